@@ -1,0 +1,38 @@
+// What a fresh machine lacks is installed here, so that `npm start` and `npm test` are the whole set-up.
+import { spawnSync } from 'node:child_process'
+import { existsSync, statSync } from 'node:fs'
+
+const root = new URL('..', import.meta.url)
+const at = (path) => new URL(path, root)
+
+/** Runs a command of the project in the open; a failure ends the script with the same exit code. */
+export function run(command, args, env = {}) {
+  const { status } = spawnSync(command, args, {
+    cwd: root,
+    stdio: 'inherit',
+    env: { ...process.env, PATH: `${at('node_modules/.bin').pathname}:${process.env.PATH}`, ...env },
+  })
+  if (status !== 0) process.exit(status ?? 1)
+}
+
+export function installPackages() {
+  const installed = at('node_modules/.package-lock.json')
+  const fresh =
+    existsSync(installed) && statSync(installed).mtimeMs >= statSync(at('package-lock.json')).mtimeMs
+  if (!fresh) run('npm', ['ci', '--no-audit', '--no-fund'])
+}
+
+/** The browser for the journeys: the setting CHROMIUM, else the one on PATH, else Debian's package. */
+export function installBrowser() {
+  const onPath = () =>
+    ['chromium', 'chromium-browser', 'google-chrome'].find(
+      (name) => spawnSync('which', [name], { stdio: 'ignore' }).status === 0,
+    )
+  if (process.env.CHROMIUM || onPath()) return
+  if (spawnSync('which', ['apt-get'], { stdio: 'ignore' }).status !== 0 || process.getuid?.() !== 0) {
+    console.error('No Chromium found: install one, or name it in the setting CHROMIUM.')
+    process.exit(1)
+  }
+  run('apt-get', ['update', '-qq'])
+  run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', 'chromium', 'fonts-noto-cjk'])
+}

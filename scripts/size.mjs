@@ -1,0 +1,40 @@
+// Prints what a cheap phone must download: the first page (start-up and sign-in) and the largest screen.
+import { readFileSync } from 'node:fs'
+import { gzipSync } from 'node:zlib'
+
+const LIMITS_KB = { first: 130, screen: 30 }
+const dist = new URL('../dist/', import.meta.url)
+const manifest = JSON.parse(readFileSync(new URL('.vite/manifest.json', dist)))
+
+/** The scripts and styles that a chunk needs before it can run. */
+function filesOf(key, seen = new Set(), files = new Set()) {
+  if (seen.has(key)) return files
+  seen.add(key)
+  const chunk = manifest[key]
+  files.add(chunk.file)
+  for (const style of chunk.css ?? []) files.add(style)
+  for (const needed of chunk.imports ?? []) filesOf(needed, seen, files)
+  return files
+}
+
+const kilobytes = (files) =>
+  [...files].reduce((sum, file) => sum + gzipSync(readFileSync(new URL(file, dist))).length, 0) / 1000
+
+const entry = Object.keys(manifest).find((key) => manifest[key].isEntry)
+const signIn = Object.keys(manifest).find((key) => key.endsWith('account/login/IndependentLogin.vue'))
+const first = filesOf(entry)
+if (signIn) filesOf(signIn, new Set(), first)
+
+const screens = Object.keys(manifest)
+  .filter((key) => manifest[key].isDynamicEntry && key.endsWith('.vue') && key !== signIn)
+  .map((key) => [key, kilobytes([manifest[key].file, ...(manifest[key].css ?? [])])])
+  .sort((a, b) => b[1] - a[1])
+
+const over = []
+const line = (label, size, limit) => {
+  console.log(`${label}: ${size.toFixed(1)} kB compressed (at most ${limit})`)
+  if (size > limit) over.push(label)
+}
+line('First page', kilobytes(first), LIMITS_KB.first)
+if (screens.length) line(`Largest screen, ${screens[0][0]}`, screens[0][1], LIMITS_KB.screen)
+if (over.length) process.exit(1)

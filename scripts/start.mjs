@@ -1,0 +1,4 @@
+import { installPackages, run } from './ready.mjs'
+
+installPackages()
+run('vite', process.argv.slice(2))

@@ -1,0 +1,13 @@
+/// <reference types="vite/client" />
+
+interface ImportMetaEnv {
+  readonly VITE_API_BASE?: string
+  readonly VITE_BUILD_TARGET?: string
+  readonly VITE_NATIVE_TARGETS?: string
+  readonly VITE_BUILD_MODE?: string
+  readonly VITE_BUILD_ID?: string
+  readonly VITE_SOURCE_DIGEST?: string
+  readonly VITE_CHANNEL?: string
+  readonly VITE_PUBLIC_ORIGIN?: string
+  readonly VITE_FORCE_ONLINE?: string
+}

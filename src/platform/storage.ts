@@ -1,0 +1,39 @@
+/** Storage that never throws: a full or forbidden store reads as empty and says whether it kept a value. */
+export interface SafeStorage {
+  get(key: string): string | null
+  set(key: string, value: string): boolean
+  remove(key: string): void
+  /** The stored JSON, or undefined when there is none or it can't be read. */
+  getJson<T>(key: string): T | undefined
+  setJson(key: string, value: unknown): boolean
+}
+
+export function safeStorage(open: () => Storage): SafeStorage {
+  const attempt = <T>(action: (storage: Storage) => T, otherwise: T): T => {
+    try {
+      return action(open())
+    } catch {
+      return otherwise
+    }
+  }
+  const get = (key: string) => attempt((storage) => storage.getItem(key), null)
+  const set = (key: string, value: string) =>
+    attempt((storage) => {
+      storage.setItem(key, value)
+      return true
+    }, false)
+  return {
+    get,
+    set,
+    remove: (key) => attempt((storage) => storage.removeItem(key), undefined),
+    getJson<T>(key: string) {
+      const text = get(key)
+      if (!text) return undefined
+      return attempt(() => JSON.parse(text) as T, undefined)
+    },
+    setJson: (key, value) => set(key, JSON.stringify(value)),
+  }
+}
+
+export const localStore = safeStorage(() => window.localStorage)
+export const sessionStore = safeStorage(() => window.sessionStorage)

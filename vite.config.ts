@@ -1,0 +1,20 @@
+import { fileURLToPath } from 'node:url'
+import { VantResolver } from '@vant/auto-import-resolver'
+import vue from '@vitejs/plugin-vue'
+import Components from 'unplugin-vue-components/vite'
+import { defineConfig } from 'vite'
+import { standInService } from './service/plugin'
+
+const port = Number(process.env.PORT) || 5173
+
+export default defineConfig({
+  plugins: [
+    vue(),
+    Components({ dirs: [], dts: 'src/components.d.ts', resolvers: [VantResolver()] }),
+    standInService(),
+  ],
+  resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
+  server: { port, strictPort: true, host: true, watch: { ignored: ['**/.data/**'] } },
+  preview: { port, strictPort: true, host: true },
+  build: { manifest: true, target: 'es2020', reportCompressedSize: false },
+})

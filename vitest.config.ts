@@ -1,0 +1,29 @@
+import { fileURLToPath } from 'node:url'
+import vue from '@vitejs/plugin-vue'
+import { defineConfig } from 'vitest/config'
+
+process.env.TZ = 'Asia/Shanghai'
+
+const alias = { '@': fileURLToPath(new URL('./src', import.meta.url)) }
+
+/** The client's rules run in a light page; the stand-in service runs in plain Node. */
+export default defineConfig({
+  test: {
+    projects: [
+      {
+        plugins: [vue()],
+        resolve: { alias },
+        test: {
+          name: 'client',
+          environment: 'happy-dom',
+          include: ['src/**/*.spec.ts'],
+          server: { deps: { inline: ['vant'] } },
+        },
+      },
+      {
+        resolve: { alias },
+        test: { name: 'service', environment: 'node', include: ['service/**/*.spec.ts'] },
+      },
+    ],
+  },
+})
