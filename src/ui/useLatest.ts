@@ -1,0 +1,23 @@
+import { reactive, ref, shallowRef } from 'vue'
+
+/** Loads again and again; only the newest call may change what the page shows. */
+export function useLatest<Args extends unknown[], T>(load: (...args: Args) => Promise<T>) {
+  const data = shallowRef<T>()
+  const error = shallowRef<unknown>()
+  const loading = ref(false)
+  let newest = 0
+
+  async function reload(...args: Args) {
+    const mine = ++newest
+    loading.value = true
+    try {
+      const answer = await load(...args)
+      if (mine === newest) [data.value, error.value] = [answer, undefined]
+    } catch (failure) {
+      if (mine === newest) error.value = failure
+    } finally {
+      if (mine === newest) loading.value = false
+    }
+  }
+  return reactive({ data, error, loading, reload })
+}

@@ -1,0 +1,59 @@
+import { ref } from 'vue'
+import { ApiError, errorText } from '@/core/http/errors'
+import { toast } from './toast'
+
+export interface Submission<T> {
+  /** Each check answers what is wrong with the entry, or nothing. */
+  checks?: Array<() => string | false | null | undefined>
+  /** A last question to the person; false ends the attempt without a word. */
+  confirm?: () => Promise<boolean>
+  send: () => Promise<T>
+  /** The entry is safe, with the service or on this device: close and clear the form. */
+  close?: () => void
+  /** The service has it. */
+  saved?: (answer: T) => void
+  /** What to say when a refusal brings no words of its own. */
+  failed?: string
+}
+
+export type SubmitEnd = 'saved' | 'kept' | 'refused' | 'stopped'
+
+/** A stored write that will be sent again by itself; pressing again would book it twice. */
+export function isKeptForLater(failure: unknown): boolean {
+  return failure instanceof ApiError && failure.outboxItem?.status === 'failed' && !failure.conflict
+}
+
+/** One press, one attempt, and one of three ends: saved, kept to be sent later, or refused with the form open. */
+export function useSubmit() {
+  const busy = ref(false)
+
+  async function submit<T>(entry: Submission<T>): Promise<SubmitEnd> {
+    if (busy.value) return 'stopped'
+    for (const check of entry.checks ?? []) {
+      const wrong = check()
+      if (wrong) {
+        toast.fail(wrong)
+        return 'stopped'
+      }
+    }
+    busy.value = true
+    try {
+      if (entry.confirm && !(await entry.confirm())) return 'stopped'
+      const answer = await entry.send()
+      entry.close?.()
+      entry.saved?.(answer)
+      return 'saved'
+    } catch (failure) {
+      if (isKeptForLater(failure)) {
+        entry.close?.()
+        toast.info('已离线保存，网络恢复后自动上传')
+        return 'kept'
+      }
+      toast.fail(errorText(failure, entry.failed ?? '网络错误'))
+      return 'refused'
+    } finally {
+      busy.value = false
+    }
+  }
+  return { busy, submit }
+}
