@@ -10,4 +10,11 @@ interface ImportMetaEnv {
   readonly VITE_CHANNEL?: string
   readonly VITE_PUBLIC_ORIGIN?: string
   readonly VITE_FORCE_ONLINE?: string
+  readonly VITE_WECHAT_SCRIPT_URL?: string
+  readonly VITE_UPDATE_SITE?: string
+  readonly VITE_UPDATE_HOSTS?: string
+  readonly VITE_UPDATE_HOSTS_IOS?: string
+  readonly VITE_BRAND_SLOGAN?: string
+  readonly VITE_SUPPORT_PHONE?: string
+  readonly VITE_SUPPORT_EMAIL?: string
 }

@@ -1,5 +1,7 @@
 const env = import.meta.env
 
+const listOf = (setting = '') => setting.split(',').filter(Boolean)
+
 /** What was decided when this build was made. Every reader of a build setting asks here. */
 export const build = {
   /** The service's root as an absolute address; empty for a web build, which asks its own origin. */
@@ -13,6 +15,12 @@ export const build = {
   channel: env.VITE_CHANNEL ?? '',
   publicOrigin: env.VITE_PUBLIC_ORIGIN ?? '',
   forceOnline: env.VITE_FORCE_ONLINE === '1',
+  /** Where WeChat's page script (version 1.6.0) is served; empty: WeChat's own functions stay off. */
+  wechatScriptUrl: env.VITE_WECHAT_SCRIPT_URL ?? '',
+  /** The web site that names the newest version of the native application. */
+  updateSite: env.VITE_UPDATE_SITE ?? '',
+  /** Hosts that a new version may be downloaded from, separated by commas. */
+  updateHosts: { android: listOf(env.VITE_UPDATE_HOSTS), ios: listOf(env.VITE_UPDATE_HOSTS_IOS) },
 }
 
 export const isHarmonyBuild = build.target === 'harmony'

@@ -5,6 +5,8 @@ interface ShellBridge {
   isNativePlatform?(): boolean
   getPlatform?(): string
   isPluginAvailable?(name: string): boolean
+  PluginHeaders?: { name: string; methods: { name: string }[] }[]
+  nativePromise?(plugin: string, operation: string, options?: object): Promise<unknown>
 }
 
 const shell = () => (window as { Capacitor?: ShellBridge }).Capacitor
@@ -27,6 +29,22 @@ export function getNativePlatform(): string {
 }
 
 export const isNativePluginAvailable = (name: string) => ask(() => shell()?.isPluginAvailable?.(name), false)
+
+/** True when the shell has this plugin and the plugin knows this operation. */
+export const hasNativeOperation = (plugin: string, operation: string) =>
+  ask(
+    () =>
+      shell()
+        ?.PluginHeaders?.find(({ name }) => name === plugin)
+        ?.methods.some(({ name }) => name === operation),
+    false,
+  )
+
+/** Calls a plugin of the application's own shell, which has no package to load. */
+export async function callNativePlugin<Answer>(plugin: string, operation: string, options: object = {}) {
+  if (!hasNativeOperation(plugin, operation)) throw new Error(`${plugin}.${operation} is not available`)
+  return (await shell()?.nativePromise?.(plugin, operation, options)) as Answer
+}
 
 /** True only in a build made for a native shell that really runs inside one. */
 export const isNativeApp = () => NATIVE_TARGETS.includes(build.target) && isNativePlatform()

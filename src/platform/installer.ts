@@ -1,0 +1,38 @@
+import { callNativePlugin, getNativePlatform, hasNativeOperation, isNativeApp } from './native'
+
+export interface InstallState {
+  /** The app store that installed the application, or null. */
+  store: string | null
+  installerPackage: string
+  originatingPackage: string
+  isStore: boolean
+  isSideload: boolean
+}
+
+const STORES: Record<string, string> = {
+  'com.huawei.appmarket': 'huawei',
+  'com.xiaomi.market': 'xiaomi',
+  'com.oppo.market': 'oppo',
+  'com.heytap.market': 'oppo',
+  'com.bbk.appstore': 'vivo',
+  'com.tencent.android.qqdownloader': 'yingyongbao',
+}
+
+const stateOf = (installerPackage = '', originatingPackage = ''): InstallState => {
+  const store = STORES[installerPackage] ?? STORES[originatingPackage] ?? null
+  return { store, installerPackage, originatingPackage, isStore: store !== null, isSideload: store === null }
+}
+
+let detected: InstallState | undefined
+
+export const currentInstallState = () => detected ?? stateOf()
+
+/** Asks the Android shell once which store installed the application. */
+export async function detectInstallStore(): Promise<InstallState> {
+  if (detected) return detected
+  let packages: { installerPackage?: string; originatingPackage?: string } | undefined
+  if (isNativeApp() && getNativePlatform() === 'android' && hasNativeOperation('StoreEnv', 'getStoreEnv'))
+    packages = await callNativePlugin<typeof packages>('StoreEnv', 'getStoreEnv').catch(() => undefined)
+  detected ??= stateOf(packages?.installerPackage ?? '', packages?.originatingPackage ?? '')
+  return detected
+}

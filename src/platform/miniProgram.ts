@@ -1,0 +1,93 @@
+import { sessionStore } from './storage'
+import { loadWechatScript, wechatScript, type WechatScript } from './wechatScript'
+
+/** The application's web view inside a WeChat mini-program: the host's pages, its messages, its one-time ticket. */
+
+const TICKET = 'mp_ticket'
+const ENVIRONMENT = 'mp_env'
+
+const query = () => new URLSearchParams(window.location.search)
+
+export function isInMpWebView(): boolean {
+  if (typeof window === 'undefined') return false
+  return (
+    query().get(ENVIRONMENT) === '1' ||
+    Boolean(query().get(TICKET)) ||
+    /miniProgram/i.test(navigator.userAgent) ||
+    (window as { __wxjs_environment?: string }).__wxjs_environment === 'miniprogram'
+  )
+}
+
+let firstLoad: Promise<WechatScript | undefined> | undefined
+
+/** One load for the life of the page, also when it failed. */
+export async function loadWechatJsSdk(): Promise<WechatScript | undefined> {
+  if (typeof window === 'undefined') return undefined
+  if (wechatScript()?.miniProgram) return wechatScript()
+  firstLoad ??= loadWechatScript()
+  return firstLoad
+}
+
+type Host = NonNullable<WechatScript['miniProgram']>
+
+/** Asks something of the host; false when there is no host or it can't do that. */
+async function askHost(request: (host: Host) => boolean): Promise<boolean> {
+  try {
+    const host = (await loadWechatJsSdk())?.miniProgram
+    return host ? request(host) : false
+  } catch {
+    return false
+  }
+}
+
+const openHostPage = (url: string) =>
+  askHost((host) => {
+    host.navigateTo?.({ url })
+    return Boolean(host.navigateTo)
+  })
+
+export async function postMpMessage(message: { type: string }): Promise<boolean> {
+  if (!isInMpWebView()) return false
+  return askHost((host) => {
+    host.postMessage?.({ data: message })
+    return Boolean(host.postMessage)
+  })
+}
+
+export const navigateToMpLogin = async () => isInMpWebView() && openHostPage('/pages/login/login')
+
+export const navigateToMpBindWechat = async () =>
+  isInMpWebView() && openHostPage('/pages/bind-wechat/bind-wechat')
+
+export function navigateToMpInviteShare(referralCode = ''): Promise<boolean> {
+  const code = referralCode.trim()
+  return openHostPage(`/pages/invite/invite${code && `?ref=${encodeURIComponent(code)}`}`)
+}
+
+/**
+ * Keeps the host's ticket before the router's first navigation drops it from the address. The tab remembers it, since
+ * a reader of the privacy policy leaves the page before consenting.
+ */
+export function holdMpTicket() {
+  const ticket = query().get(TICKET)
+  if (ticket) sessionStore.set(TICKET, ticket)
+}
+
+/** Hands out the held ticket once. */
+export function takeMpTicket(): string {
+  const ticket = sessionStore.get(TICKET) ?? query().get(TICKET) ?? ''
+  sessionStore.remove(TICKET)
+  return ticket
+}
+
+/** Removes what the host put into the address, so that neither a reload nor a shared link repeats it. */
+export function cleanMpAddress() {
+  try {
+    const address = new URL(window.location.href)
+    address.searchParams.delete(TICKET)
+    address.searchParams.delete(ENVIRONMENT)
+    window.history.replaceState(window.history.state, '', address)
+  } catch {
+    // An address that can't be changed does no harm: the ticket is spent.
+  }
+}
