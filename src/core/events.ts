@@ -1,0 +1,48 @@
+export type DataChangedType =
+  | 'record'
+  | 'bookkeeping'
+  | 'product'
+  | 'place'
+  | 'profile'
+  | 'payment'
+  | 'staff'
+  | 'purchase'
+  | 'sales'
+  | 'inventory'
+  | 'points'
+  | 'salary'
+  | 'context'
+
+export interface DataChangedEvent {
+  type: DataChangedType
+  timestamp: number
+  [more: string]: unknown
+}
+
+const raise = (name: string, detail: object) => window.dispatchEvent(new CustomEvent(name, { detail }))
+
+/** Tells every screen on the page what kind of data just changed. */
+export function emitDataChanged(type: DataChangedType, extra: Record<string, unknown> = {}) {
+  raise('data-changed', { type, timestamp: Date.now(), ...extra })
+  if (type === 'context') raise('factory:data-changed', { event: extra.event || type })
+}
+
+export type DataChangedListener = (type: DataChangedType, detail: DataChangedEvent) => void
+
+/** Hears of every change until the returned function is called. */
+export function onDataChanged(listener: DataChangedListener): () => void {
+  const onChange = (event: Event) => {
+    const { detail } = event as CustomEvent<DataChangedEvent>
+    listener(detail.type, detail)
+  }
+  const onFactoryChange = (event: Event) => {
+    const { detail } = event as CustomEvent<object>
+    listener('context', { type: 'context', timestamp: Date.now(), ...detail })
+  }
+  window.addEventListener('data-changed', onChange)
+  window.addEventListener('factory:data-changed', onFactoryChange)
+  return () => {
+    window.removeEventListener('data-changed', onChange)
+    window.removeEventListener('factory:data-changed', onFactoryChange)
+  }
+}

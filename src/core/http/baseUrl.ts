@@ -1,0 +1,8 @@
+import { build } from '@/platform/build'
+import { isNativeApp } from '@/platform/native'
+
+/** The service's root: where the build says, else beside the page. */
+export function getApiBaseUrl(): string {
+  const chosen = /^https?:\/\//i.test(build.apiBase) || isNativeApp()
+  return (chosen && build.apiBase) || '/api'
+}

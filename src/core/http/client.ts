@@ -1,0 +1,229 @@
+import { currentInstallState } from '@/platform/installer'
+import { isInMpWebView } from '@/platform/miniProgram'
+import { isNativeApp } from '@/platform/native'
+import { getApiBaseUrl } from './baseUrl'
+import {
+  ApiError,
+  conflictFromBody,
+  errorText,
+  formatConflictMessage,
+  type ApiEnvelope,
+  type ApiResponse,
+  type FailedRequest,
+} from './errors'
+import { reportClientError } from './faultReports'
+
+export { getApiBaseUrl }
+
+/** What the client needs of the signed-in session; start-up fills it, since the stores are built on this client. */
+export interface SessionPort {
+  token(): string
+  /** The service no longer knows the session: sign out here and go to the sign-in page. */
+  expire(): void
+}
+
+export interface WriteOptions {
+  /** The same key for the same entry: the service stores it once, however often it is sent. */
+  idempotencyKey?: string
+}
+
+export interface RequestOptions extends WriteOptions {
+  /** Query keys; an absent value leaves its key out. */
+  params?: object
+  headers?: Record<string, string>
+  timeout?: number
+  /** Work in the background shows no toast of its own. */
+  quiet?: boolean
+}
+
+export interface RequestConfig extends RequestOptions {
+  method?: string
+  url: string
+  /** The JSON body; without it the request has none, which is not the same as {}. */
+  data?: unknown
+}
+
+const TIMEOUT_MS = 10_000
+const EXPIRED_TEXT = '登录已过期，请重新登录'
+const NO_ANSWER_TEXT = '网络错误，请检查网络后重试'
+const WRITE_METHODS = ['POST', 'PUT', 'PATCH', 'DELETE']
+
+/** Paths that open a session, and so never carry one. */
+const PUBLIC_AUTH_PATHS = [
+  '/independent/login',
+  '/independent/login-by-phone',
+  '/independent/login-by-id',
+  '/independent/login-by-sms',
+  '/independent/login-by-wechat',
+  '/independent/register',
+  '/independent/send-sms',
+]
+
+let session: SessionPort = { token: () => '', expire: () => undefined }
+let notify: (text: string) => void = () => undefined
+
+/** Start-up connects the client with the session and with the toast that shows a failure. */
+export function connectClient(ports: { session: SessionPort; notify: (text: string) => void }) {
+  session = ports.session
+  notify = ports.notify
+}
+
+/** The token that requests carry now; empty when signed out. */
+export const currentToken = () => session.token()
+
+/** The id under which the service logged a request. */
+export function requestIdOf(answer?: { headers?: Headers }): string | undefined {
+  return answer?.headers?.get('x-request-id')?.slice(0, 128) || undefined
+}
+
+function addressOf(url: string, params: object = {}): string {
+  const query = new URLSearchParams()
+  for (const [key, value] of Object.entries(params)) {
+    for (const each of Array.isArray(value) ? value : [value])
+      if (each != null) query.append(key, String(each))
+  }
+  const text = query.toString()
+  return getApiBaseUrl() + url + (text && (url.includes('?') ? '&' : '?') + text)
+}
+
+function clientPlatform(): string {
+  if (isInMpWebView()) return 'mp-webview'
+  if (!isNativeApp()) return 'web'
+  return currentInstallState().isStore ? 'app-store' : 'app'
+}
+
+function headersOf(
+  method: string,
+  { url, data, headers, idempotencyKey }: RequestConfig,
+  token: string,
+): Headers {
+  const sent = new Headers(headers)
+  if (data !== undefined) sent.set('Content-Type', 'application/json')
+  if (isInMpWebView()) sent.set('X-Client-Target', 'miniprogram')
+  sent.set('X-Client-Platform', clientPlatform())
+  if (token && !PUBLIC_AUTH_PATHS.includes(url.split('?', 1)[0]!))
+    sent.set('Authorization', `Bearer ${token}`)
+  const key = (sent.get('Idempotency-Key') || idempotencyKey || '').trim()
+  sent.delete('Idempotency-Key')
+  if (key && WRITE_METHODS.includes(method)) sent.set('Idempotency-Key', key)
+  return sent
+}
+
+/** What came back, with status 0 and the reason in place of the body when nothing did. */
+async function exchange(address: string, init: RequestInit, timeout: number) {
+  const patience = new AbortController()
+  const timer = setTimeout(() => patience.abort(), timeout)
+  try {
+    const answer = await fetch(address, { ...init, signal: patience.signal })
+    const text = await answer.text()
+    return { status: answer.status, headers: answer.headers, data: parsed(text) }
+  } catch (failure) {
+    return { status: 0, data: undefined, lost: errorText(failure, '') }
+  } finally {
+    clearTimeout(timer)
+  }
+}
+
+function parsed(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}
+
+async function request<T = unknown>(config: RequestConfig): Promise<T> {
+  const { url, params, data, quiet, timeout = TIMEOUT_MS } = config
+  const method = (config.method ?? 'get').toUpperCase()
+  const headers = headersOf(method, config, session.token())
+  const body = data === undefined ? undefined : JSON.stringify(data)
+  const { lost, ...answer } = await exchange(addressOf(url, params), { method, headers, body }, timeout)
+
+  const { status } = answer
+  const envelope = Object(answer.data) as ApiEnvelope
+  const { code } = envelope
+  const arrived = status >= 200 && status < 300
+  if (arrived && (code === 0 || code === 200)) return dataOf(envelope) as T
+
+  const asked: FailedRequest = { method, url, params }
+  const response: ApiResponse | undefined = status ? { ...answer, config: asked } : undefined
+  const say = (text: string) => {
+    if (!quiet && text.trim() !== '非工厂用户') notify(text)
+    return text
+  }
+
+  if (status === 401) {
+    const sentToken = headers.get('Authorization')?.replace(/^Bearer\s*/i, '')
+    if (sentToken && sentToken === session.token()) {
+      session.expire()
+      notify(EXPIRED_TEXT)
+      throw new ApiError(EXPIRED_TEXT)
+    }
+    throw new ApiError(envelope.message || '请求失败', { httpStatus: 401, response, config: asked })
+  }
+  if (!arrived && envelope.error === 'FEATURE_DISABLED') {
+    const { capability } = Object(envelope.data) as { capability?: unknown }
+    throw new ApiError('该功能暂未开放', {
+      httpStatus: status,
+      apiCode: 'FEATURE_DISABLED',
+      capability,
+      response,
+    })
+  }
+
+  const fault = arrived ? Number(code) : status
+  if (fault >= 500 || !status) {
+    const endpoint = `${method} ${url.split('?', 1)[0]}`
+    const error = arrived
+      ? { name: 'ApiBusinessError', message: `[${code}] ${envelope.message || '请求失败'}` }
+      : { name: `HttpError:${status}`, message: envelope.message || lost || '网络错误' }
+    reportClientError(error, endpoint, { requestId: requestIdOf(answer), endpoint, httpStatus: fault })
+  }
+
+  const conflict = conflictFromBody(envelope)
+  if (conflict) {
+    const httpStatus = arrived ? 409 : status
+    throw new ApiError(say(formatConflictMessage(conflict)), {
+      httpStatus,
+      apiCode: 'CONFLICT',
+      conflict,
+      response,
+    })
+  }
+  if (arrived) {
+    const httpStatus = typeof code === 'number' && code > 0 ? code : 400
+    throw new ApiError(say(envelope.message || '请求失败'), { httpStatus, apiCode: code, response })
+  }
+  throw new ApiError(say(envelope.message || (status ? '网络错误' : NO_ANSWER_TEXT)), {
+    httpStatus: status,
+    isTransportError: !status,
+    apiCode: code,
+    response,
+  })
+}
+
+/** An answer built from incomplete sources says so beside its data. */
+function dataOf({ data, meta, degraded, message }: ApiEnvelope): unknown {
+  const isRecord = data !== null && typeof data === 'object' && !Array.isArray(data)
+  return isRecord && (meta?.degraded || degraded) ? { ...data, meta, degraded: true, message } : data
+}
+
+/** Every request to the service: answers the envelope's data, or fails with an `ApiError` after one toast. */
+export const httpClient = {
+  request,
+  get: <T = unknown>(url: string, options?: RequestOptions) => request<T>({ ...options, url }),
+  delete: <T = unknown>(url: string, options?: RequestOptions) =>
+    request<T>({ ...options, method: 'delete', url }),
+  post: <T = unknown>(url: string, data?: unknown, options?: RequestOptions) =>
+    request<T>({ ...options, method: 'post', url, data }),
+  put: <T = unknown>(url: string, data?: unknown, options?: RequestOptions) =>
+    request<T>({ ...options, method: 'put', url, data }),
+  patch: <T = unknown>(url: string, data?: unknown, options?: RequestOptions) =>
+    request<T>({ ...options, method: 'patch', url, data }),
+}
+
+export type HttpClient = typeof httpClient
+
+/** An address with its values written so that none of them can leave its place in the path. */
+export const path = (parts: TemplateStringsArray, ...values: Array<string | number>) =>
+  String.raw({ raw: parts }, ...values.map(encodeURIComponent))
