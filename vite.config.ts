@@ -3,11 +3,13 @@ import { VantResolver } from '@vant/auto-import-resolver'
 import vue from '@vitejs/plugin-vue'
 import Components from 'unplugin-vue-components/vite'
 import { defineConfig } from 'vite'
-import { standInService } from './service/plugin'
+import { standInService } from './service/plugin.ts'
 
 const port = Number(process.env.PORT) || 5173
 
 export default defineConfig({
+  // Servers on different ports run side by side, each with prepared packages of its own.
+  cacheDir: `node_modules/.vite/${port}`,
   plugins: [
     vue(),
     Components({ dirs: [], dts: 'src/components.d.ts', resolvers: [VantResolver()] }),

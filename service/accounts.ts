@@ -1,0 +1,113 @@
+import { createHash, randomBytes, scryptSync, timingSafeEqual } from 'node:crypto'
+import { now, timestamp } from './clock'
+import type { Database, Row } from './database'
+
+export type FactoryRole =
+  'boss' | 'manager' | 'director' | 'admin' | 'finance' | 'inspector' | 'warehouse' | 'worker'
+export type SalaryType = 'piece' | 'daily' | 'monthly' | 'hourly'
+
+export interface AccountFields {
+  username: string
+  nickname: string
+  phone: string | null
+  /** Salt and digest, see `hashPassword`; null: the account has no password. */
+  password: string | null
+  need_change_password: boolean
+  admin_role: string | null
+  factory_id: number | null
+  factory_role: FactoryRole | null
+  /** Permission keys granted to this person beyond those of the role. */
+  permissions: string[]
+  share_code: string
+  salary_type: SalaryType
+  daily_salary: number | null
+  monthly_salary: number | null
+  hourly_rate: number | null
+  full_attendance_enabled: boolean
+  full_attendance_days: number
+  full_attendance_bonus: number
+  skill_tags: string[]
+  username_changed_count: number
+}
+export type Account = Row<AccountFields>
+
+export interface SessionFields {
+  user_id: number
+  token_hash: string
+  expires_at: string
+  last_seen_at: string
+  device_id: string
+  device_name: string
+  platform: string
+}
+
+const SESSION_DAYS = 30
+
+export function hashPassword(password: string) {
+  const salt = randomBytes(16)
+  return `${salt.toString('hex')}:${scryptSync(password, salt, 32).toString('hex')}`
+}
+
+export function passwordFits(password: string, stored: string | null) {
+  const [salt, digest] = stored?.split(':') ?? []
+  if (!salt || !digest) return false
+  return timingSafeEqual(scryptSync(password, Buffer.from(salt, 'hex'), 32), Buffer.from(digest, 'hex'))
+}
+
+/** Letters and digits that nobody mixes up when reading them aloud. */
+export function newShareCode() {
+  const signs = 'ABCDEFGHJKMNPQRSTUVWXYZ23456789'
+  return Array.from(randomBytes(6), (byte) => signs[byte % signs.length]).join('')
+}
+
+const digestOf = (token: string) => createHash('sha256').update(token).digest('hex')
+
+export function openSession(db: Database, userId: number, device: Partial<SessionFields> = {}) {
+  const token = randomBytes(32).toString('base64url')
+  db.insert<SessionFields>('session', {
+    user_id: userId,
+    token_hash: digestOf(token),
+    expires_at: timestamp(new Date(Date.now() + SESSION_DAYS * 86_400_000)),
+    last_seen_at: now(),
+    device_id: device.device_id ?? '',
+    device_name: device.device_name ?? '',
+    platform: device.platform ?? 'web',
+  })
+  return token
+}
+
+export function sessionOf(db: Database, token: string) {
+  const session = db.first<SessionFields>('session', { token_hash: digestOf(token) })
+  return session && session.expires_at > now() ? session : undefined
+}
+
+export const factoryNameOf = (db: Database, account: Account) =>
+  account.factory_id ? ((db.get('factory', account.factory_id)?.name as string | undefined) ?? '') : ''
+
+/** The record the client keeps of its user. It merges what it gets, so every field is there, also when it says no. */
+export function describeUser(db: Database, account: Account) {
+  return {
+    id: account.id,
+    user_id: account.id,
+    permanent_id: String(account.id),
+    phone: account.phone,
+    name: account.nickname,
+    nickname: account.nickname,
+    username: account.username,
+    role: account.factory_id ? account.factory_role : 'independent',
+    admin_role: account.admin_role,
+    factory_id: account.factory_id,
+    factory_name: factoryNameOf(db, account),
+    factory_role: account.factory_role,
+    salary_type: account.salary_type,
+    daily_salary: account.daily_salary,
+    monthly_salary: account.monthly_salary,
+    hourly_rate: account.hourly_rate,
+    need_change_password: account.need_change_password,
+    requires_phone_bind: !account.phone,
+    phone_bound: Boolean(account.phone),
+    has_usable_password: Boolean(account.password),
+    wechat_bound: false,
+    share_code: account.share_code,
+  }
+}

@@ -1,0 +1,143 @@
+import { randomUUID } from 'node:crypto'
+import { Hono } from 'hono'
+import { type Account, type AccountFields, sessionOf } from './accounts'
+import type { Database, Fields } from './database'
+import { mayDo } from './permissions'
+import { Refusal, refuse } from './refusal'
+
+/** One request, as a handler sees it. */
+export class Ask {
+  constructor(
+    readonly db: Database,
+    readonly path: string,
+    readonly params: Record<string, string>,
+    readonly query: Record<string, string>,
+    readonly body: Fields,
+    readonly headers: Headers,
+    /** Who asks; absent when an open address is asked without a sign-in. */
+    readonly account: Account | undefined,
+  ) {}
+
+  /** The number in the address: "/places/:id". */
+  get id() {
+    return Number(this.params.id)
+  }
+
+  get user(): Account {
+    return this.account ?? refuse('登录已过期，请重新登录', 401)
+  }
+
+  /** The factory the asker belongs to. */
+  get factoryId(): number {
+    return this.user.factory_id ?? refuse('非工厂用户', 403)
+  }
+
+  may(right: string) {
+    return mayDo(this.user, right)
+  }
+
+  /** Refuses anyone without one of these rights. */
+  demand(...rights: string[]) {
+    if (!this.factoryId || !rights.some((right) => this.may(right))) refuse('没有权限进行此操作', 403)
+  }
+}
+
+export type Handler = (ask: Ask) => unknown
+
+const bearer = (headers: Headers) => /^Bearer\s+(.+)$/i.exec(headers.get('authorization') ?? '')?.[1]?.trim()
+
+async function readBody(request: Request): Promise<Fields> {
+  const text = await request.text()
+  if (!text.trim()) return {}
+  try {
+    const body: unknown = JSON.parse(text)
+    if (body && typeof body === 'object' && !Array.isArray(body)) return body as Fields
+  } catch {
+    // told below, like any other body that is no record
+  }
+  return refuse('请求内容格式不正确')
+}
+
+/**
+ * Declares what the service answers. A handler gives the answer's data, or throws a `Refusal`:
+ *
+ *     api.get('/factory/products/:id', (ask) => ask.db.get('product', ask.id) ?? refuse('产品不存在', 404))
+ *
+ * The asker is signed in unless the address is declared with `open`. `:id` stands for digits only, so "/products/low"
+ * and "/products/:id" never get in each other's way. Every write is one transaction, together with its remembered answer.
+ */
+export class Api {
+  private readonly router = new Hono()
+  readonly get = this.declare('GET')
+  readonly post = this.declare('POST')
+  readonly put = this.declare('PUT')
+  readonly patch = this.declare('PATCH')
+  readonly delete = this.declare('DELETE')
+
+  constructor(readonly db: Database) {
+    this.router.use(async (context, next) => {
+      await next()
+      context.header('x-request-id', randomUUID())
+      context.header('cache-control', 'no-store')
+    })
+    this.router.notFound((context) => context.json({ code: 404, message: '没有这个接口', data: null }, 404))
+    this.router.onError((failure, context) => {
+      if (failure instanceof Refusal) {
+        const { status, message, more } = failure
+        return context.json({ code: status, message, data: null, ...more }, status)
+      }
+      console.error(`[service] ${context.req.method} ${context.req.path}`, failure)
+      return context.json({ code: 500, message: '服务暂时出错，请稍后重试', data: null }, 500)
+    })
+  }
+
+  fetch = async (request: Request) => this.router.fetch(request)
+
+  private declare(method: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE') {
+    return (path: string, handler: Handler, { open = false } = {}) => {
+      this.router.on(method, `/api${path.replace(/:id\b/g, ':id{[0-9]+}')}`, async (context) => {
+        const { raw } = context.req
+        const body = method === 'GET' ? {} : await readBody(raw)
+        const account = this.accountOf(raw.headers)
+        if (!account && !open) refuse('登录已过期，请重新登录', 401)
+        const ask = new Ask(
+          this.db,
+          path,
+          context.req.param(),
+          context.req.query(),
+          body,
+          raw.headers,
+          account,
+        )
+        const answer =
+          method === 'GET'
+            ? handler(ask)
+            : this.db.atomically(() => (open ? handler(ask) : once(ask, handler)))
+        return answer instanceof Response
+          ? answer
+          : context.json({ code: 0, message: 'ok', data: answer ?? null })
+      })
+    }
+  }
+
+  private accountOf(headers: Headers) {
+    const token = bearer(headers)
+    const session = token && sessionOf(this.db, token)
+    return session ? this.db.get<AccountFields>('account', session.user_id) : undefined
+  }
+}
+
+/**
+ * A write that comes again under its key is answered with its first success. A refusal is thrown before anything
+ * is kept, because the corrected form comes back under the same key.
+ */
+function once(ask: Ask, handler: Handler) {
+  const { db, user, body, headers } = ask
+  const key = (headers.get('idempotency-key') || String(body.idempotency_key ?? '')).trim()
+  if (!key) return handler(ask)
+  const first = db.firstAnswer(user.id, key)
+  if (first !== undefined) return JSON.parse(first) as unknown
+  const answer = handler(ask) ?? null
+  db.keepFirstAnswer(user.id, key, JSON.stringify(answer))
+  return answer
+}

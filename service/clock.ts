@@ -1,0 +1,25 @@
+const two = (part: number) => String(part).padStart(2, '0')
+
+/** "2027-01-31" in local time. */
+export const dayOf = (moment: Date) =>
+  `${moment.getFullYear()}-${two(moment.getMonth() + 1)}-${two(moment.getDate())}`
+
+/** "2027-01-31 08:05:00" in local time. */
+export const timestamp = (moment: Date) =>
+  `${dayOf(moment)} ${two(moment.getHours())}:${two(moment.getMinutes())}:${two(moment.getSeconds())}`
+
+export const now = () => timestamp(new Date())
+export const today = () => dayOf(new Date())
+
+/** The day so many days after (or, below zero, before) the given one. */
+export function addDays(day: string, days: number) {
+  const [year, month, date] = day.split('-').map(Number)
+  return dayOf(new Date(year!, month! - 1, date! + days))
+}
+
+/** Every day of a "YYYY-MM" month. */
+export function daysOfMonth(month: string) {
+  const [year, number] = month.split('-').map(Number)
+  const length = new Date(year!, number!, 0).getDate()
+  return Array.from({ length }, (_, index) => `${month}-${two(index + 1)}`)
+}

@@ -1,0 +1,110 @@
+import { mkdirSync } from 'node:fs'
+import { dirname } from 'node:path'
+import Sqlite from 'better-sqlite3'
+import { now } from './clock'
+
+export type Fields = Record<string, unknown>
+export type Row<T = Fields> = T & { id: number; created_at: string; updated_at?: string }
+
+/** Fields that most questions select by; any other field may be asked for too, it is only read more slowly. */
+const INDEXED = ['user_id', 'factory_id', 'token_hash']
+
+/** 1 and 0 stand for true and false in SQLite, inside JSON too. */
+const bound = (value: unknown) => (typeof value === 'boolean' ? Number(value) : (value ?? null))
+
+export type Database = ReturnType<typeof openDatabase>
+
+/**
+ * Keeps records as JSON rows by kind:
+ *
+ *     const place = db.insert('place', { user_id: 7, name: '东城工地' })
+ *     db.find('place', { user_id: 7, status: 'active' })
+ *
+ * All kinds take their ids from one sequence, so an id never means two things.
+ */
+export function openDatabase(file: string) {
+  if (file !== ':memory:') mkdirSync(dirname(file), { recursive: true })
+  const sqlite = new Sqlite(file)
+  sqlite.pragma('journal_mode = WAL')
+  sqlite.exec(`
+    CREATE TABLE IF NOT EXISTS rows (id INTEGER PRIMARY KEY AUTOINCREMENT, kind TEXT NOT NULL, data TEXT NOT NULL);
+    CREATE INDEX IF NOT EXISTS rows_by_kind ON rows (kind);
+    ${INDEXED.map((field) => `CREATE INDEX IF NOT EXISTS rows_by_${field} ON rows (kind, data ->> '$.${field}');`).join('\n')}
+    CREATE TABLE IF NOT EXISTS first_answers (
+      user_id INTEGER, key TEXT, answer TEXT, PRIMARY KEY (user_id, key)) WITHOUT ROWID;
+    INSERT INTO sqlite_sequence (name, seq)
+      SELECT 'rows', 100000 WHERE NOT EXISTS (SELECT 1 FROM sqlite_sequence WHERE name = 'rows');
+  `)
+
+  const statements = new Map<string, Sqlite.Statement>()
+  function sql(text: string) {
+    let statement = statements.get(text)
+    if (!statement) statements.set(text, (statement = sqlite.prepare(text)))
+    return statement
+  }
+  const read = <T>(row: unknown) => {
+    const { id, data } = row as { id: number; data: string }
+    return { id, ...JSON.parse(data) } as Row<T>
+  }
+
+  const db = {
+    /** The rows whose fields equal the given ones, oldest first. */
+    find<T = Fields>(kind: string, where: Fields = {}): Row<T>[] {
+      const fields = Object.keys(where)
+      if (!fields.every((field) => /^\w+$/.test(field))) throw new Error(`no field names: ${fields}`)
+      const tests = fields.map((field) =>
+        field === 'id' ? ' AND id = ?' : ` AND data ->> '$.${field}' IS ?`,
+      )
+      return sql(`SELECT id, data FROM rows WHERE kind = ?${tests.join('')} ORDER BY id`)
+        .all(kind, ...fields.map((field) => bound(where[field])))
+        .map((row) => read<T>(row))
+    },
+
+    first<T = Fields>(kind: string, where: Fields = {}): Row<T> | undefined {
+      return db.find<T>(kind, where)[0]
+    },
+
+    get<T = Fields>(kind: string, id: number): Row<T> | undefined {
+      const row = sql('SELECT id, data FROM rows WHERE id = ? AND kind = ?').get(id, kind)
+      return row ? read<T>(row) : undefined
+    },
+
+    insert<T extends object = Fields>(kind: string, fields: T): Row<T> {
+      const data = { created_at: now(), ...fields }
+      const { lastInsertRowid } = sql('INSERT INTO rows (kind, data) VALUES (?, ?)').run(
+        kind,
+        JSON.stringify(data),
+      )
+      return { id: Number(lastInsertRowid), ...data } as Row<T>
+    },
+
+    /** Lays the given fields over the row and answers it whole. */
+    change<T = Fields>(kind: string, id: number, fields: Partial<T>): Row<T> {
+      const row = db.get<T>(kind, id)
+      if (!row) throw new Error(`no ${kind} ${id}`)
+      const { id: _, ...data } = { ...row, updated_at: now(), ...fields }
+      sql('UPDATE rows SET data = ? WHERE id = ?').run(JSON.stringify(data), id)
+      return { id, ...data } as unknown as Row<T>
+    },
+
+    remove(kind: string, id: number) {
+      return sql('DELETE FROM rows WHERE id = ? AND kind = ?').run(id, kind).changes > 0
+    },
+
+    /** The stored answer of a write that this user has already made under this key. */
+    firstAnswer(userId: number, key: string): string | undefined {
+      const row = sql('SELECT answer FROM first_answers WHERE user_id = ? AND key = ?').get(userId, key)
+      return (row as { answer: string } | undefined)?.answer
+    },
+
+    keepFirstAnswer(userId: number, key: string, answer: string) {
+      sql('INSERT INTO first_answers (user_id, key, answer) VALUES (?, ?, ?)').run(userId, key, answer)
+    },
+
+    /** Everything in `work` is stored, or nothing of it. */
+    atomically: <T>(work: () => T): T => sqlite.transaction(work).immediate(),
+
+    close: () => sqlite.close(),
+  }
+  return db
+}

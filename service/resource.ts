@@ -1,0 +1,122 @@
+import type { Api, Ask } from './api'
+import type { Fields, Row } from './database'
+import { checkSnapshot, refuse } from './refusal'
+
+interface ResourceOptions {
+  /** Whose rows these are: the asker's factory's (the default), or the asker's own. */
+  of?: 'factory' | 'user'
+  /** Rights of which the asker needs one: for reading, and for writing (`read` when absent). None: every member. */
+  read?: string[]
+  write?: string[]
+  /** Values of a new row where the asker gives none. */
+  defaults?: Fields
+  /** Fields that must not be empty, with what to say when they are. */
+  required?: Record<string, string>
+  /** Query keys that select by equality. `search` (or `keyword`) looks into `searched`. */
+  filters?: string[]
+  searched?: string[]
+  /** Answers the row to be stored, or throws a refusal. `before` is the row as it stands, absent for a new one. */
+  check?: (fields: Fields, ask: Ask, before?: Row) => Fields
+  /** What the asker gets to see of a row. */
+  show?: (row: Row, ask: Ask) => object
+  beforeDelete?: (row: Row, ask: Ask) => void
+}
+
+/** What nobody may set from outside. */
+const OWN_FIELDS = [
+  'id',
+  'user_id',
+  'factory_id',
+  'created_at',
+  'updated_at',
+  'expected_snapshot',
+  'idempotency_key',
+]
+const withoutOwnFields = (body: Fields) =>
+  Object.fromEntries(Object.entries(body).filter(([field]) => !OWN_FIELDS.includes(field)))
+
+/** One page of a list, or all of it when no `pageSize` is given. */
+export function paged<T>(rows: T[], { page, pageSize }: Record<string, string | undefined>) {
+  const size = Number(pageSize) || rows.length
+  const start = (Math.max(1, Number(page) || 1) - 1) * size
+  return { list: rows.slice(start, start + size), total: rows.length }
+}
+
+/**
+ * Answers list (GET), one row (GET /:id), create (POST), change (PUT /:id) and delete (DELETE /:id) of a plain kind:
+ *
+ *     resource(api, '/factory/customers', 'customer', { required: { name: '请输入客户名称' }, write: ['trade.manage'] })
+ *     resource(api, '/memos', 'memo', { of: 'user', defaults: { is_done: 0 }, filters: ['tag'] })
+ *
+ * To answer one of the five differently, declare that address on `api` before this line: the first declaration wins.
+ */
+export function resource(api: Api, path: string, kind: string, options: ResourceOptions = {}) {
+  const {
+    of = 'factory',
+    read = [],
+    write = read,
+    defaults = {},
+    required = {},
+    filters = [],
+    searched = ['name'],
+  } = options
+  const { check = (fields) => fields, show = (row) => row, beforeDelete } = options
+  const ownerOf = (ask: Ask): Fields =>
+    of === 'user' ? { user_id: ask.user.id } : { factory_id: ask.factoryId }
+
+  function admit(ask: Ask, rights: string[]) {
+    if (rights.length) ask.demand(...rights)
+  }
+  const own = (ask: Ask) =>
+    ask.db.first(kind, { ...ownerOf(ask), id: ask.id }) ?? refuse('记录不存在或已删除', 404)
+
+  function checked(fields: Fields, ask: Ask, before?: Row) {
+    for (const [field, demand] of Object.entries(required))
+      if (fields[field] == null || String(fields[field]).trim() === '') refuse(demand)
+    return check(fields, ask, before)
+  }
+
+  api.get(path, (ask) => {
+    admit(ask, read)
+    const wanted = Object.fromEntries(
+      filters.filter((key) => ask.query[key]).map((key) => [key, ask.query[key]]),
+    )
+    const word = (ask.query.search ?? ask.query.keyword ?? '').trim().toLowerCase()
+    const rows = ask.db
+      .find(kind, ownerOf(ask))
+      .filter((row) => Object.entries(wanted).every(([field, value]) => String(row[field]) === value))
+      .filter((row) =>
+        searched.some((field) =>
+          String(row[field] ?? '')
+            .toLowerCase()
+            .includes(word),
+        ),
+      )
+    const { list, total } = paged(rows.reverse(), ask.query)
+    return { list: list.map((row) => show(row, ask)), total }
+  })
+  api.get(`${path}/:id`, (ask) => {
+    admit(ask, read)
+    return show(own(ask), ask)
+  })
+  api.post(path, (ask) => {
+    admit(ask, write)
+    const fields = checked({ ...defaults, ...withoutOwnFields(ask.body) }, ask)
+    return show(ask.db.insert(kind, { ...fields, ...ownerOf(ask) }), ask)
+  })
+  api.put(`${path}/:id`, (ask) => {
+    admit(ask, write)
+    const before = own(ask)
+    checkSnapshot(show(before, ask), ask.body.expected_snapshot)
+    const fields = checked({ ...before, ...withoutOwnFields(ask.body) }, ask, before)
+    return show(ask.db.change(kind, before.id, withoutOwnFields(fields)), ask)
+  })
+  api.delete(`${path}/:id`, (ask) => {
+    admit(ask, write)
+    const row = own(ask)
+    checkSnapshot(show(row, ask), ask.body.expected_snapshot)
+    beforeDelete?.(row, ask)
+    ask.db.remove(kind, row.id)
+    return { id: row.id }
+  })
+}

@@ -1,0 +1,15 @@
+/** The demonstration's own password and SMS code; settings, so that a public demonstration can change them. */
+export const demoPassword = () => process.env.DEMO_PASSWORD || 'Kelvra2027'
+export const demoSmsCode = () => process.env.DEMO_SMS_CODE || '246810'
+
+export const DEMO_ACCOUNTS = [
+  { phone: '13800000001', name: '林小满', title: '计件工人（个人）' },
+  { phone: '13800000002', name: '周建国', title: '老板', role: 'boss' },
+  { phone: '13800000003', name: '陈阿秀', title: '工人', role: 'worker' },
+  { phone: '13800000004', name: '吴志强', title: '主管', role: 'manager' },
+  { phone: '13800000005', name: '郑敏', title: '财务', role: 'finance' },
+  { phone: '13800000006', name: '孙立', title: '质检', role: 'inspector' },
+  { phone: '13800000007', name: '马国华', title: '仓管', role: 'warehouse' },
+  { phone: '13800000008', name: '何静', title: '厂长', role: 'director' },
+  { phone: '13800000009', name: '运营小柯', title: '平台运营' },
+] as const
