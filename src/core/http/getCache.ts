@@ -1,0 +1,43 @@
+const DEFAULT_LIFE_MS = 60_000
+const LIFE_MS: Record<string, number> = { staff: 300_000 }
+
+const entries = new Map<string, { value: unknown; expiry: number }>()
+
+/** Counts the drops: an answer that was asked for before one may be older than what caused it. */
+let drops = 0
+
+const keyOf = (kind: string, args: unknown[]) => [kind, ...args].map((part) => String(part ?? '')).join(':')
+
+export function getCachedAnswer<T>(kind: string, args: unknown[]): T | undefined {
+  const key = keyOf(kind, args)
+  const entry = entries.get(key)
+  if (entry && entry.expiry <= Date.now()) {
+    entries.delete(key)
+    return undefined
+  }
+  return entry?.value as T | undefined
+}
+
+export function putCachedAnswer(kind: string, args: unknown[], value: unknown) {
+  entries.set(keyOf(kind, args), { value, expiry: Date.now() + (LIFE_MS[kind] ?? DEFAULT_LIFE_MS) })
+}
+
+export function dropCachedKind(kind: string) {
+  drops++
+  for (const key of entries.keys()) if (key === kind || key.startsWith(`${kind}:`)) entries.delete(key)
+}
+
+export function clearGetCache() {
+  drops++
+  entries.clear()
+}
+
+/** Asks the service only when no answer of the last minutes is at hand. */
+export async function cachedRead<T>(kind: string, arg: unknown, ask: () => Promise<T>): Promise<T> {
+  const held = getCachedAnswer<T>(kind, [arg])
+  if (held != null) return held
+  const dropsBefore = drops
+  const answer = await ask()
+  if (drops === dropsBefore) putCachedAnswer(kind, [arg], answer)
+  return answer
+}

@@ -1,0 +1,65 @@
+/** A user's role in a factory. */
+export type FactoryRoleCode =
+  'boss' | 'manager' | 'director' | 'admin' | 'finance' | 'inspector' | 'warehouse' | 'worker'
+
+export type UserContext = 'personal' | 'factory'
+
+/** How a user is paid. */
+export type SalaryType = 'piece' | 'daily' | 'hourly' | 'monthly'
+
+/** The service answers flags as booleans or as 0 and 1. */
+export type Flag = boolean | 0 | 1
+
+/** The signed-in user as the service answers it; empty when signed out. */
+export interface UserInfo {
+  id?: number
+  /** Where some answers put the id. */
+  user_id?: number
+  permanent_id?: string
+  phone?: string | null
+  name?: string | null
+  nickname?: string | null
+  username?: string | null
+  avatar?: string | null
+  factory_id?: number | null
+  factory_name?: string | null
+  factory_role?: FactoryRoleCode | null
+  admin_role?: string | null
+  /** "independent" for a worker outside every factory. */
+  role?: string | null
+  salary_type?: SalaryType | null
+  phone_bound?: Flag
+  requires_phone_bind?: Flag
+  has_usable_password?: Flag
+  wechat_bound?: Flag
+  share_code?: string | null
+}
+
+export interface FactoryInfo {
+  id?: number | null
+  name?: string
+  role?: FactoryRoleCode | null
+}
+
+export interface CapabilityGrant {
+  key: string
+  scope_type?: string
+  scope_id?: number | string | null
+}
+
+/** What a user may do in one factory, as the service sees it now. */
+export interface CapabilitySnapshot {
+  factory_id?: number | null
+  role?: FactoryRoleCode | null
+  effective_capabilities?: Array<string | CapabilityGrant>
+  capabilities?: Array<string | CapabilityGrant>
+  records?: CapabilityGrant[]
+}
+
+/** The answer of every way in: a session, or a ticket to bind an identity that has no account yet. */
+export interface SignInReply {
+  token?: string
+  user?: UserInfo
+  need_bind?: boolean
+  bind_ticket?: string
+}

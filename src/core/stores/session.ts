@@ -1,0 +1,34 @@
+import { currentAppPath, hardNavigate } from '@/platform/address'
+import { isInMpWebView, navigateToMpLogin, postMpMessage } from '@/platform/miniProgram'
+import type { SessionPort } from '../http/client'
+import { clearLocalDatabase } from '../mirror/localDatabase'
+import type { UserInfo } from '../records/user'
+import { useUserStore } from './user'
+
+/**
+ * The one way into an account. Whoever was signed in here before is signed out first, so that nothing of theirs, an
+ * unsent write least of all, goes out under the new token.
+ */
+export function startSession({ token, user }: { token: string; user: UserInfo }) {
+  const store = useUserStore()
+  const held = store.userInfo?.id ?? store.userInfo?.user_id
+  if (held != null && String(held) !== String(user.id)) store.logout()
+  store.setToken(token)
+  store.setUserInfo(user)
+  if (user.factory_id) {
+    store.setFactoryInfo({ id: user.factory_id, name: user.factory_name ?? '', role: user.factory_role })
+  } else {
+    store.clearFactoryAccess()
+  }
+}
+
+/** What the HTTP client asks of the session. */
+export const sessionPort: SessionPort = {
+  token: () => useUserStore().token,
+  expire() {
+    useUserStore().logout()
+    clearLocalDatabase().catch(() => undefined)
+    if (isInMpWebView()) void postMpMessage({ type: 'auth-expired' }).finally(navigateToMpLogin)
+    else if (currentAppPath() !== '/login') hardNavigate('/login')
+  },
+}

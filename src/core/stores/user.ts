@@ -1,0 +1,172 @@
+import { defineStore } from 'pinia'
+import { computed, ref, shallowRef } from 'vue'
+import { localStore } from '@/platform/storage'
+import { errorText } from '../http/errors'
+import { httpClient } from '../http/client'
+import { clearGetCache } from '../http/getCache'
+import type { CapabilitySnapshot, FactoryInfo, UserContext, UserInfo } from '../records/user'
+
+const MANAGING_ROLES = ['boss', 'admin', 'manager', 'inspector', 'warehouse', 'finance']
+
+const idOf = (user?: UserInfo | null) => user?.id ?? user?.user_id
+
+/** The mirror is code of its own that only the native app needs, so it is fetched when it has work to do. */
+async function startNativeSync() {
+  try {
+    const { scheduleNativeSync } = await import('../mirror/sync')
+    scheduleNativeSync()
+  } catch (failure) {
+    console.warn('[p2-r] schedule native sync failed:', errorText(failure))
+  }
+}
+
+interface PermissionAnswer {
+  permissions?: string[]
+  capability_snapshot?: CapabilitySnapshot
+  data?: { capability_snapshot?: CapabilitySnapshot }
+}
+
+/** Who is signed in, where they work and what they may do there. The first four members survive a reload. */
+export const useUserStore = defineStore('user', () => {
+  const token = ref(localStore.get('token') ?? '')
+  const userInfo = shallowRef<UserInfo | null>(localStore.getJson<UserInfo>('userInfo') ?? null)
+  const currentContext = ref<UserContext>(localStore.get('context') === 'factory' ? 'factory' : 'personal')
+  const factoryInfo = shallowRef<FactoryInfo | null>(localStore.getJson<FactoryInfo>('factoryInfo') ?? null)
+  const permissions = shallowRef<string[]>([])
+  const capabilitySnapshot = shallowRef<CapabilitySnapshot | null>(null)
+
+  const isLoggedIn = computed(() => token.value !== '')
+  const isFactoryMode = computed(() => currentContext.value === 'factory')
+  const isPersonalMode = computed(() => currentContext.value === 'personal')
+  const hasFactory = computed(() => Boolean(factoryInfo.value?.id || userInfo.value?.factory_id))
+  const currentRole = computed(() => {
+    if (!userInfo.value) return null
+    return (isFactoryMode.value && userInfo.value.factory_role) || 'independent'
+  })
+  const isBoss = computed(() => factoryInfo.value?.role === 'boss' || userInfo.value?.factory_role === 'boss')
+  const isManager = computed(() => MANAGING_ROLES.includes(factoryInfo.value?.role ?? ''))
+  const isSuperAdmin = computed(() => userInfo.value?.admin_role === 'super_admin')
+  const isWorkerOnly = computed(() => (factoryInfo.value?.role || 'worker') === 'worker')
+
+  const hasPermission = (key: string) => isBoss.value || permissions.value.includes(key)
+
+  function storeUser(user: UserInfo) {
+    userInfo.value = user
+    localStore.setJson('userInfo', user)
+  }
+
+  function storeFactory(factory: FactoryInfo | null) {
+    factoryInfo.value = factory
+    localStore.setJson('factoryInfo', factory)
+  }
+
+  function storeContext(context: UserContext) {
+    currentContext.value = context
+    localStore.set('context', context)
+  }
+
+  function leaveFactory() {
+    permissions.value = []
+    capabilitySnapshot.value = null
+    factoryInfo.value = null
+    currentContext.value = 'personal'
+    localStore.remove('factoryInfo')
+    clearGetCache()
+  }
+
+  function setToken(value: string) {
+    token.value = value
+    localStore.set('token', value)
+  }
+
+  /** Lays the given fields over the record; another user's record starts empty and keeps nothing of the last one. */
+  function setUserInfo(fields: UserInfo) {
+    const held = idOf(userInfo.value)
+    const isAnother = fields.id != null && held != null && String(fields.id) !== String(held)
+    if (isAnother) {
+      leaveFactory()
+      localStore.remove('context')
+    }
+    storeUser(isAnother ? { ...fields } : { ...userInfo.value, ...fields })
+  }
+
+  function clearFactoryAccess() {
+    leaveFactory()
+    storeContext('personal')
+    storeUser({ ...userInfo.value, factory_id: null, factory_role: null })
+  }
+
+  function switchContext(context: UserContext) {
+    storeContext(context)
+    if (context === 'factory') void startNativeSync()
+  }
+
+  function setFactoryInfo(info: FactoryInfo | null) {
+    storeFactory(info)
+    clearGetCache()
+    if (!info?.id) return
+    storeUser({ ...userInfo.value, factory_id: info.id, ...(info.role && { factory_role: info.role }) })
+    switchContext('factory')
+  }
+
+  /** Asks the service what the user may do now; a failure leaves no rights and is never passed on. */
+  async function fetchPermissions(): Promise<string[]> {
+    const askedFor = token.value
+    try {
+      const answer = await httpClient.get<PermissionAnswer | string[]>('/factory/permissions/effective')
+      if (token.value === askedFor) takePermissions(Array.isArray(answer) ? { permissions: answer } : answer)
+    } catch (failure) {
+      console.error('获取权限列表失败', errorText(failure))
+      if (token.value === askedFor) [permissions.value, capabilitySnapshot.value] = [[], null]
+    }
+    return permissions.value
+  }
+
+  function takePermissions(answer: PermissionAnswer | null) {
+    const snapshot = answer?.capability_snapshot ?? answer?.data?.capability_snapshot ?? null
+    const listed = Array.isArray(answer?.permissions) ? answer.permissions : []
+    const granted = (snapshot?.effective_capabilities ?? snapshot?.capabilities ?? [])
+      .map((capability) => (typeof capability === 'string' ? capability : capability.key))
+      .filter(Boolean)
+    capabilitySnapshot.value = snapshot
+    permissions.value = [...new Set([...listed, ...granted])]
+
+    const { factory_id: factoryId, role } = snapshot ?? {}
+    if (!role || !factoryId || String(factoryId) !== String(factoryInfo.value?.id)) return
+    storeFactory({ ...factoryInfo.value, role })
+    storeUser({ ...userInfo.value, factory_role: role })
+  }
+
+  function logout() {
+    leaveFactory()
+    token.value = ''
+    userInfo.value = {}
+    for (const key of ['token', 'userInfo', 'context']) localStore.remove(key)
+  }
+
+  return {
+    token,
+    userInfo,
+    currentContext,
+    factoryInfo,
+    permissions,
+    capabilitySnapshot,
+    isLoggedIn,
+    isFactoryMode,
+    isPersonalMode,
+    hasFactory,
+    currentRole,
+    isBoss,
+    isManager,
+    isSuperAdmin,
+    isWorkerOnly,
+    hasPermission,
+    setToken,
+    setUserInfo,
+    clearFactoryAccess,
+    switchContext,
+    setFactoryInfo,
+    fetchPermissions,
+    logout,
+  }
+})
