@@ -1,0 +1,114 @@
+import { existsSync } from 'node:fs'
+import { createServer } from 'node:net'
+import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
+import { preview } from 'vite'
+import { afterAll, beforeAll } from 'vitest'
+
+const PASSWORD = process.env.DEMO_PASSWORD ?? 'Kelvra2027'
+const BROWSERS = ['/usr/bin/chromium', '/usr/bin/chromium-browser', '/usr/bin/google-chrome']
+
+export const people = {
+  worker: '13800000001',
+  boss: '13800000002',
+  factoryWorker: '13800000003',
+  manager: '13800000004',
+  finance: '13800000005',
+  inspector: '13800000006',
+  warehouse: '13800000007',
+  director: '13800000008',
+  operator: '13800000009',
+}
+
+interface Visit {
+  /** Signed in beforehand, as on a phone that was used yesterday. */
+  as?: string
+  width?: number
+  /** False: a first start, which asks for consent. */
+  consent?: boolean
+  context?: BrowserContextOptions
+}
+
+const freePort = () =>
+  new Promise<number>((resolve) => {
+    const probe = createServer().listen(0, () => {
+      const { port } = probe.address() as { port: number }
+      probe.close(() => resolve(port))
+    })
+  })
+
+/** The built application with a service and a browser of its own, for one file of journeys. */
+export function useApp() {
+  let browser: Browser
+  let stop: () => Promise<void>
+  const app = {
+    url: '',
+
+    async signIn(phone: string) {
+      const answer = await fetch(`${app.url}/api/independent/login-by-id`, {
+        method: 'POST',
+        headers: { 'content-type': 'application/json' },
+        body: JSON.stringify({ id: phone, password: PASSWORD }),
+      })
+      return ((await answer.json()) as { data: { token: string; user: Record<string, unknown> } }).data
+    },
+
+    /** What the service holds, asked as that person. */
+    async ask<T>(phone: string, path: string): Promise<T> {
+      const { token } = await app.signIn(phone)
+      const answer = await fetch(`${app.url}/api${path}`, { headers: { authorization: `Bearer ${token}` } })
+      return ((await answer.json()) as { data: T }).data
+    },
+
+    async open(path: string, { as, width = 390, consent = true, context }: Visit = {}): Promise<Page> {
+      const session = as ? await app.signIn(as) : undefined
+      const visitor = await browser.newContext({
+        viewport: { width, height: width < 768 ? 844 : 860 },
+        hasTouch: width < 768,
+        isMobile: width < 768,
+        locale: 'zh-CN',
+        timezoneId: 'Asia/Shanghai',
+        serviceWorkers: 'block',
+        ...context,
+      })
+      await visitor.addInitScript(
+        ({ session, consent }) => {
+          if (localStorage.getItem('prepared')) return
+          localStorage.setItem('prepared', 'yes')
+          if (consent) localStorage.setItem('privacy_agreed', 'true')
+          const day = new Date().toLocaleDateString('sv')
+          localStorage.setItem('brand_splash_v1', JSON.stringify({ day, count: 9 }))
+          if (!session) return
+          const { token, user } = session
+          localStorage.setItem('token', token)
+          localStorage.setItem('userInfo', JSON.stringify(user))
+          if (!user.factory_id) return
+          const factory = { id: user.factory_id, name: user.factory_name, role: user.factory_role }
+          localStorage.setItem('factoryInfo', JSON.stringify(factory))
+          localStorage.setItem('context', 'factory')
+        },
+        { session, consent },
+      )
+      const page = await visitor.newPage()
+      page.setDefaultTimeout(10_000)
+      await page.goto(app.url + path)
+      return page
+    },
+  }
+
+  beforeAll(async () => {
+    process.env.SERVICE_DB = ':memory:'
+    const port = await freePort()
+    const server = await preview({ logLevel: 'warn', preview: { port, host: '127.0.0.1' } })
+    app.url = `http://127.0.0.1:${port}`
+    browser = await chromium.launch({
+      executablePath: process.env.CHROMIUM ?? BROWSERS.find((path) => existsSync(path)),
+      args: ['--disable-background-networking', '--disable-component-update', '--no-first-run'],
+    })
+    stop = async () => {
+      await browser.close()
+      await server.close()
+    }
+  })
+  afterAll(() => stop?.())
+  return app
+}
