@@ -14,7 +14,6 @@ interface ImportMetaEnv {
   readonly VITE_UPDATE_SITE?: string
   readonly VITE_UPDATE_HOSTS?: string
   readonly VITE_UPDATE_HOSTS_IOS?: string
-  readonly VITE_BRAND_SLOGAN?: string
   readonly VITE_SUPPORT_PHONE?: string
   readonly VITE_SUPPORT_EMAIL?: string
 }

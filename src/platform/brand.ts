@@ -1,7 +1,8 @@
 const env = import.meta.env
 
 export const BRAND_NAME = 'Kelvra记工'
-export const BRAND_SLOGAN = env.VITE_BRAND_SLOGAN ?? '打工人的记工助手'
+/** Also in the title of the host page. */
+export const BRAND_SLOGAN = '干多少，清清楚楚'
 export const APP_VERSION = '1.0'
 export const BRAND_VERSION_LABEL = `${BRAND_NAME} v${APP_VERSION}`
 

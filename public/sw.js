@@ -1,0 +1,112 @@
+// The page-cache worker: keeps copies of what was fetched and answers from them when the network fails.
+// Served as it is, at the web root; a new CACHE_VERSION empties all caches of the former one.
+const CACHE_VERSION = 'tlx-v2'
+const STATIC_CACHE = `tlx-static-${CACHE_VERSION}`
+const HTML_CACHE = `tlx-html-${CACHE_VERSION}`
+const API_CACHE = `tlx-api-${CACHE_VERSION}`
+const VIDEO_CACHE = 'tlx-videos'
+
+const STATIC_FILE = /\.(m?js|css|png|jpe?g|gif|svg|webp|ico|woff2?|ttf|eot|json|map)$/i
+/** Long answers that nobody reads twice; a time limit would only break them. */
+const DOWNLOAD = /\.\w+$|(export|download)[^/]*$/i
+
+self.addEventListener('install', () => self.skipWaiting())
+
+self.addEventListener('activate', (event) => {
+  event.waitUntil(deleteFormerCaches().then(() => self.clients.claim()))
+})
+
+self.addEventListener('fetch', (event) => {
+  const answer = answerFor(event)
+  if (answer) event.respondWith(answer)
+})
+
+async function deleteFormerCaches() {
+  const former = (await caches.keys()).filter(
+    (name) => name.startsWith('tlx-') && !name.endsWith(CACHE_VERSION),
+  )
+  await Promise.all(former.map((name) => caches.delete(name)))
+}
+
+/** The answer to a request, or nothing when it is the network's alone. */
+function answerFor(event) {
+  const { request } = event
+  const { protocol, pathname } = new URL(request.url)
+  if (request.method !== 'GET' || !/^https?:$/.test(protocol)) return undefined
+
+  const isPage = request.mode === 'navigate'
+  const ofService = pathname.startsWith('/api/')
+  const signedIn = request.headers.has('Authorization')
+  // A sign-in round trip must reach the service, and a health check that a copy answers is worth nothing.
+  if (ofService && (isPage || pathname === '/api/health')) return undefined
+
+  const ofOneUser = ofService && signedIn
+  if (!ofOneUser && STATIC_FILE.test(pathname)) return cacheFirst(event, STATIC_CACHE)
+  if (!ofOneUser && (pathname.startsWith('/videos/') || /\.mp4$/i.test(pathname)))
+    return cacheFirst(event, VIDEO_CACHE)
+  if (ofService) return DOWNLOAD.test(pathname) ? undefined : serviceAnswer(event)
+  return isPage ? pageAnswer(event) : networkFirst(event, { cache: STATIC_CACHE, timeout: 5000 })
+}
+
+/** The host page is the same whatever the query says. */
+const pageAnswer = (event) =>
+  networkFirst(event, { cache: HTML_CACHE, timeout: 5000, match: { ignoreSearch: true } })
+
+/** Copies belong to the session that fetched them: the next user of the phone must not see them. */
+async function serviceAnswer(event) {
+  const { url, headers } = event.request
+  const session = headers.get('Authorization')
+  const key = session && `${url}${url.includes('?') ? '&' : '?'}tlx-session=${await digestOf(session)}`
+  return networkFirst(event, { cache: API_CACHE, timeout: 3000, key, everyAnswerCounts: true })
+}
+
+async function digestOf(text) {
+  const bytes = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text))
+  return Array.from(new Uint8Array(bytes), (byte) => byte.toString(16).padStart(2, '0')).join('')
+}
+
+async function cacheFirst(event, cache) {
+  const copy = await find(cache, event.request)
+  const fresh = fetch(event.request).then((answer) => {
+    keep(event, cache, event.request, answer)
+    return answer
+  })
+  if (!copy) return fresh.catch(() => offline('离线状态，资源不可用'))
+  event.waitUntil(fresh.catch(() => undefined))
+  return copy
+}
+
+async function networkFirst(event, { cache, timeout, match, everyAnswerCounts, key = event.request }) {
+  const late = new Promise((resolve) => setTimeout(resolve, timeout))
+  const answer = await Promise.race([fetch(event.request), late]).catch(() => undefined)
+  // Redirects and answers of other sites have status 0: they can't be judged, only passed on.
+  if (answer && (answer.ok || answer.status === 0 || everyAnswerCounts)) {
+    keep(event, cache, key, answer)
+    return answer
+  }
+  return (await find(cache, key, match)) ?? answer ?? offline('离线状态，请连接网络后重试')
+}
+
+async function find(cache, key, match) {
+  if (!key) return undefined
+  try {
+    return await (await caches.open(cache)).match(key, { ignoreVary: true, ...match })
+  } catch {
+    return undefined
+  }
+}
+
+/** Stores a complete answer beside handing it out; a full store never harms the answer. */
+function keep(event, cache, key, answer) {
+  if (!key || answer.status !== 200) return
+  const copy = answer.clone()
+  event.waitUntil(
+    caches
+      .open(cache)
+      .then((store) => store.put(key, copy))
+      .catch(() => undefined),
+  )
+}
+
+const offline = (text) =>
+  new Response(text, { status: 503, headers: { 'Content-Type': 'text/plain; charset=utf-8' } })

@@ -1,0 +1,185 @@
+// @vitest-environment node
+import { readFileSync } from 'node:fs'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+
+const script = readFileSync('public/sw.js', 'utf8')
+const SITE = 'https://kelvra.example'
+const ANNA = { Authorization: 'Bearer anna' }
+const BAO = { Authorization: 'Bearer bao' }
+
+/** The browser's side of the worker: caches that outlive it, a network that a test answers, and events. */
+function startWorker() {
+  const stores = new Map<string, Map<string, Response>>()
+  const network = vi.fn<(request: { url: string }) => Promise<Response>>()
+  const handlers: Record<string, (event: object) => void> = {}
+  const urlOf = (key: string | { url: string }) => (typeof key === 'string' ? key : key.url)
+  const caches = {
+    keys: async () => [...stores.keys()],
+    delete: async (name: string) => stores.delete(name),
+    async open(name: string) {
+      const store = stores.get(name) ?? new Map<string, Response>()
+      stores.set(name, store)
+      return {
+        put: async (key: string | { url: string }, answer: Response) => void store.set(urlOf(key), answer),
+        async match(key: string | { url: string }, { ignoreSearch = false } = {}) {
+          const plain = (url: string) => (ignoreSearch ? url.split('?')[0] : url)
+          const found = [...store].find(([url]) => plain(url) === plain(urlOf(key)))
+          return found?.[1].clone()
+        },
+      }
+    },
+  }
+  const self = {
+    addEventListener: (name: string, handler: (event: object) => void) => (handlers[name] = handler),
+    skipWaiting: () => undefined,
+    clients: { claim: async () => undefined },
+  }
+  new Function('self', 'caches', 'fetch', script)(self, caches, network)
+
+  /** What the page gets: the text and status, or "network" when the worker keeps out of it. */
+  async function ask(path: string, { method = 'GET', mode = 'cors', headers = {} as HeadersInit } = {}) {
+    const background: Promise<unknown>[] = []
+    let answer: Promise<Response> | undefined
+    handlers.fetch!({
+      request: { url: new URL(path, SITE).href, method, mode, headers: new Headers(headers) },
+      respondWith: (promise: Promise<Response>) => (answer = promise),
+      waitUntil: (promise: Promise<unknown>) => background.push(promise),
+    })
+    if (!answer) return 'network'
+    const { status } = await answer
+    const text = await (await answer).text()
+    await Promise.all(background)
+    return `${status} ${text}`
+  }
+  async function activate() {
+    let done: Promise<unknown> | undefined
+    handlers.activate!({ waitUntil: (promise: Promise<unknown>) => (done = promise) })
+    await done
+  }
+  return { ask, activate, caches, stores, network }
+}
+
+let worker: ReturnType<typeof startWorker>
+const online = (text: string, status = 200) =>
+  worker.network.mockImplementation(async () => new Response(text, { status }))
+const cutOff = () => worker.network.mockRejectedValue(new TypeError('Failed to fetch'))
+
+beforeEach(() => {
+  worker = startWorker()
+})
+
+const OFFLINE = '503 离线状态，请连接网络后重试'
+const page = { mode: 'navigate' }
+
+describe('page-cache worker', () => {
+  it.each([
+    ['a write', '/api/factory/records', { method: 'POST' }],
+    ['the reachability check', '/api/health', {}],
+    ['a sign-in round trip', '/api/independent/wechat-oa/authorize?redirect=%2Fhome', page],
+    ['an export that takes its time', '/api/independent/export-personal-data', { headers: ANNA }],
+    ['a private file', '/api/files/payslip.png', { headers: ANNA }],
+    ['another protocol', 'blob:https://kelvra.example/1', {}],
+  ])('leaves %s to the network', async (_, path, request) => {
+    online('fresh')
+    expect(await worker.ask(path, request)).toBe('network')
+  })
+
+  it.each([
+    ['a script of the application', '/assets/index-1a2b.js', {}, '200 old'],
+    ['an uploaded picture', '/api/uploads/product.PNG', {}, '200 old'],
+    ['a video', '/videos/intro', {}, '200 old'],
+    ['a page under another query', '/home?_init=1', page, '200 old'],
+    ['a page never opened', '/records', page, OFFLINE],
+    ['what this session read', '/api/independent/stats', { headers: ANNA }, '200 old'],
+    ['what another session read', '/api/independent/stats', { headers: BAO }, OFFLINE],
+    ['what nobody signed in for', '/api/independent/auth-capabilities', {}, OFFLINE],
+    ['a script never fetched', '/assets/other.js', {}, '503 离线状态，资源不可用'],
+  ])('without a connection answers %s', async (_, path, request, expected) => {
+    online('old')
+    for (const [seen, how] of [
+      ['/assets/index-1a2b.js', {}],
+      ['/api/uploads/product.PNG', {}],
+      ['/videos/intro', {}],
+      ['/home', page],
+      ['/api/independent/stats', { headers: ANNA }],
+      ['/api/independent/auth-capabilities', {}],
+    ] as const)
+      await worker.ask(seen, how)
+    cutOff()
+    expect(await worker.ask(path, request)).toBe(expected)
+  })
+
+  it('keeps no token in the clear', async () => {
+    online('wages')
+    await worker.ask('/api/independent/stats?month=2027-03', { headers: ANNA })
+    const keys = [...worker.stores.get('tlx-api-tlx-v2')!.keys()]
+    expect(keys).toHaveLength(1)
+    expect(keys[0]).not.toContain('anna')
+  })
+
+  it.each([401, 403, 409, 500])('never hides a %i of the service behind an old success', async (status) => {
+    online('old')
+    await worker.ask('/api/independent/stats', { headers: ANNA })
+    online('refused', status)
+    expect(await worker.ask('/api/independent/stats', { headers: ANNA })).toBe(`${status} refused`)
+    cutOff()
+    expect(await worker.ask('/api/independent/stats', { headers: ANNA })).toBe('200 old')
+  })
+
+  it('opens the last good page while the host is failing', async () => {
+    online('host page')
+    await worker.ask('/home', page)
+    online('bad gateway', 502)
+    expect(await worker.ask('/home', page)).toBe('200 host page')
+  })
+
+  it('passes redirects, outside answers and parts on without storing them', async () => {
+    worker.network.mockImplementation(async () => Response.error())
+    expect(await worker.ask('/old-address', page)).toBe('0 ')
+    expect(await worker.ask('https://pictures.example/qr.png', { mode: 'no-cors' })).toBe('0 ')
+    online('first bytes', 206)
+    expect(await worker.ask('/videos/intro.mp4')).toBe('206 first bytes')
+    expect([...worker.stores.values()].flatMap((store) => [...store])).toEqual([])
+  })
+
+  it('still answers when the store is full', async () => {
+    worker.caches.open = () => Promise.reject(new DOMException('full', 'QuotaExceededError'))
+    online('fresh')
+    expect(await worker.ask('/assets/index.js')).toBe('200 fresh')
+    expect(await worker.ask('/api/independent/stats', { headers: ANNA })).toBe('200 fresh')
+  })
+
+  it('gives a slow service three seconds, then the copy, and ignores the late answer', async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout'] })
+    online('old')
+    const ask = () => worker.ask('/api/independent/stats', { headers: ANNA })
+    await ask()
+    worker.network.mockImplementation(
+      () => new Promise((resolve) => setTimeout(() => resolve(new Response('late')), 4000)),
+    )
+    const slow = ask()
+    await vi.waitFor(() => expect(vi.getTimerCount()).toBe(3))
+    await vi.advanceTimersByTimeAsync(3000)
+    expect(await slow).toBe('200 old')
+    await vi.advanceTimersByTimeAsync(1000)
+    vi.useRealTimers()
+    cutOff()
+    expect(await ask()).toBe('200 old')
+  })
+
+  it('answers a stored script at once and renews it behind the page', async () => {
+    online('first')
+    await worker.ask('/assets/app.css')
+    online('second')
+    expect(await worker.ask('/assets/app.css')).toBe('200 first')
+    cutOff()
+    expect(await worker.ask('/assets/app.css')).toBe('200 second')
+  })
+
+  it('empties the caches of earlier versions and no one else’s', async () => {
+    for (const name of ['tlx-static-tlx-v1', 'tlx-videos', 'tlx-api-tlx-v2', 'other'])
+      await worker.caches.open(name)
+    await worker.activate()
+    expect(await worker.caches.keys()).toEqual(['tlx-api-tlx-v2', 'other'])
+  })
+})
