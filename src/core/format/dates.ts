@@ -1,0 +1,62 @@
+type DateLike = Date | string | number | null | undefined
+
+/**
+ * The one reader of dates. The service writes local moments, with a blank or a "T" before the time; a bare date is that
+ * day's local midnight, where a plain date parse would take it as UTC.
+ */
+export function readDate(value: DateLike): Date | undefined {
+  if (value == null || value === '') return undefined
+  const date =
+    typeof value === 'string'
+      ? new Date(
+          value
+            .trim()
+            .replace(/^(\d{4}-\d{2}-\d{2})(?:[ T](.+))?$/, (_, day, time) => `${day}T${time ?? '00:00'}`),
+        )
+      : new Date(value)
+  return Number.isNaN(date.getTime()) ? undefined : date
+}
+
+const two = (number: number) => String(number).padStart(2, '0')
+const dayOf = (date: Date) =>
+  `${String(date.getFullYear()).padStart(4, '0')}-${two(date.getMonth() + 1)}-${two(date.getDate())}`
+const timeOf = (date: Date) => `${two(date.getHours())}:${two(date.getMinutes())}`
+
+/** YYYY-MM-DD */
+export function formatDate(value: DateLike = new Date()): string {
+  const date = readDate(value)
+  return date ? dayOf(date) : ''
+}
+
+export const todayIsoDate = () => formatDate()
+
+/** Now, as a date-and-time input holds it. */
+export function nowLocalInputValue(): string {
+  const now = new Date()
+  return `${dayOf(now)}T${timeOf(now)}`
+}
+
+export function formatDateTimeChinese(value: DateLike): string {
+  const date = readDate(value)
+  if (!date) return String(value ?? '')
+  return `${date.getFullYear()}年${date.getMonth() + 1}月${date.getDate()}日 ${timeOf(date)}`
+}
+
+/** The day alone when the moment is its midnight. */
+export function formatDateTimeShort(value: DateLike): string {
+  const date = readDate(value)
+  if (!date) return String(value ?? '')
+  return timeOf(date) === '00:00' ? dayOf(date) : `${dayOf(date)} ${timeOf(date)}`
+}
+
+export function formatDateTime(value: DateLike): string {
+  const date = readDate(value)
+  if (!date)
+    return String(value ?? '')
+      .replace('T', ' ')
+      .slice(0, 16)
+  return `${dayOf(date)} ${timeOf(date)}`
+}
+
+/** YYYY-MM */
+export const monthOf = (date = new Date()) => dayOf(date).slice(0, 7)

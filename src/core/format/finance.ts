@@ -1,0 +1,48 @@
+import { monthOf } from './dates'
+import { centsToYuan, formatNumberGrouped, formatYuanText } from './money'
+
+export { errorText as apiErrorMessage } from '../http/errors'
+export { readList as unwrapList } from '../http/readList'
+
+export const FINANCE_PERMISSIONS = { READ: 'finance.report.view', MANAGE: 'finance.manage' } as const
+
+export const PROFIT_BASES = [
+  { key: 'operating', label: '经营利润', description: '现有经营报表口径，供日常经营趋势参考' },
+  { key: 'accounting', label: '核算中利润', description: '凭证已生成但期间尚未结账，允许补录与差异' },
+  {
+    key: 'closed',
+    label: '已结账税前利润',
+    description: '期间凭证、库存成本、工资与对账完成后结转的税前口径',
+  },
+] as const
+
+const VOUCHER_STATUS: Record<string, string> = {
+  draft: '草稿',
+  submitted: '待审核',
+  reviewed: '已审核',
+  posted: '已过账',
+  rejected: '已拒绝',
+  reversed: '已冲正',
+  voided: '已作废',
+}
+
+export const VOUCHER_STATUS_OPTIONS = [
+  { text: '全部状态', value: '' },
+  ...Object.entries(VOUCHER_STATUS).map(([value, text]) => ({ text, value })),
+]
+
+export const voucherStatusLabel = (status?: string | null) =>
+  status ? (VOUCHER_STATUS[status.toLowerCase()] ?? status) : '未知'
+
+export const currentFinanceYear = (date = new Date()) => date.getFullYear()
+
+export const currentFinancePeriod = monthOf
+
+/** The months up to the date's own, newest first, as YYYY-MM. */
+export const recentPeriods = (count = 18, date = new Date()) =>
+  Array.from({ length: count }, (_, back) => monthOf(new Date(date.getFullYear(), date.getMonth() - back)))
+
+export const formatCents = (cents: unknown) => formatNumberGrouped(centsToYuan(cents))
+
+export const formatCentsYuan = (cents: unknown, fallback = '—') =>
+  cents == null || cents === '' ? fallback : formatYuanText(formatCents(cents))

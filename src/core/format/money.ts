@@ -1,0 +1,42 @@
+/** Amounts are yuan, as numbers or numeric text, or whole fen in wire fields whose names end in "_cents". */
+
+interface NumberForm {
+  decimals?: number
+  /** "," between the thousands. */
+  grouped?: boolean
+}
+
+const finite = (value: unknown) => {
+  const number = Number(value ?? 0)
+  return Number.isFinite(number) ? number : 0
+}
+
+export function formatNumberGrouped(
+  value: unknown,
+  { decimals = 2, grouped = true }: NumberForm = {},
+): string {
+  const [whole = '', fraction] = finite(value).toFixed(decimals).split('.')
+  const thousands = grouped ? whole.replace(/\B(?=(\d{3})+$)/g, ',') : whole
+  return fraction ? `${thousands}.${fraction}` : thousands
+}
+
+/** Puts the yuan sign before an amount text, behind its minus. */
+export const formatYuanText = (text?: string | null) => (text ?? '').replace(/^-?/, '$&¥')
+
+export const formatMoney = (value: unknown, form?: NumberForm) =>
+  formatYuanText(formatNumberGrouped(value, form))
+
+export const formatAmount2 = (value: unknown) => finite(value).toFixed(2)
+
+export const centsToYuan = (cents: unknown) => finite(cents) / 100
+
+/** Fen as the shortest text for an amount field, which stays empty for nothing owed. */
+export const centsToYuanText = (cents: unknown) => (finite(cents) > 0 ? String(centsToYuan(cents)) : '')
+
+/** What was typed in whole fen; null when nothing was typed, "invalid" when it is no amount to book. */
+export function yuanToCents(text: unknown, { maxYuan = 100_000 } = {}): number | null | 'invalid' {
+  const typed = String(text ?? '').trim()
+  if (!typed) return null
+  const yuan = Number(typed)
+  return yuan > 0 && yuan <= maxYuan ? Math.round(yuan * 100) : 'invalid'
+}
