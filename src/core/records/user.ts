@@ -28,6 +28,7 @@ export interface UserInfo {
   /** "independent" for a worker outside every factory. */
   role?: string | null
   salary_type?: SalaryType | null
+  need_change_password?: Flag
   phone_bound?: Flag
   requires_phone_bind?: Flag
   has_usable_password?: Flag

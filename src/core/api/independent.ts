@@ -1,0 +1,265 @@
+import { httpClient as http, path, type WriteOptions } from '../http/client'
+import type { ListReply } from '../http/readList'
+import type {
+  AccountSecurity,
+  AttendanceAgreement,
+  AttendanceMonth,
+  DailyWages,
+  DayMark,
+  DeletedWorkRecord,
+  IndependentPayment,
+  IndependentProduct,
+  IndependentStats,
+  IndependentWorkRecord,
+  MonthlyWages,
+  NewIndependentProduct,
+  NewPayment,
+  NewWorkPlace,
+  NewWorkRecord,
+  PaymentPreview,
+  PaymentQuestion,
+  SalarySettings,
+  SettlementSummary,
+  WorkbenchSummary,
+  WorkPlace,
+  WorkProfile,
+  WorkProfileStats,
+  WorkRecordEdit,
+} from '../records/independent'
+import type {
+  DailyReport,
+  MonthlySummaryRow,
+  MonthlyTrendRow,
+  PlaceLedger,
+  PlaceLedgerRecord,
+  RecordsReport,
+} from '../records/independentReports'
+import type {
+  NewSupplierDelivery,
+  SupplierGoodsRow,
+  SupplierParty,
+  SupplierPayment,
+  SupplierPaymentStats,
+  SupplierRelation,
+} from '../records/supplierBook'
+import type { SignInReply } from '../records/user'
+
+type Id = number | string
+/** Some endpoints answer the rows alone; `readList` reads both. */
+type Rows<T> = T[] | ListReply<T>
+
+export type SmsPurpose =
+  | 'login'
+  | 'register'
+  | 'reset_password'
+  | 'set_password'
+  | 'bind_phone'
+  | 'change_phone_old'
+  | 'change_phone_new'
+  | 'wechat_bind'
+  | 'apple_bind'
+  | 'invite_binding'
+
+interface Month {
+  year: number
+  month: number
+}
+
+/** What an identity of another maker still lacks before it has an account here. */
+export interface FirstSignInStep extends SignInReply {
+  password_required?: boolean
+  password_ticket?: string
+  account_exists?: boolean
+  confirm_ticket?: string
+}
+
+/** Everything the service answers a worker, in a factory or not, about themselves and their own work. */
+export const independentApi = {
+  // Signing in
+  login: (body: object) => http.post<SignInReply>('/independent/login-by-phone', body),
+  loginByName: (body: object) => http.post<SignInReply>('/independent/login', body),
+  loginByPhone: (body: { phone: string; password: string }) =>
+    http.post<SignInReply>('/independent/login-by-phone', body),
+  loginById: (body: {
+    id: string
+    password: string
+    device_id?: string
+    device_name?: string
+    platform?: string
+  }) => http.post<SignInReply>('/independent/login-by-id', body),
+  loginBySms: (body: { phone: string; code: string }) =>
+    http.post<SignInReply>('/independent/login-by-sms', body),
+  sendSms: (body: { phone: string; purpose: SmsPurpose }) =>
+    http.post<object | null>('/independent/send-sms', body),
+  register: (body: object) => http.post<SignInReply>('/independent/register', body),
+  checkUsername: (username: string) =>
+    http.get<{ available?: boolean }>('/independent/check-username', { params: { username } }),
+  getAuthStatus: () => http.get('/independent/auth-status'),
+  getAuthCapabilities: () => http.get<{ sms_mode?: string }>('/independent/auth-capabilities'),
+  loginByWechat: (body: { code: string }) => http.post<SignInReply>('/independent/login-by-wechat', body),
+  loginByWechatApp: (body: { code: string }) =>
+    http.post<SignInReply>('/independent/login-by-wechat-app', body),
+  getWechatAppStatus: () => http.get<{ enabled: boolean }>('/independent/wechat-app/status'),
+  getAppleAppStatus: () => http.get<{ enabled: boolean }>('/independent/apple-app/status'),
+  getWechatOaStatus: () => http.get<{ enabled: boolean }>('/independent/wechat-oa/status'),
+  exchangeWechatOaTicket: (body: { ticket: string }) =>
+    http.post<SignInReply>('/independent/wechat-oa/login-exchange', body),
+  loginByAppleApp: (body: object) => http.post<SignInReply>('/independent/login-by-apple-app', body),
+  appleFirstLoginVerifyPhone: (body: { bind_ticket: string; phone: string; sms_code: string }) =>
+    http.post<FirstSignInStep>('/independent/apple-first-login/verify-phone', body),
+  wechatFirstLoginVerifyPhone: (body: {
+    bind_ticket: string
+    phone: string
+    sms_code: string
+    referral_code?: string
+  }) => http.post<FirstSignInStep>('/independent/wechat-first-login/verify-phone', body),
+  wechatFirstLoginSetPassword: (body: { password_ticket: string; new_password: string }) =>
+    http.post<FirstSignInStep>('/independent/wechat-first-login/set-password', body),
+  wechatFirstLoginComplete: (body: { bind_ticket: string; referral_code?: string }) =>
+    http.post<FirstSignInStep>('/independent/wechat-first-login/complete', body),
+  wechatFirstLoginConfirm: (body: { confirm_ticket: string; new_password: string }) =>
+    http.post<FirstSignInStep>('/independent/wechat-first-login/confirm-existing-account', body),
+  createMpSession: () => http.post('/independent/mp-session/create', {}),
+  exchangeMpSession: (body: { ticket: string }) =>
+    http.post<SignInReply>('/independent/mp-session/exchange', body),
+  logout: () => http.post('/independent/logout'),
+  deleteAccount: () => http.post('/independent/delete-account'),
+
+  // Account security
+  getAccountSecurity: () => http.get<AccountSecurity>('/independent/account-security'),
+  changePassword: (body: { old_password: string; new_password: string }) =>
+    http.post('/independent/change-password', body),
+  setPassword: (body: { phone: string; sms_code: string; new_password: string }) =>
+    http.post('/independent/set-password', body),
+  resetPassword: (body: { phone: string; sms_code: string; new_password: string }) =>
+    http.post('/independent/reset-password', body),
+  bindPhone: (body: { phone: string; sms_code: string; new_password?: string }) =>
+    http.post('/independent/bind-phone', body),
+  changePhone: (body: { old_phone: string; sms_code: string; new_phone: string; new_sms_code: string }) =>
+    http.post('/independent/change-phone', body),
+  unbindPhone: () => http.post('/independent/unbind-phone'),
+  bindWechat: (body: { code: string }) => http.post('/independent/bind-wechat', body),
+  bindWechatApp: (body: { code: string }) => http.post('/independent/bind-wechat-app', body),
+  bindAppleApp: (body: object) => http.post('/independent/bind-apple-app', body),
+  unbindWechat: () => http.post('/independent/unbind-wechat'),
+
+  // Profile, settings and referral
+  getProfile: () => http.get<WorkProfile>('/independent/profile'),
+  getUserInfo: () => http.get<WorkProfile>('/independent/profile'),
+  getProfileStats: () => http.get<WorkProfileStats>('/independent/profile/stats'),
+  updateProfileSkills: (body: { skill_tags: string }, options?: WriteOptions) =>
+    http.put('/independent/profile/skills', body, options),
+  addRating: (body: object, options?: WriteOptions) =>
+    http.post('/independent/profile/rating', body, options),
+  getNickname: () => http.get<{ nickname: string }>('/independent/nickname'),
+  updateNickname: (body: { nickname: string }, options?: WriteOptions) =>
+    http.post<{ nickname: string }>('/independent/update-nickname', body, options),
+  updateSalarySettings: (body: SalarySettings, options?: WriteOptions) =>
+    http.put<SalarySettings>('/independent/salary-settings', body, options),
+  updateBalance: (body: object, options?: WriteOptions) =>
+    http.put('/independent/user/balance', body, options),
+  markLeave: (body: object = {}, options?: WriteOptions) =>
+    http.post('/independent/mark-leave', body, options),
+  getShareCode: () => http.get<{ share_code: string }>('/independent/user/share-code'),
+  getMiniInviteLink: () => http.post<{ url: string; ref?: string }>('/independent/user/mini-invite-link', {}),
+
+  // Figures
+  getDashboard: () => http.get<WorkbenchSummary>('/independent/dashboard'),
+  getStats: (query?: Month) => http.get<IndependentStats>('/independent/stats', { params: query }),
+  getDailyWages: (query: Month) => http.get<DailyWages>('/independent/daily-wages', { params: query }),
+  getMonthlyWages: (query: { year: number }) =>
+    http.get<MonthlyWages>('/independent/monthly-wages', { params: query }),
+
+  // Work records
+  getRecords: (query?: { month?: string; page?: number; pageSize?: number }) =>
+    http.get<Rows<IndependentWorkRecord>>('/independent/records', { params: query }),
+  createRecord: (record: NewWorkRecord, options?: WriteOptions) =>
+    http.post<IndependentWorkRecord>('/independent/records', record, options),
+  updateRecord: (id: Id, edit: WorkRecordEdit, options?: WriteOptions) =>
+    http.put<IndependentWorkRecord>(path`/independent/records/${id}`, edit, options),
+  deleteRecord: (id: Id, options?: WriteOptions) => http.delete(path`/independent/records/${id}`, options),
+  getDeletedRecords: () => http.get<Rows<DeletedWorkRecord>>('/independent/records/deleted'),
+  restoreRecord: (id: Id, body: { restore_reason: string }, options?: WriteOptions) =>
+    http.post(path`/independent/records/${id}/restore`, body, options),
+
+  // Work places
+  getWorkPlaces: (query?: { status?: WorkPlace['status'] }) =>
+    http.get<Rows<WorkPlace>>('/independent/places', { params: query }),
+  createWorkPlace: (place: NewWorkPlace, options?: WriteOptions) =>
+    http.post<WorkPlace>('/independent/places', place, options),
+  updateWorkPlace: (id: Id, place: NewWorkPlace, options?: WriteOptions) =>
+    http.put<WorkPlace>(path`/independent/places/${id}`, place, options),
+  archiveWorkPlace: (id: Id, options?: WriteOptions) =>
+    http.post(path`/independent/places/${id}/archive`, undefined, options),
+
+  // Attendance
+  getAttendanceMonths: () => http.get<Rows<AttendanceAgreement>>('/independent/attendance/months'),
+  saveAttendanceMonth: (agreement: AttendanceAgreement, options?: WriteOptions) =>
+    http.post('/independent/attendance/months', agreement, options),
+  getAttendanceLogs: (query: { month: string }) =>
+    http.get<AttendanceMonth>('/independent/attendance/logs', { params: query }),
+  saveAttendanceLog: (mark: { work_date: string; status: DayMark; note?: string }, options?: WriteOptions) =>
+    http.post('/independent/attendance/logs', mark, options),
+  deleteAttendanceLog: (workDate: string, options?: WriteOptions) =>
+    http.delete(path`/independent/attendance/logs/${workDate}`, options),
+
+  // Collections
+  getUnpaidRecords: (query: { month: string; place_id?: number }) =>
+    http.get<{ records: IndependentWorkRecord[] }>('/independent/payments/unpaid', { params: query }),
+  previewPayment: (question: PaymentQuestion) =>
+    http.post<PaymentPreview>('/independent/payments/preview', question),
+  createPayment: (payment: NewPayment, options?: WriteOptions) =>
+    http.post<IndependentPayment>('/independent/payments', payment, options),
+  voidPayment: (id: Id, body: { void_reason?: string } = {}, options?: WriteOptions) =>
+    http.post(path`/independent/payments/${id}/void`, body, options),
+  listPayments: (query: { month: string }) =>
+    http.get<{ payments: IndependentPayment[] }>('/independent/payments', { params: query }),
+  getSettlementSummary: (query: { month: string }) =>
+    http.get<SettlementSummary>('/independent/payments/summary', { params: query }),
+  getPaymentsRecords: (query?: object) => http.get('/independent/payments/records', { params: query }),
+
+  // Piece-rate products
+  getProducts: (query?: object) =>
+    http.get<Rows<IndependentProduct>>('/independent/products', { params: query }),
+  createProduct: (product: NewIndependentProduct, options?: WriteOptions) =>
+    http.post<IndependentProduct>('/independent/products', product, options),
+  updateProduct: (id: Id, product: NewIndependentProduct, options?: WriteOptions) =>
+    http.put<IndependentProduct>(path`/independent/products/${id}`, product, options),
+  deleteProduct: (id: Id, options?: WriteOptions) => http.delete(path`/independent/products/${id}`, options),
+
+  // Reports
+  getReports: (query: { type: 'summary' | 'monthly'; year?: number; month?: number }) =>
+    http.get<Rows<MonthlySummaryRow | MonthlyTrendRow>>('/independent/reports', { params: query }),
+  getReportDaily: (query: Month) =>
+    http.get<DailyReport>('/independent/reports', { params: { type: 'daily', ...query } }),
+  getReportDayDetail: (query: Month & { date: string; page?: number; pageSize?: number }) =>
+    http.get<RecordsReport>('/independent/reports', { params: { type: 'detail', ...query } }),
+  getReportMonthDetail: (query: Month) =>
+    http.get<RecordsReport>('/independent/reports', { params: { type: 'month_detail', ...query } }),
+  getReportsByPlace: (query: { month: string }) =>
+    http.get<PlaceLedger>('/independent/reports/by-place', { params: query }),
+  getReportsByPlaceRecords: (query: { month: string; group_key: string; status: string }) =>
+    http.get<{ records: PlaceLedgerRecord[] }>('/independent/reports/by-place/records', { params: query }),
+
+  // Bonuses and the supplier book
+  getBonuses: (query?: object) => http.get('/independent/bonuses', { params: query }),
+  getSupplierRelations: (query?: { q?: string }) =>
+    http.get<ListReply<SupplierRelation>>('/independent/supplier/relations', { params: query }),
+  getSupplierRelationByCode: (code: string) =>
+    http.get<{ factory_name: string }>('/independent/supplier/relations/by-code', { params: { code } }),
+  inviteSupplier: (body: { code: string }, options?: WriteOptions) =>
+    http.post('/independent/supplier/relations/invite', body, options),
+  addSupplierManual: (party: SupplierParty, options?: WriteOptions) =>
+    http.post('/independent/supplier/relations/manual', party, options),
+  getSupplierPayments: (query?: { pageSize?: number; status?: string; relation_id?: Id; q?: string }) =>
+    http.get<ListReply<SupplierPayment>>('/independent/supplier/payments', { params: query }),
+  getSupplierPaymentStats: () => http.get<SupplierPaymentStats>('/independent/supplier/payments/stats'),
+  getSupplierPaymentItems: (id: Id) =>
+    http.get<ListReply<SupplierGoodsRow>>(path`/independent/supplier/payments/${id}/items`),
+  createSupplierPayment: (body: object, options?: WriteOptions) =>
+    http.post('/independent/supplier/payments', body, options),
+  createSupplierDelivery: (delivery: NewSupplierDelivery, options?: WriteOptions) =>
+    http.post('/independent/supplier/deliveries', delivery, options),
+  confirmSupplierPayment: (id: Id, options?: WriteOptions) =>
+    http.post(path`/independent/supplier/payments/${id}/confirm`, undefined, options),
+}

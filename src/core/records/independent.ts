@@ -1,0 +1,294 @@
+import type { Flag, SalaryType } from './user'
+
+/** Yuan travel as numbers and as texts such as "0.00"; whole fen in fields that end in "_cents". */
+export type Yuan = number | string
+
+export type RecordType = 'normal' | 'overtime' | 'penalty' | 'leave' | 'auto_generated' | 'fixed_salary'
+
+export type SettlementMode = 'piece_quantity' | 'piece_weight' | 'daily' | 'hourly' | 'monthly'
+
+/** Whether the money for an entry has come in. */
+export type SettledView = 'settled' | 'partial' | 'unsettled'
+
+/** One entry of work, pay or deduction of an independent worker. */
+export interface IndependentWorkRecord {
+  id: number
+  record_type?: RecordType
+  settlement_mode?: SettlementMode
+  pricing_mode?: 'quantity' | 'weight' | 'fixed'
+  product_id?: number
+  product_name?: string
+  unit?: string
+  unit_price?: Yuan
+  unit_price_snapshot?: Yuan
+  price?: Yuan
+  quantity?: number
+  gross_weight?: number
+  tare_weight?: number
+  net_weight?: number
+  amount?: Yuan
+  amount_cents?: number
+  rate_cents?: number
+  input_mode?: 'rate' | 'direct'
+  /** 0.01 to 1.00 of a day. */
+  day_work_ratio?: number
+  /** 10 for a full day, 5 for a half one. */
+  day_fraction_tenths?: number
+  work_hours?: number | string
+  work_content?: string | null
+  monthly_salary_cents?: number
+  attendance_days?: number
+  leave_days?: number
+  work_date?: string
+  work_time?: string
+  shift?: string
+  production_time?: string
+  created_at?: string
+  place_id?: number
+  /** A place typed by hand, for an entry without a `place_id`. */
+  temporary_location?: string
+  place_name?: string
+  place_kind?: WorkPlace['kind']
+  project_name?: string
+  paid_on_workday?: Flag
+  settled_view?: SettledView
+  paid_cents?: number
+  unpaid_cents?: number
+  note?: string | null
+  idempotency_key?: string
+  /** "pending" until the service has the entry. */
+  sync_status?: string
+}
+
+export type NewWorkRecord = Partial<Omit<IndependentWorkRecord, 'id'>>
+
+export interface WorkRecordEdit {
+  work_date: string
+  note?: string | null
+  edit_reason: string
+  paid_on_workday?: Flag
+  quantity?: number
+  gross_weight?: number
+  tare_weight?: number
+  amount?: Yuan
+}
+
+export interface DeletedWorkRecord extends Pick<
+  IndependentWorkRecord,
+  | 'product_name'
+  | 'record_type'
+  | 'settlement_mode'
+  | 'work_date'
+  | 'quantity'
+  | 'amount_cents'
+  | 'temporary_location'
+> {
+  receipt_id: number
+  record_id: number
+  deleted_at: string
+  restorable: boolean
+  days_left: number
+}
+
+/** A work site or an employer that entries belong to. */
+export interface WorkPlace {
+  id: number
+  kind: 'project' | 'factory'
+  name: string
+  address?: string | null
+  contact?: string | null
+  /** None: the user's own day rate holds. */
+  default_daily_rate_cents?: number | null
+  status?: 'active' | 'ended'
+  archived_at?: string | null
+}
+
+export type NewWorkPlace = Omit<WorkPlace, 'id' | 'status' | 'archived_at'>
+
+export interface IndependentProduct {
+  id: number
+  product_name?: string
+  name?: string
+  unit_price?: Yuan
+  /** What some answers call `unit_price`. */
+  price?: Yuan
+  unit?: string
+  piece_rate_type?: 'quantity' | 'weight'
+}
+
+export interface NewIndependentProduct {
+  product_name: string
+  unit?: string
+  price: number
+  piece_rate_type?: IndependentProduct['piece_rate_type']
+}
+
+export type PaymentMethod = 'cash' | 'wechat' | 'bank' | 'other'
+
+/** Money that came in from one place, and the entries it settled. */
+export interface IndependentPayment {
+  id: number
+  payment_date: string
+  payment_time?: string
+  amount_cents: number
+  method: PaymentMethod
+  note?: string | null
+  allocations?: Array<{ record_id: number; amount_cents: number; voided?: boolean }>
+  voided?: boolean
+  void_reason?: string | null
+}
+
+export interface PaymentShare {
+  record_id: number
+  amount_cents: number
+}
+
+export interface PaymentQuestion {
+  amount_cents: number
+  month: string
+  place_id?: number
+  allocations?: PaymentShare[]
+}
+
+export interface NewPayment extends PaymentQuestion {
+  payment_date: string
+  payment_time: string
+  method: PaymentMethod
+  note?: string
+  idempotency_key: string
+}
+
+export interface PaymentPreview {
+  allocations: Array<{ record_id: number; work_date: string; allocate_cents: number; unpaid_after: number }>
+}
+
+export interface SettlementSummary {
+  earned_cents: number
+  paid_cents: number
+  unpaid_cents: number
+  settled_view: SettledView
+  record_count: number
+}
+
+/** Today's and the month's figures of the home screen; the last three only when a month was asked for. */
+export interface IndependentStats {
+  today_amount: Yuan
+  yesterday_amount: Yuan
+  month_amount: Yuan
+  avg_daily: Yuan
+  month_bonus: Yuan
+  work_days: number
+  today_count?: number
+  today_records?: number
+  today_products?: string
+  today_qty?: number
+  today_quantity?: number
+  today_unit?: string
+  breakdown?: Partial<
+    Record<
+      | 'attendance'
+      | 'piece'
+      | 'dailyHourly'
+      | 'overtime'
+      | 'fixed'
+      | 'monthlyReported'
+      | 'bonus'
+      | 'total'
+      | 'side_income',
+      number
+    >
+  >
+  pending_amount?: Yuan
+  piece_amount?: Yuan
+  fixed_amount?: Yuan
+}
+
+export interface SalarySettings {
+  salary_type: SalaryType
+  daily_salary?: Yuan | null
+  monthly_salary?: Yuan | null
+  hourly_rate?: Yuan | null
+  full_attendance_enabled?: Flag
+  full_attendance_days?: number
+  full_attendance_bonus?: Yuan | null
+}
+
+/** A factory the worker has left, with what was done and earned there. */
+export interface FactoryHistoryEntry {
+  exit_id: number
+  factory_name: string
+  start_date?: string
+  end_date?: string
+  total_output?: number
+  output_unit?: string
+  attendance_rate?: number
+  monthly_avg_salary?: Yuan
+  yearly_output?: Array<{ year: number; quantity: number; unit: string }>
+  rewards?: Array<{ type: 'reward' | 'penalty'; description: string; date: string }>
+  salary_summary?: { total: Yuan; max_monthly: Yuan; min_monthly: Yuan; work_months: number }
+}
+
+export interface WorkProfile {
+  profile?: Record<string, unknown>
+  factory_history?: FactoryHistoryEntry[]
+  factoryHistory?: FactoryHistoryEntry[]
+  skills?: unknown[]
+  salary_stats?: { monthly?: unknown[]; yearly?: unknown }
+  salaryStats?: { monthly?: unknown[]; yearly?: unknown }
+  isInFactory?: boolean
+  salary_settings?: SalarySettings
+}
+
+export interface WorkProfileStats {
+  total_work_days: number
+  rating_avg: number
+  order_count: number
+  factory_history: Array<{ factory_name: string; days: number; orders: number }>
+  /** A list of texts, as JSON text. */
+  skill_tags: string
+}
+
+export type DayMark = 'work' | 'rest' | 'leave'
+
+export interface AttendanceAgreement {
+  salary_month: string
+  monthly_salary_cents: number
+  full_attendance_days: number
+}
+
+export interface AttendanceMonth {
+  /** "attendance" when the day marks make the month's pay, "legacy" for the older rule. */
+  engine?: 'attendance' | 'legacy'
+  agreement?: AttendanceAgreement | null
+  logs?: Array<{ work_date: string; status: DayMark }>
+  summary?: { workDays?: number; restDays?: number; leaveDays?: number; unmarkedDays?: number }
+  pay?: { amount_cents: number; work_days: number; daily_average_cents: number; capped: boolean } | null
+}
+
+export interface WorkbenchSummary {
+  today_quantity: number
+  today_amount: Yuan
+  today_hours: number
+  recent_records: Array<{ id: number; type: string; content: string; time: string }>
+}
+
+export interface DailyWages {
+  year: number
+  month: number
+  days: Array<{ day: number; weekday: string; is_weekend: boolean; amount: Yuan }>
+}
+
+export interface MonthlyWages {
+  year: number
+  months: Array<{ month: number; month_name: string; work_days: number; amount: Yuan }>
+  year_total: Yuan
+  year_days: number
+}
+
+export interface AccountSecurity {
+  phone?: string | null
+  phone_bound: Flag
+  wechat_bound: Flag
+  has_usable_password: Flag
+  id_changed_count: number
+}

@@ -1,0 +1,56 @@
+import type { Yuan } from './independent'
+
+/** The other side of a delivery: a factory bound by its code, or somebody kept by hand. */
+export interface SupplierParty {
+  entity_type?: string
+  entity_name?: string
+  contact_name?: string
+  contact_phone?: string
+  address?: string
+  payment_mode?: string
+  payment_days?: number
+}
+
+export interface SupplierRelation extends SupplierParty {
+  id: number
+  bind_type?: string
+  factory_id?: number | null
+  factory_name_linked?: string | null
+}
+
+export interface SupplierPayment extends SupplierParty {
+  id: number
+  status: 'paid' | 'unpaid'
+  total_amount: Yuan
+  bind_type?: string
+  factory_name_linked?: string | null
+  due_date?: string | null
+  created_at?: string
+  paid_at?: string | null
+}
+
+export interface SupplierPaymentStats {
+  total_amount: Yuan
+  paid_amount: Yuan
+  unpaid_amount: Yuan
+  overdue_amount: Yuan
+}
+
+export interface SupplierGoods {
+  product_name: string
+  spec?: string
+  quantity: number
+  unit?: string
+  unit_price: Yuan
+}
+
+export interface SupplierGoodsRow extends SupplierGoods {
+  id: number
+  subtotal: Yuan
+}
+
+export interface NewSupplierDelivery extends SupplierParty {
+  items: SupplierGoods[]
+  note?: string
+  relation_id?: number
+}
