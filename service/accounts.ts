@@ -6,7 +6,22 @@ export type FactoryRole =
   'boss' | 'manager' | 'director' | 'admin' | 'finance' | 'inspector' | 'warehouse' | 'worker'
 export type SalaryType = 'piece' | 'daily' | 'monthly' | 'hourly'
 
-export interface AccountFields {
+/** A right given in person: a bare key holds everywhere, a record only within one warehouse or team. */
+export type Grant = string | { key: string; scope_type: string | null; scope_id: number | null }
+
+/** What a factory keeps of its member; gone when the person leaves. */
+export interface MemberFields {
+  group_id?: number | null
+  joined_at?: string | null
+  trade_id?: number | null
+  skill_level?: string | null
+  custom_role_id?: number | null
+  can_retro_record?: boolean
+  /** Keys of the role that this person does not get. */
+  withheld?: string[]
+}
+
+export interface AccountFields extends MemberFields {
   username: string
   nickname: string
   phone: string | null
@@ -16,8 +31,8 @@ export interface AccountFields {
   admin_role: string | null
   factory_id: number | null
   factory_role: FactoryRole | null
-  /** Permission keys granted to this person beyond those of the role. */
-  permissions: string[]
+  /** What this person may do beyond the role. */
+  permissions: Grant[]
   share_code: string
   salary_type: SalaryType
   daily_salary: number | null

@@ -33,7 +33,7 @@ export class Ask {
   }
 
   may(right: string) {
-    return mayDo(this.user, right)
+    return mayDo(this.db, this.user, right)
   }
 
   /** Refuses anyone without one of these rights. */

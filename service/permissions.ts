@@ -1,20 +1,71 @@
-import type { Account, FactoryRole } from './accounts'
+import type { Account, FactoryRole, Grant } from './accounts'
+import type { Database } from './database'
+
+const keys = (text: string) => text.trim().split(/\s+/)
+
+const EVERYONE = keys('production.submit production.self.read salary.view report.submit report.self.read')
+const REPORTS = keys('factory.reports.view reports-center.view production.report.view')
+const TRADE = keys(`
+  purchase.read purchase.create purchase.report.view supplier.read supplier.create supplier.update
+  sales.read sales.create sales.report.view customer.read customer.create customer.update`)
+const QUALITY = keys('quality.read quality.check.create quality.result.submit quality.defect.create')
+
+/** Whoever holds this may read what others earn. */
+export const READS_WAGES = 'payroll.review'
 
 /** What each role may do without being granted it in person. The boss may do everything. */
 export const ROLE_PERMISSIONS: Record<Exclude<FactoryRole, 'boss'>, string[]> = {
-  manager: ['member_mgmt', 'leave.approve', 'factory.reports.view'],
-  admin: ['member_mgmt', 'factory.reports.view'],
-  director: ['factory.reports.view'],
-  finance: ['factory.reports.view'],
-  inspector: [],
-  warehouse: [],
-  worker: [],
+  manager: [
+    ...EVERYONE,
+    ...REPORTS,
+    ...keys(`
+      member.read member_mgmt staff.transfer attendance.read leave.approve report.read report.assign
+      product.read price.read quality.read payroll.review`),
+  ],
+  director: [
+    ...EVERYONE,
+    ...REPORTS,
+    ...TRADE,
+    ...QUALITY,
+    ...keys(`
+      member.read attendance.read report.read report.assign warehouse.read product.read price.read
+      payroll.review`),
+  ],
+  admin: [
+    ...EVERYONE,
+    ...REPORTS,
+    ...keys(`
+      member.read member_mgmt staff.add staff.edit staff.transfer attendance.read settings.read
+      product.read product.manage`),
+  ],
+  finance: [
+    ...EVERYONE,
+    ...REPORTS,
+    ...TRADE,
+    ...keys(`
+      finance.report.view finance.manage profit.report.view inventory.report.view report.export
+      salary.generate salary.confirm salary.settle salary.export product.read price.read
+      payroll.review payroll.approve payroll.pay payroll.adjust payroll.lock payroll.unlock payroll.reverse`),
+  ],
+  inspector: [...EVERYONE, ...QUALITY, 'product.read'],
+  warehouse: [
+    ...EVERYONE,
+    ...keys(`
+      warehouse.read warehouse.adjust warehouse.transfer inventory.report.view purchase.read product.read`),
+  ],
+  worker: EVERYONE,
 }
 
-export function permissionsOf({ factory_role: role, permissions }: Account) {
-  if (!role || role === 'boss') return permissions
-  return [...new Set([...ROLE_PERMISSIONS[role], ...permissions])]
+export const keyOf = (grant: Grant) => (typeof grant === 'string' ? grant : grant.key)
+
+/** The keys in force: those of the role, of a role of the factory's own making, and those given in person. */
+export function permissionsOf(db: Database, account: Account) {
+  const { factory_role: role, permissions, withheld = [], custom_role_id } = account
+  if (!role || !account.factory_id) return []
+  const own = custom_role_id ? db.get<{ permissions: string[] }>('role', custom_role_id) : undefined
+  const ofRole = [...(role === 'boss' ? [] : ROLE_PERMISSIONS[role]), ...(own?.permissions ?? [])]
+  return [...new Set([...ofRole.filter((key) => !withheld.includes(key)), ...permissions.map(keyOf)])]
 }
 
-export const mayDo = (account: Account, right: string) =>
-  account.factory_role === 'boss' || permissionsOf(account).includes(right)
+export const mayDo = (db: Database, account: Account, right: string) =>
+  account.factory_role === 'boss' || permissionsOf(db, account).includes(right)
