@@ -1,0 +1,90 @@
+import type { SQLiteConnection, SQLiteDBConnection } from '@capacitor-community/sqlite'
+import { loadSqlitePlugin } from '@/platform/native'
+
+export const LOCAL_SCHEMA_VERSION = '1'
+
+const TABLES = `
+CREATE TABLE IF NOT EXISTS local_rows (
+  table_name TEXT NOT NULL, pk TEXT NOT NULL, row_json TEXT NOT NULL, updated_at INTEGER NOT NULL,
+  PRIMARY KEY (table_name, pk));
+CREATE TABLE IF NOT EXISTS local_meta (key TEXT PRIMARY KEY, value TEXT NOT NULL);`
+
+let plugin: Promise<SQLiteConnection> | undefined
+
+/** The plugin's connection manager, kept for as long as the page lives. */
+function connections(): Promise<SQLiteConnection> {
+  plugin ??= loadSqlitePlugin().then(
+    ({ CapacitorSQLite, SQLiteConnection }) => new SQLiteConnection(CapacitorSQLite),
+  )
+  plugin.catch(() => (plugin = undefined))
+  return plugin
+}
+
+const textOf = (failure: unknown) => (failure instanceof Error ? failure.message : String(failure))
+
+function unless(pattern: RegExp) {
+  return (failure: unknown) => {
+    if (!pattern.test(textOf(failure))) throw failure
+  }
+}
+
+function newSecret(): string {
+  const bytes = new Uint8Array(32)
+  crypto.getRandomValues(bytes)
+  return Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('')
+}
+
+async function ensureEncryptionSecret(sqlite: SQLiteConnection) {
+  if ((await sqlite.isSecretStored()).result) return
+  try {
+    await sqlite.setEncryptionSecret(newSecret())
+  } catch (refusal) {
+    const isSet = /already been set/i.test(textOf(refusal)) || (await sqlite.isSecretStored()).result
+    if (!isSet) throw refusal
+  }
+}
+
+async function connect(sqlite: SQLiteConnection, name: string): Promise<SQLiteDBConnection> {
+  if (!(await sqlite.isConnection(name, false)).result) {
+    await sqlite.createConnection(name, true, 'secret', 1, false).catch(unless(/already exists/i))
+  }
+  return sqlite.retrieveConnection(name, false)
+}
+
+async function openIfClosed(database: SQLiteDBConnection) {
+  if (!(await database.isDBOpen()).result) await database.open()
+}
+
+export async function openSqliteDatabase(name: string): Promise<SQLiteDBConnection> {
+  const sqlite = await connections()
+  await sqlite.checkConnectionsConsistency()
+  await ensureEncryptionSecret(sqlite)
+  let database = await connect(sqlite, name)
+  try {
+    await openIfClosed(database)
+  } catch (failure) {
+    // Written under a secret that is gone: nobody can read that file again.
+    unless(/file is not a database|file is encrypted|not a database|SQLITE_NOTADB/i)(failure)
+    await database.delete().catch(() => undefined)
+    await sqlite.closeConnection(name, false).catch(() => undefined)
+    database = await connect(sqlite, name)
+    await openIfClosed(database)
+  }
+  await database.execute(TABLES)
+  await database.run('INSERT OR REPLACE INTO local_meta (key, value) VALUES (?, ?)', [
+    'local_schema_version',
+    LOCAL_SCHEMA_VERSION,
+  ])
+  return database
+}
+
+export async function closeSqliteDatabase(name: string): Promise<void> {
+  const sqlite = await connections()
+  const database = await sqlite.retrieveConnection(name, false)
+  if ((await database.isDBOpen()).result) await database.close()
+  await sqlite.closeConnection(name, false)
+}
+
+export async function forgetEncryptionSecret(): Promise<void> {
+  await (await connections()).clearEncryptionSecret()
+}

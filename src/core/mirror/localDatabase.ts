@@ -1,0 +1,235 @@
+import type { SQLiteDBConnection } from '@capacitor-community/sqlite'
+import { build } from '@/platform/build'
+import { isNativeApp } from '@/platform/native'
+import { localStore } from '@/platform/storage'
+import { closeSqliteDatabase, forgetEncryptionSecret, openSqliteDatabase } from './encryptedDatabase'
+import { pageTable, type KeyedRow, type PageTable, type Row } from './pageTable'
+import { resolveLocalDbScope, storedScope, type StoreScope } from './scope'
+
+export type { KeyedRow, Row, StoreScope }
+export { resolveLocalDbScope, storedScope }
+
+export const OUTBOX_TABLE = 'sync_outbox'
+
+/** Databases made on this device. All share one secret, so it may go only when none of them holds unsent writes. */
+const KNOWN_DATABASES = 'tlx_databases'
+
+// ---- one database at a time, one step after another
+
+let open: { name: string; database: SQLiteDBConnection } | undefined
+let lastStep: Promise<unknown> = Promise.resolve()
+
+function inTurn<T>(step: () => Promise<T>): Promise<T> {
+  const mine = lastStep.then(step)
+  lastStep = mine.catch(() => undefined)
+  return mine
+}
+
+async function closeCurrent() {
+  const name = open?.name
+  open = undefined
+  if (name) await closeSqliteDatabase(name).catch(() => undefined)
+}
+
+async function connect(name: string): Promise<SQLiteDBConnection> {
+  if (open?.name === name) return open.database
+  await closeCurrent()
+  const known = localStore.getJson<string[]>(KNOWN_DATABASES) ?? []
+  if (!known.includes(name)) localStore.setJson(KNOWN_DATABASES, [...known, name])
+  const database = await openSqliteDatabase(name)
+  await upsertRow(database, '_probe', { ok: true, _pk: '__init__' })
+  await deleteRow(database, '_probe', '__init__')
+  open = { name, database }
+  return database
+}
+
+/** The encrypted database of the scope, or nothing where page memory has to do. */
+async function databaseOf(scope: StoreScope): Promise<SQLiteDBConnection | undefined> {
+  if (!isNativeApp()) return undefined
+  const wasOpen = open?.name === scope.database
+  try {
+    const database = await connect(scope.database)
+    if (!wasOpen) await takeInOutboxCopy(scope, database)
+    return database
+  } catch (error) {
+    console.warn('[local-db] SQLite unavailable, falling back to memory:', String(error))
+    return undefined
+  }
+}
+
+/** Writes kept outside while the database could not be opened would never be sent from there. */
+async function takeInOutboxCopy(scope: StoreScope, database: SQLiteDBConnection) {
+  const copy = pageTableOf(scope, OUTBOX_TABLE)
+  for (const row of copy.list()) {
+    await upsertRow(database, OUTBOX_TABLE, row)
+    copy.delete(row._pk)
+  }
+}
+
+// ---- rows in the database
+
+interface StoredRow {
+  pk: string
+  row_json: string
+}
+
+const upsertRow = (database: SQLiteDBConnection, table: string, row: KeyedRow) =>
+  database.run(
+    'INSERT OR REPLACE INTO local_rows (table_name, pk, row_json, updated_at) VALUES (?, ?, ?, ?)',
+    [table, row._pk, JSON.stringify(row), Date.now()],
+  )
+
+const deleteRow = (database: SQLiteDBConnection, table: string, key: string) =>
+  database.run('DELETE FROM local_rows WHERE table_name = ? AND pk = ?', [table, key])
+
+function parseRow({ pk, row_json }: StoredRow): KeyedRow[] {
+  try {
+    return [{ ...(JSON.parse(row_json) as Row), _pk: pk }]
+  } catch {
+    return []
+  }
+}
+
+/** One parse for all rows is several times faster than one for each; a damaged row costs only itself. */
+function parseRows(stored: StoredRow[]): KeyedRow[] {
+  try {
+    return JSON.parse(`[${stored.map(({ row_json }) => row_json).join()}]`) as KeyedRow[]
+  } catch {
+    return stored.flatMap(parseRow)
+  }
+}
+
+// ---- rows in page memory
+
+const pageTables = new Map<string, PageTable>()
+
+function pageTableOf(scope: StoreScope, table: string): PageTable {
+  const name = `${scope.copy}:${table}`
+  let rows = pageTables.get(name)
+  if (!rows) {
+    rows = pageTable(table === OUTBOX_TABLE ? `tlx-outbox-v1:${name}` : undefined)
+    pageTables.set(name, rows)
+  }
+  return rows
+}
+
+// ---- the store
+
+/** The row operations of one scope. Long work keeps to the scope it began with, whoever signs in meanwhile. */
+export function localRows(scope: StoreScope = storedScope()) {
+  const at = <T>(
+    table: string,
+    inDatabase: (database: SQLiteDBConnection) => Promise<T>,
+    inPage: (rows: PageTable) => T,
+  ) =>
+    inTurn(async () => {
+      const database = await databaseOf(scope)
+      return database ? inDatabase(database) : inPage(pageTableOf(scope, table))
+    })
+
+  return {
+    scope,
+
+    upsert(table: string, key: string | number, row: object): Promise<boolean> {
+      const keyed = { ...row, _pk: String(key) }
+      return at(
+        table,
+        async (database) => {
+          await upsertRow(database, table, keyed)
+          return true
+        },
+        (rows) => {
+          rows.upsert(keyed)
+          return true
+        },
+      )
+    },
+
+    get<T extends object = Row>(
+      table: string,
+      key: string | number,
+    ): Promise<(T & { _pk: string }) | undefined> {
+      return at(
+        table,
+        async (database) => {
+          const { values = [] } = await database.query(
+            'SELECT pk, row_json FROM local_rows WHERE table_name = ? AND pk = ? LIMIT 1',
+            [table, String(key)],
+          )
+          return (values as StoredRow[]).flatMap(parseRow)[0]
+        },
+        (rows) => rows.get(String(key)),
+      ) as Promise<(T & { _pk: string }) | undefined>
+    },
+
+    list<T extends object = Row>(table: string): Promise<(T & { _pk: string })[]> {
+      return at(
+        table,
+        async (database) => {
+          const { values = [] } = await database.query(
+            'SELECT pk, row_json FROM local_rows WHERE table_name = ? ORDER BY updated_at',
+            [table],
+          )
+          return parseRows(values as StoredRow[])
+        },
+        (rows) => rows.list(),
+      ) as Promise<(T & { _pk: string })[]>
+    },
+
+    delete(table: string, key: string | number): Promise<boolean> {
+      return at(
+        table,
+        async (database) => ((await deleteRow(database, table, String(key))).changes?.changes ?? 0) > 0,
+        (rows) => rows.delete(String(key)),
+      )
+    },
+  }
+}
+
+export type LocalRows = ReturnType<typeof localRows>
+
+export const localUpsert = (table: string, key: string | number, row: object) =>
+  localRows().upsert(table, key, row)
+export const localGet = <T extends object = Row>(table: string, key: string | number) =>
+  localRows().get<T>(table, key)
+export const localList = <T extends object = Row>(table: string) => localRows().list<T>(table)
+export const localDelete = (table: string, key: string | number) => localRows().delete(table, key)
+
+/** True when the encrypted database serves the store, false when page memory does. */
+export const openLocalStore = (scope = storedScope()) => inTurn(async () => Boolean(await databaseOf(scope)))
+
+export const isForcedOnline = () => build.forceOnline || localStore.get('tlx_force_online') === '1'
+
+/** Whether lists may be read from this device. */
+export const isLocalReadEnabled = async () => !isForcedOnline() && isNativeApp() && (await openLocalStore())
+
+/** Opens the database of the account that local storage names, and closes the one before. */
+export async function switchLocalDbScopeFromStorage() {
+  const scope = storedScope()
+  const changed = open?.name !== scope.database
+  return { dbName: scope.database, changed, persistent: await openLocalStore(scope) }
+}
+
+/**
+ * Takes the mirrored data off this device. Unsent writes are somebody's wage: while any database holds one,
+ * they stay, and with them the secret that makes them readable.
+ */
+export function clearLocalDatabase(): Promise<void> {
+  return inTurn(async () => {
+    if (isNativeApp()) await clearMirrors().catch(() => undefined)
+    await closeCurrent()
+  })
+}
+
+async function clearMirrors() {
+  let unsent = 0
+  for (const name of localStore.getJson<string[]>(KNOWN_DATABASES) ?? []) {
+    const database = await connect(name)
+    await database.run('DELETE FROM local_rows WHERE table_name <> ?', [OUTBOX_TABLE])
+    const { values = [] } = await database.query('SELECT COUNT(*) AS count FROM local_rows')
+    unsent += Number((values as { count: number }[])[0]?.count)
+  }
+  if (unsent) return
+  await forgetEncryptionSecret()
+  localStore.remove(KNOWN_DATABASES)
+}

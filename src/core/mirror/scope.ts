@@ -1,0 +1,46 @@
+import { localStore } from '@/platform/storage'
+
+/** Whose rows, and in which factory: nobody reads or sends what was stored for somebody else. */
+export interface StoreScope {
+  /** The encrypted database that holds them. */
+  database: string
+  /** What the outbox's copy in local storage is named after. */
+  copy: string
+}
+
+interface Person {
+  userId?: unknown
+  factoryId?: unknown
+  context?: unknown
+}
+
+interface StoredRecord {
+  id?: unknown
+  user_id?: unknown
+  factory_id?: unknown
+}
+
+const given = (id: unknown) => (id == null || id === '' ? undefined : String(id))
+const factoryOf = (id: unknown) => (given(id) === '0' ? undefined : given(id))
+
+export function resolveLocalDbScope({ userId, factoryId, context }: Person): string {
+  const user = given(userId)
+  const factory = context === 'personal' ? undefined : factoryOf(factoryId)
+  if (!user) return 'tlx_local'
+  return factory ? `tlx_${user}_f${factory}` : `tlx_${user}_personal`
+}
+
+/** The scope of the account that this device's local storage names now. */
+export function storedScope(): StoreScope {
+  const user = localStore.getJson<StoredRecord | null>('userInfo') ?? {}
+  const factory = localStore.getJson<StoredRecord | null>('factoryInfo')
+  const userId = given(user.id) ?? given(user.user_id)
+  const database = resolveLocalDbScope({
+    userId,
+    factoryId: given(factory?.id) ?? user.factory_id,
+    context: localStore.get('context'),
+  })
+  const ownFactory = factoryOf(user.factory_id)
+  const copy = !userId ? 'anon' : ownFactory ? `${userId}_f${ownFactory}` : `${userId}_personal`
+  return { database, copy }
+}

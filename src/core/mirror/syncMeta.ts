@@ -1,0 +1,22 @@
+import { localRows, type LocalRows } from './localDatabase'
+
+const META_TABLE = '_sync_meta'
+
+export async function readSyncMeta(name: string, db: LocalRows = localRows()): Promise<unknown> {
+  const row = await db.get(META_TABLE, name)
+  return row && 'value' in row ? row.value : row
+}
+
+export const writeSyncMeta = (name: string, value: unknown, db: LocalRows = localRows()) =>
+  db.upsert(META_TABLE, name, { value, updated_at: Date.now() })
+
+const isSet = (value: unknown) => value === true || value === 1 || value === '1'
+
+export const readSyncFlag = async (name: string, db?: LocalRows) => isSet(await readSyncMeta(name, db))
+
+/** Wages may be settled on this device only after the service has confirmed that it holds the whole picture. */
+export const isSettlementUnlocked = ({ db }: { db?: LocalRows } = {}) =>
+  readSyncFlag('settlement_unlocked', db)
+
+export const markSettlementUnlocked = (value: unknown, { db }: { db?: LocalRows } = {}) =>
+  writeSyncMeta('settlement_unlocked', isSet(value) ? '1' : '0', db)
