@@ -1,0 +1,231 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { connectClient, httpClient, path, type RequestConfig } from './client'
+import { ApiError, errorText } from './errors'
+
+const fetched = vi.fn<typeof fetch>()
+const notify = vi.fn()
+const session = { token: () => token, expire: vi.fn(() => void (token = '')) }
+let token = ''
+
+beforeEach(() => {
+  token = 'T1'
+  vi.stubGlobal('fetch', fetched)
+  connectClient({ session, notify })
+})
+
+afterEach(() => {
+  vi.useRealTimers()
+  vi.resetAllMocks()
+  session.expire.mockImplementation(() => void (token = ''))
+})
+
+const answer = (body: unknown, status = 200, headers = {}) =>
+  fetched.mockImplementationOnce(async () => new Response(JSON.stringify(body), { status, headers }))
+
+const sent = (call = 0) => {
+  const [url, init] = fetched.mock.calls[call]!
+  return { url, body: init?.body, method: init?.method, headers: init?.headers as Headers }
+}
+const reports = () =>
+  fetched.mock.calls
+    .filter(([url]) => url === '/api/logs/report')
+    .map(([, init]) => JSON.parse(String(init?.body)))
+
+async function failureOf(config: Partial<RequestConfig> = {}) {
+  const failure = await httpClient
+    .request({ url: '/factory/records', ...config })
+    .catch((error: unknown) => error)
+  expect(failure).toBeInstanceOf(ApiError)
+  return failure as ApiError
+}
+
+describe('an answer', () => {
+  it.each([
+    [{ code: 0, data: [1, 2], degraded: true }, [1, 2]],
+    [
+      { code: 200, data: { a: 1 }, meta: { degraded: [] }, message: 'M' },
+      { a: 1, meta: { degraded: [] }, degraded: true, message: 'M' },
+    ],
+    [{ code: 0, data: null }, null],
+    [{ code: 0, data: 7, degraded: true }, 7],
+  ])('%j gives its data', async (body, expected) => {
+    answer(body)
+    expect(await httpClient.get('/any')).toEqual(expected)
+    expect(notify).not.toHaveBeenCalled()
+  })
+
+  it.each<[string, number, unknown, { said?: string; failure: Partial<ApiError>; reported?: string }]>([
+    [
+      'a coded refusal',
+      200,
+      { code: 'E_RULE', message: 'M' },
+      { said: 'M', failure: { message: 'M', httpStatus: 400, apiCode: 'E_RULE' } },
+    ],
+    [
+      'a numbered refusal',
+      200,
+      { code: 1001 },
+      { said: '请求失败', failure: { httpStatus: 1001 }, reported: 'ApiBusinessError' },
+    ],
+    [
+      'a fault in a good answer',
+      200,
+      { code: 503, message: 'M' },
+      { said: 'M', failure: { httpStatus: 503 }, reported: 'ApiBusinessError' },
+    ],
+    ['no envelope', 200, null, { said: '请求失败', failure: { httpStatus: 400 } }],
+    [
+      'a guest of the factory',
+      200,
+      { code: 403, message: ' 非工厂用户 ' },
+      { failure: { message: ' 非工厂用户 ', httpStatus: 403 } },
+    ],
+    [
+      'a conflict',
+      409,
+      { code: 'CONFLICT', message: 'M', data: { server: { qty: 5 }, client: { quantity: 4 } } },
+      { said: 'M · 服务器数量=5 / 本地=4', failure: { httpStatus: 409, apiCode: 'CONFLICT' } },
+    ],
+    [
+      'a feature that is off',
+      403,
+      { error: 'FEATURE_DISABLED', data: { capability: 'sms' } },
+      {
+        failure: {
+          message: '该功能暂未开放',
+          httpStatus: 403,
+          apiCode: 'FEATURE_DISABLED',
+          capability: 'sms',
+        },
+      },
+    ],
+    [
+      'a server fault',
+      502,
+      { message: 'M' },
+      { said: 'M', failure: { httpStatus: 502, isTransportError: false }, reported: 'HttpError:502' },
+    ],
+    [
+      'a refusal',
+      422,
+      { code: 422, message: 'M' },
+      { said: 'M', failure: { httpStatus: 422, apiCode: 422 } },
+    ],
+  ])('that is %s fails', async (_, status, body, { said, failure, reported }) => {
+    answer(body, status, { 'x-request-id': 'r-1' })
+    expect(
+      await failureOf({ method: 'post', url: `/factory/records?page=${said}`, data: { password: 'p' } }),
+    ).toMatchObject(failure)
+    expect(notify.mock.calls.flat()).toEqual(said ? [said] : [])
+    expect(reports().map(({ error, component, extra }) => [error.name, component, extra.requestId])).toEqual(
+      reported ? [[reported, 'POST /factory/records', 'r-1']] : [],
+    )
+  })
+
+  it('that never comes is given up after ten seconds, and nobody knows what became of the request', async () => {
+    vi.useFakeTimers()
+    fetched.mockImplementationOnce(
+      (_, init) =>
+        new Promise((_, refuse) =>
+          init?.signal?.addEventListener('abort', () => refuse(new Error('aborted'))),
+        ),
+    )
+    const failure = failureOf({ url: '/slow' })
+    await vi.advanceTimersByTimeAsync(9999)
+    expect(notify).not.toHaveBeenCalled()
+    await vi.advanceTimersByTimeAsync(1)
+    expect(await failure).toMatchObject({ isTransportError: true, httpStatus: 0 })
+    expect(notify).toHaveBeenCalledWith('网络错误，请检查网络后重试')
+    expect(reports()[0].error.name).toBe('HttpError:0')
+  })
+
+  it('to work in the background shows no toast', async () => {
+    answer({ message: 'M' }, 500)
+    await failureOf({ quiet: true, url: '/quiet' })
+    expect(notify).not.toHaveBeenCalled()
+  })
+})
+
+describe('an expired sign-in', () => {
+  it('ends the session once, however many requests learn of it', async () => {
+    answer({ message: '请登录' }, 401)
+    answer({ message: '请登录' }, 401)
+    const [first, second] = await Promise.all([failureOf(), failureOf()])
+    expect(session.expire).toHaveBeenCalledTimes(1)
+    expect(notify.mock.calls).toEqual([['登录已过期，请重新登录']])
+    expect(first.message).toBe('登录已过期，请重新登录')
+    expect(first.httpStatus).toBeUndefined()
+    expect(second).toMatchObject({ message: '请登录', httpStatus: 401 })
+  })
+
+  it('is not what a wrong password means', async () => {
+    answer({ message: '密码错误' }, 401)
+    expect(
+      await failureOf({ method: 'post', url: '/independent/login', data: { password: 'secret' } }),
+    ).toMatchObject({
+      message: '密码错误',
+      httpStatus: 401,
+    })
+    expect(session.expire).not.toHaveBeenCalled()
+    expect(notify).not.toHaveBeenCalled()
+  })
+})
+
+it('carries no typed password in a failure', async () => {
+  answer({ message: 'M' }, 400)
+  expect(JSON.stringify(await failureOf({ method: 'post', data: { password: 'secret' } }))).not.toMatch(
+    /secret|T1/,
+  )
+})
+
+describe('a request', () => {
+  it.each<[string, Partial<RequestConfig>, string | null]>([
+    ['a read has no key', { idempotencyKey: 'k' }, null],
+    ['a write takes it from the options', { method: 'post', idempotencyKey: ' k ' }, 'k'],
+    [
+      'or from its headers',
+      { method: 'DELETE', headers: { 'idempotency-key': 'h' }, idempotencyKey: 'k' },
+      'h',
+    ],
+    ['blanks are no key', { method: 'put', idempotencyKey: '  ' }, null],
+  ])('names the entry it writes: %s', async (_, config, key) => {
+    answer({ code: 0 })
+    await httpClient.request({ url: '/x', ...config })
+    expect(sent().headers.get('Idempotency-Key')).toBe(key)
+  })
+
+  it('carries the token, except where a session is opened', async () => {
+    answer({ code: 0 })
+    answer({ code: 0 })
+    await httpClient.get('/independent/records', {
+      params: { month: '2026-03', place_id: undefined, q: 'a&b' },
+    })
+    await httpClient.post('/independent/login?from=share', {})
+    expect(sent()).toMatchObject({ url: '/api/independent/records?month=2026-03&q=a%26b', method: 'GET' })
+    expect(sent().headers.get('Authorization')).toBe('Bearer T1')
+    expect(sent().headers.get('X-Client-Platform')).toBe('web')
+    expect(sent(1).headers.has('Authorization')).toBe(false)
+  })
+
+  it('tells no body from an empty one', async () => {
+    answer({ code: 0 })
+    answer({ code: 0 })
+    await httpClient.post('/independent/logout')
+    await httpClient.post('/independent/mark-leave', {})
+    expect([sent().body, sent(1).body]).toEqual([undefined, '{}'])
+  })
+
+  it('keeps a value in its place of the address', () => {
+    expect(path`/factory/staff/${'7/../../admin?x'}/notes`).toBe(
+      '/factory/staff/7%2F..%2F..%2Fadmin%3Fx/notes',
+    )
+  })
+})
+
+it.each([
+  [new ApiError('toast', { response: { status: 400, data: { message: 'theirs' } } }), 'theirs'],
+  [new Error('own'), 'own'],
+  [undefined, 'F'],
+])('says the service’s words first', (error, expected) => {
+  expect(errorText(error, 'F')).toBe(expected)
+})

@@ -1,0 +1,50 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { cachedRead, clearGetCache, dropCachedKind } from './getCache'
+
+const ask = vi.fn(async () => ask.mock.calls.length)
+const dashboard = () => cachedRead('dashboard', 'home', ask)
+const staff = (query: object) => cachedRead('staff', JSON.stringify(query), ask)
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => {
+  vi.useRealTimers()
+  vi.clearAllMocks()
+  clearGetCache()
+})
+
+it('asks again after a minute, for staff after five', async () => {
+  await dashboard()
+  await staff({})
+  vi.advanceTimersByTime(59_000)
+  await dashboard()
+  expect(ask).toHaveBeenCalledTimes(2)
+  vi.advanceTimersByTime(2000)
+  await dashboard()
+  await staff({})
+  expect(ask).toHaveBeenCalledTimes(3)
+  vi.advanceTimersByTime(240_000)
+  await staff({})
+  expect(ask).toHaveBeenCalledTimes(4)
+})
+
+it('drops a kind with all its queries, and keeps no failure', async () => {
+  await staff({})
+  await staff({ page: 1 })
+  await dashboard()
+  dropCachedKind('staff')
+  expect([await staff({}), await staff({ page: 1 }), await dashboard()]).toEqual([4, 5, 3])
+  dropCachedKind('dashboard')
+  ask.mockRejectedValueOnce(new Error('offline'))
+  await expect(dashboard()).rejects.toThrow('offline')
+  expect(await dashboard()).toBe(7)
+})
+
+it('keeps no answer that was asked for before a write', async () => {
+  let answer: (value: number) => void = () => undefined
+  ask.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
+  const early = dashboard()
+  dropCachedKind('dashboard')
+  answer(100)
+  expect(await early).toBe(100)
+  expect(await dashboard()).toBe(2)
+})
