@@ -1,0 +1,330 @@
+import { httpClient, type HttpClient } from '@/core/http/client'
+import { recoverSyncingOutboxItems } from '@/core/outbox/outbox'
+import {
+  isLocalReadEnabled,
+  localRows,
+  storedScope,
+  switchLocalDbScopeFromStorage,
+  type LocalRows,
+  type Row,
+} from './localDatabase'
+import { markSettlementUnlocked, readSyncFlag, readSyncMeta, writeSyncMeta } from './syncMeta'
+
+export { isSettlementUnlocked, markSettlementUnlocked } from './syncMeta'
+
+type Http = Pick<HttpClient, 'get' | 'post'>
+
+/** Which layer of the service's sync a mirrored table belongs to. */
+const LAYERS = {
+  L1: ['factory_users', 'work_groups', 'group_members', 'factory_roles'],
+  L2: ['factory_products', 'warehouses', 'materials'],
+  L3: ['inventory', 'factory_records', 'attendance_records'],
+  L4: [
+    'factory_sales',
+    'factory_purchases',
+    'factory_salaries',
+    'factory_budgets',
+    'factory_borrowing_requests',
+  ],
+  L5: ['secondment_records', 'announcements', 'announcement_groups', 'announcement_reads'],
+} as const
+
+export type SnapshotTable = (typeof LAYERS)[keyof typeof LAYERS][number]
+
+const layerOf = (table: SnapshotTable) =>
+  Object.entries(LAYERS).find(([, tables]) => (tables as readonly string[]).includes(table))![0]
+
+const rowsOf = (value: unknown) => (Array.isArray(value) ? (value as Row[]) : [])
+const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
+
+/** An answer that arrives after somebody else signed in belongs to nobody's mirror. */
+function assertSameAccount({ scope }: LocalRows) {
+  if (storedScope().database !== scope.database) throw new Error('account changed during sync')
+}
+
+// ---- the change feed
+
+const PAGE_OF_CHANGES = 500
+
+interface ChangeOptions {
+  cursor?: number
+  limit?: number
+  http?: Http
+}
+
+export async function fetchChanges({
+  cursor = 0,
+  limit = PAGE_OF_CHANGES,
+  http = httpClient,
+}: ChangeOptions = {}) {
+  const answer = Object(await http.get('/sync/changes', { params: { cursor, limit }, quiet: true })) as Row
+  return {
+    rows: rowsOf(answer.rows),
+    next_cursor: Number(answer.next_cursor) || cursor,
+    permission_version: Number(answer.permission_version) || 1,
+    table_ready: answer.table_ready !== false,
+    server_time: answer.server_time,
+  }
+}
+
+function payloadOf(payload: unknown): Row | undefined {
+  try {
+    const row = typeof payload === 'string' ? JSON.parse(payload) : payload
+    return row !== null && typeof row === 'object' && !Array.isArray(row) ? row : undefined
+  } catch {
+    return undefined
+  }
+}
+
+function normalizeChange(change: Row) {
+  const table = String(change?.table ?? change?.table_name ?? '').trim()
+  const pk = String(change?.pk ?? change?.row_pk ?? '')
+  return { table, pk, isDelete: change?.op === 'delete', payload: payloadOf(change?.payload) }
+}
+
+async function applyChanges(changes: Row[], db: LocalRows) {
+  const counts = { applied: 0, skipped: 0, upserts: 0, deletes: 0 }
+  for (const change of changes) {
+    const { table, pk, isDelete, payload } = normalizeChange(change)
+    if (!table || !pk) {
+      counts.skipped++
+      continue
+    }
+    if (isDelete) await db.delete(table, pk)
+    else
+      await db.upsert(
+        table,
+        pk,
+        payload && (payload.id ?? payload._pk) != null ? payload : { ...payload, id: pk },
+      )
+    counts[isDelete ? 'deletes' : 'upserts']++
+    counts.applied++
+  }
+  return counts
+}
+
+/** Brings one page of changes into the mirror and remembers how far it came. */
+export async function pullChanges({
+  cursor,
+  limit,
+  useStoredCursor = false,
+  http,
+  db = localRows(),
+}: ChangeOptions & { useStoredCursor?: boolean; db?: LocalRows } = {}) {
+  const stored = useStoredCursor ? Number(await readSyncMeta('changes_cursor', db)) || 0 : 0
+  const page = await fetchChanges({ cursor: cursor ?? stored, limit, http })
+  assertSameAccount(db)
+  const counts = await applyChanges(page.rows, db)
+  await writeSyncMeta('changes_cursor', page.next_cursor, db)
+  await writeSyncMeta('permission_version', page.permission_version, db)
+  return { ...page, ...counts, cursor: page.next_cursor }
+}
+
+// ---- snapshots
+
+interface SnapshotOptions {
+  layer?: string
+  table: string
+  afterId?: string
+  limit?: number
+  http?: Http
+}
+
+export async function fetchSnapshotPage({
+  layer,
+  table,
+  afterId,
+  limit = 200,
+  http = httpClient,
+}: SnapshotOptions) {
+  if (!table) throw new Error('table required')
+  const params = { layer, table, after_id: afterId || undefined, limit }
+  const answer = Object(await http.get('/sync/snapshot', { params, quiet: true })) as Row
+  return {
+    rows: rowsOf(answer.rows),
+    next_after_id: String(answer.next_after_id ?? afterId ?? ''),
+    has_more: answer.has_more === true,
+    table_ready: answer.table_ready !== false,
+    layer: answer.layer ?? layer,
+    table: answer.table ?? table,
+    schema_version: Number(answer.schema_version) || 1,
+    factory_id: answer.factory_id,
+    error: answer.error ? String(answer.error) : undefined,
+    server_time: answer.server_time,
+  }
+}
+
+export async function pullSnapshot({
+  layer,
+  table,
+  afterId = '',
+  limit,
+  maxPages = 50,
+  pkField = 'id',
+  http,
+  db = localRows(),
+}: SnapshotOptions & { maxPages?: number; pkField?: string; db?: LocalRows }) {
+  const counts = { pages: 0, applied: 0, skipped: 0 }
+  let page
+  do {
+    page = await fetchSnapshotPage({ layer, table, afterId, limit, http })
+    assertSameAccount(db)
+    counts.pages++
+    if (!page.table_ready && page.error === 'table_missing') break
+    for (const row of page.rows) {
+      const key = row[pkField] ?? row.id ?? row._pk
+      if (key == null) counts.skipped++
+      else {
+        await db.upsert(table, String(key), row)
+        counts.applied++
+      }
+    }
+    afterId = page.next_after_id
+  } while (page.has_more && page.rows.length && counts.pages < maxPages)
+  await writeSyncMeta(`snapshot_${table}_after_id`, afterId, db)
+  const { table_ready, schema_version, error } = page
+  const has_more = page.has_more && page.rows.length > 0
+  return { table, layer, ...counts, next_after_id: afterId, has_more, table_ready, schema_version, error }
+}
+
+export interface SeedOptions {
+  force?: boolean
+  verify?: boolean
+  http?: Http
+  db?: LocalRows
+}
+
+const seededFlag = (table: string) => `snapshot_seeded_${table}`
+
+export const isSeeded = (table: string, db?: LocalRows) => readSyncFlag(seededFlag(table), db)
+
+const withoutKey = ({ _pk, ...row }: Row): Row => row
+const rowsIn = async (table: string, db: LocalRows) => (await db.list(table)).map(withoutKey)
+
+/** Fills a mirrored table once; afterwards the change feed keeps it current. */
+export async function seedLocalTable({
+  layer,
+  table,
+  force = false,
+  verify = true,
+  http = httpClient,
+  db = localRows(),
+}: SeedOptions & { layer: string; table: string }) {
+  if (!layer || !table) throw new Error('layer and table required')
+  if (!(await isLocalReadEnabled()))
+    return { skipped: true, reason: 'local_read_disabled', applied: 0, table }
+  if (!force && (await isSeeded(table, db))) {
+    const rows = await rowsIn(table, db)
+    return { skipped: true, reason: 'already_seeded', table, layer, applied: rows.length, rows }
+  }
+  const snapshot = await pullSnapshot({ layer, table, http, db })
+  if (snapshot.table_ready && !snapshot.error) await writeSyncMeta(seededFlag(table), '1', db)
+  const rows = await rowsIn(table, db)
+  const answer =
+    verify && snapshot.table_ready ? await verifySnapshot(table, rows.length, snapshot, http, db) : undefined
+  return {
+    skipped: false,
+    table,
+    layer,
+    applied: snapshot.applied,
+    pages: snapshot.pages,
+    rows,
+    verify: answer,
+    settlement_unlocked: answer?.settlement_unlocked === true,
+  }
+}
+
+async function verifySnapshot(
+  table: string,
+  count: number,
+  { schema_version }: { schema_version: number },
+  http: Http,
+  db: LocalRows,
+): Promise<Row | undefined> {
+  try {
+    const answer = await http.post<Row>(
+      '/sync/verify',
+      { table_counts: { [table]: count }, schema_version },
+      { quiet: true },
+    )
+    if (answer?.settlement_unlocked === true) await markSettlementUnlocked('1', { db })
+    return answer
+  } catch (error) {
+    console.warn('[p2-r] snapshot verify failed:', messageOf(error))
+    return undefined
+  }
+}
+
+export const seederOf =
+  (table: SnapshotTable) =>
+  (options: SeedOptions = {}) =>
+    seedLocalTable({ ...options, layer: layerOf(table), table })
+
+export const seedFactoryProducts = seederOf('factory_products')
+export const seedFactoryUsers = seederOf('factory_users')
+export const seedWorkGroups = seederOf('work_groups')
+export const seedFactorySales = seederOf('factory_sales')
+
+// ---- the bootstrap
+
+const PAUSE_MS = 5000
+
+interface NativeSyncOptions {
+  force?: boolean
+  seedProducts?: boolean
+  verifySeed?: boolean
+  http?: Http
+  db?: LocalRows
+  now?: () => number
+}
+
+async function bootstrap({
+  seedProducts = true,
+  verifySeed = false,
+  http,
+  db = localRows(),
+}: NativeSyncOptions) {
+  try {
+    const { applied, skipped, cursor, upserts, deletes } = await pullChanges({
+      useStoredCursor: true,
+      http,
+      db,
+    })
+    const seed = seedProducts
+      ? await seedFactoryProducts({ verify: verifySeed === true, http, db })
+      : undefined
+    return { skipped: false, pull: { applied, skipped, cursor, upserts, deletes }, seed }
+  } catch (error) {
+    console.warn('[p2-r] native sync bootstrap failed:', messageOf(error))
+    return { skipped: false, error: messageOf(error) }
+  }
+}
+
+let last:
+  { dbName: string | undefined; startedAt: number; running?: ReturnType<typeof bootstrap> } | undefined
+
+export async function runNativeSync(options: NativeSyncOptions = {}) {
+  const { force = false, now = Date.now } = options
+  const { dbName } = await switchLocalDbScopeFromStorage().catch(() => ({ dbName: undefined }))
+  const outboxRecovered = (await recoverSyncingOutboxItems().catch(() => [])).length
+  const about = { dbName, outboxRecovered }
+  if (!(await isLocalReadEnabled()))
+    return { ...about, skipped: true, reason: 'not_native_or_local_disabled' }
+
+  const same = !force && last?.dbName === dbName ? last : undefined
+  if (same?.running) return { ...about, ...(await same.running) }
+  if (same && now() - same.startedAt < PAUSE_MS) return { ...about, skipped: true, reason: 'throttled' }
+
+  const running = bootstrap(options)
+  const mine = (last = { dbName, startedAt: now(), running: running as typeof running | undefined })
+  const result = await running
+  mine.running = undefined
+  return { ...about, ...result }
+}
+
+/** Runs the sync behind the current step; nobody waits for it and nobody sees it fail. */
+export function scheduleNativeSync(options?: NativeSyncOptions): void {
+  Promise.resolve()
+    .then(() => runNativeSync(options))
+    .catch((error) => console.warn('[p2-r] schedule native sync failed:', messageOf(error)))
+}
