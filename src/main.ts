@@ -1,7 +1,23 @@
 import { createPinia } from 'pinia'
 import { createApp } from 'vue'
+import { connectClient } from '@/core/http/client'
+import { sessionPort } from '@/core/stores/session'
+import { holdMpTicket } from '@/platform/miniProgram'
 import App from '@/shell/App.vue'
+import { installFaultHandlers } from '@/shell/faults'
 import { appRouter } from '@/shell/router'
+import { installStaleChunkGuard } from '@/shell/staleChunk'
+import { startWhenAllowed } from '@/shell/start'
+import { initThemeMode } from '@/ui/themeMode'
+import { toast } from '@/ui/toast'
 import '@/ui/theme.css'
 
-createApp(App).use(createPinia()).use(appRouter).mount('#app')
+installStaleChunkGuard()
+holdMpTicket()
+initThemeMode()
+
+const app = createApp(App).use(createPinia())
+connectClient({ session: sessionPort, notify: toast.fail })
+installFaultHandlers(app)
+app.use(appRouter).mount('#app')
+startWhenAllowed(appRouter)

@@ -1,0 +1,38 @@
+import { httpClient as http, path, type RequestOptions } from '../http/client'
+import type { ListReply } from '../http/readList'
+import type { MemoItem, NotificationItem, PlatformNotice } from '../records/messages'
+
+interface MemoQuery {
+  page?: number
+  pageSize?: number
+  tag?: string
+  search?: string
+  /** "0" open only, "1" done only. */
+  done?: '0' | '1'
+}
+
+export type NewMemo = Pick<MemoItem, 'title' | 'content' | 'tags' | 'remind_at'>
+type Quiet = Pick<RequestOptions, 'quiet'>
+
+/** The message centre, the user's memos and the operators' notices. */
+export const messagesApi = {
+  getNotifications: (query: { page?: number; pageSize?: number; unreadOnly?: 1 }) =>
+    http.get<ListReply<NotificationItem>>('/notifications', { params: query }),
+  getUnreadNotificationCount: () => http.get<{ count: number }>('/notifications/unread-count'),
+  getNotificationDetail: (id: number) => http.get<NotificationItem>(path`/notifications/${id}`),
+  markNotificationRead: (id: number) => http.post(path`/notifications/${id}/read`),
+  markAllNotificationsRead: () => http.post('/notifications/read-all'),
+
+  getMemoTags: () => http.get<{ tags: string[] }>('/memos/tags'),
+  getMemos: (query: MemoQuery, options?: Quiet) =>
+    http.get<MemoItem[] | ListReply<MemoItem>>('/memos', { ...options, params: query }),
+  createMemo: (memo: NewMemo) => http.post('/memos', memo),
+  updateMemo: (id: number, changes: Partial<MemoItem>, options?: Quiet) =>
+    http.put(path`/memos/${id}`, changes, options),
+  deleteMemo: (id: number) => http.delete(path`/memos/${id}`),
+
+  getUnreadPlatformNotices: (options?: Quiet) =>
+    http.get<{ list: PlatformNotice[] }>('/platform-notices/unread', options),
+  markPlatformNoticeRead: (id: number, options?: Quiet) =>
+    http.post(path`/platform-notices/${id}/read`, undefined, options),
+}

@@ -1,0 +1,31 @@
+import type { Flag } from './user'
+
+/** A message of the user's message centre. */
+export interface NotificationItem {
+  id: number
+  /** "employment_invite": `content` is the JSON text of an invitation to join a factory. */
+  type: string
+  title: string
+  summary: string
+  content: string
+  created_at: string
+  is_read: Flag
+}
+
+export interface MemoItem {
+  id: number
+  title: string | null
+  content: string
+  tags: string | null
+  /** Local date and time; null for no reminder. */
+  remind_at: string | null
+  is_done: Flag
+  created_at: string
+}
+
+/** What the service's operators tell all users. */
+export interface PlatformNotice {
+  id?: number
+  title?: string
+  content?: string
+}

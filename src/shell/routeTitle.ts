@@ -1,0 +1,17 @@
+import { watch } from 'vue'
+import { useRoute } from 'vue-router'
+
+/** Tells the tab and screen readers which page this is. */
+export function announceRouteTitle() {
+  const route = useRoute()
+  watch(
+    () => route.fullPath,
+    () => {
+      const title = route.meta.title || document.title || 'Kelvra'
+      const announcer = document.getElementById('route-announcer')
+      if (announcer) announcer.textContent = `已进入${title}`
+      if (title !== document.title) document.title = `${title} - Kelvra`
+    },
+    { immediate: true, flush: 'post' },
+  )
+}

@@ -1,0 +1,46 @@
+import type { RouteLocationNormalized } from 'vue-router'
+
+type Place = Pick<RouteLocationNormalized, 'path' | 'name'>
+
+/** Another page, and not only another filter or tab of the same one. */
+export const isPageChange = (to: Place, from?: Place) =>
+  !from?.name || to.path !== from.path || Boolean(to.name && to.name !== from.name)
+
+/** Areas of the frames and pages that scroll by themselves. */
+const KNOWN_AREAS = [
+  '.desktop-main',
+  '.main-area',
+  '.factory-mobile-content',
+  '.factory-mobile-layout',
+  '.worker-layout',
+  '.independent-records',
+  '.records-tab',
+  '.bookkeeping-page',
+  '.bk-page',
+  '.van-pull-refresh',
+].join()
+const POSSIBLE_AREAS = '[style*="overflow"], .page, .page-body, .scroll-content'
+const LAID_OVER = '.overlay, .van-popup, .van-dialog, .van-action-sheet, .desktop-sidebar, .sidebar-menu'
+
+function scrollsByItself(area: HTMLElement): boolean {
+  if (area.closest(LAID_OVER) || area.scrollHeight <= area.clientHeight + 8) return false
+  return /auto|scroll/.test(getComputedStyle(area).overflowY)
+}
+
+const toTop = (area: Element) => {
+  if (area.scrollTop) area.scrollTop = 0
+}
+
+function scrollDocument() {
+  toTop(document.scrollingElement ?? document.documentElement)
+  toTop(document.body)
+  if (window.scrollX || window.scrollY) window.scrollTo(0, 0)
+}
+
+export function resetScrollPositions() {
+  scrollDocument()
+  document.querySelectorAll(KNOWN_AREAS).forEach(toTop)
+  for (const area of document.querySelectorAll<HTMLElement>(POSSIBLE_AREAS))
+    if (scrollsByItself(area)) toTop(area)
+  requestAnimationFrame(scrollDocument)
+}

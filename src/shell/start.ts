@@ -1,0 +1,52 @@
+import type { Router } from 'vue-router'
+import { useUserStore } from '@/core/stores/user'
+import { errorText } from '@/core/http/errors'
+import { installHarmonyBackListener } from '@/platform/harmony'
+import { CONSENT_EVENT, hasPrivacyConsent } from './consent'
+import { closeTopOverlay, hasOpenOverlay } from './overlays'
+
+const MEMO_CHECK_MS = 30_000
+
+/** A step that fails is logged and holds up none of the others. */
+async function attempt(step: () => unknown, complaint: string) {
+  try {
+    await step()
+  } catch (failure) {
+    console.warn(complaint, errorText(failure))
+  }
+}
+
+async function takeOverMpSession() {
+  const { consumeMpTicketIfPresent } = await import('./mpSession')
+  if (!(await consumeMpTicketIfPresent())) return
+  const { routeAfterLogin } = await import('@/account/login/afterSignIn')
+  routeAfterLogin(useUserStore().userInfo ?? {})
+}
+
+async function sendWaitingWrites() {
+  const { flushOutboxAtStartup, installOnlineOutboxFlush } = await import('./outboxFlush')
+  installOnlineOutboxFlush()
+  await flushOutboxAtStartup()
+}
+
+function watchDueMemos(router: Router) {
+  setInterval(async () => {
+    if (document.hidden || !useUserStore().token) return
+    const { checkDueMemos } = await import('./dueMemos')
+    await checkDueMemos(router)
+  }, MEMO_CHECK_MS)
+}
+
+/** Everything that talks to the outside world on its own. */
+async function startAfterConsent(router: Router) {
+  watchDueMemos(router)
+  // The ticket may bring another person: what waits goes out only when it is settled whose session this is.
+  await attempt(takeOverMpSession, '[main] mp ticket bootstrap skipped')
+  await attempt(sendWaitingWrites, '[main] Outbox 启动补交失败（不影响登录与主流程）')
+}
+
+export function startWhenAllowed(router: Router) {
+  installHarmonyBackListener({ closeOverlay: () => hasOpenOverlay() && (closeTopOverlay(), true) })
+  if (hasPrivacyConsent()) void startAfterConsent(router)
+  else window.addEventListener(CONSENT_EVENT, () => void startAfterConsent(router), { once: true })
+}
