@@ -32,3 +32,15 @@ export const sessionPort: SessionPort = {
     else if (currentAppPath() !== '/login') hardNavigate('/login')
   },
 }
+
+/** Signs out here and, inside the mini-program, in its host too, which then shows its own sign-in page. */
+export async function logoutEverywhere(store: { logout(): void }, leave?: () => unknown): Promise<boolean> {
+  store.logout()
+  if (!isInMpWebView()) {
+    leave?.()
+    return false
+  }
+  await postMpMessage({ type: 'logout' })
+  await navigateToMpLogin()
+  return true
+}

@@ -1,5 +1,6 @@
 import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
+import { forgetServiceAnswers } from '@/platform/pageCache'
 import { localStore } from '@/platform/storage'
 import { errorText } from '../http/errors'
 import { httpClient } from '../http/client'
@@ -142,6 +143,7 @@ export const useUserStore = defineStore('user', () => {
     token.value = ''
     userInfo.value = {}
     for (const key of ['token', 'userInfo', 'context']) localStore.remove(key)
+    void forgetServiceAnswers()
   }
 
   return {
