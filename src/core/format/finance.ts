@@ -7,12 +7,12 @@ export { readList as unwrapList } from '../http/readList'
 export const FINANCE_PERMISSIONS = { READ: 'finance.report.view', MANAGE: 'finance.manage' } as const
 
 export const PROFIT_BASES = [
-  { key: 'operating', label: '经营利润', description: '现有经营报表口径，供日常经营趋势参考' },
-  { key: 'accounting', label: '核算中利润', description: '凭证已生成但期间尚未结账，允许补录与差异' },
+  { key: 'operating', label: '经营利润', desc: '现有经营报表口径，供日常经营趋势参考' },
+  { key: 'accounting', label: '核算中利润', desc: '凭证已生成但期间尚未结账，允许补录与差异' },
   {
     key: 'closed',
     label: '已结账税前利润',
-    description: '期间凭证、库存成本、工资与对账完成后结转的税前口径',
+    desc: '期间凭证、库存成本、工资与对账完成后结转的税前口径',
   },
 ] as const
 

@@ -1,0 +1,85 @@
+import type { Yuan } from './independent'
+import type { Flag } from './user'
+
+export interface FactoryProduct {
+  id: number
+  name: string
+  product_name?: string
+  category?: string | null
+  specification?: string | null
+  unit?: string
+  unit_id?: number | null
+  unit_price?: Yuan | null
+  product_type?: string
+  price_mode?: 'per_piece' | 'per_weight'
+  wage_mode?: 'individual' | 'pipeline'
+  default_warehouse_id?: number | null
+  default_weight_per_unit?: number | null
+  /** Percent of the price that a defective or scrapped piece still earns. */
+  defective_settle_pct?: number
+  scrap_settle_pct?: number
+  status?: string
+  total_tiers?: number
+  priced_tiers?: number
+  tier_price_min?: Yuan | null
+  tier_price_max?: Yuan | null
+  tier_rate_unit_name?: string | null
+  bom_item_count?: number
+}
+
+/** A factory worker's output; weighed products count their net kilograms. */
+export interface ProductionRecord {
+  id: number
+  user_id?: number
+  user_name?: string | null
+  product_id?: number
+  product_name?: string | null
+  quantity?: number
+  unit?: string
+  unit_price?: Yuan
+  amount?: Yuan
+  work_date?: string
+  work_time?: string
+  /** Recorded for a past day. */
+  is_retroactive?: Flag
+  gross_weight?: number | null
+  tare_weight?: number | null
+  net_weight?: number | null
+  quality?: string | null
+  privacy?: Flag
+  photo_url?: string | null
+  created_at?: string
+}
+
+export type NewProductionRecord = Partial<Omit<ProductionRecord, 'id' | 'user_name' | 'created_at'>>
+
+export type DispatchStatus = 'pending' | 'accepted' | 'in_progress' | 'completed' | 'cancelled'
+
+/** A work order given to a worker. */
+export interface DispatchOrder {
+  id: number
+  product_id: number
+  product_name: string
+  target_quantity: number
+  completed_quantity?: number
+  shortfall_quantity?: number
+  unit_price?: Yuan
+  deadline?: string | null
+  priority?: 'normal' | 'urgent'
+  assignee_id?: number
+  assignee_name?: string
+  issuer_name?: string
+  remark?: string | null
+  status: DispatchStatus
+  close_reason?: string | null
+  created_at?: string
+  completed_at?: string | null
+}
+
+/** What the service makes of a scanned label. */
+export interface ScanResolution {
+  code_type: 'product' | 'dispatch_order'
+  product?: FactoryProduct
+  order?: Pick<DispatchOrder, 'id' | 'status'>
+  hint?: string
+}

@@ -1,0 +1,134 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { httpClient } from '../http/client'
+import { cachedRead } from '../http/getCache'
+import { clearLocalDatabase } from '../mirror/localDatabase'
+import { sessionPort, startSession } from './session'
+import { useUserStore } from './user'
+
+const address = vi.hoisted(() => ({ currentAppPath: vi.fn(() => '/home'), hardNavigate: vi.fn() }))
+vi.mock('@/platform/address', () => address)
+vi.mock('../mirror/localDatabase', () => ({ clearLocalDatabase: vi.fn(async () => undefined) }))
+vi.mock('../mirror/sync', () => ({ scheduleNativeSync: vi.fn() }))
+
+const boss = { id: 2, name: '老板', factory_id: 9, factory_name: '五金厂', factory_role: 'boss' as const }
+const worker = { id: 1, name: '工友', role: 'independent', factory_id: null, factory_role: null }
+const stored = () => Object.fromEntries(Object.entries(localStorage).sort())
+const restart = () => setActivePinia(createPinia())
+
+beforeEach(() => {
+  localStorage.clear()
+  restart()
+})
+afterEach(() => void vi.restoreAllMocks())
+
+describe('a session', () => {
+  it('survives a reload', () => {
+    startSession({ token: 'T', user: boss })
+    restart()
+    const user = useUserStore()
+    expect(user.$state).toMatchObject({
+      token: 'T',
+      currentContext: 'factory',
+      factoryInfo: { id: 9, name: '五金厂', role: 'boss' },
+      userInfo: boss,
+    })
+    expect([user.currentRole, user.isBoss, user.hasPermission('anything')]).toEqual(['boss', true, true])
+  })
+
+  it('gives the next user nothing of the last one', async () => {
+    startSession({ token: 'T2', user: { ...boss, admin_role: 'super_admin' } })
+    useUserStore().permissions = ['wages.pay']
+    await cachedRead('dashboard', 'home', async () => 'the boss’s figures')
+    startSession({ token: 'T1', user: worker })
+    const user = useUserStore()
+    expect(user.userInfo).toEqual(worker)
+    expect([user.isBoss, user.isSuperAdmin, user.hasFactory, user.hasPermission('wages.pay')]).toEqual(
+      Array(4).fill(false),
+    )
+    expect(stored()).toEqual({ context: 'personal', token: 'T1', userInfo: JSON.stringify(worker) })
+    expect(await cachedRead('dashboard', 'home', async () => 'own')).toBe('own')
+  })
+
+  it('that expired leaves the device signed out and opens the sign-in page', () => {
+    startSession({ token: 'T', user: boss })
+    sessionPort.expire()
+    expect(sessionPort.token()).toBe('')
+    expect(stored()).toEqual({})
+    expect(useUserStore().userInfo).toEqual({})
+    expect(useUserStore().currentRole).toBe('independent')
+    expect(clearLocalDatabase).toHaveBeenCalledTimes(1)
+    expect(address.hardNavigate.mock.calls).toEqual([['/login']])
+  })
+})
+
+describe('the user’s record', () => {
+  it('takes new fields over old ones, and starts empty for another user', () => {
+    const user = useUserStore()
+    user.setUserInfo(boss)
+    user.setUserInfo({ nickname: '阿强' })
+    expect(user.userInfo).toEqual({ ...boss, nickname: '阿强' })
+    user.setFactoryInfo({ id: 9, name: '五金厂', role: 'boss' })
+    user.setUserInfo({ id: 5 })
+    expect([user.userInfo, user.factoryInfo, user.currentContext]).toEqual([{ id: 5 }, null, 'personal'])
+  })
+
+  it('follows a factory only when it has an id', () => {
+    const user = useUserStore()
+    user.setUserInfo(worker)
+    user.setFactoryInfo({ name: '无号' })
+    expect([user.currentContext, user.userInfo]).toEqual(['personal', worker])
+    user.setFactoryInfo(null)
+    expect(localStorage.factoryInfo).toBe('null')
+    restart()
+    expect(useUserStore().factoryInfo).toBeNull()
+  })
+
+  it.each([
+    ['director', false, false],
+    ['inspector', true, false],
+    ['worker', false, true],
+    [undefined, false, true],
+  ] as const)('reads the role %s', (role, isManager, isWorkerOnly) => {
+    const user = useUserStore()
+    user.setFactoryInfo({ id: 9, role })
+    expect([user.isManager, user.isWorkerOnly]).toEqual([isManager, isWorkerOnly])
+  })
+})
+
+describe('permissions', () => {
+  const answer = (value: unknown) => vi.spyOn(httpClient, 'get').mockResolvedValue(value)
+
+  it('join what is listed with what is granted, and take over the role the service sees', async () => {
+    startSession({ token: 'T', user: { ...boss, factory_role: 'worker' } })
+    const user = useUserStore()
+    const snapshot = {
+      factory_id: 9,
+      role: 'manager',
+      effective_capabilities: ['a', { key: 'b' }, { key: '' }],
+    }
+    answer({ permissions: ['a', 'c'], capability_snapshot: { ...snapshot, factory_id: 8 } })
+    expect(await user.fetchPermissions()).toEqual(['a', 'c', 'b'])
+    expect(user.currentRole).toBe('worker')
+    answer({ permissions: ['a'], capability_snapshot: snapshot })
+    await user.fetchPermissions()
+    expect([user.currentRole, user.factoryInfo?.role]).toEqual(['manager', 'manager'])
+    answer(['x', 'x'])
+    expect([await user.fetchPermissions(), user.capabilitySnapshot]).toEqual([['x'], null])
+  })
+
+  it('are none after a failure, and never those of whoever was signed in when they were asked for', async () => {
+    vi.spyOn(console, 'error').mockReturnValue()
+    startSession({ token: 'T', user: boss })
+    const user = useUserStore()
+    let late: (value: unknown) => void = () => undefined
+    vi.spyOn(httpClient, 'get').mockReturnValueOnce(new Promise((resolve) => (late = resolve)))
+    const asked = user.fetchPermissions()
+    startSession({ token: 'T1', user: worker })
+    late(['wages.pay'])
+    expect(await asked).toEqual([])
+    user.permissions = ['old']
+    vi.spyOn(httpClient, 'get').mockRejectedValueOnce(new Error('offline'))
+    expect(await user.fetchPermissions()).toEqual([])
+  })
+})
