@@ -1,6 +1,7 @@
 import { currentToken, httpClient, type HttpClient, type WriteOptions } from '@/core/http/client'
-import { conflictFromError } from '@/core/http/errors'
+import { ApiError, conflictFromError, errorText } from '@/core/http/errors'
 import { localRows, OUTBOX_TABLE, storedScope, type StoreScope } from '@/core/mirror/localDatabase'
+import { timeKey } from '@/platform/keys'
 import { localStore } from '@/platform/storage'
 import {
   isDiscardable,
@@ -57,10 +58,7 @@ function ownScope(): StoreScope {
   return own
 }
 
-export function newOutboxKey(): string {
-  if (typeof crypto.randomUUID === 'function') return crypto.randomUUID()
-  return `ob-${Date.now()}-${Math.random().toString(36).slice(2, 10).padEnd(8, '0')}`
-}
+export const newOutboxKey = () => ('randomUUID' in crypto ? crypto.randomUUID() : timeKey('ob-'))
 
 // ---- the stored rows
 
@@ -135,8 +133,8 @@ export async function sendOutboxItem<T>(
   }
 }
 
-async function recordFailure(sending: OutboxItem, error: unknown): Promise<Error> {
-  const failure = error instanceof Error ? error : new Error(String(error))
+async function recordFailure(sending: OutboxItem, error: unknown): Promise<ApiError> {
+  const failure = error instanceof ApiError ? error : new ApiError(errorText(error, ''))
   const found = conflictFromError(error)
   const phase = found ? 'conflict' : isRejection(error) ? 'rejected' : 'failed'
   const mark = phase === 'rejected' ? markRejected : markFailed

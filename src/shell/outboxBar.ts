@@ -1,0 +1,123 @@
+import { getApiBaseUrl } from '@/core/http/client'
+import type { OutboxItem, OutboxPhaseEvent } from '@/core/outbox/outbox'
+
+export interface BarView {
+  visible: boolean
+  text: string
+  tone: 'info' | 'success' | 'warning' | 'danger'
+  /** Tapping the bar opens the list of pending writes. */
+  openPending: boolean
+}
+
+export const OFFLINE_TEXT = '当前无网络，恢复后将自动上传'
+export const ACKED_SHOWN_MS = 2200
+
+export const hiddenView: BarView = { visible: false, text: '', tone: 'info', openPending: false }
+
+const view = (text: string, tone: BarView['tone'], openPending = true): BarView => ({
+  visible: true,
+  text,
+  tone,
+  openPending,
+})
+
+export function phaseView({ phase, item }: Pick<OutboxPhaseEvent, 'phase' | 'item'>): BarView {
+  if (phase === 'syncing') return view('同步中', 'info', false)
+  if (phase === 'acked') return view('已入账', 'success', false)
+  if (phase === 'conflict' || item?.conflict) return view('冲突待确认', 'warning')
+  if (phase === 'failed') return view(item?.status === 'dead' ? '需处理' : '同步失败', 'danger')
+  if (phase === 'rejected' || item?.status === 'rejected') return view('已拒绝', 'warning')
+  return hiddenView
+}
+
+/** What needs a person comes before what settles by itself. */
+export function outboxListView(items: Pick<OutboxItem, 'status' | 'conflict'>[]): BarView {
+  const any = (...states: string[]) => items.some(({ status }) => states.includes(status))
+  if (items.some(({ conflict }) => conflict)) return view('冲突待确认', 'warning')
+  if (any('rejected')) return view('已拒绝', 'warning')
+  if (any('dead')) return view('需处理', 'danger')
+  if (any('failed')) return view('同步失败', 'danger')
+  if (any('pending', 'syncing')) return view('待同步', 'info')
+  return hiddenView
+}
+
+interface ConfirmerOptions {
+  isOffline: () => boolean
+  onConfirmed?: (offline: boolean) => void
+  probeReachability?: () => Promise<boolean>
+  delayMs?: number
+}
+
+/** Phones report themselves offline for moments while they change cells; only a lasting, tested loss counts. */
+export function createOfflineConfirmer({
+  isOffline,
+  onConfirmed,
+  probeReachability = async () => true,
+  delayMs = 800,
+}: ConfirmerOptions) {
+  if (typeof isOffline !== 'function') throw new Error('isOffline must be a function')
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let confirmed = false
+
+  function settle(offline: boolean) {
+    if (offline === confirmed) return
+    confirmed = offline
+    onConfirmed?.(offline)
+  }
+
+  function dispose() {
+    clearTimeout(timer)
+    timer = undefined
+  }
+
+  async function check() {
+    timer = undefined
+    const unreachable = isOffline() && !(await probeReachability().catch(() => false))
+    settle(unreachable && isOffline())
+  }
+
+  function cancel() {
+    dispose()
+    settle(false)
+  }
+
+  function schedule(): boolean {
+    if (!isOffline()) {
+      cancel()
+      return false
+    }
+    if (!confirmed) timer ??= setTimeout(check, delayMs)
+    return confirmed
+  }
+
+  return {
+    schedule,
+    cancel,
+    dispose,
+    confirmNow() {
+      dispose()
+      settle(isOffline())
+    },
+    recheck() {
+      settle(false)
+      return schedule()
+    },
+    isConfirmed: () => confirmed,
+  }
+}
+
+/** Any answer at all, even a refusal, means that the service can be reached. */
+export async function probeServiceReachable({ baseUrl = getApiBaseUrl(), timeoutMs = 2500 } = {}) {
+  if (typeof fetch !== 'function') return true
+  const base = baseUrl.replace(/\/+$/, '') || '/api'
+  const patience = new AbortController()
+  const timer = setTimeout(() => patience.abort(), timeoutMs)
+  try {
+    const request: RequestInit = { cache: 'no-store', credentials: 'omit', signal: patience.signal }
+    return (await fetch(`${base}/health`, request)).status > 0
+  } catch {
+    return false
+  } finally {
+    clearTimeout(timer)
+  }
+}
