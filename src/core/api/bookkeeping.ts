@@ -1,0 +1,85 @@
+import { localStore } from '@/platform/storage'
+import { httpClient as http, path, type WriteOptions } from '../http/client'
+import { outbox } from '../outbox/outbox'
+import type {
+  BookkeepingBalance,
+  BookkeepingCategory,
+  BookkeepingMonth,
+  BookkeepingStats,
+  WagePaidStatus,
+} from '../records/bookkeeping'
+import type { UserInfo } from '../records/user'
+
+type Id = number | string
+
+interface WagePaidMark {
+  month: string
+  idempotency_key?: string
+  idempotencyKey?: string
+  [more: string]: unknown
+}
+
+/** Marking a month twice is one mark: its key is made of the user and the month. */
+function wagePaidKey({ month, idempotency_key, idempotencyKey }: WagePaidMark): string {
+  const user = localStore.getJson<UserInfo | null>('userInfo')
+  const who = user?.id || user?.permanent_id || user?.phone || 'anonymous'
+  return idempotency_key || idempotencyKey || `bookkeeping.mark_wage_paid:${who}:${month ?? ''}`
+}
+
+/** A person's income and expenses; a factory's bookkeeping screens share the addresses. */
+export const bookkeepingApi = {
+  getBookkeepingBalance: () => http.get<BookkeepingBalance>('/bookkeeping/balance'),
+  getBookkeepingList: (query: { month: string; scope?: string }) =>
+    http.get<BookkeepingMonth>('/bookkeeping/list', { params: query }),
+  getBookkeepingStats: (query: { month: string }) =>
+    http.get<BookkeepingStats>('/bookkeeping/stats', { params: query }),
+  getBookkeepingTrend: (query?: object) =>
+    http.get<Array<{ month: string; income: number; expense: number }>>('/bookkeeping/trend', {
+      params: query,
+    }),
+
+  getWagePaidStatus: (query: { month: string }) =>
+    http.get<WagePaidStatus>('/bookkeeping/wage-paid-status', { params: query }),
+  markWagePaid: (mark: WagePaidMark) =>
+    outbox.post<{ message?: string }>('bookkeeping.mark_wage_paid', '/bookkeeping/mark-wage-paid', mark, {
+      idempotencyKey: wagePaidKey(mark),
+    }),
+
+  addBookkeepingIncome: (entry: object, options?: WriteOptions) =>
+    outbox.post('bookkeeping.income', '/bookkeeping/income', entry, options),
+  addBookkeepingExpense: (entry: object, options?: WriteOptions) =>
+    outbox.post('bookkeeping.expense', '/bookkeeping/expense', entry, options),
+
+  getBookkeepingCategories: () => http.get<BookkeepingCategory[]>('/bookkeeping/categories'),
+  createBookkeepingCategory: (body: object, options?: WriteOptions) =>
+    outbox.post<BookkeepingCategory>(
+      'bookkeeping.categories.create',
+      '/bookkeeping/categories',
+      body,
+      options,
+    ),
+  updateBookkeepingCategory: (id: Id, body: object, options?: WriteOptions) =>
+    outbox.put('bookkeeping.categories.update', path`/bookkeeping/categories/${id}`, body, options),
+  deleteBookkeepingCategory: (id: Id, options?: WriteOptions) =>
+    outbox.delete('bookkeeping.categories.delete', path`/bookkeeping/categories/${id}`, undefined, options),
+  reorderBookkeepingCategories: (body: object, options?: WriteOptions) =>
+    outbox.post('bookkeeping.categories.reorder', '/bookkeeping/categories/reorder', body, options),
+
+  getBookkeepingBudgets: (query?: { period?: 'monthly' | 'yearly' }) =>
+    http.get('/bookkeeping/budgets', { params: query }),
+  updateBookkeepingBudget: (id: Id, body: object, options?: WriteOptions) =>
+    outbox.put('bookkeeping.budgets.update', path`/bookkeeping/budgets/${id}`, body, options),
+
+  getBookkeepingAccounts: (query?: object) => http.get('/bookkeeping/accounts', { params: query }),
+  updateBookkeepingAccount: (id: Id, body: object, options?: WriteOptions) =>
+    outbox.put('bookkeeping.accounts.update', path`/bookkeeping/accounts/${id}`, body, options),
+  archiveBookkeepingAccount: (id: Id, options?: WriteOptions) =>
+    outbox.delete('bookkeeping.accounts.archive', path`/bookkeeping/accounts/${id}`, undefined, options),
+  hardDeleteBookkeepingAccount: (id: Id, options?: WriteOptions) =>
+    outbox.delete('bookkeeping.accounts.hard-delete', path`/bookkeeping/accounts/${id}`, undefined, {
+      ...options,
+      params: { hard: true },
+    }),
+  transferBetweenAccounts: (body: object, options?: WriteOptions) =>
+    outbox.post('bookkeeping.accounts.transfer', '/bookkeeping/accounts/transfer', body, options),
+}

@@ -1,0 +1,34 @@
+import { httpClient as http, path, type WriteOptions } from '../http/client'
+import type { ListReply } from '../http/readList'
+import type { DispatchOrder } from '../records/production'
+
+type Id = number | string
+
+interface DispatchQuery {
+  page?: number
+  pageSize?: number
+  /** One state, or several joined by ",". */
+  status?: string
+}
+
+/** Work orders: given by the boss, done by a worker. */
+export const dispatchApi = {
+  list: (query?: DispatchQuery) =>
+    http.get<ListReply<DispatchOrder>>('/factory/dispatch-orders', { params: query }),
+  myList: (query?: DispatchQuery) =>
+    http.get<ListReply<DispatchOrder> | DispatchOrder[]>('/factory/dispatch-orders/my', { params: query }),
+  create: (body: object, options?: WriteOptions) =>
+    http.post<DispatchOrder>('/factory/dispatch-orders', body, options),
+  accept: (id: Id, options?: WriteOptions) =>
+    http.post(path`/factory/dispatch-orders/${id}/accept`, undefined, options),
+  reject: (id: Id, options?: WriteOptions) =>
+    http.post(path`/factory/dispatch-orders/${id}/reject`, undefined, options),
+  complete: (id: Id, body: object, options?: WriteOptions) =>
+    http.post(path`/factory/dispatch-orders/${id}/complete`, body, options),
+  adjustPlan: (id: Id, body: { target_quantity: number; reason: string }, options?: WriteOptions) =>
+    http.put(path`/factory/dispatch-orders/${id}/plan`, body, options),
+  shortClose: (id: Id, body: { reason: string }, options?: WriteOptions) =>
+    http.post(path`/factory/dispatch-orders/${id}/short-close`, body, options),
+  settleAll: (body: { reason: string }, options?: WriteOptions) =>
+    http.post<{ message?: string }>('/factory/dispatch-orders/settle', body, options),
+}

@@ -1,0 +1,19 @@
+import { httpClient as http } from '../http/client'
+
+interface ShareToken {
+  token?: string
+  data?: { token?: string }
+}
+
+/** Links that invite others. */
+export const shareApi = {
+  /** The prompt is shown only when both are true. */
+  getShareStatus: () => http.get<{ enabled: boolean; promptEligible: boolean }>('/share/status'),
+  async createShareIntent(scene: string): Promise<{ token: string }> {
+    const answer = await http.post<ShareToken>('/share/intent', { scene })
+    const token = answer?.token || answer?.data?.token
+    if (!token) throw new Error('分享凭证生成失败')
+    return { ...answer, token }
+  },
+  recordShareVisit: (token: string) => http.post('/share/visit', { token }),
+}

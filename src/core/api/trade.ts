@@ -1,0 +1,39 @@
+import { httpClient as http, path, type WriteOptions } from '../http/client'
+import type { ListReply } from '../http/readList'
+import type { TradePartner } from '../records/trade'
+
+type Id = number | string
+
+/** Customers, and what they owe for sales. */
+export const customerApi = {
+  list: (query?: object) => http.get<ListReply<TradePartner>>('/factory/customers', { params: query }),
+  create: (body: object, options?: WriteOptions) =>
+    http.post<TradePartner>('/factory/customers', body, options),
+  update: (id: Id, body: object, options?: WriteOptions) =>
+    http.put<TradePartner>(path`/factory/customers/${id}`, body, options),
+  remove: (id: Id, options?: WriteOptions) => http.delete(path`/factory/customers/${id}`, options),
+  receivablesStatistics: () => http.get('/factory/sales-receivables/statistics'),
+  receivablesList: (query?: object) => http.get('/factory/sales-receivables', { params: query }),
+  overdueReceivables: () => http.get('/factory/sales-receivables/overdue'),
+  receipts: ({ receivable_id }: { receivable_id: Id }) =>
+    http.get(path`/factory/sales-receivables/${receivable_id}/receipts`),
+  receive: (id: Id, body: object, options?: WriteOptions) =>
+    http.post(path`/factory/sales-receivables/${id}/receive`, body, options),
+}
+
+/** Suppliers, and what they are owed for purchases. */
+export const supplierApi = {
+  list: (query?: object) => http.get<ListReply<TradePartner>>('/factory/suppliers', { params: query }),
+  create: (body: object, options?: WriteOptions) =>
+    http.post<TradePartner>('/factory/suppliers', body, options),
+  update: (id: Id, body: object, options?: WriteOptions) =>
+    http.put<TradePartner>(path`/factory/suppliers/${id}`, body, options),
+  remove: (id: Id, options?: WriteOptions) => http.delete(path`/factory/suppliers/${id}`, options),
+  payablesStatistics: () => http.get('/factory/purchase-payables/statistics'),
+  payablesList: (query?: object) => http.get('/factory/purchase-payables', { params: query }),
+  overduePayables: () => http.get('/factory/purchase-payables/overdue'),
+  payments: ({ payable_id }: { payable_id: Id }) =>
+    http.get(path`/factory/purchase-payables/${payable_id}/payments`),
+  pay: (id: Id, body: object, options?: WriteOptions) =>
+    http.post(path`/factory/purchase-payables/${id}/pay`, body, options),
+}
