@@ -1,0 +1,44 @@
+/** What the attendance form can book beside a plain day of work. */
+export type AttendanceType = 'overtime' | 'penalty' | 'leave'
+
+export const attendanceTypes: { value: AttendanceType; title: string; subtitle: string }[] = [
+  { value: 'overtime', title: '加班', subtitle: '录入加班费（正数）' },
+  { value: 'penalty', title: '罚款', subtitle: '录入罚款（正数，只做记录，不抵扣工资）' },
+  { value: 'leave', title: '请假/休班', subtitle: '请假按天扣本月工资；休班不扣' },
+]
+
+/** Rest costs nothing; any other leave is deducted from the month's pay by the day. */
+export const REST_LEAVE_TYPES: ReadonlySet<string> = new Set(['休班', '排休', '调休', 'rest', 'off'])
+export const isRestLeaveType = (type: string) => REST_LEAVE_TYPES.has(type.trim())
+
+export const leaveTypeOptions = [
+  '事假',
+  '病假',
+  '年假',
+  '婚假',
+  '产假',
+  '丧假',
+  '其他',
+  '休班',
+  '排休',
+  '调休',
+].map((type) => ({
+  value: type,
+  title: type,
+  subtitle: isRestLeaveType(type) ? '休班类：不扣本月工资' : '请假类：按天扣本月工资',
+}))
+
+export function leaveSalaryTip(type: string): string {
+  if (!type) return '请先选假种：事假/病假等请假会按天扣本月工资；休班/排休/调休不扣。'
+  return isRestLeaveType(type)
+    ? `已选「${type}」：休班不扣本月工资，只作登记区分。`
+    : `已选「${type}」：请假会按天扣本月工资（月薪÷折算天数×请假天）。`
+}
+
+export const leaveQuestion = (type: string) =>
+  isRestLeaveType(type)
+    ? { title: '确认登记休班？', message: `「${type}」不扣本月工资，仅作登记。` }
+    : {
+        title: '确认登记请假？',
+        message: `「${type}」会按天扣本月工资。病假、事假等请假都按天算，休班才不扣。`,
+      }

@@ -1,0 +1,132 @@
+import { describe, expect, it } from 'vitest'
+import type { IndependentProduct } from '@/core/records/independent'
+import { readDecimal, readFen } from '../typedNumber'
+import { estimate, measured, productText, wrongInPiece } from './pieceEntry'
+import { blankQuickSalary, priceDay, priceHours } from './quickSalaryEntry'
+
+const flange: IndependentProduct = { id: 1, product_name: '法兰打磨', unit_price: '2.50', unit: '件' }
+const casting: IndependentProduct = {
+  id: 2,
+  product_name: '铸件清砂',
+  unit_price: 0.8,
+  piece_rate_type: 'weight',
+}
+const typed = (fields: object) => ({ quantity: '', gross_weight: '', tare_weight: '', ...fields })
+
+describe('a number typed by hand', () => {
+  it.each([
+    [' 12.5 ', 12.5],
+    ['.5', 0.5],
+    ['0', 0],
+    ...['', '1.', '1.2.3', '-1', '1e3', '0x10', '12件', '１２', 'Infinity', '1,000'].map((text) => [
+      text,
+      undefined,
+    ]),
+  ] as const)('%j reads as %j', (text, number) => expect(readDecimal(text)).toBe(number))
+
+  it('is money from one fen up to what still counts exactly', () => {
+    expect(['88.8', '0.01', '0.004', '0', '', '9'.repeat(20)].map(readFen)).toEqual([
+      8880,
+      1,
+      undefined,
+      undefined,
+      undefined,
+      undefined,
+    ])
+  })
+})
+
+describe('a piece entry', () => {
+  it.each([
+    [undefined, {}, '请选择产品'],
+    [flange, {}, '请输入有效数量'],
+    [flange, { quantity: '0' }, '请输入有效数量'],
+    [flange, { quantity: '-3' }, '请输入有效数量'],
+    [flange, { quantity: '20' }, undefined],
+    [casting, { tare_weight: '1' }, '请输入有效毛重'],
+    [casting, { gross_weight: '10' }, '请输入有效皮重'],
+    [casting, { gross_weight: '10', tare_weight: '0' }, undefined],
+  ])('of %j with %j: %s', (product, fields, wrong) =>
+    expect(wrongInPiece(product, typed(fields))).toBe(wrong),
+  )
+
+  it('is worth its quantity or its net weight times the price', () => {
+    expect(estimate(flange, typed({ quantity: '1000' }))).toBe('2,500.00')
+    expect(estimate(casting, typed({ gross_weight: '12.3456', tare_weight: '0' }))).toBe('9.88')
+    expect(estimate(casting, typed({ gross_weight: '1', tare_weight: '2' }))).toBe('0.00')
+    expect(estimate(flange, typed({ quantity: 'x' }))).toBe('0.00')
+    expect(productText(flange)).toBe('法兰打磨 (¥2.50/件)')
+  })
+
+  it('sends what its product is measured by', () => {
+    expect(measured(flange, typed({ quantity: '20', gross_weight: '5' }))).toEqual({ quantity: 20 })
+    expect(measured(casting, typed({ gross_weight: '12.3456', tare_weight: '0' }))).toEqual({
+      gross_weight: 12.3456,
+      tare_weight: 0,
+      net_weight: 12.346,
+    })
+  })
+})
+
+describe('pay by the day', () => {
+  const RATIO = '比例最多两位小数，范围 0.01~1.00'
+  const priced = (fields: object, mode: 'direct' | 'rate') =>
+    priceDay({ ...blankQuickSalary(), ...fields }, mode)
+
+  it.each([
+    ['', '请输入出勤比例（0.01~1.00）'],
+    ['0', RATIO],
+    ['0.005', RATIO],
+    ['0.555', RATIO],
+    ['1.', RATIO],
+    ['-1', RATIO],
+    ['半', RATIO],
+    ['1.2', '超过一天请另记一笔加班，比例范围 0.01~1.00'],
+  ])('refuses the ratio %j', (dayRatioInput, wrong) =>
+    expect(priced({ dayRatioInput }, 'rate')).toEqual({ wrong }),
+  )
+
+  it('takes a ratio of the rate, and leaves a rate not given to the service', () => {
+    expect(priced({ dayRatioInput: '0.33', dailyRateInput: '250' }, 'rate').fields).toEqual({
+      input_mode: 'rate',
+      day_work_ratio: 0.33,
+      rate_cents: 25000,
+      amount_cents: 8250,
+    })
+    expect(priced({ dayRatioInput: '.5' }, 'rate').fields).toEqual({
+      input_mode: 'rate',
+      day_work_ratio: 0.5,
+    })
+    expect(priced({ dayRatioInput: '1', dailyRateInput: '二百' }, 'rate')).toEqual({
+      wrong: '天工资格式不正确',
+    })
+  })
+
+  it('marks half a day without halving the typed amount', () => {
+    expect(priced({ dailyAmount: '150', halfDay: true }, 'direct').fields).toEqual({
+      input_mode: 'direct',
+      amount_cents: 15000,
+      day_fraction_tenths: 5,
+      day_work_ratio: 0.5,
+    })
+    expect(priced({ dailyAmount: '300' }, 'direct').fields).toMatchObject({ day_fraction_tenths: 10 })
+    expect(priced({ dailyAmount: 'abc' }, 'direct')).toEqual({ wrong: '请输入本日应得工资' })
+  })
+})
+
+describe('pay by the hour', () => {
+  const priced = (fields: object, mode: 'direct' | 'rate') =>
+    priceHours({ ...blankQuickSalary(), workHours: '7.5', ...fields }, mode)
+
+  it.each(['', '0'])("leaves the rate %j to the worker's own", (quickRate) =>
+    expect(priced({ quickRate }, 'rate').fields).toEqual({ input_mode: 'rate', work_hours: 7.5 }),
+  )
+
+  it('sends a rate or an amount as typed, and refuses what is neither', () => {
+    expect(priced({ quickRate: '22.5' }, 'rate').fields).toMatchObject({ rate_cents: 2250 })
+    expect(priced({ quickDirectAmount: '220' }, 'direct').fields).toMatchObject({ amount_cents: 22000 })
+    expect(priced({ quickRate: '25元' }, 'rate')).toEqual({ wrong: '时薪格式不正确' })
+    expect(priced({}, 'direct')).toEqual({ wrong: '请输入本次工资' })
+    expect(priced({ workHours: '0' }, 'rate')).toEqual({ wrong: '请输入工作时长' })
+  })
+})

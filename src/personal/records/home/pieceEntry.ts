@@ -1,0 +1,46 @@
+import { formatNumberGrouped, formatYuanText } from '@/core/format/money'
+import { formatQuantity } from '@/core/format/quantity'
+import type { IndependentProduct } from '@/core/records/independent'
+import { readDecimal } from '../typedNumber'
+
+/** What the product form holds, as typed. */
+export interface PieceEntry {
+  quantity: string
+  gross_weight: string
+  tare_weight: string
+}
+
+export const isByWeight = (product?: IndependentProduct) => product?.piece_rate_type === 'weight'
+const priceOf = (product: IndependentProduct) => product.unit_price ?? product.price
+
+export const priceText = (product: IndependentProduct) =>
+  `${formatYuanText(String(priceOf(product) ?? ''))}/${product.unit || '件'}`
+export const productText = (product: IndependentProduct) => `${product.product_name} (${priceText(product)})`
+
+export function netWeight({ gross_weight, tare_weight }: PieceEntry): string {
+  const [gross, tare] = [readDecimal(gross_weight), readDecimal(tare_weight)]
+  return gross === undefined || tare === undefined ? '0' : formatQuantity(gross - tare, 'kg')
+}
+
+/** What the entry will earn, in yuan; the service has the last word. */
+export function estimate(product: IndependentProduct | undefined, entry: PieceEntry): string {
+  const amount = isByWeight(product) ? Number(netWeight(entry)) : (readDecimal(entry.quantity) ?? 0)
+  return product && amount > 0 ? formatNumberGrouped(amount * (Number(priceOf(product)) || 0)) : '0.00'
+}
+
+export function wrongInPiece(product: IndependentProduct | undefined, entry: PieceEntry): string | undefined {
+  if (!product) return '请选择产品'
+  if (!isByWeight(product)) return (readDecimal(entry.quantity) ?? 0) > 0 ? undefined : '请输入有效数量'
+  if (!((readDecimal(entry.gross_weight) ?? 0) > 0)) return '请输入有效毛重'
+  return readDecimal(entry.tare_weight) === undefined ? '请输入有效皮重' : undefined
+}
+
+/** The measured part of the record. */
+export const measured = (product: IndependentProduct, entry: PieceEntry) =>
+  isByWeight(product)
+    ? {
+        gross_weight: readDecimal(entry.gross_weight),
+        tare_weight: readDecimal(entry.tare_weight),
+        net_weight: Number(netWeight(entry)),
+      }
+    : { quantity: readDecimal(entry.quantity) }

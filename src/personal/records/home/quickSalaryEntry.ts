@@ -1,0 +1,66 @@
+import type { NewWorkRecord } from '@/core/records/independent'
+import { readDecimal, readFen } from '../typedNumber'
+
+/** Pay for a day's or some hours' work: typed directly, or worked out from a rate. */
+export type InputMode = 'direct' | 'rate'
+
+export const blankQuickSalary = () => ({
+  dailyAmount: '',
+  /** Marked only; the typed amount is what counts. */
+  halfDay: false,
+  daySettled: false,
+  dailyRateInput: '',
+  dayRatioInput: '',
+  workHours: '',
+  quickRate: '',
+  quickDirectAmount: '',
+  workContent: '',
+})
+export type QuickSalaryEntry = ReturnType<typeof blankQuickSalary>
+
+/** The fields that go to the service, or what is wrong with the typed ones. */
+interface Priced {
+  wrong?: string
+  fields?: NewWorkRecord
+}
+
+const RATIO_TEXT = '比例最多两位小数，范围 0.01~1.00'
+
+/** The worked share of a day in hundredths, or what is wrong with it. */
+export function readDayRatio(text: string): number | string {
+  if (!text.trim()) return '请输入出勤比例（0.01~1.00）'
+  const ratio = readDecimal(text) ?? 0
+  if (ratio > 1) return '超过一天请另记一笔加班，比例范围 0.01~1.00'
+  const hundredths = Math.round(ratio * 100)
+  return hundredths >= 1 && Math.abs(ratio * 100 - hundredths) <= 1e-9 ? hundredths : RATIO_TEXT
+}
+
+export function priceDay(entry: QuickSalaryEntry, mode: InputMode): Priced {
+  if (mode === 'direct') {
+    const amount_cents = readFen(entry.dailyAmount)
+    if (!amount_cents) return { wrong: '请输入本日应得工资' }
+    const day = entry.halfDay ? { day_fraction_tenths: 5, day_work_ratio: 0.5 } : { day_fraction_tenths: 10 }
+    return { fields: { input_mode: mode, amount_cents, ...day } }
+  }
+  const hundredths = readDayRatio(entry.dayRatioInput)
+  if (typeof hundredths === 'string') return { wrong: hundredths }
+  const fields = { input_mode: mode, day_work_ratio: hundredths / 100 }
+  if (!entry.dailyRateInput.trim()) return { fields }
+  const rate_cents = readFen(entry.dailyRateInput)
+  if (!rate_cents) return { wrong: '天工资格式不正确' }
+  return { fields: { ...fields, rate_cents, amount_cents: Math.round((rate_cents * hundredths) / 100) } }
+}
+
+export function priceHours(entry: QuickSalaryEntry, mode: InputMode): Priced {
+  const work_hours = readDecimal(entry.workHours)
+  if (!work_hours) return { wrong: '请输入工作时长' }
+  const fields = { input_mode: mode, work_hours }
+  if (mode === 'direct') {
+    const amount_cents = readFen(entry.quickDirectAmount)
+    return amount_cents ? { fields: { ...fields, amount_cents } } : { wrong: '请输入本次工资' }
+  }
+  // Blank and 0 ask for the worker's own rate. Anything else that is no rate must not be priced with that one.
+  if (!entry.quickRate.trim() || readDecimal(entry.quickRate) === 0) return { fields }
+  const rate_cents = readFen(entry.quickRate)
+  return rate_cents ? { fields: { ...fields, rate_cents } } : { wrong: '时薪格式不正确' }
+}

@@ -1,0 +1,55 @@
+import { computed, reactive, ref, shallowRef } from 'vue'
+import { independentApi } from '@/core/api/independent'
+import { bookkeepingApi } from '@/core/api/bookkeeping'
+import { readList } from '@/core/http/readList'
+import type { IndependentProduct } from '@/core/records/independent'
+import { useUserStore } from '@/core/stores/user'
+import { useLatest } from '@/ui/useLatest'
+
+/** Named products only, and of equal names the first. */
+export function normalizeProducts(answer: unknown): IndependentProduct[] {
+  const byName = new Map<string, IndependentProduct>()
+  for (const product of readList<IndependentProduct | null>(answer)) {
+    const name = product?.product_name || product?.name
+    if (name && !byName.has(name)) byName.set(name, { ...product!, product_name: name })
+  }
+  return [...byName.values()]
+}
+
+/** What the home screen shows: wages, balance, and the products that the record popup offers. */
+export function useHomeData() {
+  const user = useUserStore()
+  /** Paid by time, so the products can wait until somebody changes them. */
+  const isFixed = computed(() => ['monthly', 'daily', 'hourly'].includes(user.userInfo?.salary_type ?? ''))
+  const pageLoading = ref(true)
+  const products = shallowRef<IndependentProduct[]>([])
+  const stats = useLatest(() => independentApi.getStats())
+  const balance = useLatest(() => bookkeepingApi.getBookkeepingBalance())
+  const productList = useLatest(async () => {
+    products.value = normalizeProducts(await independentApi.getProducts())
+  })
+
+  async function initData() {
+    pageLoading.value = true
+    await Promise.all([stats.reload(), balance.reload(), isFixed.value || productList.reload()])
+    pageLoading.value = false
+  }
+
+  return reactive({
+    pageLoading,
+    products,
+    isFixed,
+    /** Absent until the first answer: a wage that isn't known is not ¥0.00. */
+    stats: computed(() => stats.data),
+    loadError: computed(() => (stats.error ? '网络不稳，工资数据加载失败' : '')),
+    totalBalance: computed(() => balance.data?.current_balance),
+    initData,
+
+    /** Brings back what a change somewhere else has made stale. */
+    refresh(changed: string) {
+      void stats.reload()
+      void balance.reload()
+      if (changed === 'product') void productList.reload()
+    },
+  })
+}

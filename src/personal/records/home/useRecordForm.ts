@@ -1,0 +1,227 @@
+import { computed, reactive, ref, shallowRef } from 'vue'
+import { independentApi } from '@/core/api/independent'
+import { outbox } from '@/core/outbox/outbox'
+import type { IndependentProduct } from '@/core/records/independent'
+import { confirmed } from '@/ui/ask'
+import { toast } from '@/ui/toast'
+import { useSubmit } from '@/ui/useSubmit'
+import { useWriteKey } from '@/ui/useWriteKey'
+import { rememberProduct, rememberRecordMode, restoreLastProduct } from '../recordMemory'
+import { readDecimal, readFen } from '../typedNumber'
+import type { WorkMoment } from '../useWorkMoment'
+import type { WorkPlaceChoice } from '../useWorkPlaceChoice'
+import { isRestLeaveType, leaveQuestion, leaveSalaryTip, type AttendanceType } from './attendanceEntry'
+import { estimate, isByWeight, measured, netWeight, wrongInPiece } from './pieceEntry'
+
+/** What every form of the popup stands in. */
+export interface PopupFrame {
+  moment: WorkMoment
+  place: WorkPlaceChoice
+  close: () => void
+  /** The service has the record. */
+  submitted: () => void
+}
+
+const blankEntry = () => ({
+  quantity: '',
+  gross_weight: '',
+  tare_weight: '',
+  /** Undefined: a plain day of attendance. */
+  record_type: undefined as AttendanceType | undefined,
+  record_amount: '',
+  leave_type: '',
+  note: '',
+})
+
+const blankProduct = () => ({
+  name: '',
+  price: '',
+  unit: '件',
+  rateType: 'quantity' as 'quantity' | 'weight',
+})
+
+interface RecordFormFrame extends PopupFrame {
+  products: () => IndependentProduct[]
+  setActiveMode: (mode: 'piece' | 'weight') => void
+  activeMode: () => string
+  productAdded: (product: IndependentProduct) => void
+}
+
+/** Work paid by the piece or by weight, and the attendance, leave, overtime and penalties of monthly pay. */
+export function useRecordForm({ moment, place, close, submitted, ...popup }: RecordFormFrame) {
+  const entry = reactive(blankEntry())
+  const product = shallowRef<IndependentProduct>()
+  const { busy, submit } = useSubmit()
+
+  const workMoment = () => ({
+    work_date: moment.work_date,
+    shift: moment.shift,
+    work_time: moment.work_time,
+  })
+
+  function selectProduct(chosen: IndependentProduct) {
+    product.value = chosen
+    popup.setActiveMode(isByWeight(chosen) ? 'weight' : 'piece')
+  }
+
+  /** A list that arrives late or anew brings the remembered product, or the chosen one's new price. */
+  function followProducts() {
+    const products = popup.products()
+    product.value = product.value
+      ? (products.find(({ id }) => id === product.value?.id) ?? product.value)
+      : restoreLastProduct(products)
+  }
+
+  const pieceBody = () => ({
+    product_id: product.value!.id,
+    ...workMoment(),
+    ...measured(product.value!, entry),
+  })
+  const pieceKey = useWriteKey(pieceBody)
+
+  const handleSubmit = () =>
+    submit({
+      checks: [() => wrongInPiece(product.value, entry)],
+      send: () => independentApi.createRecord(pieceBody(), { idempotencyKey: pieceKey.current() }),
+      close() {
+        rememberProduct(product.value!.id, product.value!.product_name ?? '')
+        rememberRecordMode(popup.activeMode())
+        pieceKey.renew()
+        close()
+      },
+      saved: submitted,
+    })
+
+  /** Where each entry of the attendance form goes, and what is said once it is there. */
+  function attendanceWrite() {
+    const { record_type, leave_type, note } = entry
+    if (!record_type) {
+      return {
+        domain: 'independent.attendance',
+        url: '/independent/attendance/logs',
+        body: { work_date: moment.work_date, status: 'work', ...(note && { note }) },
+        done: '已登记今天出勤（月薪按天折算）',
+      }
+    }
+    if (record_type === 'leave') {
+      const { work_date } = moment
+      return {
+        domain: 'independent.leave',
+        url: '/independent/mark-leave',
+        body: {
+          type: leave_type,
+          start_date: work_date,
+          end_date: work_date,
+          ...(note && { reason: note }),
+          ...workMoment(),
+        },
+        done: `已登记${leave_type}（${isRestLeaveType(leave_type) ? '不扣工资' : '按天扣本月工资'}）`,
+      }
+    }
+    return {
+      domain: `independent.${record_type}`,
+      url: '/independent/records',
+      body: {
+        record_type,
+        settlement_mode: 'daily',
+        amount_cents: readFen(entry.record_amount),
+        ...workMoment(),
+        note: note || null,
+        ...place.buildPlacePayload(),
+      },
+      done: record_type === 'overtime' ? '加班费已录入' : '罚款已录入',
+    }
+  }
+  const attendanceKey = useWriteKey(attendanceWrite)
+
+  function wrongInAttendance() {
+    const { record_type, leave_type, record_amount } = entry
+    if (record_type === 'leave') return leave_type ? undefined : '请选择假种'
+    if (!record_type || readFen(record_amount)) return undefined
+    return record_type === 'overtime' ? '请输入加班金额' : '请输入罚款金额'
+  }
+
+  function handleFixedSubmit() {
+    const { domain, url, body, done } = attendanceWrite()
+    return submit({
+      checks: [wrongInAttendance],
+      confirm: async () => entry.record_type !== 'leave' || confirmed(leaveQuestion(entry.leave_type)),
+      send: () => outbox.post(domain, url, body, { idempotencyKey: attendanceKey.current() }),
+      close() {
+        attendanceKey.renew()
+        close()
+      },
+      saved() {
+        rememberRecordMode('monthly')
+        toast.success(done)
+        submitted()
+      },
+    })
+  }
+
+  const newProduct = reactive(blankProduct())
+  const showsProducts = ref(false)
+  const showsNewProduct = ref(false)
+  const adding = useSubmit()
+  const newProductBody = () => ({
+    product_name: newProduct.name.trim(),
+    unit: newProduct.unit.trim() || '件',
+    price: readDecimal(newProduct.price) ?? 0,
+    piece_rate_type: newProduct.rateType,
+  })
+  const productKey = useWriteKey(newProductBody)
+
+  const handlePickerAdd = () =>
+    adding.submit({
+      checks: [
+        () => !newProduct.name.trim() && '请输入产品名称',
+        () => !readFen(newProduct.price) && '请输入有效单价',
+      ],
+      send: () => independentApi.createProduct(newProductBody(), { idempotencyKey: productKey.current() }),
+      close() {
+        productKey.renew()
+        Object.assign(newProduct, blankProduct())
+        showsNewProduct.value = false
+      },
+      saved(added) {
+        if (!added) return
+        popup.productAdded(added)
+        selectProduct(added)
+        showsProducts.value = false
+      },
+      failed: '添加失败',
+    })
+
+  return reactive({
+    entry,
+    product,
+    busy,
+    calculatedNetWeight: computed(() => netWeight(entry)),
+    estimatedAmount: computed(() => estimate(product.value, entry)),
+    leaveSalaryTip: computed(() => leaveSalaryTip(entry.leave_type)),
+    isByWeight: computed(() => isByWeight(product.value)),
+    newProduct,
+    showsProducts,
+    showsNewProduct,
+    isAdding: adding.busy,
+    selectProduct,
+    followProducts,
+    handleSubmit,
+    handleFixedSubmit,
+    handlePickerAdd,
+
+    selectRecordType(type: AttendanceType) {
+      entry.record_type = type
+      if (type === 'leave') entry.record_amount = ''
+      else entry.leave_type = ''
+    },
+
+    /** Each opening is a new entry; only the remembered product comes along. */
+    startEntry() {
+      Object.assign(entry, blankEntry())
+      product.value = undefined
+      followProducts()
+    },
+  })
+}
+export type RecordForm = ReturnType<typeof useRecordForm>

@@ -1,0 +1,67 @@
+import { localStore } from '@/platform/storage'
+
+/** What the record forms remember on this device, so that the next entry needs fewer taps. */
+
+export const RECORD_MODES = ['piece', 'weight', 'daily', 'hourly', 'monthly'] as const
+export type RecordMode = (typeof RECORD_MODES)[number]
+
+const MODE_KEY = 'tlx_last_record_mode'
+const PLACE_KEY = 'tlx_last_place_id'
+const PRODUCT_ID_KEYS = ['lastUsedProductId', 'last_product_id']
+const PRODUCT_NAME_KEY = 'lastUsedProductName'
+
+export const isRecordMode = (mode: unknown): mode is RecordMode => RECORD_MODES.includes(mode as RecordMode)
+
+export function readLastRecordMode(): RecordMode | null {
+  const mode = localStore.get(MODE_KEY)
+  return isRecordMode(mode) ? mode : null
+}
+
+export function rememberRecordMode(mode: unknown) {
+  if (isRecordMode(mode)) localStore.set(MODE_KEY, mode)
+}
+
+/** The mode a record form opens on: the last one used, else what the worker's pay suggests. */
+export function preferredRecordMode(salaryType?: string | null): RecordMode {
+  const remembered = readLastRecordMode()
+  if (remembered) return remembered
+  if (salaryType === 'hourly') return 'hourly'
+  return salaryType === 'monthly' || salaryType === 'daily' ? 'monthly' : 'piece'
+}
+
+const placeIdOf = (value: unknown) => {
+  const id = Number(value)
+  return Number.isInteger(id) && id > 0 ? id : null
+}
+
+/** Without a valid id the remembered place is forgotten. */
+export function rememberPlaceId(id: unknown) {
+  const placeId = placeIdOf(id)
+  if (placeId) localStore.set(PLACE_KEY, String(placeId))
+  else localStore.remove(PLACE_KEY)
+}
+
+export function restoreLastPlace<Place extends { id: number | string; status?: string }>(
+  places: Place[] | null | undefined,
+): Place | null {
+  const placeId = placeIdOf(localStore.get(PLACE_KEY))
+  if (!placeId || !Array.isArray(places)) return null
+  return places.find((place) => place && Number(place.id) === placeId && place.status !== 'ended') ?? null
+}
+
+export function rememberProduct(id: number | string, name: string) {
+  for (const key of PRODUCT_ID_KEYS) localStore.set(key, String(id))
+  if (name) localStore.set(PRODUCT_NAME_KEY, name)
+}
+
+/** By its id, else by its name: the factory's report form keeps its own product ids under the same key. */
+export function restoreLastProduct<
+  Product extends { id: number | string; product_name?: string; name?: string },
+>(products: Product[]): Product | undefined {
+  const id = PRODUCT_ID_KEYS.map((key) => localStore.get(key)).find(Boolean)
+  const name = localStore.get(PRODUCT_NAME_KEY)
+  return (
+    products.find((product) => String(product.id) === id) ??
+    (name ? products.find((product) => (product.product_name || product.name) === name) : undefined)
+  )
+}

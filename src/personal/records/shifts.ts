@@ -1,0 +1,82 @@
+import { httpClient } from '@/core/http/client'
+import { localStore } from '@/platform/storage'
+
+/** One shift of the worker's own table. */
+export interface ShiftDefinition {
+  /** What a record stores in its `shift`. */
+  code: string
+  name: string
+  /** H:mm or HH:mm */
+  start: string
+  /** At or before the start: the shift ends on the next day. */
+  end: string
+}
+
+const KEY = 'tlx_shift_config_v1'
+const MOST_SHIFTS = 3
+const TIME_OF_DAY = /^([01]?\d|2[0-3]):[0-5]\d$/
+
+export const defaultShiftDefinitions: readonly Readonly<ShiftDefinition>[] = Object.freeze([
+  Object.freeze({ code: 'day', name: '白班', start: '07:00', end: '19:00' }),
+  Object.freeze({ code: 'night', name: '夜班', start: '19:00', end: '07:00' }),
+])
+
+const timeOr = (time: unknown, otherwise: string) =>
+  TIME_OF_DAY.test(String(time)) ? String(time) : otherwise
+
+/** Repairs what is stored field by field; a table without any named shift gives the two usual ones. */
+function normalizeShiftDefinitions(stored: unknown): ShiftDefinition[] {
+  const shifts = (Array.isArray(stored) ? stored : [])
+    .map((entry: Partial<Record<keyof ShiftDefinition, unknown>> | null) => {
+      const name = String(entry?.name ?? '').trim()
+      const code = typeof entry?.code === 'string' ? entry.code.trim() : ''
+      return {
+        code: code || name,
+        name,
+        start: timeOr(entry?.start, '07:00'),
+        end: timeOr(entry?.end, '19:00'),
+      }
+    })
+    .filter((shift) => shift.name)
+  return shifts.length ? shifts : defaultShiftDefinitions.map((shift) => ({ ...shift }))
+}
+
+export const loadShiftDefinitions = () => normalizeShiftDefinitions(localStore.getJson(KEY))
+
+/** Keeps at most three shifts and returns them as kept. */
+export function saveShiftDefinitions(list: unknown): ShiftDefinition[] {
+  const shifts = normalizeShiftDefinitions(list).slice(0, MOST_SHIFTS)
+  localStore.setJson(KEY, shifts)
+  return shifts
+}
+
+function shiftTimeMinutes(time: string): number {
+  const [hours = 0, minutes = 0] = time.split(':').map((part) => Number(part) || 0)
+  return hours * 60 + minutes
+}
+
+function contains({ start, end }: ShiftDefinition, minute: number): boolean {
+  const [from, to] = [shiftTimeMinutes(start), shiftTimeMinutes(end)]
+  return from <= to ? minute >= from && minute < to : minute >= from || minute < to
+}
+
+/** The code of the shift that a moment falls into; where shifts overlap, the table's order decides. */
+export function resolveShiftByTime(moment?: unknown): string {
+  const time = moment instanceof Date && !Number.isNaN(moment.getTime()) ? moment : new Date()
+  const minute = time.getHours() * 60 + time.getMinutes()
+  const shifts = loadShiftDefinitions()
+  return (shifts.find((shift) => contains(shift, minute)) ?? shifts[0])?.code ?? 'day'
+}
+
+export function formatShiftRange(shift?: Pick<ShiftDefinition, 'start' | 'end'> | null): string {
+  if (!shift) return ''
+  const overnight = shiftTimeMinutes(shift.end) <= shiftTimeMinutes(shift.start)
+  return `${shift.start}–${overnight ? '次日' : ''}${shift.end}`
+}
+
+export interface IdInfo {
+  has_id: boolean
+  permanent_id: string | null
+}
+
+export const fetchIdInfo = () => httpClient.get<IdInfo>('/id/info')

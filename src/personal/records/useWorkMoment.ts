@@ -1,0 +1,72 @@
+import { computed, reactive, ref } from 'vue'
+import { nowLocalInputValue, readDate } from '@/core/format/dates'
+import { toast } from '@/ui/toast'
+import { shiftLabel } from './shiftLabels'
+import { formatShiftRange, loadShiftDefinitions, resolveShiftByTime } from './shifts'
+
+/** When the work was done, and the shift that follows from it until one is chosen by hand. */
+export function useWorkMoment() {
+  /** YYYY-MM-DDTHH:mm */
+  const work_time = ref('')
+  const work_date = computed(() => work_time.value.slice(0, 10))
+  const shift = ref('')
+  const definitions = ref(loadShiftDefinitions())
+  let isShiftChosen = false
+
+  const workDateTimeText = computed(() => {
+    const moment = readDate(work_time.value)
+    if (!moment) return '请选择'
+    return `${moment.getMonth() + 1}月${moment.getDate()}日 ${work_time.value.slice(11)}`
+  })
+  const shiftOptions = computed(() =>
+    definitions.value.map((each) => ({
+      value: each.code,
+      title: each.name,
+      subtitle: formatShiftRange(each),
+    })),
+  )
+  const shiftText = computed(
+    () =>
+      shiftOptions.value.find((option) => option.value === shift.value)?.title ||
+      shiftLabel(shift.value) ||
+      '白班',
+  )
+
+  function resolveShift() {
+    if (!isShiftChosen) shift.value = resolveShiftByTime(readDate(work_time.value))
+  }
+
+  function setMoment(moment: string) {
+    work_time.value = moment
+    resolveShift()
+  }
+
+  return reactive({
+    work_time,
+    work_date,
+    shift,
+    workDateTimeText,
+    shiftOptions,
+    shiftText,
+    /** A new entry is about now, by the shift table as it stands now. */
+    startNow() {
+      isShiftChosen = false
+      definitions.value = loadShiftDefinitions()
+      setMoment(nowLocalInputValue())
+    },
+    /** False for a moment that is still to come. */
+    confirmWorkDateTime(moment: string): boolean {
+      if ((readDate(moment)?.getTime() ?? Infinity) > Date.now()) {
+        toast.fail('不能选择未来时间')
+        return false
+      }
+      setMoment(moment)
+      return true
+    },
+    selectShift(code: string) {
+      shift.value = code
+      isShiftChosen = true
+    },
+  })
+}
+export type WorkMoment = ReturnType<typeof useWorkMoment>

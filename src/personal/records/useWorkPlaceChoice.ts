@@ -1,0 +1,138 @@
+import { computed, reactive, ref, shallowRef } from 'vue'
+import { independentApi } from '@/core/api/independent'
+import { yuanToCents } from '@/core/format/money'
+import { readList } from '@/core/http/readList'
+import type { WorkPlace } from '@/core/records/independent'
+import { toast } from '@/ui/toast'
+import { useSubmit } from '@/ui/useSubmit'
+import { useWriteKey } from '@/ui/useWriteKey'
+import { rememberPlaceId, restoreLastPlace } from './recordMemory'
+
+export const kindText = (kind?: string | null) => (kind === 'factory' ? '工厂' : '工地')
+
+const blankPlace = () => ({
+  kind: 'project' as WorkPlace['kind'],
+  name: '',
+  dailyRate: '',
+  address: '',
+  contact: '',
+})
+
+/** Under which site or factory an entry is filed; a one-day job may carry a free text in its place. */
+export function useWorkPlaceChoice() {
+  const places = shallowRef<WorkPlace[]>([])
+  const chosen = shallowRef<WorkPlace>()
+  const temporaryText = ref('')
+  const showsTemporary = ref(false)
+  /** The place was chosen by memory, not by hand. */
+  const isRestored = ref(false)
+  const showsPicker = ref(false)
+  const showsForm = ref(false)
+  const form = reactive(blankPlace())
+  const { busy, submit } = useSubmit()
+  const key = useWriteKey(() => form)
+
+  const placeDisplay = computed(() => {
+    if (chosen.value) return `${kindText(chosen.value.kind)} · ${chosen.value.name}`
+    return temporaryText.value ? `临时 · ${temporaryText.value}` : '未选择（可不选）'
+  })
+
+  function choose(place?: WorkPlace) {
+    chosen.value = place
+    isRestored.value = false
+    showsTemporary.value = false
+  }
+
+  return reactive({
+    places,
+    chosen,
+    temporaryText,
+    showsTemporary,
+    isRestored,
+    showsPicker,
+    showsForm,
+    form,
+    busy,
+    placeDisplay,
+
+    clear() {
+      choose()
+      temporaryText.value = ''
+    },
+
+    /** Once there are places, they stay for as long as the screen does, and only the first opening restores one. */
+    async load() {
+      if (places.value.length) return
+      places.value = readList<WorkPlace>(
+        await independentApi.getWorkPlaces({ status: 'active' }).catch(() => []),
+      )
+      if (chosen.value || temporaryText.value) return
+      chosen.value = restoreLastPlace(places.value) ?? undefined
+      isRestored.value = Boolean(chosen.value)
+    },
+
+    openPlacePicker() {
+      showsTemporary.value = false
+      isRestored.value = false
+      showsPicker.value = true
+    },
+
+    selectPlace(id: number) {
+      choose(places.value.find((place) => place.id === id))
+      showsPicker.value = false
+    },
+
+    chooseTempPlace() {
+      choose()
+      temporaryText.value = ''
+      rememberPlaceId(null)
+      showsPicker.value = false
+      showsTemporary.value = true
+    },
+
+    openPlaceCreate() {
+      showsPicker.value = false
+      Object.assign(form, blankPlace())
+      showsForm.value = true
+    },
+
+    handlePlaceCreate() {
+      const rate = yuanToCents(form.dailyRate)
+      const { kind, name, address, contact } = form
+      return submit({
+        checks: [
+          () => !form.name.trim() && '请填写名称',
+          () => rate === 'invalid' && '默认天工资无效，请填 0~100000 之间的数字',
+        ],
+        send: () =>
+          independentApi.createWorkPlace(
+            {
+              kind,
+              name: name.trim(),
+              address,
+              contact,
+              default_daily_rate_cents: rate === 'invalid' ? null : rate,
+            },
+            { idempotencyKey: key.current() },
+          ),
+        saved(place) {
+          key.renew()
+          places.value = [place, ...places.value]
+          choose(place)
+          showsForm.value = false
+          rememberPlaceId(place.id)
+          toast.success('档案已创建，下次会自动带出')
+        },
+        failed: '创建失败',
+      })
+    },
+
+    /** A chosen place wins over a text typed before. */
+    buildPlacePayload(): { place_id?: number; temporary_location?: string } {
+      if (chosen.value) return { place_id: chosen.value.id }
+      const text = temporaryText.value.trim()
+      return text ? { temporary_location: text } : {}
+    },
+  })
+}
+export type WorkPlaceChoice = ReturnType<typeof useWorkPlaceChoice>
