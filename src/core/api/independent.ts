@@ -95,7 +95,8 @@ export const independentApi = {
   checkUsername: (username: string) =>
     http.get<{ available?: boolean }>('/independent/check-username', { params: { username } }),
   getAuthStatus: () => http.get('/independent/auth-status'),
-  getAuthCapabilities: () => http.get<{ sms_mode?: string }>('/independent/auth-capabilities'),
+  getAuthCapabilities: () =>
+    http.get<{ sms_mode?: string }>('/independent/auth-capabilities', { quiet: true }),
   loginByWechat: (body: { code: string }) => http.post<SignInReply>('/independent/login-by-wechat', body),
   loginByWechatApp: (body: { code: string }) =>
     http.post<SignInReply>('/independent/login-by-wechat-app', body),
