@@ -64,6 +64,7 @@ const personalScreens = [
   screen('reports', 'IndependentReports', '月报表', coming),
   screen('annual-report', 'IndependentAnnualReport', '我的年度报表', coming),
   screen('bill', 'BillPage', '账本', coming),
+  screen('outbox-pending', 'IndependentOutboxPending', '未入账单据', coming),
 ]
 
 const factoryScreens = [

@@ -1,7 +1,9 @@
 import type { Router } from 'vue-router'
 import { useUserStore } from '@/core/stores/user'
 import { errorText } from '@/core/http/errors'
+import { build } from '@/platform/build'
 import { installHarmonyBackListener } from '@/platform/harmony'
+import { isNativeApp } from '@/platform/native'
 import { CONSENT_EVENT, hasPrivacyConsent } from './consent'
 import { closeTopOverlay, hasOpenOverlay } from './overlays'
 
@@ -29,6 +31,23 @@ async function sendWaitingWrites() {
   await flushOutboxAtStartup()
 }
 
+/** Only a page served from the service's own origin can be installed and answer from copies. */
+async function becomeWebApp() {
+  if (/^https?:/.test(build.apiBase) || isNativeApp()) return
+  const [{ captureInstallPrompt }, { registerPageCache }] = await Promise.all([
+    import('@/platform/webApp'),
+    import('@/platform/pageCache'),
+  ])
+  captureInstallPrompt()
+  await registerPageCache()
+}
+
+async function startNativeSync() {
+  if (!isNativeApp()) return
+  const { scheduleNativeSync } = await import('@/core/mirror/sync')
+  scheduleNativeSync()
+}
+
 function watchDueMemos(router: Router) {
   setInterval(async () => {
     if (document.hidden || !useUserStore().token) return
@@ -40,9 +59,11 @@ function watchDueMemos(router: Router) {
 /** Everything that talks to the outside world on its own. */
 async function startAfterConsent(router: Router) {
   watchDueMemos(router)
+  void attempt(becomeWebApp, '[main] web app')
   // The ticket may bring another person: what waits goes out only when it is settled whose session this is.
   await attempt(takeOverMpSession, '[main] mp ticket bootstrap skipped')
   await attempt(sendWaitingWrites, '[main] Outbox 启动补交失败（不影响登录与主流程）')
+  await attempt(startNativeSync, '[main] native sync')
 }
 
 export function startWhenAllowed(router: Router) {

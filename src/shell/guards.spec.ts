@@ -1,0 +1,165 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, describe, expect, it } from 'vitest'
+import { createMemoryHistory, createRouter, type RouteRecordRaw } from 'vue-router'
+import type { UserInfo } from '@/core/records/user'
+import { useFactoryStore } from '@/core/stores/factory'
+import { useUserStore } from '@/core/stores/user'
+import { guardNavigation } from './guards'
+import { appRoutes } from './routes'
+
+const withoutScreens = (routes: readonly RouteRecordRaw[]): RouteRecordRaw[] =>
+  routes.map(
+    (route) =>
+      ({
+        ...route,
+        ...(route.component && { component: { render: () => null } }),
+        ...(route.children && { children: withoutScreens(route.children) }),
+      }) as RouteRecordRaw,
+  )
+
+interface Visitor {
+  user?: UserInfo | null
+  permissions?: string[]
+  config?: Record<string, string>
+}
+
+/** Opens an address as this visitor and follows every redirect to its end. */
+async function arrive(path: string, { user, permissions = [], config = {} }: Visitor = {}) {
+  setActivePinia(createPinia())
+  const store = useUserStore()
+  if (user !== undefined) {
+    store.token = 'token'
+    store.userInfo = user
+    if (user?.factory_id) store.factoryInfo = { id: user.factory_id, role: user.factory_role }
+  }
+  store.fetchPermissions = async () => (store.permissions = permissions)
+  const factory = useFactoryStore()
+  factory.loadConfig = async () => void (factory.config = config)
+
+  const router = createRouter({
+    history: createMemoryHistory(),
+    routes: withoutScreens(appRoutes),
+    sensitive: true,
+  })
+  guardNavigation(router)
+  await router.push(path)
+  return router.currentRoute.value.fullPath
+}
+
+const member = (factory_role: UserInfo['factory_role']): UserInfo => ({
+  id: 2,
+  role: 'worker',
+  factory_id: 1,
+  factory_role,
+})
+const independent: UserInfo = { id: 1, role: 'independent' }
+const dispatching = { production_mode: 'dispatch', dispatch_enabled: '1' }
+
+beforeEach(() => {
+  localStorage.clear()
+  sessionStorage.clear()
+})
+
+describe('where each person lands', () => {
+  const people: Array<[string, Visitor, home: string]> = [
+    ['an independent worker', { user: independent }, '/home'],
+    ['an operator without a factory', { user: { id: 9, role: 'admin', admin_role: 'super_admin' } }, '/home'],
+    ['the boss', { user: member('boss') }, '/factory/dashboard'],
+    ['a worker', { user: member('worker') }, '/factory/worker-home'],
+    ['an admin', { user: member('admin') }, '/factory/worker-home'],
+    ['a manager', { user: member('manager') }, '/factory/dashboard'],
+    ['finance', { user: member('finance') }, '/factory/dashboard'],
+    ['an inspector', { user: member('inspector') }, '/factory/work'],
+    ['a warehouse keeper', { user: member('warehouse') }, '/factory/work'],
+    ['a director', { user: member('director') }, '/factory/work'],
+    [
+      'a director who may see reports',
+      { user: member('director'), permissions: ['factory.reports.view'] },
+      '/factory/dashboard',
+    ],
+  ]
+
+  it.each(people)('%s', async (_, visitor, home) => {
+    const refused = ['/', '/home', '/records', '/factory/dashboard', '/factory/worker-home', '/factory/roles']
+    for (const path of [...refused, '/promoter/team', '/nowhere']) {
+      const end = await arrive(path, visitor)
+      // Either let in, or brought to a page that takes this person.
+      expect([home, path], path).toContain(end)
+    }
+    expect(await arrive('/', visitor)).toBe(home)
+  })
+
+  it('ends every address of the table for every person', async () => {
+    const paths = appRoutes.flatMap(({ path, children }) => [
+      path,
+      ...(children ?? []).map((child) => `${path === '/' ? '' : path}/${child.path}`),
+    ])
+    for (const [, visitor] of people) {
+      for (const path of paths.filter((each) => !each.includes(':'))) await arrive(path, visitor)
+    }
+  }, 60_000)
+})
+
+it.each<[string, string, Visitor, string]>([
+  ['signed out', '/factory/dashboard', {}, '/login'],
+  ['signed out at a switched-off page', '/promoter/team', {}, '/login'],
+  ['signed out at a public page', '/share?ref=a', {}, '/share?ref=a'],
+  ['a token without its user', '/home', { user: null }, '/login'],
+  ['an ordinary user at the operators page', '/admin', { user: independent }, '/home'],
+  [
+    'an operator',
+    '/admin/errors',
+    { user: { ...independent, admin_role: 'super_admin' } },
+    '/admin?tab=errors',
+  ],
+  ['another spelling of a switched-off page', '/Promoter', { user: independent }, '/home'],
+  [
+    'the boss at a switched-off page',
+    '/factory/supplier-invite-codes/',
+    { user: member('boss') },
+    '/factory/dashboard',
+  ],
+  ['a member at a page outside both layouts', '/family', { user: member('worker') }, '/family'],
+  ['the boss at the personal bill', '/factory/bill', { user: member('boss') }, '/factory/dashboard'],
+  ['a worker at the personal bill', '/factory/bill', { user: member('worker') }, '/factory/bill'],
+  ['a role that does not suffice', '/factory/staff', { user: member('manager') }, '/factory/dashboard'],
+  [
+    'a permission in place of the role',
+    '/factory/staff',
+    { user: member('worker'), permissions: ['member_mgmt'] },
+    '/factory/staff',
+  ],
+  [
+    'the older name of a permission',
+    '/factory/leave',
+    { user: member('manager'), permissions: ['leave_approve'] },
+    '/factory/leave',
+  ],
+  ['no factory', '/factory/worker-home', { user: independent }, '/home'],
+  [
+    'a page of the other production mode',
+    '/factory/group-report',
+    { user: member('worker'), config: dispatching },
+    '/factory/worker-dispatch?modeChanged=dispatch',
+  ],
+  [
+    'dispatching switched off',
+    '/factory/group-report',
+    { user: member('worker'), config: { ...dispatching, dispatch_enabled: '0' } },
+    '/factory/group-report',
+  ],
+  [
+    'a phone still to be bound',
+    '/home',
+    { user: { ...independent, requires_phone_bind: 1, phone_bound: 0 } },
+    '/account-security?from=login&action=bind-phone',
+  ],
+  [
+    'a retired address',
+    '/factory/profit',
+    { user: member('boss') },
+    '/factory/reports?group=finance&tab=profit',
+  ],
+])('%s: %s', async (_, path, visitor, end) => {
+  expect(await arrive(path, visitor)).toBe(end)
+})

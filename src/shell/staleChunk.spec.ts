@@ -1,0 +1,74 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+
+const stale = new TypeError('Failed to fetch dynamically imported module: /assets/Home-1a2b.js')
+const reload = vi.fn()
+const notice = () => document.getElementById('tlx-chunk-reload-notice')?.textContent
+
+/** The guard as a freshly loaded page has it. */
+async function loadPage() {
+  vi.resetModules()
+  document.body.innerHTML = ''
+  return import('./staleChunk')
+}
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date('2026-03-01T08:00:00') })
+  sessionStorage.clear()
+  reload.mockClear()
+})
+afterEach(() => vi.useRealTimers())
+
+it('reloads once for one failure, however often it is reported', async () => {
+  const { staleChunkReloadGuard } = await loadPage()
+  for (const error of [stale, { reason: stale }, { payload: stale }])
+    expect(staleChunkReloadGuard(error, reload)).toBe('scheduled')
+  expect(notice()).toBe('版本已更新，正在刷新…')
+  vi.advanceTimersByTime(300)
+  expect(reload).toHaveBeenCalledOnce()
+})
+
+it('leaves a failure that outlives the reload to the person, for a minute', async () => {
+  ;(await loadPage()).staleChunkReloadGuard(stale, reload)
+  vi.advanceTimersByTime(30_000)
+  const { staleChunkReloadGuard, clearExpiredChunkReloadRecord } = await loadPage()
+  expect(staleChunkReloadGuard(stale, reload)).toBe('blocked')
+  expect(notice()).toBe('页面资源加载失败，请下拉刷新或重新打开')
+  expect(clearExpiredChunkReloadRecord()).toBe(false)
+  vi.advanceTimersByTime(31_000)
+  expect(staleChunkReloadGuard(stale, reload)).toBe('scheduled')
+})
+
+it('takes the older form of the record for long past', async () => {
+  sessionStorage.setItem('tlx_chunk_reload', '1')
+  const { staleChunkReloadGuard, clearExpiredChunkReloadRecord } = await loadPage()
+  expect(staleChunkReloadGuard(stale, reload)).toBe('scheduled')
+  sessionStorage.setItem('tlx_chunk_reload', '1')
+  expect(clearExpiredChunkReloadRecord()).toBe(true)
+})
+
+it('never reloads when it could not remember having done so', async () => {
+  const { staleChunkReloadGuard } = await loadPage()
+  const storage = vi.spyOn(window, 'sessionStorage', 'get').mockImplementation(() => {
+    throw new Error('forbidden')
+  })
+  expect(staleChunkReloadGuard(stale, reload)).toBe('blocked')
+  storage.mockRestore()
+})
+
+it('keeps a handled failure from the listeners behind it, and no other', async () => {
+  const { installStaleChunkGuard } = await loadPage()
+  const uninstall = installStaleChunkGuard()
+  const behind = vi.fn()
+  window.addEventListener('unhandledrejection', behind)
+  const reject = (reason: unknown) => {
+    const event = Object.assign(new Event('unhandledrejection', { cancelable: true }), { reason })
+    window.dispatchEvent(event)
+    return event.defaultPrevented
+  }
+  expect(reject(stale)).toBe(true)
+  expect(behind).not.toHaveBeenCalled()
+  expect(reject(new Error('500'))).toBe(false)
+  expect(behind).toHaveBeenCalledOnce()
+  uninstall()
+  window.removeEventListener('unhandledrejection', behind)
+})
