@@ -10,6 +10,7 @@ interface ImportMetaEnv {
   readonly VITE_CHANNEL?: string
   readonly VITE_PUBLIC_ORIGIN?: string
   readonly VITE_FORCE_ONLINE?: string
+  readonly VITE_ANDROID_SCANNER?: string
   readonly VITE_WECHAT_SCRIPT_URL?: string
   readonly VITE_UPDATE_SITE?: string
   readonly VITE_UPDATE_HOSTS?: string

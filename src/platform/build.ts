@@ -15,6 +15,8 @@ export const build = {
   channel: env.VITE_CHANNEL ?? '',
   publicOrigin: env.VITE_PUBLIC_ORIGIN ?? '',
   forceOnline: env.VITE_FORCE_ONLINE === '1',
+  /** Whether the Android shell's own scanner is tried before the camera. */
+  androidScanner: env.VITE_ANDROID_SCANNER !== '0',
   /** Where WeChat's page script (version 1.6.0) is served; empty: WeChat's own functions stay off. */
   wechatScriptUrl: env.VITE_WECHAT_SCRIPT_URL ?? '',
   /** The web site that names the newest version of the native application. */

@@ -1,0 +1,31 @@
+import { httpClient } from '../http/client'
+import type { SignInReply } from '../records/user'
+
+/** The service's signature of a page address for WeChat's page script. */
+export interface WechatSignature {
+  /** False when the service holds no WeChat credentials. */
+  configured: boolean
+  appId?: string
+  signature?: string
+  timestamp?: number | string
+  nonceStr?: string
+}
+
+export const wechatApi = {
+  getSignature: (url: string) => httpClient.get<WechatSignature>('/wechat/signature', { params: { url } }),
+  recordShare: (share: { action: 'share'; share_code: string }) =>
+    httpClient.post<unknown>('/wechat/share-record', share),
+}
+
+/** A WeCom identity without an account brings a ticket to bind it; a refusal brings a message. */
+export interface WecomReply extends SignInReply {
+  needBind?: boolean
+  bindingTicket?: string
+  message?: string
+}
+
+export const wecomOauthLogin = (code?: string, factoryId?: string | number) =>
+  httpClient.get<WecomReply>('/wecom/oauth-login', { params: { code, factory_id: factoryId } })
+
+export const wecomBind = (bindingTicket: string) =>
+  httpClient.post<SignInReply>('/wecom/bind', { bindingTicket })

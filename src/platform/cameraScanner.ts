@@ -1,0 +1,91 @@
+import './cameraScanner.css'
+
+interface CodeDetector {
+  detect(picture: HTMLVideoElement): Promise<{ rawValue: string }[]>
+}
+type CodeDetectorClass = new (options: { formats: string[] }) => CodeDetector
+
+const PAUSE = 200
+const DETECTION_ATTEMPTS = 30
+const DECODING_TIME = 15_000
+
+const pause = () => new Promise((resolve) => setTimeout(resolve, PAUSE))
+
+/** The live picture over the page, so that the person can aim. */
+function openFinder(prompt: string, stream: MediaStream) {
+  const finder = document.createElement('div')
+  finder.className = 'camera-finder'
+  finder.setAttribute('role', 'dialog')
+  finder.setAttribute('aria-label', prompt)
+  const video = document.createElement('video')
+  video.playsInline = true
+  video.muted = true
+  video.srcObject = stream
+  const hint = document.createElement('p')
+  hint.textContent = prompt
+  const leave = document.createElement('button')
+  leave.type = 'button'
+  leave.dataset.back = ''
+  leave.textContent = '取消'
+  const state = { video, left: false }
+  leave.addEventListener('click', () => (state.left = true))
+  finder.append(video, document.createElement('i'), hint, leave)
+  document.body.append(finder)
+  return { state, close: () => finder.remove() }
+}
+
+type Finder = ReturnType<typeof openFinder>['state']
+
+/** The browser's own detection; anything wrong with it counts as nothing found. */
+async function detect(finder: Finder): Promise<string> {
+  const Detector = (window as { BarcodeDetector?: CodeDetectorClass }).BarcodeDetector
+  if (!Detector) return ''
+  try {
+    const detector = new Detector({ formats: ['qr_code'] })
+    for (let attempt = 0; attempt < DETECTION_ATTEMPTS && !finder.left; attempt++) {
+      const [code] = await detector.detect(finder.video)
+      if (code) return code.rawValue
+      await pause()
+    }
+  } catch (failure) {
+    console.warn('[scan] barcode detection failed', failure)
+  }
+  return ''
+}
+
+/** Reads frame after frame, dark on light and light on dark. */
+async function decode(finder: Finder): Promise<string> {
+  const { default: readCode } = await import('jsqr')
+  const { video } = finder
+  const canvas = document.createElement('canvas')
+  const frame = canvas.getContext('2d', { willReadFrequently: true })
+  const end = Date.now() + DECODING_TIME
+  while (frame && Date.now() < end && !finder.left) {
+    const { videoWidth: width, videoHeight: height } = video
+    if (video.readyState >= video.HAVE_CURRENT_DATA && width) {
+      Object.assign(canvas, { width, height })
+      frame.drawImage(video, 0, 0)
+      const code = readCode(frame.getImageData(0, 0, width, height).data, width, height, {
+        inversionAttempts: 'attemptBoth',
+      })
+      if (code) return code.data
+    }
+    await pause()
+  }
+  return ''
+}
+
+/** The first code in front of the rear camera; empty when time ran out or the person left. */
+export async function scanWithCamera(prompt: string): Promise<string> {
+  const stream = await navigator.mediaDevices.getUserMedia({
+    video: { facingMode: { ideal: 'environment' } },
+  })
+  const { state, close } = openFinder(prompt, stream)
+  try {
+    await state.video.play()
+    return (await detect(state)) || (await decode(state))
+  } finally {
+    for (const track of stream.getTracks()) track.stop()
+    close()
+  }
+}

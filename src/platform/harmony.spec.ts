@@ -1,0 +1,131 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import {
+  handleHarmonyBack,
+  harmonyOpenExternal,
+  harmonyPlatformInfo,
+  harmonySaveBinaryFile,
+  harmonyScanCode,
+  harmonyShareText,
+  type HarmonyBridge,
+} from './harmony'
+
+const opened = { ok: true, code: 'SCAN_PANEL_OPENED' }
+const tell = (kind: string, detail: unknown) =>
+  window.dispatchEvent(new CustomEvent(`kvr-harmony-${kind}-result`, { detail }))
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+describe('scanning through the HarmonyOS shell', () => {
+  it('gives each scan the result of its own request, as objects and as JSON text', async () => {
+    const requests: string[] = []
+    const bridge = { scanCode: (requestId: string) => (requests.push(requestId), JSON.stringify(opened)) }
+    const scans = [harmonyScanCode(bridge), harmonyScanCode(bridge)]
+    tell('scan', { requestId: 'harmony-scan:other', ok: true, state: 'completed', value: 'stray' })
+    tell('scan', JSON.stringify({ requestId: requests[1], ok: true, state: 'completed', value: 'second' }))
+    tell('scan', { requestId: requests[0], ok: true, state: 'completed', value: 'first' })
+    expect(await Promise.all(scans)).toEqual(['first', 'second'])
+  })
+
+  it('takes a result that overtakes the acknowledgement', async () => {
+    const bridge = {
+      scanCode(requestId: string) {
+        tell('scan', { requestId, ok: true, state: 'completed', value: 'KVR-1' })
+        return new Promise((resolve) => setTimeout(() => resolve(opened), 1000))
+      },
+    }
+    expect(await harmonyScanCode(bridge)).toBe('KVR-1')
+  })
+
+  it.each([
+    ['the shell that never answers', () => new Promise(() => undefined)],
+    ['a panel without an end', () => opened],
+  ])('gives up on %s after ten minutes', async (_, scanCode) => {
+    const scan = expect(harmonyScanCode({ scanCode })).rejects.toThrow('系统操作结果超时，请重试')
+    await vi.advanceTimersByTimeAsync(10 * 60_000)
+    await scan
+    expect(vi.getTimerCount()).toBe(0)
+  })
+
+  it.each<[string, HarmonyBridge['scanCode'], string]>([
+    ['refuses with its own words', () => ({ ok: false, message: '摄像头被占用' }), '摄像头被占用'],
+    ['answers something else', () => 'no JSON', '鸿蒙扫码未完成，请手动输入码'],
+    ['opens another panel', () => ({ ok: true, code: 'FILE_PANEL_OPENED' }), '鸿蒙扫码未完成，请手动输入码'],
+    ['fails', () => Promise.reject(new Error('权限未开启')), '权限未开启'],
+  ])('tells why when the shell %s', async (_, scanCode, text) => {
+    await expect(harmonyScanCode({ scanCode })).rejects.toThrow(text)
+    expect(vi.getTimerCount()).toBe(0)
+  })
+})
+
+describe('the end of a panel', () => {
+  const end =
+    (kind: string, code: string, result: object) =>
+    (...args: string[]) => {
+      queueMicrotask(() => tell(kind, { requestId: args.at(-1), ...result }))
+      return { ok: true, code }
+    }
+  const scan = (result: object) => harmonyScanCode({ scanCode: end('scan', 'SCAN_PANEL_OPENED', result) })
+  const share = (result: object) =>
+    harmonyShareText('', 'text', { shareText: end('share', 'SHARE_PANEL_OPENED', result) })
+  const save = (result: object) =>
+    harmonySaveBinaryFile('a.pdf', 'AA==', { saveBinaryFile: end('file', 'FILE_PANEL_OPENED', result) })
+
+  it.each([
+    ['scan left', () => scan({ ok: false, code: '1000500002' }), ''],
+    ['shared', () => share({ ok: true, state: 'completed' }), true],
+    ['share dismissed by code', () => share({ ok: true, code: 'SHARE_DISMISSED' }), false],
+    ['share dismissed by state', () => share({ ok: false, state: 'dismissed' }), false],
+    ['saved', () => save({ ok: true, state: 'completed' }), true],
+    ['save cancelled', () => save({ ok: false, code: 'FILE_SAVE_CANCELLED' }), false],
+    ['no bridge', () => harmonyShareText('a', 'b'), null],
+  ])('%s', async (_, run, expected) => expect(await run()).toBe(expected))
+
+  it('is an error when it is neither success nor cancel', async () => {
+    await expect(save({ ok: false, state: 'failed' })).rejects.toThrow('文件保存失败，请重试')
+  })
+})
+
+it.each([
+  [{ ok: true, code: 'EXTERNAL_OPEN_REQUESTED' }, true],
+  [{ ok: true, code: 'OTHER' }, false],
+])('opens outside addresses only when the shell says so: %o', async (answer, expected) => {
+  expect(await harmonyOpenExternal('https://kelvra.example', { openExternal: () => answer })).toBe(expected)
+})
+
+it('reads platform information only of a HarmonyOS shell', () => {
+  expect(
+    harmonyPlatformInfo({ getPlatformInfo: () => '{"target":"harmony","deviceModel":"P1"}' }),
+  ).toMatchObject({
+    deviceModel: 'P1',
+  })
+  expect(harmonyPlatformInfo({ getPlatformInfo: () => ({ target: 'android' }) })).toBeUndefined()
+})
+
+describe('the back key', () => {
+  const shell = (navigated: boolean) => ({
+    ackBack: vi.fn(() => ({ ok: true })),
+    navigateBack: vi.fn(() => ({ ok: true, navigated })),
+    exitApp: vi.fn(),
+  })
+
+  it('first hides the keyboard, then closes what lies over the page', async () => {
+    const bridge = shell(true)
+    const field = document.body.appendChild(document.createElement('input'))
+    field.focus()
+    const closeOverlay = vi.fn(() => true)
+    expect(await handleHarmonyBack({ bridge, closeOverlay })).toBe('keyboard')
+    expect(closeOverlay).not.toHaveBeenCalled()
+    expect(await handleHarmonyBack({ bridge, closeOverlay })).toBe('overlay')
+    expect(bridge.ackBack).toHaveBeenCalledTimes(2)
+    expect(bridge.navigateBack).not.toHaveBeenCalled()
+  })
+
+  it('then goes back, and leaves only when there is no way back', async () => {
+    expect(await handleHarmonyBack({ bridge: shell(true), closeOverlay: () => false })).toBe('navigated')
+    const last = shell(false)
+    expect(await handleHarmonyBack({ bridge: last })).toBe('exited')
+    expect(last.exitApp).toHaveBeenCalled()
+    expect(await handleHarmonyBack()).toBe('no-bridge')
+  })
+})
