@@ -17,6 +17,8 @@ export interface MemberFields {
   skill_level?: string | null
   custom_role_id?: number | null
   can_retro_record?: boolean
+  /** The teams this manager is in charge of; none: the whole factory. */
+  scope_group_ids?: number[]
   /** Keys of the role that this person does not get. */
   withheld?: string[]
 }
@@ -42,7 +44,9 @@ export interface AccountFields extends MemberFields {
   full_attendance_days: number
   full_attendance_bonus: number
   skill_tags: string[]
-  username_changed_count: number
+  id_changed_count: number
+  /** What the person's book starts from. */
+  initial_balance_cents: number
 }
 export type Account = Row<AccountFields>
 
@@ -54,6 +58,7 @@ export interface SessionFields {
   device_id: string
   device_name: string
   platform: string
+  revoked_at: string | null
 }
 
 const SESSION_DAYS = 30
@@ -75,6 +80,29 @@ export function newShareCode() {
   return Array.from(randomBytes(6), (byte) => signs[byte % signs.length]).join('')
 }
 
+export const NEW_ACCOUNT: AccountFields = {
+  username: '',
+  nickname: '',
+  phone: null,
+  password: null,
+  need_change_password: false,
+  admin_role: null,
+  factory_id: null,
+  factory_role: null,
+  permissions: [],
+  share_code: '',
+  salary_type: 'piece',
+  daily_salary: null,
+  monthly_salary: null,
+  hourly_rate: null,
+  full_attendance_enabled: false,
+  full_attendance_days: 26,
+  full_attendance_bonus: 0,
+  skill_tags: [],
+  id_changed_count: 0,
+  initial_balance_cents: 0,
+}
+
 const digestOf = (token: string) => createHash('sha256').update(token).digest('hex')
 
 export function openSession(db: Database, userId: number, device: Partial<SessionFields> = {}) {
@@ -86,14 +114,21 @@ export function openSession(db: Database, userId: number, device: Partial<Sessio
     last_seen_at: now(),
     device_id: device.device_id ?? '',
     device_name: device.device_name ?? '',
-    platform: device.platform ?? 'web',
+    platform: device.platform || 'web',
+    revoked_at: null,
   })
   return token
 }
 
 export function sessionOf(db: Database, token: string) {
   const session = db.first<SessionFields>('session', { token_hash: digestOf(token) })
-  return session && session.expires_at > now() ? session : undefined
+  return session && !session.revoked_at && session.expires_at > now() ? session : undefined
+}
+
+/** Signs the account out on every device, or on all but one. */
+export function revokeSessions(db: Database, userId: number, exceptId?: number) {
+  for (const session of db.find<SessionFields>('session', { user_id: userId, revoked_at: null }))
+    if (session.id !== exceptId) db.change<SessionFields>('session', session.id, { revoked_at: now() })
 }
 
 export const factoryNameOf = (db: Database, account: Account) =>
@@ -119,10 +154,11 @@ export function describeUser(db: Database, account: Account) {
     monthly_salary: account.monthly_salary,
     hourly_rate: account.hourly_rate,
     need_change_password: account.need_change_password,
-    requires_phone_bind: !account.phone,
+    requires_phone_bind: !account.phone && !account.password,
     phone_bound: Boolean(account.phone),
     has_usable_password: Boolean(account.password),
     wechat_bound: false,
+    id_changed_count: account.id_changed_count,
     share_code: account.share_code,
   }
 }

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { Hono } from 'hono'
-import { type Account, type AccountFields, sessionOf } from './accounts'
-import type { Database, Fields } from './database'
+import { type Account, type AccountFields, type SessionFields, sessionOf } from './accounts'
+import type { Database, Fields, Row } from './database'
 import { mayDo } from './permissions'
 import { Refusal, refuse } from './refusal'
 
@@ -16,6 +16,8 @@ export class Ask {
     readonly headers: Headers,
     /** Who asks; absent when an open address is asked without a sign-in. */
     readonly account: Account | undefined,
+    /** The sign-in that the request came with. */
+    readonly session: Row<SessionFields> | undefined,
   ) {}
 
   /** The number in the address: "/places/:id". */
@@ -98,7 +100,9 @@ export class Api {
       this.router.on(method, `/api${path.replace(/:id\b/g, ':id{[0-9]+}')}`, async (context) => {
         const { raw } = context.req
         const body = method === 'GET' ? {} : await readBody(raw)
-        const account = this.accountOf(raw.headers)
+        const token = bearer(raw.headers)
+        const session = token ? sessionOf(this.db, token) : undefined
+        const account = session && this.db.get<AccountFields>('account', session.user_id)
         if (!account && !open) refuse('登录已过期，请重新登录', 401)
         const ask = new Ask(
           this.db,
@@ -108,6 +112,7 @@ export class Api {
           body,
           raw.headers,
           account,
+          session,
         )
         const answer =
           method === 'GET'
@@ -118,12 +123,6 @@ export class Api {
           : context.json({ code: 0, message: 'ok', data: answer ?? null })
       })
     }
-  }
-
-  private accountOf(headers: Headers) {
-    const token = bearer(headers)
-    const session = token && sessionOf(this.db, token)
-    return session ? this.db.get<AccountFields>('account', session.user_id) : undefined
   }
 }
 

@@ -1,6 +1,18 @@
 import { Api } from './api'
 import { openDatabase } from './database'
+import { answerAccountSecurity, answerProfile } from './routes/account'
+import { answerAttendance } from './routes/attendance'
+import { answerFaultReports } from './routes/faultReports'
+import { answerMessages } from './routes/messages'
+import { answerPayments } from './routes/payments'
+import { answerPlaceLedger } from './routes/placeLedger'
+import { answerPlacesAndProducts } from './routes/places'
+import { answerRecords } from './routes/records'
+import { answerSideBooks } from './routes/sideBooks'
 import { answerSignIn } from './routes/signIn'
+import { answerStatistics } from './routes/statistics'
+import { answerWechat } from './routes/wechat'
+import { Secrets } from './secrets'
 import { seed } from './seed/seed'
 
 /** The whole service over one database file; ":memory:" gives one that ends with the process. */
@@ -8,8 +20,20 @@ export function createService({ file }: { file: string }) {
   const db = openDatabase(file)
   db.atomically(() => seed(db))
   const api = new Api(db)
-  api.get('/health', () => ({ status: 'ok' }), { open: true })
-  for (const answer of [answerSignIn]) answer(api)
+  const secrets = new Secrets()
+  answerSignIn(api, secrets)
+  answerAccountSecurity(api, secrets)
+  answerProfile(api)
+  answerRecords(api)
+  answerPlacesAndProducts(api)
+  answerAttendance(api)
+  answerPayments(api)
+  answerStatistics(api)
+  answerPlaceLedger(api)
+  answerSideBooks(api)
+  answerMessages(api)
+  answerFaultReports(api)
+  answerWechat(api)
   return { fetch: api.fetch, close: db.close }
 }
 export type Service = ReturnType<typeof createService>

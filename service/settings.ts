@@ -2,6 +2,15 @@
 export const demoPassword = () => process.env.DEMO_PASSWORD || 'Kelvra2027'
 export const demoSmsCode = () => process.env.DEMO_SMS_CODE || '246810'
 
+/** Sign-in services that need a contract with their makers; off unless the setting says "on". */
+export const offersWechat = () => process.env.WECHAT_LOGIN === 'on'
+export const offersApple = () => process.env.APPLE_LOGIN === 'on'
+/** "temporarily_unavailable" shows the sign-in page without SMS codes. */
+export const smsMode = () => process.env.SMS_MODE || 'available'
+
+/** What a person added by the factory signs in with first, and must then change. */
+export const initialPassword = () => process.env.INITIAL_PASSWORD || '90817263'
+
 export const DEMO_ACCOUNTS = [
   { phone: '13800000001', name: '林小满', title: '计件工人（个人）' },
   { phone: '13800000002', name: '周建国', title: '老板', role: 'boss' },

@@ -1,11 +1,24 @@
-import { type AccountFields, describeUser, openSession, passwordFits } from '../accounts'
-import type { Api, Ask } from '../api'
-import { refuse } from '../refusal'
+import {
+  type Account,
+  type AccountFields,
+  NEW_ACCOUNT,
+  type SalaryType,
+  describeUser,
+  hashPassword,
+  newShareCode,
+  openSession,
+} from '../accounts'
+import type { Api, Ask, Handler } from '../api'
+import type { Database } from '../database'
+import { number, text } from '../fields'
+import { featureDisabled, refuse } from '../refusal'
+import { type Secrets, newPassword, phoneNumber } from '../secrets'
+import { offersApple, offersWechat, smsMode } from '../settings'
 
-const text = (value: unknown) =>
-  typeof value === 'string' || typeof value === 'number' ? String(value).trim() : ''
+const byPhone = (db: Database, phone: string) => db.first<AccountFields>('account', { phone })
+const byName = (db: Database, username: string) => db.first<AccountFields>('account', { username })
 
-function signIn({ db, body }: Ask, account: Parameters<typeof describeUser>[1]) {
+export function signInReply({ db, body }: Ask, account: Account) {
   const device = {
     device_id: text(body.device_id),
     device_name: text(body.device_name),
@@ -14,18 +27,141 @@ function signIn({ db, body }: Ask, account: Parameters<typeof describeUser>[1]) 
   return { token: openSession(db, account.id, device), user: describeUser(db, account) }
 }
 
-export function answerSignIn(api: Api) {
+/** What every new account needs, whoever it is for: a free phone number proven by its code, a free name, a password. */
+export function newAccountFields({ db, body }: Ask, secrets: Secrets, username: string): AccountFields {
+  const phone = phoneNumber(body.phone)
+  const password = newPassword(body.password)
+  secrets.checkSmsCode(phone, body.sms_code)
+  if (byPhone(db, phone)) refuse('该手机号已注册，请直接登录')
+  return {
+    ...NEW_ACCOUNT,
+    username,
+    nickname: username,
+    phone,
+    password: hashPassword(password),
+    share_code: newShareCode(),
+  }
+}
+
+function register(ask: Ask, secrets: Secrets) {
+  const { db, body } = ask
+  const username = text(body.username, 20) || refuse('请输入显示名')
+  if (byName(db, username)) refuse('该显示名已被使用')
+  const type = text(body.salary_type) || 'piece'
+  if (!['piece', 'daily', 'monthly', 'hourly'].includes(type)) refuse('薪资方式不正确')
+  const code = text(body.referral_code).toUpperCase()
+  const referrer = code ? db.first('account', { share_code: code }) : undefined
+  const account = db.insert('account', {
+    ...newAccountFields(ask, secrets, username),
+    salary_type: type as SalaryType,
+    daily_salary: number(body.daily_salary) || null,
+    monthly_salary: number(body.monthly_salary) || null,
+    referred_by: referrer?.id ?? null,
+  })
+  return signInReply(ask, account)
+}
+
+const TICKET_MS = 5 * 60_000
+
+/** All ways into an account. None of them looks at the sign-in that a request may still carry. */
+export function answerSignIn(api: Api, secrets: Secrets) {
+  const open = { open: true }
+
+  const withPassword =
+    (find: (ask: Ask) => Account | undefined, typed: string): Handler =>
+    (ask) => {
+      const account = find(ask)
+      secrets.checkPassword(account, ask.body.password, text(ask.body[typed]))
+      return signInReply(ask, account!)
+    }
   api.post(
     '/independent/login-by-id',
+    withPassword(({ db, body }) => {
+      const id = text(body.id)
+      return /^1\d{10}$/.test(id) ? byPhone(db, id) : db.get<AccountFields>('account', number(id) || 0)
+    }, 'id'),
+    open,
+  )
+  api.post(
+    '/independent/login-by-phone',
+    withPassword(({ db, body }) => byPhone(db, text(body.phone)), 'phone'),
+    open,
+  )
+  api.post(
+    '/independent/login',
+    withPassword(({ db, body }) => byName(db, text(body.username)), 'username'),
+    open,
+  )
+  api.post(
+    '/independent/login-by-sms',
     (ask) => {
-      const id = text(ask.body.id)
-      const account = /^1\d{10}$/.test(id)
-        ? ask.db.first<AccountFields>('account', { phone: id })
-        : ask.db.get<AccountFields>('account', Number(id))
-      if (!account || !passwordFits(String(ask.body.password ?? ''), account.password))
-        refuse('账号或密码不正确')
-      return signIn(ask, account)
+      const phone = phoneNumber(ask.body.phone)
+      secrets.checkSmsCode(phone, ask.body.code)
+      return signInReply(ask, byPhone(ask.db, phone) ?? refuse('该手机号还没有注册，请先注册'))
     },
-    { open: true },
+    open,
+  )
+  api.post(
+    '/independent/send-sms',
+    ({ body }) => {
+      phoneNumber(body.phone)
+      if (smsMode() === 'temporarily_unavailable') refuse('短信服务暂不可用，请稍后再试')
+      return { sent: true, expires_in: 300 }
+    },
+    open,
+  )
+  api.post('/independent/register', (ask) => register(ask, secrets), open)
+  api.get(
+    '/independent/check-username',
+    ({ db, query }) => ({ available: Boolean(text(query.username)) && !byName(db, text(query.username)) }),
+    open,
+  )
+  api.get('/independent/auth-status', ({ account }) => ({ signed_in: Boolean(account) }), open)
+
+  api.get(
+    '/independent/auth-capabilities',
+    () => ({ sms_mode: smsMode(), wechat: offersWechat(), apple: offersApple() }),
+    open,
+  )
+  api.get('/independent/wechat-app/status', () => ({ enabled: offersWechat() }), open)
+  api.get('/independent/wechat-oa/status', () => ({ enabled: offersWechat() }), open)
+  api.get('/independent/apple-app/status', () => ({ enabled: offersApple() }), open)
+  const elsewhere =
+    (offered: () => boolean, capability: string): Handler =>
+    () =>
+      offered() ? refuse('演示服务没有接入这种登录方式', 501) : featureDisabled(capability)
+  for (const path of [
+    'login-by-wechat',
+    'login-by-wechat-app',
+    'wechat-oa/login-exchange',
+    'wechat-first-login/verify-phone',
+    'wechat-first-login/set-password',
+    'wechat-first-login/complete',
+    'wechat-first-login/confirm-existing-account',
+    'bind-wechat',
+    'bind-wechat-app',
+  ])
+    api.post(`/independent/${path}`, elsewhere(offersWechat, 'wechat_login'), open)
+  for (const path of ['login-by-apple-app', 'apple-first-login/verify-phone', 'bind-apple-app'])
+    api.post(`/independent/${path}`, elsewhere(offersApple, 'apple_login'), open)
+
+  // A mini-program hands its sign-in over to the page it opens: by a ticket that works once.
+  const tickets = new Map<string, { userId: number; until: number }>()
+  api.post('/independent/mp-session/create', ({ user }) => {
+    const ticket = crypto.randomUUID()
+    tickets.set(ticket, { userId: user.id, until: Date.now() + TICKET_MS })
+    return { ticket }
+  })
+  api.post(
+    '/independent/mp-session/exchange',
+    (ask) => {
+      const key = text(ask.body.ticket)
+      const ticket = tickets.get(key)
+      tickets.delete(key)
+      const account =
+        ticket && ticket.until > Date.now() && ask.db.get<AccountFields>('account', ticket.userId)
+      return signInReply(ask, account || refuse('登录凭证已失效，请重新登录'))
+    },
+    open,
   )
 }

@@ -1,46 +1,35 @@
-import { type AccountFields, hashPassword, newShareCode } from '../accounts'
+import { type AccountFields, NEW_ACCOUNT, hashPassword } from '../accounts'
+import { addDays, now, today } from '../clock'
 import type { Database } from '../database'
 import { DEMO_ACCOUNTS, demoPassword } from '../settings'
-
-export const NEW_ACCOUNT: AccountFields = {
-  username: '',
-  nickname: '',
-  phone: null,
-  password: null,
-  need_change_password: false,
-  admin_role: null,
-  factory_id: null,
-  factory_role: null,
-  permissions: [],
-  share_code: '',
-  salary_type: 'piece',
-  daily_salary: null,
-  monthly_salary: null,
-  hourly_rate: null,
-  full_attendance_enabled: false,
-  full_attendance_days: 26,
-  full_attendance_bonus: 0,
-  skill_tags: [],
-  username_changed_count: 0,
-}
+import { seedWorker, workerFields } from './worker'
 
 /** Fills an empty database with the demonstration's people and their work. */
 export function seed(db: Database) {
   if (db.first('account')) return
   const factory = db.insert('factory', { name: '宏达五金厂' })
   const password = hashPassword(demoPassword())
-  for (const person of DEMO_ACCOUNTS) {
+  const joined = { created_at: `${addDays(today(), -200)} 09:00:00` }
+  const people = DEMO_ACCOUNTS.map((person, index) => {
     const role = 'role' in person ? person.role : null
-    db.insert<AccountFields>('account', {
+    return db.insert('account', {
       ...NEW_ACCOUNT,
+      ...joined,
       username: person.name,
       nickname: person.name,
       phone: person.phone,
       password,
-      admin_role: person.phone === '13800000009' ? 'super_admin' : null,
+      admin_role: person.title === '平台运营' ? 'super_admin' : null,
       factory_id: role && factory.id,
       factory_role: role,
-      share_code: newShareCode(),
-    })
-  }
+      share_code: `KVR${200 + index}`,
+      ...(index === 0 && workerFields),
+    } satisfies AccountFields & { created_at: string })
+  })
+  seedWorker(db, people[0]!)
+  db.insert('notice', {
+    title: '记工更快了',
+    content: '计件、计重、日工、小时工都在同一个窗口里记。\n没有网络也能记，恢复后会自动上传。',
+    created_at: now(),
+  })
 }

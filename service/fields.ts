@@ -1,0 +1,64 @@
+import { addDays, today } from './clock'
+import type { Fields } from './database'
+import { refuse } from './refusal'
+
+/** A typed text, trimmed and cut; anything that is no text or number counts as empty. */
+export const text = (value: unknown, longest = 200) =>
+  typeof value === 'string' || typeof value === 'number' ? String(value).trim().slice(0, longest) : ''
+
+/** A finite number, also from numeric text; NaN for anything else, an empty text included. */
+export const number = (value: unknown) =>
+  typeof value === 'number' || (typeof value === 'string' && value.trim() !== '') ? Number(value) : Number.NaN
+
+/** A flag as clients send it: true, 1 or "1". */
+export const flag = (value: unknown) => value === true || value === 1 || value === '1'
+
+export const isMonth = (value: string) => /^\d{4}-(0[1-9]|1[0-2])$/.test(value)
+
+/** The month asked for as {month "YYYY-MM"} or {year, month}; this month when none is given. */
+export function monthAsked({ year, month = '' }: Record<string, string>) {
+  const asked = year ? `${year}-${month.padStart(2, '0')}` : month || today().slice(0, 7)
+  return isMonth(asked) ? asked : refuse('月份不正确')
+}
+
+/**
+ * A day that work can have been done on. One day ahead is let through: a phone whose clock runs a little fast
+ * must not lose the entry made just before midnight.
+ */
+export function workDay(value: unknown) {
+  const day = text(value)
+  if (!/^\d{4}-\d{2}-\d{2}$/.test(day) || addDays(day, 0) !== day) refuse('日期不正确')
+  if (day > addDays(today(), 1)) refuse('不能选择未来时间')
+  return day
+}
+
+/** Yuan as clients show it: "12.50". */
+export const yuan = (fen: number) => (fen / 100).toFixed(2)
+
+/** Whole fen, free of the noise that binary fractions leave (1.005 yuan are 101 fen, not 100). */
+export const wholeFen = (fen: number) => Math.round(Number(fen.toPrecision(13)))
+
+export const MOST_FEN = 100_000_000
+
+/** An amount above 0 in whole fen. */
+export function amountFen(value: unknown, demand: string) {
+  const fen = number(value)
+  return Number.isInteger(fen) && fen > 0 && fen <= MOST_FEN ? fen : refuse(demand)
+}
+
+export const sum = <T>(rows: Iterable<T>, figure: (row: T) => number) => {
+  let total = 0
+  for (const row of rows) total += figure(row)
+  return total
+}
+
+/** A copy that lacks the named fields. */
+export function without<T extends object, Name extends keyof T>(row: T, ...names: Name[]): Omit<T, Name> {
+  const rest = { ...row }
+  for (const name of names) delete rest[name]
+  return rest
+}
+
+/** Only the named fields, as far as they are there. */
+export const pick = (fields: Fields, ...names: string[]) =>
+  Object.fromEntries(names.filter((name) => fields[name] !== undefined).map((name) => [name, fields[name]]))

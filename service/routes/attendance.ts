@@ -1,0 +1,133 @@
+import type { Api, Ask } from '../api'
+import { addDays, daysOfMonth, today } from '../clock'
+import type { Database } from '../database'
+import { amountFen, isMonth, monthAsked, number, text, wholeFen, workDay } from '../fields'
+import { refuse } from '../refusal'
+import {
+  type WorkDayFields,
+  type WorkMonthFields,
+  type WorkRecordFields,
+  earningsOf,
+  recordsOf,
+  total,
+} from '../workBook'
+
+/** Kinds of leave that cost nothing: they only tell a day off from a day missed. */
+const REST_TYPES = new Set(['休班', '排休', '调休', 'rest', 'off'])
+
+/** A day has one mark. A new one replaces it, and the leave entry that came with the old one. */
+function markDay(db: Database, fields: WorkDayFields) {
+  const day = { user_id: fields.user_id, work_date: fields.work_date }
+  unmarkDay(db, day)
+  return db.insert('work_day', fields)
+}
+
+function unmarkDay(db: Database, day: { user_id: number; work_date: string }) {
+  for (const mark of db.find('work_day', day)) db.remove('work_day', mark.id)
+  for (const leave of db.find('work_record', { ...day, record_type: 'leave' }))
+    db.remove('work_record', leave.id)
+}
+
+function markLeave({ db, user, body }: Ask) {
+  // An invitation that comes along here after a registration asks for no leave.
+  if (!body.type && !body.work_date && !body.start_date) return { marked: 0 }
+  const type = text(body.type, 20) || refuse('请选择假种')
+  const first = workDay(body.start_date ?? body.work_date)
+  const last = workDay(body.end_date ?? first)
+  if (last < first || last > addDays(first, 30)) refuse('请假日期不正确')
+  const days = []
+  for (let day = first; day <= last; day = addDays(day, 1)) {
+    const note = text(body.reason, 500)
+    const status = REST_TYPES.has(type) ? 'rest' : 'leave'
+    days.push(markDay(db, { user_id: user.id, work_date: day, status, note }))
+    db.insert<WorkRecordFields>('work_record', {
+      user_id: user.id,
+      record_type: 'leave',
+      settlement_mode: 'daily',
+      work_content: type,
+      work_date: day,
+      work_time: text(body.work_time).startsWith(day) ? text(body.work_time) : null,
+      shift: text(body.shift) || null,
+      place_id: null,
+      temporary_location: null,
+      paid_on_workday: 0,
+      amount_cents: 0,
+      paid_cents: 0,
+      note: note || null,
+      deleted_at: null,
+    })
+  }
+  return { ...days[0], marked: days.length }
+}
+
+function attendanceMonth({ db, user, query }: Ask) {
+  const month = monthAsked(query)
+  const own = { user_id: user.id }
+  const agreement = db.first<WorkMonthFields>('work_month', { ...own, salary_month: month })
+  const logs = db
+    .find<WorkDayFields>('work_day', own)
+    .filter(({ work_date }) => work_date.startsWith(month))
+    .sort((a, b) => a.work_date.localeCompare(b.work_date))
+  const count = (status: string) => logs.filter((log) => log.status === status).length
+  const past = daysOfMonth(month).filter((day) => day <= today()).length
+  const amount = total(earningsOf(db, user, month).filter(({ kind }) => kind === 'attendance'))
+  return {
+    engine: agreement ? 'attendance' : 'legacy',
+    agreement: agreement ?? null,
+    logs,
+    summary: {
+      workDays: count('work'),
+      restDays: count('rest'),
+      leaveDays: count('leave'),
+      unmarkedDays: Math.max(0, past - logs.length),
+    },
+    pay: agreement
+      ? {
+          amount_cents: amount,
+          work_days: count('work'),
+          daily_average_cents: wholeFen(agreement.monthly_salary_cents / agreement.full_attendance_days),
+          capped: count('work') > agreement.full_attendance_days,
+        }
+      : null,
+  }
+}
+
+function saveAgreement({ db, user, body }: Ask) {
+  const month = text(body.salary_month)
+  if (!isMonth(month)) refuse('月份不正确')
+  const days = number(body.full_attendance_days)
+  if (!(Number.isInteger(days) && days > 0 && days <= 31)) refuse('请输入满勤天数')
+  if (recordsOf(db, user.id, month).some((record) => record.settlement_mode === 'monthly'))
+    refuse('该月已记过月薪，请先删除那条记录，避免重复计薪')
+  const agreed = { user_id: user.id, salary_month: month }
+  const fields: WorkMonthFields = {
+    ...agreed,
+    monthly_salary_cents: amountFen(body.monthly_salary_cents, '请输入约定月薪'),
+    full_attendance_days: days,
+  }
+  const before = db.first('work_month', agreed)
+  return before
+    ? db.change<WorkMonthFields>('work_month', before.id, fields)
+    : db.insert('work_month', fields)
+}
+
+export function answerAttendance(api: Api) {
+  api.get('/independent/attendance/months', ({ db, user }) => db.find('work_month', { user_id: user.id }))
+  api.post('/independent/attendance/months', saveAgreement)
+  api.get('/independent/attendance/logs', attendanceMonth)
+  api.post('/independent/attendance/logs', ({ db, user, body }) => {
+    const status = text(body.status)
+    if (status !== 'work' && status !== 'rest' && status !== 'leave') refuse('打卡状态不正确')
+    const fields = {
+      user_id: user.id,
+      work_date: workDay(body.work_date),
+      status,
+      note: text(body.note, 500),
+    }
+    return markDay(db, fields as WorkDayFields)
+  })
+  api.delete('/independent/attendance/logs/:day', ({ db, user, params }) => {
+    unmarkDay(db, { user_id: user.id, work_date: params.day ?? '' })
+  })
+  api.post('/independent/mark-leave', markLeave)
+}

@@ -1,0 +1,51 @@
+import type { Api } from '../api'
+import { now } from '../clock'
+import { amountFen, number, text } from '../fields'
+import { refuse } from '../refusal'
+import { resource } from '../resource'
+import type { WorkPlaceFields } from '../workBook'
+
+/** Piece products and work places: what an independent worker's entries refer to. */
+export function answerPlacesAndProducts(api: Api) {
+  resource(api, '/independent/products', 'work_product', {
+    of: 'user',
+    check({ price, unit_price: kept, ...fields }) {
+      const unitPrice = number(price ?? kept)
+      const name = text(fields.product_name ?? fields.name, 50)
+      if (!name) refuse('请输入产品名称')
+      if (!(unitPrice > 0 && unitPrice <= 1_000_000)) refuse('请输入有效单价')
+      return {
+        ...fields,
+        product_name: name,
+        unit_price: unitPrice,
+        unit: text(fields.unit, 10) || '件',
+        piece_rate_type: fields.piece_rate_type === 'weight' ? 'weight' : 'quantity',
+      }
+    },
+  })
+
+  resource(api, '/independent/places', 'work_place', {
+    of: 'user',
+    filters: ['status'],
+    check({ default_daily_rate_cents: rate, ...fields }, _, before) {
+      const name = text(fields.name, 50)
+      if (!name) refuse('请填写名称')
+      return {
+        kind: fields.kind === 'factory' ? 'factory' : 'project',
+        name,
+        address: text(fields.address),
+        contact: text(fields.contact),
+        default_daily_rate_cents:
+          rate == null ? null : amountFen(rate, '默认天工资无效，请填 0~100000 之间的数字'),
+        status: before?.status ?? 'active',
+        archived_at: before?.archived_at ?? null,
+      }
+    },
+  })
+  api.post('/independent/places/:id/archive', ({ db, user, id }) => {
+    const place =
+      db.first<WorkPlaceFields>('work_place', { user_id: user.id, id }) ?? refuse('归属档案不存在', 404)
+    if (place.status === 'ended') return place
+    return db.change<WorkPlaceFields>('work_place', place.id, { status: 'ended', archived_at: now() })
+  })
+}

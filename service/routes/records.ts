@@ -1,0 +1,166 @@
+import type { Api, Ask } from '../api'
+import { addDays, now, today } from '../clock'
+import type { Fields } from '../database'
+import { amountFen, flag, isMonth, number, text, wholeFen, workDay } from '../fields'
+import { refuse } from '../refusal'
+import { paged } from '../resource'
+import { type AgreedRates, piecePay, priceEntry } from '../wages'
+import {
+  type WorkMonthFields,
+  type WorkPlaceFields,
+  type WorkRecord,
+  type WorkRecordFields,
+  describeRecords,
+  isPiece,
+  recordsOf,
+} from '../workBook'
+
+const show = ({ db, user }: Ask, record: WorkRecord) => describeRecords(db, user.id, [record])[0]
+
+function ownRecord({ db, user, id }: Ask) {
+  const record = db.get<WorkRecordFields>('work_record', id)
+  return record?.user_id === user.id ? record : refuse('记录不存在或已删除', 404)
+}
+
+function ownLiveRecord(ask: Ask) {
+  const record = ownRecord(ask)
+  return record.deleted_at ? refuse('记录不存在或已删除', 404) : record
+}
+
+/** What this worker has agreed on for the product and the place of the entry. */
+function agreedRates({ db, user, body }: Ask): AgreedRates & { placeId: number | null } {
+  const own = { user_id: user.id }
+  const place = body.place_id
+    ? (db.first<WorkPlaceFields>('work_place', { ...own, id: number(body.place_id) }) ??
+      refuse('归属档案不存在'))
+    : undefined
+  const product = body.product_id
+    ? (db.first('work_product', { ...own, id: number(body.product_id) }) ?? refuse('产品不存在或已删除'))
+    : undefined
+  const fen = (rate: number | null) => rate && wholeFen(rate * 100)
+  return {
+    product: product as AgreedRates['product'],
+    placeId: place?.id ?? null,
+    placeDailyFen: place?.default_daily_rate_cents,
+    ownDailyFen: fen(user.daily_salary),
+    ownHourlyFen: fen(user.hourly_rate),
+  }
+}
+
+function moment(value: unknown, day: string) {
+  const time = text(value)
+  return /^\d{4}-\d{2}-\d{2}T([01]\d|2[0-3]):[0-5]\d/.test(time) && time.startsWith(day)
+    ? time.slice(0, 16)
+    : null
+}
+
+function createRecord(ask: Ask) {
+  const { db, user, body } = ask
+  const type = text(body.record_type) || 'normal'
+  if (type !== 'normal' && type !== 'overtime' && type !== 'penalty') refuse('记录类型不正确')
+  const day = workDay(body.work_date)
+  const { placeId, ...rates } = agreedRates(ask)
+  const priced = priceEntry({ ...body, record_type: type }, rates)
+  const agreed = { user_id: user.id, salary_month: day.slice(0, 7) }
+  if (priced.settlement_mode === 'monthly' && db.first<WorkMonthFields>('work_month', agreed))
+    refuse('该月已有打卡月约定，请在「打卡月结」里结算，避免重复计薪')
+  const record = db.insert('work_record', {
+    ...priced,
+    user_id: user.id,
+    record_type: type,
+    work_date: day,
+    work_time: moment(body.work_time, day),
+    shift: text(body.shift) || null,
+    work_content: text(body.work_content) || null,
+    place_id: placeId,
+    temporary_location: placeId ? null : text(body.temporary_location) || null,
+    paid_on_workday: flag(body.paid_on_workday) && type === 'normal' ? 1 : 0,
+    paid_cents: 0,
+    note: text(body.note, 500) || null,
+    deleted_at: null,
+  })
+  return show(ask, record as unknown as WorkRecord)
+}
+
+/** A piece entry keeps the price of its day; a wage is corrected by its amount. */
+function corrected(record: WorkRecord, body: Fields): Fields {
+  if (isPiece(record)) {
+    const entry = { ...record, ...body }
+    return piecePay(record.unit_price_snapshot ?? 0, entry, record.settlement_mode === 'piece_weight')
+  }
+  const fields: Fields = {}
+  if (body.paid_on_workday != null) fields.paid_on_workday = flag(body.paid_on_workday) ? 1 : 0
+  if (body.amount != null) {
+    const sign = record.record_type === 'penalty' ? -1 : 1
+    fields.amount_cents = sign * amountFen(wholeFen(Math.abs(number(body.amount)) * 100), '请填写有效金额')
+    if (fields.amount_cents !== record.amount_cents) fields.input_mode = 'direct'
+  }
+  return fields
+}
+
+function updateRecord(ask: Ask) {
+  const { db, body } = ask
+  const record = ownLiveRecord(ask)
+  const reason = text(body.edit_reason, 100)
+  if (reason.length < 2) refuse('请填写修改原因')
+  if (record.record_type === 'leave') refuse('请假记录不能修改，请重新登记')
+  if (record.paid_cents > 0) refuse('该记录已有收款，需先作废收款单才能修改。')
+  const day = body.work_date ? workDay(body.work_date) : record.work_date
+  const changed = db.change<WorkRecordFields>('work_record', record.id, {
+    ...corrected(record, body),
+    work_date: day,
+    work_time: record.work_time && day + record.work_time.slice(10),
+    ...(body.note !== undefined && { note: text(body.note, 500) || null }),
+    edit_reason: reason,
+  })
+  return show(ask, changed)
+}
+
+function deleteRecord(ask: Ask) {
+  const record = ownLiveRecord(ask)
+  if (record.record_type === 'leave') refuse('请假记录不能删除，请在「打卡月结」里取消当天打卡')
+  if (record.paid_cents > 0) refuse('该记录已有收款，需先作废收款单才能删除。')
+  ask.db.change<WorkRecordFields>('work_record', record.id, { deleted_at: now() })
+  return { id: record.id }
+}
+
+/** Days left to bring a deleted record back: a week, or a month for members of a factory. */
+const daysLeft = (record: WorkRecord, inFactory: boolean) => {
+  const lastDay = addDays(record.deleted_at!.slice(0, 10), inFactory ? 30 : 7)
+  return Math.max(0, Math.round((Date.parse(lastDay) - Date.parse(today())) / 86_400_000))
+}
+
+function deletedRecords({ db, user }: Ask) {
+  return db
+    .find<WorkRecordFields>('work_record', { user_id: user.id })
+    .filter((record) => record.deleted_at)
+    .sort((a, b) => b.deleted_at!.localeCompare(a.deleted_at!))
+    .map((record) => {
+      const left = daysLeft(record, Boolean(user.factory_id))
+      return { ...record, receipt_id: record.id, record_id: record.id, restorable: left > 0, days_left: left }
+    })
+}
+
+function restoreRecord(ask: Ask) {
+  const record = ownRecord(ask)
+  const reason = text(ask.body.restore_reason, 100)
+  if (!reason) refuse('请简单写一下恢复原因')
+  if (!record.deleted_at) refuse('这条记录没有被删除')
+  if (!daysLeft(record, Boolean(ask.user.factory_id))) refuse('已超过恢复期限，无法恢复')
+  const restored = { deleted_at: null, restore_reason: reason }
+  return show(ask, ask.db.change<WorkRecordFields>('work_record', record.id, restored))
+}
+
+export function answerRecords(api: Api) {
+  api.get('/independent/records', ({ db, user, query }) => {
+    const { month = '' } = query
+    if (month && !isMonth(month)) refuse('月份不正确')
+    const { list, total } = paged(recordsOf(db, user.id, month), query)
+    return { list: describeRecords(db, user.id, list), total }
+  })
+  api.get('/independent/records/deleted', deletedRecords)
+  api.post('/independent/records', createRecord)
+  api.put('/independent/records/:id', updateRecord)
+  api.delete('/independent/records/:id', deleteRecord)
+  api.post('/independent/records/:id/restore', restoreRecord)
+}
