@@ -6,7 +6,17 @@ export interface ListReply<T> {
   source?: string
 }
 
-const LIST_FIELDS = ['list', 'rows', 'items', 'records', 'products', 'data'] as const
+const LIST_FIELDS = [
+  'list',
+  'rows',
+  'items',
+  'records',
+  'products',
+  'materials',
+  'warehouses',
+  'inventory',
+  'data',
+]
 
 /** The rows of an answer, whichever way its endpoint wraps them; no rows when there is no list in it. */
 export function readList<T>(answer: unknown): T[] {
@@ -25,5 +35,19 @@ export function readPage<T>(answer: unknown): ListReply<T> {
     ...(answer !== null && typeof answer === 'object' && !Array.isArray(answer) ? answer : {}),
     list,
     total,
+  }
+}
+
+const ALL_PAGE_SIZE = 100
+
+/** Every row of a paged list, each once, also when rows move between pages while they are read. */
+export async function readAllPages<T extends { id: number }>(
+  read: (page: { page: number; pageSize: number }) => Promise<unknown>,
+): Promise<T[]> {
+  const rows = new Map<number, T>()
+  for (let page = 1; ; page++) {
+    const { list, total } = readPage<T>(await read({ page, pageSize: ALL_PAGE_SIZE }))
+    for (const row of list) rows.set(row.id, row)
+    if (!list.length || rows.size >= total) return [...rows.values()]
   }
 }

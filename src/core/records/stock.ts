@@ -74,3 +74,35 @@ export interface StockHit {
   total: number
   stocks: Array<{ warehouse_id: number; warehouse_name: string; quantity: number }>
 }
+
+export interface StockQuery {
+  warehouse_id?: number | string
+  type?: string
+  keyword?: string
+}
+
+/** The same rows under two names, as older and newer screens read them. */
+export interface StockList {
+  inventory?: InventoryRow[]
+  list?: InventoryRow[]
+}
+
+export interface MaterialQuery {
+  status?: string
+  category?: string
+  keyword?: string
+  warehouse_id?: number | string
+  page?: number
+  pageSize?: number
+}
+
+export interface MaterialList {
+  list?: Material[]
+  materials?: Material[]
+  total?: number
+}
+
+export interface WarehouseList {
+  list?: WarehouseInfo[]
+  warehouses?: WarehouseInfo[]
+}

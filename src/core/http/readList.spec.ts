@@ -1,0 +1,23 @@
+import { expect, it } from 'vitest'
+import { readAllPages, readPage } from './readList'
+
+it('reads the whole list, each row once, whatever the page size the service gives', async () => {
+  const rows = Array.from({ length: 45 }, (_, index) => ({ id: index }))
+  // A row that arrives meanwhile pushes the last one of a page onto the next.
+  const pages = [rows.slice(0, 20), rows.slice(19, 39), rows.slice(39)]
+  const read = async ({ page }: { page: number }) => ({ list: pages[page - 1] ?? [], total: 45 })
+  expect(await readAllPages(read)).toEqual(rows)
+  expect(await readAllPages(async () => rows)).toEqual(rows)
+})
+
+it.each([
+  [
+    { list: [1], total: '9', source: 'local' },
+    { list: [1], total: 9, source: 'local' },
+  ],
+  [[1, 2], { list: [1, 2], total: 2 }],
+  [{ materials: [1] }, { materials: [1], list: [1], total: 1 }],
+  [null, { list: [], total: 0 }],
+])('reads a page from %j', (answer, page) => {
+  expect(readPage(answer)).toEqual(page)
+})
