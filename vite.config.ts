@@ -3,6 +3,7 @@ import { VantResolver } from '@vant/auto-import-resolver'
 import vue from '@vitejs/plugin-vue'
 import Components from 'unplugin-vue-components/vite'
 import { defineConfig } from 'vite'
+import { standInNativeShell } from './service/native/plugin.ts'
 import { standInService } from './service/plugin.ts'
 
 const port = Number(process.env.PORT) || 5173
@@ -14,6 +15,7 @@ export default defineConfig({
     vue(),
     Components({ dirs: [], dts: 'src/components.d.ts', resolvers: [VantResolver()] }),
     standInService(),
+    standInNativeShell(),
   ],
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
   server: { port, strictPort: true, host: true, watch: { ignored: ['**/.data/**'] } },

@@ -109,9 +109,17 @@ export function subjectOf({ subject, payload }: Pick<OutboxItem, 'subject' | 'pa
   return payload.url + (payload.params ? JSON.stringify(payload.params) : '')
 }
 
+/** Of a price table each row is a change of its own: a new price of one tier leaves the others as they were. */
+const changesIn = (field: string, value: unknown) =>
+  field === 'prices' && Array.isArray(value)
+    ? value.map((row: { tier_id?: number; id?: number }) => `price ${row.tier_id ?? row.id}`)
+    : [field]
+
 /** What the sender last saw is a condition of the write, no part of what it changes. */
 const changedFields = ({ payload }: OutboxItem) =>
-  Object.keys(Object(payload.data)).filter((field) => field !== 'expected_snapshot')
+  Object.entries(Object(payload.data))
+    .filter(([field]) => field !== 'expected_snapshot')
+    .flatMap(([field, value]) => changesIn(field, value))
 
 /** True when all that the older edit wanted to change was changed again by the newer, accepted one. */
 export function isOvertaken(older: OutboxItem, accepted: OutboxItem): boolean {

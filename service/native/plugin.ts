@@ -1,0 +1,52 @@
+import type { IncomingMessage } from 'node:http'
+import { json } from 'node:stream/consumers'
+import type { Plugin } from 'vite'
+import { installNativeShell } from './shell.ts'
+import { createNativeSqlite, type NativeSqlite } from './sqlite.ts'
+
+const ADDRESS = '/__native/'
+
+/** In the browser: the same calls, sent to the development server. */
+const callServer = `async (operation, options) => {
+  const answer = await fetch('${ADDRESS}' + operation, { method: 'POST', body: JSON.stringify(options ?? {}) })
+  const { data, error } = await answer.json()
+  if (error) throw new Error(error)
+  return data
+}`
+
+/** It runs any SQL, so it answers only this application's page in a browser on this machine. */
+const isOwnPage = ({ headers, socket }: IncomingMessage) =>
+  headers['sec-fetch-site'] === 'same-origin' && /^(::1|(::ffff:)?127\.)/.test(socket.remoteAddress ?? '')
+
+/** With NATIVE_SHELL=1 the development server's page runs as if inside the native shell. No build holds any of it. */
+export function standInNativeShell(): Plugin | undefined {
+  if (process.env.NATIVE_SHELL !== '1') return undefined
+  let sqlite: NativeSqlite
+  return {
+    name: 'stand-in-native-shell',
+    apply: (_config, { command, isPreview }) => command === 'serve' && !isPreview,
+    config: () => ({ define: { 'import.meta.env.VITE_BUILD_TARGET': '"android"' } }),
+    transformIndexHtml: () => [
+      {
+        tag: 'script',
+        injectTo: 'head-prepend',
+        children: `(${installNativeShell})(window, ${JSON.stringify(sqlite.operations)}, ${callServer})`,
+      },
+    ],
+    configureServer(server) {
+      sqlite = createNativeSqlite('.data/native')
+      server.httpServer?.once('close', sqlite.close)
+      server.middlewares.use(ADDRESS, async (request, response) => {
+        if (!isOwnPage(request)) return void response.writeHead(403).end()
+        const answer = { data: undefined as unknown, error: undefined as string | undefined }
+        try {
+          answer.data = sqlite.call(request.url?.slice(1) ?? '', (await json(request)) as object)
+        } catch (failure) {
+          answer.error = (failure as Error).message
+        }
+        response.setHeader('Content-Type', 'application/json')
+        response.end(JSON.stringify(answer))
+      })
+    },
+  }
+}

@@ -1,0 +1,113 @@
+import { createHash, randomBytes } from 'node:crypto'
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import Database from 'better-sqlite3'
+
+interface Options {
+  database?: string
+  dbNames?: string[]
+  passphrase?: string
+  statements?: string
+  statement?: string
+  values?: unknown[]
+}
+
+/**
+ * Stands in for the native shell's encrypted database: the operations that the application calls, over plain SQLite
+ * files. Nothing is encrypted here; a file only opens under the secret it was made with, as the real one does.
+ */
+export function createNativeSqlite(folder: string) {
+  mkdirSync(folder, { recursive: true })
+  const secretFile = join(folder, 'secret')
+  const fileOf = (name = '') => join(folder, `${name.replace(/\W/g, '_')}.db`)
+  const connections = new Map<string, Database.Database | null>()
+
+  const isSecretStored = () => existsSync(secretFile)
+  /** A whole number that tells one secret from another, kept where SQLite offers room for one. */
+  const secretMark = () =>
+    createHash('sha256')
+      .update(isSecretStored() ? readFileSync(secretFile) : randomBytes(8))
+      .digest()
+      .readInt32BE() | 1
+
+  function opened({ database = '' }: Options) {
+    const db = connections.get(database)
+    if (!db) throw new Error(`Database ${database} not opened`)
+    return db
+  }
+
+  function close({ database = '' }: Options) {
+    connections.get(database)?.close()
+    if (connections.has(database)) connections.set(database, null)
+  }
+
+  const operations = {
+    isSecretStored: () => ({ result: isSecretStored() }),
+    setEncryptionSecret({ passphrase = '' }: Options) {
+      if (isSecretStored()) throw new Error('a passphrase has already been set')
+      writeFileSync(secretFile, passphrase, { mode: 0o600 })
+    },
+    clearEncryptionSecret: () => rmSync(secretFile, { force: true }),
+    /** After a reload the page knows none of the connections that the shell still holds. */
+    checkConnectionsConsistency({ dbNames = [] }: Options) {
+      for (const name of connections.keys()) {
+        if (dbNames.includes(name)) continue
+        close({ database: name })
+        connections.delete(name)
+      }
+      return { result: dbNames.length > 0 && dbNames.every((name) => connections.has(name)) }
+    },
+    createConnection({ database = '' }: Options) {
+      if (connections.has(database)) throw new Error(`Connection ${database} already exists`)
+      connections.set(database, null)
+    },
+    closeConnection(options: Options) {
+      close(options)
+      connections.delete(options.database ?? '')
+    },
+    isDBOpen: ({ database = '' }: Options) => ({ result: Boolean(connections.get(database)) }),
+    open({ database = '' }: Options) {
+      if (!connections.has(database)) throw new Error(`No available connection for ${database}`)
+      const db = new Database(fileOf(database))
+      const madeUnder = db.pragma('user_version', { simple: true })
+      if (madeUnder && madeUnder !== secretMark()) {
+        db.close()
+        throw new Error('file is not a database')
+      }
+      db.pragma(`user_version = ${secretMark()}`)
+      db.pragma('journal_mode = WAL')
+      connections.set(database, db)
+    },
+    close,
+    execute(options: Options) {
+      opened(options).exec(options.statements ?? '')
+      return { changes: { changes: 0 } }
+    },
+    run(options: Options) {
+      const { changes } = opened(options)
+        .prepare(options.statement ?? '')
+        .run(...(options.values ?? []))
+      return { changes: { changes } }
+    },
+    query: (options: Options) => ({
+      values: opened(options)
+        .prepare(options.statement ?? '')
+        .all(...(options.values ?? [])),
+    }),
+    deleteDatabase(options: Options) {
+      close(options)
+      for (const end of ['', '-wal', '-shm']) rmSync(fileOf(options.database) + end, { force: true })
+    },
+  }
+
+  return {
+    operations: Object.keys(operations),
+    call(operation: string, options: Options = {}): unknown {
+      if (!Object.hasOwn(operations, operation)) throw new Error(`${operation} is not implemented`)
+      return operations[operation as keyof typeof operations](options)
+    },
+    close: () => [...connections.keys()].forEach((database) => close({ database })),
+  }
+}
+
+export type NativeSqlite = ReturnType<typeof createNativeSqlite>
