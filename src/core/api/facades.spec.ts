@@ -11,6 +11,7 @@ import {
   recentCategories,
   rememberCategoryUse,
 } from './bookkeepingCategories'
+import { listOutboxItems } from '../outbox/outbox'
 import { salaryRateApi } from './salaryRate'
 
 const answers = new Map<string, unknown>()
@@ -93,6 +94,16 @@ describe('prices of a tier', () => {
     ])
     await salaryRateApi.batchPrices({ prices: [], note: 'x' })
     expect(sent()[2]).toEqual(['post', '/salary-rate/tier-prices', { prices: [], note: 'x' }])
+  })
+
+  it('replace an older try of the same tier only', async () => {
+    answers.set('post /salary-rate/tier-prices', new Error('offline'))
+    await salaryRateApi.batchPrices({ prices: [price(5, 1)] }).catch(() => undefined)
+    await salaryRateApi.batchPrices({ prices: [price(5, 2)] }).catch(() => undefined)
+    answers.clear()
+    await salaryRateApi.batchPrices({ prices: [price(5, 1)] })
+    const kept = (await listOutboxItems()).map(({ payload }) => payload.data)
+    expect(kept).toMatchObject([{ prices: [{ tier_id: 2 }] }])
   })
 
   it('stop at the first that fails', async () => {
