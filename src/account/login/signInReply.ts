@@ -1,0 +1,52 @@
+import type { SignInReply, UserInfo } from '@/core/records/user'
+
+export interface Session {
+  token: string
+  user: UserInfo
+}
+
+type Wrapped = SignInReply & UserInfo & { userInfo?: UserInfo; userId?: number; data?: Wrapped }
+
+/** Reads the session out of a sign-in answer, in each form that answers come in; undefined when it holds none. */
+export function normalizeLoginReply(reply: unknown, currentToken = ''): Session | undefined {
+  if (reply === null || typeof reply !== 'object') return undefined
+  const { token, user, userInfo, data, ...rest } = reply as Wrapped
+  if (token && user) return { token, user }
+  if (data?.token) return { token: data.token, user: data.user ?? {} }
+  if (token) return { token, user: userInfo ?? data?.user ?? data?.userInfo ?? {} }
+  // A bare user record belongs to the session that asked for it.
+  if (currentToken && (rest.id || rest.userId)) return { token: currentToken, user: reply as UserInfo }
+  return undefined
+}
+
+interface Failure {
+  message?: unknown
+  httpStatus?: number
+  apiCode?: unknown
+  response?: { status?: number }
+}
+
+const failureOf = (error: unknown) => (error ?? {}) as Failure
+const statusOf = ({ httpStatus, response }: Failure) => httpStatus || response?.status || 0
+
+const NOT_FOR_PEOPLE = /request failed|cannot read|undefined/i
+const NO_CONNECTION = /network|timeout|failed to fetch|cors|econnrefused|网络/i
+
+/** What the sign-in page says of a failure. */
+export function loginErrorText(error: unknown, fallback = '登录失败，请检查账号密码'): string {
+  const failure = failureOf(error)
+  const message = String(failure.message ?? '')
+  const status = statusOf(failure)
+  if (status >= 400 && status < 500) return message && !NOT_FOR_PEOPLE.test(message) ? message : fallback
+  if (status === 0 || NO_CONNECTION.test(message)) {
+    return message && !/request failed/i.test(message) ? message : '网络连接失败，请检查网络后重试'
+  }
+  return message || fallback
+}
+
+/** Logs a failed sign-in without the error itself, which may carry what was typed. */
+export function logLoginFailure(tag: string, error: unknown) {
+  const failure = failureOf(error)
+  const { message, apiCode } = failure
+  console.warn(tag, { message, status: statusOf(failure), apiCode })
+}

@@ -1,0 +1,146 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { effectScope } from 'vue'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { independentApi } from '@/core/api/independent'
+import { ApiError } from '@/core/http/errors'
+import type { UserInfo } from '@/core/records/user'
+import { useUserStore } from '@/core/stores/user'
+import { hardNavigate } from '@/platform/address'
+import { useLogin } from './useLogin'
+
+const push = vi.hoisted(() => vi.fn())
+vi.mock('vue-router', () => ({ useRouter: () => ({ push }) }))
+vi.mock('@/core/mirror/sync', () => ({ scheduleNativeSync: vi.fn() }))
+vi.mock('@/platform/address', async (original) => ({ ...(await original<object>()), hardNavigate: vi.fn() }))
+
+const api = {
+  loginById: vi.spyOn(independentApi, 'loginById'),
+  sendSms: vi.spyOn(independentApi, 'sendSms'),
+  getAuthCapabilities: vi.spyOn(independentApi, 'getAuthCapabilities'),
+}
+const log = vi.spyOn(console, 'warn').mockReturnValue()
+let scope = effectScope()
+
+function open(entry: Partial<ReturnType<typeof useLogin>['entry']> = {}) {
+  const login = scope.run(useLogin)!
+  Object.assign(login.entry, entry)
+  return login
+}
+
+const answerWith = (user: UserInfo) => api.loginById.mockResolvedValue({ token: 'new', user })
+const worker = { id: 20017, permanent_id: '20017' }
+
+beforeEach(() => {
+  localStorage.clear()
+  vi.clearAllMocks()
+  setActivePinia(createPinia())
+  scope = effectScope()
+  api.getAuthCapabilities.mockResolvedValue({ sms_mode: 'normal' })
+})
+afterEach(() => scope.stop())
+
+it.each([
+  [{}, '/home'],
+  [{ factory_id: 3, factory_role: 'boss' }, '/factory/dashboard?_init=1'],
+  [{ factory_id: 3, factory_role: 'finance' }, '/factory/dashboard?_init=1'],
+  [{ factory_id: 3, factory_role: 'director' }, '/factory/worker-home?_init=1'],
+  [{ factory_id: 3 }, '/factory/worker-home?_init=1'],
+] as Array<[UserInfo, string]>)(
+  '%o comes home to %s, and back does not return to the form',
+  async (place, home) => {
+    answerWith({ ...worker, ...place })
+    const login = open({ account: '13800000001', password: 'secret' })
+    await login.submit()
+    expect(hardNavigate).toHaveBeenCalledWith(home, { replace: true })
+    expect(useUserStore().token).toBe('new')
+    expect(useUserStore().factoryInfo?.id).toBe(place.factory_id)
+    expect(login.busy.value).toBe(true)
+  },
+)
+
+it.each([
+  ['13800000001', 'phone', '上次使用手机: ****0017'],
+  ['20017', 'id', '上次使用ID: ****0017'],
+])('remembers that %s came in by %s', async (account, method, hint) => {
+  answerWith(worker)
+  await open({ account, password: 'secret' }).submit()
+  expect(localStorage.getItem('last_login_method')).toBe(method)
+  expect(localStorage.getItem('last_login_hint')).toBe(hint)
+})
+
+it('a refused password changes nothing, is told in the service’s words and is never logged', async () => {
+  const refusal = new ApiError('账号或密码不正确', { httpStatus: 400, apiCode: 400 })
+  api.loginById.mockRejectedValue(refusal)
+  const login = open({ account: '20017', password: 'secret' })
+  await login.submit()
+  expect(login.error.value).toBe('账号或密码不正确')
+  expect(login.busy.value).toBe(false)
+  expect(login.entry.password).toBe('secret')
+  expect([useUserStore().token, localStorage.getItem('last_login_method')]).toEqual(['', null])
+  expect(log.mock.calls).toEqual([['[login]', { message: refusal.message, status: 400, apiCode: 400 }]])
+})
+
+it('a default password is changed before anything else is asked', async () => {
+  answerWith({ ...worker, need_change_password: true, requires_phone_bind: true, phone_bound: false })
+  const login = open({ account: '20017', password: 'secret' })
+  await login.submit()
+  expect(push).toHaveBeenCalledWith({
+    path: '/account-security',
+    query: { from: 'login', action: 'change-pwd' },
+  })
+  expect(hardNavigate).not.toHaveBeenCalled()
+  expect(login.busy.value).toBe(false)
+})
+
+it('keeps the account for the next time only when asked to', async () => {
+  answerWith(worker)
+  const first = open({ account: '20017', password: 'secret' })
+  first.keepAccount.value = true
+  await first.submit()
+  useUserStore().logout()
+  const second = open()
+  expect([second.entry.account, second.entry.password, second.keepAccount.value]).toEqual(['20017', '', true])
+  second.entry.password = 'secret'
+  second.keepAccount.value = false
+  await second.submit()
+  useUserStore().logout()
+  expect(open().entry.account).toBe('')
+})
+
+it('leads home at once who is signed in already', () => {
+  localStorage.setItem('token', 'held')
+  localStorage.setItem('userInfo', JSON.stringify(worker))
+  expect(open().alreadySignedIn).toBe(true)
+  expect(hardNavigate).toHaveBeenCalledWith('/home', { replace: true })
+})
+
+it('leads back to the password also when SMS turn out to be unavailable', async () => {
+  let answer: (capabilities: { sms_mode: string }) => void = () => undefined
+  api.getAuthCapabilities.mockReturnValue(new Promise((resolve) => (answer = resolve)))
+  const login = open({ account: '13800000001' })
+  login.switchMode()
+  expect(login.mode.value).toBe('sms')
+  answer({ sms_mode: 'temporarily_unavailable' })
+  await vi.waitFor(() => expect(login.smsUnavailable.value).toBe(true))
+  login.switchMode()
+  expect(login.mode.value).toBe('password')
+})
+
+it('pauses for a minute after a code was sent, also while the page sleeps', async () => {
+  vi.useFakeTimers()
+  try {
+    const { sms, error } = open({ account: '13800000001' })
+    api.sendSms.mockResolvedValueOnce({ success: false, message: '请求太频繁' }).mockResolvedValue({})
+    await sms.request()
+    expect([error.value, sms.secondsLeft.value]).toEqual(['请求太频繁', 0])
+    await sms.request()
+    expect([error.value, sms.secondsLeft.value]).toEqual(['', 60])
+    vi.advanceTimersByTime(1000)
+    expect(sms.secondsLeft.value).toBe(59)
+    vi.setSystemTime(Date.now() + 50_000)
+    vi.advanceTimersByTime(1000)
+    expect(sms.secondsLeft.value).toBe(8)
+  } finally {
+    vi.useRealTimers()
+  }
+})

@@ -1,0 +1,138 @@
+import { reactive, ref, watch } from 'vue'
+import { useRouter } from 'vue-router'
+import { independentApi } from '@/core/api/independent'
+import { errorText } from '@/core/http/errors'
+import { startSession } from '@/core/stores/session'
+import { useUserStore } from '@/core/stores/user'
+import { localStore } from '@/platform/storage'
+import { toast } from '@/ui/toast'
+import { useSmsRequest } from '../useSmsRequest'
+import { afterSignIn, type LoginMethod, rememberLogin, routeAfterLogin } from './afterSignIn'
+import { describeDevice } from './device'
+import { entryFault, type EntryFault, isPhone, type LoginMode, phoneFault, smsRefusal } from './entry'
+import { loginErrorText, logLoginFailure, normalizeLoginReply } from './signInReply'
+
+const KEPT_ACCOUNT = 'last_login_account'
+
+/** Signing in with a password or an SMS code. */
+export function useLogin() {
+  const router = useRouter()
+  const store = useUserStore()
+  const keptAccount = localStore.get(KEPT_ACCOUNT)
+
+  const entry = reactive({ account: keptAccount ?? '', password: '', code: '' })
+  const keepAccount = ref(Boolean(keptAccount))
+  const mode = ref<LoginMode>('password')
+  const busy = ref(false)
+  const error = ref('')
+  const faultyField = ref<EntryFault['field']>()
+  const smsUnavailable = ref(false)
+  watch(entry, () => (faultyField.value = undefined))
+
+  function clearError() {
+    error.value = ''
+    faultyField.value = undefined
+  }
+
+  function fail(text: string, field?: EntryFault['field']) {
+    error.value = text
+    faultyField.value = field
+    toast.fail(text)
+  }
+
+  /** True when the entry can be sent; else the person is told what is missing. */
+  function passes(fault?: EntryFault): boolean {
+    clearError()
+    if (fault) fail(fault.text, fault.field)
+    return !fault
+  }
+
+  async function signIn(
+    method: LoginMethod,
+    ask: () => Promise<unknown>,
+    welcome: string,
+    otherwise?: string,
+  ) {
+    busy.value = true
+    let leaving = false
+    try {
+      const session = normalizeLoginReply(await ask(), store.token)
+      if (!session) throw new Error('登录返回数据异常，请联系管理员')
+      startSession(session)
+      rememberLogin(method, session.user)
+      if (keepAccount.value) localStore.set(KEPT_ACCOUNT, entry.account)
+      else localStore.remove(KEPT_ACCOUNT)
+      leaving = afterSignIn(session.user, router, welcome)
+    } catch (failure) {
+      logLoginFailure('[login]', failure)
+      fail(loginErrorText(failure, otherwise))
+    }
+    // Stays busy while the home loads: a second press would only start that load again.
+    busy.value = leaving
+  }
+
+  async function submit() {
+    if (busy.value || !passes(entryFault(mode.value, entry))) return
+    const { account, password, code } = entry
+    if (mode.value === 'sms') {
+      const ask = () => independentApi.loginBySms({ phone: account, code })
+      await signIn('sms', ask, '登录成功', '登录失败，请检查验证码')
+    } else {
+      const ask = () => independentApi.loginById({ id: account, password, ...describeDevice() })
+      await signIn(isPhone(account) ? 'phone' : 'id', ask, '欢迎回来')
+    }
+  }
+
+  const sms = useSmsRequest(async () => {
+    if (!passes(phoneFault(entry.account))) return false
+    try {
+      const refusal = smsRefusal(await independentApi.sendSms({ phone: entry.account, purpose: 'login' }))
+      if (refusal) fail(refusal)
+      else toast.success('验证码已发送')
+      return !refusal
+    } catch (failure) {
+      fail(errorText(failure, '发送失败'))
+      return false
+    }
+  })
+
+  function switchMode() {
+    clearError()
+    if (mode.value === 'sms') {
+      mode.value = 'password'
+    } else if (isPhone(entry.account)) {
+      mode.value = 'sms'
+    } else {
+      faultyField.value = 'account'
+      toast.info('请先输入11位手机号')
+    }
+  }
+
+  const alreadySignedIn = Boolean(store.token && store.userInfo?.id)
+  if (alreadySignedIn) routeAfterLogin(store.userInfo!)
+  else void askCapabilities()
+
+  async function askCapabilities() {
+    try {
+      smsUnavailable.value =
+        (await independentApi.getAuthCapabilities()).sms_mode === 'temporarily_unavailable'
+    } catch {
+      smsUnavailable.value = false
+    }
+  }
+
+  return {
+    entry,
+    keepAccount,
+    mode,
+    busy,
+    error,
+    faultyField,
+    smsUnavailable,
+    sms,
+    alreadySignedIn,
+    lastLogin: localStore.get('last_login_hint'),
+    submit,
+    switchMode,
+  }
+}

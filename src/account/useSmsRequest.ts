@@ -1,0 +1,37 @@
+import { computed, onScopeDispose, ref } from 'vue'
+
+const PAUSE_S = 60
+
+/**
+ * Asking for an SMS code: one request at a time, and a pause after each code sent. The pause ends by the clock, since
+ * timers stand still while its reader is in the messages app.
+ */
+export function useSmsRequest(send: () => Promise<boolean>) {
+  const sending = ref(false)
+  const until = ref(0)
+  const now = ref(0)
+  const secondsLeft = computed(() => Math.max(0, Math.ceil((until.value - now.value) / 1000)))
+  let timer: ReturnType<typeof setInterval> | undefined
+
+  function tick() {
+    now.value = Date.now()
+    if (!secondsLeft.value) clearInterval(timer)
+  }
+
+  async function request() {
+    if (sending.value) return
+    sending.value = true
+    try {
+      if (!(await send())) return
+      until.value = Date.now() + PAUSE_S * 1000
+      clearInterval(timer)
+      timer = setInterval(tick, 1000)
+      tick()
+    } finally {
+      sending.value = false
+    }
+  }
+
+  onScopeDispose(() => clearInterval(timer))
+  return { sending, secondsLeft, request }
+}
