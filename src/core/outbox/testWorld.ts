@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { vi } from 'vitest'
@@ -24,13 +24,17 @@ export function testWorld({ native = false } = {}) {
   const faults: Fault[] = []
   const folder = native ? mkdtempSync(join(tmpdir(), 'kelvra-native-')) : ''
   let sqlite: NativeSqlite | undefined
+  let broken = false
   let pageClosed: () => void = () => undefined
 
   localStorage.clear()
   vi.stubEnv('VITE_BUILD_TARGET', native ? 'android' : 'web')
   if (native) {
     sqlite = createNativeSqlite(folder)
-    const call = async (operation: string, options?: object) => sqlite!.call(operation, options)
+    const call = async (operation: string, options?: object) => {
+      if (broken) throw new Error('out of order')
+      return sqlite!.call(operation, options)
+    }
     // The platform layer holds on to the first shell it meets, so a later one moves into it.
     const known = (window as { Capacitor?: object }).Capacitor
     installNativeShell(window, sqlite.operations, call)
@@ -89,6 +93,10 @@ export function testWorld({ native = false } = {}) {
     /** Runs the work until it ends or the page is closed in the middle of it. */
     untilClosed: (work: Promise<unknown>) =>
       Promise.race([work.catch(() => undefined), new Promise<void>((resolve) => (pageClosed = resolve))]),
+    breakDatabase: (isBroken: boolean) => (broken = isBroken),
+    secret: () =>
+      existsSync(join(folder, 'secret')) ? readFileSync(join(folder, 'secret'), 'utf8') : undefined,
+    sql: (database: string, statement: string) => sqlite?.call('run', { database, statement }),
     end() {
       sqlite?.close()
       if (folder) rmSync(folder, { recursive: true })

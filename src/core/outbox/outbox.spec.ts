@@ -1,0 +1,201 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import type { ApiError } from '@/core/http/errors'
+import type * as Outbox from './outbox'
+import { checkSettlementReady, settlementBlockMessage } from './settlement'
+import { testWorld } from './testWorld'
+
+let world: ReturnType<typeof testWorld>
+let page: typeof Outbox
+
+beforeEach(async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => undefined)
+  world = testWorld()
+  world.signIn('7', 3)
+  page = await world.openPage()
+})
+afterEach(() => world.end())
+
+/** A service that fails each request with the next failure, then accepts. */
+function service(...failures: object[]) {
+  const asked: unknown[] = []
+  return {
+    asked,
+    async request<T>({ method, url, data }: { method?: string; url: string; data?: unknown }) {
+      asked.push([method, url, data])
+      const facts = failures.shift()
+      // The page holds its own copy of the class.
+      const { ApiError: PageError } = await import('@/core/http/errors')
+      if (facts) throw new PageError((facts as ApiError).message, facts)
+      return { id: 42 } as T
+    },
+  }
+}
+
+const failing = (write: Promise<unknown>) =>
+  write.then(
+    () => expect.fail('was accepted'),
+    (error: ApiError) => error,
+  )
+
+describe('one write', () => {
+  it('is refused without an address, before anything is stored', async () => {
+    await expect(page.outboxRequest({ url: '' })).rejects.toThrow('url required')
+    expect(await page.listOutboxItems()).toEqual([])
+  })
+
+  it('is named bookkeeping unless the caller says otherwise, and generic when they say nothing', async () => {
+    const send = (domain?: string) => page.outboxRequest({ domain, url: '/a', http: service() })
+    expect((await send()).item).toMatchObject({ domain: 'bookkeeping', status: 'acked', serverId: 42 })
+    expect((await send('')).item.domain).toBe('generic')
+  })
+
+  const conflict = { server: { qty: 12 }, client: null, message: '数量已变化' }
+  const conflictText = '数量已变化 · 服务器数量=12 / 本地=—'
+  it.each([
+    [{ httpStatus: 429 }, { status: 'failed', retries: 1 }],
+    [{ httpStatus: 0 }, { status: 'failed', retries: 1 }],
+    [{ httpStatus: 401 }, { status: 'failed', retries: 1 }],
+    [
+      { httpStatus: 404, message: '没有了' },
+      { status: 'rejected', retries: 0, lastError: '没有了' },
+    ],
+    [
+      { httpStatus: 409, conflict },
+      { status: 'failed', retries: 0, lastError: conflictText },
+    ],
+  ])('answered %o is kept as %o', async (failure, kept) => {
+    const error = await failing(page.outboxRequest({ url: '/a', http: service(failure) }))
+    expect(error.outboxItem).toMatchObject(kept)
+    expect(await page.listOutboxItems()).toMatchObject([kept])
+  })
+
+  it('is stored under the account, and leaves nothing behind once accepted', async () => {
+    const key = 'tlx-outbox-v1:7_f3:sync_outbox'
+    await failing(page.outboxRequest({ url: '/a', idempotencyKey: 'k', http: service({ httpStatus: 0 }) }))
+    expect(Object.keys(JSON.parse(localStorage.getItem(key)!))).toEqual(['k'])
+    page = await world.openPage()
+    expect(await page.flushOutbox({ http: service() })).toEqual({ flushed: 1, failed: 0, skipped: 0 })
+    expect(localStorage.getItem(key)).toBeNull()
+  })
+})
+
+describe('what waits', () => {
+  it('is given up after eight failures, then only sent by hand', async () => {
+    const phases: string[] = []
+    page.subscribeOutbox(() => {
+      throw new Error('a listener that fails stops nobody')
+    })
+    page.subscribeOutbox(({ phase, item }) => phases.push(`${phase} ${item?.status}`))
+    const broken = service(...Array.from({ length: 8 }, () => ({ httpStatus: 503 })))
+    await failing(page.outboxRequest({ url: '/a', http: broken }))
+    for (let flush = 0; flush < 9; flush++) await page.flushOutbox({ http: broken })
+    expect(broken.asked).toHaveLength(8)
+    expect(phases.at(-1)).toBe('failed dead')
+
+    const [dead] = await page.listOutboxItems()
+    await page.retryOutboxItem(dead!, service({ httpStatus: 503 })).catch(() => undefined)
+    expect(await page.listOutboxItems()).toMatchObject([{ status: 'failed', retries: 1 }])
+  })
+
+  it('a conflict goes out again only by hand, a refusal never; both can be thrown away', async () => {
+    const conflict = { server: null, client: null, message: 'M' }
+    await failing(page.outboxRequest({ url: '/a', http: service({ httpStatus: 409, conflict }) }))
+    await failing(page.outboxRequest({ url: '/b', http: service({ httpStatus: 400 }) }))
+    await failing(page.outboxRequest({ url: '/c', http: service({ httpStatus: 0 }) }))
+    const well = service()
+    expect(await page.flushOutbox({ http: well })).toEqual({ flushed: 1, failed: 0, skipped: 2 })
+    const [conflicting, refused] = await page.listOutboxItems()
+    await expect(page.retryOutboxItem(refused!, well)).rejects.toThrow('was rejected')
+    await page.retryOutboxItem(conflicting!, well)
+    expect(well.asked).toHaveLength(2)
+    expect(await page.discardOutboxItem(refused!)).toBe(true)
+    expect(await page.listOutboxItems()).toEqual([])
+  })
+
+  it('can be thrown away only when it could not be accepted any more', async () => {
+    await failing(page.outboxRequest({ url: '/a', http: service({ httpStatus: 0 }) }))
+    const [waiting] = await page.listOutboxItems()
+    expect(await page.discardOutboxItem(waiting!)).toBe(false)
+  })
+
+  it('one flush runs at a time', async () => {
+    const [first, second] = await Promise.all([page.flushOutbox(), page.flushOutbox()])
+    expect([first.reason, second.reason]).toEqual([undefined, 'in-progress'])
+  })
+})
+
+describe('edits of the same thing', () => {
+  const lost = { httpStatus: 0 }
+  const edit = (data: object, ...failures: object[]) =>
+    page.outboxRequest({ method: 'PUT', url: '/products/5', data, http: service(...failures) })
+
+  it('an accepted edit makes older ones void that it covers', async () => {
+    await failing(edit({ price: 5, expected_snapshot: { price: 4 } }, lost))
+    await failing(edit({ price: 5, name: 'N' }, lost))
+    await edit({ price: 6 })
+    expect((await page.listOutboxItems()).map(({ payload }) => payload.data)).toEqual([
+      { price: 5, name: 'N' },
+    ])
+  })
+
+  it('a flush sends the oldest first, whichever was tried last', async () => {
+    await failing(edit({ price: 5 }, lost))
+    await failing(edit({ price: 6 }, lost))
+    const [five] = await page.listOutboxItems()
+    await page.retryOutboxItem(five!, service(lost)).catch(() => undefined)
+    const well = service()
+    await page.flushOutbox({ http: well })
+    expect(well.asked).toEqual([
+      ['put', '/products/5', { price: 5 }],
+      ['put', '/products/5', { price: 6 }],
+    ])
+  })
+
+  it('a newer edit waits for the slow older one', async () => {
+    const arrived: unknown[] = []
+    const slowFirst = {
+      async request<T>({ data }: { data?: unknown }) {
+        if (!arrived.length) await new Promise((resolve) => setTimeout(resolve, 20))
+        arrived.push(data)
+        return {} as T
+      },
+    }
+    const send = (data: number) =>
+      page.outboxRequest({ method: 'put', url: '/products/5', data, http: slowFirst })
+    await Promise.all([send(5), send(6)])
+    expect(arrived).toEqual([5, 6])
+  })
+})
+
+describe('whose writes', () => {
+  it('a flush ends when its sign-in does', async () => {
+    for (const url of ['/a', '/b', '/c'])
+      await failing(page.outboxRequest({ url, http: service({ httpStatus: 0 }) }))
+    world.willMeet('none', 'expired')
+    expect(await page.flushOutbox({ http: world.service })).toEqual({ flushed: 1, failed: 1, skipped: 1 })
+    world.signIn('8', 3)
+    expect(await page.flushOutbox({ http: world.service })).toEqual({ flushed: 0, failed: 0, skipped: 0 })
+    world.signIn('7', 3)
+    await page.flushOutbox({ http: world.service })
+    expect(world.service.stored.map(({ user }) => user)).toEqual(['7', '7', '7'])
+  })
+
+  it('another window signing somebody else in moves nothing to them', async () => {
+    const mine = localStorage.getItem('token')!
+    const { connectClient } = await import('@/core/http/client')
+    connectClient({ session: { token: () => mine, expire: () => undefined }, notify: () => undefined })
+    world.signIn('8', 3)
+    await failing(page.outboxRequest({ url: '/a', http: service({ httpStatus: 0 }) }))
+    expect(localStorage.getItem('tlx-outbox-v1:8_f3:sync_outbox')).toBeNull()
+    expect(await page.listOutboxItems()).toHaveLength(1)
+  })
+})
+
+it('wages can be settled once nothing waits', async () => {
+  expect(await checkSettlementReady({ outboxItems: [] })).toEqual({ ok: true })
+  expect(await checkSettlementReady({ outboxItems: [{ status: 'acked' }, { status: 'other' }] })).toEqual({
+    ok: true,
+  })
+  const { reason } = await checkSettlementReady({ outboxItems: [{ status: 'rejected' }] })
+  expect(settlementBlockMessage(reason)).toBe('还有单据未入账，请先到「未入账」处理后再结算')
+})
