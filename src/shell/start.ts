@@ -3,6 +3,7 @@ import { useUserStore } from '@/core/stores/user'
 import { errorText } from '@/core/http/errors'
 import { build } from '@/platform/build'
 import { installHarmonyBackListener } from '@/platform/harmony'
+import { detectInstallStore } from '@/platform/installer'
 import { isNativeApp } from '@/platform/native'
 import { CONSENT_EVENT, hasPrivacyConsent } from './consent'
 import { closeTopOverlay, hasOpenOverlay } from './overlays'
@@ -48,6 +49,12 @@ async function startNativeSync() {
   scheduleNativeSync()
 }
 
+async function scheduleUpdateCheck() {
+  if (!isNativeApp() || build.channel === 'store') return
+  const { scheduleStartupUpdateCheck } = await import('./appUpdate')
+  scheduleStartupUpdateCheck()
+}
+
 function watchDueMemos(router: Router) {
   setInterval(async () => {
     if (document.hidden || !useUserStore().token) return
@@ -59,11 +66,13 @@ function watchDueMemos(router: Router) {
 /** Everything that talks to the outside world on its own. */
 async function startAfterConsent(router: Router) {
   watchDueMemos(router)
+  void attempt(detectInstallStore, '[main] installing store')
   void attempt(becomeWebApp, '[main] web app')
   // The ticket may bring another person: what waits goes out only when it is settled whose session this is.
   await attempt(takeOverMpSession, '[main] mp ticket bootstrap skipped')
   await attempt(sendWaitingWrites, '[main] Outbox 启动补交失败（不影响登录与主流程）')
   await attempt(startNativeSync, '[main] native sync')
+  await attempt(scheduleUpdateCheck, '[main] update check')
 }
 
 export function startWhenAllowed(router: Router) {

@@ -1,0 +1,58 @@
+import { createHash, randomUUID } from 'node:crypto'
+import type { AccountFields } from '../accounts'
+import type { Api } from '../api'
+import { text } from '../fields'
+import { refuse } from '../refusal'
+import { signInReply } from './signIn'
+
+const TICKET_MS = 5 * 60_000
+
+/** WeChat's rule: these four in this order, hashed. */
+function signatureOf(url: string) {
+  const { WECHAT_APP_ID: appId, WECHAT_JSAPI_TICKET: ticket } = process.env
+  if (!appId || !ticket) return { configured: false }
+  const nonceStr = randomUUID().slice(0, 16)
+  const timestamp = Math.floor(Date.now() / 1000)
+  const signed = `jsapi_ticket=${ticket}&noncestr=${nonceStr}&timestamp=${timestamp}&url=${url}`
+  const signature = createHash('sha1').update(signed).digest('hex')
+  return { configured: true, appId, nonceStr, timestamp, signature }
+}
+
+/** What pages opened in WeChat and WeCom ask for. */
+export function answerWechat(api: Api) {
+  const open = { open: true }
+  api.get('/wechat/signature', ({ query }) => signatureOf(query.url ?? ''), open)
+  api.post(
+    '/wechat/share-record',
+    ({ db, account, body }) => {
+      const share = { action: text(body.action), share_code: text(body.share_code, 40) }
+      db.insert('share_record', { user_id: account?.id ?? null, ...share })
+    },
+    open,
+  )
+
+  // With WECOM_LOGIN=on the authorisation code itself stands for the WeCom identity, so that both ways can be shown.
+  const tickets = new Map<string, { identity: string; until: number }>()
+  api.get(
+    '/wecom/oauth-login',
+    (ask) => {
+      const identity = text(ask.query.code)
+      if (process.env.WECOM_LOGIN !== 'on' || !identity) return { message: '企业微信登录尚未开通' }
+      const link = ask.db.first<{ user_id: number }>('wecom_identity', { identity })
+      const account = link && ask.db.get<AccountFields>('account', link.user_id)
+      if (account) return signInReply(ask, account)
+      const bindingTicket = randomUUID()
+      tickets.set(bindingTicket, { identity, until: Date.now() + TICKET_MS })
+      return { needBind: true, bindingTicket }
+    },
+    open,
+  )
+  api.post('/wecom/bind', ({ db, user, body }) => {
+    const key = text(body.bindingTicket)
+    const ticket = tickets.get(key)
+    tickets.delete(key)
+    if (!ticket || ticket.until < Date.now()) refuse('绑定凭证已失效，请从企业微信重新进入')
+    db.insert('wecom_identity', { identity: ticket.identity, user_id: user.id })
+    return { bound: true }
+  })
+}
