@@ -1,0 +1,146 @@
+import { afterEach, beforeEach, describe, expect, it } from 'vitest'
+import { today } from './clock'
+import { type AskAs, tryService } from './tryService'
+
+const WORKER = '13800000001'
+const OPERATOR = '13800000009'
+let service: ReturnType<typeof tryService>
+let worker: AskAs
+
+beforeEach(async () => {
+  service = tryService()
+  worker = await service.as(WORKER)
+})
+afterEach(() => service.close())
+
+const daily = (fields = {}) => ({
+  settlement_mode: 'daily',
+  work_date: today(),
+  amount_cents: 30000,
+  ...fields,
+})
+const todaysCount = async (ask: AskAs) => (await ask('GET', '/independent/stats')).data.today_count as number
+
+describe('a write under an idempotency key', () => {
+  const key = { 'idempotency-key': 'k1' }
+
+  it('is stored once, whether it comes again, at once or under the key in its body', async () => {
+    const before = await todaysCount(worker)
+    const [first, together] = await Promise.all([
+      worker('POST', '/independent/records', daily(), key),
+      worker('POST', '/independent/records', daily(), key),
+    ])
+    const later = await worker('POST', '/independent/records', daily({ idempotency_key: 'k1' }))
+    expect(first.data.id).toBeGreaterThan(0)
+    expect([together.data, later.data]).toEqual([first.data, first.data])
+    expect(await todaysCount(worker)).toBe(before + 1)
+  })
+
+  it('is not answered with an earlier refusal, and leaves nothing of it', async () => {
+    const refused = await worker('POST', '/independent/records', daily({ amount_cents: 0 }), key)
+    expect(refused).toMatchObject({ status: 400, code: 400, message: '请输入本日应得工资' })
+    const corrected = await worker('POST', '/independent/records', daily(), key)
+    expect(corrected).toMatchObject({ status: 200, data: { amount_cents: 30000 } })
+  })
+
+  it('means nothing to another person who uses the same key', async () => {
+    const other = await service.as(OPERATOR)
+    const [mine, theirs] = [
+      await worker('POST', '/independent/records', daily(), key),
+      await other('POST', '/independent/records', daily({ amount_cents: 100 }), key),
+    ]
+    expect(theirs.data).toMatchObject({ amount_cents: 100 })
+    expect(theirs.data.id).not.toBe(mine.data.id)
+  })
+})
+
+it('refuses a change made on the ground of an outdated row, and takes it once the row is known', async () => {
+  const { data: memo } = await worker('POST', '/memos', { content: '买手套' })
+  await worker('PUT', `/memos/${memo.id}`, { content: '买两副手套' })
+  const edit = { content: '不买了', expected_snapshot: { content: '买手套' } }
+  const late = await worker('PUT', `/memos/${memo.id}`, edit, { 'idempotency-key': 'edit' })
+  expect(late).toMatchObject({
+    status: 409,
+    code: 'CONFLICT',
+    data: { server: { content: '买两副手套' }, client: { content: '买手套' } },
+  })
+  const informed = { ...edit, expected_snapshot: { content: '买两副手套', is_done: '0' } }
+  const accepted = await worker('PUT', `/memos/${memo.id}`, informed, { 'idempotency-key': 'edit' })
+  expect(accepted.data).toMatchObject({ content: '不买了', is_done: 0 })
+})
+
+describe('sign-in', () => {
+  it('answers 401 only to an expired session, never to a wrong password or code', async () => {
+    const stale = { authorization: 'Bearer long-gone' }
+    const wrong = [
+      await service.request('POST', '/independent/login-by-id', { id: WORKER, password: 'nope1234' }, stale),
+      await service.request('POST', '/independent/login-by-sms', { phone: WORKER, code: '000000' }, stale),
+      await service.request('POST', '/independent/mp-session/exchange', { ticket: 'used' }, stale),
+    ]
+    expect(wrong.map(({ status }) => status)).toEqual([400, 400, 400])
+    const right = await service.request(
+      'POST',
+      '/independent/login-by-sms',
+      { phone: WORKER, code: '246810' },
+      stale,
+    )
+    expect(right.data.user).toMatchObject({
+      phone: WORKER,
+      factory_id: null,
+      admin_role: null,
+      need_change_password: false,
+    })
+
+    await worker('POST', '/independent/logout')
+    expect(await worker('GET', '/independent/stats')).toMatchObject({ status: 401, code: 401 })
+  })
+
+  it('stops guessing after ten wrong passwords, for that account only', async () => {
+    const guess = () =>
+      service.request('POST', '/independent/login-by-id', { id: WORKER, password: 'wrong123' })
+    for (let tries = 0; tries < 10; tries++) expect((await guess()).status).toBe(400)
+    expect((await guess()).status).toBe(429)
+    expect(await service.as(OPERATOR)).toBeTypeOf('function')
+  })
+
+  it('ends every session of an account whose password was reset', async () => {
+    const reset = { phone: WORKER, sms_code: '246810', new_password: 'xinmima77' }
+    expect((await service.request('POST', '/independent/reset-password', reset)).status).toBe(200)
+    expect((await worker('GET', '/independent/profile')).status).toBe(401)
+    const again = { id: WORKER, password: 'xinmima77' }
+    expect((await service.request('POST', '/independent/login-by-id', again)).data.token).toBeTruthy()
+  })
+
+  it('registers a worker who can sign in by name and has an empty book', async () => {
+    const form = { username: '小钱', phone: '13911112222', password: 'abcd1234', salary_type: 'piece' }
+    const wrongCode = await service.request('POST', '/independent/register', { ...form, sms_code: '1' })
+    expect(wrongCode.status).toBe(400)
+    const { data } = await service.request('POST', '/independent/register', { ...form, sms_code: '246810' })
+    expect(data.user.permanent_id).toBe(String(data.user.id))
+    const twice = { ...form, username: '小钱二', sms_code: '246810' }
+    expect((await service.request('POST', '/independent/register', twice)).message).toContain('已注册')
+    const own = { authorization: `Bearer ${data.token as string}` }
+    const stats = await service.request('GET', '/independent/stats', undefined, own)
+    expect(stats.data).toMatchObject({ month_amount: '0.00', today_count: 0 })
+  })
+})
+
+it("keeps each person's rows from everybody else", async () => {
+  const other = await service.as(OPERATOR)
+  const { data: record } = await worker('POST', '/independent/records', daily())
+  const { data: places } = await worker('GET', '/independent/places')
+  const { data: memos } = await worker('GET', '/memos')
+  const { data: messages } = await worker('GET', '/notifications')
+  const placeId = places.list[0].id as number
+  const attempts = [
+    await other('PUT', `/independent/records/${record.id}`, { amount: 1, edit_reason: '试试' }),
+    await other('DELETE', `/independent/records/${record.id}`),
+    await other('PUT', `/independent/places/${placeId}`, { name: 'x' }),
+    await other('POST', `/independent/places/${placeId}/archive`),
+    await other('DELETE', `/memos/${memos.list[0].id}`),
+    await other('GET', `/notifications/${messages.list[0].id}`),
+  ]
+  expect(attempts.map(({ status }) => status)).toEqual(attempts.map(() => 404))
+  expect((await other('POST', '/independent/records', daily({ place_id: placeId }))).status).toBe(400)
+  expect((await other('GET', '/memos')).data.total).toBe(0)
+})

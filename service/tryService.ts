@@ -1,0 +1,42 @@
+import type { Fields } from './database'
+import { createService } from './app'
+import { demoPassword } from './settings'
+
+export interface Answer {
+  status: number
+  code: number | string
+  message: string
+  // Each test knows the shape it asked for.
+  data: ReturnType<typeof JSON.parse>
+}
+
+/** A throw-away service for tests, asked the way a browser would: `ask('POST', '/memos', { content: '…' })`. */
+export function tryService() {
+  const service = createService({ file: ':memory:' })
+
+  async function request(method: string, path: string, body?: Fields, headers: Record<string, string> = {}) {
+    const response = await service.fetch(
+      new Request(`http://localhost/api${path}`, {
+        method,
+        headers: { 'content-type': 'application/json', ...headers },
+        body: body && JSON.stringify(body),
+      }),
+    )
+    return { status: response.status, ...((await response.json()) as Omit<Answer, 'status'>) }
+  }
+
+  /** Signs in and answers a way to ask as that person. */
+  async function as(phone: string) {
+    const { data } = await request('POST', '/independent/login-by-id', {
+      id: phone,
+      password: demoPassword(),
+    })
+    const authorization = `Bearer ${data.token as string}`
+    const ask = (method: string, path: string, body?: Fields, headers: Record<string, string> = {}) =>
+      request(method, path, body, { authorization, ...headers })
+    return ask
+  }
+
+  return { request, as, close: service.close }
+}
+export type AskAs = Awaited<ReturnType<ReturnType<typeof tryService>['as']>>
