@@ -1,0 +1,36 @@
+import { afterEach, expect, it } from 'vitest'
+import { build } from './build'
+import { resolveCssColor, withAlpha } from './colors'
+import { buildShareLink, resolvePublicOrigin } from './publicOrigin'
+
+const { style } = document.documentElement
+afterEach(() => {
+  style.cssText = ''
+  build.publicOrigin = ''
+})
+
+it.each([
+  ['#abc', 'rgba(170, 187, 204, 0.5)'],
+  ['#0052D9', 'rgba(0, 82, 217, 0.5)'],
+  ['rgb(1 2 3 / 40%)', 'rgba(1, 2, 3, 0.5)'],
+  [' hsl(0 0% 0%) ', 'hsl(0 0% 0%)'],
+])('gives %s half its strength', (color, expected) => expect(withAlpha(color, 0.5)).toBe(expected))
+
+it('follows colour names to a colour', () => {
+  style.setProperty('--accent', 'var(--blue)')
+  style.setProperty('--blue', '#00f')
+  expect(resolveCssColor('var(--accent)', 'red')).toBe('#00f')
+  expect(resolveCssColor('var(--none, #0f0)', 'red')).toBe('#0f0')
+  expect(resolveCssColor('var(--none)', 'red')).toBe('red')
+  expect(resolveCssColor(undefined, 'red')).toBe('red')
+})
+
+it('invites to where the application is published', () => {
+  const here = window.location.origin
+  expect(resolvePublicOrigin('no address')).toBe(here === 'null' ? '' : here)
+  expect(buildShareLink(' ab c ', 'https://kelvra.example/home')).toBe(
+    'https://kelvra.example/share?ref=ab%20c',
+  )
+  build.publicOrigin = 'https://www.kelvra.example/app/'
+  expect(buildShareLink('', 'https://kelvra.example')).toBe('https://www.kelvra.example/share')
+})

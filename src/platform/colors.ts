@@ -1,0 +1,74 @@
+/** Turns the style sheet's colour names into the plain colours that charts and drawings need. */
+
+const rootStyle = (name: string) =>
+  typeof document === 'undefined'
+    ? ''
+    : getComputedStyle(document.documentElement).getPropertyValue(name).trim()
+
+const REFERENCE = /^var\(\s*(--[\w-]+)\s*(?:,(.*))?\)$/s
+
+/** A colour may name another one; a circle of names ends after five steps. */
+export function resolveCssColor(value: unknown, fallback: string, depth = 0): string {
+  if (typeof value !== 'string') return fallback
+  const text = value.trim()
+  const [, name, inline = ''] = REFERENCE.exec(text) ?? []
+  if (!name) return text || fallback
+  if (depth >= 5) return text
+  return resolveCssColor(rootStyle(name) || inline.trim() || fallback, fallback, depth + 1)
+}
+
+export function withAlpha(color: string, alpha: number): string {
+  const text = color.trim()
+  const hex = /^#([\da-f]{3}|[\da-f]{6})$/i.exec(text)?.[1]
+  const parts = hex
+    ? (hex.length === 3 ? [...hex].map((digit) => digit + digit) : hex.match(/../g)!).map((pair) =>
+        parseInt(pair, 16),
+      )
+    : text.startsWith('rgb') && text.match(/[\d.]+/g)?.slice(0, 3)
+  return parts && parts.length === 3 ? `rgba(${parts.join(', ')}, ${alpha})` : text
+}
+
+const THEME_COLORS = {
+  primary: '#0052D9',
+  success: '#2BA471',
+  danger: '#D54941',
+  warning: '#E37318',
+  purple: '#8b5cf6',
+  white: '#ffffff',
+  text: '#1a1a1a',
+  textSecondary: '#475569',
+  textTertiary: '#94a3b8',
+  border: '#e2e8f0',
+  orange: '#E37318',
+  red: '#D54941',
+  green: '#2BA471',
+  blue: '#0052D9',
+  gold: '#d4a853',
+}
+
+type ThemeColor = keyof typeof THEME_COLORS
+
+/** "textSecondary" is called "--text-secondary" in the style sheet. */
+function themeColor(name: ThemeColor): string {
+  const variable = name.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`)
+  return resolveCssColor(`var(--${variable})`, THEME_COLORS[name])
+}
+
+export const getThemeColors = () =>
+  Object.fromEntries(
+    (Object.keys(THEME_COLORS) as ThemeColor[]).map((name) => [name, themeColor(name)]),
+  ) as Record<ThemeColor, string>
+
+export const gridLineColor = (alpha = 0.6) => withAlpha(themeColor('border'), alpha)
+
+interface ChartLibrary {
+  defaults: { color: unknown; borderColor: unknown; font: { family?: string } }
+}
+
+/** Charts speak in the page's own colours and font. */
+export function applyChartDefaults(library?: ChartLibrary) {
+  if (!library) return
+  library.defaults.color = themeColor('textSecondary')
+  library.defaults.borderColor = themeColor('border')
+  library.defaults.font.family = getComputedStyle(document.body).fontFamily || 'inherit'
+}
