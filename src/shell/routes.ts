@@ -28,6 +28,7 @@ declare module 'vue-router' {
 }
 
 const coming = () => import('./ComingPage.vue')
+const pendingWrites = () => import('./outbox-pending/OutboxPending.vue')
 const bossOnly: RouteMeta = { factoryRole: ['boss'] }
 
 function screen(
@@ -64,7 +65,7 @@ const personalScreens = [
   screen('reports', 'IndependentReports', '月报表', coming),
   screen('annual-report', 'IndependentAnnualReport', '我的年度报表', coming),
   screen('bill', 'BillPage', '账本', coming),
-  screen('outbox-pending', 'IndependentOutboxPending', '未入账单据', coming),
+  screen('outbox-pending', 'IndependentOutboxPending', '未入账单据', pendingWrites),
 ]
 
 const factoryScreens = [
@@ -191,7 +192,7 @@ const factoryScreens = [
   screen('audit-logs', 'AuditLogs', '审计中心', coming, bossOnly),
   screen('reconcile', 'Reconcile', '核验中心', coming, bossOnly),
   screen('salary-wizard', 'SalaryWizard', '工资设置向导', coming, bossOnly),
-  screen('outbox-pending', 'OutboxPending', '未入账单据', coming, { showBack: true }),
+  screen('outbox-pending', 'OutboxPending', '未入账单据', pendingWrites, { showBack: true }),
   screen('borrowing', 'BossBorrowing', '借支管理', coming, { factoryRole: ['boss'], showBack: true }),
   screen('leave', 'BossLeave', '请假审批', coming, {
     factoryRole: ['boss', 'manager'],
