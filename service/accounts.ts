@@ -1,5 +1,5 @@
 import { createHash, randomBytes, scryptSync, timingSafeEqual } from 'node:crypto'
-import { now, timestamp } from './clock'
+import { minutesFromNow, now } from './clock'
 import type { Database, Row } from './database'
 
 export type FactoryRole =
@@ -110,7 +110,7 @@ export function openSession(db: Database, userId: number, device: Partial<Sessio
   db.insert<SessionFields>('session', {
     user_id: userId,
     token_hash: digestOf(token),
-    expires_at: timestamp(new Date(Date.now() + SESSION_DAYS * 86_400_000)),
+    expires_at: minutesFromNow(SESSION_DAYS * 24 * 60),
     last_seen_at: now(),
     device_id: device.device_id ?? '',
     device_name: device.device_name ?? '',
@@ -122,7 +122,10 @@ export function openSession(db: Database, userId: number, device: Partial<Sessio
 
 export function sessionOf(db: Database, token: string) {
   const session = db.first<SessionFields>('session', { token_hash: digestOf(token) })
-  return session && !session.revoked_at && session.expires_at > now() ? session : undefined
+  if (!session || session.revoked_at || session.expires_at <= now()) return undefined
+  // "Last active" is told in minutes, so not every request needs to write it down.
+  if (session.last_seen_at > minutesFromNow(-1)) return session
+  return db.change<SessionFields>('session', session.id, { last_seen_at: now() })
 }
 
 /** Signs the account out on every device, or on all but one. */

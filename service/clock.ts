@@ -9,6 +9,7 @@ export const timestamp = (moment: Date) =>
   `${dayOf(moment)} ${two(moment.getHours())}:${two(moment.getMinutes())}:${two(moment.getSeconds())}`
 
 export const now = () => timestamp(new Date())
+export const minutesFromNow = (minutes: number) => timestamp(new Date(Date.now() + minutes * 60_000))
 export const today = () => dayOf(new Date())
 
 /** The day so many days after (or, below zero, before) the given one. */

@@ -1,4 +1,5 @@
 import type { Api, Ask } from '../api'
+import { now } from '../clock'
 import type { Fields, Row } from '../database'
 import { flag, text, without } from '../fields'
 import { refuse } from '../refusal'
@@ -54,7 +55,7 @@ function memos({ db, user, query }: Ask) {
 
 const unreadNotices = ({ db, user }: Ask): Row<Fields>[] => {
   const read = new Set(db.find('notice_read', { user_id: user.id }).map((row) => row.notice_id))
-  return db.find('notice').filter((notice) => !read.has(notice.id))
+  return db.find('notice').filter((notice) => !read.has(notice.id) && notice.created_at <= now())
 }
 
 /** The message centre, memos, and what the operators announce to everybody. */

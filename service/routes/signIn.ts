@@ -138,12 +138,13 @@ export function answerSignIn(api: Api, secrets: Secrets) {
     'wechat-first-login/set-password',
     'wechat-first-login/complete',
     'wechat-first-login/confirm-existing-account',
-    'bind-wechat',
-    'bind-wechat-app',
   ])
     api.post(`/independent/${path}`, elsewhere(offersWechat, 'wechat_login'), open)
-  for (const path of ['login-by-apple-app', 'apple-first-login/verify-phone', 'bind-apple-app'])
+  for (const path of ['bind-wechat', 'bind-wechat-app'])
+    api.post(`/independent/${path}`, elsewhere(offersWechat, 'wechat_login'))
+  for (const path of ['login-by-apple-app', 'apple-first-login/verify-phone'])
     api.post(`/independent/${path}`, elsewhere(offersApple, 'apple_login'), open)
+  api.post('/independent/bind-apple-app', elsewhere(offersApple, 'apple_login'))
 
   // A mini-program hands its sign-in over to the page it opens: by a ticket that works once.
   const tickets = new Map<string, { userId: number; until: number }>()

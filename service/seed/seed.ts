@@ -1,5 +1,5 @@
 import { type AccountFields, NEW_ACCOUNT, hashPassword } from '../accounts'
-import { addDays, now, today } from '../clock'
+import { addDays, minutesFromNow, today } from '../clock'
 import type { Database } from '../database'
 import { DEMO_ACCOUNTS, demoPassword } from '../settings'
 import { seedWorker, workerFields } from './worker'
@@ -27,9 +27,10 @@ export function seed(db: Database) {
     } satisfies AccountFields & { created_at: string })
   })
   seedWorker(db, people[0]!)
+  // Announcements and reminders interrupt; the first look at the application is left in peace.
   db.insert('notice', {
     title: '记工更快了',
     content: '计件、计重、日工、小时工都在同一个窗口里记。\n没有网络也能记，恢复后会自动上传。',
-    created_at: now(),
+    created_at: minutesFromNow(10),
   })
 }

@@ -1,5 +1,5 @@
 import type { Account, AccountFields } from '../accounts'
-import { addDays, now, today } from '../clock'
+import { addDays, minutesFromNow, now, today } from '../clock'
 import type { Database } from '../database'
 import type { MemoFields, NotificationFields } from '../routes/messages'
 import type { WorkPaymentFields } from '../routes/payments'
@@ -177,7 +177,7 @@ function seedDesk(db: Database, worker: Account) {
     title: '找许师傅对账',
     content: '上个月的日工已经结了，加班费再核一遍。\n带上记工流水。',
     tags: '工资,对账',
-    remind_at: `${addDays(today(), -1)} 18:00:00`,
+    remind_at: minutesFromNow(10),
     is_done: 0,
   })
   db.insert<MemoFields>('memo', {
