@@ -209,6 +209,11 @@ export function earningsOf(db: Database, user: Account, month = ''): Earning[] {
 
 export const total = (earnings: Earning[]) => sum(earnings, ({ fen }) => fen)
 
-/** Days on which something was earned or attendance was marked. A salary reported for a month is no day's work. */
-export const daysWorked = (earnings: Earning[]) =>
-  new Set(earnings.flatMap(({ kind, day }) => (day && kind !== 'monthlyReported' ? [day] : []))).size
+/** A bonus or a salary reported for a month is no day's work. */
+const ofDays = (earnings: Earning[]) => earnings.filter(({ kind, day }) => day && kind !== 'monthlyReported')
+
+/** Days on which something was earned or attendance was marked. */
+export const daysWorked = (earnings: Earning[]) => new Set(ofDays(earnings).map(({ day }) => day)).size
+
+export const averageDay = (earnings: Earning[]) =>
+  Math.round(total(ofDays(earnings)) / (daysWorked(earnings) || 1))

@@ -5,6 +5,7 @@ import {
   type Earning,
   type EarningKind,
   type WorkRecord,
+  averageDay,
   daysWorked,
   describeRecords,
   earningsOf,
@@ -75,15 +76,14 @@ function statistics({ db, user, query }: Ask) {
   const [day, dayBefore] = [today(), addDays(today(), -1)]
   const recent =
     month === day.slice(0, 7) && month === dayBefore.slice(0, 7) ? earnings : earningsOf(db, user)
-  const days = daysWorked(earnings)
   const todays = recordsOf(db, user.id, day).filter(({ record_type: type }) => type !== 'leave')
   return {
     today_amount: yuan(amountOn(recent, day)),
     yesterday_amount: yuan(amountOn(recent, dayBefore)),
     month_amount: yuan(total(earnings)),
-    avg_daily: yuan(days ? Math.round(total(earnings) / days) : 0),
+    avg_daily: yuan(averageDay(earnings)),
     month_bonus: yuan(ofKind('bonus')),
-    work_days: days,
+    work_days: daysWorked(earnings),
     today_count: todays.length,
     today_records: todays.length,
     ...todaysOutput(todays),
