@@ -193,8 +193,13 @@ describe('collections', () => {
   const month = today().slice(0, 7)
   const pay = (amount: number, more: Fields = {}) =>
     worker('POST', '/independent/payments', {
-      ...{ payment_date: today(), payment_time: '10:00:00', method: 'cash', month, place_id: site },
-      ...{ amount_cents: amount, ...more },
+      payment_date: today(),
+      payment_time: '10:00:00',
+      method: 'cash',
+      month,
+      place_id: site,
+      amount_cents: amount,
+      ...more,
     })
   const day = (amount: number, more: Fields = {}) =>
     record({ settlement_mode: 'daily', amount_cents: amount, place_id: site, ...more })
