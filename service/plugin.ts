@@ -72,10 +72,17 @@ function servePages(root: string): Connect.NextHandleFunction {
   }
 }
 
+/** The development server serves files of public/, but no index page of a folder in it. */
+const openFolders: Connect.NextHandleFunction = (request, _, next) => {
+  request.url = request.url?.replace(/^\/(manual|maintenance)\/(?=\?|$)/, '$&index.html')
+  next()
+}
+
 export function standInService(): Plugin {
   return {
     name: 'stand-in-service',
     configureServer(server) {
+      server.middlewares.use(openFolders)
       server.middlewares.use(answerUnderApi(reloading(server, databaseFile())))
       const print = server.printUrls.bind(server)
       server.printUrls = () => {

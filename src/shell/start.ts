@@ -5,6 +5,7 @@ import { build } from '@/platform/build'
 import { installHarmonyBackListener } from '@/platform/harmony'
 import { detectInstallStore } from '@/platform/installer'
 import { isNativeApp } from '@/platform/native'
+import { registerPageCache } from '@/platform/pageCache'
 import { CONSENT_EVENT, hasPrivacyConsent } from './consent'
 import { closeTopOverlay, hasOpenOverlay } from './overlays'
 
@@ -35,10 +36,7 @@ async function sendWaitingWrites() {
 /** Only a page served from the service's own origin can be installed and answer from copies. */
 async function becomeWebApp() {
   if (/^https?:/.test(build.apiBase) || isNativeApp()) return
-  const [{ captureInstallPrompt }, { registerPageCache }] = await Promise.all([
-    import('@/platform/webApp'),
-    import('@/platform/pageCache'),
-  ])
+  const { captureInstallPrompt } = await import('@/platform/webApp')
   captureInstallPrompt()
   await registerPageCache()
 }
