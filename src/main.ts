@@ -21,3 +21,5 @@ connectClient({ session: sessionPort, notify: toast.fail })
 installFaultHandlers(app)
 app.use(appRouter).mount('#app')
 startWhenAllowed(appRouter)
+/** The figures' own face may come after the figures. */
+void import('@/ui/fonts')

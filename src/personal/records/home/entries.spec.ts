@@ -18,11 +18,12 @@ describe('a number typed by hand', () => {
     [' 12.5 ', 12.5],
     ['.5', 0.5],
     ['0', 0],
-    ...['', '1.', '1.2.3', '-1', '1e3', '0x10', '12件', '１２', 'Infinity', '1,000'].map((text) => [
-      text,
-      undefined,
-    ]),
-  ] as const)('%j reads as %j', (text, number) => expect(readDecimal(text)).toBe(number))
+  ])('%j reads as %j', (text, number) => expect(readDecimal(text)).toBe(number))
+
+  it.each(['', '1.', '1.2.3', '-1', '1e3', '0x10', '12件', '１２', 'Infinity', '1,000'])(
+    '%j is none',
+    (text) => expect(readDecimal(text)).toBeUndefined(),
+  )
 
   it('is money from one fen up to what still counts exactly', () => {
     expect(['88.8', '0.01', '0.004', '0', '', '9'.repeat(20)].map(readFen)).toEqual([
