@@ -1,0 +1,68 @@
+import type { Page } from 'playwright-core'
+import { expect, it } from 'vitest'
+import { people, useApp } from './support'
+
+const PASSWORD = process.env.DEMO_PASSWORD ?? 'Kelvra2027'
+const SMS_CODE = process.env.DEMO_SMS_CODE ?? '246810'
+
+const app = useApp()
+
+const account = (page: Page) => page.getByLabel('工号 / 手机号')
+const password = (page: Page) => page.getByLabel('密码', { exact: true })
+const pathOf = (page: Page) => new URL(page.url()).pathname
+
+async function signIn(page: Page, phone: string, typed = PASSWORD) {
+  await account(page).fill(phone)
+  await password(page).fill(typed)
+  await page.getByRole('button', { name: '登 录' }).click()
+}
+
+it('a wrong password is told, and what was typed stays to be mended', async () => {
+  const page = await app.open('/login')
+  await signIn(page, people.worker, 'wrong')
+  await page.locator('form').getByText('账号或密码不正确').waitFor()
+  expect(await account(page).inputValue()).toBe(people.worker)
+
+  await password(page).fill(PASSWORD)
+  await password(page).press('Enter')
+  await page.waitForURL('**/home')
+})
+
+it.each([
+  ['worker', '/home'],
+  ['boss', '/factory/dashboard'],
+  ['factoryWorker', '/factory/worker-home'],
+  ['manager', '/factory/dashboard'],
+  ['finance', '/factory/dashboard'],
+  ['inspector', '/factory/work'],
+  ['warehouse', '/factory/work'],
+  ['director', '/factory/dashboard'],
+  ['operator', '/home'],
+] as const)('the %s arrives on %s and stays there', async (person, home) => {
+  const page = await app.open('/login')
+  await signIn(page, people[person])
+  await page.waitForURL(({ pathname }) => pathname === home)
+  await page.waitForLoadState('networkidle')
+  expect(pathOf(page)).toBe(home)
+})
+
+it('an SMS code signs in without a password', async () => {
+  const page = await app.open('/login')
+  await account(page).fill('138 0000 0001')
+  await page.getByRole('button', { name: '用短信验证码登录' }).click()
+  await page.getByRole('button', { name: '获取验证码' }).click()
+  await page.getByText('验证码已发送').waitFor()
+  await page.getByLabel('短信验证码').fill(SMS_CODE)
+  await page.getByRole('button', { name: '登 录' }).click()
+  await page.waitForURL('**/home')
+})
+
+it('a lost connection is told, and the same press works once it is back', async () => {
+  const page = await app.open('/login')
+  await page.context().setOffline(true)
+  await signIn(page, people.boss)
+  await page.locator('form').getByText('网络错误，请检查网络后重试').waitFor()
+  await page.context().setOffline(false)
+  await page.getByRole('button', { name: '登 录' }).click()
+  await page.waitForURL('**/factory/dashboard*')
+})
