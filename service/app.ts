@@ -2,6 +2,7 @@ import { Api } from './api'
 import { openDatabase } from './database'
 import { answerAccountSecurity, answerProfile } from './routes/account'
 import { answerAttendance } from './routes/attendance'
+import { answerFactory } from './routes/factory'
 import { answerFaultReports } from './routes/faultReports'
 import { answerMessages } from './routes/messages'
 import { answerPayments } from './routes/payments'
@@ -11,6 +12,7 @@ import { answerRecords } from './routes/records'
 import { answerSideBooks } from './routes/sideBooks'
 import { answerSignIn } from './routes/signIn'
 import { answerStatistics } from './routes/statistics'
+import { answerSync } from './routes/sync'
 import { answerWechat } from './routes/wechat'
 import { Secrets } from './secrets'
 import { seed } from './seed/seed'
@@ -34,6 +36,8 @@ export function createService({ file }: { file: string }) {
   answerMessages(api)
   answerFaultReports(api)
   answerWechat(api)
+  answerFactory(api)
+  answerSync(api)
   return { fetch: api.fetch, close: db.close }
 }
 export type Service = ReturnType<typeof createService>

@@ -9,6 +9,30 @@ export type Row<T = Fields> = T & { id: number; created_at: string; updated_at?:
 /** Fields that most questions select by; any other field may be asked for too, it is only read more slowly. */
 const INDEXED = ['user_id', 'factory_id', 'token_hash']
 
+const FACTORY = "data ->> '$.factory_id'"
+
+/**
+ * A line for the newest change of each row that belongs to a factory, written by the database itself, so that no
+ * write can be forgotten. A row that moves to another factory leaves a line in both.
+ */
+const JOURNAL = `
+  CREATE TABLE IF NOT EXISTS journal (
+    seq INTEGER PRIMARY KEY AUTOINCREMENT, factory_id INTEGER, kind TEXT, row_id INTEGER, UNIQUE (factory_id, row_id));
+  ${Object.entries({ INSERT: ['new'], UPDATE: ['old', 'new'], DELETE: ['old'] })
+    .map(
+      ([event, rows]) => `
+        CREATE TRIGGER IF NOT EXISTS journal_${event} AFTER ${event} ON rows
+          WHEN ${rows.map((row) => `${row}.${FACTORY} IS NOT NULL`).join(' OR ')} BEGIN
+          ${rows
+            .map(
+              (row) => `REPLACE INTO journal (factory_id, kind, row_id)
+                SELECT ${row}.${FACTORY}, ${row}.kind, ${row}.id WHERE ${row}.${FACTORY} IS NOT NULL;`,
+            )
+            .join('\n')}
+        END;`,
+    )
+    .join('')}`
+
 /** 1 and 0 stand for true and false in SQLite, inside JSON too. */
 const bound = (value: unknown) => (typeof value === 'boolean' ? Number(value) : (value ?? null))
 
@@ -34,6 +58,7 @@ export function openDatabase(file: string) {
       user_id INTEGER, key TEXT, answer TEXT, PRIMARY KEY (user_id, key)) WITHOUT ROWID;
     INSERT INTO sqlite_sequence (name, seq)
       SELECT 'rows', 100000 WHERE NOT EXISTS (SELECT 1 FROM sqlite_sequence WHERE name = 'rows');
+    ${JOURNAL}
   `)
 
   const statements = new Map<string, Sqlite.Statement>()
@@ -89,6 +114,19 @@ export function openDatabase(file: string) {
 
     remove(kind: string, id: number) {
       return sql('DELETE FROM rows WHERE id = ? AND kind = ?').run(id, kind).changes > 0
+    },
+
+    /** Which rows of a factory have changed since the given line of its journal, in order. */
+    changesAfter(factoryId: number, seq: number) {
+      return sql('SELECT seq, kind, row_id FROM journal WHERE factory_id = ? AND seq > ? ORDER BY seq').all(
+        factoryId,
+        seq,
+      ) as { seq: number; kind: string; row_id: number }[]
+    },
+
+    /** What stands in the database before the first device asks needs no telling. */
+    forgetChanges() {
+      sqlite.exec('DELETE FROM journal')
     },
 
     /** The stored answer of a write that this user has already made under this key. */

@@ -2,6 +2,7 @@ import { type AccountFields, NEW_ACCOUNT, hashPassword } from '../accounts'
 import { addDays, minutesFromNow, today } from '../clock'
 import type { Database } from '../database'
 import { DEMO_ACCOUNTS, demoPassword } from '../settings'
+import { seedFactory } from './factory'
 import { seedWorker, workerFields } from './worker'
 
 /** Fills an empty database with the demonstration's people and their work. */
@@ -27,10 +28,14 @@ export function seed(db: Database) {
     } satisfies AccountFields & { created_at: string })
   })
   seedWorker(db, people[0]!)
+  const staff = people.filter(({ factory_id }) => factory_id === factory.id)
+  seedFactory(db, factory.id, staff, password)
   // Announcements and reminders interrupt; the first look at the application is left in peace.
   db.insert('notice', {
     title: '记工更快了',
     content: '计件、计重、日工、小时工都在同一个窗口里记。\n没有网络也能记，恢复后会自动上传。',
     created_at: minutesFromNow(10),
   })
+  // No device has seen anything yet, so there is nothing to tell any of them.
+  db.forgetChanges()
 }

@@ -1,0 +1,285 @@
+import type { Account } from '../accounts'
+import type { Api, Ask } from '../api'
+import { addDays, today } from '../clock'
+import type { Fields, Row } from '../database'
+import { flag, number, sum, text, workDay } from '../fields'
+import { checkSnapshot, refuse } from '../refusal'
+import { paged } from '../resource'
+import { payFor, priceFor, type Product } from './factoryPrices'
+import {
+  above0,
+  changeConfig,
+  configOf,
+  fenOf,
+  type Group,
+  isBoss,
+  memberOf,
+  membersOf,
+  needBoss,
+  note,
+  own,
+  ownRows,
+  readsWages,
+  yuanOf,
+} from './factoryShared'
+
+export interface OutputRecord extends Fields {
+  user_id: number
+  product_id: number
+  product_name: string
+  quantity: number
+  unit: string
+  unit_price: number
+  amount: number
+  work_date: string
+  quality: string
+}
+
+/** Records made without a connection may arrive some days late; older ones need the right to enter the past. */
+const DAYS_LATE = 3
+
+const QUALITIES = ['good', 'defective', 'returned']
+const qualityAsked = (value: unknown) =>
+  QUALITIES.includes(text(value)) ? text(value) : refuse('品质只能是好品、次品或退回品')
+
+export const sealOf = (ask: Ask, userId: number, month: string) =>
+  ownRows(ask, 'person_seal', { user_id: userId, month })[0]
+
+function needOpenMonth(ask: Ask, userId: number, day: string) {
+  if (sealOf(ask, userId, day.slice(0, 7))) refuse('该员工这个月的工资已封存，不能再改动产量')
+}
+
+const mayEnterPast = (ask: Ask) =>
+  isBoss(ask) ||
+  ask.user.can_retro_record ||
+  ask.may('member_mgmt') ||
+  configOf(ask).values.backfill_enabled === '1'
+
+/** The measured part of a report: a count, or the net of two weights in kilograms. */
+function measured(product: Product, body: Fields, quantity: unknown) {
+  if (product.price_mode !== 'per_weight') return { quantity: above0(quantity, '请填写有效数量') }
+  if (body.gross_weight === undefined) return { quantity: above0(quantity, '请填写毛重和皮重') }
+  const [gross, tare] = [number(body.gross_weight), number(body.tare_weight)]
+  if (!(gross > tare && tare >= 0)) refuse('毛重必须大于皮重')
+  const net = Math.round((gross - tare) * 100) / 100
+  return { quantity: net, gross_weight: gross, tare_weight: tare, net_weight: net }
+}
+
+function reportedDay(ask: Ask) {
+  const day = workDay(ask.body.work_date || today())
+  const late = day < addDays(today(), -DAYS_LATE)
+  if ((late || flag(ask.body.is_retroactive)) && !mayEnterPast(ask)) refuse('没有补记权限，请联系老板开通')
+  return day
+}
+
+/** Writes down what a worker made; a dispatch order may set a price of its own. */
+export function book(ask: Ask, worker: Account, product: Row<Product>, fields: Fields, ownPrice?: number) {
+  const { body, db, factoryId } = ask
+  if (product.status !== 'active') refuse('产品已停用，不能报工')
+  const output = {
+    factory_id: factoryId,
+    user_id: worker.id,
+    user_name: worker.nickname,
+    group_id: worker.group_id ?? null,
+    product_id: product.id,
+    product_name: product.name,
+    unit: product.unit,
+    work_date: reportedDay(ask),
+    work_time: text(body.work_time) || null,
+    is_retroactive: Number(flag(body.is_retroactive)),
+    quality: QUALITIES.includes(text(body.quality)) ? text(body.quality) : 'good',
+    privacy: Number(flag(body.privacy)),
+    ...fields,
+  }
+  needOpenMonth(ask, worker.id, output.work_date)
+  return db.insert('output', { ...output, ...payFor(ask, output, ownPrice) })
+}
+
+/** The records the asker may see: a worker's own, everybody's for those who read wages or manage people. */
+export function visibleOutput(ask: Ask, where: Fields = {}) {
+  const own = ownRows<OutputRecord>(ask, 'output', where)
+  return seesOutput(ask) ? own : own.filter((record) => record.user_id === ask.user.id)
+}
+export const seesOutput = (ask: Ask) => ask.may('production.report.view') || ask.may('quality.read')
+
+/** A price is a wage: others see quantities only, unless they may read wages. */
+export function outputView(ask: Ask) {
+  const seesWages = readsWages(ask)
+  return ({ unit_price, amount, ...record }: Row<OutputRecord>) =>
+    seesWages || record.user_id === ask.user.id ? { ...record, unit_price, amount } : record
+}
+
+function changeable(ask: Ask) {
+  const record = own<OutputRecord>(ask, 'output', ask.id)
+  if (record.user_id !== ask.user.id && !ask.may('member_mgmt')) refuse('只能修改自己的记录', 403)
+  checkSnapshot(record, ask.body.expected_snapshot)
+  needOpenMonth(ask, record.user_id, record.work_date)
+  return record
+}
+
+function changeOutput(ask: Ask, record: Row<OutputRecord>, changes: Partial<OutputRecord>) {
+  const next = { ...record, ...changes }
+  needOpenMonth(ask, next.user_id, next.work_date)
+  return ask.db.change<OutputRecord>('output', record.id, { ...changes, ...payFor(ask, next) })
+}
+
+export function answerOutput(api: Api) {
+  api.get('/worker/products', (ask) => {
+    const products = ownRows<Product>(ask, 'product', { status: 'active' }).filter(
+      ({ product_type }) => product_type === 'finished' || product_type === 'semi_finished',
+    )
+    const list = products.map(({ id, name, specification, unit, price_mode, category, ...product }) => ({
+      id,
+      name,
+      specification,
+      unit,
+      price_mode,
+      category,
+      unit_price: priceFor(ask, ask.user.id, {
+        id,
+        name,
+        specification,
+        unit,
+        price_mode,
+        category,
+        ...product,
+      }).unit_price,
+    }))
+    return { list, total: list.length }
+  })
+  api.post('/factory/price-preview', (ask) =>
+    priceFor(ask, ask.user.id, own<Product>(ask, 'product', ask.body.product_id, '产品不存在或已停用')),
+  )
+
+  api.get('/factory/records/today', (ask) => {
+    const records = ownRows<OutputRecord>(ask, 'output', { user_id: ask.user.id, work_date: today() })
+    const units = new Set(records.map(({ unit }) => unit))
+    return {
+      total_quantity: units.size > 1 ? null : sum(records, ({ quantity }) => quantity),
+      unit: units.size > 1 ? '多单位' : ([...units][0] ?? '件'),
+      total_amount: yuanOf(sum(records, ({ amount }) => fenOf(amount))),
+      count: records.length,
+    }
+  })
+  api.get('/factory/records/rework-pending', (ask) =>
+    paged(visibleOutput(ask, { status: 'rework' }).map(outputView(ask)).reverse(), ask.query),
+  )
+  api.get('/factory/records/group/:id', (ask) => {
+    const report = own(ask, 'group_report', ask.id)
+    const records = visibleOutput(ask, { group_report_id: report.id }).map(outputView(ask))
+    return { ...report, records, list: records }
+  })
+  api.get('/factory/records', (ask) => {
+    const { user_id, product_id, group_id, work_date = '', year, month = '', keyword = '' } = ask.query
+    const period = year ? `${year}${month && `-${month.padStart(2, '0')}`}` : month
+    const rows = visibleOutput(ask, work_date ? { work_date: work_date.slice(0, 10) } : {})
+      .filter((record) => record.work_date.startsWith(period))
+      .filter((record) => !user_id || record.user_id === Number(user_id))
+      .filter((record) => !product_id || record.product_id === Number(product_id))
+      .filter((record) => !group_id || record.group_id === Number(group_id))
+      .filter((record) => `${record.product_name}${record.user_name}`.includes(keyword.trim()))
+      .sort((a, b) => b.created_at.localeCompare(a.created_at) || b.id - a.id)
+    const { list, total } = paged(rows, { ...ask.query, pageSize: ask.query.pageSize || '20' })
+    return { list: list.map(outputView(ask)), total }
+  })
+
+  api.post('/factory/records', (ask) => {
+    const other = ask.body.user_id && Number(ask.body.user_id) !== ask.user.id
+    if (other && !ask.may('member_mgmt')) refuse('只能为自己报工', 403)
+    const product = own<Product>(ask, 'product', ask.body.product_id, '产品不存在或已停用')
+    const worker = other ? memberOf(ask, ask.body.user_id) : ask.user
+    return book(ask, worker, product, measured(product, ask.body, ask.body.quantity))
+  })
+  api.post('/factory/records/group-report', (ask) => {
+    const { body, db, factoryId, user } = ask
+    const group = own<Group>(ask, 'group', body.group_id, '班组不存在')
+    if (user.group_id !== group.id && group.leader_id !== user.id && !ask.may('member_mgmt'))
+      refuse('只能为自己的班组上报', 403)
+    const named = Array.isArray(body.worker_ids) ? body.worker_ids.map(Number) : undefined
+    const workers = membersOf(ask).filter(
+      ({ id, group_id }) => group_id === group.id && (!named || named.includes(id)),
+    )
+    if (!workers.length) refuse('花名册为空，无法上报')
+    const product = own<Product>(ask, 'product', body.product_id, '产品不存在或已停用')
+    const output = measured(product, body, body.total_quantity)
+    const report = db.insert('group_report', {
+      factory_id: factoryId,
+      group_id: group.id,
+      group_name: group.name,
+      reported_by: user.id,
+      product_id: product.id,
+      product_name: product.name,
+      unit: product.unit,
+      work_date: reportedDay(ask),
+      ...output,
+      total_quantity: output.quantity,
+      worker_count: workers.length,
+    })
+    for (const worker of workers) book(ask, worker, product, { ...output, group_report_id: report.id })
+    return { group_report_id: report.id, ...report }
+  })
+
+  api.put('/factory/records/:id', (ask) => {
+    const record = changeable(ask)
+    const { body } = ask
+    const productId = body.product_id === undefined ? record.product_id : Number(body.product_id)
+    const product = own<Product>(ask, 'product', productId, '产品不存在或已停用')
+    return changeOutput(ask, record, {
+      ...(body.quantity !== undefined || body.gross_weight !== undefined
+        ? measured(product, body, body.quantity)
+        : {}),
+      ...(body.work_date === undefined ? {} : { work_date: workDay(body.work_date) }),
+      ...(body.quality === undefined ? {} : { quality: qualityAsked(body.quality) }),
+      product_id: product.id,
+      product_name: product.name,
+      unit: product.unit,
+    })
+  })
+  api.delete('/factory/records/:id', (ask) => {
+    const record = changeable(ask)
+    ask.db.remove('output', record.id)
+    const reason = text(ask.body.reason)
+    const what = `${record.user_name} ${record.work_date} ${record.product_name} ${record.quantity}${record.unit}`
+    note(ask, '产量', `删除报工记录：${what}${reason && `（${reason}）`}`)
+    return { id: record.id }
+  })
+  const needInspector = (ask: Ask) => ask.demand('quality.result.submit', 'member_mgmt')
+  api.put('/factory/records/:id/quality', (ask) => {
+    needInspector(ask)
+    const record = own<OutputRecord>(ask, 'output', ask.id)
+    checkSnapshot(record, ask.body.expected_snapshot)
+    return changeOutput(ask, record, { quality: qualityAsked(ask.body.quality) })
+  })
+  api.post('/factory/records/:id/rework', (ask) => {
+    needInspector(ask)
+    const record = own<OutputRecord>(ask, 'output', ask.id)
+    checkSnapshot(record, ask.body.expected_snapshot)
+    return changeOutput(ask, record, { quality: 'returned', status: 'rework' })
+  })
+  api.post('/factory/records/:id/quality-split', (ask) => {
+    needInspector(ask)
+    const record = own<OutputRecord>(ask, 'output', ask.id)
+    const defective = above0(ask.body.defective_qty, '请填写次品数量')
+    if (defective >= record.quantity) refuse('次品数量必须小于记录数量')
+    const good = changeOutput(ask, record, { quantity: record.quantity - defective })
+    const { id: _, created_at: __, ...copy } = record
+    const part = { ...copy, quantity: defective, quality: 'defective', split_from: record.id }
+    return { good, defective: ask.db.insert('output', { ...part, ...payFor(ask, part) }) }
+  })
+
+  api.get('/factory/group-roster/:id', (ask) => {
+    const group = own<Group>(ask, 'group', ask.id, '班组不存在')
+    const roster = membersOf(ask)
+      .filter(({ group_id }) => group_id === group.id)
+      .map(({ id, nickname }) => ({ id, name: nickname, role: id === group.leader_id ? 'leader' : 'worker' }))
+      .sort((a, b) => Number(b.role === 'leader') - Number(a.role === 'leader'))
+    return { group_id: group.id, group_name: group.name, roster }
+  })
+  api.get('/factory/backfill-switch', (ask) => ({ enabled: configOf(ask).values.backfill_enabled === '1' }))
+  api.put('/factory/backfill-switch', (ask) => {
+    needBoss(ask)
+    const enabled = flag(ask.body.enabled)
+    changeConfig(ask, { backfill_enabled: enabled ? '1' : '0' })
+    return { enabled }
+  })
+}

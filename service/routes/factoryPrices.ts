@@ -1,0 +1,78 @@
+import type { Ask } from '../api'
+import type { Fields, Row } from '../database'
+import { own, ownRows, tiersOn, timesPrice } from './factoryShared'
+
+export interface Product extends Fields {
+  name: string
+  category: string
+  specification: string
+  unit: string
+  unit_price: number
+  product_type: string
+  price_mode: string
+  status: string
+  defective_settle_pct?: number | null
+}
+
+export interface TierPrice extends Fields {
+  product_id: number
+  process_step_id: number | null
+  tier_id: number
+  unit_price: number
+  rate_unit_id: number | null
+}
+
+/** Units of weight: their id on the wire, how many make one kilogram, and the texts that name them. */
+const WEIGHTS: [id: number, perKilogram: number, ...names: string[]][] = [
+  [1, 1, '千克', 'kg', '公斤'],
+  [2, 0.001, '吨', 'ton', 't', '公吨'],
+  [3, 2, '斤', 'jin', '市斤'],
+  [4, 1000, '克', 'g', '公克'],
+  [10, 20, '两', 'liang'],
+  [11, 200, '钱', 'qian'],
+  [12, 1 / 0.45359237, '磅', 'lb', 'lbs'],
+  [13, 16 / 0.45359237, '盎司', 'oz', '安士'],
+]
+
+/** What one unit of the product pays this person on that day, and how net kilograms become paid units. */
+export function priceFor(ask: Ask, userId: number, product: Row<Product>, day?: string) {
+  const tierId = tiersOn(ask, day).get(userId)
+  const ofTier = ownRows<TierPrice>(ask, 'tier_price', { product_id: product.id }).find(
+    (price) => price.tier_id === tierId && !price.process_step_id && price.unit_price > 0,
+  )
+  const weighed = product.price_mode === 'per_weight'
+  const weight = WEIGHTS.find(([id, , ...names]) =>
+    ofTier?.rate_unit_id ? id === ofTier.rate_unit_id : names.includes(product.unit),
+  )
+  return {
+    unit_price: ofTier?.unit_price ?? product.unit_price,
+    price_source: ofTier ? 'tier' : 'product',
+    rate_unit: weighed && weight ? weight[2] : product.unit,
+    weight_factor: weighed ? (weight?.[1] ?? 0) : 0,
+    preview_incomplete: weighed && !weight,
+    preview_message: weighed && !weight ? '该产品的计价单位不能由重量换算，提交后按实际结算为准' : '',
+  }
+}
+
+/** Good output pays in full, defective output the product's share, returned output nothing. */
+const sharePaid = (product: Product, quality: unknown) =>
+  quality === 'returned' ? 0 : quality === 'defective' ? (product.defective_settle_pct ?? 50) : 100
+
+interface Output extends Fields {
+  user_id: number
+  product_id: number
+  work_date: string
+  quantity?: unknown
+}
+
+/** What the output pays. The service works it out; what a device thought it would be does not count. */
+export function payFor(ask: Ask, output: Output, ownPrice?: number) {
+  const product = own<Product>(ask, 'product', output.product_id, '产品不存在或已停用')
+  const price = priceFor(ask, output.user_id, product, output.work_date)
+  const units = Number(output.quantity) * (product.price_mode === 'per_weight' ? price.weight_factor : 1)
+  const unit_price = ownPrice ?? price.unit_price
+  return {
+    unit_price,
+    amount: timesPrice(units, unit_price, sharePaid(product, output.quality)),
+  }
+}

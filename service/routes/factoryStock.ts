@@ -1,0 +1,429 @@
+import type { Api, Ask } from '../api'
+import { addDays, now, today } from '../clock'
+import type { Fields, Row } from '../database'
+import { flag, number, text } from '../fields'
+import { conflict, Refusal, refuse } from '../refusal'
+import { paged, resource } from '../resource'
+import { above0, byId, groupBy, own, ownRows, warehousesInReach } from './factoryShared'
+
+export interface Material extends Fields {
+  name: string
+  spec?: string
+  specification?: string
+  unit: string
+  category?: string
+  status: string
+  is_group?: number
+  safety_stock?: number
+}
+export interface Stock extends Fields {
+  warehouse_id: number
+  material_id: number
+  quantity: number
+  unit_cost: number
+}
+export interface Warehouse extends Fields {
+  name: string
+  type: string
+  status: string
+}
+
+/** Materials and products share one sequence of ids, so a stock row needs to name only one. */
+export const itemOf = (ask: Ask, id: unknown) =>
+  ownRows<Material>(ask, 'material', { id: Number(id) })[0] ??
+  own<Material>(ask, 'product', id, '物料不存在或已停用')
+
+const tidy = (quantity: number) => Math.round(quantity * 10_000) / 10_000
+
+interface StockMove {
+  warehouse_id: number
+  material_id: number
+  /** Below 0 takes out. */
+  quantity: number
+  change_type: string
+  remark?: string
+  ref_id?: number
+  unit_cost?: number
+}
+
+/** The one way in which stock changes: the balance and the line that tells why, never below nothing. */
+export function moveStock(ask: Ask, move: StockMove) {
+  const { db, factoryId, user } = ask
+  const { warehouse_id, material_id, quantity, unit_cost } = move
+  const item = itemOf(ask, material_id)
+  if (item.is_group) refuse('物料组不能入库，请选择规格')
+  const warehouse = own<Warehouse>(ask, 'warehouse', warehouse_id, '仓库不存在')
+  const row =
+    ownRows<Stock>(ask, 'inventory', { warehouse_id, material_id })[0] ??
+    db.insert<Stock>('inventory', {
+      factory_id: factoryId,
+      warehouse_id,
+      material_id,
+      quantity: 0,
+      unit_cost: 0,
+    })
+  const after = tidy(row.quantity + quantity)
+  if (after < 0) refuse(`${warehouse.name}的${item.name}库存不足，现存 ${row.quantity}${item.unit}`)
+  const cost =
+    quantity > 0 && unit_cost !== undefined
+      ? Math.round(((row.quantity * row.unit_cost + quantity * unit_cost) / after) * 100) / 100
+      : row.unit_cost
+  db.insert('inventory_log', {
+    factory_id: factoryId,
+    warehouse_id,
+    warehouse_name: warehouse.name,
+    material_id,
+    item_id: material_id,
+    item_name: item.name,
+    item_unit: item.unit,
+    change_type: move.change_type,
+    quantity,
+    quantity_change: quantity,
+    quantity_after: after,
+    remark: move.remark ?? '',
+    ref_id: move.ref_id ?? null,
+    operator_name: user.nickname,
+  })
+  return db.change<Stock>('inventory', row.id, { quantity: after, unit_cost: cost })
+}
+
+/** Stock rows as people read them, of the warehouses that the asker may see. */
+export function stockView(ask: Ask) {
+  const reach = warehousesInReach(ask)
+  const materials = byId(ownRows<Material>(ask, 'material'))
+  const products = byId(ownRows<Material>(ask, 'product'))
+  const warehouses = byId(ownRows<Warehouse>(ask, 'warehouse'))
+  return (row: Row<Stock>) => {
+    if (reach && !reach.has(row.warehouse_id)) return undefined
+    const material = materials.get(row.material_id)
+    const item = material ?? products.get(row.material_id)
+    return {
+      ...row,
+      item_id: row.material_id,
+      item_type: material || !item ? 'material' : 'product',
+      item_name: item?.name ?? `物料#${row.material_id}`,
+      material_name: item?.name ?? `物料#${row.material_id}`,
+      item_spec: item?.spec ?? item?.specification ?? null,
+      item_unit: item?.unit ?? null,
+      warehouse_name: warehouses.get(row.warehouse_id)?.name ?? null,
+      safety_stock: material?.safety_stock ?? 0,
+    }
+  }
+}
+export function stockRows(ask: Ask) {
+  const show = stockView(ask)
+  return ownRows<Stock>(ask, 'inventory').flatMap((row) => show(row) ?? [])
+}
+
+export const lowStock = (ask: Ask) =>
+  stockRows(ask)
+    .filter(({ quantity, safety_stock }) => safety_stock > 0 && quantity < safety_stock)
+    .map((row) => ({
+      material_id: row.material_id,
+      material_name: row.item_name,
+      unit: row.item_unit,
+      warehouse_id: row.warehouse_id,
+      warehouse_name: row.warehouse_name,
+      quantity: row.quantity,
+      threshold: row.safety_stock,
+      shortage: tidy(row.safety_stock - row.quantity),
+    }))
+
+const contains = (word = '', ...texts: unknown[]) =>
+  texts.some((each) =>
+    String(each ?? '')
+      .toLowerCase()
+      .includes(word.trim().toLowerCase()),
+  )
+
+const READS_ITEMS = ['warehouse.read', 'purchase.read', 'sales.read', 'product.read']
+
+function materials(ask: Ask) {
+  ask.demand(...READS_ITEMS)
+  const { keyword, category, status = 'all', warehouse_id } = ask.query
+  const held =
+    warehouse_id &&
+    new Set(ownRows(ask, 'inventory', { warehouse_id: Number(warehouse_id) }).map((row) => row.material_id))
+  const rows = ownRows<Material>(ask, 'material')
+    .filter((row) => status === 'all' || row.status === status)
+    .filter((row) => !category || category === 'all' || row.category === category)
+    .filter((row) => !held || held.has(row.id))
+    .filter((row) => contains(keyword, row.name, row.spec, row.code))
+  const { list, total } = paged(rows, ask.query)
+  return { list, materials: list, total }
+}
+
+function warehouses(ask: Ask) {
+  ask.demand(...READS_ITEMS)
+  const reach = ask.may('warehouse.read') ? warehousesInReach(ask) : undefined
+  const stock = ownRows<Stock>(ask, 'inventory').filter(({ quantity }) => quantity > 0)
+  const show = stockView(ask)
+  const list = ownRows<Warehouse>(ask, 'warehouse')
+    .filter(({ id, status }) => status === 'active' && (!reach || reach.has(id)))
+    .map((warehouse) => {
+      const held = stock.filter(({ warehouse_id }) => warehouse_id === warehouse.id)
+      const units = new Set(held.map((row) => show(row)?.item_unit))
+      return {
+        ...warehouse,
+        item_count: held.length,
+        total_quantity: units.size > 1 ? null : tidy(held.reduce((all, { quantity }) => all + quantity, 0)),
+        total_unit: units.size === 1 ? [...units][0] : null,
+      }
+    })
+  return { list, warehouses: list, total: list.length }
+}
+
+interface Loan extends Fields {
+  product_id: number
+  warehouse_id: number
+  quantity: number
+  returned_quantity: number
+}
+
+/** Tools leave the stock when they are lent or handed out, and come back with a return. */
+function answerTools(api: Api) {
+  const read = ['warehouse.read']
+  const write = ['warehouse.adjust']
+  const named = (ask: Ask) => {
+    const products = byId(ownRows<{ name: string }>(ask, 'product'))
+    const machines = byId(ownRows<{ name: string }>(ask, 'tool_machine'))
+    return (row: Row) => ({
+      ...row,
+      product_name: products.get(Number(row.product_id))?.name ?? null,
+      machine_name: machines.get(Number(row.machine_id))?.name ?? null,
+    })
+  }
+  resource(api, '/factory/tool-machines', 'tool_machine', {
+    read,
+    write,
+    required: { name: '请输入机器名称' },
+    searched: ['name', 'code'],
+    check: (fields, ask, before) => {
+      const same = ownRows(ask, 'tool_machine').some(
+        ({ id, code }) => code === fields.code && id !== before?.id,
+      )
+      return fields.code && same ? refuse('机器编号已存在') : fields
+    },
+  })
+  api.get('/factory/tool-machines/:id/history', (ask) => {
+    ask.demand(...read)
+    const issues = ownRows(ask, 'tool_issue', { machine_id: own(ask, 'tool_machine', ask.id).id })
+    const list = issues.map((issue, index) => {
+      const before = issues[index - 1]
+      const days =
+        before && (Date.parse(String(issue.issue_time)) - Date.parse(String(before.issue_time))) / 86_400_000
+      return {
+        id: issue.id,
+        happened_at: issue.issue_time,
+        actor: issue.recipient,
+        quantity: issue.quantity,
+        interval_days: days === undefined ? null : Math.round(days),
+      }
+    })
+    return { list: list.reverse(), total: list.length }
+  })
+
+  const takeOut = (ask: Ask, kind: string, who: string, time: string, more: Fields = {}) => {
+    ask.demand(...write)
+    const { body, db, factoryId } = ask
+    const quantity = above0(body.quantity, '请填写数量')
+    const fields = {
+      factory_id: factoryId,
+      product_id: own(ask, 'product', body.product_id, '工具不存在').id,
+      warehouse_id: Number(body.warehouse_id),
+      machine_id: body.machine_id ? own(ask, 'tool_machine', body.machine_id, '机器不存在').id : null,
+      user_name: text(body.user_name),
+      [who]: text(body[who]) || refuse('请填写领取人'),
+      [time]: text(body[time]) || now(),
+      quantity,
+      ...more,
+    }
+    const row = db.insert(kind, fields)
+    moveStock(ask, {
+      warehouse_id: fields.warehouse_id,
+      material_id: fields.product_id,
+      quantity: -quantity,
+      change_type: 'material_out',
+      ref_id: row.id,
+    })
+    return named(ask)(row)
+  }
+  api.get('/factory/tool-loans/outstanding', (ask) => {
+    ask.demand(...read)
+    const list = ownRows(ask, 'tool_loan').filter(({ status }) => status !== 'returned')
+    return { list: list.reverse().map(named(ask)).map(withOverdue), total: list.length }
+  })
+  api.get('/factory/tool-loans', (ask) => {
+    ask.demand(...read)
+    return paged(ownRows(ask, 'tool_loan').reverse().map(named(ask)).map(withOverdue), ask.query)
+  })
+  api.post('/factory/tool-loans', (ask) =>
+    takeOut(ask, 'tool_loan', 'borrower', 'loan_time', {
+      expected_return: text(ask.body.expected_return) || null,
+      returned_quantity: 0,
+      status: 'borrowed',
+    }),
+  )
+  api.post('/factory/tool-loans/:id/returns', (ask) => {
+    ask.demand(...write)
+    const loan = own<Loan>(ask, 'tool_loan', ask.id)
+    const quantity = above0(ask.body.quantity, '归还数量必填')
+    const returned = tidy(loan.returned_quantity + quantity)
+    if (returned > loan.quantity) refuse('归还数量超过在借数量')
+    const condition = text(ask.body.condition) === 'damaged' ? 'damaged' : 'good'
+    ask.db.insert('tool_return', {
+      factory_id: ask.factoryId,
+      loan_id: loan.id,
+      quantity,
+      condition,
+      return_time: text(ask.body.return_time) || now(),
+    })
+    if (condition === 'good')
+      moveStock(ask, {
+        warehouse_id: loan.warehouse_id,
+        material_id: loan.product_id,
+        quantity,
+        change_type: 'adjustment_in',
+        remark: '工具归还',
+        ref_id: loan.id,
+      })
+    const status = returned === loan.quantity ? 'returned' : 'partial'
+    return named(ask)(ask.db.change('tool_loan', loan.id, { returned_quantity: returned, status }))
+  })
+  api.get('/factory/tool-issues', (ask) => {
+    ask.demand(...read)
+    return paged(ownRows(ask, 'tool_issue').reverse().map(named(ask)), ask.query)
+  })
+  api.post('/factory/tool-issues', (ask) => takeOut(ask, 'tool_issue', 'recipient', 'issue_time'))
+}
+
+const withOverdue = <T extends Fields>(loan: T) => {
+  const due = String(loan.expected_return ?? '').slice(0, 10)
+  const days = due ? Math.floor((Date.parse(today()) - Date.parse(due)) / 86_400_000) : 0
+  return { ...loan, overdue_days: loan.status === 'returned' ? 0 : Math.max(0, days) }
+}
+
+export function answerStock(api: Api) {
+  api.get('/factory/inventory/logs', (ask) => {
+    ask.demand('warehouse.read')
+    const reach = warehousesInReach(ask)
+    const { type = 'all', item_id, warehouse_id, page, pageSize, limit, offset = '0' } = ask.query
+    const rows = ownRows(ask, 'inventory_log')
+      .filter((row) => !reach || reach.has(Number(row.warehouse_id)))
+      .filter((row) => ['all', 'material', 'product', row.change_type].includes(type))
+      .filter((row) => !item_id || row.item_id === Number(item_id))
+      .filter((row) => !warehouse_id || row.warehouse_id === Number(warehouse_id))
+      .sort((a, b) => b.created_at.localeCompare(a.created_at) || b.id - a.id)
+    const { list } = limit
+      ? { list: rows.slice(Number(offset) || 0, (Number(offset) || 0) + (Number(limit) || 50)) }
+      : paged(rows, { page, pageSize: pageSize || '20' })
+    return { list, logs: list, total: rows.length }
+  })
+  api.get('/factory/inventory/low-stock', (ask) => {
+    ask.demand('warehouse.read')
+    const list = lowStock(ask).filter(({ warehouse_id }) => inWarehouse(ask, warehouse_id))
+    return { list, total: list.length }
+  })
+  api.get('/factory/inventory/search', (ask) => {
+    ask.demand('warehouse.read')
+    const found = groupBy(
+      stockRows(ask).filter((row) => contains(ask.query.keyword, row.item_name, row.item_spec)),
+      (row) => row.material_id,
+    )
+    const list = [...found].map(([material_id, rows]) => ({
+      material_id,
+      name: rows[0]!.item_name,
+      kind: rows[0]!.item_type,
+      unit: rows[0]!.item_unit,
+      spec: rows[0]!.item_spec,
+      total: tidy(rows.reduce((all, { quantity }) => all + quantity, 0)),
+      stocks: rows.map(({ warehouse_id, warehouse_name, quantity }) => ({
+        warehouse_id,
+        warehouse_name,
+        quantity,
+      })),
+    }))
+    return { list, total: list.length }
+  })
+  api.get('/factory/inventory/materials', materials)
+  api.get('/factory/inventory/warehouses', warehouses)
+  api.get('/factory/inventory', (ask) => {
+    ask.demand('warehouse.read')
+    const { type = 'all', keyword } = ask.query
+    const rows = stockRows(ask)
+      .filter(({ warehouse_id }) => inWarehouse(ask, warehouse_id))
+      .filter(({ item_type }) => type === 'all' || item_type === type)
+      .filter(({ item_name, item_spec }) => contains(keyword, item_name, item_spec))
+    const { list, total } = paged(rows, ask.query)
+    return { list, inventory: list, total }
+  })
+  api.post('/factory/inventory/adjust', (ask) => {
+    ask.demand('warehouse.adjust')
+    const { body } = ask
+    const warehouse_id = Number(body.warehouse_id)
+    const material_id = Number(body.material_id)
+    const reach = warehousesInReach(ask)
+    if (reach && !reach.has(warehouse_id)) refuse('没有权限操作这个仓库', 403)
+    const quantity = number(body.quantity)
+    if (!quantity || !Number.isFinite(quantity)) refuse('请填写数量')
+    const held = ownRows<Stock>(ask, 'inventory', { warehouse_id, material_id })[0]?.quantity ?? 0
+    const seen = (body.expected_snapshot as Fields | undefined)?.quantity
+    if (seen !== undefined && number(seen) !== held)
+      conflict({ quantity: held }, { quantity: seen }, '库存已变化')
+    const change_type = text(body.change_type) || (quantity > 0 ? 'adjustment_in' : 'adjustment_out')
+    return moveStock(ask, { warehouse_id, material_id, quantity, change_type, remark: text(body.remark) })
+  })
+
+  api.get('/factory/materials', materials)
+  resource(api, '/factory/materials', 'material', {
+    read: READS_ITEMS,
+    write: ['warehouse.adjust'],
+    defaults: { status: 'active', unit: '', category: '', spec: '', safety_stock: 0, parent_id: null },
+    required: { name: '请输入物料名称' },
+    check: ({ reference_price, ...fields }) => ({
+      ...fields,
+      is_group: Number(flag(fields.is_group)),
+      ...(reference_price === undefined
+        ? {}
+        : { reference_price, reference_price_cents: Math.round(number(reference_price) * 100) || 0 }),
+    }),
+  })
+  api.get('/factory/warehouses', warehouses)
+  api.delete('/factory/warehouses/:id', (ask) => {
+    ask.demand('warehouse.manage')
+    const { id } = own<Warehouse>(ask, 'warehouse', ask.id, '仓库不存在')
+    const held = ownRows<Stock>(ask, 'inventory', { warehouse_id: id }).filter(({ quantity }) => quantity > 0)
+    const products = ownRows(ask, 'product', { default_warehouse_id: id, status: 'active' })
+    const refs = [
+      { where: '库存', count: held.length },
+      { where: '产品的默认仓库', count: products.length },
+    ].filter(({ count }) => count)
+    if (refs.length) throw new Refusal(409, '仓库仍在使用，不能停用', { data: { refs } })
+    return ask.db.change('warehouse', id, { status: 'inactive' })
+  })
+  resource(api, '/factory/warehouses', 'warehouse', {
+    read: READS_ITEMS,
+    write: ['warehouse.manage'],
+    required: { name: '请输入仓库名称' },
+    defaults: { type: 'material', address: '', status: 'active' },
+  })
+
+  api.get('/factory/batch-inventory/expiring/all', (ask) => {
+    ask.demand('warehouse.read')
+    const list = ownRows(ask, 'stock_batch').filter(
+      ({ expiry_date, quantity }) =>
+        expiry_date && Number(quantity) > 0 && String(expiry_date) <= addDays(today(), 30),
+    )
+    return { list, total: list.length }
+  })
+  api.get('/factory/batch-inventory/:id', (ask) => {
+    ask.demand('warehouse.read')
+    const list = ownRows(ask, 'stock_batch', { material_id: ask.id })
+    return { list, total: list.length }
+  })
+  api.post('/factory/batch-inventory/consume', () => refuse('批次库存尚未开通', 501))
+  answerTools(api)
+}
+
+const inWarehouse = ({ query }: Ask, id: number) =>
+  !query.warehouse_id || query.warehouse_id === 'all' || Number(query.warehouse_id) === id

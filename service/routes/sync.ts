@@ -1,0 +1,167 @@
+import type { AccountFields } from '../accounts'
+import type { Api, Ask } from '../api'
+import { now } from '../clock'
+import type { Row } from '../database'
+import { refuse } from '../refusal'
+import { type OutputRecord, outputView, seesOutput } from './factoryOutput'
+import { type Announcement, announcementFilter, announcementView } from './factoryOverview'
+import { type Salary, salaryVisible } from './factoryPay'
+import { productView } from './factoryProducts'
+import type { Product } from './factoryPrices'
+import { type Group, rosterView, warehousesInReach } from './factoryShared'
+import { groupView } from './factoryStaff'
+import { type Stock, stockView } from './factoryStock'
+
+/** What this asker's device may hold of a row; nothing when the row is not for him. */
+type View = (row: Row) => object | undefined
+interface Table {
+  layer: string
+  kind: string
+  view: (ask: Ask) => View
+}
+
+/** Reads rows of one kind as what they are; the database keeps them all alike. */
+const as = <T>(view: (row: Row<T>) => object | undefined): View => view as unknown as View
+const held = (right: string) => (ask: Ask) => (row: Row) => (ask.may(right) ? row : undefined)
+const everyone = () => (row: Row) => row
+const own = (right: string) => (ask: Ask) => (row: Row) =>
+  ask.may(right) || row.user_id === ask.user.id ? row : undefined
+
+const TABLES: Record<string, Table> = {
+  factory_users: { layer: 'L1', kind: 'account', view: (ask) => as<AccountFields>(rosterView(ask)) },
+  work_groups: { layer: 'L1', kind: 'group', view: (ask) => as<Group>(groupView(ask)) },
+  group_members: {
+    layer: 'L1',
+    kind: 'account',
+    view: () => (member) => ({ id: member.id, user_id: member.id, group_id: member.group_id ?? null }),
+  },
+  factory_roles: { layer: 'L1', kind: 'role', view: everyone },
+  factory_products: { layer: 'L2', kind: 'product', view: (ask) => as<Product>(productView(ask)) },
+  warehouses: {
+    layer: 'L2',
+    kind: 'warehouse',
+    view: (ask) => {
+      const reach = warehousesInReach(ask)
+      return (row) => (!reach || reach.has(row.id) ? row : undefined)
+    },
+  },
+  materials: { layer: 'L2', kind: 'material', view: held('warehouse.read') },
+  inventory: { layer: 'L3', kind: 'inventory', view: (ask) => as<Stock>(stockView(ask)) },
+  factory_records: {
+    layer: 'L3',
+    kind: 'output',
+    view(ask) {
+      const all = seesOutput(ask)
+      const show = outputView(ask)
+      return as<OutputRecord>((row) => (all || row.user_id === ask.user.id ? show(row) : undefined))
+    },
+  },
+  attendance_records: { layer: 'L3', kind: 'attendance', view: own('attendance.read') },
+  factory_sales: { layer: 'L4', kind: 'sale', view: held('sales.read') },
+  factory_purchases: { layer: 'L4', kind: 'purchase', view: held('purchase.read') },
+  factory_salaries: {
+    layer: 'L4',
+    kind: 'salary',
+    view: (ask) => as<Salary>((row) => (salaryVisible(ask, row) ? row : undefined)),
+  },
+  factory_budgets: { layer: 'L4', kind: 'budget', view: held('finance.report.view') },
+  factory_borrowing_requests: { layer: 'L4', kind: 'borrowing_request', view: own('payroll.review') },
+  secondment_records: { layer: 'L5', kind: 'secondment', view: own('member.read') },
+  announcements: {
+    layer: 'L5',
+    kind: 'announcement',
+    view(ask) {
+      const visible = announcementFilter(ask)
+      const show = announcementView(ask)
+      return as<Announcement>((row) => (visible(row) ? show(row) : undefined))
+    },
+  },
+  announcement_groups: { layer: 'L5', kind: 'announcement_group', view: everyone },
+  announcement_reads: { layer: 'L5', kind: 'announcement_read', view: own('member_mgmt') },
+}
+const SCHEMA = 1
+
+/** Moves whenever the asker's role or rights may have changed. */
+const permissionVersion = ({ user }: Ask) => Math.floor(Date.parse(user.updated_at ?? user.created_at) / 1000)
+
+const rowsOf = (ask: Ask, { kind, view }: Table) => {
+  const show = view(ask)
+  return ask.db.find(kind, { factory_id: ask.factoryId }).flatMap((row) => show(row) ?? []) as {
+    id: number
+  }[]
+}
+
+const within = (value: string | undefined, fallback: number, most: number) =>
+  Math.min(most, Math.max(1, Math.trunc(Number(value)) || fallback))
+
+export function answerSync(api: Api) {
+  api.get('/sync/changes', (ask) => {
+    const { db, factoryId, query } = ask
+    const limit = within(query.limit, 500, 1000)
+    const views = Object.entries(TABLES).map(([table, { kind, view }]) => ({
+      table,
+      kind,
+      view,
+      show: undefined as View | undefined,
+    }))
+    const rows: object[] = []
+    let cursor = Number(query.cursor) || 0
+    for (const { seq, kind, row_id } of db.changesAfter(factoryId, cursor)) {
+      const tables = views.filter((each) => each.kind === kind)
+      if (rows.length && rows.length + tables.length > limit) break
+      cursor = seq
+      const row = tables.length ? db.first(kind, { id: row_id, factory_id: factoryId }) : undefined
+      for (const each of tables) {
+        const change = { seq, table: each.table, pk: String(row_id) }
+        each.show ??= each.view(ask)
+        const payload = row && each.show(row)
+        if (!row) rows.push({ ...change, op: 'delete' })
+        else if (payload)
+          rows.push({ ...change, op: 'upsert', payload, updated_at: row.updated_at ?? row.created_at })
+      }
+    }
+    return {
+      rows,
+      next_cursor: cursor,
+      permission_version: permissionVersion(ask),
+      table_ready: true,
+      server_time: now(),
+    }
+  })
+
+  api.get('/sync/snapshot', (ask) => {
+    const { factoryId, query } = ask
+    const { layer = '', table = '', after_id = '' } = query
+    const answer = { layer, table, schema_version: SCHEMA, factory_id: factoryId, server_time: now() }
+    const known = Object.hasOwn(TABLES, table) ? TABLES[table] : undefined
+    if (!known)
+      return {
+        ...answer,
+        rows: [],
+        next_after_id: after_id,
+        has_more: false,
+        table_ready: false,
+        error: 'table_missing',
+      }
+    const left = rowsOf(ask, known).filter(({ id }) => id > (Number(after_id) || 0))
+    const rows = left.slice(0, within(query.limit, 200, 1000))
+    return {
+      ...answer,
+      rows,
+      next_after_id: String(rows.at(-1)?.id ?? after_id),
+      has_more: left.length > rows.length,
+      table_ready: true,
+    }
+  })
+
+  api.post('/sync/verify', (ask) => {
+    const counts = ask.body.table_counts
+    if (!counts || typeof counts !== 'object' || Array.isArray(counts)) refuse('没有要核对的数据')
+    const tables = Object.entries(counts).map(([table, count]) => {
+      const known = Object.hasOwn(TABLES, table) ? TABLES[table] : undefined
+      const expected = known ? rowsOf(ask, known).length : null
+      return { table, expected, held: Number(count), equal: expected === Number(count) }
+    })
+    return { settlement_unlocked: tables.length > 0 && tables.every(({ equal }) => equal), tables }
+  })
+}
