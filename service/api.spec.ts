@@ -125,6 +125,26 @@ describe('sign-in', () => {
   })
 })
 
+it('registers a boss with a factory, whose invitation code makes the next person its worker', async () => {
+  const boss = {
+    name: '钱老板',
+    phone: '13911113333',
+    password: 'abcd1234',
+    sms_code: '246810',
+    factory_name: '钱记',
+  }
+  const { data } = await service.request('POST', '/factory/register', boss)
+  expect(data.user).toMatchObject({ factory_name: '钱记', factory_role: 'boss' })
+  const authorization = `Bearer ${data.token as string}`
+  const { data: invitation } = await service.request('POST', '/factory/invite', {}, { authorization })
+  const form = { username: '小孙', phone: '13911114444', password: 'abcd1234', sms_code: '246810' }
+  const mistyped = { ...form, invite_code: 'NOCODE' }
+  expect((await service.request('POST', '/independent/register', mistyped)).status).toBe(400)
+  const invited = { ...form, invite_code: invitation.code as string }
+  const { data: joined } = await service.request('POST', '/independent/register', invited)
+  expect(joined.user).toMatchObject({ factory_id: data.user.factory_id, factory_role: 'worker' })
+})
+
 it("keeps each person's rows from everybody else", async () => {
   const other = await service.as(OPERATOR)
   const { data: record } = await worker('POST', '/independent/records', daily())

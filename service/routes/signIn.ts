@@ -9,6 +9,7 @@ import {
   openSession,
 } from '../accounts'
 import type { Api, Ask, Handler } from '../api'
+import { now } from '../clock'
 import type { Database } from '../database'
 import { number, text } from '../fields'
 import { featureDisabled, refuse } from '../refusal'
@@ -27,8 +28,8 @@ export function signInReply({ db, body }: Ask, account: Account) {
   return { token: openSession(db, account.id, device), user: describeUser(db, account) }
 }
 
-/** What every new account needs, whoever it is for: a free phone number proven by its code, a free name, a password. */
-export function newAccountFields({ db, body }: Ask, secrets: Secrets, username: string): AccountFields {
+/** What every new account needs, whoever it is for: a free phone number, proven by its code, and a password. */
+function newAccountFields({ db, body }: Ask, secrets: Secrets, username: string): AccountFields {
   const phone = phoneNumber(body.phone)
   const password = newPassword(body.password)
   secrets.checkSmsCode(phone, body.sms_code)
@@ -43,6 +44,31 @@ export function newAccountFields({ db, body }: Ask, secrets: Secrets, username: 
   }
 }
 
+/** Whoever registers with a factory's invitation code starts as its worker. */
+function invitedMembership(db: Database, code: string): Partial<AccountFields> {
+  if (!code) return {}
+  const invitation = db.first<{ factory_id: number; expires_at: string }>('invite_code', { code })
+  if (!invitation || invitation.expires_at < now()) return refuse('工厂邀请码无效或已过期')
+  return { factory_id: invitation.factory_id, factory_role: 'worker', joined_at: now() }
+}
+
+/** A new boss together with the new factory. */
+function registerFactory(ask: Ask, secrets: Secrets) {
+  const { db, body } = ask
+  const name = text(body.name, 20) || refuse('请输入姓名')
+  const boss = newAccountFields(ask, secrets, name)
+  const factory = db.insert('factory', {
+    name: text(body.factory_name, 50) || `${name}的工厂`,
+    industry: text(body.industry, 50),
+    scale: text(body.scale, 50),
+    address: text(body.address),
+    phone: text(body.contact_phone, 20) || boss.phone,
+    contact_person: name,
+  })
+  const membership = { factory_id: factory.id, factory_role: 'boss' as const, joined_at: now() }
+  return signInReply(ask, db.insert<AccountFields>('account', { ...boss, ...membership }))
+}
+
 function register(ask: Ask, secrets: Secrets) {
   const { db, body } = ask
   const username = text(body.username, 20) || refuse('请输入显示名')
@@ -53,6 +79,7 @@ function register(ask: Ask, secrets: Secrets) {
   const referrer = code ? db.first('account', { share_code: code }) : undefined
   const account = db.insert('account', {
     ...newAccountFields(ask, secrets, username),
+    ...invitedMembership(db, text(body.invite_code).toUpperCase()),
     salary_type: type as SalaryType,
     daily_salary: number(body.daily_salary) || null,
     monthly_salary: number(body.monthly_salary) || null,
@@ -111,6 +138,7 @@ export function answerSignIn(api: Api, secrets: Secrets) {
     open,
   )
   api.post('/independent/register', (ask) => register(ask, secrets), open)
+  api.post('/factory/register', (ask) => registerFactory(ask, secrets), open)
   api.get(
     '/independent/check-username',
     ({ db, query }) => ({ available: Boolean(text(query.username)) && !byName(db, text(query.username)) }),
