@@ -52,3 +52,4 @@ export const isNativeApp = () => NATIVE_TARGETS.includes(build.target) && isNati
 export const loadAppPlugin = () => import('@capacitor/app')
 export const loadStatusBarPlugin = () => import('@capacitor/status-bar')
 export const loadHapticsPlugin = () => import('@capacitor/haptics')
+export const loadSqlitePlugin = () => import('@capacitor-community/sqlite')

@@ -16,6 +16,7 @@ const DOMAINS: [RegExp, string][] = [
   [/salary|allowance/, '工资档'],
   [/purchase|sale/, '销采'],
   [/^arap\./, '账款'],
+  [/^independent\./, '记工'],
 ]
 
 export const domainLabel = (domain: string) =>
