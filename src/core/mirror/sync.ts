@@ -199,7 +199,7 @@ const seededFlag = (table: string) => `snapshot_seeded_${table}`
 export const isSeeded = (table: string, db?: LocalRows) => readSyncFlag(seededFlag(table), db)
 
 const withoutKey = ({ _pk, ...row }: Row): Row => row
-const rowsIn = async (table: string, db: LocalRows) => (await db.list(table)).map(withoutKey)
+export const rowsIn = async (table: string, db: LocalRows) => (await db.list(table)).map(withoutKey)
 
 /** Fills a mirrored table once; afterwards the change feed keeps it current. */
 export async function seedLocalTable({
@@ -218,10 +218,11 @@ export async function seedLocalTable({
     return { skipped: true, reason: 'already_seeded', table, layer, applied: rows.length, rows }
   }
   const snapshot = await pullSnapshot({ layer, table, http, db })
-  if (snapshot.table_ready && !snapshot.error) await writeSyncMeta(seededFlag(table), '1', db)
-  const rows = await rowsIn(table, db)
-  const answer =
-    verify && snapshot.table_ready ? await verifySnapshot(table, rows.length, snapshot, http, db) : undefined
+  const isWhole = snapshot.table_ready && !snapshot.error
+  if (isWhole) await writeSyncMeta(seededFlag(table), '1', db)
+  // The change feed may have brought some rows of a table that has no snapshot.
+  const rows = isWhole ? await rowsIn(table, db) : []
+  const answer = verify && isWhole ? await verifySnapshot(table, rows.length, snapshot, http, db) : undefined
   return {
     skipped: false,
     table,

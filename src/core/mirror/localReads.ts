@@ -1,0 +1,519 @@
+import { monthOf } from '../format/dates'
+import { errorText } from '../http/errors'
+import type { ListReply } from '../http/readList'
+import type { FactoryProduct, ProductionRecord } from '../records/production'
+import type {
+  FactoryRole,
+  GroupMember,
+  GroupMembers,
+  OrgNode,
+  SecondmentRecord,
+  StaffMember,
+} from '../records/staff'
+import type {
+  InventoryRow,
+  Material,
+  MaterialList,
+  MaterialQuery,
+  StockList,
+  StockQuery,
+  WarehouseInfo,
+  WarehouseList,
+} from '../records/stock'
+import type { PurchaseOrder, SalesOrder } from '../records/trade'
+import type { FactoryBudget, FactoryBudgets, SalaryStatement } from '../records/wages'
+import { useUserStore } from '../stores/user'
+import { isNativeApp } from '@/platform/native'
+import { isLocalReadEnabled, localRows, type Row } from './localDatabase'
+import { rowsIn, seederOf, type SeedOptions, type SnapshotTable } from './sync'
+
+type Id = number | string
+type Rows<T> = T[] | ListReply<T>
+
+/** Asks the service; what every read here ends with when this device can't answer completely. */
+type Ask<T> = () => Promise<T>
+
+// ---- the mirrored tables
+
+/** What this device holds of a table; null when it holds no mirror. */
+export async function readLocalTable<T = Row>(table: SnapshotTable): Promise<T[] | null> {
+  return (await isLocalReadEnabled()) ? ((await rowsIn(table, localRows())) as T[]) : null
+}
+
+/**
+ * The whole table, filled from the service when it never was: the change feed alone brings only the rows that changed.
+ */
+export async function readLocalFirst<T = Row>(
+  table: SnapshotTable,
+  seeder: (options: SeedOptions) => Promise<{ rows?: Row[] }> = seederOf(table),
+  { verify = true } = {},
+): Promise<T[] | null> {
+  if (!(await isLocalReadEnabled())) return null
+  return ((await seeder({ verify })).rows ?? []) as T[]
+}
+
+/** A fault of the local copy is never shown: the service is asked instead. */
+async function localFirst<T>(
+  read: string,
+  readHere: () => Promise<NoInfer<T> | undefined>,
+  ask: Ask<T>,
+): Promise<T> {
+  try {
+    const answer = await readHere()
+    if (answer) return answer
+  } catch (failure) {
+    console.warn(`${read} failed, fallback API:`, errorText(failure))
+  }
+  return ask()
+}
+
+// ---- what the reads have in common
+
+const isGiven = (value: unknown) => String(value ?? '').trim() !== ''
+const firstGiven = (...texts: (string | null | undefined)[]) => texts.find(isGiven) ?? null
+const isSame = (one: unknown, other: unknown) => String(one) === String(other)
+const isChosen = (filter: unknown) => isGiven(filter) && filter !== 'all'
+const contains = (keyword: string, ...texts: unknown[]) =>
+  texts.some((text) =>
+    String(text ?? '')
+      .toLowerCase()
+      .includes(keyword.toLowerCase()),
+  )
+
+/** Some tables hold an id as a number, others as text. */
+const byId = <T>(rows: T[] | null, idOf: (row: T) => unknown) =>
+  new Map(rows?.map((row) => [String(idOf(row)), row]))
+
+const staffId = ({ user_id, id }: StaffMember) => user_id ?? id
+const idOf = ({ id }: { id: unknown }) => id
+
+function latestFirst<T>(rows: T[], ...fields: ((row: T) => unknown)[]): T[] {
+  return rows.sort((one, other) => {
+    for (const field of fields) {
+      const [a, b] = [String(field(one) ?? ''), String(field(other) ?? '')]
+      if (a !== b) return a < b ? 1 : -1
+    }
+    return 0
+  })
+}
+
+interface Paging {
+  page?: unknown
+  pageSize?: unknown
+}
+
+const isFirstPage = ({ page }: Paging) => !(Number(page) > 1)
+
+function pageOf<T>(rows: T[], { page, pageSize }: Paging): T[] {
+  const size = Math.min(Math.max(Math.trunc(Number(pageSize)) || 20, 1), 1000)
+  const start = (Math.max(Math.trunc(Number(page)) || 1, 1) - 1) * size
+  return rows.slice(start, start + size)
+}
+
+const fromHere = <T>(list: T[], total = list.length) => ({ list, total, source: 'local' })
+
+function viewer() {
+  const { factoryInfo, userInfo } = useUserStore()
+  return { id: userInfo?.id, role: factoryInfo?.role || userInfo?.factory_role }
+}
+
+// ---- staff and organisation
+
+interface StaffQuery extends Paging {
+  keyword?: string
+  ungrouped?: unknown
+  status?: string
+}
+
+const rosterRow = (row: StaffMember): StaffMember => ({
+  id: staffId(row),
+  user_id: staffId(row),
+  name: row.name,
+  phone: row.phone ?? null,
+  salary_type: row.salary_type ?? null,
+  monthly_salary: row.monthly_salary ?? null,
+  daily_salary: row.daily_salary ?? null,
+  hourly_rate: row.hourly_rate ?? null,
+  group_id: row.group_id ?? null,
+  trade_id: row.trade_id ?? null,
+  skill_level: row.skill_level ?? null,
+  factory_role: row.factory_role ?? row.role ?? null,
+  status: row.status,
+  joined_at: row.joined_at,
+})
+
+export const staff = (query: StaffQuery, ask: Ask<Rows<StaffMember>>) =>
+  localFirst(
+    '[factory] local staff read',
+    async () => {
+      const { keyword, ungrouped, status } = query
+      if (keyword || ungrouped === true || ungrouped === 'true' || !isFirstPage(query)) return
+      if (status && status !== 'active') return
+      const rows = await readLocalFirst<StaffMember>('factory_users')
+      if (rows?.length && rows.every(({ name }) => isGiven(name))) return fromHere(rows.map(rosterRow))
+    },
+    ask,
+  )
+
+export const groups = (ask: Ask<Rows<OrgNode>>) =>
+  localFirst(
+    '[factoryApi] local groups read',
+    async () => {
+      const rows = await readLocalFirst<OrgNode>('work_groups')
+      if (rows?.length) return rows
+    },
+    ask,
+  )
+
+export const getGroups = (ask: Ask<Rows<OrgNode>>) =>
+  localFirst(
+    '[staffApi] local groups',
+    async () => {
+      const rows = await readLocalFirst<OrgNode>('work_groups')
+      const named = rows?.filter(({ id, name }) => id != null && name != null)
+      if (named?.length) return fromHere(named)
+    },
+    ask,
+  )
+
+/** Permissions are stored as a list or as its JSON text. */
+function readTexts(value: unknown): string[] {
+  try {
+    const list = typeof value === 'string' ? JSON.parse(value) : value
+    return Array.isArray(list) ? list : []
+  } catch {
+    return []
+  }
+}
+
+export const getRoles = (ask: Ask<Rows<FactoryRole>>) =>
+  localFirst(
+    '[staffApi] local roles',
+    async () => {
+      const rows = await readLocalFirst<FactoryRole>('factory_roles')
+      const roles = rows?.map((role) => ({
+        ...role,
+        permissions: readTexts(role.permissions),
+        tarvik_permissions: readTexts(role.tarvik_permissions),
+        is_system: Number(role.is_system) || 0,
+      }))
+      if (!roles?.length || !roles.every(({ id, name }) => id != null && isGiven(name))) return
+      return roles.sort((a, b) => b.is_system - a.is_system || Number(a.id) - Number(b.id))
+    },
+    ask,
+  )
+
+const isEmployed = ({ status, employment_status }: StaffMember) =>
+  ['active', '', 'null'].includes(String(status ?? employment_status ?? 'active').toLowerCase())
+
+const inChineseOrder = new Intl.Collator('zh-CN').compare
+
+export const groupMembers = (groupId: Id, ask: Ask<GroupMembers>) =>
+  localFirst(
+    '[factoryApi] local groupMembers',
+    async () => {
+      const [nodes, people, memberships] = await Promise.all([
+        readLocalFirst<OrgNode>('work_groups'),
+        readLocalFirst<StaffMember>('factory_users'),
+        readLocalFirst<{ group_id: Id; user_id: Id }>('group_members'),
+      ])
+      const group = nodes?.find(({ id }) => isSame(id, groupId))
+      if (!group || !people?.length) return
+
+      let found = people.filter((person) => isSame(person.group_id, group.id) && isEmployed(person))
+      if (!found.length) {
+        const listed = memberships?.filter((each) => isSame(each.group_id, group.id)) ?? []
+        const person = byId(people, staffId)
+        found = [...new Set(listed.map(({ user_id }) => String(user_id)))].flatMap(
+          (id) => person.get(id) ?? [],
+        )
+      }
+      const members = found.map((person): GroupMember => ({
+        id: staffId(person),
+        name: person.name,
+        phone: person.phone,
+        salary_type: person.salary_type,
+        base_salary: person.monthly_salary ?? person.base_salary,
+        is_leader: isSame(staffId(person), group.leader_id) ? 1 : 0,
+      }))
+      if (!members.every(({ id, name }) => id != null && isGiven(name))) return
+      members.sort((a, b) => b.is_leader - a.is_leader || inChineseOrder(a.name, b.name))
+      const { id, name, leader_id } = group
+      return { group: { id, name, leader_id }, members, source: 'local' }
+    },
+    ask,
+  )
+
+export const secondments = (query: Paging & { status?: string }, ask: Ask<ListReply<SecondmentRecord>>) =>
+  localFirst(
+    '[factoryApi] local secondments',
+    async () => {
+      if (!isFirstPage(query)) return
+      const [rows, people, nodes] = await Promise.all([
+        readLocalFirst<SecondmentRecord>('secondment_records'),
+        readLocalFirst<StaffMember>('factory_users'),
+        readLocalFirst<OrgNode>('work_groups'),
+      ])
+      if (!rows) return
+      const [person, group] = [byId(people, staffId), byId(nodes, idOf)]
+      const wanted = rows.filter(({ status }) => !isChosen(query.status) || isSame(status, query.status))
+      latestFirst(wanted, (row) => row.created_at, idOf)
+      const list = pageOf(wanted, query).map((row) => {
+        const worker = row.worker_name ?? row.user_name ?? person.get(String(row.user_id))?.name
+        const target = row.to_group_name ?? group.get(String(row.to_group_id))?.name
+        const bearer = row.cost_bearer ?? row.wage_bearer
+        return {
+          ...row,
+          worker_name: worker,
+          user_name: worker,
+          from_group_name: row.from_group_name ?? group.get(String(row.from_group_id))?.name,
+          to_group_name: target,
+          target_group_name: target,
+          cost_bearer: bearer,
+          wage_bearer: row.wage_bearer ?? bearer,
+        }
+      })
+      if (list.every(({ id, start_date }) => id != null && isGiven(start_date)))
+        return fromHere(list, wanted.length)
+    },
+    ask,
+  )
+
+// ---- products and output
+
+export const products = (ask: Ask<Rows<FactoryProduct>>) =>
+  localFirst(
+    '[factory] local products read',
+    async () => {
+      const rows = await readLocalFirst<FactoryProduct>('factory_products')
+      if (rows?.length) return fromHere(rows.filter(({ status }) => status !== 'inactive'))
+    },
+    ask,
+  )
+
+interface RecordQuery extends Paging {
+  year?: unknown
+  month?: unknown
+  summary?: unknown
+  user_id?: Id
+  work_date?: string
+}
+
+export const records = (query: RecordQuery, ask: Ask<Rows<ProductionRecord>>) =>
+  localFirst(
+    '[factory] local records read',
+    async () => {
+      const { year, month, summary, user_id, work_date } = query
+      if (!isFirstPage(query) || year || month || [true, 'true', 1].includes(summary as never)) return
+      const rows = await readLocalFirst<ProductionRecord>('factory_records')
+      const { id, role } = viewer()
+      if (!rows?.length || id == null) return
+
+      const whose = role === 'boss' ? user_id : id
+      const wanted = rows.filter(
+        (row) =>
+          (!isGiven(whose) || isSame(row.user_id, whose)) &&
+          (!work_date || row.work_date?.slice(0, 10) === work_date.slice(0, 10)),
+      )
+      latestFirst(wanted, (row) => row.created_at ?? row.work_date)
+      const [goods, people] = await Promise.all([
+        readLocalTable<FactoryProduct>('factory_products'),
+        readLocalTable<StaffMember>('factory_users'),
+      ])
+      const [product, person] = [byId(goods, idOf), byId(people, staffId)]
+      const list = pageOf(wanted, query).map((row) => {
+        const made = product.get(String(row.product_id))
+        return {
+          ...row,
+          product_name: firstGiven(row.product_name, made?.name, made?.product_name),
+          user_name: firstGiven(row.user_name, person.get(String(row.user_id))?.name),
+        }
+      })
+      if (list.every((row) => row.product_name)) return fromHere(list, wanted.length)
+    },
+    ask,
+  )
+
+// ---- wages and budgets
+
+export const salaries = (query: Paging & { month?: string }, ask: Ask<ListReply<SalaryStatement>>) =>
+  localFirst(
+    '[factoryApi] local salaries read',
+    async () => {
+      const rows = await readLocalFirst<SalaryStatement>('factory_salaries')
+      if (!rows?.length) return
+      const { id, role } = viewer()
+      const seesAll = ['boss', 'manager', 'finance'].includes(role ?? '')
+      const month = query.month?.slice(0, 7)
+      const wanted = rows.filter(
+        (row) =>
+          (seesAll || (id != null && isSame(row.user_id, id))) &&
+          (!month || row.salary_month?.slice(0, 7) === month),
+      )
+      latestFirst(wanted, (row) => row.salary_month, idOf)
+      const person = byId(await readLocalTable<StaffMember>('factory_users'), staffId)
+      const list = pageOf(wanted, query).map((row) => {
+        const worker = person.get(String(row.user_id))
+        return {
+          ...row,
+          name: firstGiven(row.name, worker?.name),
+          phone: firstGiven(row.phone, worker?.phone),
+        }
+      })
+      const isComplete = (row: SalaryStatement) =>
+        row.user_id != null && isGiven(row.salary_month) && (!seesAll || isGiven(row.name))
+      if (list.length && list.every(isComplete)) return fromHere(list, wanted.length)
+    },
+    ask,
+  )
+
+function budgetAmount({ amount, amount_cents }: FactoryBudget): number {
+  if (isGiven(amount) && Number.isFinite(Number(amount))) return Number(amount)
+  return Number(amount_cents) / 100 || 0
+}
+
+export const factoryBudgets = (query: { period?: string }, ask: Ask<FactoryBudgets>) =>
+  localFirst(
+    '[factoryApi] local budgets read',
+    async () => {
+      const rows = await readLocalFirst<FactoryBudget>('factory_budgets')
+      if (!rows?.length) return
+      const period = (query.period || monthOf()).slice(0, 7)
+      const list = rows
+        .filter((row) => row.period?.slice(0, 7) === period)
+        .map((row) => ({ ...row, amount: budgetAmount(row) }))
+      if (!list.every(({ id, category }) => id != null && isGiven(category))) return
+      list.sort((a, b) => inChineseOrder(a.category, b.category))
+      return { period, list, source: 'local' }
+    },
+    ask,
+  )
+
+// ---- stock
+
+const INACTIVE: unknown[] = ['inactive', '0', 0, false]
+const isActive = ({ status }: { status?: unknown }) =>
+  !INACTIVE.includes(status) && String(status).toLowerCase() !== 'deleted'
+
+export const inventory = (query: StockQuery, ask: Ask<StockList>) =>
+  localFirst(
+    '[factoryApi] local inventory read',
+    async () => {
+      const stock = await readLocalFirst<InventoryRow>('inventory')
+      if (!stock?.length) return
+      const [stores, stuff, goods] = await Promise.all([
+        readLocalFirst<WarehouseInfo>('warehouses', undefined, { verify: false }),
+        readLocalFirst<Material>('materials', undefined, { verify: false }),
+        readLocalTable<FactoryProduct>('factory_products'),
+      ])
+      const [warehouse, material, product] = [byId(stores, idOf), byId(stuff, idOf), byId(goods, idOf)]
+      const rows = stock.map((row): InventoryRow => {
+        const key = String(row.material_id)
+        const [made, bought] = [product.get(key), material.get(key)]
+        return {
+          ...row,
+          warehouse_name: warehouse.get(String(row.warehouse_id))?.name ?? null,
+          item_name: bought?.name ?? made?.name ?? (row.material_id == null ? null : `物料#${key}`),
+          item_spec: bought?.spec ?? bought?.specification ?? made?.specification ?? null,
+          item_unit: bought?.unit ?? made?.unit ?? null,
+          item_type: made && !bought ? 'product' : 'material',
+        }
+      })
+      if (!rows.every((row) => isGiven(row.item_name) && isGiven(row.warehouse_name))) return
+
+      const { warehouse_id, type, keyword } = query
+      const list = rows.filter(
+        (row) =>
+          (!isChosen(warehouse_id) || isSame(row.warehouse_id, warehouse_id)) &&
+          (!isChosen(type) || row.item_type === type) &&
+          (!keyword || contains(keyword, row.item_name, row.item_spec)),
+      )
+      return { inventory: list, list }
+    },
+    ask,
+  )
+
+export const inventoryMaterials = (query: MaterialQuery, ask: Ask<MaterialList>) =>
+  localFirst(
+    '[factoryApi] local inventoryMaterials',
+    async () => {
+      const { status = 'active', category, keyword, warehouse_id } = query
+      // Materials out of use are rare to look for, and the service tells their states apart.
+      if (!['active', 'all'].includes(status)) return
+      const rows = await readLocalFirst<Material>('materials')
+      if (!rows?.length) return
+      const stock = isGiven(warehouse_id) ? await readLocalFirst<InventoryRow>('inventory') : undefined
+      const held = stock?.filter((row) => isSame(row.warehouse_id, warehouse_id))
+      const heldIds = held && new Set(held.map(({ material_id }) => String(material_id)))
+      const list = rows.filter(
+        (row) =>
+          isActive(row) &&
+          (!isChosen(category) || row.category === category) &&
+          (!keyword || contains(keyword, row.name, row.spec ?? row.specification, row.code)) &&
+          (!heldIds || heldIds.has(String(row.id))),
+      )
+      return { list, materials: list, total: list.length }
+    },
+    ask,
+  )
+
+async function activeWarehouses(warehouseId?: Id): Promise<WarehouseList | undefined> {
+  const rows = await readLocalFirst<WarehouseInfo>('warehouses')
+  if (!rows?.length) return
+  const list = rows.filter((row) => isActive(row) && (!isGiven(warehouseId) || isSame(row.id, warehouseId)))
+  return { list, warehouses: list }
+}
+
+export const inventoryWarehouses = (query: { warehouse_id?: Id }, ask: Ask<WarehouseList>) =>
+  localFirst('[factoryApi] local inventoryWarehouses', () => activeWarehouses(query.warehouse_id), ask)
+
+export const warehouses = (ask: Ask<WarehouseList>) =>
+  localFirst('[factoryApi] local warehouses read', () => activeWarehouses(), ask)
+
+// ---- purchases and sales
+
+interface TradeQuery extends Paging {
+  /** Past the copy on this device. */
+  forceApi?: boolean
+  keyword?: string
+  status?: string
+  supplier?: string
+  customer?: string
+}
+
+async function activeOrders<T extends PurchaseOrder | SalesOrder>(
+  table: 'factory_purchases' | 'factory_sales',
+  query: TradeQuery,
+  dayOf: (row: T) => string | undefined,
+): Promise<T[] | undefined> {
+  const { forceApi, keyword, status, supplier, customer } = query
+  if (forceApi === true || !isNativeApp() || !isFirstPage(query)) return
+  if (keyword || status || supplier || customer) return
+  const rows = await readLocalFirst<T>(table)
+  const active = rows?.filter((row) => !row.status || row.status === 'active')
+  if (active?.length) return latestFirst(active, (row) => dayOf(row) ?? row.created_at)
+}
+
+export const purchases = (query: TradeQuery, ask: Ask<ListReply<PurchaseOrder>>) =>
+  localFirst(
+    '[factory] local purchases read',
+    async () => {
+      const orders = await activeOrders<PurchaseOrder>(
+        'factory_purchases',
+        query,
+        (order) => order.purchase_date,
+      )
+      if (orders?.every((order) => isGiven(order.product_name))) return fromHere(orders)
+    },
+    ask,
+  )
+
+export const sales = (query: TradeQuery, ask: Ask<ListReply<SalesOrder>>) =>
+  localFirst(
+    '[factory] local sales read',
+    async () => {
+      const orders = await activeOrders<SalesOrder>('factory_sales', query, (order) => order.sale_date)
+      if (orders) return fromHere(orders)
+    },
+    ask,
+  )
