@@ -103,6 +103,11 @@ describe('sign-in', () => {
     expect(await service.as(OPERATOR)).toBeTypeOf('function')
   })
 
+  it('lets a phone number go only to who can read its messages', async () => {
+    const hijack = { phone: '13911110000', sms_code: '246810' }
+    expect((await worker('POST', '/independent/bind-phone', hijack)).message).toContain('更换手机号')
+  })
+
   it('ends every session of an account whose password was reset', async () => {
     const reset = { phone: WORKER, sms_code: '246810', new_password: 'xinmima77' }
     expect((await service.request('POST', '/independent/reset-password', reset)).status).toBe(200)

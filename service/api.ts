@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { Hono } from 'hono'
 import { type Account, type AccountFields, type SessionFields, sessionOf } from './accounts'
 import type { Database, Fields, Row } from './database'
+import { text } from './fields'
 import { mayDo } from './permissions'
 import { Refusal, refuse } from './refusal'
 
@@ -132,7 +133,7 @@ export class Api {
  */
 function once(ask: Ask, handler: Handler) {
   const { db, user, body, headers } = ask
-  const key = (headers.get('idempotency-key') || String(body.idempotency_key ?? '')).trim()
+  const key = headers.get('idempotency-key')?.trim() || text(body.idempotency_key, 1000)
   if (!key) return handler(ask)
   const first = db.firstAnswer(user.id, key)
   if (first !== undefined) return JSON.parse(first) as unknown

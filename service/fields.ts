@@ -1,4 +1,4 @@
-import { addDays, today } from './clock'
+import { addDays, minutesFromNow, today } from './clock'
 import type { Fields } from './database'
 import { refuse } from './refusal'
 
@@ -7,8 +7,10 @@ export const text = (value: unknown, longest = 200) =>
   typeof value === 'string' || typeof value === 'number' ? String(value).trim().slice(0, longest) : ''
 
 /** A finite number, also from numeric text; NaN for anything else, an empty text included. */
-export const number = (value: unknown) =>
-  typeof value === 'number' || (typeof value === 'string' && value.trim() !== '') ? Number(value) : Number.NaN
+export function number(value: unknown) {
+  const read = Number(text(value) || Number.NaN)
+  return Number.isFinite(read) ? read : Number.NaN
+}
 
 /** A flag as clients send it: true, 1 or "1". */
 export const flag = (value: unknown) => value === true || value === 1 || value === '1'
@@ -22,13 +24,13 @@ export function monthAsked({ year, month = '' }: Record<string, string>) {
 }
 
 /**
- * A day that work can have been done on. One day ahead is let through: a phone whose clock runs a little fast
- * must not lose the entry made just before midnight.
+ * A day that work can have been done on. For the last hour of a day the next one is let through: a phone whose clock
+ * runs a little fast must not lose the entry made just before midnight.
  */
 export function workDay(value: unknown) {
   const day = text(value)
   if (!/^\d{4}-\d{2}-\d{2}$/.test(day) || addDays(day, 0) !== day) refuse('日期不正确')
-  if (day > addDays(today(), 1)) refuse('不能选择未来时间')
+  if (day > minutesFromNow(60).slice(0, 10)) refuse('不能选择未来时间')
   return day
 }
 
@@ -38,13 +40,19 @@ export const yuan = (fen: number) => (fen / 100).toFixed(2)
 /** Whole fen, free of the noise that binary fractions leave (1.005 yuan are 101 fen, not 100). */
 export const wholeFen = (fen: number) => Math.round(Number(fen.toPrecision(13)))
 
+/** Yuan as whole fen; what is no number counts as nothing. */
+export const fenOf = (value: unknown) => wholeFen((number(value) || 0) * 100)
+
 export const MOST_FEN = 100_000_000
 
 /** An amount above 0 in whole fen. */
-export function amountFen(value: unknown, demand: string) {
+export function amountFen(value: unknown, demand: string, most = MOST_FEN) {
   const fen = number(value)
-  return Number.isInteger(fen) && fen > 0 && fen <= MOST_FEN ? fen : refuse(demand)
+  return Number.isInteger(fen) && fen > 0 && fen <= most ? fen : refuse(demand)
 }
+
+/** An amount typed in yuan, as whole fen above 0. */
+export const typedFen = (value: unknown, demand: string) => amountFen(fenOf(value), demand)
 
 export const sum = <T>(rows: Iterable<T>, figure: (row: T) => number) => {
   let total = 0

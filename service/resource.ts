@@ -1,5 +1,6 @@
 import type { Api, Ask } from './api'
 import type { Fields, Row } from './database'
+import { number } from './fields'
 import { checkSnapshot, refuse } from './refusal'
 
 interface ResourceOptions {
@@ -37,8 +38,9 @@ const withoutOwnFields = (body: Fields) =>
 
 /** One page of a list, or all of it when no `pageSize` is given. */
 export function paged<T>(rows: T[], { page, pageSize }: Record<string, string | undefined>) {
-  const size = Number(pageSize) || rows.length
-  const start = (Math.max(1, Number(page) || 1) - 1) * size
+  const whole = (value?: string) => Math.max(0, Math.trunc(number(value)) || 0)
+  const size = whole(pageSize) || rows.length
+  const start = ((whole(page) || 1) - 1) * size
   return { list: rows.slice(start, start + size), total: rows.length }
 }
 

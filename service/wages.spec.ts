@@ -172,6 +172,11 @@ it('pays the agreed month by the days worked, never beyond it, and adds up to th
     work_date: `${lastMonth}-05`,
   }
   expect((await record(twice)).message).toContain('避免重复计薪')
+  const { data: reported } = await record({ ...twice, work_date: day })
+  const moved = { work_date: `${lastMonth}-05`, edit_reason: '记错月份' }
+  expect((await worker('PUT', `/independent/records/${reported.id}`, moved)).message).toContain(
+    '避免重复计薪',
+  )
   expect((await mark(day)).status).toBe(200)
 })
 

@@ -1,7 +1,7 @@
 import type { Account } from './accounts'
 import { daysOfMonth } from './clock'
 import type { Database, Row } from './database'
-import { sum, wholeFen, yuan } from './fields'
+import { fenOf, sum, wholeFen, yuan } from './fields'
 
 /** One entry of an independent worker, as it is stored. */
 export interface WorkRecordFields {
@@ -159,7 +159,7 @@ function attendanceEarnings(
 
   if (agreed)
     return earnings('attendance', spread(agreed.monthly_salary_cents, agreed.full_attendance_days, worked))
-  const salary = user.salary_type === 'monthly' && !user.factory_id ? (user.monthly_salary ?? 0) * 100 : 0
+  const salary = user.salary_type === 'monthly' && !user.factory_id ? fenOf(user.monthly_salary) : 0
   if (!salary)
     return earnings(
       'attendance',
@@ -171,7 +171,7 @@ function attendanceEarnings(
   }
   const fixed = earnings('fixed', spread(salary, user.full_attendance_days, worked))
   const full = worked.length >= user.full_attendance_days && marks.every(({ status }) => status !== 'leave')
-  const bonus = full ? wholeFen(user.full_attendance_bonus * 100) : 0
+  const bonus = full ? fenOf(user.full_attendance_bonus) : 0
   return bonus ? [...fixed, { kind: 'bonus' as const, month, fen: bonus }] : fixed
 }
 
@@ -201,7 +201,7 @@ export function earningsOf(db: Database, user: Account, month = ''): Earning[] {
     ...db.find<BonusFields>('bonus', own).flatMap((bonus) => {
       const paidIn = `${bonus.year}-${String(bonus.month).padStart(2, '0')}`
       return paidIn.startsWith(month)
-        ? [{ kind: 'bonus' as const, month: paidIn, fen: wholeFen(bonus.amount * 100) }]
+        ? [{ kind: 'bonus' as const, month: paidIn, fen: fenOf(bonus.amount) }]
         : []
     }),
   ]

@@ -9,7 +9,7 @@ import {
 import type { Api, Ask } from '../api'
 import { now } from '../clock'
 import type { Database } from '../database'
-import { flag, number, text, without } from '../fields'
+import { fenOf, flag, number, text, typedFen, without } from '../fields'
 import { refuse } from '../refusal'
 import { type Secrets, newPassword, phoneNumber } from '../secrets'
 import { daysWorked, earningsOf, total } from '../workBook'
@@ -69,6 +69,8 @@ export function answerAccountSecurity(api: Api, secrets: Secrets) {
   api.post('/independent/bind-phone', (ask) => {
     const { db, user, body } = ask
     const phone = freePhone(ask, body.phone)
+    // The number in use can only be left by showing that it is one's own.
+    if (user.phone && user.phone !== phone) refuse('已绑定手机号，请使用「更换手机号」')
     secrets.checkSmsCode(phone, body.sms_code)
     const password = user.password ?? hashPassword(newPassword(body.new_password))
     change(db, user.id, { phone, password })
@@ -135,15 +137,17 @@ const PERSONAL_KINDS = [
   'supplier_delivery',
 ]
 
+const SALARY_TYPES: SalaryType[] = ['piece', 'daily', 'monthly', 'hourly']
+export const salaryType = (asked: unknown, otherwise: SalaryType) =>
+  text(asked) ? (SALARY_TYPES.find((type) => type === asked) ?? refuse('薪资方式不正确')) : otherwise
+
+/** What a day, a month or an hour pays, in yuan. */
+export const wageRate = (value: unknown) => typedFen(value, '请输入有效的工资标准') / 100
+
 function salarySettings({ db, user, body }: Ask) {
-  const type = text(body.salary_type) || user.salary_type
-  if (!['piece', 'daily', 'monthly', 'hourly'].includes(type)) refuse('薪资方式不正确')
-  const fields: Partial<AccountFields> = { salary_type: type as SalaryType }
+  const fields: Partial<AccountFields> = { salary_type: salaryType(body.salary_type, user.salary_type) }
   for (const field of ['daily_salary', 'monthly_salary', 'hourly_rate'] as const)
-    if (body[field] != null && body[field] !== '') {
-      const yuan = number(body[field])
-      fields[field] = yuan > 0 && yuan <= 1_000_000 ? yuan : refuse('请输入有效的工资标准')
-    }
+    if (body[field] != null && body[field] !== '') fields[field] = wageRate(body[field])
   if (body.full_attendance_enabled !== undefined)
     fields.full_attendance_enabled = flag(body.full_attendance_enabled)
   if (body.full_attendance_days !== undefined) {
@@ -153,7 +157,8 @@ function salarySettings({ db, user, body }: Ask) {
   }
   if (body.full_attendance_bonus !== undefined) {
     const bonus = number(body.full_attendance_bonus)
-    fields.full_attendance_bonus = bonus >= 0 ? bonus : refuse('满勤奖须为≥0的数字')
+    fields.full_attendance_bonus =
+      bonus >= 0 && bonus <= 1_000_000 ? fenOf(bonus) / 100 : refuse('满勤奖须为≥0的数字')
   }
   return describeSalary(change(db, user.id, fields))
 }
@@ -263,8 +268,9 @@ export function answerProfile(api: Api) {
   api.put('/independent/user/balance', ({ db, user, body }) => {
     const yuan = number(body.initial_balance)
     if (!(Math.abs(yuan) <= 100_000_000)) refuse('请输入有效金额')
-    change(db, user.id, { initial_balance_cents: Math.round(yuan * 100) })
-    return { initial_balance: yuan }
+    const fen = fenOf(yuan)
+    change(db, user.id, { initial_balance_cents: fen })
+    return { initial_balance: fen / 100 }
   })
   api.get('/independent/user/share-code', ({ user }) => ({ share_code: user.share_code }))
   api.post('/independent/user/mini-invite-link', ({ user, headers }) => {

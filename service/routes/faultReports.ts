@@ -9,6 +9,7 @@ export function answerFaultReports(api: Api) {
     '/logs/report',
     ({ db, body, account }) => {
       const { error, extra } = body as { error?: Fields; extra?: Fields }
+      const diagnostic = Object.entries(pick((extra?.diagnostic ?? {}) as Fields, ...DIAGNOSTIC_FIELDS))
       db.insert('client_error', {
         user_id: account?.id ?? null,
         name: text(error?.name, 100),
@@ -18,7 +19,7 @@ export function answerFaultReports(api: Api) {
         url: text(extra?.url),
         user_agent: text(extra?.userAgent),
         request_id: text(extra?.requestId, 128),
-        diagnostic: pick((extra?.diagnostic as Fields | undefined) ?? {}, ...DIAGNOSTIC_FIELDS),
+        diagnostic: Object.fromEntries(diagnostic.map(([field, value]) => [field, text(value)])),
       })
     },
     { open: true },

@@ -78,6 +78,8 @@ function allocate(ask: Ask) {
   }
 }
 
+const timeOfDay = (value: unknown) => /^([01]\d|2[0-3])(:[0-5]\d){2}$/.exec(text(value))?.[0]
+
 function createPayment(ask: Ask) {
   const { db, user, body } = ask
   const { amount, allocated } = allocate(ask)
@@ -88,7 +90,7 @@ function createPayment(ask: Ask) {
     month: monthAsked({ month: text(body.month) }),
     place_id: number(body.place_id) || null,
     payment_date: workDay(body.payment_date),
-    payment_time: text(body.payment_time, 8) || now().slice(11),
+    payment_time: timeOfDay(body.payment_time) || now().slice(11),
     amount_cents: amount,
     method: ['cash', 'wechat', 'bank'].includes(text(body.method)) ? text(body.method) : 'other',
     note: text(body.note, 500),

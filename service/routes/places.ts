@@ -5,6 +5,8 @@ import { refuse } from '../refusal'
 import { resource } from '../resource'
 import type { WorkPlaceFields } from '../workBook'
 
+const MOST_DAILY_FEN = 10_000_000
+
 /** Piece products and work places: what an independent worker's entries refer to. */
 export function answerPlacesAndProducts(api: Api) {
   resource(api, '/independent/products', 'work_product', {
@@ -15,7 +17,6 @@ export function answerPlacesAndProducts(api: Api) {
       if (!name) refuse('请输入产品名称')
       if (!(unitPrice > 0 && unitPrice <= 1_000_000)) refuse('请输入有效单价')
       return {
-        ...fields,
         product_name: name,
         unit_price: unitPrice,
         unit: text(fields.unit, 10) || '件',
@@ -36,7 +37,7 @@ export function answerPlacesAndProducts(api: Api) {
         address: text(fields.address),
         contact: text(fields.contact),
         default_daily_rate_cents:
-          rate == null ? null : amountFen(rate, '默认天工资无效，请填 0~100000 之间的数字'),
+          rate == null ? null : amountFen(rate, '默认天工资无效，请填 0~100000 之间的数字', MOST_DAILY_FEN),
         status: before?.status ?? 'active',
         archived_at: before?.archived_at ?? null,
       }

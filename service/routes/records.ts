@@ -1,8 +1,8 @@
 import type { Api, Ask } from '../api'
 import { addDays, now, today } from '../clock'
 import type { Fields } from '../database'
-import { amountFen, flag, isMonth, number, text, wholeFen, workDay } from '../fields'
-import { refuse } from '../refusal'
+import { fenOf, flag, isMonth, number, text, typedFen, workDay } from '../fields'
+import { checkSnapshot, refuse } from '../refusal'
 import { paged } from '../resource'
 import { type AgreedRates, piecePay, priceEntry } from '../wages'
 import {
@@ -22,9 +22,11 @@ function ownRecord({ db, user, id }: Ask) {
   return record?.user_id === user.id ? record : refuse('记录不存在或已删除', 404)
 }
 
-function ownLiveRecord(ask: Ask) {
+function changeableRecord(ask: Ask) {
   const record = ownRecord(ask)
-  return record.deleted_at ? refuse('记录不存在或已删除', 404) : record
+  if (record.deleted_at) refuse('记录不存在或已删除', 404)
+  checkSnapshot(show(ask, record), ask.body.expected_snapshot)
+  return record
 }
 
 /** What this worker has agreed on for the product and the place of the entry. */
@@ -37,13 +39,12 @@ function agreedRates({ db, user, body }: Ask): AgreedRates & { placeId: number |
   const product = body.product_id
     ? (db.first('work_product', { ...own, id: number(body.product_id) }) ?? refuse('产品不存在或已删除'))
     : undefined
-  const fen = (rate: number | null) => rate && wholeFen(rate * 100)
   return {
     product: product as AgreedRates['product'],
     placeId: place?.id ?? null,
     placeDailyFen: place?.default_daily_rate_cents,
-    ownDailyFen: fen(user.daily_salary),
-    ownHourlyFen: fen(user.hourly_rate),
+    ownDailyFen: fenOf(user.daily_salary),
+    ownHourlyFen: fenOf(user.hourly_rate),
   }
 }
 
@@ -54,6 +55,13 @@ function moment(value: unknown, day: string) {
     : null
 }
 
+/** A month is paid by its day marks or by a salary written down for it, never by both. */
+function needUnmarkedMonth({ db, user }: Ask, mode: unknown, day: string) {
+  const agreed = { user_id: user.id, salary_month: day.slice(0, 7) }
+  if (mode === 'monthly' && db.first<WorkMonthFields>('work_month', agreed))
+    refuse('该月已有打卡月约定，请在「打卡月结」里结算，避免重复计薪')
+}
+
 function createRecord(ask: Ask) {
   const { db, user, body } = ask
   const type = text(body.record_type) || 'normal'
@@ -61,9 +69,7 @@ function createRecord(ask: Ask) {
   const day = workDay(body.work_date)
   const { placeId, ...rates } = agreedRates(ask)
   const priced = priceEntry({ ...body, record_type: type }, rates)
-  const agreed = { user_id: user.id, salary_month: day.slice(0, 7) }
-  if (priced.settlement_mode === 'monthly' && db.first<WorkMonthFields>('work_month', agreed))
-    refuse('该月已有打卡月约定，请在「打卡月结」里结算，避免重复计薪')
+  needUnmarkedMonth(ask, priced.settlement_mode, day)
   const record = db.insert('work_record', {
     ...priced,
     user_id: user.id,
@@ -92,7 +98,7 @@ function corrected(record: WorkRecord, body: Fields): Fields {
   if (body.paid_on_workday != null) fields.paid_on_workday = flag(body.paid_on_workday) ? 1 : 0
   if (body.amount != null) {
     const sign = record.record_type === 'penalty' ? -1 : 1
-    fields.amount_cents = sign * amountFen(wholeFen(Math.abs(number(body.amount)) * 100), '请填写有效金额')
+    fields.amount_cents = sign * typedFen(body.amount, '请填写有效金额')
     if (fields.amount_cents !== record.amount_cents) fields.input_mode = 'direct'
   }
   return fields
@@ -100,12 +106,13 @@ function corrected(record: WorkRecord, body: Fields): Fields {
 
 function updateRecord(ask: Ask) {
   const { db, body } = ask
-  const record = ownLiveRecord(ask)
+  const record = changeableRecord(ask)
   const reason = text(body.edit_reason, 100)
   if (reason.length < 2) refuse('请填写修改原因')
   if (record.record_type === 'leave') refuse('请假记录不能修改，请重新登记')
   if (record.paid_cents > 0) refuse('该记录已有收款，需先作废收款单才能修改。')
   const day = body.work_date ? workDay(body.work_date) : record.work_date
+  if (day !== record.work_date) needUnmarkedMonth(ask, record.settlement_mode, day)
   const changed = db.change<WorkRecordFields>('work_record', record.id, {
     ...corrected(record, body),
     work_date: day,
@@ -117,7 +124,7 @@ function updateRecord(ask: Ask) {
 }
 
 function deleteRecord(ask: Ask) {
-  const record = ownLiveRecord(ask)
+  const record = changeableRecord(ask)
   if (record.record_type === 'leave') refuse('请假记录不能删除，请在「打卡月结」里取消当天打卡')
   if (record.paid_cents > 0) refuse('该记录已有收款，需先作废收款单才能删除。')
   ask.db.change<WorkRecordFields>('work_record', record.id, { deleted_at: now() })
@@ -147,6 +154,7 @@ function restoreRecord(ask: Ask) {
   if (!reason) refuse('请简单写一下恢复原因')
   if (!record.deleted_at) refuse('这条记录没有被删除')
   if (!daysLeft(record, Boolean(ask.user.factory_id))) refuse('已超过恢复期限，无法恢复')
+  needUnmarkedMonth(ask, record.settlement_mode, record.work_date)
   const restored = { deleted_at: null, restore_reason: reason }
   return show(ask, ask.db.change<WorkRecordFields>('work_record', record.id, restored))
 }

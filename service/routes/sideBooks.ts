@@ -1,7 +1,7 @@
 import type { Api, Ask } from '../api'
 import { addDays, now, today } from '../clock'
 import type { Fields, Row } from '../database'
-import { number, sum, text, wholeFen, without, yuan } from '../fields'
+import { amountFen, monthAsked, number, sum, text, typedFen, wholeFen, without, yuan } from '../fields'
 import { refuse } from '../refusal'
 import { paged, resource } from '../resource'
 
@@ -78,6 +78,7 @@ function deliver(ask: Ask) {
     const name = text(line.product_name) || refuse('请填写货品名称')
     if (!(quantity > 0)) refuse(`「${name}」的数量不正确`)
     if (!(price > 0)) refuse(`「${name}」的单价不正确`)
+    const fen = amountFen(wholeFen(quantity * price * 100), `「${name}」的金额不正确`)
     return {
       id: index + 1,
       product_name: name,
@@ -85,7 +86,7 @@ function deliver(ask: Ask) {
       quantity,
       unit: text(line.unit, 10) || '个',
       unit_price: price,
-      fen: wholeFen(quantity * price * 100),
+      fen,
     }
   })
   const customer = relation ? without(relation, 'id', 'created_at', 'updated_at') : party(body)
@@ -119,15 +120,14 @@ export function answerSideBooks(api: Api) {
     of: 'user',
     filters: ['year', 'month'],
     check(fields) {
-      const [amount, year, month] = [fields.amount, fields.year, fields.month].map(number) as [
-        number,
-        number,
-        number,
-      ]
-      if (!(amount > 0 && amount <= 1_000_000)) refuse('请输入有效金额')
-      if (!(year >= 2000 && year < 2100 && month >= 1 && month <= 12)) refuse('月份不正确')
-      const type = fields.bonus_type === 'yearly' ? 'yearly' : 'monthly'
-      return { bonus_type: type, amount, year, month, note: text(fields.note, 500) || null }
+      const [year, month] = monthAsked({ year: text(fields.year), month: text(fields.month) }).split('-')
+      return {
+        bonus_type: fields.bonus_type === 'yearly' ? 'yearly' : 'monthly',
+        amount: typedFen(fields.amount, '请输入有效金额') / 100,
+        year: Number(year),
+        month: Number(month),
+        note: text(fields.note, 500) || null,
+      }
     },
   })
 

@@ -2,7 +2,6 @@ import {
   type Account,
   type AccountFields,
   NEW_ACCOUNT,
-  type SalaryType,
   describeUser,
   hashPassword,
   newShareCode,
@@ -15,6 +14,7 @@ import { number, text } from '../fields'
 import { featureDisabled, refuse } from '../refusal'
 import { type Secrets, newPassword, phoneNumber } from '../secrets'
 import { offersApple, offersWechat, smsMode } from '../settings'
+import { salaryType, wageRate } from './account'
 
 const byPhone = (db: Database, phone: string) => db.first<AccountFields>('account', { phone })
 const byName = (db: Database, username: string) => db.first<AccountFields>('account', { username })
@@ -73,16 +73,15 @@ function register(ask: Ask, secrets: Secrets) {
   const { db, body } = ask
   const username = text(body.username, 20) || refuse('请输入显示名')
   if (byName(db, username)) refuse('该显示名已被使用')
-  const type = text(body.salary_type) || 'piece'
-  if (!['piece', 'daily', 'monthly', 'hourly'].includes(type)) refuse('薪资方式不正确')
+  const rate = (value: unknown) => (text(value) ? wageRate(value) : null)
   const code = text(body.referral_code).toUpperCase()
   const referrer = code ? db.first('account', { share_code: code }) : undefined
   const account = db.insert('account', {
     ...newAccountFields(ask, secrets, username),
     ...invitedMembership(db, text(body.invite_code).toUpperCase()),
-    salary_type: type as SalaryType,
-    daily_salary: number(body.daily_salary) || null,
-    monthly_salary: number(body.monthly_salary) || null,
+    salary_type: salaryType(body.salary_type, 'piece'),
+    daily_salary: rate(body.daily_salary),
+    monthly_salary: rate(body.monthly_salary),
     referred_by: referrer?.id ?? null,
   })
   return signInReply(ask, account)
@@ -157,7 +156,7 @@ export function answerSignIn(api: Api, secrets: Secrets) {
   const elsewhere =
     (offered: () => boolean, capability: string): Handler =>
     () =>
-      offered() ? refuse('演示服务没有接入这种登录方式', 501) : featureDisabled(capability)
+      offered() ? refuse('演示服务没有接入这种登录方式') : featureDisabled(capability)
   for (const path of [
     'login-by-wechat',
     'login-by-wechat-app',

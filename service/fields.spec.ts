@@ -1,0 +1,22 @@
+import { afterEach, expect, it, vi } from 'vitest'
+import { number, workDay } from './fields'
+
+afterEach(() => vi.useRealTimers())
+
+it.each([
+  ['12', 12],
+  [' 0.5 ', 0.5],
+  ['Infinity', Number.NaN],
+  [JSON.parse('1e999'), Number.NaN],
+  ['', Number.NaN],
+  [[5], Number.NaN],
+  [true, Number.NaN],
+])('reads %j as the number %d', (value, expected) => expect(number(value)).toBe(expected))
+
+it('takes the next day only from a phone whose clock may run a little fast', () => {
+  vi.useFakeTimers({ now: new Date('2027-01-31T22:30:00'), toFake: ['Date'] })
+  expect(() => workDay('2027-02-01')).toThrow('不能选择未来时间')
+  vi.setSystemTime(new Date('2027-01-31T23:30:00'))
+  expect(workDay('2027-02-01')).toBe('2027-02-01')
+  expect(() => workDay('2027-02-31')).toThrow('日期不正确')
+})
