@@ -1,0 +1,296 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { testWorld } from '../outbox/testWorld'
+import type * as Reads from './localReads'
+import type { SnapshotTable } from './sync'
+
+type Tables = Partial<Record<SnapshotTable, object[]>>
+
+const SERVICE = { list: [], total: 0, source: 'service' }
+const ask = vi.fn(async () => SERVICE as never)
+
+let world: ReturnType<typeof testWorld>
+beforeEach(() => {
+  vi.spyOn(console, 'warn').mockImplementation(() => undefined)
+  world = testWorld({ native: true })
+})
+afterEach(() => {
+  vi.restoreAllMocks()
+  world.end()
+})
+
+/** The page of this person, on a device that holds these tables whole. */
+async function openWith(tables: Tables, { id = 1, role = 'boss' } = {}) {
+  world.signIn(String(id), 3)
+  localStorage.setItem('userInfo', JSON.stringify({ id, factory_id: 3, factory_role: role }))
+  await world.openPage()
+  const { createPinia, setActivePinia } = await import('pinia')
+  setActivePinia(createPinia())
+  const { localUpsert } = await import('./localDatabase')
+  const { writeSyncMeta } = await import('./syncMeta')
+  for (const [table, rows] of Object.entries(tables)) {
+    for (const [index, row] of rows.entries()) await localUpsert(table, index, row)
+    await writeSyncMeta(`snapshot_seeded_${table}`, '1')
+  }
+  return import('./localReads')
+}
+
+const people = [
+  { id: 1, name: '王老板', phone: '138', group_id: null },
+  { user_id: 2, name: '张三', group_id: 5, monthly_salary: '4000.00' },
+  { id: 3, name: '李四', group_id: 5, status: 'left' },
+  { id: 4, name: '陈一', group_id: '5', status: 'active' },
+]
+const groups = [{ id: 5, name: '冲压组', leader_id: 2 }]
+const output = [
+  { id: 1, user_id: 1, product_id: 7, created_at: '2026-03-01 08:00' },
+  { id: 2, user_id: 2, product_name: '垫片', work_date: '2026-03-02', created_at: '2026-03-02 08:00' },
+  { id: 3, user_id: '2', product_id: '7', work_date: '2026-03-03T10:00', created_at: '2026-03-03 08:00' },
+]
+const products = [
+  { id: 7, name: '法兰' },
+  { id: 8, name: '停产', status: 'inactive' },
+]
+const wages = ['2026-01', '2026-02', '2026-03'].flatMap((salary_month) =>
+  [1, 2].map((user_id) => ({ id: Number(salary_month.slice(-1)) * 10 + user_id, user_id, salary_month })),
+)
+const stock = [
+  { warehouse_id: 1, material_id: 7 },
+  { warehouse_id: 2, material_id: 9 },
+  { warehouse_id: 2, material_id: 99 },
+]
+const stores = [
+  { id: 1, name: '一号库' },
+  { id: 2, name: '二号库', status: 0 },
+]
+const materials = [
+  { id: 9, name: '钢板', spec: 'Q235', unit: 'kg', status: 1 },
+  { id: 10, name: '铜线', status: 'deleted' },
+]
+
+interface Case {
+  it: string
+  tables: Tables
+  as?: { id: number; role: string }
+  read: (reads: typeof Reads) => Promise<unknown>
+  /** What comes from this device; without it the service is asked. */
+  gives?: unknown
+}
+
+const CASES: Case[] = [
+  {
+    it: 'the boss sees everybody’s output, latest first, with the names of products and people',
+    tables: { factory_records: output, factory_products: products, factory_users: people },
+    read: (reads) => reads.records({ pageSize: 2 }, ask),
+    gives: {
+      list: [
+        { id: 3, product_name: '法兰', user_name: '张三' },
+        { id: 2, product_name: '垫片' },
+      ],
+      total: 3,
+      source: 'local',
+    },
+  },
+  {
+    it: 'a manager sees their own output only',
+    tables: { factory_records: output, factory_products: products },
+    as: { id: 2, role: 'manager' },
+    read: (reads) => reads.records({ user_id: 1, work_date: '2026-03-03' }, ask),
+    gives: { list: [{ id: 3 }], total: 1 },
+  },
+  {
+    it: 'output without the name of its product is asked for',
+    tables: { factory_records: output },
+    read: (reads) => reads.records({}, ask),
+  },
+  {
+    it: 'output of a month is asked for',
+    tables: { factory_records: output, factory_products: products },
+    read: (reads) => reads.records({ month: 3 }, ask),
+  },
+  {
+    it: 'finance sees every statement, page by page',
+    tables: { factory_salaries: wages, factory_users: people },
+    as: { id: 3, role: 'finance' },
+    read: (reads) => reads.salaries({ page: 2, pageSize: 4 }, ask),
+    gives: { list: [{ id: 12, name: '张三' }, { id: 11 }], total: 6 },
+  },
+  {
+    it: 'a worker sees their own statements only',
+    tables: { factory_salaries: wages },
+    as: { id: 2, role: 'worker' },
+    read: (reads) => reads.salaries({ month: '2026-02' }, ask),
+    gives: { list: [{ id: 22 }], total: 1 },
+  },
+  {
+    it: 'a worker without a statement here asks for it',
+    tables: { factory_salaries: wages },
+    as: { id: 3, role: 'worker' },
+    read: (reads) => reads.salaries({}, ask),
+  },
+  {
+    it: 'a group has its employed people, the leader first',
+    tables: { work_groups: groups, factory_users: people, group_members: [] },
+    read: (reads) => reads.groupMembers('5', ask),
+    gives: {
+      group: { id: 5, name: '冲压组', leader_id: 2 },
+      members: [
+        { id: 2, name: '张三', base_salary: '4000.00', is_leader: 1 },
+        { id: 4, name: '陈一', is_leader: 0 },
+      ],
+      source: 'local',
+    },
+  },
+  {
+    it: 'people listed for a group count when none names it',
+    tables: {
+      work_groups: [{ id: 6, name: '装配组' }],
+      factory_users: people,
+      group_members: [1, 1, 88].map((user_id) => ({ group_id: 6, user_id })),
+    },
+    read: (reads) => reads.groupMembers(6, ask),
+    gives: { members: [{ id: 1 }] },
+  },
+  {
+    it: 'an unknown group is asked for',
+    tables: { work_groups: groups, factory_users: people, group_members: [] },
+    read: (reads) => reads.groupMembers(77, ask),
+  },
+  {
+    it: 'stock is named after its material, else its product, else its number',
+    tables: { inventory: stock, warehouses: stores, materials, factory_products: products },
+    read: (reads) => reads.inventory({}, ask),
+    gives: {
+      list: [
+        { item_name: '法兰', item_type: 'product', warehouse_name: '一号库' },
+        { item_name: '钢板', item_type: 'material', item_spec: 'Q235', item_unit: 'kg' },
+        { item_name: '物料#99', item_type: 'material' },
+      ],
+    },
+  },
+  {
+    it: 'stock is found by words and by warehouse',
+    tables: { inventory: stock, warehouses: stores, materials, factory_products: [] },
+    read: (reads) => reads.inventory({ warehouse_id: '2', type: 'all', keyword: 'q2' }, ask),
+    gives: { inventory: [{ material_id: 9 }] },
+  },
+  {
+    it: 'stock in an unknown warehouse is asked for',
+    tables: { inventory: [{ warehouse_id: 3, material_id: 9 }], warehouses: stores, materials },
+    read: (reads) => reads.inventory({}, ask),
+  },
+  {
+    it: 'materials in use are listed, also when their state is a number',
+    tables: { materials, inventory: stock },
+    read: (reads) => reads.inventoryMaterials({ warehouse_id: 2 }, ask),
+    gives: { list: [{ id: 9 }], total: 1 },
+  },
+  {
+    it: 'materials out of use are asked for',
+    tables: { materials },
+    read: (reads) => reads.inventoryMaterials({ status: 'inactive' }, ask),
+  },
+  {
+    it: 'warehouses out of use are left out',
+    tables: { warehouses: stores },
+    read: (reads) => reads.warehouses(ask),
+    gives: { list: [{ id: 1 }], warehouses: [{ id: 1 }] },
+  },
+  {
+    it: 'roles come with the factory’s own last, their rights as lists',
+    tables: {
+      factory_roles: [
+        { id: 12, name: '质检', permissions: '["quality.read"]' },
+        { id: 1, name: '老板', permissions: ['*'], is_system: 1 },
+      ],
+    },
+    read: (reads) => reads.getRoles(ask),
+    gives: [
+      { id: 1, permissions: ['*'] },
+      { id: 12, permissions: ['quality.read'], tarvik_permissions: [], is_system: 0 },
+    ],
+  },
+  {
+    it: 'secondments name the worker and the groups; the total counts what the filter leaves',
+    tables: {
+      secondment_records: [
+        {
+          id: 1,
+          user_id: 2,
+          to_group_id: 5,
+          start_date: '2026-03-01',
+          status: 'active',
+          wage_bearer: 'target',
+        },
+        { id: 2, user_id: 2, start_date: '2026-03-01', status: 'ended' },
+      ],
+      work_groups: groups,
+      factory_users: people,
+    },
+    read: (reads) => reads.secondments({ status: 'active' }, ask),
+    gives: {
+      list: [{ id: 1, worker_name: '张三', target_group_name: '冲压组', cost_bearer: 'target' }],
+      total: 1,
+    },
+  },
+  {
+    it: 'later pages of secondments are asked for',
+    tables: { secondment_records: [], work_groups: groups, factory_users: people },
+    read: (reads) => reads.secondments({ page: 2 }, ask),
+  },
+  {
+    it: 'budgets of a month are in yuan',
+    tables: {
+      factory_budgets: [
+        { id: 1, category: 'b', period: '2026-03', amount_cents: 12345 },
+        { id: 2, category: 'a', period: '2026-03-01', amount: '7' },
+        { id: 3, category: 'c', period: '2026-02', amount: 1 },
+      ],
+    },
+    read: (reads) => reads.factoryBudgets({ period: '2026-03' }, ask),
+    gives: {
+      period: '2026-03',
+      list: [
+        { id: 2, amount: 7 },
+        { id: 1, amount: 123.45 },
+      ],
+    },
+  },
+  {
+    it: 'active sales are listed whole, latest first',
+    tables: {
+      factory_sales: [
+        { id: 1, sale_date: '2026-03-01' },
+        { id: 2, sale_date: '2026-03-02', status: 'active' },
+        { id: 3, sale_date: '2026-03-03', status: 'reversed' },
+      ],
+    },
+    read: (reads) => reads.sales({}, ask),
+    gives: { list: [{ id: 2 }, { id: 1 }], total: 2 },
+  },
+  {
+    it: 'a purchase without a product is asked for',
+    tables: { factory_purchases: [{ id: 1, purchase_date: '2026-03-01' }] },
+    read: (reads) => reads.purchases({}, ask),
+  },
+  {
+    it: 'a list that wants the service’s own answer gets it',
+    tables: { factory_sales: [{ id: 1, sale_date: '2026-03-01' }] },
+    read: (reads) => reads.sales({ forceApi: true }, ask),
+  },
+]
+
+it.each(CASES)('$it', async ({ tables, as, read, gives }) => {
+  const answer = await read(await openWith(tables, as))
+  if (gives) expect(answer).toMatchObject(gives)
+  else expect(answer).toBe(SERVICE)
+})
+
+it('with the mirror switched off every list is asked for, and no database opened', async () => {
+  const reads = await openWith({ warehouses: stores })
+  await world.openPage()
+  localStorage.setItem('tlx_force_online', '1')
+  world.breakDatabase(true)
+  expect(await reads.warehouses(ask)).toBe(SERVICE)
+  expect(await reads.readLocalTable('warehouses')).toBeNull()
+  expect(console.warn).not.toHaveBeenCalled()
+})

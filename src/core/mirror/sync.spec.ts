@@ -1,0 +1,131 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { testWorld } from '../outbox/testWorld'
+import type * as Database from './localDatabase'
+import type * as Sync from './sync'
+
+let world: ReturnType<typeof testWorld>
+let sync: typeof Sync
+let db: typeof Database
+
+beforeEach(async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => undefined)
+  world = testWorld({ native: true })
+  world.signIn('7', 3)
+  await world.openPage()
+  ;[sync, db] = await Promise.all([import('./sync'), import('./localDatabase')])
+})
+afterEach(() => {
+  vi.restoreAllMocks()
+  world.end()
+})
+
+/** Answers the named addresses, each call with the next of its answers; the last one stays. */
+function service(answers: Record<string, unknown[]>) {
+  const asked: [string, unknown][] = []
+  async function answer(url: string, about: unknown) {
+    asked.push([url, about])
+    const next = answers[url]!
+    const given = next.length > 1 ? next.shift() : next[0]
+    if (given instanceof Error) throw given
+    return given as never
+  }
+  return {
+    asked,
+    get: (url: string, options?: { params?: object }) => answer(url, options?.params),
+    post: answer,
+  }
+}
+
+const rowsOf = async (table: string) => (await db.localList(table)).map(({ _pk, ...row }) => [_pk, row])
+
+describe('the change feed', () => {
+  it('changes and deletes rows, whichever way they are written, and goes on from where it came', async () => {
+    await db.localUpsert('factory_products', 12, { id: 12 })
+    const http = service({
+      '/sync/changes': [
+        {
+          next_cursor: 57,
+          rows: [
+            { table_name: 'factory_products', row_pk: 12, op: 'delete' },
+            { table: ' warehouses ', pk: 3, payload: '{"name":"A"}' },
+            { table: 'warehouses', pk: 4, payload: 'not JSON' },
+            { table: 'warehouses' },
+          ],
+        },
+        { rows: [] },
+      ],
+    })
+    expect(await sync.pullChanges({ useStoredCursor: true, http })).toMatchObject({
+      applied: 3,
+      skipped: 1,
+      upserts: 2,
+      deletes: 1,
+      cursor: 57,
+    })
+    expect(await rowsOf('factory_products')).toEqual([])
+    expect(await rowsOf('warehouses')).toEqual([
+      ['3', { name: 'A', id: '3' }],
+      ['4', { id: '4' }],
+    ])
+    expect(await sync.pullChanges({ useStoredCursor: true, http })).toMatchObject({ cursor: 57 })
+    expect(http.asked[1]).toEqual(['/sync/changes', { cursor: 57, limit: 500 }])
+  })
+
+  it('belongs to nobody when somebody else signed in while it was under way', async () => {
+    const http = service({ '/sync/changes': [{ rows: [{ table: 'warehouses', pk: 1 }], next_cursor: 9 }] })
+    const pull = sync.pullChanges({ http })
+    world.signIn('8', 3)
+    await expect(pull).rejects.toThrow('account changed')
+    expect(await rowsOf('warehouses')).toEqual([])
+  })
+})
+
+describe('the first filling of a table', () => {
+  const page = (id: number, has_more: boolean) => ({ rows: [{ id }], next_after_id: id, has_more })
+  const seed = (http: ReturnType<typeof service>) => sync.seedFactoryUsers({ http })
+
+  it('reads page after page, once, and tells the service how many rows came', async () => {
+    // The feed brought one row before anybody looked at the table.
+    await db.localUpsert('factory_users', 1, { id: 1 })
+    const http = service({
+      '/sync/snapshot': [page(1, true), page(2, true), { rows: [], has_more: true }],
+      '/sync/verify': [{ settlement_unlocked: true }],
+    })
+    expect(await seed(http)).toMatchObject({ pages: 3, applied: 2, settlement_unlocked: true })
+    expect(http.asked.at(-1)).toEqual([
+      '/sync/verify',
+      { table_counts: { factory_users: 2 }, schema_version: 1 },
+    ])
+    expect(await sync.isSettlementUnlocked()).toBe(true)
+    expect(await seed(http)).toMatchObject({ reason: 'already_seeded', rows: [{ id: 1 }, { id: 2 }] })
+    expect(http.asked).toHaveLength(4)
+  })
+
+  it.each([
+    ['that breaks off', [page(1, true), new Error('没有网络')]],
+    ['that the service does not know', [{ rows: [], table_ready: false, error: 'table_missing' }]],
+  ])('%s gives no rows and is tried again', async (_, snapshots) => {
+    await db.localUpsert('factory_users', 1, { id: 1 })
+    const http = service({ '/sync/snapshot': snapshots })
+    const first = await seed(http).catch(() => ({ rows: [] }))
+    expect(first.rows).toEqual([])
+    expect(await sync.isSeeded('factory_users')).toBe(false)
+  })
+})
+
+it('one sync runs at a time, and rests five seconds', async () => {
+  const http = service({
+    '/sync/changes': [{ rows: [], next_cursor: 1 }],
+    '/sync/snapshot': [{ rows: [{ id: 1 }] }],
+  })
+  let time = 0
+  const run = () => sync.runNativeSync({ http, now: () => time })
+  const [first, second] = await Promise.all([run(), run()])
+  expect(second).toEqual(first)
+  expect(first).toMatchObject({ dbName: 'tlx_7_f3', skipped: false, pull: { cursor: 1 } })
+  time = 4999
+  expect(await run()).toMatchObject({ reason: 'throttled' })
+  time = 5000
+  await run()
+  expect(http.asked.filter(([url]) => url === '/sync/changes')).toHaveLength(2)
+})
