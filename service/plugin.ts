@@ -1,7 +1,7 @@
-import { existsSync, rmSync } from 'node:fs'
-import type { IncomingMessage, ServerResponse } from 'node:http'
+import { createHash } from 'node:crypto'
+import { existsSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { join, posix, resolve } from 'node:path'
 import { getRequestListener } from '@hono/node-server'
 import { type Connect, type Plugin, type ViteDevServer, runnerImport } from 'vite'
 import type { Service } from './app'
@@ -10,17 +10,24 @@ import { DEMO_ACCOUNTS, demoPassword, demoSmsCode } from './settings.ts'
 type Load = () => Promise<Service>
 
 /** Wages are counted by Chinese days, wherever this runs. */
-process.env.TZ ||= 'Asia/Shanghai'
+process.env.TZ = 'Asia/Shanghai'
+
+/** The file is named for the demonstration it began with: another one never mixes with what an older file holds. */
+function databaseFile(root: string) {
+  const seeds = join(root, 'service/seed')
+  const digest = createHash('sha256')
+  for (const name of readdirSync(seeds).sort()) digest.update(readFileSync(join(seeds, name)))
+  return process.env.SERVICE_DB || join(root, `.data/kelvra-${digest.digest('hex').slice(0, 8)}.db`)
+}
 
 /** A throw-away database is a file too while we develop: it outlives a reload of the service's code. */
-function databaseFile() {
-  const file = process.env.SERVICE_DB || '.data/kelvra.db'
-  if (file !== ':memory:') return file
-  const throwAway = join(tmpdir(), `kelvra-${process.pid}.db`)
-  const forget = () => ['', '-wal', '-shm'].forEach((end) => rmSync(throwAway + end, { force: true }))
+function throwAwayFile() {
+  const file = join(tmpdir(), `kelvra-${process.pid}.db`)
+  const forget = () => ['', '-wal', '-shm'].forEach((end) => rmSync(file + end, { force: true }))
   forget()
   process.once('exit', forget)
-  return throwAway
+  process.once('SIGINT', () => process.exit())
+  return file
 }
 
 function answerUnderApi(load: Load): Connect.NextHandleFunction {
@@ -64,9 +71,9 @@ function greet() {
 
 /** Unknown page addresses get the host page; a missing script or style is truly missing. */
 function servePages(root: string): Connect.NextHandleFunction {
-  return (request: IncomingMessage, response: ServerResponse, next) => {
-    const path = decodeURIComponent(new URL(request.url ?? '/', 'http://localhost').pathname)
-    if (!/\.\w+$/.test(path) || existsSync(join(root, path))) return next()
+  return (request, response, next) => {
+    const path = posix.normalize(`/${request.url?.replace(/[?#].*/, '')}`)
+    if (!/\.[a-z]\w*$/i.test(path) || existsSync(join(root, path))) return next()
     response.statusCode = 404
     response.end()
   }
@@ -83,7 +90,8 @@ export function standInService(): Plugin {
     name: 'stand-in-service',
     configureServer(server) {
       server.middlewares.use(openFolders)
-      server.middlewares.use(answerUnderApi(reloading(server, databaseFile())))
+      const file = databaseFile(server.config.root)
+      server.middlewares.use(answerUnderApi(reloading(server, file === ':memory:' ? throwAwayFile() : file)))
       const print = server.printUrls.bind(server)
       server.printUrls = () => {
         print()
@@ -93,10 +101,10 @@ export function standInService(): Plugin {
     async configurePreviewServer(server) {
       const app = join(server.config.root, 'service/app.ts')
       const { createService } = (await runnerImport<typeof import('./app')>(app)).module
-      const service = createService({ file: databaseFile() })
+      const service = createService({ file: databaseFile(server.config.root) })
       server.httpServer.once('close', () => service.close())
       server.middlewares.use(answerUnderApi(async () => service))
-      server.middlewares.use(servePages(join(server.config.root, server.config.build.outDir)))
+      server.middlewares.use(servePages(resolve(server.config.root, server.config.build.outDir)))
     },
   }
 }
