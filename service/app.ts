@@ -2,6 +2,7 @@ import { Api } from './api'
 import { openDatabase } from './database'
 import { answerAccountSecurity, answerProfile } from './routes/account'
 import { answerAttendance } from './routes/attendance'
+import { answerBookkeeping } from './routes/bookkeeping'
 import { answerFactory } from './routes/factory'
 import { answerFaultReports } from './routes/faultReports'
 import { answerMessages } from './routes/messages'
@@ -32,6 +33,7 @@ export function createService({ file }: { file: string }) {
   answerPayments(api)
   answerStatistics(api)
   answerPlaceLedger(api)
+  answerBookkeeping(api)
   answerSideBooks(api)
   answerMessages(api)
   answerFaultReports(api)

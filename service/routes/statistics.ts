@@ -248,14 +248,4 @@ export function answerStatistics(api: Api) {
     }
   })
   api.get('/independent/reports', report)
-
-  api.get('/bookkeeping/balance', ({ db, user }) => {
-    const earnings = earningsOf(db, user)
-    const initial = user.initial_balance_cents
-    return {
-      current_balance: (initial + total(earnings)) / 100,
-      initial_balance: initial / 100,
-      attendance_wage: total(earnings.filter(({ kind }) => kind === 'attendance')) / 100,
-    }
-  })
 }

@@ -1,0 +1,36 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { today } from './clock'
+import { type AskAs, tryService } from './tryService'
+
+let service: ReturnType<typeof tryService>
+let worker: AskAs
+beforeAll(async () => {
+  service = tryService()
+  worker = await service.as('13800000001')
+})
+afterAll(() => service.close())
+
+const categories = async (ask: AskAs) =>
+  (await ask('GET', '/bookkeeping/categories')).data as { id: number; name: string }[]
+const balance = async () => (await worker('GET', '/bookkeeping/balance')).data.current_balance as number
+
+it('adds what a person books to the wages, by day and by kind', async () => {
+  const [known, before] = [await categories(worker), await balance()]
+  const named = (name: string) => known.find((category) => category.name === name)!.id
+  await worker('POST', '/bookkeeping/expense', { category_id: named('餐饮'), amount: 12.35 })
+  await worker('POST', '/bookkeeping/income', { category_id: named('兼职'), amount: 100 })
+  const misplaced = { category_id: named('兼职'), amount: 5 }
+  expect((await worker('POST', '/bookkeeping/expense', misplaced)).status).toBe(400)
+  expect(await balance()).toBeCloseTo(before + 87.65, 6)
+  const { data } = await worker('GET', `/bookkeeping/list?month=${today().slice(0, 7)}&scope=personal`)
+  expect(data).toMatchObject({ month_income: 100, month_expense: 12.35, days: [{ date: today() }] })
+})
+
+it('lets people change the look of a built-in category, but neither its name nor its being there', async () => {
+  const { id } = (await categories(worker))[0]!
+  const changed = await worker('PUT', `/bookkeeping/categories/${id}`, { name: '吃喝', icon: '🍔' })
+  expect(changed.data).toMatchObject({ name: '餐饮', icon: '🍔' })
+  expect((await worker('DELETE', `/bookkeeping/categories/${id}`)).status).toBe(400)
+  const other = await service.as('13800000009')
+  expect((await other('PUT', `/bookkeeping/categories/${id}`, { icon: '🍕' })).status).toBe(404)
+})
