@@ -12,7 +12,9 @@ import {
   rememberCategoryUse,
 } from './bookkeepingCategories'
 import { listOutboxItems } from '../outbox/outbox'
+import { factoryApi } from './factory'
 import { salaryRateApi } from './salaryRate'
+import { staffApi } from './staff'
 
 const answers = new Map<string, unknown>()
 const request = vi.fn(
@@ -110,5 +112,58 @@ describe('prices of a tier', () => {
     answers.set('post /salary-rate/tier-prices', new Error('offline'))
     await expect(salaryRateApi.batchPrices({ prices: [price(5, 1), price(6, 1)] })).rejects.toThrow('offline')
     expect(request).toHaveBeenCalledTimes(1)
+  })
+})
+
+describe('the factory', () => {
+  const row = { id: 7, name: '合页', status: 'active' }
+  const seen = { expected_snapshot: row }
+
+  it.each<[string, () => Promise<unknown>, unknown]>([
+    ['a reason', () => factoryApi.deleteRecord(1, ' 记错了 '), { reason: '记错了' }],
+    ['a reason and the row', () => factoryApi.deleteRecord(1, '', row), { reason: '', ...seen }],
+    [
+      'both in one record',
+      () => factoryApi.deleteRecord(1, { delete_reason: '重复 ', expectedSnapshot: row }),
+      { reason: '重复', ...seen },
+    ],
+    ['no product row', () => factoryApi.deleteProduct(7), {}],
+    ['the product row itself', () => factoryApi.deleteProduct(7, row), seen],
+    ['the product row named as what was seen', () => factoryApi.deleteProduct(7, seen), seen],
+    ['no purchase row', () => factoryApi.deletePurchase(7, null), {}],
+    ['the sale row', () => factoryApi.deleteSale(7, row), seen],
+    ['a quality without a row', () => factoryApi.updateQuality(7, 'good'), { quality: 'good' }],
+  ])('is told %s', async (_, write, body) => {
+    await write()
+    expect(sent()[0]![2]).toEqual(body)
+  })
+
+  it('answers workers also when nobody knows who may enter past days', async () => {
+    const workers = { list: [{ id: 1 }, { id: '2' }] }
+    const answer = (past: unknown) =>
+      vi.spyOn(httpClient, 'get').mockImplementation((async (url: string) => {
+        const found = url.endsWith('/workers') ? workers : past
+        if (found instanceof Error) throw found
+        return found
+      }) as typeof httpClient.get)
+    answer({ user_ids: ['1'] })
+    expect((await factoryApi.workers()).list.map((worker) => worker.can_retro_record)).toEqual([1, 0])
+    answer(new Error('403'))
+    expect((await factoryApi.workers()).list.map((worker) => worker.can_retro_record)).toEqual([0, 0])
+  })
+
+  it('gives an invitation without a code as empty texts', async () => {
+    expect(await factoryApi.genInviteCode()).toEqual({ code: '', expires_at: '' })
+    answers.set('post /factory/invite-codes/generate', { codes: [{ code: 'K7M2PX', expiresAt: 'T' }] })
+    expect(await factoryApi.genInviteCode()).toEqual({ code: 'K7M2PX', expires_at: 'T' })
+  })
+
+  it.each([factoryApi, staffApi])('never keeps a new password on the device', async (api) => {
+    vi.stubGlobal('fetch', () => Promise.reject(new Error('offline')))
+    await expect(api.updateStaff(7, { password: 'Geheim2027' })).rejects.toThrow()
+    await expect(api.updateStaff(7, { name: '阿强' })).resolves.toBeUndefined()
+    vi.unstubAllGlobals()
+    expect(request).toHaveBeenCalledTimes(1)
+    expect(JSON.stringify({ ...localStorage })).not.toContain('Geheim')
   })
 })

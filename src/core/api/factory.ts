@@ -40,11 +40,11 @@ import type {
 import type { NewPurchase, NewSale, PurchaseOrder, SalesOrder } from '../records/trade'
 import type {
   FactoryBudgets,
+  PriceInTier,
   SalaryPreview,
   SalaryStatement,
   SalaryTier,
   TierEmployee,
-  TierPrice,
 } from '../records/wages'
 import { putStaff } from './staffUpdate'
 
@@ -364,11 +364,11 @@ export const factoryApi = {
       options,
     ),
   getFactoryTierPrices: (factoryId: Id, tierId: Id) =>
-    http.get<Rows<TierPrice>>(path`/factory/${factoryId}/salary-tiers/${tierId}/prices`),
+    http.get<Rows<PriceInTier>>(path`/factory/${factoryId}/salary-tiers/${tierId}/prices`),
   updateFactoryTierPrices: (
     factoryId: Id,
     tierId: Id,
-    body: { prices: Array<Pick<TierPrice, 'id' | 'unit_price'>> },
+    body: { prices: Array<Pick<PriceInTier, 'id' | 'unit_price'>> },
     options?: WriteOptions,
   ) =>
     outbox.put(

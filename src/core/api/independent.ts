@@ -42,7 +42,7 @@ import type {
   SupplierPaymentStats,
   SupplierRelation,
 } from '../records/supplierBook'
-import type { SignInReply } from '../records/user'
+import type { ShareCode, SignInReply } from '../records/user'
 
 type Id = number | string
 /** Some endpoints answer the rows alone; `readList` reads both. */
@@ -161,8 +161,9 @@ export const independentApi = {
     http.put('/independent/user/balance', body, options),
   markLeave: (body: object = {}, options?: WriteOptions) =>
     http.post('/independent/mark-leave', body, options),
-  getShareCode: () => http.get<{ share_code: string }>('/independent/user/share-code'),
-  getMiniInviteLink: () => http.post<{ url: string; ref?: string }>('/independent/user/mini-invite-link', {}),
+  getShareCode: () => http.get<{ share_code: ShareCode }>('/independent/user/share-code'),
+  getMiniInviteLink: () =>
+    http.post<{ url: string; ref?: ShareCode }>('/independent/user/mini-invite-link', {}),
 
   // Figures
   getDashboard: () => http.get<WorkbenchSummary>('/independent/dashboard'),

@@ -1,7 +1,14 @@
 import { httpClient as http, path, type WriteOptions } from '../http/client'
 import type { ListReply } from '../http/readList'
 import { outbox } from '../outbox/outbox'
-import type { NewSalaryTier, NewTierBinding, SalaryTier, TierBinding, TierPriceEntry } from '../records/wages'
+import type {
+  NewSalaryTier,
+  NewTierBinding,
+  SalaryTier,
+  TierBinding,
+  TierPrice,
+  TierPriceEntry,
+} from '../records/wages'
 
 type Id = number | string
 type Rows<T> = T[] | ListReply<T>
@@ -39,11 +46,12 @@ export const salaryRateApi = {
         unit_price,
         rate_unit_id,
       }))
+      const ofProduct: TierPrice = { product_id, process_step_id: process_step_id || null, prices }
       const { idempotencyKey: key } = options
-      answer = await savePrices(
-        { product_id, process_step_id: process_step_id || null, prices },
-        { subject: `tier-prices:${name}`, ...(key && { idempotencyKey: `${key}:${name}` }) },
-      )
+      answer = await savePrices(ofProduct, {
+        subject: `tier-prices:${name}`,
+        ...(key && { idempotencyKey: `${key}:${name}` }),
+      })
     }
     return answer
   },

@@ -3,9 +3,10 @@ import type { Flag, SalaryType } from './user'
 /** Yuan travel as numbers and as texts such as "0.00"; whole fen in fields that end in "_cents". */
 export type Yuan = number | string
 
-export type RecordType = 'normal' | 'overtime' | 'penalty' | 'leave' | 'auto_generated' | 'fixed_salary'
+export type IndependentRecordType =
+  'normal' | 'overtime' | 'penalty' | 'leave' | 'auto_generated' | 'fixed_salary'
 
-export type SettlementMode = 'piece_quantity' | 'piece_weight' | 'daily' | 'hourly' | 'monthly'
+export type IndependentSettlementMode = 'piece_quantity' | 'piece_weight' | 'daily' | 'hourly' | 'monthly'
 
 /** Whether the money for an entry has come in. */
 export type SettledView = 'settled' | 'partial' | 'unsettled'
@@ -13,8 +14,8 @@ export type SettledView = 'settled' | 'partial' | 'unsettled'
 /** One entry of work, pay or deduction of an independent worker. */
 export interface IndependentWorkRecord {
   id: number
-  record_type?: RecordType
-  settlement_mode?: SettlementMode
+  record_type?: IndependentRecordType
+  settlement_mode?: IndependentSettlementMode
   pricing_mode?: 'quantity' | 'weight' | 'fixed'
   product_id?: number
   product_name?: string

@@ -53,7 +53,7 @@ export interface ProductionRecord {
 
 export type NewProductionRecord = Partial<Omit<ProductionRecord, 'id' | 'user_name' | 'created_at'>>
 
-export type DispatchStatus = 'pending' | 'accepted' | 'in_progress' | 'completed' | 'cancelled'
+export type DispatchStatus = 'pending' | 'accepted' | 'in_progress' | 'completed' | 'cancelled' | 'rejected'
 
 /** A work order given to a worker. */
 export interface DispatchOrder {

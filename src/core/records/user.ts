@@ -4,6 +4,9 @@ export type FactoryRoleCode =
 
 export type UserContext = 'personal' | 'factory'
 
+/** Names whoever invited a new user. */
+export type ShareCode = string
+
 /** How a user is paid. */
 export type SalaryType = 'piece' | 'daily' | 'hourly' | 'monthly'
 
@@ -33,7 +36,7 @@ export interface UserInfo {
   requires_phone_bind?: Flag
   has_usable_password?: Flag
   wechat_bound?: Flag
-  share_code?: string | null
+  share_code?: ShareCode | null
 }
 
 export interface FactoryInfo {

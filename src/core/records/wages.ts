@@ -66,14 +66,21 @@ export interface SalaryTier {
 export type NewSalaryTier = Partial<Omit<SalaryTier, 'id'>> & Pick<SalaryTier, 'tier_name'>
 
 /** A product's price in one tier of the factory. */
-export interface TierPrice {
+export interface PriceInTier {
   id: number
   product_name?: string
   price_type?: string
   unit_price?: Yuan | null
 }
 
-/** One price as a price table holds it. */
+/** What a product, or one process step of it, pays in each tier. */
+export interface TierPrice {
+  product_id: number
+  process_step_id: number | null
+  prices: Array<{ tier_id: number; unit_price: Yuan; rate_unit_id: number | null }>
+}
+
+/** One price as a price table on screen holds it. */
 export interface TierPriceEntry {
   product_id: number
   process_step_id?: number | null

@@ -1,18 +1,237 @@
 import { defineStore } from 'pinia'
-import { shallowRef } from 'vue'
+import { computed, ref, shallowRef } from 'vue'
+import { factoryApi } from '../api/factory'
 import { httpClient } from '../http/client'
-import type { FactoryConfig } from '../records/factory'
+import { readPage } from '../http/readList'
+import * as mirror from '../mirror/localReads'
+import type { FactoryConfig, FactorySettings } from '../records/factory'
+import type { FactoryProduct, ProductionRecord } from '../records/production'
+import type { StaffMember } from '../records/staff'
+import type { PurchaseOrder, SalesOrder } from '../records/trade'
+import type { SalaryStatement } from '../records/wages'
+import { useUserStore } from './user'
+
+/** What a local read looks at, beside whatever else the service can select by. */
+type QueryOf<Read extends (query: never, ...more: never[]) => unknown> = Parameters<Read>[0] & {
+  [filter: string]: unknown
+}
+
+/** Rows that only the newest question fills: a slow answer from before a write would bring the old ones back. */
+function useRows<T>() {
+  const rows = shallowRef<T[]>([])
+  const total = ref(0)
+  let newest = 0
+
+  async function fill<Answer>(asked: Promise<Answer>): Promise<Answer> {
+    const mine = ++newest
+    const answer = await asked
+    if (mine === newest) ({ list: rows.value, total: total.value } = readPage<T>(answer))
+    return answer
+  }
+  function clear() {
+    newest++
+    rows.value = []
+    total.value = 0
+  }
+  return { rows, total, fill, clear }
+}
 
 /** What the screens of a factory share about it. Nothing here outlives the page. */
 export const useFactoryStore = defineStore('factory', () => {
+  const user = useUserStore()
+
+  const joinedId = ref<number | null>(null)
+  const factoryId = computed(
+    () => joinedId.value ?? user.factoryInfo?.id ?? user.userInfo?.factory_id ?? null,
+  )
+  const factoryName = ref('')
+  const inviteCode = ref<string | null>(null)
+  const inviteCodeExpires = ref<string | null>(null)
+  const isOwner = computed(() => user.userInfo?.factory_role === 'boss')
+
+  const running = ref(0)
+  const loading = computed(() => running.value > 0)
+  async function showLoading<T>(work: Promise<T>): Promise<T> {
+    running.value++
+    try {
+      return await work
+    } finally {
+      running.value--
+    }
+  }
+
+  // ---- lists, from this device where it can answer completely
+
+  const staff = useRows<StaffMember>()
+  const products = useRows<FactoryProduct>()
+  const records = useRows<ProductionRecord>()
+  const purchases = useRows<PurchaseOrder>()
+  const sales = useRows<SalesOrder>()
+  const salaries = useRows<SalaryStatement>()
+  const activeStaff = computed(() => staff.rows.value.filter(({ status }) => status === 'active'))
+
+  const fetchStaff = (query: QueryOf<typeof mirror.staff> = {}) =>
+    showLoading(staff.fill(mirror.staff(query, () => factoryApi.staff(query))))
+  const fetchProducts = () => products.fill(mirror.products(() => factoryApi.products()))
+  const fetchRecords = (query: QueryOf<typeof mirror.records> = {}) =>
+    showLoading(records.fill(mirror.records(query, () => factoryApi.records(query))))
+  const fetchPurchases = (query: QueryOf<typeof mirror.purchases> = {}) =>
+    purchases.fill(mirror.purchases(query, () => factoryApi.purchases(query)))
+  const fetchSales = (query: QueryOf<typeof mirror.sales> = {}) =>
+    sales.fill(mirror.sales(query, () => factoryApi.sales(query)))
+  const fetchSalaries = (query: QueryOf<typeof factoryApi.salaries> = {}) =>
+    salaries.fill(factoryApi.salaries(query))
+
+  /** A write after which the list is read again; whoever saved need not wait for that. */
+  const thenReload =
+    <Args extends unknown[], T>(write: (...args: Args) => Promise<T>, reload: () => Promise<unknown>) =>
+    async (...args: Args): Promise<T> => {
+      const answer = await write(...args)
+      void reload()
+      return answer
+    }
+
+  // ---- the factory itself
+
+  async function joinFactory(code: string) {
+    const answer = await showLoading(factoryApi.join(code))
+    joinedId.value = answer.factory_id
+    factoryName.value = answer.factory_name
+    return answer
+  }
+
+  async function generateInviteCode() {
+    const answer = await factoryApi.invite()
+    inviteCode.value = answer.code ?? null
+    inviteCodeExpires.value = answer.expires_at ?? null
+    return answer
+  }
+
+  async function fetchSettings() {
+    const answer: FactorySettings & { data?: FactorySettings } = await factoryApi.getSettings()
+    factoryName.value = answer.data?.name || answer.name || ''
+    return answer.data ?? answer
+  }
+
+  async function updateSettings(settings: FactorySettings) {
+    const answer = await factoryApi.updateSettings(settings)
+    if (settings.name) factoryName.value = settings.name
+    return answer
+  }
+
+  // ---- its switches
+
   const config = shallowRef<FactoryConfig>({})
+  /** As the service last told it, without the changes that are on their way there. */
+  let servedConfig: FactoryConfig = {}
+  let lastSave: Promise<unknown> = Promise.resolve()
 
   async function loadConfig() {
     const answer = await httpClient.get<{ data?: FactoryConfig } | null>('/factory/config')
-    config.value = answer?.data ?? (answer as FactoryConfig | null) ?? {}
+    config.value = servedConfig = answer?.data ?? (answer as FactoryConfig | null) ?? {}
+  }
+
+  async function saveConfig(updates: FactoryConfig) {
+    config.value = { ...servedConfig, ...updates }
+    const expectedConfigRevision = servedConfig.config_revision || undefined
+    try {
+      await httpClient.put('/factory/config', { updates, expectedConfigRevision })
+      await loadConfig()
+    } catch (failure) {
+      config.value = servedConfig
+      await loadConfig().catch(() => undefined)
+      throw failure
+    }
+  }
+
+  /** Switches move at once; the changes go one after another, as each quotes the revision made by the one before. */
+  function updateConfig(updates: FactoryConfig): Promise<void> {
+    config.value = { ...config.value, ...updates }
+    const saving = lastSave.then(() => saveConfig(updates))
+    lastSave = saving.catch(() => undefined)
+    return saving
   }
 
   const isEnabled = (key: string) => ['1', 1, true].includes(config.value[key] ?? '')
 
-  return { config, loadConfig, isEnabled }
+  // ---- announcements
+
+  const unreadAnnounceCount = ref(0)
+
+  async function fetchUnreadCount() {
+    try {
+      const answer = await httpClient.get<number | { count?: number; data?: { count?: number } } | null>(
+        '/factory/announce/unread-count',
+      )
+      const count = typeof answer === 'number' ? answer : (answer?.count ?? answer?.data?.count)
+      unreadAnnounceCount.value = Number(count) || 0
+    } catch {
+      // The old count stands until the next look.
+    }
+  }
+
+  function resetState() {
+    joinedId.value = null
+    factoryName.value = ''
+    inviteCode.value = inviteCodeExpires.value = null
+    for (const list of [staff, products, records, purchases, sales, salaries]) list.clear()
+  }
+
+  return {
+    factoryId,
+    factoryName,
+    isOwner,
+    loading,
+    joinFactory,
+    inviteCode,
+    inviteCodeExpires,
+    generateInviteCode,
+    fetchDashboard: () => showLoading(factoryApi.dashboard()),
+    fetchSettings,
+    updateSettings,
+    resetState,
+
+    staffList: staff.rows,
+    staffTotal: staff.total,
+    activeStaff,
+    fetchStaff,
+    addStaff: thenReload(factoryApi.addStaff, fetchStaff),
+    updateStaff: thenReload(factoryApi.updateStaff, fetchStaff),
+    removeStaff: thenReload(factoryApi.deleteStaff, fetchStaff),
+    fetchGroups: factoryApi.groups,
+    updateWages: factoryApi.updateWages,
+
+    productList: products.rows,
+    fetchProducts,
+    addProduct: thenReload(factoryApi.addProduct, fetchProducts),
+    updateProduct: thenReload(factoryApi.updateProduct, fetchProducts),
+    deleteProduct: thenReload(factoryApi.deleteProduct, fetchProducts),
+
+    recordsList: records.rows,
+    fetchRecords,
+    submitRecord: factoryApi.submitRecord,
+    updateRecord: thenReload(factoryApi.updateRecord, fetchRecords),
+    deleteRecord: thenReload(factoryApi.deleteRecord, fetchRecords),
+
+    purchasesList: purchases.rows,
+    fetchPurchases,
+    submitPurchase: thenReload(factoryApi.submitPurchase, fetchPurchases),
+    deletePurchase: thenReload(factoryApi.deletePurchase, fetchPurchases),
+
+    salesList: sales.rows,
+    fetchSales,
+    submitSale: thenReload(factoryApi.submitSale, fetchSales),
+    deleteSale: thenReload(factoryApi.deleteSale, fetchSales),
+
+    salaryList: salaries.rows,
+    fetchSalaries,
+
+    config,
+    loadConfig,
+    updateConfig,
+    isEnabled,
+
+    unreadAnnounceCount,
+    fetchUnreadCount,
+  }
 })

@@ -1,0 +1,143 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { clearGetCache } from '../http/getCache'
+import { useFactoryStore } from './factory'
+import { useUserStore } from './user'
+
+/** What the service answers to "GET /factory/staff" and the like: data, or a failure. */
+let answers: Record<string, unknown>
+const asked: [string, unknown?][] = []
+
+beforeEach(() => {
+  localStorage.clear()
+  clearGetCache()
+  setActivePinia(createPinia())
+  answers = {}
+  asked.length = 0
+  vi.stubGlobal('fetch', async (url: string, { method, body }: RequestInit) => {
+    const question = `${method} ${url.replace('/api', '')}`
+    asked.push(body ? [question, JSON.parse(String(body))] : [question])
+    const answer = await answers[question]
+    return Response.json(
+      answer instanceof Error ? { code: 500, message: answer.message } : { code: 0, data: answer },
+    )
+  })
+})
+afterEach(() => vi.unstubAllGlobals())
+
+describe('the switches', () => {
+  const GET = 'GET /factory/config'
+  const PUT = 'PUT /factory/config'
+  const quality = (value: string, config_revision = '4') => ({ quality_enabled: value, config_revision })
+
+  it('move at once, and back when the service does not take the change', async () => {
+    answers[GET] = quality('1')
+    const factory = useFactoryStore()
+    await factory.loadConfig()
+    answers[PUT] = new Error('忙')
+    const saving = factory.updateConfig({ quality_enabled: '0' })
+    expect(factory.isEnabled('quality_enabled')).toBe(false)
+    await expect(saving).rejects.toThrow('忙')
+    expect(factory.isEnabled('quality_enabled')).toBe(true)
+  })
+
+  it('can be moved in quick succession: each change quotes the revision that the one before has made', async () => {
+    const factory = useFactoryStore()
+    answers[GET] = quality('0', '5')
+    await Promise.all([
+      factory.updateConfig({ quality_enabled: '0' }),
+      factory.updateConfig({ rework_enabled: '1' }),
+    ])
+    expect(asked.filter(([question]) => question === PUT).map(([, body]) => body)).toEqual([
+      { updates: { quality_enabled: '0' } },
+      { updates: { rework_enabled: '1' }, expectedConfigRevision: '5' },
+    ])
+  })
+
+  it.each([
+    ['1', true],
+    [1, true],
+    [true, true],
+    ['0', false],
+    ['', false],
+    ['true', false],
+    [undefined, false],
+  ])('%j is on: %s', (value, on) => {
+    const factory = useFactoryStore()
+    factory.config = { dispatch_enabled: value }
+    expect(factory.isEnabled('dispatch_enabled')).toBe(on)
+  })
+})
+
+describe('the lists', () => {
+  const STAFF = 'GET /factory/staff'
+
+  it('follow a write, past the answers kept for some minutes', async () => {
+    const factory = useFactoryStore()
+    answers[STAFF] = { list: [{ id: 1, status: 'active' }], total: 30 }
+    await factory.fetchStaff()
+    expect(factory.staffTotal).toBe(30)
+    answers[STAFF] = [
+      { id: 1, status: 'resigned' },
+      { id: 2, status: 'active' },
+    ]
+    answers['POST /factory/staff'] = { id: 2 }
+    expect(await factory.addStaff({ name: '阿强' })).toEqual({ id: 2 })
+    await vi.waitFor(() => expect(factory.staffTotal).toBe(2))
+    expect(factory.activeStaff).toEqual([{ id: 2, status: 'active' }])
+  })
+
+  it('show the newest question’s rows, also when an older answer comes last', async () => {
+    const factory = useFactoryStore()
+    let late: (rows: unknown) => void = () => undefined
+    answers[`${STAFF}?keyword=a`] = new Promise((resolve) => (late = resolve))
+    answers[`${STAFF}?keyword=b`] = [{ id: 2 }]
+    const older = factory.fetchStaff({ keyword: 'a' })
+    await factory.fetchStaff({ keyword: 'b' })
+    expect(factory.loading).toBe(true)
+    late([{ id: 1 }])
+    expect(await older).toEqual([{ id: 1 }])
+    expect([factory.staffList, factory.loading]).toEqual([[{ id: 2 }], false])
+  })
+
+  it('pass a failure on and stop loading', async () => {
+    answers['GET /factory/dashboard'] = new Error('忙')
+    const factory = useFactoryStore()
+    await expect(factory.fetchDashboard()).rejects.toThrow('忙')
+    expect(factory.loading).toBe(false)
+  })
+})
+
+it('knows the factory from the sign-in, and a newly joined one at once', async () => {
+  const user = useUserStore()
+  const factory = useFactoryStore()
+  expect(factory.factoryId).toBeNull()
+  user.setUserInfo({ id: 3, factory_id: 8 })
+  expect(factory.factoryId).toBe(8)
+  user.setFactoryInfo({ id: 9 })
+  expect(factory.factoryId).toBe(9)
+  answers['POST /factory/invite-codes/redeem'] = { factory_id: 10, factory_name: '五金厂' }
+  await factory.joinFactory('K7M2PX')
+  expect([factory.factoryId, factory.factoryName]).toEqual([10, '五金厂'])
+  factory.config = { quality_enabled: '1' }
+  factory.resetState()
+  expect([factory.factoryId, factory.factoryName, factory.isEnabled('quality_enabled')]).toEqual([
+    9,
+    '',
+    true,
+  ])
+})
+
+it.each([
+  [{ count: 3 }, 3],
+  [{ data: { count: 4 } }, 4],
+  [5, 5],
+  [null, 0],
+  [new Error('忙'), 7],
+])('reads the unread announcements from %j', async (answer, count) => {
+  answers['GET /factory/announce/unread-count'] = answer
+  const factory = useFactoryStore()
+  factory.unreadAnnounceCount = 7
+  await factory.fetchUnreadCount()
+  expect(factory.unreadAnnounceCount).toBe(count)
+})
