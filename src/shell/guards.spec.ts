@@ -5,6 +5,7 @@ import type { UserInfo } from '@/core/records/user'
 import { useFactoryStore } from '@/core/stores/factory'
 import { useUserStore } from '@/core/stores/user'
 import { guardNavigation } from './guards'
+import { shouldShowFactoryBack, tabsForUser } from './navigation'
 import { appRoutes } from './routes'
 
 const withoutScreens = (routes: readonly RouteRecordRaw[]): RouteRecordRaw[] =>
@@ -23,8 +24,8 @@ interface Visitor {
   config?: Record<string, string>
 }
 
-/** Opens an address as this visitor and follows every redirect to its end. */
-async function arrive(path: string, { user, permissions = [], config = {} }: Visitor = {}) {
+/** The application's addresses and guards as this visitor meets them. */
+function enter({ user, permissions = [], config = {} }: Visitor = {}) {
   setActivePinia(createPinia())
   const store = useUserStore()
   if (user !== undefined) {
@@ -42,6 +43,12 @@ async function arrive(path: string, { user, permissions = [], config = {} }: Vis
     sensitive: true,
   })
   guardNavigation(router)
+  return { router, store }
+}
+
+/** Opens an address as this visitor and follows every redirect to its end. */
+async function arrive(path: string, visitor?: Visitor) {
+  const { router } = enter(visitor)
   await router.push(path)
   return router.currentRoute.value.fullPath
 }
@@ -95,9 +102,33 @@ describe('where each person lands', () => {
       ...(children ?? []).map((child) => `${path === '/' ? '' : path}/${child.path}`),
     ])
     for (const [, visitor] of people) {
-      for (const path of paths.filter((each) => !each.includes(':'))) await arrive(path, visitor)
+      const { router } = enter(visitor)
+      // Rejected when redirected without end.
+      for (const path of paths.filter((each) => !each.includes(':'))) await router.push(path)
     }
-  }, 60_000)
+  })
+
+  it.each(people)('%s finds a tab for this page, and so no arrow that leads nowhere', (_, visitor, home) => {
+    const { store } = enter(visitor)
+    store.permissions = visitor.permissions ?? []
+    expect(tabsForUser(store)[0]!.to).toBe(home)
+    expect(shouldShowFactoryBack(home, store)).toBe(false)
+  })
+})
+
+it('steps back past pages that take this person no more, and never to and fro', async () => {
+  const { router, store } = enter({ user: independent })
+  for (const path of ['/help', '/home', '/records']) await router.push(path)
+  store.setFactoryInfo({ id: 1, role: 'worker' })
+  await router.push('/factory/mine')
+
+  const seen: string[] = []
+  for (const _ of ['/records', '/home', '/help']) {
+    router.back()
+    await new Promise((resolve) => setTimeout(resolve, 20))
+    seen.push(router.currentRoute.value.path)
+  }
+  expect(seen).toEqual(['/factory/worker-home', '/factory/worker-home', '/help'])
 })
 
 it.each<[string, string, Visitor, string]>([

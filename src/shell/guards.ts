@@ -1,8 +1,9 @@
 import { nextTick } from 'vue'
-import type { RouteLocationNormalized, RouteMeta, Router } from 'vue-router'
+import type { RouteLocationNormalized, Router } from 'vue-router'
 import { useUserStore } from '@/core/stores/user'
 import { toast } from '@/ui/toast'
-import { homePathForUser, recordNavigationOrigin } from './navigation'
+import { admits, dashboardAccess, roleOf } from './access'
+import { DASHBOARD, homePathForUser, recordNavigationOrigin, WORKER_HOME } from './navigation'
 import { isPageChange, resetScrollPositions } from './scroll'
 import { clearExpiredChunkReloadRecord, removeChunkReloadNotice } from './staleChunk'
 
@@ -40,47 +41,28 @@ export function adminOnlyGuard({ meta }: Target, user: UserStore): Verdict {
   if (meta.adminOnly && !user.isSuperAdmin) return '/home'
 }
 
-const roleOf = (user: UserStore) => user.userInfo?.factory_role || user.factoryInfo?.role || undefined
-
-export function admits(
-  { factoryRole, permissions, permissionsRequireRole }: RouteMeta,
-  user: UserStore,
-): boolean {
-  if (!factoryRole && !permissions) return true
-  if (permissions?.some((key) => user.hasPermission(key))) return true
-  const role = roleOf(user)
-  if (permissionsRequireRole) return role === 'boss'
-  return role !== undefined && Boolean(factoryRole?.includes(role))
-}
-
 const LEADERS = ['boss', 'admin', 'manager', 'director']
 
 /**
  * Judges the role and the permissions as the service tells them now. Whoever is turned away lands on a page that takes
  * them: an inspector, for one, may see neither the dashboard nor the reporting page.
  */
-export async function factoryGuard(
-  { meta, query }: Target,
-  user: UserStore,
-  router: Router,
-): Promise<Verdict> {
+export async function factoryGuard({ meta, query }: Target, user: UserStore): Promise<Verdict> {
   if (meta.role !== 'factory' || !user.token) return
   // Right after signing in, the factory may not be known here yet.
   if (!user.hasFactory && !query._init) return '/home'
-  if (meta.permissions) await user.fetchPermissions()
+  if (meta.permissions || !admits(meta, user)) await user.fetchPermissions()
+  // Tabs and menus go by the permissions too, but no page waits for those.
+  else if (!user.isBoss && !user.permissions.length) void user.fetchPermissions({ quiet: true })
   if (admits(meta, user)) return
-  if (!meta.permissions) await user.fetchPermissions()
   const leads = meta.factoryRole && LEADERS.includes(roleOf(user) ?? '')
-  const homes = [
-    leads ? '/factory/dashboard' : '/factory/worker-home',
-    '/factory/dashboard',
-    '/factory/worker-home',
-  ]
-  return homes.find((home) => admits(router.resolve(home).meta, user)) ?? '/factory/work'
+  return leads && admits(dashboardAccess, user) ? DASHBOARD : homePathForUser(user)
 }
 
+/** The guard of the factory pages leads on whoever may not see the page named here. */
 export function personalRouteGuard({ meta }: Target, user: UserStore): Verdict {
-  if (meta.role === 'independent' && user.token && user.hasFactory) return homePathForUser(user)
+  if (meta.role === 'independent' && user.token && user.hasFactory)
+    return user.isBoss ? DASHBOARD : WORKER_HOME
 }
 
 /** The boss keeps the factory's books, not a wage earner's. */
@@ -135,8 +117,12 @@ export function guardNavigation(router: Router) {
     recordNavigationOrigin(to, from)
     const user = useUserStore()
     for (const guard of chain) {
-      const instead = await guard(to, user, router)
-      if (instead) return instead
+      const instead = await guard(to, user)
+      if (!instead) continue
+      // A step back to a page that no longer takes this person: its entry goes, or every step back would end here.
+      const isStep = router.options.history.location === to.fullPath
+      const { path, query } = router.resolve(instead)
+      return { path, query, replace: isStep }
     }
   })
 

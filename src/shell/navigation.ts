@@ -1,29 +1,25 @@
 import type { RouteLocationNormalized, Router } from 'vue-router'
 import type { UserInfo, FactoryInfo } from '@/core/records/user'
 import { localStore, sessionStore } from '@/platform/storage'
+import { admits, dashboardAccess, type Member, workerHomeAccess } from './access'
 
-const DASHBOARD = '/factory/dashboard'
-const WORKER_HOME = '/factory/worker-home'
+export const DASHBOARD = '/factory/dashboard'
+export const WORKER_HOME = '/factory/worker-home'
 
-/** What these helpers ask of the user store. */
-interface Membership {
-  isBoss: boolean
-  hasFactory: boolean
-}
-
-export function homePathForUser(user?: Membership): string {
+/** Always a page that takes this person: tabs and back arrows lead there, and nobody is sent round in circles. */
+export function homePathForUser(user?: Member): string {
   if (user?.isBoss) return DASHBOARD
-  return user?.hasFactory ? WORKER_HOME : '/home'
+  if (!user?.hasFactory) return '/home'
+  if (admits(workerHomeAccess, user)) return WORKER_HOME
+  return admits(dashboardAccess, user) ? DASHBOARD : '/factory/work'
 }
 
-/** The same answer from storage, for code that runs without the stores. */
+/** The home page as storage tells it, for code that runs without the stores; the guards lead on from there. */
 export function storedHomePath(): string {
   const user = localStore.getJson<UserInfo>('userInfo')
   const factory = localStore.getJson<FactoryInfo>('factoryInfo')
-  return homePathForUser({
-    isBoss: (factory?.role || user?.factory_role) === 'boss',
-    hasFactory: Boolean(user?.factory_id || factory?.id),
-  })
+  if ((factory?.role || user?.factory_role) === 'boss') return DASHBOARD
+  return user?.factory_id || factory?.id ? WORKER_HOME : '/home'
 }
 
 export function hasRouterBackEntry(router: Router): boolean {
@@ -64,7 +60,7 @@ export const factoryMemberTabs: TabItem[] = [
 ]
 export const bossTabs: TabItem[] = [homeTab, factoryMineTab]
 
-export function tabsForUser(user: Membership): TabItem[] {
+export function tabsForUser(user: Member): TabItem[] {
   if (!user.isBoss && !user.hasFactory) return independentTabs
   const home = homePathForUser(user)
   return (user.isBoss ? bossTabs : factoryMemberTabs).map((tab) =>
@@ -72,10 +68,11 @@ export function tabsForUser(user: Membership): TabItem[] {
   )
 }
 
-export const shouldShowIndependentBack = (path: string) => !['/home', '/bill', '/mine'].includes(path)
+/** A page with a tab of its own needs no way back. */
+const hasNoTab = (path: string, tabs: TabItem[]) => !tabs.some(({ to }) => to === path)
 
-export const shouldShowFactoryBack = (path: string, isBoss: boolean) =>
-  !(isBoss ? [DASHBOARD, '/factory/mine'] : [WORKER_HOME, '/factory/bill', '/factory/mine']).includes(path)
+export const shouldShowIndependentBack = (path: string) => hasNoTab(path, independentTabs)
+export const shouldShowFactoryBack = (path: string, user: Member) => hasNoTab(path, tabsForUser(user))
 
 /** A signed-in page that neither of the two layouts frames. */
 export const isStandaloneRoute = ({ name, meta, matched }: RouteLocationNormalized) =>
@@ -111,4 +108,14 @@ export function popNavigationOrigin(fullPath: string, fallback: string): string 
   sessionStore.setJson(ORIGINS, others)
   returning = { from: fullPath, to: origin }
   return origin
+}
+
+/**
+ * Leads back to where one came from. Never adds to the history: the back key would return to the page just left, whose
+ * arrow leads here again.
+ */
+export function leaveFactoryPage(router: Router, home: string) {
+  const origin = popNavigationOrigin(router.currentRoute.value.fullPath, home)
+  if (router.options.history.state.back === origin) router.back()
+  else void router.replace(origin)
 }

@@ -1,6 +1,7 @@
 import type { Component } from 'vue'
 import type { RouteMeta, RouteRecordRaw } from 'vue-router'
 import type { FactoryRoleCode } from '@/core/records/user'
+import { dashboardAccess, workerHomeAccess } from './access'
 
 declare module 'vue-router' {
   interface RouteMeta {
@@ -69,10 +70,7 @@ const personalScreens = [
 ]
 
 const factoryScreens = [
-  screen('dashboard', 'BossDashboard', '工作台', coming, {
-    factoryRole: ['boss', 'manager', 'finance'],
-    permissions: ['factory.reports.view'],
-  }),
+  screen('dashboard', 'BossDashboard', '工作台', coming, dashboardAccess),
   screen('all-functions', 'FactoryAllFunctions', '全部功能', coming, {
     factoryRole: ['boss', 'manager', 'director', 'admin', 'finance'],
   }),
@@ -95,7 +93,7 @@ const factoryScreens = [
   screen('role-packs', 'RolePacks', '职位权限包', coming, { permissions: ['permission.manage'] }),
   screen('purchases', 'BossPurchases', '采购管理', coming, { factoryRole: ['boss', 'director', 'finance'] }),
   screen('sales', 'BossSales', '销售管理', coming, { factoryRole: ['boss', 'director', 'finance'] }),
-  screen('worker-home', 'WorkerHome', '报工', coming, { factoryRole: ['worker', 'boss', 'admin'] }),
+  screen('worker-home', 'WorkerHome', '报工', coming, workerHomeAccess),
   screen('worker-records', 'WorkerRecords', '产量流水', coming, {
     factoryRole: ['worker', 'boss', 'manager', 'admin'],
   }),

@@ -111,10 +111,13 @@ export const useUserStore = defineStore('user', () => {
   }
 
   /** Asks the service what the user may do now; a failure leaves no rights and is never passed on. */
-  async function fetchPermissions(): Promise<string[]> {
+  async function fetchPermissions(options?: { quiet?: boolean }): Promise<string[]> {
     const askedFor = token.value
     try {
-      const answer = await httpClient.get<PermissionAnswer | string[]>('/factory/permissions/effective')
+      const answer = await httpClient.get<PermissionAnswer | string[]>(
+        '/factory/permissions/effective',
+        options,
+      )
       if (token.value === askedFor) takePermissions(Array.isArray(answer) ? { permissions: answer } : answer)
     } catch (failure) {
       console.error('获取权限列表失败', errorText(failure))

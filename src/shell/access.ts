@@ -1,0 +1,29 @@
+import type { RouteMeta } from 'vue-router'
+import type { useUserStore } from '@/core/stores/user'
+
+/** What is asked of the user store to judge somebody's way into a factory page. */
+export type Member = Pick<
+  ReturnType<typeof useUserStore>,
+  'userInfo' | 'factoryInfo' | 'isBoss' | 'hasFactory' | 'hasPermission'
+>
+
+/** The two homes of a factory. Some roles may see neither. */
+export const dashboardAccess: RouteMeta = {
+  factoryRole: ['boss', 'manager', 'finance'],
+  permissions: ['factory.reports.view'],
+}
+export const workerHomeAccess: RouteMeta = { factoryRole: ['worker', 'boss', 'admin'] }
+
+export const roleOf = ({ userInfo, factoryInfo }: Member) =>
+  userInfo?.factory_role || factoryInfo?.role || undefined
+
+export function admits(
+  { factoryRole, permissions, permissionsRequireRole }: RouteMeta,
+  member: Member,
+): boolean {
+  if (!factoryRole && !permissions) return true
+  if (permissions?.some((key) => member.hasPermission(key))) return true
+  const role = roleOf(member)
+  if (permissionsRequireRole) return role === 'boss'
+  return role !== undefined && Boolean(factoryRole?.includes(role))
+}
