@@ -1,19 +1,11 @@
 import { type Account, type AccountFields, type FactoryRole, NEW_ACCOUNT } from '../accounts'
 import { addDays, today } from '../clock'
 import type { Database, Fields, Row } from '../database'
-import { sum } from '../fields'
+import { fenOf, sum } from '../fields'
 import { NEW_PRODUCT } from '../routes/factoryProducts'
-import { fenOf, timesPrice, yuanOf } from '../routes/factoryShared'
+import { timesPrice, yuanOf } from '../routes/factoryShared'
 import { dueDate } from '../routes/factoryTrade'
-
-/** Numbers that look like chance and are the same at every start. */
-function dice(seed: number) {
-  let state = seed
-  return (from: number, to: number) => {
-    state = (state * 48_271) % 2_147_483_647
-    return from + (state % (to - from + 1))
-  }
-}
+import { steadyNumbers } from './steadyNumbers'
 
 const TEAMS = [
   { name: '冲压车间', icon: '🏭', icon_color: 'c-blue', teams: ['冲压一组', '冲压二组'] },
@@ -63,7 +55,7 @@ const SUPPLIERS = ['鑫源钢材', '粤海不锈钢', '顺达包装', '恒力紧
 
 /** The demonstration factory: two months of work that ends today. */
 export function seedFactory(db: Database, factoryId: number, staff: Account[], password: string) {
-  const between = dice(20_27)
+  const between = steadyNumbers(2027)
   const now = new Date()
   const minute = now.getHours() * 60 + now.getMinutes()
   const lastMonth = addDays(`${today().slice(0, 7)}-01`, -1).slice(0, 7)

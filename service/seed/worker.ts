@@ -5,6 +5,7 @@ import type { MemoFields, NotificationFields } from '../routes/messages'
 import type { WorkPaymentFields } from '../routes/payments'
 import { priceEntry } from '../wages'
 import type { BonusFields, WorkPlaceFields, WorkRecord, WorkRecordFields } from '../workBook'
+import { steadyNumbers } from './steadyNumbers'
 
 const PRODUCTS = [
   { product_name: '法兰盘钻孔', unit: '件', unit_price: 1.35, piece_rate_type: 'quantity' },
@@ -18,15 +19,6 @@ const PLACES = [
   { kind: 'project', name: '滨江花园二期', address: '滨江路 126 号', contact: '老赵', rate: 30000 },
   { kind: 'factory', name: '顺达包装厂', address: '南环路 55 号', contact: '王姐', rate: null },
 ] as const
-
-/** The same numbers at every start, so that a demonstration can be described beforehand. */
-function steadyNumbers(seed: number) {
-  let state = seed
-  return (least: number, most: number) => {
-    state = (state * 48271) % 2147483647
-    return least + (state % (most - least + 1))
-  }
-}
 
 /** Two months in the life of a piece worker, up to this morning. */
 export function seedWorker(db: Database, worker: Account) {
@@ -42,17 +34,9 @@ export function seedWorker(db: Database, worker: Account) {
       archived_at: null,
     }),
   )
-  const clock = now().slice(11, 16)
-  /** Nobody has worked yet at a time that still lies ahead. */
-  const reached = (day: string, time: string) => (day === today() && time > clock ? clock : time)
+  type Entry = Partial<Record<keyof WorkRecordFields, unknown>>
 
-  function work(
-    day: string,
-    planned: string,
-    entry: Partial<Record<keyof WorkRecordFields, unknown>>,
-    product = -1,
-  ) {
-    const time = reached(day, planned)
+  function work(day: string, time: string, entry: Entry, product = -1) {
     const place = places.find(({ id }) => id === entry.place_id)
     const priced = priceEntry(entry, {
       product: products[product],
@@ -130,18 +114,34 @@ export function seedWorker(db: Database, worker: Account) {
   })
 
   const day = today()
-  work(day, '07:20', {
+  const early = {
     record_type: 'overtime',
     amount_cents: 6000,
     place_id: places[0]!.id,
     note: '早到装夹具',
-  })
-  work(day, '09:30', { quantity: 86 }, 0)
-  work(day, '11:20', { quantity: 42 }, 1)
-  work(day, '11:50', { gross_weight: 38.6, tare_weight: 1.6 }, 3)
+  }
+  const morning: [time: string, entry: Entry, product?: number][] = [
+    ['07:20', early],
+    ['09:30', { quantity: 86 }, 0],
+    ['11:20', { quantity: 42 }, 1],
+    ['11:50', { gross_weight: 38.6, tare_weight: 1.6 }, 3],
+  ]
+  for (const [index, [planned, entry, product]] of morning.entries()) {
+    // Nobody has worked yet at a time that still lies ahead.
+    const latest = minutesFromNow(25 * (index + 1 - morning.length))
+    const reached = latest.startsWith(day) ? latest.slice(11, 16) : '00:00'
+    work(day, planned < reached ? planned : reached, entry, product)
+  }
 
   const [year, month] = day.split('-').map(Number) as [number, number]
-  db.insert<BonusFields>('bonus', { ...own, bonus_type: 'monthly', year, month, amount: 200, note: '质量奖' })
+  db.insert<BonusFields>('bonus', {
+    ...own,
+    bonus_type: 'monthly',
+    year,
+    month,
+    amount: 200,
+    note: '上月质量奖',
+  })
   settleLastMonth(db, worker, places[0]!.id)
   seedDesk(db, worker)
 }
@@ -160,7 +160,7 @@ function settleLastMonth(db: Database, worker: Account, placeId: number) {
     month: lastMonth,
     place_id: placeId,
     payment_date: today(),
-    payment_time: '08:00:00',
+    payment_time: now().slice(11),
     amount_cents: owed.reduce((total, record) => total + record.amount_cents, 0),
     method: 'wechat',
     note: '上月日工和加班',

@@ -1,0 +1,8 @@
+/** Numbers that look like chance and are the same at every start, so that a demonstration can be described beforehand. */
+export function steadyNumbers(seed: number) {
+  let state = seed
+  return (least: number, most: number) => {
+    state = (state * 48_271) % 2_147_483_647
+    return least + (state % (most - least + 1))
+  }
+}
