@@ -8,7 +8,9 @@ const VIDEO_CACHE = 'tlx-videos'
 
 const STATIC_FILE = /\.(m?js|css|png|jpe?g|gif|svg|webp|ico|woff2?|ttf|eot|json|map)$/i
 /** Long answers that nobody reads twice; a time limit would only break them. */
-const DOWNLOAD = /\.\w+$|(export|download)[^/]*$/i
+const DOWNLOAD = /\.\w+$|(export|download|pdf)[^/]*$|\/template\/[^/]+$/i
+/** Documents beside the application. Every other page address answers with the one host page. */
+const DOCUMENT = /\.\w+$|^\/(manual|maintenance)(\/|$)/
 
 self.addEventListener('install', () => self.skipWaiting())
 
@@ -45,12 +47,14 @@ function answerFor(event) {
   if (!ofOneUser && (pathname.startsWith('/videos/') || /\.mp4$/i.test(pathname)))
     return cacheFirst(event, VIDEO_CACHE)
   if (ofService) return DOWNLOAD.test(pathname) ? undefined : serviceAnswer(event)
-  return isPage ? pageAnswer(event) : networkFirst(event, { cache: STATIC_CACHE, timeout: 5000 })
+  if (!isPage) return networkFirst(event, { cache: STATIC_CACHE, timeout: 5000 })
+  // One copy of the host page serves every screen, also those reached without loading a page.
+  return networkFirst(event, {
+    cache: HTML_CACHE,
+    timeout: 5000,
+    key: DOCUMENT.test(pathname) ? pathname : '/',
+  })
 }
-
-/** The host page is the same whatever the query says. */
-const pageAnswer = (event) =>
-  networkFirst(event, { cache: HTML_CACHE, timeout: 5000, match: { ignoreSearch: true } })
 
 /** Copies belong to the session that fetched them: the next user of the phone must not see them. */
 async function serviceAnswer(event) {
@@ -76,7 +80,7 @@ async function cacheFirst(event, cache) {
   return copy
 }
 
-async function networkFirst(event, { cache, timeout, match, everyAnswerCounts, key = event.request }) {
+async function networkFirst(event, { cache, timeout, everyAnswerCounts, key = event.request }) {
   const late = new Promise((resolve) => setTimeout(resolve, timeout))
   const answer = await Promise.race([fetch(event.request), late]).catch(() => undefined)
   // Redirects and answers of other sites have status 0: they can't be judged, only passed on.
@@ -84,13 +88,13 @@ async function networkFirst(event, { cache, timeout, match, everyAnswerCounts, k
     keep(event, cache, key, answer)
     return answer
   }
-  return (await find(cache, key, match)) ?? answer ?? offline('离线状态，请连接网络后重试')
+  return (await find(cache, key)) ?? answer ?? offline('离线状态，请连接网络后重试')
 }
 
-async function find(cache, key, match) {
+async function find(cache, key) {
   if (!key) return undefined
   try {
-    return await (await caches.open(cache)).match(key, { ignoreVary: true, ...match })
+    return await (await caches.open(cache)).match(key, { ignoreVary: true })
   } catch {
     return undefined
   }

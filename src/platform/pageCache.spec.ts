@@ -21,11 +21,7 @@ function startWorker() {
       stores.set(name, store)
       return {
         put: async (key: string | { url: string }, answer: Response) => void store.set(urlOf(key), answer),
-        async match(key: string | { url: string }, { ignoreSearch = false } = {}) {
-          const plain = (url: string) => (ignoreSearch ? url.split('?')[0] : url)
-          const found = [...store].find(([url]) => plain(url) === plain(urlOf(key)))
-          return found?.[1].clone()
-        },
+        match: async (key: string | { url: string }) => store.get(urlOf(key))?.clone(),
       }
     },
   }
@@ -77,6 +73,7 @@ describe('page-cache worker', () => {
     ['the reachability check', '/api/health', {}],
     ['a sign-in round trip', '/api/independent/wechat-oa/authorize?redirect=%2Fhome', page],
     ['an export that takes its time', '/api/independent/export-personal-data', { headers: ANNA }],
+    ['a payslip', '/api/salary/payslip/by-user-pdf?user_id=1&month=2027-03', { headers: ANNA }],
     ['a private file', '/api/files/payslip.png', { headers: ANNA }],
     ['another protocol', 'blob:https://kelvra.example/1', {}],
   ])('leaves %s to the network', async (_, path, request) => {
@@ -88,8 +85,9 @@ describe('page-cache worker', () => {
     ['a script of the application', '/assets/index-1a2b.js', {}, '200 old'],
     ['an uploaded picture', '/api/uploads/product.PNG', {}, '200 old'],
     ['a video', '/videos/intro', {}, '200 old'],
-    ['a page under another query', '/home?_init=1', page, '200 old'],
-    ['a page never opened', '/records', page, OFFLINE],
+    ['a screen under another query', '/home?_init=1', page, '200 old'],
+    ['a screen only reached from another one', '/records', page, '200 old'],
+    ['a document never opened', '/manual/', page, OFFLINE],
     ['what this session read', '/api/independent/stats', { headers: ANNA }, '200 old'],
     ['what another session read', '/api/independent/stats', { headers: BAO }, OFFLINE],
     ['what nobody signed in for', '/api/independent/auth-capabilities', {}, OFFLINE],
@@ -124,6 +122,16 @@ describe('page-cache worker', () => {
     expect(await worker.ask('/api/independent/stats', { headers: ANNA })).toBe(`${status} refused`)
     cutOff()
     expect(await worker.ask('/api/independent/stats', { headers: ANNA })).toBe('200 old')
+  })
+
+  it('keeps documents and the application apart', async () => {
+    online('host page')
+    await worker.ask('/home', page)
+    online('privacy policy')
+    await worker.ask('/privacy-policy.html', page)
+    cutOff()
+    expect(await worker.ask('/', page)).toBe('200 host page')
+    expect(await worker.ask('/privacy-policy.html', page)).toBe('200 privacy policy')
   })
 
   it('opens the last good page while the host is failing', async () => {
