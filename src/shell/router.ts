@@ -1,4 +1,11 @@
-import { createRouter, createWebHashHistory, createWebHistory } from 'vue-router'
+import { ref } from 'vue'
+import {
+  createRouter,
+  createWebHashHistory,
+  createWebHistory,
+  isNavigationFailure,
+  NavigationFailureType,
+} from 'vue-router'
 import { isHarmonyBuild } from '@/platform/build'
 import { guardNavigation } from './guards'
 import { appRoutes } from './routes'
@@ -13,7 +20,18 @@ export const appRouter = createRouter({
   scrollBehavior: (to, from) => isPageChange(to, from) && { left: 0, top: 0 },
 })
 
+/** True from a tap until the page it leads to is there: on a weak signal that takes a while. */
+export const isArriving = ref(false)
+
+appRouter.beforeEach(() => {
+  isArriving.value = true
+})
+appRouter.afterEach((_to, _from, failure) => {
+  // Overtaken by another tap, whose page is still on its way.
+  isArriving.value = isNavigationFailure(failure, NavigationFailureType.cancelled)
+})
 appRouter.onError((error) => {
+  isArriving.value = false
   console.error('[Router] 路由加载失败:', error)
   staleChunkReloadGuard(error)
 })

@@ -68,9 +68,9 @@ async function startAfterConsent(router: Router) {
   void attempt(becomeWebApp, '[main] web app')
   // The ticket may bring another person: what waits goes out only when it is settled whose session this is.
   await attempt(takeOverMpSession, '[main] mp ticket bootstrap skipped')
-  await attempt(sendWaitingWrites, '[main] Outbox 启动补交失败（不影响登录与主流程）')
-  await attempt(startNativeSync, '[main] native sync')
-  await attempt(scheduleUpdateCheck, '[main] update check')
+  void attempt(sendWaitingWrites, '[main] Outbox 启动补交失败（不影响登录与主流程）')
+  void attempt(startNativeSync, '[main] native sync')
+  void attempt(scheduleUpdateCheck, '[main] update check')
 }
 
 export function startWhenAllowed(router: Router) {
