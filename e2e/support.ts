@@ -26,6 +26,15 @@ interface Visit {
   /** False: a first start, which asks for consent. */
   consent?: boolean
   context?: BrowserContextOptions
+  /** In a profile of its own: no page can be installed from the private windows used otherwise. */
+  installable?: boolean
+}
+
+interface Setup {
+  /** A build of the file's own in place of the project's. */
+  outDir?: string
+  /** Further switches of the browser. */
+  args?: string[]
 }
 
 const freePort = () =>
@@ -37,7 +46,11 @@ const freePort = () =>
   })
 
 /** The built application with a service and a browser of its own, for one file of journeys. */
-export function useApp() {
+export function useApp({ outDir, args = [] }: Setup = {}) {
+  const launch = {
+    executablePath: process.env.CHROMIUM ?? BROWSERS.find((path) => existsSync(path)),
+    args: ['--disable-background-networking', '--disable-component-update', '--no-first-run', ...args],
+  }
   let browser: Browser
   let stop: () => Promise<void>
   const app = {
@@ -59,9 +72,10 @@ export function useApp() {
       return ((await answer.json()) as { data: T }).data
     },
 
-    async open(path: string, { as, width = 390, consent = true, context }: Visit = {}): Promise<Page> {
+    async open(path: string, visit: Visit = {}): Promise<Page> {
+      const { as, width = 390, consent = true, context, installable } = visit
       const session = as ? await app.signIn(as) : undefined
-      const visitor = await browser.newContext({
+      const settings: BrowserContextOptions = {
         viewport: { width, height: width < 768 ? 844 : 860 },
         hasTouch: width < 768,
         isMobile: width < 768,
@@ -69,7 +83,10 @@ export function useApp() {
         timezoneId: 'Asia/Shanghai',
         serviceWorkers: 'block',
         ...context,
-      })
+      }
+      const visitor = installable
+        ? await chromium.launchPersistentContext('', { ...launch, ...settings })
+        : await browser.newContext(settings)
       await visitor.addInitScript(
         ({ session, consent }) => {
           if (localStorage.getItem('prepared')) return
@@ -98,12 +115,13 @@ export function useApp() {
   beforeAll(async () => {
     process.env.SERVICE_DB = ':memory:'
     const port = await freePort()
-    const server = await preview({ logLevel: 'warn', preview: { port, host: '127.0.0.1' } })
-    app.url = `http://127.0.0.1:${port}`
-    browser = await chromium.launch({
-      executablePath: process.env.CHROMIUM ?? BROWSERS.find((path) => existsSync(path)),
-      args: ['--disable-background-networking', '--disable-component-update', '--no-first-run'],
+    const server = await preview({
+      logLevel: 'warn',
+      build: { outDir },
+      preview: { port, host: '127.0.0.1' },
     })
+    app.url = `http://127.0.0.1:${port}`
+    browser = await chromium.launch(launch)
     stop = async () => {
       await browser.close()
       await server.close()

@@ -11,11 +11,12 @@ const DECODING_TIME = 15_000
 
 const pause = () => new Promise((resolve) => setTimeout(resolve, PAUSE))
 
-/** The live picture over the page, so that the person can aim. */
+/** The live picture over the page, so that the person can aim; a press on its button, Escape or going back leaves it. */
 function openFinder(prompt: string, stream: MediaStream) {
   const finder = document.createElement('div')
   finder.className = 'camera-finder'
   finder.setAttribute('role', 'dialog')
+  finder.setAttribute('aria-modal', 'true')
   finder.setAttribute('aria-label', prompt)
   const video = document.createElement('video')
   video.playsInline = true
@@ -23,15 +24,24 @@ function openFinder(prompt: string, stream: MediaStream) {
   video.srcObject = stream
   const hint = document.createElement('p')
   hint.textContent = prompt
-  const leave = document.createElement('button')
-  leave.type = 'button'
-  leave.dataset.back = ''
-  leave.textContent = '取消'
+  const button = document.createElement('button')
+  button.type = 'button'
+  button.dataset.back = ''
+  button.textContent = '取消'
+
   const state = { video, left: false }
-  leave.addEventListener('click', () => (state.left = true))
-  finder.append(video, document.createElement('i'), hint, leave)
+  const leave = () => (state.left = true)
+  button.addEventListener('click', leave)
+  finder.addEventListener('keydown', ({ key }) => key === 'Escape' && leave())
+  window.addEventListener('popstate', leave)
+  finder.append(video, document.createElement('i'), hint, button)
   document.body.append(finder)
-  return { state, close: () => finder.remove() }
+  button.focus()
+  const close = () => {
+    window.removeEventListener('popstate', leave)
+    finder.remove()
+  }
+  return { state, close }
 }
 
 type Finder = ReturnType<typeof openFinder>['state']
@@ -75,11 +85,18 @@ async function decode(finder: Finder): Promise<string> {
   return ''
 }
 
+async function openRearCamera() {
+  try {
+    return await navigator.mediaDevices.getUserMedia({ video: { facingMode: { ideal: 'environment' } } })
+  } catch (failure) {
+    console.warn('[scan] camera refused', failure)
+    throw new Error('摄像头打不开，请在手机设置里允许使用摄像头，或手动输入码')
+  }
+}
+
 /** The first code in front of the rear camera; empty when time ran out or the person left. */
 export async function scanWithCamera(prompt: string): Promise<string> {
-  const stream = await navigator.mediaDevices.getUserMedia({
-    video: { facingMode: { ideal: 'environment' } },
-  })
+  const stream = await openRearCamera()
   const { state, close } = openFinder(prompt, stream)
   try {
     await state.video.play()

@@ -85,6 +85,25 @@ describe('the Android scanner', () => {
   })
 })
 
+describe('where nothing can scan', () => {
+  const camera = { getUserMedia: vi.fn() }
+  afterEach(() => void vi.unstubAllEnvs())
+
+  it.each([
+    ['the HarmonyOS shell without its bridge', 'harmony', true, camera, '鸿蒙原生扫码桥未就绪'],
+    ['a page over plain http', 'web', false, camera, '当前网址不是安全连接'],
+    ['a browser without cameras', 'web', true, undefined, '这个浏览器不让开摄像头'],
+  ])('%s says so', async (_, target, isSecureContext, mediaDevices, text) => {
+    vi.stubEnv('VITE_BUILD_TARGET', target)
+    vi.stubGlobal('isSecureContext', isSecureContext)
+    vi.stubGlobal('navigator', { mediaDevices })
+    vi.resetModules()
+    const { scanBarcode } = await import('./scanner')
+    await expect(scanBarcode()).rejects.toThrow(text)
+    expect(camera.getUserMedia).not.toHaveBeenCalled()
+  })
+})
+
 describe('WeChat in the native shell', () => {
   const fail = (reason: unknown) => () => Promise.reject(reason)
 

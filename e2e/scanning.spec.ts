@@ -1,0 +1,128 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { build } from 'vite'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { useApp } from './support'
+
+/** The label of product 12 as it is printed. */
+const LABEL = `
+  #######...#.#.#######
+  #.....#.#...#.#.....#
+  #.###.#....#..#.###.#
+  #.###.#....##.#.###.#
+  #.###.#.##.##.#.###.#
+  #.....#..#.#..#.....#
+  #######.#.#.#.#######
+  ..........#..........
+  #.#.#.#..#..#...#..#.
+  ..#....#####.#.#.####
+  .....##..#.#.###.#.#.
+  ...##...######.##.###
+  #.#.###.#.##.###.#..#
+  ........###...##.#...
+  #######..##.#...##.##
+  #.....#..##...##.#.#.
+  #.###.#.#.#.#.#....##
+  #.###.#....#.#..#..#.
+  #.###.#.#.##.####.#.#
+  #.....#....###.....##
+  #######.#.##.##.#.#.#`
+  .trim()
+  .split(/\s+/)
+
+/** One frame of uncompressed video: the label on grey paper, seen by a camera of 640 × 480. */
+function filmOfLabel(): Buffer {
+  const [width, height, dot] = [640, 480, 12]
+  const inset = (size: number) => Math.floor((size - LABEL.length * dot) / 2)
+  const picture = Buffer.alloc(width * height, 190)
+  for (let y = 0; y < height; y++) {
+    for (let x = 0; x < width; x++) {
+      const row = Math.floor((y - inset(height)) / dot)
+      const column = Math.floor((x - inset(width)) / dot)
+      if (LABEL[row]?.[column] === '#') picture[y * width + x] = 40
+    }
+  }
+  const noColour = Buffer.alloc((width * height) / 2, 128)
+  const header = `YUV4MPEG2 W${width} H${height} F10:1 Ip A1:1 C420jpeg\nFRAME\n`
+  return Buffer.concat([Buffer.from(header), picture, noColour])
+}
+
+const folder = mkdtempSync(join(tmpdir(), 'kelvra-scanning-'))
+const film = join(folder, 'label.y4m')
+const outDir = join(folder, 'dist')
+
+beforeAll(async () => {
+  writeFileSync(film, filmOfLabel())
+  const input = 'e2e/scanning.html'
+  await build({ logLevel: 'warn', build: { outDir, emptyOutDir: true, rolldownOptions: { input } } })
+})
+afterAll(() => rmSync(folder, { recursive: true, force: true }))
+
+const app = useApp({
+  outDir,
+  args: ['--use-fake-device-for-media-stream', `--use-file-for-fake-video-capture=${film}`],
+})
+
+/** Opens the scanner; `detector` stands for the code detection that some browsers have of their own. */
+async function scan({ permissions = ['camera'], detector = '' } = {}): Promise<Page> {
+  const page = await app.open('/e2e/scanning.html', { context: { permissions } })
+  await page.evaluate((detector) => {
+    const { mediaDevices } = navigator
+    const open = mediaDevices.getUserMedia.bind(mediaDevices)
+    const tracks: MediaStreamTrack[] = []
+    mediaDevices.getUserMedia = async (wanted) => {
+      const stream = await open(wanted)
+      tracks.push(...stream.getTracks())
+      return stream
+    }
+    const isCameraOn = () => tracks.some(({ readyState }) => readyState === 'live')
+    const detect = async () => (detector === 'nothing' ? [] : [{ rawValue: detector }])
+    Object.assign(
+      window,
+      { isCameraOn },
+      detector && {
+        BarcodeDetector: class {
+          detect = detect
+        },
+      },
+    )
+  }, detector)
+  await page.getByRole('button', { name: '扫一扫' }).click()
+  return page
+}
+
+const isCameraOn = (page: Page) => page.evaluate('isCameraOn()')
+const hasLoadedDecoder = (page: Page) =>
+  page.evaluate(() => performance.getEntriesByType('resource').some(({ name }) => /jsqr/i.test(name)))
+
+it('reads a printed code frame by frame and switches the camera off', async () => {
+  const page = await scan()
+  await page.getByText('读到：TLX:P:12').waitFor()
+  expect(await isCameraOn(page)).toBe(false)
+  expect(await hasLoadedDecoder(page)).toBe(true)
+})
+
+it('takes what the browser itself detects, without loading a decoder', async () => {
+  const page = await scan({ detector: 'TLX:W:7' })
+  await page.getByText('读到：TLX:W:7').waitFor()
+  expect(await hasLoadedDecoder(page)).toBe(false)
+})
+
+it.each([
+  ['its button', (page: Page) => page.getByRole('button', { name: '取消' }).click()],
+  ['Escape', (page: Page) => page.keyboard.press('Escape')],
+])('is left by %s, with the camera off', async (_, leave) => {
+  const page = await scan({ detector: 'nothing' })
+  await page.getByText('把产品码或派工单码对准框内').waitFor()
+  expect(await isCameraOn(page)).toBe(true)
+  await leave(page)
+  await page.getByText('读到：没有').waitFor()
+  expect(await isCameraOn(page)).toBe(false)
+})
+
+it('says what to do when the camera is refused', async () => {
+  const page = await scan({ permissions: [] })
+  await page.getByText('摄像头打不开，请在手机设置里允许使用摄像头，或手动输入码').waitFor()
+})
