@@ -180,6 +180,15 @@ it('pays the agreed month by the days worked, never beyond it, and adds up to th
   expect((await mark(day)).status).toBe(200)
 })
 
+it('pays a month once, also when its salary is written down beside the marked days', async () => {
+  await worker('PUT', '/independent/salary-settings', { salary_type: 'monthly', monthly_salary: 6000 })
+  await worker('POST', '/independent/attendance/logs', { work_date: today(), status: 'work' })
+  const breakdown = async () => (await worker('GET', '/independent/stats')).data.breakdown
+  expect((await breakdown()).fixed).toBeGreaterThan(0)
+  await record({ settlement_mode: 'monthly', monthly_salary_cents: 600000, attendance_days: 26 })
+  expect(await breakdown()).toMatchObject({ fixed: 0, monthlyReported: 6000, total: 6000 })
+})
+
 it('keeps one mark and one leave entry a day, the one sent last', async () => {
   const leave = (type: string) =>
     worker('POST', '/independent/mark-leave', { type, start_date: today(), end_date: today() })

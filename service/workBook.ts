@@ -150,6 +150,7 @@ function attendanceEarnings(
   user: Account,
   month: string,
   marks: Row<WorkDayFields>[],
+  salary: number,
   agreed?: WorkMonthFields,
 ) {
   const inOrder = marks.toSorted((a, b) => a.work_date.localeCompare(b.work_date))
@@ -159,7 +160,6 @@ function attendanceEarnings(
 
   if (agreed)
     return earnings('attendance', spread(agreed.monthly_salary_cents, agreed.full_attendance_days, worked))
-  const salary = user.salary_type === 'monthly' && !user.factory_id ? fenOf(user.monthly_salary) : 0
   if (!salary)
     return earnings(
       'attendance',
@@ -182,6 +182,10 @@ export function earningsOf(db: Database, user: Account, month = ''): Earning[] {
   const marks = db.find<WorkDayFields>('work_day', own).filter(({ work_date }) => work_date.startsWith(month))
   const markedMonths = new Set(marks.map(({ work_date }) => work_date.slice(0, 7)))
   const agreements = db.find<WorkMonthFields>('work_month', own)
+  const salary = user.salary_type === 'monthly' && !user.factory_id ? fenOf(user.monthly_salary) : 0
+  /** Where the worker has written down the month's salary, the marks only tell the days. */
+  const reported = (marked: string) =>
+    records.some((record) => record.settlement_mode === 'monthly' && record.work_date.startsWith(marked))
   return [
     ...records.map((record) => ({
       kind: record.record_type === 'overtime' ? ('overtime' as const) : KIND_BY_MODE[record.settlement_mode],
@@ -195,6 +199,7 @@ export function earningsOf(db: Database, user: Account, month = ''): Earning[] {
         user,
         marked,
         marks.filter(({ work_date }) => work_date.startsWith(marked)),
+        reported(marked) ? 0 : salary,
         agreements.find(({ salary_month }) => salary_month === marked),
       ),
     ),

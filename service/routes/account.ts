@@ -9,7 +9,7 @@ import {
 import type { Api, Ask } from '../api'
 import { now } from '../clock'
 import type { Database } from '../database'
-import { fenOf, flag, number, text, typedFen, without } from '../fields'
+import { fenOf, flag, monthAsked, number, text, typedFen, without } from '../fields'
 import { refuse } from '../refusal'
 import { type Secrets, newPassword, phoneNumber } from '../secrets'
 import { daysWorked, earningsOf, total } from '../workBook'
@@ -257,7 +257,11 @@ export function answerProfile(api: Api) {
     const rating = number(body.rating)
     if (!worker) refuse('员工不存在', 404)
     if (!(rating >= 1 && rating <= 5)) refuse('评分须为 1～5 分')
-    const month = { factory_id: ask.factoryId, worker_id: worker.id, work_month: text(body.work_month, 7) }
+    const month = {
+      factory_id: ask.factoryId,
+      worker_id: worker.id,
+      work_month: monthAsked({ month: text(body.work_month) }),
+    }
     const fields = { ...month, rating, comment: text(body.comment, 500), rated_by: user.id }
     const before = db.first('rating', month)
     return before ? db.change('rating', before.id, fields) : db.insert('rating', fields)
