@@ -1,0 +1,133 @@
+import type { Page } from 'playwright-core'
+import { expect, it } from 'vitest'
+import { people, useApp } from './support'
+
+const app = useApp()
+
+const pathOf = (page: Page) => new URL(page.url()).pathname
+const arrives = (page: Page, path: string) => page.waitForURL(({ pathname }) => pathname === path)
+const back = (page: Page) => page.getByRole('button', { name: '返回' })
+/** How many pages of the application lie behind this one. */
+const depth = (page: Page) => page.evaluate(() => history.state.position as number)
+
+/** Follows a link, also one on a page that is still to come. */
+async function follow(page: Page, path: string) {
+  await page.evaluate((to) => {
+    const root = document.getElementById('app') as unknown as {
+      __vue_app__: { config: { globalProperties: { $router: { push(to: string): Promise<unknown> } } } }
+    }
+    return root.__vue_app__.config.globalProperties.$router.push(to).then(() => undefined)
+  }, path)
+}
+
+const personalTabs = ['记工', '账本', '我的']
+const memberTabs = ['首页', '个人账本', '我的']
+
+it.each([
+  ['worker', '/home', personalTabs, '/records', '/factory/staff'],
+  ['boss', '/factory/dashboard', ['首页', '我的'], '/factory/staff', '/factory/bill'],
+  ['factoryWorker', '/factory/worker-home', memberTabs, '/factory/worker-records', '/factory/settings'],
+  ['manager', '/factory/dashboard', memberTabs, '/factory/leave', '/factory/settings'],
+  ['finance', '/factory/dashboard', memberTabs, '/factory/finance', '/factory/staff'],
+  ['inspector', '/factory/work', memberTabs, '/factory/quality', '/factory/worker-home'],
+  ['warehouse', '/factory/work', memberTabs, '/factory/inventory', '/factory/dashboard'],
+  ['director', '/factory/dashboard', memberTabs, '/factory/sales', '/factory/worker-home'],
+  ['operator', '/home', personalTabs, '/admin', '/factory/dashboard'],
+] as const)('the %s walks the tabs and finds the way home', async (person, home, tabs, own, closed) => {
+  const page = await app.open('/', { as: people[person] })
+  await arrives(page, home)
+  const start = await depth(page)
+  const bar = page.getByRole('navigation', { name: '主导航' })
+  expect(await bar.getByRole('link').count()).toBe(tabs.length)
+
+  for (const name of [...tabs].reverse()) {
+    const tab = bar.getByRole('link', { name })
+    await tab.click()
+    await page.locator(`nav a[aria-current="page"][aria-label="${name}"]`).waitFor()
+    expect(await back(page).count()).toBe(0)
+  }
+  expect(pathOf(page)).toBe(home)
+
+  for (let left = await depth(page); left > start; left--) {
+    await page.goBack()
+    await page.waitForFunction((wanted) => history.state.position === wanted, left - 1)
+  }
+  expect(pathOf(page)).toBe(home)
+
+  await page.goto(app.url + closed)
+  await arrives(page, home)
+  await page.goto(app.url + own)
+  await back(page).click()
+  await arrives(page, home)
+})
+
+it('the arrow and the back key agree on where one came from', async () => {
+  const page = await app.open('/factory/dashboard', { as: people.boss })
+  await back(page).waitFor({ state: 'detached' })
+  const start = await depth(page)
+  await follow(page, '/factory/staff')
+  await follow(page, '/factory/salary-center')
+  await follow(page, '/factory/reports?group=trade')
+
+  await back(page).click()
+  await arrives(page, '/factory/salary-center')
+  await page.goBack()
+  await arrives(page, '/factory/staff')
+  await back(page).click()
+  await arrives(page, '/factory/dashboard')
+  expect(await depth(page)).toBe(start)
+})
+
+it('a page that is closed for now says so and leads to one that is open', async () => {
+  const page = await app.open('/promoter/team', { as: people.factoryWorker })
+  await page.getByText('该功能暂未开放').waitFor()
+  await arrives(page, '/factory/worker-home')
+
+  await follow(page, '/factory/worker-dispatch')
+  await page.getByText('当前为主动上报模式，请从工作台上报产量').waitFor()
+  expect(page.url()).toBe(`${app.url}/factory/worker-home?modeChanged=active`)
+})
+
+it('nothing is asked of the service before consent; a refusal leads out, and back to the question', async () => {
+  const page = await app.open('/help', { consent: false })
+  const question = page.getByRole('dialog', { name: '隐私政策与授权' })
+  await question.waitFor()
+  await page.keyboard.press('Escape')
+  expect(await page.locator('main').innerText()).toBe('')
+  const requests = await page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => name))
+  expect(requests.filter((address) => address.includes('/api/'))).toEqual([])
+
+  await question.getByRole('button', { name: '不同意并退出' }).click()
+  await page.getByRole('heading', { name: '未同意隐私政策' }).waitFor()
+  await page.getByRole('link', { name: '重新打开并选择' }).click()
+  await question.getByRole('button', { name: '同意并继续' }).click()
+  await page.getByRole('button', { name: '登 录' }).waitFor()
+  await page.reload()
+  await page.getByRole('button', { name: '登 录' }).waitFor()
+  expect(await question.count()).toBe(0)
+})
+
+it('a screen that a new release has taken away is fetched anew, once', async () => {
+  const page = await app.open('/home', { as: people.worker })
+  await page.waitForLoadState('networkidle')
+  const held = await page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => name))
+  await page.route('**/assets/*.js', (route) =>
+    held.includes(route.request().url()) ? route.continue() : route.fulfill({ status: 404 }),
+  )
+  let loads = 0
+  page.on('load', () => loads++)
+
+  const bill = page.getByRole('link', { name: '账本' })
+  await bill.click()
+  await page.getByText('版本已更新，正在刷新…').waitFor()
+  await page.waitForEvent('load')
+  await bill.click()
+  await page.getByText('页面资源加载失败，请下拉刷新或重新打开').waitFor()
+  await page.waitForTimeout(1000)
+  expect(loads).toBe(1)
+
+  await page.unroute('**/assets/*.js')
+  await page.reload()
+  await bill.click()
+  await arrives(page, '/bill')
+})
