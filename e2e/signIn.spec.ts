@@ -59,10 +59,30 @@ it('an SMS code signs in without a password', async () => {
 
 it('a lost connection is told, and the same press works once it is back', async () => {
   const page = await app.open('/login')
+  await account(page).waitFor()
   await page.context().setOffline(true)
   await signIn(page, people.boss)
   await page.locator('form').getByText('网络错误，请检查网络后重试').waitFor()
   await page.context().setOffline(false)
   await page.getByRole('button', { name: '登 录' }).click()
   await page.waitForURL('**/factory/dashboard*')
+})
+
+it('an ended sign-in leads to the sign-in page, which says why', async () => {
+  const page = await app.open('/home', { as: people.worker })
+  await page.evaluate(() => localStorage.setItem('token', 'ended'))
+  await page.reload()
+  await page.waitForURL('**/login')
+  await page.getByText('登录已过期，请重新登录').waitFor()
+})
+
+it('all windows follow who signs in, so that nobody writes under another name', async () => {
+  const left = await app.open('/home', { as: people.worker })
+  const page = await left.context().newPage()
+  await page.goto(app.url)
+  await page.evaluate(() => localStorage.removeItem('token'))
+  await left.waitForURL('**/login')
+  await page.goto(`${app.url}/login`)
+  await signIn(page, people.boss)
+  await left.waitForURL('**/factory/dashboard*')
 })

@@ -1,7 +1,7 @@
 import { createPinia } from 'pinia'
 import { createApp } from 'vue'
 import { connectClient } from '@/core/http/client'
-import { sessionPort } from '@/core/stores/session'
+import { followStoredSignIn, sessionPort } from '@/core/stores/session'
 import { holdMpTicket } from '@/platform/miniProgram'
 import App from '@/shell/App.vue'
 import { installFaultHandlers } from '@/shell/faults'
@@ -18,6 +18,7 @@ initThemeMode()
 
 const app = createApp(App).use(createPinia())
 connectClient({ session: sessionPort, notify: toast.fail })
+followStoredSignIn()
 installFaultHandlers(app)
 app.use(appRouter).mount('#app')
 startWhenAllowed(appRouter)

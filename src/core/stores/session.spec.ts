@@ -3,7 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { httpClient } from '../http/client'
 import { cachedRead } from '../http/getCache'
 import { clearLocalDatabase } from '../mirror/localDatabase'
-import { sessionPort, startSession } from './session'
+import { followStoredSignIn, sessionPort, startSession } from './session'
 import { useUserStore } from './user'
 
 const address = vi.hoisted(() => ({ currentAppPath: vi.fn(() => '/home'), hardNavigate: vi.fn() }))
@@ -60,6 +60,25 @@ describe('a session', () => {
     expect(clearLocalDatabase).toHaveBeenCalledTimes(1)
     expect(address.hardNavigate.mock.calls).toEqual([['/login']])
   })
+})
+
+it('a page left behind starts anew: another window let somebody else in, or back brings it up signed out', () => {
+  const reload = vi.fn()
+  vi.stubGlobal('location', { reload })
+  const tokenChanged = () => window.dispatchEvent(new StorageEvent('storage', { key: 'token' }))
+  const broughtBack = () => window.dispatchEvent(Object.assign(new Event('pageshow'), { persisted: true }))
+  startSession({ token: 'T', user: boss })
+  followStoredSignIn()
+  tokenChanged()
+  broughtBack()
+  expect(reload).not.toHaveBeenCalled()
+  localStorage.token = 'T1'
+  tokenChanged()
+  expect(reload).toHaveBeenCalledTimes(1)
+  useUserStore().logout()
+  broughtBack()
+  expect(reload).toHaveBeenCalledTimes(2)
+  vi.unstubAllGlobals()
 })
 
 describe('the user’s record', () => {

@@ -1,5 +1,6 @@
 import { currentAppPath, hardNavigate } from '@/platform/address'
 import { isInMpWebView, navigateToMpLogin, postMpMessage } from '@/platform/miniProgram'
+import { localStore } from '@/platform/storage'
 import type { SessionPort } from '../http/client'
 import { clearLocalDatabase } from '../mirror/localDatabase'
 import type { UserInfo } from '../records/user'
@@ -31,6 +32,22 @@ export const sessionPort: SessionPort = {
     if (isInMpWebView()) void postMpMessage({ type: 'auth-expired' }).finally(navigateToMpLogin)
     else if (currentAppPath() !== '/login') hardNavigate('/login')
   },
+}
+
+/**
+ * All pages of this device share one sign-in: those in other windows, and those that the back key takes out of memory.
+ * One that was left behind starts anew. It would go on showing the former person's wages, and write that person's
+ * name beside the new one's token.
+ */
+export function followStoredSignIn() {
+  const begunWith = useUserStore().token
+  const stored = () => localStore.get('token') ?? ''
+  window.addEventListener('storage', ({ key }) => {
+    if (key === 'token' && stored() !== useUserStore().token) window.location.reload()
+  })
+  window.addEventListener('pageshow', ({ persisted }) => {
+    if (persisted && stored() !== begunWith) window.location.reload()
+  })
 }
 
 /** Signs out here and, inside the mini-program, in its host too, which then shows its own sign-in page. */
