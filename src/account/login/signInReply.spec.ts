@@ -25,11 +25,8 @@ describe('loginErrorText', () => {
   const otherwise = '登录失败，请检查账号密码'
   it.each([
     ["the service's own words", new ApiError('账号或密码不正确', { httpStatus: 400 }), '账号或密码不正确'],
-    [
-      'a refusal without words',
-      new ApiError('Request failed with status 400', { httpStatus: 400 }),
-      otherwise,
-    ],
+    ['a refusal without words', new ApiError('网络错误', { httpStatus: 400 }), otherwise],
+    ['a page of somebody else’s network', new ApiError('请求失败', { httpStatus: 400 }), '请求失败'],
     [
       'a refusal in a programmer’s words',
       new ApiError('Cannot read x of undefined', { httpStatus: 422 }),

@@ -1,3 +1,4 @@
+import { NO_WORDS_TEXT } from '@/core/http/client'
 import type { SignInReply, UserInfo } from '@/core/records/user'
 
 export interface Session {
@@ -37,7 +38,9 @@ export function loginErrorText(error: unknown, fallback = '登录失败，请检
   const failure = failureOf(error)
   const message = String(failure.message ?? '')
   const status = statusOf(failure)
-  if (status >= 400 && status < 500) return message && !NOT_FOR_PEOPLE.test(message) ? message : fallback
+  if (status >= 400 && status < 500) {
+    return !message || message === NO_WORDS_TEXT || NOT_FOR_PEOPLE.test(message) ? fallback : message
+  }
   if (status === 0 || NO_CONNECTION.test(message)) {
     return message && !/request failed/i.test(message) ? message : '网络连接失败，请检查网络后重试'
   }

@@ -109,8 +109,13 @@ export function useLogin() {
   }
 
   const alreadySignedIn = Boolean(store.token && store.userInfo?.id)
-  if (alreadySignedIn) routeAfterLogin(store.userInfo!)
-  else void askCapabilities()
+  if (alreadySignedIn) {
+    // The stored user may name a factory that this device has not entered yet.
+    startSession({ token: store.token, user: store.userInfo! })
+    routeAfterLogin(store.userInfo!)
+  } else {
+    void askCapabilities()
+  }
 
   async function askCapabilities() {
     try {

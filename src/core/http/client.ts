@@ -46,6 +46,8 @@ export interface RequestConfig extends RequestOptions {
 const TIMEOUT_MS = 10_000
 const EXPIRED_TEXT = '登录已过期，请重新登录'
 const NO_ANSWER_TEXT = '网络错误，请检查网络后重试'
+/** For an answer that failed without a word of the service: something between here and there gave it. */
+export const NO_WORDS_TEXT = '网络错误'
 const WRITE_METHODS = ['POST', 'PUT', 'PATCH', 'DELETE']
 
 /** Paths that open a session, and so never carry one. */
@@ -159,7 +161,7 @@ async function request<T = unknown>(config: RequestConfig): Promise<T> {
       notify(EXPIRED_TEXT)
       throw new ApiError(EXPIRED_TEXT)
     }
-    throw new ApiError(envelope.message || '请求失败', { httpStatus: 401, response, config: asked })
+    throw new ApiError(envelope.message || NO_WORDS_TEXT, { httpStatus: 401, response, config: asked })
   }
   if (!arrived && envelope.error === 'FEATURE_DISABLED') {
     const { capability } = Object(envelope.data) as { capability?: unknown }
@@ -176,7 +178,7 @@ async function request<T = unknown>(config: RequestConfig): Promise<T> {
     const endpoint = `${method} ${url.split('?', 1)[0]}`
     const error = arrived
       ? { name: 'ApiBusinessError', message: `[${code}] ${envelope.message || '请求失败'}` }
-      : { name: `HttpError:${status}`, message: envelope.message || lost || '网络错误' }
+      : { name: `HttpError:${status}`, message: envelope.message || lost || NO_WORDS_TEXT }
     reportClientError(error, endpoint, { requestId: requestIdOf(answer), endpoint, httpStatus: fault })
   }
 
@@ -194,7 +196,7 @@ async function request<T = unknown>(config: RequestConfig): Promise<T> {
     const httpStatus = typeof code === 'number' && code > 0 ? code : 400
     throw new ApiError(say(envelope.message || '请求失败'), { httpStatus, apiCode: code, response })
   }
-  throw new ApiError(say(envelope.message || (status ? '网络错误' : NO_ANSWER_TEXT)), {
+  throw new ApiError(say(envelope.message || (status ? NO_WORDS_TEXT : NO_ANSWER_TEXT)), {
     httpStatus: status,
     isTransportError: !status,
     apiCode: code,
