@@ -21,7 +21,7 @@ export function formatNumberGrouped(
 }
 
 /** Puts the yuan sign before an amount text, behind its minus. */
-export const formatYuanText = (text?: string | null) => (text ?? '').replace(/^-?/, '$&¥')
+export const formatYuanText = (text?: unknown) => String(text ?? '').replace(/^-?/, '$&¥')
 
 export const formatMoney = (value: unknown, form?: NumberForm) =>
   formatYuanText(formatNumberGrouped(value, form))
@@ -38,5 +38,6 @@ export function yuanToCents(text: unknown, { maxYuan = 100_000 } = {}): number |
   const typed = String(text ?? '').trim()
   if (!typed) return null
   const yuan = Number(typed)
-  return yuan > 0 && yuan <= maxYuan ? Math.round(yuan * 100) : 'invalid'
+  const fen = Math.round(yuan * 100)
+  return fen > 0 && yuan <= maxYuan ? fen : 'invalid'
 }

@@ -1,14 +1,18 @@
 const COUNT_UNITS = '个 件 张 瓶 只 袋 桶 卷 捆 箱 托 车 台 双 副 套 包 盒 根 支 pcs pc ea count'.split(' ')
 
 /** Pieces are whole, everything else is measured to three decimals. */
-export function formatQuantity(value: unknown, unit?: string | null): string {
+export function formatQuantity(value: unknown, unit?: unknown): string {
   const quantity = Number(value ?? 0)
   if (!Number.isFinite(quantity)) return '0'
-  const isCount = COUNT_UNITS.includes((unit ?? '').trim().toLowerCase())
+  const isCount = COUNT_UNITS.includes(
+    String(unit ?? '')
+      .trim()
+      .toLowerCase(),
+  )
   const rounded = Number(quantity.toFixed(isCount ? 0 : 3))
   return rounded === 0 ? '0' : String(rounded)
 }
 
 /** A change of a quantity, with its sign. */
-export const formatSignedQuantity = (value: unknown, unit?: string | null) =>
+export const formatSignedQuantity = (value: unknown, unit?: unknown) =>
   (Number.isFinite(Number(value)) && Number(value) > 0 ? '+' : '') + formatQuantity(value, unit)
