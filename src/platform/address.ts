@@ -18,6 +18,8 @@ function load(address: string, replace = false): string {
   if (typeof window !== 'undefined' && address) {
     if (replace) window.location.replace(address)
     else window.location.assign(address)
+    // A new "#" alone loads nothing, and what the page holds in memory would pass to whoever signs in next.
+    if (address.startsWith('#')) window.location.reload()
   }
   return address
 }
