@@ -78,6 +78,46 @@ it('the arrow and the back key agree on where one came from', async () => {
   expect(await depth(page)).toBe(start)
 })
 
+/** As inside the Android shell: its back key, and how often the application asked to be closed. */
+async function openInShell(path: string, as: string) {
+  const page = await app.open('/help', { as })
+  await page.addInitScript(() => {
+    const methods = [{ name: 'addListener' }, { name: 'exitApp', rtype: 'promise' }]
+    const Capacitor = {
+      isNativePlatform: () => true,
+      getPlatform: () => 'android',
+      PluginHeaders: [{ name: 'App', methods }],
+      nativeCallback: (_plugin: string, _operation: string, _options: object, pressed: () => void) =>
+        addEventListener('back-key', pressed),
+      nativePromise: async () => document.body.append('[closed]'),
+    }
+    Object.assign(window, { androidBridge: {}, Capacitor })
+  })
+  await page.goto(app.url + path)
+  await page.waitForLoadState('networkidle')
+  return { page, press: () => page.evaluate(() => void dispatchEvent(new Event('back-key'))) }
+}
+
+it('the back key closes what lies on top, then the page, then the application', async () => {
+  const { page, press } = await openInShell('/mine', people.worker)
+  const closed = page.getByText('[closed]')
+  await press()
+  await arrives(page, '/home')
+  await page.getByRole('button', { name: '记 工' }).click()
+  const form = page.getByRole('dialog')
+  await form.waitFor()
+  await press()
+  await form.waitFor({ state: 'detached' })
+  expect(await closed.count()).toBe(0)
+  await press()
+  await closed.waitFor()
+
+  // An inspector's home is no other's: there is nothing further back.
+  const inspector = await openInShell('/factory/work', people.inspector)
+  await inspector.press()
+  await inspector.page.getByText('[closed]').waitFor()
+})
+
 it('a page that is closed for now says so and leads to one that is open', async () => {
   const page = await app.open('/promoter/team', { as: people.factoryWorker })
   await page.getByText('该功能暂未开放').waitFor()
