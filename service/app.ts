@@ -10,6 +10,7 @@ import { answerPayments } from './routes/payments'
 import { answerPlaceLedger } from './routes/placeLedger'
 import { answerPlacesAndProducts } from './routes/places'
 import { answerRecords } from './routes/records'
+import { answerShare } from './routes/share'
 import { answerSideBooks } from './routes/sideBooks'
 import { answerSignIn } from './routes/signIn'
 import { answerStatistics } from './routes/statistics'
@@ -37,6 +38,7 @@ export function createService({ file }: { file: string }) {
   answerSideBooks(api)
   answerMessages(api)
   answerFaultReports(api)
+  answerShare(api)
   answerWechat(api)
   answerFactory(api)
   answerSync(api)

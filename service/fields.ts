@@ -17,6 +17,8 @@ export const flag = (value: unknown) => value === true || value === 1 || value =
 
 export const isMonth = (value: string) => /^\d{4}-(0[1-9]|1[0-2])$/.test(value)
 
+export const isDay = (value: string) => /^\d{4}-\d{2}-\d{2}$/.test(value) && addDays(value, 0) === value
+
 /** The month asked for as {month "YYYY-MM"} or {year, month}; this month when none is given. */
 export function monthAsked({ year, month = '' }: Record<string, string>) {
   const asked = year ? `${year}-${month.padStart(2, '0')}` : month || today().slice(0, 7)
@@ -29,7 +31,7 @@ export function monthAsked({ year, month = '' }: Record<string, string>) {
  */
 export function workDay(value: unknown) {
   const day = text(value)
-  if (!/^\d{4}-\d{2}-\d{2}$/.test(day) || addDays(day, 0) !== day) refuse('日期不正确')
+  if (!isDay(day)) refuse('日期不正确')
   if (day > minutesFromNow(60).slice(0, 10)) refuse('不能选择未来时间')
   return day
 }

@@ -33,7 +33,7 @@ const OWN_FIELDS = [
   'expected_snapshot',
   'idempotency_key',
 ]
-const withoutOwnFields = (body: Fields) =>
+export const withoutOwnFields = (body: Fields) =>
   Object.fromEntries(Object.entries(body).filter(([field]) => !OWN_FIELDS.includes(field)))
 
 /** One page of a list, or all of it when no `pageSize` is given. */

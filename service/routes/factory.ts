@@ -86,11 +86,22 @@ function answerMembership(api: Api) {
 
 const PROFILE = ['name', 'industry', 'scale', 'address', 'phone', 'contact_person']
 
+/** All settings in one flat record; each allowance has its switch among them. */
+function settings(ask: Ask) {
+  const { values, revision } = configOf(ask)
+  const allowances = ownRows(ask, 'allowance').map(({ id, enabled }) => [`allowance_${id}`, String(enabled)])
+  return { ...values, ...Object.fromEntries(allowances), config_revision: String(revision) }
+}
+
+function settingAsked(key: string, value: unknown) {
+  if (!/^[a-z]\w{0,60}$/.test(key) || key === 'config_revision') refuse(`没有这项设置：${key}`)
+  const wanted = typeof value === 'boolean' ? String(Number(value)) : text(value)
+  if (key === 'production_mode' && !['active', 'dispatch'].includes(wanted)) refuse('没有这种生产模式')
+  return wanted
+}
+
 function answerSettings(api: Api) {
-  api.get('/factory/config', (ask) => {
-    const { values, revision } = configOf(ask)
-    return ask.factoryId && { ...values, config_revision: String(revision) }
-  })
+  api.get('/factory/config', settings)
   api.put('/factory/config', (ask) => {
     ask.demand('factory.settings')
     const { updates, expectedConfigRevision: expected } = ask.body
@@ -102,19 +113,18 @@ function answerSettings(api: Api) {
         { config_revision: expected },
         '设置已被他人修改',
       )
-    const values = Object.fromEntries(
-      Object.entries(updates).map(([key, value]) => [
-        /^[a-z]\w{0,60}$/.test(key) && key !== 'config_revision' ? key : refuse(`没有这项设置：${key}`),
-        typeof value === 'boolean' ? String(Number(value)) : text(value),
-      ]),
-    )
-    for (const [key, value] of Object.entries(values)) {
-      const allowance = key.startsWith('allowance_') && own(ask, 'allowance', key.slice(10))
-      if (allowance) ask.db.change('allowance', allowance.id, { enabled: Number(value === '1') })
+    const values: Record<string, string> = {}
+    for (const [key, value] of Object.entries(updates)) {
+      const wanted = settingAsked(key, value)
+      if (!key.startsWith('allowance_')) values[key] = wanted
+      else
+        ask.db.change('allowance', own(ask, 'allowance', key.slice(10)).id, {
+          enabled: Number(wanted === '1'),
+        })
     }
     changeConfig(ask, values)
-    note(ask, '设置', `修改设置：${Object.keys(values).join('、')}`)
-    return { ...configOf(ask).values, config_revision: String(configOf(ask).revision) }
+    note(ask, '设置', `修改设置：${Object.keys(updates).join('、')}`)
+    return settings(ask)
   })
 
   const profile = (ask: Ask) => {

@@ -2,7 +2,7 @@ import type { Account } from '../accounts'
 import type { Api, Ask } from '../api'
 import { addDays, today } from '../clock'
 import type { Fields, Row } from '../database'
-import { flag, number, sum, text, workDay } from '../fields'
+import { fenOf, flag, number, sum, text, workDay } from '../fields'
 import { checkSnapshot, refuse } from '../refusal'
 import { paged } from '../resource'
 import { payFor, priceFor, type Product } from './factoryPrices'
@@ -10,7 +10,6 @@ import {
   above0,
   changeConfig,
   configOf,
-  fenOf,
   type Group,
   isBoss,
   memberOf,
@@ -20,6 +19,7 @@ import {
   own,
   ownRows,
   readsWages,
+  tidy,
   yuanOf,
 } from './factoryShared'
 
@@ -30,6 +30,7 @@ export interface OutputRecord extends Fields {
   quantity: number
   unit: string
   unit_price: number
+  weight_factor?: number
   amount: number
   work_date: string
   quality: string
@@ -45,8 +46,13 @@ const qualityAsked = (value: unknown) =>
 export const sealOf = (ask: Ask, userId: number, month: string) =>
   ownRows(ask, 'person_seal', { user_id: userId, month })[0]
 
+/** What a month was paid by must stay as it is. */
 function needOpenMonth(ask: Ask, userId: number, day: string) {
-  if (sealOf(ask, userId, day.slice(0, 7))) refuse('该员工这个月的工资已封存，不能再改动产量')
+  const month = day.slice(0, 7)
+  if (sealOf(ask, userId, month)) refuse('该员工这个月的工资已封存，不能再改动产量')
+  const statement = ownRows(ask, 'salary', { user_id: userId, salary_month: month })[0]
+  if (statement?.locked || statement?.status === 'paid')
+    refuse('该员工这个月的工资已锁定或发放，不能再改动产量')
 }
 
 const mayEnterPast = (ask: Ask) =>
@@ -60,20 +66,20 @@ function measured(product: Product, body: Fields, quantity: unknown) {
   if (product.price_mode !== 'per_weight') return { quantity: above0(quantity, '请填写有效数量') }
   if (body.gross_weight === undefined) return { quantity: above0(quantity, '请填写毛重和皮重') }
   const [gross, tare] = [number(body.gross_weight), number(body.tare_weight)]
-  if (!(gross > tare && tare >= 0)) refuse('毛重必须大于皮重')
-  const net = Math.round((gross - tare) * 100) / 100
+  if (!(tare >= 0)) refuse('请填写毛重和皮重')
+  const net = above0(Math.round((gross - tare) * 100) / 100, '毛重必须大于皮重')
   return { quantity: net, gross_weight: gross, tare_weight: tare, net_weight: net }
 }
 
-function reportedDay(ask: Ask) {
-  const day = workDay(ask.body.work_date || today())
+function reportedDay(ask: Ask, asked: unknown = ask.body.work_date || today()) {
+  const day = workDay(asked)
   const late = day < addDays(today(), -DAYS_LATE)
   if ((late || flag(ask.body.is_retroactive)) && !mayEnterPast(ask)) refuse('没有补记权限，请联系老板开通')
   return day
 }
 
 /** Writes down what a worker made; a dispatch order may set a price of its own. */
-export function book(ask: Ask, worker: Account, product: Row<Product>, fields: Fields, ownPrice?: number) {
+export function book(ask: Ask, worker: Account, product: Row<Product>, fields: Fields, ownPrice = 0) {
   const { body, db, factoryId } = ask
   if (product.status !== 'active') refuse('产品已停用，不能报工')
   const output = {
@@ -92,7 +98,10 @@ export function book(ask: Ask, worker: Account, product: Row<Product>, fields: F
     ...fields,
   }
   needOpenMonth(ask, worker.id, output.work_date)
-  return db.insert('output', { ...output, ...payFor(ask, output, ownPrice) })
+  const agreed = ownPrice
+    ? { ...priceFor(ask, worker.id, product, output.work_date), unit_price: ownPrice }
+    : undefined
+  return db.insert('output', { ...output, ...payFor(ask, output, agreed) })
 }
 
 /** The records the asker may see: a worker's own, everybody's for those who read wages or manage people. */
@@ -120,7 +129,8 @@ function changeable(ask: Ask) {
 function changeOutput(ask: Ask, record: Row<OutputRecord>, changes: Partial<OutputRecord>) {
   const next = { ...record, ...changes }
   needOpenMonth(ask, next.user_id, next.work_date)
-  return ask.db.change<OutputRecord>('output', record.id, { ...changes, ...payFor(ask, next) })
+  const agreed = record.unit_price && next.product_id === record.product_id ? record : undefined
+  return ask.db.change<OutputRecord>('output', record.id, { ...changes, ...payFor(ask, next, agreed) })
 }
 
 export function answerOutput(api: Api) {
@@ -228,7 +238,9 @@ export function answerOutput(api: Api) {
       ...(body.quantity !== undefined || body.gross_weight !== undefined
         ? measured(product, body, body.quantity)
         : {}),
-      ...(body.work_date === undefined ? {} : { work_date: workDay(body.work_date) }),
+      ...(text(body.work_date || record.work_date) === record.work_date
+        ? {}
+        : { work_date: reportedDay(ask, body.work_date) }),
       ...(body.quality === undefined ? {} : { quality: qualityAsked(body.quality) }),
       product_id: product.id,
       product_name: product.name,
@@ -261,10 +273,10 @@ export function answerOutput(api: Api) {
     const record = own<OutputRecord>(ask, 'output', ask.id)
     const defective = above0(ask.body.defective_qty, '请填写次品数量')
     if (defective >= record.quantity) refuse('次品数量必须小于记录数量')
-    const good = changeOutput(ask, record, { quantity: record.quantity - defective })
+    const good = changeOutput(ask, record, { quantity: tidy(record.quantity - defective) })
     const { id: _, created_at: __, ...copy } = record
     const part = { ...copy, quantity: defective, quality: 'defective', split_from: record.id }
-    return { good, defective: ask.db.insert('output', { ...part, ...payFor(ask, part) }) }
+    return { good, defective: ask.db.insert('output', { ...part, ...payFor(ask, part, record) }) }
   })
 
   api.get('/factory/group-roster/:id', (ask) => {

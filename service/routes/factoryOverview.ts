@@ -1,7 +1,7 @@
 import type { Api, Ask } from '../api'
 import { now, today } from '../clock'
 import type { Fields, Row } from '../database'
-import { flag, sum, text } from '../fields'
+import { fenOf, flag, sum, text } from '../fields'
 import { refuse } from '../refusal'
 import { paged } from '../resource'
 import type { OutputRecord } from './factoryOutput'
@@ -9,13 +9,13 @@ import { NEW_PRODUCT } from './factoryProducts'
 import {
   byId,
   configOf,
-  fenOf,
   type Group,
   groupBy,
   idsOf,
   membersOf,
   own,
   ownRows,
+  rosterView,
   tiersOn,
   yuanOf,
 } from './factoryShared'
@@ -89,24 +89,26 @@ export function answerOverview(api: Api) {
   api.get('/factory/search', (ask) => {
     const word = (ask.query.q ?? '').trim().toLowerCase()
     if (!word) return { results: [] }
-    const hits = (kind: string, right: string, url: string, type: string, name = 'name', more = 'unit') =>
+    const hits = (right: string, type: string, url: string, rows: () => Fields[], more = 'unit') =>
       ask.may(right)
-        ? ownRows(ask, kind)
-            .filter((row) =>
-              String(row[name] ?? '')
+        ? rows()
+            .filter(({ name }) =>
+              String(name ?? '')
                 .toLowerCase()
                 .includes(word),
             )
             .slice(0, 10)
-            .map((row) => ({ type, id: row.id, title: row[name], subtitle: row[more] ?? '', url }))
+            .map((row) => ({ type, id: row.id, title: row.name, subtitle: row[more] ?? '', url }))
         : []
+    const all = (kind: string) => () => ownRows(ask, kind)
+    const people = () => membersOf(ask).map(rosterView(ask))
     return {
       results: [
-        ...hits('account', 'member.read', '/factory/staff/employees', 'staff', 'nickname', 'phone'),
-        ...hits('product', 'product.read', '/factory/products', 'product'),
-        ...hits('material', 'warehouse.read', '/factory/warehouse', 'material'),
-        ...hits('customer', 'customer.read', '/factory/customers', 'customer', 'name', 'contact'),
-        ...hits('supplier', 'supplier.read', '/factory/suppliers', 'supplier', 'name', 'contact'),
+        ...hits('member.read', 'staff', '/factory/staff/employees', people, 'phone'),
+        ...hits('product.read', 'product', '/factory/products', all('product')),
+        ...hits('warehouse.read', 'material', '/factory/warehouse', all('material')),
+        ...hits('customer.read', 'customer', '/factory/customers', all('customer'), 'contact'),
+        ...hits('supplier.read', 'supplier', '/factory/suppliers', all('supplier'), 'contact'),
       ],
     }
   })
@@ -137,7 +139,8 @@ export function answerOverview(api: Api) {
   })
   api.post('/apply-template', (ask) => {
     ask.demand('product.manage')
-    const template = TEMPLATES[text(ask.body.template_id)] ?? refuse('请先选择一个行业')
+    const id = text(ask.body.template_id)
+    const template = (Object.hasOwn(TEMPLATES, id) && TEMPLATES[id]) || refuse('请先选择一个行业')
     const names = new Set(ownRows(ask, 'product').map(({ name }) => name))
     for (const [name, unit] of template.products)
       if (!names.has(name))
@@ -203,10 +206,12 @@ function answerAnnouncements(api: Api) {
   api.get('/factory/announce/:id', (ask) => {
     const announcement = one(ask)
     const names = byId(membersOf(ask))
-    const read_users = ownRows(ask, 'announcement_read', { announcement_id: announcement.id }).map((read) => {
-      const name = names.get(Number(read.user_id))?.nickname ?? null
-      return { user_id: read.user_id, name, user_name: name, avatar: null, read_at: read.read_at }
-    })
+    const read_users = ownRows(ask, 'announcement_read', { announcement_id: announcement.id })
+      .filter(({ user_id }) => user_id === ask.user.id || ask.may('member_mgmt'))
+      .map((read) => {
+        const name = names.get(Number(read.user_id))?.nickname ?? null
+        return { user_id: read.user_id, name, user_name: name, avatar: null, read_at: read.read_at }
+      })
     return { ...announcementView(ask)(announcement), read_users }
   })
   api.post('/factory/announce/:id/read', (ask) => {

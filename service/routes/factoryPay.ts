@@ -2,21 +2,24 @@ import type { AccountFields } from '../accounts'
 import type { Api, Ask } from '../api'
 import { addDays, today } from '../clock'
 import type { Fields } from '../database'
-import { flag, isMonth, number, sum, text } from '../fields'
+import { fenOf, flag, isMonth, number, sum, text } from '../fields'
 import { refuse } from '../refusal'
 import { paged, resource } from '../resource'
 import { type OutputRecord, sealOf } from './factoryOutput'
 import type { Product, TierPrice } from './factoryPrices'
 import { setTierPrice } from './factoryProducts'
 import {
+  above0,
   byId,
-  fenOf,
+  dayAsked,
   idsOf,
+  listOf,
   memberOf,
   membersOf,
   note,
   own,
   ownRows,
+  from0,
   readsWages,
   rosterView,
   type TierBinding,
@@ -49,8 +52,8 @@ const monthAsked = (value: unknown) => (isMonth(text(value)) ? text(value) : ref
 function answerStatements(api: Api) {
   api.get('/factory/salaries/preview', (ask) => {
     const userId = Number(ask.query.user_id) || undefined
-    if (!userId || memberOf(ask, userId).salary_type !== 'piece') return later('工资预估')()
     if (userId !== ask.user.id && !readsWages(ask)) refuse('没有权限查看他人工资', 403)
+    if (!userId || memberOf(ask, userId).salary_type !== 'piece') return later('工资预估')()
     const month = ask.query.month ? monthAsked(ask.query.month) : today().slice(0, 7)
     const records = ownRows<OutputRecord>(ask, 'output', { user_id: userId }).filter(({ work_date }) =>
       work_date.startsWith(month),
@@ -59,7 +62,11 @@ function answerStatements(api: Api) {
     const total = sum(records, ({ amount }) => fenOf(amount))
     return {
       total_amount: yuanOf(total),
+      total_estimate: yuanOf(total),
       piece_income: yuanOf(total),
+      daily_income: 0,
+      other_income: 0,
+      borrow_deduct: 0,
       work_days: days,
       avg_daily: days ? yuanOf(Math.round(total / days)) : 0,
       reported_count: records.length ? 1 : 0,
@@ -111,16 +118,16 @@ function answerStatements(api: Api) {
     return { id: seal.id }
   })
 
-  const enabled = (fields: Fields) => ({
+  const allowance = (fields: Fields) => ({
     ...fields,
-    amount: number(fields.amount) > 0 ? number(fields.amount) : refuse('请填写津贴金额'),
+    amount: above0(fields.amount, '请填写津贴金额'),
     enabled: Number(flag(fields.enabled)),
   })
   resource(api, '/factory/allowances', 'allowance', {
     read: ['factory.settings'],
     required: { name: '请填写津贴名称', start_time: '请填写时段', end_time: '请填写时段' },
     defaults: { enabled: 1 },
-    check: enabled,
+    check: allowance,
   })
   api.get('/factory/budgets', (ask) => {
     ask.demand('finance.report.view')
@@ -130,10 +137,10 @@ function answerStatements(api: Api) {
 }
 
 /** From the given day on the person belongs to the tier, and to no other. */
-function bind(ask: Ask, userId: unknown, tierId: unknown, from: unknown = '') {
+function bind(ask: Ask, userId: unknown, tierId: unknown, from?: unknown) {
   const member = memberOf(ask, userId)
   const tier = own<Tier>(ask, 'tier', tierId, '工资档位不存在')
-  const effective_date = text(from) || today()
+  const effective_date = dayAsked(from)
   unbind(ask, member.id, effective_date)
   const binding = {
     factory_id: ask.factoryId,
@@ -146,6 +153,8 @@ function bind(ask: Ask, userId: unknown, tierId: unknown, from: unknown = '') {
 }
 function unbind(ask: Ask, userId: number, from = today()) {
   const until = addDays(from, -1)
+  // The roster shows the tier, so the person's row has changed too.
+  ask.db.change<AccountFields>('account', userId, {})
   for (const binding of ownRows<TierBinding>(ask, 'tier_binding', { user_id: userId }))
     if (binding.effective_date >= from) ask.db.remove('tier_binding', binding.id)
     else if (!binding.expired_at || binding.expired_at > until)
@@ -189,9 +198,9 @@ function answerTiers(api: Api) {
   }
   const tierFields = (fields: Fields) => ({
     tier_name: text(fields.tier_name, 20) || refuse('请输入档位名称'),
-    daily_wage: Math.max(0, number(fields.daily_wage) || 0),
-    piece_rate: Math.max(0, number(fields.piece_rate) || 0),
-    effective_date: text(fields.effective_date) || today(),
+    daily_wage: from0(fields.daily_wage),
+    piece_rate: from0(fields.piece_rate),
+    effective_date: dayAsked(fields.effective_date),
   })
   const create = (ask: Ask) => {
     ask.demand(manage)
@@ -225,9 +234,8 @@ function answerTiers(api: Api) {
     ask.demand(manage)
     const { product_id, process_step_id, prices } = ask.body
     if (!Array.isArray(prices)) refuse('没有要保存的单价')
-    const rows = prices as Fields[]
     return {
-      list: rows.map((price) =>
+      list: listOf(prices).map((price) =>
         setTierPrice(ask, own(ask, 'product', price.product_id ?? product_id).id, price, process_step_id),
       ),
     }
@@ -237,10 +245,12 @@ function answerTiers(api: Api) {
     const userId = Number(ask.query.user_id) || undefined
     if (userId !== ask.user.id) ask.demand('payroll.review')
     const known = byId(ownRows<Tier>(ask, 'tier'))
+    const people = byId(membersOf(ask))
     const list = ownRows<TierBinding>(ask, 'tier_binding', userId ? { user_id: userId } : {}).map(
       (binding) => {
         const { tier_name = null, daily_wage = null, piece_rate = null } = known.get(binding.tier_id) ?? {}
-        return { ...binding, tier_name, daily_wage, piece_rate }
+        const { monthly_salary = null } = people.get(binding.user_id) ?? {}
+        return { ...binding, tier_name, daily_wage, piece_rate, monthly_salary }
       },
     )
     return { list: list.reverse(), total: list.length }
@@ -317,9 +327,11 @@ function answerTiers(api: Api) {
   api.put(
     `${path}/:tierId/prices`,
     change((ask) => {
-      const { prices: asked } = ask.body
-      const rows = Array.isArray(asked) ? (asked as Fields[]) : refuse('没有要保存的单价')
-      return rows.map((price) => [own(ask, 'product', price.id ?? price.product_id).id, price])
+      if (!Array.isArray(ask.body.prices)) refuse('没有要保存的单价')
+      return listOf(ask.body.prices).map((price) => [
+        own(ask, 'product', price.id ?? price.product_id).id,
+        price,
+      ])
     }),
   )
   api.post(

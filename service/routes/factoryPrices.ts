@@ -1,6 +1,8 @@
 import type { Ask } from '../api'
 import type { Fields, Row } from '../database'
-import { own, ownRows, tiersOn, timesPrice } from './factoryShared'
+import { MOST_FEN } from '../fields'
+import { refuse } from '../refusal'
+import { own, ownRows, tiersOn, timesPrice, yuanOf } from './factoryShared'
 
 export interface Product extends Fields {
   name: string
@@ -65,14 +67,21 @@ interface Output extends Fields {
   quantity?: unknown
 }
 
-/** What the output pays. The service works it out; what a device thought it would be does not count. */
-export function payFor(ask: Ask, output: Output, ownPrice?: number) {
+/** A price as it was agreed on; for weighed products also how many paid units make one kilogram. */
+interface AgreedPrice {
+  unit_price: number
+  weight_factor?: number
+}
+
+/**
+ * What the output pays. The service works it out; what a device thought it would be does not count. A price that was
+ * agreed on holds, whatever the price list says by now.
+ */
+export function payFor(ask: Ask, output: Output, agreed?: AgreedPrice) {
   const product = own<Product>(ask, 'product', output.product_id, '产品不存在或已停用')
-  const price = priceFor(ask, output.user_id, product, output.work_date)
-  const units = Number(output.quantity) * (product.price_mode === 'per_weight' ? price.weight_factor : 1)
-  const unit_price = ownPrice ?? price.unit_price
-  return {
-    unit_price,
-    amount: timesPrice(units, unit_price, sharePaid(product, output.quality)),
-  }
+  const { unit_price, weight_factor = 1 } = agreed ?? priceFor(ask, output.user_id, product, output.work_date)
+  const units = Number(output.quantity) * (product.price_mode === 'per_weight' ? weight_factor : 1)
+  const amount = timesPrice(units, unit_price, sharePaid(product, output.quality))
+  if (amount > yuanOf(MOST_FEN)) refuse('金额过大，请核对数量和单价')
+  return { unit_price, weight_factor, amount }
 }

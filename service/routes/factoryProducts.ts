@@ -2,9 +2,9 @@ import type { Api, Ask } from '../api'
 import type { Fields, Row } from '../database'
 import { number, text } from '../fields'
 import { checkSnapshot, refuse } from '../refusal'
-import { paged, resource } from '../resource'
+import { paged, resource, withoutOwnFields } from '../resource'
 import type { Product, TierPrice } from './factoryPrices'
-import { above0, groupBy, idsOf, note, own, ownRows } from './factoryShared'
+import { above0, groupBy, idsOf, listOf, note, own, ownRows, from0 } from './factoryShared'
 import { itemOf } from './factoryStock'
 import { later } from './later'
 
@@ -55,8 +55,6 @@ const percent = (value: unknown) => {
 
 function checkProduct(fields: Fields, ask: Ask, before?: Row) {
   const name = text(fields.name, 60)
-  const price = number(fields.unit_price ?? 0) || 0
-  if (price < 0 || price >= 1e7) refuse('请填写有效单价')
   const twin = ownRows<Product>(ask, 'product', { name, status: 'active' }).find(
     ({ id }) => id !== before?.id,
   )
@@ -66,7 +64,7 @@ function checkProduct(fields: Fields, ask: Ask, before?: Row) {
     name,
     specification: text(fields.specification),
     unit: text(fields.unit, 20) || refuse('请填写单位'),
-    unit_price: price,
+    unit_price: from0(fields.unit_price, '请填写有效单价'),
     defective_settle_pct: percent(fields.defective_settle_pct),
     scrap_settle_pct: percent(fields.scrap_settle_pct),
     status: fields.status === 'inactive' ? 'inactive' : 'active',
@@ -77,24 +75,22 @@ function checkProduct(fields: Fields, ask: Ask, before?: Row) {
 export function setTierPrice(ask: Ask, productId: number, price: Fields, step: unknown = null) {
   const { db, factoryId } = ask
   const tier_id = own(ask, 'tier', price.tier_id, '工资档位不存在').id
-  const unit_price = number(price.unit_price)
-  if (!(unit_price >= 0 && unit_price < 1e7)) refuse('请填写有效单价')
+  const unit_price = from0(price.unit_price, '请填写有效单价')
   const rate_unit_id = Number(price.rate_unit_id) || null
   const process_step_id = Number(step) || null
   const kept = ownRows<TierPrice>(ask, 'tier_price', { product_id: productId, tier_id, process_step_id })[0]
+  // Lists show a product with the span of its prices, so it has changed too.
+  db.change<Product>('product', productId, {})
   if (kept) return db.change<TierPrice>('tier_price', kept.id, { unit_price, rate_unit_id })
   const fields = { factory_id: factoryId, product_id: productId, tier_id, process_step_id }
   return db.insert('tier_price', { ...fields, unit_price, rate_unit_id })
 }
 
-const listOf = (value: unknown): Fields[] =>
-  Array.isArray(value) ? value.filter((item) => item && typeof item === 'object') : []
-
 /** Product, recipe and prices in one go: all of it is stored, or nothing. */
 function createWithRecipe(ask: Ask) {
   ask.demand('product.manage')
   const { body, db, factoryId } = ask
-  const { bom_items, output_items, loss_items, pricing, processes: _, idempotency_key: __, ...fields } = body
+  const { bom_items, output_items, loss_items, pricing, processes: _, ...fields } = withoutOwnFields(body)
   const product = db.insert<Product>('product', {
     ...(checkProduct({ ...NEW_PRODUCT, ...fields }, ask) as Fields as Product),
     factory_id: factoryId,
@@ -112,7 +108,11 @@ function createWithRecipe(ask: Ask) {
   const others = { output: listOf(output_items), loss: listOf(loss_items) }
   for (const [kind, items] of Object.entries(others))
     for (const item of items)
-      db.insert(`bom_${kind}`, { ...item, factory_id: factoryId, of_product_id: product.id })
+      db.insert(`bom_${kind}`, {
+        ...withoutOwnFields(item),
+        factory_id: factoryId,
+        of_product_id: product.id,
+      })
   for (const price of listOf(pricing)) setTierPrice(ask, product.id, price)
   return productView(ask)(product)
 }
@@ -169,7 +169,7 @@ export function answerProducts(api: Api) {
   api.delete('/factory/products/:id', (ask) => {
     ask.demand('product.delete', ...write)
     const product = own<Product>(ask, 'product', ask.id, '产品不存在')
-    checkSnapshot(product, ask.body.expected_snapshot)
+    checkSnapshot(productView(ask)(product), ask.body.expected_snapshot)
     note(ask, '产品', `停用产品${product.name}`)
     return ask.db.change<Product>('product', product.id, { status: 'inactive' })
   })
@@ -213,8 +213,7 @@ export function answerProducts(api: Api) {
     const prices = listOf(ask.body.prices ?? ask.body.items)
     if (!prices.length) refuse('没有要保存的单价')
     for (const { product_id, unit_price } of prices) {
-      const price = number(unit_price)
-      if (!(price >= 0 && price < 1e7)) refuse('请填写有效单价')
+      const price = from0(unit_price, '请填写有效单价')
       ask.db.change<Product>('product', own(ask, 'product', product_id).id, { unit_price: price })
     }
     return { updated: prices.length }

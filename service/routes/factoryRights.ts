@@ -1,10 +1,21 @@
 import type { AccountFields, Grant } from '../accounts'
 import type { Api, Ask } from '../api'
+import type { Fields } from '../database'
 import { flag, text } from '../fields'
 import { keyOf, permissionsOf, ROLE_PERMISSIONS } from '../permissions'
 import { refuse } from '../refusal'
 import { resource } from '../resource'
-import { type Group, idsOf, memberOf, needBoss, note, own, ownRows } from './factoryShared'
+import {
+  type Group,
+  idsOf,
+  isBoss,
+  memberOf,
+  needBoss,
+  note,
+  own,
+  ownRows,
+  subordinate,
+} from './factoryShared'
 
 /** The rights that can be handed down, by module. Who may read is told by the key's last word. */
 const CATALOGUE: Record<string, string> = {
@@ -132,18 +143,25 @@ function answerCapabilities(api: Api) {
   })
   api.post('/factory/permissions/:id', (ask) => {
     ask.demand('permission.manage')
-    const member = memberOf(ask, ask.id)
+    const member = governed(ask)
     const permissions = grantsAsked(ask.body.permissions)
-    giveOnlyOwn(ask, permissions)
+    giveOnlyOwn(ask, permissions, member.permissions)
     note(ask, '权限', `修改${member.nickname}的权限`)
     return snapshotOf(ask, ask.db.change<AccountFields>('account', member.id, { permissions }))
   })
 }
 
-/** Nobody hands on a right that he does not hold himself. */
-function giveOnlyOwn(ask: Ask, grants: Grant[]) {
-  const beyond = grants.map(keyOf).find((key) => !ask.may(key))
+/** Nobody hands on a right that he does not hold himself; what was there before is no gift. */
+function giveOnlyOwn(ask: Ask, grants: Grant[], before: Grant[] = []) {
+  const held = before.map(keyOf)
+  const beyond = grants.map(keyOf).find((key) => !ask.may(key) && !held.includes(key))
   if (beyond) refuse(`无权授予：${beyond}`, 403)
+}
+
+/** Somebody whose rights the asker may change; only the boss decides about his own. */
+function governed(ask: Ask) {
+  const member = subordinate(ask, ask.id)
+  return member.id !== ask.user.id || isBoss(ask) ? member : refuse('不能修改自己的权限', 403)
 }
 
 const PACKS = {
@@ -189,13 +207,14 @@ function answerPacks(api: Api) {
   })
   api.put('/factory/role-packs/individual/:id', (ask) => {
     ask.demand('permission.manage')
-    const member = memberOf(ask, ask.id)
+    const member = governed(ask)
     if (member.factory_role === 'boss') refuse('老板的权限不能修改')
     const permissions = grantsAsked(ask.body.added ?? [])
     if (permissions.map(keyOf).some((key) => /^payroll\.pay$|^salary\.settle$/.test(key)))
       refuse('工资发放类能力不得单独授予')
-    giveOnlyOwn(ask, permissions)
     const withheld = grantsAsked(ask.body.removed ?? []).map(keyOf)
+    const restored = (member.withheld ?? []).filter((key) => !withheld.includes(key))
+    giveOnlyOwn(ask, [...permissions, ...restored], member.permissions)
     ask.db.change<AccountFields>('account', member.id, { permissions, withheld })
     note(ask, '权限', `微调${member.nickname}的职位权限`)
     return { message: '已保存' }
@@ -218,6 +237,11 @@ const MATRIX: Record<string, string[]> = {
   warehouse: ['can_submit_record', 'can_view_records'],
   finance: ['can_submit_record', 'can_view_records', 'can_view_reports'],
   boss: BASIC,
+}
+
+interface Role extends Fields {
+  name: string
+  permissions: string[]
 }
 
 function answerRoles(api: Api) {
@@ -243,8 +267,9 @@ function answerRoles(api: Api) {
 
   api.put('/factory/roles/users/:id', (ask) => {
     ask.demand('role.manage')
-    const member = memberOf(ask, ask.id)
-    const role = ask.body.role_id ? own(ask, 'role', ask.body.role_id, '角色不存在') : undefined
+    const member = governed(ask)
+    const role = ask.body.role_id ? own<Role>(ask, 'role', ask.body.role_id, '角色不存在') : undefined
+    if (role) giveOnlyOwn(ask, role.permissions)
     ask.db.change<AccountFields>('account', member.id, { custom_role_id: role?.id ?? null })
     return { user_id: member.id, role_id: role?.id ?? null }
   })
@@ -261,7 +286,7 @@ function answerRoles(api: Api) {
   api.put('/factory/roles/users/:id/scopes', (ask) => {
     ask.demand('role.manage')
     const scope_group_ids = idsOf(ask.body.group_ids).map((id) => own(ask, 'group', id, '班组不存在').id)
-    ask.db.change<AccountFields>('account', memberOf(ask, ask.id).id, { scope_group_ids })
+    ask.db.change<AccountFields>('account', governed(ask).id, { scope_group_ids })
     return scopes(ask, scope_group_ids)
   })
   api.put('/factory/roles/groups/:id/scope-members', (ask) => {
@@ -279,11 +304,8 @@ function answerRoles(api: Api) {
     defaults: { description: '', permissions: [], tarvik_permissions: [], is_system: 0 },
     check(fields, ask, before) {
       const permissions = Array.isArray(fields.permissions) ? fields.permissions.map((key) => text(key)) : []
-      giveOnlyOwn(
-        ask,
-        permissions.filter((key) => known.has(key)),
-      )
-      return { ...fields, permissions, is_system: before?.is_system ?? 0 }
+      giveOnlyOwn(ask, permissions, (before as Role | undefined)?.permissions)
+      return { ...fields, name: text(fields.name, 30), permissions, is_system: before?.is_system ?? 0 }
     },
     beforeDelete(role, ask) {
       if (role.is_system) refuse('预设角色不能删除')

@@ -2,12 +2,11 @@ import type { Account, AccountFields } from '../accounts'
 import type { Ask } from '../api'
 import { now, today } from '../clock'
 import type { Fields, Row } from '../database'
-import { number, wholeFen } from '../fields'
+import { isDay, number, sum, text, wholeFen } from '../fields'
 import { READS_WAGES } from '../permissions'
 import { refuse } from '../refusal'
 
 /** Amounts of the factory travel as yuan; they are added up in whole fen. */
-export const fenOf = (value: unknown) => wholeFen((number(value) || 0) * 100)
 export const yuanOf = (fen: number) => fen / 100
 export const timesPrice = (quantity: number, price: number, percent = 100) =>
   yuanOf(wholeFen(quantity * price * percent))
@@ -18,11 +17,32 @@ export function needBoss(ask: Ask) {
 }
 export const readsWages = (ask: Ask) => ask.may(READS_WAGES)
 
+/** Free of the noise that adding up binary fractions leaves. */
+export const tidy = (quantity: number) => Math.round(quantity * 10_000) / 10_000
+
+const MOST = 1e8
+
 /** A number above 0, or the demand as a refusal. */
 export function above0(value: unknown, demand: string) {
   const amount = number(value)
-  return Number.isFinite(amount) && amount > 0 && amount < 1e9 ? amount : refuse(demand)
+  return amount > 0 && amount < MOST ? amount : refuse(demand)
 }
+
+/** A price, a rate or a count: a number from 0 on. An empty field is none. */
+export function from0(value: unknown, demand = '请填写有效金额') {
+  const price = value == null || value === '' ? 0 : number(value)
+  return price >= 0 && price < MOST ? price : refuse(demand)
+}
+
+/** A day as "YYYY-MM-DD"; an empty field is the fallback. */
+export function dayAsked(value: unknown, fallback = today()) {
+  const day = text(value).slice(0, 10)
+  return !day ? fallback : isDay(day) ? day : refuse('日期不正确')
+}
+
+/** The records among whatever was sent as a list. */
+export const listOf = (value: unknown): Fields[] =>
+  Array.isArray(value) ? value.filter((item) => item !== null && typeof item === 'object') : []
 
 export const own = <T = Fields>(ask: Ask, kind: string, id: unknown, missing = '记录不存在或已删除') =>
   ask.db.first<T>(kind, { id: Number(id), factory_id: ask.factoryId }) ?? refuse(missing, 404)
@@ -110,8 +130,27 @@ export function teamsInCharge(ask: Ask) {
   return isBoss(ask) || !scope.length ? undefined : withSubgroups(ownRows<Group>(ask, 'group'), scope)
 }
 
+/** A person the asker may decide about: within the teams in charge, and the boss only by himself. */
+export function subordinate(ask: Ask, id: unknown) {
+  const member = memberOf(ask, id)
+  if (member.factory_role === 'boss' && !isBoss(ask)) refuse('不能修改老板的资料', 403)
+  const teams = teamsInCharge(ask)
+  if (teams && !teams.has(member.group_id ?? 0)) refuse('该员工不在您的管理范围内', 403)
+  return member
+}
+
+/** Short numbers are old ones: from six to nine digits they have a level of their own. */
+function idLevel(id: number) {
+  const digits = String(id).length
+  return digits >= 6 && digits <= 9 ? digits - 5 : null
+}
+
 /** How the asker may see members: wages only with the right to them, the boss's number never. */
 export function rosterView(ask: Ask) {
+  const ratings = groupBy(
+    ownRows<{ worker_id: number; rating: number }>(ask, 'rating'),
+    (row) => row.worker_id,
+  )
   const groups = byId(ownRows<Group>(ask, 'group'))
   const roles = byId(ownRows<{ name: string }>(ask, 'role'))
   const tiers = byId(ownRows<{ tier_name: string }>(ask, 'tier'))
@@ -125,10 +164,15 @@ export function rosterView(ask: Ask) {
     const group = groups.get(group_id ?? 0)
     const role = roles.get(custom_role_id ?? group?.default_role_id ?? 0)
     const tierId = tierOf.get(id)
+    const rated = self || seesNumbers ? (ratings.get(id) ?? []) : []
     const shown = {
       id,
       user_id: id,
       permanent_id: String(id),
+      id_level: idLevel(id),
+      rating_avg: rated.length
+        ? Math.round((sum(rated, ({ rating }) => rating) / rated.length) * 10) / 10
+        : null,
       name: nickname,
       phone: self || isBoss(ask) || (seesNumbers && factory_role !== 'boss') ? member.phone : null,
       factory_id: member.factory_id,
@@ -159,6 +203,17 @@ export function rosterView(ask: Ask) {
   }
 }
 
+/** Puts a person into a team, or into none; the team that he led and leaves has no leader then. */
+export function moveMember(ask: Ask, member: Account, groupId: number | null) {
+  if (member.group_id === groupId) return member
+  for (const { id, leader_id } of ownRows<Group>(ask, 'group'))
+    if (id === member.group_id)
+      ask.db.change<Group>('group', id, { leader_id: leader_id === member.id ? null : leader_id })
+    // Devices keep each team with its head count, so the one that grows has changed too.
+    else if (id === groupId) ask.db.change<Group>('group', id, {})
+  return ask.db.change<AccountFields>('account', member.id, { group_id: groupId })
+}
+
 /** Takes a person into the factory. */
 export function enterFactory(
   ask: Ask,
@@ -178,16 +233,17 @@ export function enterFactory(
 export function endMembership(ask: Ask, member: Account, exit: Fields = {}) {
   const { db, factoryId } = ask
   if (member.factory_role === 'boss') refuse('老板不能离开自己的工厂')
+  moveMember(ask, member, null)
   for (const group of ownRows<Group>(ask, 'group', { leader_id: member.id }))
-    db.change('group', group.id, { leader_id: null })
+    db.change<Group>('group', group.id, { leader_id: null })
   for (const binding of ownRows<TierBinding>(ask, 'tier_binding', { user_id: member.id }))
     if (holds(binding, today())) db.change('tier_binding', binding.id, { expired_at: today() })
   db.change<AccountFields>('account', member.id, {
     factory_id: null,
     factory_role: null,
-    group_id: null,
     permissions: [],
     withheld: [],
+    can_retro_record: false,
     custom_role_id: null,
     scope_group_ids: [],
   })

@@ -5,16 +5,18 @@ import {
   hashPassword,
   NEW_ACCOUNT,
   newShareCode,
+  revokeSessions,
 } from '../accounts'
 import type { Api, Ask } from '../api'
-import { now, today } from '../clock'
+import { now } from '../clock'
 import type { Row } from '../database'
-import { flag, number, text } from '../fields'
+import { flag, pick, text } from '../fields'
 import { refuse } from '../refusal'
 import { paged, resource } from '../resource'
 import { initialPassword } from '../settings'
 import {
   byId,
+  dayAsked,
   endMembership,
   enterFactory,
   type Group,
@@ -22,12 +24,15 @@ import {
   isBoss,
   memberOf,
   membersOf,
+  moveMember,
   needBoss,
   note,
   own,
   ownRows,
+  from0,
   readsWages,
   rosterView,
+  subordinate,
   teamsInCharge,
   withSubgroups,
 } from './factoryShared'
@@ -38,19 +43,15 @@ const ROLES: FactoryRole[] = ['manager', 'director', 'admin', 'finance', 'inspec
 function roleAsked(ask: Ask, before?: FactoryRole | null) {
   const asked = text(ask.body.role ?? ask.body.factory_role)
   if (!asked || asked === before) return before ?? 'worker'
+  if (before === 'boss') refuse('老板不能改变自己的职位')
   const role = ROLES.find((each) => each === asked) ?? refuse('没有这个职位')
   if (!isBoss(ask) && (role !== 'worker' || before)) refuse('仅老板可以改变职位', 403)
   return role
 }
 
-/** A person the asker may change: within the teams in charge, and the boss only by himself. */
 function changeable(ask: Ask, id: unknown, ...rights: string[]) {
   ask.demand(...rights)
-  const member = memberOf(ask, id)
-  if (member.factory_role === 'boss' && !isBoss(ask)) refuse('不能修改老板的资料', 403)
-  const teams = teamsInCharge(ask)
-  if (teams && !teams.has(member.group_id ?? 0)) refuse('该员工不在您的管理范围内', 403)
-  return member
+  return subordinate(ask, id)
 }
 
 function wagesAsked(ask: Ask) {
@@ -58,13 +59,7 @@ function wagesAsked(ask: Ask) {
   const rates = ['monthly_salary', 'daily_salary', 'hourly_rate'].filter((field) => body[field] !== undefined)
   const types = ['piece', 'daily', 'monthly', 'hourly']
   const wages = Object.fromEntries(
-    rates.map((field) => {
-      const rate = number(body[field]) || 0
-      return [
-        field,
-        rate >= 0 && rate < 1e7 ? Math.round(rate * 100) / 100 || null : refuse('请填写有效金额'),
-      ]
-    }),
+    rates.map((field) => [field, Math.round(from0(body[field]) * 100) / 100 || null]),
   )
   const type = text(body.salary_type)
   return types.includes(type) ? { ...wages, salary_type: type as Account['salary_type'] } : wages
@@ -80,11 +75,12 @@ export function setWages(ask: Ask, member: Account) {
   return Object.fromEntries(asked) as Partial<AccountFields>
 }
 
-function moveTo(ask: Ask, groupId: unknown) {
+/** The team a person is to be put into; none takes him out of his own. */
+function teamAsked(ask: Ask, groupId: unknown) {
   const group = groupId ? own<Group>(ask, 'group', groupId, '班组不存在') : undefined
   const teams = teamsInCharge(ask)
-  if (teams && !teams.has(group?.id ?? 0)) refuse('目标班组不在您的管理范围内', 403)
-  return { group_id: group?.id ?? null }
+  if (group && teams && !teams.has(group.id)) refuse('目标班组不在您的管理范围内', 403)
+  return group?.id ?? null
 }
 
 interface Exit {
@@ -202,10 +198,15 @@ function answerRoster(api: Api) {
     note(ask, '人员', `新增员工${name}`)
     return rosterView(ask)(member)
   })
+  const leave = (ask: Ask) => {
+    const member = changeable(ask, ask.id, 'staff.delete')
+    note(ask, '人员', `${member.nickname}移出工厂`)
+    return endMembership(ask, member, { reason: text(ask.body.reason) })
+  }
   api.put('/factory/staff/:id', (ask) => {
-    const member = changeable(ask, ask.id, 'staff.edit', 'member_mgmt')
     const { body, db } = ask
-    if (text(body.status) === 'resigned') return endMembership(ask, member)
+    if (text(body.status) === 'resigned') return leave(ask)
+    const member = changeable(ask, ask.id, 'staff.edit', 'member_mgmt')
     const name = body.name === undefined ? member.nickname : text(body.name, 30) || refuse('请填写姓名')
     const phone = body.phone === undefined ? member.phone : text(body.phone) || null
     if (phone !== member.phone) {
@@ -216,30 +217,28 @@ function answerRoster(api: Api) {
     const password = text(body.password)
     if (password) needBoss(ask)
     if (password && password.length < 8) refuse('密码至少 8 位')
+    if (password) revokeSessions(db, member.id, ask.session?.id)
     const changed = db.change<AccountFields>('account', member.id, {
       nickname: name,
       phone,
       factory_role: roleAsked(ask, member.factory_role),
-      ...(body.groupId === undefined ? {} : moveTo(ask, body.groupId)),
       ...setWages(ask, member),
       ...(password ? { password: hashPassword(password), need_change_password: true } : {}),
     })
-    return rosterView(ask)(changed)
+    const { groupId } = body
+    return rosterView(ask)(
+      groupId === undefined ? changed : moveMember(ask, changed, teamAsked(ask, groupId)),
+    )
   })
-  const leave = (ask: Ask) => {
-    const member = changeable(ask, ask.id, 'staff.delete')
-    note(ask, '人员', `${member.nickname}移出工厂`)
-    return endMembership(ask, member, { reason: text(ask.body.reason) })
-  }
   api.delete('/factory/staff/:id', leave)
   api.post('/factory/staff/:id/leave', leave)
   api.post('/factory/staff/:id/transfer', (ask) => {
     const member = changeable(ask, ask.id, 'staff.transfer', 'member_mgmt')
-    const group = moveTo(ask, ask.body.toGroupId)
-    return rosterView(ask)(ask.db.change<AccountFields>('account', member.id, group))
+    return rosterView(ask)(moveMember(ask, member, teamAsked(ask, ask.body.toGroupId)))
   })
   api.put('/factory/staff/:id/retro-permission', (ask) => {
     const member = changeable(ask, ask.id, 'permission.manage')
+    if (member.id === ask.user.id) needBoss(ask)
     const can_retro_record = flag(ask.body.enabled)
     ask.db.change<AccountFields>('account', member.id, { can_retro_record })
     return { id: member.id, can_retro_record: Number(can_retro_record) }
@@ -275,20 +274,25 @@ export function groupView(ask: Ask) {
   }
 }
 
+/** Teams within teams, each with its people; a keyword leaves what it names, and the way there. */
 function groupTree(ask: Ask) {
   const groups = ownRows<Group>(ask, 'group').map(groupView(ask))
-  const people = membersOf(ask).map((member) => ({ ...rosterView(ask)(member), isWorker: true }))
+  const people = membersOf(ask).map(rosterView(ask))
   const word = (ask.query.keyword ?? '').trim()
-  type Node = (typeof groups)[number] & { children: unknown[] }
-  const below = (parent: number | null): Node[] =>
+  const below = (parent: number | null, named: boolean): object[] =>
     groups
       .filter(({ parent_id }) => (parent_id ?? null) === parent)
-      .map((group) => ({
-        ...group,
-        children: [...below(group.id), ...people.filter(({ group_id }) => group_id === group.id)],
-      }))
-      .filter(({ name, children }) => !word || name.includes(word) || children.length)
-  return below(null)
+      .flatMap((group) => {
+        const whole = named || group.name.includes(word)
+        const children = [
+          ...below(group.id, whole),
+          ...people
+            .filter(({ group_id, name }) => group_id === group.id && (whole || name.includes(word)))
+            .map((person) => ({ ...person, isWorker: true })),
+        ]
+        return whole || children.length ? [{ ...group, children }] : []
+      })
+  return below(null, false)
 }
 
 const NEW_GROUP = {
@@ -331,13 +335,11 @@ function answerGroups(api: Api) {
   }
   const place = (ask: Ask, userId: unknown, groupId: number | null) => {
     const member = changeable(ask, userId, 'workshop.manage', 'staff.transfer')
-    return rosterView(ask)(ask.db.change<AccountFields>('account', member.id, { group_id: groupId }))
+    return rosterView(ask)(moveMember(ask, member, teamAsked(ask, groupId)))
   }
   const takeOut = (ask: Ask) => {
-    const { id, leader_id } = group(ask)
     const userId = Number(ask.params.userId)
-    if (memberOf(ask, userId).group_id !== id) refuse('该员工不在这个班组')
-    if (leader_id === userId) ask.db.change('group', id, { leader_id: null })
+    if (memberOf(ask, userId).group_id !== group(ask).id) refuse('该员工不在这个班组')
     return place(ask, userId, null)
   }
 
@@ -377,24 +379,31 @@ function answerGroups(api: Api) {
   })
   api.put('/factory/groups/:id/settings', (ask) => {
     ask.demand(...write)
-    const { name, default_role_id: role } = ask.body
-    return ask.db.change<Group>('group', group(ask).id, {
-      name: name === undefined ? group(ask).name : text(name, 30) || refuse('请输入名称'),
-      default_role_id: role ? own(ask, 'role', role, '角色不存在').id : null,
+    const { id, name, default_role_id } = { ...group(ask), ...pick(ask.body, 'name', 'default_role_id') }
+    return ask.db.change<Group>('group', id, {
+      name: text(name, 30) || refuse('请输入名称'),
+      default_role_id: default_role_id ? own(ask, 'role', default_role_id, '角色不存在').id : null,
     })
   })
   resource(api, '/factory/groups', 'group', {
     write,
-    required: { name: '请输入名称' },
     defaults: NEW_GROUP,
     show: (row, ask) => groupView(ask)(row as Row<Group>),
     check(fields, ask, before) {
       const parent_id = fields.parent_id ? own(ask, 'group', fields.parent_id, '上级组织不存在').id : null
       if (before && parent_id && withSubgroups(ownRows<Group>(ask, 'group'), [before.id]).has(parent_id))
         refuse('不能移到自己的下级组织')
-      const { name, icon, icon_color, scope_enabled, default_role_id, product_ids } = fields
-      const leader_id = fields.leader_id ? memberOf(ask, fields.leader_id).id : null
-      return { name, icon, icon_color, scope_enabled, default_role_id, product_ids, parent_id, leader_id }
+      const { icon, icon_color, scope_enabled, default_role_id: role, leader_id: leader } = fields
+      return {
+        name: text(fields.name, 30) || refuse('请输入名称'),
+        icon: text(icon, 20),
+        icon_color: text(icon_color, 20),
+        scope_enabled: Number(flag(scope_enabled)),
+        parent_id,
+        leader_id: leader ? memberOf(ask, leader).id : null,
+        default_role_id: role ? own(ask, 'role', role, '角色不存在').id : null,
+        product_ids: before?.product_ids ?? [],
+      }
     },
     beforeDelete(row, ask) {
       if (ownRows(ask, 'group', { parent_id: row.id }).length) refuse('请先删除下级组织')
@@ -427,8 +436,8 @@ function answerMoves(api: Api) {
     const { body, db, factoryId } = ask
     const worker = memberOf(ask, body.user_id)
     const target = own<Group>(ask, 'group', body.target_group_id, '请选择目标班组')
-    const start_date = text(body.start_date) || refuse('请输入开始日期')
-    const end_date = text(body.end_date) || refuse('请输入结束日期')
+    const start_date = dayAsked(body.start_date, '') || refuse('请输入开始日期')
+    const end_date = dayAsked(body.end_date, '') || refuse('请输入结束日期')
     if (end_date < start_date) refuse('结束日期不能早于开始日期')
     if (worker.group_id === target.id) refuse('该员工已在这个班组')
     if (ownRows(ask, 'secondment', { user_id: worker.id, status: 'active' }).length)
@@ -467,7 +476,7 @@ function answerMoves(api: Api) {
     const member = memberOf(ask, body.user_id)
     const type = text(body.type) === 'fire' ? 'fire' : 'exit'
     note(ask, '人员', `${member.nickname}${type === 'fire' ? '被开除' : '离职'}`)
-    return endMembership(ask, member, { type, date: text(body.date) || today(), reason: text(body.reason) })
+    return endMembership(ask, member, { type, date: dayAsked(body.date), reason: text(body.reason) })
   })
   api.put('/exits/:id/reemploy', (ask) => {
     needBoss(ask)

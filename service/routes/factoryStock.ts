@@ -1,10 +1,10 @@
 import type { Api, Ask } from '../api'
 import { addDays, now, today } from '../clock'
 import type { Fields, Row } from '../database'
-import { flag, number, text } from '../fields'
+import { fenOf, flag, number, text } from '../fields'
 import { conflict, Refusal, refuse } from '../refusal'
 import { paged, resource } from '../resource'
-import { above0, byId, groupBy, own, ownRows, warehousesInReach } from './factoryShared'
+import { above0, byId, groupBy, own, ownRows, from0, tidy, warehousesInReach } from './factoryShared'
 
 export interface Material extends Fields {
   name: string
@@ -32,8 +32,6 @@ export interface Warehouse extends Fields {
 export const itemOf = (ask: Ask, id: unknown) =>
   ownRows<Material>(ask, 'material', { id: Number(id) })[0] ??
   own<Material>(ask, 'product', id, '物料不存在或已停用')
-
-const tidy = (quantity: number) => Math.round(quantity * 10_000) / 10_000
 
 interface StockMove {
   warehouse_id: number
@@ -128,6 +126,13 @@ export const lowStock = (ask: Ask) =>
       threshold: row.safety_stock,
       shortage: tidy(row.safety_stock - row.quantity),
     }))
+
+/** The warehouse that the asker names and may work in. */
+function warehouseAsked(ask: Ask) {
+  const id = Number(ask.body.warehouse_id)
+  const reach = warehousesInReach(ask)
+  return reach && !reach.has(id) ? refuse('没有权限操作这个仓库', 403) : id
+}
 
 const contains = (word = '', ...texts: unknown[]) =>
   texts.some((each) =>
@@ -230,7 +235,7 @@ function answerTools(api: Api) {
     const fields = {
       factory_id: factoryId,
       product_id: own(ask, 'product', body.product_id, '工具不存在').id,
-      warehouse_id: Number(body.warehouse_id),
+      warehouse_id: warehouseAsked(ask),
       machine_id: body.machine_id ? own(ask, 'tool_machine', body.machine_id, '机器不存在').id : null,
       user_name: text(body.user_name),
       [who]: text(body[who]) || refuse('请填写领取人'),
@@ -360,12 +365,10 @@ export function answerStock(api: Api) {
   api.post('/factory/inventory/adjust', (ask) => {
     ask.demand('warehouse.adjust')
     const { body } = ask
-    const warehouse_id = Number(body.warehouse_id)
+    const warehouse_id = warehouseAsked(ask)
     const material_id = Number(body.material_id)
-    const reach = warehousesInReach(ask)
-    if (reach && !reach.has(warehouse_id)) refuse('没有权限操作这个仓库', 403)
     const quantity = number(body.quantity)
-    if (!quantity || !Number.isFinite(quantity)) refuse('请填写数量')
+    above0(Math.abs(quantity), '请填写数量')
     const held = ownRows<Stock>(ask, 'inventory', { warehouse_id, material_id })[0]?.quantity ?? 0
     const seen = (body.expected_snapshot as Fields | undefined)?.quantity
     if (seen !== undefined && number(seen) !== held)
@@ -385,7 +388,7 @@ export function answerStock(api: Api) {
       is_group: Number(flag(fields.is_group)),
       ...(reference_price === undefined
         ? {}
-        : { reference_price, reference_price_cents: Math.round(number(reference_price) * 100) || 0 }),
+        : { reference_price, reference_price_cents: fenOf(from0(reference_price)) }),
     }),
   })
   api.get('/factory/warehouses', warehouses)
@@ -410,16 +413,15 @@ export function answerStock(api: Api) {
 
   api.get('/factory/batch-inventory/expiring/all', (ask) => {
     ask.demand('warehouse.read')
-    const list = ownRows(ask, 'stock_batch').filter(
+    const batches = ownRows(ask, 'stock_batch').filter(
       ({ expiry_date, quantity }) =>
         expiry_date && Number(quantity) > 0 && String(expiry_date) <= addDays(today(), 30),
     )
-    return { list, total: list.length }
+    return { batches }
   })
   api.get('/factory/batch-inventory/:id', (ask) => {
     ask.demand('warehouse.read')
-    const list = ownRows(ask, 'stock_batch', { material_id: ask.id })
-    return { list, total: list.length }
+    return { batches: ownRows(ask, 'stock_batch', { material_id: ask.id }) }
   })
   api.post('/factory/batch-inventory/consume', () => refuse('批次库存尚未开通', 501))
   answerTools(api)

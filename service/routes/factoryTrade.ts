@@ -1,10 +1,10 @@
 import type { Api, Ask } from '../api'
 import { addDays, daysOfMonth, now, today } from '../clock'
 import type { Fields, Row } from '../database'
-import { flag, number, sum, text } from '../fields'
+import { fenOf, flag, number, sum, text } from '../fields'
 import { checkSnapshot, refuse } from '../refusal'
 import { paged, resource } from '../resource'
-import { above0, fenOf, groupBy, note, own, ownRows, timesPrice, yuanOf } from './factoryShared'
+import { above0, dayAsked, groupBy, note, own, ownRows, tidy, timesPrice, yuanOf } from './factoryShared'
 import { type Material, moveStock, type Stock, type Warehouse } from './factoryStock'
 
 interface Terms {
@@ -66,15 +66,17 @@ function newTrade(ask: Ask, side: Side) {
   const quantity = above0(body.quantity, '请填写有效数量')
   const unit_price = number(body.unit_price)
   if (!(unit_price >= 0 && unit_price < 1e8)) refuse('请填写有效单价')
+  const total = timesPrice(quantity, unit_price)
+  if (total >= 1e8) refuse('金额过大，请核对数量和单价')
   const partner = body[`${party}_id`] ? own<{ name: string }>(ask, party, body[`${party}_id`]) : undefined
-  const day = text(body[date]).slice(0, 10) || today()
+  const day = dayAsked(body[date])
   const fields = {
     factory_id: factoryId,
     product_name: text(body.product_name) || refuse('请填写品名'),
     quantity,
     unit: text(body.unit) || '个',
     unit_price,
-    total: timesPrice(quantity, unit_price),
+    total,
     [party]: partner?.name ?? text(body[party]),
     [`${party}_id`]: partner?.id ?? null,
     [date]: day,
@@ -249,7 +251,7 @@ function answerDebts(api: Api, side: Side, path: string, settle: string) {
       factory_id: ask.factoryId,
       trade_id: debt.id,
       amount,
-      [`${paid}_date`]: text(ask.body[`${paid}_date`]) || today(),
+      [`${paid}_date`]: dayAsked(ask.body[`${paid}_date`]),
       [`${paid}_method`]: text(ask.body[`${paid}_method`]) || null,
     })
   })
@@ -263,7 +265,8 @@ export function answerTrade(api: Api) {
     const row = own<Trade>(ask, 'sale', ask.id)
     const quantity = above0(ask.body.return_qty, '请填写退货数量')
     if (row.status !== 'active') refuse('单据已冲销')
-    if (row.returned_quantity + quantity > row.quantity) refuse('退货数量超过销售数量')
+    const returned_quantity = tidy(row.returned_quantity + quantity)
+    if (returned_quantity > row.quantity) refuse('退货数量超过销售数量')
     if (row.material_id)
       moveStock(ask, {
         warehouse_id: Number(row.warehouse_id),
@@ -273,7 +276,7 @@ export function answerTrade(api: Api) {
         remark: `销售退货 ${text(ask.body.reason)}`.trim(),
         ref_id: row.id,
       })
-    ask.db.change<Trade>('sale', row.id, { returned_quantity: row.returned_quantity + quantity })
+    ask.db.change<Trade>('sale', row.id, { returned_quantity })
     return { message: '退货已登记', refund_amount: timesPrice(quantity, row.unit_price) }
   })
   api.get('/factory/sales/:id/print', (ask) => {

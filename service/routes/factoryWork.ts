@@ -6,7 +6,7 @@ import { refuse } from '../refusal'
 import { paged, resource } from '../resource'
 import { book } from './factoryOutput'
 import type { Product } from './factoryPrices'
-import { above0, byId, memberOf, membersOf, needBoss, note, own, ownRows } from './factoryShared'
+import { above0, byId, memberOf, membersOf, needBoss, note, own, ownRows, from0, tidy } from './factoryShared'
 import { later } from './later'
 
 interface Order extends Fields {
@@ -55,7 +55,7 @@ function answerDispatch(api: Api) {
       target_quantity: above0(body.target_quantity, '请填写计划数量'),
       completed_quantity: 0,
       shortfall_quantity: 0,
-      unit_price: Math.max(0, number(body.unit_price) || 0),
+      unit_price: from0(body.unit_price, '请填写有效单价'),
       deadline: text(body.deadline) || null,
       priority: text(body.priority) || 'normal',
       assignee_id: body.assignee_id ? memberOf(ask, body.assignee_id).id : null,
@@ -84,8 +84,8 @@ function answerDispatch(api: Api) {
     const order = mine(ask, 'accepted', 'in_progress')
     const quantity = above0(ask.body.quantity, '请填写有效数量')
     const product = own<Product>(ask, 'product', order.product_id, '产品不存在或已停用')
-    book(ask, ask.user, product, { quantity, dispatch_order_id: order.id }, order.unit_price || undefined)
-    const completed_quantity = order.completed_quantity + quantity
+    book(ask, ask.user, product, { quantity, dispatch_order_id: order.id }, order.unit_price)
+    const completed_quantity = tidy(order.completed_quantity + quantity)
     const done = completed_quantity >= order.target_quantity
     return change(ask, order.id, {
       completed_quantity,
@@ -147,7 +147,7 @@ function answerQuality(api: Api) {
     check(fields, ask, before) {
       const product = own<Product>(ask, 'product', fields.product_id, '请选择产品')
       const total_qty = above0(fields.total_qty, '请填写检验数量')
-      if ((number(fields.pass_qty) || 0) + (number(fields.defect_qty) || 0) > total_qty)
+      if (from0(fields.pass_qty, '请填写有效数量') + from0(fields.defect_qty, '请填写有效数量') > total_qty)
         refuse('合格与不合格之和超过检验数量')
       const serial = String(ownRows(ask, 'quality_check').length + 1).padStart(4, '0')
       const batch_no = before?.batch_no ?? `QC${today().replaceAll('-', '')}-${serial}`
@@ -186,7 +186,7 @@ function answerEquipment(api: Api) {
       equipment_id: own(ask, 'equipment', ask.id).id,
       fault_desc: text(ask.body.fault_desc) || refuse('请填写故障描述'),
       maintainer: text(ask.body.maintainer),
-      cost: Math.max(0, number(ask.body.cost) || 0),
+      cost: from0(ask.body.cost),
       result: text(ask.body.result),
       maintain_date: text(ask.body.maintain_date) || null,
     })

@@ -84,11 +84,13 @@ const SCHEMA = 1
 /** Moves whenever the asker's role or rights may have changed. */
 const permissionVersion = ({ user }: Ask) => Math.floor(Date.parse(user.updated_at ?? user.created_at) / 1000)
 
-const rowsOf = (ask: Ask, { kind, view }: Table) => {
+const tableOf = (name: string) => (Object.hasOwn(TABLES, name) ? TABLES[name] : undefined)
+
+/** What the asker's device may hold of a table, from a row on. */
+function rowsOf(ask: Ask, { kind, view }: Table, afterId = 0) {
   const show = view(ask)
-  return ask.db.find(kind, { factory_id: ask.factoryId }).flatMap((row) => show(row) ?? []) as {
-    id: number
-  }[]
+  const rows = ask.db.find(kind, { factory_id: ask.factoryId }).filter(({ id }) => id > afterId)
+  return rows.flatMap((row) => show(row) ?? []) as { id: number }[]
 }
 
 const within = (value: string | undefined, fallback: number, most: number) =>
@@ -133,7 +135,7 @@ export function answerSync(api: Api) {
     const { factoryId, query } = ask
     const { layer = '', table = '', after_id = '' } = query
     const answer = { layer, table, schema_version: SCHEMA, factory_id: factoryId, server_time: now() }
-    const known = Object.hasOwn(TABLES, table) ? TABLES[table] : undefined
+    const known = tableOf(table)
     if (!known)
       return {
         ...answer,
@@ -143,7 +145,7 @@ export function answerSync(api: Api) {
         table_ready: false,
         error: 'table_missing',
       }
-    const left = rowsOf(ask, known).filter(({ id }) => id > (Number(after_id) || 0))
+    const left = rowsOf(ask, known, Number(after_id) || 0)
     const rows = left.slice(0, within(query.limit, 200, 1000))
     return {
       ...answer,
@@ -158,7 +160,7 @@ export function answerSync(api: Api) {
     const counts = ask.body.table_counts
     if (!counts || typeof counts !== 'object' || Array.isArray(counts)) refuse('没有要核对的数据')
     const tables = Object.entries(counts).map(([table, count]) => {
-      const known = Object.hasOwn(TABLES, table) ? TABLES[table] : undefined
+      const known = tableOf(table)
       const expected = known ? rowsOf(ask, known).length : null
       return { table, expected, held: Number(count), equal: expected === Number(count) }
     })

@@ -2,6 +2,7 @@ import { type Account, type AccountFields, type FactoryRole, NEW_ACCOUNT } from 
 import { addDays, today } from '../clock'
 import type { Database, Fields, Row } from '../database'
 import { fenOf, sum } from '../fields'
+import type { OutputRecord } from '../routes/factoryOutput'
 import { NEW_PRODUCT } from '../routes/factoryProducts'
 import { timesPrice, yuanOf } from '../routes/factoryShared'
 import { dueDate } from '../routes/factoryTrade'
@@ -16,23 +17,25 @@ const WORKERS =
     ' ',
   )
 
-/** Name, specification, unit, category, yuan a piece, pieces a day, sales price, kilograms of steel in one. */
-const PRODUCTS: [string, string, string, string, number, number, number, number][] = [
-  ['不锈钢合页', '4寸', '个', '合页', 0.32, 620, 3.2, 0.11],
-  ['不锈钢合页', '5寸', '个', '合页', 0.38, 540, 4.1, 0.16],
-  ['加厚角码', '30×30', '个', '角码', 0.12, 1500, 0.9, 0.03],
-  ['加厚角码', '50×50', '个', '角码', 0.16, 1200, 1.4, 0.06],
-  ['磁吸门吸', '免打孔', '个', '门配件', 0.85, 230, 9.5, 0.14],
-  ['防盗插销', '6寸', '个', '门配件', 0.55, 360, 5.6, 0.12],
-  ['三节抽屉滑轨', '40cm', '套', '滑轨', 1.6, 120, 16.8, 0.62],
-  ['铝合金拉手', '128孔距', '个', '拉手', 0.42, 460, 4.5, 0.05],
-  ['五连挂衣钩', '拉丝', '个', '挂件', 0.95, 200, 11.2, 0.24],
-  ['法兰底座', '25管', '个', '管配件', 0.36, 520, 3.4, 0.09],
-  ['自攻螺丝', 'M4×16', '千克', '紧固件', 0.75, 260, 12.5, 1.02],
-  ['螺丝配件包', '合页用', '包', '紧固件', 0.09, 1900, 0.8, 0.02],
+/** Name, specification, unit, category, yuan a piece, pieces a day, sales price, and what goes into one. */
+const PRODUCTS: [string, string, string, string, number, number, number, Record<string, number>][] = [
+  ['不锈钢合页', '4寸', '个', '合页', 0.32, 620, 3.2, { 不锈钢板: 0.11, 铆钉: 2 }],
+  ['不锈钢合页', '5寸', '个', '合页', 0.38, 540, 4.1, { 不锈钢板: 0.16, 铆钉: 2 }],
+  ['加厚角码', '30×30', '个', '角码', 0.12, 1500, 0.9, { 冷轧钢板: 0.03 }],
+  ['加厚角码', '50×50', '个', '角码', 0.16, 1200, 1.4, { 冷轧钢板: 0.06 }],
+  ['磁吸门吸', '免打孔', '个', '门配件', 0.85, 230, 9.5, { 不锈钢板: 0.14, 磁铁: 1, 塑料胶塞: 2 }],
+  ['防盗插销', '6寸', '个', '门配件', 0.55, 360, 5.6, { 冷轧钢板: 0.12 }],
+  ['三节抽屉滑轨', '40cm', '套', '滑轨', 1.6, 120, 16.8, { 冷轧钢板: 0.62, 铆钉: 8 }],
+  ['铝合金拉手', '128孔距', '个', '拉手', 0.42, 460, 4.5, { 铝合金型材: 0.05 }],
+  ['五连挂衣钩', '拉丝', '个', '挂件', 0.95, 200, 11.2, { 不锈钢板: 0.24, 塑料胶塞: 4 }],
+  ['法兰底座', '25管', '个', '管配件', 0.36, 520, 3.4, { 冷轧钢板: 0.09 }],
+  ['自攻螺丝', 'M4×16', '千克', '紧固件', 0.75, 260, 12.5, { 冷轧钢板: 1.02 }],
+  ['螺丝配件包', '合页用', '包', '紧固件', 0.09, 1900, 0.8, { 冷轧钢板: 0.02, 自封袋: 1 }],
 ]
+/** Some hundred pieces of anything fill a carton. */
+const PACKING = { 五层纸箱: 0.005 }
 
-/** Name, specification, unit, category, reference price, alert line, stock at the start. */
+/** Name, specification, unit, category, reference price, alert line, stock. */
 const MATERIALS: [string, string, string, string, number, number, number][] = [
   ['冷轧钢板', '1.2mm', '千克', '钢材', 5.2, 4000, 26000],
   ['不锈钢板', '201 1.0mm', '千克', '钢材', 9.8, 2000, 15000],
@@ -183,43 +186,35 @@ export function seedFactory(db: Database, factoryId: number, staff: Account[], p
     }),
   }))
   for (const name of new Set(PRODUCTS.map(([, , , category]) => category))) keep('product_category', { name })
-  const products = PRODUCTS.map(
-    ([name, specification, unit, category, unit_price, daily, price, weight], index) => {
-      const product = keep('product', {
-        ...NEW_PRODUCT,
-        name: `${name} ${specification}`,
-        specification,
-        unit,
-        category,
-        unit_price,
-        price_mode: unit === '千克' ? 'per_weight' : 'per_piece',
-        default_warehouse_id: goods.id,
-        defective_settle_pct: 50,
+  const products = PRODUCTS.map(([name, specification, unit, category, unit_price, daily, price, parts]) => {
+    const product = keep('product', {
+      ...NEW_PRODUCT,
+      name: `${name} ${specification}`,
+      specification,
+      unit,
+      category,
+      unit_price,
+      price_mode: unit === '千克' ? 'per_weight' : 'per_piece',
+      default_warehouse_id: goods.id,
+      defective_settle_pct: 50,
+    })
+    for (const tier of tiers)
+      keep('tier_price', {
+        product_id: product.id,
+        process_step_id: null,
+        tier_id: tier.id,
+        unit_price: Math.round(unit_price * tier.factor * 1000) / 1000,
+        rate_unit_id: null,
       })
-      for (const tier of tiers)
-        keep('tier_price', {
-          product_id: product.id,
-          process_step_id: null,
-          tier_id: tier.id,
-          unit_price: Math.round(unit_price * tier.factor * 1000) / 1000,
-          rate_unit_id: null,
-        })
-      for (const [place, quantity] of [
-        [index % 2, weight],
-        [6, 0.05],
-      ] as const) {
-        const { id, unit: of } = materials[place]!
-        keep('bom_item', {
-          product_id: product.id,
-          material_id: id,
-          material_type: 'material',
-          quantity,
-          unit: of,
-        })
-      }
-      return { ...product, daily, price, made: 0 }
-    },
-  )
+    const recipe = new Map<number, number>()
+    for (const [material, quantity] of Object.entries({ ...parts, ...PACKING })) {
+      const { id, unit: of } = materials.find(({ name: each }) => each === material)!
+      recipe.set(id, quantity)
+      const item = { product_id: product.id, material_id: id, material_type: 'material', quantity, unit: of }
+      keep('bom_item', item)
+    }
+    return { ...product, daily, price, recipe }
+  })
   teams.forEach((team, index) => {
     const own = products.filter((_, place) => place % teams.length === index || place % 3 === index % 3)
     db.change('group', team.id, {
@@ -228,7 +223,7 @@ export function seedFactory(db: Database, factoryId: number, staff: Account[], p
     })
   })
 
-  const output: { user_id: number; work_date: string; quantity: number; amount: number }[] = []
+  const output: OutputRecord[] = []
   const attendance = new Map<string, number>()
   for (const day of days)
     for (const [place, worker] of workers.entries()) {
@@ -277,7 +272,6 @@ export function seedFactory(db: Database, factoryId: number, staff: Account[], p
           created_at: at(day, minutes),
         }
         output.push(keep('output', record))
-        if (!defective) product.made += quantity
       }
     }
 
@@ -316,8 +310,11 @@ export function seedFactory(db: Database, factoryId: number, staff: Account[], p
   seedTrade()
   seedNotices()
 
-  /** Purchases bring material in, sales take goods out; what is left is the stock of today. */
+  /** Purchases bring in what output takes, sales take out what output brings; the rest is the stock of today. */
   function seedTrade() {
+    /** What was made since the last time, up to the evening before. */
+    const madeBetween = (from: string, until: string) =>
+      output.filter(({ work_date: day }) => day >= from && day < until)
     const party = (kind: string) => (name: string, index: number) =>
       keep(kind, {
         name,
@@ -370,22 +367,26 @@ export function seedFactory(db: Database, factoryId: number, staff: Account[], p
     }
 
     for (const [index, material] of materials.entries()) {
-      const { warehouse, stock, reference_price: price } = material
-      const bought = days.filter((day, place) => place % 13 === index % 13 && past(day, 1050))
-      const share = Math.round((stock * 0.8) / bought.length)
-      let held = stock - bought.length * (share - Math.round(share / 2))
-      move(material, warehouse, held, held, 'initial_in', first)
-      for (const day of bought) {
+      const { id, warehouse, stock, reference_price: price } = material
+      const recipes = new Map(products.map((product) => [product.id, product.recipe.get(id) ?? 0]))
+      move(material, warehouse, stock, stock, 'initial_in', first)
+      let since = days[0]!
+      for (const day of days.filter((each, place) => place % 13 === index % 13 && past(each, 1050))) {
+        const used = Math.round(
+          sum(madeBetween(since, day), (made) => made.quantity * recipes.get(made.product_id)!),
+        )
+        if (!used) continue
+        since = day
         const supplier = suppliers[index % suppliers.length]!
         const purchase = keep('purchase', {
           product_name: `${material.name} ${material.spec}`,
-          material_id: material.id,
+          material_id: id,
           warehouse_id: warehouse.id,
-          quantity: share,
+          quantity: used,
           returned_quantity: 0,
           unit: material.unit,
           unit_price: price,
-          total: timesPrice(share, price),
+          total: timesPrice(used, price),
           supplier: supplier.name,
           supplier_id: supplier.id,
           purchase_date: day,
@@ -395,24 +396,24 @@ export function seedFactory(db: Database, factoryId: number, staff: Account[], p
           created_at: at(day, 600),
         })
         settle('payment', purchase)
-        const used = Math.round(share / 2)
-        move(material, warehouse, share, held + share, 'purchase_in', at(day, 600))
-        move(material, warehouse, -used, (held += share - used), 'production_consume', at(day, 1050))
+        move(material, warehouse, used, stock + used, 'purchase_in', at(day, 600))
+        move(material, warehouse, -used, stock, 'production_consume', at(day, 1050))
       }
-      keep('inventory', {
-        warehouse_id: warehouse.id,
-        material_id: material.id,
-        quantity: held,
-        unit_cost: price,
-      })
+      keep('inventory', { warehouse_id: warehouse.id, material_id: id, quantity: stock, unit_cost: price })
     }
 
     for (const [index, product] of products.entries()) {
-      const sold = days.filter((day, place) => place % 9 === index % 9 && past(day, 1050))
-      const finished = Math.floor(product.made / sold.length / 10) * 10
-      const quantity = Math.floor(finished / 12) * 10
       let held = 0
-      for (const [place, day] of sold.entries()) {
+      let since = days[0]!
+      for (const [place, day] of days.entries()) {
+        if (place % 9 !== index % 9 || !past(day, 1050)) continue
+        const finished = sum(madeBetween(since, day), (made) =>
+          made.product_id === product.id && made.quality === 'good' ? made.quantity : 0,
+        )
+        since = day
+        held += finished
+        const quantity = Math.floor(held / 12) * 10
+        if (!quantity) continue
         const customer = customers[(index + place) % customers.length]!
         const sale = keep('sale', {
           product_name: product.name,
@@ -432,8 +433,8 @@ export function seedFactory(db: Database, factoryId: number, staff: Account[], p
           created_at: at(day, 1050),
         })
         settle('receipt', sale)
-        move(product, goods, finished, held + finished, 'product_in', at(day, 840))
-        move(product, goods, -quantity, (held += finished - quantity), 'sales_out', at(day, 1050))
+        move(product, goods, finished, held, 'product_in', at(day, 540))
+        move(product, goods, -quantity, (held -= quantity), 'sales_out', at(day, 1050))
       }
       keep('inventory', { warehouse_id: goods.id, material_id: product.id, quantity: held, unit_cost: 0 })
     }

@@ -1,0 +1,61 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { connectClient } from '@/core/http/client'
+import { createService, type Service } from './app'
+import { demoPassword } from './settings'
+
+type Operation = (...args: unknown[]) => Promise<unknown>
+
+const facades = import.meta.glob<Record<string, Operation | Record<string, Operation>>>(
+  ['../src/core/api/*.ts', '!**/*.spec.ts', '!**/bookkeepingCategories.ts'],
+  { eager: true },
+)
+
+/** Stands for whatever an operation takes: an id, a text, a list of ids, a query, a body. */
+const anything = Object.assign([7], { receivable_id: 7, payable_id: 7, toJSON: () => ({ name: '试' }) })
+
+let service: Service
+let token = ''
+const answered: { question: string; status: number; message: string }[] = []
+
+async function ask(url: string, { method, headers, body }: RequestInit) {
+  const answer = await service.fetch(new Request(`http://localhost${url}`, { method, headers, body }))
+  const { message } = (await answer.clone().json()) as { message: string }
+  answered.push({ question: `${method} ${url.split('?')[0]}`, status: answer.status, message })
+  return answer
+}
+
+async function signIn() {
+  token = ''
+  const body = JSON.stringify({ username: '周建国', password: demoPassword() })
+  const answer = await ask('/api/independent/login', { method: 'POST', body })
+  token = (await answer.json()).data.token
+}
+
+beforeAll(async () => {
+  service = createService({ file: ':memory:' })
+  setActivePinia(createPinia())
+  vi.stubGlobal('fetch', ask)
+  connectClient({ session: { token: () => token, expire: () => undefined }, notify: () => undefined })
+  await signIn()
+})
+afterAll(() => service.close())
+
+it('answers every operation of every facade', async () => {
+  const operations = Object.values(facades)
+    .flatMap((module) => Object.entries(module))
+    .flatMap(([name, exported]) =>
+      Object.entries(typeof exported === 'function' ? { [name]: exported } : exported),
+    )
+  expect(operations.length).toBeGreaterThan(350)
+  const unanswered: unknown[] = []
+  for (const [name, operation] of operations) {
+    answered.length = 0
+    await operation(anything, anything, anything).catch(() => undefined)
+    if (!answered.length) unanswered.push(`${name} asked nothing`)
+    unanswered.push(...answered.filter(({ status, message }) => status === 500 || message === '没有这个接口'))
+    if (answered.some(({ status }) => status === 401)) await signIn()
+  }
+  expect(unanswered).toEqual([])
+})

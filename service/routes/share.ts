@@ -1,0 +1,22 @@
+import { randomBytes } from 'node:crypto'
+import type { Api } from '../api'
+import { text } from '../fields'
+
+/** Links that invite others. Each carries a token of its own, so that a visit tells whose link it was. */
+export function answerShare(api: Api) {
+  api.get('/share/status', () => ({ enabled: true, promptEligible: true }))
+  api.post('/share/intent', ({ db, user, body }) => {
+    const token = randomBytes(12).toString('base64url')
+    db.insert('share_link', { user_id: user.id, scene: text(body.scene, 50), token, visits: 0 })
+    return { token }
+  })
+  api.post(
+    '/share/visit',
+    ({ db, body }) => {
+      const link = db.first<{ visits: number }>('share_link', { token: text(body.token) })
+      if (link) db.change('share_link', link.id, { visits: link.visits + 1 })
+      return { recorded: Boolean(link) }
+    },
+    { open: true },
+  )
+}
