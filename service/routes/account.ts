@@ -18,6 +18,9 @@ import { monthlyWages } from './statistics'
 const change = (db: Database, id: number, fields: Partial<AccountFields>) =>
   db.change<AccountFields>('account', id, fields)
 
+const setPassword = (db: Database, id: number, typed: unknown) =>
+  change(db, id, { password: hashPassword(newPassword(typed)), need_change_password: false })
+
 function freePhone({ db, user }: Ask, value: unknown) {
   const phone = phoneNumber(value)
   const owner = db.first('account', { phone })
@@ -35,10 +38,7 @@ export function answerAccountSecurity(api: Api, secrets: Secrets) {
   }))
   api.post('/independent/change-password', ({ db, user, body }) => {
     secrets.checkPassword(user, body.old_password, '', '旧密码不正确')
-    change(db, user.id, {
-      password: hashPassword(newPassword(body.new_password)),
-      need_change_password: false,
-    })
+    setPassword(db, user.id, body.new_password)
     revokeSessions(db, user.id)
     return { force_relogin: true, data: { force_relogin: true } }
   })
@@ -46,10 +46,7 @@ export function answerAccountSecurity(api: Api, secrets: Secrets) {
     const phone = phoneNumber(body.phone)
     if (phone !== user.phone) refuse('请使用已绑定的手机号')
     secrets.checkSmsCode(phone, body.sms_code)
-    change(db, user.id, {
-      password: hashPassword(newPassword(body.new_password)),
-      need_change_password: false,
-    })
+    setPassword(db, user.id, body.new_password)
   })
   api.post(
     '/independent/reset-password',
@@ -57,10 +54,7 @@ export function answerAccountSecurity(api: Api, secrets: Secrets) {
       const phone = phoneNumber(body.phone)
       secrets.checkSmsCode(phone, body.sms_code)
       const account = db.first<AccountFields>('account', { phone }) ?? refuse('该手机号还没有注册')
-      change(db, account.id, {
-        password: hashPassword(newPassword(body.new_password)),
-        need_change_password: false,
-      })
+      setPassword(db, account.id, body.new_password)
       revokeSessions(db, account.id)
       return { reset: true }
     },
