@@ -47,7 +47,9 @@ export async function readAllPages<T extends { id: number }>(
   const rows = new Map<number, T>()
   for (let page = 1; ; page++) {
     const { list, total } = readPage<T>(await read({ page, pageSize: ALL_PAGE_SIZE }))
+    const before = rows.size
     for (const row of list) rows.set(row.id, row)
-    if (!list.length || rows.size >= total) return [...rows.values()]
+    // A service that counts more rows than it gives would be asked for ever.
+    if (rows.size === before || rows.size >= total) return [...rows.values()]
   }
 }
