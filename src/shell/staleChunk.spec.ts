@@ -38,6 +38,19 @@ it('leaves a failure that outlives the reload to the person, for a minute', asyn
   expect(staleChunkReloadGuard(stale, reload)).toBe('scheduled')
 })
 
+it('leaves the page alone while there is no connection', async () => {
+  const { staleChunkReloadGuard } = await loadPage()
+  const connection = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
+  expect(staleChunkReloadGuard(stale, reload)).toBe('blocked')
+  expect(notice()).toBe('当前没有网络，联网后才能打开')
+  vi.advanceTimersByTime(3000)
+  expect(notice()).toBeUndefined()
+  connection.mockRestore()
+  expect(staleChunkReloadGuard(stale, reload)).toBe('scheduled')
+  vi.advanceTimersByTime(300)
+  expect(reload).toHaveBeenCalledOnce()
+})
+
 it('takes the older form of the record for long past', async () => {
   sessionStorage.setItem('tlx_chunk_reload', '1')
   const { staleChunkReloadGuard, clearExpiredChunkReloadRecord } = await loadPage()

@@ -8,6 +8,7 @@ import { sessionStore } from '@/platform/storage'
 const RECORD = 'tlx_chunk_reload'
 const WINDOW_MS = 60_000
 const SAME_FAILURE_MS = 3000
+const OFFLINE_NOTICE_MS = 3000
 const NOTICE_ID = 'tlx-chunk-reload-notice'
 
 const STALE =
@@ -50,6 +51,12 @@ export function staleChunkReloadGuard(
   const now = Date.now()
   if (now >= handledAt && now - handledAt < SAME_FAILURE_MS) return 'scheduled'
   handledAt = now
+  // Without a connection nothing is out of date, and a reload would only lose what was typed.
+  if (!navigator.onLine) {
+    showChunkReloadNotice('当前没有网络，联网后才能打开')
+    setTimeout(removeChunkReloadNotice, OFFLINE_NOTICE_MS)
+    return 'blocked'
+  }
   const last = readRecord()
   const attempts = last && isRecent(last) ? last.count : 0
   // A reload that can't be remembered could repeat without end.

@@ -5,7 +5,7 @@ import { build } from '@/platform/build'
 import { installHarmonyBackListener } from '@/platform/harmony'
 import { detectInstallStore } from '@/platform/installer'
 import { isNativeApp } from '@/platform/native'
-import { registerPageCache } from '@/platform/pageCache'
+import { forgetServiceAnswers, registerPageCache } from '@/platform/pageCache'
 import { CONSENT_EVENT, hasPrivacyConsent } from './consent'
 import { closeTopOverlay, hasOpenOverlay } from './overlays'
 
@@ -38,6 +38,8 @@ async function becomeWebApp() {
   if (/^https?:/.test(build.apiBase) || isNativeApp()) return
   const { captureInstallPrompt } = await import('@/platform/webApp')
   captureInstallPrompt()
+  // Whoever signed out left the page before its copies were deleted.
+  if (!useUserStore().token) await forgetServiceAnswers()
   await registerPageCache()
 }
 
