@@ -86,7 +86,9 @@ export function cleanMpAddress() {
     const address = new URL(window.location.href)
     address.searchParams.delete(TICKET)
     address.searchParams.delete(ENVIRONMENT)
-    window.history.replaceState(window.history.state, '', address)
+    const current = address.pathname + address.search + address.hash
+    // The router keeps the address in the state too, and writes it back when the next page opens.
+    window.history.replaceState({ ...window.history.state, current }, '', current)
   } catch {
     // An address that can't be changed does no harm: the ticket is spent.
   }

@@ -51,19 +51,23 @@ async function imageFromShell(source: Source): Promise<PickedImage | null> {
   }
 }
 
+/** The chooser stands in the page: old phones report nothing from one that doesn't. */
 function chooseFile(source: Source): Promise<File> {
   return new Promise((resolve, reject) => {
     const chooser = document.createElement('input')
     chooser.type = 'file'
     chooser.accept = 'image/*'
+    chooser.hidden = true
     if (source === 'CAMERA') chooser.capture = 'environment'
     const end = () => {
+      chooser.remove()
       const file = chooser.files?.[0]
       if (file) resolve(file)
       else reject(new Error('未选择文件'))
     }
     chooser.addEventListener('change', end)
     chooser.addEventListener('cancel', end)
+    document.body.append(chooser)
     chooser.click()
   })
 }

@@ -20,14 +20,14 @@ export const wechatScript = () => (window as { wx?: WechatScript }).wx
 
 const MARK = 'data-tlx-jweixin'
 
-/** Loads WeChat's page script; a failed element is taken away, so that a later call can try again. */
+/** Loads WeChat's page script; an element that brought nothing is taken away, so that a later call can try again. */
 export async function loadWechatScript(): Promise<WechatScript | undefined> {
   const present = document.querySelector<HTMLScriptElement>(`script[${MARK}]`)
   if (present ? wechatScript() : !build.wechatScriptUrl) return wechatScript()
   const script = present ?? document.createElement('script')
   const ended = new Promise<void>((resolve) => {
     script.addEventListener('load', () => resolve(), { once: true })
-    script.addEventListener('error', () => (script.remove(), resolve()), { once: true })
+    script.addEventListener('error', () => resolve(), { once: true })
   })
   if (!present) {
     script.async = true
@@ -36,5 +36,6 @@ export async function loadWechatScript(): Promise<WechatScript | undefined> {
     document.head.append(script)
   }
   await ended
+  if (!wechatScript()) script.remove()
   return wechatScript()
 }

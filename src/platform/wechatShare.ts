@@ -65,12 +65,12 @@ async function configure(address: string, signature: object): Promise<boolean> {
     return false
   }
   const accepted = await new Promise<boolean>((resolve) => {
+    wx.config?.({ debug: false, ...signature, jsApiList: SHARE_OPERATIONS })
     wx.ready?.(() => resolve(true))
     wx.error?.((failure) => {
       console.warn('[WxShare] JS-SDK初始化失败', failure)
       resolve(false)
     })
-    wx.config?.({ debug: false, ...signature, jsApiList: SHARE_OPERATIONS })
   })
   configuredAddress = accepted ? address : ''
   if (accepted) applyPendingShare()

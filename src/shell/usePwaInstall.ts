@@ -29,11 +29,11 @@ export function usePwaInstall() {
       showGuide.value = true
       return
     }
-    webApp.offer = undefined
     const choice = await offer
       .prompt()
       .then(() => offer.userChoice)
       .catch(() => undefined)
+    webApp.offer = undefined
     if (choice?.outcome !== 'accepted') return
     webApp.installed = true
     toast.success('已添加到桌面')
