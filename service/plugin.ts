@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join, posix, resolve } from 'node:path'
+import { basename, join, posix, resolve } from 'node:path'
 import { getRequestListener } from '@hono/node-server'
 import { type Connect, type Plugin, type ViteDevServer, runnerImport } from 'vite'
 import type { Service } from './app'
@@ -79,6 +79,16 @@ function servePages(root: string): Connect.NextHandleFunction {
   }
 }
 
+/** The development server hands the project's files to the whole network, but neither secrets nor people's data. */
+const SECRET_FILES = [
+  '.env*',
+  '.npmrc',
+  '*.{crt,pem,key,p12,pfx}',
+  '**/.git/**',
+  '**/.data/**',
+  `${basename(process.env.SERVICE_DB || '.data')}*`,
+]
+
 /** The development server serves files of public/, but no index page of a folder in it. */
 const openFolders: Connect.NextHandleFunction = (request, _, next) => {
   request.url = request.url?.replace(/^\/(manual|maintenance)\/(?=\?|$)/, '$&index.html')
@@ -88,6 +98,7 @@ const openFolders: Connect.NextHandleFunction = (request, _, next) => {
 export function standInService(): Plugin {
   return {
     name: 'stand-in-service',
+    config: () => ({ server: { fs: { deny: SECRET_FILES } } }),
     configureServer(server) {
       server.middlewares.use(openFolders)
       const file = databaseFile(server.config.root)
