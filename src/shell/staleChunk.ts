@@ -51,10 +51,8 @@ export function staleChunkReloadGuard(
   const now = Date.now()
   if (now >= handledAt && now - handledAt < SAME_FAILURE_MS) return 'scheduled'
   handledAt = now
-  // Without a connection nothing is out of date, and a reload would only lose what was typed.
   if (!navigator.onLine) {
-    showChunkReloadNotice('当前没有网络，联网后才能打开')
-    setTimeout(removeChunkReloadNotice, OFFLINE_NOTICE_MS)
+    tellOffline()
     return 'blocked'
   }
   const last = readRecord()
@@ -65,8 +63,16 @@ export function staleChunkReloadGuard(
     return 'blocked'
   }
   showChunkReloadNotice('版本已更新，正在刷新…')
-  setTimeout(reload, 300)
+  // A module can fail a moment before the browser notices that the connection is gone.
+  setTimeout(() => (navigator.onLine ? reload() : tellOffline()), 300)
   return 'scheduled'
+}
+
+/** Without a connection nothing is out of date, and a reload would only lose what was typed. */
+function tellOffline() {
+  sessionStore.remove(RECORD)
+  showChunkReloadNotice('当前没有网络，联网后才能打开')
+  setTimeout(removeChunkReloadNotice, OFFLINE_NOTICE_MS)
 }
 
 export function clearExpiredChunkReloadRecord(): boolean {
