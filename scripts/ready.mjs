@@ -1,6 +1,7 @@
 // What a fresh machine lacks is installed here, so that `npm start` and `npm test` are the whole set-up.
 import { spawnSync } from 'node:child_process'
 import { existsSync, statSync } from 'node:fs'
+import { fileURLToPath } from 'node:url'
 
 const root = new URL('..', import.meta.url)
 const at = (path) => new URL(path, root)
@@ -10,7 +11,7 @@ export function run(command, args, env = {}) {
   const { status } = spawnSync(command, args, {
     cwd: root,
     stdio: 'inherit',
-    env: { ...process.env, PATH: `${at('node_modules/.bin').pathname}:${process.env.PATH}`, ...env },
+    env: { ...process.env, PATH: `${fileURLToPath(at('node_modules/.bin'))}:${process.env.PATH}`, ...env },
   })
   if (status !== 0) process.exit(status ?? 1)
 }
@@ -22,13 +23,16 @@ export function installPackages() {
   if (!fresh) run('npm', ['ci', '--no-audit', '--no-fund'])
 }
 
-/** The browser for the journeys: the setting CHROMIUM, else the one on PATH, else Debian's package. */
+/** The browser for journeys and measurements: the setting CHROMIUM, else the one on PATH. */
+export const findBrowser = () =>
+  process.env.CHROMIUM ||
+  ['chromium', 'chromium-browser', 'google-chrome']
+    .map((name) => spawnSync('which', [name], { encoding: 'utf8' }).stdout?.trim())
+    .find(Boolean)
+
+/** Without a browser, Debian's package is installed. */
 export function installBrowser() {
-  const onPath = () =>
-    ['chromium', 'chromium-browser', 'google-chrome'].find(
-      (name) => spawnSync('which', [name], { stdio: 'ignore' }).status === 0,
-    )
-  if (process.env.CHROMIUM || onPath()) return
+  if (findBrowser()) return
   if (spawnSync('which', ['apt-get'], { stdio: 'ignore' }).status !== 0 || process.getuid?.() !== 0) {
     console.error('No Chromium found: install one, or name it in the setting CHROMIUM.')
     process.exit(1)

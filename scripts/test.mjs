@@ -1,9 +1,9 @@
-import { installBrowser, installPackages, run } from './ready.mjs'
+import { findBrowser, installBrowser, installPackages, run } from './ready.mjs'
 
 installPackages()
 installBrowser()
 
-const env = { TZ: 'Asia/Shanghai' }
+const env = { TZ: 'Asia/Shanghai', CHROMIUM: findBrowser() }
 run('npm', ['run', '--silent', 'types'], env)
 run('npm', ['run', '--silent', 'lint'], env)
 run('npm', ['run', '--silent', 'unit'], env)
