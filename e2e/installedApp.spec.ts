@@ -1,0 +1,143 @@
+import { cpSync, mkdtempSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, expect, it } from 'vitest'
+import { people, useApp } from './support'
+
+const PASSWORD = process.env.DEMO_PASSWORD ?? 'Kelvra2027'
+const OFFLINE = '当前无网络，恢复后将自动上传'
+
+/** A copy of the build, since one journey publishes a new release. */
+const outDir = mkdtempSync(join(tmpdir(), 'kelvra-installed-'))
+cpSync('dist', outDir, { recursive: true })
+afterAll(() => rmSync(outDir, { recursive: true, force: true }))
+
+const app = useApp({ outDir })
+/** Here the page cache takes part. */
+const context = { serviceWorkers: 'allow' } as const
+
+/** A page loaded before there was a page cache left nothing in it; the next one does. */
+async function fillPageCache(page: Page) {
+  await page.waitForFunction(() => navigator.serviceWorker.controller?.state === 'activated')
+  await page.reload({ waitUntil: 'networkidle' })
+}
+
+const tab = (page: Page, name: string) => page.getByRole('navigation').getByText(name, { exact: true })
+const figures = async (page: Page) => {
+  await page.getByText('今日工资').waitFor()
+  return (await page.getByRole('main').innerText()).match(/¥[\d,.]+/g)
+}
+
+it('starts without a connection where the person was, with the last known figures, and says so', async () => {
+  const page = await app.open('/home', { as: people.worker, context })
+  await fillPageCache(page)
+  const lastKnown = await figures(page)
+  await tab(page, '我的').click()
+  await page.waitForURL('**/mine')
+  await page.waitForLoadState('networkidle')
+  await page.close()
+
+  await page.context().setOffline(true)
+  const restarted = await page.context().newPage()
+  await restarted.goto(`${app.url}/mine`)
+  await restarted.getByText(OFFLINE).waitFor()
+  await tab(restarted, '记工').click()
+  expect(await figures(restarted)).toEqual(lastKnown)
+})
+
+it('can be put on the home screen, and opens from there as an app', async () => {
+  const page = await app.open('/home', { as: people.worker, context, installable: true })
+  const offerIsKept = page.evaluate(
+    () =>
+      new Promise((resolve) =>
+        addEventListener('beforeinstallprompt', (offer) => setTimeout(() => resolve(offer.defaultPrevented))),
+      ),
+  )
+  expect(await offerIsKept).toBe(true)
+  const browser = await page.context().newCDPSession(page)
+  expect(await browser.send('Page.getInstallabilityErrors')).toEqual({ installabilityErrors: [] })
+
+  const manifestId = `${app.url}/home`
+  await browser.send('PWA.install', { manifestId, installUrlOrBundleUrl: page.url() })
+  await browser.send('PWA.changeAppUserSettings', { manifestId, displayMode: 'standalone' })
+  const opened = page.context().waitForEvent('page')
+  await browser.send('PWA.launch', { manifestId })
+  const window = await opened
+  expect(await window.evaluate(() => matchMedia('(display-mode: standalone)').matches)).toBe(true)
+  await window.getByText('今日工资').waitFor()
+  await page.context().close()
+})
+
+it('shows the next person on the phone nothing of the last one', async () => {
+  const page = await app.open('/home', { as: people.worker, context })
+  await fillPageCache(page)
+  const { user } = await app.signIn(people.worker)
+  const name = String(user.nickname)
+  await page.getByText(name).waitFor()
+  await tab(page, '我的').click()
+  await page.getByText('退出登录').click()
+
+  await page.getByLabel('工号 / 手机号').fill(people.operator)
+  await page.getByLabel('密码', { exact: true }).fill(PASSWORD)
+  await page.getByRole('button', { name: '登 录' }).click()
+  await page.waitForURL('**/home')
+  await page.waitForLoadState('networkidle')
+
+  await page.context().setOffline(true)
+  await page.reload()
+  await page.getByText(OFFLINE).waitFor()
+  const kept = await page.evaluate(async () => {
+    const texts = [document.body.innerText, JSON.stringify({ ...localStorage, ...sessionStorage })]
+    for (const cache of await caches.keys()) {
+      const store = await caches.open(cache)
+      for (const answer of await store.matchAll()) texts.push(await answer.text())
+    }
+    return texts.join('\n')
+  })
+  expect(kept).toContain(people.operator)
+  expect(kept).not.toContain(name)
+  expect(kept).not.toContain(people.worker)
+})
+
+it.each([
+  ['signs in with the ticket of a mini-program, also after asking for consent', true, '/home'],
+  ['stays at the sign-in page with a spent one', false, '/login'],
+])('%s', async (_, fresh, path) => {
+  const { token } = await app.signIn(people.worker)
+  const created = await fetch(`${app.url}/api/independent/mp-session/create`, {
+    method: 'POST',
+    headers: { authorization: `Bearer ${token}` },
+  })
+  const { ticket } = ((await created.json()) as { data: { ticket: string } }).data
+  const page = await app.open(`/login?mp_env=1&mp_ticket=${fresh ? ticket : 'spent'}`, { consent: false })
+  await page.getByRole('button', { name: '同意并继续' }).click()
+  await page.waitForURL((address) => address.pathname + address.search === path)
+})
+
+/** The application once more, under new addresses; the old ones are gone. */
+function publishRelease() {
+  renameSync(join(outDir, 'assets'), join(outDir, 'release2'))
+  const texts = readdirSync(outDir, { recursive: true, encoding: 'utf8' }).filter((file) =>
+    /\.(js|css|html)$/.test(file),
+  )
+  for (const file of texts) {
+    const path = join(outDir, file)
+    writeFileSync(path, readFileSync(path, 'utf8').replaceAll('assets/', 'release2/'))
+  }
+}
+
+it('a new release while a page is open reloads it once', async () => {
+  const page = await app.open('/home', { as: people.worker, context })
+  await fillPageCache(page)
+  let loads = 0
+  page.on('load', () => loads++)
+  publishRelease()
+  const reloaded = page.waitForEvent('load')
+  await tab(page, '账本').click()
+  await reloaded
+  await tab(page, '账本').click()
+  await page.waitForURL('**/bill')
+  await page.waitForLoadState('networkidle')
+  expect(loads).toBe(1)
+})
