@@ -7,8 +7,9 @@ import { signInReply } from './signIn'
 
 const TICKET_MS = 5 * 60_000
 
-/** WeChat's rule: these four in this order, hashed. */
-function signatureOf(url: string) {
+/** WeChat's rule: these four in this order, hashed; the address without its fragment. */
+function signatureOf(address: string) {
+  const [url] = address.split('#')
   const { WECHAT_APP_ID: appId, WECHAT_JSAPI_TICKET: ticket } = process.env
   if (!appId || !ticket) return { configured: false }
   const nonceStr = randomUUID().slice(0, 16)
@@ -52,6 +53,7 @@ export function answerWechat(api: Api) {
     const ticket = tickets.get(key)
     tickets.delete(key)
     if (!ticket || ticket.until < Date.now()) refuse('绑定凭证已失效，请从企业微信重新进入')
+    if (db.first('wecom_identity', { identity: ticket.identity })) refuse('该企业微信已绑定账号')
     db.insert('wecom_identity', { identity: ticket.identity, user_id: user.id })
     return { bound: true }
   })
