@@ -22,7 +22,14 @@ export default defineConfig({
       },
       {
         resolve: { alias },
-        test: { name: 'service', environment: 'node', include: ['service/**/*.spec.ts'] },
+        test: {
+          name: 'service',
+          environment: 'node',
+          include: ['service/**/*.spec.ts'],
+          // Every file fills a database of its own, which takes a busy machine some seconds.
+          testTimeout: 30_000,
+          hookTimeout: 30_000,
+        },
       },
     ],
   },

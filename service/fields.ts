@@ -62,6 +62,13 @@ export const sum = <T>(rows: Iterable<T>, figure: (row: T) => number) => {
   return total
 }
 
+/** Whether one of the texts holds the searched word, whatever the case of its letters. */
+export const mentions = (word: string | undefined, ...texts: unknown[]) =>
+  texts
+    .join('\n')
+    .toLowerCase()
+    .includes((word ?? '').trim().toLowerCase())
+
 /** A copy that lacks the named fields. */
 export function without<T extends object, Name extends keyof T>(row: T, ...names: Name[]): Omit<T, Name> {
   const rest = { ...row }

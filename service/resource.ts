@@ -1,6 +1,6 @@
 import type { Api, Ask } from './api'
 import type { Fields, Row } from './database'
-import { number } from './fields'
+import { mentions, number } from './fields'
 import { checkSnapshot, refuse } from './refusal'
 
 interface ResourceOptions {
@@ -36,10 +36,14 @@ const OWN_FIELDS = [
 export const withoutOwnFields = (body: Fields) =>
   Object.fromEntries(Object.entries(body).filter(([field]) => !OWN_FIELDS.includes(field)))
 
-/** One page of a list, or all of it when no `pageSize` is given. */
-export function paged<T>(rows: T[], { page, pageSize }: Record<string, string | undefined>) {
+/** One page of a list; the usual size, or all of it, when no `pageSize` is given. */
+export function paged<T>(
+  rows: T[],
+  { page, pageSize }: Record<string, string | undefined>,
+  usual = rows.length,
+) {
   const whole = (value?: string) => Math.max(0, Math.trunc(number(value)) || 0)
-  const size = whole(pageSize) || rows.length
+  const size = whole(pageSize) || usual
   const start = ((whole(page) || 1) - 1) * size
   return { list: rows.slice(start, start + size), total: rows.length }
 }
@@ -83,17 +87,11 @@ export function resource(api: Api, path: string, kind: string, options: Resource
     const wanted = Object.fromEntries(
       filters.filter((key) => ask.query[key]).map((key) => [key, ask.query[key]]),
     )
-    const word = (ask.query.search ?? ask.query.keyword ?? '').trim().toLowerCase()
+    const word = ask.query.search ?? ask.query.keyword
     const rows = ask.db
       .find(kind, ownerOf(ask))
       .filter((row) => Object.entries(wanted).every(([field, value]) => String(row[field]) === value))
-      .filter((row) =>
-        searched.some((field) =>
-          String(row[field] ?? '')
-            .toLowerCase()
-            .includes(word),
-        ),
-      )
+      .filter((row) => mentions(word, ...searched.map((field) => row[field])))
     const { list, total } = paged(rows.reverse(), ask.query)
     return { list: list.map((row) => show(row, ask)), total }
   })

@@ -1,6 +1,7 @@
 import { newShareCode } from '../accounts'
 import type { Api, Ask } from '../api'
 import { now, timestamp } from '../clock'
+import type { Database } from '../database'
 import { number, pick, text } from '../fields'
 import { conflict, featureDisabled, refuse } from '../refusal'
 import { paged } from '../resource'
@@ -36,14 +37,19 @@ function newInviteCode(ask: Ask) {
   return { code: code.code, invite_code: code.code, expires_at: expires, expiresAt: expires }
 }
 
+/** The factory that takes in whoever knows this code. */
+export function invitingFactory(db: Database, code: unknown) {
+  const wanted = text(code).toUpperCase()
+  const invitation = db.first<{ factory_id: number; expires_at: string }>('invite_code', { code: wanted })
+  if (!invitation || invitation.expires_at < now()) refuse('工厂邀请码无效或已过期')
+  return db.get<{ name: string }>('factory', invitation.factory_id) ?? refuse('工厂不存在', 404)
+}
+
 /** Lets the asker into the factory of an invitation code. */
 export function joinByCode(ask: Ask, code: unknown) {
   const { db, user } = ask
   if (user.factory_id) refuse('您已加入工厂，请先退出原工厂')
-  const wanted = text(code).toUpperCase()
-  const invitation = db.first<{ factory_id: number; expires_at: string }>('invite_code', { code: wanted })
-  if (!invitation || invitation.expires_at < now()) refuse('邀请码无效或已过期')
-  const factory = db.get<{ name: string }>('factory', invitation.factory_id) ?? refuse('工厂不存在', 404)
+  const factory = invitingFactory(db, code)
   enterFactory(ask, user.id, factory.id)
   return { factory_id: factory.id, factory_name: factory.name, factory_role: 'worker' }
 }

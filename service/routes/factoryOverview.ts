@@ -1,7 +1,7 @@
 import type { Api, Ask } from '../api'
 import { now, today } from '../clock'
 import type { Fields, Row } from '../database'
-import { fenOf, flag, sum, text } from '../fields'
+import { fenOf, flag, mentions, sum, text } from '../fields'
 import { refuse } from '../refusal'
 import { paged } from '../resource'
 import type { OutputRecord } from './factoryOutput'
@@ -87,16 +87,12 @@ export function answerOverview(api: Api) {
     }
   })
   api.get('/factory/search', (ask) => {
-    const word = (ask.query.q ?? '').trim().toLowerCase()
-    if (!word) return { results: [] }
+    const { q = '' } = ask.query
+    if (!q.trim()) return { results: [] }
     const hits = (right: string, type: string, url: string, rows: () => Fields[], more = 'unit') =>
       ask.may(right)
         ? rows()
-            .filter(({ name }) =>
-              String(name ?? '')
-                .toLowerCase()
-                .includes(word),
-            )
+            .filter(({ name }) => mentions(q, name))
             .slice(0, 10)
             .map((row) => ({ type, id: row.id, title: row.name, subtitle: row[more] ?? '', url }))
         : []
@@ -197,10 +193,7 @@ function answerAnnouncements(api: Api) {
     }
   })
   api.get('/factory/announce', (ask) => {
-    const { list, total } = paged(visible(ask).reverse(), {
-      ...ask.query,
-      pageSize: ask.query.pageSize || '20',
-    })
+    const { list, total } = paged(visible(ask).reverse(), ask.query, 20)
     return { list: list.map(announcementView(ask)), total }
   })
   api.get('/factory/announce/:id', (ask) => {

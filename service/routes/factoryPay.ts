@@ -90,7 +90,7 @@ function answerStatements(api: Api) {
       .filter((row) => salaryVisible(ask, row) && row.salary_month.startsWith(month.slice(0, 7)))
       .filter((row) => !user_id || row.user_id === Number(user_id))
       .sort((a, b) => b.salary_month.localeCompare(a.salary_month) || b.id - a.id)
-    return paged(rows, { ...ask.query, pageSize: ask.query.pageSize || '20' })
+    return paged(rows, ask.query, 20)
   })
 
   api.get('/factory/person-seal', (ask) => {

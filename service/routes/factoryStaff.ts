@@ -10,7 +10,7 @@ import {
 import type { Api, Ask } from '../api'
 import { now } from '../clock'
 import type { Row } from '../database'
-import { flag, pick, text } from '../fields'
+import { flag, mentions, pick, text } from '../fields'
 import { refuse } from '../refusal'
 import { paged, resource } from '../resource'
 import { initialPassword } from '../settings'
@@ -125,13 +125,12 @@ function roster(ask: Ask) {
     ...(status === 'resigned' ? [] : active),
     ...(/all|resigned/.test(status) ? resigned(ask) : []),
   ]
-  const word = keyword.trim().toLowerCase()
   return people
     .filter(
       (person) => !(flag(ungrouped) || ungrouped === 'true' || status === 'ungrouped') || !person.group_id,
     )
     .filter((person) => !group_id || person.group_id === Number(group_id))
-    .filter((person) => `${person.name} ${person.phone ?? ''} ${person.id}`.toLowerCase().includes(word))
+    .filter((person) => mentions(keyword, person.name, person.phone, person.id))
 }
 
 function answerRoster(api: Api) {
@@ -429,7 +428,7 @@ function answerMoves(api: Api) {
     ask.demand('member.read')
     const { status = 'all' } = ask.query
     const rows = ownRows(ask, 'secondment').filter((row) => status === 'all' || row.status === status)
-    return paged(rows.reverse().map(lent(ask)), { ...ask.query, pageSize: ask.query.pageSize || '20' })
+    return paged(rows.reverse().map(lent(ask)), ask.query, 20)
   })
   api.post('/secondments', (ask) => {
     needBoss(ask)
@@ -468,7 +467,7 @@ function answerMoves(api: Api) {
     needBoss(ask)
     const { type = 'all' } = ask.query
     const rows = ownRows(ask, 'exit').filter((row) => type === 'all' || row.type === type)
-    return paged(rows.reverse(), { ...ask.query, pageSize: ask.query.pageSize || '20' })
+    return paged(rows.reverse(), ask.query, 20)
   })
   api.post('/exits', (ask) => {
     needBoss(ask)

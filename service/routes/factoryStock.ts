@@ -1,7 +1,7 @@
 import type { Api, Ask } from '../api'
 import { addDays, now, today } from '../clock'
 import type { Fields, Row } from '../database'
-import { fenOf, flag, number, text } from '../fields'
+import { fenOf, flag, mentions, number, text } from '../fields'
 import { conflict, Refusal, refuse } from '../refusal'
 import { paged, resource } from '../resource'
 import { above0, byId, groupBy, own, ownRows, from0, tidy, warehousesInReach } from './factoryShared'
@@ -134,13 +134,6 @@ function warehouseAsked(ask: Ask) {
   return reach && !reach.has(id) ? refuse('没有权限操作这个仓库', 403) : id
 }
 
-const contains = (word = '', ...texts: unknown[]) =>
-  texts.some((each) =>
-    String(each ?? '')
-      .toLowerCase()
-      .includes(word.trim().toLowerCase()),
-  )
-
 const READS_ITEMS = ['warehouse.read', 'purchase.read', 'sales.read', 'product.read']
 
 function materials(ask: Ask) {
@@ -153,7 +146,7 @@ function materials(ask: Ask) {
     .filter((row) => status === 'all' || row.status === status)
     .filter((row) => !category || category === 'all' || row.category === category)
     .filter((row) => !held || held.has(row.id))
-    .filter((row) => contains(keyword, row.name, row.spec, row.code))
+    .filter((row) => mentions(keyword, row.name, row.spec, row.code))
   const { list, total } = paged(rows, ask.query)
   return { list, materials: list, total }
 }
@@ -321,7 +314,7 @@ export function answerStock(api: Api) {
       .sort((a, b) => b.created_at.localeCompare(a.created_at) || b.id - a.id)
     const { list } = limit
       ? { list: rows.slice(Number(offset) || 0, (Number(offset) || 0) + (Number(limit) || 50)) }
-      : paged(rows, { page, pageSize: pageSize || '20' })
+      : paged(rows, { page, pageSize }, 20)
     return { list, logs: list, total: rows.length }
   })
   api.get('/factory/inventory/low-stock', (ask) => {
@@ -332,7 +325,7 @@ export function answerStock(api: Api) {
   api.get('/factory/inventory/search', (ask) => {
     ask.demand('warehouse.read')
     const found = groupBy(
-      stockRows(ask).filter((row) => contains(ask.query.keyword, row.item_name, row.item_spec)),
+      stockRows(ask).filter((row) => mentions(ask.query.keyword, row.item_name, row.item_spec)),
       (row) => row.material_id,
     )
     const list = [...found].map(([material_id, rows]) => ({
@@ -358,7 +351,7 @@ export function answerStock(api: Api) {
     const rows = stockRows(ask)
       .filter(({ warehouse_id }) => inWarehouse(ask, warehouse_id))
       .filter(({ item_type }) => type === 'all' || item_type === type)
-      .filter(({ item_name, item_spec }) => contains(keyword, item_name, item_spec))
+      .filter(({ item_name, item_spec }) => mentions(keyword, item_name, item_spec))
     const { list, total } = paged(rows, ask.query)
     return { list, inventory: list, total }
   })

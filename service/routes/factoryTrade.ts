@@ -153,7 +153,7 @@ function answerTrades(api: Api, side: Side, path: string, create: (ask: Ask) => 
           row.product_name.includes(keyword.trim()) && String(row[party] ?? '').includes(partner.trim()),
       )
       .sort((a, b) => String(b[date]).localeCompare(String(a[date])) || b.id - a.id)
-    const { list, total } = paged(rows, { ...ask.query, pageSize: ask.query.pageSize || '20' })
+    const { list, total } = paged(rows, ask.query, 20)
     return { list: list.map(showTrade), total }
   })
   api.post(path, create)

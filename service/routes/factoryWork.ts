@@ -230,7 +230,7 @@ function answerPapers(api: Api) {
       .filter((row) => status === 'all' || !status || row.status === status)
       .filter((row) => String(row.worker_name).includes(keyword.trim()))
     return {
-      ...paged(rows.reverse(), { ...ask.query, pageSize: ask.query.pageSize || '20' }),
+      ...paged(rows.reverse(), ask.query, 20),
       page: Number(ask.query.page) || 1,
     }
   })

@@ -1,7 +1,18 @@
 import type { Api, Ask } from '../api'
 import { addDays, now, today } from '../clock'
 import type { Fields, Row } from '../database'
-import { amountFen, monthAsked, number, sum, text, typedFen, wholeFen, without, yuan } from '../fields'
+import {
+  amountFen,
+  mentions,
+  monthAsked,
+  number,
+  sum,
+  text,
+  typedFen,
+  wholeFen,
+  without,
+  yuan,
+} from '../fields'
 import { refuse } from '../refusal'
 import { paged, resource } from '../resource'
 
@@ -59,11 +70,8 @@ const withFactoryName = <T extends { factory_id: number | null }>({ db }: Ask, r
   factory_name_linked: row.factory_id ? (db.get('factory', row.factory_id)?.name ?? null) : null,
 })
 
-const mentions = (row: RelationFields & { factory_name_linked?: unknown }, word = '') =>
-  [row.entity_name, row.contact_name, row.contact_phone, row.address, row.factory_name_linked]
-    .join('\n')
-    .toLowerCase()
-    .includes(word.trim().toLowerCase())
+const isNamed = (row: RelationFields & { factory_name_linked?: unknown }, word?: string) =>
+  mentions(word, row.entity_name, row.contact_name, row.contact_phone, row.address, row.factory_name_linked)
 
 function deliver(ask: Ask) {
   const { db, user, body } = ask
@@ -133,7 +141,7 @@ export function answerSideBooks(api: Api) {
 
   api.get('/independent/supplier/relations', (ask) => {
     const relations = ask.db.find<RelationFields>('supplier_relation', { user_id: ask.user.id }).reverse()
-    const rows = relations.map((row) => withFactoryName(ask, row)).filter((row) => mentions(row, ask.query.q))
+    const rows = relations.map((row) => withFactoryName(ask, row)).filter((row) => isNamed(row, ask.query.q))
     return { list: rows, total: rows.length }
   })
   api.post('/independent/supplier/relations/manual', ({ db, user, body }) =>
@@ -167,7 +175,7 @@ export function answerSideBooks(api: Api) {
         (row) => (!status || row.status === status) && (!relation || row.relation_id === Number(relation)),
       )
       .map((row) => describeDelivery(ask, row))
-      .filter((row) => mentions(row, q))
+      .filter((row) => isNamed(row, q))
     return paged(rows, ask.query)
   })
   api.get('/independent/supplier/payments/stats', (ask) => {

@@ -15,6 +15,7 @@ import { featureDisabled, refuse } from '../refusal'
 import { type Secrets, newPassword, phoneNumber } from '../secrets'
 import { offersApple, offersWechat, smsMode } from '../settings'
 import { salaryType, wageRate } from './account'
+import { invitingFactory } from './factory'
 
 const byPhone = (db: Database, phone: string) => db.first<AccountFields>('account', { phone })
 const byName = (db: Database, username: string) => db.first<AccountFields>('account', { username })
@@ -45,12 +46,8 @@ function newAccountFields({ db, body }: Ask, secrets: Secrets, username: string)
 }
 
 /** Whoever registers with a factory's invitation code starts as its worker. */
-function invitedMembership(db: Database, code: string): Partial<AccountFields> {
-  if (!code) return {}
-  const invitation = db.first<{ factory_id: number; expires_at: string }>('invite_code', { code })
-  if (!invitation || invitation.expires_at < now()) return refuse('工厂邀请码无效或已过期')
-  return { factory_id: invitation.factory_id, factory_role: 'worker', joined_at: now() }
-}
+const invitedMembership = (db: Database, code: unknown): Partial<AccountFields> =>
+  text(code) ? { factory_id: invitingFactory(db, code).id, factory_role: 'worker', joined_at: now() } : {}
 
 /** A new boss together with the new factory. */
 function registerFactory(ask: Ask, secrets: Secrets) {
@@ -78,7 +75,7 @@ function register(ask: Ask, secrets: Secrets) {
   const referrer = code ? db.first('account', { share_code: code }) : undefined
   const account = db.insert('account', {
     ...newAccountFields(ask, secrets, username),
-    ...invitedMembership(db, text(body.invite_code).toUpperCase()),
+    ...invitedMembership(db, body.invite_code),
     salary_type: salaryType(body.salary_type, 'piece'),
     daily_salary: rate(body.daily_salary),
     monthly_salary: rate(body.monthly_salary),
