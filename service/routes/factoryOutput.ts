@@ -78,8 +78,10 @@ function reportedDay(ask: Ask, asked: unknown = ask.body.work_date || today()) {
   return day
 }
 
+type Made = Fields & { quantity: number }
+
 /** Writes down what a worker made; a dispatch order may set a price of its own. */
-export function book(ask: Ask, worker: Account, product: Row<Product>, fields: Fields, ownPrice = 0) {
+export function book(ask: Ask, worker: Account, product: Row<Product>, fields: Made, ownPrice = 0) {
   const { body, db, factoryId } = ask
   if (product.status !== 'active') refuse('产品已停用，不能报工')
   const output = {
@@ -101,7 +103,7 @@ export function book(ask: Ask, worker: Account, product: Row<Product>, fields: F
   const agreed = ownPrice
     ? { ...priceFor(ask, worker.id, product, output.work_date), unit_price: ownPrice }
     : undefined
-  return db.insert('output', { ...output, ...payFor(ask, output, agreed) })
+  return outputView(ask)(db.insert<OutputRecord>('output', { ...output, ...payFor(ask, output, agreed) }))
 }
 
 /** The records the asker may see: a worker's own, everybody's for those who read wages or manage people. */
@@ -121,7 +123,7 @@ export function outputView(ask: Ask) {
 function changeable(ask: Ask) {
   const record = own<OutputRecord>(ask, 'output', ask.id)
   if (record.user_id !== ask.user.id && !ask.may('member_mgmt')) refuse('只能修改自己的记录', 403)
-  checkSnapshot(record, ask.body.expected_snapshot)
+  checkSnapshot(outputView(ask)(record), ask.body.expected_snapshot)
   needOpenMonth(ask, record.user_id, record.work_date)
   return record
 }
@@ -130,7 +132,8 @@ function changeOutput(ask: Ask, record: Row<OutputRecord>, changes: Partial<Outp
   const next = { ...record, ...changes }
   needOpenMonth(ask, next.user_id, next.work_date)
   const agreed = record.unit_price && next.product_id === record.product_id ? record : undefined
-  return ask.db.change<OutputRecord>('output', record.id, { ...changes, ...payFor(ask, next, agreed) })
+  const changed = { ...changes, ...payFor(ask, next, agreed) }
+  return outputView(ask)(ask.db.change<OutputRecord>('output', record.id, changed))
 }
 
 export function answerOutput(api: Api) {
@@ -259,13 +262,13 @@ export function answerOutput(api: Api) {
   api.put('/factory/records/:id/quality', (ask) => {
     needInspector(ask)
     const record = own<OutputRecord>(ask, 'output', ask.id)
-    checkSnapshot(record, ask.body.expected_snapshot)
+    checkSnapshot(outputView(ask)(record), ask.body.expected_snapshot)
     return changeOutput(ask, record, { quality: qualityAsked(ask.body.quality) })
   })
   api.post('/factory/records/:id/rework', (ask) => {
     needInspector(ask)
     const record = own<OutputRecord>(ask, 'output', ask.id)
-    checkSnapshot(record, ask.body.expected_snapshot)
+    checkSnapshot(outputView(ask)(record), ask.body.expected_snapshot)
     return changeOutput(ask, record, { quality: 'returned', status: 'rework' })
   })
   api.post('/factory/records/:id/quality-split', (ask) => {
@@ -276,7 +279,8 @@ export function answerOutput(api: Api) {
     const good = changeOutput(ask, record, { quantity: tidy(record.quantity - defective) })
     const { id: _, created_at: __, ...copy } = record
     const part = { ...copy, quantity: defective, quality: 'defective', split_from: record.id }
-    return { good, defective: ask.db.insert('output', { ...part, ...payFor(ask, part, record) }) }
+    const bad = ask.db.insert<OutputRecord>('output', { ...part, ...payFor(ask, part, record) })
+    return { good, defective: outputView(ask)(bad) }
   })
 
   api.get('/factory/group-roster/:id', (ask) => {

@@ -1,0 +1,367 @@
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { addDays, today } from './clock'
+import type { Fields } from './database'
+import { type AskAs, tryService } from './tryService'
+
+const PHONES = {
+  boss: '13800000002',
+  worker: '13800000003',
+  manager: '13800000004',
+  finance: '13800000005',
+  inspector: '13800000006',
+  warehouse: '13800000007',
+  director: '13800000008',
+  /** Boss of another factory. */
+  stranger: '13800000001',
+}
+type Who = keyof typeof PHONES
+
+let service: ReturnType<typeof tryService>
+const as = {} as Record<Who, AskAs>
+const ids = {} as Record<Who, number>
+let colleague: Fields & { id: number; group_id: number }
+let product: Fields & { id: number }
+
+beforeAll(async () => {
+  service = tryService()
+  for (const who of Object.keys(PHONES) as Who[]) as[who] = await service.as(PHONES[who])
+  await as.stranger('POST', '/factory/create', { factory_name: '对门五金厂' })
+  const { list } = (await as.boss('GET', '/factory/staff')).data
+  for (const { id, phone } of [...list, ...(await as.stranger('GET', '/factory/staff')).data.list])
+    for (const who of Object.keys(PHONES) as Who[]) if (PHONES[who] === phone) ids[who] = id
+  colleague = list.at(-1)
+  product = (await as.boss('GET', '/factory/products')).data.list[0]
+})
+afterAll(() => service.close())
+
+/** Asks "PUT /factory/staff/COLLEAGUE" and the like, with the numbers of this run in place of the names. */
+function asking(who: Who, question: string, body?: Fields) {
+  const numbers: Record<string, number> = { COLLEAGUE: colleague.id, PRODUCT: product.id, BOSS: ids.boss }
+  const filled = (text: string) => text.replace(/COLLEAGUE|PRODUCT|BOSS/g, (name) => String(numbers[name]))
+  const [method, path] = filled(question).split(' ') as [string, string]
+  return as[who](method, path, body && (JSON.parse(filled(JSON.stringify(body))) as Fields))
+}
+
+const TABLES =
+  `factory_users work_groups group_members factory_roles factory_products warehouses materials inventory
+  factory_records attendance_records factory_sales factory_purchases factory_salaries factory_budgets
+  factory_borrowing_requests secondment_records announcements announcement_groups announcement_reads`.split(
+    /\s+/,
+  )
+
+/** Every record anywhere in an answer. */
+function recordsIn(answer: unknown): Fields[] {
+  if (answer === null || typeof answer !== 'object') return []
+  return [answer as Fields, ...Object.values(answer).flatMap(recordsIn)]
+}
+
+describe('what others earn', () => {
+  const WAGES = /salary|wage|rate$|tier|price|amount/
+
+  async function wagesSeenBy(who: Who) {
+    const group = colleague.group_id
+    const lists = `staff staff/managers staff/workers staff/employees groups/tree groups/${group}/members
+      groups/${group}/children group-roster/${group} records salaries dispatch-orders/my search?q=a`.split(
+      /\s+/,
+    )
+    const paths = [
+      ...lists.map((path) => `/factory/${path}`),
+      ...TABLES.map((table) => `/sync/snapshot?table=${table}&limit=1000`),
+      '/sync/changes',
+    ]
+    const answers = await Promise.all(paths.map((path) => as[who]('GET', path)))
+    answers.push(await as[who]('POST', '/factory/staff/batch-get', { ids: [colleague.id] }))
+    return recordsIn(answers)
+      .filter((record) => (record.user_id ?? record.id) === colleague.id)
+      .flatMap((record) => Object.keys(record).filter((field) => WAGES.test(field) && record[field] != null))
+  }
+
+  it('reaches no device whose owner may not read it', async () => {
+    await as.boss('PUT', `/factory/wages/${colleague.id}`, { salary_type: 'daily', daily_salary: 260 })
+    const seen = await wagesSeenBy('finance')
+    expect(seen).toEqual(expect.arrayContaining(['daily_salary', 'tier_name', 'amount', 'net_amount']))
+    for (const who of ['worker', 'inspector', 'warehouse'] as const)
+      expect([who, await wagesSeenBy(who)]).toEqual([who, []])
+  })
+})
+
+describe('a role', () => {
+  it.each<[Who, string, Fields?]>([
+    ['worker', 'PUT /factory/config', { updates: { quality_enabled: '0' } }],
+    ['worker', 'GET /factory/audit-logs'],
+    ['worker', 'GET /factory/inventory'],
+    ['worker', 'GET /factory/purchases'],
+    ['worker', 'GET /factory/sales-receivables'],
+    ['worker', 'GET /factory/dashboard'],
+    ['worker', 'GET /factory/salaries/preview?user_id=COLLEAGUE'],
+    ['worker', 'GET /salary-rate/bindings?user_id=COLLEAGUE'],
+    ['worker', 'PUT /factory/staff/COLLEAGUE', { name: '别人' }],
+    ['worker', 'POST /factory/records', { user_id: 'COLLEAGUE', product_id: 'PRODUCT', quantity: 1 }],
+    ['worker', 'POST /factory/dispatch-orders', { product_id: 'PRODUCT', target_quantity: 1 }],
+    ['inspector', 'PUT /factory/products/PRODUCT', { unit_price: 99 }],
+    ['warehouse', 'POST /factory/sales', { product_name: '合页', quantity: 1, unit_price: 1 }],
+    ['manager', 'PUT /factory/staff/COLLEAGUE', { role: 'manager' }],
+    ['manager', 'PUT /factory/staff/COLLEAGUE', { status: 'resigned' }],
+    ['manager', 'PUT /factory/staff/COLLEAGUE', { password: 'Kelvra2028' }],
+    ['manager', 'PUT /factory/staff/COLLEAGUE', { monthly_salary: 9999 }],
+    ['manager', 'PUT /factory/staff/BOSS', { name: '别人' }],
+    ['manager', 'POST /salary-rate/tier-prices', { product_id: 'PRODUCT', prices: [] }],
+    ['finance', 'POST /factory/permissions/COLLEAGUE', { permissions: ['payroll.pay'] }],
+    ['director', 'GET /factory/contracts'],
+  ])('of %s may not %s %j', async (who, question, body) => {
+    expect((await asking(who, question, body)).status).toBe(403)
+  })
+
+  it('is told as it is now, not as it was at the sign-in', async () => {
+    const told = async () => (await as.inspector('GET', '/factory/permissions/effective')).data
+    expect(await told()).toMatchObject({ capability_snapshot: { role: 'inspector', records: [] } })
+    await as.boss('PUT', `/factory/staff/${ids.inspector}`, { role: 'finance' })
+    const grant = { key: 'warehouse.read', scopeType: 'warehouse', scopeId: 7 }
+    await as.boss('POST', `/factory/permissions/${ids.inspector}`, { permissions: [grant] })
+    const { permissions, capability_snapshot: snapshot } = await told()
+    expect(permissions).toEqual(expect.arrayContaining(['payroll.pay', 'warehouse.read']))
+    expect(snapshot.role).toBe('finance')
+    expect(snapshot.records).toEqual([{ key: 'warehouse.read', scope_type: 'warehouse', scope_id: 7 }])
+    await as.boss('POST', `/factory/permissions/${ids.inspector}`, { permissions: [] })
+    await as.boss('PUT', `/factory/staff/${ids.inspector}`, { role: 'inspector' })
+  })
+
+  it('that may hand out rights hands out none but its own, and none to itself', async () => {
+    const own = ['permission.manage', 'role.manage']
+    await as.boss('POST', `/factory/permissions/${ids.manager}`, { permissions: own })
+    const strong = (await as.boss('POST', '/factory/roles', { name: '出纳', permissions: ['payroll.pay'] }))
+      .data.id
+    const tries = [
+      ['POST', `/factory/permissions/${ids.manager}`, { permissions: [...own, 'member.read'] }],
+      ['POST', `/factory/permissions/${colleague.id}`, { permissions: ['sales.read'] }],
+      ['PUT', `/factory/role-packs/individual/${ids.manager}`, { added: [], removed: [] }],
+      ['PUT', `/factory/roles/users/${colleague.id}`, { role_id: strong }],
+      ['PUT', `/factory/roles/users/${ids.manager}`, { role_id: null }],
+      ['PUT', `/factory/roles/users/${ids.manager}/scopes`, { group_ids: [] }],
+      ['POST', '/factory/roles', { name: '合同', permissions: ['contract'] }],
+    ] as const
+    for (const [method, path, body] of tries)
+      expect([path, (await as.manager(method, path, body)).status]).toEqual([path, 403])
+    const allowed = { permissions: ['member.read'] }
+    expect((await as.manager('POST', `/factory/permissions/${colleague.id}`, allowed)).status).toBe(200)
+    await as.boss('POST', `/factory/permissions/${colleague.id}`, { permissions: [] })
+    await as.boss('POST', `/factory/permissions/${ids.manager}`, { permissions: [] })
+  })
+
+  it('never leaves a factory without its boss', async () => {
+    const tries = [
+      await as.boss('PUT', `/factory/staff/${ids.boss}`, { role: 'worker' }),
+      await as.boss('POST', '/factory/leave', {}),
+      await as.boss('DELETE', `/factory/staff/${ids.boss}`, {}),
+      await as.boss('POST', '/exits', { user_id: ids.boss }),
+    ]
+    expect(tries.map(({ status }) => status)).toEqual([400, 400, 400, 400])
+  })
+})
+
+it('the boss of one factory finds nothing of another, whichever number he tries', async () => {
+  const found: string[] = []
+  const lists =
+    `staff groups products records salaries salary-tiers warehouses materials inventory purchases sales
+    customers suppliers announce roles product-categories`.split(/\s+/)
+  for (const list of lists) {
+    const { data } = await as.boss('GET', `/factory/${list}`)
+    const [{ id }] = data.list ?? data
+    for (const [method, path] of [
+      ['GET', `/factory/${list}/${id}`],
+      ['PUT', `/factory/${list}/${id}`],
+      ['DELETE', `/factory/${list}/${id}`],
+      ['GET', `/factory/${list}?user_id=${id}&group_id=${id}&warehouse_id=${id}`],
+    ] as const) {
+      const { status, data: seen } = await as.stranger(
+        method,
+        path,
+        method === 'GET' ? undefined : { name: '我的' },
+      )
+      if (status === 200 && recordsIn(seen).some((record) => record.id === id))
+        found.push(`${method} ${path}`)
+    }
+  }
+  const factoryId = (await as.boss('GET', '/factory/settings')).data.id
+  const foreign = [
+    ['GET', `/factory/${factoryId}/salary-tiers`],
+    ['POST', '/factory/records', { product_id: product.id, quantity: 1 }],
+    ['POST', '/factory/exits', { user_id: colleague.id }],
+    ['POST', '/factory/groups', { name: '组', leader_id: colleague.id }],
+  ] as const
+  for (const [method, path, body] of foreign)
+    if ((await as.stranger(method, path, body)).status === 200) found.push(path)
+  expect(found).toEqual([])
+  for (const table of TABLES) {
+    const { rows } = (await as.stranger('GET', `/sync/snapshot?table=${table}`)).data
+    expect(rows.filter((row: Fields) => row.id !== ids.stranger)).toEqual([])
+  }
+})
+
+describe('the settings', () => {
+  it('refuse a change made on the ground of an older revision', async () => {
+    const { config_revision: revision } = (await as.boss('GET', '/factory/config')).data
+    const change = { updates: { rework_enabled: '1' }, expectedConfigRevision: revision }
+    const changed = await as.boss('PUT', '/factory/config', change)
+    expect(changed.data).toMatchObject({ rework_enabled: '1', config_revision: String(Number(revision) + 1) })
+    const late = await as.boss('PUT', '/factory/config', { ...change, updates: { rework_enabled: '0' } })
+    expect(late).toMatchObject({ status: 409, code: 'CONFLICT', data: { server: { config_revision: '2' } } })
+    expect((await as.worker('GET', '/factory/config')).data.rework_enabled).toBe('1')
+  })
+
+  it('hold one switch for each allowance', async () => {
+    const night = { name: '夜班', start_time: '22:00', end_time: '06:00', amount: 15 }
+    const { id } = (await as.boss('POST', '/factory/allowances', night)).data
+    const key = `allowance_${id}`
+    expect((await as.boss('GET', '/factory/config')).data[key]).toBe('1')
+    await as.boss('PUT', '/factory/config', { updates: { [key]: '0' } })
+    expect((await as.boss('GET', '/factory/allowances')).data.list[0]).toMatchObject({ id, enabled: 0 })
+  })
+})
+
+describe('a device', () => {
+  const snapshot = async (table: string, limit: number) => {
+    const rows: Fields[] = []
+    for (let after = '', more = true; more;) {
+      const { data } = await as.boss('GET', `/sync/snapshot?table=${table}&limit=${limit}&after_id=${after}`)
+      expect(data.rows.length).toBeLessThanOrEqual(limit)
+      rows.push(...data.rows)
+      ;({ next_after_id: after, has_more: more } = data)
+    }
+    return rows
+  }
+
+  it('gets a table page by page, each row once, and may settle wages when it holds them all', async () => {
+    const staff = await snapshot('factory_users', 10)
+    expect(new Set(staff.map(({ id }) => id)).size).toBe(25)
+    const verify = (counts: object) => as.boss('POST', '/sync/verify', { table_counts: counts })
+    expect((await verify({ factory_users: 25 })).data.settlement_unlocked).toBe(true)
+    expect((await verify({ factory_users: 24 })).data.settlement_unlocked).toBe(false)
+    expect((await verify({})).data.settlement_unlocked).toBe(false)
+    const { data } = await as.boss('GET', '/sync/snapshot?table=account')
+    expect(data).toMatchObject({ rows: [], table_ready: false, error: 'table_missing' })
+  })
+
+  it('follows what changes, in order and as it stands now', async () => {
+    let cursor = 0
+    const changes = async (limit = 500) => {
+      const { data } = await as.boss('GET', `/sync/changes?cursor=${cursor}&limit=${limit}`)
+      cursor = data.next_cursor
+      return data.rows as (Fields & { payload?: Fields })[]
+    }
+    while ((await changes()).length);
+    // No device keeps customers.
+    await as.boss('POST', '/factory/customers', { name: '新客户' })
+    const warehouse = (await as.boss('POST', '/factory/warehouses', { name: '二号仓', type: 'material' }))
+      .data
+    expect(await changes(1)).toMatchObject([
+      { table: 'warehouses', op: 'upsert', payload: { name: '二号仓' } },
+    ])
+    await as.boss('PUT', `/factory/warehouses/${warehouse.id}`, { name: '三号仓' })
+    await as.boss('PUT', `/factory/warehouses/${warehouse.id}`, { name: '四号仓' })
+    expect(await changes()).toMatchObject([{ payload: { name: '四号仓' } }])
+
+    // A row that shows figures of others changes with them.
+    const tier = (await as.boss('GET', '/factory/salary-tiers')).data.list[0]
+    const price = { product_id: product.id, prices: [{ tier_id: tier.id, unit_price: 0.01 }] }
+    await as.boss('POST', '/salary-rate/tier-prices', price)
+    expect(await changes()).toMatchObject([{ pk: String(product.id), payload: { tier_price_min: 0.01 } }])
+    const count = async () => (await snapshot('work_groups', 50)).find((row) => row.id === colleague.group_id)
+    const before = (await count())!.member_count
+    const gone = (await as.boss('POST', '/factory/staff', { name: '临时工' })).data.id
+    await as.boss('POST', `/factory/staff/${gone}/transfer`, { toGroupId: colleague.group_id })
+    await as.boss('DELETE', `/factory/staff/${gone}`, {})
+    const rows = await changes()
+    expect(rows.filter(({ op }) => op === 'delete').map(({ table, pk }) => [table, pk])).toEqual([
+      ['factory_users', String(gone)],
+      ['group_members', String(gone)],
+    ])
+    const team = rows.find(({ table, pk }) => table === 'work_groups' && pk === String(colleague.group_id))
+    expect(team!.payload!.member_count).toBe(before)
+  })
+})
+
+it('changes nothing on the ground of a row that is another by now', async () => {
+  const listed = (await as.boss('GET', '/factory/products')).data.list.at(-1)
+  const path = `/factory/products/${listed.id}`
+  const outdated = { expected_snapshot: { ...listed, name: '旧名' } }
+  const conflict = {
+    status: 409,
+    code: 'CONFLICT',
+    data: { server: { name: listed.name }, client: { name: '旧名' } },
+  }
+  expect(await as.boss('DELETE', path, outdated)).toMatchObject(conflict)
+  expect(await as.boss('PUT', path, { ...outdated, unit_price: 9 })).toMatchObject(conflict)
+  expect((await as.boss('DELETE', path, { expected_snapshot: listed })).data.status).toBe('inactive')
+
+  const [row] = (await as.boss('GET', '/factory/inventory')).data.list
+  const { warehouse_id, material_id, quantity } = row
+  const take = (seen: number) =>
+    as.warehouse('POST', '/factory/inventory/adjust', {
+      warehouse_id,
+      material_id,
+      quantity: -5,
+      expected_snapshot: { quantity: seen },
+    })
+  expect((await take(quantity)).data.quantity).toBe(quantity - 5)
+  expect(await take(quantity)).toMatchObject({ status: 409, data: { server: { quantity: quantity - 5 } } })
+})
+
+describe('output', () => {
+  const report = (fields = {}, who: AskAs = as.worker) =>
+    who('POST', '/factory/records', { product_id: product.id, quantity: 100, ...fields })
+
+  it('keeps the price of its day, also when the list price changes and the quality is corrected', async () => {
+    const { id, unit_price, amount } = (await report({ unit_price: 99, amount: 9900 })).data
+    expect(amount).toBeCloseTo(unit_price * 100, 2)
+    const tiers = (await as.boss('GET', '/factory/salary-tiers')).data.list as { id: number }[]
+    const prices = tiers.map((tier) => ({ tier_id: tier.id, unit_price: 5 }))
+    await as.boss('POST', '/salary-rate/tier-prices', { product_id: product.id, prices })
+    const worse = await as.inspector('PUT', `/factory/records/${id}/quality`, { quality: 'defective' })
+    expect(worse.data.unit_price).toBeUndefined()
+    const [own] = (await as.worker('GET', '/factory/records?pageSize=1')).data.list
+    expect(own).toMatchObject({
+      id,
+      unit_price,
+      quality: 'defective',
+      amount: Math.round(unit_price * 5000) / 100,
+    })
+  })
+
+  it('enters the past only with the right to it, and never a month that is closed', async () => {
+    const lastMonth = addDays(`${today().slice(0, 7)}-01`, -1)
+    await as.boss('PUT', `/factory/staff/${ids.worker}/retro-permission`, { enabled: false })
+    const { id } = (await report()).data
+    expect((await report({ work_date: lastMonth.slice(0, 8) + '02' })).message).toContain('没有补记权限')
+    const moved = await as.worker('PUT', `/factory/records/${id}`, {
+      work_date: lastMonth.slice(0, 8) + '02',
+    })
+    expect(moved.message).toContain('没有补记权限')
+    await as.boss('PUT', `/factory/staff/${ids.worker}/retro-permission`, { enabled: true })
+    expect((await report({ work_date: lastMonth })).status).toBe(200)
+    const { list } = (await as.boss('GET', `/factory/salaries?user_id=${ids.worker}`)).data
+    await as.finance('PUT', `/factory/salaries/${list[0].id}/lock`)
+    expect((await report({ work_date: lastMonth })).message).toContain('已锁定或发放')
+  })
+})
+
+it.each<[Who, string, Fields]>([
+  ['worker', 'POST /factory/records', { product_id: 'PRODUCT', quantity: -5 }],
+  ['worker', 'POST /factory/records', { product_id: 'PRODUCT', quantity: '1e400' }],
+  ['worker', 'POST /factory/records', { product_id: 'PRODUCT', quantity: 99_999_999 }],
+  ['worker', 'POST /factory/records', { product_id: 'PRODUCT', quantity: 1, work_date: '2999-01-01' }],
+  ['boss', 'POST /factory/sales', { product_name: '废料', quantity: 1, unit_price: -1 }],
+  ['boss', 'POST /factory/purchases', { product_name: '钢', quantity: 9e7, unit_price: 9e7 }],
+  [
+    'boss',
+    'POST /factory/purchases',
+    { product_name: '钢', quantity: 1, unit_price: 1, purchase_date: '昨天' },
+  ],
+  ['boss', 'PUT /factory/wages/COLLEAGUE', { monthly_salary: '很多' }],
+  ['boss', 'PUT /factory/products/PRODUCT', { unit_price: -0.1 }],
+  ['boss', 'PUT /factory/products/PRODUCT', { defective_settle_pct: 120 }],
+  ['boss', 'POST /factory/inventory/adjust', { warehouse_id: 1, material_id: 'PRODUCT', quantity: 1e300 }],
+  ['boss', 'PUT /factory/config', { updates: { production_mode: 'chaos' } }],
+])('refuses %s %s %j', async (who, question, body) => {
+  expect((await asking(who, question, body)).status).toBe(400)
+})
