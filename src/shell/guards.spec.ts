@@ -1,5 +1,5 @@
 import { createPinia, setActivePinia } from 'pinia'
-import { beforeEach, describe, expect, it } from 'vitest'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { createMemoryHistory, createRouter, type RouteRecordRaw } from 'vue-router'
 import type { UserInfo } from '@/core/records/user'
 import { useFactoryStore } from '@/core/stores/factory'
@@ -7,6 +7,9 @@ import { useUserStore } from '@/core/stores/user'
 import { guardNavigation } from './guards'
 import { shouldShowFactoryBack, tabsForUser } from './navigation'
 import { appRoutes } from './routes'
+
+// Scrolling goes on for a moment after each navigation, longer than these tests last.
+vi.mock('./scroll')
 
 const withoutScreens = (routes: readonly RouteRecordRaw[]): RouteRecordRaw[] =>
   routes.map(
