@@ -126,3 +126,14 @@ it('says what to do when the camera is refused', async () => {
   const page = await scan({ permissions: [] })
   await page.getByText('摄像头打不开，请在手机设置里允许使用摄像头，或手动输入码').waitFor()
 })
+
+it.each([
+  ['a photo', 'public/icons/boss-192.png', 'png 192×192 data:image/png;base64'],
+  ['a file that is no picture', 'public/sw.js', 'jpeg 0×0 data:text/javascript;base64'],
+])('takes %s', async (_, file, expected) => {
+  const page = await app.open('/e2e/scanning.html')
+  const chooser = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: '拍照' }).click()
+  await (await chooser).setFiles(file)
+  await page.getByText(expected).waitFor()
+})
