@@ -1,7 +1,7 @@
 import { onUnmounted, ref } from 'vue'
 import { formatDate } from '@/core/format/dates'
 import { BRAND_SLOGAN } from '@/platform/brand'
-import { localStore } from '@/platform/storage'
+import { localStore, type SafeStorage } from '@/platform/storage'
 
 const SPLASH = { maxPerDay: 3, durationMs: 5000, storageName: 'brand_splash_v1' }
 
@@ -18,14 +18,14 @@ export function slideOfDay(day: string) {
 }
 
 /** Counts one more showing today; false when today has had enough, or the count can't be kept. */
-export function countShowing(day: string): boolean {
-  const last = localStore.getJson<{ day?: unknown; count?: unknown }>(SPLASH.storageName)
+function countShowing(storage: SafeStorage, day: string): boolean {
+  const last = storage.getJson<{ day?: unknown; count?: unknown }>(SPLASH.storageName)
   const count = last?.day === day && typeof last.count === 'number' ? last.count : 0
-  return count < SPLASH.maxPerDay && localStore.setJson(SPLASH.storageName, { day, count: count + 1 })
+  return count < SPLASH.maxPerDay && storage.setJson(SPLASH.storageName, { day, count: count + 1 })
 }
 
-export function useBrandSplash() {
-  const today = formatDate(new Date())
+export function useBrandSplash({ storage = localStore, now = () => new Date(), disabled = false } = {}) {
+  const today = formatDate(now())
   const visible = ref(false)
   const secondsLeft = ref(SPLASH.durationMs / 1000)
   let end: ReturnType<typeof setTimeout>
@@ -38,7 +38,7 @@ export function useBrandSplash() {
   }
 
   function tryShow() {
-    if (!countShowing(today)) return
+    if (disabled || !countShowing(storage, today)) return
     visible.value = true
     end = setTimeout(dismiss, SPLASH.durationMs)
     tick = setInterval(() => secondsLeft.value--, 1000)

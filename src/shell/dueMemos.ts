@@ -66,7 +66,11 @@ export async function checkDueMemos(router: Router) {
   if (isChecking || document.hidden || !localStore.get('token')) return
   isChecking = true
   try {
-    for (const memo of await listDueMemos()) await memoDueReminder(memo, router)
+    for (const memo of await listDueMemos()) {
+      // The sign-in may have ended while the one before was on screen.
+      if (!localStore.get('token')) break
+      await memoDueReminder(memo, router)
+    }
   } catch (failure) {
     console.warn('[memo-due] check failed', errorText(failure))
   } finally {

@@ -1,7 +1,9 @@
 import { useFeedback } from '@/ui/feedback'
 
+/** Inputs that are pressed, not typed into. */
+const TICK = 'input[type="checkbox"], input[type="radio"]'
 const TEXT_ENTRY = [
-  'input',
+  `input:not(${TICK})`,
   'textarea',
   'select',
   '[contenteditable]:not([contenteditable="false"])',
@@ -10,6 +12,7 @@ const TEXT_ENTRY = [
   '.van-slider',
 ].join()
 const CONTROL = [
+  TICK,
   'button',
   'a',
   'summary',
@@ -25,6 +28,7 @@ const CONTROL = [
   '[onclick]',
   '.van-field__right-icon',
   '.van-uploader__preview',
+  '.van-image-preview__index',
 ].join()
 const PRESSABLE_LOOK =
   '[class*="click"], .van-cell, .van-contact-card, .van-card, .van-tag, .van-icon, .van-notice-bar, .van-calendar__day, .van-tree-select__item'
@@ -39,10 +43,13 @@ function hasPointer(target: Element): boolean {
   return false
 }
 
-export const soundsOnTap = (target: Element) =>
-  Boolean(target.closest('.van-field__right-icon')) ||
-  (!target.closest(TEXT_ENTRY) &&
-    (Boolean(target.closest(CONTROL)) || hasPointer(target) || Boolean(target.closest(PRESSABLE_LOOK))))
+export function soundsOnTap(target: Element): boolean {
+  // The browser presses a label's tick box itself, and that press is heard.
+  if (!target.matches(TICK) && target.closest('label')?.control?.matches(TICK)) return false
+  if (target.closest('.van-field__right-icon')) return true
+  if (target.closest(TEXT_ENTRY)) return false
+  return Boolean(target.closest(CONTROL)) || hasPointer(target) || Boolean(target.closest(PRESSABLE_LOOK))
+}
 
 /** A tap on anything that can be pressed is heard and felt; returns what ends it. */
 export function soundTaps(): () => void {

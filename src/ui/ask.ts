@@ -26,7 +26,7 @@ export function ask({ message, ...question }: Question): Promise<Answer> {
       resolve(answer)
       setTimeout(() => app.unmount(), 300)
     }
-    const lines = () => (message ?? '').split('\n').map((line) => h('p', line || ' '))
+    const lines = () => (message ?? '').split('\n').map((line) => h('p', line || '\u00a0'))
     const app = createApp({
       render: () =>
         h(

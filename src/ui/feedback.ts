@@ -38,7 +38,7 @@ let audio: AudioContext | undefined
 
 function openAudio(): AudioContext {
   if (!audio || audio.state === 'closed') audio = new AudioContext()
-  if (audio.state === 'suspended') void audio.resume()
+  if (audio.state === 'suspended') audio.resume().catch(() => undefined)
   return audio
 }
 

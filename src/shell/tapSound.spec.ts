@@ -1,0 +1,18 @@
+import { expect, it } from 'vitest'
+import { soundsOnTap } from './tapSound'
+
+it.each([
+  ['<button><b id="tap">记工</b></button>', true],
+  ['<div role="button" tabindex="0"><input id="tap" /></div>', false],
+  ['<div class="van-cell van-field"><i class="van-field__right-icon" id="tap"></i></div>', true],
+  ['<div class="van-cell van-field"><span id="tap"></span></div>', false],
+  ['<div style="cursor: pointer"><p><span id="tap"></span></p></div>', true],
+  ['<section><p id="tap">说明</p></section>', false],
+  // A tick box sounds once, wherever it is tapped: the browser passes its label's tap on to it.
+  ['<label><input type="checkbox" id="tap" />记住</label>', true],
+  ['<label><input type="checkbox" /><span id="tap">记住</span></label>', false],
+  ['<label for="name" id="tap">名称</label><input id="name" />', true],
+])('a tap in %s is heard: %s', (markup, heard) => {
+  document.body.innerHTML = markup
+  expect(soundsOnTap(document.getElementById('tap')!)).toBe(heard)
+})
