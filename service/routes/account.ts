@@ -130,7 +130,6 @@ const PERSONAL_KINDS = [
   'wage_paid',
   'memo',
   'notification',
-  'notice_read',
   'supplier_relation',
   'supplier_delivery',
 ]

@@ -1,7 +1,8 @@
+import type { SessionFields } from '../accounts'
 import type { Api, Ask } from '../api'
-import { now } from '../clock'
-import type { Fields, Row } from '../database'
-import { flag, text, without } from '../fields'
+import { addDays, now, today } from '../clock'
+import type { Database } from '../database'
+import { flag, mentions, text, without } from '../fields'
 import { refuse } from '../refusal'
 import { paged, resource } from '../resource'
 
@@ -23,10 +24,31 @@ export interface MemoFields {
   is_done: 0 | 1
 }
 
+/** What the operators announce to everybody. It interrupts until it has been read, here or in the message centre. */
+const NOTICE = 'platform_notice'
+
+export function announce(
+  db: Database,
+  userIds: Iterable<number>,
+  { title, content }: { title: string; content: string },
+  from = now(),
+) {
+  const summary = content.split('\n', 1)[0]!.slice(0, 60)
+  const fields = { type: NOTICE, title, summary, content, is_read: 0 as const, created_at: from }
+  for (const user_id of userIds) db.insert<NotificationFields>('notification', { user_id, ...fields })
+}
+
+/** Newest first; a message with a date to come waits for it. */
 const notificationsOf = ({ db, user }: Ask) =>
-  db.find<NotificationFields>('notification', { user_id: user.id }).reverse()
-const ownNotification = ({ db, user, id }: Ask) =>
-  db.first<NotificationFields>('notification', { user_id: user.id, id }) ?? refuse('消息不存在', 404)
+  db
+    .find<NotificationFields>('notification', { user_id: user.id })
+    .filter(({ created_at }) => created_at <= now())
+    .reverse()
+
+function readNotification(ask: Ask) {
+  const row = notificationsOf(ask).find(({ id }) => id === ask.id) ?? refuse('消息不存在', 404)
+  return row.is_read ? row : ask.db.change<NotificationFields>('notification', row.id, { is_read: 1 })
+}
 
 const tagsOf = (memo: MemoFields) =>
   (memo.tags ?? '')
@@ -35,27 +57,44 @@ const tagsOf = (memo: MemoFields) =>
     .filter(Boolean)
 
 function remindAt(value: unknown) {
-  const moment = text(value).replace('T', ' ')
-  if (!moment) return null
-  return Number.isNaN(Date.parse(moment)) ? refuse('提醒时间不正确') : moment.padEnd(19, ':00')
+  if (!text(value)) return null
+  const moment = text(value).replace('T', ' ').padEnd(19, ':00')
+  const isMoment = /^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d$/.test(moment) && !Number.isNaN(Date.parse(moment))
+  return isMoment ? moment : refuse('提醒时间不正确')
 }
 
 /** Open memos come with the earliest reminder first, because reminders are looked for among the first fifty only. */
 function memos({ db, user, query }: Ask) {
-  const word = (query.search ?? '').trim().toLowerCase()
   const rows = db
     .find<MemoFields>('memo', { user_id: user.id })
     .filter((memo) => !query.done || memo.is_done === Number(query.done))
     .filter((memo) => !query.tag || tagsOf(memo).includes(query.tag))
-    .filter((memo) => `${memo.title ?? ''}\n${memo.content}`.toLowerCase().includes(word))
+    .filter((memo) => mentions(query.search, memo.title, memo.content))
     .reverse()
   if (query.done === '0') rows.sort((a, b) => (a.remind_at ?? '9999').localeCompare(b.remind_at ?? '9999'))
   return paged(rows, query)
 }
 
-const unreadNotices = ({ db, user }: Ask): Row<Fields>[] => {
-  const read = new Set(db.find('notice_read', { user_id: user.id }).map((row) => row.notice_id))
-  return db.find('notice').filter((notice) => !read.has(notice.id) && notice.created_at <= now())
+const unreadNotices = (ask: Ask) =>
+  notificationsOf(ask)
+    .filter(({ type, is_read }) => type === NOTICE && !is_read)
+    .reverse()
+
+function broadcast({ db, user, body }: Ask) {
+  if (user.admin_role !== 'super_admin') refuse('仅限管理员访问', 403)
+  const title = text(body.title, 100) || refuse('请填写公告标题')
+  const content = text(body.content, 2000) || refuse('请填写公告正文')
+  const monthAgo = addDays(today(), -30)
+  const recipients =
+    body.audience === 'active'
+      ? db
+          .find<SessionFields>('session')
+          .filter(({ created_at }) => created_at >= monthAgo)
+          .map(({ user_id }) => user_id)
+      : db.find('account').map(({ id }) => id)
+  const reached = new Set(recipients)
+  announce(db, reached, { title, content })
+  return { total_recipients: reached.size, success_count: reached.size, failed_count: 0, failures: [] }
 }
 
 /** The message centre, memos, and what the operators announce to everybody. */
@@ -68,14 +107,12 @@ export function answerMessages(api: Api) {
   api.get('/notifications/unread-count', (ask) => ({
     count: notificationsOf(ask).filter((row) => !row.is_read).length,
   }))
-  api.get('/notifications/:id', ownNotification)
+  api.get('/notifications/:id', readNotification)
   api.post('/notifications/read-all', (ask) => {
     for (const row of notificationsOf(ask))
       if (!row.is_read) ask.db.change('notification', row.id, { is_read: 1 })
   })
-  api.post('/notifications/:id/read', (ask) => {
-    ask.db.change('notification', ownNotification(ask).id, { is_read: 1 })
-  })
+  api.post('/notifications/:id/read', readNotification)
 
   api.get('/memos', memos)
   api.get('/memos/tags', ({ db, user }) => ({
@@ -94,8 +131,6 @@ export function answerMessages(api: Api) {
   })
 
   api.get('/platform-notices/unread', (ask) => ({ list: unreadNotices(ask) }))
-  api.post('/platform-notices/:id/read', (ask) => {
-    const notice = unreadNotices(ask).find(({ id }) => id === ask.id)
-    if (notice) ask.db.insert('notice_read', { user_id: ask.user.id, notice_id: notice.id })
-  })
+  api.post('/platform-notices/:id/read', readNotification)
+  api.post('/admin/notifications/broadcast', broadcast)
 }

@@ -1,0 +1,52 @@
+import { afterEach, beforeEach, expect, it } from 'vitest'
+import { minutesFromNow } from '../clock'
+import { type AskAs, tryService } from '../tryService'
+
+let service: ReturnType<typeof tryService>
+let worker: AskAs
+let operator: AskAs
+
+beforeEach(async () => {
+  service = tryService()
+  worker = await service.as('13800000001')
+  operator = await service.as('13800000009')
+})
+afterEach(() => service.close())
+
+const unreadNotices = async (ask: AskAs) => (await ask('GET', '/platform-notices/unread')).data.list
+const unreadCount = async (ask: AskAs) => (await ask('GET', '/notifications/unread-count')).data.count
+
+it('keeps one read state of an announcement for each person, in the message centre and out of it', async () => {
+  const notice = { title: '今晚维护', content: '22点起停用半小时。' }
+  expect((await worker('POST', '/admin/notifications/broadcast', notice)).status).toBe(403)
+  const { data: delivery } = await operator('POST', '/admin/notifications/broadcast', notice)
+  expect(delivery.success_count).toBeGreaterThan(9)
+
+  const before = await unreadCount(worker)
+  const [mine] = await unreadNotices(worker)
+  expect(mine).toMatchObject(notice)
+  await worker('POST', `/platform-notices/${mine.id}/read`)
+  expect(await unreadNotices(worker)).toEqual([])
+  expect(await unreadCount(worker)).toBe(before - 1)
+
+  const [theirs] = await unreadNotices(operator)
+  expect((await worker('POST', `/platform-notices/${theirs.id}/read`)).status).toBe(404)
+  await operator('GET', `/notifications/${theirs.id}`)
+  expect(await unreadNotices(operator)).toEqual([])
+})
+
+it('gives open memos with the earliest reminder first and changes only what is given', async () => {
+  const inMinutes = (minutes: number) => minutesFromNow(minutes).slice(0, 16)
+  await worker('POST', '/memos', { content: '没有提醒' })
+  const { data: late } = await worker('POST', '/memos', { content: '晚', remind_at: inMinutes(5) })
+  await worker('POST', '/memos', { content: '早', tags: '急，工资', remind_at: inMinutes(-5) })
+  const open = async () => (await worker('GET', '/memos?done=0&page=1&pageSize=50')).data.list
+  expect((await open()).slice(0, 2).map(({ content }: { content: string }) => content)).toEqual(['早', '晚'])
+  expect((await worker('GET', '/memos?tag=急')).data.total).toBe(1)
+
+  const { data: done } = await worker('PUT', `/memos/${late.id}`, { is_done: 1 })
+  expect(done).toMatchObject({ content: '晚', remind_at: `${inMinutes(5)}:00`, is_done: 1 })
+  expect((await open()).map(({ id }: { id: number }) => id)).not.toContain(late.id)
+  for (const remind_at of ['明天', '2027-01-31', '2027-13-01 08:00'])
+    expect((await worker('POST', '/memos', { content: '试', remind_at })).status).toBe(400)
+})
