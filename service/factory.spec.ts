@@ -55,10 +55,10 @@ function recordsIn(answer: unknown): Fields[] {
   return [answer as Fields, ...Object.values(answer).flatMap(recordsIn)]
 }
 
-describe('what others earn', () => {
-  const WAGES = /salary|wage|rate$|tier|price|amount/
+describe('what others earn, and their phone numbers', () => {
+  const PRIVATE = /salary|wage|rate$|tier|price|amount|phone/
 
-  async function wagesSeenBy(who: Who) {
+  async function seenBy(who: Who) {
     const group = colleague.group_id
     const lists = `staff staff/managers staff/workers staff/employees groups/tree groups/${group}/members
       groups/${group}/children group-roster/${group} records salaries dispatch-orders/my search?q=a`.split(
@@ -73,15 +73,17 @@ describe('what others earn', () => {
     answers.push(await as[who]('POST', '/factory/staff/batch-get', { ids: [colleague.id] }))
     return recordsIn(answers)
       .filter((record) => (record.user_id ?? record.id) === colleague.id)
-      .flatMap((record) => Object.keys(record).filter((field) => WAGES.test(field) && record[field] != null))
+      .flatMap((record) =>
+        Object.keys(record).filter((field) => PRIVATE.test(field) && record[field] != null),
+      )
   }
 
-  it('reaches no device whose owner may not read it', async () => {
+  it('reach no device whose owner may not read them', async () => {
     await as.boss('PUT', `/factory/wages/${colleague.id}`, { salary_type: 'daily', daily_salary: 260 })
-    const seen = await wagesSeenBy('finance')
+    const seen = await seenBy('finance')
     expect(seen).toEqual(expect.arrayContaining(['daily_salary', 'tier_name', 'amount', 'net_amount']))
     for (const who of ['worker', 'inspector', 'warehouse'] as const)
-      expect([who, await wagesSeenBy(who)]).toEqual([who, []])
+      expect([who, await seenBy(who)]).toEqual([who, []])
   })
 })
 
@@ -292,6 +294,7 @@ it('changes nothing on the ground of a row that is another by now', async () => 
   }
   expect(await as.boss('DELETE', path, outdated)).toMatchObject(conflict)
   expect(await as.boss('PUT', path, { ...outdated, unit_price: 9 })).toMatchObject(conflict)
+  await as.boss('PUT', path, { unit_price: 9 })
   expect((await as.boss('DELETE', path, { expected_snapshot: listed })).data.status).toBe('inactive')
 
   const [row] = (await as.boss('GET', '/factory/inventory')).data.list

@@ -1,6 +1,6 @@
 import type { Api, Ask } from '../api'
 import type { Fields, Row } from '../database'
-import { number, text } from '../fields'
+import { number, pick, text } from '../fields'
 import { checkSnapshot, refuse } from '../refusal'
 import { paged, resource, withoutOwnFields } from '../resource'
 import type { Product, TierPrice } from './factoryPrices'
@@ -169,7 +169,8 @@ export function answerProducts(api: Api) {
   api.delete('/factory/products/:id', (ask) => {
     ask.demand('product.delete', ...write)
     const product = own<Product>(ask, 'product', ask.id, '产品不存在')
-    checkSnapshot(productView(ask)(product), ask.body.expected_snapshot)
+    // Devices send the whole row; a new price or recipe is no reason to keep the product.
+    checkSnapshot(product, pick(Object(ask.body.expected_snapshot) as Fields, 'name', 'status'))
     note(ask, '产品', `停用产品${product.name}`)
     return ask.db.change<Product>('product', product.id, { status: 'inactive' })
   })
