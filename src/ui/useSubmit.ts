@@ -23,9 +23,25 @@ export function isKeptForLater(failure: unknown): boolean {
   return failure instanceof ApiError && failure.outboxItem?.status === 'failed' && !failure.conflict
 }
 
+const isUnanswered = (failure: unknown) =>
+  failure instanceof ApiError && (failure.isTransportError || Number(failure.httpStatus) >= 500)
+
 /** One press, one attempt, and one of three ends: saved, kept to be sent later, or refused with the form open. */
 export function useSubmit() {
   const busy = ref(false)
+  /** The last attempt got no proper answer: the service may hold the entry or not. */
+  const unanswered = ref(false)
+
+  function end<T>(failure: unknown, { close, failed = '网络错误' }: Submission<T>): SubmitEnd {
+    if (isKeptForLater(failure)) {
+      close?.()
+      toast.info('已离线保存，网络恢复后自动上传')
+      return 'kept'
+    }
+    unanswered.value = isUnanswered(failure)
+    toast.fail(errorText(failure, failed))
+    return 'refused'
+  }
 
   async function submit<T>(entry: Submission<T>): Promise<SubmitEnd> {
     if (busy.value) return 'stopped'
@@ -37,23 +53,20 @@ export function useSubmit() {
       }
     }
     busy.value = true
+    let answer: T
     try {
       if (entry.confirm && !(await entry.confirm())) return 'stopped'
-      const answer = await entry.send()
-      entry.close?.()
-      entry.saved?.(answer)
-      return 'saved'
+      answer = await entry.send()
     } catch (failure) {
-      if (isKeptForLater(failure)) {
-        entry.close?.()
-        toast.info('已离线保存，网络恢复后自动上传')
-        return 'kept'
-      }
-      toast.fail(errorText(failure, entry.failed ?? '网络错误'))
-      return 'refused'
+      return end(failure, entry)
     } finally {
       busy.value = false
     }
+    // From here on the entry is saved, and nothing may call it a failure any more.
+    unanswered.value = false
+    entry.close?.()
+    entry.saved?.(answer)
+    return 'saved'
   }
-  return { busy, submit }
+  return { busy, unanswered, submit }
 }

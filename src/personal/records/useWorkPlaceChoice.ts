@@ -60,13 +60,16 @@ export function useWorkPlaceChoice() {
       temporaryText.value = ''
     },
 
-    /** Once there are places, they stay for as long as the screen does, and only the first opening restores one. */
-    async load() {
+    /**
+     * Once there are places, they stay for as long as the screen does, and only the first opening restores one. A list
+     * that comes late must not change an entry on its way: sent again, it would be another one.
+     */
+    async load({ mayRestore = () => true } = {}) {
       if (places.value.length) return
       places.value = readList<WorkPlace>(
         await independentApi.getWorkPlaces({ status: 'active' }).catch(() => []),
       )
-      if (chosen.value || temporaryText.value) return
+      if (chosen.value || temporaryText.value || !mayRestore()) return
       chosen.value = restoreLastPlace(places.value) ?? undefined
       isRestored.value = Boolean(chosen.value)
     },

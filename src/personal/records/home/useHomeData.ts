@@ -51,5 +51,10 @@ export function useHomeData() {
       void balance.reload()
       if (changed === 'product') void productList.reload()
     },
+
+    /** For whoever is paid by time, or lost the first list to a bad connection. */
+    loadMissingProducts() {
+      if (!products.value.length) void productList.reload()
+    },
   })
 }

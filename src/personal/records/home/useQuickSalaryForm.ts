@@ -4,18 +4,16 @@ import { centsToYuan, formatMoney } from '@/core/format/money'
 import type { NewWorkRecord } from '@/core/records/independent'
 import { timeKey } from '@/platform/keys'
 import { toast } from '@/ui/toast'
-import { useSubmit } from '@/ui/useSubmit'
 import { useWriteKey } from '@/ui/useWriteKey'
 import { rememberPlaceId, rememberRecordMode } from '../recordMemory'
 import { blankQuickSalary, priceDay, priceHours, type InputMode } from './quickSalaryEntry'
 import type { PopupFrame } from './useRecordForm'
 
 /** Pay for a day's or some hours' work that is not paid by the piece. */
-export function useQuickSalaryForm({ moment, place, close, submitted }: PopupFrame) {
+export function useQuickSalaryForm({ moment, place, submit, close, submitted }: PopupFrame) {
   const entry = reactive(blankQuickSalary())
   const dailyInputMode = ref<InputMode>('direct')
   const quickInputMode = ref<InputMode>('rate')
-  const { busy, submit } = useSubmit()
 
   const price = (mode: 'daily' | 'hourly') =>
     mode === 'daily' ? priceDay(entry, dailyInputMode.value) : priceHours(entry, quickInputMode.value)
@@ -40,7 +38,6 @@ export function useQuickSalaryForm({ moment, place, close, submitted }: PopupFra
     entry,
     dailyInputMode,
     quickInputMode,
-    busy,
 
     async handleQuickSalarySubmit(mode: 'daily' | 'hourly'): Promise<boolean> {
       const end = await submit({

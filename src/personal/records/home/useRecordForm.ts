@@ -13,10 +13,11 @@ import type { WorkPlaceChoice } from '../useWorkPlaceChoice'
 import { isRestLeaveType, leaveQuestion, leaveSalaryTip, type AttendanceType } from './attendanceEntry'
 import { estimate, isByWeight, measured, netWeight, wrongInPiece } from './pieceEntry'
 
-/** What every form of the popup stands in. */
+/** What every form of the popup stands in. One entry at a time is on its way, whichever form it comes from. */
 export interface PopupFrame {
   moment: WorkMoment
   place: WorkPlaceChoice
+  submit: ReturnType<typeof useSubmit>['submit']
   close: () => void
   /** The service has the record. */
   submitted: () => void
@@ -48,10 +49,9 @@ interface RecordFormFrame extends PopupFrame {
 }
 
 /** Work paid by the piece or by weight, and the attendance, leave, overtime and penalties of monthly pay. */
-export function useRecordForm({ moment, place, close, submitted, ...popup }: RecordFormFrame) {
+export function useRecordForm({ moment, place, submit, close, submitted, ...popup }: RecordFormFrame) {
   const entry = reactive(blankEntry())
   const product = shallowRef<IndependentProduct>()
-  const { busy, submit } = useSubmit()
 
   const workMoment = () => ({
     work_date: moment.work_date,
@@ -175,7 +175,7 @@ export function useRecordForm({ moment, place, close, submitted, ...popup }: Rec
     adding.submit({
       checks: [
         () => !newProduct.name.trim() && '请输入产品名称',
-        () => !readFen(newProduct.price) && '请输入有效单价',
+        () => !readDecimal(newProduct.price) && '请输入有效单价',
       ],
       send: () => independentApi.createProduct(newProductBody(), { idempotencyKey: productKey.current() }),
       close() {
@@ -195,7 +195,6 @@ export function useRecordForm({ moment, place, close, submitted, ...popup }: Rec
   return reactive({
     entry,
     product,
-    busy,
     calculatedNetWeight: computed(() => netWeight(entry)),
     estimatedAmount: computed(() => estimate(product.value, entry)),
     leaveSalaryTip: computed(() => leaveSalaryTip(entry.leave_type)),

@@ -1,0 +1,12 @@
+import { onMounted, onUnmounted, readonly, shallowRef } from 'vue'
+
+/** When somebody last came to look at the page: a phone keeps it overnight, and then "today" is another day. */
+export function useLastLook() {
+  const moment = shallowRef(new Date())
+  const look = () => {
+    if (!document.hidden) moment.value = new Date()
+  }
+  onMounted(() => document.addEventListener('visibilitychange', look))
+  onUnmounted(() => document.removeEventListener('visibilitychange', look))
+  return readonly(moment)
+}
