@@ -11,8 +11,8 @@ export interface Answer {
 }
 
 /** A throw-away service for tests, asked the way a browser would: `ask('POST', '/memos', { content: '…' })`. */
-export function tryService() {
-  const service = createService({ file: ':memory:' })
+export function tryService(file = ':memory:') {
+  const service = createService({ file })
 
   async function request(method: string, path: string, body?: Fields, headers: Record<string, string> = {}) {
     const response = await service.fetch(

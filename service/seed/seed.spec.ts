@@ -1,8 +1,14 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { afterEach, expect, it, vi } from 'vitest'
 import { DEMO_ACCOUNTS } from '../settings'
 import { tryService } from '../tryService'
 
-afterEach(() => vi.useRealTimers())
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllEnvs()
+})
 
 it.each(['2027-01-01T00:00:10', '2027-03-01T12:00:00', '2028-02-29T23:59:50', '2027-06-20T08:00:00'])(
   'shows a worker in the middle of a busy month, also when it starts on %s',
@@ -31,4 +37,24 @@ it('lets all nine people in, each with the role that the guards ask for', async 
     else expect([status, message]).toEqual([403, '非工厂用户'])
   }
   service.close()
+})
+
+it('follows its password setting, except for people who chose a password of their own', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'kelvra-'))
+  const file = join(folder, 'demo.db')
+  const signIn = (service: ReturnType<typeof tryService>, id: string, password: string) =>
+    service.request('POST', '/independent/login-by-id', { id, password })
+  const [worker, boss] = DEMO_ACCOUNTS
+  const before = tryService(file)
+  const chosen = { phone: boss.phone, sms_code: '246810', new_password: 'wodemima1' }
+  await before.request('POST', '/independent/reset-password', chosen)
+  before.close()
+
+  vi.stubEnv('DEMO_PASSWORD', 'Geheim2028')
+  const after = tryService(file)
+  expect((await signIn(after, worker.phone, 'Kelvra2027')).status).toBe(400)
+  expect((await signIn(after, worker.phone, 'Geheim2028')).status).toBe(200)
+  expect((await signIn(after, boss.phone, 'wodemima1')).status).toBe(200)
+  after.close()
+  rmSync(folder, { recursive: true })
 })

@@ -1,15 +1,16 @@
-import { type AccountFields, NEW_ACCOUNT, hashPassword } from '../accounts'
+import { type AccountFields, NEW_ACCOUNT, hashPassword, passwordFits } from '../accounts'
 import { addDays, minutesFromNow, today } from '../clock'
 import type { Database } from '../database'
+import { announce } from '../routes/messages'
 import { DEMO_ACCOUNTS, demoPassword } from '../settings'
 import { seedFactory } from './factory'
 import { seedWorker, workerFields } from './worker'
 
 /** Fills an empty database with the demonstration's people and their work. */
 export function seed(db: Database) {
-  if (db.first('account')) return
+  if (db.first('account')) return renewPassword(db)
   const factory = db.insert('factory', { name: '宏达五金厂' })
-  const password = hashPassword(demoPassword())
+  const { password } = db.insert('demonstration', { password: hashPassword(demoPassword()) })
   const joined = { created_at: `${addDays(today(), -200)} 09:00:00` }
   const people = DEMO_ACCOUNTS.map((person, index) => {
     const role = 'role' in person ? person.role : null
@@ -31,11 +32,25 @@ export function seed(db: Database) {
   const staff = people.filter(({ factory_id }) => factory_id === factory.id)
   seedFactory(db, factory.id, staff, password)
   // Announcements and reminders interrupt; the first look at the application is left in peace.
-  db.insert('notice', {
-    title: '记工更快了',
-    content: '计件、计重、日工、小时工都在同一个窗口里记。\n没有网络也能记，恢复后会自动上传。',
-    created_at: minutesFromNow(10),
-  })
+  announce(
+    db,
+    db.find('account').map(({ id }) => id),
+    {
+      title: '记工更快了',
+      content: '计件、计重、日工、小时工都在同一个窗口里记。\n没有网络也能记，恢复后会自动上传。',
+    },
+    minutesFromNow(10),
+  )
   // No device has seen anything yet, so there is nothing to tell any of them.
   db.forgetChanges()
+}
+
+/** The setting may have changed since; whoever never chose a password of his own follows it. */
+function renewPassword(db: Database) {
+  const before = db.first<{ password: string }>('demonstration')
+  if (!before || passwordFits(demoPassword(), before.password)) return
+  const password = hashPassword(demoPassword())
+  for (const { id } of db.find('account', { password: before.password }))
+    db.change<AccountFields>('account', id, { password })
+  db.change('demonstration', before.id, { password })
 }
