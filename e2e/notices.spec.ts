@@ -1,0 +1,140 @@
+import type { Page } from 'playwright-core'
+import { expect, it } from 'vitest'
+import { people, useApp } from './support'
+
+const app = useApp()
+
+async function post(phone: string, path: string, body: object) {
+  const { token } = await app.signIn(phone)
+  const headers = { 'content-type': 'application/json', authorization: `Bearer ${token}` }
+  const answer = await fetch(`${app.url}/api${path}`, { method: 'POST', headers, body: JSON.stringify(body) })
+  return ((await answer.json()) as { data: { id: number } }).data
+}
+
+const notice = (page: Page) => page.getByRole('dialog', { name: '平台公告' })
+const reminder = (page: Page) => page.getByRole('dialog', { name: /^备忘提醒/ })
+const understood = (page: Page) => page.getByRole('button', { name: '知道了' }).click()
+
+it('a notice is shown once and stays read', async () => {
+  for (const title of ['今晚维护', '放假安排'])
+    await post(people.operator, '/admin/notifications/broadcast', { title, content: '详见<b>正文</b>。' })
+
+  const page = await app.open('/home', { as: people.worker })
+  await notice(page).getByText('1 / 2').waitFor()
+  await notice(page).getByText('详见<b>正文</b>。').waitFor()
+  await page.keyboard.press('Escape')
+  await page.mouse.click(10, 10)
+  await understood(page)
+  await notice(page).getByRole('heading', { name: '放假安排' }).waitFor()
+
+  // Read without a connection: nobody else knows of it, so it comes once more.
+  await page.context().setOffline(true)
+  await understood(page)
+  await notice(page).waitFor({ state: 'detached' })
+  await page.context().setOffline(false)
+  await page.reload()
+  await notice(page).getByRole('heading', { name: '放假安排' }).waitFor()
+  await understood(page)
+  await page.waitForLoadState('networkidle')
+
+  await page.reload()
+  await page.getByRole('button', { name: '记 工' }).waitFor()
+  await page.waitForLoadState('networkidle')
+  expect(await notice(page).count()).toBe(0)
+  const { list } = await app.ask<{ list: { title: string; is_read: number }[] }>(
+    people.worker,
+    '/notifications',
+  )
+  expect(list.slice(0, 2)).toMatchObject([
+    { title: '放假安排', is_read: 1 },
+    { title: '今晚维护', is_read: 1 },
+  ])
+  expect(await app.ask(people.boss, '/platform-notices/unread')).toMatchObject({ list: { length: 2 } })
+})
+
+it('a due memo is offered until one of its buttons has answered it', async () => {
+  const person = people.operator
+  await post(person, '/notifications/read-all', {})
+  const page = await app.open('/help', { as: person })
+  await page.clock.install()
+  await page.goto(`${app.url}/home`)
+  await page.waitForLoadState('networkidle')
+
+  const content = '找许师傅对账\n带上流水'
+  const first = await post(person, '/memos', { content, remind_at: '2024-05-06 08:30' })
+  const second = await post(person, '/memos', { title: '还工具', content, remind_at: '2024-05-06 09:00' })
+  const isDone = async ({ id }: { id: number }) =>
+    (await app.ask<{ is_done: number }>(person, `/memos/${id}`)).is_done
+  const offered = async (title: string) => {
+    await reminder(page)
+      .getByRole('heading', { name: `备忘提醒：${title}` })
+      .waitFor()
+    await reminder(page).nth(1).waitFor({ state: 'detached' })
+  }
+  const halfAMinute = () => page.clock.runFor(30_000)
+
+  await halfAMinute()
+  await offered('找许师傅对账')
+  await reminder(page).getByText('提醒时间：2024年5月6日 08:30').waitFor()
+  await halfAMinute()
+  await page.evaluate(() => {
+    Object.assign(window, { KvrHarmonyBridge: { ackBack: () => ({ ok: true }) } })
+    dispatchEvent(new Event('kvr-harmony-back'))
+  })
+  await offered('还工具')
+  await page.keyboard.press('Escape')
+  await reminder(page).waitFor({ state: 'detached' })
+  expect([await isDone(first), await isDone(second)]).toEqual([0, 0])
+
+  await halfAMinute()
+  await offered('找许师傅对账')
+  await reminder(page).getByRole('button', { name: '确定' }).click()
+  await page.getByText('已归档到「已完成」').waitFor()
+  await offered('还工具')
+  expect([await isDone(first), await isDone(second)]).toEqual([1, 0])
+
+  await page.context().setOffline(true)
+  await reminder(page).getByRole('button', { name: '查看' }).click()
+  await page.getByText('归档失败').waitFor()
+  await page.context().setOffline(false)
+  await halfAMinute()
+  await offered('还工具')
+  await reminder(page).getByRole('button', { name: '查看' }).click()
+  await page.waitForURL('**/memo?tab=done')
+  expect(await isDone(second)).toBe(1)
+})
+
+it('the chosen look and silence outlast a reload', async () => {
+  const page = await app.open('/home', { as: people.worker, context: { colorScheme: 'light' } })
+  await post(people.worker, '/notifications/read-all', {})
+  await page.evaluate(() => localStorage.setItem('ui_theme_mode', 'elder'))
+  await page.reload()
+  const background = () => page.evaluate(() => getComputedStyle(document.body).backgroundColor)
+  const size = () => page.evaluate(() => parseFloat(getComputedStyle(document.body).fontSize))
+  const light = await background()
+  expect(await size()).toBeGreaterThanOrEqual(18)
+
+  await page.getByRole('button', { name: '切换为暗色模式' }).click()
+  const dark = await background()
+  expect(dark).not.toBe(light)
+  await page.reload()
+  await page.getByRole('button', { name: '切换为亮色模式' }).waitFor()
+  expect(await background()).toBe(dark)
+  expect(await size()).toBeGreaterThanOrEqual(18)
+
+  const soundsAt = async (stored: string) => {
+    await page.evaluate((value) => localStorage.setItem('tlx_feedback_enabled', value), stored)
+    await page.reload()
+    await page.evaluate(() => {
+      const start = OscillatorNode.prototype.start
+      OscillatorNode.prototype.start = function (when) {
+        document.body.dataset.notes = String(Number(document.body.dataset.notes ?? 0) + 1)
+        start.call(this, when)
+      }
+    })
+    await page.getByRole('link', { name: '记工' }).click()
+    return page.evaluate(() => Number(document.body.dataset.notes ?? 0))
+  }
+  expect(await soundsAt('false')).toBe(0)
+  expect(await soundsAt('true')).toBe(2)
+})
