@@ -1,12 +1,15 @@
 import { ref } from 'vue'
 import { ApiError, errorText } from '@/core/http/errors'
 import { toast } from './toast'
+import type { WriteKey } from './useWriteKey'
 
 export interface Submission<T> {
   /** Each check answers what is wrong with the entry, or nothing. */
   checks?: Array<() => string | false | null | undefined>
   /** A last question to the person; false ends the attempt without a word. */
   confirm?: () => Promise<boolean>
+  /** The key that `send` uses; what becomes of it follows from how the attempt ends. */
+  key?: WriteKey
   send: () => Promise<T>
   /** The entry is safe, with the service or on this device: close and clear the form. */
   close?: () => void
@@ -32,13 +35,15 @@ export function useSubmit() {
   /** The last attempt got no proper answer: the service may hold the entry or not. */
   const unanswered = ref(false)
 
-  function end<T>(failure: unknown, { close, failed = '网络错误' }: Submission<T>): SubmitEnd {
+  function end<T>(failure: unknown, { key, close, failed = '网络错误' }: Submission<T>): SubmitEnd {
     if (isKeptForLater(failure)) {
+      key?.renew()
       close?.()
       toast.info('已离线保存，网络恢复后自动上传')
       return 'kept'
     }
     unanswered.value = isUnanswered(failure)
+    if (!unanswered.value) key?.leaveToCorrection()
     toast.fail(errorText(failure, failed))
     return 'refused'
   }
@@ -64,6 +69,7 @@ export function useSubmit() {
     }
     // From here on the entry is saved, and nothing may call it a failure any more.
     unanswered.value = false
+    entry.key?.renew()
     entry.close?.()
     entry.saved?.(answer)
     return 'saved'

@@ -6,16 +6,22 @@ import { uniqueKey } from '@/platform/keys'
  */
 export function useWriteKey(entry: () => unknown, makeKey: () => string = uniqueKey) {
   let key = ''
-  let keyed = ''
+  let keyed: string | undefined
   return {
     current(): string {
       const now = JSON.stringify(entry())
-      if (!key || now !== keyed) [key, keyed] = [makeKey(), now]
+      if (!key || (keyed ?? now) !== now) key = makeKey()
+      keyed = now
       return key
     },
-    /** After a success: the next entry is a new one even when it looks the same. */
+    /** The next entry is a new one even when it looks the same. */
     renew() {
       key = ''
     },
+    /** Nothing was booked under the key: the corrected entry takes the place of the refused one. */
+    leaveToCorrection() {
+      keyed = undefined
+    },
   }
 }
+export type WriteKey = ReturnType<typeof useWriteKey>

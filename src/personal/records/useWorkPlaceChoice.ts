@@ -107,6 +107,7 @@ export function useWorkPlaceChoice() {
           () => !form.name.trim() && '请填写名称',
           () => rate === 'invalid' && '默认天工资无效，请填 0~100000 之间的数字',
         ],
+        key,
         send: () =>
           independentApi.createWorkPlace(
             {
@@ -119,7 +120,6 @@ export function useWorkPlaceChoice() {
             { idempotencyKey: key.current() },
           ),
         saved(place) {
-          key.renew()
           places.value = [place, ...places.value]
           choose(place)
           showsForm.value = false

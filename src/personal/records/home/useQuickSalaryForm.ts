@@ -42,12 +42,12 @@ export function useQuickSalaryForm({ moment, place, submit, close, submitted }: 
     async handleQuickSalarySubmit(mode: 'daily' | 'hourly'): Promise<boolean> {
       const end = await submit({
         checks: [() => price(mode).wrong],
+        key,
         send() {
           body = bodyOf(mode)
           return independentApi.createRecord({ ...body, idempotency_key: key.current() })
         },
         close() {
-          key.renew()
           Object.assign(entry, blankQuickSalary())
           close()
         },
@@ -66,6 +66,7 @@ export function useQuickSalaryForm({ moment, place, submit, close, submitted }: 
 
     startEntry() {
       Object.assign(entry, blankQuickSalary())
+      key.renew()
     },
   })
 }

@@ -82,11 +82,11 @@ export function useRecordForm({ moment, place, submit, close, submitted, ...popu
   const handleSubmit = () =>
     submit({
       checks: [() => wrongInPiece(product.value, entry)],
+      key: pieceKey,
       send: () => independentApi.createRecord(pieceBody(), { idempotencyKey: pieceKey.current() }),
       close() {
         rememberProduct(product.value!.id, product.value!.product_name ?? '')
         rememberRecordMode(popup.activeMode())
-        pieceKey.renew()
         close()
       },
       saved: submitted,
@@ -146,13 +146,13 @@ export function useRecordForm({ moment, place, submit, close, submitted, ...popu
     return submit({
       checks: [wrongInAttendance],
       confirm: async () => entry.record_type !== 'leave' || confirmed(leaveQuestion(entry.leave_type)),
+      key: attendanceKey,
       send: () => outbox.post(domain, url, body, { idempotencyKey: attendanceKey.current() }),
       close() {
-        attendanceKey.renew()
+        rememberRecordMode('monthly')
         close()
       },
       saved() {
-        rememberRecordMode('monthly')
         toast.success(done)
         submitted()
       },
@@ -177,9 +177,9 @@ export function useRecordForm({ moment, place, submit, close, submitted, ...popu
         () => !newProduct.name.trim() && '请输入产品名称',
         () => !readDecimal(newProduct.price) && '请输入有效单价',
       ],
+      key: productKey,
       send: () => independentApi.createProduct(newProductBody(), { idempotencyKey: productKey.current() }),
       close() {
-        productKey.renew()
         Object.assign(newProduct, blankProduct())
         showsNewProduct.value = false
       },
@@ -218,6 +218,8 @@ export function useRecordForm({ moment, place, submit, close, submitted, ...popu
     /** Each opening is a new entry; only the remembered product comes along. */
     startEntry() {
       Object.assign(entry, blankEntry())
+      pieceKey.renew()
+      attendanceKey.renew()
       product.value = undefined
       followProducts()
     },
