@@ -110,12 +110,14 @@ export function standInService(): Plugin {
       }
     },
     async configurePreviewServer(server) {
+      const pages = resolve(server.config.root, server.config.build.outDir)
+      if (!existsSync(join(pages, 'index.html'))) throw new Error('Nothing is built yet: npm run build')
       const app = join(server.config.root, 'service/app.ts')
       const { createService } = (await runnerImport<typeof import('./app')>(app)).module
       const service = createService({ file: databaseFile(server.config.root) })
       server.httpServer.once('close', () => service.close())
       server.middlewares.use(answerUnderApi(async () => service))
-      server.middlewares.use(servePages(resolve(server.config.root, server.config.build.outDir)))
+      server.middlewares.use(servePages(pages))
     },
   }
 }
