@@ -2,7 +2,7 @@ import type { Account } from '../accounts'
 import type { Api, Ask } from '../api'
 import { addDays, today } from '../clock'
 import type { Fields, Row } from '../database'
-import { fenOf, flag, number, sum, text, workDay } from '../fields'
+import { fenOf, flag, number, pick, sum, text, workDay } from '../fields'
 import { checkSnapshot, refuse } from '../refusal'
 import { paged } from '../resource'
 import { payFor, priceFor, type Product } from './factoryPrices'
@@ -141,22 +141,9 @@ export function answerOutput(api: Api) {
     const products = ownRows<Product>(ask, 'product', { status: 'active' }).filter(
       ({ product_type }) => product_type === 'finished' || product_type === 'semi_finished',
     )
-    const list = products.map(({ id, name, specification, unit, price_mode, category, ...product }) => ({
-      id,
-      name,
-      specification,
-      unit,
-      price_mode,
-      category,
-      unit_price: priceFor(ask, ask.user.id, {
-        id,
-        name,
-        specification,
-        unit,
-        price_mode,
-        category,
-        ...product,
-      }).unit_price,
+    const list = products.map((product) => ({
+      ...pick(product, 'id', 'name', 'specification', 'unit', 'price_mode', 'category'),
+      unit_price: priceFor(ask, ask.user.id, product).unit_price,
     }))
     return { list, total: list.length }
   })
@@ -192,7 +179,7 @@ export function answerOutput(api: Api) {
       .filter((record) => !group_id || record.group_id === Number(group_id))
       .filter((record) => `${record.product_name}${record.user_name}`.includes(keyword.trim()))
       .sort((a, b) => b.created_at.localeCompare(a.created_at) || b.id - a.id)
-    const { list, total } = paged(rows, { ...ask.query, pageSize: ask.query.pageSize || '20' })
+    const { list, total } = paged(rows, ask.query, 20)
     return { list: list.map(outputView(ask)), total }
   })
 
