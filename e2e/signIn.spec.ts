@@ -68,6 +68,20 @@ it('a lost connection is told, and the same press works once it is back', async 
   await page.waitForURL('**/factory/dashboard*')
 })
 
+it('a connection lost while the first page loads brings that page once it is back', async () => {
+  const page = await app.open('/privacy-policy.html')
+  const screen = '**/assets/IndependentLogin*'
+  await page.route(screen, async (route) => {
+    await page.context().setOffline(true)
+    await route.abort('internetdisconnected')
+  })
+  await page.goto(`${app.url}/login`, { waitUntil: 'commit' })
+  await page.getByText('当前没有网络').waitFor()
+  await page.unroute(screen)
+  await page.context().setOffline(false)
+  await account(page).waitFor()
+})
+
 it('an ended sign-in leads to the sign-in page, which says why', async () => {
   const page = await app.open('/home', { as: people.worker })
   await page.evaluate(() => localStorage.setItem('token', 'ended'))

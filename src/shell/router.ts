@@ -34,6 +34,9 @@ appRouter.onError((error) => {
   isArriving.value = false
   console.error('[Router] 路由加载失败:', error)
   staleChunkReloadGuard(error)
+  // Cut off before the first page was there: it comes as soon as the connection does.
+  if (!appRouter.currentRoute.value.matched.length)
+    window.addEventListener('online', () => window.location.reload(), { once: true })
 })
 
 guardNavigation(appRouter)
