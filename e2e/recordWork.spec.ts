@@ -134,7 +134,7 @@ describe.each(['piece', 'daily'] as const)('a %s entry is booked exactly once', 
     const book = await enter(page, way)
     await expireSignIn(page)
     await book.click()
-    await page.waitForURL('**/login')
+    await page.waitForURL('**/login', { waitUntil: 'commit' })
     await told(page, '登录已过期，请重新登录')
     expect(await booked()).toBe(0)
 
@@ -183,7 +183,7 @@ describe('overtime is kept on the phone and booked exactly once', () => {
     const book = await enter(page, 'overtime')
     await expireSignIn(page)
     await book.click()
-    await page.waitForURL('**/login')
+    await page.waitForURL('**/login', { waitUntil: 'commit' })
     await told(page, KEPT)
     expect(await booked()).toBe(0)
 
