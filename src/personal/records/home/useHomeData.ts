@@ -1,4 +1,4 @@
-import { computed, reactive, ref, shallowRef } from 'vue'
+import { computed, reactive, ref } from 'vue'
 import { independentApi } from '@/core/api/independent'
 import { bookkeepingApi } from '@/core/api/bookkeeping'
 import { readList } from '@/core/http/readList'
@@ -22,22 +22,19 @@ export function useHomeData() {
   /** Paid by time, so the products can wait until somebody changes them. */
   const isFixed = computed(() => ['monthly', 'daily', 'hourly'].includes(user.userInfo?.salary_type ?? ''))
   const pageLoading = ref(true)
-  const products = shallowRef<IndependentProduct[]>([])
   const stats = useLatest(() => independentApi.getStats())
   const balance = useLatest(() => bookkeepingApi.getBookkeepingBalance())
-  const productList = useLatest(async () => {
-    products.value = normalizeProducts(await independentApi.getProducts())
-  })
+  const products = useLatest(async () => normalizeProducts(await independentApi.getProducts()))
 
   async function initData() {
     pageLoading.value = true
-    await Promise.all([stats.reload(), balance.reload(), isFixed.value || productList.reload()])
+    await Promise.all([stats.reload(), balance.reload(), isFixed.value || products.reload()])
     pageLoading.value = false
   }
 
   return reactive({
     pageLoading,
-    products,
+    products: computed(() => products.data ?? []),
     isFixed,
     /** Absent until the first answer: a wage that isn't known is not ¥0.00. */
     stats: computed(() => stats.data),
@@ -49,12 +46,16 @@ export function useHomeData() {
     refresh(changed: string) {
       void stats.reload()
       void balance.reload()
-      if (changed === 'product') void productList.reload()
+      if (changed === 'product') void products.reload()
     },
 
     /** For whoever is paid by time, or lost the first list to a bad connection. */
     loadMissingProducts() {
-      if (!products.value.length) void productList.reload()
+      if (!products.data?.length) void products.reload()
+    },
+
+    addProduct(product: IndependentProduct) {
+      products.data = [...(products.data ?? []), product]
     },
   })
 }
