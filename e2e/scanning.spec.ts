@@ -55,7 +55,7 @@ const outDir = join(folder, 'dist')
 
 beforeAll(async () => {
   writeFileSync(film, filmOfLabel())
-  const input = 'e2e/scanning.html'
+  const input = ['index.html', 'e2e/scanning.html']
   await build({ logLevel: 'warn', build: { outDir, emptyOutDir: true, rolldownOptions: { input } } })
 })
 afterAll(() => rmSync(folder, { recursive: true, force: true }))
