@@ -13,7 +13,7 @@ type Load = () => Promise<Service>
 process.env.TZ = 'Asia/Shanghai'
 
 /** The file is named for the demonstration it began with: another one never mixes with what an older file holds. */
-function databaseFile(root: string) {
+export function databaseFile(root: string) {
   const seeds = join(root, 'service/seed')
   const digest = createHash('sha256')
   for (const name of readdirSync(seeds).sort()) digest.update(readFileSync(join(seeds, name)))
@@ -111,7 +111,7 @@ export function standInService(): Plugin {
     },
     async configurePreviewServer(server) {
       const pages = resolve(server.config.root, server.config.build.outDir)
-      if (!existsSync(join(pages, 'index.html'))) throw new Error('Nothing is built yet: npm run build')
+      if (!existsSync(pages)) throw new Error('Nothing is built yet: npm run build')
       const app = join(server.config.root, 'service/app.ts')
       const { createService } = (await runnerImport<typeof import('./app')>(app)).module
       const service = createService({ file: databaseFile(server.config.root) })

@@ -1,6 +1,10 @@
+import { mkdtempSync, rmSync } from 'node:fs'
 import type { IncomingMessage } from 'node:http'
+import { tmpdir } from 'node:os'
+import { basename, join } from 'node:path'
 import { json } from 'node:stream/consumers'
 import type { Plugin } from 'vite'
+import { databaseFile } from '../plugin.ts'
 import { installNativeShell } from './shell.ts'
 import { createNativeSqlite, type NativeSqlite } from './sqlite.ts'
 
@@ -18,6 +22,15 @@ const callServer = `async (operation, options) => {
 const isOwnPage = ({ headers, socket }: IncomingMessage) =>
   headers['sec-fetch-site'] === 'same-origin' && /^(::1|(::ffff:)?127\.)/.test(socket.remoteAddress ?? '')
 
+/** A device for each service database: what it mirrored of one would be wrong beside another. */
+function deviceFolder(root: string) {
+  const service = databaseFile(root)
+  if (service !== ':memory:') return join(root, '.data', `device-${basename(service, '.db')}`)
+  const throwAway = mkdtempSync(join(tmpdir(), 'kelvra-device-'))
+  process.once('exit', () => rmSync(throwAway, { recursive: true, force: true }))
+  return throwAway
+}
+
 /** With NATIVE_SHELL=1 the development server's page runs as if inside the native shell. No build holds any of it. */
 export function standInNativeShell(): Plugin | undefined {
   if (process.env.NATIVE_SHELL !== '1') return undefined
@@ -34,7 +47,7 @@ export function standInNativeShell(): Plugin | undefined {
       },
     ],
     configureServer(server) {
-      sqlite = createNativeSqlite('.data/native')
+      sqlite = createNativeSqlite(deviceFolder(server.config.root))
       server.httpServer?.once('close', sqlite.close)
       server.middlewares.use(ADDRESS, async (request, response) => {
         if (!isOwnPage(request)) return void response.writeHead(403).end()

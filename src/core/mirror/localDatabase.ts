@@ -82,20 +82,14 @@ const upsertRow = (database: SQLiteDBConnection, table: string, row: KeyedRow) =
 const deleteRow = (database: SQLiteDBConnection, table: string, key: string) =>
   database.run('DELETE FROM local_rows WHERE table_name = ? AND pk = ?', [table, key])
 
+/** A damaged row costs only itself. */
 function parseRow({ pk, row_json }: StoredRow): KeyedRow[] {
   try {
-    return [{ ...(JSON.parse(row_json) as Row), _pk: pk }]
+    const row = JSON.parse(row_json) as KeyedRow
+    row._pk = pk
+    return [row]
   } catch {
     return []
-  }
-}
-
-/** One parse for all rows is several times faster than one for each; a damaged row costs only itself. */
-function parseRows(stored: StoredRow[]): KeyedRow[] {
-  try {
-    return JSON.parse(`[${stored.map(({ row_json }) => row_json).join()}]`) as KeyedRow[]
-  } catch {
-    return stored.flatMap(parseRow)
   }
 }
 
@@ -170,7 +164,7 @@ export function localRows(scope: StoreScope = storedScope()) {
             'SELECT pk, row_json FROM local_rows WHERE table_name = ? ORDER BY updated_at',
             [table],
           )
-          return parseRows(values as StoredRow[])
+          return (values as StoredRow[]).flatMap(parseRow)
         },
         (rows) => rows.list(),
       ) as Promise<(T & { _pk: string })[]>

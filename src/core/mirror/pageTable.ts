@@ -26,21 +26,35 @@ function parseRows(text: string | null): Map<string, Held> {
   }
 }
 
+/** Reading and writing a thousand waiting rows anew for each one that changes would cost far more than sending them. */
+const SAVE_AFTER_MS = 1000
+const LOOK_AFTER_MS = 50
+
 export function pageTable(storageKey?: string): PageTable {
   let rows = new Map<string, Held>()
   let storedText: string | null = null
-  /** Changed here while local storage was full or forbidden. */
+  /** Changed here and not yet in local storage, or refused there because it was full or forbidden. */
   const unsaved = new Set<string>()
+  let saving: ReturnType<typeof setTimeout> | undefined
+  let lookedAt = -Infinity
 
   /** Another window may have changed the stored rows since the last look. */
-  function current() {
+  function look() {
+    lookedAt = performance.now()
     const text = readText()
-    if (text !== storedText) {
-      const mine = [...unsaved].flatMap((key) => rows.get(key) ?? [])
-      storedText = text
-      rows = parseRows(text)
-      for (const each of mine) rows.set(each.row._pk, each)
+    if (text === storedText) return
+    const mine = rows
+    storedText = text
+    rows = parseRows(text)
+    for (const key of unsaved) {
+      const row = mine.get(key)
+      if (row) rows.set(key, row)
+      else rows.delete(key)
     }
+  }
+
+  function current() {
+    if (performance.now() - lookedAt > LOOK_AFTER_MS) look()
     return rows
   }
 
@@ -53,30 +67,40 @@ export function pageTable(storageKey?: string): PageTable {
     }
   }
 
-  function save(changedKey: string) {
-    if (!storageKey) return
+  function save() {
+    clearTimeout(saving)
+    saving = undefined
+    look()
     const text = rows.size ? `{${Array.from(rows.values(), (each) => each.text).join()}}` : null
     try {
-      if (text === null) window.localStorage.removeItem(storageKey)
-      else window.localStorage.setItem(storageKey, text)
+      if (text === null) window.localStorage.removeItem(storageKey!)
+      else window.localStorage.setItem(storageKey!, text)
       storedText = text
       unsaved.clear()
     } catch (error) {
-      unsaved.add(changedKey)
       console.warn('[local-db] 浏览器持久化写入失败，回落内存:', (error as Error).message)
     }
   }
 
+  /** A new row must outlive the page from now on; what else happens to it may be told a moment later. */
+  function changed(key: string, { isNew = false } = {}) {
+    if (!storageKey) return
+    unsaved.add(key)
+    if (isNew || !rows.size) save()
+    else saving ??= setTimeout(save, SAVE_AFTER_MS)
+  }
+
   return {
     upsert(row) {
-      current().set(row._pk, held(row))
-      save(row._pk)
+      const isNew = !current().has(row._pk)
+      rows.set(row._pk, held(row))
+      changed(row._pk, { isNew })
     },
     get: (key) => current().get(key)?.row,
     list: () => Array.from(current().values(), ({ row }) => row),
     delete(key) {
       const removed = current().delete(key)
-      if (removed) save(key)
+      if (removed) changed(key)
       return removed
     },
   }

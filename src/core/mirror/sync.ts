@@ -198,8 +198,12 @@ const seededFlag = (table: string) => `snapshot_seeded_${table}`
 
 export const isSeeded = (table: string, db?: LocalRows) => readSyncFlag(seededFlag(table), db)
 
-const withoutKey = ({ _pk, ...row }: Row): Row => row
-export const rowsIn = async (table: string, db: LocalRows) => (await db.list(table)).map(withoutKey)
+/** The rows of a table as the service gave them. They were read for this caller alone, so none is copied. */
+export async function rowsIn(table: string, db: LocalRows): Promise<Row[]> {
+  const rows: Row[] = await db.list(table)
+  for (const row of rows) delete row._pk
+  return rows
+}
 
 /** Fills a mirrored table once; afterwards the change feed keeps it current. */
 export async function seedLocalTable({

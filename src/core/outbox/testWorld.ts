@@ -27,6 +27,16 @@ export function testWorld({ native = false } = {}) {
   let broken = false
   let pageClosed: () => void = () => undefined
 
+  /** What a page has planned ends with it. */
+  const timers = new Set<NodeJS.Timeout>()
+  const start = globalThis.setTimeout
+  vi.stubGlobal('setTimeout', (...planned: Parameters<typeof start>) => {
+    const timer = start(...planned)
+    timers.add(timer)
+    return timer
+  })
+  const endPage = () => timers.forEach((timer) => clearTimeout(timer))
+
   localStorage.clear()
   vi.stubEnv('VITE_BUILD_TARGET', native ? 'android' : 'web')
   if (native) {
@@ -84,6 +94,7 @@ export function testWorld({ native = false } = {}) {
     signOut,
     /** Loads the page anew: nothing in its memory survives. */
     async openPage() {
+      endPage()
       vi.resetModules()
       const { connectClient } = await import('@/core/http/client')
       const token = () => localStorage.getItem('token') ?? ''
@@ -98,6 +109,8 @@ export function testWorld({ native = false } = {}) {
       existsSync(join(folder, 'secret')) ? readFileSync(join(folder, 'secret'), 'utf8') : undefined,
     sql: (database: string, statement: string) => sqlite?.call('run', { database, statement }),
     end() {
+      endPage()
+      vi.unstubAllGlobals()
       sqlite?.close()
       if (folder) rmSync(folder, { recursive: true })
       vi.unstubAllEnvs()

@@ -1,0 +1,53 @@
+// Prints what the outbox and the copy of the factory's data on this device cost beside the bare work under them.
+import { findBrowser, installBrowser, installPackages } from './ready.mjs'
+
+installPackages()
+installBrowser()
+const { chromium } = await import('playwright-core')
+const { createServer } = await import('vite')
+
+const PASSWORD = process.env.DEMO_PASSWORD ?? 'Kelvra2027'
+process.env.SERVICE_DB = ':memory:'
+
+const browser = await chromium.launch({ executablePath: findBrowser() })
+
+/** Runs one comparison in a page of the development server, which serves the application's own modules. */
+async function compare({ title, limit, native, run, phone }) {
+  process.env.NATIVE_SHELL = native ? '1' : ''
+  const server = await createServer({
+    cacheDir: 'node_modules/.vite/bench',
+    logLevel: 'error',
+    server: { port: 5290, host: '127.0.0.1', watch: { ignored: ['**'] }, hmr: false },
+  })
+  await server.listen()
+  const page = await browser.newPage()
+  page.on('pageerror', (error) => console.error(error))
+  await page.goto('http://127.0.0.1:5290/scripts/bench/index.html')
+  await page.waitForFunction(() => 'bench' in window)
+  const { ours, bare, ratio } = await page.evaluate(
+    ([run, ...person]) => window.bench[run](...person),
+    [run, phone, PASSWORD],
+  )
+  await server.close()
+  const times = `${ours.toFixed(0)} ms against ${bare.toFixed(0)} ms`
+  console.log(`${title}: ${ratio.toFixed(2)} (at most ${limit}; ${times})`)
+  return ratio <= limit
+}
+
+const held = [
+  await compare({
+    title: 'Flushing 1,000 stored writes / 1,000 plain requests in a row',
+    limit: 1.3,
+    run: 'flushAgainstRequests',
+    phone: '13800000001',
+  }),
+  await compare({
+    title: 'First page of 10,000 mirrored rows / the bare query of the same rows',
+    limit: 3,
+    native: true,
+    run: 'listAgainstQuery',
+    phone: '13800000002',
+  }),
+]
+await browser.close()
+process.exit(held.every(Boolean) ? 0 : 1)

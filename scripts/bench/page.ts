@@ -1,0 +1,112 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { connectClient, httpClient } from '@/core/http/client'
+import { localRows, OUTBOX_TABLE, storedScope } from '@/core/mirror/localDatabase'
+import { records } from '@/core/mirror/localReads'
+import { writeSyncMeta } from '@/core/mirror/syncMeta'
+import { flushOutbox, listOutboxItems, newOutboxKey, outboxRequest } from '@/core/outbox/outbox'
+import { callNativePlugin } from '@/platform/native'
+
+const ROUNDS = 5
+
+/** Runs both in turn, so that a busy moment of the machine meets one as it meets the other; the first round warms up. */
+async function ratio(ours: () => Promise<number>, bare: () => Promise<number>) {
+  const rounds: [number, number][] = []
+  for (let round = 0; round <= ROUNDS; round++) rounds.push([await ours(), await bare()])
+  const median = (times: number[]) => times.sort((a, b) => a - b)[Math.floor(times.length / 2)]!
+  const [taken, bareTaken] = [0, 1].map((each) => median(rounds.slice(1).map((round) => round[each]!)))
+  return { ours: taken!, bare: bareTaken!, ratio: taken! / bareTaken! }
+}
+
+async function timed(work: () => Promise<unknown>) {
+  const start = performance.now()
+  await work()
+  return performance.now() - start
+}
+
+async function signIn(id: string, password: string) {
+  connectClient({
+    session: { token: () => localStorage.getItem('token') ?? '', expire: () => undefined },
+    notify: console.warn,
+  })
+  const { token, user } = await httpClient.post<{ token: string; user: object }>('/independent/login-by-id', {
+    id,
+    password,
+  })
+  localStorage.setItem('token', token)
+  localStorage.setItem('userInfo', JSON.stringify(user))
+}
+
+const WRITES = 1000
+const url = '/memos'
+const memo = (number: number) => ({ title: '备忘', content: `第 ${number} 条`, tags: [] })
+
+/** One write as a visit without a connection leaves it on the device. */
+async function waitingWrite() {
+  const unreachable = { request: () => Promise.reject(new Error('没有网络')) }
+  await outboxRequest({ domain: 'memos.create', url, data: memo(0), http: unreachable }).catch(
+    () => undefined,
+  )
+  const [item] = await listOutboxItems()
+  await flushOutbox()
+  return item!
+}
+
+/** Sending what waited against sending the same requests one after another. */
+export async function flushAgainstRequests(id: string, password: string) {
+  await signIn(id, password)
+  const one = await waitingWrite()
+  const stored = `tlx-outbox-v1:${one.scope.copy}:${OUTBOX_TABLE}`
+
+  async function flush() {
+    const waiting = Array.from({ length: WRITES }, (_, number) => {
+      const idempotencyKey = newOutboxKey()
+      const payload = { ...one.payload, data: memo(number) }
+      return [idempotencyKey, { ...one, idempotencyKey, payload, _pk: idempotencyKey }]
+    })
+    localStorage.setItem(stored, JSON.stringify(Object.fromEntries(waiting)))
+    // The page looks now and then for what another one left there.
+    await new Promise((resolve) => setTimeout(resolve, 100))
+    return timed(async () => {
+      const { flushed } = await flushOutbox()
+      if (flushed !== WRITES) throw new Error(`Only ${flushed} writes were sent`)
+    })
+  }
+  const requests = () =>
+    timed(async () => {
+      for (let number = 0; number < WRITES; number++)
+        await httpClient.post(url, memo(number), { idempotencyKey: newOutboxKey() })
+    })
+  return ratio(flush, requests)
+}
+
+const ROWS = 10_000
+const TABLE = 'factory_records'
+
+/** The first page of a long list of output against the query that reads the same table. */
+export async function listAgainstQuery(id: string, password: string) {
+  await signIn(id, password)
+  setActivePinia(createPinia())
+  const db = localRows()
+  const { list } = await httpClient.get<{ list: object[] }>('/factory/records', { params: { pageSize: 100 } })
+  const rows = Array.from({ length: ROWS }, (_, index) => ({ ...list[index % list.length], id: index + 1 }))
+  for (let start = 0; start < ROWS; start += 100)
+    await Promise.all(rows.slice(start, start + 100).map((row) => db.upsert(TABLE, row.id, row)))
+  await writeSyncMeta(`snapshot_seeded_${TABLE}`, '1', db)
+
+  const firstPage = () =>
+    timed(async () => {
+      const page = await records({}, () => Promise.reject(new Error('The service was asked')))
+      if (Array.isArray(page) || page.total !== ROWS || page.list.length !== 20) throw new Error('Wrong page')
+    })
+  const query = () =>
+    timed(() =>
+      callNativePlugin('CapacitorSQLite', 'query', {
+        database: storedScope().database,
+        statement: 'SELECT pk, row_json FROM local_rows WHERE table_name = ? ORDER BY updated_at',
+        values: [TABLE],
+      }),
+    )
+  return ratio(firstPage, query)
+}
+
+Object.assign(window, { bench: { flushAgainstRequests, listAgainstQuery } })
