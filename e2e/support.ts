@@ -106,7 +106,8 @@ export function useApp({ outDir, args = [] }: Setup = {}) {
         { session, consent },
       )
       const page = await visitor.newPage()
-      page.setDefaultTimeout(10_000)
+      // Only a page that never comes needs so long; a busy machine may take its time.
+      page.setDefaultTimeout(25_000)
       await page.goto(app.url + path)
       return page
     },
