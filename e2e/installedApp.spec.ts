@@ -100,19 +100,31 @@ it('shows the next person on the phone nothing of the last one', async () => {
   expect(kept).not.toContain(people.worker)
 })
 
-it.each([
-  ['signs in with the ticket of a mini-program, also after asking for consent', true, '/home'],
-  ['stays at the sign-in page with a spent one', false, '/login'],
-])('%s', async (_, fresh, path) => {
+/** A first start from inside a mini-program, which hands over a ticket that works once. */
+async function openWithTicket(ticket: string) {
+  const page = await app.open(`/login?mp_env=1&mp_ticket=${ticket}`, { consent: false })
+  await page.getByRole('button', { name: '同意并继续' }).click()
+  return page
+}
+
+it('signs in with the ticket of a mini-program, also after asking for consent', async () => {
   const { token } = await app.signIn(people.worker)
   const created = await fetch(`${app.url}/api/independent/mp-session/create`, {
     method: 'POST',
     headers: { authorization: `Bearer ${token}` },
   })
-  const { ticket } = ((await created.json()) as { data: { ticket: string } }).data
-  const page = await app.open(`/login?mp_env=1&mp_ticket=${fresh ? ticket : 'spent'}`, { consent: false })
-  await page.getByRole('button', { name: '同意并继续' }).click()
-  await page.waitForURL((address) => address.pathname + address.search === path)
+  const { data } = (await created.json()) as { data: { ticket: string } }
+  const page = await openWithTicket(data.ticket)
+  await page.waitForURL(`${app.url}/home`)
+})
+
+it('drops a spent ticket from the address for good', async () => {
+  const page = await openWithTicket('spent')
+  await page.waitForURL(`${app.url}/login`)
+  await page.getByText('立即注册').click()
+  await page.waitForURL('**/register')
+  await page.goBack()
+  await page.waitForURL(`${app.url}/login`)
 })
 
 /** The application once more, under new addresses; the old ones are gone. */
