@@ -90,6 +90,8 @@ export function pageTable(storageKey?: string): PageTable {
     else saving ??= setTimeout(save, SAVE_AFTER_MS)
   }
 
+  window.addEventListener('pagehide', () => saving && save())
+
   return {
     upsert(row) {
       const isNew = !current().has(row._pk)

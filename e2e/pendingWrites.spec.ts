@@ -1,0 +1,98 @@
+import type { Page } from 'playwright-core'
+import { expect, it } from 'vitest'
+import { people, useApp } from './support'
+
+const app = useApp()
+
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
+const bar = (page: Page, text: string) => page.getByRole('status').filter({ hasText: text })
+const backOnline = (page: Page) => page.evaluate(() => void dispatchEvent(new Event('online')))
+
+/** Enters overtime, which is kept on the phone until the service takes it. */
+async function enterOvertime(page: Page) {
+  await button(page, '记 工').click()
+  await page.getByRole('tab', { name: '切换到月薪模式' }).click()
+  await button(page, /^类型/).click()
+  await button(page, '加班').click()
+  await page.getByLabel('金额（元）').fill('88.8')
+  await button(page, '登记考勤').click()
+}
+
+/** Leaves a write on the device as an earlier visit without a connection did, then comes back. */
+async function returnWithWrite(
+  page: Page,
+  domain: string,
+  payload: { method: string; url: string; data: object },
+) {
+  await page.evaluate(
+    ({ domain, payload }) => {
+      const user = JSON.parse(localStorage.userInfo) as { id: number; factory_id: number }
+      const copy = `${user.id}_f${user.factory_id}`
+      const idempotencyKey = crypto.randomUUID()
+      const item = {
+        idempotencyKey,
+        domain,
+        payload,
+        scope: { copy, database: `tlx_${copy}` },
+        status: 'pending',
+        retries: 0,
+        createdAt: Date.now(),
+        updatedAt: Date.now(),
+        _pk: idempotencyKey,
+      }
+      localStorage.setItem(`tlx-outbox-v1:${copy}:sync_outbox`, JSON.stringify({ [idempotencyKey]: item }))
+    },
+    { domain, payload },
+  )
+  await page.reload()
+}
+
+it('an entry that failed eight times waits for a person, whose press sends it once', async () => {
+  const today = () => app.ask<{ today_count: number }>(people.worker, '/independent/stats')
+  const { today_count: before } = await today()
+  const page = await app.open('/home', { as: people.worker })
+  const address = '**/api/independent/records'
+  let sent = 0
+  await page.route(address, (route) => {
+    sent++
+    return route.fulfill({ status: 503, json: { code: 503, message: '服务维护中' } })
+  })
+  await enterOvertime(page)
+  await bar(page, '同步失败').waitFor()
+  while (!(await bar(page, '需处理').isVisible())) {
+    await backOnline(page)
+    await page.waitForTimeout(50)
+  }
+  await backOnline(page)
+  await page.waitForTimeout(300)
+  expect(sent).toBe(8)
+
+  await page.unroute(address)
+  await bar(page, '需处理').click()
+  await page.getByText('共 1 条未入账').waitFor()
+  page.on('request', (request) => void (request.url().endsWith('/independent/records') && sent++))
+  await button(page, '重试').click()
+  await page.getByText('暂无未入账单据').waitFor()
+  expect(sent).toBe(9)
+  expect((await today()).today_count).toBe(before + 1)
+})
+
+it('a changed quantity that met another change shows both, and waits for a person', async () => {
+  const records = await app.ask<{ list: { id: number; quantity: number }[] }>(people.boss, '/factory/records')
+  const [{ id, quantity }] = records.list as [{ id: number; quantity: number }]
+  const page = await app.open('/factory/dashboard', { as: people.boss })
+  let sent = 0
+  page.on('request', (request) => void (request.method() === 'PUT' && sent++))
+  await returnWithWrite(page, 'records.update', {
+    method: 'put',
+    url: `/factory/records/${id}`,
+    data: { quantity: 7, expected_snapshot: { quantity: quantity + 1 } },
+  })
+  await bar(page, '冲突待确认').click()
+  await page.getByText(`服务器数量=${quantity} / 本地=${quantity + 1}`).waitFor()
+  await backOnline(page)
+  await page.reload()
+  await bar(page, '冲突待确认').waitFor()
+  await page.waitForTimeout(300)
+  expect(sent).toBe(1)
+})
