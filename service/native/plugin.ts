@@ -11,7 +11,7 @@ import { createNativeSqlite, type NativeSqlite } from './sqlite.ts'
 const ADDRESS = '/__native/'
 
 /** In the browser: the same calls, sent to the development server. */
-const callServer = `async (operation, options) => {
+const callServer = `async (_plugin, operation, options) => {
   const answer = await fetch('${ADDRESS}' + operation, { method: 'POST', body: JSON.stringify(options ?? {}) })
   const { data, error } = await answer.json()
   if (error) throw new Error(error)
@@ -43,7 +43,7 @@ export function standInNativeShell(): Plugin | undefined {
       {
         tag: 'script',
         injectTo: 'head-prepend',
-        children: `(${installNativeShell})(window, ${JSON.stringify(sqlite.operations)}, ${callServer})`,
+        children: `(${installNativeShell})(window, ${JSON.stringify({ CapacitorSQLite: sqlite.operations })}, ${callServer})`,
       },
     ],
     configureServer(server) {

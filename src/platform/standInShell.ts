@@ -1,6 +1,7 @@
+import { installNativeShell as install } from '../../service/native/shell'
 import { build } from './build'
 
-type Operation = (options: Record<string, unknown>) => unknown
+type Operation = (options: object) => unknown
 
 /** What the native shell offers, by plugin and operation; a test answers, throws or never ends. */
 export type StandInPlugins = Record<string, Record<string, Operation>>
@@ -10,25 +11,15 @@ export type StandInPlugins = Record<string, Record<string, Operation>>
  * with, so a test that uses them resets its modules first. Returns what takes the shell away.
  */
 export function installNativeShell(plugins: StandInPlugins = {}, platform: 'android' | 'ios' = 'android') {
-  const page = window as { Capacitor?: object; androidBridge?: object }
-  const before = { Capacitor: page.Capacitor, androidBridge: page.androidBridge, target: build.target }
-  const headerOf = ([name, operations]: [string, object]) => ({
-    name,
-    methods: Object.keys(operations).map((operation) => ({ name: operation, rtype: 'promise' })),
-  })
-  page.androidBridge = platform === 'android' ? {} : undefined
-  page.Capacitor = {
-    PluginHeaders: Object.entries(plugins).map(headerOf),
-    isNativePlatform: () => true,
-    getPlatform: () => platform,
-    isPluginAvailable: (name: string) => name in plugins,
-    nativePromise: async (plugin: string, operation: string, options = {}) =>
-      plugins[plugin]?.[operation]?.(options),
-  }
+  const { Capacitor, androidBridge } = window as { Capacitor?: object; androidBridge?: object }
+  const { target } = build
+  const operations = Object.entries(plugins).map(([name, known]) => [name, Object.keys(known)])
+  const call = async (plugin: string, operation: string, options = {}) =>
+    plugins[plugin]?.[operation]?.(options)
+  install(window, Object.fromEntries(operations), call, platform)
   build.target = 'android'
   return () => {
-    page.Capacitor = before.Capacitor
-    page.androidBridge = before.androidBridge
-    build.target = before.target
+    Object.assign(window, { Capacitor, androidBridge })
+    build.target = target
   }
 }

@@ -41,13 +41,13 @@ export function testWorld({ native = false } = {}) {
   vi.stubEnv('VITE_BUILD_TARGET', native ? 'android' : 'web')
   if (native) {
     sqlite = createNativeSqlite(folder)
-    const call = async (operation: string, options?: object) => {
+    const call = async (_plugin: string, operation: string, options?: object) => {
       if (broken) throw new Error('out of order')
       return sqlite!.call(operation, options)
     }
     // The platform layer holds on to the first shell it meets, so a later one moves into it.
     const known = (window as { Capacitor?: object }).Capacitor
-    installNativeShell(window, sqlite.operations, call)
+    installNativeShell(window, { CapacitorSQLite: sqlite.operations }, call)
     if (known) Object.assign(window, { Capacitor: Object.assign(known, Reflect.get(window, 'Capacitor')) })
   } else {
     Reflect.deleteProperty(window, 'androidBridge')
