@@ -14,7 +14,8 @@ function show(kind: Kind, text: string) {
   last = { kind, text }
   element ??= document.createElement('div')
   element.className = `toast toast-${kind}`
-  element.setAttribute('role', kind === 'fail' ? 'alert' : 'status')
+  // Whatever else comes into the page together with its text is not read out.
+  element.setAttribute('role', 'alert')
   element.textContent = text
   document.body.append(element)
   clearTimeout(timer)

@@ -1,0 +1,95 @@
+import type { Page } from 'playwright-core'
+import { expect, it } from 'vitest'
+import { people, useApp } from './support'
+
+const app = useApp()
+
+const sheet = (page: Page, name: string | RegExp) => page.getByRole('dialog', { name })
+const focused = (page: Page) =>
+  page.evaluate(() => {
+    const { ariaLabel, textContent } = document.activeElement!
+    return ariaLabel ?? textContent?.trim()
+  })
+const todaysCount = async () =>
+  (await app.ask<{ today_count: number }>(people.worker, '/independent/stats')).today_count
+
+it("a day's work is booked without mouse or finger", async () => {
+  const before = await todaysCount()
+  const page = await app.open('/home', { as: people.worker, width: 1280 })
+  const press = async (...keys: string[]) => {
+    for (const key of keys) await page.keyboard.press(key)
+  }
+  await page.getByRole('button', { name: '记 工' }).focus()
+  await press('Enter')
+  await sheet(page, '记录产量').waitFor()
+  await press('Tab', 'Tab', 'ArrowLeft')
+  await page.getByRole('button', { name: '登记考勤' }).waitFor()
+  await press('ArrowRight', 'Tab')
+  expect(await focused(page)).toMatch(/^记工时间/)
+
+  // Escape closes what lies on top, and the next key goes on where one was.
+  await press('Tab', 'Tab', 'Enter')
+  await sheet(page, '选择产品').waitFor()
+  await press('Escape')
+  await sheet(page, '选择产品').waitFor({ state: 'detached' })
+  expect(await focused(page)).toMatch(/^产品/)
+  await press('Enter')
+  await sheet(page, '选择产品').waitFor()
+  while ((await focused(page)) !== '轴套精车') await press('Tab')
+  await press('Enter')
+  await sheet(page, '选择产品').waitFor({ state: 'detached' })
+
+  await press('Tab')
+  await page.keyboard.type('12')
+  await press('Enter')
+  await sheet(page, '记录产量').waitFor({ state: 'detached' })
+  expect(await focused(page)).toBe('记 工')
+  expect(await todaysCount()).toBe(before + 1)
+})
+
+it('a notice that comes over a half-filled form can be answered, and the form goes on', async () => {
+  const { token } = await app.signIn(people.operator)
+  const headers = { 'content-type': 'application/json', authorization: `Bearer ${token}` }
+  const body = JSON.stringify({ title: '今晚维护', content: '22点起停用半小时。' })
+  await fetch(`${app.url}/api/admin/notifications/broadcast`, { method: 'POST', headers, body })
+
+  const page = await app.open('/help', { as: people.worker })
+  let deliver = () => {}
+  const held = new Promise<void>((resolve) => (deliver = resolve))
+  await page.route('**/platform-notices/unread', async (route) => {
+    await held
+    await route.continue()
+  })
+  await page.goto(`${app.url}/home?record=1`)
+  await page.getByLabel('数量').fill('7')
+  deliver()
+  await sheet(page, '平台公告').getByRole('button', { name: '知道了' }).click()
+  await sheet(page, '平台公告').waitFor({ state: 'detached' })
+  await page.keyboard.type('5')
+  expect(await page.getByLabel('数量').inputValue()).toBe('75')
+})
+
+it('the on-screen keyboard leaves the field in sight', async () => {
+  const page = await app.open('/help', {
+    as: people.worker,
+    context: { viewport: { width: 360, height: 600 } },
+  })
+  // A phone that lays the keyboard over the page.
+  await page.addInitScript(() => {
+    const view = Object.assign(new EventTarget(), { offsetTop: 0, height: innerHeight, scale: 1 })
+    Object.defineProperty(window, 'visualViewport', { value: view })
+  })
+  await page.goto(`${app.url}/home?record=1`)
+  const quantity = page.getByLabel('数量')
+  await quantity.tap()
+  const bottom = async () => {
+    const box = await quantity.boundingBox()
+    return box!.y + box!.height
+  }
+  expect(await bottom()).toBeGreaterThan(300)
+  await page.evaluate(() => {
+    Object.assign(visualViewport!, { height: 300 }).dispatchEvent(new Event('resize'))
+    return new Promise((resolve) => setTimeout(resolve, 100))
+  })
+  expect(await bottom()).toBeLessThanOrEqual(300)
+})
