@@ -36,7 +36,7 @@ function setMode(next: ThemeMode, { toast = false } = {}): ThemeMode {
   mode.value = next
   mark()
   localStore.set(KEY, next)
-  if (toast) showToast.success(`已切换为${SHORT_LABELS[next]}模式`)
+  if (toast) showToast.success(`已切换为${LABELS[next]}`)
   return next
 }
 
