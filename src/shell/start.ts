@@ -1,4 +1,5 @@
 import type { Router } from 'vue-router'
+import { startNativeSync } from '@/core/mirror/startSync'
 import { useUserStore } from '@/core/stores/user'
 import { errorText } from '@/core/http/errors'
 import { build } from '@/platform/build'
@@ -43,12 +44,6 @@ async function becomeWebApp() {
   await registerPageCache()
 }
 
-async function startNativeSync() {
-  if (!isNativeApp()) return
-  const { scheduleNativeSync } = await import('@/core/mirror/sync')
-  scheduleNativeSync()
-}
-
 async function scheduleUpdateCheck() {
   if (!isNativeApp() || build.channel === 'store') return
   const { scheduleStartupUpdateCheck } = await import('./appUpdate')
@@ -71,7 +66,7 @@ async function startAfterConsent(router: Router) {
   // The ticket may bring another person: what waits goes out only when it is settled whose session this is.
   await attempt(takeOverMpSession, '[main] mp ticket bootstrap skipped')
   void attempt(sendWaitingWrites, '[main] Outbox 启动补交失败（不影响登录与主流程）')
-  void attempt(startNativeSync, '[main] native sync')
+  void startNativeSync()
   void attempt(scheduleUpdateCheck, '[main] update check')
 }
 

@@ -10,7 +10,6 @@ import { useLogin } from './useLogin'
 
 const push = vi.hoisted(() => vi.fn())
 vi.mock('vue-router', () => ({ useRouter: () => ({ push }) }))
-vi.mock('@/core/mirror/sync', () => ({ scheduleNativeSync: vi.fn() }))
 vi.mock('@/platform/address', async (original) => ({ ...(await original<object>()), hardNavigate: vi.fn() }))
 
 const api = {

@@ -9,7 +9,6 @@ import { useUserStore } from './user'
 const address = vi.hoisted(() => ({ currentAppPath: vi.fn(() => '/home'), hardNavigate: vi.fn() }))
 vi.mock('@/platform/address', () => address)
 vi.mock('../mirror/localDatabase', () => ({ clearLocalDatabase: vi.fn(async () => undefined) }))
-vi.mock('../mirror/sync', () => ({ scheduleNativeSync: vi.fn() }))
 
 const boss = { id: 2, name: '老板', factory_id: 9, factory_name: '五金厂', factory_role: 'boss' as const }
 const worker = { id: 1, name: '工友', role: 'independent', factory_id: null, factory_role: null }

@@ -5,21 +5,12 @@ import { localStore } from '@/platform/storage'
 import { errorText } from '../http/errors'
 import { httpClient } from '../http/client'
 import { clearGetCache } from '../http/getCache'
+import { startNativeSync } from '../mirror/startSync'
 import type { CapabilitySnapshot, FactoryInfo, UserContext, UserInfo } from '../records/user'
 
 const MANAGING_ROLES = ['boss', 'admin', 'manager', 'inspector', 'warehouse', 'finance']
 
 const idOf = (user?: UserInfo | null) => user?.id ?? user?.user_id
-
-/** The mirror is code of its own that only the native app needs, so it is fetched when it has work to do. */
-async function startNativeSync() {
-  try {
-    const { scheduleNativeSync } = await import('../mirror/sync')
-    scheduleNativeSync()
-  } catch (failure) {
-    console.warn('[p2-r] schedule native sync failed:', errorText(failure))
-  }
-}
 
 interface PermissionAnswer {
   permissions?: string[]

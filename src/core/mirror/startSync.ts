@@ -1,0 +1,13 @@
+import { isNativeApp } from '@/platform/native'
+import { errorText } from '../http/errors'
+
+/** The sync is code of its own that only the native app needs; nobody waits for it and nobody sees it fail. */
+export async function startNativeSync() {
+  if (!isNativeApp()) return
+  try {
+    const { scheduleNativeSync } = await import('./sync')
+    scheduleNativeSync()
+  } catch (failure) {
+    console.warn('[p2-r] schedule native sync failed:', errorText(failure))
+  }
+}
