@@ -82,8 +82,8 @@ it('a due memo is offered until one of its buttons has answered it', async () =>
     dispatchEvent(new Event('kvr-harmony-back'))
   })
   await offered('还工具')
-  await page.keyboard.press('Escape')
-  await reminder(page).waitFor({ state: 'detached' })
+  await page.evaluate(() => history.back())
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
   expect([await isDone(first), await isDone(second)]).toEqual([0, 0])
 
   await halfAMinute()

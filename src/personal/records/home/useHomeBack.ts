@@ -3,14 +3,14 @@ import { useRouter } from 'vue-router'
 import { useUserStore } from '@/core/stores/user'
 import { logoutEverywhere } from '@/core/stores/session'
 import { currentAppPath, hardNavigate } from '@/platform/address'
-import { closeTopOverlay } from '@/shell/overlays'
+import { closeTopOverlay, hasOpenOverlay } from '@/shell/overlays'
 import { confirmed } from '@/ui/ask'
 
 const HOME = '/home'
 
 /**
- * Back on the home screen: first the popup closes, or what lies over it; then the page before comes, and whoever came
- * from nowhere is asked before signing out. For that the screen keeps one step of history of its own ahead of itself.
+ * Back on the home screen: first what lies on top closes; then the page before comes, and whoever came from nowhere
+ * is asked before signing out. For that the screen keeps one step of history of its own ahead of itself.
  */
 export function useHomeBack(popup: Ref<boolean>) {
   const router = useRouter()
@@ -22,7 +22,7 @@ export function useHomeBack(popup: Ref<boolean>) {
 
   async function onBack() {
     if (currentAppPath() !== HOME) return
-    if (popup.value) {
+    if (hasOpenOverlay()) {
       closeTopOverlay()
       addStep()
     } else if (history.state?.position > 0) {
