@@ -1,3 +1,4 @@
+import { existsSync, readdirSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import { VantResolver } from '@vant/auto-import-resolver'
 import vue from '@vitejs/plugin-vue'
@@ -8,6 +9,12 @@ import { standInService } from './service/plugin.ts'
 
 const port = Number(process.env.PORT) || 5173
 
+/** Prepared beforehand: a style first met on a later page would reload that page in the middle of somebody's work. */
+const kit = fileURLToPath(new URL('./node_modules/vant/es/', import.meta.url))
+const kitStyles = readdirSync(kit)
+  .filter((name) => existsSync(`${kit}${name}/style/index.mjs`))
+  .map((name) => `vant/es/${name}/style/index`)
+
 export default defineConfig({
   // Servers on different ports run side by side, each with prepared packages of its own.
   cacheDir: `node_modules/.vite/${port}`,
@@ -17,6 +24,7 @@ export default defineConfig({
     standInService(),
     standInNativeShell(),
   ],
+  optimizeDeps: { include: kitStyles },
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
   server: { port, strictPort: true, host: true, watch: { ignored: ['**/.data/**'] } },
   preview: { port, strictPort: true, host: true },

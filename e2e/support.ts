@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { createServer } from 'node:net'
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
-import { preview } from 'vite'
+import { createServer as createDevServer, preview } from 'vite'
 import { afterAll, beforeAll } from 'vitest'
 
 const PASSWORD = process.env.DEMO_PASSWORD ?? 'Kelvra2027'
@@ -31,6 +31,8 @@ interface Visit {
 }
 
 interface Setup {
+  /** Inside the stand-in of the native shell, where the page can also call the application's own modules. */
+  native?: boolean
   /** A build of the file's own in place of the project's. */
   outDir?: string
   /** Further switches of the browser. */
@@ -45,8 +47,21 @@ const freePort = () =>
     })
   })
 
+async function startNative(port: number) {
+  process.env.NATIVE_SHELL = '1'
+  const server = await createDevServer({
+    logLevel: 'warn',
+    cacheDir: 'node_modules/.vite/journeys',
+    server: { port, host: '127.0.0.1', watch: { ignored: ['**'] }, hmr: false },
+  })
+  return server.listen()
+}
+
+const startBuilt = (port: number, outDir?: string) =>
+  preview({ logLevel: 'warn', build: { outDir }, preview: { port, host: '127.0.0.1' } })
+
 /** The built application with a service and a browser of its own, for one file of journeys. */
-export function useApp({ outDir, args = [] }: Setup = {}) {
+export function useApp({ native, outDir, args = [] }: Setup = {}) {
   const launch = {
     executablePath: process.env.CHROMIUM ?? BROWSERS.find((path) => existsSync(path)),
     args: ['--disable-background-networking', '--disable-component-update', '--no-first-run', ...args],
@@ -116,11 +131,7 @@ export function useApp({ outDir, args = [] }: Setup = {}) {
   beforeAll(async () => {
     process.env.SERVICE_DB = ':memory:'
     const port = await freePort()
-    const server = await preview({
-      logLevel: 'warn',
-      build: { outDir },
-      preview: { port, host: '127.0.0.1' },
-    })
+    const server = await (native ? startNative(port) : startBuilt(port, outDir))
     app.url = `http://127.0.0.1:${port}`
     browser = await chromium.launch(launch)
     stop = async () => {

@@ -1,0 +1,95 @@
+import type { Page } from 'playwright-core'
+import { expect, it } from 'vitest'
+import { people, useApp } from './support'
+
+const PASSWORD = process.env.DEMO_PASSWORD ?? 'Kelvra2027'
+
+const app = useApp({ native: true })
+
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
+
+/** Runs the application's own code in the page, where no screen does it yet: `call` is done with the module. */
+const inPage = <T>(page: Page, module: string, call: string) =>
+  page.evaluate<T>(`import('/src/core/${module}.ts').then((module) => module.${call})`)
+
+interface List {
+  list: { id: number; name: string }[]
+  source?: string
+}
+const products = (page: Page) => inPage<List>(page, 'stores/factory', 'useFactoryStore().fetchProducts()')
+const staff = (page: Page) => inPage<List>(page, 'stores/factory', 'useFactoryStore().fetchStaff()')
+
+/** The service is gone; the shell and the page itself are still there. */
+const loseService = (page: Page) => page.route(`${app.url}/api/**`, (route) => route.abort())
+
+it('lists open without the service, and follow what others changed there', async () => {
+  const page = await app.open('/factory/dashboard', { as: people.boss })
+  const everybody = await staff(page)
+  expect(everybody).toMatchObject({ source: 'local' })
+  expect(everybody.list.length).toBeGreaterThan(20)
+
+  const { token } = await app.signIn(people.boss)
+  const created = await fetch(`${app.url}/api/factory/products`, {
+    method: 'POST',
+    headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+    body: JSON.stringify({ name: '新法兰', unit: '件' }),
+  })
+  expect(created.status).toBe(200)
+  await page.reload()
+  await expect.poll(async () => (await products(page)).list.map(({ name }) => name)).toContain('新法兰')
+
+  await loseService(page)
+  await page.reload()
+  expect(await products(page)).toMatchObject({ source: 'local' })
+  expect(await staff(page)).toEqual(everybody)
+})
+
+it('a refused change of a product holds up payroll until it is thrown away', async () => {
+  const page = await app.open('/factory/dashboard', { as: people.manager })
+  const settlement = () => inPage(page, 'outbox/settlement', 'checkSettlementReady()')
+  expect(await settlement()).toEqual({ ok: false, reason: 'sync_incomplete' })
+  await staff(page)
+  expect(await settlement()).toEqual({ ok: true })
+
+  const [product] = (await products(page)).list
+  const edit = `factoryApi.updateProduct(${product!.id}, { name: '' }).catch((failure) => failure.message)`
+  const reason = await inPage<string>(page, 'api/factory', edit)
+  expect(await settlement()).toEqual({ ok: false, reason: 'outbox_unsettled' })
+
+  await page.getByRole('status').filter({ hasText: '已拒绝' }).click()
+  await page.getByText(reason).waitFor()
+  await button(page, '丢弃').click()
+  await page.getByRole('dialog').getByText(reason).waitFor()
+  await page.getByRole('dialog').getByRole('button', { name: '丢弃' }).click()
+  await page.getByText('暂无未入账单据').waitFor()
+  expect(await settlement()).toEqual({ ok: true })
+})
+
+it('work recorded without a connection outlives an expired sign-in', async () => {
+  const today = () => app.ask<{ today_count: number }>(people.worker, '/independent/stats')
+  const { today_count: before } = await today()
+  const page = await app.open('/home', { as: people.worker })
+  await loseService(page)
+  await button(page, '记 工').click()
+  await page.getByRole('tab', { name: '切换到月薪模式' }).click()
+  await button(page, /^类型/).click()
+  await button(page, '加班').click()
+  await page.getByLabel('金额（元）').fill('88.8')
+  await button(page, '登记考勤').click()
+  await page.getByText('已离线保存，网络恢复后自动上传').waitFor()
+
+  const token = await page.evaluate(() => localStorage.getItem('token'))
+  const headers = { authorization: `Bearer ${token}` }
+  await fetch(`${app.url}/api/independent/logout`, { method: 'POST', headers })
+  await page.unroute(`${app.url}/api/**`)
+  await page.reload()
+  await page.waitForURL('**/login')
+  expect((await today()).today_count).toBe(before)
+
+  await page.getByLabel('工号 / 手机号').fill(people.worker)
+  await page.getByLabel('密码', { exact: true }).fill(PASSWORD)
+  await button(page, '登 录').click()
+  await page.waitForURL('**/home')
+  await page.getByText('已入账').waitFor()
+  expect((await today()).today_count).toBe(before + 1)
+})
