@@ -5,6 +5,4 @@ export const timeKey = (prefix: string) => `${prefix}${Date.now()}-${letters()}`
 
 /** A key no other write has. Plain http pages have no `randomUUID`, so the moment serves there. */
 export const uniqueKey = (prefix = '') =>
-  typeof crypto !== 'undefined' && 'randomUUID' in crypto
-    ? prefix + crypto.randomUUID()
-    : timeKey(prefix || 'w-')
+  'randomUUID' in crypto ? prefix + crypto.randomUUID() : timeKey(prefix || 'ob-')

@@ -1,7 +1,7 @@
 import { isNativePlatform, loadHapticsPlugin } from './native'
 
 /** A short touch signal: the shell's haptics, else the device's vibration. */
-export async function vibrate(ms = 10) {
+export async function vibrate(pulse: number | number[] = 10) {
   try {
     if (isNativePlatform()) {
       const { Haptics, ImpactStyle } = await loadHapticsPlugin()
@@ -11,7 +11,7 @@ export async function vibrate(ms = 10) {
   } catch {
     // The device may still vibrate by itself.
   }
-  navigator.vibrate?.(ms)
+  navigator.vibrate?.(pulse)
 }
 
 /** One way to take a photo, pick an image, vibrate and scan, whatever the application runs in. */

@@ -1,11 +1,15 @@
-/** The page's mark for the wide or the narrow form; returns what ends it. */
-export function markWindowWidth(): () => void {
+/** Tells now and at every change whether the window is wide; returns what ends it. */
+export function followWidth(tell: (isWide: boolean) => void): () => void {
   const wide = window.matchMedia('(min-width: 768px)')
-  const mark = () => {
-    document.body.classList.toggle('desktop-mode', wide.matches)
-    document.body.classList.toggle('mobile-mode', !wide.matches)
-  }
-  mark()
-  wide.addEventListener('change', mark)
-  return () => wide.removeEventListener('change', mark)
+  const follow = () => tell(wide.matches)
+  follow()
+  wide.addEventListener('change', follow)
+  return () => wide.removeEventListener('change', follow)
 }
+
+/** The page's mark for the wide or the narrow form; returns what ends it. */
+export const markWindowWidth = () =>
+  followWidth((isWide) => {
+    document.body.classList.toggle('desktop-mode', isWide)
+    document.body.classList.toggle('mobile-mode', !isWide)
+  })

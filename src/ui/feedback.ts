@@ -1,6 +1,6 @@
 import { readonly, ref } from 'vue'
-import { isNativePlatform, loadHapticsPlugin } from '@/platform/native'
 import { localStore } from '@/platform/storage'
+import { vibrate } from '@/platform/useNative'
 
 const KEY = 'tlx_feedback_enabled'
 const enabled = ref((localStore.get(KEY) ?? 'true') === 'true')
@@ -61,19 +61,6 @@ function playNote(
   oscillator.stop(start + length)
 }
 
-async function vibrate(pulse: number | number[] = 10) {
-  if (!enabled.value) return
-  try {
-    if (isNativePlatform()) {
-      const { Haptics, ImpactStyle } = await loadHapticsPlugin()
-      return await Haptics.impact({ style: ImpactStyle.Light })
-    }
-  } catch {
-    // The device's own vibration serves.
-  }
-  navigator.vibrate?.(pulse)
-}
-
 function play(tone: keyof typeof TONES, pulse: number | number[]) {
   if (!enabled.value) return
   try {
@@ -102,5 +89,5 @@ export const useFeedback = () => ({
   playSuccess: () => play('success', 15),
   playError: () => play('error', 20),
   playNotification: () => play('notification', [10, 30, 10]),
-  vibrate: (ms = 10) => void vibrate(ms),
+  vibrate: (ms = 10) => void (enabled.value && vibrate(ms)),
 })

@@ -1,4 +1,5 @@
 import { build } from '@/platform/build'
+import { type HarmonyBridge, harmonyPlatformInfo } from '@/platform/harmony'
 import { localStore } from '@/platform/storage'
 import { getApiBaseUrl } from './baseUrl'
 
@@ -8,7 +9,7 @@ type BuildFacts = Partial<Pick<typeof build, 'target' | 'mode' | 'id' | 'sourceD
 interface Runtime {
   location?: { hash?: string; pathname?: string }
   navigator?: { userAgent?: string }
-  KvrHarmonyBridge?: { getPlatformInfo?(): unknown }
+  KvrHarmonyBridge?: HarmonyBridge
 }
 
 export interface ErrorReport {
@@ -73,19 +74,14 @@ export const arkWebVersionOf = (userAgent: unknown) =>
   redactText(/Ark(?:Web|UI)\/([\w.-]+)/.exec(String(userAgent ?? ''))?.[1], 60)
 
 export function harmonyDeviceInfo(runtime: Runtime): Fields {
-  try {
-    const answer = runtime.KvrHarmonyBridge?.getPlatformInfo?.()
-    const info = (typeof answer === 'string' ? JSON.parse(answer) : answer) as Fields | undefined
-    if (info?.target !== 'harmony') return {}
-    return {
-      deviceModel: redactText(info.deviceModel, 80),
-      osFullName: redactText(info.osFullName, 80),
-      displayVersion: redactText(info.displayVersion, 80),
-      sdkApiVersion: Number(info.sdkApiVersion) || 0,
-      bridgeVersion: Number(info.bridgeVersion) || 0,
-    }
-  } catch {
-    return {}
+  const info = harmonyPlatformInfo(runtime.KvrHarmonyBridge)
+  if (!info) return {}
+  return {
+    deviceModel: redactText(info.deviceModel, 80),
+    osFullName: redactText(info.osFullName, 80),
+    displayVersion: redactText(info.displayVersion, 80),
+    sdkApiVersion: Number(info.sdkApiVersion) || 0,
+    bridgeVersion: Number(info.bridgeVersion) || 0,
   }
 }
 

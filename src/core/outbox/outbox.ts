@@ -1,7 +1,7 @@
 import { currentToken, httpClient, type HttpClient, type WriteOptions } from '@/core/http/client'
 import { ApiError, conflictFromError, errorText } from '@/core/http/errors'
 import { localRows, OUTBOX_TABLE, storedScope, type StoreScope } from '@/core/mirror/localDatabase'
-import { timeKey } from '@/platform/keys'
+import { uniqueKey } from '@/platform/keys'
 import { localStore } from '@/platform/storage'
 import {
   isDiscardable,
@@ -58,7 +58,7 @@ function ownScope(): StoreScope {
   return own
 }
 
-export const newOutboxKey = () => ('randomUUID' in crypto ? crypto.randomUUID() : timeKey('ob-'))
+export const newOutboxKey = () => uniqueKey()
 
 // ---- the stored rows
 

@@ -4,7 +4,7 @@ import { localStore } from '@/platform/storage'
 import type { SessionPort } from '../http/client'
 import { clearLocalDatabase } from '../mirror/localDatabase'
 import type { UserInfo } from '../records/user'
-import { useUserStore } from './user'
+import { idOf, useUserStore } from './user'
 
 /**
  * The one way into an account. Whoever was signed in here before is signed out first, so that nothing of theirs, an
@@ -12,7 +12,7 @@ import { useUserStore } from './user'
  */
 export function startSession({ token, user }: { token: string; user: UserInfo }) {
   const store = useUserStore()
-  const held = store.userInfo?.id ?? store.userInfo?.user_id
+  const held = idOf(store.userInfo)
   if (held != null && String(held) !== String(user.id)) store.logout()
   store.setToken(token)
   store.setUserInfo(user)

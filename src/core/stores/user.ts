@@ -10,7 +10,7 @@ import type { CapabilitySnapshot, FactoryInfo, UserContext, UserInfo } from '../
 
 const MANAGING_ROLES = ['boss', 'admin', 'manager', 'inspector', 'warehouse', 'finance']
 
-const idOf = (user?: UserInfo | null) => user?.id ?? user?.user_id
+export const idOf = (user?: UserInfo | null) => user?.id ?? user?.user_id
 
 interface PermissionAnswer {
   permissions?: string[]
