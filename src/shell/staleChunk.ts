@@ -56,9 +56,9 @@ export function staleChunkReloadGuard(
     return 'blocked'
   }
   const last = readRecord()
-  const attempts = last && isRecent(last) ? last.count : 0
+  const hasReloaded = last && isRecent(last) && last.count > 0
   // A reload that can't be remembered could repeat without end.
-  if (attempts > 0 || !sessionStore.setJson(RECORD, { count: attempts + 1, at: now })) {
+  if (hasReloaded || !sessionStore.setJson(RECORD, { count: 1, at: now })) {
     showChunkReloadNotice('页面资源加载失败，请下拉刷新或重新打开')
     return 'blocked'
   }
