@@ -46,7 +46,7 @@ export function invitingFactory(db: Database, code: unknown) {
 }
 
 /** Lets the asker into the factory of an invitation code. */
-export function joinByCode(ask: Ask, code: unknown) {
+function joinByCode(ask: Ask, code: unknown) {
   const { db, user } = ask
   if (user.factory_id) refuse('您已加入工厂，请先退出原工厂')
   const factory = invitingFactory(db, code)

@@ -107,7 +107,7 @@ export function book(ask: Ask, worker: Account, product: Row<Product>, fields: M
 }
 
 /** The records the asker may see: a worker's own, everybody's for those who read wages or manage people. */
-export function visibleOutput(ask: Ask, where: Fields = {}) {
+function visibleOutput(ask: Ask, where: Fields = {}) {
   const own = ownRows<OutputRecord>(ask, 'output', where)
   return seesOutput(ask) ? own : own.filter((record) => record.user_id === ask.user.id)
 }

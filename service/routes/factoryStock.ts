@@ -108,7 +108,7 @@ export function stockView(ask: Ask) {
     }
   }
 }
-export function stockRows(ask: Ask) {
+function stockRows(ask: Ask) {
   const show = stockView(ask)
   return ownRows<Stock>(ask, 'inventory').flatMap((row) => show(row) ?? [])
 }

@@ -179,7 +179,7 @@ function answerTrades(api: Api, side: Side, path: string, create: (ask: Ask) => 
 }
 
 /** What is still open of the sales or purchases on credit. */
-export function openDebts(ask: Ask, side: Side) {
+function openDebts(ask: Ask, side: Side) {
   const { party, paid, owed } = SIDES[side]
   const received = groupBy(ownRows<{ trade_id: number; amount: number }>(ask, paid), (row) => row.trade_id)
   return ownRows<Trade>(ask, side, { payment_mode: 'credit' }).map((row) => {

@@ -17,7 +17,7 @@ export interface HarmonyBridge {
 
 type Reply = Record<string, unknown>
 
-export const harmonyBridge = () =>
+const harmonyBridge = () =>
   typeof window === 'undefined'
     ? undefined
     : (window as { KvrHarmonyBridge?: HarmonyBridge }).KvrHarmonyBridge

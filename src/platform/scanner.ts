@@ -2,7 +2,7 @@ import { build, isHarmonyBuild } from './build'
 import { harmonyScanCode } from './harmony'
 import { callNativePlugin, getNativePlatform, hasNativeOperation, isNativePlatform } from './native'
 
-export const SCAN_PROMPT = '把产品码或派工单码对准框内'
+const SCAN_PROMPT = '把产品码或派工单码对准框内'
 
 interface ScanAnswer {
   ScanResult?: string

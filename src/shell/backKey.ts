@@ -7,7 +7,7 @@ import { closeTopOverlay, hasOpenOverlay } from './overlays'
 const ROOTS = ['/', '/home', '/factory', '/factory/dashboard', '/factory/worker-home']
 
 /** What lies over the page goes first, then the page, then the application. */
-export async function pressBack(router: Router, exit: () => unknown) {
+async function pressBack(router: Router, exit: () => unknown) {
   const { path } = router.currentRoute.value
   if (hasOpenOverlay()) closeTopOverlay()
   else if (ROOTS.includes(path)) exit()

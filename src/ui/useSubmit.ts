@@ -22,7 +22,7 @@ export interface Submission<T> {
 export type SubmitEnd = 'saved' | 'kept' | 'refused' | 'stopped'
 
 /** A stored write that will be sent again by itself; pressing again would book it twice. */
-export function isKeptForLater(failure: unknown): boolean {
+function isKeptForLater(failure: unknown): boolean {
   return failure instanceof ApiError && failure.outboxItem?.status === 'failed' && !failure.conflict
 }
 

@@ -17,7 +17,7 @@ export function rememberLogin(method: LoginMethod, { permanent_id: id }: UserInf
 
 const OFFICE_ROLES = ['boss', 'manager', 'admin', 'finance']
 
-export function homeAfterLogin({ factory_id: factory, factory_role: role }: UserInfo): string {
+function homeAfterLogin({ factory_id: factory, factory_role: role }: UserInfo): string {
   if (!factory) return '/home'
   return OFFICE_ROLES.includes(role ?? '') ? '/factory/dashboard?_init=1' : '/factory/worker-home?_init=1'
 }

@@ -10,7 +10,7 @@ const PLACE_KEY = 'tlx_last_place_id'
 const PRODUCT_ID_KEYS = ['lastUsedProductId', 'last_product_id']
 const PRODUCT_NAME_KEY = 'lastUsedProductName'
 
-export const isRecordMode = (mode: unknown): mode is RecordMode => RECORD_MODES.includes(mode as RecordMode)
+const isRecordMode = (mode: unknown): mode is RecordMode => RECORD_MODES.includes(mode as RecordMode)
 
 export function readLastRecordMode(): RecordMode | null {
   const mode = localStore.get(MODE_KEY)

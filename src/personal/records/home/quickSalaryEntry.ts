@@ -27,7 +27,7 @@ interface Priced {
 const RATIO_TEXT = '比例最多两位小数，范围 0.01~1.00'
 
 /** The worked share of a day in hundredths, or what is wrong with it. */
-export function readDayRatio(text: string): number | string {
+function readDayRatio(text: string): number | string {
   if (!text.trim()) return '请输入出勤比例（0.01~1.00）'
   const ratio = readDecimal(text) ?? 0
   if (ratio > 1) return '超过一天请另记一笔加班，比例范围 0.01~1.00'
