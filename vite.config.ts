@@ -9,7 +9,7 @@ import { standInService } from './service/plugin.ts'
 
 const port = Number(process.env.PORT) || 5173
 
-/** Prepared beforehand: a style first met on a later page would reload that page in the middle of somebody's work. */
+/** Prepared beforehand: what is first met on a later page would reload that page in the middle of somebody's work. */
 const kit = fileURLToPath(new URL('./node_modules/vant/es/', import.meta.url))
 const kitStyles = readdirSync(kit)
   .filter((name) => existsSync(`${kit}${name}/style/index.mjs`))
@@ -24,7 +24,7 @@ export default defineConfig({
     standInService(),
     standInNativeShell(),
   ],
-  optimizeDeps: { include: kitStyles },
+  optimizeDeps: { include: ['vant/es', ...kitStyles] },
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
   server: { port, strictPort: true, host: true, watch: { ignored: ['**/.data/**'] } },
   preview: { port, strictPort: true, host: true },
