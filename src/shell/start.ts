@@ -1,13 +1,15 @@
 import type { Router } from 'vue-router'
+import { getApiBaseUrl } from '@/core/http/client'
+import { errorText } from '@/core/http/errors'
 import { startNativeSync } from '@/core/mirror/startSync'
 import { useUserStore } from '@/core/stores/user'
-import { errorText } from '@/core/http/errors'
 import { build } from '@/platform/build'
 import { installHarmonyBackListener } from '@/platform/harmony'
 import { detectInstallStore } from '@/platform/installer'
 import { isNativeApp } from '@/platform/native'
 import { forgetServiceAnswers, registerPageCache } from '@/platform/pageCache'
 import { CONSENT_EVENT, hasPrivacyConsent } from './consent'
+import { consumeMpTicketIfPresent } from './mpSession'
 import { closeTopOverlay, hasOpenOverlay } from './overlays'
 
 const MEMO_CHECK_MS = 30_000
@@ -22,7 +24,6 @@ async function attempt(step: () => unknown, complaint: string) {
 }
 
 async function takeOverMpSession() {
-  const { consumeMpTicketIfPresent } = await import('./mpSession')
   if (!(await consumeMpTicketIfPresent())) return
   const { routeAfterLogin } = await import('@/account/login/afterSignIn')
   routeAfterLogin(useUserStore().userInfo ?? {})
@@ -36,7 +37,7 @@ async function sendWaitingWrites() {
 
 /** Only a page served from the service's own origin can be installed and answer from copies. */
 async function becomeWebApp() {
-  if (/^https?:/.test(build.apiBase) || isNativeApp()) return
+  if (getApiBaseUrl() !== '/api' || isNativeApp()) return
   const { captureInstallPrompt } = await import('@/platform/webApp')
   captureInstallPrompt()
   // Whoever signed out left the page before its copies were deleted.
