@@ -88,9 +88,11 @@ export async function listAgainstQuery(id: string, password: string) {
   setActivePinia(createPinia())
   const db = localRows()
   const { list } = await httpClient.get<{ list: object[] }>('/factory/records', { params: { pageSize: 100 } })
-  const rows = Array.from({ length: ROWS }, (_, index) => ({ ...list[index % list.length], id: index + 1 }))
-  for (let start = 0; start < ROWS; start += 100)
-    await Promise.all(rows.slice(start, start + 100).map((row) => db.upsert(TABLE, row.id, row)))
+  const rowOf = (id: number) => ({ ...list[id % list.length], id })
+  await db.upsertAll(
+    TABLE,
+    Array.from({ length: ROWS }, (_, index) => [index + 1, rowOf(index + 1)]),
+  )
   await writeSyncMeta(`snapshot_seeded_${TABLE}`, '1', db)
 
   const firstPage = () =>

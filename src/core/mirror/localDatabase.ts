@@ -37,7 +37,7 @@ async function connect(name: string): Promise<SQLiteDBConnection> {
   const known = localStore.getJson<string[]>(KNOWN_DATABASES) ?? []
   if (!known.includes(name)) localStore.setJson(KNOWN_DATABASES, [...known, name])
   const database = await openSqliteDatabase(name)
-  await upsertRow(database, '_probe', { ok: true, _pk: '__init__' })
+  await upsertRows(database, '_probe', [{ ok: true, _pk: '__init__' }])
   await deleteRow(database, '_probe', '__init__')
   open = { name, database }
   return database
@@ -60,10 +60,9 @@ async function databaseOf(scope: StoreScope): Promise<SQLiteDBConnection | undef
 /** Writes kept outside while the database could not be opened would never be sent from there. */
 async function takeInOutboxCopy(scope: StoreScope, database: SQLiteDBConnection) {
   const copy = pageTableOf(scope, OUTBOX_TABLE)
-  for (const row of copy.list()) {
-    await upsertRow(database, OUTBOX_TABLE, row)
-    copy.delete(row._pk)
-  }
+  const rows = copy.list()
+  await upsertRows(database, OUTBOX_TABLE, rows)
+  for (const { _pk } of rows) copy.delete(_pk)
 }
 
 // ---- rows in the database
@@ -73,11 +72,20 @@ interface StoredRow {
   row_json: string
 }
 
-const upsertRow = (database: SQLiteDBConnection, table: string, row: KeyedRow) =>
-  database.run(
-    'INSERT OR REPLACE INTO local_rows (table_name, pk, row_json, updated_at) VALUES (?, ?, ?, ?)',
-    [table, row._pk, JSON.stringify(row), Date.now()],
-  )
+/** As many as one statement may hold on old phones: four values a row, 999 in all. */
+const ROWS_AT_ONCE = 200
+
+/** A call of the shell costs far more than a row in it. */
+async function upsertRows(database: SQLiteDBConnection, table: string, rows: KeyedRow[]) {
+  for (let start = 0; start < rows.length; start += ROWS_AT_ONCE) {
+    const some = rows.slice(start, start + ROWS_AT_ONCE)
+    await database.run(
+      `INSERT OR REPLACE INTO local_rows (table_name, pk, row_json, updated_at)
+       VALUES ${some.map(() => '(?, ?, ?, ?)').join()}`,
+      some.flatMap((row) => [table, row._pk, JSON.stringify(row), Date.now()]),
+    )
+  }
+}
 
 const deleteRow = (database: SQLiteDBConnection, table: string, key: string) =>
   database.run('DELETE FROM local_rows WHERE table_name = ? AND pk = ?', [table, key])
@@ -121,23 +129,26 @@ export function localRows(scope: StoreScope = storedScope()) {
       return database ? inDatabase(database) : inPage(pageTableOf(scope, table))
     })
 
+  /** Many rows at once, each under the key that stands before it. */
+  const upsertAll = (table: string, entries: [key: string | number, row: object][]): Promise<boolean> => {
+    const keyed = entries.map(([key, row]) => ({ ...row, _pk: String(key) }))
+    return at(
+      table,
+      async (database) => {
+        await upsertRows(database, table, keyed)
+        return true
+      },
+      (rows) => {
+        keyed.forEach(rows.upsert)
+        return true
+      },
+    )
+  }
+
   return {
     scope,
-
-    upsert(table: string, key: string | number, row: object): Promise<boolean> {
-      const keyed = { ...row, _pk: String(key) }
-      return at(
-        table,
-        async (database) => {
-          await upsertRow(database, table, keyed)
-          return true
-        },
-        (rows) => {
-          rows.upsert(keyed)
-          return true
-        },
-      )
-    },
+    upsertAll,
+    upsert: (table: string, key: string | number, row: object) => upsertAll(table, [[key, row]]),
 
     get<T extends object = Row>(
       table: string,
@@ -216,14 +227,19 @@ export function clearLocalDatabase(): Promise<void> {
 }
 
 async function clearMirrors() {
-  let unsent = 0
+  let mayHoldWrites = false
   for (const name of localStore.getJson<string[]>(KNOWN_DATABASES) ?? []) {
-    const database = await connect(name)
-    await database.run('DELETE FROM local_rows WHERE table_name <> ?', [OUTBOX_TABLE])
-    const { values = [] } = await database.query('SELECT COUNT(*) AS count FROM local_rows')
-    unsent += Number((values as { count: number }[])[0]?.count)
+    try {
+      const database = await connect(name)
+      await database.run('DELETE FROM local_rows WHERE table_name <> ?', [OUTBOX_TABLE])
+      const { values = [] } = await database.query('SELECT pk FROM local_rows LIMIT 1')
+      mayHoldWrites ||= values.length > 0
+    } catch {
+      // One that can't be opened now must not keep the others from being cleared.
+      mayHoldWrites = true
+    }
   }
-  if (unsent) return
+  if (mayHoldWrites) return
   await forgetEncryptionSecret()
   localStore.remove(KNOWN_DATABASES)
 }

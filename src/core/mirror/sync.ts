@@ -171,14 +171,13 @@ export async function pullSnapshot({
     assertSameAccount(db)
     counts.pages++
     if (!page.table_ready && page.error === 'table_missing') break
-    for (const row of page.rows) {
+    const keyed = page.rows.flatMap((row): [string, Row][] => {
       const key = row[pkField] ?? row.id ?? row._pk
-      if (key == null) counts.skipped++
-      else {
-        await db.upsert(table, String(key), row)
-        counts.applied++
-      }
-    }
+      return key == null ? [] : [[String(key), row]]
+    })
+    await db.upsertAll(table, keyed)
+    counts.applied += keyed.length
+    counts.skipped += page.rows.length - keyed.length
     afterId = page.next_after_id
   } while (page.has_more && page.rows.length && counts.pages < maxPages)
   await writeSyncMeta(`snapshot_${table}_after_id`, afterId, db)
