@@ -5,6 +5,12 @@ export const demoSmsCode = () => process.env.DEMO_SMS_CODE || '246810'
 /** Sign-in services that need a contract with their makers; off unless the setting says "on". */
 export const offersWechat = () => process.env.WECHAT_LOGIN === 'on'
 export const offersApple = () => process.env.APPLE_LOGIN === 'on'
+export const offersWecom = () => process.env.WECOM_LOGIN === 'on'
+/** What WeChat hands an operator for signing the addresses of its pages. */
+export const wechatAccount = () => ({
+  appId: process.env.WECHAT_APP_ID,
+  ticket: process.env.WECHAT_JSAPI_TICKET,
+})
 /** "temporarily_unavailable" shows the sign-in page without SMS codes. */
 export const smsMode = () => process.env.SMS_MODE || 'available'
 

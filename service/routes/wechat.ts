@@ -3,6 +3,7 @@ import type { AccountFields } from '../accounts'
 import type { Api } from '../api'
 import { text } from '../fields'
 import { refuse } from '../refusal'
+import { offersWecom, wechatAccount } from '../settings'
 import { signInReply } from './signIn'
 
 const TICKET_MS = 5 * 60_000
@@ -10,7 +11,7 @@ const TICKET_MS = 5 * 60_000
 /** WeChat's rule: these four in this order, hashed; the address without its fragment. */
 function signatureOf(address: string) {
   const [url] = address.split('#')
-  const { WECHAT_APP_ID: appId, WECHAT_JSAPI_TICKET: ticket } = process.env
+  const { appId, ticket } = wechatAccount()
   if (!appId || !ticket) return { configured: false }
   const nonceStr = randomUUID().slice(0, 16)
   const timestamp = Math.floor(Date.now() / 1000)
@@ -32,13 +33,13 @@ export function answerWechat(api: Api) {
     open,
   )
 
-  // With WECOM_LOGIN=on the authorisation code itself stands for the WeCom identity, so that both ways can be shown.
+  // The authorisation code itself stands for the WeCom identity, so that both ways can be shown.
   const tickets = new Map<string, { identity: string; until: number }>()
   api.get(
     '/wecom/oauth-login',
     (ask) => {
       const identity = text(ask.query.code)
-      if (process.env.WECOM_LOGIN !== 'on' || !identity) return { message: '企业微信登录尚未开通' }
+      if (!offersWecom() || !identity) return { message: '企业微信登录尚未开通' }
       const link = ask.db.first<{ user_id: number }>('wecom_identity', { identity })
       const account = link && ask.db.get<AccountFields>('account', link.user_id)
       if (account) return signInReply(ask, account)
