@@ -1,0 +1,45 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import type { OutboxItem } from '@/core/outbox/outbox'
+import { createOfflineConfirmer, outboxListView } from './outboxBar'
+
+const conflict = { server: null, client: null, message: '' }
+
+it.each([
+  [[], ''],
+  [[{ status: 'acked' }], ''],
+  [[{ status: 'syncing' }], '待同步'],
+  [[{ status: 'pending' }, { status: 'failed' }], '同步失败'],
+  [[{ status: 'failed' }, { status: 'dead' }], '需处理'],
+  [[{ status: 'dead' }, { status: 'rejected' }], '已拒绝'],
+  [[{ status: 'rejected' }, { status: 'failed', conflict }], '冲突待确认'],
+] as [OutboxItem[], string][])('of %j the bar says "%s"', (items, text) => {
+  expect(outboxListView(items)).toMatchObject({ text, visible: text !== '', openPending: text !== '' })
+})
+
+describe('a lost connection', () => {
+  beforeEach(() => void vi.useFakeTimers())
+  afterEach(() => void vi.useRealTimers())
+
+  /** What the bar is told while the phone is offline for so long and the service answers or does not. */
+  async function tell({ offlineMs = 5000, reachable = false }) {
+    const told: boolean[] = []
+    let offline = true
+    const confirmer = createOfflineConfirmer({
+      isOffline: () => offline,
+      onConfirmed: (confirmed) => told.push(confirmed),
+      probeReachability: async () => reachable,
+    })
+    confirmer.schedule()
+    await vi.advanceTimersByTimeAsync(offlineMs)
+    offline = false
+    confirmer.recheck()
+    await vi.advanceTimersByTimeAsync(5000)
+    return told
+  }
+
+  it.each([
+    ['that lasts is told, and its end too', {}, [true, false]],
+    ['of a moment is not', { offlineMs: 700 }, []],
+    ['that the phone only imagines is not', { reachable: true }, []],
+  ])('%s', async (_, loss, told) => expect(await tell(loss)).toEqual(told))
+})
