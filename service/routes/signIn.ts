@@ -14,6 +14,7 @@ import { number, text } from '../fields'
 import { featureDisabled, refuse } from '../refusal'
 import { type Secrets, newPassword, phoneNumber } from '../secrets'
 import { offersApple, offersWechat, smsMode } from '../settings'
+import { oneTimeTickets } from '../tickets'
 import { salaryType, wageRate } from './account'
 import { invitingFactory } from './factory'
 
@@ -83,8 +84,6 @@ function register(ask: Ask, secrets: Secrets) {
   })
   return signInReply(ask, account)
 }
-
-const TICKET_MS = 5 * 60_000
 
 /** All ways into an account. None of them looks at the sign-in that a request may still carry. */
 export function answerSignIn(api: Api, secrets: Secrets) {
@@ -171,20 +170,13 @@ export function answerSignIn(api: Api, secrets: Secrets) {
   api.post('/independent/bind-apple-app', elsewhere(offersApple, 'apple_login'))
 
   // A mini-program hands its sign-in over to the page it opens: by a ticket that works once.
-  const tickets = new Map<string, { userId: number; until: number }>()
-  api.post('/independent/mp-session/create', ({ user }) => {
-    const ticket = crypto.randomUUID()
-    tickets.set(ticket, { userId: user.id, until: Date.now() + TICKET_MS })
-    return { ticket }
-  })
+  const tickets = oneTimeTickets<number>()
+  api.post('/independent/mp-session/create', ({ user }) => ({ ticket: tickets.issue(user.id) }))
   api.post(
     '/independent/mp-session/exchange',
     (ask) => {
-      const key = text(ask.body.ticket)
-      const ticket = tickets.get(key)
-      tickets.delete(key)
-      const account =
-        ticket && ticket.until > Date.now() && ask.db.get<AccountFields>('account', ticket.userId)
+      const userId = tickets.redeem(ask.body.ticket)
+      const account = userId && ask.db.get<AccountFields>('account', userId)
       return signInReply(ask, account || refuse('登录凭证已失效，请重新登录'))
     },
     open,

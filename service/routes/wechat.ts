@@ -4,9 +4,8 @@ import type { Api } from '../api'
 import { text } from '../fields'
 import { refuse } from '../refusal'
 import { offersWecom, wechatAccount } from '../settings'
+import { oneTimeTickets } from '../tickets'
 import { signInReply } from './signIn'
-
-const TICKET_MS = 5 * 60_000
 
 /** WeChat's rule: these four in this order, hashed; the address without its fragment. */
 function signatureOf(address: string) {
@@ -34,7 +33,7 @@ export function answerWechat(api: Api) {
   )
 
   // The authorisation code itself stands for the WeCom identity, so that both ways can be shown.
-  const tickets = new Map<string, { identity: string; until: number }>()
+  const tickets = oneTimeTickets<string>()
   api.get(
     '/wecom/oauth-login',
     (ask) => {
@@ -43,19 +42,14 @@ export function answerWechat(api: Api) {
       const link = ask.db.first<{ user_id: number }>('wecom_identity', { identity })
       const account = link && ask.db.get<AccountFields>('account', link.user_id)
       if (account) return signInReply(ask, account)
-      const bindingTicket = randomUUID()
-      tickets.set(bindingTicket, { identity, until: Date.now() + TICKET_MS })
-      return { needBind: true, bindingTicket }
+      return { needBind: true, bindingTicket: tickets.issue(identity) }
     },
     open,
   )
   api.post('/wecom/bind', ({ db, user, body }) => {
-    const key = text(body.bindingTicket)
-    const ticket = tickets.get(key)
-    tickets.delete(key)
-    if (!ticket || ticket.until < Date.now()) refuse('绑定凭证已失效，请从企业微信重新进入')
-    if (db.first('wecom_identity', { identity: ticket.identity })) refuse('该企业微信已绑定账号')
-    db.insert('wecom_identity', { identity: ticket.identity, user_id: user.id })
+    const identity = tickets.redeem(body.bindingTicket) ?? refuse('绑定凭证已失效，请从企业微信重新进入')
+    if (db.first('wecom_identity', { identity })) refuse('该企业微信已绑定账号')
+    db.insert('wecom_identity', { identity, user_id: user.id })
     return { bound: true }
   })
 }
