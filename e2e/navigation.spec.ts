@@ -171,3 +171,17 @@ it('a screen that a new release has taken away is fetched anew, once', async () 
   await bill.click()
   await arrives(page, '/bill')
 })
+
+it('a weak signal reloads no page that somebody is using', async () => {
+  const page = await app.open('/help', { as: people.worker })
+  await page.clock.install()
+  await page.goto(`${app.url}/home`)
+  await page.waitForLoadState('networkidle')
+  let loads = 0
+  page.on('load', () => loads++)
+
+  await page.route('**/assets/**', (route) => route.abort())
+  await page.clock.runFor(60_000)
+  await page.waitForTimeout(1000)
+  expect(loads).toBe(0)
+})

@@ -8,6 +8,7 @@ import { installFaultHandlers } from '@/shell/faults'
 import { appRouter } from '@/shell/router'
 import { installStaleChunkGuard } from '@/shell/staleChunk'
 import { startWhenAllowed } from '@/shell/start'
+import { addFigureFonts } from '@/ui/fonts'
 import { initThemeMode } from '@/ui/themeMode'
 import { toast } from '@/ui/toast'
 import '@/ui/theme.css'
@@ -22,5 +23,4 @@ followStoredSignIn()
 installFaultHandlers(app)
 app.use(appRouter).mount('#app')
 startWhenAllowed(appRouter)
-/** The figures' own face may come after the figures. */
-void import('@/ui/fonts')
+addFigureFonts()

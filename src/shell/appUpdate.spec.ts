@@ -16,7 +16,7 @@ build.updateHosts = { android: ['www.kelvra.example'], ios: ['apps.example'] }
 let file: unknown
 let ownBuild = '12'
 installNativeShell({
-  App: { getInfo: () => ({ version: '1.0', build: ownBuild }), openUrl: () => undefined },
+  App: { getInfo: () => ({ version: '1.0', build: ownBuild }) },
   CapacitorHttp: { request: () => ({ status: 200, data: file }) },
 })
 

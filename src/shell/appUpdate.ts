@@ -165,7 +165,5 @@ export async function checkAppUpdate({ silent = true, manual = false } = {}) {
 export const checkAppUpdateManually = () => checkAppUpdate({ silent: false, manual: true })
 
 /** Waits until the first page stands, then looks for a newer version once. */
-export function scheduleStartupUpdateCheck(delay = 2500) {
-  if (!isNativeApp() || build.channel === 'store') return
+export const scheduleStartupUpdateCheck = (delay = 2500) =>
   setTimeout(() => void checkAppUpdate().catch(() => undefined), delay)
-}

@@ -8,6 +8,8 @@ import { localStore } from '@/platform/storage'
 import { ask } from '@/ui/ask'
 import { toast } from '@/ui/toast'
 
+const DUE_MEMO_INTERVAL_MS = 30_000
+
 /** Reminded of on this page; a reload may remind of an open memo again. */
 const shownMemoIds = new Set<number>()
 
@@ -77,3 +79,6 @@ export async function checkDueMemos(router: Router) {
     isChecking = false
   }
 }
+
+export const watchDueMemos = (router: Router) =>
+  setInterval(() => void checkDueMemos(router), DUE_MEMO_INTERVAL_MS)

@@ -12,8 +12,6 @@ import { CONSENT_EVENT, hasPrivacyConsent } from './consent'
 import { consumeMpTicketIfPresent } from './mpSession'
 import { closeTopOverlay, hasOpenOverlay } from './overlays'
 
-const MEMO_CHECK_MS = 30_000
-
 /** A step that fails is logged and holds up none of the others. */
 async function attempt(step: () => unknown, complaint: string) {
   try {
@@ -51,17 +49,15 @@ async function scheduleUpdateCheck() {
   scheduleStartupUpdateCheck()
 }
 
-function watchDueMemos(router: Router) {
-  setInterval(async () => {
-    if (document.hidden || !useUserStore().token) return
-    const { checkDueMemos } = await import('./dueMemos')
-    await checkDueMemos(router)
-  }, MEMO_CHECK_MS)
+/** Loaded now: a module that is missed on a weak signal later would reload the page under somebody's hands. */
+async function remindOfMemos(router: Router) {
+  const { watchDueMemos } = await import('./dueMemos')
+  watchDueMemos(router)
 }
 
 /** Everything that talks to the outside world on its own. */
 async function startAfterConsent(router: Router) {
-  watchDueMemos(router)
+  void attempt(() => remindOfMemos(router), '[main] due memos')
   void attempt(detectInstallStore, '[main] installing store')
   void attempt(becomeWebApp, '[main] web app')
   // The ticket may bring another person: what waits goes out only when it is settled whose session this is.
