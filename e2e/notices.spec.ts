@@ -14,12 +14,24 @@ async function post(phone: string, path: string, body: object) {
 const notice = (page: Page) => page.getByRole('dialog', { name: '平台公告' })
 const reminder = (page: Page) => page.getByRole('dialog', { name: /^备忘提醒/ })
 const understood = (page: Page) => page.getByRole('button', { name: '知道了' }).click()
+const pressBack = (page: Page) =>
+  page.evaluate(() => {
+    Object.assign(window, { KvrHarmonyBridge: { ackBack: () => ({ ok: true }) } })
+    dispatchEvent(new Event('kvr-harmony-back'))
+  })
 
 it('a notice is shown once and stays read', async () => {
   for (const title of ['今晚维护', '放假安排'])
     await post(people.operator, '/admin/notifications/broadcast', { title, content: '详见<b>正文</b>。' })
 
-  const page = await app.open('/home', { as: people.worker })
+  const page = await app.open('/help', { as: people.worker })
+  await page.evaluate(() => localStorage.removeItem('brand_splash_v1'))
+  await page.goto(`${app.url}/home`)
+  const splash = page.getByRole('dialog', { name: 'Kelvra品牌开屏' })
+  await splash.waitFor()
+  await notice(page).waitFor()
+  await pressBack(page)
+  await splash.waitFor({ state: 'detached', timeout: 2000 })
   await notice(page).getByText('1 / 2').waitFor()
   await notice(page).getByText('详见<b>正文</b>。').waitFor()
   await page.keyboard.press('Escape')
@@ -77,10 +89,7 @@ it('a due memo is offered until one of its buttons has answered it', async () =>
   await offered('找许师傅对账')
   await reminder(page).getByText('提醒时间：2024年5月6日 08:30').waitFor()
   await halfAMinute()
-  await page.evaluate(() => {
-    Object.assign(window, { KvrHarmonyBridge: { ackBack: () => ({ ok: true }) } })
-    dispatchEvent(new Event('kvr-harmony-back'))
-  })
+  await pressBack(page)
   await offered('还工具')
   await page.evaluate(() => history.back())
   await page.getByRole('dialog').waitFor({ state: 'detached' })

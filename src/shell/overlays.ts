@@ -7,8 +7,15 @@ function isDisplayed(element: Element): boolean {
   return width > 0 && height > 0 && getComputedStyle(element).visibility !== 'hidden'
 }
 
+/** Splash and scanner lie over every sheet, also over one that opened later. */
+const heightOf = (element: Element) =>
+  Number(getComputedStyle(element.closest('body > *') ?? element).zIndex) || 0
+
+/** The topmost last. */
 const displayed = (page: Document, selector: string) =>
-  [...page.querySelectorAll<HTMLElement>(selector)].filter(isDisplayed)
+  [...page.querySelectorAll<HTMLElement>(selector)]
+    .filter(isDisplayed)
+    .sort((below, above) => heightOf(below) - heightOf(above))
 
 export const hasOpenOverlay = (page = document) => displayed(page, OVERLAYS).length > 0
 
