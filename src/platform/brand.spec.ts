@@ -1,6 +1,6 @@
 import { afterEach, expect, it } from 'vitest'
 import { build } from './build'
-import { resolveCssColor, withAlpha } from './colors'
+import { applyChartDefaults, getThemeColors, gridLineColor, resolveCssColor, withAlpha } from './colors'
 import { buildShareLink, resolvePublicOrigin } from './publicOrigin'
 
 const { style } = document.documentElement
@@ -23,6 +23,16 @@ it('follows colour names to a colour', () => {
   expect(resolveCssColor('var(--none, #0f0)', 'red')).toBe('#0f0')
   expect(resolveCssColor('var(--none)', 'red')).toBe('red')
   expect(resolveCssColor(undefined, 'red')).toBe('red')
+})
+
+it('draws charts in the colours of the page, or in its usual ones', () => {
+  style.setProperty('--text-secondary', '#b4c0d2')
+  style.setProperty('--border', '#abc')
+  const { textSecondary, gold } = getThemeColors()
+  expect([textSecondary, gold, gridLineColor()]).toEqual(['#b4c0d2', '#d4a853', 'rgba(170, 187, 204, 0.6)'])
+  const library = { defaults: { color: '', borderColor: '', font: {} } }
+  applyChartDefaults(library)
+  expect(library.defaults).toMatchObject({ color: '#b4c0d2', borderColor: '#abc' })
 })
 
 it('invites to where the application is published', () => {

@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { saveBlobFile, saveUrlFile } from './files'
+import { saveBlobFile, saveTextFile, saveUrlFile } from './files'
+import { takePhoto } from './photos'
 import { scanWithNativeScanner } from './scanner'
 import { installNativeShell, type StandInPlugins } from './standInShell'
+import { vibrate } from './useNative'
 import { wechatNativeLogin, wechatNativeShare } from './wechatLogin'
 
 let removeShell = () => {}
@@ -21,7 +23,7 @@ describe('saving a file', () => {
   it('hands name, type and content to the Android shell', async () => {
     const save = vi.fn()
     shell({ KvrFileSave: { save } })
-    expect(await saveBlobFile(new Blob(['工资'], { type: 'text/csv' }), '工资.csv')).toBe(true)
+    expect(await saveTextFile('工资', '工资.csv', 'text/csv')).toBe(true)
     expect(save).toHaveBeenCalledWith({ fileName: '工资.csv', base64: '5bel6LWE', mimeType: 'text/csv' })
   })
 
@@ -83,6 +85,30 @@ describe('the Android scanner', () => {
     shell({ KvrBarcodeScanner: { scan: () => ({ ScanResult: 'x' }) } }, 'ios')
     expect(await scanWithNativeScanner()).toBeNull()
   })
+})
+
+it('takes a photo with the camera plugin of a shell that has one', async () => {
+  const getPhoto = vi.fn(() => ({ base64String: 'iVBO', format: 'png' }))
+  shell({ Camera: { getPhoto } })
+  const decode = async () => undefined
+  vi.stubGlobal('Image', function () {
+    return { decode, naturalWidth: 4, naturalHeight: 3 }
+  })
+  const photo = { base64: 'data:image/png;base64,iVBO', format: 'png', width: 4, height: 3 }
+  expect(await takePhoto()).toEqual(photo)
+  expect(getPhoto).toHaveBeenCalledWith(expect.objectContaining({ source: 'CAMERA', allowEditing: false }))
+})
+
+it('is felt through the shell’s haptics, or through the device when they fail', async () => {
+  const impact = vi.fn()
+  shell({ Haptics: { impact } })
+  vi.stubGlobal('navigator', { vibrate: vi.fn() })
+  await vibrate(8)
+  expect(impact).toHaveBeenCalledWith({ style: 'LIGHT' })
+  expect(navigator.vibrate).not.toHaveBeenCalled()
+  impact.mockRejectedValue(new Error('no motor'))
+  await vibrate(8)
+  expect(navigator.vibrate).toHaveBeenCalledWith(8)
 })
 
 describe('where nothing can scan', () => {

@@ -1,6 +1,8 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { createApp } from 'vue'
+import { installNativeShell } from '@/platform/standInShell'
 import { safeStorage } from '@/platform/storage'
+import BrandSplash from './BrandSplash.vue'
 import { slideOfDay, useBrandSplash } from './brandSplash'
 
 const KEY = 'brand_splash_v1'
@@ -43,4 +45,21 @@ it('goes round its slides day by day', () => {
   expect([a, b]).toEqual(['浪再高，稳住舵', '一步一步，踏浪而上'])
   expect(new Set([a, b, c]).size).toBe(3)
   expect(again).toBe(a)
+})
+
+it('wears the phone’s status bar while it is shown', async () => {
+  const setStyle = vi.fn()
+  const setBackgroundColor = vi.fn()
+  const removeShell = installNativeShell({
+    StatusBar: { setOverlaysWebView: () => undefined, setStyle, setBackgroundColor },
+  })
+  localStorage.removeItem(KEY)
+  const app = createApp(BrandSplash)
+  app.mount(document.createElement('div'))
+  await vi.waitFor(() => expect(setBackgroundColor).toHaveBeenLastCalledWith({ color: '#062B52' }))
+  document.querySelector<HTMLElement>('[aria-label="跳过品牌页"]')!.click()
+  await vi.waitFor(() => expect(setBackgroundColor).toHaveBeenLastCalledWith({ color: '#FFFFFF' }))
+  expect(setStyle.mock.calls).toEqual([[{ style: 'DARK' }], [{ style: 'LIGHT' }]])
+  app.unmount()
+  removeShell()
 })
