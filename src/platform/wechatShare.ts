@@ -24,29 +24,22 @@ export const pageAddress = () => window.location.href.split('#')[0]!
 export const isWechatBrowser = () =>
   typeof navigator !== 'undefined' && !isInMpWebView() && /MicroMessenger/i.test(navigator.userAgent)
 
-let loading: Promise<boolean> | undefined
-
 /** True when WeChat's page script can be used; a failed load is tried again by the next call. */
-export function loadWxSdk(): Promise<boolean> {
-  if (wechatScript()) return Promise.resolve(true)
-  loading ??= loadWechatScript()
-    .then(Boolean)
-    .finally(() => (loading = undefined))
-  return loading
-}
+export const loadWxSdk = async () => Boolean(wechatScript() ?? (await loadWechatScript()))
 
 let configuredAddress = ''
 let configuring: Promise<boolean> | undefined
 let pendingShare: ShareData | undefined
 
-type Signature = [appId?: string, signature?: string, timestamp?: number | string, nonceStr?: string]
-
 /** Configures WeChat's page script with the service's signature, once for each address. */
 export async function initWechatJsSdk(
-  ...[appId, signature, timestamp, nonceStr, url]: [...Signature, string?]
+  appId?: string,
+  signature?: string,
+  timestamp?: number | string,
+  nonceStr?: string,
+  address = pageAddress(),
 ) {
   if (!isWechatBrowser()) return false
-  const address = url ?? pageAddress()
   while (configuring && configuredAddress !== address) await configuring.catch(() => false)
   if (configuredAddress === address) {
     applyPendingShare()

@@ -10,12 +10,8 @@ const SHORT_LABELS = { youth: '年轻', elder: '适老' }
 const LABELS = { youth: '年轻化模式', elder: '适老化模式' }
 
 const isMode = (value: unknown): value is ThemeMode => value === 'youth' || value === 'elder'
-const storedMode = (): ThemeMode => {
-  const stored = localStore.get(KEY)
-  return isMode(stored) ? stored : 'youth'
-}
 
-const mode = ref<ThemeMode>(storedMode())
+const mode = ref<ThemeMode>('youth')
 
 /** The style sheets act on these marks. */
 function mark() {
@@ -27,7 +23,8 @@ function mark() {
 }
 
 export function initThemeMode() {
-  mode.value = storedMode()
+  const stored = localStore.get(KEY)
+  if (isMode(stored)) mode.value = stored
   mark()
 }
 
