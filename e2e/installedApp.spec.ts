@@ -1,7 +1,7 @@
 import { cpSync, mkdtempSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import type { Page } from 'playwright-core'
+import type { BrowserContext, Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
 import { people, useApp } from './support'
 
@@ -23,6 +23,12 @@ async function fillPageCache(page: Page) {
   await page.reload({ waitUntil: 'networkidle' })
 }
 
+/** The browser forgets that it reports no connection when a page is loaded anew; a phone does not. */
+async function loseConnection(phone: BrowserContext) {
+  await phone.addInitScript(() => Object.defineProperty(navigator, 'onLine', { value: false }))
+  await phone.setOffline(true)
+}
+
 const tab = (page: Page, name: string) => page.getByRole('navigation').getByText(name, { exact: true })
 const figures = async (page: Page) => {
   await page.getByText('今日工资').waitFor()
@@ -38,7 +44,7 @@ it('starts without a connection where the person was, with the last known figure
   await page.waitForLoadState('networkidle')
   await page.close()
 
-  await page.context().setOffline(true)
+  await loseConnection(page.context())
   const restarted = await page.context().newPage()
   await restarted.goto(`${app.url}/mine`)
   await restarted.getByText(OFFLINE).waitFor()
@@ -84,7 +90,7 @@ it('shows the next person on the phone nothing of the last one', async () => {
   await page.waitForURL('**/home')
   await page.waitForLoadState('networkidle')
 
-  await page.context().setOffline(true)
+  await loseConnection(page.context())
   await page.reload()
   await page.getByText(OFFLINE).waitFor()
   const kept = await page.evaluate(async () => {

@@ -23,12 +23,18 @@ const isOwnPage = ({ headers, socket }: IncomingMessage) =>
   headers['sec-fetch-site'] === 'same-origin' && /^(::1|(::ffff:)?127\.)/.test(socket.remoteAddress ?? '')
 
 /** A device for each service database: what it mirrored of one would be wrong beside another. */
-function deviceFolder(root: string) {
+function openDevice(root: string) {
   const service = databaseFile(root)
-  if (service !== ':memory:') return join(root, '.data', `device-${basename(service, '.db')}`)
-  const throwAway = mkdtempSync(join(tmpdir(), 'kelvra-device-'))
-  process.once('exit', () => rmSync(throwAway, { recursive: true, force: true }))
-  return throwAway
+  if (service !== ':memory:')
+    return createNativeSqlite(join(root, '.data', `device-${basename(service, '.db')}`))
+  const folder = mkdtempSync(join(tmpdir(), 'kelvra-device-'))
+  const sqlite = createNativeSqlite(folder)
+  const close = () => {
+    sqlite.close()
+    rmSync(folder, { recursive: true, force: true })
+  }
+  process.once('exit', close)
+  return { ...sqlite, close }
 }
 
 /** With NATIVE_SHELL=1 the development server's page runs as if inside the native shell. No build holds any of it. */
@@ -47,7 +53,7 @@ export function standInNativeShell(): Plugin | undefined {
       },
     ],
     configureServer(server) {
-      sqlite = createNativeSqlite(deviceFolder(server.config.root))
+      sqlite = openDevice(server.config.root)
       server.httpServer?.once('close', sqlite.close)
       server.middlewares.use(ADDRESS, async (request, response) => {
         if (!isOwnPage(request)) return void response.writeHead(403).end()

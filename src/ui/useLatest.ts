@@ -1,5 +1,14 @@
 import { reactive, ref, shallowRef } from 'vue'
 
+/** Something loaded, as far as it has come. */
+export interface Loaded<T> {
+  /** Undefined until the first answer. */
+  data?: T
+  error?: unknown
+  loading?: boolean
+  reload?: () => unknown
+}
+
 /** Loads again and again; only the newest call may change what the page shows. */
 export function useLatest<Args extends unknown[], T>(load: (...args: Args) => Promise<T>) {
   const data = shallowRef<T>()

@@ -4,6 +4,7 @@ import { yuanToCents } from '@/core/format/money'
 import { readList } from '@/core/http/readList'
 import type { WorkPlace } from '@/core/records/independent'
 import { toast } from '@/ui/toast'
+import { useLatest } from '@/ui/useLatest'
 import { useSubmit } from '@/ui/useSubmit'
 import { useWriteKey } from '@/ui/useWriteKey'
 import { rememberPlaceId, restoreLastPlace } from './recordMemory'
@@ -20,7 +21,9 @@ const blankPlace = () => ({
 
 /** Under which site or factory an entry is filed; a one-day job may carry a free text in its place. */
 export function useWorkPlaceChoice() {
-  const places = shallowRef<WorkPlace[]>([])
+  const places = useLatest(async () =>
+    readList<WorkPlace>(await independentApi.getWorkPlaces({ status: 'active' })),
+  )
   const chosen = shallowRef<WorkPlace>()
   const temporaryText = ref('')
   const showsTemporary = ref(false)
@@ -64,13 +67,11 @@ export function useWorkPlaceChoice() {
      * Once there are places, they stay for as long as the screen does, and only the first opening restores one. A list
      * that comes late must not change an entry on its way: sent again, it would be another one.
      */
-    async load({ mayRestore = () => true } = {}) {
-      if (places.value.length) return
-      places.value = readList<WorkPlace>(
-        await independentApi.getWorkPlaces({ status: 'active' }).catch(() => []),
-      )
+    async load(mayRestore: () => boolean) {
+      if (places.data?.length) return
+      await places.reload()
       if (chosen.value || temporaryText.value || !mayRestore()) return
-      chosen.value = restoreLastPlace(places.value) ?? undefined
+      chosen.value = restoreLastPlace(places.data) ?? undefined
       isRestored.value = Boolean(chosen.value)
     },
 
@@ -81,7 +82,7 @@ export function useWorkPlaceChoice() {
     },
 
     selectPlace(id: number) {
-      choose(places.value.find((place) => place.id === id))
+      choose(places.data?.find((place) => place.id === id))
       showsPicker.value = false
     },
 
@@ -120,7 +121,7 @@ export function useWorkPlaceChoice() {
             { idempotencyKey: key.current() },
           ),
         saved(place) {
-          places.value = [place, ...places.value]
+          places.data = [place, ...(places.data ?? [])]
           choose(place)
           showsForm.value = false
           rememberPlaceId(place.id)

@@ -34,7 +34,7 @@ export function useHomeData() {
 
   return reactive({
     pageLoading,
-    products: computed(() => products.data ?? []),
+    products,
     isFixed,
     /** Absent until the first answer: a wage that isn't known is not ¥0.00. */
     stats: computed(() => stats.data),

@@ -1,17 +1,18 @@
-import { computed, reactive, ref, shallowRef } from 'vue'
+import { computed, reactive, ref, shallowRef, type Ref } from 'vue'
 import { independentApi } from '@/core/api/independent'
 import { outbox } from '@/core/outbox/outbox'
 import type { IndependentProduct } from '@/core/records/independent'
 import { confirmed } from '@/ui/ask'
 import { toast } from '@/ui/toast'
-import { useSubmit } from '@/ui/useSubmit'
+import type { useSubmit } from '@/ui/useSubmit'
 import { useWriteKey } from '@/ui/useWriteKey'
-import { rememberProduct, rememberRecordMode, restoreLastProduct } from '../recordMemory'
-import { readDecimal, readFen } from '../typedNumber'
+import { rememberProduct, rememberRecordMode, restoreLastProduct, type RecordMode } from '../recordMemory'
+import { readFen } from '../typedNumber'
 import type { WorkMoment } from '../useWorkMoment'
 import type { WorkPlaceChoice } from '../useWorkPlaceChoice'
 import { isRestLeaveType, leaveQuestion, leaveSalaryTip, type AttendanceType } from './attendanceEntry'
 import { estimate, isByWeight, measured, netWeight, wrongInPiece } from './pieceEntry'
+import { useNewProduct } from './useNewProduct'
 
 /** What every form of the popup stands in. One entry at a time is on its way, whichever form it comes from. */
 export interface PopupFrame {
@@ -34,17 +35,9 @@ const blankEntry = () => ({
   note: '',
 })
 
-const blankProduct = () => ({
-  name: '',
-  price: '',
-  unit: '件',
-  rateType: 'quantity' as 'quantity' | 'weight',
-})
-
 interface RecordFormFrame extends PopupFrame {
+  mode: Ref<RecordMode>
   products: () => IndependentProduct[]
-  setActiveMode: (mode: 'piece' | 'weight') => void
-  activeMode: () => string
   productAdded: (product: IndependentProduct) => void
 }
 
@@ -61,7 +54,8 @@ export function useRecordForm({ moment, place, submit, close, submitted, ...popu
 
   function selectProduct(chosen: IndependentProduct) {
     product.value = chosen
-    popup.setActiveMode(isByWeight(chosen) ? 'weight' : 'piece')
+    popup.mode.value = isByWeight(chosen) ? 'weight' : 'piece'
+    showsProducts.value = false
   }
 
   /** A list that arrives late or anew brings the remembered product, or the chosen one's new price. */
@@ -86,7 +80,7 @@ export function useRecordForm({ moment, place, submit, close, submitted, ...popu
       send: () => independentApi.createRecord(pieceBody(), { idempotencyKey: pieceKey.current() }),
       close() {
         rememberProduct(product.value!.id, product.value!.product_name ?? '')
-        rememberRecordMode(popup.activeMode())
+        rememberRecordMode(popup.mode.value)
         close()
       },
       saved: submitted,
@@ -159,38 +153,11 @@ export function useRecordForm({ moment, place, submit, close, submitted, ...popu
     })
   }
 
-  const newProduct = reactive(blankProduct())
   const showsProducts = ref(false)
-  const showsNewProduct = ref(false)
-  const adding = useSubmit()
-  const newProductBody = () => ({
-    product_name: newProduct.name.trim(),
-    unit: newProduct.unit.trim() || '件',
-    price: readDecimal(newProduct.price) ?? 0,
-    piece_rate_type: newProduct.rateType,
+  const newProduct = useNewProduct((added) => {
+    popup.productAdded(added)
+    selectProduct(added)
   })
-  const productKey = useWriteKey(newProductBody)
-
-  const handlePickerAdd = () =>
-    adding.submit({
-      checks: [
-        () => !newProduct.name.trim() && '请输入产品名称',
-        () => !readDecimal(newProduct.price) && '请输入有效单价',
-      ],
-      key: productKey,
-      send: () => independentApi.createProduct(newProductBody(), { idempotencyKey: productKey.current() }),
-      close() {
-        Object.assign(newProduct, blankProduct())
-        showsNewProduct.value = false
-      },
-      saved(added) {
-        if (!added) return
-        popup.productAdded(added)
-        selectProduct(added)
-        showsProducts.value = false
-      },
-      failed: '添加失败',
-    })
 
   return reactive({
     entry,
@@ -199,15 +166,12 @@ export function useRecordForm({ moment, place, submit, close, submitted, ...popu
     estimatedAmount: computed(() => estimate(product.value, entry)),
     leaveSalaryTip: computed(() => leaveSalaryTip(entry.leave_type)),
     isByWeight: computed(() => isByWeight(product.value)),
-    newProduct,
     showsProducts,
-    showsNewProduct,
-    isAdding: adding.busy,
+    newProduct,
     selectProduct,
     followProducts,
     handleSubmit,
     handleFixedSubmit,
-    handlePickerAdd,
 
     selectRecordType(type: AttendanceType) {
       entry.record_type = type
