@@ -119,10 +119,13 @@ describe('where each person lands', () => {
   })
 })
 
-it('steps back past pages that take this person no more, and never to and fro', async () => {
+it.each([
+  ['worker', '/factory/worker-home'],
+  ['inspector', '/factory/work'],
+] as const)('a new %s steps back past pages that take them no more, never to and fro', async (role, home) => {
   const { router, store } = enter({ user: independent })
   for (const path of ['/help', '/home', '/records']) await router.push(path)
-  store.setFactoryInfo({ id: 1, role: 'worker' })
+  store.setFactoryInfo({ id: 1, role })
   await router.push('/factory/mine')
 
   const seen: string[] = []
@@ -131,7 +134,16 @@ it('steps back past pages that take this person no more, and never to and fro', 
     await new Promise((resolve) => setTimeout(resolve, 20))
     seen.push(router.currentRoute.value.path)
   }
-  expect(seen).toEqual(['/factory/worker-home', '/factory/worker-home', '/help'])
+  expect(seen).toEqual([home, home, '/help'])
+})
+
+it('a page that was to take the place of another still does when a guard leads on', async () => {
+  const { router } = enter({ user: member('inspector') })
+  for (const path of ['/help', '/family']) await router.push(path)
+  await router.replace('/factory/worker-home')
+  expect(router.currentRoute.value.path).toBe('/factory/work')
+  router.back()
+  await vi.waitFor(() => expect(router.currentRoute.value.path).toBe('/help'))
 })
 
 it.each<[string, string, Visitor, string]>([

@@ -122,7 +122,7 @@ export function guardNavigation(router: Router) {
       // A step back to a page that no longer takes this person: its entry goes, or every step back would end here.
       const isStep = router.options.history.location === to.fullPath
       const { path, query } = router.resolve(instead)
-      return { path, query, replace: isStep }
+      return { path, query, ...(isStep && { replace: true }) }
     }
   })
 
