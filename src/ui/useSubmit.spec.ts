@@ -11,6 +11,7 @@ it.each([
   ['a lost connection', lost, 'refused', 'same', 'new'],
   ['a fault of the service', { httpStatus: 502 }, 'refused', 'same', 'new'],
   ['a refusal', { httpStatus: 400 }, 'refused', 'same', 'same'],
+  ['too many requests', { httpStatus: 429 }, 'refused', 'same', 'new'],
   ['a lost connection with the write kept here', { ...lost, outboxItem: stored }, 'kept', 'new', 'new'],
   [
     'a conflict of the write kept here',
@@ -45,11 +46,17 @@ it.each([
 it('sends once however often it is pressed, and closes the form only for an entry that is safe', async () => {
   const { submit, busy, unanswered } = useSubmit()
   const close = vi.fn()
-  const send = vi.fn().mockRejectedValueOnce(new ApiError('', lost)).mockResolvedValue(1)
+  const send = vi
+    .fn()
+    .mockRejectedValueOnce(new ApiError('', lost))
+    .mockRejectedValueOnce(new ApiError('', { httpStatus: 429 }))
+    .mockResolvedValue(1)
   const first = submit({ send, close })
   expect([busy.value, await submit({ send, close })]).toEqual([true, 'stopped'])
   await first
   expect([busy.value, unanswered.value, close.mock.calls.length]).toEqual([false, true, 0])
   await submit({ send, close })
-  expect([unanswered.value, close.mock.calls.length, send.mock.calls.length]).toEqual([false, 1, 2])
+  expect([unanswered.value, close.mock.calls.length]).toEqual([true, 0])
+  await submit({ send, close })
+  expect([unanswered.value, close.mock.calls.length, send.mock.calls.length]).toEqual([false, 1, 3])
 })

@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { ApiError, errorText } from '@/core/http/errors'
+import { ApiError, errorText, isRejection } from '@/core/http/errors'
 import { toast } from './toast'
 import type { WriteKey } from './useWriteKey'
 
@@ -32,7 +32,7 @@ const isUnanswered = (failure: unknown) =>
 /** One press, one attempt, and one of three ends: saved, kept to be sent later, or refused with the form open. */
 export function useSubmit() {
   const busy = ref(false)
-  /** The last attempt got no proper answer: the service may hold the entry or not. */
+  /** An attempt got no proper answer, and none since then cleared it up: the service may hold the entry or not. */
   const unanswered = ref(false)
 
   function end<T>(failure: unknown, { key, close, failed = '网络错误' }: Submission<T>): SubmitEnd {
@@ -42,8 +42,11 @@ export function useSubmit() {
       toast.info('已离线保存，网络恢复后自动上传')
       return 'kept'
     }
-    unanswered.value = isUnanswered(failure)
-    if (!unanswered.value) key?.leaveToCorrection()
+    if (isUnanswered(failure)) unanswered.value = true
+    if (isRejection(failure)) {
+      unanswered.value = false
+      key?.leaveToCorrection()
+    }
     toast.fail(errorText(failure, failed))
     return 'refused'
   }

@@ -59,7 +59,7 @@ describe('an answer', () => {
       'a coded refusal',
       200,
       { code: 'E_RULE', message: 'M' },
-      { said: 'M', failure: { message: 'M', httpStatus: 400, apiCode: 'E_RULE' } },
+      { said: 'M', failure: { message: 'M', httpStatus: 400, apiCode: 'E_RULE', isTransportError: false } },
     ],
     [
       'a numbered refusal',
@@ -73,7 +73,7 @@ describe('an answer', () => {
       { code: 503, message: 'M' },
       { said: 'M', failure: { httpStatus: 503 }, reported: 'ApiBusinessError' },
     ],
-    ['no envelope', 200, null, { said: '请求失败', failure: { httpStatus: 400 } }],
+    ['no envelope', 200, null, { said: '请求失败', failure: { httpStatus: 400, isTransportError: true } }],
     [
       'a guest of the factory',
       200,

@@ -194,7 +194,14 @@ async function request<T = unknown>(config: RequestConfig): Promise<T> {
   }
   if (arrived) {
     const httpStatus = typeof code === 'number' && code > 0 ? code : 400
-    throw new ApiError(say(envelope.message || '请求失败'), { httpStatus, apiCode: code, response })
+    // A portal or a proxy may answer "all is well" with a page of its own, which refuses no write.
+    const isTransportError = answer.data !== envelope
+    throw new ApiError(say(envelope.message || '请求失败'), {
+      httpStatus,
+      isTransportError,
+      apiCode: code,
+      response,
+    })
   }
   throw new ApiError(say(envelope.message || (status ? NO_WORDS_TEXT : NO_ANSWER_TEXT)), {
     httpStatus: status,

@@ -48,7 +48,7 @@ export class ApiError extends Error {
   declare httpStatus?: number
   declare apiCode?: number | string
   declare conflict?: ConflictInfo
-  /** No answer arrived, so nobody knows whether the service did what was asked. */
+  /** No answer of the service arrived, so nobody knows whether it did what was asked. */
   declare isTransportError?: boolean
   declare response?: ApiResponse
   /** The switched-off feature that was asked for. */
@@ -87,6 +87,13 @@ export function conflictFromError(error: unknown): ConflictInfo | undefined {
     client: rowOf(own.client),
     message: String(own.message || failure?.message || CONFLICT_TEXT),
   }
+}
+
+/** The service understood and refused. An expired sign-in refuses the session, not the write. */
+export function isRejection(error: unknown): boolean {
+  const { httpStatus, isTransportError, response } = Object(error) as Partial<ApiError>
+  const status = httpStatus || response?.status || 0
+  return !isTransportError && status >= 400 && status < 500 && ![401, 408, 425, 429].includes(status)
 }
 
 const quantityOf = (row: Row | null) => row?.quantity ?? row?.qty

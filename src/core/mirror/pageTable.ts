@@ -94,9 +94,10 @@ export function pageTable(storageKey?: string): PageTable {
 
   return {
     upsert(row) {
-      const isNew = !current().has(row._pk)
+      // A corrected entry takes the refused one's place, and is as new.
+      const before = current().get(row._pk)?.row
       rows.set(row._pk, held(row))
-      changed(row._pk, { isNew })
+      changed(row._pk, { isNew: before?.createdAt !== row.createdAt || !before })
     },
     get: (key) => current().get(key)?.row,
     list: () => Array.from(current().values(), ({ row }) => row),

@@ -95,13 +95,6 @@ export function markFailed(item: OutboxItem, reason: string): OutboxItem {
   return { ...item, status, retries, lastError, conflict: null, updatedAt: nextMoment() }
 }
 
-/** The service understood and refused. An expired sign-in refuses the session, not the write. */
-export function isRejection(error: unknown): boolean {
-  const { httpStatus, response } = Object(error) as { httpStatus?: number; response?: { status?: number } }
-  const status = httpStatus || response?.status || 0
-  return status >= 400 && status < 500 && ![401, 408, 425, 429].includes(status)
-}
-
 const EDITS = ['put', 'patch']
 
 export function subjectOf({ subject, payload }: Pick<OutboxItem, 'subject' | 'payload'>): string | undefined {

@@ -56,6 +56,10 @@ describe('one write', () => {
     [{ httpStatus: 0 }, { status: 'failed', retries: 1 }],
     [{ httpStatus: 401 }, { status: 'failed', retries: 1 }],
     [
+      { httpStatus: 400, isTransportError: true },
+      { status: 'failed', retries: 1 },
+    ],
+    [
       { httpStatus: 404, message: '没有了' },
       { status: 'rejected', retries: 0, lastError: '没有了' },
     ],
@@ -77,6 +81,17 @@ describe('one write', () => {
     expect(await page.flushOutbox({ http: service() })).toEqual({ flushed: 1, failed: 0, skipped: 0 })
     expect(localStorage.getItem(key)).toBeNull()
   })
+})
+
+it('a corrected entry takes the refused one’s place, also when the page is killed at once', async () => {
+  const enter = (data: number, failure: object) =>
+    failing(page.outboxRequest({ url: '/a', data, idempotencyKey: 'k', http: service(failure) }))
+  await enter(1, { httpStatus: 400 })
+  await enter(2, { httpStatus: 0 })
+  page = await world.openPage()
+  const well = service()
+  await page.flushOutbox({ http: well })
+  expect(well.asked).toEqual([['post', '/a', 2]])
 })
 
 describe('what waits', () => {

@@ -1,12 +1,11 @@
 import { currentToken, httpClient, type HttpClient, type WriteOptions } from '@/core/http/client'
-import { ApiError, conflictFromError, errorText } from '@/core/http/errors'
+import { ApiError, conflictFromError, errorText, isRejection } from '@/core/http/errors'
 import { localRows, OUTBOX_TABLE, storedScope, type StoreScope } from '@/core/mirror/localDatabase'
 import { uniqueKey } from '@/platform/keys'
 import { localStore } from '@/platform/storage'
 import {
   isDiscardable,
   isOvertaken,
-  isRejection,
   isSendable,
   markAcked,
   markConflict,

@@ -61,6 +61,18 @@ describe('a session', () => {
   })
 })
 
+it('what a page left behind still learns is not written beside another person’s token', () => {
+  startSession({ token: 'T1', user: worker })
+  const leftBehind = useUserStore()
+  restart()
+  startSession({ token: 'T', user: boss })
+  const before = stored()
+  leftBehind.setUserInfo({ nickname: '阿强' })
+  leftBehind.setFactoryInfo({ id: 5 })
+  leftBehind.logout()
+  expect(stored()).toEqual(before)
+})
+
 it('a page left behind starts anew: another window let somebody else in, or back brings it up signed out', () => {
   const reload = vi.fn()
   vi.stubGlobal('location', { reload })

@@ -23,14 +23,24 @@ export function startSession({ token, user }: { token: string; user: UserInfo })
   }
 }
 
+function openSignIn() {
+  if (currentAppPath() !== '/login') hardNavigate('/login')
+}
+
+/** The mini-program has a sign-in page of its own; false when its host can't be reached. */
+async function signInAtHost(reason: 'auth-expired' | 'logout') {
+  await postMpMessage({ type: reason })
+  return navigateToMpLogin()
+}
+
 /** What the HTTP client asks of the session. */
 export const sessionPort: SessionPort = {
   token: () => useUserStore().token,
   expire() {
     useUserStore().logout()
     clearLocalDatabase().catch(() => undefined)
-    if (isInMpWebView()) void postMpMessage({ type: 'auth-expired' }).finally(navigateToMpLogin)
-    else if (currentAppPath() !== '/login') hardNavigate('/login')
+    if (isInMpWebView()) void signInAtHost('auth-expired').then((isOpen) => isOpen || openSignIn())
+    else openSignIn()
   },
 }
 
@@ -50,14 +60,13 @@ export function followStoredSignIn() {
   })
 }
 
-/** Signs out here and, inside the mini-program, in its host too, which then shows its own sign-in page. */
+/**
+ * Signs out here and, inside the mini-program, in its host too, which then shows its own sign-in page. A host that can't
+ * be reached is no reason to leave the person's figures on the screen.
+ */
 export async function logoutEverywhere(store: { logout(): void }, leave?: () => unknown): Promise<boolean> {
   store.logout()
-  if (!isInMpWebView()) {
-    leave?.()
-    return false
-  }
-  await postMpMessage({ type: 'logout' })
-  await navigateToMpLogin()
-  return true
+  if (isInMpWebView() && (await signInAtHost('logout'))) return true
+  leave?.()
+  return false
 }

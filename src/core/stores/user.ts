@@ -42,19 +42,29 @@ export const useUserStore = defineStore('user', () => {
 
   const hasPermission = (key: string) => isBoss.value || permissions.value.includes(key)
 
+  /**
+   * Writes or removes what survives a reload, unless another window signed somebody else in: beside that person's token,
+   * what this page still knows would send this person's unsent writes under it.
+   */
+  function keep(key: string, value?: string) {
+    if ((localStore.get('token') ?? '') !== token.value) return
+    if (value === undefined) localStore.remove(key)
+    else localStore.set(key, value)
+  }
+
   function storeUser(user: UserInfo) {
     userInfo.value = user
-    localStore.setJson('userInfo', user)
+    keep('userInfo', JSON.stringify(user))
   }
 
   function storeFactory(factory: FactoryInfo | null) {
     factoryInfo.value = factory
-    localStore.setJson('factoryInfo', factory)
+    keep('factoryInfo', JSON.stringify(factory))
   }
 
   function storeContext(context: UserContext) {
     currentContext.value = context
-    localStore.set('context', context)
+    keep('context', context)
   }
 
   function leaveFactory() {
@@ -62,7 +72,7 @@ export const useUserStore = defineStore('user', () => {
     capabilitySnapshot.value = null
     factoryInfo.value = null
     currentContext.value = 'personal'
-    localStore.remove('factoryInfo')
+    keep('factoryInfo')
     clearGetCache()
   }
 
@@ -77,7 +87,7 @@ export const useUserStore = defineStore('user', () => {
     const isAnother = fields.id != null && held != null && String(fields.id) !== String(held)
     if (isAnother) {
       leaveFactory()
-      localStore.remove('context')
+      keep('context')
     }
     storeUser(isAnother ? { ...fields } : { ...userInfo.value, ...fields })
   }
@@ -134,9 +144,9 @@ export const useUserStore = defineStore('user', () => {
 
   function logout() {
     leaveFactory()
+    for (const key of ['userInfo', 'context', 'token']) keep(key)
     token.value = ''
     userInfo.value = {}
-    for (const key of ['token', 'userInfo', 'context']) localStore.remove(key)
     void forgetServiceAnswers()
   }
 
