@@ -63,6 +63,11 @@ let lastMoment = 0
 /** Now, and never the same moment twice: the order of two quick edits decides which price holds. */
 export const nextMoment = () => (lastMoment = Math.max(Date.now(), lastMoment + 1))
 
+/** What is entered from now on is newer than these, also on a phone whose clock has been put back. */
+export function comeAfter(items: OutboxItem[]) {
+  for (const { createdAt } of items) lastMoment = Math.max(lastMoment, createdAt)
+}
+
 export const markSyncing = (item: OutboxItem): OutboxItem => ({
   ...item,
   status: 'syncing',

@@ -127,6 +127,15 @@ describe('what waits', () => {
     expect(await page.listOutboxItems()).toEqual([])
   })
 
+  it('goes out as it was entered, though its form was cleared since', async () => {
+    const form = { amount: 80 }
+    await failing(page.outboxRequest({ url: '/a', data: form, http: service({ httpStatus: 0 }) }))
+    form.amount = 0
+    const well = service()
+    await page.flushOutbox({ http: well })
+    expect(well.asked).toEqual([['post', '/a', { amount: 80 }]])
+  })
+
   it('can be thrown away only when it could not be accepted any more', async () => {
     await failing(page.outboxRequest({ url: '/a', http: service({ httpStatus: 0 }) }))
     const [waiting] = await page.listOutboxItems()
@@ -151,6 +160,17 @@ describe('edits of the same thing', () => {
     expect((await page.listOutboxItems()).map(({ payload }) => payload.data)).toEqual([
       { price: 5, name: 'N' },
     ])
+  })
+
+  it('an old price does not come back on a phone whose clock was put right', async () => {
+    const tomorrow = Date.now() + 86_400_000
+    const clock = vi.spyOn(Date, 'now').mockReturnValue(tomorrow)
+    await failing(edit({ price: 5 }, lost))
+    clock.mockRestore()
+    page = await world.openPage()
+    await page.recoverSyncingOutboxItems()
+    await edit({ price: 6 })
+    expect(await page.listOutboxItems()).toEqual([])
   })
 
   it('a flush sends the oldest first, whichever was tried last', async () => {

@@ -4,6 +4,7 @@ import { localRows, OUTBOX_TABLE, storedScope, type StoreScope } from '@/core/mi
 import { uniqueKey } from '@/platform/keys'
 import { localStore } from '@/platform/storage'
 import {
+  comeAfter,
   isDiscardable,
   isOvertaken,
   isSendable,
@@ -61,7 +62,11 @@ export const newOutboxKey = () => uniqueKey()
 
 // ---- the stored rows
 
-export const listOutboxItems = () => localRows(ownScope()).list<OutboxItem>(OUTBOX_TABLE)
+export async function listOutboxItems() {
+  const items = await localRows(ownScope()).list<OutboxItem>(OUTBOX_TABLE)
+  comeAfter(items)
+  return items
+}
 
 const heldItem = ({ scope, idempotencyKey }: OutboxItem) =>
   localRows(scope).get<OutboxItem>(OUTBOX_TABLE, idempotencyKey)
@@ -156,11 +161,13 @@ export async function outboxRequest<T = unknown>({
   http,
 }: OutboxWrite): Promise<Sent<T>> {
   if (!url) throw new Error('url required')
+  // A copy: the form that the entry stands in is cleared while the write may still wait.
+  const entered = JSON.parse(JSON.stringify({ data, params })) as Pick<OutboxWrite, 'data' | 'params'>
   const now = nextMoment()
   const item: OutboxItem = {
     idempotencyKey,
     domain: domain || 'generic',
-    payload: { method: method.toLowerCase(), url, data, params },
+    payload: { method: method.toLowerCase(), url, ...entered },
     subject,
     scope: ownScope(),
     status: 'pending',
