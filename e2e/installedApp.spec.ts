@@ -1,7 +1,7 @@
 import { cpSync, mkdtempSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import type { BrowserContext, Page } from 'playwright-core'
+import type { BrowserContext, Page, Route } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
 import { people, useApp } from './support'
 
@@ -106,7 +106,17 @@ it('shows the next person on the phone nothing of the last one', async () => {
   expect(kept).not.toContain(people.worker)
 })
 
-/** A first start from inside a mini-program, which hands over a ticket that works once. */
+/** What a mini-program hands over for whoever is signed in there; it works once. */
+async function ticketOf(phone: string) {
+  const { token } = await app.signIn(phone)
+  const created = await fetch(`${app.url}/api/independent/mp-session/create`, {
+    method: 'POST',
+    headers: { authorization: `Bearer ${token}` },
+  })
+  return ((await created.json()) as { data: { ticket: string } }).data.ticket
+}
+
+/** A first start from inside a mini-program. */
 async function openWithTicket(ticket: string) {
   const page = await app.open(`/login?mp_env=1&mp_ticket=${ticket}`, { consent: false })
   await page.getByRole('button', { name: '同意并继续' }).click()
@@ -114,14 +124,25 @@ async function openWithTicket(ticket: string) {
 }
 
 it('signs in with the ticket of a mini-program, also after asking for consent', async () => {
-  const { token } = await app.signIn(people.worker)
-  const created = await fetch(`${app.url}/api/independent/mp-session/create`, {
-    method: 'POST',
-    headers: { authorization: `Bearer ${token}` },
-  })
-  const { data } = (await created.json()) as { data: { ticket: string } }
-  const page = await openWithTicket(data.ticket)
+  const page = await openWithTicket(await ticketOf(people.worker))
   await page.waitForURL(`${app.url}/home`)
+})
+
+it('shows nothing of whoever was signed in before, while a ticket brings another person', async () => {
+  const page = await app.open('/help', { as: people.worker, context: { userAgent: 'miniProgram' } })
+  const asked = new Promise<Route>((resolve) => page.route('**/mp-session/exchange', resolve))
+  await page.goto(`${app.url}/home?mp_ticket=${await ticketOf(people.operator)}`)
+  const exchange = await asked
+  await page.waitForFunction(() => document.getElementById('route-announcer')?.textContent)
+  expect(await page.getByRole('main').innerText()).toBe('')
+  await exchange.continue()
+  const { user } = await app.signIn(people.operator)
+  await page.getByText(String(user.nickname)).waitFor()
+
+  // The mini-program itself can't be reached here.
+  await tab(page, '我的').click()
+  await page.getByText('退出登录').click()
+  await page.waitForURL('**/login')
 })
 
 it('drops a spent ticket from the address for good', async () => {

@@ -73,9 +73,11 @@ export function holdMpTicket() {
   if (ticket) sessionStore.set(TICKET, ticket)
 }
 
+export const heldMpTicket = () => sessionStore.get(TICKET) ?? query().get(TICKET) ?? ''
+
 /** Hands out the held ticket once. */
 export function takeMpTicket(): string {
-  const ticket = sessionStore.get(TICKET) ?? query().get(TICKET) ?? ''
+  const ticket = heldMpTicket()
   sessionStore.remove(TICKET)
   return ticket
 }

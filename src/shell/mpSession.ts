@@ -1,8 +1,16 @@
+import { ref } from 'vue'
 import { httpClient } from '@/core/http/client'
 import { errorText } from '@/core/http/errors'
 import type { SignInReply } from '@/core/records/user'
 import { startSession } from '@/core/stores/session'
-import { cleanMpAddress, takeMpTicket } from '@/platform/miniProgram'
+import { useUserStore } from '@/core/stores/user'
+import { cleanMpAddress, heldMpTicket, takeMpTicket } from '@/platform/miniProgram'
+
+/**
+ * True while a ticket waits for its exchange. It may bring another person than the one signed in here before, whose
+ * pages must not show meanwhile, and least of all take an entry.
+ */
+export const awaitsMpSession = ref(Boolean(heldMpTicket()))
 
 /** Turns the ticket that the mini-program put into the address into a session; true when there is one now. */
 export async function consumeMpTicketIfPresent(): Promise<boolean> {
@@ -21,5 +29,18 @@ export async function consumeMpTicketIfPresent(): Promise<boolean> {
     return false
   } finally {
     cleanMpAddress()
+  }
+}
+
+/** Then loads the home of whoever the ticket brought; without one, the page that was asked for shows. */
+export async function takeOverMpSession() {
+  let isLeaving = false
+  try {
+    if (!(await consumeMpTicketIfPresent())) return
+    const { routeAfterLogin } = await import('@/account/login/afterSignIn')
+    routeAfterLogin(useUserStore().userInfo ?? {})
+    isLeaving = true
+  } finally {
+    awaitsMpSession.value = isLeaving
   }
 }

@@ -9,7 +9,7 @@ import { detectInstallStore } from '@/platform/installer'
 import { isNativeApp } from '@/platform/native'
 import { forgetServiceAnswers, registerPageCache } from '@/platform/pageCache'
 import { CONSENT_EVENT, hasPrivacyConsent } from './consent'
-import { consumeMpTicketIfPresent } from './mpSession'
+import { takeOverMpSession } from './mpSession'
 import { closeTopOverlay, hasOpenOverlay } from './overlays'
 
 /** A step that fails is logged and holds up none of the others. */
@@ -19,12 +19,6 @@ async function attempt(step: () => unknown, complaint: string) {
   } catch (failure) {
     console.warn(complaint, errorText(failure))
   }
-}
-
-async function takeOverMpSession() {
-  if (!(await consumeMpTicketIfPresent())) return
-  const { routeAfterLogin } = await import('@/account/login/afterSignIn')
-  routeAfterLogin(useUserStore().userInfo ?? {})
 }
 
 async function sendWaitingWrites() {
