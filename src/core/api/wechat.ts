@@ -11,10 +11,12 @@ export interface WechatSignature {
   nonceStr?: string
 }
 
+/** Asked in the background: who can't share through WeChat loses nothing else. */
 export const wechatApi = {
-  getSignature: (url: string) => httpClient.get<WechatSignature>('/wechat/signature', { params: { url } }),
+  getSignature: (url: string) =>
+    httpClient.get<WechatSignature>('/wechat/signature', { params: { url }, quiet: true }),
   recordShare: (share: { action: 'share'; share_code: string }) =>
-    httpClient.post<unknown>('/wechat/share-record', share),
+    httpClient.post('/wechat/share-record', share, { quiet: true }),
 }
 
 /** A WeCom identity without an account brings a ticket to bind it; a refusal brings a message. */
