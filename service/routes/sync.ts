@@ -81,8 +81,12 @@ const TABLES: Record<string, Table> = {
 }
 const SCHEMA = 1
 
+const changedAt = (row?: Pick<Row, 'created_at' | 'updated_at'>) =>
+  row ? Date.parse(row.updated_at ?? row.created_at) : 0
+
 /** Moves whenever the asker's role or rights may have changed. */
-const permissionVersion = ({ user }: Ask) => Math.floor(Date.parse(user.updated_at ?? user.created_at) / 1000)
+const permissionVersion = ({ user, db }: Ask) =>
+  Math.floor(Math.max(changedAt(user), changedAt(db.get('role', user.custom_role_id ?? 0))) / 1000)
 
 const tableOf = (name: string) => (Object.hasOwn(TABLES, name) ? TABLES[name] : undefined)
 

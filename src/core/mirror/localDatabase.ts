@@ -90,6 +90,10 @@ async function upsertRows(database: SQLiteDBConnection, table: string, rows: Key
 const deleteRow = (database: SQLiteDBConnection, table: string, key: string) =>
   database.run('DELETE FROM local_rows WHERE table_name = ? AND pk = ?', [table, key])
 
+/** All rows but the unsent writes. */
+const deleteCopies = (database: SQLiteDBConnection) =>
+  database.run('DELETE FROM local_rows WHERE table_name <> ?', [OUTBOX_TABLE])
+
 /** A damaged row costs only itself. */
 function parseRow({ pk, row_json }: StoredRow): KeyedRow[] {
   try {
@@ -188,6 +192,13 @@ export function localRows(scope: StoreScope = storedScope()) {
         (rows) => rows.delete(String(key)),
       )
     },
+
+    /** Leaves nothing but the unsent writes. */
+    clearMirror: () =>
+      inTurn(async () => {
+        const database = await databaseOf(scope)
+        if (database) await deleteCopies(database)
+      }),
   }
 }
 
@@ -208,38 +219,42 @@ export const isForcedOnline = () => build.forceOnline || localStore.get('tlx_for
 /** Whether lists may be read from this device. */
 export const isLocalReadEnabled = async () => !isForcedOnline() && isNativeApp() && (await openLocalStore())
 
-/** Opens the database of the account that local storage names, and closes the one before. */
+/** Opens the database of the account that local storage names. Of everybody else's only unsent writes stay here. */
 export async function switchLocalDbScopeFromStorage() {
   const scope = storedScope()
   const changed = open?.name !== scope.database
+  await inTurn(() => clearMirrors((name) => name !== scope.database))
   return { dbName: scope.database, changed, persistent: await openLocalStore(scope) }
 }
 
-/**
- * Takes the mirrored data off this device. Unsent writes are somebody's wage: while any database holds one,
- * they stay, and with them the secret that makes them readable.
- */
+/** Takes the mirrored data of everybody off this device. */
 export function clearLocalDatabase(): Promise<void> {
   return inTurn(async () => {
-    if (isNativeApp()) await clearMirrors().catch(() => undefined)
+    await clearMirrors()
     await closeCurrent()
   })
 }
 
-async function clearMirrors() {
-  let mayHoldWrites = false
-  for (const name of localStore.getJson<string[]>(KNOWN_DATABASES) ?? []) {
-    try {
-      const database = await connect(name)
-      await database.run('DELETE FROM local_rows WHERE table_name <> ?', [OUTBOX_TABLE])
-      const { values = [] } = await database.query('SELECT pk FROM local_rows LIMIT 1')
-      mayHoldWrites ||= values.length > 0
-    } catch {
-      // One that can't be opened now must not keep the others from being cleared.
-      mayHoldWrites = true
-    }
+/**
+ * Unsent writes are somebody's wage: while any database holds one, they stay, and with them the secret that makes them
+ * readable.
+ */
+async function clearMirrors(isMeant: (name: string) => boolean = () => true) {
+  const known = localStore.getJson<string[]>(KNOWN_DATABASES) ?? []
+  if (!isNativeApp() || !known.some(isMeant)) return
+  const left: string[] = []
+  for (const name of known) {
+    // One that can't be opened now must not keep the others from being cleared.
+    if (!isMeant(name) || (await clearMirror(name).catch(() => true))) left.push(name)
   }
-  if (mayHoldWrites) return
-  await forgetEncryptionSecret()
-  localStore.remove(KNOWN_DATABASES)
+  localStore.setJson(KNOWN_DATABASES, left)
+  if (!left.length) await forgetEncryptionSecret().catch(() => undefined)
+}
+
+/** Answers whether unsent writes stay in it. */
+async function clearMirror(name: string): Promise<boolean> {
+  const database = await connect(name)
+  await deleteCopies(database)
+  const { values = [] } = await database.query('SELECT pk FROM local_rows LIMIT 1')
+  return values.length > 0
 }

@@ -30,6 +30,9 @@ export function resolveLocalDbScope({ userId, factoryId, context }: Person): str
   return factory ? `tlx_${user}_f${factory}` : `tlx_${user}_personal`
 }
 
+/** Only a factory has data to mirror. */
+export const isFactoryDatabase = (name: string) => name.includes('_f')
+
 /** The scope of the account that this device's local storage names now. */
 export function storedScope(): StoreScope {
   const user = localStore.getJson<StoredRecord | null>('userInfo') ?? {}

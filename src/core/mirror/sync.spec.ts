@@ -71,6 +71,19 @@ describe('the change feed', () => {
     expect(http.asked[1]).toEqual(['/sync/changes', { cursor: 57, limit: 500 }])
   })
 
+  it('starts the mirror anew when the service tells other rights', async () => {
+    const answer = (permission_version: number) => ({ rows: [], next_cursor: 9, permission_version })
+    const http = service({ '/sync/changes': [answer(1), answer(1), answer(2)] })
+    await sync.pullChanges({ http })
+    await db.localUpsert('factory_salaries', 1, { id: 1 })
+    await db.localUpsert(db.OUTBOX_TABLE, 'k', { status: 'failed' })
+    await sync.pullChanges({ http })
+    expect(await rowsOf('factory_salaries')).toHaveLength(1)
+    await sync.pullChanges({ http })
+    expect(await rowsOf('factory_salaries')).toEqual([])
+    expect(await rowsOf(db.OUTBOX_TABLE)).toHaveLength(1)
+  })
+
   it('belongs to nobody when somebody else signed in while it was under way', async () => {
     const http = service({ '/sync/changes': [{ rows: [{ table: 'warehouses', pk: 1 }], next_cursor: 9 }] })
     const pull = sync.pullChanges({ http })
@@ -110,6 +123,14 @@ describe('the first filling of a table', () => {
     const first = await seed(http).catch(() => ({ rows: [] }))
     expect(first.rows).toEqual([])
     expect(await sync.isSeeded('factory_users')).toBe(false)
+  })
+})
+
+it('a sync reads on while full pages come', async () => {
+  const page = (length: number, next_cursor: number) => ({ rows: Array(length).fill({}), next_cursor })
+  const http = service({ '/sync/changes': [page(500, 500), page(1, 501)] })
+  expect(await sync.runNativeSync({ http, seedProducts: false })).toMatchObject({
+    pull: { cursor: 501, skipped: 501 },
   })
 })
 

@@ -8,6 +8,7 @@ import {
   type LocalRows,
   type Row,
 } from './localDatabase'
+import { isFactoryDatabase } from './scope'
 import { markSettlementUnlocked, readSyncFlag, readSyncMeta, writeSyncMeta } from './syncMeta'
 
 export { isSettlementUnlocked, markSettlementUnlocked } from './syncMeta'
@@ -114,10 +115,27 @@ export async function pullChanges({
   const stored = useStoredCursor ? Number(await readSyncMeta('changes_cursor', db)) || 0 : 0
   const page = await fetchChanges({ cursor: cursor ?? stored, limit, http })
   assertSameAccount(db)
+  // Who may read less than before must not keep the rest, and who may read more needs all of it.
+  const rights = await readSyncMeta('permission_version', db)
+  if (rights !== undefined && rights !== page.permission_version) await db.clearMirror()
   const counts = await applyChanges(page.rows, db)
   await writeSyncMeta('changes_cursor', page.next_cursor, db)
   await writeSyncMeta('permission_version', page.permission_version, db)
   return { ...page, ...counts, cursor: page.next_cursor }
+}
+
+const MOST_PAGES = 20
+
+/** A device that lay in a drawer for weeks has more to hear than one page holds. */
+async function catchUp(options: { http?: Http; db: LocalRows }) {
+  const sum = { applied: 0, skipped: 0, upserts: 0, deletes: 0, cursor: 0 }
+  for (let pages = 0; pages < MOST_PAGES; pages++) {
+    const page = await pullChanges({ useStoredCursor: true, ...options })
+    for (const count of ['applied', 'skipped', 'upserts', 'deletes'] as const) sum[count] += page[count]
+    sum.cursor = page.cursor
+    if (page.rows.length < PAGE_OF_CHANGES) break
+  }
+  return sum
 }
 
 // ---- snapshots
@@ -220,8 +238,10 @@ export async function seedLocalTable({
     const rows = await rowsIn(table, db)
     return { skipped: true, reason: 'already_seeded', table, layer, applied: rows.length, rows }
   }
+  const rights = await readSyncMeta('permission_version', db)
   const snapshot = await pullSnapshot({ layer, table, http, db })
-  const isWhole = snapshot.table_ready && !snapshot.error
+  const wasCleared = rights !== undefined && rights !== (await readSyncMeta('permission_version', db))
+  const isWhole = snapshot.table_ready && !snapshot.error && !wasCleared
   if (isWhole) await writeSyncMeta(seededFlag(table), '1', db)
   // The change feed may have brought some rows of a table that has no snapshot.
   const rows = isWhole ? await rowsIn(table, db) : []
@@ -289,15 +309,11 @@ async function bootstrap({
   db = localRows(),
 }: NativeSyncOptions) {
   try {
-    const { applied, skipped, cursor, upserts, deletes } = await pullChanges({
-      useStoredCursor: true,
-      http,
-      db,
-    })
+    const pull = await catchUp({ http, db })
     const seed = seedProducts
       ? await seedFactoryProducts({ verify: verifySeed === true, http, db })
       : undefined
-    return { skipped: false, pull: { applied, skipped, cursor, upserts, deletes }, seed }
+    return { skipped: false, pull, seed }
   } catch (error) {
     console.warn('[p2-r] native sync bootstrap failed:', messageOf(error))
     return { skipped: false, error: messageOf(error) }
@@ -314,6 +330,7 @@ export async function runNativeSync(options: NativeSyncOptions = {}) {
   const about = { dbName, outboxRecovered }
   if (!(await isLocalReadEnabled()))
     return { ...about, skipped: true, reason: 'not_native_or_local_disabled' }
+  if (!dbName || !isFactoryDatabase(dbName)) return { ...about, skipped: true, reason: 'no_factory' }
 
   const same = !force && last?.dbName === dbName ? last : undefined
   if (same?.running) return { ...about, ...(await same.running) }
