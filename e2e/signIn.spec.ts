@@ -77,6 +77,7 @@ it('a connection lost while the first page loads brings that page once it is bac
   })
   await page.goto(`${app.url}/login`, { waitUntil: 'commit' })
   await page.getByText('当前没有网络').waitFor()
+  await page.getByRole('button', { name: '重新加载' }).waitFor()
   await page.unroute(screen)
   await page.context().setOffline(false)
   await account(page).waitFor()

@@ -7,7 +7,7 @@ import App from '@/shell/App.vue'
 import { installFaultHandlers } from '@/shell/faults'
 import { appRouter } from '@/shell/router'
 import { installStaleChunkGuard } from '@/shell/staleChunk'
-import { startWhenAllowed } from '@/shell/start'
+import { runAppBootstrap } from '@/shell/start'
 import { addFigureFonts } from '@/ui/fonts'
 import { initThemeMode } from '@/ui/themeMode'
 import { toast } from '@/ui/toast'
@@ -21,6 +21,5 @@ const app = createApp(App).use(createPinia())
 connectClient({ session: sessionPort, notify: toast.fail })
 followStoredSignIn()
 installFaultHandlers(app)
-app.use(appRouter).mount('#app')
-startWhenAllowed(appRouter)
+runAppBootstrap(app.use(appRouter), appRouter)
 addFigureFonts()

@@ -23,10 +23,14 @@ export const appRouter = createRouter({
 /** True from a tap until the page it leads to is there: on a weak signal that takes a while. */
 export const isArriving = ref(false)
 
+/** True when the first page could not be loaded, so that there is none to stay on. */
+export const isFirstPageMissing = ref(false)
+
 appRouter.beforeEach(() => {
   isArriving.value = true
 })
 appRouter.afterEach((_to, _from, failure) => {
+  isFirstPageMissing.value = false
   // Overtaken by another tap, whose page is still on its way.
   isArriving.value = isNavigationFailure(failure, NavigationFailureType.cancelled)
 })
@@ -34,9 +38,10 @@ appRouter.onError((error) => {
   isArriving.value = false
   console.error('[Router] 路由加载失败:', error)
   staleChunkReloadGuard(error)
-  // Cut off before the first page was there: it comes as soon as the connection does.
-  if (!appRouter.currentRoute.value.matched.length)
-    window.addEventListener('online', () => window.location.reload(), { once: true })
+  if (appRouter.currentRoute.value.matched.length) return
+  isFirstPageMissing.value = true
+  // It comes as soon as the connection does.
+  window.addEventListener('online', () => window.location.reload(), { once: true })
 })
 
 guardNavigation(appRouter)

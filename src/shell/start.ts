@@ -1,3 +1,4 @@
+import type { App } from 'vue'
 import type { Router } from 'vue-router'
 import { getApiBaseUrl } from '@/core/http/client'
 import { errorText } from '@/core/http/errors'
@@ -8,8 +9,11 @@ import { installHarmonyBackListener } from '@/platform/harmony'
 import { detectInstallStore } from '@/platform/installer'
 import { isNativeApp } from '@/platform/native'
 import { forgetServiceAnswers, registerPageCache } from '@/platform/pageCache'
+import { captureInstallPrompt } from '@/platform/webApp'
 import { CONSENT_EVENT, hasPrivacyConsent } from './consent'
+import { watchDueMemos } from './dueMemos'
 import { takeOverMpSession } from './mpSession'
+import { flushOutboxAtStartup, installOnlineOutboxFlush } from './outboxFlush'
 import { closeTopOverlay, hasOpenOverlay } from './overlays'
 
 /** A step that fails is logged and holds up none of the others. */
@@ -22,7 +26,6 @@ async function attempt(step: () => unknown, complaint: string) {
 }
 
 async function sendWaitingWrites() {
-  const { flushOutboxAtStartup, installOnlineOutboxFlush } = await import('./outboxFlush')
   installOnlineOutboxFlush()
   await flushOutboxAtStartup()
 }
@@ -30,7 +33,6 @@ async function sendWaitingWrites() {
 /** Only a page served from the service's own origin can be installed and answer from copies. */
 async function becomeWebApp() {
   if (getApiBaseUrl() !== '/api' || isNativeApp()) return
-  const { captureInstallPrompt } = await import('@/platform/webApp')
   captureInstallPrompt()
   // Whoever signed out left the page before its copies were deleted.
   if (!useUserStore().token) await forgetServiceAnswers()
@@ -43,15 +45,9 @@ async function scheduleUpdateCheck() {
   scheduleStartupUpdateCheck()
 }
 
-/** Loaded now: a module that is missed on a weak signal later would reload the page under somebody's hands. */
-async function remindOfMemos(router: Router) {
-  const { watchDueMemos } = await import('./dueMemos')
-  watchDueMemos(router)
-}
-
 /** Everything that talks to the outside world on its own. */
 async function startAfterConsent(router: Router) {
-  void attempt(() => remindOfMemos(router), '[main] due memos')
+  void attempt(() => watchDueMemos(router), '[main] due memos')
   void attempt(detectInstallStore, '[main] installing store')
   void attempt(becomeWebApp, '[main] web app')
   // The ticket may bring another person: what waits goes out only when it is settled whose session this is.
@@ -61,7 +57,9 @@ async function startAfterConsent(router: Router) {
   void attempt(scheduleUpdateCheck, '[main] update check')
 }
 
-export function startWhenAllowed(router: Router) {
+/** Brings the application up; before consent it shows the question and does nothing else. */
+export function runAppBootstrap(app: App, router: Router) {
+  app.mount('#app')
   installHarmonyBackListener({ closeOverlay: () => hasOpenOverlay() && (closeTopOverlay(), true) })
   if (hasPrivacyConsent()) void startAfterConsent(router)
   else window.addEventListener(CONSENT_EVENT, () => void startAfterConsent(router), { once: true })
