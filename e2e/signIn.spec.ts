@@ -52,7 +52,7 @@ it('an SMS code signs in without a password', async () => {
   await page.getByRole('button', { name: '用短信验证码登录' }).click()
   await page.getByRole('button', { name: '获取验证码' }).click()
   await page.getByText('验证码已发送').waitFor()
-  await page.getByLabel('短信验证码').fill(SMS_CODE)
+  await page.getByLabel('短信验证码').fill(`${SMS_CODE.slice(0, 3)} ${SMS_CODE.slice(3)}`)
   await page.getByRole('button', { name: '登 录' }).click()
   await page.waitForURL('**/home')
 })
