@@ -37,7 +37,7 @@ export function seed(db: Database) {
     db.find('account').map(({ id }) => id),
     {
       title: '记工更快了',
-      content: '计件、计重、日工、小时工都在同一个窗口里记。\n没有网络也能记，恢复后会自动上传。',
+      content: '计件、计重、日工、小时工都在同一个窗口里记。\n网络不好时再点一次，也只记一笔。',
     },
     minutesFromNow(10),
   )
