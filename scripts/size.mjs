@@ -23,7 +23,7 @@ const kilobytes = (files) =>
 const entry = Object.keys(manifest).find((key) => manifest[key].isEntry)
 const signIn = Object.keys(manifest).find((key) => key.endsWith('account/login/IndependentLogin.vue'))
 const first = filesOf(entry)
-if (signIn) filesOf(signIn, new Set(), first)
+filesOf(signIn, new Set(), first)
 
 const screens = Object.keys(manifest)
   .filter((key) => manifest[key].isDynamicEntry && key.endsWith('.vue') && key !== signIn)
@@ -36,5 +36,5 @@ const line = (label, size, limit) => {
   if (size > limit) over.push(label)
 }
 line('First page', kilobytes(first), LIMITS_KB.first)
-if (screens.length) line(`Largest screen, ${screens[0][0]}`, screens[0][1], LIMITS_KB.screen)
+line(`Largest screen, ${screens[0][0]}`, screens[0][1], LIMITS_KB.screen)
 if (over.length) process.exit(1)

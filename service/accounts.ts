@@ -10,7 +10,7 @@ export type SalaryType = 'piece' | 'daily' | 'monthly' | 'hourly'
 export type Grant = string | { key: string; scope_type: string | null; scope_id: number | null }
 
 /** What a factory keeps of its member; gone when the person leaves. */
-export interface MemberFields {
+interface MemberFields {
   group_id?: number | null
   joined_at?: string | null
   trade_id?: number | null

@@ -150,6 +150,19 @@ describe('a role', () => {
     await as.boss('POST', `/factory/permissions/${ids.manager}`, { permissions: [] })
   })
 
+  it('changes stock only in the warehouses named by its right', async () => {
+    const [row, elsewhere] = (await as.boss('GET', '/factory/inventory')).data.list.filter(
+      ({ warehouse_id: id }: Fields, index: number, rows: Fields[]) =>
+        rows.findIndex(({ warehouse_id }) => warehouse_id === id) === index,
+    )
+    const grant = { key: 'warehouse.adjust', scopeType: 'warehouse', scopeId: row.warehouse_id }
+    await as.boss('POST', `/factory/permissions/${ids.director}`, { permissions: [grant] })
+    const add = ({ warehouse_id, material_id }: Fields) =>
+      as.director('POST', '/factory/inventory/adjust', { warehouse_id, material_id, quantity: 1 })
+    expect([(await add(row)).status, (await add(elsewhere)).status]).toEqual([200, 403])
+    await as.boss('POST', `/factory/permissions/${ids.director}`, { permissions: [] })
+  })
+
   it('never leaves a factory without its boss', async () => {
     const tries = [
       await as.boss('PUT', `/factory/staff/${ids.boss}`, { role: 'worker' }),
@@ -365,6 +378,8 @@ it.each<[Who, string, Fields]>([
   ['boss', 'PUT /factory/products/PRODUCT', { defective_settle_pct: 120 }],
   ['boss', 'POST /factory/inventory/adjust', { warehouse_id: 1, material_id: 'PRODUCT', quantity: 1e300 }],
   ['boss', 'PUT /factory/config', { updates: { production_mode: 'chaos' } }],
+  ['boss', 'POST /factory/equipment', { name: '冲床', purchase_price: -5 }],
+  ['worker', 'POST /independent/supplier/deliveries', { contact_name: '老李', items: [null] }],
 ])('refuses %s %s %j', async (who, question, body) => {
   expect((await asking(who, question, body)).status).toBe(400)
 })

@@ -25,13 +25,23 @@ export function monthAsked({ year, month = '' }: Record<string, string>) {
   return isMonth(asked) ? asked : refuse('月份不正确')
 }
 
+/** A day as "YYYY-MM-DD"; an empty field is the fallback. */
+export function dayAsked(value: unknown, fallback = today()) {
+  const day = text(value).slice(0, 10)
+  return !day ? fallback : isDay(day) ? day : refuse('日期不正确')
+}
+
+/** The records among whatever was sent as a list. */
+export const listOf = (value: unknown): Fields[] =>
+  Array.isArray(value) ? value.filter((item) => item !== null && typeof item === 'object') : []
+
 /**
  * A day that work can have been done on. For the last hour of a day the next one is let through: a phone whose clock
  * runs a little fast must not lose the entry made just before midnight.
  */
 export function workDay(value: unknown) {
   const day = text(value)
-  if (!isDay(day)) refuse('日期不正确')
+  if (!isDay(day) || day < '2000') refuse('日期不正确')
   if (day > minutesFromNow(60).slice(0, 10)) refuse('不能选择未来时间')
   return day
 }

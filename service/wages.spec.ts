@@ -106,6 +106,7 @@ describe('what an entry earns', () => {
       () => ({ ...daily, amount_cents: 1, work_date: '2026-02-30' }),
       '日期不正确',
     ],
+    ['a day of another age', () => ({ ...daily, amount_cents: 1, work_date: '1027-01-01' }), '日期不正确'],
     ['half a fen', () => ({ ...daily, amount_cents: 10.5 }), '请输入本日应得工资'],
   ]
   it.each(cases)('%s', async (_, entry, expected) => {

@@ -1,7 +1,7 @@
 import type { Api, Ask } from '../api'
 import { today } from '../clock'
 import type { Fields } from '../database'
-import { monthAsked, number, sum, text, typedFen, workDay } from '../fields'
+import { dayAsked, monthAsked, number, sum, text, typedFen, workDay } from '../fields'
 import { refuse } from '../refusal'
 import { paged, resource } from '../resource'
 import { earningsOf, total } from '../workBook'
@@ -172,7 +172,7 @@ function answerBorrowing(api: Api) {
       type: fields.type === '借入' ? '借入' : '借出',
       counterparty: text(fields.counterparty, 50) || refuse('请输入对方名称'),
       amount: typedFen(fields.amount, '请输入有效金额') / 100,
-      due_date: text(fields.due_date, 10) || null,
+      due_date: dayAsked(fields.due_date, '') || null,
       note: text(fields.note, 500) || null,
     }),
   })

@@ -2,7 +2,7 @@ import type { AccountFields } from '../accounts'
 import type { Api, Ask } from '../api'
 import { addDays, today } from '../clock'
 import type { Fields } from '../database'
-import { fenOf, flag, isMonth, number, sum, text } from '../fields'
+import { dayAsked, fenOf, flag, isMonth, listOf, number, sum, text } from '../fields'
 import { refuse } from '../refusal'
 import { paged, resource } from '../resource'
 import { type OutputRecord, sealOf } from './factoryOutput'
@@ -11,9 +11,7 @@ import { setTierPrice } from './factoryProducts'
 import {
   above0,
   byId,
-  dayAsked,
   idsOf,
-  listOf,
   memberOf,
   membersOf,
   note,

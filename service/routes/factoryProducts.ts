@@ -1,10 +1,10 @@
 import type { Api, Ask } from '../api'
 import type { Fields, Row } from '../database'
-import { number, pick, text } from '../fields'
+import { listOf, number, pick, text } from '../fields'
 import { checkSnapshot, refuse } from '../refusal'
 import { paged, resource, withoutOwnFields } from '../resource'
 import type { Product, TierPrice } from './factoryPrices'
-import { above0, groupBy, idsOf, listOf, note, own, ownRows, from0 } from './factoryShared'
+import { above0, figures, groupBy, idsOf, note, own, ownRows, from0 } from './factoryShared'
 import { itemOf } from './factoryStock'
 import { later } from './later'
 
@@ -65,6 +65,8 @@ function checkProduct(fields: Fields, ask: Ask, before?: Row) {
     specification: text(fields.specification),
     unit: text(fields.unit, 20) || refuse('请填写单位'),
     unit_price: from0(fields.unit_price, '请填写有效单价'),
+    price_mode: fields.price_mode === 'per_weight' ? 'per_weight' : 'per_piece',
+    ...figures(fields, 'default_weight_per_unit'),
     defective_settle_pct: percent(fields.defective_settle_pct),
     scrap_settle_pct: percent(fields.scrap_settle_pct),
     status: fields.status === 'inactive' ? 'inactive' : 'active',

@@ -2,7 +2,7 @@ import type { Account, AccountFields } from '../accounts'
 import type { Ask } from '../api'
 import { now, today } from '../clock'
 import type { Fields, Row } from '../database'
-import { isDay, number, sum, text, wholeFen } from '../fields'
+import { number, sum, text, wholeFen } from '../fields'
 import { READS_WAGES } from '../permissions'
 import { refuse } from '../refusal'
 
@@ -34,15 +34,11 @@ export function from0(value: unknown, demand = '请填写有效金额') {
   return price >= 0 && price < MOST ? price : refuse(demand)
 }
 
-/** A day as "YYYY-MM-DD"; an empty field is the fallback. */
-export function dayAsked(value: unknown, fallback = today()) {
-  const day = text(value).slice(0, 10)
-  return !day ? fallback : isDay(day) ? day : refuse('日期不正确')
-}
-
-/** The records among whatever was sent as a list. */
-export const listOf = (value: unknown): Fields[] =>
-  Array.isArray(value) ? value.filter((item) => item !== null && typeof item === 'object') : []
+/** The named fields as numbers from 0 on, as far as they are filled in. */
+export const figures = (fields: Fields, ...names: string[]) =>
+  Object.fromEntries(
+    names.filter((name) => text(fields[name])).map((name) => [name, from0(fields[name], '请填写有效数字')]),
+  )
 
 export const own = <T = Fields>(ask: Ask, kind: string, id: unknown, missing = '记录不存在或已删除') =>
   ask.db.first<T>(kind, { id: Number(id), factory_id: ask.factoryId }) ?? refuse(missing, 404)
@@ -262,11 +258,11 @@ export function endMembership(ask: Ask, member: Account, exit: Fields = {}) {
   })
 }
 
-/** The warehouses the asker may read; undefined: all of them. */
-export function warehousesInReach(ask: Ask) {
-  if (!ask.may('warehouse.read')) return new Set<number>()
+/** The warehouses in which the asker has a right; undefined: in all of them. */
+export function warehousesInReach(ask: Ask, right = 'warehouse.read') {
+  if (!ask.may(right)) return new Set<number>()
   const named = ask.user.permissions.flatMap((grant) =>
-    typeof grant === 'object' && grant.key === 'warehouse.read' && grant.scope_type === 'warehouse'
+    typeof grant === 'object' && grant.key === right && grant.scope_type === 'warehouse'
       ? [Number(grant.scope_id)]
       : [],
   )

@@ -10,13 +10,12 @@ import {
 import type { Api, Ask } from '../api'
 import { now } from '../clock'
 import type { Row } from '../database'
-import { flag, mentions, pick, text } from '../fields'
+import { dayAsked, flag, mentions, pick, text } from '../fields'
 import { refuse } from '../refusal'
 import { paged, resource } from '../resource'
 import { initialPassword } from '../settings'
 import {
   byId,
-  dayAsked,
   endMembership,
   enterFactory,
   type Group,

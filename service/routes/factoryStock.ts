@@ -4,7 +4,7 @@ import type { Fields, Row } from '../database'
 import { fenOf, flag, mentions, number, text } from '../fields'
 import { conflict, Refusal, refuse } from '../refusal'
 import { paged, resource } from '../resource'
-import { above0, byId, groupBy, own, ownRows, from0, tidy, warehousesInReach } from './factoryShared'
+import { above0, byId, figures, groupBy, own, ownRows, from0, tidy, warehousesInReach } from './factoryShared'
 
 export interface Material extends Fields {
   name: string
@@ -127,11 +127,11 @@ export const lowStock = (ask: Ask) =>
       shortage: tidy(row.safety_stock - row.quantity),
     }))
 
-/** The warehouse that the asker names and may work in. */
-function warehouseAsked(ask: Ask) {
-  const id = Number(ask.body.warehouse_id)
-  const reach = warehousesInReach(ask)
-  return reach && !reach.has(id) ? refuse('没有权限操作这个仓库', 403) : id
+/** A warehouse whose stock the asker may both see and change. */
+function workableWarehouse(ask: Ask, id = Number(ask.body.warehouse_id)) {
+  for (const right of ['warehouse.read', 'warehouse.adjust'])
+    if (warehousesInReach(ask, right)?.has(id) === false) refuse('没有权限操作这个仓库', 403)
+  return id
 }
 
 const READS_ITEMS = ['warehouse.read', 'purchase.read', 'sales.read', 'product.read']
@@ -228,7 +228,7 @@ function answerTools(api: Api) {
     const fields = {
       factory_id: factoryId,
       product_id: own(ask, 'product', body.product_id, '工具不存在').id,
-      warehouse_id: warehouseAsked(ask),
+      warehouse_id: workableWarehouse(ask),
       machine_id: body.machine_id ? own(ask, 'tool_machine', body.machine_id, '机器不存在').id : null,
       user_name: text(body.user_name),
       [who]: text(body[who]) || refuse('请填写领取人'),
@@ -278,7 +278,7 @@ function answerTools(api: Api) {
     })
     if (condition === 'good')
       moveStock(ask, {
-        warehouse_id: loan.warehouse_id,
+        warehouse_id: workableWarehouse(ask, loan.warehouse_id),
         material_id: loan.product_id,
         quantity,
         change_type: 'adjustment_in',
@@ -358,7 +358,7 @@ export function answerStock(api: Api) {
   api.post('/factory/inventory/adjust', (ask) => {
     ask.demand('warehouse.adjust')
     const { body } = ask
-    const warehouse_id = warehouseAsked(ask)
+    const warehouse_id = workableWarehouse(ask)
     const material_id = Number(body.material_id)
     const quantity = number(body.quantity)
     above0(Math.abs(quantity), '请填写数量')
@@ -378,6 +378,7 @@ export function answerStock(api: Api) {
     required: { name: '请输入物料名称' },
     check: ({ reference_price, ...fields }) => ({
       ...fields,
+      ...figures(fields, 'safety_stock', 'min_stock', 'weight_per_unit'),
       is_group: Number(flag(fields.is_group)),
       ...(reference_price === undefined
         ? {}

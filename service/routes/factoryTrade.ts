@@ -1,10 +1,10 @@
 import type { Api, Ask } from '../api'
 import { addDays, daysOfMonth, now, today } from '../clock'
 import type { Fields, Row } from '../database'
-import { fenOf, flag, number, sum, text } from '../fields'
+import { dayAsked, fenOf, flag, number, sum, text } from '../fields'
 import { checkSnapshot, refuse } from '../refusal'
 import { paged, resource } from '../resource'
-import { above0, dayAsked, groupBy, note, own, ownRows, tidy, timesPrice, yuanOf } from './factoryShared'
+import { above0, groupBy, note, own, ownRows, tidy, timesPrice, yuanOf } from './factoryShared'
 import { type Material, moveStock, type Stock, type Warehouse } from './factoryStock'
 
 interface Terms {
@@ -12,7 +12,7 @@ interface Terms {
   payment_days: number
   month_end_settlement: number
 }
-export interface Trade extends Fields, Terms {
+interface Trade extends Fields, Terms {
   product_name: string
   material_id: number | null
   quantity: number

@@ -1,12 +1,24 @@
 import type { Api, Ask } from '../api'
 import { now, today } from '../clock'
 import type { Fields, Row } from '../database'
-import { number, text } from '../fields'
+import { dayAsked, number, sum, text } from '../fields'
 import { refuse } from '../refusal'
 import { paged, resource } from '../resource'
 import { book } from './factoryOutput'
 import type { Product } from './factoryPrices'
-import { above0, byId, memberOf, membersOf, needBoss, note, own, ownRows, from0, tidy } from './factoryShared'
+import {
+  above0,
+  byId,
+  figures,
+  memberOf,
+  membersOf,
+  needBoss,
+  note,
+  own,
+  ownRows,
+  from0,
+  tidy,
+} from './factoryShared'
 import { later } from './later'
 
 interface Order extends Fields {
@@ -147,11 +159,11 @@ function answerQuality(api: Api) {
     check(fields, ask, before) {
       const product = own<Product>(ask, 'product', fields.product_id, '请选择产品')
       const total_qty = above0(fields.total_qty, '请填写检验数量')
-      if (from0(fields.pass_qty, '请填写有效数量') + from0(fields.defect_qty, '请填写有效数量') > total_qty)
-        refuse('合格与不合格之和超过检验数量')
+      const found = figures(fields, 'pass_qty', 'defect_qty')
+      if (sum(Object.values(found), Number) > total_qty) refuse('合格与不合格之和超过检验数量')
       const serial = String(ownRows(ask, 'quality_check').length + 1).padStart(4, '0')
       const batch_no = before?.batch_no ?? `QC${today().replaceAll('-', '')}-${serial}`
-      return { ...fields, product_name: product.name, total_qty, batch_no }
+      return { ...fields, ...found, product_name: product.name, total_qty, batch_no }
     },
   })
 }
@@ -202,6 +214,10 @@ function answerEquipment(api: Api) {
       depreciation_years: 5,
       maintain_cycle_days: 90,
     },
+    check: (fields) => ({
+      ...fields,
+      ...figures(fields, 'purchase_price', 'salvage_value', 'depreciation_years', 'maintain_cycle_days'),
+    }),
     show(row) {
       const price = number(row.purchase_price) || 0
       const rest = number(row.salvage_value) || 0
@@ -248,9 +264,9 @@ function answerPapers(api: Api) {
     show: standing,
     check(fields, ask) {
       const worker = memberOf(ask, fields.worker_id)
-      if (fields.end_date && String(fields.end_date) < String(fields.start_date))
-        refuse('结束日期不能早于开始日期')
-      return { ...fields, worker_name: worker.nickname, worker_phone: worker.phone }
+      const [start_date, end_date] = [dayAsked(fields.start_date), dayAsked(fields.end_date, '')]
+      if (end_date && end_date < start_date) refuse('结束日期不能早于开始日期')
+      return { ...fields, start_date, end_date, worker_name: worker.nickname, worker_phone: worker.phone }
     },
   })
 
@@ -265,14 +281,14 @@ function answerPapers(api: Api) {
   resource(api, '/factory/shift-handovers', 'shift_handover', {
     required: { shift: '请选择班次', handover_date: '请选择日期' },
     searched: ['worker_name'],
+    defaults: { last_shift_output: 0, current_shift_output: 0 },
     check: (fields, ask, before) => {
       if (before && before.worker_id !== ask.user.id) refuse('只能修改自己的交接记录', 403)
       return {
         ...fields,
         worker_id: ask.user.id,
         worker_name: ask.user.nickname,
-        last_shift_output: number(fields.last_shift_output) || 0,
-        current_shift_output: number(fields.current_shift_output) || 0,
+        ...figures(fields, 'last_shift_output', 'current_shift_output'),
       }
     },
     beforeDelete: (row, ask) => {

@@ -2,7 +2,7 @@ import type { SessionFields } from '../accounts'
 import type { Api, Ask } from '../api'
 import { addDays, now, today } from '../clock'
 import type { Database } from '../database'
-import { flag, mentions, text, without } from '../fields'
+import { flag, isDay, mentions, text, without } from '../fields'
 import { refuse } from '../refusal'
 import { paged, resource } from '../resource'
 
@@ -59,7 +59,7 @@ const tagsOf = (memo: MemoFields) =>
 function remindAt(value: unknown) {
   if (!text(value)) return null
   const moment = text(value).replace('T', ' ').padEnd(19, ':00')
-  const isMoment = /^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d$/.test(moment) && !Number.isNaN(Date.parse(moment))
+  const isMoment = isDay(moment.slice(0, 10)) && /^ ([01]\d|2[0-3])(:[0-5]\d){2}$/.test(moment.slice(10))
   return isMoment ? moment : refuse('提醒时间不正确')
 }
 

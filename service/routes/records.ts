@@ -95,7 +95,8 @@ function corrected(record: WorkRecord, body: Fields): Fields {
     return piecePay(record.unit_price_snapshot ?? 0, entry, record.settlement_mode === 'piece_weight')
   }
   const fields: Fields = {}
-  if (body.paid_on_workday != null) fields.paid_on_workday = flag(body.paid_on_workday) ? 1 : 0
+  if (body.paid_on_workday != null && record.record_type === 'normal')
+    fields.paid_on_workday = flag(body.paid_on_workday) ? 1 : 0
   if (body.amount != null) {
     const sign = record.record_type === 'penalty' ? -1 : 1
     fields.amount_cents = sign * typedFen(body.amount, '请填写有效金额')

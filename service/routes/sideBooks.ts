@@ -3,6 +3,7 @@ import { addDays, now, today } from '../clock'
 import type { Fields, Row } from '../database'
 import {
   amountFen,
+  listOf,
   mentions,
   monthAsked,
   number,
@@ -79,7 +80,7 @@ function deliver(ask: Ask) {
     ? (db.first<RelationFields>('supplier_relation', { user_id: user.id, id: number(body.relation_id) }) ??
       refuse('客户不存在'))
     : undefined
-  const lines = Array.isArray(body.items) ? (body.items as Fields[]) : []
+  const lines = listOf(body.items)
   if (!lines.length) refuse('请至少填写一项货品')
   const items = lines.map((line, index) => {
     const [quantity, price] = [number(line.quantity), number(line.unit_price)]
