@@ -1,7 +1,7 @@
 import type { Api, Ask } from '../api'
 import { now, today } from '../clock'
 import type { Fields, Row } from '../database'
-import { dayAsked, number, sum, text } from '../fields'
+import { dayAsked, number, pick, sum, text } from '../fields'
 import { refuse } from '../refusal'
 import { paged, resource } from '../resource'
 import { book } from './factoryOutput'
@@ -305,7 +305,12 @@ export function answerWork(api: Api) {
       return { code_type: 'product', product, hint: `报工：${product.name}` }
     }
     const order = own<Order>(ask, 'dispatch_order', id, '工单不存在')
-    return { code_type: 'dispatch_order', order, hint: `工单：${String(order.product_name)}` }
+    // What the order pays is told to whoever works on it, not to everybody who holds its label.
+    return {
+      code_type: 'dispatch_order',
+      order: pick(order, 'id', 'status'),
+      hint: `工单：${String(order.product_name)}`,
+    }
   })
   answerDispatch(api)
   answerQuality(api)
