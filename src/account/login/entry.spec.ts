@@ -4,6 +4,7 @@ import { cleanAccount, entryFault, type LoginEntry, type LoginMode, smsRefusal }
 it.each([
   ['138 0000 0001', '13800000001'],
   ['+86 138-0000-0001', '13800000001'],
+  ['86 138 0000 0001', '13800000001'],
   ['138000000019', '13800000001'],
   ['86', '86'],
 ])('reads the account %s as %s', (typed, account) => expect(cleanAccount(typed)).toBe(account))

@@ -14,7 +14,11 @@ export interface EntryFault {
 export const isPhone = (account: string) => /^1\d{10}$/.test(account)
 
 /** A number as contacts and keyboards write it ("+86 138-0000-0001") becomes the number that signs in. */
-export const cleanAccount = (typed: string) => typed.replace(/^\s*\+86|[\s-]/g, '').slice(0, 11)
+export const cleanAccount = (typed: string) =>
+  typed
+    .replace(/[\s-]/g, '')
+    .replace(/^(\+86|(00)?86(?=1\d{10}$))/, '')
+    .slice(0, 11)
 
 export function phoneFault(account: string): EntryFault | undefined {
   if (!account) return { field: 'account', text: '请输入手机号' }
