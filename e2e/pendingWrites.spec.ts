@@ -18,12 +18,10 @@ async function enterOvertime(page: Page) {
   await button(page, '登记考勤').click()
 }
 
-/** Leaves a write on the device as an earlier visit without a connection did, then comes back. */
-async function returnWithWrite(
-  page: Page,
-  domain: string,
-  payload: { method: string; url: string; data: object },
-) {
+/** The boss's dashboard on a device where an earlier visit without a connection left a write. */
+async function openWithWrite(domain: string, payload: { method: string; url: string; data: object }) {
+  // No application runs here yet that could find the write before its time.
+  const page = await app.open('/user-agreement.html', { as: people.boss })
   await page.evaluate(
     ({ domain, payload }) => {
       const user = JSON.parse(localStorage.userInfo) as { id: number; factory_id: number }
@@ -44,10 +42,13 @@ async function returnWithWrite(
     },
     { domain, payload },
   )
-  await page.reload()
+  let sent = 0
+  page.on('request', (request) => void (request.method() === 'PUT' && sent++))
+  await page.goto(`${app.url}/factory/dashboard`)
+  return { page, sent: () => sent }
 }
 
-it('an entry that failed eight times waits for a person, whose press sends it once', async () => {
+it('an entry that failed eight times waits for a person, whose press sends it once, also behind a later one', async () => {
   const today = () => app.ask<{ today_count: number }>(people.worker, '/independent/stats')
   const { today_count: before } = await today()
   const page = await app.open('/home', { as: people.worker })
@@ -68,22 +69,21 @@ it('an entry that failed eight times waits for a person, whose press sends it on
   expect(sent).toBe(8)
 
   await page.unroute(address)
+  await enterOvertime(page)
+  await bar(page, '已入账').waitFor()
   await bar(page, '需处理').click()
   await page.getByText('共 1 条未入账').waitFor()
   page.on('request', (request) => void (request.url().endsWith('/independent/records') && sent++))
   await button(page, '重试').click()
   await page.getByText('暂无未入账单据').waitFor()
   expect(sent).toBe(9)
-  expect((await today()).today_count).toBe(before + 1)
+  expect((await today()).today_count).toBe(before + 2)
 })
 
 it('a changed quantity that met another change shows both, and waits for a person', async () => {
   const records = await app.ask<{ list: { id: number; quantity: number }[] }>(people.boss, '/factory/records')
   const [{ id, quantity }] = records.list as [{ id: number; quantity: number }]
-  const page = await app.open('/factory/dashboard', { as: people.boss })
-  let sent = 0
-  page.on('request', (request) => void (request.method() === 'PUT' && sent++))
-  await returnWithWrite(page, 'records.update', {
+  const { page, sent } = await openWithWrite('records.update', {
     method: 'put',
     url: `/factory/records/${id}`,
     data: { quantity: 7, expected_snapshot: { quantity: quantity + 1 } },
@@ -94,5 +94,5 @@ it('a changed quantity that met another change shows both, and waits for a perso
   await page.reload()
   await bar(page, '冲突待确认').waitFor()
   await page.waitForTimeout(300)
-  expect(sent).toBe(1)
+  expect(sent()).toBe(1)
 })
