@@ -26,6 +26,7 @@ export const toast = {
   info: (text: string) => show('info', text),
   success: (text: string) => show('success', text),
   fail: (text: string) => show('fail', text),
+  clear: () => element?.remove(),
 }
 
 // A text that a page load cuts short goes on over the next page: often it says why there is another page now.

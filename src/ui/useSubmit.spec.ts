@@ -60,3 +60,12 @@ it('sends once however often it is pressed, and closes the form only for an entr
   await submit({ send, close })
   expect([unanswered.value, close.mock.calls.length, send.mock.calls.length]).toEqual([false, 1, 3])
 })
+
+it('leaves no word of a refusal standing over an entry that is saved', async () => {
+  const { submit } = useSubmit()
+  const shown = () => document.querySelector('.toast')?.textContent
+  await submit({ checks: [() => '请输入有效毛重'], send: async () => 1 })
+  expect(shown()).toBe('请输入有效毛重')
+  await submit({ send: async () => 1 })
+  expect(shown()).toBeUndefined()
+})

@@ -61,6 +61,8 @@ export function useSubmit() {
       }
     }
     busy.value = true
+    // What was wrong with the last attempt must not stand there when this one is saved.
+    toast.clear()
     let answer: T
     try {
       if (entry.confirm && !(await entry.confirm())) return 'stopped'
