@@ -55,6 +55,9 @@ export const wholeFen = (fen: number) => Math.round(Number(fen.toPrecision(13)))
 /** Yuan as whole fen; what is no number counts as nothing. */
 export const fenOf = (value: unknown) => wholeFen((number(value) || 0) * 100)
 
+/** A quantity free of the noise that adding up binary fractions leaves. */
+export const tidy = (quantity: number) => Math.round(quantity * 10_000) / 10_000
+
 export const MOST_FEN = 100_000_000
 
 /** An amount above 0 in whole fen. */

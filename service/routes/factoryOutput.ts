@@ -2,7 +2,7 @@ import type { Account } from '../accounts'
 import type { Api, Ask } from '../api'
 import { addDays, today } from '../clock'
 import type { Fields, Row } from '../database'
-import { fenOf, flag, number, pick, sum, text, workDay } from '../fields'
+import { fenOf, flag, number, pick, sum, text, tidy, workDay } from '../fields'
 import { checkSnapshot, refuse } from '../refusal'
 import { paged } from '../resource'
 import { payFor, priceFor, type Product } from './factoryPrices'
@@ -19,7 +19,6 @@ import {
   own,
   ownRows,
   readsWages,
-  tidy,
   yuanOf,
 } from './factoryShared'
 
@@ -155,7 +154,7 @@ export function answerOutput(api: Api) {
     const records = ownRows<OutputRecord>(ask, 'output', { user_id: ask.user.id, work_date: today() })
     const units = new Set(records.map(({ unit }) => unit))
     return {
-      total_quantity: units.size > 1 ? null : sum(records, ({ quantity }) => quantity),
+      total_quantity: units.size > 1 ? null : tidy(sum(records, ({ quantity }) => quantity)),
       unit: units.size > 1 ? '多单位' : ([...units][0] ?? '件'),
       total_amount: yuanOf(sum(records, ({ amount }) => fenOf(amount))),
       count: records.length,

@@ -1,7 +1,7 @@
 import type { Api, Ask } from '../api'
 import { now, today } from '../clock'
 import type { Fields, Row } from '../database'
-import { fenOf, flag, mentions, sum, text } from '../fields'
+import { fenOf, flag, mentions, sum, text, tidy } from '../fields'
 import { refuse } from '../refusal'
 import { paged } from '../resource'
 import type { OutputRecord } from './factoryOutput'
@@ -72,7 +72,7 @@ export function answerOverview(api: Api) {
       factory_name: ask.db.get<{ name: string }>('factory', ask.factoryId)?.name,
       today_workers: new Set(output.map(({ user_id }) => user_id)).size,
       total_staff: members.length,
-      today_quantity: units.size > 1 ? null : sum(output, ({ quantity }) => quantity),
+      today_quantity: units.size > 1 ? null : tidy(sum(output, ({ quantity }) => quantity)),
       today_unit: units.size > 1 ? '多单位' : ([...units][0] ?? '件'),
       today_value: yuanOf(sum(output, ({ amount }) => fenOf(amount))),
       unchecked_attendance_count:

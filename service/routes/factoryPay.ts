@@ -45,14 +45,14 @@ export interface Salary extends Fields {
 export const salaryVisible = (ask: Ask, { user_id }: { user_id: number }) =>
   user_id === ask.user.id || readsWages(ask)
 
-const monthAsked = (value: unknown) => (isMonth(text(value)) ? text(value) : refuse('月份不正确'))
+const needMonth = (value: unknown) => (isMonth(text(value)) ? text(value) : refuse('月份不正确'))
 
 function answerStatements(api: Api) {
   api.get('/factory/salaries/preview', (ask) => {
     const userId = Number(ask.query.user_id) || undefined
     if (userId !== ask.user.id && !readsWages(ask)) refuse('没有权限查看他人工资', 403)
     if (!userId || memberOf(ask, userId).salary_type !== 'piece') return later('工资预估')()
-    const month = ask.query.month ? monthAsked(ask.query.month) : today().slice(0, 7)
+    const month = ask.query.month ? needMonth(ask.query.month) : today().slice(0, 7)
     const records = ownRows<OutputRecord>(ask, 'output', { user_id: userId }).filter(({ work_date }) =>
       work_date.startsWith(month),
     )
@@ -100,7 +100,7 @@ function answerStatements(api: Api) {
   })
   api.post('/factory/person-seal', (ask) => {
     ask.demand('payroll.lock')
-    const month = monthAsked(ask.body.month)
+    const month = needMonth(ask.body.month)
     const { id: user_id, nickname } = memberOf(ask, ask.body.user_id)
     const reason = text(ask.body.reason)
     note(ask, '工资', `封存${nickname}${month}工资：${reason}`)
@@ -109,7 +109,7 @@ function answerStatements(api: Api) {
   })
   api.delete('/factory/person-seal', (ask) => {
     ask.demand('payroll.unlock')
-    const month = monthAsked(ask.body.month)
+    const month = needMonth(ask.body.month)
     const seal = sealOf(ask, Number(ask.body.user_id), month) ?? refuse('该员工这个月没有封存', 404)
     ask.db.remove('person_seal', seal.id)
     note(ask, '工资', `解封${String(seal.user_name)}${month}工资：${text(ask.body.reason)}`)

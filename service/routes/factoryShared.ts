@@ -17,9 +17,6 @@ export function needBoss(ask: Ask) {
 }
 export const readsWages = (ask: Ask) => ask.may(READS_WAGES)
 
-/** Free of the noise that adding up binary fractions leaves. */
-export const tidy = (quantity: number) => Math.round(quantity * 10_000) / 10_000
-
 const MOST = 1e8
 
 /** A number above 0, or the demand as a refusal. */

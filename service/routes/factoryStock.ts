@@ -1,10 +1,10 @@
 import type { Api, Ask } from '../api'
 import { addDays, now, today } from '../clock'
 import type { Fields, Row } from '../database'
-import { fenOf, flag, mentions, number, text } from '../fields'
+import { fenOf, flag, mentions, number, text, tidy } from '../fields'
 import { conflict, Refusal, refuse } from '../refusal'
 import { paged, resource } from '../resource'
-import { above0, byId, figures, groupBy, own, ownRows, from0, tidy, warehousesInReach } from './factoryShared'
+import { above0, byId, figures, groupBy, own, ownRows, from0, warehousesInReach } from './factoryShared'
 
 export interface Material extends Fields {
   name: string

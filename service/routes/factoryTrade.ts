@@ -1,10 +1,10 @@
 import type { Api, Ask } from '../api'
 import { addDays, daysOfMonth, now, today } from '../clock'
 import type { Fields, Row } from '../database'
-import { dayAsked, fenOf, flag, number, sum, text } from '../fields'
+import { dayAsked, fenOf, flag, number, sum, text, tidy } from '../fields'
 import { checkSnapshot, refuse } from '../refusal'
 import { paged, resource } from '../resource'
-import { above0, groupBy, note, own, ownRows, tidy, timesPrice, yuanOf } from './factoryShared'
+import { above0, groupBy, note, own, ownRows, timesPrice, yuanOf } from './factoryShared'
 import { type Material, moveStock, type Stock, type Warehouse } from './factoryStock'
 
 interface Terms {

@@ -1,7 +1,7 @@
 import type { Api, Ask } from '../api'
 import { now, today } from '../clock'
 import type { Fields, Row } from '../database'
-import { dayAsked, number, pick, sum, text } from '../fields'
+import { dayAsked, number, pick, sum, text, tidy } from '../fields'
 import { refuse } from '../refusal'
 import { paged, resource } from '../resource'
 import { book } from './factoryOutput'
@@ -17,7 +17,6 @@ import {
   own,
   ownRows,
   from0,
-  tidy,
 } from './factoryShared'
 import { later } from './later'
 

@@ -1,6 +1,6 @@
 import type { Api, Ask } from '../api'
 import { addDays, daysOfMonth, today } from '../clock'
-import { monthAsked, sum, text, yuan } from '../fields'
+import { monthAsked, sum, text, tidy, yuan } from '../fields'
 import {
   type Earning,
   type EarningKind,
@@ -34,8 +34,6 @@ function output(record: WorkRecord) {
     return { name: '日工', quantity: record.day_work_ratio ?? 1, unit: '天' }
   return { name: '月薪', quantity: 1, unit: '笔' }
 }
-
-const tidy = (quantity: number) => Number(quantity.toFixed(3))
 
 /**
  * Today's output in one line. Pieces and kilograms don't add up, so only the unit with the most entries is summed;
@@ -233,7 +231,7 @@ export function answerStatistics(api: Api) {
     return {
       today_quantity: tidy(sum(todays, (record) => record.quantity ?? record.net_weight ?? 0)),
       today_amount: amountOn(earningsOf(db, user), today()) / 100,
-      today_hours: sum(todays, (record) => record.work_hours ?? 0),
+      today_hours: tidy(sum(todays, (record) => record.work_hours ?? 0)),
       recent_records: records.slice(0, 5).map((record) => {
         const { name, quantity, unit } = output(record)
         const content =
