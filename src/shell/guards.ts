@@ -112,6 +112,15 @@ const chain = [
   productionModeGuard,
 ]
 
+function afterNavigation(to: RouteLocationNormalized, from: RouteLocationNormalized) {
+  clearExpiredChunkReloadRecord()
+  removeChunkReloadNotice()
+  if (!isPageChange(to, from)) return
+  void nextTick(resetScrollPositions)
+  setTimeout(resetScrollPositions, 50)
+  setTimeout(resetScrollPositions, 200)
+}
+
 export function guardNavigation(router: Router) {
   router.beforeEach(async (to, from) => {
     recordNavigationOrigin(to, from)
@@ -127,12 +136,6 @@ export function guardNavigation(router: Router) {
   })
 
   router.afterEach((to, from, failure) => {
-    if (failure) return
-    clearExpiredChunkReloadRecord()
-    removeChunkReloadNotice()
-    if (!isPageChange(to, from)) return
-    void nextTick(resetScrollPositions)
-    setTimeout(resetScrollPositions, 50)
-    setTimeout(resetScrollPositions, 200)
+    if (!failure) afterNavigation(to, from)
   })
 }
