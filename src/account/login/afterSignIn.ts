@@ -45,7 +45,9 @@ export function afterSignIn(user: UserInfo, router: Router, welcome: string): bo
     void router.push({ path: '/account-security', query: { from: 'login', action: due.action } })
     return false
   }
-  routeAfterLogin(user)
+  if (localStore.get('token')) routeAfterLogin(user)
+  // A browser that stores nothing would arrive there signed out.
+  else void router.replace(homeAfterLogin(user))
   toast.success(welcome)
   return true
 }

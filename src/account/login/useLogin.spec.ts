@@ -8,8 +8,8 @@ import { useUserStore } from '@/core/stores/user'
 import { hardNavigate } from '@/platform/address'
 import { useLogin } from './useLogin'
 
-const push = vi.hoisted(() => vi.fn())
-vi.mock('vue-router', () => ({ useRouter: () => ({ push }) }))
+const router = vi.hoisted(() => ({ push: vi.fn(), replace: vi.fn() }))
+vi.mock('vue-router', () => ({ useRouter: () => router }))
 vi.mock('@/platform/address', async (original) => ({ ...(await original<object>()), hardNavigate: vi.fn() }))
 
 const api = {
@@ -57,6 +57,15 @@ it.each([
   },
 )
 
+it('lets people in where the browser stores nothing, for as long as the page stands', async () => {
+  vi.stubGlobal('localStorage', undefined)
+  answerWith(worker)
+  await open({ account: '20017', password: 'secret' }).submit()
+  vi.unstubAllGlobals()
+  expect(router.replace).toHaveBeenCalledWith('/home')
+  expect(hardNavigate).not.toHaveBeenCalled()
+})
+
 it.each([
   ['13800000001', 'phone', '上次使用手机: ****0017'],
   ['20017', 'id', '上次使用ID: ****0017'],
@@ -83,7 +92,7 @@ it('a default password is changed before anything else is asked', async () => {
   answerWith({ ...worker, need_change_password: true, requires_phone_bind: true, phone_bound: false })
   const login = open({ account: '20017', password: 'secret' })
   await login.submit()
-  expect(push).toHaveBeenCalledWith({
+  expect(router.push).toHaveBeenCalledWith({
     path: '/account-security',
     query: { from: 'login', action: 'change-pwd' },
   })
