@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { addDays, today } from './clock'
 import type { Fields } from './database'
+import { demoPassword } from './settings'
 import { type AskAs, tryService } from './tryService'
 
 const PHONES = {
@@ -211,6 +212,23 @@ it('the boss of one factory finds nothing of another, whichever number he tries'
     const { rows } = (await as.stranger('GET', `/sync/snapshot?table=${table}`)).data
     expect(rows.filter((row: Fields) => row.id !== ids.stranger)).toEqual([])
   }
+})
+
+it('lists a person who left and came back once', async () => {
+  const phone = '13911113333'
+  const { id } = (await as.boss('POST', '/factory/staff', { name: '小钱', phone, password: demoPassword() }))
+    .data
+  const person = await service.as(phone)
+  const standing = async () =>
+    (await as.boss('GET', '/factory/staff?status=all')).data.list
+      .filter((row: Fields) => row.id === id)
+      .map(({ status }: Fields) => status)
+  await person('POST', '/factory/leave')
+  expect(await standing()).toEqual(['resigned'])
+  const { code } = (await as.boss('POST', '/factory/invite')).data
+  await person('POST', '/factory/invite-codes/redeem', { code })
+  expect(await standing()).toEqual(['active'])
+  await as.boss('DELETE', `/factory/staff/${id}`)
 })
 
 describe('the settings', () => {

@@ -207,13 +207,15 @@ export function moveMember(ask: Ask, member: Account, groupId: number | null) {
   return ask.db.change<AccountFields>('account', member.id, { group_id: groupId })
 }
 
-/** Takes a person into the factory. */
+/** Takes a person into the factory, perhaps again: then nobody lists him among those who left. */
 export function enterFactory(
   ask: Ask,
   userId: number,
   factoryId: number,
   fields: Partial<AccountFields> = {},
 ) {
+  for (const { id } of ask.db.find('exit', { factory_id: factoryId, user_id: userId, status: 'left' }))
+    ask.db.change('exit', id, { status: 'reemployed' })
   return ask.db.change<AccountFields>('account', userId, {
     factory_id: factoryId,
     factory_role: 'worker',

@@ -95,23 +95,20 @@ interface Exit {
 /** People who left and were not taken back, as rows of the roster. */
 function resigned(ask: Ask) {
   if (!ask.may('member.read')) return []
-  return [...byUser(ownRows<Exit>(ask, 'exit').filter(({ status }) => status !== 'reemployed')).values()].map(
-    (exit) => ({
-      id: exit.user_id,
-      user_id: exit.user_id,
-      permanent_id: String(exit.user_id),
-      name: exit.worker_name,
-      phone: exit.phone,
-      factory_role: exit.factory_role,
-      role: exit.factory_role,
-      group_id: null,
-      group_name: null,
-      status: 'resigned',
-      employment_status: 'resigned',
-    }),
-  )
+  return ownRows<Exit>(ask, 'exit', { status: 'left' }).map((exit) => ({
+    id: exit.user_id,
+    user_id: exit.user_id,
+    permanent_id: String(exit.user_id),
+    name: exit.worker_name,
+    phone: exit.phone,
+    factory_role: exit.factory_role,
+    role: exit.factory_role,
+    group_id: null,
+    group_name: null,
+    status: 'resigned',
+    employment_status: 'resigned',
+  }))
 }
-const byUser = (exits: Row<Exit>[]) => new Map(exits.map((exit) => [exit.user_id, exit]))
 
 function roster(ask: Ask) {
   const { keyword = '', group_id, ungrouped } = ask.query
@@ -478,12 +475,9 @@ function answerMoves(api: Api) {
   })
   api.put('/exits/:id/reemploy', (ask) => {
     needBoss(ask)
-    const exits = ownRows<Exit>(ask, 'exit', { user_id: ask.id }).filter(
-      ({ status }) => status !== 'reemployed',
-    )
+    const exits = ownRows<Exit>(ask, 'exit', { user_id: ask.id, status: 'left' })
     const last = exits.at(-1) ?? refuse('没有找到离职记录', 404)
     if (ask.db.get<AccountFields>('account', ask.id)?.factory_id) refuse('该员工已加入工厂')
-    for (const { id } of exits) ask.db.change('exit', id, { status: 'reemployed' })
     const role = last.factory_role ?? 'worker'
     return rosterView(ask)(enterFactory(ask, ask.id, ask.factoryId, { factory_role: role }))
   })
