@@ -16,6 +16,8 @@ const kitStyles = readdirSync(kit)
   .map((name) => `vant/es/${name}/style/index`)
 
 export default defineConfig({
+  // The HarmonyOS shell serves the page from a folder of its own, with every file beside it.
+  base: process.env.VITE_BUILD_TARGET === 'harmony' ? './' : '/',
   // Servers on different ports run side by side, each with prepared packages of its own.
   cacheDir: `node_modules/.vite/${port}`,
   plugins: [

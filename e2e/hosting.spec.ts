@@ -1,6 +1,10 @@
+import { mkdtempSync, rmSync } from 'node:fs'
 import { get } from 'node:http'
-import { expect, it } from 'vitest'
-import { useApp } from './support'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { build } from 'vite'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { people, useApp } from './support'
 
 const app = useApp()
 
@@ -23,4 +27,23 @@ it('answers unknown page addresses with the host page, and a missing file with 4
     expect([path, isHostPage((await ask(path)).text)]).toEqual([path, true])
   for (const path of ['/assets/gone.js', '/assets/gone.css?v=1', '/../package.json', '/%E0%A4%A'])
     expect([path, (await ask(path)).status]).toEqual([path, 404])
+})
+
+const outDir = mkdtempSync(join(tmpdir(), 'kelvra-harmony-'))
+beforeAll(async () => {
+  vi.stubEnv('VITE_BUILD_TARGET', 'harmony')
+  await build({ logLevel: 'warn', build: { outDir: join(outDir, 'shell'), emptyOutDir: true } })
+  vi.unstubAllEnvs()
+})
+afterAll(() => rmSync(outDir, { recursive: true, force: true }))
+const shell = useApp({ outDir })
+
+it('runs from any folder when built for HarmonyOS', async () => {
+  const page = await shell.open('/shell/index.html', { as: people.worker })
+  await page.getByText('今日工资').waitFor()
+  await page.getByRole('navigation').getByText('我的', { exact: true }).click()
+  await page.waitForURL('**/shell/index.html#/mine')
+  await page.getByText('退出登录').click()
+  await page.waitForURL('**/shell/index.html#/login')
+  await page.getByRole('button', { name: '登 录' }).waitFor()
 })
