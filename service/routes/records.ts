@@ -80,7 +80,7 @@ function createRecord(ask: Ask) {
     work_content: text(body.work_content) || null,
     place_id: placeId,
     temporary_location: placeId ? null : text(body.temporary_location) || null,
-    paid_on_workday: flag(body.paid_on_workday) && type === 'normal' ? 1 : 0,
+    paid_on_workday: flag(body.paid_on_workday) && type !== 'penalty' ? 1 : 0,
     paid_cents: 0,
     note: text(body.note, 500) || null,
     deleted_at: null,
@@ -95,7 +95,7 @@ function corrected(record: WorkRecord, body: Fields): Fields {
     return piecePay(record.unit_price_snapshot ?? 0, entry, record.settlement_mode === 'piece_weight')
   }
   const fields: Fields = {}
-  if (body.paid_on_workday != null && record.record_type === 'normal')
+  if (body.paid_on_workday != null && record.record_type !== 'penalty')
     fields.paid_on_workday = flag(body.paid_on_workday) ? 1 : 0
   if (body.amount != null) {
     const sign = record.record_type === 'penalty' ? -1 : 1
