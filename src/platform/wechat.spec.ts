@@ -150,4 +150,13 @@ describe('the mini-program around the page', () => {
     scriptEnds()
     expect(await opened).toBe(false)
   })
+
+  it('is given up when its script neither comes nor fails', async () => {
+    const mp = await openPage({ address: '/home?mp_env=1' })
+    vi.useFakeTimers()
+    const opened = mp.navigateToMpLogin()
+    await vi.advanceTimersByTimeAsync(5000)
+    vi.useRealTimers()
+    expect(await opened).toBe(false)
+  })
 })

@@ -19,6 +19,8 @@ export interface WechatScript {
 export const wechatScript = () => (window as { wx?: WechatScript }).wx
 
 const MARK = 'data-tlx-jweixin'
+/** Signing out of a mini-program waits for this script: on a weak signal it may never come. */
+const PATIENCE = 5000
 
 /** Loads WeChat's page script; an element that brought nothing is taken away, so that a later call can try again. */
 export async function loadWechatScript(): Promise<WechatScript | undefined> {
@@ -28,6 +30,7 @@ export async function loadWechatScript(): Promise<WechatScript | undefined> {
   const ended = new Promise<void>((resolve) => {
     script.addEventListener('load', () => resolve(), { once: true })
     script.addEventListener('error', () => resolve(), { once: true })
+    setTimeout(resolve, PATIENCE)
   })
   if (!present) {
     script.async = true
