@@ -63,6 +63,10 @@ const loseAnswer = (page: Page) =>
     { times: 1 },
   )
 
+/** The entry never reaches the service. */
+const loseRequest = (page: Page) =>
+  page.route('**/api/independent/records', (route) => route.abort(), { times: 1 })
+
 /** The service forgets the session while the person is typing. */
 async function expireSignIn(page: Page) {
   const token = await page.evaluate(() => localStorage.getItem('token'))
@@ -125,6 +129,28 @@ describe.each(['piece', 'daily'] as const)('a %s entry is booked exactly once', 
     await button(page, '记 工').click()
     await book.click()
     await sheet(page).waitFor({ state: 'hidden' })
+    expect(await booked()).toBe(1)
+  })
+
+  it.each([
+    {
+      lost: 'the answer',
+      lose: loseAnswer,
+      leaves: 'for another page',
+      leave: (page: Page) => page.getByRole('link', { name: '账本' }).click(),
+    },
+    { lost: 'the entry', lose: loseRequest, leaves: 'by a reload', leave: (page: Page) => page.reload() },
+  ])('when $lost gets lost and the person leaves $leaves', async ({ lose, leave }) => {
+    const booked = await countFrom()
+    const page = await app.open('/home', { as: people.worker })
+    const book = await enter(page, way)
+    await lose(page)
+    await book.click()
+    await page.getByText('没收到回音，可能已入账').waitFor()
+    await button(page, '关闭').last().click()
+    await sheet(page).waitFor({ state: 'hidden' })
+    await leave(page)
+    await page.getByText('已入账', { exact: true }).waitFor()
     expect(await booked()).toBe(1)
   })
 

@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest'
+import { effectScope } from 'vue'
 import { ApiError } from '@/core/http/errors'
 import { useSubmit } from './useSubmit'
 import { useWriteKey } from './useWriteKey'
@@ -68,4 +69,22 @@ it('leaves no word of a refusal standing over an entry that is saved', async () 
   expect(shown()).toBe('请输入有效毛重')
   await submit({ send: async () => 1 })
   expect(shown()).toBeUndefined()
+})
+
+it('an entry without an answer goes to the outbox once its page is left, before or after the attempt ends', async () => {
+  for (const leavesEarly of [true, false]) {
+    const page = effectScope()
+    const { submit } = page.run(useSubmit)!
+    const toOutbox = vi.fn(async () => undefined)
+    let lose = () => {}
+    const send = () => new Promise((_, fail) => (lose = () => fail(new ApiError('', lost))))
+    const attempt = submit({ send, standby: () => toOutbox })
+    if (leavesEarly) page.stop()
+    expect(toOutbox).not.toHaveBeenCalled()
+    lose()
+    await attempt
+    page.stop()
+    window.dispatchEvent(new Event('pagehide'))
+    expect(toOutbox).toHaveBeenCalledTimes(1)
+  }
 })

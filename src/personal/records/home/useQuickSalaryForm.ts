@@ -7,7 +7,7 @@ import { toast } from '@/ui/toast'
 import { useWriteKey } from '@/ui/useWriteKey'
 import { rememberPlaceId, rememberRecordMode } from '../recordMemory'
 import { blankQuickSalary, priceDay, priceHours, type InputMode } from './quickSalaryEntry'
-import type { PopupFrame } from './useRecordForm'
+import { type PopupFrame, recordStandby } from './useRecordForm'
 
 /** Pay for a day's or some hours' work that is not paid by the piece. */
 export function useQuickSalaryForm({ moment, place, submit, close, submitted }: PopupFrame) {
@@ -47,6 +47,7 @@ export function useQuickSalaryForm({ moment, place, submit, close, submitted }: 
           body = bodyOf(mode)
           return independentApi.createRecord({ ...body, idempotency_key: key.current() })
         },
+        standby: () => recordStandby({ ...body, idempotency_key: key.current() }, key.current()),
         close() {
           Object.assign(entry, blankQuickSalary())
           close()

@@ -1,7 +1,7 @@
 import { computed, reactive, ref, shallowRef, type Ref } from 'vue'
 import { independentApi } from '@/core/api/independent'
-import { outbox } from '@/core/outbox/outbox'
-import type { IndependentProduct } from '@/core/records/independent'
+import { outbox, outboxStandby } from '@/core/outbox/outbox'
+import type { IndependentProduct, NewWorkRecord } from '@/core/records/independent'
 import { confirmed } from '@/ui/ask'
 import { toast } from '@/ui/toast'
 import type { useSubmit } from '@/ui/useSubmit'
@@ -34,6 +34,9 @@ const blankEntry = () => ({
   leave_type: '',
   note: '',
 })
+
+export const recordStandby = (data: NewWorkRecord, idempotencyKey: string) =>
+  outboxStandby({ domain: 'independent.record', url: '/independent/records', data, idempotencyKey })
 
 interface RecordFormFrame extends PopupFrame {
   mode: Ref<RecordMode>
@@ -78,6 +81,7 @@ export function useRecordForm({ moment, place, submit, close, submitted, ...popu
       checks: [() => wrongInPiece(product.value, entry)],
       key: pieceKey,
       send: () => independentApi.createRecord(pieceBody(), { idempotencyKey: pieceKey.current() }),
+      standby: () => recordStandby(pieceBody(), pieceKey.current()),
       close() {
         rememberProduct(product.value!.id, product.value!.product_name ?? '')
         rememberRecordMode(popup.mode.value)
