@@ -83,6 +83,14 @@ it('a connection lost while the first page loads brings that page once it is bac
   await account(page).waitFor()
 })
 
+it('styles that got lost on the way are fetched again', async () => {
+  const page = await app.open('/privacy-policy.html')
+  await page.route('**/assets/index-*.css', (route) => route.abort(), { times: 1 })
+  await page.goto(`${app.url}/login`)
+  await account(page).waitFor()
+  await page.waitForFunction(() => getComputedStyle(document.body).margin === '0px')
+})
+
 it('an ended sign-in leads to the sign-in page, which says why', async () => {
   const page = await app.open('/home', { as: people.worker })
   await page.evaluate(() => localStorage.setItem('token', 'ended'))
