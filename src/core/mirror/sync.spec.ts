@@ -75,6 +75,7 @@ describe('the change feed', () => {
     const answer = (permission_version: number) => ({ rows: [], next_cursor: 9, permission_version })
     const http = service({ '/sync/changes': [answer(1), answer(1), answer(2)] })
     await sync.pullChanges({ http })
+    await sync.markSettlementUnlocked('1')
     await db.localUpsert('factory_salaries', 1, { id: 1 })
     await db.localUpsert(db.OUTBOX_TABLE, 'k', { status: 'failed' })
     await sync.pullChanges({ http })
@@ -82,6 +83,7 @@ describe('the change feed', () => {
     await sync.pullChanges({ http })
     expect(await rowsOf('factory_salaries')).toEqual([])
     expect(await rowsOf(db.OUTBOX_TABLE)).toHaveLength(1)
+    expect(await sync.isSettlementUnlocked()).toBe(true)
   })
 
   it('belongs to nobody when somebody else signed in while it was under way', async () => {

@@ -9,9 +9,15 @@ import {
   type Row,
 } from './localDatabase'
 import { isFactoryDatabase } from './scope'
-import { markSettlementUnlocked, readSyncFlag, readSyncMeta, writeSyncMeta } from './syncMeta'
+import {
+  isSettlementUnlocked,
+  markSettlementUnlocked,
+  readSyncFlag,
+  readSyncMeta,
+  writeSyncMeta,
+} from './syncMeta'
 
-export { isSettlementUnlocked, markSettlementUnlocked } from './syncMeta'
+export { isSettlementUnlocked, markSettlementUnlocked }
 
 type Http = Pick<HttpClient, 'get' | 'post'>
 
@@ -104,6 +110,13 @@ async function applyChanges(changes: Row[], db: LocalRows) {
   return counts
 }
 
+/** Who may read less than before must not keep the rest, and who may read more needs all of it. */
+async function startAnew(db: LocalRows) {
+  const unlocked = await isSettlementUnlocked({ db })
+  await db.clearMirror()
+  await markSettlementUnlocked(unlocked, { db })
+}
+
 /** Brings one page of changes into the mirror and remembers how far it came. */
 export async function pullChanges({
   cursor,
@@ -115,9 +128,8 @@ export async function pullChanges({
   const stored = useStoredCursor ? Number(await readSyncMeta('changes_cursor', db)) || 0 : 0
   const page = await fetchChanges({ cursor: cursor ?? stored, limit, http })
   assertSameAccount(db)
-  // Who may read less than before must not keep the rest, and who may read more needs all of it.
   const rights = await readSyncMeta('permission_version', db)
-  if (rights !== undefined && rights !== page.permission_version) await db.clearMirror()
+  if (rights !== undefined && rights !== page.permission_version) await startAnew(db)
   const counts = await applyChanges(page.rows, db)
   await writeSyncMeta('changes_cursor', page.next_cursor, db)
   await writeSyncMeta('permission_version', page.permission_version, db)
