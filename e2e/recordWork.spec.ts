@@ -219,6 +219,24 @@ describe('overtime is kept on the phone and booked exactly once', () => {
   })
 })
 
+it('on a weak signal, figures without the last entry are shown as old', async () => {
+  const page = await app.open('/home', { as: people.worker })
+  const book = await enter(page, 'piece')
+  let answer = () => {}
+  const held = new Promise<void>((resolve) => (answer = resolve))
+  await page.route('**/independent/stats', async (route) => {
+    await held
+    await route.continue()
+  })
+  await book.click()
+  await sheet(page).waitFor({ state: 'hidden' })
+  const updating = page.locator('.home[aria-busy="true"]')
+  await updating.waitFor()
+  answer()
+  await updating.waitFor({ state: 'detached' })
+  await page.getByText(`今日已记 ${(await today()).today_count} 笔`).waitFor()
+})
+
 it('back closes the picker first, then the form', async () => {
   const page = await app.open('/home?record=1', { as: people.worker })
   const back = () => page.evaluate(() => history.back())

@@ -38,6 +38,8 @@ export function useHomeData() {
     isFixed,
     /** Absent until the first answer: a wage that isn't known is not ¥0.00. */
     stats: computed(() => stats.data),
+    /** The figures shown may lack what was just recorded. */
+    isUpdating: computed(() => stats.loading),
     loadError: computed(() => (stats.error ? '网络不稳，工资数据加载失败' : '')),
     totalBalance: computed(() => balance.data?.current_balance),
     initData,
