@@ -56,6 +56,16 @@ it('leaves the page alone while there is no connection', async () => {
   expect(reload).toHaveBeenCalledOnce()
 })
 
+it('keeps the page while somebody fills in a sheet', async () => {
+  const { staleChunkReloadGuard } = await loadPage()
+  document.body.innerHTML = '<section role="dialog"><input value="20"></section>'
+  expect(staleChunkReloadGuard(stale, reload)).toBe('blocked')
+  vi.advanceTimersByTime(3000)
+  expect([notice(), reload.mock.calls]).toEqual([undefined, []])
+  document.body.innerHTML = ''
+  expect(staleChunkReloadGuard(stale, reload)).toBe('scheduled')
+})
+
 it('takes the older form of the record for long past', async () => {
   sessionStorage.setItem('tlx_chunk_reload', '1')
   const { staleChunkReloadGuard, clearExpiredChunkReloadRecord } = await loadPage()

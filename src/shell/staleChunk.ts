@@ -8,7 +8,7 @@ import { sessionStore } from '@/platform/storage'
 const RECORD = 'tlx_chunk_reload'
 const WINDOW_MS = 60_000
 const SAME_FAILURE_MS = 3000
-const OFFLINE_NOTICE_MS = 3000
+const BRIEF_NOTICE_MS = 3000
 const NOTICE_ID = 'tlx-chunk-reload-notice'
 
 const STALE =
@@ -41,6 +41,9 @@ function readRecord(): ReloadRecord | undefined {
 
 const isRecent = (record: ReloadRecord) => Date.now() - record.at < WINDOW_MS
 
+/** A reload would lose what somebody is typing there. Browsers never ask again for a script that failed once. */
+const isSheetInUse = () => Boolean(document.querySelector('[role="dialog"] input, [role="dialog"] textarea'))
+
 let handledAt = 0
 
 export function staleChunkReloadGuard(
@@ -53,6 +56,10 @@ export function staleChunkReloadGuard(
   handledAt = now
   if (!navigator.onLine) {
     tellOffline()
+    return 'blocked'
+  }
+  if (isSheetInUse()) {
+    tellBriefly('这一项没有加载成功，请重新打开页面后再试')
     return 'blocked'
   }
   const last = readRecord()
@@ -71,8 +78,12 @@ export function staleChunkReloadGuard(
 /** Without a connection nothing is out of date, and a reload would only lose what was typed. */
 function tellOffline() {
   sessionStore.remove(RECORD)
-  showChunkReloadNotice('当前没有网络，联网后才能打开')
-  setTimeout(removeChunkReloadNotice, OFFLINE_NOTICE_MS)
+  tellBriefly('当前没有网络，联网后才能打开')
+}
+
+function tellBriefly(text: string) {
+  showChunkReloadNotice(text)
+  setTimeout(removeChunkReloadNotice, BRIEF_NOTICE_MS)
 }
 
 export function clearExpiredChunkReloadRecord(): boolean {
