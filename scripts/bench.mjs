@@ -22,7 +22,7 @@ async function compare({ title, limit, native, run, phone }) {
   await server.listen()
   const page = await browser.newPage()
   page.on('pageerror', (error) => console.error(error))
-  await page.goto('http://127.0.0.1:5290/scripts/bench/index.html')
+  await page.goto(`${server.resolvedUrls.local[0]}scripts/bench/index.html`)
   await page.waitForFunction(() => 'bench' in window)
   const { ours, bare, ratio } = await page.evaluate(
     ([run, ...person]) => window.bench[run](...person),
