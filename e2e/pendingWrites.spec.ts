@@ -96,3 +96,15 @@ it('a changed quantity that met another change shows both, and waits for a perso
   await page.waitForTimeout(300)
   expect(sent()).toBe(1)
 })
+
+it('the list of waiting writes empties by itself when the connection comes back', async () => {
+  const page = await app.open('/home', { as: people.worker })
+  const address = '**/api/independent/records'
+  await page.route(address, (route) => route.abort())
+  await enterOvertime(page)
+  await bar(page, '同步失败').click()
+  await page.getByText('共 1 条未入账').waitFor()
+  await page.unroute(address)
+  await backOnline(page)
+  await page.getByText('暂无未入账单据').waitFor()
+})
