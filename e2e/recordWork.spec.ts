@@ -154,6 +154,21 @@ describe.each(['piece', 'daily'] as const)('a %s entry is booked exactly once', 
     expect(await booked()).toBe(1)
   })
 
+  it('when it gets lost and another kind of work is recorded next', async () => {
+    const booked = await countFrom()
+    const page = await app.open('/home', { as: people.worker })
+    const book = await enter(page, way)
+    await loseRequest(page)
+    await book.click()
+    await page.getByText('没收到回音，可能已入账').waitFor()
+    const bookNext = await ways.overtime(page)
+    await page.getByText('已入账', { exact: true }).waitFor()
+    expect(await booked()).toBe(1)
+    await bookNext.click()
+    await sheet(page).waitFor({ state: 'hidden' })
+    expect(await booked()).toBe(2)
+  })
+
   it('when the sign-in expires half-way', async () => {
     const booked = await countFrom()
     const page = await app.open('/home', { as: people.worker })

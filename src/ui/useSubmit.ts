@@ -113,5 +113,12 @@ export function useSubmit() {
     entry.saved?.(answer)
     return 'saved'
   }
-  return { busy, unanswered, submit }
+
+  /** For whoever turns to something else, and the entry without an answer stays behind. */
+  function leaveToOutbox() {
+    toast.clear()
+    unclear.handOver()
+    unanswered.value = false
+  }
+  return { busy, unanswered, submit, leaveToOutbox }
 }
