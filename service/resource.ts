@@ -3,7 +3,7 @@ import type { Fields, Row } from './database'
 import { mentions, number } from './fields'
 import { checkSnapshot, refuse } from './refusal'
 
-interface ResourceOptions {
+interface ResourceOptions<T> {
   /** Whose rows these are: the asker's factory's (the default), or the asker's own. */
   of?: 'factory' | 'user'
   /** Rights of which the asker needs one: for reading, and for writing (`read` when absent). None: every member. */
@@ -17,10 +17,10 @@ interface ResourceOptions {
   filters?: string[]
   searched?: string[]
   /** Answers the row to be stored, or throws a refusal. `before` is the row as it stands, absent for a new one. */
-  check?: (fields: Fields, ask: Ask, before?: Row) => Fields
-  /** What the asker gets to see of a row. */
-  show?: (row: Row, ask: Ask) => object
-  beforeDelete?: (row: Row, ask: Ask) => void
+  check?: (fields: Fields, ask: Ask, before?: Row<T>) => Fields
+  /** What the asker gets to see of a row; made once for all rows of a list. */
+  view?: (ask: Ask) => (row: Row<T>) => object
+  beforeDelete?: (row: Row<T>, ask: Ask) => void
 }
 
 /** What nobody may set from outside. */
@@ -56,7 +56,12 @@ export function paged<T>(
  *
  * To answer one of the five differently, declare that address on `api` before this line: the first declaration wins.
  */
-export function resource(api: Api, path: string, kind: string, options: ResourceOptions = {}) {
+export function resource<T extends Fields = Fields>(
+  api: Api,
+  path: string,
+  kind: string,
+  options: ResourceOptions<T> = {},
+) {
   const {
     of = 'factory',
     read = [],
@@ -66,7 +71,7 @@ export function resource(api: Api, path: string, kind: string, options: Resource
     filters = [],
     searched = ['name'],
   } = options
-  const { check = (fields) => fields, show = (row) => row, beforeDelete } = options
+  const { check = (fields) => fields, view = () => (row) => row, beforeDelete } = options
   const ownerOf = (ask: Ask): Fields =>
     of === 'user' ? { user_id: ask.user.id } : { factory_id: ask.factoryId }
 
@@ -74,9 +79,9 @@ export function resource(api: Api, path: string, kind: string, options: Resource
     if (rights.length) ask.demand(...rights)
   }
   const own = (ask: Ask) =>
-    ask.db.first(kind, { ...ownerOf(ask), id: ask.id }) ?? refuse('记录不存在或已删除', 404)
+    ask.db.first<T>(kind, { ...ownerOf(ask), id: ask.id }) ?? refuse('记录不存在或已删除', 404)
 
-  function checked(fields: Fields, ask: Ask, before?: Row) {
+  function checked(fields: Fields, ask: Ask, before?: Row<T>) {
     for (const [field, demand] of Object.entries(required))
       if (fields[field] == null || String(fields[field]).trim() === '') refuse(demand)
     return check(fields, ask, before)
@@ -89,32 +94,32 @@ export function resource(api: Api, path: string, kind: string, options: Resource
     )
     const word = ask.query.search ?? ask.query.keyword
     const rows = ask.db
-      .find(kind, ownerOf(ask))
+      .find<T>(kind, ownerOf(ask))
       .filter((row) => Object.entries(wanted).every(([field, value]) => String(row[field]) === value))
       .filter((row) => mentions(word, ...searched.map((field) => row[field])))
     const { list, total } = paged(rows.reverse(), ask.query)
-    return { list: list.map((row) => show(row, ask)), total }
+    return { list: list.map(view(ask)), total }
   })
   api.get(`${path}/:id`, (ask) => {
     admit(ask, read)
-    return show(own(ask), ask)
+    return view(ask)(own(ask))
   })
   api.post(path, (ask) => {
     admit(ask, write)
     const fields = checked({ ...defaults, ...withoutOwnFields(ask.body) }, ask)
-    return show(ask.db.insert(kind, { ...fields, ...ownerOf(ask) }), ask)
+    return view(ask)(ask.db.insert(kind, { ...fields, ...ownerOf(ask) } as Fields as T))
   })
   api.put(`${path}/:id`, (ask) => {
     admit(ask, write)
     const before = own(ask)
-    checkSnapshot(show(before, ask), ask.body.expected_snapshot)
+    checkSnapshot(view(ask)(before), ask.body.expected_snapshot)
     const fields = checked({ ...before, ...withoutOwnFields(ask.body) }, ask, before)
-    return show(ask.db.change(kind, before.id, withoutOwnFields(fields)), ask)
+    return view(ask)(ask.db.change<T>(kind, before.id, withoutOwnFields(fields) as Partial<T>))
   })
   api.delete(`${path}/:id`, (ask) => {
     admit(ask, write)
     const row = own(ask)
-    checkSnapshot(show(row, ask), ask.body.expected_snapshot)
+    checkSnapshot(view(ask)(row), ask.body.expected_snapshot)
     beforeDelete?.(row, ask)
     ask.db.remove(kind, row.id)
     return { id: row.id }

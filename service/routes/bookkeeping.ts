@@ -153,12 +153,12 @@ function answerWagePaid(api: Api) {
 
 /** What a person lent and borrowed; only a note, no part of the balance. */
 function answerBorrowing(api: Api) {
-  const show = <T extends Fields>(row: T) => {
+  const withStatus = <T extends Fields>(row: T) => {
     const due = String(row.due_date ?? '')
     return { ...row, status: !due || due > today() ? '未到期' : due === today() ? '已到期' : '逾期' }
   }
   api.get('/borrowing/overdue', ({ db, user }) => {
-    const due = db.find('borrowing', { user_id: user.id }).map(show)
+    const due = db.find('borrowing', { user_id: user.id }).map(withStatus)
     return paged(
       due.filter(({ status }) => status !== '未到期'),
       {},
@@ -167,7 +167,7 @@ function answerBorrowing(api: Api) {
   resource(api, '/borrowing', 'borrowing', {
     of: 'user',
     filters: ['type'],
-    show,
+    view: () => withStatus,
     check: (fields) => ({
       type: fields.type === '借入' ? '借入' : '借出',
       counterparty: text(fields.counterparty, 50) || refuse('请输入对方名称'),

@@ -5,7 +5,7 @@ import type { Fields, Row } from '../database'
 import { fenOf, flag, number, pick, sum, text, tidy, workDay } from '../fields'
 import { checkSnapshot, refuse } from '../refusal'
 import { paged } from '../resource'
-import { payFor, priceFor, type Product } from './factoryPrices'
+import { payFor, pricesFor, type Product } from './factoryPrices'
 import {
   above0,
   changeConfig,
@@ -100,16 +100,14 @@ export function book(ask: Ask, worker: Account, product: Row<Product>, fields: M
   }
   needOpenMonth(ask, worker.id, output.work_date)
   const agreed = ownPrice
-    ? { ...priceFor(ask, worker.id, product, output.work_date), unit_price: ownPrice }
+    ? { ...pricesFor(ask, worker.id, output.work_date)(product), unit_price: ownPrice }
     : undefined
   return outputView(ask)(db.insert<OutputRecord>('output', { ...output, ...payFor(ask, output, agreed) }))
 }
 
 /** The records the asker may see: a worker's own, everybody's for those who read wages or manage people. */
-function visibleOutput(ask: Ask, where: Fields = {}) {
-  const own = ownRows<OutputRecord>(ask, 'output', where)
-  return seesOutput(ask) ? own : own.filter((record) => record.user_id === ask.user.id)
-}
+const visibleOutput = (ask: Ask, where: Fields = {}) =>
+  ownRows<OutputRecord>(ask, 'output', seesOutput(ask) ? where : { ...where, user_id: ask.user.id })
 export const seesOutput = (ask: Ask) => ask.may('production.report.view') || ask.may('quality.read')
 
 /** A price is a wage: others see quantities only, unless they may read wages. */
@@ -140,14 +138,15 @@ export function answerOutput(api: Api) {
     const products = ownRows<Product>(ask, 'product', { status: 'active' }).filter(
       ({ product_type }) => product_type === 'finished' || product_type === 'semi_finished',
     )
+    const price = pricesFor(ask, ask.user.id)
     const list = products.map((product) => ({
       ...pick(product, 'id', 'name', 'specification', 'unit', 'price_mode', 'category'),
-      unit_price: priceFor(ask, ask.user.id, product).unit_price,
+      unit_price: price(product).unit_price,
     }))
     return { list, total: list.length }
   })
   api.post('/factory/price-preview', (ask) =>
-    priceFor(ask, ask.user.id, own<Product>(ask, 'product', ask.body.product_id, '产品不存在或已停用')),
+    pricesFor(ask, ask.user.id)(own(ask, 'product', ask.body.product_id, '产品不存在或已停用')),
   )
 
   api.get('/factory/records/today', (ask) => {

@@ -36,23 +36,24 @@ const WEIGHTS: [id: number, perKilogram: number, ...names: string[]][] = [
   [13, 16 / 0.45359237, '盎司', 'oz', '安士'],
 ]
 
-/** What one unit of the product pays this person on that day, and how net kilograms become paid units. */
-export function priceFor(ask: Ask, userId: number, product: Row<Product>, day?: string) {
-  const tierId = tiersOn(ask, day).get(userId)
-  const ofTier = ownRows<TierPrice>(ask, 'tier_price', { product_id: product.id }).find(
-    (price) => price.tier_id === tierId && !price.process_step_id && price.unit_price > 0,
-  )
-  const weighed = product.price_mode === 'per_weight'
-  const weight = WEIGHTS.find(([id, , ...names]) =>
-    ofTier?.rate_unit_id ? id === ofTier.rate_unit_id : names.includes(product.unit),
-  )
-  return {
-    unit_price: ofTier?.unit_price ?? product.unit_price,
-    price_source: ofTier ? 'tier' : 'product',
-    rate_unit: weighed && weight ? weight[2] : product.unit,
-    weight_factor: weighed ? (weight?.[1] ?? 0) : 0,
-    preview_incomplete: weighed && !weight,
-    preview_message: weighed && !weight ? '该产品的计价单位不能由重量换算，提交后按实际结算为准' : '',
+/** What one unit of a product pays this person on that day, and how net kilograms become paid units. */
+export function pricesFor(ask: Ask, userId: number, day?: string) {
+  const tier_id = tiersOn(ask, day).get(userId)
+  const tierPrices = tier_id ? ownRows<TierPrice>(ask, 'tier_price', { tier_id, process_step_id: null }) : []
+  return (product: Row<Product>) => {
+    const ofTier = tierPrices.find((price) => price.product_id === product.id && price.unit_price > 0)
+    const weighed = product.price_mode === 'per_weight'
+    const weight = WEIGHTS.find(([id, , ...names]) =>
+      ofTier?.rate_unit_id ? id === ofTier.rate_unit_id : names.includes(product.unit),
+    )
+    return {
+      unit_price: ofTier?.unit_price ?? product.unit_price,
+      price_source: ofTier ? 'tier' : 'product',
+      rate_unit: weighed && weight ? weight[2] : product.unit,
+      weight_factor: weighed ? (weight?.[1] ?? 0) : 0,
+      preview_incomplete: weighed && !weight,
+      preview_message: weighed && !weight ? '该产品的计价单位不能由重量换算，提交后按实际结算为准' : '',
+    }
   }
 }
 
@@ -79,7 +80,8 @@ interface AgreedPrice {
  */
 export function payFor(ask: Ask, output: Output, agreed?: AgreedPrice) {
   const product = own<Product>(ask, 'product', output.product_id, '产品不存在或已停用')
-  const { unit_price, weight_factor = 1 } = agreed ?? priceFor(ask, output.user_id, product, output.work_date)
+  const { unit_price, weight_factor = 1 } =
+    agreed ?? pricesFor(ask, output.user_id, output.work_date)(product)
   const units = Number(output.quantity) * (product.price_mode === 'per_weight' ? weight_factor : 1)
   const amount = timesPrice(units, unit_price, sharePaid(product, output.quality))
   if (amount > yuanOf(MOST_FEN)) refuse('金额过大，请核对数量和单价')

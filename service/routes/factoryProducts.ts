@@ -182,7 +182,7 @@ export function answerProducts(api: Api) {
     defaults: NEW_PRODUCT,
     required: { name: '请输入产品名称' },
     check: checkProduct,
-    show: (row, ask) => productView(ask)(row as Row<Product>),
+    view: productView,
   })
 
   api.put('/factory/product-categories/:id', (ask) => {

@@ -298,13 +298,13 @@ function answerRoles(api: Api) {
     const roles = ownRows(ask, 'role')
     return roles.sort((a, b) => Number(b.is_system) - Number(a.is_system) || a.id - b.id)
   })
-  resource(api, '/factory/roles', 'role', {
+  resource<Role>(api, '/factory/roles', 'role', {
     write: ['role.manage'],
     required: { name: '名称必填' },
     defaults: { description: '', permissions: [], tarvik_permissions: [], is_system: 0 },
     check(fields, ask, before) {
       const permissions = Array.isArray(fields.permissions) ? fields.permissions.map((key) => text(key)) : []
-      giveOnlyOwn(ask, permissions, (before as Role | undefined)?.permissions)
+      giveOnlyOwn(ask, permissions, before?.permissions)
       return { ...fields, name: text(fields.name, 30), permissions, is_system: before?.is_system ?? 0 }
     },
     beforeDelete(role, ask) {

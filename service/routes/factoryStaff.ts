@@ -383,7 +383,7 @@ function answerGroups(api: Api) {
   resource(api, '/factory/groups', 'group', {
     write,
     defaults: NEW_GROUP,
-    show: (row, ask) => groupView(ask)(row as Row<Group>),
+    view: groupView,
     check(fields, ask, before) {
       const parent_id = fields.parent_id ? own(ask, 'group', fields.parent_id, '上级组织不存在').id : null
       if (before && parent_id && withSubgroups(ownRows<Group>(ask, 'group'), [before.id]).has(parent_id))

@@ -135,7 +135,7 @@ function answerDispatch(api: Api) {
 }
 
 function answerQuality(api: Api) {
-  const view = (row: Row) => {
+  const withPassRate = (row: Row) => {
     const total = Number(row.total_qty)
     const passed = row.pass_qty == null ? undefined : Number(row.pass_qty)
     return {
@@ -146,7 +146,7 @@ function answerQuality(api: Api) {
   api.get('/quality/checks/:id', (ask) => {
     ask.demand('quality.read')
     const check = own(ask, 'quality_check', ask.id)
-    return { check: view(check), defects: ownRows(ask, 'quality_defect', { check_id: check.id }) }
+    return { check: withPassRate(check), defects: ownRows(ask, 'quality_defect', { check_id: check.id }) }
   })
   resource(api, '/quality/checks', 'quality_check', {
     read: ['quality.read'],
@@ -154,7 +154,7 @@ function answerQuality(api: Api) {
     filters: ['check_type', 'result'],
     searched: ['product_name', 'batch_no'],
     defaults: { check_type: 'in_process', result: 'pending' },
-    show: view,
+    view: () => withPassRate,
     check(fields, ask, before) {
       const product = own<Product>(ask, 'product', fields.product_id, '请选择产品')
       const total_qty = above0(fields.total_qty, '请填写检验数量')
@@ -217,7 +217,7 @@ function answerEquipment(api: Api) {
       ...fields,
       ...figures(fields, 'purchase_price', 'salvage_value', 'depreciation_years', 'maintain_cycle_days'),
     }),
-    show(row) {
+    view: () => (row) => {
       const price = number(row.purchase_price) || 0
       const rest = number(row.salvage_value) || 0
       const bought = Date.parse(String(row.purchase_date))
@@ -260,7 +260,7 @@ function answerPapers(api: Api) {
     read: ['contract'],
     required: { worker_id: '请选择员工', contract_type: '请选择合同类型', start_date: '请选择开始日期' },
     defaults: { status: 'active', end_date: '', remark: '' },
-    show: standing,
+    view: () => standing,
     check(fields, ask) {
       const worker = memberOf(ask, fields.worker_id)
       const [start_date, end_date] = [dayAsked(fields.start_date), dayAsked(fields.end_date, '')]
