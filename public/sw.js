@@ -47,13 +47,27 @@ function answerFor(event) {
   if (!ofOneUser && (pathname.startsWith('/videos/') || /\.mp4$/i.test(pathname)))
     return cacheFirst(event, VIDEO_CACHE)
   if (ofService) return DOWNLOAD.test(pathname) ? undefined : serviceAnswer(event)
-  if (!isPage) return networkFirst(event, { cache: STATIC_CACHE, timeout: 5000 })
-  // One copy of the host page serves every screen, also those reached without loading a page.
-  return networkFirst(event, {
-    cache: HTML_CACHE,
-    timeout: 5000,
-    key: DOCUMENT.test(pathname) ? pathname : '/',
-  })
+  return isPage ? pageAnswer(event, pathname) : networkFirst(event, { cache: STATIC_CACHE, timeout: 5000 })
+}
+
+/**
+ * One copy of the host page serves every screen, also those reached without loading a page. A slow answer renews that
+ * copy behind the page, and is waited for where there is none: a weak signal must neither keep the application shut nor
+ * hold a device on a release that is gone.
+ */
+async function pageAnswer(event, pathname) {
+  const key = DOCUMENT.test(pathname) ? pathname : '/'
+  const fresh = fetch(event.request).then(
+    (answer) => {
+      keep(event, HTML_CACHE, key, answer)
+      return answer
+    },
+    () => undefined,
+  )
+  event.waitUntil(fresh)
+  const answer = await Promise.race([fresh, after(5000)])
+  if (isUsable(answer)) return answer
+  return (await find(HTML_CACHE, key)) ?? (await fresh) ?? offline(TRY_ONLINE)
 }
 
 /** Copies belong to the session that fetched them: the next user of the phone must not see them. */
@@ -81,15 +95,18 @@ async function cacheFirst(event, cache) {
 }
 
 async function networkFirst(event, { cache, timeout, everyAnswerCounts, key = event.request }) {
-  const late = new Promise((resolve) => setTimeout(resolve, timeout))
-  const answer = await Promise.race([fetch(event.request), late]).catch(() => undefined)
-  // Redirects and answers of other sites have status 0: they can't be judged, only passed on.
-  if (answer && (answer.ok || answer.status === 0 || everyAnswerCounts)) {
+  const answer = await Promise.race([fetch(event.request), after(timeout)]).catch(() => undefined)
+  if (isUsable(answer) || (answer && everyAnswerCounts)) {
     keep(event, cache, key, answer)
     return answer
   }
-  return (await find(cache, key)) ?? answer ?? offline('离线状态，请连接网络后重试')
+  return (await find(cache, key)) ?? answer ?? offline(TRY_ONLINE)
 }
+
+const after = (time) => new Promise((resolve) => setTimeout(resolve, time))
+
+/** Redirects and answers of other sites have status 0: they can't be judged, only passed on. */
+const isUsable = (answer) => Boolean(answer?.ok || answer?.status === 0)
 
 async function find(cache, key) {
   if (!key) return undefined
@@ -111,6 +128,8 @@ function keep(event, cache, key, answer) {
       .catch(() => undefined),
   )
 }
+
+const TRY_ONLINE = '离线状态，请连接网络后重试'
 
 const offline = (text) =>
   new Response(text, { status: 503, headers: { 'Content-Type': 'text/plain; charset=utf-8' } })

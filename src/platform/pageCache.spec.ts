@@ -175,6 +175,23 @@ describe('page-cache worker', () => {
     expect(await ask()).toBe('200 old')
   })
 
+  it('waits for a slow page that it has no copy of, and renews the copy that it has', async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout'] })
+    const askSlowly = async (text: string) => {
+      worker.network.mockImplementation(
+        () => new Promise((resolve) => setTimeout(() => resolve(new Response(text)), 8000)),
+      )
+      const answer = worker.ask('/home', page)
+      await vi.advanceTimersByTimeAsync(8000)
+      return answer
+    }
+    expect(await askSlowly('first release')).toBe('200 first release')
+    expect(await askSlowly('second release')).toBe('200 first release')
+    vi.useRealTimers()
+    cutOff()
+    expect(await worker.ask('/home', page)).toBe('200 second release')
+  })
+
   it('answers a stored script at once and renews it behind the page', async () => {
     online('first')
     await worker.ask('/assets/app.css')
