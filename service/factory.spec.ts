@@ -151,6 +151,16 @@ describe('a role', () => {
     await as.boss('POST', `/factory/permissions/${ids.manager}`, { permissions: [] })
   })
 
+  it('that may set wages sets none of the boss, by whichever address', async () => {
+    await as.boss('POST', `/factory/permissions/${ids.manager}`, { permissions: ['salary.rate.manage'] })
+    const { id } = (await as.boss('GET', '/factory/settings')).data
+    for (const path of ['/factory/wages/', `/factory/${id}/fixed-salary-employees/`]) {
+      const set = (person: number) => as.manager('PUT', path + person, { monthly_salary: 9000 })
+      expect([(await set(colleague.id)).status, (await set(ids.boss)).status]).toEqual([200, 403])
+    }
+    await as.boss('POST', `/factory/permissions/${ids.manager}`, { permissions: [] })
+  })
+
   it('changes stock only in the warehouses named by its right', async () => {
     const [row, elsewhere] = (await as.boss('GET', '/factory/inventory')).data.list.filter(
       ({ warehouse_id: id }: Fields, index: number, rows: Fields[]) =>

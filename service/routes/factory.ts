@@ -5,24 +5,18 @@ import type { Database } from '../database'
 import { number, pick, text } from '../fields'
 import { conflict, featureDisabled, refuse } from '../refusal'
 import { paged } from '../resource'
+import { answerGroups } from './factoryGroups'
+import { endMembership, enterFactory, memberOf } from './factoryMembers'
 import { answerOutput } from './factoryOutput'
 import { answerOverview } from './factoryOverview'
 import { answerPay } from './factoryPay'
 import { answerProducts } from './factoryProducts'
 import { answerRights } from './factoryRights'
-import {
-  changeConfig,
-  configOf,
-  endMembership,
-  enterFactory,
-  memberOf,
-  needBoss,
-  note,
-  own,
-  ownRows,
-} from './factoryShared'
+import { audit, changeConfig, configOf, needBoss, own, ownRows } from './factoryShared'
 import { answerStaff } from './factoryStaff'
 import { answerStock } from './factoryStock'
+import { answerTiers } from './factoryTiers'
+import { answerTools } from './factoryTools'
 import { answerTrade } from './factoryTrade'
 import { answerWork } from './factoryWork'
 
@@ -129,7 +123,7 @@ function answerSettings(api: Api) {
         })
     }
     changeConfig(ask, values)
-    note(ask, '设置', `修改设置：${Object.keys(updates).join('、')}`)
+    audit(ask, '设置', `修改设置：${Object.keys(updates).join('、')}`)
     return settings(ask)
   })
 
@@ -163,10 +157,13 @@ export function answerFactory(api: Api) {
     answerRights,
     answerOverview,
     answerStaff,
+    answerGroups,
     answerProducts,
     answerOutput,
     answerPay,
+    answerTiers,
     answerStock,
+    answerTools,
     answerTrade,
     answerWork,
   ]

@@ -5,19 +5,17 @@ import type { Fields, Row } from '../database'
 import { fenOf, flag, number, pick, sum, text, tidy, workDay } from '../fields'
 import { checkSnapshot, refuse } from '../refusal'
 import { paged } from '../resource'
+import { type Group, memberOf, membersOf } from './factoryMembers'
 import { payFor, pricesFor, type Product } from './factoryPrices'
 import {
-  above0,
+  audit,
   changeConfig,
   configOf,
-  type Group,
   isBoss,
-  memberOf,
-  membersOf,
   needBoss,
-  note,
   own,
   ownRows,
+  positive,
   readsWages,
   yuanOf,
 } from './factoryShared'
@@ -62,11 +60,11 @@ const mayEnterPast = (ask: Ask) =>
 
 /** The measured part of a report: a count, or the net of two weights in kilograms. */
 function measured(product: Product, body: Fields, quantity: unknown) {
-  if (product.price_mode !== 'per_weight') return { quantity: above0(quantity, '请填写有效数量') }
-  if (body.gross_weight === undefined) return { quantity: above0(quantity, '请填写毛重和皮重') }
+  if (product.price_mode !== 'per_weight') return { quantity: positive(quantity, '请填写有效数量') }
+  if (body.gross_weight === undefined) return { quantity: positive(quantity, '请填写毛重和皮重') }
   const [gross, tare] = [number(body.gross_weight), number(body.tare_weight)]
   if (!(tare >= 0)) refuse('请填写毛重和皮重')
-  const net = above0(Math.round((gross - tare) * 100) / 100, '毛重必须大于皮重')
+  const net = positive(Math.round((gross - tare) * 100) / 100, '毛重必须大于皮重')
   return { quantity: net, gross_weight: gross, tare_weight: tare, net_weight: net }
 }
 
@@ -240,7 +238,7 @@ export function answerOutput(api: Api) {
     ask.db.remove('output', record.id)
     const reason = text(ask.body.reason)
     const what = `${record.user_name} ${record.work_date} ${record.product_name} ${record.quantity}${record.unit}`
-    note(ask, '产量', `删除报工记录：${what}${reason && `（${reason}）`}`)
+    audit(ask, '产量', `删除报工记录：${what}${reason && `（${reason}）`}`)
     return { id: record.id }
   })
   const needInspector = (ask: Ask) => ask.demand('quality.result.submit', 'member_mgmt')
@@ -259,7 +257,7 @@ export function answerOutput(api: Api) {
   api.post('/factory/records/:id/quality-split', (ask) => {
     needInspector(ask)
     const record = own<OutputRecord>(ask, 'output', ask.id)
-    const defective = above0(ask.body.defective_qty, '请填写次品数量')
+    const defective = positive(ask.body.defective_qty, '请填写次品数量')
     if (defective >= record.quantity) refuse('次品数量必须小于记录数量')
     const good = changeOutput(ask, record, { quantity: tidy(record.quantity - defective) })
     const { id: _, created_at: __, ...copy } = record

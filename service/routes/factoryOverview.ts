@@ -4,21 +4,10 @@ import type { Fields, Row } from '../database'
 import { fenOf, flag, mentions, sum, text, tidy } from '../fields'
 import { refuse } from '../refusal'
 import { paged } from '../resource'
+import { type Group, membersOf, rosterView, tiersOn } from './factoryMembers'
 import type { OutputRecord } from './factoryOutput'
 import { NEW_PRODUCT } from './factoryProducts'
-import {
-  byId,
-  configOf,
-  type Group,
-  groupBy,
-  idsOf,
-  membersOf,
-  own,
-  ownRows,
-  rosterView,
-  tiersOn,
-  yuanOf,
-} from './factoryShared'
+import { byId, configOf, groupBy, idsOf, own, ownRows, yuanOf } from './factoryShared'
 import { lowStock } from './factoryStock'
 import { overdueYuan } from './factoryTrade'
 

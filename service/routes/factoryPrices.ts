@@ -2,7 +2,8 @@ import type { Ask } from '../api'
 import type { Fields, Row } from '../database'
 import { MOST_FEN } from '../fields'
 import { refuse } from '../refusal'
-import { own, ownRows, tiersOn, timesPrice, yuanOf } from './factoryShared'
+import { tiersOn } from './factoryMembers'
+import { own, ownRows, timesPrice, yuanOf } from './factoryShared'
 
 export interface Product extends Fields {
   name: string

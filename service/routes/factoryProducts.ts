@@ -4,7 +4,7 @@ import { listOf, number, pick, text } from '../fields'
 import { checkSnapshot, refuse } from '../refusal'
 import { paged, resource, withoutOwnFields } from '../resource'
 import type { Product, TierPrice } from './factoryPrices'
-import { above0, figures, groupBy, idsOf, note, own, ownRows, from0 } from './factoryShared'
+import { audit, figures, groupBy, idsOf, notNegative, own, ownRows, positive } from './factoryShared'
 import { itemOf } from './factoryStock'
 import { later } from './later'
 
@@ -64,7 +64,7 @@ function checkProduct(fields: Fields, ask: Ask, before?: Row) {
     name,
     specification: text(fields.specification),
     unit: text(fields.unit, 20) || refuse('请填写单位'),
-    unit_price: from0(fields.unit_price, '请填写有效单价'),
+    unit_price: notNegative(fields.unit_price, '请填写有效单价'),
     price_mode: fields.price_mode === 'per_weight' ? 'per_weight' : 'per_piece',
     ...figures(fields, 'default_weight_per_unit'),
     defective_settle_pct: percent(fields.defective_settle_pct),
@@ -77,7 +77,7 @@ function checkProduct(fields: Fields, ask: Ask, before?: Row) {
 export function setTierPrice(ask: Ask, productId: number, price: Fields, step: unknown = null) {
   const { db, factoryId } = ask
   const tier_id = own(ask, 'tier', price.tier_id, '工资档位不存在').id
-  const unit_price = from0(price.unit_price, '请填写有效单价')
+  const unit_price = notNegative(price.unit_price, '请填写有效单价')
   const rate_unit_id = Number(price.rate_unit_id) || null
   const process_step_id = Number(step) || null
   const kept = ownRows<TierPrice>(ask, 'tier_price', { product_id: productId, tier_id, process_step_id })[0]
@@ -103,7 +103,7 @@ function createWithRecipe(ask: Ask) {
       product_id: product.id,
       material_id: itemOf(ask, item.material_id).id,
       material_type: item.material_type === 'product' ? 'product' : 'material',
-      quantity: above0(item.quantity, '请填写用料数量'),
+      quantity: positive(item.quantity, '请填写用料数量'),
       unit: text(item.unit),
       warehouse_id: Number(item.warehouse_id) || null,
     })
@@ -173,7 +173,7 @@ export function answerProducts(api: Api) {
     const product = own<Product>(ask, 'product', ask.id, '产品不存在')
     // Devices send the whole row; a new price or recipe is no reason to keep the product.
     checkSnapshot(product, pick(Object(ask.body.expected_snapshot) as Fields, 'name', 'status'))
-    note(ask, '产品', `停用产品${product.name}`)
+    audit(ask, '产品', `停用产品${product.name}`)
     return ask.db.change<Product>('product', product.id, { status: 'inactive' })
   })
   resource(api, '/factory/products', 'product', {
@@ -216,7 +216,7 @@ export function answerProducts(api: Api) {
     const prices = listOf(ask.body.prices ?? ask.body.items)
     if (!prices.length) refuse('没有要保存的单价')
     for (const { product_id, unit_price } of prices) {
-      const price = from0(unit_price, '请填写有效单价')
+      const price = notNegative(unit_price, '请填写有效单价')
       ask.db.change<Product>('product', own(ask, 'product', product_id).id, { unit_price: price })
     }
     return { updated: prices.length }

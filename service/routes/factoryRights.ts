@@ -5,17 +5,8 @@ import { flag, text } from '../fields'
 import { keyOf, permissionsOf, ROLE_PERMISSIONS } from '../permissions'
 import { refuse } from '../refusal'
 import { resource } from '../resource'
-import {
-  type Group,
-  idsOf,
-  isBoss,
-  memberOf,
-  needBoss,
-  note,
-  own,
-  ownRows,
-  subordinate,
-} from './factoryShared'
+import { type Group, memberOf, subordinate } from './factoryMembers'
+import { audit, idsOf, isBoss, needBoss, own, ownRows } from './factoryShared'
 
 /** The rights that can be handed down, by module. Who may read is told by the key's last word. */
 const CATALOGUE: Record<string, string> = {
@@ -146,7 +137,7 @@ function answerCapabilities(api: Api) {
     const member = governed(ask)
     const permissions = grantsAsked(ask.body.permissions)
     giveOnlyOwn(ask, permissions, member.permissions)
-    note(ask, '权限', `修改${member.nickname}的权限`)
+    audit(ask, '权限', `修改${member.nickname}的权限`)
     return snapshotOf(ask, ask.db.change<AccountFields>('account', member.id, { permissions }))
   })
 }
@@ -216,7 +207,7 @@ function answerPacks(api: Api) {
     const restored = (member.withheld ?? []).filter((key) => !withheld.includes(key))
     giveOnlyOwn(ask, [...permissions, ...restored], member.permissions)
     ask.db.change<AccountFields>('account', member.id, { permissions, withheld })
-    note(ask, '权限', `微调${member.nickname}的职位权限`)
+    audit(ask, '权限', `微调${member.nickname}的职位权限`)
     return { message: '已保存' }
   })
 }

@@ -10,31 +10,23 @@ import {
 import type { Api, Ask } from '../api'
 import { now } from '../clock'
 import type { Row } from '../database'
-import { dayAsked, flag, mentions, pick, text } from '../fields'
+import { dayAsked, flag, mentions, text } from '../fields'
 import { refuse } from '../refusal'
-import { paged, resource } from '../resource'
+import { paged } from '../resource'
 import { initialPassword } from '../settings'
+import { teamAsked } from './factoryGroups'
 import {
-  byId,
   endMembership,
   enterFactory,
   type Group,
-  idsOf,
-  isBoss,
   memberOf,
   membersOf,
   moveMember,
-  needBoss,
-  note,
-  own,
-  ownRows,
-  from0,
-  readsWages,
   rosterView,
   subordinate,
   teamsInCharge,
-  withSubgroups,
-} from './factoryShared'
+} from './factoryMembers'
+import { audit, byId, idsOf, isBoss, needBoss, notNegative, own, ownRows } from './factoryShared'
 
 const ROLES: FactoryRole[] = ['manager', 'director', 'admin', 'finance', 'inspector', 'warehouse', 'worker']
 
@@ -58,7 +50,7 @@ function wagesAsked(ask: Ask) {
   const rates = ['monthly_salary', 'daily_salary', 'hourly_rate'].filter((field) => body[field] !== undefined)
   const types = ['piece', 'daily', 'monthly', 'hourly']
   const wages = Object.fromEntries(
-    rates.map((field) => [field, Math.round(from0(body[field]) * 100) / 100 || null]),
+    rates.map((field) => [field, Math.round(notNegative(body[field]) * 100) / 100 || null]),
   )
   const type = text(body.salary_type)
   return types.includes(type) ? { ...wages, salary_type: type as Account['salary_type'] } : wages
@@ -70,16 +62,8 @@ export function setWages(ask: Ask, member: Account) {
   )
   if (!asked.length) return {}
   ask.demand('salary.rate.manage')
-  note(ask, '工资', `修改${member.nickname}的工资标准`)
+  audit(ask, '工资', `修改${member.nickname}的工资标准`)
   return Object.fromEntries(asked) as Partial<AccountFields>
-}
-
-/** The team a person is to be put into; none takes him out of his own. */
-function teamAsked(ask: Ask, groupId: unknown) {
-  const group = groupId ? own<Group>(ask, 'group', groupId, '班组不存在') : undefined
-  const teams = teamsInCharge(ask)
-  if (group && teams && !teams.has(group.id)) refuse('目标班组不在您的管理范围内', 403)
-  return group?.id ?? null
 }
 
 interface Exit {
@@ -170,63 +154,73 @@ function answerRoster(api: Api) {
         .map(({ id }) => id),
     }
   })
+}
 
-  api.post('/factory/staff', (ask) => {
-    ask.demand('staff.add', 'member_mgmt')
-    const { body, db } = ask
-    const name = text(body.name, 30) || refuse('请填写姓名')
-    const phone = text(body.phone) || null
-    if (phone && !/^1\d{10}$/.test(phone)) refuse('请填写正确的手机号')
-    if (phone && db.first('account', { phone })) refuse('该手机号已注册，请让对方用邀请码加入')
-    const typed = text(body.password)
-    if (typed && typed.length < 8) refuse('密码至少 8 位')
-    const account = db.insert<AccountFields>('account', {
-      ...NEW_ACCOUNT,
-      username: name,
-      nickname: name,
-      phone,
-      password: hashPassword(typed || initialPassword()),
-      need_change_password: true,
-      share_code: newShareCode(),
-    })
-    const member = enterFactory(ask, account.id, ask.factoryId, { factory_role: roleAsked(ask) })
-    note(ask, '人员', `新增员工${name}`)
-    return rosterView(ask)(member)
+/** The phone number typed for a member, if any. */
+function freePhone({ db, body }: Ask, taken: string) {
+  const phone = text(body.phone) || null
+  if (phone && !/^1\d{10}$/.test(phone)) refuse('请填写正确的手机号')
+  return phone && db.first('account', { phone }) ? refuse(taken) : phone
+}
+
+/** The password typed for a member, who must choose another at the first sign-in; empty when there is none. */
+function passwordAsked({ body }: Ask) {
+  const password = text(body.password)
+  return password && password.length < 8 ? refuse('密码至少 8 位') : password
+}
+
+function addStaff(ask: Ask) {
+  ask.demand('staff.add', 'member_mgmt')
+  const name = text(ask.body.name, 30) || refuse('请填写姓名')
+  const { id } = ask.db.insert<AccountFields>('account', {
+    ...NEW_ACCOUNT,
+    username: name,
+    nickname: name,
+    phone: freePhone(ask, '该手机号已注册，请让对方用邀请码加入'),
+    password: hashPassword(passwordAsked(ask) || initialPassword()),
+    need_change_password: true,
+    share_code: newShareCode(),
   })
-  const leave = (ask: Ask) => {
-    const member = changeable(ask, ask.id, 'staff.delete')
-    note(ask, '人员', `${member.nickname}移出工厂`)
-    return endMembership(ask, member, { reason: text(ask.body.reason) })
+  audit(ask, '人员', `新增员工${name}`)
+  return rosterView(ask)(enterFactory(ask, id, ask.factoryId, { factory_role: roleAsked(ask) }))
+}
+
+function letGo(ask: Ask) {
+  const member = changeable(ask, ask.id, 'staff.delete')
+  audit(ask, '人员', `${member.nickname}移出工厂`)
+  return endMembership(ask, member, { reason: text(ask.body.reason) })
+}
+
+function changeStaff(ask: Ask) {
+  const { body, db } = ask
+  if (text(body.status) === 'resigned') return letGo(ask)
+  const member = changeable(ask, ask.id, 'staff.edit', 'member_mgmt')
+  const fields: Partial<AccountFields> = {
+    factory_role: roleAsked(ask, member.factory_role),
+    ...setWages(ask, member),
   }
-  api.put('/factory/staff/:id', (ask) => {
-    const { body, db } = ask
-    if (text(body.status) === 'resigned') return leave(ask)
-    const member = changeable(ask, ask.id, 'staff.edit', 'member_mgmt')
-    const name = body.name === undefined ? member.nickname : text(body.name, 30) || refuse('请填写姓名')
-    const phone = body.phone === undefined ? member.phone : text(body.phone) || null
-    if (phone !== member.phone) {
-      needBoss(ask)
-      if (phone && !/^1\d{10}$/.test(phone)) refuse('请填写正确的手机号')
-      if (phone && db.first('account', { phone })) refuse('该手机号已被使用')
-    }
-    const password = text(body.password)
-    if (password) needBoss(ask)
-    if (password && password.length < 8) refuse('密码至少 8 位')
-    if (password) revokeSessions(db, member.id, ask.session?.id)
-    const changed = db.change<AccountFields>('account', member.id, {
-      nickname: name,
-      phone,
-      factory_role: roleAsked(ask, member.factory_role),
-      ...setWages(ask, member),
-      ...(password ? { password: hashPassword(password), need_change_password: true } : {}),
-    })
-    const { groupId } = body
-    return rosterView(ask)(
-      groupId === undefined ? changed : moveMember(ask, changed, teamAsked(ask, groupId)),
-    )
-  })
-  api.delete('/factory/staff/:id', leave)
-  api.post('/factory/staff/:id/leave', leave)
+  if (body.name !== undefined) fields.nickname = text(body.name, 30) || refuse('请填写姓名')
+  if (body.phone !== undefined && (text(body.phone) || null) !== member.phone) {
+    needBoss(ask)
+    fields.phone = freePhone(ask, '该手机号已被使用')
+  }
+  const password = passwordAsked(ask)
+  if (password) {
+    needBoss(ask)
+    fields.password = hashPassword(password)
+    fields.need_change_password = true
+    revokeSessions(db, member.id, ask.session?.id)
+  }
+  const changed = db.change<AccountFields>('account', member.id, fields)
+  const { groupId } = body
+  return rosterView(ask)(groupId === undefined ? changed : moveMember(ask, changed, teamAsked(ask, groupId)))
+}
+
+function answerChanges(api: Api) {
+  api.post('/factory/staff', addStaff)
+  api.put('/factory/staff/:id', changeStaff)
+  api.delete('/factory/staff/:id', letGo)
+  api.post('/factory/staff/:id/leave', letGo)
   api.post('/factory/staff/:id/transfer', (ask) => {
     const member = changeable(ask, ask.id, 'staff.transfer', 'member_mgmt')
     return rosterView(ask)(moveMember(ask, member, teamAsked(ask, ask.body.toGroupId)))
@@ -241,169 +235,6 @@ function answerRoster(api: Api) {
   api.put('/factory/wages/:id', (ask) => {
     const member = changeable(ask, ask.id, 'salary.rate.manage')
     return rosterView(ask)(ask.db.change<AccountFields>('account', member.id, setWages(ask, member)))
-  })
-}
-
-/** Teams with what their cards show. */
-export function groupView(ask: Ask) {
-  const groups = ownRows<Group>(ask, 'group')
-  const members = membersOf(ask)
-  const known = byId(groups)
-  const names = byId(members)
-  const roles = byId(ownRows<{ name: string }>(ask, 'role'))
-  const levelOf = (group: Row<Group>): number => {
-    const parent = known.get(group.parent_id ?? 0)
-    return parent ? levelOf(parent) + 1 : 1
-  }
-  return (group: Row<Group>) => {
-    const role = roles.get(group.default_role_id ?? 0)
-    return {
-      ...group,
-      level: levelOf(group),
-      default_role: role ? { id: role.id, name: role.name } : null,
-      leader_name: names.get(group.leader_id ?? 0)?.nickname ?? null,
-      member_count: members.filter(({ group_id }) => group_id === group.id).length,
-      child_count: groups.filter(({ parent_id }) => parent_id === group.id).length,
-      product_count: group.product_ids.length,
-    }
-  }
-}
-
-/** Teams within teams, each with its people; a keyword leaves what it names, and the way there. */
-function groupTree(ask: Ask) {
-  const groups = ownRows<Group>(ask, 'group').map(groupView(ask))
-  const people = membersOf(ask).map(rosterView(ask))
-  const word = (ask.query.keyword ?? '').trim()
-  const below = (parent: number | null, named: boolean): object[] =>
-    groups
-      .filter(({ parent_id }) => (parent_id ?? null) === parent)
-      .flatMap((group) => {
-        const whole = named || group.name.includes(word)
-        const children = [
-          ...below(group.id, whole),
-          ...people
-            .filter(({ group_id, name }) => group_id === group.id && (whole || name.includes(word)))
-            .map((person) => ({ ...person, isWorker: true })),
-        ]
-        return whole || children.length ? [{ ...group, children }] : []
-      })
-  return below(null, false)
-}
-
-const NEW_GROUP = {
-  parent_id: null,
-  icon: '📁',
-  icon_color: 'c-blue',
-  leader_id: null,
-  default_role_id: null,
-  scope_enabled: 0,
-  product_ids: [],
-}
-
-function answerGroups(api: Api) {
-  const write = ['workshop.manage']
-  const group = (ask: Ask) => own<Group>(ask, 'group', ask.id, '班组不存在')
-  const members = (ask: Ask) => {
-    const { id, name, leader_id } = group(ask)
-    const seesWages = readsWages(ask)
-    const list = membersOf(ask)
-      .filter(({ group_id }) => group_id === id)
-      .map(rosterView(ask))
-      .map((person) => ({
-        id: person.id,
-        name: person.name,
-        phone: person.phone,
-        ...(seesWages && 'salary_type' in person
-          ? { salary_type: person.salary_type, base_salary: person.monthly_salary }
-          : {}),
-        is_leader: Number(person.id === leader_id),
-      }))
-      .sort((a, b) => b.is_leader - a.is_leader || a.name.localeCompare(b.name, 'zh'))
-    return { group: { id, name, leader_id }, members: list, list, total: list.length }
-  }
-  const productsOf = (ask: Ask) => {
-    const ids = group(ask).product_ids
-    const list = ownRows(ask, 'product')
-      .filter(({ id, status }) => ids.includes(id) && status === 'active')
-      .map(({ id, name, unit, price_mode }) => ({ id, name, unit, price_mode }))
-    return { list, total: list.length }
-  }
-  const place = (ask: Ask, userId: unknown, groupId: number | null) => {
-    const member = changeable(ask, userId, 'workshop.manage', 'staff.transfer')
-    return rosterView(ask)(moveMember(ask, member, teamAsked(ask, groupId)))
-  }
-  const takeOut = (ask: Ask) => {
-    const userId = Number(ask.params.userId)
-    if (memberOf(ask, userId).group_id !== group(ask).id) refuse('该员工不在这个班组')
-    return place(ask, userId, null)
-  }
-
-  api.get('/factory/groups/tree', groupTree)
-  api.get('/groups/tree', groupTree)
-  api.get('/factory/groups/leader-check', (ask) => {
-    const { group_id = null, id } = ask.user
-    const team = group_id ? own<Group>(ask, 'group', group_id) : undefined
-    return { group_id, group_name: team?.name ?? null, is_leader: team?.leader_id === id }
-  })
-  api.get('/factory/groups/:id/children', (ask) => {
-    const show = groupView(ask)
-    const current = group(ask)
-    return {
-      current: show(current),
-      departments: ownRows<Group>(ask, 'group', { parent_id: current.id }).map(show),
-      personnel: membersOf(ask)
-        .filter(({ group_id }) => group_id === current.id)
-        .map(rosterView(ask)),
-    }
-  })
-  api.get('/factory/groups/:id/members', members)
-  api.post('/factory/groups/:id/members', (ask) =>
-    place(ask, ask.body.user_id ?? ask.body.userId, group(ask).id),
-  )
-  api.delete('/factory/groups/:id/members/:userId', takeOut)
-  api.post('/factory/groups/:id/assign', (ask) => place(ask, ask.body.userId, group(ask).id))
-  api.post('/factory/groups/:id/unassign/:userId', takeOut)
-  api.get('/factory/groups/:id/products', productsOf)
-  api.get('/factory/groups/:id/bound-products', productsOf)
-  api.put('/factory/groups/:id/products', (ask) => {
-    ask.demand(...write)
-    const known = new Set(ownRows(ask, 'product').map(({ id }) => id))
-    const product_ids = [...new Set(idsOf(ask.body.product_ids))].filter((id) => known.has(id))
-    ask.db.change<Group>('group', group(ask).id, { product_ids })
-    return productsOf(ask)
-  })
-  api.put('/factory/groups/:id/settings', (ask) => {
-    ask.demand(...write)
-    const { id, name, default_role_id } = { ...group(ask), ...pick(ask.body, 'name', 'default_role_id') }
-    return ask.db.change<Group>('group', id, {
-      name: text(name, 30) || refuse('请输入名称'),
-      default_role_id: default_role_id ? own(ask, 'role', default_role_id, '角色不存在').id : null,
-    })
-  })
-  resource(api, '/factory/groups', 'group', {
-    write,
-    defaults: NEW_GROUP,
-    view: groupView,
-    check(fields, ask, before) {
-      const parent_id = fields.parent_id ? own(ask, 'group', fields.parent_id, '上级组织不存在').id : null
-      if (before && parent_id && withSubgroups(ownRows<Group>(ask, 'group'), [before.id]).has(parent_id))
-        refuse('不能移到自己的下级组织')
-      const { icon, icon_color, scope_enabled, default_role_id: role, leader_id: leader } = fields
-      return {
-        name: text(fields.name, 30) || refuse('请输入名称'),
-        icon: text(icon, 20),
-        icon_color: text(icon_color, 20),
-        scope_enabled: Number(flag(scope_enabled)),
-        parent_id,
-        leader_id: leader ? memberOf(ask, leader).id : null,
-        default_role_id: role ? own(ask, 'role', role, '角色不存在').id : null,
-        product_ids: before?.product_ids ?? [],
-      }
-    },
-    beforeDelete(row, ask) {
-      if (ownRows(ask, 'group', { parent_id: row.id }).length) refuse('请先删除下级组织')
-      if (membersOf(ask).some(({ group_id }) => group_id === row.id)) refuse('请先移出组内人员')
-    },
   })
 }
 
@@ -470,7 +301,7 @@ function answerMoves(api: Api) {
     const { body } = ask
     const member = memberOf(ask, body.user_id)
     const type = text(body.type) === 'fire' ? 'fire' : 'exit'
-    note(ask, '人员', `${member.nickname}${type === 'fire' ? '被开除' : '离职'}`)
+    audit(ask, '人员', `${member.nickname}${type === 'fire' ? '被开除' : '离职'}`)
     return endMembership(ask, member, { type, date: dayAsked(body.date), reason: text(body.reason) })
   })
   api.put('/exits/:id/reemploy', (ask) => {
@@ -485,6 +316,6 @@ function answerMoves(api: Api) {
 
 export function answerStaff(api: Api) {
   answerRoster(api)
-  answerGroups(api)
+  answerChanges(api)
   answerMoves(api)
 }

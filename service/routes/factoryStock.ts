@@ -1,10 +1,10 @@
 import type { Api, Ask } from '../api'
-import { addDays, now, today } from '../clock'
+import { addDays, today } from '../clock'
 import type { Fields, Row } from '../database'
 import { fenOf, flag, mentions, number, text, tidy } from '../fields'
 import { conflict, Refusal, refuse } from '../refusal'
 import { paged, resource } from '../resource'
-import { above0, byId, figures, groupBy, own, ownRows, from0, warehousesInReach } from './factoryShared'
+import { byId, figures, groupBy, isBoss, notNegative, own, ownRows, positive } from './factoryShared'
 
 export interface Material extends Fields {
   name: string
@@ -85,6 +85,17 @@ export function moveStock(ask: Ask, move: StockMove) {
   return db.change<Stock>('inventory', row.id, { quantity: after, unit_cost: cost })
 }
 
+/** The warehouses in which the asker has a right; undefined: in all of them. */
+export function warehousesInReach(ask: Ask, right = 'warehouse.read') {
+  if (!ask.may(right)) return new Set<number>()
+  const named = ask.user.permissions.flatMap((grant) =>
+    typeof grant === 'object' && grant.key === right && grant.scope_type === 'warehouse'
+      ? [Number(grant.scope_id)]
+      : [],
+  )
+  return isBoss(ask) || !named.length ? undefined : new Set(named)
+}
+
 /** Stock rows as people read them, of the warehouses that the asker may see. */
 export function stockView(ask: Ask) {
   const reach = warehousesInReach(ask)
@@ -128,7 +139,7 @@ export const lowStock = (ask: Ask) =>
     }))
 
 /** A warehouse whose stock the asker may both see and change. */
-function workableWarehouse(ask: Ask, id = Number(ask.body.warehouse_id)) {
+export function workableWarehouse(ask: Ask, id = Number(ask.body.warehouse_id)) {
   for (const right of ['warehouse.read', 'warehouse.adjust'])
     if (warehousesInReach(ask, right)?.has(id) === false) refuse('没有权限操作这个仓库', 403)
   return id
@@ -169,136 +180,6 @@ function warehouses(ask: Ask) {
       }
     })
   return { list, warehouses: list, total: list.length }
-}
-
-interface Loan extends Fields {
-  product_id: number
-  warehouse_id: number
-  quantity: number
-  returned_quantity: number
-}
-
-/** Tools leave the stock when they are lent or handed out, and come back with a return. */
-function answerTools(api: Api) {
-  const read = ['warehouse.read']
-  const write = ['warehouse.adjust']
-  const named = (ask: Ask) => {
-    const products = byId(ownRows<{ name: string }>(ask, 'product'))
-    const machines = byId(ownRows<{ name: string }>(ask, 'tool_machine'))
-    return (row: Row) => ({
-      ...row,
-      product_name: products.get(Number(row.product_id))?.name ?? null,
-      machine_name: machines.get(Number(row.machine_id))?.name ?? null,
-    })
-  }
-  resource(api, '/factory/tool-machines', 'tool_machine', {
-    read,
-    write,
-    required: { name: '请输入机器名称' },
-    searched: ['name', 'code'],
-    check: (fields, ask, before) => {
-      const same = ownRows(ask, 'tool_machine').some(
-        ({ id, code }) => code === fields.code && id !== before?.id,
-      )
-      return fields.code && same ? refuse('机器编号已存在') : fields
-    },
-  })
-  api.get('/factory/tool-machines/:id/history', (ask) => {
-    ask.demand(...read)
-    const issues = ownRows(ask, 'tool_issue', { machine_id: own(ask, 'tool_machine', ask.id).id })
-    const list = issues.map((issue, index) => {
-      const before = issues[index - 1]
-      const days =
-        before && (Date.parse(String(issue.issue_time)) - Date.parse(String(before.issue_time))) / 86_400_000
-      return {
-        id: issue.id,
-        happened_at: issue.issue_time,
-        actor: issue.recipient,
-        quantity: issue.quantity,
-        interval_days: days === undefined ? null : Math.round(days),
-      }
-    })
-    return { list: list.reverse(), total: list.length }
-  })
-
-  const takeOut = (ask: Ask, kind: string, who: string, time: string, more: Fields = {}) => {
-    ask.demand(...write)
-    const { body, db, factoryId } = ask
-    const quantity = above0(body.quantity, '请填写数量')
-    const fields = {
-      factory_id: factoryId,
-      product_id: own(ask, 'product', body.product_id, '工具不存在').id,
-      warehouse_id: workableWarehouse(ask),
-      machine_id: body.machine_id ? own(ask, 'tool_machine', body.machine_id, '机器不存在').id : null,
-      user_name: text(body.user_name),
-      [who]: text(body[who]) || refuse('请填写领取人'),
-      [time]: text(body[time]) || now(),
-      quantity,
-      ...more,
-    }
-    const row = db.insert(kind, fields)
-    moveStock(ask, {
-      warehouse_id: fields.warehouse_id,
-      material_id: fields.product_id,
-      quantity: -quantity,
-      change_type: 'material_out',
-      ref_id: row.id,
-    })
-    return named(ask)(row)
-  }
-  api.get('/factory/tool-loans/outstanding', (ask) => {
-    ask.demand(...read)
-    const list = ownRows(ask, 'tool_loan').filter(({ status }) => status !== 'returned')
-    return { list: list.reverse().map(named(ask)).map(withOverdue), total: list.length }
-  })
-  api.get('/factory/tool-loans', (ask) => {
-    ask.demand(...read)
-    return paged(ownRows(ask, 'tool_loan').reverse().map(named(ask)).map(withOverdue), ask.query)
-  })
-  api.post('/factory/tool-loans', (ask) =>
-    takeOut(ask, 'tool_loan', 'borrower', 'loan_time', {
-      expected_return: text(ask.body.expected_return) || null,
-      returned_quantity: 0,
-      status: 'borrowed',
-    }),
-  )
-  api.post('/factory/tool-loans/:id/returns', (ask) => {
-    ask.demand(...write)
-    const loan = own<Loan>(ask, 'tool_loan', ask.id)
-    const quantity = above0(ask.body.quantity, '归还数量必填')
-    const returned = tidy(loan.returned_quantity + quantity)
-    if (returned > loan.quantity) refuse('归还数量超过在借数量')
-    const condition = text(ask.body.condition) === 'damaged' ? 'damaged' : 'good'
-    ask.db.insert('tool_return', {
-      factory_id: ask.factoryId,
-      loan_id: loan.id,
-      quantity,
-      condition,
-      return_time: text(ask.body.return_time) || now(),
-    })
-    if (condition === 'good')
-      moveStock(ask, {
-        warehouse_id: workableWarehouse(ask, loan.warehouse_id),
-        material_id: loan.product_id,
-        quantity,
-        change_type: 'adjustment_in',
-        remark: '工具归还',
-        ref_id: loan.id,
-      })
-    const status = returned === loan.quantity ? 'returned' : 'partial'
-    return named(ask)(ask.db.change('tool_loan', loan.id, { returned_quantity: returned, status }))
-  })
-  api.get('/factory/tool-issues', (ask) => {
-    ask.demand(...read)
-    return paged(ownRows(ask, 'tool_issue').reverse().map(named(ask)), ask.query)
-  })
-  api.post('/factory/tool-issues', (ask) => takeOut(ask, 'tool_issue', 'recipient', 'issue_time'))
-}
-
-const withOverdue = <T extends Fields>(loan: T) => {
-  const due = String(loan.expected_return ?? '').slice(0, 10)
-  const days = due ? Math.floor((Date.parse(today()) - Date.parse(due)) / 86_400_000) : 0
-  return { ...loan, overdue_days: loan.status === 'returned' ? 0 : Math.max(0, days) }
 }
 
 export function answerStock(api: Api) {
@@ -361,7 +242,7 @@ export function answerStock(api: Api) {
     const warehouse_id = workableWarehouse(ask)
     const material_id = Number(body.material_id)
     const quantity = number(body.quantity)
-    above0(Math.abs(quantity), '请填写数量')
+    positive(Math.abs(quantity), '请填写数量')
     const held = ownRows<Stock>(ask, 'inventory', { warehouse_id, material_id })[0]?.quantity ?? 0
     const seen = (body.expected_snapshot as Fields | undefined)?.quantity
     if (seen !== undefined && number(seen) !== held)
@@ -382,7 +263,7 @@ export function answerStock(api: Api) {
       is_group: Number(flag(fields.is_group)),
       ...(reference_price === undefined
         ? {}
-        : { reference_price, reference_price_cents: fenOf(from0(reference_price)) }),
+        : { reference_price, reference_price_cents: fenOf(notNegative(reference_price)) }),
     }),
   })
   api.get('/factory/warehouses', warehouses)
@@ -418,7 +299,6 @@ export function answerStock(api: Api) {
     return { batches: ownRows(ask, 'stock_batch', { material_id: ask.id }) }
   })
   api.post('/factory/batch-inventory/consume', () => refuse('批次库存尚未开通', 501))
-  answerTools(api)
 }
 
 const inWarehouse = ({ query }: Ask, id: number) =>

@@ -4,7 +4,7 @@ import type { Fields, Row } from '../database'
 import { dayAsked, fenOf, flag, number, sum, text, tidy } from '../fields'
 import { checkSnapshot, refuse } from '../refusal'
 import { paged, resource } from '../resource'
-import { above0, groupBy, note, own, ownRows, timesPrice, yuanOf } from './factoryShared'
+import { audit, groupBy, own, ownRows, positive, timesPrice, yuanOf } from './factoryShared'
 import { type Material, moveStock, type Stock, type Warehouse } from './factoryStock'
 
 interface Terms {
@@ -63,7 +63,7 @@ function newTrade(ask: Ask, side: Side) {
   const { body, factoryId, db } = ask
   const { party, date } = SIDES[side]
   const terms = termsAsked(body)
-  const quantity = above0(body.quantity, '请填写有效数量')
+  const quantity = positive(body.quantity, '请填写有效数量')
   const unit_price = number(body.unit_price)
   if (!(unit_price >= 0 && unit_price < 1e8)) refuse('请填写有效单价')
   const total = timesPrice(quantity, unit_price)
@@ -173,7 +173,7 @@ function answerTrades(api: Api, side: Side, path: string, create: (ask: Ask) => 
         remark: '单据冲销',
         ref_id: row.id,
       })
-    note(ask, side === 'sale' ? '销售' : '采购', `冲销${row.product_name} ${row.quantity}${row.unit}`)
+    audit(ask, side === 'sale' ? '销售' : '采购', `冲销${row.product_name} ${row.quantity}${row.unit}`)
     return showTrade(ask.db.change<Trade>(side, row.id, { status: 'reversed' }))
   })
 }
@@ -245,7 +245,7 @@ function answerDebts(api: Api, side: Side, path: string, settle: string) {
   api.post(`${path}/:id/${settle}`, (ask) => {
     ask.demand(`${right}.create`)
     const debt = debts(ask).find(({ id }) => id === ask.id) ?? refuse('账款不存在', 404)
-    const amount = yuanOf(fenOf(above0(ask.body.amount, '请填写有效金额')))
+    const amount = yuanOf(fenOf(positive(ask.body.amount, '请填写有效金额')))
     if (!amount || fenOf(amount) > fenOf(debt.unpaid_amount)) refuse('金额超过未结金额')
     return ask.db.insert(paid, {
       factory_id: ask.factoryId,
@@ -263,7 +263,7 @@ export function answerTrade(api: Api) {
   api.post('/factory/sales/:id/return', (ask) => {
     ask.demand('sales.create')
     const row = own<Trade>(ask, 'sale', ask.id)
-    const quantity = above0(ask.body.return_qty, '请填写退货数量')
+    const quantity = positive(ask.body.return_qty, '请填写退货数量')
     if (row.status !== 'active') refuse('单据已冲销')
     const returned_quantity = tidy(row.returned_quantity + quantity)
     if (returned_quantity > row.quantity) refuse('退货数量超过销售数量')

@@ -4,20 +4,10 @@ import type { Fields, Row } from '../database'
 import { dayAsked, number, pick, sum, text, tidy } from '../fields'
 import { refuse } from '../refusal'
 import { paged, resource } from '../resource'
+import { memberOf, membersOf } from './factoryMembers'
 import { book } from './factoryOutput'
 import type { Product } from './factoryPrices'
-import {
-  above0,
-  byId,
-  figures,
-  memberOf,
-  membersOf,
-  needBoss,
-  note,
-  own,
-  ownRows,
-  from0,
-} from './factoryShared'
+import { audit, byId, figures, needBoss, notNegative, own, ownRows, positive } from './factoryShared'
 import { later } from './later'
 
 interface Order extends Fields {
@@ -63,10 +53,10 @@ function answerDispatch(api: Api) {
       product_id: product.id,
       product_name: product.name,
       unit: product.unit,
-      target_quantity: above0(body.target_quantity, '请填写计划数量'),
+      target_quantity: positive(body.target_quantity, '请填写计划数量'),
       completed_quantity: 0,
       shortfall_quantity: 0,
-      unit_price: from0(body.unit_price, '请填写有效单价'),
+      unit_price: notNegative(body.unit_price, '请填写有效单价'),
       deadline: text(body.deadline) || null,
       priority: text(body.priority) || 'normal',
       assignee_id: body.assignee_id ? memberOf(ask, body.assignee_id).id : null,
@@ -93,7 +83,7 @@ function answerDispatch(api: Api) {
   })
   api.post(`${path}/:id/complete`, (ask) => {
     const order = mine(ask, 'accepted', 'in_progress')
-    const quantity = above0(ask.body.quantity, '请填写有效数量')
+    const quantity = positive(ask.body.quantity, '请填写有效数量')
     const product = own<Product>(ask, 'product', order.product_id, '产品不存在或已停用')
     book(ask, ask.user, product, { quantity, dispatch_order_id: order.id }, order.unit_price)
     const completed_quantity = tidy(order.completed_quantity + quantity)
@@ -115,9 +105,9 @@ function answerDispatch(api: Api) {
     needBoss(ask)
     const order = own<Order>(ask, 'dispatch_order', ask.id, '工单不存在')
     if (!OPEN.includes(order.status)) refuse('工单已结束')
-    const target_quantity = above0(ask.body.target_quantity, '请填写计划数量')
+    const target_quantity = positive(ask.body.target_quantity, '请填写计划数量')
     if (target_quantity < order.completed_quantity) refuse('计划数量不能少于已完成数量')
-    note(ask, '派工', `工单 ${order.id} 计划改为 ${target_quantity}：${text(ask.body.reason)}`)
+    audit(ask, '派工', `工单 ${order.id} 计划改为 ${target_quantity}：${text(ask.body.reason)}`)
     return change(ask, order.id, { target_quantity })
   })
   api.post(`${path}/:id/short-close`, (ask) => {
@@ -157,7 +147,7 @@ function answerQuality(api: Api) {
     view: () => withPassRate,
     check(fields, ask, before) {
       const product = own<Product>(ask, 'product', fields.product_id, '请选择产品')
-      const total_qty = above0(fields.total_qty, '请填写检验数量')
+      const total_qty = positive(fields.total_qty, '请填写检验数量')
       const found = figures(fields, 'pass_qty', 'defect_qty')
       if (sum(Object.values(found), Number) > total_qty) refuse('合格与不合格之和超过检验数量')
       const serial = String(ownRows(ask, 'quality_check').length + 1).padStart(4, '0')
@@ -197,7 +187,7 @@ function answerEquipment(api: Api) {
       equipment_id: own(ask, 'equipment', ask.id).id,
       fault_desc: text(ask.body.fault_desc) || refuse('请填写故障描述'),
       maintainer: text(ask.body.maintainer),
-      cost: from0(ask.body.cost),
+      cost: notNegative(ask.body.cost),
       result: text(ask.body.result),
       maintain_date: text(ask.body.maintain_date) || null,
     })

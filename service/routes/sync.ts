@@ -3,14 +3,14 @@ import type { Api, Ask } from '../api'
 import { now } from '../clock'
 import type { Row } from '../database'
 import { refuse } from '../refusal'
+import { groupView } from './factoryGroups'
+import { type Group, rosterView } from './factoryMembers'
 import { type OutputRecord, outputView, seesOutput } from './factoryOutput'
 import { type Announcement, announcementFilter, announcementView } from './factoryOverview'
 import { type Salary, salaryVisible } from './factoryPay'
-import { productView } from './factoryProducts'
 import type { Product } from './factoryPrices'
-import { type Group, rosterView, warehousesInReach } from './factoryShared'
-import { groupView } from './factoryStaff'
-import { type Stock, stockView } from './factoryStock'
+import { productView } from './factoryProducts'
+import { type Stock, stockView, warehousesInReach } from './factoryStock'
 
 /** What this asker's device may hold of a row; nothing when the row is not for him. */
 type View = (row: Row) => object | undefined
