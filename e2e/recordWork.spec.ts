@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { describe, expect, it } from 'vitest'
 import { people, useApp } from './support'
 
+const KEPT = '已离线保存，网络恢复后自动上传'
 const PASSWORD = process.env.DEMO_PASSWORD ?? 'Kelvra2027'
 
 const app = useApp()
@@ -67,6 +68,23 @@ const loseAnswer = (page: Page) =>
 const loseRequest = (page: Page) =>
   page.route('**/api/independent/records', (route) => route.abort(), { times: 1 })
 
+async function closeSheet(page: Page) {
+  await button(page, '关闭').last().click()
+  await sheet(page).waitFor({ state: 'hidden' })
+}
+
+async function openLedger(page: Page) {
+  await closeSheet(page)
+  await page.getByRole('link', { name: '账本' }).click()
+}
+
+const putPhoneAway = (page: Page) =>
+  page.evaluate(() => {
+    Object.defineProperty(document, 'hidden', { value: true, configurable: true })
+    document.dispatchEvent(new Event('visibilitychange'))
+    Reflect.deleteProperty(document, 'hidden')
+  })
+
 /** The service forgets the session while the person is typing. */
 async function expireSignIn(page: Page) {
   const token = await page.evaluate(() => localStorage.getItem('token'))
@@ -114,7 +132,7 @@ describe.each(['piece', 'daily'] as const)('a %s entry is booked exactly once', 
     expect(await booked()).toBe(1)
   })
 
-  it('when the answer gets lost, also for who closes the form and comes back', async () => {
+  it('when the answer gets lost and the person presses again', async () => {
     const booked = await countFrom()
     const page = await app.open('/home', { as: people.worker })
     const book = await enter(page, way)
@@ -124,71 +142,51 @@ describe.each(['piece', 'daily'] as const)('a %s entry is booked exactly once', 
     await page.getByText('没收到回音，可能已入账').waitFor()
     expect(await booked()).toBe(1)
 
-    await button(page, '关闭').last().click()
-    await sheet(page).waitFor({ state: 'hidden' })
-    await button(page, '记 工').click()
+    // Another amount would be another entry beside the one that may be booked.
+    expect(await sheet(page).getByRole('textbox').first().isDisabled()).toBe(true)
     await book.click()
     await sheet(page).waitFor({ state: 'hidden' })
     expect(await booked()).toBe(1)
   })
 
   it.each([
+    { lost: 'the answer', lose: loseAnswer, turns: 'to another page', turnAway: openLedger },
+    { lost: 'the entry', lose: loseRequest, turns: 'to another page', turnAway: openLedger },
     {
-      lost: 'the answer',
-      lose: loseAnswer,
-      leaves: 'for another page',
-      leave: (page: Page) => page.getByRole('link', { name: '账本' }).click(),
+      lost: 'the entry',
+      lose: loseRequest,
+      turns: 'away by a reload',
+      turnAway: (page: Page) => page.reload(),
     },
-    { lost: 'the entry', lose: loseRequest, leaves: 'by a reload', leave: (page: Page) => page.reload() },
-  ])('when $lost gets lost and the person leaves $leaves', async ({ lose, leave }) => {
+    { lost: 'the entry', lose: loseRequest, turns: 'the phone off', turnAway: putPhoneAway },
+  ])('when $lost gets lost and the person turns $turns', async ({ lose, turnAway }) => {
     const booked = await countFrom()
     const page = await app.open('/home', { as: people.worker })
     const book = await enter(page, way)
     await lose(page)
     await book.click()
     await page.getByText('没收到回音，可能已入账').waitFor()
-    await button(page, '关闭').last().click()
-    await sheet(page).waitFor({ state: 'hidden' })
-    await leave(page)
+    await turnAway(page)
     await page.getByText('已入账', { exact: true }).waitFor()
     expect(await booked()).toBe(1)
   })
 
-  it('when it gets lost and another kind of work is recorded next', async () => {
+  it('when it gets lost and the next work is recorded', async () => {
     const booked = await countFrom()
     const page = await app.open('/home', { as: people.worker })
     const book = await enter(page, way)
     await loseRequest(page)
     await book.click()
     await page.getByText('没收到回音，可能已入账').waitFor()
-    const bookNext = await ways.overtime(page)
-    await page.getByText('已入账', { exact: true }).waitFor()
-    expect(await booked()).toBe(1)
-    await bookNext.click()
-    await sheet(page).waitFor({ state: 'hidden' })
-    expect(await booked()).toBe(2)
-  })
-
-  it('when the sign-in expires half-way', async () => {
-    const booked = await countFrom()
-    const page = await app.open('/home', { as: people.worker })
-    const book = await enter(page, way)
-    await expireSignIn(page)
-    await book.click()
-    await page.waitForURL('**/login', { waitUntil: 'commit' })
-    await told(page, '登录已过期，请重新登录')
-    expect(await booked()).toBe(0)
-
-    await signInAgain(page)
+    await closeSheet(page)
     await (await enter(page, way)).click()
     await sheet(page).waitFor({ state: 'hidden' })
-    expect(await booked()).toBe(1)
+    await page.getByText('已入账', { exact: true }).waitFor()
+    expect(await booked()).toBe(2)
   })
 })
 
 describe('overtime is kept on the phone and booked exactly once', () => {
-  const KEPT = '已离线保存，网络恢复后自动上传'
-
   it('when the connection is cut before it leaves', async () => {
     const before = await today()
     const page = await app.open('/home', { as: people.worker })
@@ -217,11 +215,14 @@ describe('overtime is kept on the phone and booked exactly once', () => {
     await page.getByText('已入账').waitFor()
     expect(await booked()).toBe(1)
   })
+})
 
-  it('when the sign-in expires half-way', async () => {
+it.each(['piece', 'daily', 'overtime'] as const)(
+  'a %s entry waits for its owner when the sign-in expires half-way',
+  async (way) => {
     const booked = await countFrom()
     const page = await app.open('/home', { as: people.worker })
-    const book = await enter(page, 'overtime')
+    const book = await enter(page, way)
     await expireSignIn(page)
     await book.click()
     await page.waitForURL('**/login', { waitUntil: 'commit' })
@@ -231,8 +232,8 @@ describe('overtime is kept on the phone and booked exactly once', () => {
     await signInAgain(page)
     await page.getByText('已入账').waitFor()
     expect(await booked()).toBe(1)
-  })
-})
+  },
+)
 
 it('on a weak signal, figures without the last entry are shown as old', async () => {
   const page = await app.open('/home', { as: people.worker })

@@ -1,88 +1,95 @@
 import { onScopeDispose, ref } from 'vue'
+import { currentToken } from '@/core/http/client'
 import { ApiError, errorText, isRejection } from '@/core/http/errors'
 import { toast } from './toast'
 import type { WriteKey } from './useWriteKey'
 
-export interface Submission<T> {
+export interface Submission<Body, Answer> {
   /** Each check answers what is wrong with the entry, or nothing. */
   checks?: Array<() => string | false | null | undefined>
   /** A last question to the person; false ends the attempt without a word. */
   confirm?: () => Promise<boolean>
-  /** The key that `send` uses; what becomes of it follows from how the attempt ends. */
-  key?: WriteKey
-  send: () => Promise<T>
-  /** Asked once `send` has begun: what hands the same entry to the outbox, under the same key. */
-  standby?: () => () => Promise<unknown>
+  /** What is sent. As long as it is the same, each press sends it under the same key. */
+  body: () => Body
+  key: WriteKey
+  send: (body: Body, idempotencyKey: string) => Promise<Answer>
+  /** For an entry that is sent directly: what sends it through the outbox, should nobody wait for the answer. */
+  standby?: (body: Body, idempotencyKey: string) => () => Promise<unknown>
   /** The entry is safe, with the service or on this device: close and clear the form. */
   close?: () => void
   /** The service has it. */
-  saved?: (answer: T) => void
+  saved?: (answer: Answer, body: Body) => void
   /** What to say when a refusal brings no words of its own. */
   failed?: string
 }
 
+type Form = Pick<Submission<unknown, unknown>, 'key' | 'close' | 'failed'>
+
 export type SubmitEnd = 'saved' | 'kept' | 'refused' | 'stopped'
 
 /** A stored write that will be sent again by itself; pressing again would book it twice. */
-function isKeptForLater(failure: unknown): boolean {
-  return failure instanceof ApiError && failure.outboxItem?.status === 'failed' && !failure.conflict
-}
+const isKeptForLater = (failure: unknown) =>
+  failure instanceof ApiError && failure.outboxItem?.status === 'failed' && !failure.conflict
 
-const isUnanswered = (failure: unknown) =>
-  failure instanceof ApiError && (failure.isTransportError || Number(failure.httpStatus) >= 500)
-
-const tellKept = () => toast.info('已离线保存，网络恢复后自动上传')
-
-/**
- * Whoever leaves the page before it is clear if their entry counts comes back to an empty form, and would book it a
- * second time. The outbox finds out for them.
- */
-function useUnclearEntry() {
-  let toOutbox: (() => Promise<unknown>) | undefined
-
-  function hold(next: typeof toOutbox) {
-    toOutbox = next
-    if (next) window.addEventListener('pagehide', handOver)
-    else window.removeEventListener('pagehide', handOver)
-  }
-  function handOver() {
-    toOutbox?.().catch((failure) => isKeptForLater(failure) && tellKept())
-    hold(undefined)
-  }
-  return { hold, handOver }
-}
+const tellKept = (failure: unknown) =>
+  (failure as ApiError).survivesPage === false
+    ? toast.fail('手机存储已满，网络恢复前请不要关闭页面')
+    : toast.info('已离线保存，网络恢复后自动上传')
 
 /** One press, one attempt, and one of three ends: saved, kept to be sent later, or refused with the form open. */
 export function useSubmit() {
   const busy = ref(false)
-  /** An attempt got no proper answer, and none since then cleared it up: the service may hold the entry or not. */
+  /** The service may hold the entry or not. It can be sent again or left to the outbox, but no longer changed. */
   const unanswered = ref(false)
-  const unclear = useUnclearEntry()
-  let hasLeft = false
+  /** An entry that was sent directly, until it is clear whether it counts. */
+  let unclear: { form: Form; toOutbox: () => Promise<unknown> } | undefined
+
+  /** The entry is safe; the form is free for the next one. */
+  function letGo({ key, close }: Form) {
+    unclear = undefined
+    busy.value = unanswered.value = false
+    key.renew()
+    close?.()
+  }
+
+  /**
+   * Whoever turns away without an answer would come back to an empty form and book the work a second time, or never.
+   * The outbox finds out for them, and the attempt under way has no say any more.
+   */
+  function leaveToOutbox() {
+    if (!unclear) return
+    unclear.toOutbox().catch((failure) => isKeptForLater(failure) && tellKept(failure))
+    letGo(unclear.form)
+  }
+  // A phone that is put away may end the page without another word.
+  const onHidden = () => document.hidden && leaveToOutbox()
+  document.addEventListener('visibilitychange', onHidden)
+  window.addEventListener('pagehide', leaveToOutbox)
   onScopeDispose(() => {
-    hasLeft = true
-    if (!busy.value) unclear.handOver()
+    document.removeEventListener('visibilitychange', onHidden)
+    window.removeEventListener('pagehide', leaveToOutbox)
+    leaveToOutbox()
   }, true)
 
-  function end<T>(failure: unknown, { key, close, failed = '网络错误' }: Submission<T>): SubmitEnd {
+  function fail(failure: unknown, form: Form): SubmitEnd {
     if (isKeptForLater(failure)) {
-      key?.renew()
-      close?.()
-      tellKept()
+      letGo(form)
+      tellKept(failure)
       return 'kept'
     }
-    if (isUnanswered(failure)) unanswered.value = true
     if (isRejection(failure)) {
-      unanswered.value = false
-      key?.leaveToCorrection()
+      unclear = undefined
+      form.key.leaveToCorrection()
     }
-    toast.fail(errorText(failure, failed))
-    if (!unanswered.value) unclear.hold(undefined)
-    else if (hasLeft) unclear.handOver()
+    busy.value = false
+    unanswered.value = Boolean(unclear)
+    toast.fail(errorText(failure, form.failed ?? '网络错误'))
+    // The sign-in has expired, and the page is about to make way for another.
+    if (!currentToken()) leaveToOutbox()
     return 'refused'
   }
 
-  async function submit<T>(entry: Submission<T>): Promise<SubmitEnd> {
+  async function submit<Body, Answer>(entry: Submission<Body, Answer>): Promise<SubmitEnd> {
     if (busy.value) return 'stopped'
     for (const check of entry.checks ?? []) {
       const wrong = check()
@@ -91,34 +98,28 @@ export function useSubmit() {
         return 'stopped'
       }
     }
+    const body = entry.body()
+    const key = entry.key.keyOf(body)
     busy.value = true
     // What was wrong with the last attempt must not stand there when this one is saved.
     toast.clear()
-    let answer: T
-    try {
-      if (entry.confirm && !(await entry.confirm())) return 'stopped'
-      const sending = entry.send()
-      unclear.hold(entry.standby?.())
-      answer = await sending
-    } catch (failure) {
-      return end(failure, entry)
-    } finally {
+    if (entry.confirm && !(await entry.confirm())) {
       busy.value = false
+      return 'stopped'
     }
-    // From here on the entry is saved, and nothing may call it a failure any more.
-    unanswered.value = false
-    unclear.hold(undefined)
-    entry.key?.renew()
-    entry.close?.()
-    entry.saved?.(answer)
-    return 'saved'
-  }
 
-  /** For whoever turns to something else, and the entry without an answer stays behind. */
-  function leaveToOutbox() {
-    toast.clear()
-    unclear.handOver()
-    unanswered.value = false
+    const toOutbox = entry.standby?.(body, key)
+    const mine = (unclear = toOutbox && { form: entry, toOutbox })
+    let answer: Answer
+    try {
+      answer = await entry.send(body, key)
+    } catch (failure) {
+      return unclear === mine ? fail(failure, entry) : 'kept'
+    }
+    if (unclear !== mine) return 'kept'
+    letGo(entry)
+    entry.saved?.(answer, body)
+    return 'saved'
   }
   return { busy, unanswered, submit, leaveToOutbox }
 }

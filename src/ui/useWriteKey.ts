@@ -4,12 +4,12 @@ import { uniqueKey } from '@/platform/keys'
  * The idempotency key of a form. Pressing again sends the same entry under the same key, so that the service
  * books it once; a changed value is another entry.
  */
-export function useWriteKey(entry: () => unknown, makeKey: () => string = uniqueKey) {
+export function useWriteKey(makeKey: () => string = uniqueKey) {
   let key = ''
   let keyed: string | undefined
   return {
-    current(): string {
-      const now = JSON.stringify(entry())
+    keyOf(entry: unknown): string {
+      const now = JSON.stringify(entry)
       if (!key || (keyed ?? now) !== now) key = makeKey()
       keyed = now
       return key

@@ -55,6 +55,8 @@ export class ApiError extends Error {
   declare capability?: unknown
   declare config?: FailedRequest
   declare outboxItem?: KeptWrite
+  /** False when the storage of this device took no more, and the write waits in the page's memory only. */
+  declare survivesPage?: boolean
 
   constructor(message: string, facts: Omit<Partial<ApiError>, keyof Error> = {}) {
     super(message)

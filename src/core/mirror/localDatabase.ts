@@ -133,7 +133,7 @@ export function localRows(scope: StoreScope = storedScope()) {
       return database ? inDatabase(database) : inPage(pageTableOf(scope, table))
     })
 
-  /** Many rows at once, each under the key that stands before it. */
+  /** Many rows at once, each under the key that stands before it; false when one that should can't outlive the page. */
   const upsertAll = (table: string, entries: [key: string | number, row: object][]): Promise<boolean> => {
     const keyed = entries.map(([key, row]) => ({ ...row, _pk: String(key) }))
     return at(
@@ -142,10 +142,7 @@ export function localRows(scope: StoreScope = storedScope()) {
         await upsertRows(database, table, keyed)
         return true
       },
-      (rows) => {
-        keyed.forEach(rows.upsert)
-        return true
-      },
+      (rows) => keyed.map(rows.upsert).every(Boolean),
     )
   }
 

@@ -3,7 +3,8 @@ export type KeyedRow = Row & { _pk: string }
 
 /** Rows in page memory, copied to local storage under the given key so that they survive a reload. */
 export interface PageTable {
-  upsert(row: KeyedRow): void
+  /** False when a new row was refused by local storage. */
+  upsert(row: KeyedRow): boolean
   get(key: string): KeyedRow | undefined
   list(): KeyedRow[]
   delete(key: string): boolean
@@ -97,7 +98,9 @@ export function pageTable(storageKey?: string): PageTable {
       // A corrected entry takes the refused one's place, and is as new.
       const before = current().get(row._pk)?.row
       rows.set(row._pk, held(row))
-      changed(row._pk, { isNew: before?.createdAt !== row.createdAt || !before })
+      const isNew = before?.createdAt !== row.createdAt || !before
+      changed(row._pk, { isNew })
+      return !isNew || !unsaved.has(row._pk)
     },
     get: (key) => current().get(key)?.row,
     list: () => Array.from(current().values(), ({ row }) => row),

@@ -178,8 +178,10 @@ function newItem({
 }
 
 async function keepAndSend<T>(item: OutboxItem, http?: Sender): Promise<Sent<T>> {
-  await store(item)
-  return inLane(item, () => sendOutboxItem<T>(item, http))
+  const survivesPage = await store(item)
+  return inLane(item, () => sendOutboxItem<T>(item, http)).catch((failure: ApiError) => {
+    throw Object.assign(failure, { survivesPage })
+  })
 }
 
 /** Stores a write on the device, then sends it; the stored one goes only when the service has accepted it. */

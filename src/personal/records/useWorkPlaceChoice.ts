@@ -33,7 +33,7 @@ export function useWorkPlaceChoice() {
   const showsForm = ref(false)
   const form = reactive(blankPlace())
   const { busy, submit } = useSubmit()
-  const key = useWriteKey(() => form)
+  const key = useWriteKey()
 
   const placeDisplay = computed(() => {
     if (chosen.value) return `${kindText(chosen.value.kind)} · ${chosen.value.name}`
@@ -102,24 +102,20 @@ export function useWorkPlaceChoice() {
 
     handlePlaceCreate() {
       const rate = yuanToCents(form.dailyRate)
-      const { kind, name, address, contact } = form
       return submit({
         checks: [
           () => !form.name.trim() && '请填写名称',
           () => rate === 'invalid' && '默认天工资无效，请填 0~100000 之间的数字',
         ],
+        body: () => ({
+          kind: form.kind,
+          name: form.name.trim(),
+          address: form.address,
+          contact: form.contact,
+          default_daily_rate_cents: rate === 'invalid' ? null : rate,
+        }),
         key,
-        send: () =>
-          independentApi.createWorkPlace(
-            {
-              kind,
-              name: name.trim(),
-              address,
-              contact,
-              default_daily_rate_cents: rate === 'invalid' ? null : rate,
-            },
-            { idempotencyKey: key.current() },
-          ),
+        send: (body, idempotencyKey) => independentApi.createWorkPlace(body, { idempotencyKey }),
         saved(place) {
           places.data = [place, ...(places.data ?? [])]
           choose(place)

@@ -17,13 +17,7 @@ export function useNewProduct(added: (product: IndependentProduct) => void) {
   const fields = reactive(blankProduct())
   const showsForm = ref(false)
   const { busy, submit } = useSubmit()
-  const body = () => ({
-    product_name: fields.name.trim(),
-    unit: fields.unit.trim() || '件',
-    price: readDecimal(fields.price) ?? 0,
-    piece_rate_type: fields.rateType,
-  })
-  const key = useWriteKey(body)
+  const key = useWriteKey()
 
   const handlePickerAdd = () =>
     submit({
@@ -31,8 +25,14 @@ export function useNewProduct(added: (product: IndependentProduct) => void) {
         () => !fields.name.trim() && '请输入产品名称',
         () => !readDecimal(fields.price) && '请输入有效单价',
       ],
+      body: () => ({
+        product_name: fields.name.trim(),
+        unit: fields.unit.trim() || '件',
+        price: readDecimal(fields.price) ?? 0,
+        piece_rate_type: fields.rateType,
+      }),
       key,
-      send: () => independentApi.createProduct(body(), { idempotencyKey: key.current() }),
+      send: (body, idempotencyKey) => independentApi.createProduct(body, { idempotencyKey }),
       close() {
         Object.assign(fields, blankProduct())
         showsForm.value = false

@@ -28,11 +28,7 @@ export function useQuickSalaryForm({ moment, place, submit, close, submitted }: 
     work_content: entry.workContent.trim() || null,
     ...price(mode).fields,
   })
-  let body: NewWorkRecord = {}
-  const key = useWriteKey(
-    () => body,
-    () => timeKey('ir-'),
-  )
+  const key = useWriteKey(() => timeKey('ir-'))
 
   return reactive({
     entry,
@@ -42,19 +38,16 @@ export function useQuickSalaryForm({ moment, place, submit, close, submitted }: 
     async handleQuickSalarySubmit(mode: 'daily' | 'hourly'): Promise<boolean> {
       const end = await submit({
         checks: [() => price(mode).wrong],
+        body: () => bodyOf(mode),
         key,
-        send() {
-          body = bodyOf(mode)
-          return independentApi.createRecord({ ...body, idempotency_key: key.current() })
-        },
-        standby: () => recordStandby({ ...body, idempotency_key: key.current() }, key.current()),
+        send: (body, idempotency_key) => independentApi.createRecord({ ...body, idempotency_key }),
+        standby: (body, idempotency_key) => recordStandby({ ...body, idempotency_key }, idempotency_key),
         close() {
-          Object.assign(entry, blankQuickSalary())
+          rememberRecordMode(mode)
+          rememberPlaceId(place.chosen?.id)
           close()
         },
-        saved(record) {
-          rememberRecordMode(mode)
-          rememberPlaceId(body.place_id)
+        saved(record, body) {
           const fen = record?.amount_cents ?? body.amount_cents ?? 0
           const owed = fen > 0 && !body.paid_on_workday ? ` · 待结算 ${formatMoney(centsToYuan(fen))}元` : ''
           toast.success(`${mode === 'daily' ? '日工' : '小时工'}已记录${owed}`)

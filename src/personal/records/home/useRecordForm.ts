@@ -69,19 +69,19 @@ export function useRecordForm({ moment, place, submit, close, submitted, ...popu
       : restoreLastProduct(products)
   }
 
-  const pieceBody = () => ({
-    product_id: product.value!.id,
-    ...workMoment(),
-    ...measured(product.value!, entry),
-  })
-  const pieceKey = useWriteKey(pieceBody)
+  const pieceKey = useWriteKey()
 
   const handleSubmit = () =>
     submit({
       checks: [() => wrongInPiece(product.value, entry)],
+      body: () => ({
+        product_id: product.value!.id,
+        ...workMoment(),
+        ...measured(product.value!, entry),
+      }),
       key: pieceKey,
-      send: () => independentApi.createRecord(pieceBody(), { idempotencyKey: pieceKey.current() }),
-      standby: () => recordStandby(pieceBody(), pieceKey.current()),
+      send: (body, idempotencyKey) => independentApi.createRecord(body, { idempotencyKey }),
+      standby: recordStandby,
       close() {
         rememberProduct(product.value!.id, product.value!.product_name ?? '')
         rememberRecordMode(popup.mode.value)
@@ -130,7 +130,7 @@ export function useRecordForm({ moment, place, submit, close, submitted, ...popu
       done: record_type === 'overtime' ? '加班费已录入' : '罚款已录入',
     }
   }
-  const attendanceKey = useWriteKey(attendanceWrite)
+  const attendanceKey = useWriteKey()
 
   function wrongInAttendance() {
     const { record_type, leave_type, record_amount } = entry
@@ -139,23 +139,22 @@ export function useRecordForm({ moment, place, submit, close, submitted, ...popu
     return record_type === 'overtime' ? '请输入加班金额' : '请输入罚款金额'
   }
 
-  function handleFixedSubmit() {
-    const { domain, url, body, done } = attendanceWrite()
-    return submit({
+  const handleFixedSubmit = () =>
+    submit({
       checks: [wrongInAttendance],
       confirm: async () => entry.record_type !== 'leave' || confirmed(leaveQuestion(entry.leave_type)),
+      body: attendanceWrite,
       key: attendanceKey,
-      send: () => outbox.post(domain, url, body, { idempotencyKey: attendanceKey.current() }),
+      send: ({ domain, url, body }, idempotencyKey) => outbox.post(domain, url, body, { idempotencyKey }),
       close() {
         rememberRecordMode('monthly')
         close()
       },
-      saved() {
+      saved(_, { done }) {
         toast.success(done)
         submitted()
       },
     })
-  }
 
   const showsProducts = ref(false)
   const newProduct = useNewProduct((added) => {
