@@ -130,19 +130,33 @@ it('signs in with the ticket of a mini-program, also after asking for consent', 
 
 it('shows nothing of whoever was signed in before, while a ticket brings another person', async () => {
   const page = await app.open('/help', { as: people.worker, context: { userAgent: 'miniProgram' } })
+  const main = page.getByRole('main')
+  const address = `${app.url}/home?mp_ticket=${await ticketOf(people.operator)}`
   const asked = new Promise<Route>((resolve) => page.route('**/mp-session/exchange', resolve))
-  await page.goto(`${app.url}/home?mp_ticket=${await ticketOf(people.operator)}`)
+  await page.goto(address)
   const exchange = await asked
   await page.waitForFunction(() => document.getElementById('route-announcer')?.textContent)
-  expect(await page.getByRole('main').innerText()).toBe('')
-  await exchange.continue()
+  expect(await main.innerText()).toBe('')
+  await exchange.abort()
+  const again = main.getByRole('button')
+  expect(await again.allInnerTexts()).toEqual(['重新加载'])
+  await page.unroute('**/mp-session/exchange')
+  await again.click()
   const { user } = await app.signIn(people.operator)
+  await page.getByText(String(user.nickname)).waitFor()
+  // WeChat may load the page anew under its first address: a spent ticket, but the same person.
+  await page.goto(address)
   await page.getByText(String(user.nickname)).waitFor()
 
   // The mini-program itself can't be reached here.
   await tab(page, '我的').click()
   await page.getByText('退出登录').click()
   await page.waitForURL('**/login')
+})
+
+it('asks who is there when nobody can tell whom a ticket stood for', async () => {
+  const page = await app.open('/home?mp_ticket=spent', { as: people.worker })
+  await page.waitForURL(`${app.url}/login`)
 })
 
 it('drops a spent ticket from the address for good', async () => {

@@ -2,7 +2,6 @@ import { createPinia } from 'pinia'
 import { createApp } from 'vue'
 import { connectClient } from '@/core/http/client'
 import { followStoredSignIn, sessionPort } from '@/core/stores/session'
-import { holdMpTicket } from '@/platform/miniProgram'
 import App from '@/shell/App.vue'
 import { installFaultHandlers } from '@/shell/faults'
 import { appRouter } from '@/shell/router'
@@ -14,7 +13,6 @@ import { toast } from '@/ui/toast'
 import '@/ui/theme.css'
 
 installStaleChunkGuard()
-holdMpTicket()
 initThemeMode()
 
 const app = createApp(App).use(createPinia())

@@ -64,34 +64,30 @@ export function navigateToMpInviteShare(referralCode = ''): Promise<boolean> {
   return openHostPage(`/pages/invite/invite${code && `?ref=${encodeURIComponent(code)}`}`)
 }
 
+let held = ''
+
 /**
- * Keeps the host's ticket before the router's first navigation drops it from the address. The tab remembers it, since
- * a reader of the privacy policy leaves the page before consenting.
+ * Takes the host's one-time ticket out of the address, which a reload, a step back or a shared link would repeat; true
+ * when there is one. The tab remembers it, since a reader of the privacy policy leaves the page before consenting.
  */
-export function holdMpTicket() {
+export function holdMpTicket(): boolean {
   const ticket = query().get(TICKET)
   if (ticket) sessionStore.set(TICKET, ticket)
+  held = ticket || sessionStore.get(TICKET) || ''
+  if (ticket) cleanAddress()
+  return held !== ''
 }
 
-export const heldMpTicket = () => sessionStore.get(TICKET) ?? query().get(TICKET) ?? ''
+export const heldMpTicket = () => held
 
-/** Hands out the held ticket once. */
-export function takeMpTicket(): string {
-  const ticket = heldMpTicket()
+export function dropMpTicket() {
+  held = ''
   sessionStore.remove(TICKET)
-  return ticket
 }
 
-/** Removes what the host put into the address, so that neither a reload nor a shared link repeats it. */
-export function cleanMpAddress() {
-  try {
-    const address = new URL(window.location.href)
-    address.searchParams.delete(TICKET)
-    address.searchParams.delete(ENVIRONMENT)
-    const current = address.pathname + address.search + address.hash
-    // The router keeps the address in the state too, and writes it back when the next page opens.
-    window.history.replaceState({ ...window.history.state, current }, '', current)
-  } catch {
-    // An address that can't be changed does no harm: the ticket is spent.
-  }
+function cleanAddress() {
+  const address = new URL(window.location.href)
+  address.searchParams.delete(TICKET)
+  address.searchParams.delete(ENVIRONMENT)
+  window.history.replaceState(window.history.state, '', address)
 }

@@ -8,6 +8,7 @@ import {
 } from 'vue-router'
 import { isHarmonyBuild } from '@/platform/build'
 import { guardNavigation } from './guards'
+import './mpSession' // takes its ticket out of the address before the router reads that
 import { appRoutes } from './routes'
 import { isPageChange } from './scroll'
 import { staleChunkReloadGuard } from './staleChunk'
@@ -38,10 +39,7 @@ appRouter.onError((error) => {
   isArriving.value = false
   console.error('[Router] 路由加载失败:', error)
   staleChunkReloadGuard(error)
-  if (appRouter.currentRoute.value.matched.length) return
-  isFirstPageMissing.value = true
-  // It comes as soon as the connection does.
-  window.addEventListener('online', () => window.location.reload(), { once: true })
+  isFirstPageMissing.value = !appRouter.currentRoute.value.matched.length
 })
 
 guardNavigation(appRouter)
