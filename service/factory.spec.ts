@@ -235,10 +235,24 @@ it('lists a person who left and came back once', async () => {
       .map(({ status }: Fields) => status)
   await person('POST', '/factory/leave')
   expect(await standing()).toEqual(['resigned'])
+  const { factory_history: past } = (await person('GET', '/independent/profile')).data
+  expect(past).toMatchObject([{ factory_name: '宏达五金厂', start_date: today(), end_date: today() }])
   const { code } = (await as.boss('POST', '/factory/invite')).data
   await person('POST', '/factory/invite-codes/redeem', { code })
   expect(await standing()).toEqual(['active'])
   await as.boss('DELETE', `/factory/staff/${id}`)
+})
+
+it('goes on without a team leader who ended his account', async () => {
+  const phone = '13911115555'
+  const form = { name: '小郑', phone, password: demoPassword() }
+  const { id } = (await as.boss('POST', '/factory/staff', form)).data
+  const team = (await as.boss('POST', '/factory/groups', { name: '新组', leader_id: id })).data
+  const person = await service.as(phone)
+  await person('POST', '/independent/delete-account')
+  const renamed = await as.boss('PUT', `/factory/groups/${team.id}`, { name: '老组' })
+  expect(renamed.data).toMatchObject({ name: '老组', leader_id: null })
+  expect((await as.boss('PUT', `/exits/${id}/reemploy`)).message).toContain('已注销')
 })
 
 describe('the settings', () => {

@@ -13,6 +13,7 @@ import { fenOf, flag, monthAsked, number, text, typedFen, without } from '../fie
 import { refuse } from '../refusal'
 import { type Secrets, newPassword, phoneNumber } from '../secrets'
 import { daysWorked, earningsOf, total } from '../workBook'
+import { endMembership } from './factoryMembers'
 import { monthlyWages } from './statistics'
 
 const change = (db: Database, id: number, fields: Partial<AccountFields>) =>
@@ -91,8 +92,10 @@ export function answerAccountSecurity(api: Api, secrets: Secrets) {
     },
     { open: true },
   )
-  api.post('/independent/delete-account', ({ db, user }) => {
+  api.post('/independent/delete-account', (ask) => {
+    const { db, user } = ask
     if (user.factory_role === 'boss') refuse('您名下还有工厂，请先转让或注销工厂')
+    if (user.factory_id) endMembership(ask, user, { phone: null, reason: '已注销账号' })
     revokeSessions(db, user.id)
     for (const kind of PERSONAL_KINDS)
       for (const row of db.find(kind, { user_id: user.id })) db.remove(kind, row.id)
@@ -132,6 +135,8 @@ const PERSONAL_KINDS = [
   'notification',
   'supplier_relation',
   'supplier_delivery',
+  'share_link',
+  'wecom_identity',
 ]
 
 const SALARY_TYPES: SalaryType[] = ['piece', 'daily', 'monthly', 'hourly']
@@ -191,7 +196,12 @@ function workProfile({ db, user }: Ask) {
       months: months.filter((month) => month.work_days),
     },
   }
-  const history = db.find('factory_exit', { user_id: user.id })
+  const history = db.find('exit', { user_id: user.id }).map((exit) => ({
+    exit_id: exit.id,
+    factory_name: db.get('factory', Number(exit.factory_id))?.name ?? '',
+    start_date: text(exit.joined_at).slice(0, 10),
+    end_date: exit.date,
+  }))
   return {
     profile: {
       username: user.username,

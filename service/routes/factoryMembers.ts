@@ -179,6 +179,7 @@ export function endMembership(ask: Ask, member: Account, exit: Fields = {}) {
     phone: member.phone,
     factory_role: member.factory_role,
     group_id: member.group_id ?? null,
+    joined_at: member.joined_at ?? null,
     type: 'exit',
     date: today(),
     reason: '',

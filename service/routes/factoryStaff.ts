@@ -308,7 +308,8 @@ function answerMoves(api: Api) {
     needBoss(ask)
     const exits = ownRows<Exit>(ask, 'exit', { user_id: ask.id, status: 'left' })
     const last = exits.at(-1) ?? refuse('没有找到离职记录', 404)
-    if (ask.db.get<AccountFields>('account', ask.id)?.factory_id) refuse('该员工已加入工厂')
+    const account = ask.db.get<AccountFields>('account', ask.id) ?? refuse('该员工已注销账号')
+    if (account.factory_id) refuse('该员工已加入工厂')
     const role = last.factory_role ?? 'worker'
     return rosterView(ask)(enterFactory(ask, ask.id, ask.factoryId, { factory_role: role }))
   })
