@@ -5,7 +5,7 @@ export const dayOf = (moment: Date) =>
   `${moment.getFullYear()}-${two(moment.getMonth() + 1)}-${two(moment.getDate())}`
 
 /** "2027-01-31 08:05:00" in local time. */
-export const timestamp = (moment: Date) =>
+const timestamp = (moment: Date) =>
   `${dayOf(moment)} ${two(moment.getHours())}:${two(moment.getMinutes())}:${two(moment.getSeconds())}`
 
 export const now = () => timestamp(new Date())

@@ -9,7 +9,12 @@ export type Row<T = Fields> = T & { id: number; created_at: string; updated_at?:
 /** Fields that most questions select by; any other field may be asked for too, it is only read more slowly. */
 const INDEXED = ['user_id', 'factory_id', 'token_hash']
 
-const FACTORY = "data ->> '$.factory_id'"
+/** Notes a change of the given state of a row, as far as the row belongs to a factory. */
+function noteChange(row: 'old' | 'new') {
+  const factoryId = `${row}.data ->> '$.factory_id'`
+  return `REPLACE INTO journal (factory_id, kind, row_id)
+    SELECT ${factoryId}, ${row}.kind, ${row}.id WHERE ${factoryId} IS NOT NULL;`
+}
 
 /**
  * A line for the newest change of each row that belongs to a factory, written by the database itself, so that no
@@ -18,20 +23,9 @@ const FACTORY = "data ->> '$.factory_id'"
 const JOURNAL = `
   CREATE TABLE IF NOT EXISTS journal (
     seq INTEGER PRIMARY KEY AUTOINCREMENT, factory_id INTEGER, kind TEXT, row_id INTEGER, UNIQUE (factory_id, row_id));
-  ${Object.entries({ INSERT: ['new'], UPDATE: ['old', 'new'], DELETE: ['old'] })
-    .map(
-      ([event, rows]) => `
-        CREATE TRIGGER IF NOT EXISTS journal_${event} AFTER ${event} ON rows
-          WHEN ${rows.map((row) => `${row}.${FACTORY} IS NOT NULL`).join(' OR ')} BEGIN
-          ${rows
-            .map(
-              (row) => `REPLACE INTO journal (factory_id, kind, row_id)
-                SELECT ${row}.${FACTORY}, ${row}.kind, ${row}.id WHERE ${row}.${FACTORY} IS NOT NULL;`,
-            )
-            .join('\n')}
-        END;`,
-    )
-    .join('')}`
+  CREATE TRIGGER IF NOT EXISTS journal_INSERT AFTER INSERT ON rows BEGIN ${noteChange('new')} END;
+  CREATE TRIGGER IF NOT EXISTS journal_UPDATE AFTER UPDATE ON rows BEGIN ${noteChange('old')} ${noteChange('new')} END;
+  CREATE TRIGGER IF NOT EXISTS journal_DELETE AFTER DELETE ON rows BEGIN ${noteChange('old')} END;`
 
 /** 1 and 0 stand for true and false in SQLite, inside JSON too. */
 const bound = (value: unknown) => (typeof value === 'boolean' ? Number(value) : (value ?? null))

@@ -1,6 +1,6 @@
 import { newShareCode } from '../accounts'
 import type { Api, Ask } from '../api'
-import { now, timestamp } from '../clock'
+import { minutesFromNow, now } from '../clock'
 import type { Database } from '../database'
 import { number, pick, text } from '../fields'
 import { conflict, featureDisabled, refuse } from '../refusal'
@@ -25,7 +25,7 @@ const CODE_DAYS = 7
 /** A code that lets anyone who knows it join, for some days. */
 function newInviteCode(ask: Ask) {
   ask.demand('member_mgmt', 'staff.add')
-  const expires = timestamp(new Date(Date.now() + CODE_DAYS * 86_400_000))
+  const expires = minutesFromNow(CODE_DAYS * 24 * 60)
   const code = { factory_id: ask.factoryId, code: newShareCode(), expires_at: expires }
   ask.db.insert('invite_code', code)
   return { code: code.code, invite_code: code.code, expires_at: expires, expiresAt: expires }

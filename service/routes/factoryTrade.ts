@@ -178,6 +178,13 @@ function answerTrades(api: Api, side: Side, path: string, create: (ask: Ask) => 
   })
 }
 
+function debtStatus(trade: Trade, settled: number, unpaid: number) {
+  if (trade.status !== 'active') return 'cancelled'
+  if (!unpaid) return 'paid'
+  if (trade.due_date < today()) return 'overdue'
+  return settled ? 'partial' : 'unpaid'
+}
+
 /** What is still open of the sales or purchases on credit. */
 function openDebts(ask: Ask, side: Side) {
   const { party, paid, owed } = SIDES[side]
@@ -186,7 +193,6 @@ function openDebts(ask: Ask, side: Side) {
     const total = fenOf(row.total) - fenOf(timesPrice(row.returned_quantity, row.unit_price))
     const settled = sum(received.get(row.id) ?? [], ({ amount }) => fenOf(amount))
     const unpaid = row.status === 'active' ? Math.max(0, total - settled) : 0
-    const late = unpaid > 0 && row.due_date < today()
     return {
       id: row.id,
       trade_id: row.id,
@@ -194,16 +200,7 @@ function openDebts(ask: Ask, side: Side) {
       due_date: row.due_date,
       [`${party}_id`]: row[`${party}_id`],
       [`${party}_name`]: row[party],
-      status:
-        row.status !== 'active'
-          ? 'cancelled'
-          : !unpaid
-            ? 'paid'
-            : late
-              ? 'overdue'
-              : settled
-                ? 'partial'
-                : 'unpaid',
+      status: debtStatus(row, settled, unpaid),
       settlement_label: settlementLabel(row),
       total_amount: yuanOf(total),
       [owed]: yuanOf(settled),

@@ -9,8 +9,7 @@ import type {
   WagePaidStatus,
 } from '../records/bookkeeping'
 import type { UserInfo } from '../records/user'
-
-type Id = number | string
+import type { Id } from './types'
 
 interface WagePaidMark {
   month: string

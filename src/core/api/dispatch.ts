@@ -1,8 +1,7 @@
 import { httpClient as http, path, type WriteOptions } from '../http/client'
 import type { ListReply } from '../http/readList'
 import type { DispatchOrder } from '../records/production'
-
-type Id = number | string
+import type { Id } from './types'
 
 interface DispatchQuery {
   page?: number

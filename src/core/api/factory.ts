@@ -47,11 +47,10 @@ import type {
   TierEmployee,
 } from '../records/wages'
 import { putStaff } from './staffUpdate'
+import type { Id, Rows } from './types'
 
-type Id = number | string
 type Query = object
 type Body = object
-type Rows<T> = T[] | ListReply<T>
 
 const isRecord = (value: unknown): value is Record<string, unknown> =>
   value !== null && typeof value === 'object' && !Array.isArray(value)

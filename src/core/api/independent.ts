@@ -43,10 +43,7 @@ import type {
   SupplierRelation,
 } from '../records/supplierBook'
 import type { ShareCode, SignInReply } from '../records/user'
-
-type Id = number | string
-/** Some endpoints answer the rows alone; `readList` reads both. */
-type Rows<T> = T[] | ListReply<T>
+import type { Id, Rows } from './types'
 
 export type SmsPurpose =
   | 'login'

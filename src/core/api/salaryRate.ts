@@ -1,5 +1,4 @@
 import { httpClient as http, path, type WriteOptions } from '../http/client'
-import type { ListReply } from '../http/readList'
 import { outbox } from '../outbox/outbox'
 import type {
   NewSalaryTier,
@@ -9,9 +8,7 @@ import type {
   TierPrice,
   TierPriceEntry,
 } from '../records/wages'
-
-type Id = number | string
-type Rows<T> = T[] | ListReply<T>
+import type { Id, Rows } from './types'
 
 const savePrices = (body: object, options?: WriteOptions & { subject?: string }) =>
   outbox.post('salary-rate.tier-prices.save', '/salary-rate/tier-prices', body, options)

@@ -1,14 +1,11 @@
 import { httpClient as http, path, type WriteOptions } from '../http/client'
-import type { ListReply } from '../http/readList'
 import * as mirror from '../mirror/localReads'
 import { outbox } from '../outbox/outbox'
 import type { FactoryInviteCode } from '../records/factory'
 import type { FactoryProduct } from '../records/production'
 import type { FactoryRole, OrgNode, StaffMember } from '../records/staff'
 import { putStaff } from './staffUpdate'
-
-type Id = number | string
-type Rows<T> = T[] | ListReply<T>
+import type { Id, Rows } from './types'
 
 interface GroupProducts {
   list?: FactoryProduct[]

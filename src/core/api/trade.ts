@@ -1,8 +1,7 @@
 import { httpClient as http, path, type WriteOptions } from '../http/client'
 import type { ListReply } from '../http/readList'
 import type { TradePartner } from '../records/trade'
-
-type Id = number | string
+import type { Id } from './types'
 
 /** Customers, and what they owe for sales. */
 export const customerApi = {
