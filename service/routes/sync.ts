@@ -86,7 +86,7 @@ const changedAt = (row?: Pick<Row, 'created_at' | 'updated_at'>) =>
 
 /** Moves whenever the asker's role or rights may have changed. */
 const permissionVersion = ({ user, db }: Ask) =>
-  Math.floor(Math.max(changedAt(user), changedAt(db.get('role', user.custom_role_id ?? 0))) / 1000)
+  Math.max(changedAt(user), changedAt(db.get('role', user.custom_role_id ?? 0)))
 
 const tableOf = (name: string) => (Object.hasOwn(TABLES, name) ? TABLES[name] : undefined)
 
@@ -114,7 +114,8 @@ export function answerSync(api: Api) {
     let cursor = Number(query.cursor) || 0
     for (const { seq, kind, row_id } of db.changesAfter(factoryId, cursor)) {
       const tables = views.filter((each) => each.kind === kind)
-      if (rows.length && rows.length + tables.length > limit) break
+      // A page is cut short only by its limit: devices take a shorter one for the last.
+      if (rows.length >= limit) break
       cursor = seq
       const row = tables.length ? db.first(kind, { id: row_id, factory_id: factoryId }) : undefined
       for (const each of tables) {

@@ -128,6 +128,36 @@ describe('the first filling of a table', () => {
   })
 })
 
+describe('while a snapshot is on its way', () => {
+  const seedDuring = (change: object) => {
+    const http = service({
+      '/sync/changes': [change],
+      '/sync/snapshot': [{ rows: [{ id: 1 }, { id: 2, name: 'old' }, { id: 3 }] }],
+      '/sync/verify': [{}],
+    })
+    const get: typeof http.get = async (url, options) => {
+      const answer = await http.get(url, options)
+      if (url === '/sync/snapshot') await sync.pullChanges({ http })
+      return answer
+    }
+    return sync.seedFactoryUsers({ http: { ...http, get } as never })
+  }
+
+  it('what the change feed tells holds', async () => {
+    const rows = [
+      { table: 'factory_users', pk: 1, op: 'delete' },
+      { table: 'factory_users', pk: 2, payload: { id: 2, name: 'new' } },
+    ]
+    expect(await seedDuring({ rows })).toMatchObject({ rows: [{ id: 2, name: 'new' }, { id: 3 }] })
+  })
+
+  it('other rights make it worthless', async () => {
+    await sync.pullChanges({ http: service({ '/sync/changes': [{ permission_version: 1 }] }) })
+    expect(await seedDuring({ permission_version: 2 })).toMatchObject({ rows: [] })
+    expect(await sync.isSeeded('factory_users')).toBe(false)
+  })
+})
+
 it('a sync reads on while full pages come', async () => {
   const page = (length: number, next_cursor: number) => ({ rows: Array(length).fill({}), next_cursor })
   const http = service({ '/sync/changes': [page(500, 500), page(1, 501)] })

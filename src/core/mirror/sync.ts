@@ -89,6 +89,12 @@ function normalizeChange(change: Row) {
   return { table, pk, isDelete: change?.op === 'delete', payload: payloadOf(change?.payload) }
 }
 
+/** Snapshots on their way. What the change feed tells meanwhile is newer than what they bring. */
+const fillings = new Set<{ database: string; table: string; told: Set<string>; isCleared: boolean }>()
+
+const fillingsOf = ({ scope }: LocalRows) =>
+  [...fillings].filter(({ database }) => database === scope.database)
+
 async function applyChanges(changes: Row[], db: LocalRows) {
   const counts = { applied: 0, skipped: 0, upserts: 0, deletes: 0 }
   for (const change of changes) {
@@ -97,6 +103,7 @@ async function applyChanges(changes: Row[], db: LocalRows) {
       counts.skipped++
       continue
     }
+    for (const filling of fillingsOf(db)) if (filling.table === table) filling.told.add(pk)
     if (isDelete) await db.delete(table, pk)
     else
       await db.upsert(
@@ -113,6 +120,7 @@ async function applyChanges(changes: Row[], db: LocalRows) {
 /** Who may read less than before must not keep the rest, and who may read more needs all of it. */
 async function startAnew(db: LocalRows) {
   const unlocked = await isSettlementUnlocked({ db })
+  for (const filling of fillingsOf(db)) filling.isCleared = true
   await db.clearMirror()
   await markSettlementUnlocked(unlocked, { db })
 }
@@ -195,25 +203,35 @@ export async function pullSnapshot({
   db = localRows(),
 }: SnapshotOptions & { maxPages?: number; pkField?: string; db?: LocalRows }) {
   const counts = { pages: 0, applied: 0, skipped: 0 }
-  let page
-  do {
-    page = await fetchSnapshotPage({ layer, table, afterId, limit, http })
-    assertSameAccount(db)
-    counts.pages++
-    if (!page.table_ready && page.error === 'table_missing') break
-    const keyed = page.rows.flatMap((row): [string, Row][] => {
-      const key = row[pkField] ?? row.id ?? row._pk
-      return key == null ? [] : [[String(key), row]]
-    })
-    await db.upsertAll(table, keyed)
-    counts.applied += keyed.length
-    counts.skipped += page.rows.length - keyed.length
-    afterId = page.next_after_id
-  } while (page.has_more && page.rows.length && counts.pages < maxPages)
-  await writeSyncMeta(`snapshot_${table}_after_id`, afterId, db)
-  const { table_ready, schema_version, error } = page
-  const has_more = page.has_more && page.rows.length > 0
-  return { table, layer, ...counts, next_after_id: afterId, has_more, table_ready, schema_version, error }
+  const filling = { database: db.scope.database, table, told: new Set<string>(), isCleared: false }
+  fillings.add(filling)
+  try {
+    let page
+    do {
+      page = await fetchSnapshotPage({ layer, table, afterId, limit, http })
+      assertSameAccount(db)
+      counts.pages++
+      if (!page.table_ready && page.error === 'table_missing') break
+      const keyed = page.rows.flatMap((row): [string, Row][] => {
+        const key = row[pkField] ?? row.id ?? row._pk
+        return key == null ? [] : [[String(key), row]]
+      })
+      await db.upsertAll(
+        table,
+        keyed.filter(([key]) => !filling.told.has(key)),
+      )
+      counts.applied += keyed.length
+      counts.skipped += page.rows.length - keyed.length
+      afterId = page.next_after_id
+    } while (page.has_more && page.rows.length && counts.pages < maxPages)
+    await writeSyncMeta(`snapshot_${table}_after_id`, afterId, db)
+    const { table_ready, schema_version } = page
+    const error = filling.isCleared ? 'mirror started anew' : page.error
+    const has_more = page.has_more && page.rows.length > 0
+    return { table, layer, ...counts, next_after_id: afterId, has_more, table_ready, schema_version, error }
+  } finally {
+    fillings.delete(filling)
+  }
 }
 
 export interface SeedOptions {
@@ -250,10 +268,8 @@ export async function seedLocalTable({
     const rows = await rowsIn(table, db)
     return { skipped: true, reason: 'already_seeded', table, layer, applied: rows.length, rows }
   }
-  const rights = await readSyncMeta('permission_version', db)
   const snapshot = await pullSnapshot({ layer, table, http, db })
-  const wasCleared = rights !== undefined && rights !== (await readSyncMeta('permission_version', db))
-  const isWhole = snapshot.table_ready && !snapshot.error && !wasCleared
+  const isWhole = snapshot.table_ready && !snapshot.error
   if (isWhole) await writeSyncMeta(seededFlag(table), '1', db)
   // The change feed may have brought some rows of a table that has no snapshot.
   const rows = isWhole ? await rowsIn(table, db) : []
