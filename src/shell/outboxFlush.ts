@@ -1,10 +1,10 @@
+import { currentToken } from '@/core/http/client'
 import { flushOutbox, recoverSyncingOutboxItems } from '@/core/outbox/outbox'
-import { localStore } from '@/platform/storage'
 
 /** Puts back what an interrupted run left half sent, then sends what waits; nothing goes out without a session. */
 export async function flushOutboxAtStartup({ requireAuth = true } = {}) {
   await recoverSyncingOutboxItems()
-  if (requireAuth && !localStore.get('token'))
+  if (requireAuth && !currentToken())
     return { flushed: 0, failed: 0, skipped: 0, reason: 'no-session' }
   return flushOutbox()
 }
