@@ -1,0 +1,32 @@
+import { addDays, today } from '../clock'
+import type { Database, Fields, Row } from '../database'
+import { steadyNumbers } from './steadyNumbers'
+
+/** The last two months of the demonstration factory: its working days, and the way to write down what happened on them. */
+export function chronicle(db: Database, factoryId: number) {
+  const now = new Date()
+  const minute = now.getHours() * 60 + now.getMinutes()
+  const lastMonth = addDays(`${today().slice(0, 7)}-01`, -1).slice(0, 7)
+  const start = [`${lastMonth}-01`, addDays(today(), -60)].sort()[0]!
+  const days: string[] = []
+  for (let day = start; day <= today(); day = addDays(day, 1))
+    if (new Date(`${day}T12:00:00`).getDay() !== 0 || day === today()) days.push(day)
+  const first = `${days[0]} 08:00:00`
+  /** Nothing has happened yet that lies later today. */
+  const past = (day: string, minutes: number) => day < today() || minutes <= minute
+  return {
+    db,
+    between: steadyNumbers(2027),
+    lastMonth,
+    days,
+    first,
+    past,
+    at: (day: string, minutes: number) =>
+      `${day} ${String(Math.floor(minutes / 60)).padStart(2, '0')}:${String(minutes % 60).padStart(2, '0')}:00`,
+    /** Some work of today is there at any hour, so that the first screens have something to show. */
+    byNow: (day: string, minutes: number) => (past(day, minutes) ? minutes : minute),
+    keep: <T extends Fields>(kind: string, fields: T): Row<T> =>
+      db.insert(kind, { factory_id: factoryId, created_at: first, ...fields }),
+  }
+}
+export type Chronicle = ReturnType<typeof chronicle>

@@ -1,0 +1,105 @@
+import { NEW_PRODUCT } from '../routes/factoryProducts'
+import type { Chronicle } from './chronicle'
+import type { Tier } from './people'
+
+/** Name, specification, unit, category, yuan a piece, pieces a day, sales price, and what goes into one. */
+const PRODUCTS: [string, string, string, string, number, number, number, Record<string, number>][] = [
+  ['不锈钢合页', '4寸', '个', '合页', 0.32, 620, 3.2, { 不锈钢板: 0.11, 铆钉: 2 }],
+  ['不锈钢合页', '5寸', '个', '合页', 0.38, 540, 4.1, { 不锈钢板: 0.16, 铆钉: 2 }],
+  ['加厚角码', '30×30', '个', '角码', 0.12, 1500, 0.9, { 冷轧钢板: 0.03 }],
+  ['加厚角码', '50×50', '个', '角码', 0.16, 1200, 1.4, { 冷轧钢板: 0.06 }],
+  ['磁吸门吸', '免打孔', '个', '门配件', 0.85, 230, 9.5, { 不锈钢板: 0.14, 磁铁: 1, 塑料胶塞: 2 }],
+  ['防盗插销', '6寸', '个', '门配件', 0.55, 360, 5.6, { 冷轧钢板: 0.12 }],
+  ['三节抽屉滑轨', '40cm', '套', '滑轨', 1.6, 120, 16.8, { 冷轧钢板: 0.62, 铆钉: 8 }],
+  ['铝合金拉手', '128孔距', '个', '拉手', 0.42, 460, 4.5, { 铝合金型材: 0.05 }],
+  ['五连挂衣钩', '拉丝', '个', '挂件', 0.95, 200, 11.2, { 不锈钢板: 0.24, 塑料胶塞: 4 }],
+  ['法兰底座', '25管', '个', '管配件', 0.36, 520, 3.4, { 冷轧钢板: 0.09 }],
+  ['自攻螺丝', 'M4×16', '千克', '紧固件', 0.75, 260, 12.5, { 冷轧钢板: 1.02 }],
+  ['螺丝配件包', '合页用', '包', '紧固件', 0.09, 1900, 0.8, { 冷轧钢板: 0.02, 自封袋: 1 }],
+]
+/** Some hundred pieces of anything fill a carton. */
+const PACKING = { 五层纸箱: 0.005 }
+
+/** Name, specification, unit, category, reference price, alert line, stock. */
+const MATERIALS: [string, string, string, string, number, number, number][] = [
+  ['冷轧钢板', '1.2mm', '千克', '钢材', 5.2, 4000, 26000],
+  ['不锈钢板', '201 1.0mm', '千克', '钢材', 9.8, 2000, 15000],
+  ['铝合金型材', '6063', '千克', '铝材', 21.5, 300, 1450],
+  ['铆钉', 'φ4×8', '个', '紧固件', 0.03, 20000, 12600],
+  ['磁铁', '圆 18mm', '个', '配件', 0.45, 3000, 9400],
+  ['塑料胶塞', '白色', '个', '配件', 0.02, 10000, 42000],
+  ['自封袋', '10×15cm', '个', '包材', 0.04, 15000, 8200],
+  ['五层纸箱', '40×30×30', '个', '包材', 3.1, 400, 1350],
+]
+
+export function seedWarehouses({ keep }: Chronicle) {
+  const warehouse = (name: string, type: string) =>
+    keep('warehouse', { name, type, address: '厂区一楼', status: 'active' })
+  return {
+    raw: warehouse('原材料仓', 'material'),
+    goods: warehouse('成品仓', 'product'),
+    packing: warehouse('包材仓', 'pack'),
+  }
+}
+type Warehouses = ReturnType<typeof seedWarehouses>
+
+export function seedMaterials({ keep }: Chronicle, { raw, packing }: Warehouses) {
+  const steel = keep('material', { name: '钢材', category: '钢材', unit: '', is_group: 1, status: 'active' })
+  return MATERIALS.map(([name, spec, unit, category, price, safety_stock, stock]) => ({
+    stock,
+    warehouse: category === '包材' ? packing : raw,
+    ...keep('material', {
+      name,
+      spec,
+      unit,
+      category,
+      reference_price: price,
+      reference_price_cents: Math.round(price * 100),
+      safety_stock,
+      parent_id: category === '钢材' ? steel.id : null,
+      is_group: 0,
+      status: 'active',
+    }),
+  }))
+}
+export type SeededMaterial = ReturnType<typeof seedMaterials>[number]
+
+/** Products with their recipes, and their price in each tier. */
+export function seedProducts(
+  { keep }: Chronicle,
+  tiers: Tier[],
+  materials: SeededMaterial[],
+  { goods }: Warehouses,
+) {
+  for (const name of new Set(PRODUCTS.map(([, , , category]) => category))) keep('product_category', { name })
+  return PRODUCTS.map(([name, specification, unit, category, unit_price, daily, price, parts]) => {
+    const product = keep('product', {
+      ...NEW_PRODUCT,
+      name: `${name} ${specification}`,
+      specification,
+      unit,
+      category,
+      unit_price,
+      price_mode: unit === '千克' ? 'per_weight' : 'per_piece',
+      default_warehouse_id: goods.id,
+      defective_settle_pct: 50,
+    })
+    for (const tier of tiers)
+      keep('tier_price', {
+        product_id: product.id,
+        process_step_id: null,
+        tier_id: tier.id,
+        unit_price: Math.round(unit_price * tier.factor * 1000) / 1000,
+        rate_unit_id: null,
+      })
+    const recipe = new Map<number, number>()
+    for (const [material, quantity] of Object.entries({ ...parts, ...PACKING })) {
+      const { id, unit: of } = materials.find(({ name: each }) => each === material)!
+      recipe.set(id, quantity)
+      const item = { product_id: product.id, material_id: id, material_type: 'material', quantity, unit: of }
+      keep('bom_item', item)
+    }
+    return { ...product, daily, price, recipe }
+  })
+}
+export type SeededProduct = ReturnType<typeof seedProducts>[number]

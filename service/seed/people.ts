@@ -1,0 +1,92 @@
+import { type Account, type AccountFields, NEW_ACCOUNT } from '../accounts'
+import type { Chronicle } from './chronicle'
+
+const TEAMS = [
+  { name: '冲压车间', icon: '🏭', icon_color: 'c-blue', teams: ['冲压一组', '冲压二组'] },
+  { name: '装配车间', icon: '🔧', icon_color: 'c-green', teams: ['装配组', '包装组'] },
+]
+const WORKERS =
+  '李桂兰 王大勇 刘春梅 赵铁柱 黄丽萍 徐建军 朱红霞 胡金水 高小燕 罗志明 梁秋菊 宋国强 唐美玲 韩东升 冯翠花 曹永福 彭小兵 曾玉珍'.split(
+    ' ',
+  )
+
+const TIERS: [string, number, number][] = [
+  ['学徒', 0.9, 150],
+  ['普工', 1, 190],
+  ['熟练工', 1.12, 230],
+  ['大师傅', 1.25, 280],
+]
+
+export function seedTeams({ keep }: Chronicle) {
+  return TEAMS.flatMap(({ teams: names, ...workshop }) => {
+    const group = { leader_id: null, default_role_id: null, scope_enabled: 0, product_ids: [] }
+    const { id } = keep('group', { ...group, ...workshop, parent_id: null })
+    return names.map((name) => keep('group', { ...group, ...workshop, name, icon: '🔨', parent_id: id }))
+  })
+}
+type Team = ReturnType<typeof seedTeams>[number]
+
+export function seedTiers({ keep, days }: Chronicle) {
+  return TIERS.map(([tier_name, factor, daily_wage]) => ({
+    factor,
+    ...keep('tier', { tier_name, daily_wage, piece_rate: factor, effective_date: days[0], status: 'active' }),
+  }))
+}
+export type Tier = ReturnType<typeof seedTiers>[number]
+
+/** Fills the teams: the worker who can sign in, and his colleagues. */
+export function seedWorkers(
+  { db, keep, days, first }: Chronicle,
+  known: Account,
+  password: string,
+  teams: Team[],
+  tiers: Tier[],
+) {
+  const workers = [
+    known,
+    ...WORKERS.map((name, index) =>
+      db.insert<AccountFields & { created_at: string }>('account', {
+        ...NEW_ACCOUNT,
+        created_at: first,
+        username: name,
+        nickname: name,
+        phone: `139000001${String(index + 10)}`,
+        password,
+        factory_id: known.factory_id,
+        factory_role: 'worker',
+        share_code: `KVRF${10 + index}`,
+      }),
+    ),
+  ].map((worker, index) => ({
+    tier: tiers[[2, 1, 1, 3, 0, 2][index % 6]!]!,
+    team: teams[index % teams.length]!,
+    ...db.change<AccountFields>('account', worker.id, {
+      group_id: teams[index % teams.length]!.id,
+      joined_at: first,
+      can_retro_record: index === 0,
+    }),
+  }))
+  for (const { id, tier } of workers)
+    keep('tier_binding', { user_id: id, tier_id: tier.id, effective_date: days[0], expired_at: null })
+  return workers
+}
+export type Worker = ReturnType<typeof seedWorkers>[number]
+
+/** Everybody else is paid by the month. */
+export function paySalaries({ db, first }: Chronicle, staff: Account[]) {
+  const salaries = {
+    boss: null,
+    manager: 8500,
+    finance: 7200,
+    inspector: 6000,
+    warehouse: 5600,
+    director: 11000,
+  }
+  for (const { id, factory_role } of staff)
+    if (factory_role !== 'worker')
+      db.change<AccountFields>('account', id, {
+        salary_type: 'monthly',
+        monthly_salary: salaries[factory_role as keyof typeof salaries],
+        joined_at: first,
+      })
+}

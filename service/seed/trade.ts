@@ -1,0 +1,147 @@
+import { today } from '../clock'
+import type { Row } from '../database'
+import { sum } from '../fields'
+import type { OutputRecord } from '../routes/factoryOutput'
+import { timesPrice } from '../routes/factoryShared'
+import { dueDate } from '../routes/factoryTrade'
+import type { Chronicle } from './chronicle'
+import type { SeededMaterial, SeededProduct } from './goods'
+
+const CUSTOMERS = ['佳和门业', '东升家具厂', '美居五金批发', '永昌木门', '锦绣衣柜定制']
+const SUPPLIERS = ['鑫源钢材', '粤海不锈钢', '顺达包装', '恒力紧固件']
+
+/** Purchases bring in what output takes, sales take out what output brings; the rest is the stock of today. */
+export function seedTrade(
+  { keep, between, days, first, at, past }: Chronicle,
+  output: OutputRecord[],
+  materials: SeededMaterial[],
+  products: SeededProduct[],
+  goods: Row,
+) {
+  /** What was made since the last time, up to the evening before. */
+  const madeBetween = (from: string, until: string) =>
+    output.filter(({ work_date: day }) => day >= from && day < until)
+  const party = (kind: string) => (name: string, index: number) =>
+    keep(kind, {
+      name,
+      contact: ['陈先生', '林小姐', '何经理', '谢先生', '潘小姐'][index],
+      contact_person: ['陈先生', '林小姐', '何经理', '谢先生', '潘小姐'][index],
+      phone: `1370000${String(2000 + index)}`,
+      address: '佛山市',
+      remark: '',
+      status: 1,
+    })
+  const customers = CUSTOMERS.map(party('customer'))
+  const suppliers = SUPPLIERS.map(party('supplier'))
+  const cash = { payment_mode: 'cash', payment_days: 0, month_end_settlement: 0 }
+  const credit = { payment_mode: 'credit', payment_days: 30, month_end_settlement: 0 }
+  const terms = (day: string, onCredit: boolean) =>
+    onCredit ? { ...credit, due_date: dueDate(credit, day) } : { ...cash, due_date: day }
+  const move = (
+    item: Row,
+    warehouse: Row,
+    quantity: number,
+    after: number,
+    change_type: string,
+    when: string,
+  ) =>
+    keep('inventory_log', {
+      warehouse_id: warehouse.id,
+      warehouse_name: warehouse.name,
+      material_id: item.id,
+      item_id: item.id,
+      item_name: item.name,
+      item_unit: item.unit,
+      change_type,
+      quantity,
+      quantity_change: quantity,
+      quantity_after: after,
+      remark: '',
+      operator_name: '马国华',
+      created_at: when,
+    })
+
+  /** Most of what was due has been paid; some of it is late. */
+  const settle = (
+    kind: 'receipt' | 'payment',
+    trade: Row<{ payment_mode: string; due_date: string; total: number }>,
+  ) => {
+    const { id, payment_mode, due_date: day, total } = trade
+    if (payment_mode === 'cash' || day >= today() || between(1, 4) === 1) return
+    const paid = { trade_id: id, amount: total, created_at: at(day, 660) }
+    keep(kind, { ...paid, [`${kind}_date`]: day, [`${kind}_method`]: '银行转账' })
+  }
+
+  for (const [index, material] of materials.entries()) {
+    const { id, warehouse, stock, reference_price: price } = material
+    const recipes = new Map(products.map((product) => [product.id, product.recipe.get(id) ?? 0]))
+    move(material, warehouse, stock, stock, 'initial_in', first)
+    let since = days[0]!
+    for (const day of days.filter((each, place) => place % 13 === index % 13 && past(each, 1050))) {
+      const used = Math.round(
+        sum(madeBetween(since, day), (made) => made.quantity * recipes.get(made.product_id)!),
+      )
+      if (!used) continue
+      since = day
+      const supplier = suppliers[index % suppliers.length]!
+      const purchase = keep('purchase', {
+        product_name: `${material.name} ${material.spec}`,
+        material_id: id,
+        warehouse_id: warehouse.id,
+        quantity: used,
+        returned_quantity: 0,
+        unit: material.unit,
+        unit_price: price,
+        total: timesPrice(used, price),
+        supplier: supplier.name,
+        supplier_id: supplier.id,
+        purchase_date: day,
+        ...terms(day, index % 2 === 0),
+        status: 'active',
+        remark: '',
+        created_at: at(day, 600),
+      })
+      settle('payment', purchase)
+      move(material, warehouse, used, stock + used, 'purchase_in', at(day, 600))
+      move(material, warehouse, -used, stock, 'production_consume', at(day, 1050))
+    }
+    keep('inventory', { warehouse_id: warehouse.id, material_id: id, quantity: stock, unit_cost: price })
+  }
+
+  for (const [index, product] of products.entries()) {
+    let held = 0
+    let since = days[0]!
+    for (const [place, day] of days.entries()) {
+      if (place % 9 !== index % 9 || !past(day, 1050)) continue
+      const finished = sum(madeBetween(since, day), (made) =>
+        made.product_id === product.id && made.quality === 'good' ? made.quantity : 0,
+      )
+      since = day
+      held += finished
+      const quantity = Math.floor(held / 12) * 10
+      if (!quantity) continue
+      const customer = customers[(index + place) % customers.length]!
+      const sale = keep('sale', {
+        product_name: product.name,
+        material_id: product.id,
+        warehouse_id: goods.id,
+        quantity,
+        returned_quantity: 0,
+        unit: product.unit,
+        unit_price: product.price,
+        total: timesPrice(quantity, product.price),
+        customer: customer.name,
+        customer_id: customer.id,
+        sale_date: day,
+        ...terms(day, place % 2 === 0),
+        status: 'active',
+        remark: '',
+        created_at: at(day, 1050),
+      })
+      settle('receipt', sale)
+      move(product, goods, finished, held, 'product_in', at(day, 540))
+      move(product, goods, -quantity, (held -= quantity), 'sales_out', at(day, 1050))
+    }
+    keep('inventory', { warehouse_id: goods.id, material_id: product.id, quantity: held, unit_cost: 0 })
+  }
+}
