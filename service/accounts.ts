@@ -80,6 +80,9 @@ export function newShareCode() {
   return Array.from(randomBytes(6), (byte) => signs[byte % signs.length]).join('')
 }
 
+export const changeAccount = (db: Database, id: number, fields: Partial<AccountFields>) =>
+  db.change<AccountFields>('account', id, fields)
+
 export const NEW_ACCOUNT: AccountFields = {
   username: '',
   nickname: '',

@@ -1,26 +1,20 @@
 import {
   type AccountFields,
-  type SalaryType,
-  type SessionFields,
-  factoryNameOf,
+  changeAccount,
   hashPassword,
   revokeSessions,
+  type SessionFields,
 } from '../accounts'
 import type { Api, Ask } from '../api'
 import { now } from '../clock'
 import type { Database } from '../database'
-import { fenOf, flag, monthAsked, number, text, typedFen, without } from '../fields'
+import { text, without } from '../fields'
 import { refuse } from '../refusal'
-import { type Secrets, newPassword, phoneNumber } from '../secrets'
-import { daysWorked, earningsOf, total } from '../workBook'
+import { newPassword, phoneNumber, type Secrets } from '../secrets'
 import { endMembership } from './factoryMembers'
-import { monthlyWages } from './statistics'
-
-const change = (db: Database, id: number, fields: Partial<AccountFields>) =>
-  db.change<AccountFields>('account', id, fields)
 
 const setPassword = (db: Database, id: number, typed: unknown) =>
-  change(db, id, { password: hashPassword(newPassword(typed)), need_change_password: false })
+  changeAccount(db, id, { password: hashPassword(newPassword(typed)), need_change_password: false })
 
 function freePhone({ db, user }: Ask, value: unknown) {
   const phone = phoneNumber(value)
@@ -68,7 +62,7 @@ export function answerAccountSecurity(api: Api, secrets: Secrets) {
     if (user.phone && user.phone !== phone) refuse('已绑定手机号，请使用「更换手机号」')
     secrets.checkSmsCode(phone, body.sms_code)
     const password = user.password ?? hashPassword(newPassword(body.new_password))
-    change(db, user.id, { phone, password })
+    changeAccount(db, user.id, { phone, password })
   })
   api.post('/independent/change-phone', (ask) => {
     const { db, user, body } = ask
@@ -76,11 +70,11 @@ export function answerAccountSecurity(api: Api, secrets: Secrets) {
     const phone = freePhone(ask, body.new_phone)
     secrets.checkSmsCode(user.phone, body.sms_code)
     secrets.checkSmsCode(phone, body.new_sms_code)
-    change(db, user.id, { phone })
+    changeAccount(db, user.id, { phone })
   })
   api.post('/independent/unbind-phone', ({ db, user }) => {
     if (!user.password) refuse('请先设置登录密码，再解绑手机号')
-    change(db, user.id, { phone: null })
+    changeAccount(db, user.id, { phone: null })
     revokeSessions(db, user.id)
   })
   api.post('/independent/unbind-wechat', () => refuse('当前账号没有绑定微信'))
@@ -138,154 +132,3 @@ const PERSONAL_KINDS = [
   'share_link',
   'wecom_identity',
 ]
-
-const SALARY_TYPES: SalaryType[] = ['piece', 'daily', 'monthly', 'hourly']
-export const salaryType = (asked: unknown, otherwise: SalaryType) =>
-  text(asked) ? (SALARY_TYPES.find((type) => type === asked) ?? refuse('薪资方式不正确')) : otherwise
-
-/** What a day, a month or an hour pays, in yuan. */
-export const wageRate = (value: unknown) => typedFen(value, '请输入有效的工资标准') / 100
-
-function salarySettings({ db, user, body }: Ask) {
-  const fields: Partial<AccountFields> = { salary_type: salaryType(body.salary_type, user.salary_type) }
-  for (const field of ['daily_salary', 'monthly_salary', 'hourly_rate'] as const)
-    if (body[field] != null && body[field] !== '') fields[field] = wageRate(body[field])
-  if (body.full_attendance_enabled !== undefined)
-    fields.full_attendance_enabled = flag(body.full_attendance_enabled)
-  if (body.full_attendance_days !== undefined) {
-    const days = number(body.full_attendance_days)
-    fields.full_attendance_days =
-      Number.isInteger(days) && days >= 1 && days <= 31 ? days : refuse('满勤天数须为1～31的正整数')
-  }
-  if (body.full_attendance_bonus !== undefined) {
-    const bonus = number(body.full_attendance_bonus)
-    fields.full_attendance_bonus =
-      bonus >= 0 && bonus <= 1_000_000 ? fenOf(bonus) / 100 : refuse('满勤奖须为≥0的数字')
-  }
-  return describeSalary(change(db, user.id, fields))
-}
-
-const describeSalary = (account: AccountFields) => ({
-  salary_type: account.salary_type,
-  daily_salary: account.daily_salary,
-  monthly_salary: account.monthly_salary,
-  hourly_rate: account.hourly_rate,
-  full_attendance_enabled: account.full_attendance_enabled ? 1 : 0,
-  full_attendance_days: account.full_attendance_days,
-  full_attendance_bonus: account.full_attendance_bonus,
-})
-
-function workProfile({ db, user }: Ask) {
-  const earnings = earningsOf(db, user)
-  const thisYear = Number(now().slice(0, 4))
-  const { months, year_total: yearTotal, year_days: yearDays } = monthlyWages(earnings, thisYear)
-  const monthly = [...new Set(earnings.map(({ month }) => month))]
-    .sort()
-    .reverse()
-    .map((month) => {
-      const ofMonth = earnings.filter((earning) => earning.month === month)
-      const [year, number] = month.split('-').map(Number)
-      return { year, month: number, amount: total(ofMonth) / 100, work_days: daysWorked(ofMonth) }
-    })
-  const salaryStats = {
-    monthly,
-    yearly: {
-      year: thisYear,
-      total: Number(yearTotal),
-      work_days: yearDays,
-      months: months.filter((month) => month.work_days),
-    },
-  }
-  const history = db.find('exit', { user_id: user.id }).map((exit) => ({
-    exit_id: exit.id,
-    factory_name: db.get('factory', Number(exit.factory_id))?.name ?? '',
-    start_date: text(exit.joined_at).slice(0, 10),
-    end_date: exit.date,
-  }))
-  return {
-    profile: {
-      username: user.username,
-      permanent_id: String(user.id),
-      id_level: 0,
-      id_type: 'free',
-      work_type: null,
-      entry_date: user.created_at.slice(0, 10),
-      status: user.factory_id ? '在职' : '自由职业',
-      factory_name: factoryNameOf(db, user),
-    },
-    factory_history: history,
-    factoryHistory: history,
-    skills: [],
-    salary_stats: salaryStats,
-    salaryStats,
-    isInFactory: Boolean(user.factory_id),
-    salary_settings: describeSalary(user),
-  }
-}
-
-function skillTags(value: unknown) {
-  let tags = value
-  try {
-    if (typeof value === 'string') tags = JSON.parse(value)
-  } catch {
-    // refused below
-  }
-  if (!Array.isArray(tags)) return refuse('技能标签格式不正确')
-  return [...new Set(tags.map((tag) => text(tag, 20)).filter(Boolean))]
-}
-
-/** Name, pay settings, work file and referral code of the signed-in person. */
-export function answerProfile(api: Api) {
-  api.get('/independent/profile', workProfile)
-  api.get('/independent/profile/stats', ({ db, user }) => {
-    const ratings = db.find<{ rating: number }>('rating', { worker_id: user.id })
-    const rated = ratings.reduce((all, { rating }) => all + rating, 0) / (ratings.length || 1)
-    return {
-      total_work_days: daysWorked(earningsOf(db, user)),
-      rating_avg: Number(rated.toFixed(1)),
-      order_count: 0,
-      factory_history: [],
-      skill_tags: JSON.stringify(user.skill_tags),
-    }
-  })
-  api.put('/independent/profile/skills', ({ db, user, body }) => {
-    const tags = skillTags(body.skill_tags)
-    change(db, user.id, { skill_tags: tags })
-    return { skill_tags: JSON.stringify(tags) }
-  })
-  api.post('/independent/profile/rating', (ask) => {
-    const { db, user, body } = ask
-    ask.demand('member_mgmt')
-    const worker = db.first('account', { id: number(body.worker_id), factory_id: ask.factoryId })
-    const rating = number(body.rating)
-    if (!worker) refuse('员工不存在', 404)
-    if (!(rating >= 1 && rating <= 5)) refuse('评分须为 1～5 分')
-    const month = {
-      factory_id: ask.factoryId,
-      worker_id: worker.id,
-      work_month: monthAsked({ month: text(body.work_month) }),
-    }
-    const fields = { ...month, rating, comment: text(body.comment, 500), rated_by: user.id }
-    const before = db.first('rating', month)
-    return before ? db.change('rating', before.id, fields) : db.insert('rating', fields)
-  })
-  api.get('/independent/nickname', ({ user }) => ({ nickname: user.nickname }))
-  api.post('/independent/update-nickname', ({ db, user, body }) => {
-    const nickname = text(body.nickname, 30) || refuse('请输入昵称')
-    change(db, user.id, { nickname })
-    return { nickname }
-  })
-  api.put('/independent/salary-settings', salarySettings)
-  api.put('/independent/user/balance', ({ db, user, body }) => {
-    const yuan = number(body.initial_balance)
-    if (!(Math.abs(yuan) <= 100_000_000)) refuse('请输入有效金额')
-    const fen = fenOf(yuan)
-    change(db, user.id, { initial_balance_cents: fen })
-    return { initial_balance: fen / 100 }
-  })
-  api.get('/independent/user/share-code', ({ user }) => ({ share_code: user.share_code }))
-  api.post('/independent/user/mini-invite-link', ({ user, headers }) => {
-    const origin = headers.get('origin') ?? `http://${headers.get('host') ?? 'localhost'}`
-    return { url: `${origin}/register?ref=${user.share_code}`, ref: user.share_code }
-  })
-}

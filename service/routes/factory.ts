@@ -5,12 +5,17 @@ import type { Database } from '../database'
 import { number, pick, text } from '../fields'
 import { conflict, featureDisabled, refuse } from '../refusal'
 import { paged } from '../resource'
+import { answerAnnouncements } from './factoryAnnouncements'
+import { answerDispatch } from './factoryDispatch'
+import { answerEquipment } from './factoryEquipment'
 import { answerGroups } from './factoryGroups'
 import { endMembership, enterFactory, memberOf } from './factoryMembers'
 import { answerOutput } from './factoryOutput'
 import { answerOverview } from './factoryOverview'
+import { answerPapers } from './factoryPapers'
 import { answerPay } from './factoryPay'
 import { answerProducts } from './factoryProducts'
+import { answerQuality } from './factoryQuality'
 import { answerRights } from './factoryRights'
 import { audit, changeConfig, configOf, needBoss, own, ownRows } from './factoryShared'
 import { answerStaff } from './factoryStaff'
@@ -18,7 +23,7 @@ import { answerStock } from './factoryStock'
 import { answerTiers } from './factoryTiers'
 import { answerTools } from './factoryTools'
 import { answerTrade } from './factoryTrade'
-import { answerWork } from './factoryWork'
+import { later } from './later'
 
 const CODE_DAYS = 7
 
@@ -156,6 +161,7 @@ export function answerFactory(api: Api) {
     answerSettings,
     answerRights,
     answerOverview,
+    answerAnnouncements,
     answerStaff,
     answerGroups,
     answerProducts,
@@ -165,7 +171,15 @@ export function answerFactory(api: Api) {
     answerStock,
     answerTools,
     answerTrade,
-    answerWork,
+    answerDispatch,
+    answerQuality,
+    answerEquipment,
+    answerPapers,
   ]
   for (const answer of families) answer(api)
+  api.get('/factory/progress/dashboard', later('产量看板'))
+  api.get('/factory/reconcile', later('核验中心'))
+  api.get('/factory/reports/cash-flow-forecast', later('现金流预测'))
+  api.get('/factory/staff/pay-equity', later('同工不同酬分析'))
+  api.post('/vision/work-report-hint', later('拍照识别报工'))
 }

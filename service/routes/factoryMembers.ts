@@ -1,4 +1,4 @@
-import type { Account, AccountFields } from '../accounts'
+import { type Account, type AccountFields, changeAccount } from '../accounts'
 import type { Ask } from '../api'
 import { now, today } from '../clock'
 import type { Fields, Row } from '../database'
@@ -134,7 +134,7 @@ export function moveMember(ask: Ask, member: Account, groupId: number | null) {
       ask.db.change<Group>('group', id, { leader_id: leader_id === member.id ? null : leader_id })
     // Devices keep each team with its head count, so the one that grows has changed too.
     else if (id === groupId) ask.db.change<Group>('group', id, {})
-  return ask.db.change<AccountFields>('account', member.id, { group_id: groupId })
+  return changeAccount(ask.db, member.id, { group_id: groupId })
 }
 
 /** Takes a person into the factory, perhaps again: then nobody lists him among those who left. */
@@ -146,7 +146,7 @@ export function enterFactory(
 ) {
   for (const { id } of ask.db.find('exit', { factory_id: factoryId, user_id: userId, status: 'left' }))
     ask.db.change('exit', id, { status: 'reemployed' })
-  return ask.db.change<AccountFields>('account', userId, {
+  return changeAccount(ask.db, userId, {
     factory_id: factoryId,
     factory_role: 'worker',
     joined_at: now(),
@@ -163,7 +163,7 @@ export function endMembership(ask: Ask, member: Account, exit: Fields = {}) {
     db.change<Group>('group', group.id, { leader_id: null })
   for (const binding of ownRows<TierBinding>(ask, 'tier_binding', { user_id: member.id }))
     if (holds(binding, today())) db.change('tier_binding', binding.id, { expired_at: today() })
-  db.change<AccountFields>('account', member.id, {
+  changeAccount(db, member.id, {
     factory_id: null,
     factory_role: null,
     permissions: [],

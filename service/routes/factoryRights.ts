@@ -1,4 +1,4 @@
-import type { AccountFields, Grant } from '../accounts'
+import { changeAccount, type Grant } from '../accounts'
 import type { Api, Ask } from '../api'
 import type { Fields } from '../database'
 import { flag, text } from '../fields'
@@ -138,7 +138,7 @@ function answerCapabilities(api: Api) {
     const permissions = grantsAsked(ask.body.permissions)
     giveOnlyOwn(ask, permissions, member.permissions)
     audit(ask, '权限', `修改${member.nickname}的权限`)
-    return snapshotOf(ask, ask.db.change<AccountFields>('account', member.id, { permissions }))
+    return snapshotOf(ask, changeAccount(ask.db, member.id, { permissions }))
   })
 }
 
@@ -206,7 +206,7 @@ function answerPacks(api: Api) {
     const withheld = grantsAsked(ask.body.removed ?? []).map(keyOf)
     const restored = (member.withheld ?? []).filter((key) => !withheld.includes(key))
     giveOnlyOwn(ask, [...permissions, ...restored], member.permissions)
-    ask.db.change<AccountFields>('account', member.id, { permissions, withheld })
+    changeAccount(ask.db, member.id, { permissions, withheld })
     audit(ask, '权限', `微调${member.nickname}的职位权限`)
     return { message: '已保存' }
   })
@@ -261,7 +261,7 @@ function answerRoles(api: Api) {
     const member = governed(ask)
     const role = ask.body.role_id ? own<Role>(ask, 'role', ask.body.role_id, '角色不存在') : undefined
     if (role) giveOnlyOwn(ask, role.permissions)
-    ask.db.change<AccountFields>('account', member.id, { custom_role_id: role?.id ?? null })
+    changeAccount(ask.db, member.id, { custom_role_id: role?.id ?? null })
     return { user_id: member.id, role_id: role?.id ?? null }
   })
   const scopes = (ask: Ask, ids: number[]) => ({
@@ -277,7 +277,7 @@ function answerRoles(api: Api) {
   api.put('/factory/roles/users/:id/scopes', (ask) => {
     ask.demand('role.manage')
     const scope_group_ids = idsOf(ask.body.group_ids).map((id) => own(ask, 'group', id, '班组不存在').id)
-    ask.db.change<AccountFields>('account', governed(ask).id, { scope_group_ids })
+    changeAccount(ask.db, governed(ask).id, { scope_group_ids })
     return scopes(ask, scope_group_ids)
   })
   api.put('/factory/roles/groups/:id/scope-members', (ask) => {

@@ -1,6 +1,7 @@
 import {
   type Account,
   type AccountFields,
+  changeAccount,
   type FactoryRole,
   hashPassword,
   NEW_ACCOUNT,
@@ -211,7 +212,7 @@ function changeStaff(ask: Ask) {
     fields.need_change_password = true
     revokeSessions(db, member.id, ask.session?.id)
   }
-  const changed = db.change<AccountFields>('account', member.id, fields)
+  const changed = changeAccount(db, member.id, fields)
   const { groupId } = body
   return rosterView(ask)(groupId === undefined ? changed : moveMember(ask, changed, teamAsked(ask, groupId)))
 }
@@ -229,12 +230,12 @@ function answerChanges(api: Api) {
     const member = changeable(ask, ask.id, 'permission.manage')
     if (member.id === ask.user.id) needBoss(ask)
     const can_retro_record = flag(ask.body.enabled)
-    ask.db.change<AccountFields>('account', member.id, { can_retro_record })
+    changeAccount(ask.db, member.id, { can_retro_record })
     return { id: member.id, can_retro_record: Number(can_retro_record) }
   })
   api.put('/factory/wages/:id', (ask) => {
     const member = changeable(ask, ask.id, 'salary.rate.manage')
-    return rosterView(ask)(ask.db.change<AccountFields>('account', member.id, setWages(ask, member)))
+    return rosterView(ask)(changeAccount(ask.db, member.id, setWages(ask, member)))
   })
 }
 

@@ -1,4 +1,4 @@
-import type { AccountFields } from '../accounts'
+import { changeAccount } from '../accounts'
 import type { Api, Ask, Handler } from '../api'
 import { addDays, today } from '../clock'
 import type { Fields } from '../database'
@@ -40,7 +40,7 @@ function bind(ask: Ask, userId: unknown, tierId: unknown, from?: unknown) {
 function unbind(ask: Ask, userId: number, from = today()) {
   const until = addDays(from, -1)
   // The roster shows the tier, so the person's row has changed too.
-  ask.db.change<AccountFields>('account', userId, {})
+  changeAccount(ask.db, userId, {})
   for (const binding of ownRows<TierBinding>(ask, 'tier_binding', { user_id: userId }))
     if (binding.effective_date >= from) ask.db.remove('tier_binding', binding.id)
     else if (!binding.expired_at || binding.expired_at > until)
@@ -254,7 +254,7 @@ function answerFactoryTiers(api: Api) {
     within((ask) => {
       ask.demand(MANAGE)
       const member = subordinate(ask, ask.params.employeeId)
-      return rosterView(ask)(ask.db.change<AccountFields>('account', member.id, setWages(ask, member)))
+      return rosterView(ask)(changeAccount(ask.db, member.id, setWages(ask, member)))
     }),
   )
 }

@@ -15,8 +15,8 @@ import { featureDisabled, refuse } from '../refusal'
 import { type Secrets, newPassword, phoneNumber } from '../secrets'
 import { offersApple, offersWechat, smsMode } from '../settings'
 import { oneTimeTickets } from '../tickets'
-import { salaryType, wageRate } from './account'
 import { invitingFactory } from './factory'
+import { salaryType, wageRate } from './profile'
 
 const byPhone = (db: Database, phone: string) => db.first<AccountFields>('account', { phone })
 const byName = (db: Database, username: string) => db.first<AccountFields>('account', { username })

@@ -1,4 +1,4 @@
-import type { Account, AccountFields, FactoryRole } from '../accounts'
+import { type Account, changeAccount, type FactoryRole } from '../accounts'
 import type { Database } from '../database'
 import { type Chronicle, chronicle } from './chronicle'
 import { seedMaterials, seedProducts, seedWarehouses } from './goods'
@@ -18,7 +18,7 @@ export function seedFactory(db: Database, factoryId: number, staff: Account[], p
   paySalaries(history, staff)
 
   const warehouses = seedWarehouses(history)
-  db.change<AccountFields>('account', byRole('warehouse').id, {
+  changeAccount(db, byRole('warehouse').id, {
     permissions: Object.values(warehouses).map(({ id }) => ({
       key: 'warehouse.read',
       scope_type: 'warehouse',

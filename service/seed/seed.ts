@@ -1,4 +1,4 @@
-import { type AccountFields, NEW_ACCOUNT, hashPassword, passwordFits } from '../accounts'
+import { type AccountFields, changeAccount, hashPassword, NEW_ACCOUNT, passwordFits } from '../accounts'
 import { addDays, minutesFromNow, today } from '../clock'
 import type { Database } from '../database'
 import { announce } from '../routes/messages'
@@ -50,7 +50,6 @@ function renewPassword(db: Database) {
   const before = db.first<{ password: string }>('demonstration')
   if (!before || passwordFits(demoPassword(), before.password)) return
   const password = hashPassword(demoPassword())
-  for (const { id } of db.find('account', { password: before.password }))
-    db.change<AccountFields>('account', id, { password })
+  for (const { id } of db.find('account', { password: before.password })) changeAccount(db, id, { password })
   db.change('demonstration', before.id, { password })
 }

@@ -1,0 +1,158 @@
+import { type AccountFields, changeAccount, factoryNameOf, type SalaryType } from '../accounts'
+import type { Api, Ask } from '../api'
+import { now } from '../clock'
+import { fenOf, flag, monthAsked, number, text, typedFen } from '../fields'
+import { refuse } from '../refusal'
+import { daysWorked, earningsOf, total } from '../workBook'
+import { monthlyWages } from './statistics'
+
+const SALARY_TYPES: SalaryType[] = ['piece', 'daily', 'monthly', 'hourly']
+export const salaryType = (asked: unknown, otherwise: SalaryType) =>
+  text(asked) ? (SALARY_TYPES.find((type) => type === asked) ?? refuse('薪资方式不正确')) : otherwise
+
+/** What a day, a month or an hour pays, in yuan. */
+export const wageRate = (value: unknown) => typedFen(value, '请输入有效的工资标准') / 100
+
+function salarySettings({ db, user, body }: Ask) {
+  const fields: Partial<AccountFields> = { salary_type: salaryType(body.salary_type, user.salary_type) }
+  for (const field of ['daily_salary', 'monthly_salary', 'hourly_rate'] as const)
+    if (body[field] != null && body[field] !== '') fields[field] = wageRate(body[field])
+  if (body.full_attendance_enabled !== undefined)
+    fields.full_attendance_enabled = flag(body.full_attendance_enabled)
+  if (body.full_attendance_days !== undefined) {
+    const days = number(body.full_attendance_days)
+    fields.full_attendance_days =
+      Number.isInteger(days) && days >= 1 && days <= 31 ? days : refuse('满勤天数须为1～31的正整数')
+  }
+  if (body.full_attendance_bonus !== undefined) {
+    const bonus = number(body.full_attendance_bonus)
+    fields.full_attendance_bonus =
+      bonus >= 0 && bonus <= 1_000_000 ? fenOf(bonus) / 100 : refuse('满勤奖须为≥0的数字')
+  }
+  return describeSalary(changeAccount(db, user.id, fields))
+}
+
+const describeSalary = (account: AccountFields) => ({
+  salary_type: account.salary_type,
+  daily_salary: account.daily_salary,
+  monthly_salary: account.monthly_salary,
+  hourly_rate: account.hourly_rate,
+  full_attendance_enabled: account.full_attendance_enabled ? 1 : 0,
+  full_attendance_days: account.full_attendance_days,
+  full_attendance_bonus: account.full_attendance_bonus,
+})
+
+function workProfile({ db, user }: Ask) {
+  const earnings = earningsOf(db, user)
+  const thisYear = Number(now().slice(0, 4))
+  const { months, year_total: yearTotal, year_days: yearDays } = monthlyWages(earnings, thisYear)
+  const monthly = [...new Set(earnings.map(({ month }) => month))]
+    .sort()
+    .reverse()
+    .map((month) => {
+      const ofMonth = earnings.filter((earning) => earning.month === month)
+      const [year, number] = month.split('-').map(Number)
+      return { year, month: number, amount: total(ofMonth) / 100, work_days: daysWorked(ofMonth) }
+    })
+  const salaryStats = {
+    monthly,
+    yearly: {
+      year: thisYear,
+      total: Number(yearTotal),
+      work_days: yearDays,
+      months: months.filter((month) => month.work_days),
+    },
+  }
+  const history = db.find('exit', { user_id: user.id }).map((exit) => ({
+    exit_id: exit.id,
+    factory_name: db.get('factory', Number(exit.factory_id))?.name ?? '',
+    start_date: text(exit.joined_at).slice(0, 10),
+    end_date: exit.date,
+  }))
+  return {
+    profile: {
+      username: user.username,
+      permanent_id: String(user.id),
+      id_level: 0,
+      id_type: 'free',
+      work_type: null,
+      entry_date: user.created_at.slice(0, 10),
+      status: user.factory_id ? '在职' : '自由职业',
+      factory_name: factoryNameOf(db, user),
+    },
+    factory_history: history,
+    factoryHistory: history,
+    skills: [],
+    salary_stats: salaryStats,
+    salaryStats,
+    isInFactory: Boolean(user.factory_id),
+    salary_settings: describeSalary(user),
+  }
+}
+
+function skillTags(value: unknown) {
+  let tags = value
+  try {
+    if (typeof value === 'string') tags = JSON.parse(value)
+  } catch {
+    // refused below
+  }
+  if (!Array.isArray(tags)) return refuse('技能标签格式不正确')
+  return [...new Set(tags.map((tag) => text(tag, 20)).filter(Boolean))]
+}
+
+/** Name, pay settings, work file and referral code of the signed-in person. */
+export function answerProfile(api: Api) {
+  api.get('/independent/profile', workProfile)
+  api.get('/independent/profile/stats', ({ db, user }) => {
+    const ratings = db.find<{ rating: number }>('rating', { worker_id: user.id })
+    const rated = ratings.reduce((all, { rating }) => all + rating, 0) / (ratings.length || 1)
+    return {
+      total_work_days: daysWorked(earningsOf(db, user)),
+      rating_avg: Number(rated.toFixed(1)),
+      order_count: 0,
+      factory_history: [],
+      skill_tags: JSON.stringify(user.skill_tags),
+    }
+  })
+  api.put('/independent/profile/skills', ({ db, user, body }) => {
+    const tags = skillTags(body.skill_tags)
+    changeAccount(db, user.id, { skill_tags: tags })
+    return { skill_tags: JSON.stringify(tags) }
+  })
+  api.post('/independent/profile/rating', (ask) => {
+    const { db, user, body } = ask
+    ask.demand('member_mgmt')
+    const worker = db.first('account', { id: number(body.worker_id), factory_id: ask.factoryId })
+    const rating = number(body.rating)
+    if (!worker) refuse('员工不存在', 404)
+    if (!(rating >= 1 && rating <= 5)) refuse('评分须为 1～5 分')
+    const month = {
+      factory_id: ask.factoryId,
+      worker_id: worker.id,
+      work_month: monthAsked({ month: text(body.work_month) }),
+    }
+    const fields = { ...month, rating, comment: text(body.comment, 500), rated_by: user.id }
+    const before = db.first('rating', month)
+    return before ? db.change('rating', before.id, fields) : db.insert('rating', fields)
+  })
+  api.get('/independent/nickname', ({ user }) => ({ nickname: user.nickname }))
+  api.post('/independent/update-nickname', ({ db, user, body }) => {
+    const nickname = text(body.nickname, 30) || refuse('请输入昵称')
+    changeAccount(db, user.id, { nickname })
+    return { nickname }
+  })
+  api.put('/independent/salary-settings', salarySettings)
+  api.put('/independent/user/balance', ({ db, user, body }) => {
+    const yuan = number(body.initial_balance)
+    if (!(Math.abs(yuan) <= 100_000_000)) refuse('请输入有效金额')
+    const fen = fenOf(yuan)
+    changeAccount(db, user.id, { initial_balance_cents: fen })
+    return { initial_balance: fen / 100 }
+  })
+  api.get('/independent/user/share-code', ({ user }) => ({ share_code: user.share_code }))
+  api.post('/independent/user/mini-invite-link', ({ user, headers }) => {
+    const origin = headers.get('origin') ?? `http://${headers.get('host') ?? 'localhost'}`
+    return { url: `${origin}/register?ref=${user.share_code}`, ref: user.share_code }
+  })
+}
