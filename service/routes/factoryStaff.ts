@@ -11,7 +11,7 @@ import {
 import type { Api, Ask } from '../api'
 import { now } from '../clock'
 import type { Row } from '../database'
-import { dayAsked, flag, mentions, text } from '../fields'
+import { dayAsked, fenOf, flag, mentions, text } from '../fields'
 import { refuse } from '../refusal'
 import { paged } from '../resource'
 import { initialPassword } from '../settings'
@@ -27,7 +27,8 @@ import {
   subordinate,
   teamsInCharge,
 } from './factoryMembers'
-import { audit, byId, idsOf, isBoss, needBoss, notNegative, own, ownRows } from './factoryShared'
+import { audit, byId, idsOf, isBoss, needBoss, notNegative, own, ownRows, yuanOf } from './factoryShared'
+import { salaryType } from './profile'
 
 const ROLES: FactoryRole[] = ['manager', 'director', 'admin', 'finance', 'inspector', 'warehouse', 'worker']
 
@@ -46,25 +47,17 @@ function changeable(ask: Ask, id: unknown, ...rights: string[]) {
   return subordinate(ask, id)
 }
 
-function wagesAsked(ask: Ask) {
-  const { body } = ask
-  const rates = ['monthly_salary', 'daily_salary', 'hourly_rate'].filter((field) => body[field] !== undefined)
-  const types = ['piece', 'daily', 'monthly', 'hourly']
-  const wages = Object.fromEntries(
-    rates.map((field) => [field, Math.round(notNegative(body[field]) * 100) / 100 || null]),
-  )
-  const type = text(body.salary_type)
-  return types.includes(type) ? { ...wages, salary_type: type as Account['salary_type'] } : wages
-}
-
+/** The pay that was typed for a member, as far as it is another than before. */
 export function setWages(ask: Ask, member: Account) {
-  const asked = Object.entries(wagesAsked(ask)).filter(
-    ([field, value]) => value !== (member[field as keyof Account] ?? null),
-  )
-  if (!asked.length) return {}
+  const { body } = ask
+  const asked: Partial<AccountFields> = { salary_type: salaryType(body.salary_type, member.salary_type) }
+  for (const field of ['monthly_salary', 'daily_salary', 'hourly_rate'] as const)
+    if (body[field] !== undefined) asked[field] = yuanOf(fenOf(notNegative(body[field]))) || null
+  const changed = Object.entries(asked).filter(([field, value]) => value !== member[field as keyof Account])
+  if (!changed.length) return {}
   ask.demand('salary.rate.manage')
   audit(ask, '工资', `修改${member.nickname}的工资标准`)
-  return Object.fromEntries(asked) as Partial<AccountFields>
+  return Object.fromEntries(changed) as Partial<AccountFields>
 }
 
 interface Exit {
