@@ -39,6 +39,12 @@ async function becomeWebApp() {
   await registerPageCache()
 }
 
+/** A phone may keep the application open for days: its copies are renewed whenever somebody comes back to it. */
+function keepMirrorCurrent() {
+  void startNativeSync()
+  document.addEventListener('visibilitychange', () => document.hidden || void startNativeSync())
+}
+
 async function scheduleUpdateCheck() {
   if (!isNativeApp() || build.channel === 'store') return
   const { scheduleStartupUpdateCheck } = await import('./appUpdate')
@@ -53,7 +59,7 @@ async function startAfterConsent(router: Router) {
   // The ticket may bring another person: what waits goes out only when it is settled whose session this is.
   await attempt(takeOverMpSession, '[main] mp ticket bootstrap skipped')
   void attempt(sendWaitingWrites, '[main] Outbox 启动补交失败（不影响登录与主流程）')
-  void startNativeSync()
+  keepMirrorCurrent()
   void attempt(scheduleUpdateCheck, '[main] update check')
 }
 
