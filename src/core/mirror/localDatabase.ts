@@ -220,7 +220,7 @@ export const isLocalReadEnabled = async () => !isForcedOnline() && isNativeApp()
 export async function switchLocalDbScopeFromStorage() {
   const scope = storedScope()
   const changed = open?.name !== scope.database
-  await inTurn(() => clearMirrors((name) => name !== scope.database))
+  await inTurn(() => clearMirrors({ except: scope.database }))
   return { dbName: scope.database, changed, persistent: await openLocalStore(scope) }
 }
 
@@ -236,13 +236,13 @@ export function clearLocalDatabase(): Promise<void> {
  * Unsent writes are somebody's wage: while any database holds one, they stay, and with them the secret that makes them
  * readable.
  */
-async function clearMirrors(isMeant: (name: string) => boolean = () => true) {
+async function clearMirrors({ except }: { except?: string } = {}) {
   const known = localStore.getJson<string[]>(KNOWN_DATABASES) ?? []
-  if (!isNativeApp() || !known.some(isMeant)) return
+  if (!isNativeApp() || known.every((name) => name === except)) return
   const left: string[] = []
   for (const name of known) {
     // One that can't be opened now must not keep the others from being cleared.
-    if (!isMeant(name) || (await clearMirror(name).catch(() => true))) left.push(name)
+    if (name === except || (await clearMirror(name).catch(() => true))) left.push(name)
   }
   localStore.setJson(KNOWN_DATABASES, left)
   if (!left.length) await forgetEncryptionSecret().catch(() => undefined)
