@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { Hono } from 'hono'
+import { type Context, Hono } from 'hono'
 import { type Account, type AccountFields, type SessionFields, sessionOf } from './accounts'
 import type { Database, Fields, Row } from './database'
 import { text } from './fields'
@@ -8,18 +8,26 @@ import { Refusal, refuse } from './refusal'
 
 /** One request, as a handler sees it. */
 export class Ask {
+  readonly params: Record<string, string>
+  readonly query: Record<string, string>
+  readonly headers: Headers
+  /** The sign-in that the request came with. */
+  readonly session?: Row<SessionFields>
+  /** Who asks; absent when an open address is asked without a sign-in. */
+  readonly account?: Account
+
   constructor(
     readonly db: Database,
-    readonly path: string,
-    readonly params: Record<string, string>,
-    readonly query: Record<string, string>,
+    { req }: Context,
     readonly body: Fields,
-    readonly headers: Headers,
-    /** Who asks; absent when an open address is asked without a sign-in. */
-    readonly account: Account | undefined,
-    /** The sign-in that the request came with. */
-    readonly session: Row<SessionFields> | undefined,
-  ) {}
+  ) {
+    this.params = req.param()
+    this.query = req.query()
+    this.headers = req.raw.headers
+    const token = /^Bearer\s+(.+)$/i.exec(this.headers.get('authorization') ?? '')?.[1]?.trim()
+    this.session = token ? sessionOf(db, token) : undefined
+    this.account = this.session && db.get<AccountFields>('account', this.session.user_id)
+  }
 
   /** The number in the address: "/places/:id". */
   get id() {
@@ -47,8 +55,6 @@ export class Ask {
 
 export type Handler = (ask: Ask) => unknown
 
-const bearer = (headers: Headers) => /^Bearer\s+(.+)$/i.exec(headers.get('authorization') ?? '')?.[1]?.trim()
-
 async function readBody(request: Request): Promise<Fields> {
   const text = await request.text()
   if (!text.trim()) return {}
@@ -74,7 +80,6 @@ export class Api {
   readonly get = this.declare('GET')
   readonly post = this.declare('POST')
   readonly put = this.declare('PUT')
-  readonly patch = this.declare('PATCH')
   readonly delete = this.declare('DELETE')
 
   constructor(readonly db: Database) {
@@ -96,32 +101,16 @@ export class Api {
 
   fetch = async (request: Request) => this.router.fetch(request)
 
-  private declare(method: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE') {
+  private declare(method: 'GET' | 'POST' | 'PUT' | 'DELETE') {
     return (path: string, handler: Handler, { open = false } = {}) => {
       this.router.on(method, `/api${path.replace(/:id\b/g, ':id{[0-9]+}')}`, async (context) => {
-        const { raw } = context.req
-        const body = method === 'GET' ? {} : await readBody(raw)
-        const token = bearer(raw.headers)
-        const session = token ? sessionOf(this.db, token) : undefined
-        const account = session && this.db.get<AccountFields>('account', session.user_id)
-        if (!account && !open) refuse('登录已过期，请重新登录', 401)
-        const ask = new Ask(
-          this.db,
-          path,
-          context.req.param(),
-          context.req.query(),
-          body,
-          raw.headers,
-          account,
-          session,
-        )
+        const ask = new Ask(this.db, context, method === 'GET' ? {} : await readBody(context.req.raw))
+        if (!ask.account && !open) refuse('登录已过期，请重新登录', 401)
         const answer =
           method === 'GET'
             ? handler(ask)
             : this.db.atomically(() => (open ? handler(ask) : once(ask, handler)))
-        return answer instanceof Response
-          ? answer
-          : context.json({ code: 0, message: 'ok', data: answer ?? null })
+        return context.json({ code: 0, message: 'ok', data: answer ?? null })
       })
     }
   }
