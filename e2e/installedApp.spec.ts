@@ -3,9 +3,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { BrowserContext, Page, Route } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
-import { people, useApp } from './support'
+import { PASSWORD, people, useApp } from './support'
 
-const PASSWORD = process.env.DEMO_PASSWORD ?? 'Kelvra2027'
 const OFFLINE = '当前无网络，恢复后将自动上传'
 
 /** A copy of the build, since one journey publishes a new release. */

@@ -1,8 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { people, useApp } from './support'
-
-const PASSWORD = process.env.DEMO_PASSWORD ?? 'Kelvra2027'
+import { PASSWORD, people, useApp } from './support'
 
 const app = useApp({ native: true })
 

@@ -1,9 +1,8 @@
 import type { Page } from 'playwright-core'
 import { describe, expect, it } from 'vitest'
-import { people, useApp } from './support'
+import { PASSWORD, people, useApp } from './support'
 
 const KEPT = '已离线保存，网络恢复后自动上传'
-const PASSWORD = process.env.DEMO_PASSWORD ?? 'Kelvra2027'
 
 const app = useApp()
 

@@ -1,8 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { people, useApp } from './support'
+import { PASSWORD, people, useApp } from './support'
 
-const PASSWORD = process.env.DEMO_PASSWORD ?? 'Kelvra2027'
 const SMS_CODE = process.env.DEMO_SMS_CODE ?? '246810'
 
 const app = useApp()

@@ -3,8 +3,10 @@ import { createServer } from 'node:net'
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
 import { createServer as createDevServer, preview } from 'vite'
 import { afterAll, beforeAll } from 'vitest'
+import { demoPassword } from '../service/settings'
 
-const PASSWORD = process.env.DEMO_PASSWORD ?? 'Kelvra2027'
+/** Of every demonstration account. */
+export const PASSWORD = demoPassword()
 const BROWSERS = ['/usr/bin/chromium', '/usr/bin/chromium-browser', '/usr/bin/google-chrome']
 
 export const people = {

@@ -1,7 +1,7 @@
 const two = (part: number) => String(part).padStart(2, '0')
 
 /** "2027-01-31" in local time. */
-export const dayOf = (moment: Date) =>
+const dayOf = (moment: Date) =>
   `${moment.getFullYear()}-${two(moment.getMonth() + 1)}-${two(moment.getDate())}`
 
 /** "2027-01-31 08:05:00" in local time. */

@@ -2,7 +2,7 @@ import type { Fields } from './database'
 import { createService } from './app'
 import { demoPassword } from './settings'
 
-export interface Answer {
+interface Answer {
   status: number
   code: number | string
   message: string
