@@ -86,7 +86,8 @@ async function digestOf(text) {
 async function cacheFirst(event, cache) {
   const copy = await find(cache, event.request)
   const fresh = fetch(event.request).then((answer) => {
-    keep(event, cache, event.request, answer)
+    // Many hosts answer for a file of a former release with the host page, which would ruin a good copy.
+    if (!answer.headers.get('Content-Type')?.includes('html')) keep(event, cache, event.request, answer)
     return answer
   })
   if (!copy) return fresh.catch(() => offline('离线状态，资源不可用'))

@@ -201,6 +201,15 @@ describe('page-cache worker', () => {
     expect(await worker.ask('/assets/app.css')).toBe('200 second')
   })
 
+  it('keeps a script whose address the host answers with a page by now', async () => {
+    online('script')
+    await worker.ask('/assets/index-1a2b.js')
+    worker.network.mockImplementation(
+      async () => new Response('host page', { headers: { 'Content-Type': 'text/html' } }),
+    )
+    for (let load = 0; load < 2; load++) expect(await worker.ask('/assets/index-1a2b.js')).toBe('200 script')
+  })
+
   it('empties the caches of earlier versions and no one else’s', async () => {
     for (const name of ['tlx-static-tlx-v1', 'tlx-videos', 'tlx-api-tlx-v2', 'other'])
       await worker.caches.open(name)
