@@ -1,5 +1,4 @@
-import type { Account } from './accounts'
-import { passwordFits } from './accounts'
+import { type Account, passwordFits } from './accounts'
 import { text } from './fields'
 import { refuse } from './refusal'
 import { demoSmsCode } from './settings'

@@ -6,7 +6,7 @@ import { refuse } from '../refusal'
 import { paged } from '../resource'
 import { memberOf, membersOf } from './factoryMembers'
 import { book } from './factoryOutput'
-import type { Product } from './factoryPrices'
+import { ownProduct, type Product } from './factoryPrices'
 import { audit, byId, needBoss, notNegative, own, ownRows, positive } from './factoryShared'
 import { later } from './later'
 
@@ -85,7 +85,7 @@ export function answerDispatch(api: Api) {
   api.post(`${path}/:id/complete`, (ask) => {
     const order = mine(ask, 'accepted', 'in_progress')
     const quantity = positive(ask.body.quantity, '请填写有效数量')
-    const product = own<Product>(ask, 'product', order.product_id, '产品不存在或已停用')
+    const product = ownProduct(ask, order.product_id)
     book(ask, ask.user, product, { quantity, dispatch_order_id: order.id }, order.unit_price)
     const completed_quantity = tidy(order.completed_quantity + quantity)
     const done = completed_quantity >= order.target_quantity
@@ -127,7 +127,7 @@ export function answerDispatch(api: Api) {
   api.post('/factory/scan-code/resolve', (ask) => {
     const [, kind, id] = /^TLX:([WP]):(\d+)$/.exec(text(ask.body.code)) ?? refuse('无法识别这个二维码')
     if (kind === 'P') {
-      const product = own<Product>(ask, 'product', id, '产品不存在或已停用')
+      const product = ownProduct(ask, id)
       return { code_type: 'product', product, hint: `报工：${product.name}` }
     }
     const order = own<Order>(ask, 'dispatch_order', id, '工单不存在')

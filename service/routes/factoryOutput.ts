@@ -6,7 +6,7 @@ import { fenOf, flag, number, pick, sum, text, tidy, workDay } from '../fields'
 import { checkSnapshot, refuse } from '../refusal'
 import { paged } from '../resource'
 import { type Group, memberOf, membersOf } from './factoryMembers'
-import { payFor, pricesFor, type Product } from './factoryPrices'
+import { ownProduct, payFor, pricesFor, type Product } from './factoryPrices'
 import {
   audit,
   changeConfig,
@@ -131,149 +131,169 @@ function changeOutput(ask: Ask, record: Row<OutputRecord>, changes: Partial<Outp
   return outputView(ask)(ask.db.change<OutputRecord>('output', record.id, changed))
 }
 
-export function answerOutput(api: Api) {
-  api.get('/worker/products', (ask) => {
-    const products = ownRows<Product>(ask, 'product', { status: 'active' }).filter(
-      ({ product_type }) => product_type === 'finished' || product_type === 'semi_finished',
-    )
-    const price = pricesFor(ask, ask.user.id)
-    const list = products.map((product) => ({
+/** A record that the asker may judge. */
+function inspected(ask: Ask) {
+  ask.demand('quality.result.submit', 'member_mgmt')
+  const record = own<OutputRecord>(ask, 'output', ask.id)
+  checkSnapshot(outputView(ask)(record), ask.body.expected_snapshot)
+  return record
+}
+
+function myProducts(ask: Ask) {
+  const price = pricesFor(ask, ask.user.id)
+  const list = ownRows<Product>(ask, 'product', { status: 'active' })
+    .filter(({ product_type }) => product_type === 'finished' || product_type === 'semi_finished')
+    .map((product) => ({
       ...pick(product, 'id', 'name', 'specification', 'unit', 'price_mode', 'category'),
       unit_price: price(product).unit_price,
     }))
-    return { list, total: list.length }
-  })
-  api.post('/factory/price-preview', (ask) =>
-    pricesFor(ask, ask.user.id)(own(ask, 'product', ask.body.product_id, '产品不存在或已停用')),
-  )
+  return { list, total: list.length }
+}
 
-  api.get('/factory/records/today', (ask) => {
-    const records = ownRows<OutputRecord>(ask, 'output', { user_id: ask.user.id, work_date: today() })
-    const units = new Set(records.map(({ unit }) => unit))
-    return {
-      total_quantity: units.size > 1 ? null : tidy(sum(records, ({ quantity }) => quantity)),
-      unit: units.size > 1 ? '多单位' : ([...units][0] ?? '件'),
-      total_amount: yuanOf(sum(records, ({ amount }) => fenOf(amount))),
-      count: records.length,
-    }
+function myToday(ask: Ask) {
+  const records = ownRows<OutputRecord>(ask, 'output', { user_id: ask.user.id, work_date: today() })
+  const units = new Set(records.map(({ unit }) => unit))
+  return {
+    total_quantity: units.size > 1 ? null : tidy(sum(records, ({ quantity }) => quantity)),
+    unit: units.size > 1 ? '多单位' : ([...units][0] ?? '件'),
+    total_amount: yuanOf(sum(records, ({ amount }) => fenOf(amount))),
+    count: records.length,
+  }
+}
+
+function listRecords(ask: Ask) {
+  const { user_id, product_id, group_id, work_date = '', year, month = '', keyword = '' } = ask.query
+  const period = year ? `${year}${month && `-${month.padStart(2, '0')}`}` : month
+  const rows = visibleOutput(ask, work_date ? { work_date: work_date.slice(0, 10) } : {})
+    .filter((record) => record.work_date.startsWith(period))
+    .filter((record) => !user_id || record.user_id === Number(user_id))
+    .filter((record) => !product_id || record.product_id === Number(product_id))
+    .filter((record) => !group_id || record.group_id === Number(group_id))
+    .filter((record) => `${record.product_name}${record.user_name}`.includes(keyword.trim()))
+    .sort((a, b) => b.created_at.localeCompare(a.created_at) || b.id - a.id)
+  const { list, total } = paged(rows, ask.query, 20)
+  return { list: list.map(outputView(ask)), total }
+}
+
+function report(ask: Ask) {
+  const { body, user } = ask
+  const other = body.user_id && Number(body.user_id) !== user.id
+  if (other && !ask.may('member_mgmt')) refuse('只能为自己报工', 403)
+  const product = ownProduct(ask, body.product_id)
+  return book(
+    ask,
+    other ? memberOf(ask, body.user_id) : user,
+    product,
+    measured(product, body, body.quantity),
+  )
+}
+
+/** One report for a whole team: everybody on it gets the same quantity. */
+function reportForTeam(ask: Ask) {
+  const { body, db, factoryId, user } = ask
+  const group = own<Group>(ask, 'group', body.group_id, '班组不存在')
+  if (user.group_id !== group.id && group.leader_id !== user.id && !ask.may('member_mgmt'))
+    refuse('只能为自己的班组上报', 403)
+  const named = Array.isArray(body.worker_ids) ? body.worker_ids.map(Number) : undefined
+  const workers = membersOf(ask).filter(
+    ({ id, group_id }) => group_id === group.id && (!named || named.includes(id)),
+  )
+  if (!workers.length) refuse('花名册为空，无法上报')
+  const product = ownProduct(ask, body.product_id)
+  const output = measured(product, body, body.total_quantity)
+  const summary = db.insert('group_report', {
+    factory_id: factoryId,
+    group_id: group.id,
+    group_name: group.name,
+    reported_by: user.id,
+    product_id: product.id,
+    product_name: product.name,
+    unit: product.unit,
+    work_date: reportedDay(ask),
+    ...output,
+    total_quantity: output.quantity,
+    worker_count: workers.length,
   })
+  for (const worker of workers) book(ask, worker, product, { ...output, group_report_id: summary.id })
+  return { group_report_id: summary.id, ...summary }
+}
+
+function correct(ask: Ask) {
+  const record = changeable(ask)
+  const { body } = ask
+  const product = ownProduct(ask, body.product_id ?? record.product_id)
+  const changes: Partial<OutputRecord> = {
+    product_id: product.id,
+    product_name: product.name,
+    unit: product.unit,
+  }
+  if (body.quantity !== undefined || body.gross_weight !== undefined)
+    Object.assign(changes, measured(product, body, body.quantity))
+  if (text(body.work_date || record.work_date) !== record.work_date)
+    changes.work_date = reportedDay(ask, body.work_date)
+  if (body.quality !== undefined) changes.quality = qualityAsked(body.quality)
+  return changeOutput(ask, record, changes)
+}
+
+function remove(ask: Ask) {
+  const record = changeable(ask)
+  ask.db.remove('output', record.id)
+  const reason = text(ask.body.reason)
+  const what = `${record.user_name} ${record.work_date} ${record.product_name} ${record.quantity}${record.unit}`
+  audit(ask, '产量', `删除报工记录：${what}${reason && `（${reason}）`}`)
+  return { id: record.id }
+}
+
+/** Takes the defective part out of a record, as a record of its own. */
+function splitOffDefective(ask: Ask) {
+  const record = inspected(ask)
+  const defective = positive(ask.body.defective_qty, '请填写次品数量')
+  if (defective >= record.quantity) refuse('次品数量必须小于记录数量')
+  const good = changeOutput(ask, record, { quantity: tidy(record.quantity - defective) })
+  const { id: _, created_at: __, ...copy } = record
+  const part = { ...copy, quantity: defective, quality: 'defective', split_from: record.id }
+  const bad = ask.db.insert<OutputRecord>('output', { ...part, ...payFor(ask, part, record) })
+  return { good, defective: outputView(ask)(bad) }
+}
+
+function teamRoster(ask: Ask) {
+  const group = own<Group>(ask, 'group', ask.id, '班组不存在')
+  const roster = membersOf(ask)
+    .filter(({ group_id }) => group_id === group.id)
+    .map(({ id, nickname }) => ({ id, name: nickname, role: id === group.leader_id ? 'leader' : 'worker' }))
+    .sort((a, b) => Number(b.role === 'leader') - Number(a.role === 'leader'))
+  return { group_id: group.id, group_name: group.name, roster }
+}
+
+/** What workers make, day by day, and what it pays. */
+export function answerOutput(api: Api) {
+  api.get('/worker/products', myProducts)
+  api.post('/factory/price-preview', (ask) =>
+    pricesFor(ask, ask.user.id)(ownProduct(ask, ask.body.product_id)),
+  )
+  api.get('/factory/records/today', myToday)
   api.get('/factory/records/rework-pending', (ask) =>
     paged(visibleOutput(ask, { status: 'rework' }).map(outputView(ask)).reverse(), ask.query),
   )
   api.get('/factory/records/group/:id', (ask) => {
-    const report = own(ask, 'group_report', ask.id)
-    const records = visibleOutput(ask, { group_report_id: report.id }).map(outputView(ask))
-    return { ...report, records, list: records }
+    const summary = own(ask, 'group_report', ask.id)
+    const records = visibleOutput(ask, { group_report_id: summary.id }).map(outputView(ask))
+    return { ...summary, records, list: records }
   })
-  api.get('/factory/records', (ask) => {
-    const { user_id, product_id, group_id, work_date = '', year, month = '', keyword = '' } = ask.query
-    const period = year ? `${year}${month && `-${month.padStart(2, '0')}`}` : month
-    const rows = visibleOutput(ask, work_date ? { work_date: work_date.slice(0, 10) } : {})
-      .filter((record) => record.work_date.startsWith(period))
-      .filter((record) => !user_id || record.user_id === Number(user_id))
-      .filter((record) => !product_id || record.product_id === Number(product_id))
-      .filter((record) => !group_id || record.group_id === Number(group_id))
-      .filter((record) => `${record.product_name}${record.user_name}`.includes(keyword.trim()))
-      .sort((a, b) => b.created_at.localeCompare(a.created_at) || b.id - a.id)
-    const { list, total } = paged(rows, ask.query, 20)
-    return { list: list.map(outputView(ask)), total }
-  })
+  api.get('/factory/records', listRecords)
+  api.post('/factory/records', report)
+  api.post('/factory/records/group-report', reportForTeam)
+  api.put('/factory/records/:id', correct)
+  api.delete('/factory/records/:id', remove)
+  api.put('/factory/records/:id/quality', (ask) =>
+    changeOutput(ask, inspected(ask), { quality: qualityAsked(ask.body.quality) }),
+  )
+  api.post('/factory/records/:id/rework', (ask) =>
+    changeOutput(ask, inspected(ask), { quality: 'returned', status: 'rework' }),
+  )
+  api.post('/factory/records/:id/quality-split', splitOffDefective)
+  api.get('/factory/group-roster/:id', teamRoster)
 
-  api.post('/factory/records', (ask) => {
-    const other = ask.body.user_id && Number(ask.body.user_id) !== ask.user.id
-    if (other && !ask.may('member_mgmt')) refuse('只能为自己报工', 403)
-    const product = own<Product>(ask, 'product', ask.body.product_id, '产品不存在或已停用')
-    const worker = other ? memberOf(ask, ask.body.user_id) : ask.user
-    return book(ask, worker, product, measured(product, ask.body, ask.body.quantity))
-  })
-  api.post('/factory/records/group-report', (ask) => {
-    const { body, db, factoryId, user } = ask
-    const group = own<Group>(ask, 'group', body.group_id, '班组不存在')
-    if (user.group_id !== group.id && group.leader_id !== user.id && !ask.may('member_mgmt'))
-      refuse('只能为自己的班组上报', 403)
-    const named = Array.isArray(body.worker_ids) ? body.worker_ids.map(Number) : undefined
-    const workers = membersOf(ask).filter(
-      ({ id, group_id }) => group_id === group.id && (!named || named.includes(id)),
-    )
-    if (!workers.length) refuse('花名册为空，无法上报')
-    const product = own<Product>(ask, 'product', body.product_id, '产品不存在或已停用')
-    const output = measured(product, body, body.total_quantity)
-    const report = db.insert('group_report', {
-      factory_id: factoryId,
-      group_id: group.id,
-      group_name: group.name,
-      reported_by: user.id,
-      product_id: product.id,
-      product_name: product.name,
-      unit: product.unit,
-      work_date: reportedDay(ask),
-      ...output,
-      total_quantity: output.quantity,
-      worker_count: workers.length,
-    })
-    for (const worker of workers) book(ask, worker, product, { ...output, group_report_id: report.id })
-    return { group_report_id: report.id, ...report }
-  })
-
-  api.put('/factory/records/:id', (ask) => {
-    const record = changeable(ask)
-    const { body } = ask
-    const productId = body.product_id === undefined ? record.product_id : Number(body.product_id)
-    const product = own<Product>(ask, 'product', productId, '产品不存在或已停用')
-    return changeOutput(ask, record, {
-      ...(body.quantity !== undefined || body.gross_weight !== undefined
-        ? measured(product, body, body.quantity)
-        : {}),
-      ...(text(body.work_date || record.work_date) === record.work_date
-        ? {}
-        : { work_date: reportedDay(ask, body.work_date) }),
-      ...(body.quality === undefined ? {} : { quality: qualityAsked(body.quality) }),
-      product_id: product.id,
-      product_name: product.name,
-      unit: product.unit,
-    })
-  })
-  api.delete('/factory/records/:id', (ask) => {
-    const record = changeable(ask)
-    ask.db.remove('output', record.id)
-    const reason = text(ask.body.reason)
-    const what = `${record.user_name} ${record.work_date} ${record.product_name} ${record.quantity}${record.unit}`
-    audit(ask, '产量', `删除报工记录：${what}${reason && `（${reason}）`}`)
-    return { id: record.id }
-  })
-  const needInspector = (ask: Ask) => ask.demand('quality.result.submit', 'member_mgmt')
-  api.put('/factory/records/:id/quality', (ask) => {
-    needInspector(ask)
-    const record = own<OutputRecord>(ask, 'output', ask.id)
-    checkSnapshot(outputView(ask)(record), ask.body.expected_snapshot)
-    return changeOutput(ask, record, { quality: qualityAsked(ask.body.quality) })
-  })
-  api.post('/factory/records/:id/rework', (ask) => {
-    needInspector(ask)
-    const record = own<OutputRecord>(ask, 'output', ask.id)
-    checkSnapshot(outputView(ask)(record), ask.body.expected_snapshot)
-    return changeOutput(ask, record, { quality: 'returned', status: 'rework' })
-  })
-  api.post('/factory/records/:id/quality-split', (ask) => {
-    needInspector(ask)
-    const record = own<OutputRecord>(ask, 'output', ask.id)
-    const defective = positive(ask.body.defective_qty, '请填写次品数量')
-    if (defective >= record.quantity) refuse('次品数量必须小于记录数量')
-    const good = changeOutput(ask, record, { quantity: tidy(record.quantity - defective) })
-    const { id: _, created_at: __, ...copy } = record
-    const part = { ...copy, quantity: defective, quality: 'defective', split_from: record.id }
-    const bad = ask.db.insert<OutputRecord>('output', { ...part, ...payFor(ask, part, record) })
-    return { good, defective: outputView(ask)(bad) }
-  })
-
-  api.get('/factory/group-roster/:id', (ask) => {
-    const group = own<Group>(ask, 'group', ask.id, '班组不存在')
-    const roster = membersOf(ask)
-      .filter(({ group_id }) => group_id === group.id)
-      .map(({ id, nickname }) => ({ id, name: nickname, role: id === group.leader_id ? 'leader' : 'worker' }))
-      .sort((a, b) => Number(b.role === 'leader') - Number(a.role === 'leader'))
-    return { group_id: group.id, group_name: group.name, roster }
-  })
   api.get('/factory/backfill-switch', (ask) => ({ enabled: configOf(ask).values.backfill_enabled === '1' }))
   api.put('/factory/backfill-switch', (ask) => {
     needBoss(ask)

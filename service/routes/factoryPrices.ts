@@ -17,6 +17,8 @@ export interface Product extends Fields {
   defective_settle_pct?: number | null
 }
 
+export const ownProduct = (ask: Ask, id: unknown) => own<Product>(ask, 'product', id, '产品不存在或已停用')
+
 export interface TierPrice extends Fields {
   product_id: number
   process_step_id: number | null
@@ -80,7 +82,7 @@ interface AgreedPrice {
  * agreed on holds, whatever the price list says by now.
  */
 export function payFor(ask: Ask, output: Output, agreed?: AgreedPrice) {
-  const product = own<Product>(ask, 'product', output.product_id, '产品不存在或已停用')
+  const product = ownProduct(ask, output.product_id)
   const { unit_price, weight_factor = 1 } =
     agreed ?? pricesFor(ask, output.user_id, output.work_date)(product)
   const units = Number(output.quantity) * (product.price_mode === 'per_weight' ? weight_factor : 1)
