@@ -1,10 +1,11 @@
 import type { Api, Ask } from '../api'
 import { addDays, today } from '../clock'
 import type { Fields, Row } from '../database'
-import { fenOf, flag, mentions, number, text, tidy } from '../fields'
+import { fenOf, flag, mentions, number, sum, text, tidy } from '../fields'
 import { conflict, Refusal, refuse } from '../refusal'
 import { paged, resource } from '../resource'
 import { byId, figures, groupBy, isBoss, notNegative, own, ownRows, positive } from './factoryShared'
+import { later } from './later'
 
 export interface Material extends Fields {
   name: string
@@ -147,7 +148,7 @@ export function workableWarehouse(ask: Ask, id = Number(ask.body.warehouse_id)) 
 
 const READS_ITEMS = ['warehouse.read', 'purchase.read', 'sales.read', 'product.read']
 
-function materials(ask: Ask) {
+function listMaterials(ask: Ask) {
   ask.demand(...READS_ITEMS)
   const { keyword, category, status = 'all', warehouse_id } = ask.query
   const held =
@@ -162,7 +163,7 @@ function materials(ask: Ask) {
   return { list, materials: list, total }
 }
 
-function warehouses(ask: Ask) {
+function listWarehouses(ask: Ask) {
   ask.demand(...READS_ITEMS)
   const reach = ask.may('warehouse.read') ? warehousesInReach(ask) : undefined
   const stock = ownRows<Stock>(ask, 'inventory').filter(({ quantity }) => quantity > 0)
@@ -175,83 +176,106 @@ function warehouses(ask: Ask) {
       return {
         ...warehouse,
         item_count: held.length,
-        total_quantity: units.size > 1 ? null : tidy(held.reduce((all, { quantity }) => all + quantity, 0)),
+        total_quantity: units.size > 1 ? null : tidy(sum(held, ({ quantity }) => quantity)),
         total_unit: units.size === 1 ? [...units][0] : null,
       }
     })
   return { list, warehouses: list, total: list.length }
 }
 
+function listMoves(ask: Ask) {
+  ask.demand('warehouse.read')
+  const reach = warehousesInReach(ask)
+  const { type = 'all', item_id, warehouse_id, page, pageSize, limit, offset = '0' } = ask.query
+  const rows = ownRows(ask, 'inventory_log')
+    .filter((row) => !reach || reach.has(Number(row.warehouse_id)))
+    .filter((row) => ['all', 'material', 'product', row.change_type].includes(type))
+    .filter((row) => !item_id || row.item_id === Number(item_id))
+    .filter((row) => !warehouse_id || row.warehouse_id === Number(warehouse_id))
+    .sort((a, b) => b.created_at.localeCompare(a.created_at) || b.id - a.id)
+  const { list } = limit
+    ? { list: rows.slice(Number(offset) || 0, (Number(offset) || 0) + (Number(limit) || 50)) }
+    : paged(rows, { page, pageSize }, 20)
+  return { list, logs: list, total: rows.length }
+}
+
+/** Where an item lies, and how much of it in all. */
+function findStock(ask: Ask) {
+  ask.demand('warehouse.read')
+  const found = groupBy(
+    stockRows(ask).filter((row) => mentions(ask.query.keyword, row.item_name, row.item_spec)),
+    (row) => row.material_id,
+  )
+  const list = [...found].map(([material_id, rows]) => ({
+    material_id,
+    name: rows[0]!.item_name,
+    kind: rows[0]!.item_type,
+    unit: rows[0]!.item_unit,
+    spec: rows[0]!.item_spec,
+    total: tidy(sum(rows, ({ quantity }) => quantity)),
+    stocks: rows.map(({ warehouse_id, warehouse_name, quantity }) => ({
+      warehouse_id,
+      warehouse_name,
+      quantity,
+    })),
+  }))
+  return { list, total: list.length }
+}
+
+function listStock(ask: Ask) {
+  ask.demand('warehouse.read')
+  const { type = 'all', keyword } = ask.query
+  const rows = stockRows(ask)
+    .filter(({ warehouse_id }) => inWarehouse(ask, warehouse_id))
+    .filter(({ item_type }) => type === 'all' || item_type === type)
+    .filter(({ item_name, item_spec }) => mentions(keyword, item_name, item_spec))
+  const { list, total } = paged(rows, ask.query)
+  return { list, inventory: list, total }
+}
+
+function adjustStock(ask: Ask) {
+  ask.demand('warehouse.adjust')
+  const { body } = ask
+  const warehouse_id = workableWarehouse(ask)
+  const material_id = Number(body.material_id)
+  const quantity = number(body.quantity)
+  positive(Math.abs(quantity), '请填写数量')
+  const held = ownRows<Stock>(ask, 'inventory', { warehouse_id, material_id })[0]?.quantity ?? 0
+  const seen = (body.expected_snapshot as Fields | undefined)?.quantity
+  if (seen !== undefined && number(seen) !== held)
+    conflict({ quantity: held }, { quantity: seen }, '库存已变化')
+  const change_type = text(body.change_type) || (quantity > 0 ? 'adjustment_in' : 'adjustment_out')
+  return moveStock(ask, { warehouse_id, material_id, quantity, change_type, remark: text(body.remark) })
+}
+
+/** A warehouse that still holds something, or is to receive a product, stays open. */
+function closeWarehouse(ask: Ask) {
+  ask.demand('warehouse.manage')
+  const { id } = own<Warehouse>(ask, 'warehouse', ask.id, '仓库不存在')
+  const held = ownRows<Stock>(ask, 'inventory', { warehouse_id: id }).filter(({ quantity }) => quantity > 0)
+  const products = ownRows(ask, 'product', { default_warehouse_id: id, status: 'active' })
+  const refs = [
+    { where: '库存', count: held.length },
+    { where: '产品的默认仓库', count: products.length },
+  ].filter(({ count }) => count)
+  if (refs.length) throw new Refusal(409, '仓库仍在使用，不能停用', { data: { refs } })
+  return ask.db.change('warehouse', id, { status: 'inactive' })
+}
+
 export function answerStock(api: Api) {
-  api.get('/factory/inventory/logs', (ask) => {
-    ask.demand('warehouse.read')
-    const reach = warehousesInReach(ask)
-    const { type = 'all', item_id, warehouse_id, page, pageSize, limit, offset = '0' } = ask.query
-    const rows = ownRows(ask, 'inventory_log')
-      .filter((row) => !reach || reach.has(Number(row.warehouse_id)))
-      .filter((row) => ['all', 'material', 'product', row.change_type].includes(type))
-      .filter((row) => !item_id || row.item_id === Number(item_id))
-      .filter((row) => !warehouse_id || row.warehouse_id === Number(warehouse_id))
-      .sort((a, b) => b.created_at.localeCompare(a.created_at) || b.id - a.id)
-    const { list } = limit
-      ? { list: rows.slice(Number(offset) || 0, (Number(offset) || 0) + (Number(limit) || 50)) }
-      : paged(rows, { page, pageSize }, 20)
-    return { list, logs: list, total: rows.length }
-  })
+  api.get('/factory/inventory/logs', listMoves)
   api.get('/factory/inventory/low-stock', (ask) => {
     ask.demand('warehouse.read')
     const list = lowStock(ask).filter(({ warehouse_id }) => inWarehouse(ask, warehouse_id))
     return { list, total: list.length }
   })
-  api.get('/factory/inventory/search', (ask) => {
-    ask.demand('warehouse.read')
-    const found = groupBy(
-      stockRows(ask).filter((row) => mentions(ask.query.keyword, row.item_name, row.item_spec)),
-      (row) => row.material_id,
-    )
-    const list = [...found].map(([material_id, rows]) => ({
-      material_id,
-      name: rows[0]!.item_name,
-      kind: rows[0]!.item_type,
-      unit: rows[0]!.item_unit,
-      spec: rows[0]!.item_spec,
-      total: tidy(rows.reduce((all, { quantity }) => all + quantity, 0)),
-      stocks: rows.map(({ warehouse_id, warehouse_name, quantity }) => ({
-        warehouse_id,
-        warehouse_name,
-        quantity,
-      })),
-    }))
-    return { list, total: list.length }
-  })
-  api.get('/factory/inventory/materials', materials)
-  api.get('/factory/inventory/warehouses', warehouses)
-  api.get('/factory/inventory', (ask) => {
-    ask.demand('warehouse.read')
-    const { type = 'all', keyword } = ask.query
-    const rows = stockRows(ask)
-      .filter(({ warehouse_id }) => inWarehouse(ask, warehouse_id))
-      .filter(({ item_type }) => type === 'all' || item_type === type)
-      .filter(({ item_name, item_spec }) => mentions(keyword, item_name, item_spec))
-    const { list, total } = paged(rows, ask.query)
-    return { list, inventory: list, total }
-  })
-  api.post('/factory/inventory/adjust', (ask) => {
-    ask.demand('warehouse.adjust')
-    const { body } = ask
-    const warehouse_id = workableWarehouse(ask)
-    const material_id = Number(body.material_id)
-    const quantity = number(body.quantity)
-    positive(Math.abs(quantity), '请填写数量')
-    const held = ownRows<Stock>(ask, 'inventory', { warehouse_id, material_id })[0]?.quantity ?? 0
-    const seen = (body.expected_snapshot as Fields | undefined)?.quantity
-    if (seen !== undefined && number(seen) !== held)
-      conflict({ quantity: held }, { quantity: seen }, '库存已变化')
-    const change_type = text(body.change_type) || (quantity > 0 ? 'adjustment_in' : 'adjustment_out')
-    return moveStock(ask, { warehouse_id, material_id, quantity, change_type, remark: text(body.remark) })
-  })
+  api.get('/factory/inventory/search', findStock)
+  api.get('/factory/inventory/materials', listMaterials)
+  api.get('/factory/inventory/warehouses', listWarehouses)
+  api.get('/factory/inventory', listStock)
+  api.post('/factory/inventory/adjust', adjustStock)
 
-  api.get('/factory/materials', materials)
+  api.get('/factory/materials', listMaterials)
   resource(api, '/factory/materials', 'material', {
     read: READS_ITEMS,
     write: ['warehouse.adjust'],
@@ -266,19 +290,8 @@ export function answerStock(api: Api) {
         : { reference_price, reference_price_cents: fenOf(notNegative(reference_price)) }),
     }),
   })
-  api.get('/factory/warehouses', warehouses)
-  api.delete('/factory/warehouses/:id', (ask) => {
-    ask.demand('warehouse.manage')
-    const { id } = own<Warehouse>(ask, 'warehouse', ask.id, '仓库不存在')
-    const held = ownRows<Stock>(ask, 'inventory', { warehouse_id: id }).filter(({ quantity }) => quantity > 0)
-    const products = ownRows(ask, 'product', { default_warehouse_id: id, status: 'active' })
-    const refs = [
-      { where: '库存', count: held.length },
-      { where: '产品的默认仓库', count: products.length },
-    ].filter(({ count }) => count)
-    if (refs.length) throw new Refusal(409, '仓库仍在使用，不能停用', { data: { refs } })
-    return ask.db.change('warehouse', id, { status: 'inactive' })
-  })
+  api.get('/factory/warehouses', listWarehouses)
+  api.delete('/factory/warehouses/:id', closeWarehouse)
   resource(api, '/factory/warehouses', 'warehouse', {
     read: READS_ITEMS,
     write: ['warehouse.manage'],
@@ -298,7 +311,7 @@ export function answerStock(api: Api) {
     ask.demand('warehouse.read')
     return { batches: ownRows(ask, 'stock_batch', { material_id: ask.id }) }
   })
-  api.post('/factory/batch-inventory/consume', () => refuse('批次库存尚未开通', 501))
+  api.post('/factory/batch-inventory/consume', later('批次库存'))
 }
 
 const inWarehouse = ({ query }: Ask, id: number) =>

@@ -1,7 +1,7 @@
 import { type AccountFields, changeAccount, factoryNameOf, type SalaryType } from '../accounts'
 import type { Api, Ask } from '../api'
 import { now } from '../clock'
-import { fenOf, flag, monthAsked, number, text, typedFen } from '../fields'
+import { fenOf, flag, monthAsked, number, sum, text, typedFen } from '../fields'
 import { refuse } from '../refusal'
 import { daysWorked, earningsOf, total } from '../workBook'
 import { monthlyWages } from './statistics'
@@ -106,7 +106,7 @@ export function answerProfile(api: Api) {
   api.get('/independent/profile', workProfile)
   api.get('/independent/profile/stats', ({ db, user }) => {
     const ratings = db.find<{ rating: number }>('rating', { worker_id: user.id })
-    const rated = ratings.reduce((all, { rating }) => all + rating, 0) / (ratings.length || 1)
+    const rated = sum(ratings, ({ rating }) => rating) / (ratings.length || 1)
     return {
       total_work_days: daysWorked(earningsOf(db, user)),
       rating_avg: Number(rated.toFixed(1)),
