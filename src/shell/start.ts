@@ -12,7 +12,7 @@ import { forgetServiceAnswers, registerPageCache } from '@/platform/pageCache'
 import { captureInstallPrompt } from '@/platform/webApp'
 import { CONSENT_EVENT, hasPrivacyConsent } from './consent'
 import { watchDueMemos } from './dueMemos'
-import { takeOverMpSession } from './mpSession'
+import { awaitsMpSession, takeOverMpSession } from './mpSession'
 import { flushOutboxAtStartup, installOnlineOutboxFlush } from './outboxFlush'
 import { closeTopOverlay, hasOpenOverlay } from './overlays'
 
@@ -53,11 +53,12 @@ async function scheduleUpdateCheck() {
 
 /** Everything that talks to the outside world on its own. */
 async function startAfterConsent(router: Router) {
-  void attempt(() => watchDueMemos(router), '[main] due memos')
   void attempt(detectInstallStore, '[main] installing store')
   void attempt(becomeWebApp, '[main] web app')
-  // The ticket may bring another person: what waits goes out only when it is settled whose session this is.
   await attempt(takeOverMpSession, '[main] mp ticket bootstrap skipped')
+  // Until it is settled whose session this is, nothing is sent or shown in it.
+  if (awaitsMpSession.value) return
+  watchDueMemos(router)
   void attempt(sendWaitingWrites, '[main] Outbox 启动补交失败（不影响登录与主流程）')
   keepMirrorCurrent()
   void attempt(scheduleUpdateCheck, '[main] update check')
