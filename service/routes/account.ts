@@ -11,7 +11,7 @@ import type { Database } from '../database'
 import { text, without } from '../fields'
 import { refuse } from '../refusal'
 import { newPassword, phoneNumber, type Secrets } from '../secrets'
-import { endMembership } from './factoryMembers'
+import { endMembership } from './factory/members'
 
 const setPassword = (db: Database, id: number, typed: unknown) =>
   changeAccount(db, id, { password: hashPassword(newPassword(typed)), need_change_password: false })

@@ -15,7 +15,7 @@ import { featureDisabled, refuse } from '../refusal'
 import { type Secrets, newPassword, phoneNumber } from '../secrets'
 import { offersApple, offersWechat, smsMode } from '../settings'
 import { oneTimeTickets } from '../tickets'
-import { invitingFactory } from './factory'
+import { invitingFactory } from './factory/joining'
 import { salaryType, wageRate } from './profile'
 
 const byPhone = (db: Database, phone: string) => db.first<AccountFields>('account', { phone })

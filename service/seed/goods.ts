@@ -1,4 +1,4 @@
-import { NEW_PRODUCT } from '../routes/factoryProducts'
+import { NEW_PRODUCT } from '../routes/factory/products'
 import type { Chronicle } from './chronicle'
 import type { Tier } from './people'
 

@@ -1,9 +1,9 @@
 import { today } from '../clock'
 import type { Row } from '../database'
 import { sum } from '../fields'
-import type { OutputRecord } from '../routes/factoryOutput'
-import { timesPrice } from '../routes/factoryShared'
-import { dueDate } from '../routes/factoryTrade'
+import type { OutputRecord } from '../routes/factory/output'
+import { timesPrice } from '../routes/factory/shared'
+import { dueDate } from '../routes/factory/trade'
 import type { Chronicle } from './chronicle'
 import type { SeededMaterial, SeededProduct } from './goods'
 

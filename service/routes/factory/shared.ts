@@ -1,8 +1,8 @@
-import type { Ask } from '../api'
-import type { Fields } from '../database'
-import { number, text, wholeFen } from '../fields'
-import { READS_WAGES } from '../permissions'
-import { refuse } from '../refusal'
+import type { Ask } from '../../api'
+import type { Fields } from '../../database'
+import { number, text, wholeFen } from '../../fields'
+import { READS_WAGES } from '../../permissions'
+import { refuse } from '../../refusal'
 
 /** Amounts of the factory travel as yuan; they are added up in whole fen. */
 export const yuanOf = (fen: number) => fen / 100
@@ -60,18 +60,4 @@ export const idsOf = (value: unknown) =>
 export function audit(ask: Ask, module: string, action: string) {
   const { id, nickname } = ask.user
   ask.db.insert('audit', { factory_id: ask.factoryId, module, action, user_id: id, user_name: nickname })
-}
-
-interface Config extends Fields {
-  values: Record<string, string>
-  revision: number
-}
-export const configOf = (ask: Ask) =>
-  ownRows<Config>(ask, 'config')[0] ?? { id: 0, values: {} as Record<string, string>, revision: 1 }
-
-export function changeConfig(ask: Ask, updates: Record<string, string>) {
-  const { id, values, revision } = configOf(ask)
-  const next = { values: { ...values, ...updates }, revision: revision + 1 }
-  if (id) ask.db.change<Config>('config', id, next)
-  else ask.db.insert('config', { factory_id: ask.factoryId, ...next })
 }

@@ -1,13 +1,13 @@
-import type { Api, Ask } from '../api'
-import { today } from '../clock'
-import type { Fields } from '../database'
-import { fenOf, flag, isMonth, sum, text } from '../fields'
-import { refuse } from '../refusal'
-import { paged, resource } from '../resource'
-import { memberOf } from './factoryMembers'
-import { type OutputRecord, sealOf } from './factoryOutput'
-import { audit, own, ownRows, positive, readsWages, yuanOf } from './factoryShared'
-import { later } from './later'
+import type { Api, Ask } from '../../api'
+import { today } from '../../clock'
+import type { Fields } from '../../database'
+import { fenOf, flag, isMonth, sum, text } from '../../fields'
+import { refuse } from '../../refusal'
+import { paged, resource } from '../../resource'
+import { memberOf } from './members'
+import { type OutputRecord, sealOf } from './output'
+import { audit, own, ownRows, positive, readsWages, yuanOf } from './shared'
+import { later } from '../later'
 
 export interface Salary extends Fields {
   user_id: number

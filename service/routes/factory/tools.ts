@@ -1,11 +1,11 @@
-import type { Api, Ask } from '../api'
-import { now, today } from '../clock'
-import type { Fields, Row } from '../database'
-import { text, tidy } from '../fields'
-import { refuse } from '../refusal'
-import { paged, resource } from '../resource'
-import { byId, own, ownRows, positive } from './factoryShared'
-import { moveStock, workableWarehouse } from './factoryStock'
+import type { Api, Ask } from '../../api'
+import { now, today } from '../../clock'
+import type { Fields, Row } from '../../database'
+import { text, tidy } from '../../fields'
+import { refuse } from '../../refusal'
+import { paged, resource } from '../../resource'
+import { byId, own, ownRows, positive } from './shared'
+import { moveStock, workableWarehouse } from './stock'
 
 interface Loan extends Fields {
   product_id: number

@@ -1,11 +1,11 @@
-import type { Api, Ask } from '../api'
-import { addDays, daysOfMonth, now, today } from '../clock'
-import type { Fields, Row } from '../database'
-import { dayAsked, fenOf, flag, number, sum, text, tidy } from '../fields'
-import { checkSnapshot, refuse } from '../refusal'
-import { paged, resource } from '../resource'
-import { audit, groupBy, own, ownRows, positive, timesPrice, yuanOf } from './factoryShared'
-import { type Material, moveStock, type Stock, type Warehouse } from './factoryStock'
+import type { Api, Ask } from '../../api'
+import { addDays, daysOfMonth, now, today } from '../../clock'
+import type { Fields, Row } from '../../database'
+import { dayAsked, fenOf, flag, number, sum, text, tidy } from '../../fields'
+import { checkSnapshot, refuse } from '../../refusal'
+import { paged, resource } from '../../resource'
+import { audit, groupBy, own, ownRows, positive, timesPrice, yuanOf } from './shared'
+import { type Material, moveStock, type Stock, type Warehouse } from './stock'
 
 interface Terms {
   payment_mode: string

@@ -1,24 +1,14 @@
-import type { Account } from '../accounts'
-import type { Api, Ask } from '../api'
-import { addDays, today } from '../clock'
-import type { Fields, Row } from '../database'
-import { fenOf, flag, number, pick, sum, text, tidy, workDay } from '../fields'
-import { checkSnapshot, refuse } from '../refusal'
-import { paged } from '../resource'
-import { type Group, memberOf, membersOf } from './factoryMembers'
-import { ownProduct, payFor, pricesFor, type Product } from './factoryPrices'
-import {
-  audit,
-  changeConfig,
-  configOf,
-  isBoss,
-  needBoss,
-  own,
-  ownRows,
-  positive,
-  readsWages,
-  yuanOf,
-} from './factoryShared'
+import type { Account } from '../../accounts'
+import type { Api, Ask } from '../../api'
+import { addDays, today } from '../../clock'
+import type { Fields, Row } from '../../database'
+import { fenOf, flag, number, pick, sum, text, tidy, workDay } from '../../fields'
+import { checkSnapshot, refuse } from '../../refusal'
+import { paged } from '../../resource'
+import { type Group, memberOf, membersOf } from './members'
+import { ownProduct, payFor, pricesFor, type Product } from './prices'
+import { changeConfig, configOf } from './settings'
+import { audit, isBoss, needBoss, own, ownRows, positive, readsWages, yuanOf } from './shared'
 
 export interface OutputRecord extends Fields {
   user_id: number

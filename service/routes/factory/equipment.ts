@@ -1,9 +1,9 @@
-import type { Api } from '../api'
-import { today } from '../clock'
-import { number, text } from '../fields'
-import { refuse } from '../refusal'
-import { paged, resource } from '../resource'
-import { figures, notNegative, own, ownRows } from './factoryShared'
+import type { Api } from '../../api'
+import { today } from '../../clock'
+import { number, text } from '../../fields'
+import { refuse } from '../../refusal'
+import { paged, resource } from '../../resource'
+import { figures, notNegative, own, ownRows } from './shared'
 
 export function answerEquipment(api: Api) {
   const path = '/factory/equipment'

@@ -1,11 +1,11 @@
-import type { Api, Ask } from '../api'
-import { now } from '../clock'
-import type { Fields, Row } from '../database'
-import { flag, text } from '../fields'
-import { refuse } from '../refusal'
-import { paged } from '../resource'
-import { type Group, membersOf } from './factoryMembers'
-import { byId, groupBy, idsOf, own, ownRows } from './factoryShared'
+import type { Api, Ask } from '../../api'
+import { now } from '../../clock'
+import type { Fields, Row } from '../../database'
+import { flag, text } from '../../fields'
+import { refuse } from '../../refusal'
+import { paged } from '../../resource'
+import { type Group, membersOf } from './members'
+import { byId, groupBy, idsOf, own, ownRows } from './shared'
 
 export interface Announcement extends Fields {
   title: string

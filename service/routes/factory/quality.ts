@@ -1,11 +1,11 @@
-import type { Api } from '../api'
-import { today } from '../clock'
-import type { Row } from '../database'
-import { sum } from '../fields'
-import { refuse } from '../refusal'
-import { resource } from '../resource'
-import type { Product } from './factoryPrices'
-import { figures, own, ownRows, positive } from './factoryShared'
+import type { Api } from '../../api'
+import { today } from '../../clock'
+import type { Row } from '../../database'
+import { sum } from '../../fields'
+import { refuse } from '../../refusal'
+import { resource } from '../../resource'
+import type { Product } from './prices'
+import { figures, own, ownRows, positive } from './shared'
 
 export function answerQuality(api: Api) {
   const withPassRate = (row: Row) => {

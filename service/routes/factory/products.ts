@@ -1,12 +1,12 @@
-import type { Api, Ask } from '../api'
-import type { Fields, Row } from '../database'
-import { listOf, number, pick, text } from '../fields'
-import { checkSnapshot, refuse } from '../refusal'
-import { paged, resource, withoutOwnFields } from '../resource'
-import type { Product, TierPrice } from './factoryPrices'
-import { audit, figures, groupBy, idsOf, notNegative, own, ownRows, positive } from './factoryShared'
-import { itemOf } from './factoryStock'
-import { later } from './later'
+import type { Api, Ask } from '../../api'
+import type { Fields, Row } from '../../database'
+import { listOf, number, pick, text } from '../../fields'
+import { checkSnapshot, refuse } from '../../refusal'
+import { paged, resource, withoutOwnFields } from '../../resource'
+import type { Product, TierPrice } from './prices'
+import { audit, figures, groupBy, idsOf, notNegative, own, ownRows, positive } from './shared'
+import { itemOf } from './stock'
+import { later } from '../later'
 
 export const NEW_PRODUCT = {
   category: '',

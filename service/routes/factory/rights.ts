@@ -1,12 +1,12 @@
-import { changeAccount, type Grant } from '../accounts'
-import type { Api, Ask } from '../api'
-import type { Fields } from '../database'
-import { flag, text } from '../fields'
-import { keyOf, permissionsOf, ROLE_PERMISSIONS } from '../permissions'
-import { refuse } from '../refusal'
-import { resource } from '../resource'
-import { type Group, memberOf, subordinate } from './factoryMembers'
-import { audit, idsOf, isBoss, needBoss, own, ownRows } from './factoryShared'
+import { changeAccount, type Grant } from '../../accounts'
+import type { Api, Ask } from '../../api'
+import type { Fields } from '../../database'
+import { flag, text } from '../../fields'
+import { keyOf, permissionsOf, ROLE_PERMISSIONS } from '../../permissions'
+import { refuse } from '../../refusal'
+import { resource } from '../../resource'
+import { type Group, memberOf, subordinate } from './members'
+import { audit, idsOf, isBoss, needBoss, own, ownRows } from './shared'
 
 /** The rights that can be handed down, by module. Who may read is told by the key's last word. */
 const CATALOGUE: Record<string, string> = {

@@ -1,10 +1,10 @@
-import { type Account, type AccountFields, changeAccount } from '../accounts'
-import type { Ask } from '../api'
-import { now, today } from '../clock'
-import type { Fields, Row } from '../database'
-import { sum } from '../fields'
-import { refuse } from '../refusal'
-import { byId, groupBy, isBoss, own, ownRows, readsWages } from './factoryShared'
+import { type Account, type AccountFields, changeAccount } from '../../accounts'
+import type { Ask } from '../../api'
+import { now, today } from '../../clock'
+import type { Fields, Row } from '../../database'
+import { sum } from '../../fields'
+import { refuse } from '../../refusal'
+import { byId, groupBy, isBoss, own, ownRows, readsWages } from './shared'
 
 export interface Group extends Fields {
   name: string

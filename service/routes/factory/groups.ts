@@ -1,8 +1,8 @@
-import type { Api, Ask } from '../api'
-import type { Row } from '../database'
-import { flag, pick, text } from '../fields'
-import { refuse } from '../refusal'
-import { resource } from '../resource'
+import type { Api, Ask } from '../../api'
+import type { Row } from '../../database'
+import { flag, pick, text } from '../../fields'
+import { refuse } from '../../refusal'
+import { resource } from '../../resource'
 import {
   type Group,
   memberOf,
@@ -12,8 +12,8 @@ import {
   subordinate,
   teamsInCharge,
   withSubgroups,
-} from './factoryMembers'
-import { byId, idsOf, own, ownRows, readsWages } from './factoryShared'
+} from './members'
+import { byId, idsOf, own, ownRows, readsWages } from './shared'
 
 /** The team a person is to be put into; none takes him out of his own. */
 export function teamAsked(ask: Ask, groupId: unknown) {

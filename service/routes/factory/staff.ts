@@ -7,15 +7,15 @@ import {
   NEW_ACCOUNT,
   newShareCode,
   revokeSessions,
-} from '../accounts'
-import type { Api, Ask } from '../api'
-import { now } from '../clock'
-import type { Row } from '../database'
-import { dayAsked, fenOf, flag, mentions, text } from '../fields'
-import { refuse } from '../refusal'
-import { paged } from '../resource'
-import { initialPassword } from '../settings'
-import { teamAsked } from './factoryGroups'
+} from '../../accounts'
+import type { Api, Ask } from '../../api'
+import { now } from '../../clock'
+import type { Row } from '../../database'
+import { dayAsked, fenOf, flag, mentions, text } from '../../fields'
+import { refuse } from '../../refusal'
+import { paged } from '../../resource'
+import { initialPassword } from '../../settings'
+import { teamAsked } from './groups'
 import {
   endMembership,
   enterFactory,
@@ -26,9 +26,9 @@ import {
   rosterView,
   subordinate,
   teamsInCharge,
-} from './factoryMembers'
-import { audit, byId, idsOf, isBoss, needBoss, notNegative, own, ownRows, yuanOf } from './factoryShared'
-import { salaryType } from './profile'
+} from './members'
+import { audit, byId, idsOf, isBoss, needBoss, notNegative, own, ownRows, yuanOf } from './shared'
+import { salaryType } from '../profile'
 
 const ROLES: FactoryRole[] = ['manager', 'director', 'admin', 'finance', 'inspector', 'warehouse', 'worker']
 

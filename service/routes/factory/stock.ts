@@ -1,11 +1,11 @@
-import type { Api, Ask } from '../api'
-import { addDays, today } from '../clock'
-import type { Fields, Row } from '../database'
-import { fenOf, flag, mentions, number, sum, text, tidy } from '../fields'
-import { conflict, Refusal, refuse } from '../refusal'
-import { paged, resource } from '../resource'
-import { byId, figures, groupBy, isBoss, notNegative, own, ownRows, positive } from './factoryShared'
-import { later } from './later'
+import type { Api, Ask } from '../../api'
+import { addDays, today } from '../../clock'
+import type { Fields, Row } from '../../database'
+import { fenOf, flag, mentions, number, sum, text, tidy } from '../../fields'
+import { conflict, Refusal, refuse } from '../../refusal'
+import { paged, resource } from '../../resource'
+import { byId, figures, groupBy, isBoss, notNegative, own, ownRows, positive } from './shared'
+import { later } from '../later'
 
 export interface Material extends Fields {
   name: string

@@ -1,11 +1,11 @@
-import type { Api } from '../api'
-import { now, today } from '../clock'
-import type { Row } from '../database'
-import { dayAsked } from '../fields'
-import { refuse } from '../refusal'
-import { paged, resource } from '../resource'
-import { memberOf } from './factoryMembers'
-import { figures, needBoss, own, ownRows } from './factoryShared'
+import type { Api } from '../../api'
+import { now, today } from '../../clock'
+import type { Row } from '../../database'
+import { dayAsked } from '../../fields'
+import { refuse } from '../../refusal'
+import { paged, resource } from '../../resource'
+import { memberOf } from './members'
+import { figures, needBoss, own, ownRows } from './shared'
 
 /** Contracts with workers, and what one shift hands over to the next. */
 export function answerPapers(api: Api) {

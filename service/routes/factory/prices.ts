@@ -1,9 +1,9 @@
-import type { Ask } from '../api'
-import type { Fields, Row } from '../database'
-import { MOST_FEN } from '../fields'
-import { refuse } from '../refusal'
-import { tiersOn } from './factoryMembers'
-import { own, ownRows, timesPrice, yuanOf } from './factoryShared'
+import type { Ask } from '../../api'
+import type { Fields, Row } from '../../database'
+import { MOST_FEN } from '../../fields'
+import { refuse } from '../../refusal'
+import { tiersOn } from './members'
+import { own, ownRows, timesPrice, yuanOf } from './shared'
 
 export interface Product extends Fields {
   name: string

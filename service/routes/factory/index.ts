@@ -1,0 +1,50 @@
+import type { Api } from '../../api'
+import { later } from '../later'
+import { answerAnnouncements } from './announcements'
+import { answerDispatch } from './dispatch'
+import { answerEquipment } from './equipment'
+import { answerGroups } from './groups'
+import { answerMembership } from './joining'
+import { answerOutput } from './output'
+import { answerOverview } from './overview'
+import { answerPapers } from './papers'
+import { answerPay } from './pay'
+import { answerProducts } from './products'
+import { answerQuality } from './quality'
+import { answerRights } from './rights'
+import { answerSettings } from './settings'
+import { answerStaff } from './staff'
+import { answerStock } from './stock'
+import { answerTiers } from './tiers'
+import { answerTools } from './tools'
+import { answerTrade } from './trade'
+
+/** Everything a factory asks for. */
+export function answerFactory(api: Api) {
+  const families = [
+    answerMembership,
+    answerSettings,
+    answerRights,
+    answerOverview,
+    answerAnnouncements,
+    answerStaff,
+    answerGroups,
+    answerProducts,
+    answerOutput,
+    answerPay,
+    answerTiers,
+    answerStock,
+    answerTools,
+    answerTrade,
+    answerDispatch,
+    answerQuality,
+    answerEquipment,
+    answerPapers,
+  ]
+  for (const answer of families) answer(api)
+  api.get('/factory/progress/dashboard', later('产量看板'))
+  api.get('/factory/reconcile', later('核验中心'))
+  api.get('/factory/reports/cash-flow-forecast', later('现金流预测'))
+  api.get('/factory/staff/pay-equity', later('同工不同酬分析'))
+  api.post('/vision/work-report-hint', later('拍照识别报工'))
+}

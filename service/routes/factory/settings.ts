@@ -1,0 +1,85 @@
+import type { Api, Ask } from '../../api'
+import type { Fields } from '../../database'
+import { pick, text } from '../../fields'
+import { conflict, refuse } from '../../refusal'
+import { paged } from '../../resource'
+import { audit, needBoss, own, ownRows } from './shared'
+
+interface Config extends Fields {
+  values: Record<string, string>
+  revision: number
+}
+export const configOf = (ask: Ask) =>
+  ownRows<Config>(ask, 'config')[0] ?? { id: 0, values: {} as Record<string, string>, revision: 1 }
+
+export function changeConfig(ask: Ask, updates: Record<string, string>) {
+  const { id, values, revision } = configOf(ask)
+  const next = { values: { ...values, ...updates }, revision: revision + 1 }
+  if (id) ask.db.change<Config>('config', id, next)
+  else ask.db.insert('config', { factory_id: ask.factoryId, ...next })
+}
+
+const PROFILE = ['name', 'industry', 'scale', 'address', 'phone', 'contact_person']
+
+/** All settings in one flat record; each allowance has its switch among them. */
+function settings(ask: Ask) {
+  const { values, revision } = configOf(ask)
+  const allowances = ownRows(ask, 'allowance').map(({ id, enabled }) => [`allowance_${id}`, String(enabled)])
+  return { ...values, ...Object.fromEntries(allowances), config_revision: String(revision) }
+}
+
+function settingAsked(key: string, value: unknown) {
+  if (!/^[a-z]\w{0,60}$/.test(key) || key === 'config_revision') refuse(`没有这项设置：${key}`)
+  const wanted = typeof value === 'boolean' ? String(Number(value)) : text(value)
+  if (key === 'production_mode' && !['active', 'dispatch'].includes(wanted)) refuse('没有这种生产模式')
+  return wanted
+}
+
+export function answerSettings(api: Api) {
+  api.get('/factory/config', settings)
+  api.put('/factory/config', (ask) => {
+    ask.demand('factory.settings')
+    const { updates, expectedConfigRevision: expected } = ask.body
+    if (!updates || typeof updates !== 'object' || Array.isArray(updates)) refuse('没有要保存的设置')
+    const current = configOf(ask)
+    if (expected != null && String(expected) !== String(current.revision))
+      conflict(
+        { config_revision: String(current.revision) },
+        { config_revision: expected },
+        '设置已被他人修改',
+      )
+    const values: Record<string, string> = {}
+    for (const [key, value] of Object.entries(updates)) {
+      const wanted = settingAsked(key, value)
+      if (!key.startsWith('allowance_')) values[key] = wanted
+      else
+        ask.db.change('allowance', own(ask, 'allowance', key.slice(10)).id, {
+          enabled: Number(wanted === '1'),
+        })
+    }
+    changeConfig(ask, values)
+    audit(ask, '设置', `修改设置：${Object.keys(updates).join('、')}`)
+    return settings(ask)
+  })
+
+  const profile = (ask: Ask) => {
+    const factory = ask.db.get('factory', ask.factoryId) ?? refuse('工厂不存在', 404)
+    return { id: factory.id, ...Object.fromEntries(PROFILE.map((field) => [field, factory[field] ?? ''])) }
+  }
+  api.get('/factory/settings', profile)
+  api.put('/factory/settings', (ask) => {
+    ask.demand('factory.settings')
+    const { contactPerson: contact_person, ...body } = ask.body
+    const asked = pick({ contact_person, ...body }, ...PROFILE)
+    const fields = Object.fromEntries(Object.entries(asked).map(([field, value]) => [field, text(value)]))
+    if (fields.name === '') refuse('请输入工厂名称')
+    ask.db.change('factory', ask.factoryId, fields)
+    return profile(ask)
+  })
+  api.get('/factory/audit-logs', (ask) => {
+    needBoss(ask)
+    const { module = '', page, limit = '50' } = ask.query
+    const rows = ownRows(ask, 'audit').filter((row) => String(row.module).includes(module.trim()))
+    return paged(rows.reverse(), { page, pageSize: limit })
+  })
+}
