@@ -153,7 +153,8 @@ describe('while a snapshot is on its way', () => {
 
   it('other rights make it worthless', async () => {
     await sync.pullChanges({ http: service({ '/sync/changes': [{ permission_version: 1 }] }) })
-    expect(await seedDuring({ permission_version: 2 })).toMatchObject({ rows: [] })
+    await expect(seedDuring({ permission_version: 2 })).rejects.toThrow('rights changed')
+    expect(await rowsOf('factory_users')).toEqual([])
     expect(await sync.isSeeded('factory_users')).toBe(false)
   })
 })

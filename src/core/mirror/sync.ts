@@ -89,8 +89,8 @@ function normalizeChange(change: Row) {
   return { table, pk, isDelete: change?.op === 'delete', payload: payloadOf(change?.payload) }
 }
 
-/** Snapshots on their way. What the change feed tells meanwhile is newer than what they bring. */
-const fillings = new Set<{ database: string; table: string; told: Set<string>; isCleared: boolean }>()
+/** Snapshots on their way, each with the rows that the change feed told of meanwhile: those are newer. */
+const fillings = new Set<{ database: string; table: string; told: Set<string> }>()
 
 const fillingsOf = ({ scope }: LocalRows) =>
   [...fillings].filter(({ database }) => database === scope.database)
@@ -120,7 +120,7 @@ async function applyChanges(changes: Row[], db: LocalRows) {
 /** Who may read less than before must not keep the rest, and who may read more needs all of it. */
 async function startAnew(db: LocalRows) {
   const unlocked = await isSettlementUnlocked({ db })
-  for (const filling of fillingsOf(db)) filling.isCleared = true
+  for (const filling of fillingsOf(db)) fillings.delete(filling)
   await db.clearMirror()
   await markSettlementUnlocked(unlocked, { db })
 }
@@ -203,13 +203,17 @@ export async function pullSnapshot({
   db = localRows(),
 }: SnapshotOptions & { maxPages?: number; pkField?: string; db?: LocalRows }) {
   const counts = { pages: 0, applied: 0, skipped: 0 }
-  const filling = { database: db.scope.database, table, told: new Set<string>(), isCleared: false }
+  const filling = { database: db.scope.database, table, told: new Set<string>() }
   fillings.add(filling)
+  const assertWanted = () => {
+    assertSameAccount(db)
+    if (!fillings.has(filling)) throw new Error('rights changed during sync')
+  }
   try {
     let page
     do {
       page = await fetchSnapshotPage({ layer, table, afterId, limit, http })
-      assertSameAccount(db)
+      assertWanted()
       counts.pages++
       if (!page.table_ready && page.error === 'table_missing') break
       const keyed = page.rows.flatMap((row): [string, Row][] => {
@@ -225,8 +229,8 @@ export async function pullSnapshot({
       afterId = page.next_after_id
     } while (page.has_more && page.rows.length && counts.pages < maxPages)
     await writeSyncMeta(`snapshot_${table}_after_id`, afterId, db)
-    const { table_ready, schema_version } = page
-    const error = filling.isCleared ? 'mirror started anew' : page.error
+    assertWanted()
+    const { table_ready, schema_version, error } = page
     const has_more = page.has_more && page.rows.length > 0
     return { table, layer, ...counts, next_after_id: afterId, has_more, table_ready, schema_version, error }
   } finally {
