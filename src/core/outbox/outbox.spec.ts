@@ -142,6 +142,18 @@ describe('what waits', () => {
     expect(await page.discardOutboxItem(waiting!)).toBe(false)
   })
 
+  it('is not what this page is sending at the moment', async () => {
+    let answer: (value: object) => void = () => undefined
+    const http = { request: () => new Promise<never>((resolve) => (answer = resolve as typeof answer)) }
+    const sent = page.outboxRequest({ url: '/a', http })
+    const states = async () => (await page.listOutboxItems()).map(({ status }) => status)
+    await vi.waitFor(async () => expect(await states()).toEqual(['syncing']))
+    expect(await page.recoverSyncingOutboxItems()).toEqual([])
+    answer({ id: 42 })
+    await sent
+    expect(await states()).toEqual([])
+  })
+
   it('one flush runs at a time', async () => {
     const [first, second] = await Promise.all([page.flushOutbox(), page.flushOutbox()])
     expect([first.reason, second.reason]).toEqual([undefined, 'in-progress'])

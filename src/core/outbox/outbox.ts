@@ -95,10 +95,11 @@ async function dropOvertaken(accepted: OutboxItem) {
 // ---- sending
 
 const lanes = new Map<string, Promise<unknown>>()
+const laneOf = (item: OutboxItem) => subjectOf(item) ?? item.idempotencyKey
 
 /** One after another for the same entry and for edits of the same thing: a slow old price must not arrive last. */
 function inLane<T>(item: OutboxItem, send: () => Promise<T>): Promise<T> {
-  const lane = subjectOf(item) ?? item.idempotencyKey
+  const lane = laneOf(item)
   const mine = (lanes.get(lane) ?? Promise.resolve()).then(send)
   const done: Promise<void> = mine
     .then(
@@ -238,7 +239,10 @@ export async function discardOutboxItem(item: OutboxItem): Promise<boolean> {
 
 /** Writes that were under way when the page closed wait to be sent again. */
 export async function recoverSyncingOutboxItems(): Promise<OutboxItem[]> {
-  const interrupted = (await listOutboxItems()).filter(({ status }) => status === 'syncing')
+  const underWay = new Set(lanes.keys())
+  const interrupted = (await listOutboxItems()).filter(
+    (item) => item.status === 'syncing' && !underWay.has(laneOf(item)),
+  )
   const recovered = interrupted.map((item): OutboxItem => ({
     ...item,
     status: 'pending',
