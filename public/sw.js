@@ -101,7 +101,15 @@ async function networkFirst(event, { cache, timeout, everyAnswerCounts, key = ev
     keep(event, cache, key, answer)
     return answer
   }
-  return (await find(cache, key)) ?? answer ?? offline(TRY_ONLINE)
+  const copy = await find(cache, key)
+  return copy ? markedAsCopy(copy) : (answer ?? offline(TRY_ONLINE))
+}
+
+/** What was booked since is missing in a copy: the page must not show it as the newest state. */
+function markedAsCopy({ body, headers }) {
+  const marked = new Headers(headers)
+  marked.set('X-Kept-Copy', '1')
+  return new Response(body, { headers: marked })
 }
 
 const after = (time) => new Promise((resolve) => setTimeout(resolve, time))

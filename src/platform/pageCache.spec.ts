@@ -42,10 +42,11 @@ function startWorker() {
       waitUntil: (promise: Promise<unknown>) => background.push(promise),
     })
     if (!answer) return 'network'
-    const { status } = await answer
+    const { status, headers: answered } = await answer
+    const copy = answered.has('X-Kept-Copy') ? ' (copy)' : ''
     const text = await (await answer).text()
     await Promise.all(background)
-    return `${status} ${text}`
+    return `${status} ${text}${copy}`
   }
   async function activate() {
     let done: Promise<unknown> | undefined
@@ -88,7 +89,7 @@ describe('page-cache worker', () => {
     ['a screen under another query', '/home?_init=1', page, '200 old'],
     ['a screen only reached from another one', '/records', page, '200 old'],
     ['a document never opened', '/manual/', page, OFFLINE],
-    ['what this session read', '/api/independent/stats', { headers: ANNA }, '200 old'],
+    ['what this session read', '/api/independent/stats', { headers: ANNA }, '200 old (copy)'],
     ['what another session read', '/api/independent/stats', { headers: BAO }, OFFLINE],
     ['what nobody signed in for', '/api/independent/auth-capabilities', {}, OFFLINE],
     ['a script never fetched', '/assets/other.js', {}, '503 离线状态，资源不可用'],
@@ -121,7 +122,7 @@ describe('page-cache worker', () => {
     online('refused', status)
     expect(await worker.ask('/api/independent/stats', { headers: ANNA })).toBe(`${status} refused`)
     cutOff()
-    expect(await worker.ask('/api/independent/stats', { headers: ANNA })).toBe('200 old')
+    expect(await worker.ask('/api/independent/stats', { headers: ANNA })).toBe('200 old (copy)')
   })
 
   it('keeps documents and the application apart', async () => {
@@ -168,11 +169,11 @@ describe('page-cache worker', () => {
     const slow = ask()
     await vi.waitFor(() => expect(vi.getTimerCount()).toBe(3))
     await vi.advanceTimersByTimeAsync(3000)
-    expect(await slow).toBe('200 old')
+    expect(await slow).toBe('200 old (copy)')
     await vi.advanceTimersByTimeAsync(1000)
     vi.useRealTimers()
     cutOff()
-    expect(await ask()).toBe('200 old')
+    expect(await ask()).toBe('200 old (copy)')
   })
 
   it('waits for a slow page that it has no copy of, and renews the copy that it has', async () => {

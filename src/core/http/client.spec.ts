@@ -40,7 +40,7 @@ async function failureOf(config: Partial<RequestConfig> = {}) {
 }
 
 describe('an answer', () => {
-  it.each([
+  it.each<[body: object, expected: unknown, headers?: object]>([
     [{ code: 0, data: [1, 2], degraded: true }, [1, 2]],
     [
       { code: 200, data: { a: 1 }, meta: { degraded: [] }, message: 'M' },
@@ -48,8 +48,9 @@ describe('an answer', () => {
     ],
     [{ code: 0, data: null }, null],
     [{ code: 0, data: 7, degraded: true }, 7],
-  ])('%j gives its data', async (body, expected) => {
-    answer(body)
+    [{ code: 0, data: { a: 1 } }, { a: 1, degraded: true }, { 'X-Kept-Copy': '1' }],
+  ])('%j gives its data', async (body, expected, headers = {}) => {
+    answer(body, 200, headers)
     expect(await httpClient.get('/any')).toEqual(expected)
     expect(notify).not.toHaveBeenCalled()
   })

@@ -145,7 +145,10 @@ async function request<T = unknown>(config: RequestConfig): Promise<T> {
   const envelope = Object(answer.data) as ApiEnvelope
   const { code } = envelope
   const arrived = status >= 200 && status < 300
-  if (arrived && (code === 0 || code === 200)) return dataOf(envelope) as T
+  if (arrived && (code === 0 || code === 200)) {
+    const isCopy = answer.headers?.has('X-Kept-Copy')
+    return dataOf(isCopy ? { ...envelope, degraded: true } : envelope) as T
+  }
 
   const asked: FailedRequest = { method, url, params }
   const response: ApiResponse | undefined = status ? { ...answer, config: asked } : undefined
@@ -211,7 +214,7 @@ async function request<T = unknown>(config: RequestConfig): Promise<T> {
   })
 }
 
-/** An answer built from incomplete sources says so beside its data. */
+/** An answer built from incomplete sources, or a copy from this device, says so beside its data. */
 function dataOf({ data, meta, degraded, message }: ApiEnvelope): unknown {
   const isRecord = data !== null && typeof data === 'object' && !Array.isArray(data)
   return isRecord && (meta?.degraded || degraded) ? { ...data, meta, degraded: true, message } : data

@@ -173,6 +173,8 @@ export interface SettlementSummary {
 
 /** Today's and the month's figures of the home screen; the last three only when a month was asked for. */
 export interface IndependentStats {
+  /** Something may be missing: the answer is an old copy, or lacks one of its sources. */
+  degraded?: boolean
   today_amount: Yuan
   yesterday_amount: Yuan
   month_amount: Yuan

@@ -40,7 +40,10 @@ export function useHomeData() {
     stats: computed(() => stats.data),
     /** The figures shown may lack what was just recorded. */
     isUpdating: computed(() => stats.loading),
-    loadError: computed(() => (stats.error ? '网络不稳，工资数据加载失败' : '')),
+    loadError: computed(() => {
+      if (stats.error) return '网络不稳，工资数据加载失败'
+      return stats.data?.degraded ? '网络不稳，工资数据可能不是最新的' : ''
+    }),
     totalBalance: computed(() => balance.data?.current_balance),
     initData,
 
