@@ -265,11 +265,14 @@ it('back closes the picker first, then the form', async () => {
   await sheet(page).waitFor({ state: 'hidden' })
 })
 
-it('a page kept overnight shows the new day', async () => {
-  const page = await app.open('/home', { as: people.worker })
-  await page.getByText('今日工资').waitFor()
+it('a page kept overnight shows the new day, and books on it what is typed then', async () => {
+  const page = await app.open('/home?record=1', { as: people.worker })
+  const workDay = (date: Date) =>
+    button(page, new RegExp(`^记工时间.*${date.getMonth() + 1}月${date.getDate()}日`)).waitFor()
+  await workDay(new Date())
   const asked = page.waitForRequest('**/api/independent/stats')
   await page.clock.setFixedTime(Date.now() + 86_400_000)
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   await asked
+  await workDay(new Date(Date.now() + 86_400_000))
 })

@@ -105,6 +105,20 @@ it('leaves no word of a refusal standing over an entry that is saved', async () 
   expect(shown()).toBeUndefined()
 })
 
+it('calls nothing saved on the phone that the phone had no room for', async () => {
+  const { submit } = useSubmit()
+  for (const [survivesPage, text] of [
+    [true, '已离线保存，网络恢复后自动上传'],
+    [false, '手机存储已满，网络恢复前请不要关闭页面'],
+  ] as const) {
+    const send = async () => {
+      throw new ApiError('', { ...lost, outboxItem: stored, survivesPage })
+    }
+    expect(await submit({ body: () => 1, key: useWriteKey(), send })).toBe('kept')
+    expect(document.querySelector('.toast')?.textContent).toBe(text)
+  }
+})
+
 describe('an entry without an answer goes to the outbox once, under its own key, when', () => {
   type Form = ReturnType<typeof directForm>
   const hide = () => {

@@ -83,6 +83,22 @@ describe('one write', () => {
   })
 })
 
+it('a write that full storage refused says so, and still goes out while the page lives', async () => {
+  const { localStorage: roomy } = window
+  const full = {
+    getItem: (key: string) => roomy.getItem(key),
+    setItem() {
+      throw new DOMException('full', 'QuotaExceededError')
+    },
+  }
+  vi.stubGlobal('localStorage', full)
+  const enter = () => failing(page.outboxRequest({ url: '/a', http: service({ httpStatus: 0 }) }))
+  expect(await enter()).toMatchObject({ survivesPage: false, outboxItem: { status: 'failed' } })
+  expect(await page.flushOutbox({ http: service() })).toMatchObject({ flushed: 1 })
+  vi.stubGlobal('localStorage', roomy)
+  expect(await enter()).toMatchObject({ survivesPage: true })
+})
+
 it('a corrected entry takes the refused one’s place, also when the page is killed at once', async () => {
   const enter = (data: number, failure: object) =>
     failing(page.outboxRequest({ url: '/a', data, idempotencyKey: 'k', http: service(failure) }))
