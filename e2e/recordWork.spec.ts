@@ -138,7 +138,7 @@ describe.each(['piece', 'daily'] as const)('a %s entry is booked exactly once', 
     await loseAnswer(page)
     await book.click()
     await told(page, '网络错误，请检查网络后重试')
-    await page.getByText('没收到回音，可能已入账').waitFor()
+    await page.getByText('没收到回音，不知道记上没有').waitFor()
     expect(await booked()).toBe(1)
 
     // Another amount would be another entry beside the one that may be booked.
@@ -164,7 +164,7 @@ describe.each(['piece', 'daily'] as const)('a %s entry is booked exactly once', 
     const book = await enter(page, way)
     await lose(page)
     await book.click()
-    await page.getByText('没收到回音，可能已入账').waitFor()
+    await page.getByText('没收到回音，不知道记上没有').waitFor()
     await turnAway(page)
     await page.getByText('已入账', { exact: true }).waitFor()
     expect(await booked()).toBe(1)
@@ -176,7 +176,7 @@ describe.each(['piece', 'daily'] as const)('a %s entry is booked exactly once', 
     const book = await enter(page, way)
     await loseRequest(page)
     await book.click()
-    await page.getByText('没收到回音，可能已入账').waitFor()
+    await page.getByText('没收到回音，不知道记上没有').waitFor()
     await closeSheet(page)
     await (await enter(page, way)).click()
     await sheet(page).waitFor({ state: 'hidden' })

@@ -116,10 +116,10 @@ export function useWorkPlaceChoice() {
         }),
         key,
         send: (body, idempotencyKey) => independentApi.createWorkPlace(body, { idempotencyKey }),
+        close: () => (showsForm.value = false),
         saved(place) {
           places.data = [place, ...(places.data ?? [])]
           choose(place)
-          showsForm.value = false
           rememberPlaceId(place.id)
           toast.success('档案已创建，下次会自动带出')
         },
