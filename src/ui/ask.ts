@@ -2,6 +2,7 @@ import { createApp, h, ref } from 'vue'
 import { errorText } from '@/core/http/errors'
 import { currentAppPath } from '@/platform/address'
 import FormDialog from './FormDialog.vue'
+import { toldAsKept } from './keptWrite'
 import { toast } from './toast'
 
 export interface Question {
@@ -58,7 +59,10 @@ export function ask({ message, ...question }: Question): Promise<Answer> {
 
 export const confirmed = async (question: Question) => (await ask(question)) === 'confirm'
 
-/** Asks, acts, says how it ended and reloads; whoever cancels hears nothing. */
+/**
+ * Asks, acts, says how it ended and reloads; whoever cancels hears nothing. For what does no harm when it is done twice:
+ * money goes through `useSubmit`, which asks as well (`confirm`) and sends each entry under one key.
+ */
 export async function confirmThen(
   question: Question,
   act: () => Promise<unknown>,
@@ -68,6 +72,7 @@ export async function confirmThen(
   try {
     await act()
   } catch (failure) {
+    if (toldAsKept(failure)) return true
     toast.fail(errorText(failure, failed ?? '操作失败，请稍后重试'))
     return false
   }

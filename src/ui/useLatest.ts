@@ -21,7 +21,8 @@ export function useLatest<Args extends unknown[], T>(load: (...args: Args) => Pr
     loading.value = true
     try {
       const answer = await load(...args)
-      if (mine === newest) [data.value, error.value] = [answer, undefined]
+      // Nothing is an answer too, unlike none yet.
+      if (mine === newest) [data.value, error.value] = [answer ?? (null as T), undefined]
     } catch (failure) {
       if (mine === newest) error.value = failure
     } finally {

@@ -1,6 +1,7 @@
 import { onScopeDispose, ref } from 'vue'
 import { currentToken } from '@/core/http/client'
-import { ApiError, errorText, isRejection } from '@/core/http/errors'
+import { errorText, isRejection } from '@/core/http/errors'
+import { toldAsKept } from './keptWrite'
 import { toast } from './toast'
 import type { WriteKey } from './useWriteKey'
 
@@ -27,15 +28,6 @@ type Form = Pick<Submission<unknown, unknown>, 'key' | 'close' | 'failed'>
 
 export type SubmitEnd = 'saved' | 'kept' | 'refused' | 'stopped'
 
-/** A stored write that will be sent again by itself; pressing again would book it twice. */
-const isKeptForLater = (failure: unknown) =>
-  failure instanceof ApiError && failure.outboxItem?.status === 'failed' && !failure.conflict
-
-const tellKept = (failure: unknown) =>
-  (failure as ApiError).survivesPage === false
-    ? toast.fail('手机存储已满，网络恢复前请不要关闭页面')
-    : toast.info('已离线保存，网络恢复后自动上传')
-
 /** One press, one attempt, and one of three ends: saved, kept to be sent later, or refused with the form open. */
 export function useSubmit() {
   const busy = ref(false)
@@ -58,7 +50,7 @@ export function useSubmit() {
    */
   function leaveToOutbox() {
     if (!unclear) return
-    unclear.toOutbox().catch((failure) => isKeptForLater(failure) && tellKept(failure))
+    unclear.toOutbox().catch(toldAsKept)
     letGo(unclear.form)
   }
   // A phone that is put away may end the page without another word.
@@ -72,9 +64,8 @@ export function useSubmit() {
   }, true)
 
   function fail(failure: unknown, form: Form): SubmitEnd {
-    if (isKeptForLater(failure)) {
+    if (toldAsKept(failure)) {
       letGo(form)
-      tellKept(failure)
       return 'kept'
     }
     if (isRejection(failure)) {

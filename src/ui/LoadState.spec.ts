@@ -1,0 +1,32 @@
+import { expect, it } from 'vitest'
+import { createApp, h, nextTick } from 'vue'
+import LoadState from './LoadState.vue'
+import { useLatest } from './useLatest'
+
+/** What a page shows of a list before it is asked for, while it is on its way, and with the answer. */
+async function facesOf(answer: () => Promise<string[] | undefined>) {
+  const list = useLatest(answer)
+  const page = document.createElement('div')
+  const rows = ({ data }: { data: string[] }) => data.join()
+  const app = createApp({ render: () => h(LoadState<string[]>, { of: list, empty: '还没有' }, rows) })
+  app.mount(page)
+  const face = () => page.textContent || page.querySelector('[role="status"]')?.getAttribute('aria-label')
+  const faces = [face()]
+  const loaded = list.reload()
+  await nextTick()
+  faces.push(face())
+  await loaded
+  await nextTick()
+  faces.push(face())
+  app.unmount()
+  return faces
+}
+
+it.each([
+  ['rows', async () => ['甲', '乙'], '甲,乙'],
+  ['no rows', async () => [], '还没有'],
+  ['nothing at all', async () => undefined, '还没有'],
+  ['a failure', () => Promise.reject(new Error('网络错误')), '网络错误重试'],
+])('a list that turns out to be %s is never called empty beforehand', async (_, answer, shown) => {
+  expect(await facesOf(answer)).toEqual(['加载中', '加载中', shown])
+})

@@ -1,0 +1,18 @@
+import { expect, it, vi } from 'vitest'
+import { ApiError } from '@/core/http/errors'
+import { confirmThen } from './ask'
+
+const waiting = { idempotencyKey: 'k', status: 'failed' }
+
+it.each([
+  ['a refusal', new ApiError('不能删除'), false, '不能删除'],
+  ['a write that waits for the connection', new ApiError('', { outboxItem: waiting }), true, '已离线保存'],
+])('%s is told as what it is', async (title, failure, acted, text) => {
+  const reload = vi.fn()
+  const end = confirmThen({ title }, () => Promise.reject(failure), { done: '已删除', reload })
+  const confirm = `[aria-label="${title}"] footer button:last-child`
+  await vi.waitFor(() => document.querySelector<HTMLElement>(confirm)!.click())
+  expect(await end).toBe(acted)
+  expect(document.querySelector('.toast')?.textContent).toContain(text)
+  expect(reload).not.toHaveBeenCalled()
+})
