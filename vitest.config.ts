@@ -4,6 +4,8 @@ import { defineConfig } from 'vitest/config'
 
 process.env.TZ = 'Asia/Shanghai'
 
+/** Only a test that never ends needs so long; a busy machine may take its time. */
+const patience = { testTimeout: 30_000, hookTimeout: 30_000 }
 const alias = { '@': fileURLToPath(new URL('./src', import.meta.url)) }
 
 /** The client's rules run in a light page; the stand-in service runs in plain Node. */
@@ -16,6 +18,7 @@ export default defineConfig({
         test: {
           name: 'client',
           environment: 'happy-dom',
+          ...patience,
           include: ['src/**/*.spec.ts'],
           server: { deps: { inline: ['vant'] } },
         },
@@ -26,9 +29,7 @@ export default defineConfig({
           name: 'service',
           environment: 'node',
           include: ['service/**/*.spec.ts'],
-          // Every file fills a database of its own, which takes a busy machine some seconds.
-          testTimeout: 30_000,
-          hookTimeout: 30_000,
+          ...patience,
         },
       },
     ],

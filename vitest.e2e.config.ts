@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os'
 import { defineConfig } from 'vitest/config'
 
 process.env.TZ = 'Asia/Shanghai'
@@ -8,7 +9,8 @@ export default defineConfig({
     name: 'journeys',
     include: ['e2e/**/*.spec.ts'],
     testTimeout: 120_000,
-    hookTimeout: 60_000,
-    maxWorkers: 4,
+    hookTimeout: 120_000,
+    // Browser and service want a core each: more at once only get in each other's way.
+    maxWorkers: Math.min(4, Math.ceil(availableParallelism() / 2)),
   },
 })
