@@ -52,14 +52,15 @@ it('starts without a connection where the person was, with the last known figure
 })
 
 it('can be put on the home screen, and opens from there as an app', async () => {
-  const page = await app.open('/home', { as: people.worker, context, installable: true })
-  const offerIsKept = page.evaluate(
-    () =>
-      new Promise((resolve) =>
-        addEventListener('beforeinstallprompt', (offer) => setTimeout(() => resolve(offer.defaultPrevented))),
-      ),
-  )
-  expect(await offerIsKept).toBe(true)
+  const page = await app.open('/help', { as: people.worker, context, installable: true })
+  await page.addInitScript(() => {
+    const isOfferKept = new Promise((resolve) =>
+      addEventListener('beforeinstallprompt', (offer) => setTimeout(() => resolve(offer.defaultPrevented))),
+    )
+    Object.assign(window, { isOfferKept })
+  })
+  await page.goto(`${app.url}/home`)
+  expect(await page.evaluate('isOfferKept')).toBe(true)
   const browser = await page.context().newCDPSession(page)
   expect(await browser.send('Page.getInstallabilityErrors')).toEqual({ installabilityErrors: [] })
 

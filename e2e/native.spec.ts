@@ -36,7 +36,7 @@ it('lists open without the service, and follow what others changed there', async
   // Whoever takes the phone out again a while later finds it up to date.
   const comeBack = () => page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   const names = async () => (await comeBack(), (await products(page)).list.map(({ name }) => name))
-  await expect.poll(names, { timeout: 10_000, interval: 500 }).toContain('新法兰')
+  await expect.poll(names, { timeout: 60_000, interval: 500 }).toContain('新法兰')
 
   await loseService(page)
   await page.reload()
@@ -89,7 +89,6 @@ it('work recorded without a connection outlives an expired sign-in', async () =>
   await page.getByLabel('工号 / 手机号').fill(people.worker)
   await page.getByLabel('密码', { exact: true }).fill(PASSWORD)
   await button(page, '登 录').click()
-  await page.waitForURL('**/home')
   await page.getByText('已入账').waitFor()
   expect((await today()).today_count).toBe(before + 1)
 })

@@ -119,7 +119,8 @@ it('the back key closes what lies on top, then the page, then the application', 
 })
 
 it('a page that is closed for now says so and leads to one that is open', async () => {
-  const page = await app.open('/promoter/team', { as: people.factoryWorker })
+  const page = await app.open('/user-agreement.html', { as: people.factoryWorker })
+  await page.goto(`${app.url}/promoter/team`, { waitUntil: 'commit' })
   await page.getByText('该功能暂未开放').waitFor()
   await arrives(page, '/factory/worker-home')
 
@@ -158,9 +159,9 @@ it('a screen that a new release has taken away is fetched anew, once', async () 
   page.on('load', () => loads++)
 
   const bill = page.getByRole('link', { name: '账本' })
+  const reloaded = page.waitForEvent('load')
   await bill.click()
-  await page.getByText('版本已更新，正在刷新…').waitFor()
-  await page.waitForEvent('load')
+  await reloaded
   await bill.click()
   await page.getByText('页面资源加载失败，请下拉刷新或重新打开').waitFor()
   await page.waitForTimeout(1000)

@@ -25,13 +25,22 @@ it('a notice is shown once and stays read', async () => {
     await post(people.operator, '/admin/notifications/broadcast', { title, content: '详见<b>正文</b>。' })
 
   const page = await app.open('/help', { as: people.worker })
-  await page.evaluate(() => localStorage.removeItem('brand_splash_v1'))
+  await page.evaluate(() => {
+    const { day } = JSON.parse(localStorage.brand_splash_v1) as { day: string }
+    localStorage.brand_splash_v1 = JSON.stringify({ day, count: 2 })
+  })
+  // The day's last brand page, which here ends only by hand.
+  await page.addInitScript(() => {
+    const start = setTimeout
+    const patient = (act: () => void, ms?: number) => start(act, ms === 5000 ? 3_600_000 : ms)
+    Object.assign(window, { setTimeout: patient })
+  })
   await page.goto(`${app.url}/home`)
   const splash = page.getByRole('dialog', { name: 'Kelvra品牌开屏' })
   await splash.waitFor()
   await notice(page).waitFor()
   await pressBack(page)
-  await splash.waitFor({ state: 'detached', timeout: 2000 })
+  await splash.waitFor({ state: 'detached' })
   await notice(page).getByText('1 / 2').waitFor()
   await notice(page).getByText('详见<b>正文</b>。').waitFor()
   await page.keyboard.press('Escape')

@@ -93,8 +93,8 @@ it('styles that got lost on the way are fetched again', async () => {
 it('an ended sign-in leads to the sign-in page, which says why', async () => {
   const page = await app.open('/home', { as: people.worker })
   await page.evaluate(() => localStorage.setItem('token', 'ended'))
-  await page.reload()
-  await page.waitForURL('**/login')
+  await page.reload({ waitUntil: 'commit' })
+  await page.waitForURL('**/login', { waitUntil: 'commit' })
   await page.getByText('登录已过期，请重新登录').waitFor()
 })
 
