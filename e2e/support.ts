@@ -1,13 +1,12 @@
-import { existsSync } from 'node:fs'
 import { createServer } from 'node:net'
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
 import { createServer as createDevServer, preview } from 'vite'
 import { afterAll, beforeAll } from 'vitest'
+import { findBrowser } from '../scripts/ready.mjs'
 import { demoPassword } from '../service/settings'
 
 /** Of every demonstration account. */
 export const PASSWORD = demoPassword()
-const BROWSERS = ['/usr/bin/chromium', '/usr/bin/chromium-browser', '/usr/bin/google-chrome']
 
 export const people = {
   worker: '13800000001',
@@ -65,7 +64,7 @@ const startBuilt = (port: number, outDir?: string) =>
 /** The built application with a service and a browser of its own, for one file of journeys. */
 export function useApp({ native, outDir, args = [] }: Setup = {}) {
   const launch = {
-    executablePath: process.env.CHROMIUM ?? BROWSERS.find((path) => existsSync(path)),
+    executablePath: findBrowser(),
     args: ['--disable-background-networking', '--disable-component-update', '--no-first-run', ...args],
   }
   let browser: Browser

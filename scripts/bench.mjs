@@ -6,7 +6,7 @@ installBrowser()
 const { chromium } = await import('playwright-core')
 const { createServer } = await import('vite')
 
-const PASSWORD = process.env.DEMO_PASSWORD || 'Kelvra2027'
+const PASSWORD = (process.env.DEMO_PASSWORD ||= 'measured')
 process.env.SERVICE_DB = ':memory:'
 
 const browser = await chromium.launch({ executablePath: findBrowser() })

@@ -1,4 +1,4 @@
-const env = import.meta.env
+import { build } from './build'
 
 export const BRAND_NAME = 'Kelvra记工'
 /** Also in the title of the host page. */
@@ -6,9 +6,8 @@ export const BRAND_SLOGAN = '干多少，清清楚楚'
 export const APP_VERSION = '1.0'
 export const BRAND_VERSION_LABEL = `${BRAND_NAME} v${APP_VERSION}`
 
-/** Where users reach the operator; empty settings are not shown. */
-export const SUPPORT_PHONE = env.VITE_SUPPORT_PHONE ?? ''
-export const SUPPORT_EMAIL = env.VITE_SUPPORT_EMAIL ?? ''
+export const SUPPORT_PHONE = build.supportPhone
+export const SUPPORT_EMAIL = build.supportEmail
 export const SUPPORT_WECHAT_ID = SUPPORT_PHONE
 export const SUPPORT_HOURS = '周一至周五 09:00–17:00'
 export const FEEDBACK_GROUP_NUMBER = ''

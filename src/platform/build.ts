@@ -8,6 +8,8 @@ export const build = {
   apiBase: env.VITE_API_BASE ?? '',
   /** The shell the build is made for: "android", "harmony", or "web". */
   target: env.VITE_BUILD_TARGET ?? 'web',
+  /** Targets that run inside the native shell. */
+  nativeTargets: listOf(env.VITE_NATIVE_TARGETS ?? 'android'),
   mode: env.VITE_BUILD_MODE ?? env.MODE,
   id: env.VITE_BUILD_ID ?? '',
   sourceDigest: env.VITE_SOURCE_DIGEST ?? '',
@@ -23,6 +25,9 @@ export const build = {
   updateSite: env.VITE_UPDATE_SITE ?? '',
   /** Hosts that a new version may be downloaded from, separated by commas. */
   updateHosts: { android: listOf(env.VITE_UPDATE_HOSTS), ios: listOf(env.VITE_UPDATE_HOSTS_IOS) },
+  /** Where users reach the operator; what is empty is not shown. */
+  supportPhone: env.VITE_SUPPORT_PHONE ?? '',
+  supportEmail: env.VITE_SUPPORT_EMAIL ?? '',
 }
 
 export const isHarmonyBuild = build.target === 'harmony'

@@ -11,9 +11,6 @@ interface ShellBridge {
 
 const shell = () => (window as { Capacitor?: ShellBridge }).Capacitor
 
-/** Build targets that are made to run inside the native shell. */
-const NATIVE_TARGETS = (import.meta.env.VITE_NATIVE_TARGETS ?? 'android').split(',')
-
 function ask<T>(question: () => T | undefined, otherwise: T): T {
   try {
     return question() ?? otherwise
@@ -47,7 +44,7 @@ export async function callNativePlugin<Answer>(plugin: string, operation: string
 }
 
 /** True only in a build made for a native shell that really runs inside one. */
-export const isNativeApp = () => NATIVE_TARGETS.includes(build.target) && isNativePlatform()
+export const isNativeApp = () => build.nativeTargets.includes(build.target) && isNativePlatform()
 
 export const loadAppPlugin = () => import('@capacitor/app')
 export const loadStatusBarPlugin = () => import('@capacitor/status-bar')
