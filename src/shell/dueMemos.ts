@@ -1,10 +1,10 @@
 import type { Router } from 'vue-router'
 import { messagesApi } from '@/core/api/messages'
 import { formatDateTimeChinese, readDate } from '@/core/format/dates'
+import { currentToken } from '@/core/http/client'
 import { errorText } from '@/core/http/errors'
 import { readList } from '@/core/http/readList'
 import type { MemoItem } from '@/core/records/messages'
-import { localStore } from '@/platform/storage'
 import { ask } from '@/ui/ask'
 import { toast } from '@/ui/toast'
 
@@ -65,12 +65,12 @@ export async function memoDueReminder(memo: MemoItem, router: Router) {
 
 /** One at a time: a check that comes while another, or its reminders, are under way does nothing. */
 export async function checkDueMemos(router: Router) {
-  if (isChecking || document.hidden || !localStore.get('token')) return
+  if (isChecking || document.hidden || !currentToken()) return
   isChecking = true
   try {
     for (const memo of await listDueMemos()) {
       // The sign-in may have ended while the one before was on screen.
-      if (!localStore.get('token')) break
+      if (!currentToken()) break
       await memoDueReminder(memo, router)
     }
   } catch (failure) {

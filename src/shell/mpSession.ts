@@ -1,20 +1,14 @@
-import { ref } from 'vue'
-import { httpClient } from '@/core/http/client'
+import { currentToken, httpClient } from '@/core/http/client'
 import { ApiError, errorText } from '@/core/http/errors'
 import type { SignInReply } from '@/core/records/user'
 import { sessionPort, startSession } from '@/core/stores/session'
-import { useUserStore } from '@/core/stores/user'
+import { hardNavigate } from '@/platform/address'
 import { dropMpTicket, heldMpTicket, holdMpTicket } from '@/platform/miniProgram'
 import { localStore } from '@/platform/storage'
+import { arrival } from './arrival'
+import { storedHomePath } from './navigation'
 
-/**
- * True while a ticket of the mini-program waits for its exchange. It may bring another person than the one signed in
- * here before, whose pages must not show meanwhile, and least of all take an entry.
- */
-export const awaitsMpSession = ref(holdMpTicket())
-
-/** True when the exchange got no answer: the next load of the page tries again. */
-export const isMpSessionMissing = ref(false)
+if (holdMpTicket()) arrival.session = 'underway'
 
 /** The ticket that the session here came from: WeChat loads a page anew under the address it first had. */
 const LAST_TICKET = 'mp_last_ticket'
@@ -39,19 +33,18 @@ export async function consumeMpTicketIfPresent(): Promise<boolean> {
   return false
 }
 
-/** Then loads the home of whoever the ticket brought. */
+/** Then loads the home of whoever the ticket brought, so that nothing of an earlier session stays in memory. */
 export async function takeOverMpSession() {
   const ticket = heldMpTicket()
   if (!ticket) return
   if (await consumeMpTicketIfPresent()) {
-    const home = await import('@/account/login/afterSignIn').catch(() => undefined)
-    if (home) home.routeAfterLogin(useUserStore().userInfo ?? {})
-    else window.location.reload()
+    hardNavigate(storedHomePath(), { replace: true })
   } else if (heldMpTicket()) {
-    isMpSessionMissing.value = true
+    // No answer came: the next load of the page tries again.
+    arrival.session = 'missing'
   } else {
     // Nobody knows whom a refused ticket stood for: perhaps not the person signed in here.
-    if (useUserStore().token && localStore.get(LAST_TICKET) !== ticket) sessionPort.expire()
-    awaitsMpSession.value = false
+    if (currentToken() && localStore.get(LAST_TICKET) !== ticket) sessionPort.expire()
+    arrival.session = 'here'
   }
 }

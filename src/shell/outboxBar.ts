@@ -1,4 +1,4 @@
-import { getApiBaseUrl } from '@/core/http/client'
+import { getApiBaseUrl } from '@/core/http/baseUrl'
 import type { OutboxItem, OutboxPhaseEvent } from '@/core/outbox/outbox'
 
 export interface BarView {

@@ -1,4 +1,3 @@
-import { ref } from 'vue'
 import {
   createRouter,
   createWebHashHistory,
@@ -7,6 +6,7 @@ import {
   NavigationFailureType,
 } from 'vue-router'
 import { isHarmonyBuild } from '@/platform/build'
+import { arrival } from './arrival'
 import { guardNavigation } from './guards'
 import './mpSession' // takes its ticket out of the address before the router reads that
 import { appRoutes } from './routes'
@@ -21,25 +21,18 @@ export const appRouter = createRouter({
   scrollBehavior: (to, from) => isPageChange(to, from) && { left: 0, top: 0 },
 })
 
-/** True from a tap until the page it leads to is there: on a weak signal that takes a while. */
-export const isArriving = ref(false)
-
-/** True when the first page could not be loaded, so that there is none to stay on. */
-export const isFirstPageMissing = ref(false)
-
 appRouter.beforeEach(() => {
-  isArriving.value = true
+  arrival.screen = 'underway'
 })
 appRouter.afterEach((_to, _from, failure) => {
-  isFirstPageMissing.value = false
-  // Overtaken by another tap, whose page is still on its way.
-  isArriving.value = isNavigationFailure(failure, NavigationFailureType.cancelled)
+  const isOvertaken = isNavigationFailure(failure, NavigationFailureType.cancelled)
+  arrival.screen = isOvertaken ? 'underway' : 'here'
 })
 appRouter.onError((error) => {
-  isArriving.value = false
   console.error('[Router] 路由加载失败:', error)
   staleChunkReloadGuard(error)
-  isFirstPageMissing.value = !appRouter.currentRoute.value.matched.length
+  const hasPageToStayOn = appRouter.currentRoute.value.matched.length > 0
+  arrival.screen = hasPageToStayOn ? 'here' : 'missing'
 })
 
 guardNavigation(appRouter)

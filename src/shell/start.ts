@@ -1,6 +1,6 @@
 import type { App } from 'vue'
 import type { Router } from 'vue-router'
-import { getApiBaseUrl } from '@/core/http/client'
+import { getApiBaseUrl } from '@/core/http/baseUrl'
 import { errorText } from '@/core/http/errors'
 import { startNativeSync } from '@/core/mirror/startSync'
 import { useUserStore } from '@/core/stores/user'
@@ -10,9 +10,10 @@ import { detectInstallStore } from '@/platform/installer'
 import { isNativeApp } from '@/platform/native'
 import { forgetServiceAnswers, registerPageCache } from '@/platform/pageCache'
 import { captureInstallPrompt } from '@/platform/webApp'
+import { arrival } from './arrival'
 import { CONSENT_EVENT, hasPrivacyConsent } from './consent'
 import { watchDueMemos } from './dueMemos'
-import { awaitsMpSession, takeOverMpSession } from './mpSession'
+import { takeOverMpSession } from './mpSession'
 import { flushOutboxAtStartup, installOnlineOutboxFlush } from './outboxFlush'
 import { closeTopOverlay, hasOpenOverlay } from './overlays'
 
@@ -57,7 +58,7 @@ async function startAfterConsent(router: Router) {
   void attempt(becomeWebApp, '[main] web app')
   await attempt(takeOverMpSession, '[main] mp ticket bootstrap skipped')
   // Until it is settled whose session this is, nothing is sent or shown in it.
-  if (awaitsMpSession.value) return
+  if (arrival.session !== 'here') return
   watchDueMemos(router)
   void attempt(sendWaitingWrites, '[main] Outbox 启动补交失败（不影响登录与主流程）')
   keepMirrorCurrent()

@@ -8,12 +8,9 @@ import {
   errorText,
   formatConflictMessage,
   type ApiEnvelope,
-  type ApiResponse,
   type FailedRequest,
 } from './errors'
 import { reportClientError } from './faultReports'
-
-export { getApiBaseUrl }
 
 /** What the client needs of the signed-in session; start-up fills it, since the stores are built on this client. */
 export interface SessionPort {
@@ -111,8 +108,15 @@ function headersOf(
   return sent
 }
 
-/** What came back, with status 0 and the reason in place of the body when nothing did. */
-async function exchange(address: string, init: RequestInit, timeout: number) {
+/** What became of a request: no answer has status 0, and tells why it was lost. */
+interface Answer {
+  status: number
+  headers?: Headers
+  data?: unknown
+  lost?: string
+}
+
+async function exchange(address: string, init: RequestInit, timeout: number): Promise<Answer> {
   const patience = new AbortController()
   const timer = setTimeout(() => patience.abort(), timeout)
   try {
@@ -120,7 +124,7 @@ async function exchange(address: string, init: RequestInit, timeout: number) {
     const text = await answer.text()
     return { status: answer.status, headers: answer.headers, data: parsed(text) }
   } catch (failure) {
-    return { status: 0, data: undefined, lost: errorText(failure, '') }
+    return { status: 0, lost: errorText(failure, '') }
   } finally {
     clearTimeout(timer)
   }
@@ -134,90 +138,75 @@ function parsed(text: string): unknown {
   }
 }
 
+const envelopeOf = ({ data }: Answer) => Object(data) as ApiEnvelope
+const isAccepted = ({ status }: Answer) => status >= 200 && status < 300
+
+/** An answer built from incomplete sources, or a copy from this device, says so beside its data. */
+function dataOf(answer: Answer): unknown {
+  const { data, meta, degraded, message } = envelopeOf(answer)
+  const isIncomplete = meta?.degraded || degraded || answer.headers?.has('X-Kept-Copy')
+  const isRecord = data !== null && typeof data === 'object' && !Array.isArray(data)
+  return isRecord && isIncomplete ? { ...data, meta, degraded: true, message } : data
+}
+
+function failureOf(answer: Answer, config: FailedRequest): ApiError {
+  const { status, headers, data } = answer
+  const envelope = envelopeOf(answer)
+  const { code, message } = envelope
+  const response = status ? { status, headers, data, config } : undefined
+  const fail = (text: string, facts: Partial<ApiError>) =>
+    new ApiError(text, { httpStatus: status, apiCode: code, response, config, ...facts })
+
+  if (!isAccepted(answer) && envelope.error === 'FEATURE_DISABLED') {
+    const { capability } = Object(envelope.data) as { capability?: unknown }
+    return fail('该功能暂未开放', { apiCode: 'FEATURE_DISABLED', capability })
+  }
+  const conflict = conflictFromBody(envelope)
+  if (conflict) {
+    const httpStatus = isAccepted(answer) ? 409 : status
+    return fail(formatConflictMessage(conflict), { httpStatus, apiCode: 'CONFLICT', conflict })
+  }
+  if (isAccepted(answer)) {
+    const httpStatus = typeof code === 'number' && code > 0 ? code : 400
+    // A portal or a proxy may answer "all is well" with a page of its own, which refuses no write.
+    return fail(message || '请求失败', { httpStatus, isTransportError: data !== envelope })
+  }
+  return fail(message || (status ? NO_WORDS_TEXT : NO_ANSWER_TEXT), { isTransportError: !status })
+}
+
+/** The operators hear of lost answers and of the service's own faults, not of refusals. */
+function reportFault(answer: Answer, endpoint: string) {
+  const { status, lost } = answer
+  const { code, message } = envelopeOf(answer)
+  const httpStatus = isAccepted(answer) ? Number(code) : status
+  if (status && !(httpStatus >= 500)) return
+  const error = isAccepted(answer)
+    ? { name: 'ApiBusinessError', message: `[${code}] ${message || '请求失败'}` }
+    : { name: `HttpError:${status}`, message: message || lost || NO_WORDS_TEXT }
+  reportClientError(error, endpoint, { requestId: requestIdOf(answer), endpoint, httpStatus })
+}
+
 async function request<T = unknown>(config: RequestConfig): Promise<T> {
   const { url, params, data, quiet, timeout = TIMEOUT_MS } = config
   const method = (config.method ?? 'get').toUpperCase()
   const headers = headersOf(method, config, session.token())
   const body = data === undefined ? undefined : JSON.stringify(data)
-  const { lost, ...answer } = await exchange(addressOf(url, params), { method, headers, body }, timeout)
+  const answer = await exchange(addressOf(url, params), { method, headers, body }, timeout)
+  const { code } = envelopeOf(answer)
+  if (isAccepted(answer) && (code === 0 || code === 200)) return dataOf(answer) as T
 
-  const { status } = answer
-  const envelope = Object(answer.data) as ApiEnvelope
-  const { code } = envelope
-  const arrived = status >= 200 && status < 300
-  if (arrived && (code === 0 || code === 200)) {
-    const isCopy = answer.headers?.has('X-Kept-Copy')
-    return dataOf(isCopy ? { ...envelope, degraded: true } : envelope) as T
+  const isExpired = answer.status === 401 && headers.get('Authorization') === `Bearer ${session.token()}`
+  if (isExpired) {
+    session.expire()
+    notify(EXPIRED_TEXT)
+    throw new ApiError(EXPIRED_TEXT)
   }
-
-  const asked: FailedRequest = { method, url, params }
-  const response: ApiResponse | undefined = status ? { ...answer, config: asked } : undefined
-  const say = (text: string) => {
-    if (!quiet && text.trim() !== '非工厂用户') notify(text)
-    return text
-  }
-
-  if (status === 401) {
-    const sentToken = headers.get('Authorization')?.replace(/^Bearer\s*/i, '')
-    if (sentToken && sentToken === session.token()) {
-      session.expire()
-      notify(EXPIRED_TEXT)
-      throw new ApiError(EXPIRED_TEXT)
-    }
-    throw new ApiError(envelope.message || NO_WORDS_TEXT, { httpStatus: 401, response, config: asked })
-  }
-  if (!arrived && envelope.error === 'FEATURE_DISABLED') {
-    const { capability } = Object(envelope.data) as { capability?: unknown }
-    throw new ApiError('该功能暂未开放', {
-      httpStatus: status,
-      apiCode: 'FEATURE_DISABLED',
-      capability,
-      response,
-    })
-  }
-
-  const fault = arrived ? Number(code) : status
-  if (fault >= 500 || !status) {
-    const endpoint = `${method} ${url.split('?', 1)[0]}`
-    const error = arrived
-      ? { name: 'ApiBusinessError', message: `[${code}] ${envelope.message || '请求失败'}` }
-      : { name: `HttpError:${status}`, message: envelope.message || lost || NO_WORDS_TEXT }
-    reportClientError(error, endpoint, { requestId: requestIdOf(answer), endpoint, httpStatus: fault })
-  }
-
-  const conflict = conflictFromBody(envelope)
-  if (conflict) {
-    const httpStatus = arrived ? 409 : status
-    throw new ApiError(say(formatConflictMessage(conflict)), {
-      httpStatus,
-      apiCode: 'CONFLICT',
-      conflict,
-      response,
-    })
-  }
-  if (arrived) {
-    const httpStatus = typeof code === 'number' && code > 0 ? code : 400
-    // A portal or a proxy may answer "all is well" with a page of its own, which refuses no write.
-    const isTransportError = answer.data !== envelope
-    throw new ApiError(say(envelope.message || '请求失败'), {
-      httpStatus,
-      isTransportError,
-      apiCode: code,
-      response,
-    })
-  }
-  throw new ApiError(say(envelope.message || (status ? NO_WORDS_TEXT : NO_ANSWER_TEXT)), {
-    httpStatus: status,
-    isTransportError: !status,
-    apiCode: code,
-    response,
-  })
-}
-
-/** An answer built from incomplete sources, or a copy from this device, says so beside its data. */
-function dataOf({ data, meta, degraded, message }: ApiEnvelope): unknown {
-  const isRecord = data !== null && typeof data === 'object' && !Array.isArray(data)
-  return isRecord && (meta?.degraded || degraded) ? { ...data, meta, degraded: true, message } : data
+  const failure = failureOf(answer, { method, url, params })
+  // The page itself tells of a wrong password and of a feature that is off.
+  if (answer.status === 401 || 'capability' in failure) throw failure
+  reportFault(answer, `${method} ${url.split('?', 1)[0]}`)
+  if (!quiet && failure.message.trim() !== '非工厂用户') notify(failure.message)
+  throw failure
 }
 
 /** Every request to the service: answers the envelope's data, or fails with an `ApiError` after one toast. */

@@ -20,11 +20,9 @@ function connections(): Promise<SQLiteConnection> {
   return plugin
 }
 
-const textOf = (failure: unknown) => (failure instanceof Error ? failure.message : String(failure))
-
 function unless(pattern: RegExp) {
   return (failure: unknown) => {
-    if (!pattern.test(textOf(failure))) throw failure
+    if (!pattern.test(String(failure))) throw failure
   }
 }
 
@@ -39,7 +37,7 @@ async function ensureEncryptionSecret(sqlite: SQLiteConnection) {
   try {
     await sqlite.setEncryptionSecret(newSecret())
   } catch (refusal) {
-    const isSet = /already been set/i.test(textOf(refusal)) || (await sqlite.isSecretStored()).result
+    const isSet = /already been set/i.test(String(refusal)) || (await sqlite.isSecretStored()).result
     if (!isSet) throw refusal
   }
 }

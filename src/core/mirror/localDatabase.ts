@@ -4,10 +4,9 @@ import { isNativeApp } from '@/platform/native'
 import { localStore } from '@/platform/storage'
 import { closeSqliteDatabase, forgetEncryptionSecret, openSqliteDatabase } from './encryptedDatabase'
 import { pageTable, type KeyedRow, type PageTable, type Row } from './pageTable'
-import { resolveLocalDbScope, storedScope, type StoreScope } from './scope'
+import { storedScope, type StoreScope } from './scope'
 
-export type { KeyedRow, Row, StoreScope }
-export { resolveLocalDbScope, storedScope }
+export type { Row }
 
 export const OUTBOX_TABLE = 'sync_outbox'
 

@@ -1,3 +1,4 @@
+import type { Id, Rows } from '../api/types'
 import { monthOf } from '../format/dates'
 import { errorText } from '../http/errors'
 import type { ListReply } from '../http/readList'
@@ -26,9 +27,6 @@ import { useUserStore } from '../stores/user'
 import { isNativeApp } from '@/platform/native'
 import { isLocalReadEnabled, localRows, type Row } from './localDatabase'
 import { rowsIn, seederOf, type SeedOptions, type SnapshotTable } from './sync'
-
-type Id = number | string
-type Rows<T> = T[] | ListReply<T>
 
 /** Asks the service; what every read here ends with when this device can't answer completely. */
 type Ask<T> = () => Promise<T>

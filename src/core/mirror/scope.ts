@@ -33,6 +33,12 @@ export function resolveLocalDbScope({ userId, factoryId, context }: Person): str
 /** Only a factory has data to mirror. */
 export const isFactoryDatabase = (name: string) => name.includes('_f')
 
+/**
+ * All pages of this device share one sign-in. False when another window has signed out or let somebody else in: local
+ * storage then tells of that person, and not of whoever this page still shows.
+ */
+export const isStoredSignIn = (token: string) => token === (localStore.get('token') ?? '')
+
 /** The scope of the account that this device's local storage names now. */
 export function storedScope(): StoreScope {
   const user = localStore.getJson<StoredRecord | null>('userInfo') ?? {}

@@ -1,14 +1,14 @@
 import { httpClient, type HttpClient } from '@/core/http/client'
+import { errorText } from '@/core/http/errors'
 import { recoverSyncingOutboxItems } from '@/core/outbox/outbox'
 import {
   isLocalReadEnabled,
   localRows,
-  storedScope,
   switchLocalDbScopeFromStorage,
   type LocalRows,
   type Row,
 } from './localDatabase'
-import { isFactoryDatabase } from './scope'
+import { isFactoryDatabase, storedScope } from './scope'
 import {
   isSettlementUnlocked,
   markSettlementUnlocked,
@@ -42,7 +42,6 @@ const layerOf = (table: SnapshotTable) =>
   Object.entries(LAYERS).find(([, tables]) => (tables as readonly string[]).includes(table))![0]
 
 const rowsOf = (value: unknown) => (Array.isArray(value) ? (value as Row[]) : [])
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
 
 /** An answer that arrives after somebody else signed in belongs to nobody's mirror. */
 function assertSameAccount({ scope }: LocalRows) {
@@ -306,7 +305,7 @@ async function verifySnapshot(
     if (answer?.settlement_unlocked === true) await markSettlementUnlocked('1', { db })
     return answer
   } catch (error) {
-    console.warn('[p2-r] snapshot verify failed:', messageOf(error))
+    console.warn('[p2-r] snapshot verify failed:', errorText(error))
     return undefined
   }
 }
@@ -347,8 +346,8 @@ async function bootstrap({
       : undefined
     return { skipped: false, pull, seed }
   } catch (error) {
-    console.warn('[p2-r] native sync bootstrap failed:', messageOf(error))
-    return { skipped: false, error: messageOf(error) }
+    console.warn('[p2-r] native sync bootstrap failed:', errorText(error))
+    return { skipped: false, error: errorText(error) }
   }
 }
 
@@ -379,5 +378,5 @@ export async function runNativeSync(options: NativeSyncOptions = {}) {
 export function scheduleNativeSync(options?: NativeSyncOptions): void {
   Promise.resolve()
     .then(() => runNativeSync(options))
-    .catch((error) => console.warn('[p2-r] schedule native sync failed:', messageOf(error)))
+    .catch((error) => console.warn('[p2-r] schedule native sync failed:', errorText(error)))
 }

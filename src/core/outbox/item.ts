@@ -1,5 +1,5 @@
 import { formatConflictMessage, type ConflictInfo } from '@/core/http/errors'
-import type { StoreScope } from '@/core/mirror/localDatabase'
+import type { StoreScope } from '@/core/mirror/scope'
 
 export const OUTBOX_STATUS = {
   PENDING: 'pending',

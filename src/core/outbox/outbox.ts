@@ -1,8 +1,8 @@
 import { currentToken, httpClient, type HttpClient, type WriteOptions } from '@/core/http/client'
 import { ApiError, conflictFromError, errorText, isRejection } from '@/core/http/errors'
-import { localRows, OUTBOX_TABLE, storedScope, type StoreScope } from '@/core/mirror/localDatabase'
+import { localRows, OUTBOX_TABLE } from '@/core/mirror/localDatabase'
+import { isStoredSignIn, storedScope, type StoreScope } from '@/core/mirror/scope'
 import { uniqueKey } from '@/platform/keys'
-import { localStore } from '@/platform/storage'
 import {
   comeAfter,
   isDiscardable,
@@ -49,12 +49,9 @@ interface Sent<T> {
 
 let own = storedScope()
 
-/**
- * The scope of the account that this page speaks for. Another window may have signed somebody else in: local storage
- * names that person then, while this page still sends its own token.
- */
+/** The scope of the account whose token this page sends, also when another window has signed somebody else in. */
 function ownScope(): StoreScope {
-  if (currentToken() === (localStore.get('token') ?? '')) own = storedScope()
+  if (isStoredSignIn(currentToken())) own = storedScope()
   return own
 }
 
@@ -101,12 +98,8 @@ const laneOf = (item: OutboxItem) => subjectOf(item) ?? item.idempotencyKey
 function inLane<T>(item: OutboxItem, send: () => Promise<T>): Promise<T> {
   const lane = laneOf(item)
   const mine = (lanes.get(lane) ?? Promise.resolve()).then(send)
-  const done: Promise<void> = mine
-    .then(
-      () => undefined,
-      () => undefined,
-    )
-    .then(() => void (lanes.get(lane) === done && lanes.delete(lane)))
+  const leave = () => void (lanes.get(lane) === done && lanes.delete(lane))
+  const done: Promise<void> = mine.then(leave, leave)
   lanes.set(lane, done)
   return mine
 }

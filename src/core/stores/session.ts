@@ -1,8 +1,8 @@
 import { currentAppPath, hardNavigate } from '@/platform/address'
 import { isInMpWebView, navigateToMpLogin, postMpMessage } from '@/platform/miniProgram'
-import { localStore } from '@/platform/storage'
 import type { SessionPort } from '../http/client'
 import { clearLocalDatabase } from '../mirror/localDatabase'
+import { isStoredSignIn } from '../mirror/scope'
 import type { UserInfo } from '../records/user'
 import { idOf, useUserStore } from './user'
 
@@ -45,18 +45,18 @@ export const sessionPort: SessionPort = {
 }
 
 /**
- * All pages of this device share one sign-in: those in other windows, and those that the back key takes out of memory.
- * One that was left behind starts anew. It would go on showing the former person's wages, and write that person's
- * name beside the new one's token.
+ * A page that was left behind, in another window or in the memory of the back key, starts anew: it would go on showing
+ * the former person's wages.
  */
 export function followStoredSignIn() {
-  const begunWith = useUserStore().token
-  const stored = () => localStore.get('token') ?? ''
+  const user = useUserStore()
+  const begunWith = user.token
   window.addEventListener('storage', ({ key }) => {
-    if (key === 'token' && stored() !== useUserStore().token) window.location.reload()
+    if (key === 'token' && !isStoredSignIn(user.token)) window.location.reload()
   })
   window.addEventListener('pageshow', ({ persisted }) => {
-    if (persisted && stored() !== begunWith) window.location.reload()
+    // A sign-out on this page has emptied the store, but not the screen: what counts is who was here at first.
+    if (persisted && !isStoredSignIn(begunWith)) window.location.reload()
   })
 }
 

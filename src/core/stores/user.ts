@@ -5,6 +5,7 @@ import { localStore } from '@/platform/storage'
 import { errorText } from '../http/errors'
 import { httpClient } from '../http/client'
 import { clearGetCache } from '../http/getCache'
+import { isStoredSignIn } from '../mirror/scope'
 import { startNativeSync } from '../mirror/startSync'
 import type { CapabilitySnapshot, FactoryInfo, UserContext, UserInfo } from '../records/user'
 
@@ -43,11 +44,11 @@ export const useUserStore = defineStore('user', () => {
   const hasPermission = (key: string) => isBoss.value || permissions.value.includes(key)
 
   /**
-   * Writes or removes what survives a reload, unless another window signed somebody else in: beside that person's token,
-   * what this page still knows would send this person's unsent writes under it.
+   * Writes or removes what survives a reload; never beside another person's token, under which this person's unsent
+   * writes would go out then.
    */
   function keep(key: string, value?: string) {
-    if ((localStore.get('token') ?? '') !== token.value) return
+    if (!isStoredSignIn(token.value)) return
     if (value === undefined) localStore.remove(key)
     else localStore.set(key, value)
   }
