@@ -88,7 +88,6 @@ it('work recorded without a connection outlives an expired sign-in', async () =>
 
   await page.getByLabel('工号 / 手机号').fill(people.worker)
   await page.getByLabel('密码', { exact: true }).fill(PASSWORD)
-  await button(page, '登 录').click()
-  await page.getByText('已入账').waitFor()
+  await Promise.all([page.getByText('已入账').waitFor(), button(page, '登 录').click()])
   expect((await today()).today_count).toBe(before + 1)
 })

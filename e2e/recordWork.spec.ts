@@ -9,6 +9,8 @@ const app = useApp()
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
 const sheet = (page: Page) => page.getByRole('dialog', { name: /^记录/ })
 const told = (page: Page, text: string) => page.locator('.toast', { hasText: text }).waitFor()
+/** Shown for two seconds: waited for from before the step that brings it. */
+const accepted = (page: Page) => page.getByText('已入账', { exact: true }).waitFor()
 
 interface Today {
   today_count: number
@@ -95,7 +97,6 @@ async function signInAgain(page: Page) {
   await page.getByLabel('工号 / 手机号').fill(people.worker)
   await page.getByLabel('密码', { exact: true }).fill(PASSWORD)
   await button(page, '登 录').click()
-  await page.waitForURL('**/home')
 }
 
 it.each([390, 1280])(
@@ -165,8 +166,7 @@ describe.each(['piece', 'daily'] as const)('a %s entry is booked exactly once', 
     await lose(page)
     await book.click()
     await page.getByText('没收到回音，不知道记上没有').waitFor()
-    await turnAway(page)
-    await page.getByText('已入账', { exact: true }).waitFor()
+    await Promise.all([accepted(page), turnAway(page)])
     expect(await booked()).toBe(1)
   })
 
@@ -177,10 +177,10 @@ describe.each(['piece', 'daily'] as const)('a %s entry is booked exactly once', 
     await loseRequest(page)
     await book.click()
     await page.getByText('没收到回音，不知道记上没有').waitFor()
+    const first = accepted(page)
     await closeSheet(page)
     await (await enter(page, way)).click()
-    await sheet(page).waitFor({ state: 'hidden' })
-    await page.getByText('已入账', { exact: true }).waitFor()
+    await Promise.all([first, sheet(page).waitFor({ state: 'hidden' })])
     expect(await booked()).toBe(2)
   })
 })
@@ -210,8 +210,7 @@ describe('overtime is kept on the phone and booked exactly once', () => {
     await told(page, KEPT)
     expect(await booked()).toBe(1)
 
-    await page.reload()
-    await page.getByText('已入账').waitFor()
+    await Promise.all([accepted(page), page.reload()])
     expect(await booked()).toBe(1)
   })
 })
@@ -228,8 +227,7 @@ it.each(['piece', 'daily', 'overtime'] as const)(
     await told(page, KEPT)
     expect(await booked()).toBe(0)
 
-    await signInAgain(page)
-    await page.getByText('已入账').waitFor()
+    await Promise.all([accepted(page), signInAgain(page)])
     expect(await booked()).toBe(1)
   },
 )
