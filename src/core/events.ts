@@ -27,7 +27,7 @@ export function emitDataChanged(type: DataChangedType, extra: Record<string, unk
   if (type === 'context') raise('factory:data-changed', { event: extra.event || type })
 }
 
-export type DataChangedListener = (type: DataChangedType, detail: DataChangedEvent) => void
+type DataChangedListener = (type: DataChangedType, detail: DataChangedEvent) => void
 
 /** Hears of every change until the returned function is called. */
 export function onDataChanged(listener: DataChangedListener): () => void {

@@ -1,6 +1,6 @@
 import { isHarmonyBuild } from './build'
 
-export type AddressTarget = 'android' | 'harmony'
+type AddressTarget = 'android' | 'harmony'
 
 interface LoadOptions {
   target?: AddressTarget

@@ -1,6 +1,6 @@
 import { callNativePlugin, getNativePlatform, hasNativeOperation, isNativeApp } from './native'
 
-export interface InstallState {
+interface InstallState {
   /** The app store that installed the application, or null. */
   store: string | null
   installerPackage: string

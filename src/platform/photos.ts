@@ -1,7 +1,7 @@
 import { readAsDataUrl } from './files'
 import { callNativePlugin, hasNativeOperation, isNativePlatform } from './native'
 
-export interface PickedImage {
+interface PickedImage {
   /** A data address: type and content. */
   base64: string
   format: string

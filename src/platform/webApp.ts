@@ -4,7 +4,7 @@ import { isInMpWebView } from './miniProgram'
 import { isNativeApp } from './native'
 
 /** What the browser hands over when it could install the application; it can be shown once. */
-export interface InstallOffer extends Event {
+interface InstallOffer extends Event {
   prompt(): Promise<unknown>
   userChoice: Promise<{ outcome: string }>
 }

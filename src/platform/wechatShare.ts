@@ -100,7 +100,7 @@ function applyPendingShare() {
   }
 }
 
-export type ShareOutcome = 'shared' | 'cancelled' | 'failed' | 'unavailable'
+type ShareOutcome = 'shared' | 'cancelled' | 'failed' | 'unavailable'
 
 /** Shares through the system: the HarmonyOS panel, else the browser's own. */
 export async function nativeShare({ title = '', desc = '', url = '' }): Promise<ShareOutcome> {

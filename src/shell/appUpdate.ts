@@ -18,7 +18,7 @@ const VERSION_FILES: Record<Platform, string> = {
 }
 const SKIPPED = 'tlx_skip_update_version'
 
-export interface NewestVersion {
+interface NewestVersion {
   latest: { versionCode: number; url: string; notes?: string }
   minVersionCode: number
 }

@@ -1,7 +1,7 @@
 import { getApiBaseUrl } from '@/core/http/baseUrl'
 import type { OutboxItem, OutboxPhaseEvent } from '@/core/outbox/outbox'
 
-export interface BarView {
+interface BarView {
   visible: boolean
   text: string
   tone: 'info' | 'success' | 'warning' | 'danger'

@@ -35,7 +35,7 @@ export interface ApiResponse {
 }
 
 /** What the outbox says of the write it keeps after a failed send. */
-export interface KeptWrite {
+interface KeptWrite {
   idempotencyKey: string
   status: string
   conflict?: ConflictInfo | null

@@ -351,8 +351,14 @@ async function bootstrap({
   }
 }
 
-let last:
-  { dbName: string | undefined; startedAt: number; running?: ReturnType<typeof bootstrap> } | undefined
+interface Run {
+  dbName: string
+  startedAt: number
+  /** Until it has ended. */
+  running?: ReturnType<typeof bootstrap>
+}
+
+let last: Run | undefined
 
 export async function runNativeSync(options: NativeSyncOptions = {}) {
   const { force = false, now = Date.now } = options
@@ -368,9 +374,10 @@ export async function runNativeSync(options: NativeSyncOptions = {}) {
   if (same && now() - same.startedAt < PAUSE_MS) return { ...about, skipped: true, reason: 'throttled' }
 
   const running = bootstrap(options)
-  const mine = (last = { dbName, startedAt: now(), running: running as typeof running | undefined })
+  const run: Run = { dbName, startedAt: now(), running }
+  last = run
   const result = await running
-  mine.running = undefined
+  run.running = undefined
   return { ...about, ...result }
 }
 

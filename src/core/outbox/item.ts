@@ -10,7 +10,7 @@ export const OUTBOX_STATUS = {
   REJECTED: 'rejected',
 } as const
 
-export type OutboxStatus = (typeof OUTBOX_STATUS)[keyof typeof OUTBOX_STATUS]
+type OutboxStatus = (typeof OUTBOX_STATUS)[keyof typeof OUTBOX_STATUS]
 
 export const OUTBOX_MAX_RETRIES = 8
 

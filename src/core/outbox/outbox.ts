@@ -245,7 +245,7 @@ export async function recoverSyncingOutboxItems(): Promise<OutboxItem[]> {
   return recovered
 }
 
-export interface FlushResult {
+interface FlushResult {
   flushed: number
   failed: number
   skipped: number

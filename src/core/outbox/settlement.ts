@@ -3,7 +3,7 @@ import { isSettlementUnlocked } from '@/core/mirror/syncMeta'
 import { hasUnsettledOutbox } from './item'
 import { listOutboxItems } from './outbox'
 
-export type SettlementBlock = 'outbox_unsettled' | 'sync_incomplete'
+type SettlementBlock = 'outbox_unsettled' | 'sync_incomplete'
 
 /** Whether wages may be paid from this device: everything written here has arrived, and everything there is known. */
 export async function checkSettlementReady({
