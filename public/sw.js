@@ -83,15 +83,20 @@ async function digestOf(text) {
   return Array.from(new Uint8Array(bytes), (byte) => byte.toString(16).padStart(2, '0')).join('')
 }
 
+/** Copies are renewed one at a time: on a weak signal the wages come through beside them. */
+let renewals = Promise.resolve()
+
 async function cacheFirst(event, cache) {
-  const copy = await find(cache, event.request)
-  const fresh = fetch(event.request).then((answer) => {
+  const askNetwork = async () => {
+    const answer = await fetch(event.request)
     // Many hosts answer for a file of a former release with the host page, which would ruin a good copy.
     if (!answer.headers.get('Content-Type')?.includes('html')) keep(event, cache, event.request, answer)
     return answer
-  })
-  if (!copy) return fresh.catch(() => offline('离线状态，资源不可用'))
-  event.waitUntil(fresh.catch(() => undefined))
+  }
+  const copy = await find(cache, event.request)
+  if (!copy) return askNetwork().catch(() => offline('离线状态，资源不可用'))
+  renewals = renewals.then(askNetwork).catch(() => undefined)
+  event.waitUntil(renewals)
   return copy
 }
 

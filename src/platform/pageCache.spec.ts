@@ -202,6 +202,27 @@ describe('page-cache worker', () => {
     expect(await worker.ask('/assets/app.css')).toBe('200 second')
   })
 
+  it('renews its copies one at a time, also after one that failed', async () => {
+    const files = ['/assets/a.js', '/assets/b.js', '/assets/c.js']
+    online('first')
+    for (const file of files) await worker.ask(file)
+    let underway = 0
+    worker.network.mockImplementation(async ({ url }) => {
+      expect(++underway).toBe(1)
+      await new Promise((resolve) => setTimeout(resolve))
+      underway--
+      if (url.endsWith('a.js')) throw new TypeError('Failed to fetch')
+      return new Response('second')
+    })
+    expect(await Promise.all(files.map((file) => worker.ask(file)))).toEqual(Array(3).fill('200 first'))
+    cutOff()
+    expect(await Promise.all(files.map((file) => worker.ask(file)))).toEqual([
+      '200 first',
+      '200 second',
+      '200 second',
+    ])
+  })
+
   it('keeps a script whose address the host answers with a page by now', async () => {
     online('script')
     await worker.ask('/assets/index-1a2b.js')
