@@ -155,8 +155,9 @@ function failureOf(answer: Answer, config: FailedRequest): ApiError {
   const { code, message } = envelope
   const response = status ? { status, headers, data, config } : undefined
   const fail = (text: string, facts: Partial<ApiError>) =>
-    new ApiError(text, { httpStatus: status, apiCode: code, response, config, ...facts })
+    new ApiError(text, { httpStatus: status, apiCode: code, response, ...facts })
 
+  if (status === 401) return fail(message || NO_WORDS_TEXT, { config })
   if (!isAccepted(answer) && envelope.error === 'FEATURE_DISABLED') {
     const { capability } = Object(envelope.data) as { capability?: unknown }
     return fail('该功能暂未开放', { apiCode: 'FEATURE_DISABLED', capability })
@@ -203,7 +204,7 @@ async function request<T = unknown>(config: RequestConfig): Promise<T> {
   }
   const failure = failureOf(answer, { method, url, params })
   // The page itself tells of a wrong password and of a feature that is off.
-  if (answer.status === 401 || 'capability' in failure) throw failure
+  if (answer.status === 401 || failure.apiCode === 'FEATURE_DISABLED') throw failure
   reportFault(answer, `${method} ${url.split('?', 1)[0]}`)
   if (!quiet && failure.message.trim() !== '非工厂用户') notify(failure.message)
   throw failure
