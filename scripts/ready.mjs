@@ -1,18 +1,13 @@
 // What a fresh machine lacks is installed here, so that `npm start` and `npm test` are the whole set-up.
 import { spawnSync } from 'node:child_process'
 import { existsSync, statSync } from 'node:fs'
-import { fileURLToPath } from 'node:url'
 
 const root = new URL('..', import.meta.url)
 const at = (path) => new URL(path, root)
 
 /** Runs a command of the project in the open; a failure ends the script with the same exit code. */
-export function run(command, args, env = {}) {
-  const { status } = spawnSync(command, args, {
-    cwd: root,
-    stdio: 'inherit',
-    env: { ...process.env, PATH: `${fileURLToPath(at('node_modules/.bin'))}:${process.env.PATH}`, ...env },
-  })
+export function run(command, args) {
+  const { status } = spawnSync(command, args, { cwd: root, stdio: 'inherit' })
   if (status !== 0) process.exit(status ?? 1)
 }
 
