@@ -1,4 +1,4 @@
-import { computed, onScopeDispose, ref } from 'vue'
+import { computed, onScopeDispose, reactive, ref } from 'vue'
 
 const PAUSE_S = 60
 
@@ -33,5 +33,5 @@ export function useSmsRequest(send: () => Promise<boolean>) {
   }
 
   onScopeDispose(() => clearInterval(timer))
-  return { sending, secondsLeft, request }
+  return reactive({ sending, secondsLeft, request })
 }

@@ -140,14 +140,14 @@ it('pauses for a minute after a code was sent, also while the page sleeps', asyn
     const { sms, error } = open({ account: '13800000001' })
     api.sendSms.mockResolvedValueOnce({ success: false, message: '请求太频繁' }).mockResolvedValue({})
     await sms.request()
-    expect([error.value, sms.secondsLeft.value]).toEqual(['请求太频繁', 0])
+    expect([error.value, sms.secondsLeft]).toEqual(['请求太频繁', 0])
     await sms.request()
-    expect([error.value, sms.secondsLeft.value]).toEqual(['', 60])
+    expect([error.value, sms.secondsLeft]).toEqual(['', 60])
     vi.advanceTimersByTime(1000)
-    expect(sms.secondsLeft.value).toBe(59)
+    expect(sms.secondsLeft).toBe(59)
     vi.setSystemTime(Date.now() + 50_000)
     vi.advanceTimersByTime(1000)
-    expect(sms.secondsLeft.value).toBe(8)
+    expect(sms.secondsLeft).toBe(8)
   } finally {
     vi.useRealTimers()
   }
