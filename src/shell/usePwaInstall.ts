@@ -1,6 +1,6 @@
 import { computed, onMounted, ref } from 'vue'
 import { isNativeApp } from '@/platform/native'
-import { canOfferWebAppInstall, captureInstallPrompt, isStandaloneDisplay, webApp } from '@/platform/webApp'
+import { canOfferWebAppInstall, captureInstallPrompt, webApp } from '@/platform/webApp'
 import { toast } from '@/ui/toast'
 
 const CHOOSE = '选择「添加到主屏幕」或「安装应用」'
@@ -23,7 +23,7 @@ export function usePwaInstall() {
 
   async function promptInstall() {
     if (isNativeApp()) return toast.info('当前已是 App，无需再添加桌面')
-    if (webApp.installed || isStandaloneDisplay()) return toast.info('已在桌面打开，无需重复添加')
+    if (webApp.installed) return toast.info('已在桌面打开，无需重复添加')
     const { offer } = webApp
     if (!offer) {
       showGuide.value = true
@@ -42,7 +42,7 @@ export function usePwaInstall() {
   return {
     showGuide,
     canNativeInstall: computed(() => Boolean(webApp.offer)),
-    alreadyInstalled: computed(() => webApp.installed || isStandaloneDisplay()),
+    alreadyInstalled: computed(() => webApp.installed),
     isNativeApp: isNativeApp(),
     canOfferPwaInstall: canOfferWebAppInstall(),
     guideSteps: GUIDES[isIOS ? 'ios' : isAndroid ? 'android' : 'other'],
