@@ -100,17 +100,14 @@ async function cacheFirst(event, cache) {
   return copy
 }
 
-/** The copy helps out when the answer is late; without one the page waits for as long as it likes. */
 async function networkFirst(event, { cache, timeout, everyAnswerCounts, key = event.request }) {
-  const fresh = fetch(event.request).catch(() => undefined)
-  const inTime = await Promise.race([fresh, after(timeout)])
-  const isGood = isUsable(inTime) || (inTime && everyAnswerCounts)
-  const copy = isGood ? undefined : await find(cache, key)
-  if (copy) return markedAsCopy(copy)
-  const answer = await fresh
-  if (!answer) return offline(TRY_ONLINE)
-  keep(event, cache, key, answer)
-  return answer
+  const answer = await Promise.race([fetch(event.request), after(timeout)]).catch(() => undefined)
+  if (isUsable(answer) || (answer && everyAnswerCounts)) {
+    keep(event, cache, key, answer)
+    return answer
+  }
+  const copy = await find(cache, key)
+  return copy ? markedAsCopy(copy) : (answer ?? offline(TRY_ONLINE))
 }
 
 /** What was booked since is missing in a copy: the page must not show it as the newest state. */

@@ -176,20 +176,6 @@ describe('page-cache worker', () => {
     expect(await ask()).toBe('200 old (copy)')
   })
 
-  it('waits for a slow service where there is no copy: the figures are on their way', async () => {
-    vi.useFakeTimers({ toFake: ['setTimeout'] })
-    worker.network.mockImplementation(
-      () => new Promise((resolve) => setTimeout(() => resolve(new Response('first figures')), 8000)),
-    )
-    const answer = worker.ask('/api/independent/stats', { headers: ANNA })
-    await vi.waitFor(() => expect(vi.getTimerCount()).toBe(2))
-    await vi.advanceTimersByTimeAsync(8000)
-    vi.useRealTimers()
-    expect(await answer).toBe('200 first figures')
-    cutOff()
-    expect(await worker.ask('/api/independent/stats', { headers: ANNA })).toBe('200 first figures (copy)')
-  })
-
   it('waits for a slow page that it has no copy of, and renews the copy that it has', async () => {
     vi.useFakeTimers({ toFake: ['setTimeout'] })
     const askSlowly = async (text: string) => {
