@@ -66,8 +66,7 @@ it('a refused change of a product holds up payroll until it is thrown away', asy
 })
 
 it('work recorded without a connection outlives an expired sign-in', async () => {
-  const today = () => app.ask<{ today_count: number }>(people.worker, '/independent/stats')
-  const { today_count: before } = await today()
+  const booked = await app.countEntries()
   const page = await app.open('/home', { as: people.worker })
   await loseService(page)
   await button(page, '记 工').click()
@@ -84,10 +83,10 @@ it('work recorded without a connection outlives an expired sign-in', async () =>
   await page.unroute(`${app.url}/api/**`)
   await page.reload()
   await page.waitForURL('**/login')
-  expect((await today()).today_count).toBe(before)
+  expect(await booked()).toBe(0)
 
   await page.getByLabel('工号 / 手机号').fill(people.worker)
   await page.getByLabel('密码', { exact: true }).fill(PASSWORD)
   await Promise.all([page.getByText('已入账').waitFor(), button(page, '登 录').click()])
-  expect((await today()).today_count).toBe(before + 1)
+  expect(await booked()).toBe(1)
 })

@@ -49,8 +49,7 @@ async function openWithWrite(domain: string, payload: { method: string; url: str
 }
 
 it('an entry that failed eight times waits for a person, whose press sends it once, also behind a later one', async () => {
-  const today = () => app.ask<{ today_count: number }>(people.worker, '/independent/stats')
-  const { today_count: before } = await today()
+  const booked = await app.countEntries()
   const page = await app.open('/home', { as: people.worker })
   const address = '**/api/independent/records'
   let sent = 0
@@ -77,7 +76,7 @@ it('an entry that failed eight times waits for a person, whose press sends it on
   await button(page, '重试').click()
   await page.getByText('暂无未入账单据').waitFor()
   expect(sent).toBe(9)
-  expect((await today()).today_count).toBe(before + 2)
+  expect(await booked()).toBe(2)
 })
 
 it('a changed quantity that met another change shows both, and waits for a person', async () => {

@@ -18,12 +18,6 @@ interface Today {
 }
 const today = () => app.ask<Today>(people.worker, '/independent/stats')
 
-/** How many entries the service has taken since. */
-async function countFrom() {
-  const { today_count: before } = await today()
-  return async () => (await today()).today_count - before
-}
-
 async function choose(page: Page, field: RegExp, option: string) {
   await button(page, field).click()
   await button(page, option).click()
@@ -118,7 +112,7 @@ it.each([390, 1280])(
 
 describe.each(['piece', 'daily'] as const)('a %s entry is booked exactly once', (way) => {
   it('when the connection is cut before it leaves', async () => {
-    const booked = await countFrom()
+    const booked = await app.countEntries()
     const page = await app.open('/home', { as: people.worker })
     const book = await enter(page, way)
     await page.context().setOffline(true)
@@ -133,7 +127,7 @@ describe.each(['piece', 'daily'] as const)('a %s entry is booked exactly once', 
   })
 
   it('when the answer gets lost and the person presses again', async () => {
-    const booked = await countFrom()
+    const booked = await app.countEntries()
     const page = await app.open('/home', { as: people.worker })
     const book = await enter(page, way)
     await loseAnswer(page)
@@ -160,7 +154,7 @@ describe.each(['piece', 'daily'] as const)('a %s entry is booked exactly once', 
     },
     { lost: 'the entry', lose: loseRequest, turns: 'the phone off', turnAway: putPhoneAway },
   ])('when $lost gets lost and the person turns $turns', async ({ lose, turnAway }) => {
-    const booked = await countFrom()
+    const booked = await app.countEntries()
     const page = await app.open('/home', { as: people.worker })
     const book = await enter(page, way)
     await lose(page)
@@ -171,7 +165,7 @@ describe.each(['piece', 'daily'] as const)('a %s entry is booked exactly once', 
   })
 
   it('when it gets lost and the next work is recorded', async () => {
-    const booked = await countFrom()
+    const booked = await app.countEntries()
     const page = await app.open('/home', { as: people.worker })
     const book = await enter(page, way)
     await loseRequest(page)
@@ -202,7 +196,7 @@ describe('overtime is kept on the phone and booked exactly once', () => {
   })
 
   it('when the answer gets lost', async () => {
-    const booked = await countFrom()
+    const booked = await app.countEntries()
     const page = await app.open('/home', { as: people.worker })
     const book = await enter(page, 'overtime')
     await loseAnswer(page)
@@ -218,7 +212,7 @@ describe('overtime is kept on the phone and booked exactly once', () => {
 it.each(['piece', 'daily', 'overtime'] as const)(
   'a %s entry waits for its owner when the sign-in expires half-way',
   async (way) => {
-    const booked = await countFrom()
+    const booked = await app.countEntries()
     const page = await app.open('/home', { as: people.worker })
     const book = await enter(page, way)
     await expireSignIn(page)

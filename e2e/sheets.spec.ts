@@ -10,11 +10,9 @@ const focused = (page: Page) =>
     const { ariaLabel, textContent } = document.activeElement!
     return ariaLabel ?? textContent?.trim()
   })
-const todaysCount = async () =>
-  (await app.ask<{ today_count: number }>(people.worker, '/independent/stats')).today_count
 
 it("a day's work is booked without mouse or finger", async () => {
-  const before = await todaysCount()
+  const booked = await app.countEntries()
   const page = await app.open('/home', { as: people.worker, width: 1280 })
   const press = async (...keys: string[]) => {
     for (const key of keys) await page.keyboard.press(key)
@@ -44,7 +42,7 @@ it("a day's work is booked without mouse or finger", async () => {
   await press('Enter')
   await sheet(page, '记录产量').waitFor({ state: 'detached' })
   expect(await focused(page)).toBe('记 工')
-  expect(await todaysCount()).toBe(before + 1)
+  expect(await booked()).toBe(1)
 })
 
 it('a notice that comes over a half-filled form can be answered, and the form goes on', async () => {

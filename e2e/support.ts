@@ -88,6 +88,13 @@ export function useApp({ native, outDir, args = [] }: Setup = {}) {
       return ((await answer.json()) as { data: T }).data
     },
 
+    /** How many entries of the worker the service has taken since. */
+    async countEntries() {
+      const all = async () => (await app.ask<{ total: number }>(people.worker, '/independent/records')).total
+      const before = await all()
+      return async () => (await all()) - before
+    },
+
     async open(path: string, visit: Visit = {}): Promise<Page> {
       const { as, width = 390, consent = true, context, installable } = visit
       const session = as ? await app.signIn(as) : undefined
