@@ -4,8 +4,23 @@ import { people, useApp } from './support'
 
 const app = useApp()
 
+/** Where the application runs in the page. */
+interface Root {
+  __vue_app__: {
+    config: {
+      globalProperties: { $route: { path: string }; $router: { push(to: string): Promise<unknown> } }
+    }
+  }
+}
+
 const pathOf = (page: Page) => new URL(page.url()).pathname
-const arrives = (page: Page, path: string) => page.waitForURL(({ pathname }) => pathname === path)
+/** The page itself is there: on a step back, its address comes first. */
+const arrives = (page: Page, path: string) =>
+  page.waitForFunction((wanted) => {
+    const root = document.getElementById('app') as Partial<Root> | null
+    const shown = root?.__vue_app__?.config.globalProperties.$route.path
+    return shown === wanted && location.pathname === wanted
+  }, path)
 const back = (page: Page) => page.getByRole('button', { name: '返回' })
 /** How many pages of the application lie behind this one. */
 const depth = (page: Page) => page.evaluate(() => history.state.position as number)
@@ -13,9 +28,7 @@ const depth = (page: Page) => page.evaluate(() => history.state.position as numb
 /** Follows a link, also one on a page that is still to come. */
 async function follow(page: Page, path: string) {
   await page.evaluate((to) => {
-    const root = document.getElementById('app') as unknown as {
-      __vue_app__: { config: { globalProperties: { $router: { push(to: string): Promise<unknown> } } } }
-    }
+    const root = document.getElementById('app') as unknown as Root
     return root.__vue_app__.config.globalProperties.$router.push(to).then(() => undefined)
   }, path)
 }
