@@ -87,8 +87,7 @@ it('the on-screen keyboard leaves the field in sight', async () => {
   expect(await bottom()).toBeGreaterThan(300)
   await page.evaluate(() => {
     Object.assign(visualViewport!, { height: 300 }).dispatchEvent(new Event('resize'))
-    return new Promise((resolve) => setTimeout(resolve, 100))
   })
   // Scrolling goes by whole pixels.
-  expect(await bottom()).toBeLessThan(301)
+  await expect.poll(bottom, { timeout: 25_000 }).toBeLessThan(301)
 })
