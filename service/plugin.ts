@@ -21,10 +21,11 @@ export function databaseFile(root: string) {
 }
 
 /** A throw-away database is a file too while we develop: it outlives a reload of the service's code. */
-function throwAwayFile() {
+function throwAwayFile(server: ViteDevServer) {
   const file = join(tmpdir(), `kelvra-${process.pid}.db`)
   const forget = () => ['', '-wal', '-shm'].forEach((end) => rmSync(file + end, { force: true }))
   forget()
+  server.httpServer?.once('close', forget)
   process.once('exit', forget)
   process.once('SIGINT', () => process.exit())
   return file
@@ -102,7 +103,8 @@ export function standInService(): Plugin {
     configureServer(server) {
       server.middlewares.use(openFolders)
       const file = databaseFile(server.config.root)
-      server.middlewares.use(answerUnderApi(reloading(server, file === ':memory:' ? throwAwayFile() : file)))
+      const load = reloading(server, file === ':memory:' ? throwAwayFile(server) : file)
+      server.middlewares.use(answerUnderApi(load))
       const print = server.printUrls.bind(server)
       server.printUrls = () => {
         print()
