@@ -1,10 +1,8 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { PASSWORD, people, useApp } from './support'
+import { button, enterOvertime, PASSWORD, people, useApp } from './support'
 
 const app = useApp({ native: true })
-
-const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
 
 /** Runs the application's own code in the page, where no screen does it yet: `call` is done with the module. */
 const inPage = <T>(page: Page, module: string, call: string) =>
@@ -69,12 +67,7 @@ it('work recorded without a connection outlives an expired sign-in', async () =>
   const booked = await app.countEntries()
   const page = await app.open('/home', { as: people.worker })
   await loseService(page)
-  await button(page, '记 工').click()
-  await page.getByRole('tab', { name: '切换到月薪模式' }).click()
-  await button(page, /^类型/).click()
-  await button(page, '加班').click()
-  await page.getByLabel('金额（元）').fill('88.8')
-  await button(page, '登记考勤').click()
+  await enterOvertime(page)
   await page.getByText('已离线保存，网络恢复后自动上传').waitFor()
 
   const token = await page.evaluate(() => localStorage.getItem('token'))

@@ -1,22 +1,11 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { people, useApp } from './support'
+import { button, enterOvertime, people, useApp } from './support'
 
 const app = useApp()
 
-const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
 const bar = (page: Page, text: string) => page.getByRole('status').filter({ hasText: text })
 const backOnline = (page: Page) => page.evaluate(() => void dispatchEvent(new Event('online')))
-
-/** Enters overtime, which is kept on the phone until the service takes it. */
-async function enterOvertime(page: Page) {
-  await button(page, '记 工').click()
-  await page.getByRole('tab', { name: '切换到月薪模式' }).click()
-  await button(page, /^类型/).click()
-  await button(page, '加班').click()
-  await page.getByLabel('金额（元）').fill('88.8')
-  await button(page, '登记考勤').click()
-}
 
 /** The boss's dashboard on a device where an earlier visit without a connection left a write. */
 async function openWithWrite(domain: string, payload: { method: string; url: string; data: object }) {

@@ -1,12 +1,11 @@
 import type { Page } from 'playwright-core'
 import { describe, expect, it } from 'vitest'
-import { PASSWORD, people, useApp } from './support'
+import { button, PASSWORD, people, useApp } from './support'
 
 const KEPT = '已离线保存，网络恢复后自动上传'
 
 const app = useApp()
 
-const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
 const sheet = (page: Page) => page.getByRole('dialog', { name: /^记录/ })
 const told = (page: Page, text: string) => page.locator('.toast', { hasText: text }).waitFor()
 /** Shown for two seconds: waited for from before the step that brings it. */

@@ -20,6 +20,18 @@ export const people = {
   operator: '13800000009',
 }
 
+export const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
+
+/** Overtime is kept on the phone until the service takes it. */
+export async function enterOvertime(page: Page) {
+  await button(page, '记 工').click()
+  await page.getByRole('tab', { name: '切换到月薪模式' }).click()
+  await button(page, /^类型/).click()
+  await button(page, '加班').click()
+  await page.getByLabel('金额（元）').fill('88.8')
+  await button(page, '登记考勤').click()
+}
+
 interface Visit {
   /** Signed in beforehand, as on a phone that was used yesterday. */
   as?: string
