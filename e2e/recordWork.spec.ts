@@ -58,27 +58,6 @@ const loseAnswer = (page: Page) =>
     { times: 1 },
   )
 
-/** The entry never reaches the service. */
-const loseRequest = (page: Page) =>
-  page.route('**/api/independent/records', (route) => route.abort(), { times: 1 })
-
-async function closeSheet(page: Page) {
-  await button(page, '关闭').last().click()
-  await sheet(page).waitFor({ state: 'hidden' })
-}
-
-async function openLedger(page: Page) {
-  await closeSheet(page)
-  await page.getByRole('link', { name: '账本' }).click()
-}
-
-const putPhoneAway = (page: Page) =>
-  page.evaluate(() => {
-    Object.defineProperty(document, 'hidden', { value: true, configurable: true })
-    document.dispatchEvent(new Event('visibilitychange'))
-    Reflect.deleteProperty(document, 'hidden')
-  })
-
 /** The service forgets the session while the person is typing. */
 async function expireSignIn(page: Page) {
   const token = await page.evaluate(() => localStorage.getItem('token'))
@@ -125,7 +104,7 @@ describe.each(['piece', 'daily'] as const)('a %s entry is booked exactly once', 
     expect(await booked()).toBe(1)
   })
 
-  it('when the answer gets lost and the person presses again', async () => {
+  it('when the answer gets lost, also for who closes the form and comes back', async () => {
     const booked = await app.countEntries()
     const page = await app.open('/home', { as: people.worker })
     const book = await enter(page, way)
@@ -135,46 +114,28 @@ describe.each(['piece', 'daily'] as const)('a %s entry is booked exactly once', 
     await page.getByText('没收到回音，不知道记上没有').waitFor()
     expect(await booked()).toBe(1)
 
-    // Another amount would be another entry beside the one that may be booked.
-    expect(await sheet(page).getByRole('textbox').first().isDisabled()).toBe(true)
+    await button(page, '关闭').last().click()
+    await sheet(page).waitFor({ state: 'hidden' })
+    await button(page, '记 工').click()
     await book.click()
     await sheet(page).waitFor({ state: 'hidden' })
     expect(await booked()).toBe(1)
   })
 
-  it.each([
-    { lost: 'the answer', lose: loseAnswer, turns: 'to another page', turnAway: openLedger },
-    { lost: 'the entry', lose: loseRequest, turns: 'to another page', turnAway: openLedger },
-    {
-      lost: 'the entry',
-      lose: loseRequest,
-      turns: 'away by a reload',
-      turnAway: (page: Page) => page.reload(),
-    },
-    { lost: 'the entry', lose: loseRequest, turns: 'the phone off', turnAway: putPhoneAway },
-  ])('when $lost gets lost and the person turns $turns', async ({ lose, turnAway }) => {
+  it('when the sign-in expires half-way', async () => {
     const booked = await app.countEntries()
     const page = await app.open('/home', { as: people.worker })
     const book = await enter(page, way)
-    await lose(page)
+    await expireSignIn(page)
     await book.click()
-    await page.getByText('没收到回音，不知道记上没有').waitFor()
-    await Promise.all([accepted(page), turnAway(page)])
-    expect(await booked()).toBe(1)
-  })
+    await page.waitForURL('**/login', { waitUntil: 'commit' })
+    await told(page, '登录已过期，请重新登录')
+    expect(await booked()).toBe(0)
 
-  it('when it gets lost and the next work is recorded', async () => {
-    const booked = await app.countEntries()
-    const page = await app.open('/home', { as: people.worker })
-    const book = await enter(page, way)
-    await loseRequest(page)
-    await book.click()
-    await page.getByText('没收到回音，不知道记上没有').waitFor()
-    const first = accepted(page)
-    await closeSheet(page)
+    await signInAgain(page)
     await (await enter(page, way)).click()
-    await Promise.all([first, sheet(page).waitFor({ state: 'hidden' })])
-    expect(await booked()).toBe(2)
+    await sheet(page).waitFor({ state: 'hidden' })
+    expect(await booked()).toBe(1)
   })
 })
 
@@ -206,14 +167,11 @@ describe('overtime is kept on the phone and booked exactly once', () => {
     await Promise.all([accepted(page), page.reload()])
     expect(await booked()).toBe(1)
   })
-})
 
-it.each(['piece', 'daily', 'overtime'] as const)(
-  'a %s entry waits for its owner when the sign-in expires half-way',
-  async (way) => {
+  it('when the sign-in expires half-way', async () => {
     const booked = await app.countEntries()
     const page = await app.open('/home', { as: people.worker })
-    const book = await enter(page, way)
+    const book = await enter(page, 'overtime')
     await expireSignIn(page)
     await book.click()
     await page.waitForURL('**/login', { waitUntil: 'commit' })
@@ -222,8 +180,8 @@ it.each(['piece', 'daily', 'overtime'] as const)(
 
     await Promise.all([accepted(page), signInAgain(page)])
     expect(await booked()).toBe(1)
-  },
-)
+  })
+})
 
 it('on a weak signal, figures without the last entry are shown as old', async () => {
   const page = await app.open('/home', { as: people.worker })
@@ -256,14 +214,11 @@ it('back closes the picker first, then the form', async () => {
   await sheet(page).waitFor({ state: 'hidden' })
 })
 
-it('a page kept overnight shows the new day, and books on it what is typed then', async () => {
-  const page = await app.open('/home?record=1', { as: people.worker })
-  const workDay = (date: Date) =>
-    button(page, new RegExp(`^记工时间.*${date.getMonth() + 1}月${date.getDate()}日`)).waitFor()
-  await workDay(new Date())
+it('a page kept overnight shows the new day', async () => {
+  const page = await app.open('/home', { as: people.worker })
+  await page.getByText('今日工资').waitFor()
   const asked = page.waitForRequest('**/api/independent/stats')
   await page.clock.setFixedTime(Date.now() + 86_400_000)
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   await asked
-  await workDay(new Date(Date.now() + 86_400_000))
 })

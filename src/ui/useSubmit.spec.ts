@@ -1,6 +1,4 @@
-import { beforeEach, describe, expect, it, vi } from 'vitest'
-import { effectScope } from 'vue'
-import { connectClient } from '@/core/http/client'
+import { expect, it, vi } from 'vitest'
 import { ApiError } from '@/core/http/errors'
 import { useSubmit } from './useSubmit'
 import { useWriteKey } from './useWriteKey'
@@ -48,39 +46,12 @@ it.each([
   },
 )
 
-/** A form whose entry is sent directly, each press with the next outcome. */
-function directForm(...outcomes: Array<object | undefined>) {
-  const page = effectScope()
-  const form = page.run(useSubmit)!
-  const answers: Array<() => void> = []
-  const entry = {
-    body: () => 20,
-    key: useWriteKey(),
-    send: vi.fn<(body: number, key: string) => Promise<void>>(
-      () =>
-        new Promise((resolve, reject) => {
-          const failure = outcomes.shift()
-          answers.push(() => (failure ? reject(new ApiError('', failure)) : resolve()))
-        }),
-    ),
-    toOutbox: vi.fn(async (_key: string) => undefined),
-    standby: (_: number, key: string) => () => entry.toOutbox(key),
-    close: vi.fn(),
-    saved: vi.fn(),
-  }
-  const press = () => form.submit(entry)
-  const answer = () => answers.shift()!()
-  return { ...form, page, entry, press, answer }
-}
-
-let token = ''
-beforeEach(() => {
-  token = 'T'
-  connectClient({ session: { token: () => token, expire: () => undefined }, notify: () => undefined })
-})
-
 it('sends once however often it is pressed, and closes the form only for an entry that is safe', async () => {
-  const { press, answer, busy, unanswered, entry } = directForm(lost, { httpStatus: 429 })
+  const { submit, busy, unanswered } = useSubmit()
+  const close = vi.fn()
+  const send = vi.fn().mockResolvedValue(1)
+  for (const failure of [lost, { httpStatus: 429 }]) send.mockRejectedValueOnce(new ApiError('', failure))
+  const press = () => submit({ body: () => 20, key: useWriteKey(), send, close })
   for (const [end, unclear, closed] of [
     ['refused', true, 0],
     ['refused', true, 0],
@@ -88,11 +59,10 @@ it('sends once however often it is pressed, and closes the form only for an entr
   ] as const) {
     const attempt = press()
     expect([busy.value, await press()]).toEqual([true, 'stopped'])
-    answer()
     expect([await attempt, busy.value, unanswered.value]).toEqual([end, false, unclear])
-    expect(entry.close).toHaveBeenCalledTimes(closed)
+    expect(close).toHaveBeenCalledTimes(closed)
   }
-  expect(entry.send).toHaveBeenCalledTimes(3)
+  expect(send).toHaveBeenCalledTimes(3)
 })
 
 it('leaves no word of a refusal standing over an entry that is saved', async () => {
@@ -117,63 +87,4 @@ it('calls nothing saved on the phone that the phone had no room for', async () =
     expect(await submit({ body: () => 1, key: useWriteKey(), send })).toBe('kept')
     expect(document.querySelector('.toast')?.textContent).toBe(text)
   }
-})
-
-describe('an entry without an answer goes to the outbox once, under its own key, when', () => {
-  type Form = ReturnType<typeof directForm>
-  const hide = () => {
-    const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)
-    document.dispatchEvent(new Event('visibilitychange'))
-    hidden.mockRestore()
-  }
-  it.each<[string, (form: Form) => void]>([
-    ['the form is closed', ({ leaveToOutbox }) => leaveToOutbox()],
-    ['another page comes', ({ page }) => page.stop()],
-    ['the tab is closed', () => window.dispatchEvent(new Event('pagehide'))],
-    ['the phone is put away', hide],
-  ])('%s', async (_, turnAway) => {
-    for (const waits of [true, false]) {
-      const form = directForm(lost)
-      const { entry, press, answer, busy, unanswered } = form
-      const attempt = press()
-      if (!waits) answer()
-      if (!waits) await attempt
-      turnAway(form)
-      turnAway(form)
-      expect(entry.toOutbox.mock.calls).toEqual([[entry.send.mock.calls[0]![1]]])
-      expect([busy.value, unanswered.value]).toEqual([false, false])
-
-      // The form is free for the next entry, and what comes late of the last one doesn't touch it.
-      const next = press()
-      expect(entry.send.mock.calls[1]![1]).not.toBe(entry.send.mock.calls[0]![1])
-      if (waits) answer()
-      if (waits) expect(await attempt).toBe('kept')
-      expect([busy.value, entry.close.mock.calls.length]).toEqual([true, 1])
-      answer()
-      expect(await next).toBe('saved')
-      expect(entry.toOutbox).toHaveBeenCalledTimes(1)
-      form.page.stop()
-    }
-  })
-
-  it('the sign-in expires', async () => {
-    const { entry, press, answer } = directForm({})
-    const attempt = press()
-    token = ''
-    answer()
-    await attempt
-    expect(entry.toOutbox).toHaveBeenCalledTimes(1)
-  })
-})
-
-it('a refused entry stays with the person who corrects it', async () => {
-  const { entry, press, answer, page } = directForm(lost, { httpStatus: 400 })
-  for (const unclear of [true, false]) {
-    const attempt = press()
-    answer()
-    expect(await attempt).toBe('refused')
-    expect(entry.close).not.toHaveBeenCalled()
-    if (!unclear) page.stop()
-  }
-  expect(entry.toOutbox).not.toHaveBeenCalled()
 })

@@ -1,5 +1,4 @@
-import { onScopeDispose, ref } from 'vue'
-import { currentToken } from '@/core/http/client'
+import { ref } from 'vue'
 import { errorText, isRejection } from '@/core/http/errors'
 import { toldAsKept } from './keptWrite'
 import { toast } from './toast'
@@ -14,8 +13,6 @@ export interface Submission<Body, Answer> {
   body: () => Body
   key: WriteKey
   send: (body: Body, idempotencyKey: string) => Promise<Answer>
-  /** For an entry that is sent directly: what sends it through the outbox, should nobody wait for the answer. */
-  standby?: (body: Body, idempotencyKey: string) => () => Promise<unknown>
   /** The entry is safe, with the service or on this device: close and clear the form. */
   close?: () => void
   /** The service has it. */
@@ -24,59 +21,23 @@ export interface Submission<Body, Answer> {
   failed?: string
 }
 
-type Form = Pick<Submission<unknown, unknown>, 'key' | 'close' | 'failed'>
-
 export type SubmitEnd = 'saved' | 'kept' | 'refused' | 'stopped'
 
 /** One press, one attempt, and one of three ends: saved, kept to be sent later, or refused with the form open. */
 export function useSubmit() {
   const busy = ref(false)
-  /** The service may hold the entry or not. It can be sent again or left to the outbox, but no longer changed. */
+  /** No attempt got a proper answer: the service may hold the entry or not. */
   const unanswered = ref(false)
-  /** An entry that was sent directly, until it is clear whether it counts. */
-  let unclear: { form: Form; toOutbox: () => Promise<unknown> } | undefined
 
-  /** The entry is safe; the form is free for the next one. */
-  function letGo({ key, close }: Form) {
-    unclear = undefined
-    busy.value = unanswered.value = false
-    key.renew()
-    close?.()
-  }
-
-  /**
-   * Whoever turns away without an answer would come back to an empty form and book the work a second time, or never.
-   * The outbox finds out for them, and the attempt under way has no say any more.
-   */
-  function leaveToOutbox() {
-    if (!unclear) return
-    unclear.toOutbox().catch(toldAsKept)
-    letGo(unclear.form)
-  }
-  // A phone that is put away may end the page without another word.
-  const onHidden = () => document.hidden && leaveToOutbox()
-  document.addEventListener('visibilitychange', onHidden)
-  window.addEventListener('pagehide', leaveToOutbox)
-  onScopeDispose(() => {
-    document.removeEventListener('visibilitychange', onHidden)
-    window.removeEventListener('pagehide', leaveToOutbox)
-    leaveToOutbox()
-  }, true)
-
-  function fail(failure: unknown, form: Form): SubmitEnd {
+  function fail<Body, Answer>(failure: unknown, { key, close, failed }: Submission<Body, Answer>): SubmitEnd {
     if (toldAsKept(failure)) {
-      letGo(form)
+      key.renew()
+      close?.()
       return 'kept'
     }
-    if (isRejection(failure)) {
-      unclear = undefined
-      form.key.leaveToCorrection()
-    }
-    busy.value = false
-    unanswered.value = Boolean(unclear)
-    toast.fail(errorText(failure, form.failed ?? '网络错误'))
-    // The sign-in has expired, and the page is about to make way for another.
-    if (!currentToken()) leaveToOutbox()
+    unanswered.value = !isRejection(failure)
+    if (!unanswered.value) key.leaveToCorrection()
+    toast.fail(errorText(failure, failed ?? '网络错误'))
     return 'refused'
   }
 
@@ -94,23 +55,21 @@ export function useSubmit() {
     busy.value = true
     // What was wrong with the last attempt must not stand there when this one is saved.
     toast.clear()
-    if (entry.confirm && !(await entry.confirm())) {
-      busy.value = false
-      return 'stopped'
-    }
-
-    const toOutbox = entry.standby?.(body, key)
-    const mine = (unclear = toOutbox && { form: entry, toOutbox })
     let answer: Answer
     try {
+      if (entry.confirm && !(await entry.confirm())) return 'stopped'
       answer = await entry.send(body, key)
     } catch (failure) {
-      return unclear === mine ? fail(failure, entry) : 'kept'
+      return fail(failure, entry)
+    } finally {
+      busy.value = false
     }
-    if (unclear !== mine) return 'kept'
-    letGo(entry)
+    // From here on the entry is saved, and nothing may call it a failure any more.
+    unanswered.value = false
+    entry.key.renew()
+    entry.close?.()
     entry.saved?.(answer, body)
     return 'saved'
   }
-  return { busy, unanswered, submit, leaveToOutbox }
+  return { busy, unanswered, submit }
 }

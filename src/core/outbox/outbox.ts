@@ -143,7 +143,8 @@ async function recordFailure(sending: OutboxItem, error: unknown): Promise<ApiEr
   return Object.assign(failure, { outboxItem }, conflict && { conflict, message: conflict.message })
 }
 
-function newItem({
+/** Stores a write on the device, then sends it; the stored one goes only when the service has accepted it. */
+export async function outboxRequest<T = unknown>({
   domain = 'bookkeeping',
   method = 'post',
   url,
@@ -151,12 +152,13 @@ function newItem({
   params,
   subject,
   idempotencyKey = newOutboxKey(),
-}: OutboxWrite): OutboxItem {
+  http,
+}: OutboxWrite): Promise<Sent<T>> {
   if (!url) throw new Error('url required')
   // A copy: the form that the entry stands in is cleared while the write may still wait.
   const entered = JSON.parse(JSON.stringify({ data, params })) as Pick<OutboxWrite, 'data' | 'params'>
   const now = nextMoment()
-  return {
+  const item: OutboxItem = {
     idempotencyKey,
     domain: domain || 'generic',
     payload: { method: method.toLowerCase(), url, ...entered },
@@ -169,26 +171,10 @@ function newItem({
     createdAt: now,
     updatedAt: now,
   }
-}
-
-async function keepAndSend<T>(item: OutboxItem, http?: Sender): Promise<Sent<T>> {
   const survivesPage = await store(item)
   return inLane(item, () => sendOutboxItem<T>(item, http)).catch((failure: ApiError) => {
     throw Object.assign(failure, { survivesPage })
   })
-}
-
-/** Stores a write on the device, then sends it; the stored one goes only when the service has accepted it. */
-export const outboxRequest = async <T = unknown>(write: OutboxWrite) =>
-  keepAndSend<T>(newItem(write), write.http)
-
-/**
- * For a write that is sent directly and may get no answer: calling what this returns sends the same once more through
- * the outbox, for the account that wrote it, whoever is signed in by then.
- */
-export function outboxStandby(write: OutboxWrite & { idempotencyKey: string }) {
-  const item = newItem(write)
-  return () => keepAndSend(item, write.http)
 }
 
 /** Sends a stored write as it stands now, if it may still be sent; it may be settled since it was listed. */

@@ -7,7 +7,7 @@ import { toast } from '@/ui/toast'
 import { useWriteKey } from '@/ui/useWriteKey'
 import { rememberPlaceId, rememberRecordMode } from '../recordMemory'
 import { blankQuickSalary, priceDay, priceHours, type InputMode } from './quickSalaryEntry'
-import { type PopupFrame, recordStandby } from './useRecordForm'
+import type { PopupFrame } from './useRecordForm'
 
 /** Pay for a day's or some hours' work that is not paid by the piece. */
 export function useQuickSalaryForm({ moment, place, submit, close, submitted }: PopupFrame) {
@@ -41,7 +41,6 @@ export function useQuickSalaryForm({ moment, place, submit, close, submitted }: 
         body: () => bodyOf(mode),
         key,
         send: (body, idempotency_key) => independentApi.createRecord({ ...body, idempotency_key }),
-        standby: (body, idempotency_key) => recordStandby({ ...body, idempotency_key }, idempotency_key),
         close() {
           rememberRecordMode(mode)
           rememberPlaceId(place.chosen?.id)

@@ -1,7 +1,7 @@
 import { computed, reactive, ref, shallowRef, type Ref } from 'vue'
 import { independentApi } from '@/core/api/independent'
-import { outbox, outboxStandby } from '@/core/outbox/outbox'
-import type { IndependentProduct, NewWorkRecord } from '@/core/records/independent'
+import { outbox } from '@/core/outbox/outbox'
+import type { IndependentProduct } from '@/core/records/independent'
 import { confirmed } from '@/ui/ask'
 import { toast } from '@/ui/toast'
 import type { useSubmit } from '@/ui/useSubmit'
@@ -34,9 +34,6 @@ const blankEntry = () => ({
   leave_type: '',
   note: '',
 })
-
-export const recordStandby = (data: NewWorkRecord, idempotencyKey: string) =>
-  outboxStandby({ domain: 'independent.record', url: '/independent/records', data, idempotencyKey })
 
 interface RecordFormFrame extends PopupFrame {
   mode: Ref<RecordMode>
@@ -81,7 +78,6 @@ export function useRecordForm({ moment, place, submit, close, submitted, ...popu
       }),
       key: pieceKey,
       send: (body, idempotencyKey) => independentApi.createRecord(body, { idempotencyKey }),
-      standby: recordStandby,
       close() {
         rememberProduct(product.value!.id, product.value!.product_name ?? '')
         rememberRecordMode(popup.mode.value)
