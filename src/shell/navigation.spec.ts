@@ -29,16 +29,6 @@ it('leads back to where one came from, page by page, and never in a circle', () 
   expect(popNavigationOrigin(HOME, '/home')).toBe('/home')
 })
 
-it('leads to the same page when the arrow is pressed again before that page has come', () => {
-  go(HOME, '/factory/staff')
-  go('/factory/staff', '/factory/leave')
-  for (let press = 0; press < 3; press++) {
-    expect(popNavigationOrigin('/factory/leave', HOME)).toBe('/factory/staff')
-    go('/factory/leave', '/factory/staff')
-  }
-  expect(popNavigationOrigin('/factory/staff', '/home')).toBe(HOME)
-})
-
 it('keeps the origin when one returns by another way than the back arrow', () => {
   go(HOME, '/factory/staff')
   go('/factory/staff', HOME)

@@ -90,11 +90,12 @@ let returning: { from: string; to: string } | undefined
 
 /** Remembers which factory page led to which, so that "back" leads to where one really came from. */
 export function recordNavigationOrigin(target: Place, current: Place) {
+  const wayBack = returning
+  returning = undefined
   const [to, from] = [target.fullPath, current.fullPath]
-  if (returning?.from !== from) returning = undefined
   if (to === from || ![target, current].every(({ path }) => path.startsWith('/factory/'))) return
   const origins = readOrigins()
-  if (origins[from] === to || returning?.to === to) return
+  if (origins[from] === to || (wayBack?.from === from && wayBack.to === to)) return
   sessionStore.setJson(ORIGINS, { ...origins, [to]: from })
 }
 
@@ -103,8 +104,6 @@ export const peekNavigationOrigin = (fullPath: string, fallback: string) =>
 
 export function popNavigationOrigin(fullPath: string, fallback: string): string {
   const { [fullPath]: origin, ...others } = readOrigins()
-  // Pressed again before the page has changed, the arrow leads to the same place.
-  if (!origin && returning?.from === fullPath) return returning.to
   if (!origin || origin === fullPath) return fallback
   sessionStore.setJson(ORIGINS, others)
   returning = { from: fullPath, to: origin }
