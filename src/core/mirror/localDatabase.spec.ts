@@ -71,21 +71,6 @@ describe('in the native app', () => {
     expect(await db.openLocalStore()).toBe(true)
     expect(world.secret()).not.toBe(before)
   })
-
-  it('the next start finishes what a page that closed at the sign-out left undone', async () => {
-    let db = await openPage()
-    await db.localUpsert('factory_salaries', 1, { id: 1 })
-    await db.localUpsert(db.OUTBOX_TABLE, 'k', { status: 'failed' })
-    await db.switchLocalDbScopeFromStorage()
-    expect(await db.localList('factory_salaries')).toHaveLength(1)
-
-    world.signIn('8', 3)
-    db = await openPage()
-    await db.switchLocalDbScopeFromStorage()
-    world.signIn('7', 3)
-    expect(await db.localList('factory_salaries')).toEqual([])
-    expect(await db.localList(db.OUTBOX_TABLE)).toHaveLength(1)
-  })
 })
 
 it('a damaged row costs only itself', async () => {

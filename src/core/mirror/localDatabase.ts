@@ -215,36 +215,32 @@ export const isForcedOnline = () => build.forceOnline || localStore.get('tlx_for
 /** Whether lists may be read from this device. */
 export const isLocalReadEnabled = async () => !isForcedOnline() && isNativeApp() && (await openLocalStore())
 
-/** Opens the database of the account that local storage names. Of everybody else's only unsent writes stay here. */
+/** Opens the database of the account that local storage names, and closes the one before. */
 export async function switchLocalDbScopeFromStorage() {
   const scope = storedScope()
   const changed = open?.name !== scope.database
-  await inTurn(() => clearMirrors({ except: scope.database }))
   return { dbName: scope.database, changed, persistent: await openLocalStore(scope) }
 }
 
-/** Takes the mirrored data of everybody off this device. */
+/**
+ * Takes the mirrored data of everybody off this device. Unsent writes are somebody's wage: while any database holds one,
+ * they stay, and with them the secret that makes them readable.
+ */
 export function clearLocalDatabase(): Promise<void> {
   return inTurn(async () => {
-    await clearMirrors()
+    if (isNativeApp()) await clearMirrors().catch(() => undefined)
     await closeCurrent()
   })
 }
 
-/**
- * Unsent writes are somebody's wage: while any database holds one, they stay, and with them the secret that makes them
- * readable.
- */
-async function clearMirrors({ except }: { except?: string } = {}) {
-  const known = localStore.getJson<string[]>(KNOWN_DATABASES) ?? []
-  if (!isNativeApp() || known.every((name) => name === except)) return
+async function clearMirrors() {
   const left: string[] = []
-  for (const name of known) {
+  for (const name of localStore.getJson<string[]>(KNOWN_DATABASES) ?? []) {
     // One that can't be opened now must not keep the others from being cleared.
-    if (name === except || (await clearMirror(name).catch(() => true))) left.push(name)
+    if (await clearMirror(name).catch(() => true)) left.push(name)
   }
   localStore.setJson(KNOWN_DATABASES, left)
-  if (!left.length) await forgetEncryptionSecret().catch(() => undefined)
+  if (!left.length) await forgetEncryptionSecret()
 }
 
 /** Answers whether unsent writes stay in it. */

@@ -147,25 +147,6 @@ describe('permissions', () => {
     expect([await user.fetchPermissions(), user.capabilitySnapshot]).toEqual([['x'], null])
   })
 
-  it('that are withdrawn take with them what was answered under them', async () => {
-    const caches = { keys: async () => ['tlx-api-1', 'tlx-html-1'], delete: vi.fn() }
-    startSession({ token: 'T', user: { ...boss, factory_role: 'manager' } })
-    vi.stubGlobal('caches', caches)
-    const user = useUserStore()
-    const told = async (permissions: string[], role: string) => {
-      caches.delete.mockClear()
-      answer({ permissions, capability_snapshot: { factory_id: 9, role } })
-      await user.fetchPermissions()
-      await new Promise((resolve) => setTimeout(resolve))
-      return caches.delete.mock.calls.flat()
-    }
-    expect(await told(['wages.read'], 'manager')).toEqual([])
-    expect(await told(['wages.read', 'more'], 'manager')).toEqual([])
-    expect(await told(['more'], 'manager')).toEqual(['tlx-api-1'])
-    expect(await told(['more'], 'worker')).toEqual(['tlx-api-1'])
-    vi.unstubAllGlobals()
-  })
-
   it('are none after a failure, and never those of whoever was signed in when they were asked for', async () => {
     vi.spyOn(console, 'error').mockReturnValue()
     startSession({ token: 'T', user: boss })

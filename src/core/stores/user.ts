@@ -68,19 +68,13 @@ export const useUserStore = defineStore('user', () => {
     keep('context', context)
   }
 
-  /** What was answered under other rights, in this page's memory and in the page cache. */
-  function forgetAnswers() {
-    clearGetCache()
-    void forgetServiceAnswers()
-  }
-
   function leaveFactory() {
     permissions.value = []
     capabilitySnapshot.value = null
     factoryInfo.value = null
     currentContext.value = 'personal'
     keep('factoryInfo')
-    forgetAnswers()
+    clearGetCache()
   }
 
   function setToken(value: string) {
@@ -140,14 +134,11 @@ export const useUserStore = defineStore('user', () => {
     const granted = (snapshot?.effective_capabilities ?? snapshot?.capabilities ?? [])
       .map((capability) => (typeof capability === 'string' ? capability : capability.key))
       .filter(Boolean)
-    const before = permissions.value
     capabilitySnapshot.value = snapshot
     permissions.value = [...new Set([...listed, ...granted])]
-    if (before.some((key) => !permissions.value.includes(key))) forgetAnswers()
 
     const { factory_id: factoryId, role } = snapshot ?? {}
     if (!role || !factoryId || String(factoryId) !== String(factoryInfo.value?.id)) return
-    if (role !== factoryInfo.value?.role) forgetAnswers()
     storeFactory({ ...factoryInfo.value, role })
     storeUser({ ...userInfo.value, factory_role: role })
   }
@@ -157,6 +148,7 @@ export const useUserStore = defineStore('user', () => {
     for (const key of ['userInfo', 'context', 'token']) keep(key)
     token.value = ''
     userInfo.value = {}
+    void forgetServiceAnswers()
   }
 
   return {
