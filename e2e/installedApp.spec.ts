@@ -130,23 +130,13 @@ it('signs in with the ticket of a mini-program, also after asking for consent', 
 
 it('shows nothing of whoever was signed in before, while a ticket brings another person', async () => {
   const page = await app.open('/help', { as: people.worker, context: { userAgent: 'miniProgram' } })
-  const main = page.getByRole('main')
-  const address = `${app.url}/home?mp_ticket=${await ticketOf(people.operator)}`
   const asked = new Promise<Route>((resolve) => page.route('**/mp-session/exchange', resolve))
-  await page.goto(address)
+  await page.goto(`${app.url}/home?mp_ticket=${await ticketOf(people.operator)}`)
   const exchange = await asked
   await page.waitForFunction(() => document.getElementById('route-announcer')?.textContent)
-  expect(await main.innerText()).toBe('')
-  await exchange.abort()
-  const again = main.getByRole('button', { name: '重新加载' })
-  await again.waitFor()
-  expect(await main.getByRole('button').count()).toBe(1)
-  await page.unroute('**/mp-session/exchange')
-  await again.click()
+  expect(await page.getByRole('main').innerText()).toBe('')
+  await exchange.continue()
   const { user } = await app.signIn(people.operator)
-  await page.getByText(String(user.nickname)).waitFor()
-  // WeChat may load the page anew under its first address: a spent ticket, but the same person.
-  await page.goto(address)
   await page.getByText(String(user.nickname)).waitFor()
 
   // The mini-program itself can't be reached here.
@@ -155,9 +145,15 @@ it('shows nothing of whoever was signed in before, while a ticket brings another
   await page.waitForURL('**/login')
 })
 
-it('asks who is there when nobody can tell whom a ticket stood for', async () => {
-  const page = await app.open('/home?mp_ticket=spent', { as: people.worker })
-  await page.waitForURL(`${app.url}/login`)
+it('a ticket that brings nobody leaves the sign-in as it is, and is not tried again', async () => {
+  const page = await app.open('/help', { as: people.worker })
+  let tries = 0
+  await page.route('**/mp-session/exchange', (route) => (tries++, route.abort()))
+  await page.goto(`${app.url}/home?mp_ticket=lost`)
+  await page.getByText('今日工资').waitFor()
+  await page.reload()
+  await page.getByText('今日工资').waitFor()
+  expect(tries).toBe(1)
 })
 
 it('drops a spent ticket from the address for good', async () => {

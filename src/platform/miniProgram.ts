@@ -78,11 +78,12 @@ export function holdMpTicket(): boolean {
   return held !== ''
 }
 
-export const heldMpTicket = () => held
-
-export function dropMpTicket() {
+/** Hands out the held ticket once. */
+export function takeMpTicket(): string {
+  const ticket = held
   held = ''
   sessionStore.remove(TICKET)
+  return ticket
 }
 
 function cleanAddress() {

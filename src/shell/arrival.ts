@@ -10,5 +10,5 @@ export const arrival = reactive({
    * The session that a mini-program's ticket stands for. It may belong to another person than the one signed in here
    * before, whose pages must not show meanwhile, and least of all take an entry.
    */
-  session: 'here' as Arrival,
+  session: 'here' as Exclude<Arrival, 'missing'>,
 })
