@@ -47,27 +47,13 @@ function answerFor(event) {
   if (!ofOneUser && (pathname.startsWith('/videos/') || /\.mp4$/i.test(pathname)))
     return cacheFirst(event, VIDEO_CACHE)
   if (ofService) return DOWNLOAD.test(pathname) ? undefined : serviceAnswer(event)
-  return isPage ? pageAnswer(event, pathname) : networkFirst(event, { cache: STATIC_CACHE, timeout: 5000 })
-}
-
-/**
- * One copy of the host page serves every screen, also those reached without loading a page. A slow answer renews that
- * copy behind the page, and is waited for where there is none: a weak signal must neither keep the application shut nor
- * hold a device on a release that is gone.
- */
-async function pageAnswer(event, pathname) {
-  const key = DOCUMENT.test(pathname) ? pathname : '/'
-  const fresh = fetch(event.request).then(
-    (answer) => {
-      keep(event, HTML_CACHE, key, answer)
-      return answer
-    },
-    () => undefined,
-  )
-  event.waitUntil(fresh)
-  const answer = await Promise.race([fresh, after(5000)])
-  if (isUsable(answer)) return answer
-  return (await find(HTML_CACHE, key)) ?? (await fresh) ?? offline(TRY_ONLINE)
+  if (!isPage) return networkFirst(event, { cache: STATIC_CACHE, timeout: 5000 })
+  // One copy of the host page serves every screen, also those reached without loading a page.
+  return networkFirst(event, {
+    cache: HTML_CACHE,
+    timeout: 5000,
+    key: DOCUMENT.test(pathname) ? pathname : '/',
+  })
 }
 
 /** Copies belong to the session that fetched them: the next user of the phone must not see them. */
@@ -107,7 +93,7 @@ async function networkFirst(event, { cache, timeout, everyAnswerCounts, key = ev
     return answer
   }
   const copy = await find(cache, key)
-  return copy ? markedAsCopy(copy) : (answer ?? offline(TRY_ONLINE))
+  return copy ? markedAsCopy(copy) : (answer ?? offline('离线状态，请连接网络后重试'))
 }
 
 /** What was booked since is missing in a copy: the page must not show it as the newest state. */
@@ -142,8 +128,6 @@ function keep(event, cache, key, answer) {
       .catch(() => undefined),
   )
 }
-
-const TRY_ONLINE = '离线状态，请连接网络后重试'
 
 const offline = (text) =>
   new Response(text, { status: 503, headers: { 'Content-Type': 'text/plain; charset=utf-8' } })

@@ -86,8 +86,8 @@ describe('page-cache worker', () => {
     ['a script of the application', '/assets/index-1a2b.js', {}, '200 old'],
     ['an uploaded picture', '/api/uploads/product.PNG', {}, '200 old'],
     ['a video', '/videos/intro', {}, '200 old'],
-    ['a screen under another query', '/home?_init=1', page, '200 old'],
-    ['a screen only reached from another one', '/records', page, '200 old'],
+    ['a screen under another query', '/home?_init=1', page, '200 old (copy)'],
+    ['a screen only reached from another one', '/records', page, '200 old (copy)'],
     ['a document never opened', '/manual/', page, OFFLINE],
     ['what this session read', '/api/independent/stats', { headers: ANNA }, '200 old (copy)'],
     ['what another session read', '/api/independent/stats', { headers: BAO }, OFFLINE],
@@ -131,15 +131,15 @@ describe('page-cache worker', () => {
     online('privacy policy')
     await worker.ask('/privacy-policy.html', page)
     cutOff()
-    expect(await worker.ask('/', page)).toBe('200 host page')
-    expect(await worker.ask('/privacy-policy.html', page)).toBe('200 privacy policy')
+    expect(await worker.ask('/', page)).toBe('200 host page (copy)')
+    expect(await worker.ask('/privacy-policy.html', page)).toBe('200 privacy policy (copy)')
   })
 
   it('opens the last good page while the host is failing', async () => {
     online('host page')
     await worker.ask('/home', page)
     online('bad gateway', 502)
-    expect(await worker.ask('/home', page)).toBe('200 host page')
+    expect(await worker.ask('/home', page)).toBe('200 host page (copy)')
   })
 
   it('passes redirects, outside answers and parts on without storing them', async () => {
@@ -158,40 +158,33 @@ describe('page-cache worker', () => {
     expect(await worker.ask('/api/independent/stats', { headers: ANNA })).toBe('200 fresh')
   })
 
-  it('gives a slow service three seconds, then the copy, and ignores the late answer', async () => {
-    vi.useFakeTimers({ toFake: ['setTimeout'] })
-    online('old')
-    const ask = () => worker.ask('/api/independent/stats', { headers: ANNA })
-    await ask()
-    worker.network.mockImplementation(
-      () => new Promise((resolve) => setTimeout(() => resolve(new Response('late')), 4000)),
-    )
-    const slow = ask()
-    await vi.waitFor(() => expect(vi.getTimerCount()).toBe(3))
-    await vi.advanceTimersByTimeAsync(3000)
-    expect(await slow).toBe('200 old (copy)')
-    await vi.advanceTimersByTimeAsync(1000)
-    vi.useRealTimers()
-    cutOff()
-    expect(await ask()).toBe('200 old (copy)')
-  })
-
-  it('waits for a slow page that it has no copy of, and renews the copy that it has', async () => {
-    vi.useFakeTimers({ toFake: ['setTimeout'] })
-    const askSlowly = async (text: string) => {
-      worker.network.mockImplementation(
-        () => new Promise((resolve) => setTimeout(() => resolve(new Response(text)), 8000)),
-      )
-      const answer = worker.ask('/home', page)
-      await vi.advanceTimersByTimeAsync(8000)
-      return answer
-    }
-    expect(await askSlowly('first release')).toBe('200 first release')
-    expect(await askSlowly('second release')).toBe('200 first release')
-    vi.useRealTimers()
-    cutOff()
-    expect(await worker.ask('/home', page)).toBe('200 second release')
-  })
+  it.each([
+    ['service three', '/api/independent/stats', { headers: ANNA }, 3000],
+    ['page five', '/home', page, 5000],
+  ])(
+    'gives a slow %s seconds, then the copy, and ignores the late answer',
+    async (_, path, how, patience) => {
+      const late = () =>
+        new Promise<Response>((resolve) => setTimeout(() => resolve(new Response('late')), 8000))
+      const askSlowly = async () => {
+        vi.useFakeTimers({ toFake: ['setTimeout'] })
+        worker.network.mockReset().mockImplementation(late)
+        const answer = worker.ask(path, how)
+        await vi.waitFor(() => expect(worker.network).toHaveBeenCalled())
+        await vi.advanceTimersByTimeAsync(patience)
+        const text = await answer
+        await vi.advanceTimersByTimeAsync(8000)
+        vi.useRealTimers()
+        return text
+      }
+      expect(await askSlowly()).toBe(OFFLINE)
+      online('old')
+      await worker.ask(path, how)
+      expect(await askSlowly()).toBe('200 old (copy)')
+      cutOff()
+      expect(await worker.ask(path, how)).toBe('200 old (copy)')
+    },
+  )
 
   it('answers a stored script at once and renews it behind the page', async () => {
     online('first')
