@@ -31,9 +31,8 @@ it('lists open without the service, and follow what others changed there', async
     body: JSON.stringify({ name: '新法兰', unit: '件' }),
   })
   expect(created.status).toBe(200)
-  // Whoever takes the phone out again a while later finds it up to date.
-  const comeBack = () => page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
-  const names = async () => (await comeBack(), (await products(page)).list.map(({ name }) => name))
+  await page.reload()
+  const names = async () => (await products(page)).list.map(({ name }) => name)
   await expect.poll(names, { timeout: 60_000, interval: 500 }).toContain('新法兰')
 
   await loseService(page)

@@ -40,12 +40,6 @@ async function becomeWebApp() {
   await registerPageCache()
 }
 
-/** A phone may keep the application open for days: its copies are renewed whenever somebody comes back to it. */
-function keepMirrorCurrent() {
-  void startNativeSync()
-  document.addEventListener('visibilitychange', () => document.hidden || void startNativeSync())
-}
-
 async function scheduleUpdateCheck() {
   if (!isNativeApp() || build.channel === 'store') return
   const { scheduleStartupUpdateCheck } = await import('./appUpdate')
@@ -61,7 +55,7 @@ async function startAfterConsent(router: Router) {
   if (arrival.session !== 'here') return
   watchDueMemos(router)
   void attempt(sendWaitingWrites, '[main] Outbox 启动补交失败（不影响登录与主流程）')
-  keepMirrorCurrent()
+  void startNativeSync()
   void attempt(scheduleUpdateCheck, '[main] update check')
 }
 

@@ -30,9 +30,6 @@ export function resolveLocalDbScope({ userId, factoryId, context }: Person): str
   return factory ? `tlx_${user}_f${factory}` : `tlx_${user}_personal`
 }
 
-/** Only a factory has data to mirror. */
-export const isFactoryDatabase = (name: string) => name.includes('_f')
-
 /**
  * All pages of this device share one sign-in. False when another window has signed out or let somebody else in: local
  * storage then tells of that person, and not of whoever this page still shows.

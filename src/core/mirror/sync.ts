@@ -8,7 +8,7 @@ import {
   type LocalRows,
   type Row,
 } from './localDatabase'
-import { isFactoryDatabase, storedScope } from './scope'
+import { storedScope } from './scope'
 import {
   isSettlementUnlocked,
   markSettlementUnlocked,
@@ -352,7 +352,7 @@ async function bootstrap({
 }
 
 interface Run {
-  dbName: string
+  dbName?: string
   startedAt: number
   /** Until it has ended. */
   running?: ReturnType<typeof bootstrap>
@@ -367,7 +367,6 @@ export async function runNativeSync(options: NativeSyncOptions = {}) {
   const about = { dbName, outboxRecovered }
   if (!(await isLocalReadEnabled()))
     return { ...about, skipped: true, reason: 'not_native_or_local_disabled' }
-  if (!dbName || !isFactoryDatabase(dbName)) return { ...about, skipped: true, reason: 'no_factory' }
 
   const same = !force && last?.dbName === dbName ? last : undefined
   if (same?.running) return { ...about, ...(await same.running) }
