@@ -7,6 +7,7 @@ import {
   conflictFromBody,
   errorText,
   formatConflictMessage,
+  isNotFactoryUserMessage,
   type ApiEnvelope,
   type FailedRequest,
 } from './errors'
@@ -149,6 +150,11 @@ function dataOf(answer: Answer): unknown {
   return isRecord && isIncomplete ? { ...data, meta, degraded: true, message } : data
 }
 
+function featureDisabledError({ data }: ApiEnvelope, facts: Partial<ApiError>): ApiError {
+  const { capability } = Object(data) as { capability?: unknown }
+  return new ApiError('该功能暂未开放', { ...facts, apiCode: 'FEATURE_DISABLED', capability })
+}
+
 function failureOf(answer: Answer, config: FailedRequest): ApiError {
   const { status, headers, data } = answer
   const envelope = envelopeOf(answer)
@@ -158,10 +164,8 @@ function failureOf(answer: Answer, config: FailedRequest): ApiError {
     new ApiError(text, { httpStatus: status, apiCode: code, response, ...facts })
 
   if (status === 401) return fail(message || NO_WORDS_TEXT, { config })
-  if (!isAccepted(answer) && envelope.error === 'FEATURE_DISABLED') {
-    const { capability } = Object(envelope.data) as { capability?: unknown }
-    return fail('该功能暂未开放', { apiCode: 'FEATURE_DISABLED', capability })
-  }
+  if (!isAccepted(answer) && envelope.error === 'FEATURE_DISABLED')
+    return featureDisabledError(envelope, { httpStatus: status, response })
   const conflict = conflictFromBody(envelope)
   if (conflict) {
     const httpStatus = isAccepted(answer) ? 409 : status
@@ -206,7 +210,7 @@ async function request<T = unknown>(config: RequestConfig): Promise<T> {
   // The page itself tells of a wrong password and of a feature that is off.
   if (answer.status === 401 || failure.apiCode === 'FEATURE_DISABLED') throw failure
   reportFault(answer, `${method} ${url.split('?', 1)[0]}`)
-  if (!quiet && failure.message.trim() !== '非工厂用户') notify(failure.message)
+  if (!quiet && !isNotFactoryUserMessage(failure.message)) notify(failure.message)
   throw failure
 }
 

@@ -98,6 +98,9 @@ export function isRejection(error: unknown): boolean {
   return !isTransportError && status >= 400 && status < 500 && ![401, 408, 425, 429].includes(status)
 }
 
+/** Said to everybody outside a factory whom a factory's address was asked for; nobody needs to read it. */
+export const isNotFactoryUserMessage = (message: string) => message.trim() === '非工厂用户'
+
 const quantityOf = (row: Row | null) => row?.quantity ?? row?.qty
 
 export function formatConflictMessage(conflict?: ConflictInfo | null): string {

@@ -1,4 +1,4 @@
-import type { Yuan } from './independent'
+import type { AmountYuan } from './independent'
 import type { Flag } from './user'
 
 export type BookkeepingType = 'income' | 'expense'
@@ -17,9 +17,9 @@ export interface BookkeepingCategory {
 }
 
 export interface BookkeepingBalance {
-  current_balance: Yuan
-  initial_balance: Yuan
-  attendance_wage: Yuan
+  current_balance: AmountYuan
+  initial_balance: AmountYuan
+  attendance_wage: AmountYuan
 }
 
 export interface BookkeepingItem {
@@ -27,7 +27,7 @@ export interface BookkeepingItem {
   type: BookkeepingType
   /** "work_auto" and "salary_paid" come from work, the others were typed. */
   source?: string
-  amount: Yuan
+  amount: AmountYuan
   category_id?: number
   category_name?: string
   category_icon?: string | null
@@ -40,28 +40,28 @@ export interface BookkeepingItem {
 }
 
 export interface BookkeepingMonth {
-  month_income: Yuan
-  month_expense: Yuan
-  days: Array<{ date: string; day_income?: Yuan; day_expense?: Yuan; items: BookkeepingItem[] }>
+  month_income: AmountYuan
+  month_expense: AmountYuan
+  days: Array<{ date: string; day_income?: AmountYuan; day_expense?: AmountYuan; items: BookkeepingItem[] }>
 }
 
 export interface BookkeepingStats {
-  pie_data?: Array<{ emoji?: string; name: string; total: Yuan }>
-  current_balance?: Yuan
-  month_attendance_wage?: Yuan
+  pie_data?: Array<{ emoji?: string; name: string; total: AmountYuan }>
+  current_balance?: AmountYuan
+  month_attendance_wage?: AmountYuan
   breakdown?: {
-    total: Yuan
-    expense: Yuan
-    balance: Yuan
-    side?: Yuan
-    work?: { total: Yuan; record: Yuan; attendance: Yuan }
+    total: AmountYuan
+    expense: AmountYuan
+    balance: AmountYuan
+    side?: AmountYuan
+    work?: { total: AmountYuan; record: AmountYuan; attendance: AmountYuan }
   }
 }
 
 export interface WagePaidStatus {
   /** The worker has marked the month as paid. */
   paid: boolean
-  pending_amount: Yuan
+  pending_amount: AmountYuan
 }
 
 /** An entry of the personal lend-and-borrow book. */
@@ -69,7 +69,7 @@ export interface BorrowingEntry {
   id: number
   type: '借出' | '借入'
   counterparty: string
-  amount: Yuan
+  amount: AmountYuan
   due_date?: string | null
   note?: string | null
   /** "已结清" once settled. */

@@ -1,7 +1,10 @@
 import type { Flag, SalaryType } from './user'
 
-/** Yuan travel as numbers and as texts such as "0.00"; whole fen in fields that end in "_cents". */
-export type Yuan = number | string
+/** Travels as a number and as a text such as "0.00". */
+export type AmountYuan = number | string
+
+/** Whole fen, in fields that end in "_cents". */
+export type AmountCents = number
 
 export type IndependentRecordType =
   'normal' | 'overtime' | 'penalty' | 'leave' | 'auto_generated' | 'fixed_salary'
@@ -20,16 +23,16 @@ export interface IndependentWorkRecord {
   product_id?: number
   product_name?: string
   unit?: string
-  unit_price?: Yuan
-  unit_price_snapshot?: Yuan
-  price?: Yuan
+  unit_price?: AmountYuan
+  unit_price_snapshot?: AmountYuan
+  price?: AmountYuan
   quantity?: number
   gross_weight?: number
   tare_weight?: number
   net_weight?: number
-  amount?: Yuan
-  amount_cents?: number
-  rate_cents?: number
+  amount?: AmountYuan
+  amount_cents?: AmountCents
+  rate_cents?: AmountCents
   input_mode?: 'rate' | 'direct'
   /** 0.01 to 1.00 of a day. */
   day_work_ratio?: number
@@ -37,7 +40,7 @@ export interface IndependentWorkRecord {
   day_fraction_tenths?: number
   work_hours?: number | string
   work_content?: string | null
-  monthly_salary_cents?: number
+  monthly_salary_cents?: AmountCents
   attendance_days?: number
   leave_days?: number
   work_date?: string
@@ -53,8 +56,8 @@ export interface IndependentWorkRecord {
   project_name?: string
   paid_on_workday?: Flag
   settled_view?: SettledView
-  paid_cents?: number
-  unpaid_cents?: number
+  paid_cents?: AmountCents
+  unpaid_cents?: AmountCents
   note?: string | null
   idempotency_key?: string
   /** "pending" until the service has the entry. */
@@ -71,7 +74,7 @@ export interface WorkRecordEdit {
   quantity?: number
   gross_weight?: number
   tare_weight?: number
-  amount?: Yuan
+  amount?: AmountYuan
 }
 
 export interface DeletedWorkRecord extends Pick<
@@ -99,7 +102,7 @@ export interface WorkPlace {
   address?: string | null
   contact?: string | null
   /** None: the user's own day rate holds. */
-  default_daily_rate_cents?: number | null
+  default_daily_rate_cents?: AmountCents | null
   status?: 'active' | 'ended'
   archived_at?: string | null
 }
@@ -110,9 +113,9 @@ export interface IndependentProduct {
   id: number
   product_name?: string
   name?: string
-  unit_price?: Yuan
+  unit_price?: AmountYuan
   /** What some answers call `unit_price`. */
-  price?: Yuan
+  price?: AmountYuan
   unit?: string
   piece_rate_type?: 'quantity' | 'weight'
 }
@@ -131,21 +134,21 @@ export interface IndependentPayment {
   id: number
   payment_date: string
   payment_time?: string
-  amount_cents: number
+  amount_cents: AmountCents
   method: PaymentMethod
   note?: string | null
-  allocations?: Array<{ record_id: number; amount_cents: number; voided?: boolean }>
+  allocations?: Array<{ record_id: number; amount_cents: AmountCents; voided?: boolean }>
   voided?: boolean
   void_reason?: string | null
 }
 
 export interface PaymentShare {
   record_id: number
-  amount_cents: number
+  amount_cents: AmountCents
 }
 
 export interface PaymentQuestion {
-  amount_cents: number
+  amount_cents: AmountCents
   month: string
   place_id?: number
   allocations?: PaymentShare[]
@@ -160,13 +163,18 @@ export interface NewPayment extends PaymentQuestion {
 }
 
 export interface PaymentPreview {
-  allocations: Array<{ record_id: number; work_date: string; allocate_cents: number; unpaid_after: number }>
+  allocations: Array<{
+    record_id: number
+    work_date: string
+    allocate_cents: AmountCents
+    unpaid_after: number
+  }>
 }
 
 export interface SettlementSummary {
-  earned_cents: number
-  paid_cents: number
-  unpaid_cents: number
+  earned_cents: AmountCents
+  paid_cents: AmountCents
+  unpaid_cents: AmountCents
   settled_view: SettledView
   record_count: number
 }
@@ -175,11 +183,11 @@ export interface SettlementSummary {
 export interface IndependentStats {
   /** Something may be missing: the answer is an old copy, or lacks one of its sources. */
   degraded?: boolean
-  today_amount: Yuan
-  yesterday_amount: Yuan
-  month_amount: Yuan
-  avg_daily: Yuan
-  month_bonus: Yuan
+  today_amount: AmountYuan
+  yesterday_amount: AmountYuan
+  month_amount: AmountYuan
+  avg_daily: AmountYuan
+  month_bonus: AmountYuan
   work_days: number
   today_count?: number
   today_records?: number
@@ -201,19 +209,19 @@ export interface IndependentStats {
       number
     >
   >
-  pending_amount?: Yuan
-  piece_amount?: Yuan
-  fixed_amount?: Yuan
+  pending_amount?: AmountYuan
+  piece_amount?: AmountYuan
+  fixed_amount?: AmountYuan
 }
 
 export interface SalarySettings {
   salary_type: SalaryType
-  daily_salary?: Yuan | null
-  monthly_salary?: Yuan | null
-  hourly_rate?: Yuan | null
+  daily_salary?: AmountYuan | null
+  monthly_salary?: AmountYuan | null
+  hourly_rate?: AmountYuan | null
   full_attendance_enabled?: Flag
   full_attendance_days?: number
-  full_attendance_bonus?: Yuan | null
+  full_attendance_bonus?: AmountYuan | null
 }
 
 /** A factory the worker has left, with what was done and earned there. */
@@ -225,10 +233,15 @@ export interface FactoryHistoryEntry {
   total_output?: number
   output_unit?: string
   attendance_rate?: number
-  monthly_avg_salary?: Yuan
+  monthly_avg_salary?: AmountYuan
   yearly_output?: Array<{ year: number; quantity: number; unit: string }>
   rewards?: Array<{ type: 'reward' | 'penalty'; description: string; date: string }>
-  salary_summary?: { total: Yuan; max_monthly: Yuan; min_monthly: Yuan; work_months: number }
+  salary_summary?: {
+    total: AmountYuan
+    max_monthly: AmountYuan
+    min_monthly: AmountYuan
+    work_months: number
+  }
 }
 
 export interface WorkProfile {
@@ -255,7 +268,7 @@ export type DayMark = 'work' | 'rest' | 'leave'
 
 export interface AttendanceAgreement {
   salary_month: string
-  monthly_salary_cents: number
+  monthly_salary_cents: AmountCents
   full_attendance_days: number
 }
 
@@ -265,12 +278,17 @@ export interface AttendanceMonth {
   agreement?: AttendanceAgreement | null
   logs?: Array<{ work_date: string; status: DayMark }>
   summary?: { workDays?: number; restDays?: number; leaveDays?: number; unmarkedDays?: number }
-  pay?: { amount_cents: number; work_days: number; daily_average_cents: number; capped: boolean } | null
+  pay?: {
+    amount_cents: AmountCents
+    work_days: number
+    daily_average_cents: AmountCents
+    capped: boolean
+  } | null
 }
 
 export interface WorkbenchSummary {
   today_quantity: number
-  today_amount: Yuan
+  today_amount: AmountYuan
   today_hours: number
   recent_records: Array<{ id: number; type: string; content: string; time: string }>
 }
@@ -278,13 +296,13 @@ export interface WorkbenchSummary {
 export interface DailyWages {
   year: number
   month: number
-  days: Array<{ day: number; weekday: string; is_weekend: boolean; amount: Yuan }>
+  days: Array<{ day: number; weekday: string; is_weekend: boolean; amount: AmountYuan }>
 }
 
 export interface MonthlyWages {
   year: number
-  months: Array<{ month: number; month_name: string; work_days: number; amount: Yuan }>
-  year_total: Yuan
+  months: Array<{ month: number; month_name: string; work_days: number; amount: AmountYuan }>
+  year_total: AmountYuan
   year_days: number
 }
 

@@ -1,13 +1,19 @@
-import type { IndependentWorkRecord, PaymentMethod, SettledView, Yuan } from './independent'
+import type {
+  IndependentWorkRecord,
+  PaymentMethod,
+  SettledView,
+  AmountCents,
+  AmountYuan,
+} from './independent'
 import type { Flag } from './user'
 
 export interface MonthlySummaryRow {
   product_id?: number
   product_name?: string
   unit?: string
-  price?: Yuan
+  price?: AmountYuan
   total_quantity?: number
-  total_amount?: Yuan
+  total_amount?: AmountYuan
   total_net_weight?: number
   record_type?: string
   cnt?: number
@@ -15,12 +21,12 @@ export interface MonthlySummaryRow {
 
 export interface MonthlyTrendRow {
   month: string
-  total_amount: Yuan
+  total_amount: AmountYuan
 }
 
 export interface DayFigures {
   submission_count: number
-  total_amount: Yuan
+  total_amount: AmountYuan
   total_quantity: number
   gross_weight: number
   tare_weight: number
@@ -40,17 +46,17 @@ export interface RecordsReport {
 export interface PlaceLedger {
   groups: PlaceLedgerGroup[]
   totals: PlaceLedgerTotals
-  cumulative: { unpaidCents: number; unsettledDateCount: number }
-  payments: { monthAmountCents: number; count: number; list: PlaceLedgerPayment[] }
+  cumulative: { unpaidCents: AmountCents; unsettledDateCount: number }
+  payments: { monthAmountCents: AmountCents; count: number; list: PlaceLedgerPayment[] }
   /** Piece work and penalties, which this ledger does not count. */
-  other?: { pieceCents: number; penaltyCents: number }
+  other?: { pieceCents: AmountCents; penaltyCents: AmountCents }
 }
 
 export interface PlaceLedgerTotals {
   recordCount: number
-  earnedCents: number
-  paidCents: number
-  unpaidCents: number
+  earnedCents: AmountCents
+  paidCents: AmountCents
+  unpaidCents: AmountCents
   unsettledDateCount: number
   dayCount: string
   dayRatioRecordCount: number
@@ -62,17 +68,17 @@ export interface PlaceLedgerGroup extends PlaceLedgerTotals {
   placeId?: number | null
   settledView: SettledView
   actualWorkDateCount: number
-  otherPieceCents: number
-  otherPenaltyCents: number
+  otherPieceCents: AmountCents
+  otherPenaltyCents: AmountCents
 }
 
 export interface PlaceLedgerPayment {
   id: number
   paymentDate: string
   method: PaymentMethod
-  amountCents: number
+  amountCents: AmountCents
   voided: boolean
-  allocations: Array<{ workMonth: string; workDate: string; amountCents: number }>
+  allocations: Array<{ workMonth: string; workDate: string; amountCents: AmountCents }>
 }
 
 export interface PlaceLedgerRecord {
@@ -82,12 +88,12 @@ export interface PlaceLedgerRecord {
   workContent?: string | null
   recordType: string
   settlementMode: string
-  rateCents?: number | null
+  rateCents?: AmountCents | null
   workHours?: number | null
   dayCount?: number | string | null
-  amountCents: number
-  paidCents: number
-  unpaidCents: number
+  amountCents: AmountCents
+  paidCents: AmountCents
+  unpaidCents: AmountCents
   paidOnWorkday?: Flag
   settledView: SettledView
   placeId?: number | null

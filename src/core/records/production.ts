@@ -1,4 +1,4 @@
-import type { Yuan } from './independent'
+import type { AmountYuan } from './independent'
 import type { Flag } from './user'
 
 export interface FactoryProduct {
@@ -9,7 +9,7 @@ export interface FactoryProduct {
   specification?: string | null
   unit?: string
   unit_id?: number | null
-  unit_price?: Yuan | null
+  unit_price?: AmountYuan | null
   product_type?: string
   price_mode?: 'per_piece' | 'per_weight'
   wage_mode?: 'individual' | 'pipeline'
@@ -21,8 +21,8 @@ export interface FactoryProduct {
   status?: string
   total_tiers?: number
   priced_tiers?: number
-  tier_price_min?: Yuan | null
-  tier_price_max?: Yuan | null
+  tier_price_min?: AmountYuan | null
+  tier_price_max?: AmountYuan | null
   tier_rate_unit_name?: string | null
   bom_item_count?: number
 }
@@ -36,8 +36,8 @@ export interface ProductionRecord {
   product_name?: string | null
   quantity?: number
   unit?: string
-  unit_price?: Yuan
-  amount?: Yuan
+  unit_price?: AmountYuan
+  amount?: AmountYuan
   work_date?: string
   work_time?: string
   /** Recorded for a past day. */
@@ -63,7 +63,7 @@ export interface DispatchOrder {
   target_quantity: number
   completed_quantity?: number
   shortfall_quantity?: number
-  unit_price?: Yuan
+  unit_price?: AmountYuan
   deadline?: string | null
   priority?: 'normal' | 'urgent'
   assignee_id?: number

@@ -1,4 +1,4 @@
-import type { Yuan } from './independent'
+import type { AmountYuan } from './independent'
 import type { FactoryRoleCode, Flag, SalaryType } from './user'
 
 /** A person on the factory's roster; `id` and `user_id` are both the person's user id. */
@@ -19,10 +19,10 @@ export interface StaffMember {
   status?: string | null
   employment_status?: string | null
   salary_type?: SalaryType | null
-  monthly_salary?: Yuan | null
-  daily_salary?: Yuan | null
-  hourly_rate?: Yuan | null
-  base_salary?: Yuan | null
+  monthly_salary?: AmountYuan | null
+  daily_salary?: AmountYuan | null
+  hourly_rate?: AmountYuan | null
+  base_salary?: AmountYuan | null
   tier_id?: number | null
   tier_name?: string | null
   trade_id?: number | null
@@ -62,7 +62,7 @@ export interface GroupMember {
   name: string
   phone?: string | null
   salary_type?: SalaryType | null
-  base_salary?: Yuan | null
+  base_salary?: AmountYuan | null
   is_leader: 0 | 1
 }
 

@@ -1,4 +1,4 @@
-import type { Yuan } from './independent'
+import type { AmountCents, AmountYuan } from './independent'
 import type { Flag } from './user'
 
 /** A stock material, or a group of them. */
@@ -15,10 +15,10 @@ export interface Material {
   parent_id?: number | null
   is_group?: Flag
   material_grade?: string | null
-  unit_cost?: Yuan | null
+  unit_cost?: AmountYuan | null
   weight_per_unit?: number | null
-  reference_price?: Yuan | null
-  reference_price_cents?: number | null
+  reference_price?: AmountYuan | null
+  reference_price_cents?: AmountCents | null
   safety_stock?: number | null
   min_stock?: number | null
 }
@@ -45,7 +45,7 @@ export interface InventoryRow {
   material_id: number
   item_id?: number
   quantity: number
-  unit_cost?: Yuan | null
+  unit_cost?: AmountYuan | null
   material_name?: string | null
   warehouse_name?: string | null
   item_name?: string | null

@@ -1,4 +1,4 @@
-import type { Yuan } from './independent'
+import type { AmountYuan } from './independent'
 
 /** The other side of a delivery: a factory bound by its code, or somebody kept by hand. */
 export interface SupplierParty {
@@ -21,7 +21,7 @@ export interface SupplierRelation extends SupplierParty {
 export interface SupplierPayment extends SupplierParty {
   id: number
   status: 'paid' | 'unpaid'
-  total_amount: Yuan
+  total_amount: AmountYuan
   bind_type?: string
   factory_name_linked?: string | null
   due_date?: string | null
@@ -30,10 +30,10 @@ export interface SupplierPayment extends SupplierParty {
 }
 
 export interface SupplierPaymentStats {
-  total_amount: Yuan
-  paid_amount: Yuan
-  unpaid_amount: Yuan
-  overdue_amount: Yuan
+  total_amount: AmountYuan
+  paid_amount: AmountYuan
+  unpaid_amount: AmountYuan
+  overdue_amount: AmountYuan
 }
 
 export interface SupplierGoods {
@@ -41,12 +41,12 @@ export interface SupplierGoods {
   spec?: string
   quantity: number
   unit?: string
-  unit_price: Yuan
+  unit_price: AmountYuan
 }
 
 export interface SupplierGoodsRow extends SupplierGoods {
   id: number
-  subtotal: Yuan
+  subtotal: AmountYuan
 }
 
 export interface NewSupplierDelivery extends SupplierParty {

@@ -1,4 +1,4 @@
-import type { Yuan } from './independent'
+import type { AmountYuan } from './independent'
 import type { Flag } from './user'
 
 /** What purchases and sales have in common: goods, money, and when it is due. */
@@ -7,8 +7,8 @@ interface TradeOrder {
   product_name: string
   quantity: number
   unit?: string
-  unit_price: Yuan
-  total: Yuan
+  unit_price: AmountYuan
+  total: AmountYuan
   /** "active" while it stands. */
   status?: string | null
   created_at?: string

@@ -1,4 +1,4 @@
-import type { Yuan } from './independent'
+import type { AmountCents, AmountYuan } from './independent'
 import type { Flag, SalaryType } from './user'
 
 /** One worker's statement of one month. */
@@ -13,20 +13,20 @@ export interface SalaryStatement {
   salary_type?: SalaryType | null
   work_days?: number
   total_quantity?: number
-  piece_amount?: Yuan
-  base_salary?: Yuan
-  base_amount?: Yuan
-  production_amount?: Yuan
-  production_salary?: Yuan
-  bonus_amount?: Yuan
-  bonus?: Yuan
-  deduct_amount?: Yuan
-  other_income?: Yuan
-  borrow_deduct?: Yuan
-  attendance_fine?: Yuan
+  piece_amount?: AmountYuan
+  base_salary?: AmountYuan
+  base_amount?: AmountYuan
+  production_amount?: AmountYuan
+  production_salary?: AmountYuan
+  bonus_amount?: AmountYuan
+  bonus?: AmountYuan
+  deduct_amount?: AmountYuan
+  other_income?: AmountYuan
+  borrow_deduct?: AmountYuan
+  attendance_fine?: AmountYuan
   deduction_breakdown?: unknown
-  total_amount?: Yuan
-  net_amount?: Yuan
+  total_amount?: AmountYuan
+  net_amount?: AmountYuan
   is_confirmed?: Flag
   paid_at?: string | null
   status?: string
@@ -36,15 +36,15 @@ export interface SalaryStatement {
 
 /** What a month will come to, for one worker or the whole factory. */
 export interface SalaryPreview {
-  total_amount?: Yuan
-  estimated_amount?: Yuan
-  month_amount?: Yuan
-  total_estimate?: Yuan
-  piece_income?: Yuan
-  daily_income?: Yuan
-  other_income?: Yuan
-  borrow_deduct?: Yuan
-  avg_daily?: Yuan
+  total_amount?: AmountYuan
+  estimated_amount?: AmountYuan
+  month_amount?: AmountYuan
+  total_estimate?: AmountYuan
+  piece_income?: AmountYuan
+  daily_income?: AmountYuan
+  other_income?: AmountYuan
+  borrow_deduct?: AmountYuan
+  avg_daily?: AmountYuan
   work_days?: number
   attendance_days?: number
   reported_count?: number
@@ -54,8 +54,8 @@ export interface SalaryTier {
   id: number
   factory_id?: number
   tier_name: string
-  daily_wage?: Yuan | null
-  piece_rate?: Yuan | null
+  daily_wage?: AmountYuan | null
+  piece_rate?: AmountYuan | null
   effective_date?: string | null
   status?: string
   employee_count?: number
@@ -70,14 +70,14 @@ export interface PriceInTier {
   id: number
   product_name?: string
   price_type?: string
-  unit_price?: Yuan | null
+  unit_price?: AmountYuan | null
 }
 
 /** What a product, or one process step of it, pays in each tier. */
 export interface TierPrice {
   product_id: number
   process_step_id: number | null
-  prices: Array<{ tier_id: number; unit_price: Yuan; rate_unit_id: number | null }>
+  prices: Array<{ tier_id: number; unit_price: AmountYuan; rate_unit_id: number | null }>
 }
 
 /** One price as a price table on screen holds it. */
@@ -85,7 +85,7 @@ export interface TierPriceEntry {
   product_id: number
   process_step_id?: number | null
   tier_id: number
-  unit_price: Yuan
+  unit_price: AmountYuan
   rate_unit_id?: number | null
 }
 
@@ -95,9 +95,9 @@ export interface TierBinding {
   user_id?: number
   tier_id?: number
   tier_name?: string
-  daily_wage?: Yuan | null
-  piece_rate?: Yuan | null
-  monthly_salary?: Yuan | null
+  daily_wage?: AmountYuan | null
+  piece_rate?: AmountYuan | null
+  monthly_salary?: AmountYuan | null
   effective_date?: string
   /** In force while this is empty or not yet past. */
   expired_at?: string | null
@@ -117,8 +117,8 @@ export interface TierEmployee {
   name?: string
   real_name?: string
   phone?: string | null
-  daily_salary?: Yuan | null
-  monthly_salary?: Yuan | null
+  daily_salary?: AmountYuan | null
+  monthly_salary?: AmountYuan | null
 }
 
 export interface FactoryBudget {
@@ -127,7 +127,7 @@ export interface FactoryBudget {
   /** YYYY-MM */
   period: string
   amount: number
-  amount_cents?: number
+  amount_cents?: AmountCents
 }
 
 export interface FactoryBudgets {
