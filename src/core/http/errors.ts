@@ -98,7 +98,7 @@ export function isRejection(error: unknown): boolean {
   return !isTransportError && status >= 400 && status < 500 && ![401, 408, 425, 429].includes(status)
 }
 
-/** Said to everybody outside a factory whom a factory's address was asked for; nobody needs to read it. */
+/** The service's word to whoever belongs to no factory. People know that, so it is never shown. */
 export const isNotFactoryUserMessage = (message: string) => message.trim() === '非工厂用户'
 
 const quantityOf = (row: Row | null) => row?.quantity ?? row?.qty
