@@ -149,7 +149,6 @@ describe('WeChat in the native shell', () => {
   })
 
   it('signs in with a code and refuses an empty one', async () => {
-    await expect(wechatNativeLogin()).rejects.toThrow('当前版本暂未接入微信登录')
     shell({ WechatLogin: { login: () => ({ code: ' 0a1 ' }) } })
     expect(await wechatNativeLogin()).toBe('0a1')
     shell({ WechatLogin: { login: () => ({ code: ' ' }) } })

@@ -46,7 +46,6 @@ export const isWechatNativeAvailable = () => isNativeShell() && isNativePluginAv
 
 /** Asks the installed WeChat for an authorisation code. */
 export async function wechatNativeLogin(): Promise<string> {
-  if (!isWechatNativeAvailable()) throw errorOf(LOGIN_TEXTS, 'WECHAT_NOT_CONFIGURED')
   let answer: { code?: string } | undefined
   try {
     answer = await callNativePlugin('WechatLogin', 'login')
