@@ -49,15 +49,18 @@ describe('a session', () => {
     expect(await cachedRead('dashboard', 'home', async () => 'own')).toBe('own')
   })
 
-  it('that expired leaves the device signed out and opens the sign-in page', () => {
+  it('that expired leaves the device signed out, cleared, and then opens the sign-in page', async () => {
+    let cleared = () => {}
+    vi.mocked(clearLocalDatabase).mockReturnValueOnce(new Promise((resolve) => (cleared = resolve)))
     startSession({ token: 'T', user: boss })
     sessionPort.expire()
     expect(sessionPort.token()).toBe('')
     expect(stored()).toEqual({})
     expect(useUserStore().userInfo).toEqual({})
     expect(useUserStore().currentRole).toBe('independent')
-    expect(clearLocalDatabase).toHaveBeenCalledTimes(1)
-    expect(address.hardNavigate.mock.calls).toEqual([['/login']])
+    expect(address.hardNavigate).not.toHaveBeenCalled()
+    cleared()
+    await vi.waitFor(() => expect(address.hardNavigate.mock.calls).toEqual([['/login']]))
   })
 })
 

@@ -33,14 +33,17 @@ async function signInAtHost(reason: 'auth-expired' | 'logout') {
   return navigateToMpLogin()
 }
 
+/** A page that has gone clears nothing; one that can't clear has to go all the same. */
+const deviceCleared = () =>
+  Promise.race([clearLocalDatabase().catch(() => undefined), new Promise((late) => setTimeout(late, 2000))])
+
 /** What the HTTP client asks of the session. */
 export const sessionPort: SessionPort = {
   token: () => useUserStore().token,
-  expire() {
+  async expire() {
     useUserStore().logout()
-    clearLocalDatabase().catch(() => undefined)
-    if (isInMpWebView()) void signInAtHost('auth-expired').then((isOpen) => isOpen || openSignIn())
-    else openSignIn()
+    await deviceCleared()
+    if (!isInMpWebView() || !(await signInAtHost('auth-expired'))) openSignIn()
   },
 }
 
