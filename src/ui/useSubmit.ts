@@ -26,7 +26,7 @@ export type SubmitEnd = 'saved' | 'kept' | 'refused' | 'stopped'
 /** One press, one attempt, and one of three ends: saved, kept to be sent later, or refused with the form open. */
 export function useSubmit() {
   const busy = ref(false)
-  /** No attempt got a proper answer: the service may hold the entry or not. */
+  /** The last attempt got no proper answer: the service may hold the entry or not. */
   const unanswered = ref(false)
 
   function fail<Body, Answer>(failure: unknown, { key, close, failed }: Submission<Body, Answer>): SubmitEnd {

@@ -15,6 +15,7 @@ import { dayAsked, fenOf, flag, mentions, text } from '../../fields'
 import { refuse } from '../../refusal'
 import { paged } from '../../resource'
 import { initialPassword } from '../../settings'
+import { salaryType } from '../profile'
 import { teamAsked } from './groups'
 import {
   endMembership,
@@ -28,7 +29,6 @@ import {
   teamsInCharge,
 } from './members'
 import { audit, byId, idsOf, isBoss, needBoss, notNegative, own, ownRows, yuanOf } from './shared'
-import { salaryType } from '../profile'
 
 const ROLES: FactoryRole[] = ['manager', 'director', 'admin', 'finance', 'inspector', 'warehouse', 'worker']
 

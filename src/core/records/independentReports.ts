@@ -1,9 +1,9 @@
 import type {
+  AmountCents,
+  AmountYuan,
   IndependentWorkRecord,
   PaymentMethod,
   SettledView,
-  AmountCents,
-  AmountYuan,
 } from './independent'
 import type { Flag } from './user'
 
