@@ -1,8 +1,8 @@
 import type { Router } from 'vue-router'
 import type { UserInfo } from '@/core/records/user'
-import { hardNavigate } from '@/platform/address'
-import { localStore } from '@/platform/storage'
-import { toast } from '@/ui/toast'
+import { hardNavigate } from '@/platform/page/address'
+import { localStore } from '@/platform/device/storage'
+import { toast } from '@/ui/overlays/toast'
 
 export type LoginMethod = 'id' | 'phone' | 'sms' | 'wechat' | 'apple'
 

@@ -1,4 +1,4 @@
-import { localStore } from '@/platform/storage'
+import { localStore } from '@/platform/device/storage'
 
 const DEVICES = [
   [/iphone/i, 'iPhone'],

@@ -5,12 +5,15 @@ import { independentApi } from '@/core/api/independent'
 import { ApiError } from '@/core/http/errors'
 import type { UserInfo } from '@/core/records/user'
 import { useUserStore } from '@/core/stores/user'
-import { hardNavigate } from '@/platform/address'
+import { hardNavigate } from '@/platform/page/address'
 import { useLogin } from './useLogin'
 
 const router = vi.hoisted(() => ({ push: vi.fn(), replace: vi.fn() }))
 vi.mock('vue-router', () => ({ useRouter: () => router }))
-vi.mock('@/platform/address', async (original) => ({ ...(await original<object>()), hardNavigate: vi.fn() }))
+vi.mock('@/platform/page/address', async (original) => ({
+  ...(await original<object>()),
+  hardNavigate: vi.fn(),
+}))
 
 const api = {
   loginById: vi.spyOn(independentApi, 'loginById'),

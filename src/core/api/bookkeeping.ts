@@ -1,4 +1,4 @@
-import { localStore } from '@/platform/storage'
+import { localStore } from '@/platform/device/storage'
 import { httpClient as http, path, type WriteOptions } from '../http/client'
 import { outbox } from '../outbox/outbox'
 import type {

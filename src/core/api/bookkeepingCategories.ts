@@ -1,4 +1,4 @@
-import { localStore } from '@/platform/storage'
+import { localStore } from '@/platform/device/storage'
 import { todayIsoDate } from '../format/dates'
 import type { BookkeepingCategory, BookkeepingType } from '../records/bookkeeping'
 

@@ -1,5 +1,5 @@
-import { build } from '@/platform/build'
-import { isNativeApp } from '@/platform/native'
+import { build } from '@/platform/page/build'
+import { isNativeApp } from '@/platform/shells/native'
 
 /** The service's root: where the build says, else beside the page. */
 export function getApiBaseUrl(): string {

@@ -1,6 +1,6 @@
-import { currentInstallState } from '@/platform/installer'
-import { isInMpWebView } from '@/platform/miniProgram'
-import { isNativeApp } from '@/platform/native'
+import { currentInstallState } from '@/platform/shells/installer'
+import { isInMpWebView } from '@/platform/wechat/miniProgram'
+import { isNativeApp } from '@/platform/shells/native'
 import { getApiBaseUrl } from './baseUrl'
 import {
   ApiError,

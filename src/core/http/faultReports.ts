@@ -1,6 +1,6 @@
-import { build } from '@/platform/build'
-import { type HarmonyBridge, harmonyPlatformInfo } from '@/platform/harmony'
-import { localStore } from '@/platform/storage'
+import { build } from '@/platform/page/build'
+import { type HarmonyBridge, harmonyPlatformInfo } from '@/platform/shells/harmony'
+import { localStore } from '@/platform/device/storage'
 import { getApiBaseUrl } from './baseUrl'
 
 type Fields = Record<string, unknown>

@@ -24,7 +24,7 @@ import type {
 import type { PurchaseOrder, SalesOrder } from '../records/trade'
 import type { FactoryBudget, FactoryBudgets, SalaryStatement } from '../records/wages'
 import { useUserStore } from '../stores/user'
-import { isNativeApp } from '@/platform/native'
+import { isNativeApp } from '@/platform/shells/native'
 import { isLocalReadEnabled, localRows, type Row } from './localDatabase'
 import { rowsIn, seederOf, type SeedOptions, type SnapshotTable } from './sync'
 

@@ -1,4 +1,4 @@
-import { localStore } from '@/platform/storage'
+import { localStore } from '@/platform/device/storage'
 
 /** Whose rows, and in which factory: nobody reads or sends what was stored for somebody else. */
 export interface StoreScope {

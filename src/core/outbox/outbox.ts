@@ -2,7 +2,7 @@ import { currentToken, httpClient, type HttpClient, type WriteOptions } from '@/
 import { ApiError, conflictFromError, errorText, isRejection } from '@/core/http/errors'
 import { localRows, OUTBOX_TABLE } from '@/core/mirror/localDatabase'
 import { isStoredSignIn, storedScope, type StoreScope } from '@/core/mirror/scope'
-import { uniqueKey } from '@/platform/keys'
+import { uniqueKey } from '@/platform/device/keys'
 import {
   comeAfter,
   isDiscardable,

@@ -7,7 +7,7 @@ import { followStoredSignIn, sessionPort, startSession } from './session'
 import { useUserStore } from './user'
 
 const address = vi.hoisted(() => ({ currentAppPath: vi.fn(() => '/home'), hardNavigate: vi.fn() }))
-vi.mock('@/platform/address', () => address)
+vi.mock('@/platform/page/address', () => address)
 vi.mock('../mirror/localDatabase', () => ({ clearLocalDatabase: vi.fn(async () => undefined) }))
 
 const boss = { id: 2, name: '老板', factory_id: 9, factory_name: '五金厂', factory_role: 'boss' as const }

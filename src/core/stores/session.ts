@@ -1,5 +1,5 @@
-import { currentAppPath, hardNavigate } from '@/platform/address'
-import { isInMpWebView, navigateToMpLogin, postMpMessage } from '@/platform/miniProgram'
+import { currentAppPath, hardNavigate } from '@/platform/page/address'
+import { isInMpWebView, navigateToMpLogin, postMpMessage } from '@/platform/wechat/miniProgram'
 import type { SessionPort } from '../http/client'
 import { clearLocalDatabase } from '../mirror/localDatabase'
 import { isStoredSignIn } from '../mirror/scope'

@@ -1,4 +1,4 @@
-import { localStore } from '@/platform/storage'
+import { localStore } from '@/platform/device/storage'
 
 /** What the record forms remember on this device, so that the next entry needs fewer taps. */
 

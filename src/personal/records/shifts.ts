@@ -1,5 +1,5 @@
 import { httpClient } from '@/core/http/client'
-import { localStore } from '@/platform/storage'
+import { localStore } from '@/platform/device/storage'
 
 /** One shift of the worker's own table. */
 export interface ShiftDefinition {

@@ -1,6 +1,6 @@
 import { computed, reactive, ref } from 'vue'
 import { nowLocalInputValue, readDate } from '@/core/format/dates'
-import { toast } from '@/ui/toast'
+import { toast } from '@/ui/overlays/toast'
 import { shiftLabel } from './shiftLabels'
 import { formatShiftRange, loadShiftDefinitions, resolveShiftByTime } from './shifts'
 

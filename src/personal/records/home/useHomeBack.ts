@@ -2,9 +2,9 @@ import { onMounted, onUnmounted, watch, type Ref } from 'vue'
 import { useRouter } from 'vue-router'
 import { useUserStore } from '@/core/stores/user'
 import { logoutEverywhere } from '@/core/stores/session'
-import { currentAppPath, hardNavigate } from '@/platform/address'
-import { closeTopOverlay, hasOpenOverlay } from '@/shell/overlays'
-import { confirmed } from '@/ui/ask'
+import { currentAppPath, hardNavigate } from '@/platform/page/address'
+import { closeTopOverlay, hasOpenOverlay } from '@/shell/routing/overlays'
+import { confirmed } from '@/ui/forms/ask'
 
 const HOME = '/home'
 

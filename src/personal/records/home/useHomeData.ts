@@ -4,7 +4,7 @@ import { bookkeepingApi } from '@/core/api/bookkeeping'
 import { readList } from '@/core/http/readList'
 import type { IndependentProduct } from '@/core/records/independent'
 import { useUserStore } from '@/core/stores/user'
-import { useLatest } from '@/ui/useLatest'
+import { useLatest } from '@/ui/lists/useLatest'
 
 /** Named products only, and of equal names the first. */
 export function normalizeProducts(answer: unknown): IndependentProduct[] {

@@ -1,8 +1,8 @@
 import { reactive, ref } from 'vue'
 import { independentApi } from '@/core/api/independent'
 import type { IndependentProduct } from '@/core/records/independent'
-import { useSubmit } from '@/ui/useSubmit'
-import { useWriteKey } from '@/ui/useWriteKey'
+import { useSubmit } from '@/ui/forms/useSubmit'
+import { useWriteKey } from '@/ui/forms/useWriteKey'
 import { readDecimal } from '../typedNumber'
 
 const blankProduct = () => ({

@@ -1,0 +1,56 @@
+import { harmonySaveBinaryFile } from '../shells/harmony'
+import { callNativePlugin, getNativePlatform, hasNativeOperation, isNativeApp } from '../shells/native'
+
+/** Larger files don't fit through the shells' bridges. */
+const LARGEST_FILE = 18 * 1024 * 1024
+const UNREADABLE = '读取导出文件失败'
+
+/** The content as a data address: its type, then its bytes as base64. */
+export function readAsDataUrl(content: Blob, failure = UNREADABLE): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader()
+    reader.onload = () => resolve(String(reader.result))
+    reader.onerror = () => reject(new Error(failure))
+    reader.readAsDataURL(content)
+  })
+}
+
+/** Saves a file wherever the application runs; false when the person cancelled. Its errors are written to be shown. */
+export async function saveBlobFile(content: Blob | null | undefined, fileName: string): Promise<boolean> {
+  if (!content) throw new Error('没有可保存的内容')
+  if (content.size > LARGEST_FILE) throw new Error('文件过大，请缩小导出范围后重试')
+  const base64 = (await readAsDataUrl(content)).split(',', 2)[1] ?? ''
+
+  const saved = await harmonySaveBinaryFile(fileName, base64)
+  if (saved !== null) return saved
+
+  if (isNativeApp() && getNativePlatform() === 'android' && hasNativeOperation('KvrFileSave', 'save')) {
+    const mimeType = content.type || 'application/octet-stream'
+    await callNativePlugin('KvrFileSave', 'save', { fileName, base64, mimeType })
+    return true
+  }
+  download(content, fileName)
+  return true
+}
+
+function download(content: Blob, fileName: string) {
+  const address = URL.createObjectURL(content)
+  const link = document.createElement('a')
+  link.href = address
+  link.download = fileName
+  link.hidden = true
+  document.body.append(link)
+  link.click()
+  link.remove()
+  setTimeout(() => URL.revokeObjectURL(address), 60_000)
+}
+
+export const saveTextFile = (text: unknown, fileName: string, type = 'text/plain;charset=utf-8') =>
+  saveBlobFile(new Blob([String(text ?? '')], { type }), fileName)
+
+/** Saves what an address answers: a drawn image's data address, or a file's. */
+export async function saveUrlFile(address: string, fileName: string): Promise<boolean> {
+  const answer = await fetch(address).catch(() => undefined)
+  if (!answer?.ok) throw new Error(UNREADABLE)
+  return saveBlobFile(await answer.blob(), fileName)
+}

@@ -1,0 +1,82 @@
+import { readAsDataUrl } from './files'
+import { callNativePlugin, hasNativeOperation, isNativePlatform } from '../shells/native'
+
+interface PickedImage {
+  /** A data address: type and content. */
+  base64: string
+  format: string
+  /** Pixels; 0 when the file is no image. */
+  width: number
+  height: number
+}
+
+type Source = 'CAMERA' | 'PHOTOS'
+
+interface CameraPlugin {
+  getPhoto(options: object): Promise<{ base64String: string; format: string }>
+}
+
+/** Our own shell has no camera plugin; a shell that has one is used. */
+export const loadCameraPlugin = async (): Promise<CameraPlugin | null> =>
+  hasNativeOperation('Camera', 'getPhoto')
+    ? { getPhoto: (options) => callNativePlugin('Camera', 'getPhoto', options) }
+    : null
+
+async function sizeOf(address: string) {
+  const image = new Image()
+  image.src = address
+  await image.decode()
+  return { width: image.naturalWidth, height: image.naturalHeight }
+}
+
+async function imageFrom(base64: string, format: string): Promise<PickedImage> {
+  try {
+    return { base64, format, ...(await sizeOf(base64)) }
+  } catch {
+    return { base64, format: 'jpeg', width: 0, height: 0 }
+  }
+}
+
+async function imageFromShell(source: Source): Promise<PickedImage | null> {
+  if (!isNativePlatform()) return null
+  try {
+    const camera = await loadCameraPlugin()
+    if (!camera) return null
+    const options = { quality: 90, resultType: 'base64', source, allowEditing: false }
+    const { base64String, format } = await camera.getPhoto(options)
+    return await imageFrom(`data:image/${format};base64,${base64String}`, format)
+  } catch (failure) {
+    console.warn('[photo] native camera failed', failure)
+    return null
+  }
+}
+
+/** The chooser stands in the page: old phones report nothing from one that doesn't. */
+function chooseFile(source: Source): Promise<File> {
+  return new Promise((resolve, reject) => {
+    const chooser = document.createElement('input')
+    chooser.type = 'file'
+    chooser.accept = 'image/*'
+    chooser.hidden = true
+    if (source === 'CAMERA') chooser.capture = 'environment'
+    const end = () => {
+      chooser.remove()
+      const file = chooser.files?.[0]
+      if (file) resolve(file)
+      else reject(new Error('未选择文件'))
+    }
+    chooser.addEventListener('change', end)
+    chooser.addEventListener('cancel', end)
+    document.body.append(chooser)
+    chooser.click()
+  })
+}
+
+async function imageFromFile(source: Source): Promise<PickedImage> {
+  const file = await chooseFile(source)
+  const format = file.type.split('/')[1] || 'jpeg'
+  return imageFrom(await readAsDataUrl(file, '读取文件失败'), format)
+}
+
+export const takePhoto = async () => (await imageFromShell('CAMERA')) ?? imageFromFile('CAMERA')
+export const pickImage = async () => (await imageFromShell('PHOTOS')) ?? imageFromFile('PHOTOS')

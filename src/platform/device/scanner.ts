@@ -1,0 +1,42 @@
+import { build, isHarmonyBuild } from '../page/build'
+import { harmonyScanCode } from '../shells/harmony'
+import { callNativePlugin, getNativePlatform, hasNativeOperation, isNativePlatform } from '../shells/native'
+
+const SCAN_PROMPT = '把产品码或派工单码对准框内'
+
+interface ScanAnswer {
+  ScanResult?: string
+  cancelled?: boolean
+}
+
+/** The Android shell's own scanner: the text, empty when cancelled, or null where there is none. */
+export async function scanWithNativeScanner({ prompt = SCAN_PROMPT } = {}): Promise<string | null> {
+  const hasScanner =
+    isNativePlatform() && getNativePlatform() === 'android' && hasNativeOperation('KvrBarcodeScanner', 'scan')
+  if (!hasScanner) return null
+  const answer = await callNativePlugin<ScanAnswer | undefined>('KvrBarcodeScanner', 'scan', { prompt })
+  return answer?.cancelled ? '' : String(answer?.ScanResult ?? '')
+}
+
+/** The text of a printed code, empty when none was read. Its errors are written to be shown beside manual entry. */
+export async function scanBarcode(): Promise<string> {
+  if (typeof window === 'undefined') throw new Error('当前环境不支持扫码，请手动输入')
+  if (isHarmonyBuild) {
+    const text = await harmonyScanCode()
+    if (text === null) throw new Error('鸿蒙原生扫码桥未就绪，请重新打开应用或手动输入码')
+    return text
+  }
+  if (build.androidScanner) {
+    try {
+      const text = await scanWithNativeScanner()
+      if (text !== null) return text
+    } catch (failure) {
+      console.warn('[scan] native scanner failed', failure)
+    }
+  }
+  if (!window.isSecureContext)
+    throw new Error('当前网址不是安全连接，手机浏览器不让开摄像头。请用 https 打开，或手动输入码')
+  if (!navigator.mediaDevices?.getUserMedia) throw new Error('这个浏览器不让开摄像头，请手动输入码')
+  const { scanWithCamera } = await import('./cameraScanner')
+  return scanWithCamera(SCAN_PROMPT)
+}

@@ -1,0 +1,213 @@
+import { uniqueKey } from '../device/keys'
+
+/**
+ * What the HarmonyOS shell puts on the page. A method that opens a system panel answers at once that the panel is open;
+ * what the person did there arrives later, as a window event that carries the request's id.
+ */
+export interface HarmonyBridge {
+  scanCode?(requestId: string): unknown
+  shareText?(title: string, text: string, requestId: string): unknown
+  saveBinaryFile?(fileName: string, base64: string, requestId: string): unknown
+  openExternal?(address: string): unknown
+  navigateBack?(): unknown
+  ackBack?(): unknown
+  exitApp?(): unknown
+  getPlatformInfo?(): unknown
+}
+
+type Reply = Record<string, unknown>
+
+const harmonyBridge = () =>
+  typeof window === 'undefined'
+    ? undefined
+    : (window as { KvrHarmonyBridge?: HarmonyBridge }).KvrHarmonyBridge
+
+/** The shell answers with an object or with its JSON text; anything else says nothing. */
+export function parseBridgeReply(answer: unknown): Reply {
+  try {
+    const reply: unknown = typeof answer === 'string' ? JSON.parse(answer) : answer
+    return reply && typeof reply === 'object' && !Array.isArray(reply) ? (reply as Reply) : {}
+  } catch {
+    return {}
+  }
+}
+
+const RESULT_TIMEOUT = 10 * 60_000
+
+export function waitHarmonyResult(eventName: string, requestId: string, timeout = RESULT_TIMEOUT) {
+  if (typeof window === 'undefined')
+    return { promise: Promise.reject<Reply>(new Error('鸿蒙原生结果通道不可用')), cancel() {} }
+  const { promise, resolve, reject } = withResolvers<Reply>()
+  const take = (event: Event) => {
+    const result = parseBridgeReply((event as CustomEvent).detail)
+    if (String(result.requestId) !== requestId) return
+    cancel()
+    resolve(result)
+  }
+  const timer = setTimeout(() => {
+    cancel()
+    reject(new Error('系统操作结果超时，请重试'))
+  }, timeout)
+  function cancel() {
+    window.removeEventListener(eventName, take)
+    clearTimeout(timer)
+  }
+  window.addEventListener(eventName, take)
+  return { promise, cancel }
+}
+
+function withResolvers<T>() {
+  let resolve!: (value: T) => void
+  let reject!: (reason: Error) => void
+  const promise = new Promise<T>((...both) => ([resolve, reject] = both))
+  return { promise, resolve, reject }
+}
+
+const PANELS = {
+  scan: { opened: 'SCAN_PANEL_OPENED', cancelled: ['1000500002'], failed: '鸿蒙扫码未完成，请手动输入码' },
+  share: {
+    opened: 'SHARE_PANEL_OPENED',
+    cancelled: ['SHARE_DISMISSED', 'dismissed'],
+    failed: '系统分享未完成，请稍后重试',
+  },
+  file: {
+    opened: 'FILE_PANEL_OPENED',
+    cancelled: ['FILE_SAVE_CANCELLED', 'cancelled'],
+    failed: '文件保存失败，请重试',
+  },
+}
+
+/** Opens a system panel and waits for its end: the result, or null when the person left it. */
+async function runPanel(kind: keyof typeof PANELS, open: (requestId: string) => unknown) {
+  const { opened, cancelled, failed } = PANELS[kind]
+  const requestId = uniqueKey(`harmony-${kind}:`)
+  const result = waitHarmonyResult(`kvr-harmony-${kind}-result`, requestId)
+  const refusal = (reply: Reply) => new Error(String(reply.message || failed))
+
+  const acknowledged = async () => {
+    let reply: Reply
+    try {
+      reply = parseBridgeReply(await open(requestId))
+    } catch (failure) {
+      throw refusal({ message: failure instanceof Error ? failure.message : failure })
+    }
+    if (reply.ok !== true || reply.code !== opened) throw refusal(reply)
+    return result.promise
+  }
+  try {
+    // The result may overtake the acknowledgement.
+    const end = await Promise.race([acknowledged(), result.promise])
+    if (end.ok === true && end.state === 'completed') return end
+    if (cancelled.includes(String(end.code)) || cancelled.includes(String(end.state))) return null
+    throw refusal(end)
+  } finally {
+    result.cancel()
+  }
+}
+
+/** The scanned text, empty when the person left the scanner; null without a scanner. */
+export async function harmonyScanCode(bridge = harmonyBridge()): Promise<string | null> {
+  if (!bridge?.scanCode) return null
+  const end = await runPanel('scan', (requestId) => bridge.scanCode?.(requestId))
+  return String(end?.value ?? '')
+}
+
+/** True when shared, false when dismissed; null without a share panel. */
+export async function harmonyShareText(title: string, text: string, bridge = harmonyBridge()) {
+  if (!bridge?.shareText) return null
+  return Boolean(
+    await runPanel('share', (requestId) => bridge.shareText?.(title || 'Kelvra', text, requestId)),
+  )
+}
+
+/** True when saved, false when cancelled; null without a save panel. */
+export async function harmonySaveBinaryFile(fileName: string, base64: string, bridge = harmonyBridge()) {
+  if (!bridge?.saveBinaryFile) return null
+  return Boolean(await runPanel('file', (requestId) => bridge.saveBinaryFile?.(fileName, base64, requestId)))
+}
+
+/** True when the shell opens the address outside the application; null when it can't. */
+export async function harmonyOpenExternal(address: string, bridge = harmonyBridge()) {
+  if (!bridge?.openExternal) return null
+  try {
+    const reply = parseBridgeReply(await bridge.openExternal(String(address)))
+    return reply.ok === true && reply.code === 'EXTERNAL_OPEN_REQUESTED'
+  } catch {
+    return false
+  }
+}
+
+/** What the shell says of the device, for fault reports. */
+export function harmonyPlatformInfo(bridge = harmonyBridge()): Reply | undefined {
+  try {
+    const info = parseBridgeReply(bridge?.getPlatformInfo?.())
+    return info.target === 'harmony' ? info : undefined
+  } catch {
+    return undefined
+  }
+}
+
+export async function harmonyNavigateBack(bridge = harmonyBridge()) {
+  if (!bridge?.navigateBack) return null
+  try {
+    const reply = parseBridgeReply(await bridge.navigateBack())
+    return { handled: reply.ok === true, navigated: reply.ok === true && reply.navigated === true }
+  } catch {
+    return { handled: false, navigated: false }
+  }
+}
+
+/** Tells the shell that the page used the back key itself. */
+export async function harmonyAckBack(bridge = harmonyBridge()): Promise<boolean> {
+  try {
+    return parseBridgeReply(await bridge?.ackBack?.()).ok === true
+  } catch {
+    return false
+  }
+}
+
+export async function harmonyExitApp(bridge = harmonyBridge()): Promise<boolean | null> {
+  if (!bridge?.exitApp) return null
+  try {
+    await bridge.exitApp()
+    return true
+  } catch {
+    return false
+  }
+}
+
+interface BackOptions {
+  bridge?: HarmonyBridge
+  /** Gives the key to the overlay on top, if there is one; true when it took it. */
+  closeOverlay?(): boolean
+}
+
+const isTextEntry = (element: Element | null): element is HTMLElement =>
+  element instanceof HTMLElement &&
+  (element.isContentEditable || ['INPUT', 'TEXTAREA', 'SELECT'].includes(element.tagName))
+
+/** The system's back key: first the keyboard goes, then what lies over the page, then the page, then the application. */
+export async function handleHarmonyBack({ bridge = harmonyBridge(), closeOverlay }: BackOptions = {}) {
+  if (!bridge) return 'no-bridge'
+  if (isTextEntry(document.activeElement)) {
+    document.activeElement.blur()
+    await harmonyAckBack(bridge)
+    return 'keyboard'
+  }
+  if (closeOverlay?.()) {
+    await harmonyAckBack(bridge)
+    return 'overlay'
+  }
+  if ((await harmonyNavigateBack(bridge))?.navigated) return 'navigated'
+  await harmonyExitApp(bridge)
+  return 'exited'
+}
+
+/** Returns the remover. */
+export function installHarmonyBackListener(options?: BackOptions) {
+  const back = () => {
+    handleHarmonyBack(options).catch((failure) => console.warn('[back] harmony back handler failed', failure))
+  }
+  window.addEventListener('kvr-harmony-back', back)
+  return () => window.removeEventListener('kvr-harmony-back', back)
+}

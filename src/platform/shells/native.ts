@@ -1,0 +1,52 @@
+import { build } from '../page/build'
+
+/** What the native shell puts on the page. */
+interface ShellBridge {
+  isNativePlatform?(): boolean
+  getPlatform?(): string
+  isPluginAvailable?(name: string): boolean
+  PluginHeaders?: { name: string; methods: { name: string }[] }[]
+  nativePromise?(plugin: string, operation: string, options?: object): Promise<unknown>
+}
+
+const shell = () => (window as { Capacitor?: ShellBridge }).Capacitor
+
+function ask<T>(question: () => T | undefined, otherwise: T): T {
+  try {
+    return question() ?? otherwise
+  } catch {
+    return otherwise
+  }
+}
+
+export const isNativePlatform = () => ask(() => shell()?.isNativePlatform?.(), false)
+
+export function getNativePlatform(): string {
+  return ask(() => (shell() ? shell()?.getPlatform?.() : 'web'), build.target)
+}
+
+export const isNativePluginAvailable = (name: string) => ask(() => shell()?.isPluginAvailable?.(name), false)
+
+/** True when the shell has this plugin and the plugin knows this operation. */
+export const hasNativeOperation = (plugin: string, operation: string) =>
+  ask(
+    () =>
+      shell()
+        ?.PluginHeaders?.find(({ name }) => name === plugin)
+        ?.methods.some(({ name }) => name === operation),
+    false,
+  )
+
+/** Calls a plugin of the application's own shell, which has no package to load. */
+export async function callNativePlugin<Answer>(plugin: string, operation: string, options: object = {}) {
+  if (!hasNativeOperation(plugin, operation)) throw new Error(`${plugin}.${operation} is not available`)
+  return (await shell()?.nativePromise?.(plugin, operation, options)) as Answer
+}
+
+/** True only in a build made for a native shell that really runs inside one. */
+export const isNativeApp = () => build.nativeTargets.includes(build.target) && isNativePlatform()
+
+export const loadAppPlugin = () => import('@capacitor/app')
+export const loadStatusBarPlugin = () => import('@capacitor/status-bar')
+export const loadHapticsPlugin = () => import('@capacitor/haptics')
+export const loadSqlitePlugin = () => import('@capacitor-community/sqlite')

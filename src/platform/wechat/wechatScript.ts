@@ -1,0 +1,44 @@
+import { build } from '../page/build'
+
+/** The parts of WeChat's page script that this application calls. */
+export interface WechatScript {
+  config?(options: Record<string, unknown>): void
+  ready?(action: () => void): void
+  error?(action: (failure: unknown) => void): void
+  closeWindow?(): void
+  updateAppMessageShareData?(share: object): void
+  updateTimelineShareData?(share: object): void
+  onMenuShareAppMessage?(share: object): void
+  onMenuShareTimeline?(share: object): void
+  miniProgram?: {
+    navigateTo?(target: { url: string }): void
+    postMessage?(message: { data: unknown }): void
+  }
+}
+
+export const wechatScript = () => (window as { wx?: WechatScript }).wx
+
+const MARK = 'data-tlx-jweixin'
+/** Signing out of a mini-program waits for this script: on a weak signal it may never come. */
+const PATIENCE = 5000
+
+/** Loads WeChat's page script; an element that brought nothing is taken away, so that a later call can try again. */
+export async function loadWechatScript(): Promise<WechatScript | undefined> {
+  const present = document.querySelector<HTMLScriptElement>(`script[${MARK}]`)
+  if (present ? wechatScript() : !build.wechatScriptUrl) return wechatScript()
+  const script = present ?? document.createElement('script')
+  const ended = new Promise<void>((resolve) => {
+    script.addEventListener('load', () => resolve(), { once: true })
+    script.addEventListener('error', () => resolve(), { once: true })
+    setTimeout(resolve, PATIENCE)
+  })
+  if (!present) {
+    script.async = true
+    script.src = build.wechatScriptUrl
+    script.setAttribute(MARK, '1')
+    document.head.append(script)
+  }
+  await ended
+  if (!wechatScript()) script.remove()
+  return wechatScript()
+}

@@ -1,0 +1,121 @@
+import { harmonyShareText } from '../shells/harmony'
+import { isInMpWebView } from './miniProgram'
+import { loadWechatScript, wechatScript } from './wechatScript'
+
+/** What WeChat shows when the person shares the page. */
+export interface ShareData {
+  title?: string
+  desc?: string
+  link?: string
+  imgUrl?: string
+  success?: () => void
+}
+
+const SHARE_OPERATIONS = [
+  'updateAppMessageShareData',
+  'updateTimelineShareData',
+  'onMenuShareAppMessage',
+  'onMenuShareTimeline',
+]
+
+/** WeChat signs and configures an address without its fragment. */
+export const pageAddress = () => window.location.href.split('#')[0]!
+
+export const isWechatBrowser = () =>
+  typeof navigator !== 'undefined' && !isInMpWebView() && /MicroMessenger/i.test(navigator.userAgent)
+
+/** True when WeChat's page script can be used; a failed load is tried again by the next call. */
+export const loadWxSdk = async () => Boolean(wechatScript() ?? (await loadWechatScript()))
+
+let configuredAddress = ''
+let configuring: Promise<boolean> | undefined
+let pendingShare: ShareData | undefined
+
+/** Configures WeChat's page script with the service's signature, once for each address. */
+export async function initWechatJsSdk(
+  appId?: string,
+  signature?: string,
+  timestamp?: number | string,
+  nonceStr?: string,
+  address = pageAddress(),
+) {
+  if (!isWechatBrowser()) return false
+  while (configuring && configuredAddress !== address) await configuring.catch(() => false)
+  if (configuredAddress === address) {
+    applyPendingShare()
+    return true
+  }
+  configuring = configure(address, { appId, signature, timestamp, nonceStr }).finally(
+    () => (configuring = undefined),
+  )
+  return configuring
+}
+
+async function configure(address: string, signature: object): Promise<boolean> {
+  const wx = (await loadWxSdk()) ? wechatScript() : undefined
+  if (!wx?.config) {
+    console.warn('[WxShare] loadWxSdk 失败:', address)
+    return false
+  }
+  const accepted = await new Promise<boolean>((resolve) => {
+    wx.config?.({ debug: false, ...signature, jsApiList: SHARE_OPERATIONS })
+    wx.ready?.(() => resolve(true))
+    wx.error?.((failure) => {
+      console.warn('[WxShare] JS-SDK初始化失败', failure)
+      resolve(false)
+    })
+  })
+  configuredAddress = accepted ? address : ''
+  if (accepted) applyPendingShare()
+  return accepted
+}
+
+/** Hands the share texts to WeChat, now or as soon as it is configured; the last ones win. */
+export function setWechatShareData(data: ShareData) {
+  pendingShare = data
+  if (configuredAddress) applyPendingShare()
+}
+
+function applyPendingShare() {
+  const wx = wechatScript()
+  if (!pendingShare || !wx) return
+  const { title, desc, link = window.location.href, imgUrl = '', success: shared } = pendingShare
+  pendingShare = undefined
+  const success = () => {
+    console.info('[WxShare] 分享成功')
+    shared?.()
+  }
+  try {
+    if (!wx.updateAppMessageShareData || !wx.updateTimelineShareData) throw new Error('older WeChat')
+    wx.updateAppMessageShareData({ title, desc, link, imgUrl, success })
+    wx.updateTimelineShareData({ title, link, imgUrl, success })
+  } catch {
+    for (const share of ['onMenuShareAppMessage', 'onMenuShareTimeline'] as const) {
+      try {
+        wx[share]?.({ title, desc, link, imgUrl, success })
+      } catch {
+        // The other one may still work.
+      }
+    }
+  }
+}
+
+type ShareOutcome = 'shared' | 'cancelled' | 'failed' | 'unavailable'
+
+/** Shares through the system: the HarmonyOS panel, else the browser's own. */
+export async function nativeShare({ title = '', desc = '', url = '' }): Promise<ShareOutcome> {
+  const shared = await harmonyShareText(title, [desc, url].filter(Boolean).join('\n'))
+  if (shared !== null) return shared ? 'shared' : 'cancelled'
+  if (!navigator.share) return 'unavailable'
+  try {
+    await navigator.share({ title, text: desc, url: url || window.location.href })
+    return 'shared'
+  } catch (failure) {
+    if (failure instanceof DOMException && failure.name === 'AbortError') return 'cancelled'
+    console.warn('[Share] nativeShare失败:', failure)
+    return 'failed'
+  }
+}
+
+export const nativeShareOk = async (data: { title?: string; desc?: string; url?: string }) =>
+  (await nativeShare(data)) === 'shared'

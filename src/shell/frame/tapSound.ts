@@ -1,0 +1,62 @@
+import { useFeedback } from '@/ui/look/feedback'
+
+/** Inputs that are pressed, not typed into. */
+const TICK = 'input[type="checkbox"], input[type="radio"]'
+const TEXT_ENTRY = [
+  `input:not(${TICK})`,
+  'textarea',
+  'select',
+  '[contenteditable]:not([contenteditable="false"])',
+  '.van-field',
+  '.van-search',
+  '.van-slider',
+].join()
+const CONTROL = [
+  TICK,
+  'button',
+  'a',
+  'summary',
+  'label',
+  '[role="button"]',
+  '[role="link"]',
+  '[role="tab"]',
+  '[role="menuitem"]',
+  '[role="switch"]',
+  '[role="checkbox"]',
+  '[role="radio"]',
+  '[tabindex="0"]',
+  '[onclick]',
+  '.van-field__right-icon',
+  '.van-uploader__preview',
+  '.van-image-preview__index',
+].join()
+const PRESSABLE_LOOK =
+  '[class*="click"], .van-cell, .van-contact-card, .van-card, .van-tag, .van-icon, .van-notice-bar, .van-calendar__day, .van-tree-select__item'
+
+/** Some rows only say by their cursor that they can be pressed. */
+function hasPointer(target: Element): boolean {
+  let element: Element | null = target
+  for (let looked = 0; element && element !== document.body && looked < 5; looked++) {
+    if (getComputedStyle(element).cursor === 'pointer') return true
+    element = element.parentElement
+  }
+  return false
+}
+
+export function soundsOnTap(target: Element): boolean {
+  // The browser presses a label's tick box itself, and that press is heard.
+  if (!target.matches(TICK) && target.closest('label')?.control?.matches(TICK)) return false
+  if (target.closest('.van-field__right-icon')) return true
+  if (target.closest(TEXT_ENTRY)) return false
+  return Boolean(target.closest(CONTROL)) || hasPointer(target) || Boolean(target.closest(PRESSABLE_LOOK))
+}
+
+/** A tap on anything that can be pressed is heard and felt; returns what ends it. */
+export function soundTaps(): () => void {
+  const { playTap } = useFeedback()
+  const onClick = ({ target }: MouseEvent) => {
+    if (target instanceof Element && soundsOnTap(target)) playTap()
+  }
+  document.addEventListener('click', onClick, { passive: true })
+  return () => document.removeEventListener('click', onClick)
+}

@@ -1,0 +1,84 @@
+import type { Router } from 'vue-router'
+import { messagesApi } from '@/core/api/messages'
+import { formatDateTimeChinese, readDate } from '@/core/format/dates'
+import { currentToken } from '@/core/http/client'
+import { errorText } from '@/core/http/errors'
+import { readList } from '@/core/http/readList'
+import type { MemoItem } from '@/core/records/messages'
+import { ask } from '@/ui/forms/ask'
+import { toast } from '@/ui/overlays/toast'
+
+const DUE_MEMO_INTERVAL_MS = 30_000
+
+/** Reminded of on this page; a reload may remind of an open memo again. */
+const shownMemoIds = new Set<number>()
+
+let isChecking = false
+
+export async function listDueMemos(): Promise<MemoItem[]> {
+  const answer = await messagesApi.getMemos({ done: '0', page: 1, pageSize: 50 }, { quiet: true })
+  const isDue = ({ id, is_done, remind_at }: MemoItem) => {
+    const moment = id && !is_done && !shownMemoIds.has(id) && remind_at ? readDate(remind_at) : undefined
+    return moment !== undefined && moment.getTime() <= Date.now()
+  }
+  return readList<MemoItem>(answer).filter(isDue)
+}
+
+export function memoReminderTitle({ title, content }: Pick<MemoItem, 'title' | 'content'>): string {
+  const firstLine = content?.trim().split('\n', 1)[0]?.trim()
+  return title?.trim() || (firstLine || '备忘提醒').slice(0, 40)
+}
+
+/** Marks it done and tells the memo page. */
+export async function archiveDueMemo({ id }: Pick<MemoItem, 'id'>) {
+  await messagesApi.updateMemo(id, { is_done: 1 }, { quiet: true })
+  window.dispatchEvent(new CustomEvent('memo-due-archived', { detail: { id } }))
+}
+
+/** Ends when the person has dealt with the memo. Closed by none of its buttons, it is offered again later. */
+export async function memoDueReminder(memo: MemoItem, router: Router) {
+  shownMemoIds.add(memo.id)
+  const title = memoReminderTitle(memo)
+  const moment = formatDateTimeChinese(memo.remind_at)
+  const answer = await ask({
+    title: `备忘提醒：${title}`,
+    message: [
+      ...(moment ? [`提醒时间：${moment}`] : []),
+      '',
+      memo.content?.trim().slice(0, 120) || title,
+    ].join('\n'),
+    confirm: '确定',
+    cancel: '查看',
+  })
+  if (answer === 'dismissed') return void shownMemoIds.delete(memo.id)
+  try {
+    await archiveDueMemo(memo)
+  } catch {
+    shownMemoIds.delete(memo.id)
+    return toast.fail('归档失败')
+  }
+  toast.success('已归档到「已完成」')
+  if (answer !== 'cancel') return
+  const isFactoryPage = router.currentRoute.value.path.includes('/factory')
+  await router.push({ path: isFactoryPage ? '/factory/memo' : '/memo', query: { tab: 'done' } })
+}
+
+/** One at a time: a check that comes while another, or its reminders, are under way does nothing. */
+export async function checkDueMemos(router: Router) {
+  if (isChecking || document.hidden || !currentToken()) return
+  isChecking = true
+  try {
+    for (const memo of await listDueMemos()) {
+      // The sign-in may have ended while the one before was on screen.
+      if (!currentToken()) break
+      await memoDueReminder(memo, router)
+    }
+  } catch (failure) {
+    console.warn('[memo-due] check failed', errorText(failure))
+  } finally {
+    isChecking = false
+  }
+}
+
+export const watchDueMemos = (router: Router) =>
+  setInterval(() => void checkDueMemos(router), DUE_MEMO_INTERVAL_MS)

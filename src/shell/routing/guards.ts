@@ -1,0 +1,141 @@
+import { nextTick } from 'vue'
+import type { RouteLocationNormalized, Router } from 'vue-router'
+import { useUserStore } from '@/core/stores/user'
+import { toast } from '@/ui/overlays/toast'
+import { admits, dashboardAccess, roleOf } from './access'
+import { DASHBOARD, homePathForUser, recordNavigationOrigin, WORKER_HOME } from './navigation'
+import { isPageChange, resetScrollPositions } from './scroll'
+import { clearExpiredChunkReloadRecord, removeChunkReloadNotice } from '../start/staleChunk'
+
+type Target = Pick<RouteLocationNormalized, 'path' | 'name' | 'query' | 'meta'>
+type UserStore = ReturnType<typeof useUserStore>
+
+/** Where to go instead; nothing when the user may enter. */
+type Verdict = string | undefined
+
+export const disabledFeatureList = [
+  { feature: 'promotion', paths: [], prefixes: ['/promoter'] },
+  { feature: 'supplier_external', paths: ['/factory/supplier-invite-codes'], prefixes: [] },
+] as const
+
+export function isSwitchedOffPath(path: string): boolean {
+  const page = path.length > 1 ? path.replace(/\/$/, '') : path
+  return disabledFeatureList.some(
+    ({ paths, prefixes }) =>
+      paths.some((off) => page === off) ||
+      prefixes.some((prefix) => page === prefix || page.startsWith(`${prefix}/`)),
+  )
+}
+
+export function switchedOffPathGuard({ path }: Target): Verdict {
+  if (!isSwitchedOffPath(path)) return
+  toast.info('该功能暂未开放')
+  return path.startsWith('/factory') ? '/factory/dashboard' : '/home'
+}
+
+export function authGuard({ path, meta }: Target, user: UserStore): Verdict {
+  if (user.token ? !user.userInfo && path !== '/login' : !meta.public) return '/login'
+}
+
+export function adminOnlyGuard({ meta }: Target, user: UserStore): Verdict {
+  if (meta.adminOnly && !user.isSuperAdmin) return '/home'
+}
+
+const LEADERS = ['boss', 'admin', 'manager', 'director']
+
+/**
+ * Judges the role and the permissions as the service tells them now. Whoever is turned away lands on a page that takes
+ * them: an inspector, for one, may see neither the dashboard nor the reporting page.
+ */
+export async function factoryGuard({ meta, query }: Target, user: UserStore): Promise<Verdict> {
+  if (meta.role !== 'factory' || !user.token) return
+  // Right after signing in, the factory may not be known here yet.
+  if (!user.hasFactory && !query._init) return '/home'
+  if (meta.permissions || !admits(meta, user)) await user.fetchPermissions()
+  // Tabs and menus go by the permissions too, but no page waits for those.
+  else if (!user.isBoss && !user.permissions.length) void user.fetchPermissions({ quiet: true })
+  if (admits(meta, user)) return
+  const leads = meta.factoryRole && LEADERS.includes(roleOf(user) ?? '')
+  return leads && admits(dashboardAccess, user) ? DASHBOARD : homePathForUser(user)
+}
+
+/** The guard of the factory pages leads on whoever may not see the page named here. */
+export function personalRouteGuard({ meta }: Target, user: UserStore): Verdict {
+  if (meta.role === 'independent' && user.token && user.hasFactory)
+    return user.isBoss ? DASHBOARD : WORKER_HOME
+}
+
+/** The boss keeps the factory's books, not a wage earner's. */
+export function bossBillGuard({ name }: Target, user: UserStore): Verdict {
+  if (name === 'FactoryBill' && user.token && user.isBoss) return '/factory/dashboard'
+}
+
+const OPEN_WITHOUT_PHONE = ['/account-security', '/wechat-bind', '/devices']
+
+export function phoneBindingGuard({ path, meta }: Target, user: UserStore): Verdict {
+  if (!user.token || !user.userInfo?.requires_phone_bind || user.userInfo.phone_bound) return
+  if (meta.public || OPEN_WITHOUT_PHONE.some((open) => path.startsWith(open))) return
+  return '/account-security?from=login&action=bind-phone'
+}
+
+export async function productionModeGuard({ meta }: Target): Promise<Verdict> {
+  if (!meta.productionMode) return
+  const { useFactoryStore } = await import('@/core/stores/factory')
+  const factory = useFactoryStore()
+  try {
+    await factory.loadConfig()
+  } catch {
+    return
+  }
+  const mode =
+    factory.config.production_mode === 'dispatch' && factory.isEnabled('dispatch_enabled')
+      ? 'dispatch'
+      : 'active'
+  if (mode === meta.productionMode) return
+  toast.info(
+    mode === 'dispatch'
+      ? '当前为派工工单模式，请从我的工单完成任务'
+      : '当前为主动上报模式，请从工作台上报产量',
+  )
+  return `/factory/worker-${mode === 'dispatch' ? 'dispatch' : 'home'}?modeChanged=${mode}`
+}
+
+/** In this order; the first that names another page ends the chain. */
+const chain = [
+  switchedOffPathGuard,
+  authGuard,
+  adminOnlyGuard,
+  factoryGuard,
+  personalRouteGuard,
+  bossBillGuard,
+  phoneBindingGuard,
+  productionModeGuard,
+]
+
+function afterNavigation(to: RouteLocationNormalized, from: RouteLocationNormalized) {
+  clearExpiredChunkReloadRecord()
+  removeChunkReloadNotice()
+  if (!isPageChange(to, from)) return
+  void nextTick(resetScrollPositions)
+  setTimeout(resetScrollPositions, 50)
+  setTimeout(resetScrollPositions, 200)
+}
+
+export function guardNavigation(router: Router) {
+  router.beforeEach(async (to, from) => {
+    recordNavigationOrigin(to, from)
+    const user = useUserStore()
+    for (const guard of chain) {
+      const instead = await guard(to, user)
+      if (!instead) continue
+      // A step back to a page that no longer takes this person: its entry goes, or every step back would end here.
+      const isStep = router.options.history.location === to.fullPath
+      const { path, query } = router.resolve(instead)
+      return { path, query, ...(isStep && { replace: true }) }
+    }
+  })
+
+  router.afterEach((to, from, failure) => {
+    if (!failure) afterNavigation(to, from)
+  })
+}

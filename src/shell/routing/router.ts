@@ -1,0 +1,38 @@
+import {
+  createRouter,
+  createWebHashHistory,
+  createWebHistory,
+  isNavigationFailure,
+  NavigationFailureType,
+} from 'vue-router'
+import { isHarmonyBuild } from '@/platform/page/build'
+import { arrival } from '../start/arrival'
+import { guardNavigation } from './guards'
+import '../start/mpSession' // takes its ticket out of the address before the router reads that
+import { appRoutes } from './routes'
+import { isPageChange } from './scroll'
+import { staleChunkReloadGuard } from '../start/staleChunk'
+
+/** Paths are matched by case, so that no other spelling slips past the list of switched-off pages. */
+export const appRouter = createRouter({
+  history: isHarmonyBuild ? createWebHashHistory('/') : createWebHistory(),
+  routes: appRoutes,
+  sensitive: true,
+  scrollBehavior: (to, from) => isPageChange(to, from) && { left: 0, top: 0 },
+})
+
+appRouter.beforeEach(() => {
+  arrival.screen = 'underway'
+})
+appRouter.afterEach((_to, _from, failure) => {
+  const isOvertaken = isNavigationFailure(failure, NavigationFailureType.cancelled)
+  arrival.screen = isOvertaken ? 'underway' : 'here'
+})
+appRouter.onError((error) => {
+  console.error('[Router] 路由加载失败:', error)
+  staleChunkReloadGuard(error)
+  const hasPageToStayOn = appRouter.currentRoute.value.matched.length > 0
+  arrival.screen = hasPageToStayOn ? 'here' : 'missing'
+})
+
+guardNavigation(appRouter)

@@ -1,0 +1,62 @@
+import type { App } from 'vue'
+import { reportClientError } from '@/core/http/faultReports'
+import { toast } from '@/ui/overlays/toast'
+import { staleChunkReloadGuard } from './staleChunk'
+
+/** What the service says when it refuses in the ordinary course of business. */
+export const KNOWN_BUSINESS_ERROR_TEXTS = [
+  '无权访问',
+  '仅限管理员',
+  '管理员访问',
+  '权限不足',
+  '密码错误',
+  '请输入',
+  '未找到',
+  '已存在',
+  '登录已过期',
+]
+
+interface Failure {
+  httpStatus?: unknown
+  apiCode?: unknown
+  message?: unknown
+}
+
+const messageOf = (error: unknown) => String((error as Failure).message || error)
+
+export function isKnownBusinessError(error: unknown): boolean {
+  if (!error) return false
+  const { httpStatus, apiCode } = error as Failure
+  const status = httpStatus || apiCode
+  if (typeof status === 'number' && status >= 400 && status <= 499) return true
+  const text = messageOf(error).slice(0, 100)
+  return KNOWN_BUSINESS_ERROR_TEXTS.some((known) => text.includes(known))
+}
+
+/** True when the error needed no more than this line. */
+function isOnlyBusiness(error: unknown, tag: string): boolean {
+  const known = isKnownBusinessError(error)
+  if (known) console.warn(tag, '已知业务错误，不报:', messageOf(error))
+  return known
+}
+
+/** The last line behind every screen: what nobody caught is logged, reported, and told where it was felt. */
+export function installFaultHandlers(app: App) {
+  app.config.errorHandler = (error, _component, place) => {
+    if (staleChunkReloadGuard(error) !== 'ignored' || isOnlyBusiness(error, '[render]')) return
+    console.error('[render]', error, place)
+    reportClientError(error, 'render')
+    toast.fail('页面渲染异常，请刷新重试')
+  }
+  window.addEventListener('error', ({ message, filename, lineno, colno, error }) => {
+    if (!message || isOnlyBusiness(error ?? message, '[window]')) return
+    console.error('[window]', message, filename, lineno, colno)
+    reportClientError(error ?? message, filename || 'global')
+  })
+  window.addEventListener('unhandledrejection', (event) => {
+    if (isOnlyBusiness(event.reason, '[promise]')) return event.preventDefault()
+    console.error('[promise]', event.reason)
+    reportClientError(event.reason, 'promise')
+    toast.fail('网络请求异常，请稍后重试')
+  })
+}

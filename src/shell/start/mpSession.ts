@@ -1,0 +1,33 @@
+import { routeAfterLogin } from '@/account/login/afterSignIn'
+import { httpClient } from '@/core/http/client'
+import { errorText } from '@/core/http/errors'
+import type { SignInReply } from '@/core/records/user'
+import { startSession } from '@/core/stores/session'
+import { useUserStore } from '@/core/stores/user'
+import { holdMpTicket, takeMpTicket } from '@/platform/wechat/miniProgram'
+import { arrival } from './arrival'
+
+if (holdMpTicket()) arrival.session = 'underway'
+
+/** Turns the ticket that the mini-program put into the address into a session; true when there is one now. */
+export async function consumeMpTicketIfPresent(): Promise<boolean> {
+  const ticket = takeMpTicket()
+  if (!ticket) return false
+  try {
+    const { token, user } = await httpClient.post<SignInReply>('/independent/mp-session/exchange', { ticket })
+    if (token && user) {
+      startSession({ token, user })
+      return true
+    }
+    console.warn('[mp-bridge] ticket exchange missing token')
+  } catch (failure) {
+    console.warn('[mp-bridge] ticket exchange failed', errorText(failure))
+  }
+  return false
+}
+
+/** A ticket that brings nobody leaves the sign-in of this device as it is. */
+export async function takeOverMpSession() {
+  if (await consumeMpTicketIfPresent()) routeAfterLogin(useUserStore().userInfo ?? {})
+  else arrival.session = 'here'
+}

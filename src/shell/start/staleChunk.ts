@@ -1,0 +1,132 @@
+import { sessionStore } from '@/platform/device/storage'
+
+/**
+ * After a release, an open page asks for screens that no longer exist. Reloading once fetches the new version; a second
+ * failure within a minute is left to the person, so that a broken screen can never reload the page for ever.
+ */
+
+const RECORD = 'tlx_chunk_reload'
+const WINDOW_MS = 60_000
+const SAME_FAILURE_MS = 3000
+const BRIEF_NOTICE_MS = 3000
+const NOTICE_ID = 'tlx-chunk-reload-notice'
+
+const STALE =
+  /failed to fetch dynamically imported module|error loading dynamically imported module|importing a module script failed|loading (css )?chunk \S+ failed|outdated optimize dep|unable to preload css|chunkloaderror/i
+
+function textsOf(error: unknown, depth = 4): string[] {
+  if (typeof error === 'string') return [error]
+  if (!depth || typeof error !== 'object' || !error) return []
+  const { message, name, reason, error: inner, payload } = error as Record<string, unknown>
+  return [
+    ...[message, name].filter((text) => typeof text === 'string'),
+    ...[reason, inner, payload].flatMap((nested) => textsOf(nested, depth - 1)),
+  ]
+}
+
+export const isStaleChunkError = (error: unknown) => STALE.test(textsOf(error).join(' | '))
+
+interface ReloadRecord {
+  count: number
+  at: number
+}
+
+/** An older form held only the count: it names no moment, so it is long past. */
+function readRecord(): ReloadRecord | undefined {
+  const stored = sessionStore.getJson<number | Partial<ReloadRecord>>(RECORD)
+  if (typeof stored === 'number') return stored > 0 ? { count: stored, at: 0 } : undefined
+  if (!Number.isFinite(stored?.at)) return undefined
+  return { count: Math.max(0, Number(stored?.count) || 0), at: Number(stored?.at) }
+}
+
+const isRecent = (record: ReloadRecord) => Date.now() - record.at < WINDOW_MS
+
+/** A reload would lose what somebody is typing there. Browsers never ask again for a script that failed once. */
+const isSheetInUse = () => Boolean(document.querySelector('[role="dialog"] input, [role="dialog"] textarea'))
+
+let handledAt = 0
+
+export function staleChunkReloadGuard(
+  error: unknown,
+  reload = () => window.location.reload(),
+): 'ignored' | 'scheduled' | 'blocked' {
+  if (!isStaleChunkError(error)) return 'ignored'
+  const now = Date.now()
+  if (now >= handledAt && now - handledAt < SAME_FAILURE_MS) return 'scheduled'
+  handledAt = now
+  if (!navigator.onLine) {
+    tellOffline()
+    return 'blocked'
+  }
+  if (isSheetInUse()) {
+    tellBriefly('这一项没有加载成功，请重新打开页面后再试')
+    return 'blocked'
+  }
+  const last = readRecord()
+  const hasReloaded = last && isRecent(last) && last.count > 0
+  // A reload that can't be remembered could repeat without end.
+  if (hasReloaded || !sessionStore.setJson(RECORD, { count: 1, at: now })) {
+    showChunkReloadNotice('页面资源加载失败，请下拉刷新或重新打开')
+    return 'blocked'
+  }
+  showChunkReloadNotice('版本已更新，正在刷新…')
+  // A module can fail a moment before the browser notices that the connection is gone.
+  setTimeout(() => (navigator.onLine ? reload() : tellOffline()), 300)
+  return 'scheduled'
+}
+
+/** Without a connection nothing is out of date, and a reload would only lose what was typed. */
+function tellOffline() {
+  sessionStore.remove(RECORD)
+  tellBriefly('当前没有网络，联网后才能打开')
+}
+
+function tellBriefly(text: string) {
+  showChunkReloadNotice(text)
+  setTimeout(removeChunkReloadNotice, BRIEF_NOTICE_MS)
+}
+
+export function clearExpiredChunkReloadRecord(): boolean {
+  const record = readRecord()
+  if (!record || isRecent(record)) return false
+  sessionStore.remove(RECORD)
+  return true
+}
+
+/** Written without the application's styles, which may be what is missing. */
+export function showChunkReloadNotice(text: string, level: 'info' | 'fail' = 'info') {
+  let notice = document.getElementById(NOTICE_ID)
+  if (!notice) {
+    notice = document.createElement('div')
+    notice.id = NOTICE_ID
+    notice.setAttribute('role', 'status')
+    notice.setAttribute('aria-live', 'assertive')
+    document.body?.append(notice)
+  }
+  const background = level === 'fail' ? 'rgba(238, 10, 36, 0.92)' : 'rgba(50, 50, 51, 0.92)'
+  notice.style.cssText = `position:fixed;z-index:3000;top:calc(env(safe-area-inset-top) + 12px);left:50%;transform:translateX(-50%);width:max-content;max-width:86%;padding:10px 18px;border-radius:999px;color:#fff;font-size:14px;text-align:center;background:${background}`
+  notice.textContent = text
+}
+
+export const removeChunkReloadNotice = () => document.getElementById(NOTICE_ID)?.remove()
+
+let uninstall: (() => void) | undefined
+
+/** Must stand before the general error handlers: what it takes, they never see. */
+export function installStaleChunkGuard(): () => void {
+  if (uninstall) return uninstall
+  const handle = (event: Event) => {
+    const { reason, payload } = event as Event & { reason?: unknown; payload?: unknown }
+    if (staleChunkReloadGuard(reason ?? payload ?? event) === 'ignored') return
+    event.stopImmediatePropagation()
+    // A preload failure whose default is prevented would count as a loaded, empty screen.
+    if (event.type !== 'vite:preloadError') event.preventDefault()
+  }
+  const events = ['unhandledrejection', 'error', 'vite:preloadError']
+  for (const name of events) window.addEventListener(name, handle)
+  uninstall = () => {
+    for (const name of events) window.removeEventListener(name, handle)
+    uninstall = undefined
+  }
+  return uninstall
+}

@@ -1,0 +1,68 @@
+import type { App } from 'vue'
+import type { Router } from 'vue-router'
+import { getApiBaseUrl } from '@/core/http/baseUrl'
+import { errorText } from '@/core/http/errors'
+import { startNativeSync } from '@/core/mirror/startSync'
+import { useUserStore } from '@/core/stores/user'
+import { build } from '@/platform/page/build'
+import { installHarmonyBackListener } from '@/platform/shells/harmony'
+import { detectInstallStore } from '@/platform/shells/installer'
+import { isNativeApp } from '@/platform/shells/native'
+import { forgetServiceAnswers, registerPageCache } from '@/platform/page/pageCache'
+import { captureInstallPrompt } from '@/platform/page/webApp'
+import { arrival } from './arrival'
+import { CONSENT_EVENT, hasPrivacyConsent } from './consent'
+import { watchDueMemos } from '../notices/dueMemos'
+import { takeOverMpSession } from './mpSession'
+import { flushOutboxAtStartup, installOnlineOutboxFlush } from './outboxFlush'
+import { closeTopOverlay, hasOpenOverlay } from '../routing/overlays'
+
+/** A step that fails is logged and holds up none of the others. */
+async function attempt(step: () => unknown, complaint: string) {
+  try {
+    await step()
+  } catch (failure) {
+    console.warn(complaint, errorText(failure))
+  }
+}
+
+async function sendWaitingWrites() {
+  installOnlineOutboxFlush()
+  await flushOutboxAtStartup()
+}
+
+/** Only a page served from the service's own origin can be installed and answer from copies. */
+async function becomeWebApp() {
+  if (getApiBaseUrl() !== '/api' || isNativeApp()) return
+  captureInstallPrompt()
+  // Whoever signed out left the page before its copies were deleted.
+  if (!useUserStore().token) await forgetServiceAnswers()
+  await registerPageCache()
+}
+
+async function scheduleUpdateCheck() {
+  if (!isNativeApp() || build.channel === 'store') return
+  const { scheduleStartupUpdateCheck } = await import('./appUpdate')
+  scheduleStartupUpdateCheck()
+}
+
+/** Everything that talks to the outside world on its own. */
+async function startAfterConsent(router: Router) {
+  void attempt(detectInstallStore, '[main] installing store')
+  void attempt(becomeWebApp, '[main] web app')
+  await attempt(takeOverMpSession, '[main] mp ticket bootstrap skipped')
+  // Until it is settled whose session this is, nothing is sent or shown in it.
+  if (arrival.session !== 'here') return
+  watchDueMemos(router)
+  void attempt(sendWaitingWrites, '[main] Outbox 启动补交失败（不影响登录与主流程）')
+  void startNativeSync()
+  void attempt(scheduleUpdateCheck, '[main] update check')
+}
+
+/** Brings the application up; before consent it shows the question and does nothing else. */
+export function runAppBootstrap(app: App, router: Router) {
+  app.mount('#app')
+  installHarmonyBackListener({ closeOverlay: () => hasOpenOverlay() && (closeTopOverlay(), true) })
+  if (hasPrivacyConsent()) void startAfterConsent(router)
+  else window.addEventListener(CONSENT_EVENT, () => void startAfterConsent(router), { once: true })
+}

@@ -1,0 +1,82 @@
+import { createApp, h, ref } from 'vue'
+import { errorText } from '@/core/http/errors'
+import { currentAppPath } from '@/platform/page/address'
+import FormDialog from './FormDialog.vue'
+import { toldAsKept } from './keptWrite'
+import { toast } from '../overlays/toast'
+
+export interface Question {
+  title: string
+  message?: string
+  confirm?: string
+  /** Empty for a message that only wants to be read. */
+  cancel?: string
+  danger?: boolean
+  /** False when only the buttons may answer. */
+  light?: boolean
+}
+
+export type Answer = 'confirm' | 'cancel' | 'dismissed'
+
+/**
+ * Asks and always answers: a cancel and a closing by the back key are answers too, never a failure. A question goes
+ * with the page that it was asked on.
+ */
+export function ask({ message, ...question }: Question): Promise<Answer> {
+  return new Promise((resolve) => {
+    const host = document.createElement('div')
+    const open = ref(true)
+    const page = currentAppPath()
+    const leave = () => {
+      if (question.light !== false && currentAppPath() !== page) end('dismissed')
+    }
+    const end = (answer: Answer) => {
+      window.removeEventListener('popstate', leave)
+      open.value = false
+      resolve(answer)
+      setTimeout(() => app.unmount(), 300)
+    }
+    const lines = () => (message ?? '').split('\n').map((line) => h('p', line || '\u00a0'))
+    const app = createApp({
+      render: () =>
+        h(
+          FormDialog,
+          {
+            ...question,
+            modelValue: open.value,
+            'onUpdate:modelValue': (value: boolean) => (open.value = value),
+            onConfirm: () => end('confirm'),
+            onCancel: () => end('cancel'),
+            onDismissed: () => end('dismissed'),
+          },
+          lines,
+        ),
+    })
+    app.mount(host)
+    window.addEventListener('popstate', leave)
+  })
+}
+
+export const confirmed = async (question: Question) => (await ask(question)) === 'confirm'
+
+/**
+ * Asks, acts, says how it ended and reloads; whoever cancels hears nothing. For what does no harm when it is done twice:
+ * money goes through `useSubmit`, which asks as well (`confirm`) and sends each entry under one key.
+ */
+export async function confirmThen(
+  question: Question,
+  act: () => Promise<unknown>,
+  { done, failed, reload }: { done?: string; failed?: string; reload?: () => unknown } = {},
+): Promise<boolean> {
+  if (!(await confirmed(question))) return false
+  try {
+    await act()
+  } catch (failure) {
+    if (toldAsKept(failure)) return true
+    toast.fail(errorText(failure, failed ?? '操作失败，请稍后重试'))
+    return false
+  }
+  if (done) toast.success(done)
+  await reload?.()
+  return true
+}

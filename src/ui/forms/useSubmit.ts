@@ -1,0 +1,75 @@
+import { ref } from 'vue'
+import { errorText, isRejection } from '@/core/http/errors'
+import { toldAsKept } from './keptWrite'
+import { toast } from '../overlays/toast'
+import type { WriteKey } from './useWriteKey'
+
+export interface Submission<Body, Answer> {
+  /** Each check answers what is wrong with the entry, or nothing. */
+  checks?: Array<() => string | false | null | undefined>
+  /** A last question to the person; false ends the attempt without a word. */
+  confirm?: () => Promise<boolean>
+  /** What is sent. As long as it is the same, each press sends it under the same key. */
+  body: () => Body
+  key: WriteKey
+  send: (body: Body, idempotencyKey: string) => Promise<Answer>
+  /** The entry is safe, with the service or on this device: close and clear the form. */
+  close?: () => void
+  /** The service has it. */
+  saved?: (answer: Answer, body: Body) => void
+  /** What to say when a refusal brings no words of its own. */
+  failed?: string
+}
+
+export type SubmitEnd = 'saved' | 'kept' | 'refused' | 'stopped'
+
+/** One press, one attempt, and one of three ends: saved, kept to be sent later, or refused with the form open. */
+export function useSubmit() {
+  const busy = ref(false)
+  /** The last attempt got no proper answer: the service may hold the entry or not. */
+  const unanswered = ref(false)
+
+  function fail<Body, Answer>(failure: unknown, { key, close, failed }: Submission<Body, Answer>): SubmitEnd {
+    if (toldAsKept(failure)) {
+      key.renew()
+      close?.()
+      return 'kept'
+    }
+    unanswered.value = !isRejection(failure)
+    if (!unanswered.value) key.leaveToCorrection()
+    toast.fail(errorText(failure, failed ?? '网络错误'))
+    return 'refused'
+  }
+
+  async function submit<Body, Answer>(entry: Submission<Body, Answer>): Promise<SubmitEnd> {
+    if (busy.value) return 'stopped'
+    for (const check of entry.checks ?? []) {
+      const wrong = check()
+      if (wrong) {
+        toast.fail(wrong)
+        return 'stopped'
+      }
+    }
+    const body = entry.body()
+    const key = entry.key.keyOf(body)
+    busy.value = true
+    // What was wrong with the last attempt must not stand there when this one is saved.
+    toast.clear()
+    let answer: Answer
+    try {
+      if (entry.confirm && !(await entry.confirm())) return 'stopped'
+      answer = await entry.send(body, key)
+    } catch (failure) {
+      return fail(failure, entry)
+    } finally {
+      busy.value = false
+    }
+    // From here on the entry is saved, and nothing may call it a failure any more.
+    unanswered.value = false
+    entry.key.renew()
+    entry.close?.()
+    entry.saved?.(answer, body)
+    return 'saved'
+  }
+  return { busy, unanswered, submit }
+}

@@ -1,0 +1,41 @@
+import { sessionStore } from '@/platform/device/storage'
+import './toast.css'
+
+type Kind = 'info' | 'success' | 'fail'
+
+const SHOWN_MS = { info: 2200, success: 1800, fail: 3000 }
+let element: HTMLElement | undefined
+let timer: ReturnType<typeof setTimeout> | undefined
+let last: { kind: Kind; text: string } | undefined
+
+/** One short text above everything; a newer one takes its place. */
+function show(kind: Kind, text: string) {
+  if (!text) return
+  last = { kind, text }
+  element ??= document.createElement('div')
+  element.className = `toast toast-${kind}`
+  // Whatever else comes into the page together with its text is not read out.
+  element.setAttribute('role', 'alert')
+  element.textContent = text
+  document.body.append(element)
+  clearTimeout(timer)
+  timer = setTimeout(() => element?.remove(), SHOWN_MS[kind])
+}
+
+export const toast = {
+  info: (text: string) => show('info', text),
+  success: (text: string) => show('success', text),
+  fail: (text: string) => show('fail', text),
+  clear: () => element?.remove(),
+}
+
+// A text that a page load cuts short goes on over the next page: often it says why there is another page now.
+const CUT_SHORT = 'toast_cut_short'
+const NEXT_PAGE_MS = 10_000
+
+window.addEventListener('pagehide', () => {
+  if (element?.isConnected) sessionStore.setJson(CUT_SHORT, { ...last, at: Date.now() })
+})
+const cutShort = sessionStore.getJson<{ kind: Kind; text: string; at: number }>(CUT_SHORT)
+sessionStore.remove(CUT_SHORT)
+if (cutShort && Date.now() - cutShort.at < NEXT_PAGE_MS) show(cutShort.kind, cutShort.text)
