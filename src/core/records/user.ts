@@ -20,6 +20,7 @@ export interface UserInfo {
   user_id?: number
   permanent_id?: string
   phone?: string | null
+  display_name?: string | null
   name?: string | null
   nickname?: string | null
   username?: string | null

@@ -1,0 +1,35 @@
+import { readDate } from '@/core/format/dates'
+import type { UserInfo } from '@/core/records/user'
+
+/** How a spreadsheet shows money. */
+export const MONEY_NUMBER_FORMAT = '#,##0.00'
+
+export function weekdayLabel(day: string | null | undefined): string {
+  const date = readDate(day)
+  return date ? `周${'日一二三四五六'[date.getDay()]}` : ''
+}
+
+export const exportUserName = (user: UserInfo | null | undefined) =>
+  user?.display_name || user?.name || user?.username || '未设置姓名'
+
+/** Whose document it is, a line each. */
+export const exportUserLines = (user: UserInfo | null | undefined) => [
+  `记账人：${exportUserName(user)}`,
+  ...(user?.phone ? [`手机号：${user.phone}`] : []),
+]
+
+/** A name as part of a file's name: without what paths and shells would misread, and short. */
+export const cleanFileNamePart = (value: unknown) =>
+  [...String(value ?? '').replace(/[\\/:*?"<>|\s]/g, '')].slice(0, 20).join('')
+
+/** A figure for a cell, to two decimals; an empty cell for what is none. */
+export function cellNumber2(value: unknown): number | '' {
+  const number =
+    typeof value === 'number' || (typeof value === 'string' && value) ? Number(value) : Number.NaN
+  return Number.isFinite(number) ? Number(number.toFixed(2)) : ''
+}
+
+export function roundMoney2(value: unknown): number {
+  const yuan = Math.round(Number(value ?? 0) * 100) / 100
+  return Number.isFinite(yuan) ? yuan : 0
+}

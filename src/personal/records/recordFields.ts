@@ -1,0 +1,112 @@
+import { formatDate, formatDateTime, readDate } from '@/core/format/dates'
+import type { IndependentWorkRecord, SettledView } from '@/core/records/independent'
+
+type Work = Partial<IndependentWorkRecord> | null | undefined
+type Labels = Readonly<Record<string, string>>
+
+const RECORD_TYPE_LABELS: Labels = {
+  overtime: '加班',
+  penalty: '罚款',
+  leave: '请假',
+  auto_generated: '自动生成',
+  fixed_salary: '固定工资',
+  normal: '正常',
+}
+
+/** The words of the exports, which differ from the ledger's. */
+const RECORD_KIND_LABELS: Labels = {
+  overtime: '加班',
+  penalty: '罚款',
+  leave: '请假',
+  auto_generated: '系统生成',
+  fixed_salary: '固定工资',
+}
+
+const SETTLEMENT_MODE_LABELS: Labels = { daily: '日工', hourly: '小时工', monthly: '月薪', piece: '计件' }
+const PRICING_MODE_LABELS: Labels = { quantity: '计件', weight: '计重', fixed: '固定工资' }
+
+const LEDGER_SETTLED: Labels = { settled: '已结清', partial: '部分收款', unsettled: '未收款' }
+
+export const EXPORT_SETTLED: Readonly<Record<SettledView, string>> = {
+  settled: '已结清',
+  partial: '部分结算',
+  unsettled: '未结清',
+}
+
+/** Figures travel as numbers or as texts, some with their unit behind them ("12.5kg"); NaN for anything else. */
+const figure = (value: unknown) =>
+  typeof value === 'number' ? value : typeof value === 'string' ? Number.parseFloat(value) : Number.NaN
+
+const weight = (value: unknown) => {
+  const kilograms = figure(value)
+  return Number.isFinite(kilograms) && kilograms > 0 ? kilograms : 0
+}
+
+/** The record's first price counts, even one that can't be read: a later field may hold today's price. */
+export const recordUnitPrice = (record: Work) =>
+  figure(record?.unit_price ?? record?.unit_price_snapshot ?? record?.price) || 0
+
+/** Below 0 for a penalty; worked out from quantity and price when the record tells no amount. */
+export function recordAmount(record: Work): number {
+  const amount = figure(record?.amount)
+  if (Number.isFinite(amount) && amount !== 0) return amount
+  return (figure(record?.quantity) || 0) * recordUnitPrice(record)
+}
+
+export const recordNetWeight = (record: Work) => weight(record?.net_weight)
+export const recordGrossWeight = (record: Work) => weight(record?.gross_weight)
+export const recordTareWeight = (record: Work) => weight(record?.tare_weight)
+
+export const recordHasWeights = (record: Work) =>
+  recordGrossWeight(record) > 0 || recordTareWeight(record) > 0
+
+export const isPieceSettlement = (record: Work) =>
+  record?.settlement_mode === 'piece_weight' || record?.settlement_mode === 'piece_quantity'
+
+export function recordPlaceText(record: Work): string {
+  if (record?.place_name) return `${record.place_kind === 'project' ? '工地' : '工厂'}·${record.place_name}`
+  return record?.temporary_location ? `临时·${record.temporary_location}` : ''
+}
+
+export const NO_PLACE = '未填归属'
+
+export const recordPlaceName = (record: Work) => record?.place_name || record?.temporary_location || NO_PLACE
+
+/** YYYY-MM-DD. A day stays that day in every time zone; what is no date stays as it is. */
+export function recordDateText(value: string | null | undefined): string {
+  const [day] = /^\d{4}-\d{2}-\d{2}/.exec(value ?? '') ?? []
+  if (!day || day === value) return value ?? ''
+  return formatDate(value) || day
+}
+
+/** YYYY-MM-DD HH:mm:ss, or the day alone when the record tells no time. */
+export function recordWorkTimeText(record: Work): string {
+  const moment = readDate(record?.work_time)
+  if (!moment) return recordDateText(record?.work_date)
+  return `${formatDateTime(moment)}:${String(moment.getSeconds()).padStart(2, '0')}`
+}
+
+export const recordTypeLabel = (type: string | null | undefined) =>
+  type ? (RECORD_TYPE_LABELS[type] ?? type) : RECORD_TYPE_LABELS.normal!
+
+/** What kind of pay a record is, in the exports. */
+export function recordKindLabel(record: Work): string {
+  const { record_type: type, settlement_mode: settlement, pricing_mode: pricing } = record ?? {}
+  if (type && type !== 'normal') return RECORD_KIND_LABELS[type] ?? '其他'
+  return SETTLEMENT_MODE_LABELS[settlement ?? ''] ?? PRICING_MODE_LABELS[pricing ?? ''] ?? '计件'
+}
+
+/** Whether the money has come in, in the ledger's words. */
+export const settledViewLabel = (view: string | null | undefined) => LEDGER_SETTLED[view ?? ''] ?? ''
+
+/** Whether the money has come in, in the exports' words. */
+export function recordSettlementLabel(record: Work): string {
+  if (Number(record?.paid_on_workday) === 1) return '当天已结'
+  return EXPORT_SETTLED[record?.settled_view ?? 'unsettled'] ?? EXPORT_SETTLED.unsettled
+}
+
+export const canDeleteRecordType = (type: string | null | undefined) =>
+  type !== 'auto_generated' && type !== 'leave'
+
+export const canEditRecordType = (type: string | null | undefined) =>
+  canDeleteRecordType(type) && type !== 'fixed_salary'
