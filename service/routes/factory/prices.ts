@@ -1,3 +1,4 @@
+import { rateUnitCodeFromId, rateUnitIdOf, rateUnits } from '../../../src/factory/products/units.ts'
 import type { Ask } from '../../api'
 import type { Fields, Row } from '../../database'
 import { MOST_FEN } from '../../fields'
@@ -27,17 +28,17 @@ export interface TierPrice extends Fields {
   rate_unit_id: number | null
 }
 
-/** Units of weight: their id on the wire, how many make one kilogram, and the texts that name them. */
-const WEIGHTS: [id: number, perKilogram: number, ...names: string[]][] = [
-  [1, 1, '千克', 'kg', '公斤'],
-  [2, 0.001, '吨', 'ton', 't', '公吨'],
-  [3, 2, '斤', 'jin', '市斤'],
-  [4, 1000, '克', 'g', '公克'],
-  [10, 20, '两', 'liang'],
-  [11, 200, '钱', 'qian'],
-  [12, 1 / 0.45359237, '磅', 'lb', 'lbs'],
-  [13, 16 / 0.45359237, '盎司', 'oz', '安士'],
-]
+/** How many of a unit of weight make one kilogram. */
+const PER_KILOGRAM: Readonly<Record<string, number>> = {
+  kg: 1,
+  ton: 0.001,
+  jin: 2,
+  g: 1000,
+  liang: 20,
+  qian: 200,
+  lb: 1 / 0.45359237,
+  oz: 16 / 0.45359237,
+}
 
 /** What one unit of a product pays this person on that day, and how net kilograms become paid units. */
 export function pricesFor(ask: Ask, userId: number, day?: string) {
@@ -46,16 +47,15 @@ export function pricesFor(ask: Ask, userId: number, day?: string) {
   return (product: Row<Product>) => {
     const ofTier = tierPrices.find((price) => price.product_id === product.id && price.unit_price > 0)
     const weighed = product.price_mode === 'per_weight'
-    const weight = WEIGHTS.find(([id, , ...names]) =>
-      ofTier?.rate_unit_id ? id === ofTier.rate_unit_id : names.includes(product.unit),
-    )
+    const code = rateUnitCodeFromId(ofTier?.rate_unit_id ?? rateUnitIdOf(product.unit))
+    const perKilogram = PER_KILOGRAM[code]
     return {
       unit_price: ofTier?.unit_price ?? product.unit_price,
       price_source: ofTier ? 'tier' : 'product',
-      rate_unit: weighed && weight ? weight[2] : product.unit,
-      weight_factor: weighed ? (weight?.[1] ?? 0) : 0,
-      preview_incomplete: weighed && !weight,
-      preview_message: weighed && !weight ? '该产品的计价单位不能由重量换算，提交后按实际结算为准' : '',
+      rate_unit: weighed && perKilogram ? rateUnits.find((unit) => unit.code === code)!.label : product.unit,
+      weight_factor: weighed ? (perKilogram ?? 0) : 0,
+      preview_incomplete: weighed && !perKilogram,
+      preview_message: weighed && !perKilogram ? '该产品的计价单位不能由重量换算，提交后按实际结算为准' : '',
     }
   }
 }

@@ -1,6 +1,9 @@
 import type { AmountYuan } from './independent'
 import type { Flag } from './user'
 
+/** Whether a product's output is counted or measured. */
+export type PriceMode = 'per_piece' | 'per_weight'
+
 export interface FactoryProduct {
   id: number
   name: string
@@ -11,7 +14,7 @@ export interface FactoryProduct {
   unit_id?: number | null
   unit_price?: AmountYuan | null
   product_type?: string
-  price_mode?: 'per_piece' | 'per_weight'
+  price_mode?: PriceMode
   wage_mode?: 'individual' | 'pipeline'
   default_warehouse_id?: number | null
   default_weight_per_unit?: number | null
