@@ -11,6 +11,15 @@ export type DataChangedType =
   | 'inventory'
   | 'points'
   | 'salary'
+  | 'hr'
+  | 'finance'
+  | 'dispatch'
+  | 'equipment'
+  | 'quality'
+  | 'settings'
+  | 'invite'
+  | 'family'
+  | 'memo'
   | 'context'
 
 export interface DataChangedEvent {

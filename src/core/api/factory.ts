@@ -1,5 +1,5 @@
 import { httpClient as http, path, type WriteOptions } from '../http/client'
-import { cachedRead, dropCachedKind } from '../http/getCache'
+import { cachedRead } from '../http/getCache'
 import { readAllPages, type ListReply } from '../http/readList'
 import * as mirror from '../mirror/localReads'
 import { outbox } from '../outbox/outbox'
@@ -57,15 +57,6 @@ const isRecord = (value: unknown): value is Record<string, unknown> =>
 
 /** What the client last saw of a row; left out where the caller has no row to show. */
 const seen = (snapshot?: unknown) => (isRecord(snapshot) ? { expected_snapshot: snapshot } : {})
-
-/** An accepted write makes these kept answers stale. */
-async function dropping<T>(kinds: string[], write: Promise<T>): Promise<T> {
-  const answer = await write
-  kinds.forEach(dropCachedKind)
-  return answer
-}
-const OUTPUT = ['products', 'dashboard']
-const STAFF = ['staff']
 
 interface SalaryQuery {
   month?: string
@@ -148,20 +139,16 @@ export const factoryApi = {
 
   // Production records and reporting
   submitRecord: (record: NewProductionRecord, options?: WriteOptions) =>
-    dropping(OUTPUT, outbox.post<ProductionRecord>('records.submit', '/factory/records', record, options)),
+    outbox.post<ProductionRecord>('records.submit', '/factory/records', record, options),
   records: (query: Query = {}) => http.get<Rows<ProductionRecord>>('/factory/records', { params: query }),
   updateRecord: (id: Id, body: Body = {}, options?: WriteOptions) =>
-    dropping(OUTPUT, outbox.put('records.update', path`/factory/records/${id}`, body, options)),
+    outbox.put('records.update', path`/factory/records/${id}`, body, options),
   deleteRecord: (
     id: Id,
     reason?: string | RecordDeletion | null,
     snapshot?: ExpectedSnapshot | null,
     options?: WriteOptions,
-  ) =>
-    dropping(
-      OUTPUT,
-      outbox.delete('records.delete', path`/factory/records/${id}`, deletionBody(reason, snapshot), options),
-    ),
+  ) => outbox.delete('records.delete', path`/factory/records/${id}`, deletionBody(reason, snapshot), options),
   updateQuality: (id: Id, quality: string, snapshot?: ExpectedSnapshot | null, options?: WriteOptions) =>
     outbox.put(
       'records.quality',
@@ -195,11 +182,10 @@ export const factoryApi = {
       http.get<Rows<StaffMember>>('/factory/staff', { params: query }),
     ),
   staffBatchGet: (ids: Id[] = []) => http.post<Rows<StaffMember>>('/factory/staff/batch-get', { ids }),
-  addStaff: (body: Body, options?: WriteOptions) =>
-    dropping(STAFF, http.post<StaffMember>('/factory/staff', body, options)),
-  updateStaff: (id: Id, body: Body, options?: WriteOptions) => dropping(STAFF, putStaff(id, body, options)),
+  addStaff: (body: Body, options?: WriteOptions) => http.post<StaffMember>('/factory/staff', body, options),
+  updateStaff: (id: Id, body: Body, options?: WriteOptions) => putStaff(id, body, options),
   deleteStaff: (id: Id, options?: WriteOptions) =>
-    dropping(STAFF, outbox.delete('staff.delete', path`/factory/staff/${id}`, {}, options)),
+    outbox.delete('staff.delete', path`/factory/staff/${id}`, {}, options),
   updateStaffSalaryType: (id: Id, body: Body, options?: WriteOptions) =>
     http.put(path`/factory/staff/${id}`, body, options),
   transferStaff: (id: Id, body: Body, options?: WriteOptions) =>
@@ -264,14 +250,14 @@ export const factoryApi = {
   productsBatchGet: (ids: Id[] = []) =>
     http.post<Rows<FactoryProduct>>('/factory/products/batch-get', { ids }),
   addProduct: (body: Body, options?: WriteOptions) =>
-    dropping(OUTPUT, http.post<FactoryProduct>('/factory/products', body, options)),
+    http.post<FactoryProduct>('/factory/products', body, options),
   updateProduct: (id: Id, body: Body = {}, options?: WriteOptions) =>
-    dropping(OUTPUT, outbox.put('products.update', path`/factory/products/${id}`, body, options)),
+    outbox.put('products.update', path`/factory/products/${id}`, body, options),
   /** Takes the product's row itself too, as the state that the client last saw. */
   deleteProduct(id: Id, body: ExpectedSnapshot | null = {}, options?: WriteOptions) {
     const isRow = isRecord(body) && !body.expected_snapshot && Boolean(body.name || body.status)
     const sent = isRow ? { expected_snapshot: body } : (body ?? {})
-    return dropping(OUTPUT, outbox.delete('products.disable', path`/factory/products/${id}`, sent, options))
+    return outbox.delete('products.disable', path`/factory/products/${id}`, sent, options)
   },
   productCategories: () => http.get<Rows<{ id: number; name: string }>>('/factory/product-categories'),
   addProductCategory: (body: { name: string }, options?: WriteOptions) =>
@@ -288,7 +274,7 @@ export const factoryApi = {
     http.get<T>(path`/factory/products/${id}/tier-prices`, { params: query }),
   productDependency: <T = unknown>(id: Id) => http.get<T>(path`/factory/products/${id}/dependency`),
   productWizard: <T = unknown>(body: Body, options?: WriteOptions) =>
-    dropping(OUTPUT, http.post<T>('/factory/product-wizard', body, options)),
+    http.post<T>('/factory/product-wizard', body, options),
   productWizardRecipeCheck: <T = unknown>(body: Body) =>
     http.post<T>('/factory/product-wizard/recipe-check', body),
   recipeEstimate: <T = unknown>(body: Body) => http.post<T>('/factory/recipe-estimate', body),

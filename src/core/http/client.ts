@@ -1,6 +1,7 @@
 import { currentInstallState } from '@/platform/shells/installer'
 import { isInMpWebView } from '@/platform/wechat/miniProgram'
 import { isNativeApp } from '@/platform/shells/native'
+import { tellChangesOf } from '../changes'
 import { getApiBaseUrl } from './baseUrl'
 import {
   ApiError,
@@ -198,7 +199,10 @@ async function request<T = unknown>(config: RequestConfig): Promise<T> {
   const body = data === undefined ? undefined : JSON.stringify(data)
   const answer = await exchange(addressOf(url, params), { method, headers, body }, timeout)
   const { code } = envelopeOf(answer)
-  if (isAccepted(answer) && (code === 0 || code === 200)) return dataOf(answer) as T
+  if (isAccepted(answer) && (code === 0 || code === 200)) {
+    if (WRITE_METHODS.includes(method)) tellChangesOf(url)
+    return dataOf(answer) as T
+  }
 
   const isExpired = answer.status === 401 && headers.get('Authorization') === `Bearer ${session.token()}`
   if (isExpired) {

@@ -5,7 +5,9 @@ import {
   isNavigationFailure,
   NavigationFailureType,
 } from 'vue-router'
+import { watch } from 'vue'
 import { isHarmonyBuild } from '@/platform/page/build'
+import { connectPageTurns } from '@/ui/lists/useDataChanged'
 import { arrival } from '../start/arrival'
 import { guardNavigation } from './guards'
 import '../start/mpSession' // takes its ticket out of the address before the router reads that
@@ -33,6 +35,11 @@ appRouter.onError((error) => {
   staleChunkReloadGuard(error)
   const hasPageToStayOn = appRouter.currentRoute.value.matched.length > 0
   arrival.screen = hasPageToStayOn ? 'here' : 'missing'
+})
+
+connectPageTurns(async () => {
+  while (arrival.screen === 'underway')
+    await new Promise((resolve) => watch(() => arrival.screen, resolve, { once: true }))
 })
 
 guardNavigation(appRouter)

@@ -1,9 +1,33 @@
 import { onMounted, onUnmounted } from 'vue'
 import { type DataChangedType, onDataChanged } from '@/core/events'
 
-/** Reloads a screen when somebody changed what it shows, for as long as it is on the page. */
-export function useDataChanged(types: DataChangedType[], reload: (type: DataChangedType) => void) {
+let pageStands = async () => undefined as unknown
+
+/** The shell tells when no other page is on its way any more. */
+export const connectPageTurns = (stands: typeof pageStands) => void (pageStands = stands)
+
+/** Long enough for whoever saved something to begin leaving, and for a change of several kinds to count as one. */
+const SETTLE_MS = 50
+
+/**
+ * Reloads a screen when something that it shows has changed, here or by a write that was sent later. A screen that is
+ * being left loads nothing any more.
+ */
+export function useDataChanged(types: DataChangedType[], reload: () => unknown) {
   let stop: (() => void) | undefined
-  onMounted(() => (stop = onDataChanged((type) => types.includes(type) && reload(type))))
-  onUnmounted(() => stop?.())
+  let isDue = false
+
+  async function whenSettled() {
+    if (isDue) return
+    isDue = true
+    await new Promise((resolve) => setTimeout(resolve, SETTLE_MS))
+    await pageStands()
+    isDue = false
+    if (stop) reload()
+  }
+  onMounted(() => (stop = onDataChanged((type) => void (types.includes(type) && whenSettled()))))
+  onUnmounted(() => {
+    stop?.()
+    stop = undefined
+  })
 }

@@ -48,10 +48,9 @@ export function useHomeData() {
     initData,
 
     /** Brings back what a change somewhere else has made stale. */
-    refresh(changed: string) {
+    refresh() {
       void stats.reload()
       void balance.reload()
-      if (changed === 'product') void products.reload()
     },
 
     /** For whoever is paid by time, or lost the first list to a bad connection. */

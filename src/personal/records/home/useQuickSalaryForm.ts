@@ -10,7 +10,7 @@ import { blankQuickSalary, priceDay, priceHours, type InputMode } from './quickS
 import type { PopupFrame } from './useRecordForm'
 
 /** Pay for a day's or some hours' work that is not paid by the piece. */
-export function useQuickSalaryForm({ moment, place, submit, close, submitted }: PopupFrame) {
+export function useQuickSalaryForm({ moment, place, submit, close }: PopupFrame) {
   const entry = reactive(blankQuickSalary())
   const dailyInputMode = ref<InputMode>('direct')
   const quickInputMode = ref<InputMode>('rate')
@@ -50,7 +50,6 @@ export function useQuickSalaryForm({ moment, place, submit, close, submitted }: 
           const fen = record?.amount_cents ?? body.amount_cents ?? 0
           const owed = fen > 0 && !body.paid_on_workday ? ` · 待结算 ${formatMoney(centsToYuan(fen))}元` : ''
           toast.success(`${mode === 'daily' ? '日工' : '小时工'}已记录${owed}`)
-          submitted()
         },
         failed: '记工失败',
       })

@@ -20,8 +20,6 @@ export interface PopupFrame {
   place: WorkPlaceChoice
   submit: ReturnType<typeof useSubmit>['submit']
   close: () => void
-  /** The service has the record. */
-  submitted: () => void
 }
 
 const blankEntry = () => ({
@@ -42,7 +40,7 @@ interface RecordFormFrame extends PopupFrame {
 }
 
 /** Work paid by the piece or by weight, and the attendance, leave, overtime and penalties of monthly pay. */
-export function useRecordForm({ moment, place, submit, close, submitted, ...popup }: RecordFormFrame) {
+export function useRecordForm({ moment, place, submit, close, ...popup }: RecordFormFrame) {
   const entry = reactive(blankEntry())
   const product = shallowRef<IndependentProduct>()
 
@@ -83,7 +81,6 @@ export function useRecordForm({ moment, place, submit, close, submitted, ...popu
         rememberRecordMode(popup.mode.value)
         close()
       },
-      saved: submitted,
     })
 
   /** Where each entry of the attendance form goes, and what is said once it is there. */
@@ -146,10 +143,7 @@ export function useRecordForm({ moment, place, submit, close, submitted, ...popu
         rememberRecordMode('monthly')
         close()
       },
-      saved(_, { done }) {
-        toast.success(done)
-        submitted()
-      },
+      saved: (_, { done }) => toast.success(done),
     })
 
   const showsProducts = ref(false)

@@ -1,0 +1,54 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { factoryApi } from './api/factory'
+import { independentApi } from './api/independent'
+import { staffApi } from './api/staff'
+import { onDataChanged } from './events'
+import { connectClient } from './http/client'
+import { clearGetCache } from './http/getCache'
+import { flushOutbox } from './outbox/outbox'
+
+const changed: string[] = []
+const answer = '{"code":0,"data":{"id":1}}'
+const fetched = vi.fn<(address: string) => Promise<Response>>(async () => new Response(answer))
+const stop = onDataChanged((type) => changed.push(type))
+
+beforeEach(() => {
+  vi.stubGlobal('fetch', fetched)
+  localStorage.clear()
+})
+afterEach(() => {
+  changed.length = 0
+  fetched.mockClear()
+  clearGetCache()
+})
+
+it.each<[string, () => Promise<unknown>, string[]]>([
+  ['a piece of work', () => independentApi.createRecord({} as never), ['record']],
+  ['a payment', () => independentApi.createPayment({} as never), ['record', 'payment']],
+  ['a question about one', () => independentApi.previewPayment({} as never), []],
+  ['an edited colleague', () => factoryApi.updateStaff(7, { name: 'N' }), ['staff']],
+  ['a team’s products', () => staffApi.setGroupProducts(7, [1]), ['staff', 'product']],
+  ['a tier’s prices', () => factoryApi.updateFactoryTierPrices(3, 2, { prices: [] }), ['salary']],
+  ['a list', () => factoryApi.records(), []],
+  ['a list by ids', () => factoryApi.staffBatchGet([1]), []],
+])('%s tells what has changed, once', async (_, ask, types) => {
+  await ask()
+  expect(changed).toEqual(types)
+})
+
+it('a write tells it when the service has it, and the answers kept before are stale', async () => {
+  const read = () => Promise.all([factoryApi.dashboard(), factoryApi.products(), factoryApi.staff()])
+  const submit = () => factoryApi.submitRecord({} as never)
+  connectClient({ session: { token: () => 'T', expire: vi.fn() }, notify: vi.fn() })
+  localStorage.token = 'T'
+  await read()
+  fetched.mockRejectedValueOnce(new Error('offline'))
+  await expect(submit()).rejects.toThrow()
+  expect(changed).toEqual([])
+  await flushOutbox()
+  expect(changed).toEqual(['record'])
+  fetched.mockClear()
+  await read()
+  expect(fetched.mock.calls.map(([url]) => url)).toEqual(['/api/factory/dashboard', '/api/factory/products'])
+  stop()
+})

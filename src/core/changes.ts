@@ -1,0 +1,119 @@
+import { emitDataChanged, type DataChangedType } from './events'
+import { dropCachedKind } from './http/getCache'
+
+/**
+ * What an accepted write changes, by its address without ids; what isn't listed goes by the address above it. Questions
+ * that travel as a POST change nothing.
+ */
+const CHANGED_AT: Record<string, DataChangedType[]> = {
+  '/independent/records': ['record'],
+  '/independent/mark-leave': ['record'],
+  '/independent/attendance': ['record'],
+  '/independent/bonuses': ['record'],
+  '/independent/payments': ['record', 'payment'],
+  '/independent/payments/preview': [],
+  '/independent/supplier': ['payment'],
+  '/independent/products': ['product'],
+  '/independent/places': ['place'],
+  '/independent/profile': ['profile'],
+  '/independent/update-nickname': ['profile'],
+  '/independent/salary-settings': ['profile', 'salary'],
+  '/independent/user/balance': ['profile', 'bookkeeping'],
+  '/bookkeeping': ['bookkeeping'],
+  '/borrowing': ['bookkeeping'],
+  '/family': ['family'],
+  '/memos': ['memo'],
+
+  '/factory/records': ['record'],
+  '/factory/work-reports': ['record'],
+  '/factory/production/batch': ['record', 'inventory'],
+  '/factory/tickets': ['record'],
+
+  '/factory/products': ['product'],
+  '/factory/products/batch-get': [],
+  '/factory/product-categories': ['product'],
+  '/factory/product-wizard': ['product'],
+  '/factory/product-wizard/recipe-check': [],
+  '/product-prices': ['product'],
+  '/bom': ['product'],
+  '/factory/master-data/import': ['product', 'staff', 'inventory'],
+  '/factory/master-data/import/preview': [],
+
+  '/factory/staff': ['staff'],
+  '/factory/staff/batch-get': [],
+  '/factory/groups': ['staff'],
+  '/factory/groups/products': ['staff', 'product'],
+  '/factory/roles': ['staff'],
+  '/factory/role-packs': ['staff'],
+  '/factory/permissions': ['staff'],
+  '/permissions': ['staff'],
+  '/secondments': ['staff', 'hr'],
+  '/exits': ['staff', 'hr'],
+  '/factory/contracts': ['hr'],
+  '/factory/shift-handovers': ['hr'],
+  '/attendance': ['hr'],
+
+  '/factory/salaries': ['salary'],
+  '/factory/wages': ['salary'],
+  '/factory/person-seal': ['salary'],
+  '/factory/allowances': ['salary'],
+  '/factory/salary-tiers': ['salary'],
+  '/factory/fixed-salary-employees': ['salary', 'staff'],
+  '/salary-rate': ['salary'],
+  '/salary-rate/bindings': ['salary', 'staff'],
+  '/salary': ['salary'],
+
+  '/factory/purchases': ['purchase', 'inventory'],
+  '/factory/purchase-payables': ['purchase'],
+  '/factory/suppliers': ['purchase'],
+  '/factory/sales': ['sales', 'inventory'],
+  '/factory/sales-receivables': ['sales'],
+  '/factory/customers': ['sales'],
+  '/factory/finance': ['finance'],
+  '/factory/borrowing-requests': ['finance'],
+  '/account-periods': ['finance'],
+
+  '/factory/inventory': ['inventory'],
+  '/factory/batch-inventory': ['inventory'],
+  '/factory/multi-warehouse': ['inventory'],
+  '/factory/warehouses': ['inventory'],
+  '/factory/materials': ['inventory'],
+  '/factory/recipe-consumption': ['inventory'],
+  '/reports-v2/inventory': ['inventory'],
+
+  '/factory/dispatch-orders': ['dispatch'],
+  '/factory/equipment': ['equipment'],
+  '/factory/tool-machines': ['equipment'],
+  '/factory/tool-loans': ['equipment'],
+  '/factory/tool-issues': ['equipment'],
+  '/quality': ['quality'],
+
+  '/factory/settings': ['settings'],
+  '/factory/config': ['settings'],
+  '/factory/backfill-switch': ['settings'],
+  '/apply-template': ['settings', 'product'],
+  '/factory/invite': ['invite'],
+  '/factory/invite-codes': ['invite'],
+  '/factory/supplier-invite-codes': ['invite'],
+}
+
+/** Answers kept in page memory that a change makes stale, beside the dashboard, which shows a little of everything. */
+const STALE_AFTER: Partial<Record<DataChangedType, string>> = {
+  record: 'products',
+  product: 'products',
+  staff: 'staff',
+}
+
+function changedAt(url: string): DataChangedType[] {
+  let address = url.split('?', 1)[0]!.replace(/\/\d+(?=\/|$)/g, '')
+  while (address && !CHANGED_AT[address]) address = address.slice(0, address.lastIndexOf('/'))
+  return CHANGED_AT[address] ?? []
+}
+
+/** The service has accepted a write, sent at once or long after it was entered: whoever shows such data hears of it. */
+export function tellChangesOf(url: string) {
+  const changed = changedAt(url)
+  if (changed.length) dropCachedKind('dashboard')
+  for (const type of changed) dropCachedKind(STALE_AFTER[type] ?? 'dashboard')
+  for (const type of changed) emitDataChanged(type)
+}
