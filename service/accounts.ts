@@ -1,6 +1,7 @@
 import { createHash, randomBytes, scryptSync, timingSafeEqual } from 'node:crypto'
 import { minutesFromNow, now } from './clock'
 import type { Database, Row } from './database'
+import { SMS_OFF, smsMode } from './settings'
 
 export type FactoryRole =
   'boss' | 'manager' | 'director' | 'admin' | 'finance' | 'inspector' | 'warehouse' | 'worker'
@@ -30,6 +31,8 @@ export interface AccountFields extends MemberFields {
   /** Salt and digest, see `hashPassword`; null: the account has no password. */
   password: string | null
   need_change_password: boolean
+  /** Came in through another maker's sign-in, and has to name a phone number before anything else. */
+  must_bind_phone: boolean
   admin_role: string | null
   factory_id: number | null
   factory_role: FactoryRole | null
@@ -89,6 +92,7 @@ export const NEW_ACCOUNT: AccountFields = {
   phone: null,
   password: null,
   need_change_password: false,
+  must_bind_phone: false,
   admin_role: null,
   factory_id: null,
   factory_role: null,
@@ -110,6 +114,9 @@ const digestOf = (token: string) => createHash('sha256').update(token).digest('h
 
 export function openSession(db: Database, userId: number, device: Partial<SessionFields> = {}) {
   const token = randomBytes(32).toString('base64url')
+  // Signing in anew on a device leaves its former sign-in behind.
+  const former = { user_id: userId, device_id: device.device_id, revoked_at: null }
+  if (device.device_id) for (const session of db.find<SessionFields>('session', former)) revoke(db, session)
   db.insert<SessionFields>('session', {
     user_id: userId,
     token_hash: digestOf(token),
@@ -131,14 +138,31 @@ export function sessionOf(db: Database, token: string) {
   return db.change<SessionFields>('session', session.id, { last_seen_at: now() })
 }
 
+const revoke = (db: Database, { id }: Row<SessionFields>) =>
+  db.change<SessionFields>('session', id, { revoked_at: now() })
+
 /** Signs the account out on every device, or on all but one. */
 export function revokeSessions(db: Database, userId: number, exceptId?: number) {
   for (const session of db.find<SessionFields>('session', { user_id: userId, revoked_at: null }))
-    if (session.id !== exceptId) db.change<SessionFields>('session', session.id, { revoked_at: now() })
+    if (session.id !== exceptId) revoke(db, session)
 }
 
 export const factoryNameOf = (db: Database, account: Account) =>
   account.factory_id ? ((db.get('factory', account.factory_id)?.name as string | undefined) ?? '') : ''
+
+/** A person of WeChat or Apple whom this service knows. */
+export interface IdentityFields {
+  maker: 'wechat' | 'apple'
+  subject: string
+  user_id: number
+}
+
+export const wechatOf = (db: Database, userId: number) =>
+  db.first<IdentityFields>('identity', { maker: 'wechat', user_id: userId })
+
+/** Without SMS nobody could bind a phone, and would be held up for good. */
+const requiresPhone = ({ phone, must_bind_phone }: Account) =>
+  must_bind_phone && !phone && smsMode() !== SMS_OFF
 
 /** The record the client keeps of its user. It merges what it gets, so every field is there, also when it says no. */
 export function describeUser(db: Database, account: Account) {
@@ -160,10 +184,10 @@ export function describeUser(db: Database, account: Account) {
     monthly_salary: account.monthly_salary,
     hourly_rate: account.hourly_rate,
     need_change_password: account.need_change_password,
-    requires_phone_bind: !account.phone && !account.password,
+    requires_phone_bind: requiresPhone(account),
     phone_bound: Boolean(account.phone),
     has_usable_password: Boolean(account.password),
-    wechat_bound: false,
+    wechat_bound: Boolean(wechatOf(db, account.id)),
     id_changed_count: account.id_changed_count,
     share_code: account.share_code,
   }

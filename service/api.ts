@@ -110,6 +110,8 @@ export class Api {
           method === 'GET'
             ? handler(ask)
             : this.db.atomically(() => (open ? handler(ask) : once(ask, handler)))
+        // A page of its own, for whoever follows a link here.
+        if (answer instanceof Response) return answer
         return context.json({ code: 0, message: 'ok', data: answer ?? null })
       })
     }

@@ -6,6 +6,7 @@ import { answerBookkeeping } from './routes/bookkeeping'
 import { answerFactory } from './routes/factory'
 import { answerFaultReports } from './routes/faultReports'
 import { answerMessages } from './routes/messages'
+import { answerOtherMakers } from './routes/otherMakers'
 import { answerPayments } from './routes/payments'
 import { answerPlaceLedger } from './routes/placeLedger'
 import { answerPlacesAndProducts } from './routes/places'
@@ -27,6 +28,7 @@ export function createService({ file }: { file: string }) {
   const api = new Api(db)
   const secrets = new Secrets()
   answerSignIn(api, secrets)
+  answerOtherMakers(api, secrets)
   answerAccountSecurity(api, secrets)
   answerProfile(api)
   answerRecords(api)

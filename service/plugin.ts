@@ -5,7 +5,7 @@ import { basename, join, posix, resolve } from 'node:path'
 import { getRequestListener } from '@hono/node-server'
 import { type Connect, type Plugin, type ViteDevServer, runnerImport } from 'vite'
 import type { Service } from './app'
-import { DEMO_ACCOUNTS, demoPassword, demoSmsCode } from './settings.ts'
+import { DEMO_ACCOUNTS, DEMO_WITHOUT_PHONE, demoPassword, demoSmsCode } from './settings.ts'
 
 type Load = () => Promise<Service>
 
@@ -67,6 +67,7 @@ function reloading(server: ViteDevServer, file: string): Load {
 function greet() {
   console.log(`\n  演示账号（密码 ${demoPassword()}，短信验证码 ${demoSmsCode()}）`)
   for (const { phone, title } of DEMO_ACCOUNTS) console.log(`    ${phone}  ${title}`)
+  console.log(`    ${DEMO_WITHOUT_PHONE.id.padEnd(11)}  ${DEMO_WITHOUT_PHONE.title}`)
   console.log()
 }
 

@@ -1,10 +1,49 @@
+import { validatePassword } from '../src/account/fields/passwordRule'
 import { type Account, passwordFits } from './accounts'
+import type { Database } from './database'
 import { text } from './fields'
 import { refuse } from './refusal'
-import { demoSmsCode } from './settings'
+import { demoSmsCode, SMS_OFF, smsMode } from './settings'
 
 const MOST_WRONG_TRIES = 10
 const PAUSE_MS = 10 * 60_000
+
+/** What a code can be for; it proves nothing else. */
+const SMS_PURPOSES = [
+  'login',
+  'register',
+  'reset_password',
+  'set_password',
+  'bind_phone',
+  'change_phone_old',
+  'change_phone_new',
+  'wechat_bind',
+  'apple_bind',
+  'invite_binding',
+] as const
+export type SmsPurpose = (typeof SMS_PURPOSES)[number]
+
+const CODE_LIFE_S = 300
+const CODE_PAUSE_S = 60
+
+interface SmsCodeFields {
+  phone: string
+  purpose: SmsPurpose
+  /** In milliseconds, as clocks count. */
+  sent_at: number
+}
+
+/** Sends a phone the code for one purpose, at most once a minute. */
+export function sendSmsCode(db: Database, phone: string, asked: unknown) {
+  const purpose = SMS_PURPOSES.find((known) => known === asked) ?? refuse('验证码用途不正确')
+  if (smsMode() === SMS_OFF) refuse('短信服务暂不可用，请稍后再试')
+  const before = db.first<SmsCodeFields>('sms_code', { phone, purpose })
+  const pause = Math.ceil(((before?.sent_at ?? 0) - Date.now()) / 1000) + CODE_PAUSE_S
+  if (pause > 0) refuse(`验证码已发送，${pause} 秒后可重新获取`, 429)
+  if (before) db.remove('sms_code', before.id)
+  db.insert<SmsCodeFields>('sms_code', { phone, purpose, sent_at: Date.now() })
+  return { sent: true, expires_in: CODE_LIFE_S }
+}
 
 /**
  * Checks passwords and SMS codes. After ten wrong ones for the same person everything is refused for ten minutes.
@@ -30,8 +69,15 @@ export class Secrets {
     )
   }
 
-  checkSmsCode(phone: string, code: unknown) {
-    this.check(`sms ${phone}`, () => text(code) === demoSmsCode(), '验证码错误或已过期')
+  /** A code holds until its time is over, so that a press whose answer got lost can be repeated. */
+  checkSmsCode(db: Database, phone: string, purpose: SmsPurpose, typed: unknown) {
+    const sent = db.first<SmsCodeFields>('sms_code', { phone, purpose })
+    const holds = sent && sent.sent_at + CODE_LIFE_S * 1000 > Date.now()
+    this.check(
+      `sms ${phone}`,
+      () => Boolean(holds) && text(typed) === demoSmsCode(),
+      '验证码错误或已过期，请核对或重新获取',
+    )
   }
 }
 
@@ -41,6 +87,12 @@ export function phoneNumber(value: unknown) {
 }
 
 export function newPassword(value: unknown) {
+  const { valid, message } = validatePassword(value)
+  return valid ? String(value) : refuse(message)
+}
+
+/** The registration form has a rule of its own, which asks for less. */
+export function registrationPassword(value: unknown) {
   const password = typeof value === 'string' ? value : ''
   if (password.length < 8) refuse('密码长度不能少于8位')
   if (!/[a-z]/i.test(password) || !/\d/.test(password)) refuse('密码必须包含字母和数字')

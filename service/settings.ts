@@ -11,7 +11,8 @@ export const wechatAccount = () => ({
   appId: process.env.WECHAT_APP_ID,
   ticket: process.env.WECHAT_JSAPI_TICKET,
 })
-/** "temporarily_unavailable" shows the sign-in page without SMS codes. */
+export const SMS_OFF = 'temporarily_unavailable'
+/** Set to `SMS_OFF` it shows the sign-in page without SMS codes. */
 export const smsMode = () => process.env.SMS_MODE || 'available'
 
 /** What a person added by the factory signs in with first, and must then change. */
@@ -27,4 +28,8 @@ export const DEMO_ACCOUNTS = [
   { phone: '13800000007', name: '马国华', title: '仓管', role: 'warehouse' },
   { phone: '13800000008', name: '何静', title: '厂长', role: 'director' },
   { phone: '13800000009', name: '运营小柯', title: '平台运营' },
+  { phone: '13800000010', name: '方小燕', title: '新工人（须先修改密码）', hasFirstPassword: true },
 ] as const
+
+/** Has no phone yet, and so signs in with the number that an empty database gives it. */
+export const DEMO_WITHOUT_PHONE = { id: '100013', name: '微信小谢', title: '微信新用户（须先绑定手机号）' }

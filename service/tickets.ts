@@ -4,18 +4,25 @@ import { text } from './fields'
 const LIFE_MS = 5 * 60_000
 
 /** Tickets that stand for something for five minutes, and work once. */
-export function oneTimeTickets<T>() {
+export function oneTimeTickets<T>(life = LIFE_MS) {
   const held = new Map<string, { meaning: T; until: number }>()
+
+  /** What a ticket stands for; it can be shown again. */
+  function read(ticket: unknown): T | undefined {
+    const found = held.get(text(ticket))
+    return found && found.until > Date.now() ? found.meaning : undefined
+  }
   return {
     issue(meaning: T): string {
       const ticket = randomUUID()
-      held.set(ticket, { meaning, until: Date.now() + LIFE_MS })
+      held.set(ticket, { meaning, until: Date.now() + life })
       return ticket
     },
+    read,
     redeem(ticket: unknown): T | undefined {
-      const found = held.get(text(ticket))
+      const meaning = read(ticket)
       held.delete(text(ticket))
-      return found && found.until > Date.now() ? found.meaning : undefined
+      return meaning
     },
   }
 }

@@ -1,6 +1,7 @@
 import type { Fields } from './database'
 import { createService } from './app'
-import { demoPassword } from './settings'
+import type { SmsPurpose } from './secrets'
+import { demoPassword, demoSmsCode } from './settings'
 
 interface Answer {
   status: number
@@ -37,6 +38,12 @@ export function tryService(file = ':memory:') {
     return ask
   }
 
-  return { request, as, close: service.close }
+  /** Has a code sent to the phone and reads it there. */
+  async function smsCode(phone: string, purpose: SmsPurpose) {
+    await request('POST', '/independent/send-sms', { phone, purpose })
+    return demoSmsCode()
+  }
+
+  return { request, as, smsCode, close: service.close }
 }
 export type AskAs = Awaited<ReturnType<ReturnType<typeof tryService>['as']>>

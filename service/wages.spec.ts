@@ -16,7 +16,8 @@ beforeAll(async () => {
 })
 beforeEach(async () => {
   const phone = `139${String(Math.floor(performance.now() * 1000) % 1e8).padStart(8, '0')}`
-  const form = { username: phone, phone, password: 'abcd1234', sms_code: '246810', salary_type: 'piece' }
+  const sms_code = await service.smsCode(phone, 'register')
+  const form = { username: phone, phone, password: 'abcd1234', sms_code, salary_type: 'piece' }
   const { data } = await service.request('POST', '/independent/register', form)
   const authorization = `Bearer ${data.token as string}`
   worker = (method, path, body, headers = {}) =>

@@ -1,6 +1,7 @@
 import {
   type AccountFields,
   changeAccount,
+  describeUser,
   hashPassword,
   revokeSessions,
   type SessionFields,
@@ -8,7 +9,7 @@ import {
 import type { Api, Ask } from '../api'
 import { now } from '../clock'
 import type { Database } from '../database'
-import { text, without } from '../fields'
+import { pick, text, without } from '../fields'
 import { refuse } from '../refusal'
 import { newPassword, phoneNumber, type Secrets } from '../secrets'
 import { endMembership } from './factory/members'
@@ -24,31 +25,34 @@ function freePhone({ db, user }: Ask, value: unknown) {
 
 /** Phone, password and devices of the signed-in person. */
 export function answerAccountSecurity(api: Api, secrets: Secrets) {
-  api.get('/independent/account-security', ({ user }) => ({
-    phone: user.phone,
-    phone_bound: Boolean(user.phone),
-    wechat_bound: false,
-    has_usable_password: Boolean(user.password),
-    id_changed_count: user.id_changed_count,
-  }))
+  api.get('/independent/account-security', ({ db, user }) =>
+    pick(
+      describeUser(db, user),
+      'phone',
+      'phone_bound',
+      'wechat_bound',
+      'has_usable_password',
+      'id_changed_count',
+    ),
+  )
   api.post('/independent/change-password', ({ db, user, body }) => {
     secrets.checkPassword(user, body.old_password, '', '旧密码不正确')
     setPassword(db, user.id, body.new_password)
     revokeSessions(db, user.id)
-    return { force_relogin: true, data: { force_relogin: true } }
+    return { force_relogin: true }
   })
   api.post('/independent/set-password', ({ db, user, body }) => {
     const phone = phoneNumber(body.phone)
     if (phone !== user.phone) refuse('请使用已绑定的手机号')
-    secrets.checkSmsCode(phone, body.sms_code)
+    secrets.checkSmsCode(db, phone, 'set_password', body.sms_code)
     setPassword(db, user.id, body.new_password)
   })
   api.post(
     '/independent/reset-password',
     ({ db, body }) => {
       const phone = phoneNumber(body.phone)
-      secrets.checkSmsCode(phone, body.sms_code)
-      const account = db.first<AccountFields>('account', { phone }) ?? refuse('该手机号还没有注册')
+      secrets.checkSmsCode(db, phone, 'reset_password', body.sms_code)
+      const account = db.first<AccountFields>('account', { phone }) ?? refuse('该手机号还没有注册，请先注册')
       setPassword(db, account.id, body.new_password)
       revokeSessions(db, account.id)
       return { reset: true }
@@ -60,16 +64,16 @@ export function answerAccountSecurity(api: Api, secrets: Secrets) {
     const phone = freePhone(ask, body.phone)
     // The number in use can only be left by showing that it is one's own.
     if (user.phone && user.phone !== phone) refuse('已绑定手机号，请使用「更换手机号」')
-    secrets.checkSmsCode(phone, body.sms_code)
+    secrets.checkSmsCode(db, phone, 'bind_phone', body.sms_code)
     const password = user.password ?? hashPassword(newPassword(body.new_password))
-    changeAccount(db, user.id, { phone, password })
+    changeAccount(db, user.id, { phone, password, must_bind_phone: false })
   })
   api.post('/independent/change-phone', (ask) => {
     const { db, user, body } = ask
     if (text(body.old_phone) !== user.phone) refuse('旧手机号不正确')
     const phone = freePhone(ask, body.new_phone)
-    secrets.checkSmsCode(user.phone, body.sms_code)
-    secrets.checkSmsCode(phone, body.new_sms_code)
+    secrets.checkSmsCode(db, user.phone, 'change_phone_old', body.sms_code)
+    secrets.checkSmsCode(db, phone, 'change_phone_new', body.new_sms_code)
     changeAccount(db, user.id, { phone })
   })
   api.post('/independent/unbind-phone', ({ db, user }) => {
@@ -77,7 +81,6 @@ export function answerAccountSecurity(api: Api, secrets: Secrets) {
     changeAccount(db, user.id, { phone: null })
     revokeSessions(db, user.id)
   })
-  api.post('/independent/unbind-wechat', () => refuse('当前账号没有绑定微信'))
 
   api.post(
     '/independent/logout',
@@ -130,5 +133,6 @@ const PERSONAL_KINDS = [
   'supplier_relation',
   'supplier_delivery',
   'share_link',
+  'identity',
   'wecom_identity',
 ]

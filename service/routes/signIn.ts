@@ -1,3 +1,4 @@
+import { deviceName, devicePlatform } from '../../src/account/login/deviceName'
 import {
   type Account,
   type AccountFields,
@@ -8,42 +9,66 @@ import {
   openSession,
 } from '../accounts'
 import type { Api, Ask, Handler } from '../api'
-import { now } from '../clock'
+import { minutesFromNow, now } from '../clock'
 import type { Database } from '../database'
 import { number, text } from '../fields'
-import { featureDisabled, refuse } from '../refusal'
-import { type Secrets, newPassword, phoneNumber } from '../secrets'
+import { refuse } from '../refusal'
+import { type Secrets, phoneNumber, registrationPassword, sendSmsCode } from '../secrets'
 import { offersApple, offersWechat, smsMode } from '../settings'
 import { oneTimeTickets } from '../tickets'
 import { invitingFactory } from './factory/joining'
 import { salaryType, wageRate } from './profile'
 
-const byPhone = (db: Database, phone: string) => db.first<AccountFields>('account', { phone })
+export const accountByPhone = (db: Database, phone: string) => db.first<AccountFields>('account', { phone })
 const byName = (db: Database, username: string) => db.first<AccountFields>('account', { username })
 
-export function signInReply({ db, body }: Ask, account: Account) {
+export function signInReply({ db, body, headers }: Ask, account: Account) {
+  const userAgent = headers.get('user-agent') ?? ''
   const device = {
     device_id: text(body.device_id),
-    device_name: text(body.device_name),
-    platform: text(body.platform),
+    device_name: text(body.device_name) || deviceName(userAgent),
+    platform: text(body.platform) || devicePlatform(userAgent),
   }
   return { token: openSession(db, account.id, device), user: describeUser(db, account) }
 }
 
-/** What every new account needs, whoever it is for: a free phone number, proven by its code, and a password. */
-function newAccountFields({ db, body }: Ask, secrets: Secrets, username: string): AccountFields {
-  const phone = phoneNumber(body.phone)
-  const password = newPassword(body.password)
-  secrets.checkSmsCode(phone, body.sms_code)
-  if (byPhone(db, phone)) refuse('该手机号已注册，请直接登录')
-  return {
+/** Who invited this person: by a code typed now, or by a link that the phone was proven for before. */
+function referrerOf(db: Database, code: string, phone?: string | null) {
+  const referrer = code && db.first('account', { share_code: code.toUpperCase() })
+  if (referrer || !phone) return referrer || undefined
+  const invited = db.find<InvitedPhone>('invited_phone', { phone }).at(-1)
+  return invited && invited.expires_at > now() ? { id: invited.user_id } : undefined
+}
+
+/** A number proven under a friend's link: the friendship waits for its registration. */
+interface InvitedPhone {
+  phone: string
+  user_id: number
+  expires_at: string
+}
+const INVITED_DAYS = 30
+
+/** A name can be chosen later by whoever came without filling in a form. */
+export function newAccount(db: Database, fields: Partial<AccountFields>, referralCode = '') {
+  const code = newShareCode()
+  const username = fields.username ?? `工友${code}`
+  return db.insert<AccountFields & { referred_by: number | null }>('account', {
     ...NEW_ACCOUNT,
     username,
     nickname: username,
-    phone,
-    password: hashPassword(password),
-    share_code: newShareCode(),
-  }
+    share_code: code,
+    ...fields,
+    referred_by: referrerOf(db, referralCode, fields.phone)?.id ?? null,
+  })
+}
+
+/** What registering takes, whoever it is for: a free phone number, proven by its code, and a password. */
+function registeredWith({ db, body }: Ask, secrets: Secrets) {
+  const phone = phoneNumber(body.phone)
+  const password = registrationPassword(body.password)
+  secrets.checkSmsCode(db, phone, 'register', body.sms_code)
+  if (accountByPhone(db, phone)) refuse('该手机号已注册，请直接登录')
+  return { phone, password: hashPassword(password) }
 }
 
 /** Whoever registers with a factory's invitation code starts as its worker. */
@@ -54,17 +79,17 @@ const invitedMembership = (db: Database, code: unknown): Partial<AccountFields> 
 function registerFactory(ask: Ask, secrets: Secrets) {
   const { db, body } = ask
   const name = text(body.name, 20) || refuse('请输入姓名')
-  const boss = newAccountFields(ask, secrets, name)
+  const credentials = registeredWith(ask, secrets)
   const factory = db.insert('factory', {
     name: text(body.factory_name, 50) || `${name}的工厂`,
     industry: text(body.industry, 50),
     scale: text(body.scale, 50),
     address: text(body.address),
-    phone: text(body.contact_phone, 20) || boss.phone,
+    phone: text(body.contact_phone, 20) || credentials.phone,
     contact_person: name,
   })
   const membership = { factory_id: factory.id, factory_role: 'boss' as const, joined_at: now() }
-  return signInReply(ask, db.insert<AccountFields>('account', { ...boss, ...membership }))
+  return signInReply(ask, newAccount(db, { username: name, ...credentials, ...membership }))
 }
 
 function register(ask: Ask, secrets: Secrets) {
@@ -72,17 +97,15 @@ function register(ask: Ask, secrets: Secrets) {
   const username = text(body.username, 20) || refuse('请输入显示名')
   if (byName(db, username)) refuse('该显示名已被使用')
   const rate = (value: unknown) => (text(value) ? wageRate(value) : null)
-  const code = text(body.referral_code).toUpperCase()
-  const referrer = code ? db.first('account', { share_code: code }) : undefined
-  const account = db.insert('account', {
-    ...newAccountFields(ask, secrets, username),
+  const fields = {
+    username,
+    ...registeredWith(ask, secrets),
     ...invitedMembership(db, body.invite_code),
     salary_type: salaryType(body.salary_type, 'piece'),
     daily_salary: rate(body.daily_salary),
     monthly_salary: rate(body.monthly_salary),
-    referred_by: referrer?.id ?? null,
-  })
-  return signInReply(ask, account)
+  }
+  return signInReply(ask, newAccount(db, fields, text(body.referral_code)))
 }
 
 /** All ways into an account. None of them looks at the sign-in that a request may still carry. */
@@ -100,13 +123,13 @@ export function answerSignIn(api: Api, secrets: Secrets) {
     '/independent/login-by-id',
     withPassword(({ db, body }) => {
       const id = text(body.id)
-      return /^1\d{10}$/.test(id) ? byPhone(db, id) : db.get<AccountFields>('account', number(id) || 0)
+      return /^1\d{10}$/.test(id) ? accountByPhone(db, id) : db.get<AccountFields>('account', number(id) || 0)
     }, 'id'),
     open,
   )
   api.post(
     '/independent/login-by-phone',
-    withPassword(({ db, body }) => byPhone(db, text(body.phone)), 'phone'),
+    withPassword(({ db, body }) => accountByPhone(db, text(body.phone)), 'phone'),
     open,
   )
   api.post(
@@ -118,22 +141,32 @@ export function answerSignIn(api: Api, secrets: Secrets) {
     '/independent/login-by-sms',
     (ask) => {
       const phone = phoneNumber(ask.body.phone)
-      secrets.checkSmsCode(phone, ask.body.code)
-      return signInReply(ask, byPhone(ask.db, phone) ?? refuse('该手机号还没有注册，请先注册'))
+      secrets.checkSmsCode(ask.db, phone, 'login', ask.body.code)
+      return signInReply(ask, accountByPhone(ask.db, phone) ?? refuse('该手机号还没有注册，请先注册'))
     },
     open,
   )
   api.post(
     '/independent/send-sms',
-    ({ body }) => {
-      phoneNumber(body.phone)
-      if (smsMode() === 'temporarily_unavailable') refuse('短信服务暂不可用，请稍后再试')
-      return { sent: true, expires_in: 300 }
-    },
+    ({ db, body }) => sendSmsCode(db, phoneNumber(body.phone), body.purpose),
     open,
   )
   api.post('/independent/register', (ask) => register(ask, secrets), open)
   api.post('/factory/register', (ask) => registerFactory(ask, secrets), open)
+  api.post(
+    '/independent/invite/verify-phone',
+    ({ db, body }) => {
+      const phone = phoneNumber(body.phone)
+      const code = text(body.ref).toUpperCase()
+      const friend =
+        (code && db.first('account', { share_code: code })) || refuse('邀请链接无效，请让好友重新分享')
+      secrets.checkSmsCode(db, phone, 'invite_binding', body.sms_code)
+      const expires = minutesFromNow(INVITED_DAYS * 24 * 60)
+      db.insert<InvitedPhone>('invited_phone', { phone, user_id: friend.id, expires_at: expires })
+      return { verified: true, expires_at: expires }
+    },
+    open,
+  )
   api.get(
     '/independent/check-username',
     ({ db, query }) => ({ available: Boolean(text(query.username)) && !byName(db, text(query.username)) }),
@@ -149,26 +182,6 @@ export function answerSignIn(api: Api, secrets: Secrets) {
   api.get('/independent/wechat-app/status', () => ({ enabled: offersWechat() }), open)
   api.get('/independent/wechat-oa/status', () => ({ enabled: offersWechat() }), open)
   api.get('/independent/apple-app/status', () => ({ enabled: offersApple() }), open)
-  const elsewhere =
-    (offered: () => boolean, capability: string): Handler =>
-    () =>
-      offered() ? refuse('演示服务没有接入这种登录方式') : featureDisabled(capability)
-  for (const path of [
-    'login-by-wechat',
-    'login-by-wechat-app',
-    'wechat-oa/login-exchange',
-    'wechat-first-login/verify-phone',
-    'wechat-first-login/set-password',
-    'wechat-first-login/complete',
-    'wechat-first-login/confirm-existing-account',
-  ])
-    api.post(`/independent/${path}`, elsewhere(offersWechat, 'wechat_login'), open)
-  for (const path of ['bind-wechat', 'bind-wechat-app'])
-    api.post(`/independent/${path}`, elsewhere(offersWechat, 'wechat_login'))
-  for (const path of ['login-by-apple-app', 'apple-first-login/verify-phone'])
-    api.post(`/independent/${path}`, elsewhere(offersApple, 'apple_login'), open)
-  api.post('/independent/bind-apple-app', elsewhere(offersApple, 'apple_login'))
-
   // A mini-program hands its sign-in over to the page it opens: by a ticket that works once.
   const tickets = oneTimeTickets<number>()
   api.post('/independent/mp-session/create', ({ user }) => ({ ticket: tickets.issue(user.id) }))

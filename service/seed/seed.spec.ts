@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, it, vi } from 'vitest'
-import { DEMO_ACCOUNTS } from '../settings'
+import { DEMO_ACCOUNTS, DEMO_WITHOUT_PHONE, demoPassword } from '../settings'
 import { tryService } from '../tryService'
 
 afterEach(() => {
@@ -28,7 +28,7 @@ it.each(['2027-01-01T00:00:10', '2027-03-01T12:00:00', '2028-02-29T23:59:50', '2
   },
 )
 
-it('lets all nine people in, each with the role that the guards ask for', async () => {
+it('lets all ten people in, each with the role that the guards ask for', async () => {
   const service = tryService()
   for (const person of DEMO_ACCOUNTS) {
     const ask = await service.as(person.phone)
@@ -36,6 +36,11 @@ it('lets all nine people in, each with the role that the guards ask for', async 
     if ('role' in person) expect(data.capability_snapshot.role).toBe(person.role)
     else expect([status, message]).toEqual([403, '非工厂用户'])
   }
+  const { data } = await service.request('POST', '/independent/login-by-id', {
+    id: DEMO_WITHOUT_PHONE.id,
+    password: demoPassword(),
+  })
+  expect(data.user).toMatchObject({ nickname: DEMO_WITHOUT_PHONE.name, requires_phone_bind: true })
   service.close()
 })
 
@@ -46,7 +51,8 @@ it('follows its password setting, except for people who chose a password of thei
     service.request('POST', '/independent/login-by-id', { id, password })
   const [worker, boss] = DEMO_ACCOUNTS
   const before = tryService(file)
-  const chosen = { phone: boss.phone, sms_code: '246810', new_password: 'wodemima1' }
+  const sms_code = await before.smsCode(boss.phone, 'reset_password')
+  const chosen = { phone: boss.phone, sms_code, new_password: 'wodemima1' }
   await before.request('POST', '/independent/reset-password', chosen)
   before.close()
 

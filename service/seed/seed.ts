@@ -2,7 +2,7 @@ import { type AccountFields, changeAccount, hashPassword, NEW_ACCOUNT, passwordF
 import { addDays, minutesFromNow, today } from '../clock'
 import type { Database } from '../database'
 import { announce } from '../routes/messages'
-import { DEMO_ACCOUNTS, demoPassword } from '../settings'
+import { DEMO_ACCOUNTS, DEMO_WITHOUT_PHONE, demoPassword } from '../settings'
 import { seedFactory } from './factory'
 import { seedWorker, workerFields } from './worker'
 
@@ -21,12 +21,22 @@ export function seed(db: Database) {
       nickname: person.name,
       phone: person.phone,
       password,
+      need_change_password: 'hasFirstPassword' in person,
       admin_role: person.title === '平台运营' ? 'super_admin' : null,
       factory_id: role && factory.id,
       factory_role: role,
       share_code: `KVR${200 + index}`,
       ...(index === 0 && workerFields),
     } satisfies AccountFields & { created_at: string })
+  })
+  db.insert<AccountFields & { created_at: string }>('account', {
+    ...NEW_ACCOUNT,
+    ...joined,
+    username: DEMO_WITHOUT_PHONE.name,
+    nickname: DEMO_WITHOUT_PHONE.name,
+    password,
+    must_bind_phone: true,
+    share_code: 'KVR300',
   })
   seedWorker(db, people[0]!)
   const staff = people.filter(({ factory_id }) => factory_id === factory.id)

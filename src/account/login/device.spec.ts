@@ -1,5 +1,6 @@
 import { beforeEach, expect, it } from 'vitest'
-import { describeDevice, deviceName, devicePlatform } from './device'
+import { describeDevice } from './device'
+import { deviceName, devicePlatform } from './deviceName'
 
 beforeEach(() => localStorage.clear())
 

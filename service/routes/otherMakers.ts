@@ -1,0 +1,204 @@
+import { randomUUID } from 'node:crypto'
+import { isOwnPath } from '../../src/account/login/returnPath'
+import {
+  type Account,
+  type AccountFields,
+  changeAccount,
+  type IdentityFields,
+  hashPassword,
+  wechatOf,
+} from '../accounts'
+import type { Api, Ask, Handler } from '../api'
+import type { Database } from '../database'
+import { text } from '../fields'
+import { featureDisabled, refuse } from '../refusal'
+import { newPassword, phoneNumber, type Secrets } from '../secrets'
+import { offersApple, offersWechat, SMS_OFF, smsMode } from '../settings'
+import { oneTimeTickets } from '../tickets'
+import { accountByPhone, newAccount, signInReply } from './signIn'
+
+type Maker = IdentityFields['maker']
+
+/** Somebody whom WeChat or Apple knows and this service does not, on the way to an account. */
+interface Newcomer {
+  maker: Maker
+  subject: string
+  referralCode: string
+  /** Proven by its code; it need not be proven again when the person thinks twice. */
+  phone?: string
+  hasArrived?: boolean
+}
+
+const MAKERS = {
+  wechat: { offered: offersWechat, capability: 'wechat_login', name: '微信' },
+  apple: { offered: offersApple, capability: 'apple_login', name: 'Apple' },
+}
+const TYPING_MS = 15 * 60_000
+const EXPIRED = '授权已过期，请关闭窗口后重新登录'
+
+/** The maker's code stands for the person itself, so that every way in can be shown without the maker. */
+const subjectOf = (code: unknown) => text(code) || refuse('授权信息不完整，请重试')
+
+function link(db: Database, maker: Maker, subject: string, userId: number) {
+  const { name } = MAKERS[maker]
+  if (db.first('identity', { maker, subject })) refuse(`该${name}已绑定其他账号`)
+  if (db.first('identity', { maker, user_id: userId })) refuse(`该账号已绑定其他${name}，请先解绑`)
+  db.insert<IdentityFields>('identity', { maker, subject, user_id: userId })
+}
+
+/** Signing in as a person of WeChat or Apple: the first time, a phone number leads to the account. */
+export function answerOtherMakers(api: Api, secrets: Secrets) {
+  const open = { open: true }
+  const offered =
+    (maker: Maker, handler: Handler): Handler =>
+    (ask) =>
+      MAKERS[maker].offered() ? handler(ask) : featureDisabled(MAKERS[maker].capability)
+
+  // Each step hands out the ticket of the next. All of them hold until one has led to an account.
+  const binding = oneTimeTickets<Newcomer>(TYPING_MS)
+  const choosing = oneTimeTickets<Newcomer>(TYPING_MS)
+  const confirming = oneTimeTickets<Newcomer>(TYPING_MS)
+  function newcomer(tickets: typeof binding, ticket: unknown, maker: Maker) {
+    const found = tickets.read(ticket)
+    return found?.maker === maker && !found.hasArrived ? found : refuse(EXPIRED)
+  }
+
+  function signIn(ask: Ask, maker: Maker, subject: string) {
+    const known = ask.db.first<IdentityFields>('identity', { maker, subject })
+    const account = known && ask.db.get<AccountFields>('account', known.user_id)
+    if (account) return signInReply(ask, account)
+    const referralCode = text(ask.body.referral_code)
+    return { need_bind: true, bind_ticket: binding.issue({ maker, subject, referralCode }) }
+  }
+
+  function arrive(ask: Ask, person: Newcomer, account: Account) {
+    link(ask.db, person.maker, person.subject, account.id)
+    person.hasArrived = true
+    return signInReply(ask, account)
+  }
+
+  /** The account of the number that the newcomer has just proven to own. */
+  function accountOfPhone({ db, body }: Ask, person: Newcomer) {
+    const phone = phoneNumber(body.phone)
+    if (person.phone !== phone) secrets.checkSmsCode(db, phone, `${person.maker}_bind`, body.sms_code)
+    person.phone = phone
+    person.referralCode ||= text(body.referral_code)
+    return accountByPhone(db, phone)
+  }
+
+  function askToConfirm({ db }: Ask, person: Newcomer, account: Account) {
+    if (wechatOf(db, account.id)) refuse('该手机号的账号已绑定其他微信，请用手机号登录后先解绑')
+    const masked = person.phone!.replace(/^(.{3}).{4}/, '$1****')
+    return { confirmation_required: true, confirm_ticket: confirming.issue(person), phone_masked: masked }
+  }
+
+  const byCode = offered('wechat', (ask) => signIn(ask, 'wechat', subjectOf(ask.body.code)))
+  api.post('/independent/login-by-wechat', byCode, open)
+  api.post('/independent/login-by-wechat-app', byCode, open)
+  api.post(
+    '/independent/wechat-first-login/verify-phone',
+    offered('wechat', (ask) => {
+      const person = newcomer(binding, ask.body.bind_ticket, 'wechat')
+      const account = accountOfPhone(ask, person)
+      if (account?.password) return askToConfirm(ask, person, account)
+      const ticket = choosing.issue(person)
+      return { password_required: true, password_ticket: ticket, account_exists: Boolean(account) }
+    }),
+    open,
+  )
+  api.post(
+    '/independent/wechat-first-login/set-password',
+    offered('wechat', (ask) => {
+      const person = newcomer(choosing, ask.body.password_ticket, 'wechat')
+      const password = hashPassword(newPassword(ask.body.new_password))
+      const account = accountByPhone(ask.db, person.phone!)
+      if (account) return askToConfirm(ask, person, account)
+      return arrive(ask, person, newAccount(ask.db, { phone: person.phone, password }, person.referralCode))
+    }),
+    open,
+  )
+  api.post(
+    '/independent/wechat-first-login/confirm-existing-account',
+    offered('wechat', (ask) => {
+      const person = newcomer(confirming, ask.body.confirm_ticket, 'wechat')
+      const account = accountByPhone(ask.db, person.phone!) ?? refuse(EXPIRED)
+      // A password in use stays, whatever comes along with the confirmation.
+      if (account.password) return arrive(ask, person, account)
+      const password = hashPassword(newPassword(ask.body.new_password))
+      return arrive(ask, person, changeAccount(ask.db, account.id, { password }))
+    }),
+    open,
+  )
+  api.post(
+    '/independent/wechat-first-login/complete',
+    offered('wechat', (ask) => {
+      if (smsMode() !== SMS_OFF) refuse('请先验证手机号')
+      const person = newcomer(binding, ask.body.bind_ticket, 'wechat')
+      const code = person.referralCode || text(ask.body.referral_code)
+      return arrive(ask, person, newAccount(ask.db, { must_bind_phone: true }, code))
+    }),
+    open,
+  )
+
+  api.post(
+    '/independent/login-by-apple-app',
+    offered('apple', (ask) => {
+      const { identityToken, nonce, userIdentifier } = ask.body
+      return signIn(ask, 'apple', [identityToken, nonce, userIdentifier].map(subjectOf).at(-1)!)
+    }),
+    open,
+  )
+  api.post(
+    '/independent/apple-first-login/verify-phone',
+    offered('apple', (ask) => {
+      const person = newcomer(binding, ask.body.bind_ticket, 'apple')
+      const account = accountOfPhone(ask, person)
+      return arrive(ask, person, account ?? newAccount(ask.db, { phone: person.phone }, person.referralCode))
+    }),
+    open,
+  )
+
+  // The official account: WeChat's own page stands between these two. Here every browser is a person of its own.
+  const returning = oneTimeTickets<string>()
+  api.get(
+    '/independent/wechat-oa/authorize',
+    ({ query, headers }) => {
+      const back = new URLSearchParams(offersWechat() ? undefined : { wechat_error: 'not_configured' })
+      const known = /(?:^|;\s*)wechat_visitor=([\w-]+)/.exec(headers.get('cookie') ?? '')?.[1]
+      const visitor = known ?? randomUUID()
+      if (offersWechat()) {
+        back.set('wechat_ticket', returning.issue(visitor))
+        back.set('wechat_redirect', isOwnPath(query.redirect ?? '') ? query.redirect! : '/')
+      }
+      const cookie = `wechat_visitor=${visitor}; Path=/api; Max-Age=31536000; HttpOnly; SameSite=Lax`
+      return new Response(null, {
+        status: 302,
+        headers: { location: `/login?${back}`, 'set-cookie': cookie },
+      })
+    },
+    open,
+  )
+  api.post(
+    '/independent/wechat-oa/login-exchange',
+    offered('wechat', (ask) =>
+      signIn(ask, 'wechat', returning.redeem(ask.body.ticket) ?? refuse('授权已过期，请重新点击登录')),
+    ),
+    open,
+  )
+
+  const bindByCode = offered('wechat', ({ db, user, body }) =>
+    link(db, 'wechat', subjectOf(body.code), user.id),
+  )
+  api.post('/independent/bind-wechat', bindByCode)
+  api.post('/independent/bind-wechat-app', bindByCode)
+  api.post(
+    '/independent/bind-apple-app',
+    offered('apple', ({ db, user, body }) => link(db, 'apple', subjectOf(body.userIdentifier), user.id)),
+  )
+  api.post('/independent/unbind-wechat', ({ db, user }) => {
+    const known = wechatOf(db, user.id) ?? refuse('当前账号没有绑定微信')
+    const hasOtherWay = user.password || (user.phone && smsMode() !== SMS_OFF)
+    if (!hasOtherWay) refuse('微信是当前唯一的登录方式，请先设置登录密码')
+    db.remove('identity', known.id)
+  })
+}

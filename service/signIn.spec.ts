@@ -1,0 +1,192 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import type { Fields } from './database'
+import type { SmsPurpose } from './secrets'
+import { type AskAs, tryService } from './tryService'
+
+const WORKER = '13800000001'
+const BOSS = '13800000002'
+const NEWCOMER = '13911112222'
+let service: ReturnType<typeof tryService>
+let worker: AskAs
+
+beforeEach(async () => {
+  service = tryService()
+  worker = await service.as(WORKER)
+})
+afterEach(() => {
+  service.close()
+  vi.useRealTimers()
+  vi.unstubAllEnvs()
+})
+
+const post = (path: string, body: Fields, headers?: Record<string, string>) =>
+  service.request('POST', path, body, headers)
+/** The same with a code that has just arrived on the phone. */
+const prove = async (path: string, purpose: SmsPurpose, phone: string, body: Fields = {}) =>
+  post(path, { phone, sms_code: await service.smsCode(phone, purpose), ...body })
+const bearer = (token: string) => ({ authorization: `Bearer ${token}` })
+
+describe('sign-in', () => {
+  it('answers 401 only to an expired session, never to a wrong password or code', async () => {
+    const stale = bearer('long-gone')
+    const wrong = [
+      await post('/independent/login-by-id', { id: WORKER, password: 'nope1234' }, stale),
+      await post('/independent/login-by-sms', { phone: WORKER, code: '000000' }, stale),
+      await post('/independent/mp-session/exchange', { ticket: 'used' }, stale),
+    ]
+    expect(wrong.map(({ status }) => status)).toEqual([400, 400, 400])
+    const code = await service.smsCode(WORKER, 'login')
+    const right = await post('/independent/login-by-sms', { phone: WORKER, code }, stale)
+    expect(right.data.user).toMatchObject({
+      phone: WORKER,
+      factory_id: null,
+      admin_role: null,
+      need_change_password: false,
+    })
+
+    await worker('POST', '/independent/logout')
+    expect(await worker('GET', '/independent/stats')).toMatchObject({ status: 401, code: 401 })
+  })
+
+  it('stops guessing after ten wrong passwords, for that account only', async () => {
+    const guess = () => post('/independent/login-by-id', { id: WORKER, password: 'wrong123' })
+    for (let tries = 0; tries < 10; tries++) expect((await guess()).status).toBe(400)
+    expect((await guess()).status).toBe(429)
+    expect(await service.as(BOSS)).toBeTypeOf('function')
+  })
+
+  it('takes a code for what it was sent for, for five minutes, and sends the next after one', async () => {
+    vi.useFakeTimers({ toFake: ['Date'] })
+    const signIn = (code: string) => post('/independent/login-by-sms', { phone: WORKER, code })
+    const code = await service.smsCode(WORKER, 'reset_password')
+    expect((await signIn(code)).status).toBe(400)
+    await service.smsCode(WORKER, 'login')
+    const again = () => post('/independent/send-sms', { phone: WORKER, purpose: 'login' })
+    expect((await again()).status).toBe(429)
+    vi.setSystemTime(Date.now() + 61_000)
+    expect((await again()).status).toBe(200)
+    vi.setSystemTime(Date.now() + 299_000)
+    expect((await signIn(code)).status).toBe(200)
+    vi.setSystemTime(Date.now() + 2_000)
+    expect((await signIn(code)).status).toBe(400)
+  })
+
+  it('holds one session a device', async () => {
+    const signIn = async () => {
+      const { data } = await post('/independent/login-by-id', {
+        id: WORKER,
+        password: 'Kelvra2027',
+        device_id: 'dev_1',
+      })
+      return () => service.request('GET', '/independent/profile', undefined, bearer(data.token))
+    }
+    const first = await signIn()
+    const second = await signIn()
+    expect([(await first()).status, (await second()).status]).toEqual([401, 200])
+    expect((await worker('GET', '/independent/profile')).status).toBe(200)
+  })
+})
+
+describe('the account', () => {
+  it('lets a phone number go only to who can read its messages', async () => {
+    const hijack = { phone: NEWCOMER, sms_code: await service.smsCode(NEWCOMER, 'bind_phone') }
+    expect((await worker('POST', '/independent/bind-phone', hijack)).message).toContain('更换手机号')
+    const change = {
+      old_phone: WORKER,
+      sms_code: await service.smsCode(WORKER, 'change_phone_old'),
+      new_phone: BOSS,
+      new_sms_code: await service.smsCode(BOSS, 'change_phone_new'),
+    }
+    expect((await worker('POST', '/independent/change-phone', change)).message).toContain('已绑定其他账号')
+  })
+
+  it('ends every session when its password was reset', async () => {
+    const reset = (password: string) =>
+      prove('/independent/reset-password', 'reset_password', WORKER, { new_password: password })
+    expect((await reset('ABCD1234')).message).toContain('过于简单')
+    expect((await reset('xinmima77')).status).toBe(200)
+    expect((await worker('GET', '/independent/profile')).status).toBe(401)
+    const again = { id: WORKER, password: 'xinmima77' }
+    expect((await post('/independent/login-by-id', again)).data.token).toBeTruthy()
+  })
+})
+
+describe('registration', () => {
+  const form = { username: '小钱', password: 'jigong2027', salary_type: 'piece' }
+  const register = (phone: string, body: Fields = {}) =>
+    prove('/independent/register', 'register', phone, { ...form, ...body })
+
+  it('makes a worker who can sign in by name and has an empty book', async () => {
+    expect((await register(NEWCOMER, { sms_code: '1' })).status).toBe(400)
+    const { data } = await register(NEWCOMER, { monthly_salary: null })
+    expect(data.user.permanent_id).toBe(String(data.user.id))
+    expect((await register(NEWCOMER, { username: '小钱二' })).message).toContain('已注册')
+    const stats = await service.request('GET', '/independent/stats', undefined, bearer(data.token))
+    expect(stats.data).toMatchObject({ month_amount: '0.00', today_count: 0 })
+  })
+
+  it('makes a boss with a factory, whose invitation code makes the next person its worker', async () => {
+    const boss = { name: '钱老板', password: 'jigong2027', factory_name: '钱记' }
+    const { data } = await prove('/factory/register', 'register', NEWCOMER, boss)
+    expect(data.user).toMatchObject({ factory_name: '钱记', factory_role: 'boss' })
+    const { data: invitation } = await post('/factory/invite', {}, bearer(data.token))
+    expect((await register('13911114444', { invite_code: 'NOCODE' })).status).toBe(400)
+    const { data: joined } = await register('13911114444', { invite_code: invitation.code as string })
+    expect(joined.user).toMatchObject({ factory_id: data.user.factory_id, factory_role: 'worker' })
+  })
+})
+
+describe('the first sign-in with WeChat', () => {
+  beforeEach(() => vi.stubEnv('WECHAT_LOGIN', 'on'))
+
+  const arrive = async (code = 'somebody') => (await post('/independent/login-by-wechat-app', { code })).data
+  const step = (name: string, body: Fields) => post(`/independent/wechat-first-login/${name}`, body)
+  const verify = async (ticket: string, phone: string) =>
+    (
+      await prove('/independent/wechat-first-login/verify-phone', 'wechat_bind', phone, {
+        bind_ticket: ticket,
+      })
+    ).data
+
+  it('makes an account of a new phone, and knows the person afterwards', async () => {
+    const { bind_ticket } = await arrive()
+    const { password_ticket, account_exists } = await verify(bind_ticket, NEWCOMER)
+    expect(account_exists).toBe(false)
+    expect((await step('set-password', { password_ticket, new_password: 'short1' })).status).toBe(400)
+    const done = await step('set-password', { password_ticket, new_password: 'jigong2027' })
+    expect(done.data.user).toMatchObject({ phone: NEWCOMER, wechat_bound: true, has_usable_password: true })
+    expect((await step('set-password', { password_ticket, new_password: 'jigong2028' })).status).toBe(400)
+    expect((await arrive()).user.id).toBe(done.data.user.id)
+  })
+
+  it('asks before it joins an existing account, as often as needed, and leaves its password alone', async () => {
+    const { bind_ticket } = await arrive()
+    const first = await verify(bind_ticket, WORKER)
+    expect(first).toMatchObject({ confirmation_required: true, phone_masked: '138****0001' })
+    // Cancelled, and pressed again with what still stands in the form.
+    const again = await step('verify-phone', { bind_ticket, phone: WORKER, sms_code: '' })
+    const { confirm_ticket } = again.data
+    const joined = await step('confirm-existing-account', { confirm_ticket, new_password: 'feinde2027' })
+    expect(joined.data.user).toMatchObject({ phone: WORKER, wechat_bound: true })
+    expect(await service.as(WORKER)).toBeTypeOf('function')
+    expect((await post('/independent/login-by-id', { id: WORKER, password: 'feinde2027' })).status).toBe(400)
+
+    const other = await arrive('somebody else')
+    expect(await verify(other.bind_ticket, WORKER)).toBeNull()
+  })
+
+  it('needs no phone while no SMS can be sent, and asks for it later', async () => {
+    vi.stubEnv('SMS_MODE', 'temporarily_unavailable')
+    const { bind_ticket } = await arrive()
+    const { data } = await step('complete', { bind_ticket })
+    expect(data.user).toMatchObject({ phone_bound: false, requires_phone_bind: false })
+    expect((await post('/independent/unbind-wechat', {}, bearer(data.token))).status).toBe(400)
+    vi.stubEnv('SMS_MODE', '')
+    expect((await arrive()).user.requires_phone_bind).toBe(true)
+    const phone = { phone: NEWCOMER, sms_code: await service.smsCode(NEWCOMER, 'bind_phone') }
+    const bind = (more: Fields) => post('/independent/bind-phone', { ...phone, ...more }, bearer(data.token))
+    expect((await bind({})).status).toBe(400)
+    expect((await bind({ new_password: 'jigong2027' })).status).toBe(200)
+    expect((await arrive()).user).toMatchObject({ requires_phone_bind: false, phone_bound: true })
+  })
+})

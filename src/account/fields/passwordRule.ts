@@ -1,0 +1,27 @@
+export const passwordPolicyHint = '8-20位，至少包含字母和数字'
+
+/** Long enough and of letters and digits, and yet among the first that anybody would try. */
+const WEAK_PASSWORDS = new Set(
+  `password1 password12 password123 qwerty12 qwerty123 qwer1234 asdf1234 zxcv1234 abcd1234 abc12345 abc123456
+  admin123 admin1234 test1234 welcome1 iloveyou1 woaini520`.split(/\s+/),
+)
+
+const RULES: Array<[breaks: (password: string) => boolean, message: string]> = [
+  [({ length }) => length < 8 || length > 20, '密码长度须为8-20位'],
+  [(password) => /\s/.test(password), '密码不能包含空格'],
+  [(password) => !/[A-Za-z]/.test(password), '密码必须包含至少一个字母'],
+  [(password) => !/\d/.test(password), '密码必须包含至少一个数字'],
+  [(password) => WEAK_PASSWORDS.has(password.toLowerCase()), '密码过于简单，请更换为更复杂的密码'],
+]
+
+/** Whether this may become somebody's password, and else why not. The service asks the same. */
+export function validatePassword(password: unknown): { valid: boolean; message: string } {
+  const typed = typeof password === 'string' ? password : ''
+  const message = RULES.find(([breaks]) => breaks(typed))?.[1] ?? ''
+  return { valid: !message, message }
+}
+
+/** What is wrong with a new password that was typed twice. */
+export function newPasswordFault(password: string, again: string): string | undefined {
+  return validatePassword(password).message || (password === again ? undefined : '两次输入的密码不一致')
+}
