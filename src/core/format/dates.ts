@@ -60,3 +60,18 @@ export function formatDateTime(value: DateLike): string {
 
 /** YYYY-MM */
 export const monthOf = (date = new Date()) => dayOf(date).slice(0, 7)
+
+/** So many months after "YYYY-MM"; before it when negative. */
+export function monthAfter(month: string, by = 1): string {
+  const [year = 0, number = 1] = month.split('-').map(Number)
+  return monthOf(new Date(year, number - 1 + by, 1))
+}
+
+/** 2027年1月 */
+export const monthText = (month: string) => month.replace(/^(\d+)-0?(\d+).*$/, '$1年$2月')
+
+/** 1月5日 周二 */
+export function dayText(value: DateLike): string {
+  const date = readDate(value)
+  return date ? `${date.getMonth() + 1}月${date.getDate()}日 周${'日一二三四五六'[date.getDay()]}` : ''
+}

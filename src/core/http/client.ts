@@ -24,6 +24,8 @@ export interface SessionPort {
 export interface WriteOptions {
   /** The same key for the same entry: the service stores it once, however often it is sent. */
   idempotencyKey?: string
+  /** No toast of the client's own: the caller tells of a failure, or nobody waits for the answer. */
+  quiet?: boolean
 }
 
 export interface RequestOptions extends WriteOptions {
@@ -31,8 +33,6 @@ export interface RequestOptions extends WriteOptions {
   params?: object
   headers?: Record<string, string>
   timeout?: number
-  /** Work in the background shows no toast of its own. */
-  quiet?: boolean
 }
 
 export interface RequestConfig extends RequestOptions {

@@ -152,6 +152,7 @@ export async function outboxRequest<T = unknown>({
   params,
   subject,
   idempotencyKey = newOutboxKey(),
+  quiet,
   http,
 }: OutboxWrite): Promise<Sent<T>> {
   if (!url) throw new Error('url required')
@@ -172,7 +173,7 @@ export async function outboxRequest<T = unknown>({
     updatedAt: now,
   }
   const survivesPage = await store(item)
-  return inLane(item, () => sendOutboxItem<T>(item, http)).catch((failure: ApiError) => {
+  return inLane(item, () => sendOutboxItem<T>(item, http, { quiet })).catch((failure: ApiError) => {
     throw Object.assign(failure, { survivesPage })
   })
 }

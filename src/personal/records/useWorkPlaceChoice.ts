@@ -3,10 +3,8 @@ import { independentApi } from '@/core/api/independent'
 import { yuanToCents } from '@/core/format/money'
 import { readList } from '@/core/http/readList'
 import type { WorkPlace } from '@/core/records/independent'
-import { toast } from '@/ui/overlays/toast'
 import { useLatest } from '@/ui/lists/useLatest'
-import { useSubmit } from '@/ui/forms/useSubmit'
-import { useWriteKey } from '@/ui/forms/useWriteKey'
+import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { rememberPlaceId, restoreLastPlace } from './recordMemory'
 
 export const kindText = (kind?: string | null) => (kind === 'factory' ? '工厂' : '工地')
@@ -30,10 +28,27 @@ export function useWorkPlaceChoice() {
   /** The place was chosen by memory, not by hand. */
   const isRestored = ref(false)
   const showsPicker = ref(false)
-  const showsForm = ref(false)
-  const form = reactive(blankPlace())
-  const { busy, submit } = useSubmit()
-  const key = useWriteKey()
+  const newPlace = useFormSheet({
+    fields: blankPlace,
+    wrong: ({ name, dailyRate }) =>
+      (!name.trim() && '请填写名称') ||
+      (yuanToCents(dailyRate) === 'invalid' && '默认天工资无效，请填 0~100000 之间的数字'),
+    body: ({ kind, name, dailyRate, address, contact }) => ({
+      kind,
+      name: name.trim(),
+      address,
+      contact,
+      default_daily_rate_cents: yuanToCents(dailyRate) as number | null,
+    }),
+    send: independentApi.createWorkPlace,
+    saved(place) {
+      places.data = [place, ...(places.data ?? [])]
+      choose(place)
+      rememberPlaceId(place.id)
+    },
+    done: '档案已创建，下次会自动带出',
+    failed: '创建失败',
+  })
 
   const placeDisplay = computed(() => {
     if (chosen.value) return `${kindText(chosen.value.kind)} · ${chosen.value.name}`
@@ -53,9 +68,7 @@ export function useWorkPlaceChoice() {
     showsTemporary,
     isRestored,
     showsPicker,
-    showsForm,
-    form,
-    busy,
+    newPlace,
     placeDisplay,
 
     clear() {
@@ -96,35 +109,7 @@ export function useWorkPlaceChoice() {
 
     openPlaceCreate() {
       showsPicker.value = false
-      Object.assign(form, blankPlace())
-      showsForm.value = true
-    },
-
-    handlePlaceCreate() {
-      const rate = yuanToCents(form.dailyRate)
-      return submit({
-        checks: [
-          () => !form.name.trim() && '请填写名称',
-          () => rate === 'invalid' && '默认天工资无效，请填 0~100000 之间的数字',
-        ],
-        body: () => ({
-          kind: form.kind,
-          name: form.name.trim(),
-          address: form.address,
-          contact: form.contact,
-          default_daily_rate_cents: rate === 'invalid' ? null : rate,
-        }),
-        key,
-        send: (body, idempotencyKey) => independentApi.createWorkPlace(body, { idempotencyKey }),
-        close: () => (showsForm.value = false),
-        saved(place) {
-          places.data = [place, ...(places.data ?? [])]
-          choose(place)
-          rememberPlaceId(place.id)
-          toast.success('档案已创建，下次会自动带出')
-        },
-        failed: '创建失败',
-      })
+      newPlace.open()
     },
 
     /** A chosen place wins over a text typed before. */

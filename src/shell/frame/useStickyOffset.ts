@@ -1,5 +1,5 @@
 import { onUnmounted, ref } from 'vue'
-import { followWidth } from './windowWidth'
+import { followWidth } from '@/ui/page/windowWidth'
 
 /** How far below the window's top a sticky element stays, so that the frame's bar doesn't cover it. */
 export function useStickyOffset() {

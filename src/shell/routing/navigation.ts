@@ -1,6 +1,7 @@
 import type { RouteLocationNormalized, Router } from 'vue-router'
 import type { UserInfo, FactoryInfo } from '@/core/records/user'
 import { localStore, sessionStore } from '@/platform/device/storage'
+import type { IconName } from '@/ui/page/AppIcon.vue'
 import { admits, dashboardAccess, type Member, workerHomeAccess } from './access'
 
 export const DASHBOARD = '/factory/dashboard'
@@ -38,7 +39,7 @@ export function navigateBackOrHome(router: Router, home = storedHomePath()): 'ba
 
 export interface TabItem {
   name: string
-  icon: string
+  icon: IconName
   /** Absent for the home tab of a factory, which depends on the person. */
   to?: string
   isDynamic?: boolean

@@ -33,8 +33,8 @@ it.each([
       const entry = {
         body: () => quantity,
         key: useWriteKey(),
-        async send(_: number, key: string) {
-          sent.push(key)
+        async send(_: number, { idempotencyKey }: { idempotencyKey?: string }) {
+          sent.push(idempotencyKey!)
           if (failure && sent.length === 1) throw new ApiError('', failure)
         },
       }

@@ -1,4 +1,5 @@
 import { ref } from 'vue'
+import type { WriteOptions } from '@/core/http/client'
 import { errorText, isRejection } from '@/core/http/errors'
 import { toldAsKept } from './keptWrite'
 import { toast } from '../overlays/toast'
@@ -12,7 +13,8 @@ export interface Submission<Body, Answer> {
   /** What is sent. As long as it is the same, each press sends it under the same key. */
   body: () => Body
   key: WriteKey
-  send: (body: Body, idempotencyKey: string) => Promise<Answer>
+  /** The options go straight to a facade: the entry's key, and no toast beside the one that this attempt ends with. */
+  send: (body: Body, options: WriteOptions) => Promise<Answer>
   /** The entry is safe, with the service or on this device: close and clear the form. */
   close?: () => void
   /** The service has it. */
@@ -51,14 +53,14 @@ export function useSubmit() {
       }
     }
     const body = entry.body()
-    const key = entry.key.keyOf(body)
+    const options = { idempotencyKey: entry.key.keyOf(body), quiet: true }
     busy.value = true
     // What was wrong with the last attempt must not stand there when this one is saved.
     toast.clear()
     let answer: Answer
     try {
       if (entry.confirm && !(await entry.confirm())) return 'stopped'
-      answer = await entry.send(body, key)
+      answer = await entry.send(body, options)
     } catch (failure) {
       return fail(failure, entry)
     } finally {

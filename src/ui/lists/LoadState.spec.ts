@@ -26,7 +26,7 @@ it.each([
   ['rows', async () => ['甲', '乙'], '甲,乙'],
   ['no rows', async () => [], '还没有'],
   ['nothing at all', async () => undefined, '还没有'],
-  ['a failure', () => Promise.reject(new Error('网络错误')), '网络错误重试'],
+  ['a failure', () => Promise.reject(new Error('网络错误')), '加载失败网络错误重新加载'],
 ])('a list that turns out to be %s is never called empty beforehand', async (_, answer, shown) => {
   expect(await facesOf(answer)).toEqual(['加载中', '加载中', shown])
 })

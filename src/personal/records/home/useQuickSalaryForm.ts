@@ -40,7 +40,8 @@ export function useQuickSalaryForm({ moment, place, submit, close }: PopupFrame)
         checks: [() => price(mode).wrong],
         body: () => bodyOf(mode),
         key,
-        send: (body, idempotency_key) => independentApi.createRecord({ ...body, idempotency_key }),
+        send: (body, { idempotencyKey, quiet }) =>
+          independentApi.createRecord({ ...body, idempotency_key: idempotencyKey }, { quiet }),
         close() {
           rememberRecordMode(mode)
           rememberPlaceId(place.chosen?.id)

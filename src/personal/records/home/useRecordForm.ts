@@ -75,7 +75,7 @@ export function useRecordForm({ moment, place, submit, close, ...popup }: Record
         ...measured(product.value!, entry),
       }),
       key: pieceKey,
-      send: (body, idempotencyKey) => independentApi.createRecord(body, { idempotencyKey }),
+      send: independentApi.createRecord,
       close() {
         rememberProduct(product.value!.id, product.value!.product_name ?? '')
         rememberRecordMode(popup.mode.value)
@@ -138,7 +138,7 @@ export function useRecordForm({ moment, place, submit, close, ...popup }: Record
       confirm: async () => entry.record_type !== 'leave' || confirmed(leaveQuestion(entry.leave_type)),
       body: attendanceWrite,
       key: attendanceKey,
-      send: ({ domain, url, body }, idempotencyKey) => outbox.post(domain, url, body, { idempotencyKey }),
+      send: ({ domain, url, body }, options) => outbox.post(domain, url, body, options),
       close() {
         rememberRecordMode('monthly')
         close()

@@ -1,12 +1,13 @@
+import type { LucideIcon } from '@lucide/vue'
 import { inject, type InjectionKey } from 'vue'
+import type { IconName } from './AppIcon.vue'
 
-/** One button at the right of the personal layout's bar; the page in the layout fills it. */
+/** One button at the right of the frame's bar; the page in the frame fills it. */
 export interface NavbarButton {
   visible: boolean
   label: string
   type: 'primary' | 'soft' | 'plain' | 'danger'
-  /** A name of the shared icon set. */
-  icon: string
+  icon: IconName | LucideIcon | ''
   onClick?: () => void
 }
 

@@ -1,3 +1,5 @@
+import { onScopeDispose, ref } from 'vue'
+
 /** Tells now and at every change whether the window is wide; returns what ends it. */
 export function followWidth(tell: (isWide: boolean) => void): () => void {
   const wide = window.matchMedia('(min-width: 768px)')
@@ -5,6 +7,13 @@ export function followWidth(tell: (isWide: boolean) => void): () => void {
   follow()
   wide.addEventListener('change', follow)
   return () => wide.removeEventListener('change', follow)
+}
+
+/** Whether the window is wide enough for the desktop form, for as long as the component lives. */
+export function useWideWindow() {
+  const isWide = ref(false)
+  onScopeDispose(followWidth((wide) => (isWide.value = wide)))
+  return isWide
 }
 
 /** The page's mark for the wide or the narrow form; returns what ends it. */

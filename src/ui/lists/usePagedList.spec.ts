@@ -1,0 +1,70 @@
+import { expect, it } from 'vitest'
+import { effectScope, nextTick, ref } from 'vue'
+import { usePagedList } from './usePagedList'
+
+const settled = () => new Promise((resolve) => setTimeout(resolve))
+
+/** A list of numbered rows behind a service, newest first, two on a page. */
+function listOf(count: number) {
+  const rows = Array.from({ length: count }, (_, place) => ({ id: count - place }))
+  const asked: number[] = []
+  const world = { rows, asked, fails: false }
+  const list = effectScope().run(() =>
+    usePagedList<string, { id: number }>(
+      'all',
+      async (_, { page, pageSize }) => {
+        asked.push(page)
+        if (world.fails) throw new Error('网络错误')
+        return { list: rows.slice((page - 1) * pageSize, page * pageSize), total: rows.length }
+      },
+      { pageSize: 2 },
+    ),
+  )!
+  const ids = () => list.data?.map(({ id }) => id)
+  return { world, list, ids }
+}
+
+it('shows every row once, also when rows leave or come in between two pages', async () => {
+  const { world, list, ids } = listOf(6)
+  await settled()
+  expect(ids()).toEqual([6, 5])
+  world.rows.splice(0, 1)
+  list.replace(6)
+  await list.more()
+  expect(ids()).toEqual([5, 4])
+  world.rows.unshift({ id: 9 }, { id: 8 })
+  await list.more()
+  expect(ids()).toEqual([5, 4, 3, 2])
+  await list.more()
+  expect([ids(), list.isComplete]).toEqual([[5, 4, 3, 2, 1], true])
+  await list.more()
+  expect(world.asked.at(-1)).toBe(4)
+})
+
+it('keeps its rows when a page fails, and goes on from there', async () => {
+  const { world, list, ids } = listOf(3)
+  await settled()
+  world.fails = true
+  await list.more()
+  expect([ids(), String(list.error)]).toEqual([[3, 2], 'Error: 网络错误'])
+  world.fails = false
+  await list.more()
+  expect([ids(), list.error, list.isComplete]).toEqual([[3, 2, 1], undefined, true])
+})
+
+it('never shows the rows of one question under another', async () => {
+  const tab = ref('pending')
+  const answers: Record<string, (rows: object[]) => void> = {}
+  const list = effectScope().run(() =>
+    usePagedList(tab, (tab) => new Promise((resolve) => (answers[tab] = resolve))),
+  )!
+  tab.value = 'done'
+  await nextTick()
+  answers.done!([{ id: 2 }])
+  answers.pending!([{ id: 1 }])
+  await settled()
+  expect(list.data).toEqual([{ id: 2 }])
+  tab.value = 'pending'
+  await nextTick()
+  expect(list.data).toBeUndefined()
+})
