@@ -386,20 +386,28 @@ describe('output', () => {
     })
   })
 
-  it('enters the past only with the right to it, and never a month that is closed', async () => {
-    const lastMonth = addDays(`${today().slice(0, 7)}-01`, -1)
+  it('enters the past on purpose only with the right to it', async () => {
+    const entry = { work_date: addDays(today(), -10), is_retroactive: true }
     await as.boss('PUT', `/factory/staff/${ids.worker}/retro-permission`, { enabled: false })
-    const { id } = (await report()).data
-    expect((await report({ work_date: lastMonth.slice(0, 8) + '02' })).message).toContain('没有补记权限')
-    const moved = await as.worker('PUT', `/factory/records/${id}`, {
-      work_date: lastMonth.slice(0, 8) + '02',
-    })
+    expect((await report(entry)).message).toContain('没有补记权限')
+    const { id } = (await report({ work_date: entry.work_date })).data
+    const moved = await as.worker('PUT', `/factory/records/${id}`, { work_date: addDays(today(), -20) })
     expect(moved.message).toContain('没有补记权限')
     await as.boss('PUT', `/factory/staff/${ids.worker}/retro-permission`, { enabled: true })
-    expect((await report({ work_date: lastMonth })).status).toBe(200)
+    expect((await report(entry)).status).toBe(200)
+    const [message] = (await as.boss('GET', '/notifications')).data.list
+    expect(message).toMatchObject({ title: '补记产量' })
+  })
+
+  it('told after its month was settled is paid with the next, and changes nothing of that month', async () => {
+    const lastMonth = addDays(`${today().slice(0, 7)}-01`, -1)
+    const [early] = (await as.worker('GET', `/factory/records?month=${lastMonth.slice(0, 7)}`)).data.list
     const { list } = (await as.boss('GET', `/factory/salaries?user_id=${ids.worker}`)).data
     await as.finance('PUT', `/factory/salaries/${list[0].id}/lock`)
-    expect((await report({ work_date: lastMonth })).message).toContain('已锁定或发放')
+    const late = (await report({ work_date: lastMonth })).data
+    expect(late).toMatchObject({ work_date: lastMonth, salary_month: today().slice(0, 7) })
+    const gone = await as.worker('DELETE', `/factory/records/${early.id}`, { reason: '记错了' })
+    expect(gone.message).toContain('不能再改动产量')
   })
 })
 

@@ -24,6 +24,22 @@ export interface MemoFields {
   is_done: 0 | 1
 }
 
+/** A message to each of these people, from now on. */
+export function tell(
+  db: Database,
+  people: { id: number }[],
+  { type, title, content }: Pick<NotificationFields, 'type' | 'title' | 'content'>,
+) {
+  const fields = {
+    type,
+    title,
+    content,
+    summary: content.split('\n', 1)[0]!.slice(0, 60),
+    is_read: 0 as const,
+  }
+  for (const { id } of people) db.insert<NotificationFields>('notification', { user_id: id, ...fields })
+}
+
 /** What the operators announce to everybody. It interrupts until it has been read, here or in the message centre. */
 const NOTICE = 'platform_notice'
 

@@ -1,6 +1,7 @@
 import { today } from '../clock'
 import { fenOf, sum } from '../fields'
 import type { OutputRecord } from '../routes/factory/output'
+import { isWeighed } from '../routes/factory/prices'
 import { timesPrice, yuanOf } from '../routes/factory/shared'
 import type { Chronicle } from './chronicle'
 import type { SeededProduct } from './goods'
@@ -49,8 +50,11 @@ export function seedOutput(
           quantity,
           unit: product.unit,
           unit_price,
+          weight_factor: Number(isWeighed(product)),
+          rate_unit: product.unit,
           amount: timesPrice(quantity, unit_price, defective ? 50 : 100),
           work_date: day,
+          salary_month: day.slice(0, 7),
           work_time: at(day, minutes).slice(0, 16).replace(' ', 'T'),
           is_retroactive: 0,
           quality: defective ? 'defective' : 'good',

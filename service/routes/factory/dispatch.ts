@@ -1,12 +1,14 @@
+import Decimal from 'decimal.js'
 import type { Api, Ask } from '../../api'
 import { now } from '../../clock'
 import type { Fields, Row } from '../../database'
 import { pick, text, tidy } from '../../fields'
 import { refuse } from '../../refusal'
 import { paged } from '../../resource'
+import { rounded } from './measures'
 import { memberOf, membersOf } from './members'
-import { book } from './output'
-import { ownProduct, type Product } from './prices'
+import { book, storeMade } from './output'
+import { agreedPrice, isWeighed, ownProduct, type Product, unitsPerKilogram } from './prices'
 import { audit, byId, needBoss, notNegative, own, ownRows, positive } from './shared'
 import { later } from '../later'
 
@@ -86,7 +88,12 @@ export function answerDispatch(api: Api) {
     const order = mine(ask, 'accepted', 'in_progress')
     const quantity = positive(ask.body.quantity, '请填写有效数量')
     const product = ownProduct(ask, order.product_id)
-    book(ask, ask.user, product, { quantity, dispatch_order_id: order.id }, order.unit_price)
+    const agreed = order.unit_price ? agreedPrice(product, order.unit_price, null) : undefined
+    const made = isWeighed(product)
+      ? rounded(new Decimal(quantity).div(unitsPerKilogram(product) ?? 1), 2)
+      : quantity
+    const record = book(ask, ask.user, product, { quantity: made, dispatch_order_id: order.id }, agreed)
+    storeMade(ask, [ask.user], product, record, record.id)
     const completed_quantity = tidy(order.completed_quantity + quantity)
     const done = completed_quantity >= order.target_quantity
     return change(ask, order.id, {

@@ -1,6 +1,7 @@
 import type { Api } from '../../api'
 import { later } from '../later'
 import { answerAnnouncements } from './announcements'
+import { answerDependency } from './dependency'
 import { answerDispatch } from './dispatch'
 import { answerEquipment } from './equipment'
 import { answerGroups } from './groups'
@@ -11,6 +12,7 @@ import { answerPapers } from './papers'
 import { answerPay } from './pay'
 import { answerProducts } from './products'
 import { answerQuality } from './quality'
+import { answerRecipes } from './recipes'
 import { answerRights } from './rights'
 import { answerSettings } from './settings'
 import { answerStaff } from './staff'
@@ -30,6 +32,8 @@ export function answerFactory(api: Api) {
     answerStaff,
     answerGroups,
     answerProducts,
+    answerRecipes,
+    answerDependency,
     answerOutput,
     answerPay,
     answerTiers,

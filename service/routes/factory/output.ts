@@ -1,46 +1,54 @@
+import Decimal from 'decimal.js'
 import type { Account } from '../../accounts'
 import type { Api, Ask } from '../../api'
 import { addDays, today } from '../../clock'
 import type { Fields, Row } from '../../database'
-import { fenOf, flag, number, pick, sum, text, tidy, workDay } from '../../fields'
+import { fenOf, flag, mentions, number, pick, sum, text, tidy, workDay } from '../../fields'
 import { checkSnapshot, refuse } from '../../refusal'
 import { paged } from '../../resource'
+import { tell } from '../messages'
+import { converted, KILOGRAM, rounded } from './measures'
 import { type Group, memberOf, membersOf } from './members'
-import { ownProduct, payFor, pricesFor, type Product } from './prices'
+import { isClosed, payingMonth } from './payMonths'
+import {
+  type AgreedPrice,
+  isWeighed,
+  ownProduct,
+  payFor,
+  pricesFor,
+  type Product,
+  unitsPerKilogram,
+} from './prices'
+import { byproductsOf, moveMade, takeBackMade } from './recipes'
 import { changeConfig, configOf } from './settings'
-import { audit, isBoss, needBoss, own, ownRows, positive, readsWages, yuanOf } from './shared'
+import { audit, groupBy, idsOf, isBoss, needBoss, own, ownRows, positive, readsWages, yuanOf } from './shared'
 
 export interface OutputRecord extends Fields {
   user_id: number
   product_id: number
   product_name: string
+  /** Weighed output counts its net kilograms. */
   quantity: number
   unit: string
   unit_price: number
-  weight_factor?: number
+  weight_factor: number
+  rate_unit: string
   amount: number
   work_date: string
+  /** The month whose wages pay for it. */
+  salary_month: string
   quality: string
+  group_report_id?: number
+  /** A by-product that came with the output of this record, or of this team report. */
+  byproduct_of?: number
 }
 
-/** Records made without a connection may arrive some days late; older ones need the right to enter the past. */
-const DAYS_LATE = 3
+/** A phone may have been without a connection for this long; what comes later needs the right to enter the past. */
+const DAYS_LATE = 31
 
 const QUALITIES = ['good', 'defective', 'returned']
 const qualityAsked = (value: unknown) =>
   QUALITIES.includes(text(value)) ? text(value) : refuse('品质只能是好品、次品或退回品')
-
-export const sealOf = (ask: Ask, userId: number, month: string) =>
-  ownRows(ask, 'person_seal', { user_id: userId, month })[0]
-
-/** What a month was paid by must stay as it is. */
-function needOpenMonth(ask: Ask, userId: number, day: string) {
-  const month = day.slice(0, 7)
-  if (sealOf(ask, userId, month)) refuse('该员工这个月的工资已封存，不能再改动产量')
-  const statement = ownRows(ask, 'salary', { user_id: userId, salary_month: month })[0]
-  if (statement?.locked || statement?.status === 'paid')
-    refuse('该员工这个月的工资已锁定或发放，不能再改动产量')
-}
 
 const mayEnterPast = (ask: Ask) =>
   isBoss(ask) ||
@@ -50,53 +58,77 @@ const mayEnterPast = (ask: Ask) =>
 
 /** The measured part of a report: a count, or the net of two weights in kilograms. */
 function measured(product: Product, body: Fields, quantity: unknown) {
-  if (product.price_mode !== 'per_weight') return { quantity: positive(quantity, '请填写有效数量') }
-  if (body.gross_weight === undefined) return { quantity: positive(quantity, '请填写毛重和皮重') }
+  if (!isWeighed(product)) return { quantity: positive(quantity, '请填写有效数量') }
   const [gross, tare] = [number(body.gross_weight), number(body.tare_weight)]
-  if (!(tare >= 0)) refuse('请填写毛重和皮重')
-  const net = positive(Math.round((gross - tare) * 100) / 100, '毛重必须大于皮重')
+  if (!(gross > 0) || !(tare >= 0)) refuse('请填写毛重和皮重')
+  if (gross <= tare) refuse('毛重必须大于皮重')
+  const net = positive(Math.round((gross - tare) * 100) / 100, '净重必须大于0')
   return { quantity: net, gross_weight: gross, tare_weight: tare, net_weight: net }
 }
 
-function reportedDay(ask: Ask, asked: unknown = ask.body.work_date || today()) {
+/** Who enters a past day on purpose needs the right to it; just after midnight, yesterday still passes. */
+function reportedDay(ask: Ask, asked: unknown = ask.body.work_date || today(), onPurpose = false) {
   const day = workDay(asked)
-  const late = day < addDays(today(), -DAYS_LATE)
-  if ((late || flag(ask.body.is_retroactive)) && !mayEnterPast(ask)) refuse('没有补记权限，请联系老板开通')
+  const earliest = addDays(today(), onPurpose ? -1 : -DAYS_LATE)
+  if (day < earliest && !mayEnterPast(ask)) refuse('没有补记权限，请联系老板开通')
   return day
 }
 
 type Made = Fields & { quantity: number }
 
-/** Writes down what a worker made; a dispatch order may set a price of its own. */
-export function book(ask: Ask, worker: Account, product: Row<Product>, fields: Made, ownPrice = 0) {
+/** Writes down what a worker made, and what it pays; a dispatch order has a price of its own. */
+export function book(ask: Ask, worker: Account, product: Row<Product>, made: Made, agreed?: AgreedPrice) {
   const { body, db, factoryId } = ask
   if (product.status !== 'active') refuse('产品已停用，不能报工')
+  const onPurpose = flag(body.is_retroactive) && worker.id === ask.user.id
+  const work_date = text(made.work_date) || reportedDay(ask, undefined, onPurpose)
   const output = {
     factory_id: factoryId,
     user_id: worker.id,
     user_name: worker.nickname,
+    reported_by: ask.user.id,
     group_id: worker.group_id ?? null,
     product_id: product.id,
     product_name: product.name,
-    unit: product.unit,
-    work_date: reportedDay(ask),
+    unit: isWeighed(product) ? '千克' : product.unit,
+    work_date,
+    salary_month: payingMonth(ask, worker.id, work_date.slice(0, 7)),
     work_time: text(body.work_time) || null,
     is_retroactive: Number(flag(body.is_retroactive)),
     quality: QUALITIES.includes(text(body.quality)) ? text(body.quality) : 'good',
     privacy: Number(flag(body.privacy)),
-    ...fields,
+    ...made,
   }
-  needOpenMonth(ask, worker.id, output.work_date)
-  const agreed = ownPrice
-    ? { ...pricesFor(ask, worker.id, output.work_date)(product), unit_price: ownPrice }
-    : undefined
-  return outputView(ask)(db.insert<OutputRecord>('output', { ...output, ...payFor(ask, output, agreed) }))
+  return db.insert<OutputRecord>('output', { ...output, ...payFor(ask, output, agreed) })
 }
 
-/** The records the asker may see: a worker's own, everybody's for those who read wages or manage people. */
+/** How many of its own units a product's output comes to. */
+const unitsMade = (product: Product, quantity: number) =>
+  new Decimal(quantity).times(isWeighed(product) ? (unitsPerKilogram(product) ?? 1) : 1)
+
+/** What one report, of a worker or a whole team, did to the stock; by-products that pay are credited as well. */
+export function storeMade(
+  ask: Ask,
+  workers: Account[],
+  product: Row<Product>,
+  made: OutputRecord,
+  id: number,
+) {
+  const units = unitsMade(product, made.quantity)
+  moveMade(ask, product, units, made.quality === 'good', id)
+  for (const line of byproductsOf(ask, product.id).filter(({ payable }) => payable)) {
+    const other = own<Product>(ask, 'product', line.product_id)
+    const unit = isWeighed(other) ? KILOGRAM : other.unit
+    const quantity = rounded(converted(units.times(line.quantity), line.unit, unit))
+    const credited = { quantity, quality: 'good', work_date: made.work_date, byproduct_of: id }
+    for (const worker of workers) book(ask, worker, { ...other, status: 'active' }, credited)
+  }
+}
+
+/** Whoever runs the factory sees what everybody made, a worker only his own. */
+export const seesOutput = (ask: Ask) => ask.may('factory.reports.view')
 const visibleOutput = (ask: Ask, where: Fields = {}) =>
   ownRows<OutputRecord>(ask, 'output', seesOutput(ask) ? where : { ...where, user_id: ask.user.id })
-export const seesOutput = (ask: Ask) => ask.may('production.report.view') || ask.may('quality.read')
 
 /** A price is a wage: others see quantities only, unless they may read wages. */
 export function outputView(ask: Ask) {
@@ -105,20 +137,40 @@ export function outputView(ask: Ask) {
     seesWages || record.user_id === ask.user.id ? { ...record, unit_price, amount } : record
 }
 
+/** What a settled month was paid by must stay as it is. */
+function needOpenMonth(ask: Ask, { user_id, salary_month }: OutputRecord) {
+  if (isClosed(ask, user_id, salary_month)) refuse('该员工这个月的工资已批准、发放或封存，不能再改动产量')
+}
+
 function changeable(ask: Ask) {
   const record = own<OutputRecord>(ask, 'output', ask.id)
   if (record.user_id !== ask.user.id && !ask.may('member_mgmt')) refuse('只能修改自己的记录', 403)
   checkSnapshot(outputView(ask)(record), ask.body.expected_snapshot)
-  needOpenMonth(ask, record.user_id, record.work_date)
+  needOpenMonth(ask, record)
   return record
+}
+
+/** By-products are paid along with the output that they came from. */
+function dropCredits(ask: Ask, { id, group_report_id, user_id }: Row<OutputRecord>) {
+  for (const credit of ownRows(ask, 'output', { byproduct_of: group_report_id ?? id, user_id }))
+    ask.db.remove('output', credit.id)
 }
 
 function changeOutput(ask: Ask, record: Row<OutputRecord>, changes: Partial<OutputRecord>) {
   const next = { ...record, ...changes }
-  needOpenMonth(ask, next.user_id, next.work_date)
+  needOpenMonth(ask, next)
   const agreed = record.unit_price && next.product_id === record.product_id ? record : undefined
-  const changed = { ...changes, ...payFor(ask, next, agreed) }
-  return outputView(ask)(ask.db.change<OutputRecord>('output', record.id, changed))
+  const changed = ask.db.change<OutputRecord>('output', record.id, {
+    ...changes,
+    ...payFor(ask, next, agreed),
+  })
+  // The goods of a team or of a by-product were moved by another report.
+  if (!record.group_report_id && !record.byproduct_of) {
+    takeBackMade(ask, record.id)
+    dropCredits(ask, record)
+    storeMade(ask, [memberOf(ask, record.user_id)], ownProduct(ask, next.product_id), changed, record.id)
+  }
+  return outputView(ask)(changed)
 }
 
 /** A record that the asker may judge. */
@@ -129,68 +181,98 @@ function inspected(ask: Ask) {
   return record
 }
 
+/** What workers choose from, each product at their own price. */
 function myProducts(ask: Ask) {
   const price = pricesFor(ask, ask.user.id)
   const list = ownRows<Product>(ask, 'product', { status: 'active' })
-    .filter(({ product_type }) => product_type === 'finished' || product_type === 'semi_finished')
+    .filter(({ product_type }) => !['material', 'raw_material'].includes(product_type))
     .map((product) => ({
-      ...pick(product, 'id', 'name', 'specification', 'unit', 'price_mode', 'category'),
+      ...pick(product, 'id', 'name', 'specification', 'unit', 'price_mode', 'wage_mode', 'category'),
       unit_price: price(product).unit_price,
     }))
   return { list, total: list.length }
 }
 
+/** What was made, one figure a unit, and in all when there is but one. */
+export function quantitiesOf(records: OutputRecord[]) {
+  const units = [...groupBy(records, ({ unit }) => unit)].map(([unit, rows]) => ({
+    unit,
+    quantity: tidy(sum(rows, ({ quantity }) => quantity)),
+  }))
+  const [only = { unit: '件', quantity: 0 }, ...others] = units
+  return { quantities: units, ...(others.length ? { unit: '多单位', quantity: null } : only) }
+}
+
 function myToday(ask: Ask) {
   const records = ownRows<OutputRecord>(ask, 'output', { user_id: ask.user.id, work_date: today() })
-  const units = new Set(records.map(({ unit }) => unit))
+  const { quantity, unit, quantities } = quantitiesOf(records)
   return {
-    total_quantity: units.size > 1 ? null : tidy(sum(records, ({ quantity }) => quantity)),
-    unit: units.size > 1 ? '多单位' : ([...units][0] ?? '件'),
+    total_quantity: quantity,
+    unit,
+    quantities,
     total_amount: yuanOf(sum(records, ({ amount }) => fenOf(amount))),
     count: records.length,
   }
 }
 
+/** A month lists what its wages pay, so that its rows add up to the statement. */
 function listRecords(ask: Ask) {
-  const { user_id, product_id, group_id, work_date = '', year, month = '', keyword = '' } = ask.query
-  const period = year ? `${year}${month && `-${month.padStart(2, '0')}`}` : month
+  const { user_id, product_id, group_id, work_date = '', year, month = '', keyword } = ask.query
+  const asked = year && month ? `${year}-${month.padStart(2, '0')}` : month
   const rows = visibleOutput(ask, work_date ? { work_date: work_date.slice(0, 10) } : {})
-    .filter((record) => record.work_date.startsWith(period))
+    .filter((record) => !asked || record.salary_month === asked)
+    .filter((record) => !year || record.salary_month.startsWith(year))
     .filter((record) => !user_id || record.user_id === Number(user_id))
     .filter((record) => !product_id || record.product_id === Number(product_id))
     .filter((record) => !group_id || record.group_id === Number(group_id))
-    .filter((record) => `${record.product_name}${record.user_name}`.includes(keyword.trim()))
+    .filter((record) => mentions(keyword, record.product_name, record.user_name))
     .sort((a, b) => b.created_at.localeCompare(a.created_at) || b.id - a.id)
   const { list, total } = paged(rows, ask.query, 20)
   return { list: list.map(outputView(ask)), total }
 }
 
+const bossesOf = (ask: Ask) =>
+  membersOf(ask).filter(({ id, factory_role }) => factory_role === 'boss' && id !== ask.user.id)
+const told = ({ user_name, work_date, product_name, quantity, unit }: OutputRecord) =>
+  `${user_name} ${work_date} ${product_name} ${quantity}${unit}`
+
 function report(ask: Ask) {
   const { body, user } = ask
-  const other = body.user_id && Number(body.user_id) !== user.id
-  if (other && !ask.may('member_mgmt')) refuse('只能为自己报工', 403)
+  const other = body.reported_for_user_id ?? body.user_id
+  const isOther = Boolean(other) && Number(other) !== user.id
+  if (isOther) ask.demand('factory.reports.view')
+  const worker = isOther ? memberOf(ask, other) : user
   const product = ownProduct(ask, body.product_id)
-  return book(
-    ask,
-    other ? memberOf(ask, body.user_id) : user,
-    product,
-    measured(product, body, body.quantity),
-  )
+  const record = book(ask, worker, product, measured(product, body, body.quantity))
+  storeMade(ask, [worker], product, record, record.id)
+  if (isOther) audit(ask, '产量', `代填产量：${told(record)}`)
+  else if (record.is_retroactive)
+    tell(ask.db, bossesOf(ask), { type: 'record', title: '补记产量', content: `补记：${told(record)}` })
+  return outputView(ask)(record)
 }
 
-/** One report for a whole team: everybody on it gets the same quantity. */
+/** Who works in a team may look into it, and so may who runs the factory. */
+export function teamOf(ask: Ask, id: unknown) {
+  const group = own<Group>(ask, 'group', id, '班组不存在')
+  const { group_id, id: userId, factory_role } = ask.user
+  const belongs = group_id === group.id || group.leader_id === userId
+  if (!belongs && factory_role !== 'boss' && factory_role !== 'manager') refuse('只能查看自己的班组', 403)
+  return group
+}
+const rosterOf = (ask: Ask, group: Row<Group>) =>
+  membersOf(ask).filter(({ group_id }) => group_id === group.id)
+
+/** One report for a whole team: everybody on it gets the same quantity, at his own price. */
 function reportForTeam(ask: Ask) {
   const { body, db, factoryId, user } = ask
-  const group = own<Group>(ask, 'group', body.group_id, '班组不存在')
-  if (user.group_id !== group.id && group.leader_id !== user.id && !ask.may('member_mgmt'))
-    refuse('只能为自己的班组上报', 403)
-  const named = Array.isArray(body.worker_ids) ? body.worker_ids.map(Number) : undefined
-  const workers = membersOf(ask).filter(
-    ({ id, group_id }) => group_id === group.id && (!named || named.includes(id)),
-  )
+  const group = teamOf(ask, body.group_id)
+  const roster = rosterOf(ask, group)
+  const named = body.worker_ids === undefined ? roster.map(({ id }) => id) : idsOf(body.worker_ids)
+  if (!named.every((id) => roster.some((worker) => worker.id === id))) refuse('花名册已变化，请刷新后再上报')
+  const workers = roster.filter(({ id }) => named.includes(id))
   if (!workers.length) refuse('花名册为空，无法上报')
   const product = ownProduct(ask, body.product_id)
-  const output = measured(product, body, body.total_quantity)
+  const made = measured(product, body, body.total_quantity)
   const summary = db.insert('group_report', {
     factory_id: factoryId,
     group_id: group.id,
@@ -200,11 +282,15 @@ function reportForTeam(ask: Ask) {
     product_name: product.name,
     unit: product.unit,
     work_date: reportedDay(ask),
-    ...output,
-    total_quantity: output.quantity,
+    ...made,
+    total_quantity: rounded(unitsMade(product, made.quantity)),
     worker_count: workers.length,
   })
-  for (const worker of workers) book(ask, worker, product, { ...output, group_report_id: summary.id })
+  const records = workers.map((worker) =>
+    book(ask, worker, product, { ...made, group_report_id: summary.id }),
+  )
+  // The team made the goods once, however many are paid for them.
+  storeMade(ask, workers, product, records[0]!, summary.id)
   return { group_report_id: summary.id, ...summary }
 }
 
@@ -215,23 +301,39 @@ function correct(ask: Ask) {
   const changes: Partial<OutputRecord> = {
     product_id: product.id,
     product_name: product.name,
-    unit: product.unit,
+    unit: isWeighed(product) ? '千克' : product.unit,
   }
   if (body.quantity !== undefined || body.gross_weight !== undefined)
     Object.assign(changes, measured(product, body, body.quantity))
-  if (text(body.work_date || record.work_date) !== record.work_date)
-    changes.work_date = reportedDay(ask, body.work_date)
+  if (text(body.work_date || record.work_date) !== record.work_date) {
+    changes.work_date = reportedDay(ask, body.work_date, true)
+    changes.salary_month = payingMonth(ask, record.user_id, changes.work_date.slice(0, 7))
+  }
   if (body.quality !== undefined) changes.quality = qualityAsked(body.quality)
   return changeOutput(ask, record, changes)
 }
 
+/** A deleted record is put away, so that it can be brought back; deleting it again changes nothing. */
 function remove(ask: Ask) {
-  const record = changeable(ask)
-  ask.db.remove('output', record.id)
-  const reason = text(ask.body.reason)
-  const what = `${record.user_name} ${record.work_date} ${record.product_name} ${record.quantity}${record.unit}`
-  audit(ask, '产量', `删除报工记录：${what}${reason && `（${reason}）`}`)
-  return { id: record.id }
+  const { db, factoryId, id, user } = ask
+  const gone = db.first<OutputRecord>('deleted_output', { factory_id: factoryId, record_id: id })
+  if (gone) return { id }
+  const record = own<OutputRecord>(ask, 'output', id)
+  if (record.user_id !== user.id && !isBoss(ask)) refuse('只能删除自己的记录', 403)
+  checkSnapshot(outputView(ask)(record), ask.body.expected_snapshot)
+  needOpenMonth(ask, record)
+  const reason = text(ask.body.reason) || refuse('请填写删除原因')
+  db.remove('output', id)
+  db.insert('deleted_output', { ...record, id: undefined, record_id: id, reason })
+  dropCredits(ask, record)
+  const { group_report_id } = record
+  if (!group_report_id) takeBackMade(ask, id)
+  else if (!ownRows(ask, 'output', { group_report_id }).length) takeBackMade(ask, group_report_id)
+  audit(ask, '产量', `删除报工记录：${told(record)}（${reason}）`)
+  const others = record.user_id === user.id ? bossesOf(ask) : [memberOf(ask, record.user_id)]
+  const content = `${user.nickname}删除了：${told(record)}\n原因：${reason}`
+  tell(db, others, { type: 'record', title: '产量记录已删除', content })
+  return { id }
 }
 
 /** Takes the defective part out of a record, as a record of its own. */
@@ -243,13 +345,14 @@ function splitOffDefective(ask: Ask) {
   const { id: _, created_at: __, ...copy } = record
   const part = { ...copy, quantity: defective, quality: 'defective', split_from: record.id }
   const bad = ask.db.insert<OutputRecord>('output', { ...part, ...payFor(ask, part, record) })
+  if (!bad.group_report_id)
+    storeMade(ask, [memberOf(ask, bad.user_id)], ownProduct(ask, bad.product_id), bad, bad.id)
   return { good, defective: outputView(ask)(bad) }
 }
 
 function teamRoster(ask: Ask) {
-  const group = own<Group>(ask, 'group', ask.id, '班组不存在')
-  const roster = membersOf(ask)
-    .filter(({ group_id }) => group_id === group.id)
+  const group = teamOf(ask, ask.id)
+  const roster = rosterOf(ask, group)
     .map(({ id, nickname }) => ({ id, name: nickname, role: id === group.leader_id ? 'leader' : 'worker' }))
     .sort((a, b) => Number(b.role === 'leader') - Number(a.role === 'leader'))
   return { group_id: group.id, group_name: group.name, roster }
@@ -262,9 +365,12 @@ export function answerOutput(api: Api) {
     pricesFor(ask, ask.user.id)(ownProduct(ask, ask.body.product_id)),
   )
   api.get('/factory/records/today', myToday)
-  api.get('/factory/records/rework-pending', (ask) =>
-    paged(visibleOutput(ask, { status: 'rework' }).map(outputView(ask)).reverse(), ask.query),
-  )
+  api.get('/factory/records/rework-pending', (ask) => {
+    const rows = ask.may('quality.read')
+      ? ownRows<OutputRecord>(ask, 'output', { status: 'rework' })
+      : visibleOutput(ask, { status: 'rework' })
+    return paged(rows.map(outputView(ask)).reverse(), ask.query)
+  })
   api.get('/factory/records/group/:id', (ask) => {
     const summary = own(ask, 'group_report', ask.id)
     const records = visibleOutput(ask, { group_report_id: summary.id }).map(outputView(ask))

@@ -1,10 +1,13 @@
+import { rateUnitIdOf } from '../../../src/factory/products/units'
 import type { Api, Ask } from '../../api'
 import type { Fields, Row } from '../../database'
-import { listOf, number, pick, text } from '../../fields'
+import { listOf, mentions, number, pick, text } from '../../fields'
 import { checkSnapshot, refuse } from '../../refusal'
-import { paged, resource, withoutOwnFields } from '../../resource'
-import type { Product, TierPrice } from './prices'
-import { audit, figures, groupBy, idsOf, notNegative, own, ownRows, positive } from './shared'
+import { paged, resource } from '../../resource'
+import { PIECE } from './measures'
+import { type Product, ratesPerUnit, type TierPrice, unitLabel } from './prices'
+import { keepRecipe } from './recipes'
+import { audit, groupBy, idsOf, notNegative, own, ownRows } from './shared'
 import { itemOf } from './stock'
 import { later } from '../later'
 
@@ -24,61 +27,88 @@ export const NEW_PRODUCT = {
   status: 'active',
 }
 
-/** Products with what lists tell about prices and recipe; the tiers' prices only for who may read them. */
+/** Products with what lists tell about prices and recipe; what the tiers earn only for who may read it. */
 export function productView(ask: Ask) {
-  const tiers = ownRows(ask, 'tier').length
+  const tiers = new Set(ownRows(ask, 'tier', { status: 'active' }).map(({ id }) => id))
   const prices = groupBy(
-    ownRows<TierPrice>(ask, 'tier_price').filter(({ unit_price }) => unit_price > 0),
+    ownRows<TierPrice>(ask, 'tier_price', { process_step_id: null }).filter(
+      ({ unit_price, tier_id }) => unit_price > 0 && tiers.has(tier_id),
+    ),
     ({ product_id }) => product_id,
   )
   const recipe = groupBy(ownRows<{ product_id: number }>(ask, 'bom_item'), ({ product_id }) => product_id)
   const seesPrices = ask.may('price.read')
   return (product: Row<Product>) => {
-    const shown = { ...product, bom_item_count: recipe.get(product.id)?.length ?? 0 }
-    if (!seesPrices) return shown
-    const ofTiers = (prices.get(product.id) ?? []).map(({ unit_price }) => unit_price)
-    return {
-      ...shown,
-      total_tiers: tiers,
+    const ofTiers = prices.get(product.id) ?? []
+    const shown = {
+      ...product,
+      bom_item_count: recipe.get(product.id)?.length ?? 0,
+      total_tiers: tiers.size,
       priced_tiers: ofTiers.length,
-      tier_price_min: ofTiers.length ? Math.min(...ofTiers) : null,
-      tier_price_max: ofTiers.length ? Math.max(...ofTiers) : null,
-      tier_rate_unit_name: ofTiers.length ? product.unit : null,
     }
+    return seesPrices ? { ...shown, ...priceSpan(product, ofTiers) } : shown
+  }
+}
+
+/** Lowest and highest price, in the unit that all of them are meant for, or else in the product's own. */
+function priceSpan(product: Product, prices: TierPrice[]) {
+  if (!prices.length) return { tier_price_min: null, tier_price_max: null, tier_rate_unit_name: null }
+  const [unit = null, ...others] = new Set(prices.map(({ rate_unit_id }) => rate_unit_id))
+  const figures = prices.map(({ unit_price, rate_unit_id }) =>
+    others.length ? (ratesPerUnit(product, rate_unit_id)?.times(unit_price).toNumber() ?? 0) : unit_price,
+  )
+  return {
+    tier_price_min: Math.min(...figures),
+    tier_price_max: Math.max(...figures),
+    tier_rate_unit_name: unitLabel(others.length || !unit || unit === PIECE ? product.unit : unit),
   }
 }
 
 const percent = (value: unknown) => {
   const share = value == null || value === '' ? 0 : number(value)
-  return share >= 0 && share <= 100 ? Math.round(share * 100) / 100 : refuse('结算比例须在 0 到 100 之间')
+  return share >= 0 && share <= 100 ? share : refuse('结算比例须在 0 到 100 之间')
 }
 
+const oneOf = (value: unknown, fallback: string, ...others: string[]) =>
+  others.includes(text(value)) ? text(value) : fallback
+
 function checkProduct(fields: Fields, ask: Ask, before?: Row) {
-  const name = text(fields.name, 60)
-  const twin = ownRows<Product>(ask, 'product', { name, status: 'active' }).find(
-    ({ id }) => id !== before?.id,
-  )
-  if (twin && twin.specification === text(fields.specification)) refuse('已存在同名产品')
+  const name = text(fields.name, 100) || refuse('请输入产品名称')
+  const status = oneOf(fields.status, 'active', 'inactive')
+  // Workers choose by the name alone.
+  const isNew = name !== before?.name || before.status !== 'active'
+  if (status === 'active' && isNew && ownRows(ask, 'product', { name, status }).length)
+    refuse(`产品「${name}」已存在`)
+  const warehouse = fields.default_warehouse_id
+  const unit = text(fields.unit, 20) || refuse('请填写单位')
   return {
-    ...fields,
+    ...NEW_PRODUCT,
     name,
+    status,
+    category: text(fields.category),
     specification: text(fields.specification),
-    unit: text(fields.unit, 20) || refuse('请填写单位'),
+    unit,
+    unit_id: rateUnitIdOf(unit),
     unit_price: notNegative(fields.unit_price, '请填写有效单价'),
-    price_mode: fields.price_mode === 'per_weight' ? 'per_weight' : 'per_piece',
-    ...figures(fields, 'default_weight_per_unit'),
+    product_type: text(fields.product_type) || 'finished',
+    price_mode: oneOf(fields.price_mode, 'per_piece', 'per_weight'),
+    wage_mode: oneOf(fields.wage_mode, 'individual', 'pipeline'),
+    default_warehouse_id: warehouse ? own(ask, 'warehouse', warehouse, '仓库不存在').id : null,
+    default_weight_per_unit: notNegative(fields.default_weight_per_unit, '请填写有效重量') || null,
     defective_settle_pct: percent(fields.defective_settle_pct),
     scrap_settle_pct: percent(fields.scrap_settle_pct),
-    status: fields.status === 'inactive' ? 'inactive' : 'active',
   }
 }
 
 /** Keeps what tiers earn by a product; a price of 0 takes the tier's own price away. */
 export function setTierPrice(ask: Ask, productId: number, price: Fields, step: unknown = null) {
   const { db, factoryId } = ask
+  const product = own<Product>(ask, 'product', productId, '产品不存在')
   const tier_id = own(ask, 'tier', price.tier_id, '工资档位不存在').id
   const unit_price = notNegative(price.unit_price, '请填写有效单价')
   const rate_unit_id = Number(price.rate_unit_id) || null
+  if (unit_price && !ratesPerUnit(product, rate_unit_id))
+    refuse(`「${product.name}」按「${product.unit}」计量，不能按「${unitLabel(rate_unit_id!)}」定价`)
   const process_step_id = Number(step) || null
   const kept = ownRows<TierPrice>(ask, 'tier_price', { product_id: productId, tier_id, process_step_id })[0]
   // Lists show a product with the span of its prices, so it has changed too.
@@ -92,35 +122,36 @@ export function setTierPrice(ask: Ask, productId: number, price: Fields, step: u
 function createWithRecipe(ask: Ask) {
   ask.demand('product.manage')
   const { body, db, factoryId } = ask
-  const { bom_items, output_items, loss_items, pricing, processes: _, ...fields } = withoutOwnFields(body)
   const product = db.insert<Product>('product', {
-    ...(checkProduct({ ...NEW_PRODUCT, ...fields }, ask) as Fields as Product),
+    ...(checkProduct(body, ask) as Fields as Product),
     factory_id: factoryId,
   })
-  for (const item of listOf(bom_items))
-    db.insert('bom_item', {
-      factory_id: factoryId,
-      product_id: product.id,
-      material_id: itemOf(ask, item.material_id).id,
-      material_type: item.material_type === 'product' ? 'product' : 'material',
-      quantity: positive(item.quantity, '请填写用料数量'),
-      unit: text(item.unit),
-      warehouse_id: Number(item.warehouse_id) || null,
-    })
-  const others = { output: listOf(output_items), loss: listOf(loss_items) }
-  for (const [kind, items] of Object.entries(others))
-    for (const item of items)
-      db.insert(`bom_${kind}`, {
-        ...withoutOwnFields(item),
-        factory_id: factoryId,
-        of_product_id: product.id,
-      })
-  for (const price of listOf(pricing)) setTierPrice(ask, product.id, price)
+  keepRecipe(ask, product.id, body)
+  for (const price of listOf(body.pricing)) setTierPrice(ask, product.id, price)
   return productView(ask)(product)
 }
 
+/** Products name their category, so two of one name would be one. */
+function freeCategory(ask: Ask, value: unknown, own?: number) {
+  const name = text(value, 30) || refuse('请输入分类名称')
+  const taken = ownRows(ask, 'product_category', { name }).some(({ id }) => id !== own)
+  return taken ? refuse(`分类「${name}」已存在`) : name
+}
+
+function listProducts(ask: Ask) {
+  const { status = 'all', keyword = '', category = 'all', product_type = 'all' } = ask.query
+  const rows = ownRows<Product>(ask, 'product')
+    .filter((row) => status === 'all' || row.status === status)
+    .filter((row) => category === 'all' || !category || row.category === category)
+    .filter((row) => product_type === 'all' || row.product_type === product_type)
+    .filter((row) => mentions(keyword, row.name, row.specification))
+  const { list, total } = paged(rows, ask.query)
+  const shown = list.map(productView(ask))
+  return { list: shown, products: shown, total }
+}
+
+/** Everybody in the factory works with its products, so all may read them. */
 export function answerProducts(api: Api) {
-  const read = ['product.read']
   const write = ['product.manage']
 
   api.get('/factory/products/:id/bom-materials', (ask) => {
@@ -148,26 +179,15 @@ export function answerProducts(api: Api) {
       )
     return { prices: keyed((row) => row.unit_price), rate_units: keyed((row) => row.rate_unit_id) }
   })
-  api.get('/factory/products/:id/dependency', later('配方依赖图'))
   api.post('/factory/products/batch-get', (ask) => {
-    ask.demand(...read)
     const ids = idsOf(ask.body.ids)
     const list = ownRows<Product>(ask, 'product')
       .filter(({ id }) => ids.includes(id))
       .map(productView(ask))
     return { list, total: list.length }
   })
-  api.get('/factory/products', (ask) => {
-    const { status = 'all', keyword = '', category = 'all', product_type = 'all' } = ask.query
-    const rows = ownRows<Product>(ask, 'product')
-      .filter((row) => status === 'all' || row.status === status)
-      .filter((row) => category === 'all' || !category || row.category === category)
-      .filter((row) => product_type === 'all' || row.product_type === product_type)
-      .filter((row) => `${row.name} ${row.specification}`.includes(keyword.trim()))
-    const { list, total } = paged(rows, ask.query)
-    const shown = list.map(productView(ask))
-    return { list: shown, products: shown, total }
-  })
+  api.get('/factory/products', listProducts)
+  api.get('/products', listProducts)
   api.delete('/factory/products/:id', (ask) => {
     ask.demand('product.delete', ...write)
     const product = own<Product>(ask, 'product', ask.id, '产品不存在')
@@ -177,10 +197,7 @@ export function answerProducts(api: Api) {
     return ask.db.change<Product>('product', product.id, { status: 'inactive' })
   })
   resource(api, '/factory/products', 'product', {
-    read,
     write,
-    defaults: NEW_PRODUCT,
-    required: { name: '请输入产品名称' },
     check: checkProduct,
     view: productView,
   })
@@ -188,15 +205,14 @@ export function answerProducts(api: Api) {
   api.put('/factory/product-categories/:id', (ask) => {
     ask.demand(...write)
     const category = own<{ name: string }>(ask, 'product_category', ask.id)
-    const name = text(ask.body.name, 30) || refuse('请输入分类名称')
+    const name = freeCategory(ask, ask.body.name, category.id)
     for (const product of ownRows<Product>(ask, 'product', { category: category.name }))
       ask.db.change<Product>('product', product.id, { category: name })
     return ask.db.change('product_category', category.id, { name })
   })
   resource(api, '/factory/product-categories', 'product_category', {
-    read,
     write,
-    required: { name: '请输入分类名称' },
+    check: ({ name }, ask) => ({ name: freeCategory(ask, name) }),
   })
 
   api.get('/product-prices', (ask) => {
@@ -223,7 +239,6 @@ export function answerProducts(api: Api) {
   })
 
   api.post('/factory/product-wizard', createWithRecipe)
-  api.post('/factory/product-wizard/recipe-check', later('配方守恒检查'))
   api.post('/factory/recipe-estimate', later('投料预估'))
   api.post('/factory/recipe-reverse', later('投料反推'))
   api.get('/factory/recipe-consumption/plan', later('配方用量修正'))

@@ -1,13 +1,16 @@
+import Decimal from 'decimal.js'
 import type { Ask } from '../../api'
 import type { Fields } from '../../database'
-import { number, text, wholeFen } from '../../fields'
+import { number, text } from '../../fields'
 import { READS_WAGES } from '../../permissions'
 import { refuse } from '../../refusal'
 
 /** Amounts of the factory travel as yuan; they are added up in whole fen. */
 export const yuanOf = (fen: number) => fen / 100
-export const timesPrice = (quantity: number, price: number, percent = 100) =>
-  yuanOf(wholeFen(quantity * price * percent))
+
+/** What so much of something comes to: exact up to the last step, which gives whole fen. */
+export const timesPrice = (quantity: Decimal.Value, price: Decimal.Value, percent = 100) =>
+  new Decimal(quantity).times(price).times(percent).div(100).toDecimalPlaces(2).toNumber()
 
 export const isBoss = (ask: Ask) => ask.user.factory_role === 'boss'
 export function needBoss(ask: Ask) {

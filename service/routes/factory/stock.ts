@@ -30,9 +30,10 @@ export interface Warehouse extends Fields {
 }
 
 /** Materials and products share one sequence of ids, so a stock row needs to name only one. */
-export const itemOf = (ask: Ask, id: unknown) =>
+export const findItem = (ask: Ask, id: unknown) =>
   ownRows<Material>(ask, 'material', { id: Number(id) })[0] ??
-  own<Material>(ask, 'product', id, '物料不存在或已停用')
+  ownRows<Material>(ask, 'product', { id: Number(id) })[0]
+export const itemOf = (ask: Ask, id: unknown) => findItem(ask, id) ?? refuse('物料不存在或已停用', 404)
 
 interface StockMove {
   warehouse_id: number

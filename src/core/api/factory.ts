@@ -15,9 +15,12 @@ import type {
   DispatchOrder,
   FactoryProduct,
   NewProductionRecord,
+  OutputToday,
+  PricePreview,
   ProductionRecord,
   ScanResolution,
 } from '../records/production'
+import type { ConservationResult, ProductDependency, RecipeReferences } from '../records/recipes'
 import type {
   EffectivePack,
   GroupMembers,
@@ -162,8 +165,7 @@ export const factoryApi = {
     http.get<Rows<ProductionRecord>>('/factory/records/rework-pending', { params: query }),
   splitQuality: (id: Id, defectiveQuantity: number, options?: WriteOptions) =>
     http.post(path`/factory/records/${id}/quality-split`, { defective_qty: defectiveQuantity }, options),
-  recordsToday: () =>
-    http.get<{ total_quantity: number; unit?: string; total_amount: number }>('/factory/records/today'),
+  recordsToday: () => http.get<OutputToday>('/factory/records/today'),
   groupRoster: (groupId: Id) =>
     http.get<{ roster: Array<{ id: number; name: string; role?: string }> }>(
       path`/factory/group-roster/${groupId}`,
@@ -172,7 +174,7 @@ export const factoryApi = {
     outbox.post<T>('records.group-report', '/factory/records/group-report', body, options),
   groupReportDetail: (id: Id) => http.get(path`/factory/records/group/${id}`),
   workerProducts: () => http.get<{ list: FactoryProduct[] }>('/worker/products'),
-  pricePreview: <T = unknown>(body: Body) => http.post<T>('/factory/price-preview', body),
+  pricePreview: <T = PricePreview>(body: { product_id: Id }) => http.post<T>('/factory/price-preview', body),
   scanCodeResolve: (code: string) => http.post<ScanResolution>('/factory/scan-code/resolve', { code }),
   visionWorkReportHint: (body: Body) => http.post('/vision/work-report-hint', body),
 
@@ -272,10 +274,12 @@ export const factoryApi = {
   productBomMaterials: <T = unknown>(id: Id) => http.get<T>(path`/factory/products/${id}/bom-materials`),
   productTierPrices: <T = unknown>(id: Id, query?: Query) =>
     http.get<T>(path`/factory/products/${id}/tier-prices`, { params: query }),
-  productDependency: <T = unknown>(id: Id) => http.get<T>(path`/factory/products/${id}/dependency`),
-  productWizard: <T = unknown>(body: Body, options?: WriteOptions) =>
+  productDependency: <T = ProductDependency>(id: Id) => http.get<T>(path`/factory/products/${id}/dependency`),
+  bomMaterialReferences: (itemId: Id) =>
+    http.get<RecipeReferences>('/factory/bom-material-references', { params: { material_id: itemId } }),
+  productWizard: <T = FactoryProduct>(body: Body, options?: WriteOptions) =>
     http.post<T>('/factory/product-wizard', body, options),
-  productWizardRecipeCheck: <T = unknown>(body: Body) =>
+  productWizardRecipeCheck: <T = ConservationResult>(body: Body) =>
     http.post<T>('/factory/product-wizard/recipe-check', body),
   recipeEstimate: <T = unknown>(body: Body) => http.post<T>('/factory/recipe-estimate', body),
   recipeReverseEstimate: <T = unknown>(body: Body) => http.post<T>('/factory/recipe-reverse', body),

@@ -51,10 +51,41 @@ export interface ProductionRecord {
   quality?: string | null
   privacy?: Flag
   photo_url?: string | null
+  /** What the price is for one of, and how many of these one kilogram makes. */
+  rate_unit?: string
+  weight_factor?: number
+  /** The month whose wages pay for it: a later one when its own was settled already. */
+  salary_month?: string
   created_at?: string
 }
 
-export type NewProductionRecord = Partial<Omit<ProductionRecord, 'id' | 'user_name' | 'created_at'>>
+export type NewProductionRecord = Partial<Omit<ProductionRecord, 'id' | 'user_name' | 'created_at'>> & {
+  /** Whose output it is, where somebody else enters it. */
+  reported_for_user_id?: number
+  warehouse_id?: number | null
+}
+
+/** The asker's own output of today. */
+export interface OutputToday {
+  /** Null when it is counted in several units. */
+  total_quantity: number | null
+  unit?: string
+  /** One figure a unit. */
+  quantities?: Array<{ quantity: number; unit: string }>
+  total_amount: AmountYuan
+  count?: number
+}
+
+/** What a product will pay the person who asks. */
+export interface PricePreview {
+  unit_price: AmountYuan
+  price_source: string
+  rate_unit: string
+  /** How many priced units one kilogram makes; 0 when the output is counted, or can't be told by its weight. */
+  weight_factor: number
+  preview_incomplete: boolean
+  preview_message: string
+}
 
 export type DispatchStatus = 'pending' | 'accepted' | 'in_progress' | 'completed' | 'cancelled' | 'rejected'
 
