@@ -1,0 +1,81 @@
+import readExcelFile from 'read-excel-file/universal'
+import { expect, it, vi } from 'vitest'
+import { addStyledSheet, createWorkbook, sanitizeCell, saveWorkbook, type Workbook } from './workbook'
+
+const saveBlobFile = vi.hoisted(() => vi.fn<(content: Blob, name: string) => Promise<boolean>>())
+vi.mock('@/platform/device/files', () => ({ saveBlobFile }))
+
+/** What a spreadsheet program finds in the saved file. */
+async function saved(workbook: Workbook) {
+  saveBlobFile.mockResolvedValue(true)
+  await saveWorkbook(workbook, 'month.xlsx')
+  return readExcelFile(saveBlobFile.mock.lastCall![0])
+}
+
+it.each([
+  ['=SUM(A1)', "'=SUM(A1)"],
+  ['+8613800000000', "'+8613800000000"],
+  ['--', "'--"],
+  ['@me', "'@me"],
+  ['-5', "'-5"],
+  [-5, -5],
+  [true, true],
+  [null, ''],
+])('the cell of %j holds what no spreadsheet runs', (value, cell) => expect(sanitizeCell(value)).toBe(cell))
+
+it('a table is read back as it was written, below its title', async () => {
+  const workbook = createWorkbook()
+  const rows = [
+    ['日期', '产品', '金额'],
+    ['2026-03-01', '=1+1', 1234.5],
+    ['2026-03-02', 'constructor', Number.NaN],
+    ['合计', '', 1234.5],
+  ]
+  const options = {
+    title: '三月',
+    meta: ['记账人：李', '导出'],
+    freezeHeader: true,
+    numFmt: { 2: '#,##0.00' },
+  }
+  const sheet = addStyledSheet(workbook, '流水', rows, options)
+  expect(sheet.stickyRowsCount).toBe(5)
+  const [read] = await saved(workbook)
+  expect(read).toEqual({
+    sheet: '流水',
+    data: [
+      ['三月', null, null],
+      ['记账人：李', null, null],
+      ['导出', null, null],
+      [null, null, null],
+      rows[0],
+      ['2026-03-01', "'=1+1", 1234.5],
+      ['2026-03-02', 'constructor', null],
+      ['合计', null, 1234.5],
+    ],
+  })
+})
+
+it('no sheet outgrows a phone, and none is refused for its name', async () => {
+  const workbook = createWorkbook()
+  const rows = Array.from({ length: 10_005 }, (_, row) => [row === 1 ? 'a'.repeat(10_001) : row])
+  for (const name of ['产量/工资[三月]', '产量工资三月', '', 'sheet', '长'.repeat(40), '长'.repeat(31)])
+    addStyledSheet(workbook, name, rows.slice(0, name ? 1 : undefined))
+  const read = await saved(workbook)
+  expect(read.map(({ sheet }) => sheet)).toEqual([
+    '产量工资三月',
+    '产量工资三月(2)',
+    'Sheet',
+    'sheet(2)',
+    '长'.repeat(31),
+    `${'长'.repeat(28)}(2)`,
+  ])
+  expect(read[2]!.data).toHaveLength(10_000)
+  expect(read[2]!.data[1]).toEqual(['a'.repeat(10_000)])
+})
+
+it('whoever cancels is told nothing was saved', async () => {
+  saveBlobFile.mockResolvedValue(false)
+  const workbook = createWorkbook()
+  addStyledSheet(workbook, '流水', [['日期']])
+  expect(await saveWorkbook(workbook, 'month.xlsx')).toBe(false)
+})

@@ -1,0 +1,100 @@
+import type { Cell, CellObject, Sheet } from 'write-excel-file/universal'
+import { saveBlobFile } from '@/platform/device/files'
+
+/** What bounds the memory that a phone needs for one sheet. */
+const MOST_ROWS = 10_000
+const MOST_CHARACTERS = 10_000
+
+const HEADER: Partial<CellObject> = {
+  fontWeight: 'bold',
+  textColor: '#FFFFFF',
+  backgroundColor: '#0052D9',
+  align: 'center',
+  alignVertical: 'center',
+  height: 22,
+}
+
+export interface StyledSheetOptions {
+  title?: string
+  /** Grey lines between title and table. */
+  meta?: readonly string[]
+  /** In the spreadsheet's characters, first column first. */
+  widths?: readonly number[]
+  /** A column's number format, such as "#,##0.00", by its index. */
+  numFmt?: Readonly<Record<number, string>>
+  /** Rows in bold; the header is row 0. */
+  boldRows?: readonly number[]
+  freezeHeader?: boolean
+}
+
+export type Workbook = Sheet<Blob>[]
+
+export const createWorkbook = (): Workbook => []
+
+/** A text that a spreadsheet would run as a formula gets an apostrophe in front. */
+export function sanitizeCell(value: unknown): string | number | boolean {
+  if (typeof value === 'number' || typeof value === 'boolean') return value
+  const text = String(value ?? '').slice(0, MOST_CHARACTERS)
+  return /^[=+\-@]/.test(text) ? `'${text}` : text
+}
+
+function cellOf(value: unknown, style: Partial<CellObject> = {}, format?: string): Cell {
+  const safe = sanitizeCell(value)
+  if (typeof safe === 'number' && Number.isFinite(safe)) return { ...style, format, value: safe }
+  if (typeof safe === 'number' || safe === '') return style
+  // The writer looks texts up in a plain object, where a name such as "constructor" stands for something else.
+  return { ...style, value: String(safe) in {} ? `${safe} ` : safe }
+}
+
+/** A name as spreadsheets take it: short, without their own signs, and only once in a workbook. */
+function freeName(workbook: Workbook, name: unknown): string {
+  const plain = String(name ?? '').replace(/[*?:\\/[\]]|^'+|'+$/g, '') || 'Sheet'
+  const taken = new Set(workbook.map(({ sheet }) => sheet!.toLowerCase()))
+  for (let copy = 1; ; copy++) {
+    const ending = copy > 1 ? `(${copy})` : ''
+    const free = plain.slice(0, 31 - ending.length) + ending
+    if (!taken.has(free.toLowerCase())) return free
+  }
+}
+
+/** Adds a table, whose first row is its header, in the look that all exported sheets share. */
+export function addStyledSheet(
+  workbook: Workbook,
+  name: string,
+  rows: readonly (readonly unknown[])[],
+  { title, meta = [], widths, numFmt = {}, boldRows = [], freezeHeader }: StyledSheetOptions = {},
+): Sheet<Blob> {
+  const table = (Array.isArray(rows) ? rows : [])
+    .slice(0, MOST_ROWS)
+    .map((row): readonly unknown[] => (Array.isArray(row) ? row : []))
+  const columns = Math.max(1, widths?.length ?? 0, ...table.map((row) => row.length))
+
+  const above: Cell[][] = meta.map((line) => [cellOf(line, { fontSize: 11, textColor: '#64748B' })])
+  if (title) {
+    const style: Partial<CellObject> = { fontSize: 16, fontWeight: 'bold', height: 26 }
+    if (columns > 1) style.columnSpan = columns
+    above.unshift([cellOf(title, style), ...Array<null>(columns - 1).fill(null)])
+  }
+  if (above.length) above.push([])
+
+  const styleOf = (row: number) =>
+    row === 0 ? HEADER : boldRows.includes(row) ? { fontWeight: 'bold' as const } : {}
+  const body = table.map((row, index) =>
+    row.map((value, column) => cellOf(value, styleOf(index), numFmt[column])),
+  )
+
+  const sheet: Sheet<Blob> = {
+    sheet: freeName(workbook, name),
+    data: [...above, ...body],
+    columns: Array.from({ length: columns }, (_, column) => ({ width: widths ? widths[column] : 18 })),
+    ...(freezeHeader && { stickyRowsCount: above.length + 1 }),
+  }
+  workbook.push(sheet)
+  return sheet
+}
+
+/** Saves the whole workbook as one file; false when the person cancelled. */
+export async function saveWorkbook(workbook: Workbook, fileName: string): Promise<boolean> {
+  const { default: writeExcelFile } = await import('write-excel-file/universal')
+  return saveBlobFile(await writeExcelFile(workbook).toBlob(), fileName)
+}
