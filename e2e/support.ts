@@ -1,6 +1,6 @@
 import { createServer } from 'node:net'
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
-import { createServer as createDevServer, preview } from 'vite'
+import { type Connect, createServer as createDevServer, preview } from 'vite'
 import { afterAll, beforeAll } from 'vitest'
 import { findBrowser } from '../scripts/ready.mjs'
 import { demoPassword } from '../service/settings'
@@ -50,6 +50,8 @@ interface Setup {
   outDir?: string
   /** Further switches of the browser. */
   args?: string[]
+  /** Sees every request on its way: a bad line, a proxy, a Wi-Fi portal. */
+  onTheWay?: Connect.NextHandleFunction
 }
 
 const freePort = () =>
@@ -70,11 +72,23 @@ async function startNative(port: number) {
   return server.listen()
 }
 
-const startBuilt = (port: number, outDir?: string) =>
-  preview({ logLevel: 'warn', build: { outDir }, preview: { port, host: '127.0.0.1' } })
+const startBuilt = (port: number, { outDir, onTheWay }: Setup) =>
+  preview({
+    logLevel: 'warn',
+    build: { outDir },
+    preview: { port, host: '127.0.0.1' },
+    plugins: onTheWay && [
+      {
+        name: 'on-the-way',
+        enforce: 'pre',
+        configurePreviewServer: ({ middlewares }) => void middlewares.use(onTheWay),
+      },
+    ],
+  })
 
 /** The built application with a service and a browser of its own, for one file of journeys. */
-export function useApp({ native, outDir, args = [] }: Setup = {}) {
+export function useApp(setup: Setup = {}) {
+  const { native, args = [] } = setup
   const launch = {
     executablePath: findBrowser(),
     args: ['--disable-background-networking', '--disable-component-update', '--no-first-run', ...args],
@@ -151,7 +165,7 @@ export function useApp({ native, outDir, args = [] }: Setup = {}) {
   beforeAll(async () => {
     process.env.SERVICE_DB = ':memory:'
     const port = await freePort()
-    const server = await (native ? startNative(port) : startBuilt(port, outDir))
+    const server = await (native ? startNative(port) : startBuilt(port, setup))
     app.url = `http://127.0.0.1:${port}`
     browser = await chromium.launch(launch)
     stop = async () => {

@@ -34,10 +34,14 @@ async function deleteFormerCaches() {
 function answerFor(event) {
   const { request } = event
   const { protocol, pathname } = new URL(request.url)
-  if (request.method !== 'GET' || !/^https?:$/.test(protocol)) return undefined
+  if (!/^https?:$/.test(protocol)) return undefined
+  const ofService = pathname.startsWith('/api/')
+  if (request.method !== 'GET') {
+    if (ofService && !pathname.startsWith('/api/logs/')) renewed = new Set()
+    return undefined
+  }
 
   const isPage = request.mode === 'navigate'
-  const ofService = pathname.startsWith('/api/')
   const signedIn = request.headers.has('Authorization')
   // A sign-in round trip must reach the service, and a health check that a copy answers is worth nothing.
   if (ofService && (isPage || pathname === '/api/health')) return undefined
@@ -47,13 +51,11 @@ function answerFor(event) {
   if (!ofOneUser && (pathname.startsWith('/videos/') || /\.mp4$/i.test(pathname)))
     return cacheFirst(event, VIDEO_CACHE)
   if (ofService) return DOWNLOAD.test(pathname) ? undefined : serviceAnswer(event)
-  if (!isPage) return networkFirst(event, { cache: STATIC_CACHE, timeout: 5000 })
+  if (!isPage) return networkFirst(event, { cache: STATIC_CACHE, timeout: 5000, judge: judgeFile })
   // One copy of the host page serves every screen, also those reached without loading a page.
-  return networkFirst(event, {
-    cache: HTML_CACHE,
-    timeout: 5000,
-    key: DOCUMENT.test(pathname) ? pathname : '/',
-  })
+  return DOCUMENT.test(pathname)
+    ? networkFirst(event, { cache: HTML_CACHE, timeout: 5000, judge: judgePage('pages.css'), key: pathname })
+    : networkFirst(event, { cache: HTML_CACHE, timeout: 5000, judge: judgePage('id="app"'), key: '/' })
 }
 
 /** Copies belong to the session that fetched them: the next user of the phone must not see them. */
@@ -61,7 +63,9 @@ async function serviceAnswer(event) {
   const { url, headers } = event.request
   const session = headers.get('Authorization')
   const key = session && `${url}${url.includes('?') ? '&' : '?'}tlx-session=${await digestOf(session)}`
-  return networkFirst(event, { cache: API_CACHE, timeout: 3000, key, everyAnswerCounts: true })
+  // The page itself gives up after ten seconds.
+  const timeout = renewed && !renewed.has(key) ? 8000 : 3000
+  return networkFirst(event, { cache: API_CACHE, timeout, judge: judgeServiceAnswer, key })
 }
 
 async function digestOf(text) {
@@ -69,31 +73,80 @@ async function digestOf(text) {
   return Array.from(new Uint8Array(bytes), (byte) => byte.toString(16).padStart(2, '0')).join('')
 }
 
+/**
+ * The copies renewed since the last write. Any other lacks what was just booked, and whoever misses an entry makes it
+ * again: a slow answer is worth a longer wait then. Until this worker sees a write, every copy is good.
+ */
+let renewed
+
+// ---- what an answer is worth: a Wi-Fi portal or a proxy may give its own page for any address
+
+/** "keep": to be stored as well. "pass": only for this request. "doubt": no better than a copy. */
+const judgePage = (mark) => async (answer) => {
+  if (!isUsable(answer)) return 'doubt'
+  return answer.status === 200 && (await answer.clone().text()).includes(mark) ? 'keep' : 'pass'
+}
+
+async function judgeFile(answer) {
+  if (!isUsable(answer)) return 'doubt'
+  return answer.status === 200 && !isHtml(answer) ? 'keep' : 'pass'
+}
+
+async function judgeServiceAnswer(answer) {
+  const envelope = await answer
+    .clone()
+    .json()
+    .catch(() => null)
+  if (envelope === null || typeof envelope !== 'object') return 'doubt'
+  return answer.status === 200 && [0, 200].includes(envelope.code) ? 'keep' : 'pass'
+}
+
+/** Redirects and answers of other sites have status 0: they can't be judged, only passed on. */
+const isUsable = (answer) => answer.ok || answer.status === 0
+const isHtml = (answer) => Boolean(answer.headers.get('Content-Type')?.includes('html'))
+
+// ---- where answers come from
+
 /** Copies are renewed one at a time: on a weak signal the wages come through beside them. */
 let renewals = Promise.resolve()
 
 async function cacheFirst(event, cache) {
+  const store = openCache(cache)
   const askNetwork = async () => {
     const answer = await fetch(event.request)
     // Many hosts answer for a file of a former release with the host page, which would ruin a good copy.
-    if (!answer.headers.get('Content-Type')?.includes('html')) keep(event, cache, event.request, answer)
+    if (answer.status === 200 && !isHtml(answer)) event.waitUntil(keep(store, event.request, answer.clone()))
     return answer
   }
-  const copy = await find(cache, event.request)
+  const copy = await find(store, event.request)
   if (!copy) return askNetwork().catch(() => offline('离线状态，资源不可用'))
   renewals = renewals.then(askNetwork).catch(() => undefined)
   event.waitUntil(renewals)
   return copy
 }
 
-async function networkFirst(event, { cache, timeout, everyAnswerCounts, key = event.request }) {
-  const answer = await Promise.race([fetch(event.request), after(timeout)]).catch(() => undefined)
-  if (isUsable(answer) || (answer && everyAnswerCounts)) {
-    keep(event, cache, key, answer)
-    return answer
-  }
-  const copy = await find(cache, key)
-  return copy ? markedAsCopy(copy) : (answer ?? offline('离线状态，请连接网络后重试'))
+/** The network's answer, or after some patience the copy. Where there is none, a late answer is better than nothing. */
+async function networkFirst(event, { cache, timeout, judge, key = event.request }) {
+  // Opened beforehand: signing out deletes the store, and an answer that comes later goes with it.
+  const store = openCache(cache)
+  const since = renewed
+  const asked = fetch(event.request).then(async (answer) => {
+    const worth = await judge(answer)
+    if (worth === 'keep' && key) {
+      since?.add(key)
+      event.waitUntil(keep(store, key, answer.clone()))
+    }
+    return { answer, isGood: worth !== 'doubt' }
+  })
+  const outcome = asked.catch(() => ({}))
+  event.waitUntil(outcome)
+
+  const soon = await Promise.race([outcome, after(timeout)])
+  if (soon?.isGood) return soon.answer
+  const copy = await find(store, key)
+  if (copy) return markedAsCopy(copy)
+  const { answer } = await outcome
+  return answer ?? offline('离线状态，请连接网络后重试')
 }
 
 /** What was booked since is missing in a copy: the page must not show it as the newest state. */
@@ -105,28 +158,24 @@ function markedAsCopy({ body, headers }) {
 
 const after = (time) => new Promise((resolve) => setTimeout(resolve, time))
 
-/** Redirects and answers of other sites have status 0: they can't be judged, only passed on. */
-const isUsable = (answer) => Boolean(answer?.ok || answer?.status === 0)
+const openCache = (name) => caches.open(name).catch(() => undefined)
 
-async function find(cache, key) {
+async function find(store, key) {
   if (!key) return undefined
   try {
-    return await (await caches.open(cache)).match(key, { ignoreVary: true })
+    return await (await store)?.match(key, { ignoreVary: true })
   } catch {
     return undefined
   }
 }
 
 /** Stores a complete answer beside handing it out; a full store never harms the answer. */
-function keep(event, cache, key, answer) {
-  if (!key || answer.status !== 200) return
-  const copy = answer.clone()
-  event.waitUntil(
-    caches
-      .open(cache)
-      .then((store) => store.put(key, copy))
-      .catch(() => undefined),
-  )
+async function keep(store, key, answer) {
+  try {
+    await (await store)?.put(key, answer)
+  } catch {
+    // The next answer tries again.
+  }
 }
 
 const offline = (text) =>

@@ -1,16 +1,27 @@
 // @vitest-environment node
 import { readFileSync } from 'node:fs'
-import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 
 const script = readFileSync('public/sw.js', 'utf8')
 const SITE = 'https://kelvra.example'
 const ANNA = { Authorization: 'Bearer anna' }
 const BAO = { Authorization: 'Bearer bao' }
 
+interface Request {
+  url: string
+  mode: string
+}
+
+interface How {
+  method?: string
+  mode?: string
+  headers?: HeadersInit
+}
+
 /** The browser's side of the worker: caches that outlive it, a network that a test answers, and events. */
 function startWorker() {
   const stores = new Map<string, Map<string, Response>>()
-  const network = vi.fn<(request: { url: string }) => Promise<Response>>()
+  const network = vi.fn<(request: Request) => Promise<Response>>()
   const handlers: Record<string, (event: object) => void> = {}
   const urlOf = (key: string | { url: string }) => (typeof key === 'string' ? key : key.url)
   const caches = {
@@ -33,8 +44,8 @@ function startWorker() {
   new Function('self', 'caches', 'fetch', script)(self, caches, network)
 
   /** What the page gets: the text and status, or "network" when the worker keeps out of it. */
-  async function ask(path: string, { method = 'GET', mode = 'cors', headers = {} as HeadersInit } = {}) {
-    const background: Promise<unknown>[] = []
+  async function answerTo(background: Promise<unknown>[], path: string, how: How = {}) {
+    const { method = 'GET', mode = 'cors', headers = {} } = how
     let answer: Promise<Response> | undefined
     handlers.fetch!({
       request: { url: new URL(path, SITE).href, method, mode, headers: new Headers(headers) },
@@ -45,20 +56,37 @@ function startWorker() {
     const { status, headers: answered } = await answer
     const copy = answered.has('X-Kept-Copy') ? ' (copy)' : ''
     const text = await (await answer).text()
+    return `${status} ${/«(.*)»/.exec(text)?.[1] ?? text}${copy}`
+  }
+  /** The same, after the worker has done what it does behind the page. */
+  async function ask(path: string, how?: How) {
+    const background: Promise<unknown>[] = []
+    const answer = await answerTo(background, path, how)
     await Promise.all(background)
-    return `${status} ${text}${copy}`
+    return answer
   }
   async function activate() {
     let done: Promise<unknown> | undefined
     handlers.activate!({ waitUntil: (promise: Promise<unknown>) => (done = promise) })
     await done
   }
-  return { ask, activate, caches, stores, network }
+  return { answerTo, ask, activate, caches, stores, network }
+}
+
+/** What the application's host or the service answers, each in its own dress around the text. */
+function dressed({ url, mode }: Request, text: string, status = 200) {
+  const { pathname } = new URL(url)
+  if (mode === 'navigate')
+    return /\.|manual/.test(pathname) ? `<link href="pages.css">«${text}»` : `<div id="app">«${text}»</div>`
+  if (!pathname.startsWith('/api/') || /\.\w+$/.test(pathname)) return text
+  return JSON.stringify({ code: status === 200 ? 0 : status, message: `«${text}»` })
 }
 
 let worker: ReturnType<typeof startWorker>
 const online = (text: string, status = 200) =>
-  worker.network.mockImplementation(async () => new Response(text, { status }))
+  worker.network.mockImplementation(
+    async (request) => new Response(dressed(request, text, status), { status }),
+  )
 const cutOff = () => worker.network.mockRejectedValue(new TypeError('Failed to fetch'))
 
 beforeEach(() => {
@@ -158,33 +186,78 @@ describe('page-cache worker', () => {
     expect(await worker.ask('/api/independent/stats', { headers: ANNA })).toBe('200 fresh')
   })
 
-  it.each([
-    ['service three', '/api/independent/stats', { headers: ANNA }, 3000],
-    ['page five', '/home', page, 5000],
-  ])(
-    'gives a slow %s seconds, then the copy, and ignores the late answer',
-    async (_, path, how, patience) => {
-      const late = () =>
-        new Promise<Response>((resolve) => setTimeout(() => resolve(new Response('late')), 8000))
-      const askSlowly = async () => {
-        vi.useFakeTimers({ toFake: ['setTimeout'] })
-        worker.network.mockReset().mockImplementation(late)
-        const answer = worker.ask(path, how)
-        await vi.waitFor(() => expect(worker.network).toHaveBeenCalled())
-        await vi.advanceTimersByTimeAsync(patience)
-        const text = await answer
-        await vi.advanceTimersByTimeAsync(8000)
-        vi.useRealTimers()
-        return text
-      }
-      expect(await askSlowly()).toBe(OFFLINE)
-      online('old')
-      await worker.ask(path, how)
-      expect(await askSlowly()).toBe('200 old (copy)')
+  describe('on a slow line', () => {
+    const stats = '/api/independent/stats'
+    const own = { headers: ANNA }
+
+    beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout'] }))
+    afterEach(() => void vi.useRealTimers())
+
+    /** Asks while every answer takes that long; tells what came, and after how many seconds. */
+    async function askSlowly(path: string, how: How, seconds: number, text = 'late') {
+      worker.network.mockReset().mockImplementation(async (request) => {
+        await new Promise((resolve) => setTimeout(resolve, seconds * 1000))
+        return new Response(dressed(request, text))
+      })
+      let answer: string | undefined
+      void worker.answerTo([], path, how).then((given) => (answer = given))
+      await vi.waitFor(() => expect(worker.network).toHaveBeenCalled())
+      let waited = 0
+      for (; !answer && waited < 60; waited++) await vi.advanceTimersByTimeAsync(1000)
+      await vi.advanceTimersByTimeAsync(60_000)
+      return `${waited} s: ${answer}`
+    }
+
+    it.each<[string, string, How, number]>([
+      ['the service', stats, own, 3],
+      ['a page', '/home', page, 5],
+    ])(
+      '%s is waited for while there is no copy, and every late answer makes a new one',
+      async (_, ...row) => {
+        const [path, how, patience] = row
+        expect(await askSlowly(path, how, 9, 'first')).toBe('9 s: 200 first')
+        expect(await askSlowly(path, how, 9, 'second')).toBe(`${patience} s: 200 first (copy)`)
+        cutOff()
+        expect(await worker.ask(path, how)).toBe('200 second (copy)')
+      },
+    )
+
+    it('what was just booked is waited for, since no copy shows it', async () => {
+      online('before')
+      await worker.ask(stats, own)
+      await worker.ask('/api/independent/records', { method: 'POST', ...own })
+      expect(await askSlowly(stats, own, 4, 'booked')).toBe('4 s: 200 booked')
+      expect(await askSlowly(stats, own, 4)).toBe('3 s: 200 booked (copy)')
+    })
+
+    it('an answer after signing out is not kept, also when somebody else has signed in by then', async () => {
+      worker.network.mockImplementation(async (request) => {
+        await worker.caches.delete('tlx-api-tlx-v2')
+        return new Response(dressed(request, 'wages of Anna'))
+      })
+      expect(await worker.ask(stats, own)).toBe('200 wages of Anna')
+      online('wages of Bao')
+      await worker.ask(stats, { headers: BAO })
       cutOff()
-      expect(await worker.ask(path, how)).toBe('200 old (copy)')
-    },
-  )
+      expect(await worker.ask(stats, own)).toBe(OFFLINE)
+      expect(await worker.ask(stats, { headers: BAO })).toBe('200 wages of Bao (copy)')
+    })
+  })
+
+  it.each([
+    ['the page', '/home', page, '200 Log in to this Wi-Fi'],
+    ['a document', '/manual/', page, '200 Log in to this Wi-Fi'],
+    ['what the service said', '/api/independent/stats', { headers: ANNA }, '200 good (copy)'],
+    ['a script', '/assets/app.js', {}, '200 good'],
+  ])('a Wi-Fi portal that answers for everything does not replace %s', async (_, path, how, meanwhile) => {
+    online('good')
+    await worker.ask(path, how)
+    const html = { headers: { 'Content-Type': 'text/html' } }
+    worker.network.mockImplementation(async () => new Response('Log in to this Wi-Fi', html))
+    expect(await worker.ask(path, how)).toBe(meanwhile)
+    cutOff()
+    expect(await worker.ask(path, how)).toMatch(/^200 good/)
+  })
 
   it('answers a stored script at once and renews it behind the page', async () => {
     online('first')
