@@ -7,6 +7,7 @@ it.each([
   ['<div class="van-cell van-field"><i class="van-field__right-icon" id="tap"></i></div>', true],
   ['<div class="van-cell van-field"><span id="tap"></span></div>', false],
   ['<div style="cursor: pointer"><p><span id="tap"></span></p></div>', true],
+  ['<button aria-busy="true"><b id="tap">记工</b></button>', false],
   ['<section><p id="tap">说明</p></section>', false],
   // A tick box sounds once, wherever it is tapped: the browser passes its label's tap on to it.
   ['<label><input type="checkbox" id="tap" />记住</label>', true],

@@ -44,6 +44,8 @@ function hasPointer(target: Element): boolean {
 }
 
 export function soundsOnTap(target: Element): boolean {
+  // It swallows the press.
+  if (target.closest('button[aria-busy="true"]')) return false
   // The browser presses a label's tick box itself, and that press is heard.
   if (!target.matches(TICK) && target.closest('label')?.control?.matches(TICK)) return false
   if (target.closest('.van-field__right-icon')) return true
@@ -57,6 +59,7 @@ export function soundTaps(): () => void {
   const onClick = ({ target }: MouseEvent) => {
     if (target instanceof Element && soundsOnTap(target)) playTap()
   }
-  document.addEventListener('click', onClick, { passive: true })
-  return () => document.removeEventListener('click', onClick)
+  // From the top down: a button in a row keeps its press from the row, and so from the page.
+  document.addEventListener('click', onClick, { capture: true, passive: true })
+  return () => document.removeEventListener('click', onClick, { capture: true })
 }

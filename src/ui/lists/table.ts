@@ -1,0 +1,38 @@
+import type { VNodeChild } from 'vue'
+
+/** One column of a table: what it is called, and how it shows a row. */
+export interface DataTableColumn<Row extends object = Record<string, unknown>> {
+  /** The field that is shown; it also names the column's slot. */
+  key: string
+  label: string
+  /** Any CSS length. */
+  width?: string
+  /** Figures stand one under the other. */
+  align?: 'end'
+  sortable?: boolean
+  render?: (cell: TableCell<Row>) => VNodeChild
+}
+
+export interface TableCell<Row extends object> {
+  row: Row
+  column: DataTableColumn<Row>
+  index: number
+}
+
+export interface TableSort {
+  key: string
+  order: 'asc' | 'desc'
+}
+
+/** The page numbers to choose from; undefined stands for those left out. */
+export function pageWindow(page: number, pages: number): (number | undefined)[] {
+  const numbers = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, at) => from + at)
+  if (pages <= 7) return numbers(1, pages)
+  return [
+    1,
+    ...(page > 3 ? [undefined] : []),
+    ...numbers(Math.max(2, page - 1), Math.min(pages - 1, page + 1)),
+    ...(page < pages - 2 ? [undefined] : []),
+    pages,
+  ]
+}
