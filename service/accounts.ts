@@ -10,6 +10,17 @@ export type SalaryType = 'piece' | 'daily' | 'monthly' | 'hourly'
 /** A right given in person: a bare key holds everywhere, a record only within one warehouse or team. */
 export type Grant = string | { key: string; scope_type: string | null; scope_id: number | null }
 
+/** What a person is paid by the day, month or hour, and for coming every day. */
+interface PayFields {
+  salary_type: SalaryType
+  daily_salary: number | null
+  monthly_salary: number | null
+  hourly_rate: number | null
+  full_attendance_enabled: boolean
+  full_attendance_days: number
+  full_attendance_bonus: number
+}
+
 /** What a factory keeps of its member; gone when the person leaves. */
 interface MemberFields {
   group_id?: number | null
@@ -24,7 +35,9 @@ interface MemberFields {
   withheld?: string[]
 }
 
-export interface AccountFields extends MemberFields {
+export interface AccountFields extends MemberFields, PayFields {
+  /** A member's terms for work of his own; the account's are then the factory's, and nobody sets those for himself. */
+  own_pay?: PayFields
   username: string
   nickname: string
   phone: string | null
@@ -39,13 +52,6 @@ export interface AccountFields extends MemberFields {
   /** What this person may do beyond the role. */
   permissions: Grant[]
   share_code: string
-  salary_type: SalaryType
-  daily_salary: number | null
-  monthly_salary: number | null
-  hourly_rate: number | null
-  full_attendance_enabled: boolean
-  full_attendance_days: number
-  full_attendance_bonus: number
   skill_tags: string[]
   id_changed_count: number
   /** What the person's book starts from. */
@@ -86,7 +92,36 @@ export function newShareCode() {
 export const changeAccount = (db: Database, id: number, fields: Partial<AccountFields>) =>
   db.change<AccountFields>('account', id, fields)
 
+const NO_PAY_AGREED: PayFields = {
+  salary_type: 'piece',
+  daily_salary: null,
+  monthly_salary: null,
+  hourly_rate: null,
+  full_attendance_enabled: false,
+  full_attendance_days: 26,
+  full_attendance_bonus: 0,
+}
+
+/** The terms on which somebody works for himself, in a factory or not. */
+export function ownPay(account: AccountFields): PayFields {
+  const terms = account.own_pay ?? (account.factory_id ? NO_PAY_AGREED : account)
+  return {
+    salary_type: terms.salary_type,
+    daily_salary: terms.daily_salary,
+    monthly_salary: terms.monthly_salary,
+    hourly_rate: terms.hourly_rate,
+    full_attendance_enabled: terms.full_attendance_enabled,
+    full_attendance_days: terms.full_attendance_days,
+    full_attendance_bonus: terms.full_attendance_bonus,
+  }
+}
+
+/** A factory's member starts without anything agreed, and finds his own terms again when he leaves. */
+export const payOnEntering = (account: AccountFields) => ({ ...NO_PAY_AGREED, own_pay: ownPay(account) })
+export const payOnLeaving = (account: AccountFields) => ({ ...ownPay(account), own_pay: undefined })
+
 export const NEW_ACCOUNT: AccountFields = {
+  ...NO_PAY_AGREED,
   username: '',
   nickname: '',
   phone: null,
@@ -98,13 +133,6 @@ export const NEW_ACCOUNT: AccountFields = {
   factory_role: null,
   permissions: [],
   share_code: '',
-  salary_type: 'piece',
-  daily_salary: null,
-  monthly_salary: null,
-  hourly_rate: null,
-  full_attendance_enabled: false,
-  full_attendance_days: 26,
-  full_attendance_bonus: 0,
   skill_tags: [],
   id_changed_count: 0,
   initial_balance_cents: 0,

@@ -43,6 +43,17 @@ describe('a write under an idempotency key', () => {
     expect(corrected).toMatchObject({ status: 200, data: { amount_cents: 30000 } })
   })
 
+  it('stands for this write only: another one would look stored', async () => {
+    const before = await todaysCount(worker)
+    await worker('POST', '/independent/records', daily(), key)
+    const others = [
+      await worker('POST', '/independent/records', daily({ amount_cents: 29000 }), key),
+      await worker('POST', '/memos', daily(), key),
+    ]
+    expect(others.map(({ status }) => status)).toEqual([400, 400])
+    expect(await todaysCount(worker)).toBe(before + 1)
+  })
+
   it('means nothing to another person who uses the same key', async () => {
     const other = await service.as(OPERATOR)
     const [mine, theirs] = [
@@ -67,6 +78,46 @@ it('refuses a change made on the ground of an outdated row, and takes it once th
   const informed = { ...edit, expected_snapshot: { content: '买两副手套', is_done: '0' } }
   const accepted = await worker('PUT', `/memos/${memo.id}`, informed, { 'idempotency-key': 'edit' })
   expect(accepted.data).toMatchObject({ content: '不买了', is_done: 0 })
+})
+
+it('lets whoever got a password from the factory do nothing before choosing another', async () => {
+  const boss = await service.as('13800000002')
+  const phone = '13911115555'
+  await boss('POST', '/factory/staff', { name: '小周', phone, password: 'fromboss1' })
+  const signedIn = await service.request('POST', '/independent/login-by-id', {
+    id: phone,
+    password: 'fromboss1',
+  })
+  const headers = { authorization: `Bearer ${signedIn.data.token as string}` }
+  expect(await service.request('GET', '/factory/records', undefined, headers)).toMatchObject({
+    status: 403,
+    message: '请先修改默认密码',
+  })
+  const chosen = await service.as(phone, 'fromboss1')
+  expect((await chosen('GET', '/factory/records')).status).toBe(200)
+})
+
+it("keeps a member's own pay settings apart from what the factory pays", async () => {
+  const [boss, member] = [await service.as('13800000002'), await service.as('13800000003')]
+  const { data: own } = await member('PUT', '/independent/salary-settings', {
+    salary_type: 'monthly',
+    monthly_salary: 99000,
+  })
+  expect(own).toMatchObject({ salary_type: 'monthly', monthly_salary: 99000 })
+  const { list } = (await boss('GET', '/factory/staff')).data as { list: { phone: string }[] }
+  expect(list.find(({ phone }) => phone === '13800000003')).toMatchObject({
+    salary_type: 'piece',
+    monthly_salary: null,
+  })
+
+  await worker('PUT', '/independent/salary-settings', { salary_type: 'monthly', monthly_salary: 88000 })
+  await worker('POST', '/factory/invite-codes/redeem', (await boss('POST', '/factory/invite')).data)
+  expect((await worker('GET', '/factory/staff')).data.list).toContainEqual(
+    expect.objectContaining({ phone: WORKER, salary_type: 'piece', monthly_salary: null }),
+  )
+  await worker('POST', '/factory/leave')
+  const { salary_settings: settings } = (await worker('GET', '/independent/profile')).data
+  expect(settings).toMatchObject({ salary_type: 'monthly', monthly_salary: 88000 })
 })
 
 it("keeps each person's rows from everybody else", async () => {

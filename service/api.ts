@@ -1,8 +1,8 @@
-import { randomUUID } from 'node:crypto'
+import { createHash, randomUUID } from 'node:crypto'
 import { type Context, Hono } from 'hono'
 import { type Account, type AccountFields, type SessionFields, sessionOf } from './accounts'
 import type { Database, Fields, Row } from './database'
-import { text } from './fields'
+import { text, without } from './fields'
 import { mayDo } from './permissions'
 import { Refusal, refuse } from './refusal'
 
@@ -11,6 +11,8 @@ export class Ask {
   readonly params: Record<string, string>
   readonly query: Record<string, string>
   readonly headers: Headers
+  /** Method and path, as in "PUT /api/memos/7". */
+  readonly address: string
   /** The sign-in that the request came with. */
   readonly session?: Row<SessionFields>
   /** Who asks; absent when an open address is asked without a sign-in. */
@@ -24,6 +26,7 @@ export class Ask {
     this.params = req.param()
     this.query = req.query()
     this.headers = req.raw.headers
+    this.address = `${req.method} ${req.path}`
     const token = /^Bearer\s+(.+)$/i.exec(this.headers.get('authorization') ?? '')?.[1]?.trim()
     this.session = token ? sessionOf(db, token) : undefined
     this.account = this.session && db.get<AccountFields>('account', this.session.user_id)
@@ -67,6 +70,13 @@ async function readBody(request: Request): Promise<Fields> {
   return refuse('请求内容格式不正确')
 }
 
+/** All that an account can do whose password somebody else has chosen: choose its own, or leave. */
+const BEFORE_OWN_PASSWORD = [
+  'GET /api/independent/account-security',
+  'POST /api/independent/change-password',
+  'POST /api/independent/set-password',
+]
+
 /**
  * Declares what the service answers. A handler gives the answer's data, or throws a `Refusal`:
  *
@@ -106,6 +116,8 @@ export class Api {
       this.router.on(method, `/api${path.replace(/:id\b/g, ':id{[0-9]+}')}`, async (context) => {
         const ask = new Ask(this.db, context, method === 'GET' ? {} : await readBody(context.req.raw))
         if (!ask.account && !open) refuse('登录已过期，请重新登录', 401)
+        if (ask.account?.need_change_password && !open && !BEFORE_OWN_PASSWORD.includes(ask.address))
+          refuse('请先修改默认密码', 403)
         const answer =
           method === 'GET'
             ? handler(ask)
@@ -119,16 +131,20 @@ export class Api {
 }
 
 /**
- * A write that comes again under its key is answered with its first success. A refusal is thrown before anything
- * is kept, because the corrected form comes back under the same key.
+ * A write that comes again under its key is answered with its first success; another write under that key is refused,
+ * or it would look stored. A refusal is thrown before anything is kept, because the corrected form comes back under
+ * the same key.
  */
 function once(ask: Ask, handler: Handler) {
-  const { db, user, body, headers } = ask
+  const { db, user, body, headers, address } = ask
   const key = headers.get('idempotency-key')?.trim() || text(body.idempotency_key, 1000)
   if (!key) return handler(ask)
-  const first = db.firstAnswer(user.id, key)
-  if (first !== undefined) return JSON.parse(first) as unknown
+  const written = JSON.stringify([key, address, without(body, 'idempotency_key', 'idempotencyKey')])
+  const digest = createHash('sha256').update(written).digest('hex')
+  const first = db.acceptedWrite(user.id, key)
+  if (first && first.digest !== digest) refuse('这笔和先前已入账的内容不同，请重新填写后提交')
+  if (first) return JSON.parse(first.answer) as unknown
   const answer = handler(ask) ?? null
-  db.keepFirstAnswer(user.id, key, JSON.stringify(answer))
+  db.keepAcceptedWrite(user.id, key, { digest, answer: JSON.stringify(answer) })
   return answer
 }

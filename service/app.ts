@@ -12,6 +12,7 @@ import { answerPlaceLedger } from './routes/placeLedger'
 import { answerPlacesAndProducts } from './routes/places'
 import { answerProfile } from './routes/profile'
 import { answerRecords } from './routes/records'
+import { answerReports } from './routes/reports'
 import { answerShare } from './routes/share'
 import { answerSideBooks } from './routes/sideBooks'
 import { answerSignIn } from './routes/signIn'
@@ -36,6 +37,7 @@ export function createService({ file }: { file: string }) {
   answerAttendance(api)
   answerPayments(api)
   answerStatistics(api)
+  answerReports(api)
   answerPlaceLedger(api)
   answerBookkeeping(api)
   answerSideBooks(api)

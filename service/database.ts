@@ -6,6 +6,12 @@ import { now } from './clock'
 export type Fields = Record<string, unknown>
 export type Row<T = Fields> = T & { id: number; created_at: string; updated_at?: string }
 
+/** Tells one write from another by its digest; the body itself may hold a secret. */
+interface AcceptedWrite {
+  digest: string
+  answer: string
+}
+
 /** Fields that most questions select by; any other field may be asked for too, it is only read more slowly. */
 const INDEXED = ['user_id', 'factory_id', 'token_hash']
 
@@ -48,8 +54,8 @@ export function openDatabase(file: string) {
     CREATE TABLE IF NOT EXISTS rows (id INTEGER PRIMARY KEY AUTOINCREMENT, kind TEXT NOT NULL, data TEXT NOT NULL);
     CREATE INDEX IF NOT EXISTS rows_by_kind ON rows (kind);
     ${INDEXED.map((field) => `CREATE INDEX IF NOT EXISTS rows_by_${field} ON rows (kind, data ->> '$.${field}');`).join('\n')}
-    CREATE TABLE IF NOT EXISTS first_answers (
-      user_id INTEGER, key TEXT, answer TEXT, PRIMARY KEY (user_id, key)) WITHOUT ROWID;
+    CREATE TABLE IF NOT EXISTS accepted_writes (
+      user_id INTEGER, key TEXT, digest TEXT, answer TEXT, PRIMARY KEY (user_id, key)) WITHOUT ROWID;
     INSERT INTO sqlite_sequence (name, seq)
       SELECT 'rows', 100000 WHERE NOT EXISTS (SELECT 1 FROM sqlite_sequence WHERE name = 'rows');
     ${JOURNAL}
@@ -123,14 +129,18 @@ export function openDatabase(file: string) {
       sqlite.exec('DELETE FROM journal')
     },
 
-    /** The stored answer of a write that this user has already made under this key. */
-    firstAnswer(userId: number, key: string): string | undefined {
-      const row = sql('SELECT answer FROM first_answers WHERE user_id = ? AND key = ?').get(userId, key)
-      return (row as { answer: string } | undefined)?.answer
-    },
+    /** What this user has already written under this key, and the answer it got. */
+    acceptedWrite: (userId: number, key: string) =>
+      sql('SELECT digest, answer FROM accepted_writes WHERE user_id = ? AND key = ?').get(userId, key) as
+        AcceptedWrite | undefined,
 
-    keepFirstAnswer(userId: number, key: string, answer: string) {
-      sql('INSERT INTO first_answers (user_id, key, answer) VALUES (?, ?, ?)').run(userId, key, answer)
+    keepAcceptedWrite(userId: number, key: string, { digest, answer }: AcceptedWrite) {
+      sql('INSERT INTO accepted_writes (user_id, key, digest, answer) VALUES (?, ?, ?, ?)').run(
+        userId,
+        key,
+        digest,
+        answer,
+      )
     },
 
     /** Everything in `work` is stored, or nothing of it. */

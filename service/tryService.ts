@@ -26,16 +26,16 @@ export function tryService(file = ':memory:') {
     return { status: response.status, ...((await response.json()) as Omit<Answer, 'status'>) }
   }
 
-  /** Signs in and answers a way to ask as that person. */
-  async function as(phone: string) {
-    const { data } = await request('POST', '/independent/login-by-id', {
-      id: phone,
-      password: demoPassword(),
-    })
+  /** Signs in and answers a way to ask as that person. Whoever the factory has just added chooses a password first. */
+  async function as(phone: string, password = demoPassword()): Promise<AskAs> {
+    const { data } = await request('POST', '/independent/login-by-id', { id: phone, password })
     const authorization = `Bearer ${data.token as string}`
     const ask = (method: string, path: string, body?: Fields, headers: Record<string, string> = {}) =>
       request(method, path, body, { authorization, ...headers })
-    return ask
+    if (!data.user.need_change_password) return ask
+    const own = `${password}own`
+    await ask('POST', '/independent/change-password', { old_password: password, new_password: own })
+    return as(phone, own)
   }
 
   /** Has a code sent to the phone and reads it there. */
@@ -46,4 +46,9 @@ export function tryService(file = ':memory:') {
 
   return { request, as, smsCode, close: service.close }
 }
-export type AskAs = Awaited<ReturnType<ReturnType<typeof tryService>['as']>>
+export type AskAs = (
+  method: string,
+  path: string,
+  body?: Fields,
+  headers?: Record<string, string>,
+) => Promise<Answer>

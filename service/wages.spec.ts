@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
+import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { addDays, today } from './clock'
 import { type AskAs, tryService } from './tryService'
 import type { Fields } from './database'
@@ -117,6 +117,11 @@ describe('what an entry earns', () => {
     else expect(answer).toMatchObject({ status: 200, data: expected })
   })
 
+  it('takes a weight as its quantity, too', async () => {
+    const { data } = await record({ product_id: scrap, gross_weight: 12.3, tare_weight: 2.1 })
+    expect(data).toMatchObject({ quantity: 10.2, net_weight: 10.2, amount: '18.36' })
+  })
+
   it("falls back to the worker's own day and hour rates", async () => {
     await worker('PUT', '/independent/salary-settings', {
       salary_type: 'daily',
@@ -134,6 +139,32 @@ it('keeps the price of its day when the product becomes dearer', async () => {
   const edit = { quantity: 200, edit_reason: '数量记错了' }
   const { data: corrected } = await worker('PUT', `/independent/records/${entry.id}`, edit)
   expect(corrected).toMatchObject({ amount: '201.00', unit_price: 1.005 })
+})
+
+it('corrects a wage to nothing, but never by an empty field, and leaves a penalty a penalty', async () => {
+  const { data: day } = await record({ settlement_mode: 'daily', amount_cents: 20000 })
+  const { data: penalty } = await record({ record_type: 'penalty', amount_cents: 3000 })
+  const amount = async ({ id }: Fields, typed: unknown) => {
+    const edit = { amount: typed, edit_reason: '记错了' }
+    const answer = await worker('PUT', `/independent/records/${id}`, edit)
+    return (answer.data?.amount as string) ?? answer.message
+  }
+  expect(await amount(day, '')).toBe('请填写有效金额')
+  expect(await amount(day, -1)).toBe('请填写有效金额')
+  expect(await amount(day, 0)).toBe('0.00')
+  expect([await amount(penalty, 50), await amount(penalty, -40)]).toEqual(['-50.00', '-40.00'])
+})
+
+it('books forgotten work at a finished place for a week', async () => {
+  const entry = { settlement_mode: 'daily', amount_cents: 10000, place_id: site }
+  await worker('POST', `/independent/places/${site}/archive`)
+  const answers: number[] = []
+  for (const days of [7, 8]) {
+    vi.useFakeTimers({ now: Date.now() + days * 86_400_000, toFake: ['Date'] })
+    answers.push((await record(entry)).status)
+    vi.useRealTimers()
+  }
+  expect(answers).toEqual([200, 400])
 })
 
 it('notes a penalty below zero and takes it off no wage', async () => {
@@ -180,6 +211,16 @@ it('pays the agreed month by the days worked, never beyond it, and adds up to th
     '避免重复计薪',
   )
   expect((await mark(day)).status).toBe(200)
+})
+
+it('takes only leave off a finished month at the worker’s own salary', async () => {
+  await worker('PUT', '/independent/salary-settings', { salary_type: 'monthly', monthly_salary: 6200 })
+  const mark = (work_date: string, status: string) =>
+    worker('POST', '/independent/attendance/logs', { work_date, status })
+  for (const day of ['03', '04', '06']) await mark(`2026-01-${day}`, 'work')
+  await mark('2026-01-05', 'leave')
+  const { data } = await worker('GET', '/independent/stats?year=2026&month=1')
+  expect(data).toMatchObject({ month_amount: '6000.00', work_days: 3, avg_daily: '2000.00' })
 })
 
 it('pays a month once, also when its salary is written down beside the marked days', async () => {

@@ -83,12 +83,12 @@ function monthPay(entry: Fields) {
   const salary = amountFen(entry.monthly_salary_cents, '请输入月薪')
   const [due, leave] = [number(entry.attendance_days), number(entry.leave_days ?? 0)]
   if (!(Number.isInteger(due) && due > 0 && due <= 31)) refuse('请输入应出勤天数')
-  if (!(Number.isInteger(leave) && leave >= 0 && leave < due)) refuse('请假天数须小于应出勤天数')
+  if (!(Number.isInteger(leave) && leave >= 0 && leave <= due)) refuse('请假天数不能超过应出勤天数')
   return {
     monthly_salary_cents: salary,
     attendance_days: due,
     leave_days: leave,
-    amount_cents: payable(wholeFen((salary * (due - leave)) / due)),
+    amount_cents: wholeFen((salary * (due - leave)) / due),
   }
 }
 

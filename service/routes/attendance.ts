@@ -1,16 +1,10 @@
 import type { Api, Ask } from '../api'
 import { addDays, daysOfMonth, today } from '../clock'
 import type { Database } from '../database'
+import { earningsOf, total } from '../earnings'
 import { amountFen, isMonth, monthAsked, number, text, wholeFen, workDay } from '../fields'
 import { refuse } from '../refusal'
-import {
-  type WorkDayFields,
-  type WorkMonthFields,
-  type WorkRecordFields,
-  earningsOf,
-  recordsOf,
-  total,
-} from '../workBook'
+import { type WorkDayFields, type WorkMonthFields, type WorkRecordFields, recordsOf } from '../workBook'
 
 /** Kinds of leave that cost nothing: they only tell a day off from a day missed. */
 const REST_TYPES = new Set(['休班', '排休', '调休', 'rest', 'off'])

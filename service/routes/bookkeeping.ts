@@ -1,10 +1,10 @@
 import type { Api, Ask } from '../api'
 import { today } from '../clock'
 import type { Fields } from '../database'
+import { earningsOf, total } from '../earnings'
 import { dayAsked, monthAsked, number, sum, text, typedFen, workDay } from '../fields'
 import { refuse } from '../refusal'
 import { paged, resource } from '../resource'
-import { earningsOf, total } from '../workBook'
 import { later } from './later'
 
 type EntryType = 'income' | 'expense'

@@ -42,6 +42,7 @@ export function answerPlacesAndProducts(api: Api) {
         archived_at: before?.archived_at ?? null,
       }
     },
+    beforeDelete: () => refuse('归属档案不能删除，请归档'),
   })
   api.post('/independent/places/:id/archive', ({ db, user, id }) => {
     const place =

@@ -1,9 +1,9 @@
-import { type AccountFields, changeAccount, factoryNameOf, type SalaryType } from '../accounts'
+import { type AccountFields, changeAccount, factoryNameOf, ownPay, type SalaryType } from '../accounts'
 import type { Api, Ask } from '../api'
 import { now } from '../clock'
+import { daysWorked, during, earningsOf, total } from '../earnings'
 import { fenOf, flag, monthAsked, number, sum, text, typedFen } from '../fields'
 import { refuse } from '../refusal'
-import { daysWorked, earningsOf, total } from '../workBook'
 import { monthlyWages } from './statistics'
 
 const SALARY_TYPES: SalaryType[] = ['piece', 'daily', 'monthly', 'hourly']
@@ -14,7 +14,8 @@ export const salaryType = (asked: unknown, otherwise: SalaryType) =>
 export const wageRate = (value: unknown) => typedFen(value, '请输入有效的工资标准') / 100
 
 function salarySettings({ db, user, body }: Ask) {
-  const fields: Partial<AccountFields> = { salary_type: salaryType(body.salary_type, user.salary_type) }
+  const fields = ownPay(user)
+  fields.salary_type = salaryType(body.salary_type, fields.salary_type)
   for (const field of ['daily_salary', 'monthly_salary', 'hourly_rate'] as const)
     if (body[field] != null && body[field] !== '') fields[field] = wageRate(body[field])
   if (body.full_attendance_enabled !== undefined)
@@ -29,28 +30,23 @@ function salarySettings({ db, user, body }: Ask) {
     fields.full_attendance_bonus =
       bonus >= 0 && bonus <= 1_000_000 ? fenOf(bonus) / 100 : refuse('满勤奖须为≥0的数字')
   }
-  return describeSalary(changeAccount(db, user.id, fields))
+  return describeSalary(changeAccount(db, user.id, user.factory_id ? { own_pay: fields } : fields))
 }
 
-const describeSalary = (account: AccountFields) => ({
-  salary_type: account.salary_type,
-  daily_salary: account.daily_salary,
-  monthly_salary: account.monthly_salary,
-  hourly_rate: account.hourly_rate,
-  full_attendance_enabled: account.full_attendance_enabled ? 1 : 0,
-  full_attendance_days: account.full_attendance_days,
-  full_attendance_bonus: account.full_attendance_bonus,
-})
+function describeSalary(account: AccountFields) {
+  const terms = ownPay(account)
+  return { ...terms, full_attendance_enabled: terms.full_attendance_enabled ? 1 : 0 }
+}
 
 function workProfile({ db, user }: Ask) {
   const earnings = earningsOf(db, user)
   const thisYear = Number(now().slice(0, 4))
   const { months, year_total: yearTotal, year_days: yearDays } = monthlyWages(earnings, thisYear)
-  const monthly = [...new Set(earnings.map(({ month }) => month))]
+  const monthly = [...new Set(earnings.map(({ day }) => day.slice(0, 7)))]
     .sort()
     .reverse()
     .map((month) => {
-      const ofMonth = earnings.filter((earning) => earning.month === month)
+      const ofMonth = during(earnings, month)
       const [year, number] = month.split('-').map(Number)
       return { year, month: number, amount: total(ofMonth) / 100, work_days: daysWorked(ofMonth) }
     })

@@ -1,7 +1,8 @@
+import { ownPay } from '../accounts'
 import type { Api, Ask } from '../api'
 import { addDays, now, today } from '../clock'
 import type { Fields } from '../database'
-import { fenOf, flag, isMonth, number, text, typedFen, workDay } from '../fields'
+import { fenOf, flag, isMonth, MOST_FEN, number, text, workDay } from '../fields'
 import { checkSnapshot, refuse } from '../refusal'
 import { paged } from '../resource'
 import { type AgreedRates, piecePay, priceEntry } from '../wages'
@@ -29,13 +30,24 @@ function changeableRecord(ask: Ask) {
   return record
 }
 
+const DAYS_AFTER_ARCHIVING = 7
+
+/** Where the work was done. A place that has ended still takes what was forgotten, for some days. */
+function placeAsked({ db, user, body }: Ask) {
+  if (!text(body.place_id) || number(body.place_id) === 0) return undefined
+  const place =
+    db.first<WorkPlaceFields>('work_place', { user_id: user.id, id: number(body.place_id) }) ??
+    refuse('归属档案不存在')
+  const until = place.archived_at && addDays(place.archived_at.slice(0, 10), DAYS_AFTER_ARCHIVING)
+  if (until && today() > until) refuse(`「${place.name}」已归档超过 ${DAYS_AFTER_ARCHIVING} 天，不能再记工`)
+  return place
+}
+
 /** What this worker has agreed on for the product and the place of the entry. */
-function agreedRates({ db, user, body }: Ask): AgreedRates & { placeId: number | null } {
+function agreedRates(ask: Ask): AgreedRates & { placeId: number | null } {
+  const { db, user, body } = ask
   const own = { user_id: user.id }
-  const place = body.place_id
-    ? (db.first<WorkPlaceFields>('work_place', { ...own, id: number(body.place_id) }) ??
-      refuse('归属档案不存在'))
-    : undefined
+  const [place, terms] = [placeAsked(ask), ownPay(user)]
   const product = body.product_id
     ? (db.first('work_product', { ...own, id: number(body.product_id) }) ?? refuse('产品不存在或已删除'))
     : undefined
@@ -43,8 +55,8 @@ function agreedRates({ db, user, body }: Ask): AgreedRates & { placeId: number |
     product: product as AgreedRates['product'],
     placeId: place?.id ?? null,
     placeDailyFen: place?.default_daily_rate_cents,
-    ownDailyFen: fenOf(user.daily_salary),
-    ownHourlyFen: fenOf(user.hourly_rate),
+    ownDailyFen: fenOf(terms.daily_salary),
+    ownHourlyFen: fenOf(terms.hourly_rate),
   }
 }
 
@@ -88,6 +100,13 @@ function createRecord(ask: Ask) {
   return show(ask, record as unknown as WorkRecord)
 }
 
+/** The amount typed for a wage or a penalty. A penalty stays below zero, whichever way it was typed. */
+function correctedFen(typed: unknown, isPenalty: boolean) {
+  const fen = isPenalty ? Math.abs(fenOf(typed)) : fenOf(typed)
+  if (Number.isNaN(number(typed)) || fen < 0 || fen > MOST_FEN) refuse('请填写有效金额')
+  return isPenalty ? 0 - fen : fen
+}
+
 /** A piece entry keeps the price of its day; a wage is corrected by its amount. */
 function corrected(record: WorkRecord, body: Fields): Fields {
   if (isPiece(record)) {
@@ -95,11 +114,10 @@ function corrected(record: WorkRecord, body: Fields): Fields {
     return piecePay(record.unit_price_snapshot ?? 0, entry, record.settlement_mode === 'piece_weight')
   }
   const fields: Fields = {}
-  if (body.paid_on_workday != null && record.record_type !== 'penalty')
-    fields.paid_on_workday = flag(body.paid_on_workday) ? 1 : 0
+  const isPenalty = record.record_type === 'penalty'
+  if (body.paid_on_workday != null && !isPenalty) fields.paid_on_workday = flag(body.paid_on_workday) ? 1 : 0
   if (body.amount != null) {
-    const sign = record.record_type === 'penalty' ? -1 : 1
-    fields.amount_cents = sign * typedFen(body.amount, '请填写有效金额')
+    fields.amount_cents = correctedFen(body.amount, isPenalty)
     if (fields.amount_cents !== record.amount_cents) fields.input_mode = 'direct'
   }
   return fields

@@ -17,6 +17,7 @@ import { type Secrets, phoneNumber, registrationPassword, sendSmsCode } from '..
 import { offersApple, offersWechat, smsMode } from '../settings'
 import { oneTimeTickets } from '../tickets'
 import { invitingFactory } from './factory/joining'
+import { enterFactory } from './factory/members'
 import { salaryType, wageRate } from './profile'
 
 export const accountByPhone = (db: Database, phone: string) => db.first<AccountFields>('account', { phone })
@@ -71,10 +72,6 @@ function registeredWith({ db, body }: Ask, secrets: Secrets) {
   return { phone, password: hashPassword(password) }
 }
 
-/** Whoever registers with a factory's invitation code starts as its worker. */
-const invitedMembership = (db: Database, code: unknown): Partial<AccountFields> =>
-  text(code) ? { factory_id: invitingFactory(db, code).id, factory_role: 'worker', joined_at: now() } : {}
-
 /** A new boss together with the new factory. */
 function registerFactory(ask: Ask, secrets: Secrets) {
   const { db, body } = ask
@@ -92,6 +89,7 @@ function registerFactory(ask: Ask, secrets: Secrets) {
   return signInReply(ask, newAccount(db, { username: name, ...credentials, ...membership }))
 }
 
+/** Whoever registers with a factory's invitation code starts as its worker. */
 function register(ask: Ask, secrets: Secrets) {
   const { db, body } = ask
   const username = text(body.username, 20) || refuse('请输入显示名')
@@ -100,12 +98,13 @@ function register(ask: Ask, secrets: Secrets) {
   const fields = {
     username,
     ...registeredWith(ask, secrets),
-    ...invitedMembership(db, body.invite_code),
     salary_type: salaryType(body.salary_type, 'piece'),
     daily_salary: rate(body.daily_salary),
     monthly_salary: rate(body.monthly_salary),
   }
-  return signInReply(ask, newAccount(db, fields, text(body.referral_code)))
+  const account = newAccount(db, fields, text(body.referral_code))
+  if (!text(body.invite_code)) return signInReply(ask, account)
+  return signInReply(ask, enterFactory(ask, account.id, invitingFactory(db, body.invite_code).id))
 }
 
 /** All ways into an account. None of them looks at the sign-in that a request may still carry. */

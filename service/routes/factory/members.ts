@@ -1,4 +1,4 @@
-import { type Account, type AccountFields, changeAccount } from '../../accounts'
+import { type Account, type AccountFields, changeAccount, payOnEntering, payOnLeaving } from '../../accounts'
 import type { Ask } from '../../api'
 import { now, today } from '../../clock'
 import type { Fields, Row } from '../../database'
@@ -147,6 +147,7 @@ export function enterFactory(
   for (const { id } of ask.db.find('exit', { factory_id: factoryId, user_id: userId, status: 'left' }))
     ask.db.change('exit', id, { status: 'reemployed' })
   return changeAccount(ask.db, userId, {
+    ...payOnEntering(ask.db.get<AccountFields>('account', userId)!),
     factory_id: factoryId,
     factory_role: 'worker',
     joined_at: now(),
@@ -164,6 +165,7 @@ export function endMembership(ask: Ask, member: Account, exit: Fields = {}) {
   for (const binding of ownRows<TierBinding>(ask, 'tier_binding', { user_id: member.id }))
     if (holds(binding, today())) db.change('tier_binding', binding.id, { expired_at: today() })
   changeAccount(db, member.id, {
+    ...payOnLeaving(member),
     factory_id: null,
     factory_role: null,
     permissions: [],

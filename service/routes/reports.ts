@@ -1,0 +1,150 @@
+import type { Api, Ask } from '../api'
+import { daysOfMonth, today } from '../clock'
+import { during, type Earning, type EarningKind, earningsOf } from '../earnings'
+import { dayAsked, monthAsked, sum, tidy, yuan } from '../fields'
+import { paged } from '../resource'
+import { describeRecords, recordsOf, type WorkRecord } from '../workBook'
+
+/** A report takes the penalties that were noted down off the wages; everywhere else they stay a note. */
+type Line = Omit<Earning, 'kind'> & { kind: EarningKind | 'penalty' }
+
+function linesOf({ db, user }: Ask, month = ''): Line[] {
+  const penalties = recordsOf(db, user.id, month).filter(({ record_type: type }) => type === 'penalty')
+  return [
+    ...earningsOf(db, user, month).filter(({ fen }) => fen),
+    ...penalties.map((record) => ({
+      kind: 'penalty' as const,
+      day: record.work_date,
+      fen: record.amount_cents,
+      record,
+    })),
+  ]
+}
+const amount = (lines: Line[]) => sum(lines, ({ fen }) => fen) / 100
+const on = (lines: Line[], period: string) => lines.filter(({ day }) => day.startsWith(period))
+
+const NAMES: Record<Exclude<Line['kind'], 'piece' | 'dailyHourly'>, string> = {
+  attendance: '打卡工资',
+  overtime: '加班',
+  fixed: '固定工资',
+  monthlyReported: '月薪',
+  bonus: '奖金',
+  penalty: '罚款',
+}
+/** Types that clients know by a word of their own; any other they show as it comes. */
+const TYPES = new Map([
+  ['加班', 'overtime'],
+  ['小时工', 'hourly'],
+  ['罚款', 'penalty'],
+])
+
+function nameOf({ kind, record }: Line) {
+  if (kind === 'piece') return record!.product_name ?? '计件'
+  if (kind === 'dailyHourly') return record!.settlement_mode === 'hourly' ? '小时工' : '日工'
+  return NAMES[kind]
+}
+
+/** The month by product and price, and by kind of pay for what is not paid by the piece, the largest first. */
+function monthSummary(ask: Ask) {
+  const groups = new Map<string, Line[]>()
+  for (const line of linesOf(ask, monthAsked(ask.query))) {
+    const key = `${nameOf(line)} ${line.record?.unit_price_snapshot ?? ''}`
+    groups.set(key, [...(groups.get(key) ?? []), line])
+  }
+  const rows = [...groups.values()].map((lines) => {
+    const [name, piece] = [nameOf(lines[0]!), lines[0]!.kind === 'piece' ? lines[0]!.record : undefined]
+    return {
+      product_id: piece?.product_id ?? null,
+      product_name: name,
+      unit: piece?.unit ?? null,
+      price: piece?.unit_price_snapshot ?? null,
+      total_quantity: tidy(sum(lines, ({ record }) => record?.net_weight ?? record?.quantity ?? 0)),
+      total_net_weight: tidy(sum(lines, ({ record }) => record?.net_weight ?? 0)),
+      total_amount: amount(lines),
+      record_type: TYPES.get(name) ?? name,
+      cnt: lines.length,
+    }
+  })
+  return rows.sort((a, b) => b.total_amount - a.total_amount)
+}
+
+/** The last six months, oldest first. */
+function trend(ask: Ask) {
+  const lines = linesOf(ask)
+  const [year, month] = today().split('-').map(Number)
+  return Array.from({ length: 6 }, (_, index) => {
+    const first = new Date(year!, month! - 6 + index, 1)
+    const key = `${first.getFullYear()}-${String(first.getMonth() + 1).padStart(2, '0')}`
+    return { month: key, total_amount: amount(on(lines, key)) }
+  })
+}
+
+/** Every day of the month, also those without work, and the month as a whole. */
+function dayRows(ask: Ask) {
+  const month = monthAsked(ask.query)
+  const lines = linesOf(ask, month)
+  const records = recordsOf(ask.db, ask.user.id, month).filter(({ record_type: type }) => type !== 'leave')
+  const figures = (period: string) => {
+    const entries = records.filter(({ work_date: day }) => day.startsWith(period))
+    const figure = (field: 'quantity' | 'net_weight' | 'gross_weight' | 'tare_weight') =>
+      tidy(sum(entries, (record) => record[field] ?? 0))
+    return {
+      submission_count: entries.length,
+      total_amount: amount(on(lines, period)),
+      total_quantity: figure('quantity'),
+      net_weight: figure('net_weight'),
+      gross_weight: figure('gross_weight'),
+      tare_weight: figure('tare_weight'),
+    }
+  }
+  const days = daysOfMonth(month).map((day) => ({ work_date: day, ...figures(day) }))
+  return { days, totals: figures(month) }
+}
+
+/** Pay that has no entry of its own, such as a marked day's, as the entry it would be. */
+const unbooked = ({ kind, day, fen }: Earning, index: number) => ({
+  id: -index - 1,
+  record_type: 'auto_generated',
+  pricing_mode: 'fixed',
+  product_name: nameOf({ kind, day, fen }),
+  work_date: day,
+  amount: yuan(fen),
+  amount_cents: fen,
+  paid_cents: 0,
+  unpaid_cents: fen,
+  settled_view: 'unsettled',
+  place_name: null,
+  place_kind: null,
+})
+
+/** The entries of a day or a month, latest first, and what else was earned then: together they make its total. */
+function entries({ db, user, query }: Ask, period: string) {
+  const pay = during(earningsOf(db, user, period.slice(0, 7)), period).filter(
+    ({ fen, record }) => fen && !record,
+  )
+  const booked: WorkRecord[] = recordsOf(db, user.id, period)
+  const rows = [...describeRecords(db, user.id, booked), ...pay.map(unbooked)]
+  const { list, total } = paged(
+    rows.sort((a, b) => b.work_date.localeCompare(a.work_date)),
+    query,
+  )
+  return { records: list, total }
+}
+
+/** A worker's month, told in several ways that all add up to the same. */
+export function answerReports(api: Api) {
+  api.get('/independent/reports', (ask) => {
+    switch (ask.query.type) {
+      case 'monthly':
+        return trend(ask)
+      case 'daily':
+        return dayRows(ask)
+      case 'detail':
+        return entries(ask, dayAsked(ask.query.date))
+      case 'month_detail':
+        return entries(ask, monthAsked(ask.query))
+      default:
+        return monthSummary(ask)
+    }
+  })
+}
