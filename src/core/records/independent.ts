@@ -67,7 +67,7 @@ export interface IndependentWorkRecord {
 export type NewWorkRecord = Partial<Omit<IndependentWorkRecord, 'id'>>
 
 export interface WorkRecordEdit {
-  work_date: string
+  work_date?: string
   note?: string | null
   edit_reason: string
   paid_on_workday?: Flag

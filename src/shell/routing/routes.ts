@@ -45,7 +45,7 @@ function screen(
 const personalScreens = [
   screen('home', 'IndependentHome', '报工', () => import('@/personal/records/home/Home.vue')),
   screen('work', 'WorkPage', '工作', coming),
-  screen('records', 'IndependentRecords', '记录', coming),
+  screen('records', 'IndependentRecords', '记录', () => import('@/personal/records/ledger/Records.vue')),
   screen('freeman-record', 'FreemanRecord', '自由人记工', coming),
   screen('attendance', 'IndependentAttendance', '打卡月结', coming),
   screen('payments', 'IndependentPayments', '结算收款', coming),

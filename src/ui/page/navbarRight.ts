@@ -2,8 +2,10 @@ import type { LucideIcon } from '@lucide/vue'
 import { inject, type InjectionKey } from 'vue'
 import type { IconName } from './AppIcon.vue'
 
-/** One button at the right of the frame's bar; the page in the frame fills it. */
+/** What the page in a frame puts into the frame's bar: one button at the right, and a title of its own. */
 export interface NavbarButton {
+  /** In place of the title that belongs to the address. */
+  title?: string
   visible: boolean
   label: string
   type: 'primary' | 'soft' | 'plain' | 'danger'
@@ -12,6 +14,7 @@ export interface NavbarButton {
 }
 
 export const emptyNavbarButton = (): NavbarButton => ({
+  title: undefined,
   visible: false,
   label: '',
   type: 'primary',

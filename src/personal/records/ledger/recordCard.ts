@@ -1,0 +1,53 @@
+import { centsToYuan, formatMoney } from '@/core/format/money'
+import { formatQuantity } from '@/core/format/quantity'
+import type { IndependentWorkRecord } from '@/core/records/independent'
+import {
+  isPieceSettlement,
+  recordGrossWeight,
+  recordHasWeights,
+  recordNetWeight,
+  recordPlaceText,
+  recordTareWeight,
+  recordTypeLabel,
+  recordUnitPrice,
+  recordWorkTimeText,
+} from '../recordFields'
+import { shiftEmoji, shiftLabel } from '../shiftLabels'
+
+const kilograms = (weight: number) => formatQuantity(weight, 'kg')
+
+export const recordName = ({ product_name, record_type }: IndependentWorkRecord) =>
+  product_name || recordTypeLabel(record_type)
+
+/** How much was made: the net weight where it was weighed. */
+export function recordOutput(record: IndependentWorkRecord): string {
+  const net = recordNetWeight(record)
+  if (net > 0) return `净重 ${kilograms(net)} kg`
+  return `${formatQuantity(record.quantity, record.unit)} ${record.unit ?? ''}`.trim()
+}
+
+/** What a card tells of a record below its amount. */
+export function recordDetails(record: IndependentWorkRecord): string[] {
+  const isPiece = isPieceSettlement(record)
+  const { work_hours, shift, note } = record
+  const price = recordUnitPrice(record)
+  const weights = () =>
+    `毛 ${kilograms(recordGrossWeight(record))} · 皮 ${kilograms(recordTareWeight(record))}`
+  return [
+    recordWorkTimeText(record),
+    recordPlaceText(record) && `📍${recordPlaceText(record)}`,
+    record.work_content,
+    Number(record.day_fraction_tenths) === 5 && '半天',
+    Number(record.paid_on_workday) === 1 && '当天已结',
+    record.input_mode === 'direct' && '直填',
+    isPiece && price !== 0 && `单价: ${formatMoney(price)}元`,
+    !isPiece && Number(work_hours) > 0 && `工时: ${work_hours}h`,
+    shift && `${shiftEmoji(shift)} ${shiftLabel(shift)}`.trim(),
+    isPiece && recordHasWeights(record) && weights(),
+    !isPiece && note && `备注: ${note}`,
+    record.sync_status === 'pending' && '🕒离线',
+  ].filter((part): part is string => Boolean(part))
+}
+
+export const collectedText = ({ paid_cents, unpaid_cents }: IndependentWorkRecord) =>
+  `已收 ${formatMoney(centsToYuan(paid_cents))} · 未收 ${formatMoney(centsToYuan(unpaid_cents))}`

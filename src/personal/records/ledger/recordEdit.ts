@@ -1,0 +1,71 @@
+import { centsToYuan } from '@/core/format/money'
+import type { IndependentWorkRecord, WorkRecordEdit } from '@/core/records/independent'
+import { recordDateText } from '../recordFields'
+import { readDecimal } from '../typedNumber'
+
+/** The form that corrects a record, as it was typed. */
+export interface RecordEdit {
+  quantity: string
+  gross_weight: string
+  tare_weight: string
+  amount: string
+  work_date: string
+  note: string
+  paid_on_workday: boolean
+  edit_reason: string
+}
+
+/** Paid by time: the amount itself is corrected. Piece pay follows from the record's own price, on the service. */
+export const isPaidByTime = ({ settlement_mode }: IndependentWorkRecord) =>
+  ['daily', 'hourly', 'monthly'].includes(String(settlement_mode))
+
+const typed = (value: unknown) => String(value ?? '')
+
+/** A penalty is typed as people say it, "50"; that it lowers the pay is its kind, which the service keeps. */
+function amountOf({ amount, amount_cents }: IndependentWorkRecord): string {
+  const yuan = amount ?? (amount_cents == null ? undefined : centsToYuan(amount_cents))
+  return typed(yuan).replace(/^-/, '')
+}
+
+export const editOf = (record: IndependentWorkRecord): RecordEdit => ({
+  quantity: typed(record.quantity),
+  gross_weight: typed(record.gross_weight),
+  tare_weight: typed(record.tare_weight),
+  amount: amountOf(record),
+  work_date: recordDateText(record.work_date),
+  note: record.note ?? '',
+  paid_on_workday: Number(record.paid_on_workday) === 1,
+  edit_reason: '',
+})
+
+/** NaN for what is no number, 0 for nothing. */
+const read = (text: string) => (text.trim() ? (readDecimal(text) ?? Number.NaN) : 0)
+
+/** Undefined until both weights make sense together. */
+export function netWeightOf({ gross_weight, tare_weight }: RecordEdit): number | undefined {
+  const net = read(gross_weight) - read(tare_weight)
+  return net > 0 ? Number(net.toFixed(2)) : undefined
+}
+
+export function wrongInEdit(edit: RecordEdit, record: IndependentWorkRecord): string | undefined {
+  if (edit.edit_reason.trim().length < 2) return '请填写修改原因'
+  if (record.settlement_mode === 'piece_quantity' && !(read(edit.quantity) > 0)) return '数量必须大于 0'
+  if (record.settlement_mode === 'piece_weight') {
+    if (!(read(edit.gross_weight) > 0)) return '毛重必须大于 0'
+    if (!(read(edit.tare_weight) >= 0) || !netWeightOf(edit)) return '皮重不能为负，且必须小于毛重'
+  }
+  // An emptied field is no wage of 0.
+  if (isPaidByTime(record) && !(edit.amount.trim() && read(edit.amount) >= 0)) return '请填写有效金额'
+  return undefined
+}
+
+export function bodyOfEdit(edit: RecordEdit, record: IndependentWorkRecord): WorkRecordEdit {
+  const { work_date, note, edit_reason } = edit
+  const common = { ...(work_date && { work_date }), note, edit_reason: edit_reason.trim() }
+  if (isPaidByTime(record))
+    return { ...common, paid_on_workday: edit.paid_on_workday ? 1 : 0, amount: read(edit.amount) }
+  if (record.settlement_mode === 'piece_quantity') return { ...common, quantity: read(edit.quantity) }
+  if (record.settlement_mode === 'piece_weight')
+    return { ...common, gross_weight: read(edit.gross_weight), tare_weight: read(edit.tare_weight) }
+  return common
+}
