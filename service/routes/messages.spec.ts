@@ -45,7 +45,7 @@ it('gives open memos with the earliest reminder first and changes only what is g
   expect((await worker('GET', '/memos?tag=急')).data.total).toBe(1)
 
   const { data: done } = await worker('PUT', `/memos/${late.id}`, { is_done: 1 })
-  expect(done).toMatchObject({ content: '晚', remind_at: `${inMinutes(5)}:00`, is_done: 1 })
+  expect(done).toMatchObject({ content: '晚', remind_at: late.remind_at, is_done: 1 })
   expect((await open()).map(({ id }: { id: number }) => id)).not.toContain(late.id)
   for (const remind_at of ['明天', '2027-01-31', '2027-02-30 08:00'])
     expect((await worker('POST', '/memos', { content: '试', remind_at })).status).toBe(400)

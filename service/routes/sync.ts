@@ -77,7 +77,7 @@ const TABLES: Record<string, Table> = {
     },
   },
   announcement_groups: { layer: 'L5', kind: 'announcement_group', view: everyone },
-  announcement_reads: { layer: 'L5', kind: 'announcement_read', view: own('member_mgmt') },
+  announcement_reads: { layer: 'L5', kind: 'announcement_read', view: everyone },
 }
 const SCHEMA = 1
 

@@ -1,6 +1,7 @@
 import type { Api } from '../../api'
 import { later } from '../later'
 import { answerAnnouncements } from './announcements'
+import { answerDashboard } from './dashboard'
 import { answerDependency } from './dependency'
 import { answerDispatch } from './dispatch'
 import { answerEquipment } from './equipment'
@@ -17,6 +18,7 @@ import { answerRights } from './rights'
 import { answerSettings } from './settings'
 import { answerStaff } from './staff'
 import { answerStock } from './stock'
+import { answerTeamWork } from './teamWork'
 import { answerTiers } from './tiers'
 import { answerTools } from './tools'
 import { answerTrade } from './trade'
@@ -27,6 +29,7 @@ export function answerFactory(api: Api) {
     answerMembership,
     answerSettings,
     answerRights,
+    answerDashboard,
     answerOverview,
     answerAnnouncements,
     answerStaff,
@@ -35,6 +38,7 @@ export function answerFactory(api: Api) {
     answerRecipes,
     answerDependency,
     answerOutput,
+    answerTeamWork,
     answerPay,
     answerTiers,
     answerStock,

@@ -8,7 +8,7 @@ import { checkSnapshot, refuse } from '../../refusal'
 import { paged } from '../../resource'
 import { tell } from '../messages'
 import { converted, KILOGRAM, rounded } from './measures'
-import { type Group, memberOf, membersOf } from './members'
+import { memberOf, membersOf } from './members'
 import { isClosed, payingMonth } from './payMonths'
 import {
   type AgreedPrice,
@@ -21,7 +21,7 @@ import {
 } from './prices'
 import { byproductsOf, moveMade, takeBackMade } from './recipes'
 import { changeConfig, configOf } from './settings'
-import { audit, groupBy, idsOf, isBoss, needBoss, own, ownRows, positive, readsWages, yuanOf } from './shared'
+import { audit, groupBy, isBoss, needBoss, own, ownRows, positive, readsWages, yuanOf } from './shared'
 
 export interface OutputRecord extends Fields {
   user_id: number
@@ -57,7 +57,7 @@ const mayEnterPast = (ask: Ask) =>
   configOf(ask).values.backfill_enabled === '1'
 
 /** The measured part of a report: a count, or the net of two weights in kilograms. */
-function measured(product: Product, body: Fields, quantity: unknown) {
+export function measured(product: Product, body: Fields, quantity: unknown) {
   if (!isWeighed(product)) return { quantity: positive(quantity, '请填写有效数量') }
   const [gross, tare] = [number(body.gross_weight), number(body.tare_weight)]
   if (!(gross > 0) || !(tare >= 0)) refuse('请填写毛重和皮重')
@@ -67,7 +67,7 @@ function measured(product: Product, body: Fields, quantity: unknown) {
 }
 
 /** Who enters a past day on purpose needs the right to it; just after midnight, yesterday still passes. */
-function reportedDay(ask: Ask, asked: unknown = ask.body.work_date || today(), onPurpose = false) {
+export function reportedDay(ask: Ask, asked: unknown = ask.body.work_date || today(), onPurpose = false) {
   const day = workDay(asked)
   const earliest = addDays(today(), onPurpose ? -1 : -DAYS_LATE)
   if (day < earliest && !mayEnterPast(ask)) refuse('没有补记权限，请联系老板开通')
@@ -103,7 +103,7 @@ export function book(ask: Ask, worker: Account, product: Row<Product>, made: Mad
 }
 
 /** How many of its own units a product's output comes to. */
-const unitsMade = (product: Product, quantity: number) =>
+export const unitsMade = (product: Product, quantity: number) =>
   new Decimal(quantity).times(isWeighed(product) ? (unitsPerKilogram(product) ?? 1) : 1)
 
 /** What one report, of a worker or a whole team, did to the stock; by-products that pay are credited as well. */
@@ -251,49 +251,6 @@ function report(ask: Ask) {
   return outputView(ask)(record)
 }
 
-/** Who works in a team may look into it, and so may who runs the factory. */
-export function teamOf(ask: Ask, id: unknown) {
-  const group = own<Group>(ask, 'group', id, '班组不存在')
-  const { group_id, id: userId, factory_role } = ask.user
-  const belongs = group_id === group.id || group.leader_id === userId
-  if (!belongs && factory_role !== 'boss' && factory_role !== 'manager') refuse('只能查看自己的班组', 403)
-  return group
-}
-const rosterOf = (ask: Ask, group: Row<Group>) =>
-  membersOf(ask).filter(({ group_id }) => group_id === group.id)
-
-/** One report for a whole team: everybody on it gets the same quantity, at his own price. */
-function reportForTeam(ask: Ask) {
-  const { body, db, factoryId, user } = ask
-  const group = teamOf(ask, body.group_id)
-  const roster = rosterOf(ask, group)
-  const named = body.worker_ids === undefined ? roster.map(({ id }) => id) : idsOf(body.worker_ids)
-  if (!named.every((id) => roster.some((worker) => worker.id === id))) refuse('花名册已变化，请刷新后再上报')
-  const workers = roster.filter(({ id }) => named.includes(id))
-  if (!workers.length) refuse('花名册为空，无法上报')
-  const product = ownProduct(ask, body.product_id)
-  const made = measured(product, body, body.total_quantity)
-  const summary = db.insert('group_report', {
-    factory_id: factoryId,
-    group_id: group.id,
-    group_name: group.name,
-    reported_by: user.id,
-    product_id: product.id,
-    product_name: product.name,
-    unit: product.unit,
-    work_date: reportedDay(ask),
-    ...made,
-    total_quantity: rounded(unitsMade(product, made.quantity)),
-    worker_count: workers.length,
-  })
-  const records = workers.map((worker) =>
-    book(ask, worker, product, { ...made, group_report_id: summary.id }),
-  )
-  // The team made the goods once, however many are paid for them.
-  storeMade(ask, workers, product, records[0]!, summary.id)
-  return { group_report_id: summary.id, ...summary }
-}
-
 function correct(ask: Ask) {
   const record = changeable(ask)
   const { body } = ask
@@ -350,14 +307,6 @@ function splitOffDefective(ask: Ask) {
   return { good, defective: outputView(ask)(bad) }
 }
 
-function teamRoster(ask: Ask) {
-  const group = teamOf(ask, ask.id)
-  const roster = rosterOf(ask, group)
-    .map(({ id, nickname }) => ({ id, name: nickname, role: id === group.leader_id ? 'leader' : 'worker' }))
-    .sort((a, b) => Number(b.role === 'leader') - Number(a.role === 'leader'))
-  return { group_id: group.id, group_name: group.name, roster }
-}
-
 /** What workers make, day by day, and what it pays. */
 export function answerOutput(api: Api) {
   api.get('/worker/products', myProducts)
@@ -378,7 +327,6 @@ export function answerOutput(api: Api) {
   })
   api.get('/factory/records', listRecords)
   api.post('/factory/records', report)
-  api.post('/factory/records/group-report', reportForTeam)
   api.put('/factory/records/:id', correct)
   api.delete('/factory/records/:id', remove)
   api.put('/factory/records/:id/quality', (ask) =>
@@ -388,7 +336,6 @@ export function answerOutput(api: Api) {
     changeOutput(ask, inspected(ask), { quality: 'returned', status: 'rework' }),
   )
   api.post('/factory/records/:id/quality-split', splitOffDefective)
-  api.get('/factory/group-roster/:id', teamRoster)
 
   api.get('/factory/backfill-switch', (ask) => ({ enabled: configOf(ask).values.backfill_enabled === '1' }))
   api.put('/factory/backfill-switch', (ask) => {

@@ -1,13 +1,13 @@
 import type { Api, Ask } from '../../api'
 import { today } from '../../clock'
 import type { Fields } from '../../database'
-import { fenOf, flag, isMonth, sum, text } from '../../fields'
+import { fenOf, isMonth, sum, text } from '../../fields'
 import { refuse } from '../../refusal'
-import { paged, resource } from '../../resource'
+import { paged } from '../../resource'
 import { memberOf } from './members'
 import type { OutputRecord } from './output'
 import { sealOf } from './payMonths'
-import { audit, own, ownRows, positive, readsWages, yuanOf } from './shared'
+import { audit, own, ownRows, readsWages, yuanOf } from './shared'
 import { later } from '../later'
 
 export interface Salary extends Fields {
@@ -93,17 +93,6 @@ export function answerPay(api: Api) {
     return { id: seal.id }
   })
 
-  const allowance = (fields: Fields) => ({
-    ...fields,
-    amount: positive(fields.amount, '请填写津贴金额'),
-    enabled: Number(flag(fields.enabled)),
-  })
-  resource(api, '/factory/allowances', 'allowance', {
-    read: ['factory.settings'],
-    required: { name: '请填写津贴名称', start_time: '请填写时段', end_time: '请填写时段' },
-    defaults: { enabled: 1 },
-    check: allowance,
-  })
   api.get('/factory/budgets', (ask) => {
     ask.demand('finance.report.view')
     const period = (ask.query.period || today()).slice(0, 7)

@@ -1,9 +1,9 @@
 import type { Api, Ask } from '../../api'
 import type { Fields } from '../../database'
-import { pick, text } from '../../fields'
+import { flag, pick, text } from '../../fields'
 import { conflict, refuse } from '../../refusal'
-import { paged } from '../../resource'
-import { audit, needBoss, own, ownRows } from './shared'
+import { paged, resource } from '../../resource'
+import { audit, needBoss, own, ownRows, positive } from './shared'
 
 interface Config extends Fields {
   values: Record<string, string>
@@ -17,6 +17,19 @@ export function changeConfig(ask: Ask, updates: Record<string, string>) {
   const next = { values: { ...values, ...updates }, revision: revision + 1 }
   if (id) ask.db.change<Config>('config', id, next)
   else ask.db.insert('config', { factory_id: ask.factoryId, ...next })
+}
+
+/** Paid once a person and shift for work reported within these hours; they may run past midnight. */
+export interface Allowance extends Fields {
+  name: string
+  start_time: string
+  end_time: string
+  amount: number
+  enabled: number
+}
+function timeOfDay(value: unknown) {
+  const time = text(value).slice(0, 5)
+  return /^([01]\d|2[0-3]):[0-5]\d$/.test(time) ? time : refuse('请填写津贴时段')
 }
 
 const PROFILE = ['name', 'industry', 'scale', 'address', 'phone', 'contact_person']
@@ -74,7 +87,23 @@ export function answerSettings(api: Api) {
     const fields = Object.fromEntries(Object.entries(asked).map(([field, value]) => [field, text(value)]))
     if (fields.name === '') refuse('请输入工厂名称')
     ask.db.change('factory', ask.factoryId, fields)
+    audit(ask, '设置', '修改工厂信息')
     return profile(ask)
+  })
+  resource<Allowance>(api, '/factory/allowances', 'allowance', {
+    read: ['factory.settings'],
+    check(fields, ask) {
+      const { name, start_time, end_time, amount, enabled } = fields
+      audit(ask, '设置', `保存津贴：${text(name)}`)
+      return {
+        name: text(name, 50) || refuse('请填写津贴名称'),
+        start_time: timeOfDay(start_time),
+        end_time: timeOfDay(end_time),
+        amount: positive(amount, '请填写津贴金额'),
+        enabled: enabled === undefined ? 1 : Number(flag(enabled)),
+      }
+    },
+    beforeDelete: ({ name }, ask) => audit(ask, '设置', `删除津贴：${name}`),
   })
   api.get('/factory/audit-logs', (ask) => {
     needBoss(ask)

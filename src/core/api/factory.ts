@@ -5,11 +5,13 @@ import * as mirror from '../mirror/localReads'
 import { outbox } from '../outbox/outbox'
 import type {
   Allowance,
+  DashboardSummary,
   ExpectedSnapshot,
   FactoryConfig,
   FactoryInviteCode,
   FactorySettings,
   JoinedFactory,
+  SearchResult,
 } from '../records/factory'
 import type {
   DispatchOrder,
@@ -119,12 +121,9 @@ export const factoryApi = {
     outbox.delete('invite.supplier-delete', path`/factory/supplier-invite-codes/${id}`, undefined, options),
 
   // Dashboard, settings and oversight
-  dashboard: <T = unknown>() => cachedRead('dashboard', 'home', () => http.get<T>('/factory/dashboard')),
-  search: (text: string) =>
-    http.get<{ results: Array<{ type: string; id: number; title: string; subtitle?: string; url: string }> }>(
-      '/factory/search',
-      { params: { q: text } },
-    ),
+  dashboard: <T = DashboardSummary>() =>
+    cachedRead('dashboard', 'home', () => http.get<T>('/factory/dashboard')),
+  search: (text: string) => http.get<{ results: SearchResult[] }>('/factory/search', { params: { q: text } }),
   getSettings: () => http.get<FactorySettings>('/factory/settings'),
   updateSettings: (body: FactorySettings, options?: WriteOptions) =>
     http.put('/factory/settings', body, options),
@@ -132,7 +131,7 @@ export const factoryApi = {
   setConfig: (key: string, value: string, options?: WriteOptions) =>
     http.put('/factory/config', { updates: { [key]: value } }, options),
   applyTemplate: (templateId: Id, options?: WriteOptions) =>
-    http.post('/apply-template', { template_id: templateId }, options),
+    http.post<{ template?: string }>('/apply-template', { template_id: templateId }, options),
   getBackfillSwitch: () => http.get<{ enabled: boolean }>('/factory/backfill-switch'),
   setBackfillSwitch: (enabled: unknown, options?: WriteOptions) =>
     http.put('/factory/backfill-switch', { enabled: Boolean(enabled) }, options),

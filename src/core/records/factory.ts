@@ -1,3 +1,6 @@
+import type { AmountYuan } from './independent'
+import type { LowStockRow } from './stock'
+
 /** The factory's switches ("1" is on) and choices, as one flat record. */
 export type FactoryConfig = Partial<Record<string, string | number | boolean>>
 
@@ -24,6 +27,50 @@ export interface FactoryInviteCode {
 export interface JoinedFactory {
   factory_id: number
   factory_name: string
+}
+
+/** One hit of the search through the whole factory; `url` is the page that shows it. */
+export interface SearchResult {
+  type: string
+  id: number
+  title: string
+  subtitle?: string
+  url: string
+}
+
+/** A day of the output chart: all of it, what was good, and the rest. */
+export interface OutputDay {
+  /** YYYY-MM-DD */
+  date: string
+  quantity: number
+  g: number
+  s: number
+}
+
+/** The factory's day, and what waits for its boss. */
+export interface DashboardSummary {
+  factory_name?: string
+  /** People who have reported output today. */
+  today_workers?: number
+  total_staff?: number
+  /** Workers who have not. */
+  unrecorded_count?: number
+  /** Null when it is counted in several units. */
+  today_quantity?: number | null
+  today_unit?: string
+  today_value?: AmountYuan
+  /** Null when it can't be compared with today's. */
+  yesterday_quantity?: number | null
+  yesterday_value?: AmountYuan
+  /** The last 14 days, today last, counted in one unit. */
+  trend14?: OutputDay[]
+  trend14_unit?: string | null
+  unchecked_attendance_count?: number
+  unpaid_salary_count?: number
+  low_stock_items?: LowStockRow[]
+  overdue_receivable?: AmountYuan
+  overdue_payable?: AmountYuan
+  meta?: { state: 'ready' | 'partial'; domains?: Record<string, { state: string }> }
 }
 
 export interface Allowance {
