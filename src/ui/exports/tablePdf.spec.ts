@@ -1,0 +1,76 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import { exportTablePdf } from './tablePdf'
+
+const saveBlobFile = vi.hoisted(() => vi.fn<(content: Blob, name: string) => Promise<boolean>>())
+vi.mock('@/platform/device/files', () => ({ saveBlobFile }))
+
+interface Drawn {
+  text: string
+  align: string
+  font: string
+}
+
+/** What stands on each finished page; every letter is six points wide. */
+const pages: Drawn[][] = []
+let page: Drawn[] = []
+const context = {
+  font: '',
+  textAlign: '',
+  scale: () => undefined,
+  fillRect: () => undefined,
+  measureText: (text: string) => ({ width: text.length * 6 }),
+  fillText: (text: string) => page.push({ text, align: context.textAlign, font: context.font }),
+}
+
+vi.mock('jspdf', () => ({
+  jsPDF: class {
+    addPage() {}
+    addImage() {
+      pages.push(page)
+      page = []
+    }
+    output = () => new Blob(['pdf'])
+  },
+}))
+
+beforeEach(() => {
+  pages.length = 0
+  saveBlobFile.mockReset().mockResolvedValue(true)
+  HTMLCanvasElement.prototype.getContext = (() => context) as never
+  HTMLCanvasElement.prototype.toBlob = (done) => done(new Blob(['jpeg']))
+})
+
+const textsOf = (number: number) => pages[number]!.map(({ text }) => text)
+
+it('a long table goes on over pages that each carry title, header and number', async () => {
+  const table = [['日期'], ...Array.from({ length: 40 }, (_, row) => [`第${row + 1}行`])]
+  expect(await exportTablePdf({ title: '产量', table })).toBe(true)
+  expect(pages).toHaveLength(2)
+  expect(textsOf(0)).toEqual(['产量', '日期', ...table.slice(1, 32).flat(), '第 1 页'])
+  expect(textsOf(1)).toEqual(['产量', '日期', ...table.slice(32).flat(), '第 2 页'])
+  expect(saveBlobFile.mock.lastCall![1]).toBe('报表.pdf')
+})
+
+it('numbers stand on the right, grouped where they are figures; long texts end where their column does', async () => {
+  const table = [
+    ['编号', '金额', '说明', '', ''],
+    [1234567.891, 1234567.891, '长'.repeat(9000)],
+    ['合计', 12.5, ''],
+  ]
+  await exportTablePdf({ table, numericCols: [1], totalRowIndex: 2 })
+  const [number, amount, long, total] = pages[0]!.slice(6)
+  expect([number, amount]).toMatchObject([
+    { text: '1234567.891', align: 'right' },
+    { text: '1,234,567.89', align: 'right' },
+  ])
+  // A column of 103 points leaves 91 for its text.
+  expect(long).toMatchObject({ text: `${'长'.repeat(14)}…`, align: 'left' })
+  expect(total!.font).toMatch(/^600 /)
+})
+
+it('nothing counts as saved when there is no table or the person cancels', async () => {
+  expect(await exportTablePdf({ table: [] })).toBe(false)
+  expect(saveBlobFile).not.toHaveBeenCalled()
+  saveBlobFile.mockResolvedValue(false)
+  expect(await exportTablePdf({ table: [['日期']] })).toBe(false)
+})
