@@ -1,13 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { cleanAccount, entryFault, type LoginEntry, type LoginMode, smsRefusal } from './entry'
-
-it.each([
-  ['138 0000 0001', '13800000001'],
-  ['+86 138-0000-0001', '13800000001'],
-  ['86 138 0000 0001', '13800000001'],
-  ['138000000019', '13800000001'],
-  ['86', '86'],
-])('reads the account %s as %s', (typed, account) => expect(cleanAccount(typed)).toBe(account))
+import { entryFault, type LoginEntry, type LoginMode, smsRefusal } from './entry'
 
 describe('entryFault', () => {
   it.each<[LoginMode, Partial<LoginEntry>, string | undefined]>([

@@ -1,3 +1,5 @@
+import { isPhone } from '../fields/phone'
+
 export type LoginMode = 'password' | 'sms'
 
 export interface LoginEntry {
@@ -10,15 +12,6 @@ export interface EntryFault {
   field: keyof LoginEntry
   text: string
 }
-
-export const isPhone = (account: string) => /^1\d{10}$/.test(account)
-
-/** A number as contacts and keyboards write it ("+86 138-0000-0001") becomes the number that signs in. */
-export const cleanAccount = (typed: string) =>
-  typed
-    .replace(/[\s-]/g, '')
-    .replace(/^(\+86|(00)?86(?=1\d{10}$))/, '')
-    .slice(0, 11)
 
 export function phoneFault(account: string): EntryFault | undefined {
   if (!account) return { field: 'account', text: '请输入手机号' }

@@ -43,6 +43,7 @@ import type {
   WarehouseList,
 } from '../records/stock'
 import type { NewPurchase, NewSale, PurchaseOrder, SalesOrder } from '../records/trade'
+import type { SignInReply } from '../records/user'
 import type {
   FactoryBudgets,
   PriceInTier,
@@ -90,7 +91,8 @@ function deletionBody(second?: string | RecordDeletion | null, third?: ExpectedS
 /** Everything the service answers about one factory. */
 export const factoryApi = {
   // Membership and invitations
-  register: (body: Body) => http.post('/factory/register', body),
+  register: (body: Body, options?: WriteOptions) =>
+    http.post<SignInReply>('/factory/register', body, options),
   createFactory: (body: { factory_name: string }, options?: WriteOptions) =>
     http.post<JoinedFactory>('/factory/create', body, options),
   invite: (options?: WriteOptions) =>

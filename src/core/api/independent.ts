@@ -67,7 +67,16 @@ export interface FirstSignInStep extends SignInReply {
   password_required?: boolean
   password_ticket?: string
   account_exists?: boolean
+  /** The phone has an account already: joining it wants a yes. */
+  confirmation_required?: boolean
   confirm_ticket?: string
+  phone_masked?: string
+}
+
+/** A new password may end every sign-in; services put the word for it at either place. */
+interface PasswordChange {
+  force_relogin?: boolean
+  data?: { force_relogin?: boolean }
 }
 
 /** Everything the service answers a worker, in a factory or not, about themselves and their own work. */
@@ -88,35 +97,43 @@ export const independentApi = {
     http.post<SignInReply>('/independent/login-by-sms', body),
   sendSms: (body: { phone: string; purpose: SmsPurpose }) =>
     http.post<object | null>('/independent/send-sms', body),
-  register: (body: object) => http.post<SignInReply>('/independent/register', body),
+  register: (body: object, options?: WriteOptions) =>
+    http.post<SignInReply>('/independent/register', body, options),
   checkUsername: (username: string) =>
-    http.get<{ available?: boolean }>('/independent/check-username', { params: { username } }),
+    http.get<{ available?: boolean }>('/independent/check-username', { params: { username }, quiet: true }),
   getAuthStatus: () => http.get('/independent/auth-status'),
   getAuthCapabilities: () =>
     http.get<{ sms_mode?: string }>('/independent/auth-capabilities', { quiet: true }),
   loginByWechat: (body: { code: string }) => http.post<SignInReply>('/independent/login-by-wechat', body),
   loginByWechatApp: (body: { code: string }) =>
     http.post<SignInReply>('/independent/login-by-wechat-app', body),
-  getWechatAppStatus: () => http.get<{ enabled: boolean }>('/independent/wechat-app/status'),
-  getAppleAppStatus: () => http.get<{ enabled: boolean }>('/independent/apple-app/status'),
-  getWechatOaStatus: () => http.get<{ enabled: boolean }>('/independent/wechat-oa/status'),
+  getWechatAppStatus: () => http.get<{ enabled: boolean }>('/independent/wechat-app/status', { quiet: true }),
+  getAppleAppStatus: () => http.get<{ enabled: boolean }>('/independent/apple-app/status', { quiet: true }),
+  getWechatOaStatus: () => http.get<{ enabled: boolean }>('/independent/wechat-oa/status', { quiet: true }),
   exchangeWechatOaTicket: (body: { ticket: string }) =>
     http.post<SignInReply>('/independent/wechat-oa/login-exchange', body),
   loginByAppleApp: (body: object) => http.post<SignInReply>('/independent/login-by-apple-app', body),
-  appleFirstLoginVerifyPhone: (body: { bind_ticket: string; phone: string; sms_code: string }) =>
-    http.post<FirstSignInStep>('/independent/apple-first-login/verify-phone', body),
-  wechatFirstLoginVerifyPhone: (body: {
-    bind_ticket: string
-    phone: string
-    sms_code: string
-    referral_code?: string
-  }) => http.post<FirstSignInStep>('/independent/wechat-first-login/verify-phone', body),
-  wechatFirstLoginSetPassword: (body: { password_ticket: string; new_password: string }) =>
-    http.post<FirstSignInStep>('/independent/wechat-first-login/set-password', body),
-  wechatFirstLoginComplete: (body: { bind_ticket: string; referral_code?: string }) =>
-    http.post<FirstSignInStep>('/independent/wechat-first-login/complete', body),
-  wechatFirstLoginConfirm: (body: { confirm_ticket: string; new_password: string }) =>
-    http.post<FirstSignInStep>('/independent/wechat-first-login/confirm-existing-account', body),
+  appleFirstLoginVerifyPhone: (
+    body: { bind_ticket: string; phone: string; sms_code: string },
+    options?: WriteOptions,
+  ) => http.post<FirstSignInStep>('/independent/apple-first-login/verify-phone', body, options),
+  wechatFirstLoginVerifyPhone: (
+    body: {
+      bind_ticket: string
+      phone: string
+      sms_code: string
+      referral_code?: string
+    },
+    options?: WriteOptions,
+  ) => http.post<FirstSignInStep>('/independent/wechat-first-login/verify-phone', body, options),
+  wechatFirstLoginSetPassword: (
+    body: { password_ticket: string; new_password: string },
+    options?: WriteOptions,
+  ) => http.post<FirstSignInStep>('/independent/wechat-first-login/set-password', body, options),
+  wechatFirstLoginComplete: (body: { bind_ticket: string; referral_code?: string }, options?: WriteOptions) =>
+    http.post<FirstSignInStep>('/independent/wechat-first-login/complete', body, options),
+  wechatFirstLoginConfirm: (body: { confirm_ticket: string; new_password: string }, options?: WriteOptions) =>
+    http.post<FirstSignInStep>('/independent/wechat-first-login/confirm-existing-account', body, options),
   createMpSession: () => http.post('/independent/mp-session/create', {}),
   exchangeMpSession: (body: { ticket: string }) =>
     http.post<SignInReply>('/independent/mp-session/exchange', body),
@@ -125,16 +142,18 @@ export const independentApi = {
 
   // Account security
   getAccountSecurity: () => http.get<AccountSecurity>('/independent/account-security'),
-  changePassword: (body: { old_password: string; new_password: string }) =>
-    http.post('/independent/change-password', body),
-  setPassword: (body: { phone: string; sms_code: string; new_password: string }) =>
-    http.post('/independent/set-password', body),
-  resetPassword: (body: { phone: string; sms_code: string; new_password: string }) =>
-    http.post('/independent/reset-password', body),
-  bindPhone: (body: { phone: string; sms_code: string; new_password?: string }) =>
-    http.post('/independent/bind-phone', body),
-  changePhone: (body: { old_phone: string; sms_code: string; new_phone: string; new_sms_code: string }) =>
-    http.post('/independent/change-phone', body),
+  changePassword: (body: { old_password: string; new_password: string }, options?: WriteOptions) =>
+    http.post<PasswordChange | null>('/independent/change-password', body, options),
+  setPassword: (body: { phone: string; sms_code: string; new_password: string }, options?: WriteOptions) =>
+    http.post('/independent/set-password', body, options),
+  resetPassword: (body: { phone: string; sms_code: string; new_password: string }, options?: WriteOptions) =>
+    http.post('/independent/reset-password', body, options),
+  bindPhone: (body: { phone: string; sms_code: string; new_password?: string }, options?: WriteOptions) =>
+    http.post('/independent/bind-phone', body, options),
+  changePhone: (
+    body: { old_phone: string; sms_code: string; new_phone: string; new_sms_code: string },
+    options?: WriteOptions,
+  ) => http.post('/independent/change-phone', body, options),
   unbindPhone: () => http.post('/independent/unbind-phone'),
   bindWechat: (body: { code: string }) => http.post('/independent/bind-wechat', body),
   bindWechatApp: (body: { code: string }) => http.post('/independent/bind-wechat-app', body),

@@ -230,7 +230,9 @@ const standaloneScreens = [
   screen('/login', 'IndependentLogin', '', () => import('@/account/login/IndependentLogin.vue'), {
     public: true,
   }),
-  screen('/register', 'IndependentRegister', '', coming, { public: true }),
+  screen('/register', 'IndependentRegister', '', () => import('@/account/register/IndependentRegister.vue'), {
+    public: true,
+  }),
   screen('/invite', 'InviteLanding', '手机号验证邀请', coming, { public: true }),
   screen('/share', 'ShareLanding', 'Kelvra', coming, { public: true }),
   screen('/article/:slug', 'ArticleLanding', '文章｜Kelvra', coming, { public: true }),

@@ -1,0 +1,29 @@
+import { independentApi, type SmsPurpose } from '@/core/api/independent'
+import { errorText } from '@/core/http/errors'
+import { toast } from '@/ui/overlays/toast'
+import { useSmsRequest } from './useSmsRequest'
+
+/** The code that proves a phone number for one purpose; its field (`SmsCodeField`) takes what this gives. */
+export function usePhoneCode(
+  purpose: SmsPurpose,
+  phone: () => string,
+  /** What keeps this number from being sent a code. */
+  wrong: (phone: string) => string | false | undefined,
+  { sent = '验证码已发送', failed = '发送失败' } = {},
+) {
+  return useSmsRequest(async () => {
+    const fault = wrong(phone())
+    if (fault) {
+      toast.fail(fault)
+      return false
+    }
+    try {
+      await independentApi.sendSms({ phone: phone(), purpose })
+    } catch (failure) {
+      toast.fail(errorText(failure, failed))
+      return false
+    }
+    toast.success(sent)
+    return true
+  })
+}

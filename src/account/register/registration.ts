@@ -1,0 +1,95 @@
+import type { SalaryType } from '@/core/records/user'
+
+export type RegisterMode = 'personal' | 'factory'
+
+/** What stands in the form. Both ways in share phone, code and password. */
+export const newRegistration = () => ({
+  phone: '',
+  code: '',
+  password: '',
+  agreed: false,
+  // An account of one's own
+  username: '',
+  salaryType: undefined as SalaryType | undefined,
+  monthlySalary: '',
+  dailySalary: '',
+  inviteCode: '',
+  referralCode: '',
+  // A factory with its boss
+  name: '',
+  factoryName: '',
+  industry: '',
+  scale: '',
+  address: '',
+  contactPhone: '',
+})
+export type Registration = ReturnType<typeof newRegistration>
+
+export const INDUSTRIES = [
+  '板材加工',
+  '食品加工',
+  '五金机械',
+  '服装制衣',
+  '屠宰加工',
+  '综合加工',
+  '其他行业',
+].map((name) => ({ value: name, title: name }))
+
+export const SALARY_MODES: { value: SalaryType; title: string; subtitle: string }[] = [
+  { value: 'piece', title: '计件', subtitle: '按产品数量计算' },
+  { value: 'monthly', title: '月薪', subtitle: '按月固定工资' },
+  { value: 'daily', title: '日薪', subtitle: '按天固定工资' },
+]
+
+const PHONE_DIGITS = 11
+export const isWholePhone = ({ phone }: Registration) => phone.length >= PHONE_DIGITS
+
+function passwordFault(password: string) {
+  if (password.length < 8) return '密码长度不能少于8位'
+  return /[a-z]/i.test(password) && /\d/.test(password) ? undefined : '密码必须包含字母和数字'
+}
+
+export const isWeak = ({ password }: Registration) => Boolean(password && passwordFault(password))
+
+/** The first thing that keeps the form from being sent. */
+export function registrationFault(mode: RegisterMode, entry: Registration): string | undefined {
+  if (!entry.agreed) return '请先阅读并同意隐私政策和用户协议'
+  if (mode === 'factory' && !entry.name) return '请输入姓名'
+  if (mode === 'personal' && !entry.username) return '请输入显示名'
+  if (mode === 'factory' && !entry.phone) return '请输入手机号'
+  if (!isWholePhone(entry)) return '请输入正确的手机号'
+  if (entry.code.length < 4) return '请输入短信验证码'
+  return passwordFault(entry.password)
+}
+
+/** Only what was filled in. */
+const filled = (fields: Record<string, string>) =>
+  Object.fromEntries(Object.entries(fields).filter(([, value]) => value))
+
+/** A typed wage; an empty field is no number, and travels as null. */
+const yuan = (typed: string) => Number.parseFloat(typed)
+
+export const personalBody = (entry: Registration) => ({
+  username: entry.username,
+  phone: entry.phone,
+  password: entry.password,
+  salary_type: entry.salaryType ?? 'piece',
+  sms_code: entry.code,
+  ...filled({ invite_code: entry.inviteCode, referral_code: entry.referralCode }),
+  ...(entry.salaryType === 'monthly' && { monthly_salary: yuan(entry.monthlySalary) }),
+  ...(entry.salaryType === 'daily' && { daily_salary: yuan(entry.dailySalary) }),
+})
+
+export const factoryBody = (entry: Registration) => ({
+  name: entry.name,
+  phone: entry.phone,
+  password: entry.password,
+  sms_code: entry.code,
+  ...filled({
+    factory_name: entry.factoryName,
+    industry: entry.industry,
+    scale: entry.scale,
+    address: entry.address,
+    contact_phone: entry.contactPhone,
+  }),
+})

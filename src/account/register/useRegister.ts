@@ -1,0 +1,173 @@
+import { computed, onScopeDispose, reactive, ref, watch } from 'vue'
+import { useRoute, useRouter } from 'vue-router'
+import { factoryApi } from '@/core/api/factory'
+import { independentApi } from '@/core/api/independent'
+import { errorText } from '@/core/http/errors'
+import type { UserInfo } from '@/core/records/user'
+import { startSession } from '@/core/stores/session'
+import { useUserStore } from '@/core/stores/user'
+import { hardNavigate } from '@/platform/page/address'
+import { sessionStore } from '@/platform/device/storage'
+import { useSubmit } from '@/ui/forms/useSubmit'
+import { useWriteKey } from '@/ui/forms/useWriteKey'
+import { toast } from '@/ui/overlays/toast'
+import { usePhoneCode } from '../fields/usePhoneCode'
+import { logLoginFailure, normalizeLoginReply } from '../login/signInReply'
+import {
+  factoryBody,
+  isWholePhone,
+  newRegistration,
+  personalBody,
+  type RegisterMode,
+  type Registration,
+  registrationFault,
+} from './registration'
+
+/** What the two ways in differ in. */
+const WAYS = {
+  personal: {
+    body: personalBody,
+    send: independentApi.register,
+    done: ({ permanent_id }: UserInfo) => `注册成功！你的ID: #${permanent_id}`,
+    home: '/home',
+    tag: '注册失败:',
+  },
+  factory: {
+    body: factoryBody,
+    send: factoryApi.register,
+    done: ({ id, factory_id }: UserInfo) => `工厂注册成功！工号: #${id}，工厂ID: ${factory_id}`,
+    home: '/factory/dashboard',
+    tag: '工厂注册失败:',
+  },
+}
+const FAILED = '注册失败，请稍后重试'
+
+const NAME_PAUSE_MS = 500
+const NAME_TAKEN = '该显示名已被使用，请换一个'
+
+/** Whether a name is still free, asked when the typing pauses. */
+function useNameCheck(name: () => string) {
+  const availability = ref<{ available?: boolean }>()
+  let timer: ReturnType<typeof setTimeout> | undefined
+  watch(name, (typed) => {
+    clearTimeout(timer)
+    if (typed.length < 2) availability.value = undefined
+    else timer = setTimeout(() => void check(typed), NAME_PAUSE_MS)
+  })
+  async function check(typed: string) {
+    const answer = await independentApi.checkUsername(typed).catch(() => undefined)
+    // A late answer belongs to a name that no longer stands there.
+    if (typed === name()) availability.value = answer ?? undefined
+  }
+  onScopeDispose(() => clearTimeout(timer))
+  return availability
+}
+
+const DRAFT = 'register_draft'
+type Draft = { mode: RegisterMode; entry: Partial<Registration> }
+
+/** Policy and agreement are pages of their own: whoever reads them comes back to what was typed, secrets excepted. */
+function useDraft(read: () => Draft): Draft | undefined {
+  const keep = () => {
+    const { mode, entry } = read()
+    sessionStore.setJson(DRAFT, { mode, entry: { ...entry, password: '', code: '' } })
+  }
+  window.addEventListener('pagehide', keep)
+  onScopeDispose(() => window.removeEventListener('pagehide', keep))
+  const kept = sessionStore.getJson<Draft>(DRAFT)
+  sessionStore.remove(DRAFT)
+  const [arrival] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]
+  return arrival?.type === 'back_forward' ? kept : undefined
+}
+
+/** A new account: for a worker alone, or for a boss together with the factory. */
+export function useRegister() {
+  const route = useRoute()
+  const router = useRouter()
+  const store = useUserStore()
+  const { busy, submit: attempt } = useSubmit()
+  const key = useWriteKey()
+  /** What a former person left in the memory of this page must not pass on to the new one. */
+  const isPageUsed = store.isLoggedIn
+  const leaving = ref(false)
+
+  const asked = (name: string) => String(route.query[name] ?? '').trim()
+  const draft = useDraft(() => ({ mode: mode.value, entry }))
+  const entry = reactive({ ...newRegistration(), inviteCode: asked('invite_code'), ...draft?.entry })
+  const mode = ref<RegisterMode>(draft?.mode ?? (asked('role') === 'boss' ? 'factory' : 'personal'))
+  const showsMore = ref(Boolean(entry.inviteCode))
+  const friend = computed(() => asked('ref'))
+  watch(friend, (code) => code && (entry.referralCode = code), { immediate: true })
+
+  const availability = useNameCheck(() => entry.username)
+  const isNameTaken = computed(() => mode.value === 'personal' && availability.value?.available === false)
+  const fault = computed(() => registrationFault(mode.value, entry) ?? (isNameTaken.value && NAME_TAKEN))
+  const sms = usePhoneCode(
+    'register',
+    () => entry.phone,
+    () => !isWholePhone(entry) && '请输入正确的手机号',
+    { failed: '发送失败，请稍后重试' },
+  )
+
+  async function leaveFor(home: string) {
+    leaving.value = true
+    if (isPageUsed) return hardNavigate(home, { replace: true })
+    try {
+      await router.replace(home)
+    } catch (failure) {
+      console.warn('[register]', errorText(failure))
+      hardNavigate(home, { replace: true })
+    }
+  }
+
+  async function submit() {
+    const { body, send, done, home, tag } = WAYS[mode.value]
+    const invitation = mode.value === 'factory' && entry.inviteCode
+    await attempt({
+      checks: [() => fault.value],
+      body: () => body(entry),
+      key,
+      async send(filled, options) {
+        try {
+          return normalizeLoginReply(await send(filled, options)) ?? Promise.reject(new Error(FAILED))
+        } catch (failure) {
+          logLoginFailure(tag, failure)
+          throw failure
+        }
+      },
+      saved(session) {
+        startSession(session)
+        toast.success(done(session.user))
+        // The service may want to know that the invitation was followed; nobody waits for that.
+        if (invitation)
+          void independentApi.markLeave({ inviteCode: invitation }, { quiet: true }).catch(() => undefined)
+        void leaveFor(home)
+      },
+      failed: FAILED,
+    })
+  }
+
+  function greet() {
+    if (store.isLoggedIn && entry.inviteCode) {
+      void router.replace({ path: '/mine', query: { invite_code: entry.inviteCode } })
+    } else if (entry.inviteCode) {
+      toast.info('正在加入工厂，邀请码已自动填入')
+    } else if (friend.value) {
+      toast.info('已自动关联好友邀请，注册后无需再填推广码')
+    }
+  }
+  greet()
+
+  return {
+    entry,
+    mode,
+    showsMore,
+    friend,
+    isInvitedToManage: asked('role') === 'boss',
+    availability,
+    fault,
+    busy: computed(() => busy.value || leaving.value),
+    sms,
+    submit,
+  }
+}
