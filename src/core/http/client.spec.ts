@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { connectClient, httpClient, path, type RequestConfig } from './client'
+import { isDegraded } from './degraded'
 import { ApiError, errorText } from './errors'
 
 const fetched = vi.fn<typeof fetch>()
@@ -53,6 +54,15 @@ describe('an answer', () => {
     answer(body, 200, headers)
     expect(await httpClient.get('/any')).toEqual(expected)
     expect(notify).not.toHaveBeenCalled()
+  })
+
+  it.each([{ list: [1] }, [1]])('from a copy on this device is known as one: %j', async (data) => {
+    answer({ code: 0, data }, 200, { 'X-Kept-Copy': '1' })
+    answer({ code: 0, data })
+    expect([isDegraded(await httpClient.get('/any')), isDegraded(await httpClient.get('/any'))]).toEqual([
+      true,
+      false,
+    ])
   })
 
   it.each<[string, number, unknown, { said?: string; failure: Partial<ApiError>; reported?: string }]>([

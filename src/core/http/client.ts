@@ -3,6 +3,7 @@ import { isInMpWebView } from '@/platform/wechat/miniProgram'
 import { isNativeApp } from '@/platform/shells/native'
 import { tellChangesOf } from '../changes'
 import { getApiBaseUrl } from './baseUrl'
+import { markDegraded } from './degraded'
 import {
   ApiError,
   conflictFromBody,
@@ -147,8 +148,10 @@ const isAccepted = ({ status }: Answer) => status >= 200 && status < 300
 function dataOf(answer: Answer): unknown {
   const { data, meta, degraded, message } = envelopeOf(answer)
   const isIncomplete = meta?.degraded || degraded || answer.headers?.has('X-Kept-Copy')
-  const isRecord = data !== null && typeof data === 'object' && !Array.isArray(data)
-  return isRecord && isIncomplete ? { ...data, meta, degraded: true, message } : data
+  if (!isIncomplete || data === null || typeof data !== 'object') return data
+  if (!Array.isArray(data)) return { ...data, meta, degraded: true, message }
+  markDegraded(data)
+  return data
 }
 
 function featureDisabledError({ data }: ApiEnvelope, facts: Partial<ApiError>): ApiError {

@@ -39,6 +39,12 @@ it('drops a kind with all its queries, and keeps no failure', async () => {
   expect(await dashboard()).toBe(7)
 })
 
+it('keeps no copy from this device: the next look asks again', async () => {
+  ask.mockResolvedValueOnce({ degraded: true } as never)
+  await dashboard()
+  expect(await dashboard()).toBe(2)
+})
+
 it('keeps no answer that was asked for before a write', async () => {
   let answer: (value: number) => void = () => undefined
   ask.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))

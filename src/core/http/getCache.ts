@@ -1,3 +1,5 @@
+import { isDegraded } from './degraded'
+
 const DEFAULT_LIFE_MS = 60_000
 const LIFE_MS: Record<string, number> = { staff: 300_000 }
 
@@ -38,6 +40,6 @@ export async function cachedRead<T>(kind: string, arg: unknown, ask: () => Promi
   if (held != null) return held
   const dropsBefore = drops
   const answer = await ask()
-  if (drops === dropsBefore) putCachedAnswer(kind, [arg], answer)
+  if (drops === dropsBefore && !isDegraded(answer)) putCachedAnswer(kind, [arg], answer)
   return answer
 }

@@ -1,6 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { httpClient } from '../http/client'
+import { ApiError } from '../http/errors'
 import { cachedRead } from '../http/getCache'
 import { clearLocalDatabase } from '../mirror/localDatabase'
 import { followStoredSignIn, sessionPort, startSession } from './session'
@@ -37,7 +38,8 @@ describe('a session', () => {
 
   it('gives the next user nothing of the last one', async () => {
     startSession({ token: 'T2', user: { ...boss, admin_role: 'super_admin' } })
-    useUserStore().permissions = ['wages.pay']
+    vi.spyOn(httpClient, 'get').mockResolvedValueOnce(['wages.pay'])
+    await useUserStore().fetchPermissions()
     await cachedRead('dashboard', 'home', async () => 'the boss’s figures')
     startSession({ token: 'T1', user: worker })
     const user = useUserStore()
@@ -145,12 +147,38 @@ describe('permissions', () => {
     expect(user.currentRole).toBe('worker')
     answer({ permissions: ['a'], capability_snapshot: snapshot })
     await user.fetchPermissions()
+    expect(stored()).toHaveProperty('tlx_rights')
     expect([user.currentRole, user.factoryInfo?.role]).toEqual(['manager', 'manager'])
     answer(['x', 'x'])
     expect([await user.fetchPermissions(), user.capabilitySnapshot]).toEqual([['x'], null])
   })
 
-  it('are none after a failure, and never those of whoever was signed in when they were asked for', async () => {
+  it('hold until the service says otherwise, also over a reload', async () => {
+    vi.spyOn(console, 'error').mockReturnValue()
+    startSession({ token: 'T', user: { ...boss, factory_role: 'warehouse' } })
+    const records = [{ key: 'warehouse.read', scope_type: 'warehouse', scope_id: 4 }]
+    answer({ permissions: ['warehouse.read'], capability_snapshot: { factory_id: 9, records } })
+    await useUserStore().fetchPermissions()
+    restart()
+    const user = useUserStore()
+    expect(user.capabilitySnapshot).toMatchObject({ records })
+    const get = vi.spyOn(httpClient, 'get')
+    get.mockRejectedValueOnce(new ApiError('没有网络', { httpStatus: 0, isTransportError: true }))
+    expect(await user.fetchPermissions()).toEqual(['warehouse.read'])
+    get.mockResolvedValueOnce({ permissions: [], degraded: true })
+    expect(await user.fetchPermissions()).toEqual(['warehouse.read'])
+    get.mockRejectedValueOnce(
+      new ApiError('非工厂用户', { httpStatus: 403, response: { status: 403, data: {} } }),
+    )
+    expect(await user.fetchPermissions()).toEqual([])
+
+    answer(['warehouse.read'])
+    await user.fetchPermissions()
+    user.setFactoryInfo({ id: 10, role: 'warehouse' })
+    expect(user.permissions).toEqual([])
+  })
+
+  it('are never those of whoever was signed in when they were asked for', async () => {
     vi.spyOn(console, 'error').mockReturnValue()
     startSession({ token: 'T', user: boss })
     const user = useUserStore()
@@ -160,8 +188,5 @@ describe('permissions', () => {
     startSession({ token: 'T1', user: worker })
     late(['wages.pay'])
     expect(await asked).toEqual([])
-    user.permissions = ['old']
-    vi.spyOn(httpClient, 'get').mockRejectedValueOnce(new Error('offline'))
-    expect(await user.fetchPermissions()).toEqual([])
   })
 })

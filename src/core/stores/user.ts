@@ -2,8 +2,9 @@ import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
 import { forgetServiceAnswers } from '@/platform/page/pageCache'
 import { localStore } from '@/platform/device/storage'
-import { errorText } from '../http/errors'
 import { httpClient } from '../http/client'
+import { isDegraded } from '../http/degraded'
+import { errorText, isRejection } from '../http/errors'
 import { clearGetCache } from '../http/getCache'
 import { isStoredSignIn } from '../mirror/scope'
 import { startNativeSync } from '../mirror/startSync'
@@ -13,20 +14,31 @@ const MANAGING_ROLES = ['boss', 'admin', 'manager', 'inspector', 'warehouse', 'f
 
 export const idOf = (user?: UserInfo | null) => user?.id ?? user?.user_id
 
+/** What the service last said this sign-in may do; it holds until the service says otherwise. */
+const RIGHTS = 'tlx_rights'
+
+interface Rights {
+  permissions: string[]
+  capabilitySnapshot: CapabilitySnapshot | null
+}
+
 interface PermissionAnswer {
   permissions?: string[]
   capability_snapshot?: CapabilitySnapshot
   data?: { capability_snapshot?: CapabilitySnapshot }
 }
 
-/** Who is signed in, where they work and what they may do there. The first four members survive a reload. */
+/** Who is signed in, where they work and what they may do there. All of it survives a reload. */
 export const useUserStore = defineStore('user', () => {
   const token = ref(localStore.get('token') ?? '')
   const userInfo = shallowRef<UserInfo | null>(localStore.getJson<UserInfo>('userInfo') ?? null)
   const currentContext = ref<UserContext>(localStore.get('context') === 'factory' ? 'factory' : 'personal')
   const factoryInfo = shallowRef<FactoryInfo | null>(localStore.getJson<FactoryInfo>('factoryInfo') ?? null)
-  const permissions = shallowRef<string[]>([])
-  const capabilitySnapshot = shallowRef<CapabilitySnapshot | null>(null)
+  const lastRights = localStore.getJson<Rights>(RIGHTS)
+  const permissions = shallowRef<string[]>(lastRights?.permissions ?? [])
+  const capabilitySnapshot = shallowRef<CapabilitySnapshot | null>(lastRights?.capabilitySnapshot ?? null)
+  /** False while the rights are those of an earlier page, or none are known. */
+  const hasAskedRights = ref(false)
 
   const isLoggedIn = computed(() => token.value !== '')
   const isFactoryMode = computed(() => currentContext.value === 'factory')
@@ -68,9 +80,15 @@ export const useUserStore = defineStore('user', () => {
     keep('context', context)
   }
 
+  function storeRights(rights?: Rights) {
+    permissions.value = rights?.permissions ?? []
+    capabilitySnapshot.value = rights?.capabilitySnapshot ?? null
+    hasAskedRights.value = Boolean(rights)
+    keep(RIGHTS, rights && JSON.stringify(rights))
+  }
+
   function leaveFactory() {
-    permissions.value = []
-    capabilitySnapshot.value = null
+    storeRights()
     factoryInfo.value = null
     currentContext.value = 'personal'
     keep('factoryInfo')
@@ -78,6 +96,7 @@ export const useUserStore = defineStore('user', () => {
   }
 
   function setToken(value: string) {
+    if (value !== token.value) storeRights()
     token.value = value
     localStore.set('token', value)
   }
@@ -105,6 +124,7 @@ export const useUserStore = defineStore('user', () => {
   }
 
   function setFactoryInfo(info: FactoryInfo | null) {
+    if (String(info?.id) !== String(factoryInfo.value?.id)) storeRights()
     storeFactory(info)
     clearGetCache()
     if (!info?.id) return
@@ -112,18 +132,24 @@ export const useUserStore = defineStore('user', () => {
     switchContext('factory')
   }
 
-  /** Asks the service what the user may do now; a failure leaves no rights and is never passed on. */
-  async function fetchPermissions(options?: { quiet?: boolean }): Promise<string[]> {
+  /**
+   * Asks the service what the user may do now. Its refusal leaves no rights; without its answer the last known ones hold.
+   * A failure is never passed on and never shown.
+   */
+  async function fetchPermissions(): Promise<string[]> {
     const askedFor = token.value
+    hasAskedRights.value = true
     try {
-      const answer = await httpClient.get<PermissionAnswer | string[]>(
-        '/factory/permissions/effective',
-        options,
-      )
-      if (token.value === askedFor) takePermissions(Array.isArray(answer) ? { permissions: answer } : answer)
+      const answer = await httpClient.get<PermissionAnswer | string[]>('/factory/permissions/effective', {
+        quiet: true,
+      })
+      if (token.value === askedFor && !isDegraded(answer))
+        takePermissions(Array.isArray(answer) ? { permissions: answer } : answer)
     } catch (failure) {
       console.error('获取权限列表失败', errorText(failure))
-      if (token.value === askedFor) [permissions.value, capabilitySnapshot.value] = [[], null]
+      if (token.value !== askedFor) return permissions.value
+      if (isRejection(failure)) storeRights({ permissions: [], capabilitySnapshot: null })
+      else hasAskedRights.value = false
     }
     return permissions.value
   }
@@ -134,8 +160,7 @@ export const useUserStore = defineStore('user', () => {
     const granted = (snapshot?.effective_capabilities ?? snapshot?.capabilities ?? [])
       .map((capability) => (typeof capability === 'string' ? capability : capability.key))
       .filter(Boolean)
-    capabilitySnapshot.value = snapshot
-    permissions.value = [...new Set([...listed, ...granted])]
+    storeRights({ permissions: [...new Set([...listed, ...granted])], capabilitySnapshot: snapshot })
 
     const { factory_id: factoryId, role } = snapshot ?? {}
     if (!role || !factoryId || String(factoryId) !== String(factoryInfo.value?.id)) return
@@ -158,6 +183,7 @@ export const useUserStore = defineStore('user', () => {
     factoryInfo,
     permissions,
     capabilitySnapshot,
+    hasAskedRights,
     isLoggedIn,
     isFactoryMode,
     isPersonalMode,

@@ -2,6 +2,7 @@ import type { Router } from 'vue-router'
 import { messagesApi } from '@/core/api/messages'
 import { formatDateTimeChinese, readDate } from '@/core/format/dates'
 import { currentToken } from '@/core/http/client'
+import { isDegraded } from '@/core/http/degraded'
 import { errorText } from '@/core/http/errors'
 import { readList } from '@/core/http/readList'
 import type { MemoItem } from '@/core/records/messages'
@@ -17,6 +18,8 @@ let isChecking = false
 
 export async function listDueMemos(): Promise<MemoItem[]> {
   const answer = await messagesApi.getMemos({ done: '0', page: 1, pageSize: 50 }, { quiet: true })
+  // A copy still holds memos that were dealt with since.
+  if (isDegraded(answer)) return []
   const isDue = ({ id, is_done, remind_at }: MemoItem) => {
     const moment = id && !is_done && !shownMemoIds.has(id) && remind_at ? readDate(remind_at) : undefined
     return moment !== undefined && moment.getTime() <= Date.now()

@@ -70,6 +70,23 @@ beforeEach(() => {
   sessionStorage.clear()
 })
 
+it('without an answer a manager enters every page that the last known rights open', async () => {
+  const { router, store } = enter({ user: member('manager') })
+  store.permissions = ['member_mgmt']
+  store.fetchPermissions = () => new Promise(() => undefined)
+  for (const path of ['/factory/staff', '/factory/dashboard']) {
+    await router.push(path)
+    expect(router.currentRoute.value.path).toBe(path)
+  }
+})
+
+it('an old copy of the factory’s switches sends nobody away', async () => {
+  const old = { ...dispatching, degraded: true as never }
+  expect(await arrive('/factory/group-report', { user: member('worker'), config: old })).toBe(
+    '/factory/group-report',
+  )
+})
+
 describe('where each person lands', () => {
   const people: Array<[string, Visitor, home: string]> = [
     ['an independent worker', { user: independent }, '/home'],

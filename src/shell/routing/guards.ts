@@ -1,5 +1,6 @@
 import { nextTick } from 'vue'
 import type { RouteLocationNormalized, Router } from 'vue-router'
+import { isDegraded } from '@/core/http/degraded'
 import { useUserStore } from '@/core/stores/user'
 import { toast } from '@/ui/overlays/toast'
 import { admits, dashboardAccess, roleOf } from './access'
@@ -44,16 +45,18 @@ export function adminOnlyGuard({ meta }: Target, user: UserStore): Verdict {
 const LEADERS = ['boss', 'admin', 'manager', 'director']
 
 /**
- * Judges the role and the permissions as the service tells them now. Whoever is turned away lands on a page that takes
- * them: an inspector, for one, may see neither the dashboard nor the reporting page.
+ * Judges by the last known rights, and asks the service before it turns anybody away. Whoever is turned away lands on a
+ * page that takes them: an inspector, for one, may see neither the dashboard nor the reporting page.
  */
 export async function factoryGuard({ meta, query }: Target, user: UserStore): Promise<Verdict> {
-  if (meta.role !== 'factory' || !user.token) return
+  if (!user.token) return
+  // Tabs and menus go by the rights too. On a slow line no page waits for what is known.
+  if (user.hasFactory && admits(meta, user) && (meta.permissions || !user.hasAskedRights))
+    void user.fetchPermissions()
+  if (meta.role !== 'factory') return
   // Right after signing in, the factory may not be known here yet.
   if (!user.hasFactory && !query._init) return '/home'
-  if (meta.permissions || !admits(meta, user)) await user.fetchPermissions()
-  // Tabs and menus go by the permissions too, but no page waits for those.
-  else if (!user.isBoss && !user.permissions.length) void user.fetchPermissions({ quiet: true })
+  if (!admits(meta, user)) await user.fetchPermissions()
   if (admits(meta, user)) return
   const leads = meta.factoryRole && LEADERS.includes(roleOf(user) ?? '')
   return leads && admits(dashboardAccess, user) ? DASHBOARD : homePathForUser(user)
@@ -87,6 +90,8 @@ export async function productionModeGuard({ meta }: Target): Promise<Verdict> {
   } catch {
     return
   }
+  // Nobody is sent away over what the factory did yesterday.
+  if (isDegraded(factory.config)) return
   const mode =
     factory.config.production_mode === 'dispatch' && factory.isEnabled('dispatch_enabled')
       ? 'dispatch'

@@ -1,0 +1,56 @@
+import { createPinia } from 'pinia'
+import { afterEach, expect, it, vi } from 'vitest'
+import { createApp, nextTick } from 'vue'
+import { connectClient } from '@/core/http/client'
+import { useUserStore } from '@/core/stores/user'
+import { listDueMemos } from './dueMemos'
+import PlatformNoticePopup from './PlatformNoticePopup.vue'
+
+afterEach(() => vi.unstubAllGlobals())
+
+const memos = [{ id: 1, title: '还工具', is_done: 0, remind_at: '2024-05-06 09:00' }]
+const notices = [1, 2, 3].map((id) => ({ id, title: `公告${id}`, content: '' }))
+
+/** The service, or a copy of what it said before somebody dealt with all of this. */
+function answering(data: unknown, isCopy: boolean) {
+  const headers = isCopy ? { 'X-Kept-Copy': '1' } : undefined
+  const fetched = vi.fn(async (_url: string) => Response.json({ code: 0, data }, { headers }))
+  vi.stubGlobal('fetch', fetched)
+  return fetched
+}
+
+it.each([[memos], [{ list: memos, total: 1 }]])('an old copy offers no memo: %j', async (data) => {
+  answering(data, true)
+  expect(await listDueMemos()).toEqual([])
+  answering(data, false)
+  expect(await listDueMemos()).toEqual(memos)
+})
+
+async function showNotices() {
+  connectClient({ session: { token: () => 'T', expire: () => undefined }, notify: () => undefined })
+  const app = createApp(PlatformNoticePopup).use(createPinia())
+  app.runWithContext(() => useUserStore().setToken('T'))
+  app.mount(document.createElement('div'))
+  await new Promise((resolve) => setTimeout(resolve, 20))
+  await nextTick()
+  return { dialog: () => document.querySelector<HTMLElement>('[role=dialog]'), end: () => app.unmount() }
+}
+
+it('an old copy shows no notice, and a double tap passes only one', async () => {
+  answering({ list: notices }, true)
+  const before = await showNotices()
+  expect(before.dialog()).toBeNull()
+  before.end()
+
+  const fetched = answering({ list: notices }, false)
+  const { dialog, end } = await showNotices()
+  expect(dialog()?.textContent).toContain('公告1')
+  const understood = dialog()!.querySelector<HTMLElement>('footer button')!
+  understood.click()
+  understood.click()
+  await vi.waitFor(() => expect(dialog()?.textContent).toContain('公告2'))
+  expect(fetched.mock.calls.map(([url]) => url).filter((url) => url.endsWith('/read'))).toEqual([
+    '/api/platform-notices/1/read',
+  ])
+  end()
+})
