@@ -27,6 +27,8 @@ interface FormRules<Subject, Fields extends object, Body, Answer> {
 export interface OpenForm {
   isOpen: boolean
   busy?: boolean
+  /** The last attempt got no answer: the service may hold the entry or not. */
+  unanswered?: boolean
   submit: () => unknown
 }
 
@@ -82,6 +84,7 @@ export function useFormSheet<Fields extends object, Body, Answer, Subject = void
     fields: computed(() => opening.value?.fields as Fields),
     subject: computed(() => opening.value?.subject as Subject),
     busy: computed(() => opening.value?.busy.value ?? false),
+    unanswered: computed(() => opening.value?.unanswered.value ?? false),
     open,
     submit,
   })
