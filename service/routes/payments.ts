@@ -1,6 +1,5 @@
 import type { Api, Ask } from '../api'
 import { now } from '../clock'
-import type { Row } from '../database'
 import { amountFen, monthAsked, number, sum, text, workDay, yuan } from '../fields'
 import { refuse } from '../refusal'
 import {
@@ -55,7 +54,7 @@ function wantedAllocations(wanted: unknown, open: WorkRecord[]) {
   return amounts
 }
 
-/** Spreads a collection over the place's open entries: first as wished, the rest on the oldest. */
+/** Spreads a collection over the place's open entries: as the worker saw it beforehand, else oldest work first. */
 function allocate(ask: Ask) {
   const { body } = ask
   const amount = amountFen(body.amount_cents, '请输入收款金额')
@@ -63,12 +62,15 @@ function allocate(ask: Ask) {
   const openTotal = sum(open, unpaidFen)
   if (amount > openTotal) refuse(`超出所选工地未结合计 ${yuan(openTotal)}元，请核对金额或改选工地`)
   const amounts = wantedAllocations(body.allocations, open)
-  let left = amount - sum(amounts.values(), (part) => part)
-  if (left < 0) refuse('分配金额合计超出收款金额')
-  for (const record of open) {
-    const part = Math.min(left, unpaidFen(record) - (amounts.get(record.id) ?? 0))
-    if (part > 0) amounts.set(record.id, (amounts.get(record.id) ?? 0) + part)
-    left -= part
+  if (amounts.size && sum(amounts.values(), (part) => part) !== amount)
+    refuse('分配金额合计与收款金额不一致，请重新核对')
+  if (!amounts.size) {
+    let left = amount
+    for (const record of open) {
+      const part = Math.min(left, unpaidFen(record))
+      if (part) amounts.set(record.id, part)
+      left -= part
+    }
   }
   return {
     amount,
@@ -117,12 +119,11 @@ function voidPayment({ db, user, id, body }: Ask) {
   return db.change<WorkPaymentFields>('work_payment', id, { voided: true, void_reason: reason, allocations })
 }
 
-/** Collections of one month, by the month whose work they paid for. */
-export const paymentsOf = ({ db, user }: Ask, month: string): Row<WorkPaymentFields>[] =>
-  db.find<WorkPaymentFields>('work_payment', { user_id: user.id, month }).reverse()
-
 export function answerPayments(api: Api) {
-  api.get('/independent/payments', (ask) => ({ payments: paymentsOf(ask, monthAsked(ask.query)) }))
+  // A collection belongs to the month whose work it paid for, whenever the money came.
+  api.get('/independent/payments', ({ db, user, query }) => ({
+    payments: db.find('work_payment', { user_id: user.id, month: monthAsked(query) }).reverse(),
+  }))
   api.get('/independent/payments/unpaid', (ask) => {
     const open = openRecords(ask, monthAsked(ask.query), ask.query.place_id)
     return { records: describeRecords(ask.db, ask.user.id, open) }

@@ -9,11 +9,12 @@ import {
   paidFen,
   recordsOf,
   settledView,
+  settledViewOf,
   unpaidFen,
 } from '../workBook'
 import type { WorkPaymentFields } from './payments'
 
-/** Pay by time and overtime is the ledger's; piece work and penalties are only mentioned beside it. */
+/** What is owed for time and overtime is the ledger's; piece work and penalties are only mentioned beside it. */
 const inLedger = (record: WorkRecord) => earnedFen(record) > 0 && !isPiece(record)
 const groupKey = (record: WorkRecord) => (record.place_id ? `place-${record.place_id}` : 'none')
 const days = (records: WorkRecord[]) => new Set(records.map((record) => record.work_date)).size
@@ -43,7 +44,7 @@ function ledger({ db, user, query }: Ask) {
   const everything = recordsOf(db, user.id)
   const records = everything.filter((record) => record.work_date.startsWith(month))
   const placeName = (id: number) => db.get<WorkPlaceFields>('work_place', id)?.name ?? '已删除的归属'
-  const groups = [...new Set(records.filter((record) => record.amount_cents).map(groupKey))].map((key) => {
+  const groups = [...new Set(records.filter(inLedger).map(groupKey))].map((key) => {
     const ofGroup = records.filter((record) => groupKey(record) === key)
     const placeId = ofGroup[0]!.place_id
     return {
@@ -89,7 +90,8 @@ function ledger({ db, user, query }: Ask) {
 function ledgerRecords({ db, user, query }: Ask) {
   const status = text(query.status) || 'all'
   const records = recordsOf(db, user.id, monthAsked(query))
-    .filter((record) => inLedger(record) && groupKey(record) === query.group_key)
+    .filter((record) => inLedger(record) || record.record_type === 'penalty')
+    .filter((record) => groupKey(record) === query.group_key)
     .map((record) => ({
       id: record.id,
       workDate: record.work_date,
@@ -104,7 +106,7 @@ function ledgerRecords({ db, user, query }: Ask) {
       paidCents: paidFen(record),
       unpaidCents: unpaidFen(record),
       paidOnWorkday: record.paid_on_workday,
-      settledView: settledView(earnedFen(record), paidFen(record)),
+      settledView: settledViewOf(record),
       placeId: record.place_id,
       placeName: record.place_id
         ? (db.get<WorkPlaceFields>('work_place', record.place_id)?.name ?? '')
