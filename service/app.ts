@@ -1,6 +1,7 @@
 import { Api } from './api'
 import { openDatabase } from './database'
 import { answerAccountSecurity } from './routes/account'
+import { answerAnnual } from './routes/annual'
 import { answerAttendance } from './routes/attendance'
 import { answerBookkeeping } from './routes/bookkeeping'
 import { answerFactory } from './routes/factory'
@@ -38,6 +39,7 @@ export function createService({ file }: { file: string }) {
   answerPayments(api)
   answerStatistics(api)
   answerReports(api)
+  answerAnnual(api)
   answerPlaceLedger(api)
   answerBookkeeping(api)
   answerSideBooks(api)

@@ -18,6 +18,14 @@ export function addDays(day: string, days: number) {
   return dayOf(new Date(year!, month! - 1, date! + days))
 }
 
+/** So many "YYYY-MM" months up to this one, oldest first. */
+export function lastMonths(count: number) {
+  const [year, month] = today().split('-').map(Number)
+  return Array.from({ length: count }, (_, index) =>
+    dayOf(new Date(year!, month! - count + index, 1)).slice(0, 7),
+  )
+}
+
 /** Every day of a "YYYY-MM" month. */
 export function daysOfMonth(month: string) {
   const [year, number] = month.split('-').map(Number)

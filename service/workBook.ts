@@ -100,6 +100,23 @@ export const settledView = (earned: number, paid: number) =>
 export const settledViewOf = (record: WorkRecord) =>
   unpaidFen(record) ? settledView(earnedFen(record), paidFen(record)) : 'settled'
 
+/** What one entry stands for: "法兰钻孔 120件", "小时工 3小时". */
+export function workDone(record: WorkRecord) {
+  if (isPiece(record))
+    return {
+      name: record.product_name ?? '',
+      quantity: record.net_weight ?? record.quantity ?? 0,
+      unit: record.unit ?? '件',
+    }
+  if (record.record_type === 'overtime') return { name: '加班', quantity: 1, unit: '笔' }
+  if (record.record_type === 'penalty') return { name: '罚款', quantity: 1, unit: '笔' }
+  if (record.settlement_mode === 'hourly')
+    return { name: '小时工', quantity: record.work_hours ?? 0, unit: '小时' }
+  if (record.settlement_mode === 'daily')
+    return { name: '日工', quantity: record.day_work_ratio ?? 1, unit: '天' }
+  return { name: '月薪', quantity: 1, unit: '笔' }
+}
+
 /** Entries as the worker sees them, with the place by its name of today. */
 export function describeRecords(db: Database, userId: number, records: WorkRecord[]) {
   const places = new Map(

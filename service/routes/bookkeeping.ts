@@ -1,13 +1,12 @@
 import type { Api, Ask } from '../api'
-import { today } from '../clock'
+import { type BookEntryFields, bookOf, type EntryType, figuresOf } from '../book'
+import { lastMonths, today } from '../clock'
 import type { Fields } from '../database'
 import { earningsOf, total } from '../earnings'
-import { dayAsked, monthAsked, number, sum, text, typedFen, workDay } from '../fields'
+import { dayAsked, monthAsked, number, sum, text, tidy, typedFen, workDay } from '../fields'
 import { refuse } from '../refusal'
 import { paged, resource } from '../resource'
 import { later } from './later'
-
-type EntryType = 'income' | 'expense'
 
 interface CategoryFields {
   user_id: number
@@ -17,19 +16,6 @@ interface CategoryFields {
   color: string | null
   sort_order: number
   is_system: 0 | 1
-}
-
-interface EntryFields {
-  user_id: number
-  type: EntryType
-  fen: number
-  category_id: number
-  category_name: string
-  category_emoji: string | null
-  category_color: string | null
-  date: string
-  record_time: string
-  note: string
 }
 
 const PRESETS: Record<EntryType, string> = {
@@ -80,17 +66,13 @@ function answerCategories(api: Api) {
   })
 }
 
-const entriesOf = ({ db, user }: Ask) => db.find<EntryFields>('book_entry', { user_id: user.id })
-const yuanOf = (entries: EntryFields[], type: EntryType) =>
-  sum(entries, (entry) => (entry.type === type ? entry.fen : 0)) / 100
-
 const book = (type: EntryType) => (ask: Ask) => {
   const { db, user, body } = ask
   const category = categoriesOf(ask).find(
     (each) => each.id === number(body.category_id) && each.type === type,
   )
   if (!category) return refuse('请选择分类')
-  const { fen, ...entry } = db.insert<EntryFields>('book_entry', {
+  const { fen, ...entry } = db.insert<BookEntryFields>('book_entry', {
     user_id: user.id,
     type,
     fen: typedFen(body.amount, '请输入有效金额'),
@@ -105,49 +87,79 @@ const book = (type: EntryType) => (ask: Ask) => {
   return { ...entry, amount: fen / 100 }
 }
 
-/** A month of what was typed in, the latest day first. */
-function personalMonth(ask: Ask) {
-  if (ask.query.scope !== 'personal') return later('账单汇总')()
-  const month = monthAsked(ask.query)
-  const entries = entriesOf(ask)
-    .filter(({ date }) => date.startsWith(month))
-    .sort((a, b) => b.date.localeCompare(a.date) || b.id - a.id)
-  const days = [...new Set(entries.map(({ date }) => date))].map((date) => {
-    const items = entries.filter((entry) => entry.date === date)
+/** A month day by day; the ledger that people keep by hand leaves the wages out. */
+function monthOfBook({ db, user, query }: Ask) {
+  const items = bookOf(db, user, monthAsked(query)).filter(({ source }) =>
+    query.scope === 'personal' ? source === 'manual' : source !== 'attendance',
+  )
+  const yuanOf = (rows: typeof items, type: EntryType) =>
+    sum(rows, (item) => (item.type === type ? item.fen : 0)) / 100
+  const days = [...new Set(items.map(({ date }) => date))].map((date) => {
+    const ofDay = items.filter((item) => item.date === date)
     return {
       date,
-      day_income: yuanOf(items, 'income'),
-      day_expense: yuanOf(items, 'expense'),
-      items: items.map(({ fen, ...item }) => ({ ...item, amount: fen / 100 })),
+      day_income: yuanOf(ofDay, 'income'),
+      day_expense: yuanOf(ofDay, 'expense'),
+      items: ofDay.map(({ fen, ...item }) => ({ ...item, record_date: date, amount: fen / 100 })),
     }
   })
-  return { month_income: yuanOf(entries, 'income'), month_expense: yuanOf(entries, 'expense'), days }
+  return { month_income: yuanOf(items, 'income'), month_expense: yuanOf(items, 'expense'), days }
 }
 
-function balance(ask: Ask) {
-  const earnings = earningsOf(ask.db, ask.user)
-  const entries = entriesOf(ask)
-  const booked = sum(entries, ({ type, fen }) => (type === 'income' ? fen : -fen))
-  const initial = ask.user.initial_balance_cents
+function balance({ db, user }: Ask) {
+  const figures = figuresOf(bookOf(db, user))
+  const initial = user.initial_balance_cents / 100
   return {
-    current_balance: (initial + total(earnings) + booked) / 100,
-    initial_balance: initial / 100,
-    attendance_wage: total(earnings.filter(({ kind }) => kind === 'attendance')) / 100,
+    current_balance: tidy(initial + figures.balance),
+    initial_balance: initial,
+    attendance_wage: figures.work.attendance,
   }
 }
 
-/** Whether the worker has noted that a month was paid. It changes no figure. */
+/** A month's spending by category, the largest first. */
+function spending(items: ReturnType<typeof bookOf>) {
+  const spent = items.filter(({ type }) => type === 'expense')
+  const names = [...new Set(spent.map(({ category_name }) => category_name))]
+  const slices = names.map((name) => {
+    const ofCategory = spent.filter(({ category_name }) => category_name === name)
+    return { emoji: ofCategory[0]!.category_emoji, name, total: sum(ofCategory, ({ fen }) => fen) / 100 }
+  })
+  return slices.sort((a, b) => b.total - a.total)
+}
+
+function monthStatistics(ask: Ask) {
+  if (ask.query.period) return later('工厂记账统计')()
+  const items = bookOf(ask.db, ask.user, monthAsked(ask.query))
+  const breakdown = figuresOf(items)
+  return {
+    pie_data: spending(items),
+    current_balance: balance(ask).current_balance,
+    month_attendance_wage: breakdown.work.attendance,
+    breakdown,
+  }
+}
+
+/** Income and spending of the last six months, oldest first. */
+function trend({ db, user }: Ask) {
+  const items = bookOf(db, user)
+  return lastMonths(6).map((month) => {
+    const { total, expense } = figuresOf(items.filter(({ date }) => date.startsWith(month)))
+    return { month, income: total, expense }
+  })
+}
+
+/** The worker's own reminder that a month was paid. It changes no amount, and leaves nothing to mark. */
 function answerWagePaid(api: Api) {
   const markOf = ({ db, user }: Ask, month: string) => db.first('wage_paid', { user_id: user.id, month })
   api.get('/bookkeeping/wage-paid-status', (ask) => {
     const month = monthAsked(ask.query)
-    const due = total(earningsOf(ask.db, ask.user, month)) / 100
-    return { paid: Boolean(markOf(ask, month)), pending_amount: due }
+    const paid = Boolean(markOf(ask, month))
+    return { paid, pending_amount: paid ? 0 : total(earningsOf(ask.db, ask.user, month)) / 100 }
   })
   api.post('/bookkeeping/mark-wage-paid', (ask) => {
     const month = monthAsked({ month: text(ask.body.month) })
     if (!markOf(ask, month)) ask.db.insert('wage_paid', { user_id: ask.user.id, month })
-    return { message: '已标记' }
+    return { message: '已标记（仅提醒）' }
   })
 }
 
@@ -155,12 +167,13 @@ function answerWagePaid(api: Api) {
 function answerBorrowing(api: Api) {
   const withStatus = <T extends Fields>(row: T) => {
     const due = String(row.due_date ?? '')
-    return { ...row, status: !due || due > today() ? '未到期' : due === today() ? '已到期' : '逾期' }
+    const standing = !due || due > today() ? '未到期' : due === today() ? '已到期' : '逾期'
+    return { ...row, status: row.settled ? '已结清' : standing }
   }
   api.get('/borrowing/overdue', ({ db, user }) => {
     const due = db.find('borrowing', { user_id: user.id }).map(withStatus)
     return paged(
-      due.filter(({ status }) => status !== '未到期'),
+      due.filter(({ status }) => status === '已到期' || status === '逾期'),
       {},
     )
   })
@@ -181,14 +194,15 @@ function answerBorrowing(api: Api) {
 /** A person's own income and expenses beside the wages. */
 export function answerBookkeeping(api: Api) {
   api.get('/bookkeeping/balance', balance)
-  api.get('/bookkeeping/list', personalMonth)
+  api.get('/bookkeeping/list', monthOfBook)
+  api.get('/bookkeeping/stats', monthStatistics)
+  api.get('/bookkeeping/trend', trend)
   api.post('/bookkeeping/income', book('income'))
   api.post('/bookkeeping/expense', book('expense'))
   answerCategories(api)
   answerWagePaid(api)
   answerBorrowing(api)
 
-  for (const path of ['stats', 'trend']) api.get(`/bookkeeping/${path}`, later('记账统计'))
   api.get('/bookkeeping/budgets', later('预算'))
   api.put('/bookkeeping/budgets/:id', later('预算'))
   api.get('/bookkeeping/accounts', later('账户管理'))

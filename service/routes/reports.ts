@@ -1,5 +1,5 @@
 import type { Api, Ask } from '../api'
-import { daysOfMonth, today } from '../clock'
+import { daysOfMonth, lastMonths } from '../clock'
 import { during, type Earning, type EarningKind, earningsOf } from '../earnings'
 import { dayAsked, monthAsked, sum, tidy, yuan } from '../fields'
 import { paged } from '../resource'
@@ -71,12 +71,7 @@ function monthSummary(ask: Ask) {
 /** The last six months, oldest first. */
 function trend(ask: Ask) {
   const lines = linesOf(ask)
-  const [year, month] = today().split('-').map(Number)
-  return Array.from({ length: 6 }, (_, index) => {
-    const first = new Date(year!, month! - 6 + index, 1)
-    const key = `${first.getFullYear()}-${String(first.getMonth() + 1).padStart(2, '0')}`
-    return { month: key, total_amount: amount(on(lines, key)) }
-  })
+  return lastMonths(6).map((month) => ({ month, total_amount: amount(on(lines, month)) }))
 }
 
 /** Every day of the month, also those without work, and the month as a whole. */

@@ -1,4 +1,5 @@
 import type { Api, Ask } from '../api'
+import { bookOf, figuresOf } from '../book'
 import { addDays, daysOfMonth, today } from '../clock'
 import {
   averageDay,
@@ -10,7 +11,7 @@ import {
   total,
 } from '../earnings'
 import { monthAsked, sum, tidy, yuan } from '../fields'
-import { isPiece, recordsOf, type WorkRecord } from '../workBook'
+import { isPiece, recordsOf, workDone, type WorkRecord } from '../workBook'
 
 const WEEKDAYS = '日一二三四五六'
 
@@ -18,29 +19,12 @@ const WEEKDAYS = '日一二三四五六'
 const dayWage = (earnings: Earning[], day: string) =>
   total(during(earnings, day).filter(({ kind }) => kind !== 'bonus'))
 
-/** What one entry says on the home screen: "法兰钻孔 120件", "小时工 3小时". */
-function output(record: WorkRecord) {
-  if (isPiece(record))
-    return {
-      name: record.product_name ?? '',
-      quantity: record.net_weight ?? record.quantity ?? 0,
-      unit: record.unit ?? '件',
-    }
-  if (record.record_type === 'overtime') return { name: '加班', quantity: 1, unit: '笔' }
-  if (record.record_type === 'penalty') return { name: '罚款', quantity: 1, unit: '笔' }
-  if (record.settlement_mode === 'hourly')
-    return { name: '小时工', quantity: record.work_hours ?? 0, unit: '小时' }
-  if (record.settlement_mode === 'daily')
-    return { name: '日工', quantity: record.day_work_ratio ?? 1, unit: '天' }
-  return { name: '月薪', quantity: 1, unit: '笔' }
-}
-
 /**
  * Today's output in one line. Pieces and kilograms don't add up, so only the unit with the most entries is summed;
  * whatever is counted differently stands before it with its own quantity.
  */
 function todaysOutput(records: WorkRecord[]) {
-  const outputs = records.map(output)
+  const outputs = records.map(workDone)
   const entriesOf = (unit: string) => outputs.filter((one) => one.unit === unit).length
   const unit = outputs.map((one) => one.unit).sort((a, b) => entriesOf(b) - entriesOf(a))[0] ?? '件'
   const quantities = new Map<string, { name: string; quantity: number; unit: string }>()
@@ -88,7 +72,7 @@ function statistics({ db, user, query }: Ask) {
     breakdown: {
       ...Object.fromEntries(KINDS.map((kind) => [kind, ofKind(kind) / 100])),
       total: total(earnings) / 100,
-      side_income: 0,
+      side_income: figuresOf(bookOf(db, user, month)).side,
     },
     pending_amount: total(earnings.filter(({ record }) => record)) / 100,
     piece_amount: ofKind('piece') / 100,
@@ -145,7 +129,7 @@ function workbench({ db, user }: Ask) {
     today_amount: yuan(dayWage(earningsOf(db, user), today())),
     today_hours: tidy(sum(todays, (record) => record.work_hours ?? 0)),
     recent_records: records.slice(0, 8).map((record) => {
-      const { name, quantity, unit } = output(record)
+      const { name, quantity, unit } = workDone(record)
       const isLeave = record.record_type === 'leave'
       return {
         id: record.id,

@@ -1,0 +1,84 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { type AskAs, tryService } from './tryService'
+
+const MONTH = '2027-05'
+let service: ReturnType<typeof tryService>
+let worker: AskAs
+const read = async (path: string) => (await worker('GET', path)).data
+
+/** The demonstration's worker on a day in June, with the whole of May behind him. */
+beforeEach(async () => {
+  vi.useFakeTimers({ now: new Date('2027-06-20T12:00:00'), toFake: ['Date'] })
+  service = tryService()
+  worker = await service.as('13800000001')
+})
+afterEach(() => {
+  service.close()
+  vi.useRealTimers()
+})
+
+const sumOf = (rows: object[], field: string) =>
+  Math.round(rows.reduce((sum, row) => sum + Number((row as Record<string, unknown>)[field]) * 100, 0)) / 100
+
+it('tells a month the same in every report', async () => {
+  const query = 'year=2027&month=5'
+  const summary = await read(`/independent/reports?type=summary&${query}`)
+  const { days, totals } = await read(`/independent/reports?type=daily&${query}`)
+  const { records } = await read(`/independent/reports?type=month_detail&${query}`)
+  const trend = await read('/independent/reports?type=monthly')
+  const ledger = await read(`/independent/reports/by-place?month=${MONTH}`)
+  const stats = await read(`/independent/stats?${query}`)
+  const bill = await read(`/bookkeeping/stats?month=${MONTH}`)
+  const book = await read(`/bookkeeping/list?month=${MONTH}`)
+  const { days: wages } = await read(`/independent/daily-wages?${query}`)
+
+  const total = sumOf(summary, 'total_amount')
+  expect(total).toBeGreaterThan(5000)
+  expect(days).toHaveLength(31)
+  expect([
+    sumOf(days, 'total_amount'),
+    totals.total_amount,
+    sumOf(records, 'amount'),
+    trend.find(({ month }: { month: string }) => month === MONTH).total_amount,
+  ]).toEqual([total, total, total, total])
+
+  // Reports take the penalties off; wages, bill and ledger only note them.
+  const penalties = ledger.other.penaltyCents / 100
+  const wage = sumOf([{ total }, { total: penalties }], 'total')
+  const bonus = Number(stats.month_bonus)
+  expect([Number(stats.month_amount), bill.breakdown.work.total, sumOf(wages, 'amount')]).toEqual([
+    wage,
+    wage,
+    wage,
+  ])
+  expect((ledger.totals.earnedCents + ledger.other.pieceCents) / 100 + bonus).toBeCloseTo(wage, 6)
+  expect(book.month_income).toBe(bill.breakdown.total)
+  expect(stats.pending_amount).toBe(bill.breakdown.work.record)
+})
+
+it('lets the bill follow an entry that is corrected, deleted and brought back', async () => {
+  const [{ id, amount }] = (await read(`/independent/payments/unpaid?month=${MONTH}`)).records
+  const booked = async () => {
+    const { days } = await read(`/bookkeeping/list?month=${MONTH}`)
+    const items = days.flatMap((day: { items: object[] }) => day.items)
+    return items.find((item: { work_record_id?: number }) => item.work_record_id === id)?.amount
+  }
+  expect(await booked()).toBe(Number(amount))
+  const before = (await read('/bookkeeping/balance')).current_balance as number
+  await worker('DELETE', `/independent/records/${id}`)
+  expect(await booked()).toBeUndefined()
+  expect((await read('/bookkeeping/balance')).current_balance).toBeCloseTo(before - Number(amount), 6)
+  await worker('POST', `/independent/records/${id}/restore`, { restore_reason: '删错了' })
+  expect(await booked()).toBe(Number(amount))
+})
+
+it('compares a running year with the same part of the year before', async () => {
+  const { income, yoy, meta } = await read('/independent/annual')
+  expect(income.net).toBeCloseTo(income.work_total + income.side_income - income.expense, 6)
+  expect(sumOf(income.by_month, 'amount')).toBe(income.total)
+  expect(meta).toEqual({ degraded: [] })
+  expect((await read('/independent/annual?year=2024')).yoy.delta_pct).toBeNull()
+  expect(yoy).toHaveProperty('delta_pct')
+  const { sheets } = await read('/independent/annual/export?year=2027')
+  expect(sheets[0].rows[0]).toEqual(['总收入', income.total])
+})

@@ -1,0 +1,149 @@
+import type { Api, Ask } from '../api'
+import { bookOf, figuresOf } from '../book'
+import { today } from '../clock'
+import { daysWorked, type Earning, earningsOf, total } from '../earnings'
+import { sum, text, tidy } from '../fields'
+import { refuse } from '../refusal'
+import { earnedFen, paidFen, recordsOf, type WorkPlaceFields, type WorkRecord } from '../workBook'
+
+const yearAsked = (value: unknown) => {
+  const year = text(value) || today().slice(0, 4)
+  return /^20\d\d$/.test(year) ? year : refuse('年份不正确')
+}
+
+/** The year against the one before it; a running year against the same part of that. */
+function growth(ask: Ask, year: string, income: number) {
+  const before = String(Number(year) - 1)
+  const until = year === today().slice(0, 4) ? before + today().slice(4) : `${before}-12-31`
+  const items = bookOf(ask.db, ask.user, before).filter(({ date }) => date <= until)
+  const former = figuresOf(items).total
+  return { delta_pct: former ? Math.round(((income - former) / former) * 1000) / 10 : null }
+}
+
+function income(ask: Ask, year: string, earnings: Earning[]) {
+  const items = bookOf(ask.db, ask.user, year)
+  const { total: all, side, expense, balance, work } = figuresOf(items)
+  const salaryPaid = figuresOf(items.filter(({ source }) => source === 'salary_paid')).total
+  const pay = (counts: (earning: Earning) => boolean) => total(earnings.filter(counts)) / 100
+  const byTime = (mode: string) =>
+    pay(({ kind, record }) => kind !== 'piece' && record?.settlement_mode === mode)
+  const engines = {
+    piece: pay(({ kind }) => kind === 'piece'),
+    daily: byTime('daily'),
+    hourly: byTime('hourly'),
+    monthly: byTime('monthly'),
+    attendance: work.attendance,
+  }
+  return {
+    total: all,
+    work_total: work.total,
+    work_record: tidy(work.record - salaryPaid),
+    attendance_wage: work.attendance,
+    salary_paid: salaryPaid,
+    side_income: side,
+    expense,
+    net: balance,
+    by_engine: engines,
+    unallocated: tidy(work.total - sum(Object.values(engines), (amount) => amount)),
+    by_engine_note: earnings.some(({ kind }) => kind === 'overtime') ? '加班费算在日工里。' : '',
+    by_month: Array.from({ length: 12 }, (_, index) => `${year}-${String(index + 1).padStart(2, '0')}`).map(
+      (month) => ({
+        month,
+        amount: figuresOf(items.filter(({ date }) => date.startsWith(month))).total,
+      }),
+    ),
+  }
+}
+
+/** What was earned at places of one kind, the best paying first. */
+function byPlace({ db, user }: Ask, records: WorkRecord[], kind: WorkPlaceFields['kind']) {
+  const places = db.find<WorkPlaceFields>('work_place', { user_id: user.id, kind })
+  const rows = places.map(({ id, name }) => {
+    const ofPlace = records.filter(({ place_id }) => place_id === id)
+    return { name, amount: sum(ofPlace, earnedFen) / 100 }
+  })
+  return rows.filter(({ amount }) => amount).sort((a, b) => b.amount - a.amount)
+}
+
+/** The worker's year in sections. One that can't be worked out says so, and leaves the others be. */
+function annualReport(ask: Ask) {
+  const { db, user } = ask
+  const year = yearAsked(ask.query.year)
+  const [records, earnings] = [recordsOf(db, user.id, year), earningsOf(db, user, year)]
+  const degraded: string[] = []
+  function section<T>(name: string, work: () => T) {
+    try {
+      return work()
+    } catch (failure) {
+      console.error(`[service] annual ${name}`, failure)
+      degraded.push(name)
+      return { error: '该分区加载失败，请重试' }
+    }
+  }
+  const sections = {
+    income: section('income', () => income(ask, year, earnings)),
+    work: section('work', () => ({
+      days: daysWorked(earnings),
+      hours: tidy(sum(records, (record) => record.work_hours ?? 0)),
+    })),
+    settlement: section('settlement', () => ({
+      paid: sum(records, paidFen) / 100,
+      unpaid: sum(records, (record) => earnedFen(record) - paidFen(record)) / 100,
+    })),
+    by_employer: section('by_employer', () => byPlace(ask, records, 'factory')),
+    by_project: section('by_project', () => byPlace(ask, records, 'project')),
+  }
+  const earned = 'total' in sections.income ? sections.income.total : undefined
+  return {
+    year: Number(year),
+    ...sections,
+    yoy: earned === undefined ? null : growth(ask, year, earned),
+    meta: { degraded },
+  }
+}
+
+/** The same figures as sheets; a section that failed has none, and is named. */
+function annualWorkbook(ask: Ask) {
+  const { year, income: money, work, settlement, by_employer, by_project, meta } = annualReport(ask)
+  const sheet = (name: string, headers: string[], rows: unknown[][]) => ({
+    name,
+    title: `Kelvra · ${year}年度报表`,
+    headers,
+    rows,
+  })
+  const places = (name: string, rows: typeof by_project) =>
+    Array.isArray(rows) && sheet(name, ['名称', '金额(元)'], rows.map(Object.values))
+  const sheets = [
+    'total' in money &&
+      sheet(
+        '收入',
+        ['项目', '金额(元)'],
+        [
+          ['总收入', money.total],
+          ['工作收入', money.work_total],
+          ['其中报工', money.work_record],
+          ['其中打卡', money.attendance_wage],
+          ['其中工厂发薪', money.salary_paid],
+          ['兼职收入', money.side_income],
+          ['支出', money.expense],
+          ['年度结余', money.net],
+        ],
+      ),
+    'total' in money && sheet('按月收入', ['月份', '金额(元)'], money.by_month.map(Object.values)),
+    'days' in work && sheet('出工', ['出工天数', '总工时(小时)'], [[work.days, work.hours]]),
+    'paid' in settlement && sheet('结算', ['已收(元)', '未收(元)'], [[settlement.paid, settlement.unpaid]]),
+    places('按雇主', by_employer),
+    places('按项目', by_project),
+  ]
+  return {
+    sheets: sheets.filter(Boolean),
+    meta_lines: [`记账人：${ask.user.nickname}`, `统计年度：${year}年`],
+    degraded: meta.degraded,
+    filename: `Kelvra_年度报表_${year}.xlsx`,
+  }
+}
+
+export function answerAnnual(api: Api) {
+  api.get('/independent/annual', annualReport)
+  api.get('/independent/annual/export', annualWorkbook)
+}
