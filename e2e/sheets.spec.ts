@@ -33,7 +33,7 @@ it("a day's work is booked without mouse or finger", async () => {
   expect(await focused(page)).toMatch(/^产品/)
   await press('Enter')
   await sheet(page, '选择产品').waitFor()
-  while ((await focused(page)) !== '轴套精车') await press('Tab')
+  while ((await focused(page)) !== '轴套精车') await press('ArrowDown')
   await press('Enter')
   await sheet(page, '选择产品').waitFor({ state: 'detached' })
 
