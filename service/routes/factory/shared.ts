@@ -1,3 +1,4 @@
+export { groupBy } from '../../../src/core/groupBy.ts'
 import Decimal from 'decimal.js'
 import type { Ask } from '../../api'
 import type { Fields } from '../../database'
@@ -47,15 +48,6 @@ export const ownRows = <T = Fields>(ask: Ask, kind: string, where: Fields = {}) 
   ask.db.find<T>(kind, { factory_id: ask.factoryId, ...where })
 
 export const byId = <T extends { id: number }>(rows: T[]) => new Map(rows.map((row) => [row.id, row]))
-export function groupBy<Key, T>(rows: T[], keyOf: (row: T) => Key) {
-  const groups = new Map<Key, T[]>()
-  for (const row of rows) {
-    const group = groups.get(keyOf(row))
-    if (group) group.push(row)
-    else groups.set(keyOf(row), [row])
-  }
-  return groups
-}
 export const idsOf = (value: unknown) =>
   Array.isArray(value) ? value.map(Number).filter(Number.isInteger) : []
 

@@ -33,3 +33,7 @@ export function roundMoney2(value: unknown): number {
   const yuan = Math.round(Number(value ?? 0) * 100) / 100
   return Number.isFinite(yuan) ? yuan : 0
 }
+
+/** Names the file for the document, its person and its period. */
+export const exportFileName = (document: string, user: UserInfo | null | undefined, period: string) =>
+  `Kelvra_${document}_${cleanFileNamePart(exportUserName(user)) || '未设置姓名'}_${period}.xlsx`

@@ -1,9 +1,9 @@
 import { sessionStore } from '@/platform/device/storage'
 import './toast.css'
 
-type Kind = 'info' | 'success' | 'fail'
+type Kind = 'info' | 'success' | 'fail' | 'loading'
 
-const SHOWN_MS = { info: 2200, success: 1800, fail: 3000 }
+const SHOWN_MS: Partial<Record<Kind, number>> = { info: 2200, success: 1800, fail: 3000 }
 let element: HTMLElement | undefined
 let timer: ReturnType<typeof setTimeout> | undefined
 let last: { kind: Kind; text: string } | undefined
@@ -19,13 +19,16 @@ function show(kind: Kind, text: string) {
   element.textContent = text
   document.body.append(element)
   clearTimeout(timer)
-  timer = setTimeout(() => element?.remove(), SHOWN_MS[kind])
+  const shown = SHOWN_MS[kind]
+  if (shown) timer = setTimeout(() => element?.remove(), shown)
 }
 
 export const toast = {
   info: (text: string) => show('info', text),
   success: (text: string) => show('success', text),
   fail: (text: string) => show('fail', text),
+  /** Stays until the next text or `clear`. */
+  loading: (text: string) => show('loading', text),
   clear: () => element?.remove(),
 }
 
@@ -34,7 +37,8 @@ const CUT_SHORT = 'toast_cut_short'
 const NEXT_PAGE_MS = 10_000
 
 window.addEventListener('pagehide', () => {
-  if (element?.isConnected) sessionStore.setJson(CUT_SHORT, { ...last, at: Date.now() })
+  if (element?.isConnected && last?.kind !== 'loading')
+    sessionStore.setJson(CUT_SHORT, { ...last, at: Date.now() })
 })
 const cutShort = sessionStore.getJson<{ kind: Kind; text: string; at: number }>(CUT_SHORT)
 sessionStore.remove(CUT_SHORT)

@@ -1,0 +1,261 @@
+import { independentApi } from '@/core/api/independent'
+import { groupBy } from '@/core/groupBy'
+import { readList } from '@/core/http/readList'
+import type { IndependentWorkRecord } from '@/core/records/independent'
+import type {
+  DailyReport,
+  DayFigures,
+  MonthlySummaryRow,
+  MonthlyTrendRow,
+} from '@/core/records/independentReports'
+import type { UserInfo } from '@/core/records/user'
+import { addStyledSheet, createWorkbook, saveWorkbook } from '@/ui/exports/workbook'
+import { toast } from '@/ui/overlays/toast'
+import {
+  cellNumber2,
+  exportFileName,
+  exportUserLines,
+  MONEY_NUMBER_FORMAT,
+  roundMoney2,
+  weekdayLabel,
+} from '../exportFields'
+import {
+  EXPORT_SETTLED,
+  NO_PLACE,
+  recordKindLabel,
+  recordPlaceName,
+  recordSettlementLabel,
+} from '../recordFields'
+
+export interface MonthlyReportExportInput {
+  /** Paid by day, hour or month rather than by the piece. */
+  isFixed: boolean
+  summary: readonly MonthlySummaryRow[]
+  monthlyTrend: readonly MonthlyTrendRow[]
+  totalAmount: number
+  currentYear: number
+  currentMonth: number
+  /** YYYY-MM */
+  currentMonthKey: string
+  /** Asks for the days anew, so that the workbook holds what counts now. */
+  refreshDaily: () => Promise<DailyReport>
+  summaryTypeLabel: (type: string | undefined) => string
+  userInfo: UserInfo | null
+}
+
+type Records = readonly IndependentWorkRecord[]
+
+const yuanOf = (value: unknown) => Number(value) || 0
+const totalOf = (records: Records) => records.reduce((sum, { amount }) => sum + yuanOf(amount), 0)
+
+const moneyIn = (...columns: number[]) =>
+  Object.fromEntries(columns.map((column) => [column, MONEY_NUMBER_FORMAT]))
+
+export function buildDailySummaryRows({ days, totals }: DailyReport, isFixed: boolean) {
+  const measured = isFixed ? [] : ['毛重(kg)', '皮重(kg)', '净重(kg)', '数量']
+  const header = ['日期', '星期', '上报次数', ...measured, '当日金额(元)', '累计金额(元)']
+  const figuresOf = (day: DayFigures) =>
+    [
+      day.submission_count ?? 0,
+      ...(isFixed ? [] : [day.gross_weight, day.tare_weight, day.net_weight, day.total_quantity]),
+      day.total_amount,
+    ].map(cellNumber2)
+
+  let earned = 0
+  const rows = days.map((day) => {
+    const date = [day.work_date, weekdayLabel(day.work_date)]
+    if (!(day.submission_count > 0) && !yuanOf(day.total_amount))
+      return [...date, ...header.slice(date.length).map(() => '')]
+    earned += yuanOf(day.total_amount)
+    return [...date, ...figuresOf(day), cellNumber2(earned)]
+  })
+  return rows.length ? [header, ...rows, ['合计', '', ...figuresOf(totals), '']] : [header]
+}
+
+/** What the month's pay is made of: products, or kinds of pay. */
+export function buildPaySummaryRows(
+  {
+    isFixed,
+    summary,
+    totalAmount,
+    summaryTypeLabel,
+  }: Pick<MonthlyReportExportInput, 'isFixed' | 'summary' | 'totalAmount' | 'summaryTypeLabel'>,
+  records: Records,
+) {
+  const total = cellNumber2(totalAmount)
+  if (!isFixed) {
+    const weight = summary.reduce((sum, row) => sum + yuanOf(row.total_net_weight), 0)
+    return [
+      ['产品名', '数量', '单位', '单价(元)', '金额(元)'],
+      ...summary.map((row) => [
+        row.product_name,
+        cellNumber2(row.total_quantity),
+        row.unit,
+        cellNumber2(row.price),
+        cellNumber2(row.total_amount),
+      ]),
+      ...(weight ? [['重量总计', cellNumber2(weight), 'kg', '', '']] : []),
+      ['本月合计', '', '', '', total],
+    ]
+  }
+  const kinds = groupBy(records, recordKindLabel)
+  return [
+    ['类型', '次数', '金额(元)'],
+    ...(records.length
+      ? [...kinds].map(([kind, ofKind]) => [kind, ofKind.length, roundMoney2(totalOf(ofKind))])
+      : summary.map((row) => [
+          summaryTypeLabel(row.record_type),
+          cellNumber2(row.cnt),
+          cellNumber2(row.total_amount),
+        ])),
+    ['本月合计', '', total],
+  ]
+}
+
+export const buildMonthlyTrendRows = (trend: readonly MonthlyTrendRow[]) => [
+  ['月份', '金额(元)'],
+  ...trend.map(({ month, total_amount }) => [month, cellNumber2(total_amount)]),
+]
+
+/** What each day brought and what of it has come in, newest first; worked out in whole fen. */
+export function buildDaySettlementRows(records: Records) {
+  const days = [...groupBy(records, ({ work_date }) => work_date ?? '')]
+    .filter(([day]) => day)
+    .sort(([one], [other]) => (one < other ? 1 : -1))
+    .map(([day, entries]) => {
+      const fen = (of: (record: IndependentWorkRecord) => number) =>
+        entries.reduce((sum, record) => sum + Math.round(of(record)), 0)
+      const billed = fen(({ amount }) => yuanOf(amount) * 100)
+      const paid = fen(({ paid_cents }) => yuanOf(paid_cents))
+      const places = new Set(entries.map(recordPlaceName).filter((name) => name !== NO_PLACE))
+      const settled = billed > 0 && billed <= paid ? 'settled' : paid > 0 ? 'partial' : 'unsettled'
+      return {
+        day,
+        places: [...places].join('、') || NO_PLACE,
+        count: entries.length,
+        billed,
+        paid,
+        settled,
+      } as const
+    })
+  const yuan = (fen: number) => roundMoney2(fen / 100)
+  const billed = days.reduce((sum, day) => sum + day.billed, 0)
+  const paid = days.reduce((sum, day) => sum + day.paid, 0)
+  return [
+    ['日期', '工地/工厂', '笔数', '金额(元)', '已收(元)', '未收(元)', '状态'],
+    ...days.map((day) => [
+      day.day,
+      day.places,
+      day.count,
+      yuan(day.billed),
+      yuan(day.paid),
+      yuan(day.billed - day.paid),
+      EXPORT_SETTLED[day.settled],
+    ]),
+    ['合计', '', '', yuan(billed), '', yuan(billed - paid), ''],
+  ]
+}
+
+export function buildRecordFlowRows(records: Records) {
+  const header = [
+    '日期',
+    '时间',
+    '工地/工厂',
+    '产品/类型',
+    '工作内容',
+    '计价方式',
+    '数量',
+    '毛重(kg)',
+    '皮重(kg)',
+    '净重(kg)',
+    '单价(元)',
+    '金额(元)',
+    '结算状态',
+  ]
+  return [
+    header,
+    ...records.map((record) => [
+      record.work_date,
+      record.production_time,
+      recordPlaceName(record),
+      record.product_name,
+      record.work_content,
+      recordKindLabel(record),
+      cellNumber2(record.quantity),
+      cellNumber2(record.gross_weight),
+      cellNumber2(record.tare_weight),
+      cellNumber2(record.net_weight),
+      record.pricing_mode === 'fixed' ? '' : cellNumber2(record.unit_price),
+      cellNumber2(record.amount),
+      recordSettlementLabel(record),
+    ]),
+    ['合计', ...Array<string>(10).fill(''), cellNumber2(totalOf(records)), ''],
+  ]
+}
+
+function buildWorkbook(input: MonthlyReportExportInput, daily: DailyReport, records: Records) {
+  const { isFixed, userInfo, currentYear, currentMonth } = input
+  const workbook = createWorkbook()
+
+  const days = buildDailySummaryRows(daily, isFixed)
+  addStyledSheet(workbook, '每日汇总', days, {
+    title: 'Kelvra · 个人月报表',
+    meta: [
+      ...exportUserLines(userInfo),
+      `统计月份：${currentYear}年${currentMonth}月`,
+      `导出时间：${new Date().toLocaleString('zh-CN', { hourCycle: 'h23' })}`,
+    ],
+    widths: isFixed ? [12, 8, 12, 14, 14] : [12, 8, 10, 12, 12, 12, 10, 14, 14],
+    numFmt: isFixed ? moneyIn(3, 4) : moneyIn(3, 4, 5, 6, 7, 8),
+    boldRows: [days.length - 1],
+    freezeHeader: true,
+  })
+
+  const pay = buildPaySummaryRows(input, records)
+  addStyledSheet(workbook, isFixed ? '工资明细' : '产品汇总', pay, {
+    widths: isFixed ? [20, 12, 16] : [20, 12, 8, 12, 16],
+    numFmt: isFixed ? { 1: '#,##0', ...moneyIn(2) } : { 1: '#,##0.##', ...moneyIn(3, 4) },
+    boldRows: [pay.length - 1],
+    freezeHeader: true,
+  })
+  addStyledSheet(workbook, '月度趋势', buildMonthlyTrendRows(input.monthlyTrend), {
+    widths: [12, 16],
+    numFmt: moneyIn(1),
+    freezeHeader: true,
+  })
+  if (!records.length) return workbook
+
+  addStyledSheet(workbook, '按天汇总', buildDaySettlementRows(records), {
+    widths: [12, 24, 8, 12, 12, 12, 12],
+    numFmt: moneyIn(3, 4, 5),
+    freezeHeader: true,
+  })
+  addStyledSheet(workbook, '流水明细', buildRecordFlowRows(records), {
+    widths: [12, 20, 18, 16, 14, 10, 10, 12, 12, 12, 10, 12, 12],
+    freezeHeader: true,
+  })
+  return workbook
+}
+
+/** Saves the month as a workbook and says how it went; without the single records when they can't be loaded. */
+export async function exportMonthlyReport(input: MonthlyReportExportInput): Promise<void> {
+  const { currentYear: year, currentMonth: month, currentMonthKey, userInfo } = input
+  toast.loading('正在生成月报表')
+  try {
+    const daily = await input.refreshDaily()
+    const records = await independentApi.getReportMonthDetail({ year, month }).then(
+      (answer) => readList<IndependentWorkRecord>(answer),
+      (failure: unknown) => {
+        console.warn('整月流水加载失败，仅导出汇总', failure)
+        return []
+      },
+    )
+    const workbook = buildWorkbook(input, daily, records)
+    const saved = await saveWorkbook(workbook, exportFileName('月报表', userInfo, currentMonthKey))
+    if (saved) toast.success('导出成功')
+    else toast.clear()
+  } catch (failure) {
+    console.error('导出失败', failure)
+    toast.fail('导出失败，请重试')
+  }
+}
