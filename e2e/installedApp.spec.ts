@@ -145,8 +145,16 @@ it('shows nothing of whoever was signed in before, while a ticket brings another
   await page.waitForURL('**/login')
 })
 
-it('a ticket that brings nobody leaves the sign-in as it is, and is not tried again', async () => {
+it('a link with somebody’s ticket changes nothing in an ordinary browser', async () => {
   const page = await app.open('/help', { as: people.worker })
+  await page.goto(`${app.url}/home?mp_env=1&mp_ticket=${await ticketOf(people.operator)}`)
+  const { user } = await app.signIn(people.worker)
+  await page.getByText(String(user.nickname)).waitFor()
+  expect(page.url()).toBe(`${app.url}/home`)
+})
+
+it('a ticket that brings nobody leaves the sign-in as it is, and is not tried again', async () => {
+  const page = await app.open('/help', { as: people.worker, context: { userAgent: 'miniProgram' } })
   let tries = 0
   await page.route('**/mp-session/exchange', (route) => (tries++, route.abort()))
   await page.goto(`${app.url}/home?mp_ticket=lost`)

@@ -6,17 +6,19 @@ import { loadWechatScript, wechatScript, type WechatScript } from './wechatScrip
 const TICKET = 'mp_ticket'
 const ENVIRONMENT = 'mp_env'
 
-const query = () => new URLSearchParams(window.location.search)
+const isPage = typeof window !== 'undefined'
+const query = () => new URLSearchParams(isPage ? window.location.search : '')
 
-export function isInMpWebView(): boolean {
-  if (typeof window === 'undefined') return false
-  return (
-    query().get(ENVIRONMENT) === '1' ||
-    Boolean(query().get(TICKET)) ||
-    /miniProgram/i.test(navigator.userAgent) ||
-    (window as { __wxjs_environment?: string }).__wxjs_environment === 'miniprogram'
-  )
-}
+/** As the page was opened: its address loses these marks soon. Anybody can write them into a link. */
+const isMarkedAddress = query().get(ENVIRONMENT) === '1' || Boolean(query().get(TICKET))
+
+/** What WeChat itself says, which no link can claim. */
+export const isWechatHost = () =>
+  isPage &&
+  (/miniProgram/i.test(navigator.userAgent) ||
+    (window as { __wxjs_environment?: string }).__wxjs_environment === 'miniprogram')
+
+export const isInMpWebView = () => isMarkedAddress || isWechatHost()
 
 let firstLoad: Promise<WechatScript | undefined> | undefined
 

@@ -125,6 +125,14 @@ describe('the mini-program around the page', () => {
     expect((await openPage(where)).isInMpWebView()).toBe(inside)
   })
 
+  it('is still known when the address has lost its marks', async () => {
+    const mp = await openPage({ address: '/home?mp_env=1&mp_ticket=t&tab=1' })
+    expect(mp.holdMpTicket()).toBe(true)
+    expect(window.location.search).toBe('?tab=1')
+    expect(mp.isInMpWebView()).toBe(true)
+    mp.takeMpTicket()
+  })
+
   it('is sent its messages and opens its own pages', async () => {
     const host = { navigateTo: vi.fn(), postMessage: vi.fn() }
     const mp = await openPage({ address: '/home?mp_env=1' })

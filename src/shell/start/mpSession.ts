@@ -4,15 +4,18 @@ import { errorText } from '@/core/http/errors'
 import type { SignInReply } from '@/core/records/user'
 import { startSession } from '@/core/stores/session'
 import { useUserStore } from '@/core/stores/user'
-import { holdMpTicket, takeMpTicket } from '@/platform/wechat/miniProgram'
+import { holdMpTicket, isWechatHost, takeMpTicket } from '@/platform/wechat/miniProgram'
 import { arrival } from './arrival'
 
 if (holdMpTicket()) arrival.session = 'underway'
 
-/** Turns the ticket that the mini-program put into the address into a session; true when there is one now. */
+/**
+ * Turns the ticket that the mini-program put into the address into a session; true when there is one now. In an ordinary
+ * browser it may come from anybody's link: whoever is signed in there stays so.
+ */
 export async function consumeMpTicketIfPresent(): Promise<boolean> {
   const ticket = takeMpTicket()
-  if (!ticket) return false
+  if (!ticket || (useUserStore().token && !isWechatHost())) return false
   try {
     const { token, user } = await httpClient.post<SignInReply>('/independent/mp-session/exchange', { ticket })
     if (token && user) {
