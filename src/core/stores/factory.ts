@@ -153,6 +153,10 @@ export const useFactoryStore = defineStore('factory', () => {
   }
 
   const isEnabled = (key: string) => ['1', 1, true].includes(config.value[key] ?? '')
+  /** Whether workers report what they made, or finish the orders that are handed out to them. */
+  const productionMode = computed(() =>
+    config.value.production_mode === 'dispatch' && isEnabled('dispatch_enabled') ? 'dispatch' : 'active',
+  )
 
   // ---- announcements
 
@@ -230,6 +234,7 @@ export const useFactoryStore = defineStore('factory', () => {
     loadConfig,
     updateConfig,
     isEnabled,
+    productionMode,
 
     unreadAnnounceCount,
     fetchUnreadCount,

@@ -51,6 +51,10 @@ export const useUserStore = defineStore('user', () => {
   const isBoss = computed(() => factoryInfo.value?.role === 'boss' || userInfo.value?.factory_role === 'boss')
   const isManager = computed(() => MANAGING_ROLES.includes(factoryInfo.value?.role ?? ''))
   const isSuperAdmin = computed(() => userInfo.value?.admin_role === 'super_admin')
+  /** Paid by time: lists and exports tell hours and wages, not products and quantities. */
+  const isFixedWage = computed(() =>
+    ['monthly', 'daily', 'hourly'].includes(userInfo.value?.salary_type ?? ''),
+  )
   const isWorkerOnly = computed(() => (factoryInfo.value?.role || 'worker') === 'worker')
 
   const hasPermission = (key: string) => isBoss.value || permissions.value.includes(key)
@@ -193,6 +197,7 @@ export const useUserStore = defineStore('user', () => {
     isManager,
     isSuperAdmin,
     isWorkerOnly,
+    isFixedWage,
     hasPermission,
     setToken,
     setUserInfo,

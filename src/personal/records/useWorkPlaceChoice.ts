@@ -1,21 +1,12 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { independentApi } from '@/core/api/independent'
-import { yuanToCents } from '@/core/format/money'
 import { readList } from '@/core/http/readList'
 import type { WorkPlace } from '@/core/records/independent'
 import { useLatest } from '@/ui/lists/useLatest'
-import { useFormSheet } from '@/ui/forms/useFormSheet'
+import { usePlaceForm } from './places/usePlaceForm'
 import { rememberPlaceId, restoreLastPlace } from './recordMemory'
 
 export const kindText = (kind?: string | null) => (kind === 'factory' ? '工厂' : '工地')
-
-const blankPlace = () => ({
-  kind: 'project' as WorkPlace['kind'],
-  name: '',
-  dailyRate: '',
-  address: '',
-  contact: '',
-})
 
 /** Under which site or factory an entry is filed; a one-day job may carry a free text in its place. */
 export function useWorkPlaceChoice() {
@@ -28,26 +19,14 @@ export function useWorkPlaceChoice() {
   /** The place was chosen by memory, not by hand. */
   const isRestored = ref(false)
   const showsPicker = ref(false)
-  const newPlace = useFormSheet({
-    fields: blankPlace,
-    wrong: ({ name, dailyRate }) =>
-      (!name.trim() && '请填写名称') ||
-      (yuanToCents(dailyRate) === 'invalid' && '默认天工资无效，请填 0~100000 之间的数字'),
-    body: ({ kind, name, dailyRate, address, contact }) => ({
-      kind,
-      name: name.trim(),
-      address,
-      contact,
-      default_daily_rate_cents: yuanToCents(dailyRate) as number | null,
-    }),
-    send: independentApi.createWorkPlace,
+  const newPlace = usePlaceForm({
+    unnamed: '请填写名称',
+    done: '档案已创建，下次会自动带出',
     saved(place) {
       places.data = [place, ...(places.data ?? [])]
       choose(place)
       rememberPlaceId(place.id)
     },
-    done: '档案已创建，下次会自动带出',
-    failed: '创建失败',
   })
 
   const placeDisplay = computed(() => {

@@ -92,10 +92,7 @@ export async function productionModeGuard({ meta }: Target): Promise<Verdict> {
   }
   // Nobody is sent away over what the factory did yesterday.
   if (isDegraded(factory.config)) return
-  const mode =
-    factory.config.production_mode === 'dispatch' && factory.isEnabled('dispatch_enabled')
-      ? 'dispatch'
-      : 'active'
+  const mode = factory.productionMode
   if (mode === meta.productionMode) return
   toast.info(
     mode === 'dispatch'

@@ -30,6 +30,7 @@ declare module 'vue-router' {
 
 const coming = () => import('../frame/ComingPage.vue')
 const pendingWrites = () => import('../outbox-pending/OutboxPending.vue')
+const workPage = () => import('@/personal/records/work/WorkPage.vue')
 const bossOnly: RouteMeta = { factoryRole: ['boss'] }
 
 function screen(
@@ -44,17 +45,37 @@ function screen(
 
 const personalScreens = [
   screen('home', 'IndependentHome', '报工', () => import('@/personal/records/home/Home.vue')),
-  screen('work', 'WorkPage', '工作', coming),
+  screen('work', 'WorkPage', '工作', workPage),
   screen('records', 'IndependentRecords', '记录', () => import('@/personal/records/ledger/Records.vue')),
   screen('freeman-record', 'FreemanRecord', '自由人记工', coming),
   screen('attendance', 'IndependentAttendance', '打卡月结', coming),
   screen('payments', 'IndependentPayments', '结算收款', coming),
   screen('mine', 'IndependentMine', '我的', coming),
-  screen('product-manage', 'IndependentProductManage', '产品管理', coming),
-  screen('workplace-manage', 'IndependentWorkPlaceManage', '工地档案', coming),
-  screen('record-recycle', 'IndependentRecordRecycle', '回收站', coming),
-  screen('today-production', 'TodayProduction', '今日产量', coming),
-  screen('today-salary', 'TodaySalary', '今日工资', coming),
+  screen(
+    'product-manage',
+    'IndependentProductManage',
+    '产品管理',
+    () => import('@/personal/records/products/ProductManage.vue'),
+  ),
+  screen(
+    'workplace-manage',
+    'IndependentWorkPlaceManage',
+    '工地档案',
+    () => import('@/personal/records/places/WorkPlaceManage.vue'),
+  ),
+  screen(
+    'record-recycle',
+    'IndependentRecordRecycle',
+    '回收站',
+    () => import('@/personal/records/recycle/RecordRecycle.vue'),
+  ),
+  screen(
+    'today-production',
+    'TodayProduction',
+    '今日产量',
+    () => import('@/personal/records/production/TodayProduction.vue'),
+  ),
+  screen('today-salary', 'TodaySalary', '今日工资', () => import('@/personal/records/wages/TodaySalary.vue')),
   screen('borrowing', 'IndependentBorrowing', '借钱', coming),
   screen('bookkeeping', 'IndependentBookkeeping', '记账', coming),
   screen('bookkeeping-categories', 'IndependentBookkeepingCategories', '分类管理', coming),
@@ -74,7 +95,7 @@ const factoryScreens = [
   screen('all-functions', 'FactoryAllFunctions', '全部功能', coming, {
     factoryRole: ['boss', 'manager', 'director', 'admin', 'finance'],
   }),
-  screen('work', 'FactoryWork', '工作', coming),
+  screen('work', 'FactoryWork', '工作', workPage),
   screen('mine', 'FactoryMine', '我的', coming),
   screen('settings', 'BossSettings', '工厂设置', coming, bossOnly),
   screen('master-data-import', 'MasterDataImport', '主数据批量导入', coming, bossOnly),

@@ -17,9 +17,9 @@ interface FormRules<Subject, Fields extends object, Body, Answer> {
     subject: Subject,
   ) => Promise<Answer>
   saved?: (answer: Answer, body: Body, subject: Subject) => void
-  /** Said once it is saved. */
-  done?: string
-  failed?: string
+  /** Said once it is saved, and when a refusal brings no words of its own. */
+  done?: string | ((subject: Subject) => string)
+  failed?: string | ((subject: Subject) => string)
   makeKey?: () => string
 }
 
@@ -51,9 +51,10 @@ export function useFormSheet<Fields extends object, Body, Answer, Subject = void
   const opening = shallowRef<ReturnType<typeof begin>>()
   const idOf = (subject?: Subject) => (Object(subject) as { id?: unknown }).id
 
-  function open(subject: Subject) {
+  /** A form that may be opened for nothing in particular, to add something, is opened without a subject. */
+  function open(...[subject]: undefined extends Subject ? [subject?: Subject] : [subject: Subject]) {
     if (idOf(subject) !== idOf(opening.value?.subject)) key.renew()
-    opening.value = begin(subject)
+    opening.value = begin(subject as Subject)
     isOpen.value = true
   }
 
@@ -61,6 +62,8 @@ export function useFormSheet<Fields extends object, Body, Answer, Subject = void
     const mine = opening.value
     if (!mine) return 'stopped'
     const { subject, fields } = mine
+    const said = (text?: string | ((subject: Subject) => string)) =>
+      typeof text === 'function' ? text(subject) : text
     return mine.submit({
       checks: [() => rules.wrong?.(fields, subject)],
       confirm: rules.confirm && (() => rules.confirm!(fields, subject)),
@@ -71,10 +74,10 @@ export function useFormSheet<Fields extends object, Body, Answer, Subject = void
         if (opening.value === mine) isOpen.value = false
       },
       saved(answer, body) {
-        if (rules.done) toast.success(rules.done)
+        toast.success(said(rules.done) ?? '')
         rules.saved?.(answer, body, subject)
       },
-      failed: rules.failed,
+      failed: said(rules.failed),
     })
   }
 

@@ -19,8 +19,6 @@ export function normalizeProducts(answer: unknown): IndependentProduct[] {
 /** What the home screen shows: wages, balance, and the products that the record popup offers. */
 export function useHomeData() {
   const user = useUserStore()
-  /** Paid by time, so the products can wait until somebody changes them. */
-  const isFixed = computed(() => ['monthly', 'daily', 'hourly'].includes(user.userInfo?.salary_type ?? ''))
   const pageLoading = ref(true)
   const stats = useLatest(() => independentApi.getStats())
   const balance = useLatest(() => bookkeepingApi.getBookkeepingBalance())
@@ -28,14 +26,14 @@ export function useHomeData() {
 
   async function initData() {
     pageLoading.value = true
-    await Promise.all([stats.reload(), balance.reload(), isFixed.value || products.reload()])
+    // Paid by time, so the products can wait until somebody changes them.
+    await Promise.all([stats.reload(), balance.reload(), user.isFixedWage || products.reload()])
     pageLoading.value = false
   }
 
   return reactive({
     pageLoading,
     products,
-    isFixed,
     /** Absent until the first answer: a wage that isn't known is not ¥0.00. */
     stats: computed(() => stats.data),
     /** The figures shown may lack what was just recorded. */

@@ -7,12 +7,12 @@ import { toast } from '@/ui/overlays/toast'
 import type { useSubmit } from '@/ui/forms/useSubmit'
 import { useWriteKey } from '@/ui/forms/useWriteKey'
 import { rememberProduct, rememberRecordMode, restoreLastProduct, type RecordMode } from '../recordMemory'
+import { useProductForm } from '../products/useProductForm'
 import { readFen } from '../typedNumber'
 import type { WorkMoment } from '../useWorkMoment'
 import type { WorkPlaceChoice } from '../useWorkPlaceChoice'
 import { isRestLeaveType, leaveQuestion, leaveSalaryTip, type AttendanceType } from './attendanceEntry'
 import { estimate, isByWeight, measured, netWeight, wrongInPiece } from './pieceEntry'
-import { useNewProduct } from './useNewProduct'
 
 /** What every form of the popup stands in. One entry at a time is on its way, whichever form it comes from. */
 export interface PopupFrame {
@@ -147,7 +147,7 @@ export function useRecordForm({ moment, place, submit, close, ...popup }: Record
     })
 
   const showsProducts = ref(false)
-  const newProduct = useNewProduct((added) => {
+  const newProduct = useProductForm((added) => {
     popup.productAdded(added)
     selectProduct(added)
   })

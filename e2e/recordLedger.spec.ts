@@ -1,0 +1,62 @@
+import type { Page } from 'playwright-core'
+import { expect, it } from 'vitest'
+import { button, people, useApp } from './support'
+
+const app = useApp()
+const toast = (page: Page, text: string) => page.locator('.toast', { hasText: text }).waitFor()
+const monthWage = async () =>
+  Number((await app.ask<{ month_amount: string }>(people.worker, '/independent/stats')).month_amount)
+
+it('a wrong quantity is corrected with a reason, deleted and brought back, and the wage follows each time', async () => {
+  const page = await app.open('/records', { as: people.worker })
+  const before = await monthWage()
+
+  await page.getByRole('button', { name: '修改这条记录：轴套精车' }).first().click()
+  const sheet = page.getByRole('dialog', { name: '修改记录' })
+  const typed = Number(await sheet.getByLabel('数量').inputValue())
+  await sheet.getByLabel('数量').fill(String(typed + 10))
+  await button(page, '保存修改').click()
+  await toast(page, '请填写修改原因')
+  await sheet.getByLabel('修改原因').fill('少数了一箱')
+  await button(page, '保存修改').click()
+  await toast(page, '已修改')
+  await page.getByText(`${typed + 10} 件`).waitFor()
+  expect(await monthWage()).toBeCloseTo(before + 26, 2)
+
+  await page.getByRole('button', { name: '删除这条记录：轴套精车' }).first().click()
+  await button(page, '确认删除').click()
+  await toast(page, '已删除，7 天内可联系后台恢复')
+  await page.getByText(`${typed + 10} 件`).waitFor({ state: 'detached' })
+  expect(await monthWage()).toBeCloseTo(before - typed * 2.6, 2)
+
+  await page.getByRole('link', { name: /^打开回收站/ }).click()
+  await page.getByRole('button', { name: '恢复记录：轴套精车' }).first().click()
+  await page.getByLabel('原因').fill('删错了')
+  await button(page, '确认恢复').click()
+  await toast(page, '已恢复，金额和记账都回来了')
+  expect(await monthWage()).toBeCloseTo(before + 26, 2)
+})
+
+it('a month whose answer comes late never shows under another', async () => {
+  const page = await app.open('/records', { as: people.worker })
+  await page.getByText('没有更多了').waitFor()
+  let answerLast = () => {}
+  const held = new Promise<void>((resolve) => (answerLast = resolve))
+  const [thisMonth, lastMonth] = [0, 1].map((back) => {
+    const now = new Date()
+    return new Date(now.getFullYear(), now.getMonth() - back, 15).toLocaleDateString('sv').slice(0, 7)
+  })
+  await page.route(`**/independent/records?month=${lastMonth}`, async (route) => {
+    await held
+    await route.continue()
+  })
+  await page.getByRole('button', { name: '上个月' }).click()
+  await page.getByRole('status', { name: '加载中' }).waitFor()
+  await page.getByRole('button', { name: '下个月' }).click()
+  const shown = page.getByRole('article').first()
+  await shown.waitFor()
+  const answered = page.waitForResponse((answer) => answer.url().includes(`month=${lastMonth}`))
+  answerLast()
+  await answered
+  expect(await shown.textContent()).toContain(thisMonth)
+})

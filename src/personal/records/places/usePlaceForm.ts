@@ -1,0 +1,47 @@
+import { independentApi } from '@/core/api/independent'
+import { centsToYuanText, yuanToCents } from '@/core/format/money'
+import type { WorkPlace } from '@/core/records/independent'
+import { useFormSheet } from '@/ui/forms/useFormSheet'
+
+export interface PlaceEntry {
+  kind: WorkPlace['kind']
+  name: string
+  dailyRate: string
+  address: string
+  contact: string
+}
+
+interface Wording {
+  saved?: (place: WorkPlace) => void
+  done?: string
+  unnamed?: string
+}
+
+/** A site or factory to be created or, when the form is opened with one, to be changed. */
+export const usePlaceForm = ({ saved, done, unnamed = '请输入名称' }: Wording = {}) =>
+  useFormSheet({
+    fields: (place?: WorkPlace): PlaceEntry => ({
+      kind: place?.kind ?? 'project',
+      name: place?.name ?? '',
+      dailyRate: centsToYuanText(place?.default_daily_rate_cents),
+      address: place?.address ?? '',
+      contact: place?.contact ?? '',
+    }),
+    wrong: ({ name, dailyRate }) =>
+      (!name.trim() && unnamed) ||
+      (yuanToCents(dailyRate) === 'invalid' && '默认天工资无效，请填 0~100000 之间的数字'),
+    body: ({ kind, name, dailyRate, address, contact }) => ({
+      kind,
+      name: name.trim(),
+      address: address.trim(),
+      contact: contact.trim(),
+      default_daily_rate_cents: yuanToCents(dailyRate) as number | null,
+    }),
+    send: (body, options, place) =>
+      place
+        ? independentApi.updateWorkPlace(place.id, body, options)
+        : independentApi.createWorkPlace(body, options),
+    saved: (place) => saved?.(place),
+    done: (place) => (place ? '档案已更新' : (done ?? '档案已创建')),
+    failed: (place) => (place ? '更新失败，请检查后重试' : '创建失败，请检查后重试'),
+  })

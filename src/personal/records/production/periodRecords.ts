@@ -1,0 +1,51 @@
+import { independentApi } from '@/core/api/independent'
+import { formatDate, monthOf, readDate } from '@/core/format/dates'
+import { readList } from '@/core/http/readList'
+import type { IndependentWorkRecord } from '@/core/records/independent'
+import { recordDateText } from '../recordFields'
+
+export type Period = 'day' | 'month' | 'year'
+
+const NO_OUTPUT = ['overtime', 'penalty', 'leave']
+
+async function readMonth(month: string) {
+  const records = readList<IndependentWorkRecord>(await independentApi.getRecords({ month }))
+  return records.filter(({ record_type = '' }) => !NO_OUTPUT.includes(record_type))
+}
+
+const identityOf = ({ id, work_date, product_name, quantity, created_at }: IndependentWorkRecord) =>
+  id == null ? [work_date, product_name, quantity, created_at].join('|') : String(id)
+
+/** What was made today, in the month "YYYY-MM", or in the year of that month. */
+export async function readPeriod(period: Period, month: string): Promise<IndependentWorkRecord[]> {
+  if (period === 'month') return readMonth(month)
+  if (period === 'day') {
+    const today = formatDate()
+    return (await readMonth(monthOf())).filter(({ work_date }) => recordDateText(work_date) === today)
+  }
+  const found = new Map<string, IndependentWorkRecord>()
+  for (let number = 1; number <= 12; number++) {
+    const records = await readMonth(`${month.slice(0, 4)}-${String(number).padStart(2, '0')}`)
+    for (const record of records) {
+      const identity = identityOf(record)
+      if (!found.has(identity)) found.set(identity, record)
+    }
+  }
+  return [...found.values()]
+}
+
+const figure = (value: unknown) => Number(value) || 0
+
+/** By the piece: what was made times its price. Work without a quantity counts with its own amount. */
+export function outputAmount(record: IndependentWorkRecord, isFixedWage: boolean): number {
+  const { quantity, unit_price, price, amount } = record
+  if (isFixedWage || quantity == null) return figure(amount)
+  return figure(quantity) * figure(unit_price ?? price)
+}
+
+/** The day of work and the minute in which it was entered. */
+export function outputMoment({ work_date, created_at }: IndependentWorkRecord): string {
+  const entered = readDate(created_at)
+  const time = entered?.toLocaleTimeString('zh-CN', { hour: '2-digit', minute: '2-digit', hour12: false })
+  return [recordDateText(work_date), time].filter(Boolean).join(' ')
+}

@@ -1,0 +1,37 @@
+import { independentApi } from '@/core/api/independent'
+import type { IndependentProduct } from '@/core/records/independent'
+import { useFormSheet } from '@/ui/forms/useFormSheet'
+import { readDecimal } from '../typedNumber'
+
+export interface ProductEntry {
+  name: string
+  price: string
+  unit: string
+  rateType: 'quantity' | 'weight'
+}
+
+/** A product to be added or, when the form is opened with one, to be changed. */
+export const useProductForm = (saved?: (product: IndependentProduct) => void) =>
+  useFormSheet({
+    fields: (product?: IndependentProduct): ProductEntry => ({
+      name: product?.product_name ?? '',
+      price: String(product?.unit_price ?? ''),
+      unit: product?.unit || '件',
+      rateType: product?.piece_rate_type === 'weight' ? 'weight' : 'quantity',
+    }),
+    wrong: ({ name, price }) =>
+      (!name.trim() && '请输入产品名称') || (!readDecimal(price) && '请输入有效单价'),
+    body: ({ name, price, unit, rateType }) => ({
+      product_name: name.trim(),
+      unit: unit.trim() || '件',
+      price: readDecimal(price) ?? 0,
+      piece_rate_type: rateType,
+    }),
+    send: (body, options, product) =>
+      product
+        ? independentApi.updateProduct(product.id, body, options)
+        : independentApi.createProduct(body, options),
+    saved: (product) => product && saved?.(product),
+    done: (product) => (product ? '已更新' : '添加成功'),
+    failed: (product) => (product ? '保存失败，请检查后重试' : '添加失败，请检查后重试'),
+  })
