@@ -52,6 +52,8 @@ export interface AccountFields extends MemberFields, PayFields {
   /** What this person may do beyond the role. */
   permissions: Grant[]
   share_code: string
+  /** The trade, as the work file names it. */
+  work_type?: string
   skill_tags: string[]
   id_changed_count: number
   /** What the person's book starts from. */

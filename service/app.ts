@@ -9,6 +9,7 @@ import { answerFaultReports } from './routes/faultReports'
 import { answerMessages } from './routes/messages'
 import { answerOtherMakers } from './routes/otherMakers'
 import { answerPayments } from './routes/payments'
+import { answerPersonalData } from './routes/personalData'
 import { answerPlaceLedger } from './routes/placeLedger'
 import { answerPlacesAndProducts } from './routes/places'
 import { answerProfile } from './routes/profile'
@@ -33,6 +34,7 @@ export function createService({ file }: { file: string }) {
   answerOtherMakers(api, secrets)
   answerAccountSecurity(api, secrets)
   answerProfile(api)
+  answerPersonalData(api)
   answerRecords(api)
   answerPlacesAndProducts(api)
   answerAttendance(api)

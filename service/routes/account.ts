@@ -13,6 +13,7 @@ import { pick, text, without } from '../fields'
 import { refuse } from '../refusal'
 import { newPassword, phoneNumber, type Secrets } from '../secrets'
 import { endMembership } from './factory/members'
+import { forgetPerson } from './personalData'
 
 const setPassword = (db: Database, id: number, typed: unknown) =>
   changeAccount(db, id, { password: hashPassword(newPassword(typed)), need_change_password: false })
@@ -94,9 +95,7 @@ export function answerAccountSecurity(api: Api, secrets: Secrets) {
     if (user.factory_role === 'boss') refuse('您名下还有工厂，请先转让或注销工厂')
     if (user.factory_id) endMembership(ask, user, { phone: null, reason: '已注销账号' })
     revokeSessions(db, user.id)
-    for (const kind of PERSONAL_KINDS)
-      for (const row of db.find(kind, { user_id: user.id })) db.remove(kind, row.id)
-    db.remove('account', user.id)
+    forgetPerson(db, user.id)
   })
 
   api.get('/devices', ({ db, user, session }) =>
@@ -114,25 +113,3 @@ export function answerAccountSecurity(api: Api, secrets: Secrets) {
     db.change<SessionFields>('session', device.id, { revoked_at: now() })
   })
 }
-
-/** What goes when a person ends the account. What a factory has booked stays with the factory. */
-const PERSONAL_KINDS = [
-  'work_record',
-  'work_product',
-  'work_place',
-  'work_payment',
-  'work_day',
-  'work_month',
-  'bonus',
-  'book_category',
-  'book_entry',
-  'borrowing',
-  'wage_paid',
-  'memo',
-  'notification',
-  'supplier_relation',
-  'supplier_delivery',
-  'share_link',
-  'identity',
-  'wecom_identity',
-]

@@ -2,8 +2,10 @@ import { type AccountFields, changeAccount, factoryNameOf, ownPay, type SalaryTy
 import type { Api, Ask } from '../api'
 import { now } from '../clock'
 import { daysWorked, during, earningsOf, total } from '../earnings'
+import { ordersDone, pastEmployments, skillsOf } from '../employments'
 import { fenOf, flag, monthAsked, number, sum, text, typedFen } from '../fields'
 import { refuse } from '../refusal'
+import { idLevel } from './factory/members'
 import { monthlyWages } from './statistics'
 
 const SALARY_TYPES: SalaryType[] = ['piece', 'daily', 'monthly', 'hourly']
@@ -59,26 +61,21 @@ function workProfile({ db, user }: Ask) {
       months: months.filter((month) => month.work_days),
     },
   }
-  const history = db.find('exit', { user_id: user.id }).map((exit) => ({
-    exit_id: exit.id,
-    factory_name: db.get('factory', Number(exit.factory_id))?.name ?? '',
-    start_date: text(exit.joined_at).slice(0, 10),
-    end_date: exit.date,
-  }))
+  const history = pastEmployments(db, user.id)
   return {
     profile: {
       username: user.username,
       permanent_id: String(user.id),
-      id_level: 0,
+      id_level: idLevel(user.id),
       id_type: 'free',
-      work_type: null,
+      work_type: user.work_type ?? null,
       entry_date: user.created_at.slice(0, 10),
       status: user.factory_id ? '在职' : '自由职业',
       factory_name: factoryNameOf(db, user),
     },
     factory_history: history,
     factoryHistory: history,
-    skills: [],
+    skills: skillsOf(db, user.id),
     salary_stats: salaryStats,
     salaryStats,
     isInFactory: Boolean(user.factory_id),
@@ -101,13 +98,14 @@ function skillTags(value: unknown) {
 export function answerProfile(api: Api) {
   api.get('/independent/profile', workProfile)
   api.get('/independent/profile/stats', ({ db, user }) => {
+    const employments = pastEmployments(db, user.id)
     const ratings = db.find<{ rating: number }>('rating', { worker_id: user.id })
     const rated = sum(ratings, ({ rating }) => rating) / (ratings.length || 1)
     return {
-      total_work_days: daysWorked(earningsOf(db, user)),
+      total_work_days: daysWorked(earningsOf(db, user)) + sum(employments, ({ days }) => days),
       rating_avg: Number(rated.toFixed(1)),
-      order_count: 0,
-      factory_history: [],
+      order_count: ordersDone(db, user.id).length,
+      factory_history: employments.map(({ factory_name, days, orders }) => ({ factory_name, days, orders })),
       skill_tags: JSON.stringify(user.skill_tags),
     }
   })
@@ -146,9 +144,10 @@ export function answerProfile(api: Api) {
     changeAccount(db, user.id, { initial_balance_cents: fen })
     return { initial_balance: fen / 100 }
   })
+  api.get('/id/info', ({ user }) => ({ has_id: true, permanent_id: String(user.id) }))
   api.get('/independent/user/share-code', ({ user }) => ({ share_code: user.share_code }))
   api.post('/independent/user/mini-invite-link', ({ user, headers }) => {
     const origin = headers.get('origin') ?? `http://${headers.get('host') ?? 'localhost'}`
-    return { url: `${origin}/register?ref=${user.share_code}`, ref: user.share_code }
+    return { url: `${origin}/share?ref=${user.share_code}`, ref: user.share_code }
   })
 }

@@ -9,9 +9,8 @@ import { ownRows } from './shared'
 
 const CODE_DAYS = 7
 
-/** A code that lets anyone who knows it join, for some days. */
+/** A code that lets anyone who knows it join, for some days. Every member may bring colleagues. */
 function newInviteCode(ask: Ask) {
-  ask.demand('member_mgmt', 'staff.add')
   const expires = minutesFromNow(CODE_DAYS * 24 * 60)
   const code = { factory_id: ask.factoryId, code: newShareCode(), expires_at: expires }
   ask.db.insert('invite_code', code)
@@ -35,6 +34,30 @@ function joinByCode(ask: Ask, code: unknown) {
   return { factory_id: factory.id, factory_name: factory.name, factory_role: 'worker' }
 }
 
+export interface EmploymentInvite {
+  factory_id: number
+  user_id: number
+  status: 'pending' | 'accept' | 'reject'
+}
+
+/** An invitation is answered once, by the person it is for; saying the same again changes nothing. */
+function answerInvitation(ask: Ask) {
+  const { db, user, id, body } = ask
+  const invite = db.first<EmploymentInvite>('employment_invite', { id, user_id: user.id })
+  if (!invite) return refuse('邀请不存在或已撤回', 404)
+  const decision = text(body.decision)
+  if (decision !== 'accept' && decision !== 'reject') refuse('请选择接受或拒绝')
+  if (invite.status !== 'pending' && invite.status !== decision)
+    refuse(invite.status === 'accept' ? '您已接受这份邀请' : '您已拒绝这份邀请')
+  if (invite.status === 'pending') {
+    if (decision === 'accept' && user.factory_id) refuse('您已加入工厂，请先退出原工厂')
+    db.change<EmploymentInvite>('employment_invite', id, { status: decision })
+    if (decision === 'accept') enterFactory(ask, user.id, invite.factory_id)
+  }
+  const factory = db.get<{ name: string }>('factory', invite.factory_id)!
+  return { status: decision, factory_id: factory.id, factory_name: factory.name, factory_role: 'worker' }
+}
+
 function createFactory(ask: Ask) {
   const { db, user, body } = ask
   if (user.factory_id) refuse('您已加入工厂，不能再创建')
@@ -53,14 +76,14 @@ export function answerMembership(api: Api) {
     return { codes: Array.from({ length: count }, () => newInviteCode(ask)) }
   })
   api.get('/factory/invite-code', (ask) => {
-    ask.demand('member_mgmt', 'staff.add')
     const valid = ownRows<{ code: string; expires_at: string }>(ask, 'invite_code').filter(
       ({ expires_at }) => expires_at > now(),
     )
-    const { code, expires_at } = valid.at(-1) ?? refuse('还没有有效的邀请码，请先生成', 404)
+    const { code = '', expires_at = null } = valid.at(-1) ?? {}
     return { code, invite_code: code, expires_at }
   })
   api.post('/factory/invite-codes/redeem', (ask) => joinByCode(ask, ask.body.code))
+  api.post('/factory/staff/employment-invites/:id/respond', answerInvitation)
   api.post('/factory/leave', (ask) => {
     endMembership(ask, memberOf(ask, ask.user.id))
     return { left: true }

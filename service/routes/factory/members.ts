@@ -63,7 +63,7 @@ export function subordinate(ask: Ask, id: unknown) {
 }
 
 /** Short numbers are old ones: from six to nine digits they have a level of their own. */
-function idLevel(id: number) {
+export function idLevel(id: number) {
   const digits = String(id).length
   return digits >= 6 && digits <= 9 ? digits - 5 : null
 }

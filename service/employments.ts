@@ -1,0 +1,111 @@
+import { addDays } from './clock'
+import type { Database } from './database'
+import { fenOf, number, sum, text, tidy } from './fields'
+
+interface Exit {
+  factory_id: number
+  joined_at: string | null
+  date: string
+  position?: string
+  factory_role?: string
+}
+interface Output {
+  product_name: string
+  quantity: number
+  unit: string
+  quality: string
+  work_date: string
+}
+interface Reward {
+  type: 'reward' | 'penalty'
+  description: string
+  date: string
+}
+
+/** Pieces and kilograms don't add up: one row a thing and unit, the most first. */
+function outputBy(output: Output[], nameOf: (made: Output) => string) {
+  const rows = new Map<string, { name: string; quantity: number; unit: string }>()
+  for (const made of output) {
+    const key = `${nameOf(made)} ${made.unit}`
+    const quantity = tidy((rows.get(key)?.quantity ?? 0) + made.quantity)
+    rows.set(key, { name: nameOf(made), quantity, unit: made.unit })
+  }
+  return [...rows.values()].sort((a, b) => b.quantity - a.quantity)
+}
+
+/** Every day but Sundays, both ends included. */
+function workingDays(from: string, to: string) {
+  let days = 0
+  for (let day = from; day <= to; day = addDays(day, 1))
+    if (new Date(`${day}T12:00:00`).getDay() !== 0) days++
+  return days
+}
+
+export const ordersDone = (db: Database, userId: number, factoryId?: number) =>
+  db
+    .find('dispatch_order', { assignee_id: userId, status: 'completed' })
+    .filter((order) => !factoryId || order.factory_id === factoryId)
+
+/** What a person did and earned at the factories he has left, the last one first. */
+export function pastEmployments(db: Database, userId: number) {
+  const employments = db.find<Exit>('exit', { user_id: userId }).map((exit) => {
+    const there = { user_id: userId, factory_id: exit.factory_id }
+    const [start, end] = [text(exit.joined_at).slice(0, 10) || exit.date, exit.date]
+    const within = (day: string) => day >= start && day <= end
+    const output = db.find<Output>('output', there).filter(({ work_date }) => within(work_date))
+    const present = db
+      .find<{ punch_date: string }>('attendance', there)
+      .filter(({ punch_date }) => within(punch_date))
+    const salaries = db
+      .find<{ salary_month: string; net_amount: number }>('salary', there)
+      .filter(({ salary_month: month }) => month >= start.slice(0, 7) && month <= end.slice(0, 7))
+      .map(({ net_amount }) => fenOf(net_amount))
+    const rewards = db.find<Reward>('reward', there).filter(({ date }) => within(date))
+    const total = sum(salaries, (fen) => fen)
+    const [most] = outputBy(output, () => '')
+    return {
+      exit_id: exit.id,
+      factory_name: text(db.get('factory', exit.factory_id)?.name),
+      start_date: start,
+      end_date: end,
+      position: exit.position ?? null,
+      days: present.length,
+      orders: ordersDone(db, userId, exit.factory_id).length,
+      total_output: most?.quantity ?? 0,
+      output_unit: most?.unit ?? '件',
+      attendance_rate: Math.min(100, Math.round((present.length / (workingDays(start, end) || 1)) * 100)),
+      monthly_avg_salary: salaries.length ? Math.round(total / salaries.length) / 100 : 0,
+      products: outputBy(output, ({ product_name }) => product_name),
+      yearly_output: outputBy(output, ({ work_date }) => work_date.slice(0, 4))
+        .map(({ name, ...made }) => ({ year: number(name), ...made }))
+        .sort((a, b) => b.year - a.year),
+      rewards: rewards.map(({ type, description, date }) => ({ type, description, date })),
+      reward_count: rewards.filter(({ type }) => type === 'reward').length,
+      penalty_count: rewards.filter(({ type }) => type !== 'reward').length,
+      salary_summary: salaries.length
+        ? {
+            total: total / 100,
+            max_monthly: Math.max(...salaries) / 100,
+            min_monthly: Math.min(...salaries) / 100,
+            work_months: salaries.length,
+          }
+        : null,
+    }
+  })
+  return employments.reverse()
+}
+
+/** What a person has made in factories, now or before, and how much of it was good. */
+export function skillsOf(db: Database, userId: number) {
+  const output = db.find<Output>('output', { user_id: userId })
+  return outputBy(output, ({ product_name }) => product_name).map(({ name, quantity, unit }) => {
+    const made = output.filter((each) => each.product_name === name && each.unit === unit)
+    const good = sum(made, (each) => (each.quality === 'good' ? each.quantity : 0))
+    return {
+      skill_name: name,
+      total_output: quantity,
+      unit,
+      quality_rate: Math.round((good / quantity) * 1000) / 10,
+    }
+  })
+}

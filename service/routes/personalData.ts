@@ -1,0 +1,54 @@
+import type { Api, Ask } from '../api'
+import { now } from '../clock'
+import type { Database } from '../database'
+import { without } from '../fields'
+
+/** Wages and money must be kept, also when the account they belong to is gone and nobody is named by them. */
+const KEPT_KINDS = [
+  'work_record',
+  'work_product',
+  'work_place',
+  'work_payment',
+  'work_day',
+  'work_month',
+  'wage_paid',
+  'bonus',
+  'book_entry',
+  'supplier_delivery',
+]
+const FORGOTTEN_KINDS = [
+  'book_category',
+  'borrowing',
+  'memo',
+  'notification',
+  'supplier_relation',
+  'share_link',
+  'identity',
+  'wecom_identity',
+]
+/** What a factory has written down about its member stays with the factory. */
+const FACTORY_KINDS = ['output', 'attendance', 'salary', 'exit', 'reward']
+
+/** Takes the person out of what stays. */
+export function forgetPerson(db: Database, userId: number) {
+  for (const kind of FORGOTTEN_KINDS)
+    for (const row of db.find(kind, { user_id: userId })) db.remove(kind, row.id)
+  for (const { id } of db.find('work_place', { user_id: userId }))
+    db.change('work_place', id, { address: '', contact: '' })
+  db.remove('account', userId)
+}
+
+/** All that is stored about the asker, and nothing that opens his account. */
+function personalData({ db, user }: Ask) {
+  const kinds = [...KEPT_KINDS, ...FORGOTTEN_KINDS, ...FACTORY_KINDS]
+  return {
+    exported_at: now(),
+    account: without(user, 'password'),
+    devices: db.find('session', { user_id: user.id }).map((device) => without(device, 'token_hash')),
+    ...Object.fromEntries(kinds.map((kind) => [kind, db.find(kind, { user_id: user.id })])),
+  }
+}
+
+export function answerPersonalData(api: Api) {
+  api.get('/independent/export-personal-data', personalData)
+}
