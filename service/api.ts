@@ -120,7 +120,7 @@ export class Api {
           refuse('请先修改默认密码', 403)
         const answer =
           method === 'GET'
-            ? handler(ask)
+            ? await handler(ask)
             : this.db.atomically(() => (open ? handler(ask) : once(ask, handler)))
         // A page of its own, for whoever follows a link here.
         if (answer instanceof Response) return answer

@@ -132,7 +132,7 @@ describe('a role', () => {
   it('that may hand out rights hands out none but its own, and none to itself', async () => {
     const own = ['permission.manage', 'role.manage']
     await as.boss('POST', `/factory/permissions/${ids.manager}`, { permissions: own })
-    const strong = (await as.boss('POST', '/factory/roles', { name: '出纳', permissions: ['payroll.pay'] }))
+    const strong = (await as.boss('POST', '/factory/roles', { name: '出纳', permissions: ['payroll.lock'] }))
       .data.id
     const tries = [
       ['POST', `/factory/permissions/${ids.manager}`, { permissions: [...own, 'member.read'] }],
@@ -290,10 +290,10 @@ describe('a device', () => {
 
   it('gets a table page by page, each row once, and may settle wages when it holds them all', async () => {
     const staff = await snapshot('factory_users', 10)
-    expect(new Set(staff.map(({ id }) => id)).size).toBe(25)
+    expect(new Set(staff.map(({ id }) => id)).size).toBe(26)
     const verify = (counts: object) => as.boss('POST', '/sync/verify', { table_counts: counts })
-    expect((await verify({ factory_users: 25 })).data.settlement_unlocked).toBe(true)
-    expect((await verify({ factory_users: 24 })).data.settlement_unlocked).toBe(false)
+    expect((await verify({ factory_users: 26 })).data.settlement_unlocked).toBe(true)
+    expect((await verify({ factory_users: 25 })).data.settlement_unlocked).toBe(false)
     expect((await verify({})).data.settlement_unlocked).toBe(false)
     const { data } = await as.boss('GET', '/sync/snapshot?table=account')
     expect(data).toMatchObject({ rows: [], table_ready: false, error: 'table_missing' })

@@ -20,7 +20,7 @@ export const ROLE_PERMISSIONS: Record<Exclude<FactoryRole, 'boss'>, string[]> = 
     ...REPORTS,
     ...keys(`
       member.read member_mgmt staff.transfer attendance.read leave.approve report.read report.assign
-      product.read price.read quality.read payroll.review`),
+      product.read price.read quality.read payroll.review payroll.approve payroll.pay`),
   ],
   director: [
     ...EVERYONE,
@@ -29,7 +29,7 @@ export const ROLE_PERMISSIONS: Record<Exclude<FactoryRole, 'boss'>, string[]> = 
     ...QUALITY,
     ...keys(`
       member.read attendance.read report.read report.assign warehouse.read product.read price.read
-      payroll.review`),
+      payroll.review payroll.approve payroll.pay`),
   ],
   admin: [
     ...EVERYONE,

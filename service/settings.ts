@@ -29,7 +29,8 @@ export const DEMO_ACCOUNTS = [
   { phone: '13800000008', name: '何静', title: '厂长', role: 'director' },
   { phone: '13800000009', name: '运营小柯', title: '平台运营' },
   { phone: '13800000010', name: '方小燕', title: '新工人（须先修改密码）', hasFirstPassword: true },
+  { phone: '13800000011', name: '罗建平', title: '行政', role: 'admin' },
 ] as const
 
 /** Has no phone yet, and so signs in with the number that an empty database gives it. */
-export const DEMO_WITHOUT_PHONE = { id: '100013', name: '微信小谢', title: '微信新用户（须先绑定手机号）' }
+export const DEMO_WITHOUT_PHONE = { id: '100014', name: '微信小谢', title: '微信新用户（须先绑定手机号）' }

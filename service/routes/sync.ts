@@ -7,7 +7,7 @@ import { type Announcement, announcementFilter, announcementView } from './facto
 import { groupView } from './factory/groups'
 import { type Group, rosterView } from './factory/members'
 import { type OutputRecord, outputView, seesOutput } from './factory/output'
-import { type Salary, salaryVisible } from './factory/pay'
+import { type Salary, salaryVisible, statementView } from './factory/statements'
 import type { Product } from './factory/prices'
 import { productView } from './factory/products'
 import { type Stock, stockView, warehousesInReach } from './factory/stock'
@@ -62,7 +62,10 @@ const TABLES: Record<string, Table> = {
   factory_salaries: {
     layer: 'L4',
     kind: 'salary',
-    view: (ask) => as<Salary>((row) => (salaryVisible(ask, row) ? row : undefined)),
+    view(ask) {
+      const show = statementView(ask)
+      return as<Salary>((row) => (salaryVisible(ask, row) ? show(row) : undefined))
+    },
   },
   factory_budgets: { layer: 'L4', kind: 'budget', view: held('finance.report.view') },
   factory_borrowing_requests: { layer: 'L4', kind: 'borrowing_request', view: own('payroll.review') },

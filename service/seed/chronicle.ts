@@ -16,6 +16,7 @@ export function chronicle(db: Database, factoryId: number) {
   const past = (day: string, minutes: number) => day < today() || minutes <= minute
   return {
     db,
+    factoryId,
     between: steadyNumbers(2027),
     lastMonth,
     days,

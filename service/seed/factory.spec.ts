@@ -24,19 +24,20 @@ it.each(['2027-01-01T00:00:10', '2027-02-28T10:20:00', '2027-06-20T18:40:00'])(
         all(`/factory/${path}`),
       ),
     )
-    expect([staff!.length, products!.length]).toEqual([25, 12])
-    for (const { bom_item_count, priced_tiers } of products!)
+    expect([staff!.length, products!.length]).toEqual([26, 13])
+    const made = products!.filter(({ product_type }) => String(product_type) === 'finished')
+    for (const { bom_item_count, priced_tiers } of made)
       expect([bom_item_count! > 1, priced_tiers]).toEqual([true, 4])
     const workshops = (await boss('GET', '/factory/groups/tree')).data
     expect(workshops.map(({ children }: { children: object[] }) => children.length)).toEqual([2, 2])
 
     // Wages are what was made, priced and added up.
     for (const statement of await all('/factory/salaries')) {
-      const made = records!.filter(
+      const paid = records!.filter(
         ({ user_id, work_date }) =>
           user_id === statement.user_id && String(work_date).startsWith(String(statement.salary_month)),
       )
-      expect(sum(made, ({ amount }) => fenOf(amount))).toBe(fenOf(statement.net_amount))
+      expect(sum(paid, ({ amount }) => fenOf(amount))).toBe(fenOf(statement.piece_amount))
     }
 
     // Stock is what came in less what went out, at every moment, and no more came in than was made.

@@ -1,8 +1,9 @@
 import { type Account, changeAccount, type FactoryRole } from '../accounts'
-import type { Database } from '../database'
+import type { Database, Row } from '../database'
 import { type Chronicle, chronicle } from './chronicle'
 import { seedMaterials, seedProducts, seedWarehouses } from './goods'
-import { seedOutput, seedWages } from './output'
+import { seedExtras, seedOutput, seedWages } from './output'
+import { seedOrders } from './orders'
 import { paySalaries, seedTeams, seedTiers, seedWorkers } from './people'
 import { seedTrade } from './trade'
 
@@ -37,9 +38,11 @@ export function seedFactory(db: Database, factoryId: number, staff: Account[], p
   })
 
   const made = seedOutput(history, workers, products)
-  seedWages(history, workers, made)
+  seedOrders(history, workers, products, made.output)
+  seedExtras(history, workers, byRole('boss'))
+  seedWages(history)
   seedTrade(history, made.output, materials, products, warehouses.goods)
-  seedNotices(history, byRole('boss'))
+  seedNotices(history, byRole('boss'), teams[0]!)
 }
 
 function seedSettings({ db, keep }: Chronicle, factoryId: number) {
@@ -66,11 +69,12 @@ function seedSettings({ db, keep }: Chronicle, factoryId: number) {
       account_period: '1',
       inventory_multi_warehouse: '1',
       backfill_enabled: '0',
+      salary_daily: '1',
     },
   })
 }
 
-function seedNotices({ keep, days, at }: Chronicle, boss: Account) {
+function seedNotices({ keep, days, at }: Chronicle, boss: Account, team: Row) {
   const notice = (day: string, title: string, content: string) =>
     keep('announcement', { title, content, sender_id: boss.id, target_all: 1, created_at: at(day, 540) })
   notice(
@@ -78,5 +82,13 @@ function seedNotices({ keep, days, at }: Chronicle, boss: Account) {
     '高温天气作息调整',
     '中午 12:00 至 14:30 休息，下午下班顺延半小时。车间备有凉茶，请大家多喝水。',
   )
+  const toTeam = keep('announcement', {
+    title: '冲床周六保养',
+    content: '周六上午 8:00 至 10:00 保养 2 号、3 号冲床，冲压一组十点到岗。',
+    sender_id: boss.id,
+    target_all: 0,
+    created_at: at(days.at(-4)!, 960),
+  })
+  keep('announcement_group', { announcement_id: toTeam.id, group_id: team.id })
   notice(days.at(-2)!, '上月工资单已生成', '请在「我的工资」核对上月产量和工资，有出入请在三天内找郑敏核实。')
 }

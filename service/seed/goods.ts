@@ -1,3 +1,5 @@
+import { rateUnitIdOf } from '../../src/factory/products/units'
+import type { Row } from '../database'
 import { NEW_PRODUCT } from '../routes/factory/products'
 import type { Chronicle } from './chronicle'
 import type { Tier } from './people'
@@ -39,6 +41,7 @@ export function seedWarehouses({ keep }: Chronicle) {
     raw: warehouse('原材料仓', 'material'),
     goods: warehouse('成品仓', 'product'),
     packing: warehouse('包材仓', 'pack'),
+    scrap: warehouse('废料仓', 'waste'),
   }
 }
 type Warehouses = ReturnType<typeof seedWarehouses>
@@ -66,20 +69,23 @@ export type SeededMaterial = ReturnType<typeof seedMaterials>[number]
 
 /** Products with their recipes, and their price in each tier. */
 export function seedProducts(
-  { keep }: Chronicle,
+  history: Chronicle,
   tiers: Tier[],
   materials: SeededMaterial[],
-  { goods }: Warehouses,
+  { goods, scrap }: Warehouses,
 ) {
+  const { keep } = history
   for (const name of new Set(PRODUCTS.map(([, , , category]) => category))) keep('product_category', { name })
-  return PRODUCTS.map(([name, specification, unit, category, unit_price, daily, price, parts]) => {
+  const products = PRODUCTS.map(([name, specification, unit, category, unit_price, daily, price, parts]) => {
     const product = keep('product', {
       ...NEW_PRODUCT,
       name: `${name} ${specification}`,
       specification,
       unit,
+      unit_id: rateUnitIdOf(unit),
       category,
       unit_price,
+      wage_mode: category === '滑轨' ? 'pipeline' : 'individual',
       price_mode: unit === '千克' ? 'per_weight' : 'per_piece',
       default_warehouse_id: goods.id,
       defective_settle_pct: 50,
@@ -97,9 +103,57 @@ export function seedProducts(
       const { id, unit: of } = materials.find(({ name: each }) => each === material)!
       recipe.set(id, quantity)
       const item = { product_id: product.id, material_id: id, material_type: 'material', quantity, unit: of }
-      keep('bom_item', item)
+      keep('bom_item', { ...item, warehouse_id: null })
     }
     return { ...product, daily, price, recipe }
   })
+  seedBesides(history, products, scrap)
+  return products
+}
+
+/** What comes off beside the products, what vanishes, and the parts that one product takes from another. */
+function seedBesides({ keep, days }: Chronicle, products: Row<{ name: string }>[], scrap: Row) {
+  const offcuts = keep('product', {
+    ...NEW_PRODUCT,
+    name: '钢板边角料',
+    unit: '千克',
+    unit_id: 1,
+    category: '废料',
+    product_type: 'waste',
+    default_warehouse_id: scrap.id,
+  })
+  keep('product_category', { name: '废料' })
+  keep('inventory', { warehouse_id: scrap.id, material_id: offcuts.id, quantity: 86.5, unit_cost: 0 })
+  keep('inventory_log', {
+    warehouse_id: scrap.id,
+    warehouse_name: scrap.name,
+    material_id: offcuts.id,
+    item_id: offcuts.id,
+    item_name: offcuts.name,
+    item_unit: offcuts.unit,
+    change_type: 'initial_in',
+    quantity: 86.5,
+    quantity_change: 86.5,
+    quantity_after: 86.5,
+    remark: '',
+    operator_name: '马国华',
+    created_at: `${days[0]} 08:00:00`,
+  })
+  const named = (name: string) => products.find((product) => product.name === name)!
+  for (const name of ['自攻螺丝 M4×16', '法兰底座 25管', '防盗插销 6寸']) {
+    const of_product_id = named(name).id
+    const beside = { of_product_id, product_id: offcuts.id, unit: '千克', warehouse_id: scrap.id, payable: 0 }
+    keep('bom_output', { ...beside, quantity: 0.015 })
+    keep('bom_loss', { of_product_id, name: '打磨损耗', quantity: 0.005, unit: '千克' })
+  }
+  for (const name of ['不锈钢合页 4寸', '不锈钢合页 5寸', '磁吸门吸 免打孔'])
+    keep('bom_item', {
+      product_id: named(name).id,
+      material_id: named('螺丝配件包 合页用').id,
+      material_type: 'product',
+      quantity: 1,
+      unit: '包',
+      warehouse_id: null,
+    })
 }
 export type SeededProduct = ReturnType<typeof seedProducts>[number]

@@ -1,8 +1,10 @@
+import type { Account } from '../accounts'
 import { today } from '../clock'
-import { fenOf, sum } from '../fields'
+import type { Row } from '../database'
 import type { OutputRecord } from '../routes/factory/output'
 import { isWeighed } from '../routes/factory/prices'
-import { timesPrice, yuanOf } from '../routes/factory/shared'
+import { timesPrice } from '../routes/factory/shared'
+import { makeStatements } from '../routes/factory/statements'
 import type { Chronicle } from './chronicle'
 import type { SeededProduct } from './goods'
 import type { Worker } from './people'
@@ -13,7 +15,7 @@ export function seedOutput(
   workers: Worker[],
   products: SeededProduct[],
 ) {
-  const output: OutputRecord[] = []
+  const output: Row<OutputRecord>[] = []
   const attendance: { user_id: number; punch_date: string }[] = []
   for (const day of days)
     for (const [place, worker] of workers.entries()) {
@@ -29,7 +31,7 @@ export function seedOutput(
         status: late ? 'late' : 'normal',
         late_minutes: late,
         early_minutes: 0,
-        fine_amount: 0,
+        fine_amount: late > 15 ? 10 : 0,
         created_at: at(day, arrival),
       }
       attendance.push(keep('attendance', punches))
@@ -39,7 +41,10 @@ export function seedOutput(
         const made = day === today() ? products.filter(({ unit }) => unit === '个') : products
         const product = made[(place + half * 4 + between(0, 1) * 4) % made.length]!
         const quantity = Math.round((product.daily * between(42, 58)) / 100)
-        const unit_price = Math.round(product.unit_price * worker.tier.factor * 1000) / 1000
+        const unit_price =
+          worker.salary_type === 'piece'
+            ? Math.round(product.unit_price * worker.tier.factor * 1000) / 1000
+            : 0
         const defective = between(1, 60) === 1
         const record = {
           user_id: worker.id,
@@ -67,43 +72,52 @@ export function seedOutput(
   return { output, attendance }
 }
 
-/** Last month's wages: what was made, priced and added up. */
-export function seedWages(
-  { keep, lastMonth, at }: Chronicle,
-  workers: Worker[],
-  { output, attendance }: ReturnType<typeof seedOutput>,
-) {
-  for (const { id, nickname, phone, team, tier } of workers) {
-    const month = output.filter((record) => record.user_id === id && record.work_date.startsWith(lastMonth))
-    const piece = sum(month, ({ amount }) => fenOf(amount))
-    keep('salary', {
-      user_id: id,
-      name: nickname,
-      phone,
-      salary_month: lastMonth,
-      group_name: team.name,
-      salary_type: 'piece',
-      work_days: attendance.filter(
-        ({ user_id, punch_date }) => user_id === id && punch_date.startsWith(lastMonth),
-      ).length,
-      total_quantity: sum(month, ({ quantity }) => quantity),
-      piece_amount: yuanOf(piece),
-      production_amount: yuanOf(piece),
-      base_salary: 0,
-      base_amount: 0,
-      bonus: 0,
-      bonus_amount: 0,
-      other_income: 0,
-      deduct_amount: 0,
-      borrow_deduct: 0,
-      attendance_fine: 0,
-      total_amount: yuanOf(piece),
-      net_amount: yuanOf(piece),
-      rate_snapshot: { tier_id: tier.id, tier_name: tier.tier_name },
-      is_confirmed: 0,
-      paid_at: null,
-      status: 'calculated',
-      created_at: at(`${today().slice(0, 7)}-01`, 0),
+/** Beside what was made: extra pay, and money that was lent until pay day. */
+export function seedExtras({ keep, lastMonth, at, days }: Chronicle, workers: Worker[], boss: Account) {
+  const month = today().slice(0, 7)
+  const income = (worker: Worker, due: string, amount: number, description: string) =>
+    keep('other_income', {
+      user_id: worker.id,
+      month: due,
+      amount,
+      description,
+      created_at: at(days.at(-1)!, 0),
     })
+  for (const [place, worker] of workers.entries()) {
+    if (place % 3 === 0) income(worker, lastMonth, 200, '月底盘点加班')
+    if (place % 5 === 0) income(worker, month, 120, '设备清洁')
   }
+  const advance = (worker: Worker, deduct_month: string, amount: number, status: string, note: string) =>
+    keep('borrowing_request', {
+      user_id: worker.id,
+      user_name: worker.nickname,
+      user_phone: worker.phone,
+      amount,
+      note,
+      deduct_month,
+      status,
+      decided_by: status === 'pending' ? null : boss.id,
+    })
+  advance(workers[0]!, month, 500, 'approved', '孩子交学费')
+  advance(workers[3]!, lastMonth, 800, 'approved', '房租')
+  advance(workers[6]!, month, 600, 'pending', '回家看病人')
+
+  const allowance = (name: string, start_time: string, end_time: string, amount: number, enabled: number) =>
+    keep('allowance', { name, start_time, end_time, amount, enabled })
+  allowance('夜班补贴', '22:00', '06:00', 20, 1)
+  allowance('高温补贴', '12:00', '15:00', 10, 0)
+}
+
+/** The last whole month waits to be approved; what lies before it has been paid. */
+export function seedWages({ db, factoryId, lastMonth, days, at }: Chronicle) {
+  const first = days[0]!.slice(0, 7)
+  const evening = at(`${lastMonth}-05`, 1080)
+  if (first < lastMonth)
+    makeStatements({ db, factoryId }, first, {
+      status: 'paid',
+      is_confirmed: 1,
+      paid_at: evening,
+      created_at: at(`${lastMonth}-01`, 540),
+    })
+  makeStatements({ db, factoryId }, lastMonth, { created_at: at(`${today().slice(0, 7)}-01`, 0) })
 }

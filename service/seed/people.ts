@@ -29,7 +29,13 @@ type Team = ReturnType<typeof seedTeams>[number]
 export function seedTiers({ keep, days }: Chronicle) {
   return TIERS.map(([tier_name, factor, daily_wage]) => ({
     factor,
-    ...keep('tier', { tier_name, daily_wage, piece_rate: factor, effective_date: days[0], status: 'active' }),
+    ...keep('tier', {
+      tier_name,
+      daily_wage,
+      piece_rate: Math.round(factor * 40) / 100,
+      effective_date: days[0],
+      status: 'active',
+    }),
   }))
 }
 export type Tier = ReturnType<typeof seedTiers>[number]
@@ -64,6 +70,8 @@ export function seedWorkers(
       group_id: teams[index % teams.length]!.id,
       joined_at: first,
       can_retro_record: index === 0,
+      // Packers are paid by the day.
+      ...(index % 8 === 7 && { salary_type: 'daily', daily_salary: 210 }),
     }),
   }))
   for (const { id, tier } of workers)
@@ -81,6 +89,7 @@ export function paySalaries({ db, first }: Chronicle, staff: Account[]) {
     inspector: 6000,
     warehouse: 5600,
     director: 11000,
+    admin: 6200,
   }
   for (const { id, factory_role } of staff)
     if (factory_role !== 'worker')

@@ -28,7 +28,7 @@ it.each(['2027-01-01T00:00:10', '2027-03-01T12:00:00', '2028-02-29T23:59:50', '2
   },
 )
 
-it('lets all ten people in, each with the role that the guards ask for', async () => {
+it('lets all eleven people in, each with the role that the guards ask for', async () => {
   const service = tryService()
   for (const person of DEMO_ACCOUNTS) {
     const ask = await service.as(person.phone)

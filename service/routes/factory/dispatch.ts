@@ -8,17 +8,21 @@ import { paged } from '../../resource'
 import { rounded } from './measures'
 import { memberOf, membersOf } from './members'
 import { book, storeMade } from './output'
-import { agreedPrice, isWeighed, ownProduct, type Product, unitsPerKilogram } from './prices'
+import { agreedPrice, isWeighed, ownProduct, pricesFor, type Product, unitsPerKilogram } from './prices'
 import { audit, byId, needBoss, notNegative, own, ownRows, positive } from './shared'
 import { later } from '../later'
 
 interface Order extends Fields {
   product_id: number
+  product_name: string
+  unit: string
   target_quantity: number
   completed_quantity: number
   unit_price: number
   assignee_id: number | null
   status: string
+  /** Who has turned down an order that anybody may take. */
+  declined_by?: number[]
 }
 const OPEN = ['pending', 'accepted', 'in_progress']
 
@@ -38,7 +42,9 @@ export function answerDispatch(api: Api) {
     shown(
       ask,
       ownRows<Order>(ask, 'dispatch_order').filter(
-        ({ assignee_id, status }) => assignee_id === ask.user.id || (!assignee_id && status === 'pending'),
+        ({ assignee_id, status, declined_by }) =>
+          assignee_id === ask.user.id ||
+          (!assignee_id && status === 'pending' && !declined_by?.includes(ask.user.id)),
       ),
     ),
   )
@@ -51,6 +57,7 @@ export function answerDispatch(api: Api) {
     needBoss(ask)
     const { body } = ask
     const product = own<Product>(ask, 'product', body.product_id, '请选择产品')
+    audit(ask, '派工', `下发工单：${product.name}`)
     return ask.db.insert('dispatch_order', {
       factory_id: ask.factoryId,
       product_id: product.id,
@@ -71,33 +78,44 @@ export function answerDispatch(api: Api) {
 
   const mine = (ask: Ask, ...states: string[]) => {
     const order = own<Order>(ask, 'dispatch_order', ask.id, '工单不存在')
-    if (order.assignee_id && order.assignee_id !== ask.user.id) refuse('这不是您的工单', 403)
+    if (order.assignee_id && order.assignee_id !== ask.user.id) refuse('工单已由其他人接单', 403)
     return states.includes(order.status) ? order : refuse('工单状态已变化，请刷新后重试')
   }
   const change = (ask: Ask, id: number, fields: Partial<Order>) =>
     ask.db.change<Order>('dispatch_order', id, fields)
-  api.post(`${path}/:id/accept`, (ask) =>
-    change(ask, mine(ask, 'pending').id, { status: 'accepted', assignee_id: ask.user.id }),
-  )
+  api.post(`${path}/:id/accept`, (ask) => {
+    const order = mine(ask, 'pending', 'accepted', 'in_progress')
+    if (order.status !== 'pending') return order
+    return change(ask, order.id, { status: 'accepted', assignee_id: ask.user.id })
+  })
   api.post(`${path}/:id/reject`, (ask) => {
-    const order = mine(ask, 'pending')
-    // An order for anybody stays open for the others.
-    return order.assignee_id ? change(ask, order.id, { status: 'rejected' }) : order
+    const order = mine(ask, 'pending', 'rejected')
+    if (order.assignee_id) return change(ask, order.id, { status: 'rejected' })
+    // It stays open for the others.
+    const declined_by = [...new Set([...(order.declined_by ?? []), ask.user.id])]
+    return change(ask, order.id, { declined_by })
   })
   api.post(`${path}/:id/complete`, (ask) => {
     const order = mine(ask, 'accepted', 'in_progress')
-    const quantity = positive(ask.body.quantity, '请填写有效数量')
+    const quantity = positive(ask.body.quantity, '请填写完成数量')
+    const rest = tidy(order.target_quantity - order.completed_quantity)
+    if (quantity > rest) refuse(`完成数量超过未完成的 ${rest}${order.unit}`)
     const product = ownProduct(ask, order.product_id)
     const agreed = order.unit_price ? agreedPrice(product, order.unit_price, null) : undefined
     const made = isWeighed(product)
       ? rounded(new Decimal(quantity).div(unitsPerKilogram(product) ?? 1), 2)
       : quantity
-    const record = book(ask, ask.user, product, { quantity: made, dispatch_order_id: order.id }, agreed)
+    const record = book(
+      ask,
+      ask.user,
+      product,
+      { quantity: made, dispatch_order_id: order.id, order_quantity: quantity },
+      agreed,
+    )
     storeMade(ask, [ask.user], product, record, record.id)
-    const completed_quantity = tidy(order.completed_quantity + quantity)
-    const done = completed_quantity >= order.target_quantity
+    const done = quantity === rest
     return change(ask, order.id, {
-      completed_quantity,
+      completed_quantity: tidy(order.completed_quantity + quantity),
       status: done ? 'completed' : 'in_progress',
       ...(done ? { completed_at: now() } : {}),
     })
@@ -132,17 +150,21 @@ export function answerDispatch(api: Api) {
   })
 
   api.post('/factory/scan-code/resolve', (ask) => {
-    const [, kind, id] = /^TLX:([WP]):(\d+)$/.exec(text(ask.body.code)) ?? refuse('无法识别这个二维码')
+    const [, kind, id] =
+      /^TLX:([WP]):(\d+)$/.exec(text(ask.body.code)) ?? refuse('无法识别这个码，请核对后重试')
     if (kind === 'P') {
       const product = ownProduct(ask, id)
-      return { code_type: 'product', product, hint: `报工：${product.name}` }
+      if (product.status !== 'active') refuse(`产品「${product.name}」已停用`)
+      const { unit_price } = pricesFor(ask, ask.user.id)(product)
+      const known = pick(product, 'id', 'name', 'specification', 'unit', 'price_mode', 'wage_mode')
+      return { code_type: 'product', product: { ...known, unit_price }, hint: `产品：${product.name}` }
     }
     const order = own<Order>(ask, 'dispatch_order', id, '工单不存在')
     // What the order pays is told to whoever works on it, not to everybody who holds its label.
     return {
       code_type: 'dispatch_order',
       order: pick(order, 'id', 'status'),
-      hint: `工单：${String(order.product_name)}`,
+      hint: `工单：${order.product_name}`,
     }
   })
 }

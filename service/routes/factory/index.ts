@@ -9,6 +9,7 @@ import { answerGroups } from './groups'
 import { answerMembership } from './joining'
 import { answerOutput } from './output'
 import { answerOverview } from './overview'
+import { answerOwnPay } from './ownPay'
 import { answerPapers } from './papers'
 import { answerPay } from './pay'
 import { answerProducts } from './products'
@@ -40,6 +41,7 @@ export function answerFactory(api: Api) {
     answerOutput,
     answerTeamWork,
     answerPay,
+    answerOwnPay,
     answerTiers,
     answerStock,
     answerTools,

@@ -4,7 +4,7 @@ import { now, today } from '../../clock'
 import type { Fields, Row } from '../../database'
 import { sum } from '../../fields'
 import { refuse } from '../../refusal'
-import { byId, groupBy, isBoss, own, ownRows, readsWages } from './shared'
+import { type Books, byId, groupBy, isBoss, own, ownRows, readsWages } from './shared'
 
 export interface Group extends Fields {
   name: string
@@ -25,7 +25,7 @@ const holds = ({ effective_date: from, expired_at: until }: TierBinding, day: st
   (!from || from <= day) && (!until || until >= day)
 
 /** The wage tier of each person on the given day. */
-export function tiersOn(ask: Ask, day = today()) {
+export function tiersOn(ask: Books, day = today()) {
   return new Map(
     ownRows<TierBinding>(ask, 'tier_binding')
       .filter((binding) => holds(binding, day))
@@ -33,7 +33,7 @@ export function tiersOn(ask: Ask, day = today()) {
   )
 }
 
-export const membersOf = (ask: Ask) => ownRows<AccountFields>(ask, 'account')
+export const membersOf = (ask: Books) => ownRows<AccountFields>(ask, 'account')
 export const memberOf = (ask: Ask, id: unknown) =>
   own<AccountFields>(ask, 'account', id, '员工不存在或已离职')
 

@@ -9,7 +9,7 @@ import { paged } from '../../resource'
 import { tell } from '../messages'
 import { converted, KILOGRAM, rounded } from './measures'
 import { memberOf, membersOf } from './members'
-import { isClosed, payingMonth } from './payMonths'
+import { isClosed, noteWages, payingMonth } from './payMonths'
 import {
   type AgreedPrice,
   isWeighed,
@@ -99,6 +99,7 @@ export function book(ask: Ask, worker: Account, product: Row<Product>, made: Mad
     privacy: Number(flag(body.privacy)),
     ...made,
   }
+  noteWages(ask, worker.id, output.salary_month)
   return db.insert<OutputRecord>('output', { ...output, ...payFor(ask, output, agreed) })
 }
 
@@ -164,6 +165,7 @@ function changeOutput(ask: Ask, record: Row<OutputRecord>, changes: Partial<Outp
     ...changes,
     ...payFor(ask, next, agreed),
   })
+  for (const { salary_month } of [record, next]) noteWages(ask, record.user_id, salary_month)
   // The goods of a team or of a by-product were moved by another report.
   if (!record.group_report_id && !record.byproduct_of) {
     takeBackMade(ask, record.id)
@@ -270,6 +272,22 @@ function correct(ask: Ask) {
   return changeOutput(ask, record, changes)
 }
 
+/** Work that is taken back is open again in the order that it was done for. */
+function reopenOrder(ask: Ask, { dispatch_order_id, order_quantity }: OutputRecord) {
+  const order = ownRows<{ completed_quantity: number; shortfall_quantity: number; status: string }>(
+    ask,
+    'dispatch_order',
+    { id: Number(dispatch_order_id) },
+  )[0]
+  if (!order) return
+  const completed_quantity = tidy(Math.max(0, order.completed_quantity - Number(order_quantity)))
+  const reopened = order.status === 'completed' && !order.shortfall_quantity
+  ask.db.change('dispatch_order', order.id, {
+    completed_quantity,
+    ...(reopened && { status: 'in_progress', completed_at: null }),
+  })
+}
+
 /** A deleted record is put away, so that it can be brought back; deleting it again changes nothing. */
 function remove(ask: Ask) {
   const { db, factoryId, id, user } = ask
@@ -281,8 +299,10 @@ function remove(ask: Ask) {
   needOpenMonth(ask, record)
   const reason = text(ask.body.reason) || refuse('请填写删除原因')
   db.remove('output', id)
+  noteWages(ask, record.user_id, record.salary_month)
   db.insert('deleted_output', { ...record, id: undefined, record_id: id, reason })
   dropCredits(ask, record)
+  reopenOrder(ask, record)
   const { group_report_id } = record
   if (!group_report_id) takeBackMade(ask, id)
   else if (!ownRows(ask, 'output', { group_report_id }).length) takeBackMade(ask, group_report_id)

@@ -96,12 +96,13 @@ export function recipeBalance(inputs: Part[], outputs: Part[]) {
 }
 
 /** Where output goes when its product names no warehouse: to the one kept for such things. */
+const RAW = ['raw', 'material', 'raw_material', '原材料']
 const KEPT_IN: Record<string, string[]> = {
-  finished: ['finished', 'product'],
-  semi_finished: ['semi'],
-  waste: ['waste'],
-  material: ['raw', 'material'],
-  raw_material: ['raw', 'material'],
+  finished: ['finished', 'product', '成品'],
+  semi_finished: ['semi', 'semi_finished', '半成品'],
+  waste: ['waste', 'scrap', '废料'],
+  material: RAW,
+  raw_material: RAW,
 }
 function homeOf(ask: Ask, { default_warehouse_id: home, product_type }: Product) {
   const types = KEPT_IN[product_type] ?? []

@@ -3,13 +3,13 @@ import type { Fields } from '../../database'
 import { flag, pick, text } from '../../fields'
 import { conflict, refuse } from '../../refusal'
 import { paged, resource } from '../../resource'
-import { audit, needBoss, own, ownRows, positive } from './shared'
+import { audit, type Books, needBoss, own, ownRows, positive } from './shared'
 
 interface Config extends Fields {
   values: Record<string, string>
   revision: number
 }
-export const configOf = (ask: Ask) =>
+export const configOf = (ask: Books) =>
   ownRows<Config>(ask, 'config')[0] ?? { id: 0, values: {} as Record<string, string>, revision: 1 }
 
 export function changeConfig(ask: Ask, updates: Record<string, string>) {

@@ -41,10 +41,13 @@ export const figures = (fields: Fields, ...names: string[]) =>
       .map((name) => [name, notNegative(fields[name], '请填写有效数字')]),
   )
 
-export const own = <T = Fields>(ask: Ask, kind: string, id: unknown, missing = '记录不存在或已删除') =>
+/** What it takes to look into a factory's books, whoever asks. */
+export type Books = Pick<Ask, 'db' | 'factoryId'>
+
+export const own = <T = Fields>(ask: Books, kind: string, id: unknown, missing = '记录不存在或已删除') =>
   ask.db.first<T>(kind, { id: Number(id), factory_id: ask.factoryId }) ?? refuse(missing, 404)
 
-export const ownRows = <T = Fields>(ask: Ask, kind: string, where: Fields = {}) =>
+export const ownRows = <T = Fields>(ask: Books, kind: string, where: Fields = {}) =>
   ask.db.find<T>(kind, { factory_id: ask.factoryId, ...where })
 
 export const byId = <T extends { id: number }>(rows: T[]) => new Map(rows.map((row) => [row.id, row]))

@@ -16,11 +16,13 @@ import type {
 import type {
   DispatchOrder,
   FactoryProduct,
+  GroupReportResult,
   NewProductionRecord,
   OutputToday,
   PricePreview,
   ProductionRecord,
   ScanResolution,
+  ShiftHandoverRecord,
 } from '../records/production'
 import type { ConservationResult, ProductDependency, RecipeReferences } from '../records/recipes'
 import type {
@@ -171,7 +173,7 @@ export const factoryApi = {
     http.get<{ roster: Array<{ id: number; name: string; role?: string }> }>(
       path`/factory/group-roster/${groupId}`,
     ),
-  groupReport: <T = unknown>(body: Body, options?: WriteOptions) =>
+  groupReport: <T = GroupReportResult>(body: Body, options?: WriteOptions) =>
     outbox.post<T>('records.group-report', '/factory/records/group-report', body, options),
   groupReportDetail: (id: Id) => http.get(path`/factory/records/group/${id}`),
   workerProducts: () => http.get<{ list: FactoryProduct[] }>('/worker/products'),
@@ -231,7 +233,9 @@ export const factoryApi = {
   groupsTree: (keyword?: string) =>
     http.get<Rows<OrgNode>>('/groups/tree', { params: keyword ? { keyword } : undefined }),
   leaderCheck: () =>
-    http.get<{ is_leader: boolean; group_id?: number | null }>('/factory/groups/leader-check'),
+    http.get<{ is_leader: boolean; group_id?: number | null; group_name?: string | null }>(
+      '/factory/groups/leader-check',
+    ),
   permissions: () => http.get<{ matrix: Record<string, string[]> }>('/permissions'),
   updatePermission: (id: Id, body: Body, options?: WriteOptions) =>
     http.put(path`/permissions/${id}`, body, options),
@@ -418,7 +422,8 @@ export const factoryApi = {
     http.get<{ totalCount: number; shiftStats: Array<{ shift: string; count: number }> }>(
       '/factory/shift-handovers/today',
     ),
-  shiftHandovers: (query?: Query) => http.get('/factory/shift-handovers', { params: query }),
+  shiftHandovers: (query?: Query) =>
+    http.get<ListReply<ShiftHandoverRecord>>('/factory/shift-handovers', { params: query }),
   addShiftHandover: (body: Body, options?: WriteOptions) =>
     outbox.post('shift-handovers.create', '/factory/shift-handovers', body, options),
 

@@ -117,3 +117,27 @@ export interface ScanResolution {
   order?: Pick<DispatchOrder, 'id' | 'status'>
   hint?: string
 }
+
+/** One report that credits every member of a team with the same quantity. */
+export interface GroupReportResult {
+  group_report_id: number
+  group_name: string
+  worker_count: number
+  /** In the product's unit; the weights are kilograms. */
+  total_quantity: number
+  gross_weight?: number
+  tare_weight?: number
+  net_weight?: number
+}
+
+/** What one shift leaves to the next. */
+export interface ShiftHandoverRecord {
+  id: number
+  worker_name?: string
+  shift: string
+  handover_date: string
+  last_shift_output: number
+  current_shift_output: number
+  machine_status?: string
+  notes?: string
+}

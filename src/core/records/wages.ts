@@ -135,3 +135,117 @@ export interface FactoryBudgets {
   list: FactoryBudget[]
   source?: string
 }
+
+/** The tier and the rate that a month was paid by. */
+export interface RateSnapshot {
+  tier_name?: string | null
+  salary_type?: SalaryType
+  piece_rate?: AmountYuan | null
+  daily_wage?: AmountYuan | null
+  monthly_salary?: AmountYuan | null
+  hourly_rate?: AmountYuan | null
+}
+
+/** How many statements of a month stand where. */
+export interface StatementSummary {
+  total: number
+  calculated: number
+  reviewed: number
+  approved: number
+  partially_paid: number
+  paid: number
+  other: number
+  can_approve?: boolean
+  can_mark_paid?: boolean
+}
+
+/** One worker's line of the month's payroll. */
+export interface SalaryReportRow {
+  user_id: number
+  name: string
+  phone?: string | null
+  group_name?: string | null
+  work_days: number
+  /** "fixed" for who is paid by time. */
+  salary_type: string
+  total_quantity: number
+  piece_amount: AmountYuan
+  bonus: AmountYuan
+  deduction: AmountYuan
+  /** After deductions. */
+  actual: AmountYuan
+}
+
+export interface SalaryMonthReport {
+  list: SalaryReportRow[]
+  summary: {
+    total_workers: number
+    total_piece: AmountYuan
+    total_bonus: AmountYuan
+    total_deduction: AmountYuan
+    total_actual: AmountYuan
+  }
+  paid: boolean
+  paid_at?: string | null
+  statement_summary: StatementSummary
+}
+
+export interface SalaryDailyDetail {
+  user: { name: string }
+  work_days: number
+  total_amount: AmountYuan
+  daily: Array<{ work_date: string; quantity: number; salary: AmountYuan }>
+}
+
+interface OwnSalary {
+  work_days: number
+  total_quantity: number
+  piece_amount: AmountYuan
+  bonus: AmountYuan
+  deduction: AmountYuan
+  /** Before deductions. */
+  actual: AmountYuan
+  paid: boolean
+}
+
+/** A month as its worker reads it. */
+export interface MySalarySummary extends OwnSalary {
+  paid_at: string | null
+  rate_snapshot?: RateSnapshot
+  deduction_breakdown?: { borrow: AmountYuan; attendance_fine: AmountYuan }
+  net_amount?: AmountYuan
+  fine_items?: Array<{ date: string; late_minutes: number; early_minutes: number; amount: AmountYuan }>
+}
+
+export interface MySalaryHistory {
+  list: Array<OwnSalary & { month: string }>
+}
+
+/** A line of what a month pays beside the work itself. */
+export interface OtherIncomeEntry {
+  id: number | string
+  amount: AmountYuan
+  description?: string
+  created_at?: string
+}
+
+/** A part of the yearly report, or why it could not be worked out. */
+export type ReportSection<T> = T | { error: string }
+
+/** A worker's year, by the statements that were approved. */
+export interface WorkerAnnualReport {
+  income?: ReportSection<{
+    earned: AmountYuan
+    settled: AmountYuan
+    unpaid: AmountYuan
+    overpaid?: number
+    anomaly?: string
+    by_month: Array<{ month: string; amount: AmountYuan }>
+  }>
+  attendance?: ReportSection<{ work_days: number; total_hours: number }>
+  by_product?: ReportSection<Array<{ name: string; quantity?: number; amount: AmountYuan }>>
+  by_group?: ReportSection<Array<{ name: string; quantity?: number; amount: AmountYuan }>>
+  /** Absent without a former year. */
+  yoy?: { delta_pct: number }
+  meta?: { degraded?: string[] }
+}

@@ -1,0 +1,39 @@
+import { expect, it } from 'vitest'
+import { leaveDays, monthlySalary, shiftDay } from './monthPay'
+
+it.each([
+  ['22:00', '06:00', '2027-03-05 23:10:00', '2027-03-05'],
+  ['22:00', '06:00', '2027-04-01T02:00', '2027-03-31'],
+  ['22:00', '06:00', '2027-03-05 12:00:00', undefined],
+  ['12:00', '15:00', '2027-03-05T14:59', '2027-03-05'],
+  ['12:00', '15:00', '2027-03-05T15:01', undefined],
+  ['12:00', '15:00', '', undefined],
+])('work between %s and %s, told at %s, belongs to the shift of %s', (start_time, end_time, moment, day) => {
+  expect(shiftDay({ start_time, end_time }, moment)).toBe(day)
+})
+
+it('counts each day of unpaid leave once, and days of rest not at all', () => {
+  const leave = (type: string, start_date: string, end_date: string, status = 'approved') => ({
+    user_id: 1,
+    type,
+    start_date,
+    end_date,
+    status,
+  })
+  const leaves = [
+    leave('事假', '2027-02-27', '2027-03-02'),
+    leave('病假', '2027-03-02', '2027-03-03'),
+    leave('调休', '2027-03-10', '2027-03-12'),
+    leave('事假', '2027-03-20', '2027-03-20', 'pending'),
+  ]
+  expect(leaveDays(leaves, '2027-03')).toBe(3)
+})
+
+it.each([
+  [{ days: 26, leave: 0, employed: 1 }, 650_000],
+  [{ days: 26, leave: 2, employed: 1 }, 600_000],
+  [{ days: 26, leave: 30, employed: 1 }, 0],
+  [{ days: 31, leave: 0, employed: 0.5 }, 325_000],
+])('a salary of 6500 yuan comes to %j: %d fen', (terms, fen) => {
+  expect(monthlySalary(650_000, terms)).toBe(fen)
+})
