@@ -5,6 +5,7 @@ import { saveBlobFile } from '@/platform/device/files'
 const MOST_ROWS = 10_000
 const MOST_CHARACTERS = 10_000
 
+const FONT = { fontFamily: 'Microsoft YaHei', fontSize: 11 }
 const HEADER: Partial<CellObject> = {
   fontWeight: 'bold',
   textColor: '#FFFFFF',
@@ -96,5 +97,5 @@ export function addStyledSheet(
 /** Saves the whole workbook as one file; false when the person cancelled. */
 export async function saveWorkbook(workbook: Workbook, fileName: string): Promise<boolean> {
   const { default: writeExcelFile } = await import('write-excel-file/universal')
-  return saveBlobFile(await writeExcelFile(workbook).toBlob(), fileName)
+  return saveBlobFile(await writeExcelFile(workbook, FONT).toBlob(), fileName)
 }

@@ -1,0 +1,31 @@
+import readExcelFile from 'read-excel-file/universal'
+import { expect, it, vi } from 'vitest'
+import { exportAnnualWorkbook } from './annualWorkbook'
+
+const saveBlobFile = vi.hoisted(() => vi.fn<(content: Blob, name: string) => Promise<boolean>>())
+vi.mock('@/platform/device/files', () => ({ saveBlobFile }))
+
+it('the year says on every sheet which of its parts are missing', async () => {
+  saveBlobFile.mockResolvedValue(true)
+  const file = await exportAnnualWorkbook({
+    sheets: [
+      { name: '收入', headers: ['月份', '金额'], rows: [['1月', 100]] },
+      { name: '空', headers: [] },
+      null,
+      { headers: ['考勤'], rows: 'none' },
+    ],
+    meta_lines: ['2026年'],
+    degraded: ['salary', '', 'by_group', 'weather'],
+  })
+  expect(file).toBe('annual-report.xlsx')
+  const above = [['2026年'], ['数据加载失败：工资、按班组、weather'], [null]]
+  expect(await readExcelFile(saveBlobFile.mock.lastCall![0])).toEqual([
+    { sheet: '收入', data: [...above.map((row) => [...row, null]), ['月份', '金额'], ['1月', 100]] },
+    { sheet: 'Sheet', data: [...above, ['考勤']] },
+  ])
+})
+
+it('a year without a table, also as an old copy, is refused in words to show', async () => {
+  for (const answer of [{}, { sheets: [{ headers: [] }], degraded: true }])
+    await expect(exportAnnualWorkbook(answer)).rejects.toThrow('没有可导出的数据')
+})

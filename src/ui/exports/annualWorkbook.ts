@@ -1,0 +1,58 @@
+import { addStyledSheet, createWorkbook, saveWorkbook } from './workbook'
+
+/** A workbook as the service describes it. */
+export interface AnnualExport {
+  sheets?: Array<{ name?: string; title?: unknown; headers?: unknown; rows?: unknown } | null>
+  meta_lines?: unknown
+  /** Sections that failed to load; `true` when the whole answer is an old copy. */
+  degraded?: unknown
+  filename?: string
+}
+
+const DEGRADED_SECTION_LABELS: Readonly<Record<string, string>> = {
+  business: '经营',
+  salary: '工资',
+  attendance: '考勤',
+  inventory: '库存',
+  trade: '采销',
+  staff: '员工个人收入',
+  income: '收入',
+  work: '出工',
+  settlement: '结算',
+  by_product: '按产品',
+  by_group: '按班组',
+  by_employer: '按雇主',
+  by_project: '按项目',
+}
+
+const listOf = <T>(value: unknown): T[] => (Array.isArray(value) ? value : [])
+
+/** Says which parts of the year are missing; empty when none is. */
+export function degradedSectionsLine(sections: unknown): string {
+  const names = listOf<string>(sections)
+    .filter(Boolean)
+    .map((key) => DEGRADED_SECTION_LABELS[key] ?? key)
+  return names.length ? `数据加载失败：${names.join('、')}` : ''
+}
+
+/** Saves the described workbook and tells its name, none when the person cancelled. Its errors are written to be shown. */
+export async function exportAnnualWorkbook({
+  sheets,
+  meta_lines,
+  degraded,
+  filename,
+}: AnnualExport): Promise<string> {
+  const workbook = createWorkbook()
+  const missing = degradedSectionsLine(degraded)
+  const meta = [...new Set([...listOf<string>(meta_lines), ...(missing ? [missing] : [])])]
+  for (const sheet of listOf<NonNullable<AnnualExport['sheets']>[number]>(sheets)) {
+    const headers = listOf(sheet?.headers)
+    if (!sheet || !headers.length) continue
+    const title = typeof sheet.title === 'string' ? sheet.title : undefined
+    const rows = listOf<unknown[]>(sheet.rows)
+    addStyledSheet(workbook, sheet.name || 'Sheet', [headers, ...rows], { title, meta, freezeHeader: true })
+  }
+  if (!workbook.length) throw new Error('没有可导出的数据')
+  const name = filename || 'annual-report.xlsx'
+  return (await saveWorkbook(workbook, name)) ? name : ''
+}
