@@ -10,11 +10,13 @@ interface Options {
   statements?: string
   statement?: string
   values?: unknown[]
+  jsonstring?: string
 }
 
 /**
  * Stands in for the native shell's encrypted database: the operations that the application calls, over plain SQLite
- * files. Nothing is encrypted here; a file only opens under the secret it was made with, as the real one does.
+ * files. Nothing is encrypted here; a file only opens under the secret it was made with, as the real one does, and only
+ * what can be opened can be deleted.
  */
 export function createNativeSqlite(folder: string) {
   mkdirSync(folder, { recursive: true })
@@ -29,6 +31,21 @@ export function createNativeSqlite(folder: string) {
       .update(isSecretStored() ? readFileSync(secretFile) : randomBytes(8))
       .digest()
       .readInt32BE() | 1
+
+  function openFile(name: string) {
+    const db = new Database(fileOf(name))
+    const madeUnder = db.pragma('user_version', { simple: true })
+    if (madeUnder && madeUnder !== secretMark()) {
+      db.close()
+      throw new Error('Error in creating the database: file is not a database')
+    }
+    db.pragma(`user_version = ${secretMark()}`)
+    db.pragma('journal_mode = WAL')
+    return db
+  }
+
+  const removeFile = (name?: string) =>
+    ['', '-wal', '-shm'].forEach((end) => rmSync(fileOf(name) + end, { force: true }))
 
   function opened({ database = '' }: Options) {
     const db = connections.get(database)
@@ -47,7 +64,11 @@ export function createNativeSqlite(folder: string) {
       if (isSecretStored()) throw new Error('a passphrase has already been set')
       writeFileSync(secretFile, passphrase, { mode: 0o600 })
     },
-    clearEncryptionSecret: () => rmSync(secretFile, { force: true }),
+    clearEncryptionSecret() {
+      for (const database of connections.keys()) close({ database })
+      connections.clear()
+      rmSync(secretFile, { force: true })
+    },
     /** After a reload the page knows none of the connections that the shell still holds. */
     checkConnectionsConsistency({ dbNames = [] }: Options) {
       for (const name of connections.keys()) {
@@ -68,15 +89,7 @@ export function createNativeSqlite(folder: string) {
     isDBOpen: ({ database = '' }: Options) => ({ result: Boolean(connections.get(database)) }),
     open({ database = '' }: Options) {
       if (!connections.has(database)) throw new Error(`No available connection for ${database}`)
-      const db = new Database(fileOf(database))
-      const madeUnder = db.pragma('user_version', { simple: true })
-      if (madeUnder && madeUnder !== secretMark()) {
-        db.close()
-        throw new Error('file is not a database')
-      }
-      db.pragma(`user_version = ${secretMark()}`)
-      db.pragma('journal_mode = WAL')
-      connections.set(database, db)
+      connections.set(database, openFile(database))
     },
     close,
     execute(options: Options) {
@@ -95,8 +108,17 @@ export function createNativeSqlite(folder: string) {
         .all(...(options.values ?? [])),
     }),
     deleteDatabase(options: Options) {
+      if (!connections.get(options.database ?? '')) operations.open(options)
       close(options)
-      for (const end of ['', '-wal', '-shm']) rmSync(fileOf(options.database) + end, { force: true })
+      removeFile(options.database)
+    },
+    /** Only what the application needs of it: an empty database in the place of whatever is there. */
+    importFromJson({ jsonstring = '{}' }: Options) {
+      const { database, mode, overwrite } = JSON.parse(jsonstring) as Record<string, unknown>
+      if (overwrite !== true || mode !== 'full') throw new Error('only a full import that overwrites')
+      removeFile(String(database))
+      openFile(String(database)).close()
+      return { changes: { changes: 0 } }
     },
   }
 

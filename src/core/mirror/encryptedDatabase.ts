@@ -53,19 +53,31 @@ async function openIfClosed(database: SQLiteDBConnection) {
   if (!(await database.isDBOpen()).result) await database.open()
 }
 
+/** The plugin opens a file before it deletes it, which this one refuses. An import takes its place unseen. */
+const replaceUnreadable = (sqlite: SQLiteConnection, name: string) =>
+  sqlite.importFromJson(
+    JSON.stringify({
+      database: name,
+      version: 1,
+      encrypted: true,
+      mode: 'full',
+      overwrite: true,
+      tables: [],
+      views: [],
+    }),
+  )
+
 export async function openSqliteDatabase(name: string): Promise<SQLiteDBConnection> {
   const sqlite = await connections()
   await sqlite.checkConnectionsConsistency()
   await ensureEncryptionSecret(sqlite)
-  let database = await connect(sqlite, name)
+  const database = await connect(sqlite, name)
   try {
     await openIfClosed(database)
   } catch (failure) {
     // Written under a secret that is gone: nobody can read that file again.
     unless(/file is not a database|file is encrypted|not a database|SQLITE_NOTADB/i)(failure)
-    await database.delete().catch(() => undefined)
-    await sqlite.closeConnection(name, false).catch(() => undefined)
-    database = await connect(sqlite, name)
+    await replaceUnreadable(sqlite, name)
     await openIfClosed(database)
   }
   await database.execute(TABLES)
@@ -80,6 +92,13 @@ export async function closeSqliteDatabase(name: string): Promise<void> {
   const sqlite = await connections()
   const database = await sqlite.retrieveConnection(name, false)
   if ((await database.isDBOpen()).result) await database.close()
+  await sqlite.closeConnection(name, false)
+}
+
+/** Only while its secret is still there. */
+export async function deleteSqliteDatabase(name: string): Promise<void> {
+  const sqlite = await connections()
+  await (await sqlite.retrieveConnection(name, false)).delete()
   await sqlite.closeConnection(name, false)
 }
 

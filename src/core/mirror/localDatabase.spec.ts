@@ -50,6 +50,15 @@ describe('in the native app', () => {
     expect(await db.localList(db.OUTBOX_TABLE)).toHaveLength(1)
   })
 
+  it('starts a new database where nobody can read the old one any more', async () => {
+    let db = await openPage()
+    await db.localUpsert('materials', 1, { id: 1 })
+    world.loseSecret()
+    db = await openPage()
+    expect(await db.openLocalStore()).toBe(true)
+    expect(await db.localList('materials')).toEqual([])
+  })
+
   it('an ended sign-in takes the mirror away, and leaves unsent writes, also those of somebody else', async () => {
     const db = await openPage()
     await db.localUpsert(db.OUTBOX_TABLE, 'k', { status: 'failed' })

@@ -2,7 +2,12 @@ import type { SQLiteDBConnection } from '@capacitor-community/sqlite'
 import { build } from '@/platform/page/build'
 import { isNativeApp } from '@/platform/shells/native'
 import { localStore } from '@/platform/device/storage'
-import { closeSqliteDatabase, forgetEncryptionSecret, openSqliteDatabase } from './encryptedDatabase'
+import {
+  closeSqliteDatabase,
+  deleteSqliteDatabase,
+  forgetEncryptionSecret,
+  openSqliteDatabase,
+} from './encryptedDatabase'
 import { pageTable, type KeyedRow, type PageTable, type Row } from './pageTable'
 import { storedScope, type StoreScope } from './scope'
 
@@ -248,5 +253,8 @@ async function clearMirror(name: string): Promise<boolean> {
   const database = await connect(name)
   await deleteCopies(database)
   const { values = [] } = await database.query('SELECT pk FROM local_rows LIMIT 1')
-  return values.length > 0
+  if (values.length > 0) return true
+  open = undefined
+  await deleteSqliteDatabase(name)
+  return false
 }

@@ -105,6 +105,7 @@ export function testWorld({ native = false } = {}) {
     untilClosed: (work: Promise<unknown>) =>
       Promise.race([work.catch(() => undefined), new Promise<void>((resolve) => (pageClosed = resolve))]),
     breakDatabase: (isBroken: boolean) => (broken = isBroken),
+    loseSecret: () => sqlite?.call('clearEncryptionSecret'),
     secret: () =>
       existsSync(join(folder, 'secret')) ? readFileSync(join(folder, 'secret'), 'utf8') : undefined,
     sql: (database: string, statement: string) => sqlite?.call('run', { database, statement }),
