@@ -224,8 +224,8 @@ export const independentApi = {
   // Collections
   getUnpaidRecords: (query: { month: string; place_id?: number }) =>
     http.get<{ records: IndependentWorkRecord[] }>('/independent/payments/unpaid', { params: query }),
-  previewPayment: (question: PaymentQuestion) =>
-    http.post<PaymentPreview>('/independent/payments/preview', question),
+  previewPayment: (question: PaymentQuestion, options?: WriteOptions) =>
+    http.post<PaymentPreview>('/independent/payments/preview', question, options),
   createPayment: (payment: NewPayment, options?: WriteOptions) =>
     http.post<IndependentPayment>('/independent/payments', payment, options),
   voidPayment: (id: Id, body: { void_reason?: string } = {}, options?: WriteOptions) =>

@@ -30,6 +30,9 @@ export const formatAmount2 = (value: unknown) => finite(value).toFixed(2)
 
 export const centsToYuan = (cents: unknown) => finite(cents) / 100
 
+/** ¥1,234.50元 */
+export const fenText = (fen: unknown) => `${formatMoney(centsToYuan(fen))}元`
+
 /** Fen as the shortest text for an amount field, which stays empty for nothing owed. */
 export const centsToYuanText = (cents: unknown) => (finite(cents) > 0 ? String(centsToYuan(cents)) : '')
 

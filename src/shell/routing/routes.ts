@@ -49,7 +49,12 @@ const personalScreens = [
   screen('records', 'IndependentRecords', '记录', () => import('@/personal/records/ledger/Records.vue')),
   screen('freeman-record', 'FreemanRecord', '自由人记工', coming),
   screen('attendance', 'IndependentAttendance', '打卡月结', coming),
-  screen('payments', 'IndependentPayments', '结算收款', coming),
+  screen(
+    'payments',
+    'IndependentPayments',
+    '结算收款',
+    () => import('@/personal/records/payments/Payments.vue'),
+  ),
   screen('mine', 'IndependentMine', '我的', coming),
   screen(
     'product-manage',

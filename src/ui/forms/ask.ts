@@ -59,6 +59,9 @@ export function ask({ message, ...question }: Question): Promise<Answer> {
 
 export const confirmed = async (question: Question) => (await ask(question)) === 'confirm'
 
+/** Asks for a few words, in the web view's own prompt; undefined when the person gives up. */
+export const askInWords = (question: string) => window.prompt(question)?.trim()
+
 /**
  * Asks, acts, says how it ended and reloads; whoever cancels hears nothing. For what does no harm when it is done twice:
  * money goes through `useSubmit`, which asks as well (`confirm`) and sends each entry under one key.

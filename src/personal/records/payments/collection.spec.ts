@@ -1,0 +1,60 @@
+import { expect, it } from 'vitest'
+import type { LocationQuery } from 'vue-router'
+import type { WorkPlace } from '@/core/records/independent'
+import { monthAfter, monthOf } from '@/core/format/dates'
+import { blankCollection, payersOf, wrongInCollection } from './collection'
+import { linkedMonth, linkToCollection, readCollectionLink } from './collectionLink'
+
+const place = (id: number, status: WorkPlace['status']): WorkPlace => ({
+  id,
+  kind: 'project',
+  name: `工地${id}`,
+  status,
+})
+
+it('offers the largest debt first, and what has ended only for as long as it owes something', () => {
+  const places = [place(1, 'active'), place(2, 'ended'), place(3, 'ended'), place(4, 'active')]
+  const open = [
+    { id: 11, place_id: 2, unpaid_cents: 100 },
+    { id: 12, place_id: 4, unpaid_cents: 300 },
+    { id: 13, place_id: 2, unpaid_cents: 250 },
+  ]
+  const owed = (payers: ReturnType<typeof payersOf>) => payers.map(({ id, owedFen }) => [id, owedFen])
+  expect(owed(payersOf(places, open))).toEqual([
+    [2, 350],
+    [4, 300],
+    [1, 0],
+  ])
+  expect(owed(payersOf([], [{ id: 14, unpaid_cents: 80 }]))).toEqual([[0, 80]])
+})
+
+it.each([
+  ['450', 45_000, undefined],
+  ['12abc', 45_000, '请输入收款金额'],
+  ['450.01', 45_000, '超出所选工地未结合计 ¥450.00元，请核对金额或改选工地'],
+  ['450.01', undefined, undefined],
+])('an amount of %s where %s fen are owed', (amount, owed, wrong) => {
+  const payer = { id: 1, name: '', kind: 'project', owedFen: 0 }
+  expect(wrongInCollection({ ...blankCollection(), amount }, payer, owed)).toBe(wrong)
+})
+
+it('a link to the page brings its place, amount, entry and month along', () => {
+  const before = monthAfter(monthOf(), -1)
+  const { query } = linkToCollection({ id: null, month: before, owedFen: 1050, recordId: 9 })
+  expect(query).toEqual({ open: '1', place_id: '0', amount: '10.50', record_id: '9', month: before })
+  expect(readCollectionLink(query)).toEqual({ placeId: 0, amount: '10.5', recordId: 9, opens: true })
+  expect(linkedMonth(query)).toBe(before)
+
+  expect(linkToCollection({ id: 7, month: monthOf(), owedFen: 0 }).query).toEqual({
+    open: '1',
+    place_id: '7',
+  })
+})
+
+it.each<LocationQuery>([
+  {},
+  { place_id: '' },
+  { place_id: '-1' },
+  { place_id: '1.5' },
+  { place_id: ['1', '2'] },
+])('follows no link without a proper place: %o', (query) => expect(readCollectionLink(query)).toBeUndefined())

@@ -1,0 +1,61 @@
+import { nowLocalInputValue, todayIsoDate } from '@/core/format/dates'
+import { fenText } from '@/core/format/money'
+import type { IndependentWorkRecord, PaymentMethod, WorkPlace } from '@/core/records/independent'
+import { readFen } from '../typedNumber'
+
+export const METHODS: { value: PaymentMethod; label: string }[] = [
+  { value: 'cash', label: '现金' },
+  { value: 'wechat', label: '微信' },
+  { value: 'bank', label: '银行' },
+  { value: 'other', label: '其他' },
+]
+
+/** Money that came in, as it was typed. */
+export const blankCollection = () => ({
+  placeId: undefined as number | undefined,
+  /** The one entry that all of the money is for. */
+  recordId: undefined as number | undefined,
+  amount: '',
+  method: 'cash' as PaymentMethod,
+  date: todayIsoDate(),
+  time: nowLocalInputValue().slice(11),
+  note: '',
+})
+export type Collection = ReturnType<typeof blankCollection>
+
+export const owedFen = (records: IndependentWorkRecord[]) =>
+  records.reduce((total, { unpaid_cents }) => total + Math.max(0, Number(unpaid_cents) || 0), 0)
+
+/** Who owes money for a month: a site, a factory, or all one-day jobs without a place together. */
+export interface Payer {
+  id: number
+  name: string
+  kind: string
+  owedFen: number
+}
+const ONE_DAY_JOBS = { id: 0, name: '未填归属（临时工）', kind: 'temporary', status: 'ended' }
+const KINDS: Record<string, string> = { factory: '工厂', temporary: '临时' }
+export const kindLabel = ({ kind }: Payer) => KINDS[kind] ?? '工地'
+
+export const owedText = ({ owedFen }: Payer) => (owedFen > 0 ? `未结 ${fenText(owedFen)}` : '已结清')
+
+/** The largest debt first. What has ended is still there for as long as it owes something. */
+export function payersOf(places: WorkPlace[], open: IndependentWorkRecord[]): Payer[] {
+  return [...places, ONE_DAY_JOBS]
+    .map(({ id, name, kind, status }) => {
+      const ofPlace = open.filter((record) => (record.place_id ?? 0) === id)
+      return { id, name, kind, owedFen: owedFen(ofPlace), isOver: status === 'ended' }
+    })
+    .filter(({ owedFen, isOver }) => owedFen > 0 || !isOver)
+    .sort((a, b) => b.owedFen - a.owedFen)
+}
+
+export const tooMuch = (fen: number) => `超出所选工地未结合计 ${fenText(fen)}，请核对金额或改选工地`
+
+/** What is owed is unknown until the service has told it; it checks the amount once more. */
+export function wrongInCollection({ amount }: Collection, payer?: Payer, owed?: number): string | undefined {
+  const fen = readFen(amount)
+  if (!payer) return '请先选择工地/工厂'
+  if (!fen) return '请输入收款金额'
+  return owed !== undefined && fen > owed ? tooMuch(owed) : undefined
+}

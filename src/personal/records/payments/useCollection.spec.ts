@@ -1,0 +1,106 @@
+import { createApp, h } from 'vue'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { independentApi } from '@/core/api/independent'
+import { ApiError } from '@/core/http/errors'
+import type { PaymentPreview, PaymentQuestion } from '@/core/records/independent'
+import { useCollection } from './useCollection'
+
+vi.mock('@/ui/forms/ask', () => ({ confirmed: async () => true }))
+
+const places = [
+  { id: 7, kind: 'project', name: '北桥工地', status: 'active' },
+  { id: 8, kind: 'project', name: '南桥工地', status: 'active' },
+] as const
+const open = [{ id: 21, place_id: 7, unpaid_cents: 60_000 }]
+
+const spread = ({ amount_cents }: PaymentQuestion): PaymentPreview => ({
+  allocations: [{ record_id: 21, work_date: '2027-01-05', allocate_cents: amount_cents, unpaid_after: 0 }],
+})
+const preview = vi.spyOn(independentApi, 'previewPayment')
+const create = vi.spyOn(independentApi, 'createPayment')
+
+let collection: ReturnType<typeof useCollection>
+let leave: () => void
+
+beforeEach(async () => {
+  vi.useFakeTimers()
+  vi.spyOn(independentApi, 'getWorkPlaces').mockResolvedValue([...places])
+  vi.spyOn(independentApi, 'getUnpaidRecords').mockImplementation(async () => ({ records: open }))
+  preview.mockReset().mockImplementation(async (question) => spread(question))
+  create.mockReset()
+  const app = createApp({
+    setup() {
+      collection = useCollection({ month: () => '2027-01', open: () => open, reload: () => undefined })
+      return () => h('div')
+    },
+  })
+  app.mount(document.createElement('div'))
+  leave = () => app.unmount()
+  await vi.advanceTimersByTimeAsync(0)
+  collection.choosePlace(7)
+  collection.form.open({})
+  await vi.advanceTimersByTimeAsync(0)
+})
+afterEach(() => {
+  leave()
+  vi.useRealTimers()
+})
+
+async function type(amount: string, pause = 0) {
+  collection.entry.amount = amount
+  await vi.advanceTimersByTimeAsync(pause)
+}
+
+it('asks for the spread once the typing pauses, and shows none under an amount that it is not for', async () => {
+  for (const amount of ['6', '60', '600']) await type(amount, 100)
+  expect(preview).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(350)
+  expect(preview.mock.calls.map(([question]) => question.amount_cents)).toEqual([60_000])
+  expect(collection.preview.data?.allocations[0]?.allocate_cents).toBe(60_000)
+
+  let answer: (late: PaymentPreview) => void = () => undefined
+  preview.mockImplementationOnce(() => new Promise((resolve) => (answer = resolve)))
+  await type('500', 350)
+  await type('6')
+  expect(collection.preview.data).toBeUndefined()
+  answer(spread({ amount_cents: 50_000, month: '' }))
+  await vi.advanceTimersByTimeAsync(0)
+  expect(collection.preview.data).toBeUndefined()
+
+  preview.mockClear()
+  await type('600.01', 350)
+  expect(preview).not.toHaveBeenCalled()
+  expect(collection.wrong).toBe('超出所选工地未结合计 ¥600.00元，请核对金额或改选工地')
+})
+
+it('sends a collection without an answer again just as it was, and a corrected one as another', async () => {
+  const lost = new ApiError('', { isTransportError: true, httpStatus: 0 })
+  create.mockRejectedValue(lost)
+  const sent = () => create.mock.lastCall![0]
+  await type('450')
+  expect(await collection.form.submit()).toBe('refused')
+  const first = sent()
+  // It was booked all the same: less is owed now, and another spread would be proposed.
+  vi.mocked(independentApi.getUnpaidRecords).mockResolvedValue({
+    records: [{ id: 21, place_id: 7, unpaid_cents: 15_000 }],
+  })
+  await collection.open.reload()
+  preview.mockClear()
+  expect(await collection.form.submit()).toBe('refused')
+  expect(sent()).toEqual(first)
+  expect(preview).not.toHaveBeenCalled()
+
+  await type('150')
+  await collection.form.submit()
+  expect(sent()).toMatchObject({ amount_cents: 15_000, allocations: [{ amount_cents: 15_000 }] })
+  expect(sent().idempotency_key).not.toBe(first.idempotency_key)
+})
+
+it('gives up the entry that somebody came for when another place is chosen', async () => {
+  collection.form.open({ recordId: 21, amount: '100' })
+  await vi.advanceTimersByTimeAsync(400)
+  expect(preview.mock.lastCall![0].allocations).toEqual([{ record_id: 21, amount_cents: 10_000 }])
+  collection.choosePlace(8)
+  await vi.advanceTimersByTimeAsync(400)
+  expect(preview.mock.lastCall![0]).toEqual({ amount_cents: 10_000, month: '2027-01', place_id: 8 })
+})

@@ -1,0 +1,165 @@
+import { computed, reactive, shallowRef, watch } from 'vue'
+import { independentApi } from '@/core/api/independent'
+import { fenText } from '@/core/format/money'
+import { errorText, isRejection } from '@/core/http/errors'
+import { readList } from '@/core/http/readList'
+import type {
+  IndependentWorkRecord,
+  PaymentQuestion,
+  PaymentShare,
+  WorkPlace,
+} from '@/core/records/independent'
+import { timeKey } from '@/platform/device/keys'
+import { confirmed } from '@/ui/forms/ask'
+import { useFormSheet } from '@/ui/forms/useFormSheet'
+import { useDataChanged } from '@/ui/lists/useDataChanged'
+import { useLatest } from '@/ui/lists/useLatest'
+import { toast } from '@/ui/overlays/toast'
+import { readFen } from '../typedNumber'
+import { blankCollection, owedFen, payersOf, tooMuch, wrongInCollection } from './collection'
+import type { CollectionLink } from './collectionLink'
+
+const TYPING_PAUSE_MS = 350
+
+interface ShownMonth {
+  month: () => string
+  /** What is still owed for it, once that is known. */
+  open: () => IndependentWorkRecord[] | undefined
+  reload: () => unknown
+}
+
+/** Registers money that came in from one place. The service spreads it over the entries that the place owes. */
+export function useCollection(shown: ShownMonth) {
+  // Also those that have ended: a finished site is where money is usually still owed.
+  const places = useLatest(async () => readList<WorkPlace>(await independentApi.getWorkPlaces()))
+  void places.reload()
+  useDataChanged(['place'], places.reload)
+  const payers = computed(() => {
+    const open = shown.open()
+    return places.data && open && payersOf(places.data, open)
+  })
+
+  const entry = reactive(blankCollection())
+  const payer = computed(() => payers.value?.find(({ id }) => id === entry.placeId))
+  const question = (): PaymentQuestion => {
+    const amount_cents = readFen(entry.amount) ?? 0
+    const { placeId: place_id, recordId: record_id } = entry
+    const wish = record_id && { allocations: [{ record_id, amount_cents }] }
+    return { amount_cents, month: shown.month(), place_id, ...wish }
+  }
+  const collection = () => ({
+    ...question(),
+    payment_date: entry.date,
+    payment_time: `${entry.time}:00`,
+    method: entry.method,
+    note: entry.note.trim(),
+  })
+
+  /**
+   * How each collection that has no answer yet was spread. Pressing again sends exactly the same, even if the first
+   * attempt has meanwhile settled the entries: another spread would be another collection.
+   */
+  const spreads = new Map<string, PaymentShare[]>()
+  const nameOf = (sent: object) => JSON.stringify(sent)
+
+  async function agreeOnSpread(): Promise<boolean> {
+    const name = nameOf(collection())
+    if (spreads.has(name)) return true
+    const asked = question()
+    const from = payer.value?.name
+    let shares: PaymentShare[]
+    try {
+      const { allocations } = await independentApi.previewPayment(asked, { quiet: true })
+      shares = allocations.map(({ record_id, allocate_cents }) => ({
+        record_id,
+        amount_cents: allocate_cents,
+      }))
+    } catch (failure) {
+      toast.fail(errorText(failure, '分配预览失败，请重试'))
+      return false
+    }
+    if (!shares.length) {
+      toast.fail('所选工地没有可抵扣的未结记录')
+      return false
+    }
+    const isAgreed = await confirmed({
+      title: '确认收款',
+      message: `收款 ${fenText(asked.amount_cents)}（${from}），核销 ${shares.length} 条记录。确认后不可直接修改（可作废重录）。`,
+      confirm: '确认收款',
+      cancel: '再想想',
+    })
+    if (isAgreed) spreads.set(name, shares)
+    return isAgreed
+  }
+
+  const form = useFormSheet({
+    // Place, method and time stay for the next collection.
+    fields: ({ amount = '', recordId }: Partial<CollectionLink>) =>
+      Object.assign(entry, { amount, recordId }),
+    wrong: (): string | undefined =>
+      spreads.has(nameOf(collection())) ? undefined : wrongInCollection(entry, payer.value, owed.value),
+    confirm: agreeOnSpread,
+    body: collection,
+    async send(sent, { idempotencyKey = '', quiet }) {
+      const name = nameOf(sent)
+      const allocations = spreads.get(name)
+      try {
+        const payment = await independentApi.createPayment(
+          { ...sent, allocations, idempotency_key: idempotencyKey },
+          { quiet },
+        )
+        spreads.delete(name)
+        return payment
+      } catch (failure) {
+        if (isRejection(failure)) spreads.delete(name)
+        // It may have been booked all the same.
+        void shown.reload()
+        throw failure
+      }
+    },
+    saved: () => (entry.note = ''),
+    done: '收款登记成功',
+    failed: '收款登记失败',
+    makeKey: () => timeKey('pm-'),
+  })
+
+  const open = useLatest(
+    () => (form.isOpen && payer.value ? { month: shown.month(), place_id: payer.value.id } : undefined),
+    async (place) => readList<IndependentWorkRecord>(await independentApi.getUnpaidRecords(place)),
+  )
+  useDataChanged(['record', 'payment'], open.reload)
+  const owed = computed(() => open.data && owedFen(open.data))
+
+  const isTooMuch = computed(() => owed.value !== undefined && (readFen(entry.amount) ?? 0) > owed.value)
+  /** Nothing while the person is typing, so that no old spread stands under a new amount. */
+  const asked = shallowRef<PaymentQuestion>()
+  const preview = useLatest(asked, (question) => independentApi.previewPayment(question, { quiet: true }))
+  watch([() => nameOf(question()), () => open.data], (_now, _before, onChange) => {
+    asked.value = undefined
+    if (!owed.value || isTooMuch.value || !readFen(entry.amount)) return
+    const timer = setTimeout(() => (asked.value = question()), TYPING_PAUSE_MS)
+    onChange(() => clearTimeout(timer))
+  })
+
+  return reactive({
+    entry,
+    form,
+    places,
+    payers,
+    payer,
+    open,
+    owed,
+    preview,
+    wrong: computed(() => {
+      if (isTooMuch.value) return tooMuch(owed.value!)
+      return preview.error ? errorText(preview.error, '预览失败') : ''
+    }),
+
+    choosePlace(id: number) {
+      // The entry that somebody came for belongs to the place before.
+      if (id !== entry.placeId) entry.recordId = undefined
+      entry.placeId = id
+    },
+  })
+}
+export type CollectionForm = ReturnType<typeof useCollection>

@@ -1,0 +1,34 @@
+import { independentApi } from '@/core/api/independent'
+import { fenText } from '@/core/format/money'
+import type { IndependentPayment } from '@/core/records/independent'
+import { askInWords, confirmed } from '@/ui/forms/ask'
+import { useSubmit } from '@/ui/forms/useSubmit'
+import { useWriteKey } from '@/ui/forms/useWriteKey'
+import { toast } from '@/ui/overlays/toast'
+
+/** Takes a collection back, with a reason that stays with it: what it had settled is owed again. */
+export function useVoidPayment(reload: () => unknown) {
+  const { submit } = useSubmit()
+  const key = useWriteKey()
+
+  return async ({ id, amount_cents }: IndependentPayment) => {
+    const isMeant = await confirmed({
+      title: '作废这笔收款？',
+      message: `作废 ${fenText(amount_cents)} 后将冲销分配，未收金额恢复。需填写原因。`,
+      confirm: '去作废',
+      danger: true,
+    })
+    const reason = isMeant ? askInWords('作废原因（必填）：') : undefined
+    if (reason === undefined) return
+    const end = await submit({
+      checks: [() => !reason && '作废原因必填'],
+      body: () => ({ id, reason }),
+      key,
+      send: (_, options) => independentApi.voidPayment(id, { void_reason: reason }, options),
+      saved: () => toast.success('收款已作废'),
+      failed: '作废失败',
+    })
+    // Without an answer it may be void all the same.
+    if (end === 'refused') void reload()
+  }
+}
