@@ -7,6 +7,7 @@ import type { OutputRecord } from './output'
 import { type Books, groupBy, ownRows } from './shared'
 import { wagesOf } from './statements'
 
+/** Loaded with the first payslip: a built application is served by a runner that has closed by then. */
 const require = createRequire(import.meta.url)
 const FONT = '@fontsource/noto-sans-sc/files/noto-sans-sc-chinese-simplified-400-normal.woff'
 
@@ -24,7 +25,7 @@ type Line = [label: string, amount: string, detail?: string]
 
 /** A person's wages of one month on one page, to be kept or shown to a bank. */
 export async function payslip(books: Books, person: Account, month: string): Promise<ArrayBuffer> {
-  const { default: Document } = (await import('pdfkit')) as { default: typeof PDFDocument }
+  const Document = require('pdfkit') as typeof PDFDocument
   const pay = wagesOf(books, month)(person)
   const factory = books.db.get<{ name: string }>('factory', books.factoryId)?.name ?? ''
   const [year, number] = month.split('-')
