@@ -41,6 +41,15 @@ it('lists open without the service, and follow what others changed there', async
   expect(await staff(page)).toEqual(everybody)
 })
 
+it('a manager finds the factory’s output on the phone, in the order of the service', async () => {
+  const page = await app.open('/factory/dashboard', { as: people.manager })
+  const here = await inPage<List>(page, 'stores/factory', 'useFactoryStore().fetchRecords({ pageSize: 100 })')
+  expect(here).toMatchObject({ source: 'local' })
+  expect(here.list.length).toBeGreaterThan(20)
+  const there = await app.ask<List>(people.manager, '/factory/records?pageSize=100')
+  expect(here.list.map(({ id }) => id)).toEqual(there.list.map(({ id }) => id))
+})
+
 it('a refused change of a product holds up payroll until it is thrown away', async () => {
   const page = await app.open('/factory/dashboard', { as: people.manager })
   const settlement = () => inPage(page, 'outbox/settlement', 'checkSettlementReady()')

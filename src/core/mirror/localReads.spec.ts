@@ -91,11 +91,28 @@ const CASES: Case[] = [
     },
   },
   {
-    it: 'a manager sees their own output only',
+    it: 'whoever manages sees all output that the service gave the device',
     tables: { factory_records: output, factory_products: products },
-    as: { id: 2, role: 'manager' },
-    read: (reads) => reads.records({ user_id: 1, work_date: '2026-03-03' }, ask),
+    as: { id: 9, role: 'inspector' },
+    read: (reads) => reads.records({ user_id: 2, work_date: '2026-03-03' }, ask),
     gives: { list: [{ id: 3 }], total: 1 },
+  },
+  {
+    it: 'a day without output here is asked for',
+    tables: { factory_records: output, factory_products: products },
+    read: (reads) => reads.records({ work_date: '2026-03-09' }, ask),
+  },
+  {
+    it: 'output of the same second is listed as by the service, the later id first',
+    tables: {
+      factory_records: [9, 11, 10].map((id) => ({
+        id,
+        product_name: '垫片',
+        created_at: '2026-03-01 08:00',
+      })),
+    },
+    read: (reads) => reads.records({}, ask),
+    gives: { list: [{ id: 11 }, { id: 10 }, { id: 9 }] },
   },
   {
     it: 'output without the name of its product is asked for',
@@ -103,9 +120,9 @@ const CASES: Case[] = [
     read: (reads) => reads.records({}, ask),
   },
   {
-    it: 'output of a month is asked for',
+    it: 'output of a product is asked for',
     tables: { factory_records: output, factory_products: products },
-    read: (reads) => reads.records({ month: 3 }, ask),
+    read: (reads) => reads.records({ product_id: 7 }, ask),
   },
   {
     it: 'finance sees every statement, page by page',
@@ -115,17 +132,17 @@ const CASES: Case[] = [
     gives: { list: [{ id: 12, name: '张三' }, { id: 11 }], total: 6 },
   },
   {
-    it: 'a worker sees their own statements only',
-    tables: { factory_salaries: wages },
+    it: 'a worker sees their statement also without a roster that names them',
+    tables: { factory_salaries: wages.filter(({ user_id }) => user_id === 2) },
     as: { id: 2, role: 'worker' },
     read: (reads) => reads.salaries({ month: '2026-02' }, ask),
     gives: { list: [{ id: 22 }], total: 1 },
   },
   {
-    it: 'a worker without a statement here asks for it',
-    tables: { factory_salaries: wages },
-    as: { id: 3, role: 'worker' },
-    read: (reads) => reads.salaries({}, ask),
+    it: 'a month without a statement here is asked for',
+    tables: { factory_salaries: wages, factory_users: people },
+    as: { id: 3, role: 'director' },
+    read: (reads) => reads.salaries({ month: '2026-04' }, ask),
   },
   {
     it: 'a group has its employed people, the leader first',

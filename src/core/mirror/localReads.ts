@@ -85,13 +85,12 @@ const byId = <T>(rows: T[] | null, idOf: (row: T) => unknown) =>
 const staffId = ({ user_id, id }: StaffMember) => user_id ?? id
 const idOf = ({ id }: { id: unknown }) => id
 
-function latestFirst<T>(rows: T[], ...fields: ((row: T) => unknown)[]): T[] {
+/** Of the same moment, the later id first: the service does so too, or a row would show on two pages, another on none. */
+function latestFirst<T extends { id?: unknown }>(rows: T[], momentOf: (row: T) => unknown): T[] {
   return rows.sort((one, other) => {
-    for (const field of fields) {
-      const [a, b] = [String(field(one) ?? ''), String(field(other) ?? '')]
-      if (a !== b) return a < b ? 1 : -1
-    }
-    return 0
+    const [a, b] = [String(momentOf(one) ?? ''), String(momentOf(other) ?? '')]
+    if (a !== b) return a < b ? 1 : -1
+    return Number(other.id) - Number(one.id) || 0
   })
 }
 
@@ -109,11 +108,6 @@ function pageOf<T>(rows: T[], { page, pageSize }: Paging): T[] {
 }
 
 const fromHere = <T>(list: T[], total = list.length) => ({ list, total, source: 'local' })
-
-function viewer() {
-  const { factoryInfo, userInfo } = useUserStore()
-  return { id: userInfo?.id, role: factoryInfo?.role || userInfo?.factory_role }
-}
 
 // ---- staff and organisation
 
@@ -255,7 +249,7 @@ export const secondments = (query: Paging & { status?: string }, ask: Ask<ListRe
       if (!rows) return
       const [person, group] = [byId(people, staffId), byId(nodes, idOf)]
       const wanted = rows.filter(({ status }) => !isChosen(query.status) || isSame(status, query.status))
-      latestFirst(wanted, (row) => row.created_at, idOf)
+      latestFirst(wanted, (row) => row.created_at)
       const list = pageOf(wanted, query).map((row) => {
         const worker = row.worker_name ?? row.user_name ?? person.get(String(row.user_id))?.name
         const target = row.to_group_name ?? group.get(String(row.to_group_id))?.name
@@ -290,36 +284,35 @@ export const products = (ask: Ask<Rows<FactoryProduct>>) =>
   )
 
 interface RecordQuery extends Paging {
-  year?: unknown
-  month?: unknown
   summary?: unknown
   user_id?: Id
   work_date?: string
+  [filter: string]: unknown
 }
 
+/** The device holds what the service has chosen for this person: no role sees less of it. */
 export const records = (query: RecordQuery, ask: Ask<Rows<ProductionRecord>>) =>
   localFirst(
     '[factory] local records read',
     async () => {
-      const { year, month, summary, user_id, work_date } = query
-      if (!isFirstPage(query) || year || month || [true, 'true', 1].includes(summary as never)) return
+      const { page, pageSize, summary, user_id, work_date, ...others } = query
+      if (!isFirstPage({ page }) || [true, 'true', 1].includes(summary as never)) return
+      // A month or a product, say: the service looks for those.
+      if (Object.values(others).some(isGiven)) return
       const rows = await readLocalFirst<ProductionRecord>('factory_records')
-      const { id, role } = viewer()
-      if (!rows?.length || id == null) return
-
-      const whose = role === 'boss' ? user_id : id
-      const wanted = rows.filter(
+      const wanted = (rows ?? []).filter(
         (row) =>
-          (!isGiven(whose) || isSame(row.user_id, whose)) &&
+          (!isGiven(user_id) || isSame(row.user_id, user_id)) &&
           (!work_date || row.work_date?.slice(0, 10) === work_date.slice(0, 10)),
       )
+      if (!wanted.length) return
       latestFirst(wanted, (row) => row.created_at ?? row.work_date)
       const [goods, people] = await Promise.all([
         readLocalTable<FactoryProduct>('factory_products'),
         readLocalTable<StaffMember>('factory_users'),
       ])
       const [product, person] = [byId(goods, idOf), byId(people, staffId)]
-      const list = pageOf(wanted, query).map((row) => {
+      const list = pageOf(wanted, { pageSize }).map((row) => {
         const made = product.get(String(row.product_id))
         return {
           ...row,
@@ -334,21 +327,22 @@ export const records = (query: RecordQuery, ask: Ask<Rows<ProductionRecord>>) =>
 
 // ---- wages and budgets
 
-export const salaries = (query: Paging & { month?: string }, ask: Ask<ListReply<SalaryStatement>>) =>
+export const salaries = (
+  query: Paging & { month?: string; user_id?: Id },
+  ask: Ask<ListReply<SalaryStatement>>,
+) =>
   localFirst(
     '[factoryApi] local salaries read',
     async () => {
       const rows = await readLocalFirst<SalaryStatement>('factory_salaries')
-      if (!rows?.length) return
-      const { id, role } = viewer()
-      const seesAll = ['boss', 'manager', 'finance'].includes(role ?? '')
+      const { user_id } = query
       const month = query.month?.slice(0, 7)
-      const wanted = rows.filter(
+      const wanted = (rows ?? []).filter(
         (row) =>
-          (seesAll || (id != null && isSame(row.user_id, id))) &&
+          (!isGiven(user_id) || isSame(row.user_id, user_id)) &&
           (!month || row.salary_month?.slice(0, 7) === month),
       )
-      latestFirst(wanted, (row) => row.salary_month, idOf)
+      latestFirst(wanted, (row) => row.salary_month)
       const person = byId(await readLocalTable<StaffMember>('factory_users'), staffId)
       const list = pageOf(wanted, query).map((row) => {
         const worker = person.get(String(row.user_id))
@@ -358,8 +352,9 @@ export const salaries = (query: Paging & { month?: string }, ask: Ask<ListReply<
           phone: firstGiven(row.phone, worker?.phone),
         }
       })
+      const viewer = useUserStore().userInfo?.id
       const isComplete = (row: SalaryStatement) =>
-        row.user_id != null && isGiven(row.salary_month) && (!seesAll || isGiven(row.name))
+        row.user_id != null && isGiven(row.salary_month) && (isSame(row.user_id, viewer) || isGiven(row.name))
       if (list.length && list.every(isComplete)) return fromHere(list, wanted.length)
     },
     ask,

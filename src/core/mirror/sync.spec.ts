@@ -71,6 +71,27 @@ describe('the change feed', () => {
     expect(http.asked[1]).toEqual(['/sync/changes', { cursor: 57, limit: 500 }])
   })
 
+  it('is written down a table at a time, the last word on each row', async () => {
+    const rows = Array.from({ length: 400 }, (_, index) => ({
+      table: index % 2 ? 'warehouses' : 'materials',
+      pk: index,
+      payload: { name: 'old' },
+    }))
+    const later = [
+      { table: 'warehouses', pk: 1, payload: { name: 'new' } },
+      { table: 'warehouses', pk: 3, op: 'delete' },
+    ]
+    const local = db.localRows()
+    const upsertAll = vi.spyOn(local, 'upsertAll')
+    await sync.pullChanges({ db: local, http: service({ '/sync/changes': [{ rows: [...rows, ...later] }] }) })
+    expect(upsertAll.mock.calls.map(([table, entries]) => [table, entries.length])).toEqual([
+      ['materials', 200],
+      ['warehouses', 199],
+    ])
+    expect(await db.localGet('warehouses', 1)).toMatchObject({ name: 'new' })
+    expect(await db.localGet('warehouses', 3)).toBeUndefined()
+  })
+
   it('starts the mirror anew when the service tells other rights', async () => {
     const answer = (permission_version: number) => ({ rows: [], next_cursor: 9, permission_version })
     const http = service({ '/sync/changes': [answer(1), answer(1), answer(2)] })

@@ -96,6 +96,8 @@ const fillingsOf = ({ scope }: LocalRows) =>
 
 async function applyChanges(changes: Row[], db: LocalRows) {
   const counts = { applied: 0, skipped: 0, upserts: 0, deletes: 0 }
+  /** The last word on each row, by table; nothing for one that is gone. */
+  const tables = new Map<string, Map<string, Row | undefined>>()
   for (const change of changes) {
     const { table, pk, isDelete, payload } = normalizeChange(change)
     if (!table || !pk) {
@@ -103,15 +105,16 @@ async function applyChanges(changes: Row[], db: LocalRows) {
       continue
     }
     for (const filling of fillingsOf(db)) if (filling.table === table) filling.told.add(pk)
-    if (isDelete) await db.delete(table, pk)
-    else
-      await db.upsert(
-        table,
-        pk,
-        payload && (payload.id ?? payload._pk) != null ? payload : { ...payload, id: pk },
-      )
+    const row = payload && (payload.id ?? payload._pk) != null ? payload : { ...payload, id: pk }
+    if (!tables.has(table)) tables.set(table, new Map())
+    tables.get(table)!.set(pk, isDelete ? undefined : row)
     counts[isDelete ? 'deletes' : 'upserts']++
     counts.applied++
+  }
+  for (const [table, rows] of tables) {
+    const kept = [...rows].flatMap(([pk, row]): [string, Row][] => (row ? [[pk, row]] : []))
+    if (kept.length) await db.upsertAll(table, kept)
+    for (const [pk, row] of rows) if (!row) await db.delete(table, pk)
   }
   return counts
 }
