@@ -97,9 +97,15 @@ const personalScreens = [
 
 const factoryScreens = [
   screen('dashboard', 'BossDashboard', '工作台', coming, dashboardAccess),
-  screen('all-functions', 'FactoryAllFunctions', '全部功能', coming, {
-    factoryRole: ['boss', 'manager', 'director', 'admin', 'finance'],
-  }),
+  screen(
+    'all-functions',
+    'FactoryAllFunctions',
+    '全部功能',
+    () => import('@/factory/shell/menu/AllFunctions.vue'),
+    {
+      factoryRole: ['boss', 'manager', 'director', 'admin', 'finance'],
+    },
+  ),
   screen('work', 'FactoryWork', '工作', workPage),
   screen('mine', 'FactoryMine', '我的', coming),
   screen('settings', 'BossSettings', '工厂设置', coming, bossOnly),
@@ -322,7 +328,7 @@ export const appRoutes: RouteRecordRaw[] = [
   },
   {
     path: '/factory',
-    component: () => import('../frame/FactoryLayout.vue'),
+    component: () => import('@/factory/shell/frame/FactoryLayout.vue'),
     redirect: '/factory/dashboard',
     meta: { role: 'factory', transition: 'slide-right' },
     children: factoryScreens,

@@ -1,0 +1,16 @@
+import { computed } from 'vue'
+import { useUserStore } from '@/core/stores/user'
+import { useDarkMode } from '@/ui/look/darkMode'
+import { useWideWindow } from '@/ui/page/windowWidth'
+
+/** Who leads a factory gets its desktop form in a wide window; everyone else the phone's, at any width. */
+export function useLayoutTheme() {
+  const user = useUserStore()
+  const isWide = useWideWindow()
+  const { isDark, toggle } = useDarkMode()
+  return {
+    isDesktop: computed(() => isWide.value && user.isManager),
+    isDarkMode: isDark,
+    toggleDarkMode: toggle,
+  }
+}
