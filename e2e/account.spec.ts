@@ -3,6 +3,7 @@ import { expect, it } from 'vitest'
 import { demoSmsCode } from '../service/settings'
 import { button, people, useApp } from './support'
 
+process.env.WECHAT_LOGIN = 'on'
 const app = useApp()
 
 const NEW_PASSWORD = 'jigong2027'
@@ -61,4 +62,52 @@ it('whoever has an account already is told to sign in', async () => {
   await button(page, '创建账号').click()
   await told(page, '该手机号已注册，请直接登录')
   expect(await field(page, '密码').inputValue()).toBe(NEW_PASSWORD)
+})
+
+it('a forgotten password gives way to a new one, and the other device is signed out', async () => {
+  const other = await app.open('/home', { as: people.worker })
+  const page = await app.open('/login')
+  await page.getByLabel('工号 / 手机号').fill(people.worker)
+  await button(page, '忘记密码？').click()
+  const sheet = page.getByRole('dialog', { name: '找回密码' })
+  expect(await field(page, '手机号').inputValue()).toBe(people.worker)
+  await receiveCode(page)
+  await field(page, '验证码').fill(demoSmsCode())
+  await field(page, '新密码').fill('ABCD1234')
+  await field(page, '确认密码').fill('ABCD1234')
+  await button(page, '确认重置').click()
+  await told(page, '密码过于简单，请更换为更复杂的密码')
+  for (const name of ['新密码', '确认密码']) await field(page, name).fill(NEW_PASSWORD)
+  await button(page, '确认重置').click()
+  await told(page, '密码重置成功，请重新登录')
+  await sheet.waitFor({ state: 'hidden' })
+
+  await other.reload({ waitUntil: 'commit' })
+  await other.waitForURL('**/login', { waitUntil: 'commit' })
+  await field(page, '密码').fill(NEW_PASSWORD)
+  await button(page, '登 录').click()
+  await page.waitForURL('**/home')
+})
+
+it('WeChat joins the account of a phone, once its owner has agreed', async () => {
+  const userAgent = 'Mozilla/5.0 (Linux; Android 9) Chrome/120.0 Mobile Safari/537.36 MicroMessenger/8.0'
+  const page = await app.open('/login', { context: { userAgent } })
+  await button(page, '微信登录').click()
+  const sheet = page.getByRole('dialog', { name: '绑定手机号完成微信登录' })
+  await sheet.waitFor()
+  expect(new URL(page.url()).search).toBe('')
+  await field(page, '手机号').fill(people.boss)
+  await receiveCode(page)
+  await field(page, '验证码').fill(demoSmsCode())
+  await button(page, '验证手机号并登录').click()
+  const question = page.getByRole('dialog', { name: '绑定已有账号' })
+  await question.getByText('手机号 138****0002 已有账号').waitFor()
+  await question.getByRole('button', { name: '取消' }).click()
+  await question.waitFor({ state: 'hidden' })
+  expect(await field(page, '手机号').inputValue()).toBe(people.boss)
+
+  await button(page, '验证手机号并登录').click()
+  await button(page, '确认绑定').click()
+  await page.waitForURL('**/factory/dashboard*')
+  expect((await app.signIn(people.boss)).user.wechat_bound).toBe(true)
 })

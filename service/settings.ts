@@ -5,6 +5,9 @@ export const demoSmsCode = () => process.env.DEMO_SMS_CODE || '246810'
 /** Sign-in services that need a contract with their makers; off unless the setting says "on". */
 export const offersWechat = () => process.env.WECHAT_LOGIN === 'on'
 export const offersApple = () => process.env.APPLE_LOGIN === 'on'
+/** Who holds the phone of the stand-in shell; or a code such as "WECHAT_CANCELED", to see that failure. */
+export const wechatPerson = () => process.env.WECHAT_PERSON || 'wechat-of-this-phone'
+export const applePerson = () => process.env.APPLE_PERSON || 'apple-of-this-phone'
 export const offersWecom = () => process.env.WECOM_LOGIN === 'on'
 /** What WeChat hands an operator for signing the addresses of its pages. */
 export const wechatAccount = () => ({

@@ -6,13 +6,14 @@ import { json } from 'node:stream/consumers'
 import type { Plugin } from 'vite'
 import { databaseFile } from '../plugin.ts'
 import { installNativeShell } from './shell.ts'
+import { signInPlugins } from './signIn.ts'
 import { createNativeSqlite, type NativeSqlite } from './sqlite.ts'
 
 const ADDRESS = '/__native/'
 
 /** In the browser: the same calls, sent to the development server. */
-const callServer = `async (_plugin, operation, options) => {
-  const answer = await fetch('${ADDRESS}' + operation, { method: 'POST', body: JSON.stringify(options ?? {}) })
+const callServer = `async (plugin, operation, options) => {
+  const answer = await fetch('${ADDRESS}' + plugin + '/' + operation, { method: 'POST', body: JSON.stringify(options ?? {}) })
   const { data, error } = await answer.json()
   if (error) throw new Error(error)
   return data
@@ -37,6 +38,13 @@ function openDevice(root: string) {
   return { ...sqlite, close }
 }
 
+const operationsOf = (sqlite: NativeSqlite) => ({
+  CapacitorSQLite: sqlite.operations,
+  ...Object.fromEntries(
+    Object.entries(signInPlugins).map(([name, operations]) => [name, Object.keys(operations)]),
+  ),
+})
+
 /** With NATIVE_SHELL=1 the development server's page runs as if inside the native shell. No build holds any of it. */
 export function standInNativeShell(): Plugin | undefined {
   if (process.env.NATIVE_SHELL !== '1') return undefined
@@ -49,7 +57,7 @@ export function standInNativeShell(): Plugin | undefined {
       {
         tag: 'script',
         injectTo: 'head-prepend',
-        children: `(${installNativeShell})(window, ${JSON.stringify({ CapacitorSQLite: sqlite.operations })}, ${callServer})`,
+        children: `(${installNativeShell})(window, ${JSON.stringify(operationsOf(sqlite))}, ${callServer})`,
       },
     ],
     configureServer(server) {
@@ -59,7 +67,9 @@ export function standInNativeShell(): Plugin | undefined {
         if (!isOwnPage(request)) return void response.writeHead(403).end()
         const answer = { data: undefined as unknown, error: undefined as string | undefined }
         try {
-          answer.data = sqlite.call(request.url?.slice(1) ?? '', (await json(request)) as object)
+          const [plugin = '', operation = ''] = request.url?.slice(1).split('/') ?? []
+          const options = (await json(request)) as object
+          answer.data = signInPlugins[plugin]?.[operation]?.() ?? sqlite.call(operation, options)
         } catch (failure) {
           answer.error = (failure as Error).message
         }

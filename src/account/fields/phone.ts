@@ -6,3 +6,6 @@ export const cleanPhone = (typed: string) =>
     .replace(/[\s-]/g, '')
     .replace(/^(\+86|(00)?86(?=1\d{10}$))/, '')
     .slice(0, 11)
+
+export const phoneWrong = (phone: string) => !isPhone(phone) && '请输入正确的11位手机号'
+export const codeWrong = (code: string) => !/^\d{6}$/.test(code) && '请输入6位验证码'

@@ -1,15 +1,17 @@
 import type { Router } from 'vue-router'
 import type { UserInfo } from '@/core/records/user'
+import { startSession } from '@/core/stores/session'
 import { hardNavigate } from '@/platform/page/address'
 import { localStore } from '@/platform/device/storage'
 import { toast } from '@/ui/overlays/toast'
+import type { Session } from './signInReply'
 
 export type LoginMethod = 'id' | 'phone' | 'sms' | 'wechat' | 'apple'
 
 const HINTS: Partial<Record<LoginMethod, string>> = { id: 'ID', phone: '手机', sms: '验证码' }
 
 /** Remembers how this person came in, for the line they see the next time. */
-export function rememberLogin(method: LoginMethod, { permanent_id: id }: UserInfo) {
+function rememberLogin(method: LoginMethod, { permanent_id: id }: UserInfo) {
   localStore.set('last_login_method', method)
   const word = HINTS[method]
   if (word && id) localStore.set('last_login_hint', `上次使用${word}: ****${String(id).slice(-4)}`)
@@ -28,24 +30,42 @@ function homeAfterLogin({ factory_id: factory, factory_role: role }: UserInfo): 
  */
 export const routeAfterLogin = (user: UserInfo) => hardNavigate(homeAfterLogin(user), { replace: true })
 
-/** What the account has to settle before its home opens. */
-function dueCheck(user: UserInfo) {
-  if (user.need_change_password) return { text: '请先修改默认密码', action: 'change-pwd' }
-  if (user.requires_phone_bind && !user.phone_bound) {
-    return { text: '请绑定手机号以保障账号安全', action: 'bind-phone' }
-  }
-  return undefined
+/** What an account may have to settle before its home opens. */
+const DUTIES = {
+  'change-pwd': (user: UserInfo) => user.need_change_password,
+  'bind-phone': (user: UserInfo) => user.requires_phone_bind && !user.phone_bound,
+}
+type Duties = Partial<Record<keyof typeof DUTIES, string>>
+
+export const PHONE_DUTY: Duties = { 'bind-phone': '请绑定手机号以保障账号安全' }
+export const ALL_DUTIES: Duties = { 'change-pwd': '请先修改默认密码', ...PHONE_DUTY }
+
+export interface Arrival {
+  welcome?: string
+  /** What this way in asks about, with the words for it. */
+  duties?: Duties
+  /** A page of this application that the person came from. */
+  returnTo?: string
 }
 
-/** The steps after every sign-in whose session is stored; true when the page is being left for the home. */
-export function afterSignIn(user: UserInfo, router: Router, welcome: string): boolean {
-  const due = dueCheck(user)
+/** The end of every sign-in; true when the page is being left for the home. */
+export function enter(
+  session: Session,
+  method: LoginMethod,
+  router: Router,
+  { welcome = '', duties = {}, returnTo }: Arrival,
+): boolean {
+  const { user } = session
+  startSession(session)
+  rememberLogin(method, user)
+  const due = (['change-pwd', 'bind-phone'] as const).find((action) => duties[action] && DUTIES[action](user))
   if (due) {
-    toast.info(due.text)
-    void router.push({ path: '/account-security', query: { from: 'login', action: due.action } })
+    toast.info(duties[due]!)
+    void router.push({ path: '/account-security', query: { from: 'login', action: due } })
     return false
   }
-  if (localStore.get('token')) routeAfterLogin(user)
+  if (returnTo) void router.replace(returnTo)
+  else if (localStore.get('token')) routeAfterLogin(user)
   // A browser that stores nothing would arrive there signed out.
   else void router.replace(homeAfterLogin(user))
   toast.success(welcome)

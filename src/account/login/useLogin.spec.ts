@@ -9,7 +9,7 @@ import { hardNavigate } from '@/platform/page/address'
 import { useLogin } from './useLogin'
 
 const router = vi.hoisted(() => ({ push: vi.fn(), replace: vi.fn() }))
-vi.mock('vue-router', () => ({ useRouter: () => router }))
+vi.mock('vue-router', () => ({ useRouter: () => router, useRoute: () => ({ query: {} }) }))
 vi.mock('@/platform/page/address', async (original) => ({
   ...(await original<object>()),
   hardNavigate: vi.fn(),

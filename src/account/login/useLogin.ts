@@ -8,9 +8,10 @@ import { localStore } from '@/platform/device/storage'
 import { toast } from '@/ui/overlays/toast'
 import { isPhone } from '../fields/phone'
 import { useSmsRequest } from '../fields/useSmsRequest'
-import { afterSignIn, type LoginMethod, rememberLogin, routeAfterLogin } from './afterSignIn'
+import { ALL_DUTIES, enter, type LoginMethod, routeAfterLogin } from './afterSignIn'
 import { describeDevice } from './device'
 import { entryFault, type EntryFault, type LoginMode, phoneFault, smsRefusal } from './entry'
+import { useOtherSignIns } from './useOtherSignIns'
 import { loginErrorText, logLoginFailure, normalizeLoginReply } from './signInReply'
 
 const KEPT_ACCOUNT = 'last_login_account'
@@ -28,6 +29,7 @@ export function useLogin() {
   const error = ref('')
   const faultyField = ref<EntryFault['field']>()
   const smsUnavailable = ref(false)
+  const others = useOtherSignIns(busy)
   watch(entry, () => (faultyField.value = undefined))
 
   function clearError() {
@@ -59,11 +61,9 @@ export function useLogin() {
     try {
       const session = normalizeLoginReply(await ask(), store.token)
       if (!session) throw new Error('登录返回数据异常，请联系管理员')
-      startSession(session)
-      rememberLogin(method, session.user)
       if (keepAccount.value) localStore.set(KEPT_ACCOUNT, entry.account)
       else localStore.remove(KEPT_ACCOUNT)
-      leaving = afterSignIn(session.user, router, welcome)
+      leaving = enter(session, method, router, { welcome, duties: ALL_DUTIES })
     } catch (failure) {
       logLoginFailure('[login]', failure)
       fail(loginErrorText(failure, otherwise))
@@ -116,6 +116,7 @@ export function useLogin() {
     routeAfterLogin(store.userInfo!)
   } else {
     void askCapabilities()
+    others.begin()
   }
 
   async function askCapabilities() {
@@ -140,5 +141,6 @@ export function useLogin() {
     lastLogin: localStore.get('last_login_hint'),
     submit,
     switchMode,
+    others,
   }
 }

@@ -1,15 +1,6 @@
 import { callNativePlugin, isNativePlatform, isNativePluginAvailable } from '../shells/native'
-
-/** A failure of a shell's plugin: its code, whether to keep quiet about it, and the text to show otherwise. */
-export class PluginError extends Error {
-  constructor(
-    readonly code: string,
-    message: string,
-    readonly silent = false,
-  ) {
-    super(message)
-  }
-}
+import { PluginError, readFailure } from '../shells/pluginError'
+import { wechatScript } from './wechatScript'
 
 const SEND_FAILED = '拉起微信失败，请重试'
 
@@ -34,13 +25,6 @@ const SHARE_TEXTS: Record<string, string> = {
 const errorOf = (texts: Record<string, string>, code: string) =>
   new PluginError(code, texts[code] ?? '', code === 'WECHAT_CANCELED')
 
-/** The plugin fails with plain text, with a code, or with the code as its message. */
-function readFailure(failure: unknown) {
-  const { code, message } = (failure ?? {}) as { code?: unknown; message?: unknown }
-  const name = typeof failure === 'string' ? failure : code || message || ''
-  return { name: String(name).trim(), message: String(message ?? '').trim() }
-}
-
 export const isNativeShell = isNativePlatform
 export const isWechatNativeAvailable = () => isNativeShell() && isNativePluginAvailable('WechatLogin')
 
@@ -52,10 +36,7 @@ export async function wechatNativeLogin(): Promise<string> {
   } catch (failure) {
     const { name, message } = readFailure(failure)
     if (name in LOGIN_TEXTS) throw errorOf(LOGIN_TEXTS, name)
-    throw new PluginError(
-      'WECHAT_AUTH_FAILED',
-      message || (typeof failure === 'string' && name) || '微信登录失败',
-    )
+    throw new PluginError('WECHAT_AUTH_FAILED', message || '微信登录失败')
   }
   const code = String(answer?.code ?? '').trim()
   if (!code) throw errorOf(LOGIN_TEXTS, 'WECHAT_EMPTY_CODE')
@@ -78,3 +59,12 @@ export async function wechatNativeShare(card: {
     throw errorOf(SHARE_TEXTS, name in SHARE_TEXTS ? name : 'WECHAT_SHARE_FAILED')
   }
 }
+
+/** Some hosts put a WeChat object on the page that signs in by itself. */
+export const hasWechatPageLogin = () => Boolean(wechatScript()?.login)
+
+/** Its authorisation code; empty when the person or WeChat refused. */
+export const wechatPageLogin = () =>
+  new Promise<string>((resolve) =>
+    wechatScript()?.login?.({ success: (answer) => resolve(answer?.code ?? ''), fail: () => resolve('') }),
+  )

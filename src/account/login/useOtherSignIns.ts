@@ -1,0 +1,192 @@
+import { computed, reactive, type Ref } from 'vue'
+import { useRoute, useRouter } from 'vue-router'
+import { independentApi } from '@/core/api/independent'
+import { errorText } from '@/core/http/errors'
+import type { SignInReply } from '@/core/records/user'
+import { useUserStore } from '@/core/stores/user'
+import { openAppUrl } from '@/platform/page/address'
+import { isAppleLoginAvailable, requestAppleCredential } from '@/platform/shells/appleLogin'
+import { isNativePlatform } from '@/platform/shells/native'
+import { PluginError } from '@/platform/shells/pluginError'
+import { isInMpWebView, navigateToMpLogin } from '@/platform/wechat/miniProgram'
+import {
+  hasWechatPageLogin,
+  isWechatNativeAvailable,
+  wechatNativeLogin,
+  wechatPageLogin,
+} from '@/platform/wechat/wechatLogin'
+import { toast } from '@/ui/overlays/toast'
+import { ALL_DUTIES, type Arrival, enter, PHONE_DUTY } from './afterSignIn'
+import { isOwnPath } from './returnPath'
+import { normalizeLoginReply } from './signInReply'
+
+type Maker = 'wechat' | 'apple'
+
+/** One way in through another maker. */
+interface Way extends Arrival {
+  maker: Maker
+  ask: () => Promise<SignInReply>
+  /** What to say of a failure without words, and of an answer that lets nobody in. */
+  failed: string
+  refused?: string
+  /** The maker's person has no account here; the ticket binds one. */
+  unknown?: (ticket: string) => void
+}
+
+/** Why WeChat's own page sent somebody back without a ticket. */
+const RETURN_TEXTS: Record<string, string> = {
+  cancelled: '你取消了微信授权',
+  not_configured: '微信登录暂未开放',
+  state_invalid: '授权已过期，请重新点击登录',
+  code_invalid: '授权信息异常，请重试',
+  wechat_failed: '微信授权失败，请重试',
+  server_error: '微信登录出错，请重试',
+}
+
+const isEnabled = (status: Promise<{ enabled: boolean }>) =>
+  status.then(({ enabled }) => Boolean(enabled)).catch(() => false)
+
+/** Signing in with WeChat, wherever that can be, and with Apple. */
+export function useOtherSignIns(busy: Ref<boolean>) {
+  const route = useRoute()
+  const router = useRouter()
+  const store = useUserStore()
+
+  const isNative = isNativePlatform()
+  const isInWechat = /micromessenger/i.test(navigator.userAgent)
+  const enabled = reactive({ wechatApp: false, apple: false, officialAccount: false })
+  /** Whoever has no account yet is asked for a phone. */
+  const binding = reactive({ wechat: false, apple: false, ticket: '' })
+  const asked = (name: string) => String(route.query[name] ?? '').trim()
+  const referralCode = computed(() => asked('ref'))
+
+  function bind(maker: Maker, ticket: string) {
+    binding.ticket = ticket
+    binding[maker] = true
+  }
+
+  async function signIn({ maker, ask, failed, refused = failed, unknown, ...arrival }: Way) {
+    if (busy.value) return
+    busy.value = true
+    let leaving = false
+    try {
+      const reply = await ask()
+      const session = normalizeLoginReply(reply, store.token)
+      if (reply?.need_bind) (unknown ?? ((ticket) => bind(maker, ticket)))(reply.bind_ticket ?? '')
+      else if (session) leaving = enter(session, maker, router, arrival)
+      else toast.fail(refused)
+    } catch (failure) {
+      if (!(failure instanceof PluginError && failure.silent)) toast.fail(errorText(failure, failed))
+    }
+    // Stays busy while the next page loads.
+    busy.value = leaving
+  }
+
+  function finishBinding(maker: Maker, reply: SignInReply) {
+    const session = normalizeLoginReply(reply, store.token)
+    const welcome = maker === 'wechat' ? '微信登录成功' : 'Apple 登录成功'
+    if (session) busy.value = enter(session, maker, router, { welcome })
+  }
+
+  function signInWithWechatApp() {
+    if (!isWechatNativeAvailable()) return toast.info('当前版本暂未接入微信登录，请用手机号或账号登录')
+    return signIn({
+      maker: 'wechat',
+      ask: async () => independentApi.loginByWechatApp({ code: await wechatNativeLogin() }),
+      failed: '微信登录失败',
+      refused: '微信登录失败，请重试',
+      welcome: '欢迎回来',
+      duties: PHONE_DUTY,
+    })
+  }
+
+  /** WeChat's own page asks the person and comes back here with a ticket. */
+  function visitOfficialAccount() {
+    const back = referralCode.value ? `/login?ref=${encodeURIComponent(referralCode.value)}` : '/'
+    openAppUrl(`/api/independent/wechat-oa/authorize?redirect=${encodeURIComponent(back)}`)
+  }
+
+  async function returnFromOfficialAccount() {
+    const [ticket, error, back] = ['wechat_ticket', 'wechat_error', 'wechat_redirect'].map(asked)
+    const { pathname, searchParams } = new URL(isOwnPath(back!) ? back! : '/login', window.location.origin)
+    // A reload must not repeat the exchange. The friend who invited this person has come back within the address.
+    const done = { wechat_ticket: undefined, wechat_error: undefined, wechat_redirect: undefined }
+    const friend = searchParams.get('ref') ?? undefined
+    void router.replace({ path: '/login', query: { ref: friend, ...route.query, ...done } })
+    if (!ticket) return toast.fail(RETURN_TEXTS[error!] ?? '微信登录失败，请重试')
+    await signIn({
+      maker: 'wechat',
+      ask: () => independentApi.exchangeWechatOaTicket({ ticket }),
+      failed: '微信登录失败，请重试',
+      duties: PHONE_DUTY,
+      returnTo: pathname === '/login' ? undefined : back,
+    })
+  }
+
+  async function signInOnPage() {
+    const code = await wechatPageLogin()
+    if (!code) return toast.fail('微信授权失败')
+    await signIn({
+      maker: 'wechat',
+      ask: () => independentApi.loginByWechat({ code }),
+      failed: '微信登录失败',
+      unknown: () => toast.info('该微信未绑定账号，请先注册或绑定'),
+      welcome: '欢迎回来',
+      duties: ALL_DUTIES,
+    })
+  }
+
+  /** The first place that applies: the app, a mini-program, WeChat's browser, a page that WeChat has equipped. */
+  async function signInWithWechat() {
+    if (isNative) return signInWithWechatApp()
+    if (isInMpWebView()) {
+      if (!(await navigateToMpLogin())) toast.info('请从微信小程序重新打开登录')
+      return
+    }
+    if (isInWechat) {
+      enabled.officialAccount ||= await isEnabled(independentApi.getWechatOaStatus())
+      if (enabled.officialAccount) return visitOfficialAccount()
+    }
+    if (hasWechatPageLogin()) return signInOnPage()
+    toast.info('请在微信里打开本页面完成微信登录，或直接用手机号/账号登录')
+  }
+
+  function signInWithApple() {
+    if (!isAppleLoginAvailable()) return toast.info('当前版本暂未接入 Apple 登录')
+    return signIn({
+      maker: 'apple',
+      async ask() {
+        const credential = await requestAppleCredential()
+        return independentApi.loginByAppleApp({ ...credential, referral_code: referralCode.value })
+      },
+      failed: 'Apple 登录失败，请重试',
+      welcome: 'Apple 登录成功',
+      duties: { 'bind-phone': '请绑定手机号以完成账号启用' },
+    })
+  }
+
+  async function askWhatIsOffered() {
+    const ask = async (name: keyof typeof enabled, status: () => Promise<{ enabled: boolean }>) =>
+      (enabled[name] = await isEnabled(status()))
+    if (isNative && isWechatNativeAvailable()) void ask('wechatApp', independentApi.getWechatAppStatus)
+    if (isAppleLoginAvailable()) void ask('apple', independentApi.getAppleAppStatus)
+    if (!isNative && isInWechat) void ask('officialAccount', independentApi.getWechatOaStatus)
+  }
+
+  /** Looks at the address that the page was opened with. */
+  function begin() {
+    if (asked('wechat_ticket') || asked('wechat_error')) void returnFromOfficialAccount()
+    if (!asked('wechat_ticket')) void askWhatIsOffered()
+  }
+
+  return {
+    begin,
+    offersWechat: computed(() => !isNative || enabled.wechatApp),
+    offersApple: computed(() => enabled.apple),
+    binding,
+    referralCode,
+    signInWithWechat,
+    signInWithApple,
+    finishBinding,
+  }
+}

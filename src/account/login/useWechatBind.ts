@@ -1,0 +1,112 @@
+import { computed, reactive, type Ref, ref, toRefs, watch } from 'vue'
+import { type FirstSignInStep, independentApi } from '@/core/api/independent'
+import { errorText } from '@/core/http/errors'
+import type { SignInReply } from '@/core/records/user'
+import { confirmed } from '@/ui/forms/ask'
+import { toast } from '@/ui/overlays/toast'
+import { newPasswordFault } from '../fields/passwordRule'
+import { codeWrong, isPhone, phoneWrong } from '../fields/phone'
+import { usePhoneCode } from '../fields/usePhoneCode'
+
+interface Given {
+  bindTicket: string
+  temporaryMode: boolean
+  referralCode: string
+}
+
+const FAILED = '微信绑定失败'
+const quiet = { quiet: true }
+
+/**
+ * The way from a WeChat identity to an account. Each answer of the service names the next step: a password to choose, an
+ * existing account to confirm, or the session.
+ */
+export function useWechatBind(
+  show: Ref<boolean | undefined>,
+  given: Given,
+  done: (reply: SignInReply) => void,
+) {
+  const phone = ref('')
+  const secrets = reactive({ code: '', password: '', again: '' })
+  const passwordTicket = ref<string>()
+  const busy = ref(false)
+
+  const step = computed(() => {
+    if (given.temporaryMode) return 'temporary'
+    return passwordTicket.value === undefined ? 'phone' : 'password'
+  })
+  const sms = usePhoneCode('wechat_bind', () => phone.value, phoneWrong, { failed: '验证码发送失败' })
+
+  function forget() {
+    Object.assign(secrets, { code: '', password: '', again: '' })
+    passwordTicket.value = undefined
+  }
+  watch(show, (shown) => !shown && forget())
+
+  function wrong() {
+    if (!given.bindTicket && !passwordTicket.value) return '微信授权已过期，请重新登录'
+    if (step.value === 'phone') return phoneWrong(phone.value) || codeWrong(secrets.code)
+    if (step.value === 'temporary') return undefined
+    if (!isPhone(phone.value)) return '手机号验证状态异常，请重新获取验证码'
+    return newPasswordFault(secrets.password, secrets.again)
+  }
+
+  function send(): Promise<FirstSignInStep> {
+    const { bindTicket: bind_ticket, referralCode } = given
+    const identity = { bind_ticket, ...(referralCode && { referral_code: referralCode }) }
+    if (step.value === 'temporary') return independentApi.wechatFirstLoginComplete(identity, quiet)
+    if (step.value === 'phone') {
+      const proof = { phone: phone.value, sms_code: secrets.code }
+      return independentApi.wechatFirstLoginVerifyPhone({ ...identity, ...proof }, quiet)
+    }
+    const choice = { password_ticket: passwordTicket.value!, new_password: secrets.password }
+    return independentApi.wechatFirstLoginSetPassword(choice, quiet)
+  }
+
+  /** The session, once the person has agreed to join the account that the phone already has. */
+  async function joinExisting({ phone_masked = '', confirm_ticket = '' }: FirstSignInStep) {
+    const agreed = await confirmed({
+      title: '绑定已有账号',
+      message: `手机号 ${phone_masked} 已有账号，确认将当前微信绑定到该账号吗？`,
+      confirm: '确认绑定',
+    })
+    if (!agreed) return undefined
+    return independentApi.wechatFirstLoginConfirm({ confirm_ticket, new_password: secrets.password }, quiet)
+  }
+
+  function askForPassword({ password_ticket = '', account_exists }: FirstSignInStep) {
+    passwordTicket.value = password_ticket
+    secrets.code = ''
+    toast.info(account_exists ? '手机号已验证，请设置密码' : '手机号已验证，请设置密码完成注册')
+  }
+
+  async function advance() {
+    const answer = await send()
+    // Whoever has closed the form meanwhile wants none of it.
+    if (!show.value) return
+    if (answer.password_required) return askForPassword(answer)
+    const reply = answer.confirmation_required ? await joinExisting(answer) : answer
+    if (!reply || !show.value) return
+    if (!reply.token) return toast.fail('微信绑定失败，请重试')
+    show.value = false
+    done(reply)
+  }
+
+  async function submit() {
+    if (busy.value) return
+    const fault = wrong()
+    if (fault) return toast.fail(fault)
+    busy.value = true
+    toast.clear()
+    try {
+      await advance()
+    } catch (failure) {
+      toast.fail(errorText(failure, FAILED))
+    } finally {
+      busy.value = false
+    }
+  }
+
+  const isOpen = computed({ get: () => Boolean(show.value), set: (open) => (show.value = open) })
+  return reactive({ isOpen, busy, submit, step, phone, ...toRefs(secrets), sms })
+}
