@@ -1,0 +1,27 @@
+/** A row of values under one name, or the slices of a doughnut. */
+export interface ChartSeries {
+  label: string
+  values: number[]
+  /** Names of the style sheet such as "var(--danger)": one, or one for each slice. */
+  colors?: string[]
+}
+
+export interface Drawing {
+  kind: 'bar' | 'line' | 'doughnut'
+  labels: string[]
+  series: ChartSeries[]
+  format: (value: number) => string
+  /** The place of the value that people came for; the others stay pale. */
+  highlight?: number
+}
+
+const COLORS = Array.from({ length: 7 }, (_, place) => `var(--chart-${place + 1})`)
+
+/** The colour names of a series: one, or one for each value where they differ. */
+export function colorsOf({ kind, labels, series, highlight }: Drawing, place: number): string[] {
+  const { colors = [] } = series[place]!
+  if (kind === 'doughnut') return labels.map((_, slice) => colors[slice] ?? COLORS[slice % COLORS.length]!)
+  const own = colors[0] ?? COLORS[place % COLORS.length]!
+  if (highlight === undefined) return [own]
+  return labels.map((_, at) => (at === highlight ? own : 'var(--primary-soft)'))
+}

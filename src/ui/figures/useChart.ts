@@ -1,0 +1,49 @@
+import { onBeforeUnmount, type Ref, ref, watch } from 'vue'
+import { useDarkMode } from '@/ui/look/darkMode'
+import { useThemeMode } from '@/ui/look/themeMode'
+import type { Chart } from './charts'
+import type { Drawing } from './drawing'
+
+/**
+ * Keeps a drawing on its canvas: from when it is first seen, anew with other figures or another theme, and in its new
+ * size when a section around it opens. Tells whether the chart library could not be loaded.
+ */
+export function useChart(canvas: Readonly<Ref<HTMLCanvasElement | null>>, drawing: Drawing) {
+  const { isDark } = useDarkMode()
+  const { mode } = useThemeMode()
+  const isMissing = ref(false)
+  let charts: typeof import('./charts') | undefined
+  let chart: Chart | undefined
+
+  function draw() {
+    chart?.destroy()
+    chart = canvas.value && charts ? charts.drawChart(canvas.value, drawing) : undefined
+  }
+
+  const sight = new IntersectionObserver(
+    async (seen) => {
+      if (!seen.at(-1)!.isIntersecting) return
+      if (chart) return chart.resize()
+      try {
+        charts = await import('./charts')
+        draw()
+      } catch {
+        isMissing.value = true
+      }
+    },
+    { rootMargin: '200px' },
+  )
+  watch(canvas, (now) => {
+    sight.disconnect()
+    draw()
+    if (now) sight.observe(now)
+  })
+  const figures = () => JSON.stringify([drawing.kind, drawing.labels, drawing.series, drawing.highlight])
+  watch([figures, isDark, mode], draw, { flush: 'post' })
+
+  onBeforeUnmount(() => {
+    sight.disconnect()
+    chart?.destroy()
+  })
+  return isMissing
+}
