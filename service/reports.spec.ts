@@ -78,7 +78,8 @@ it('compares a running year with the same part of the year before', async () => 
   expect(sumOf(income.by_month, 'amount')).toBe(income.total)
   expect(meta).toEqual({ degraded: [] })
   expect((await read('/independent/annual?year=2024')).yoy.delta_pct).toBeNull()
-  expect(yoy).toHaveProperty('delta_pct')
+  // Half a year is no loss of half the income.
+  expect(Math.abs(yoy.delta_pct)).toBeLessThan(20)
   const { sheets } = await read('/independent/annual/export?year=2027')
   expect(sheets[0].rows[0]).toEqual(['总收入', income.total])
 })

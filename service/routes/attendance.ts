@@ -22,6 +22,41 @@ function unmarkDay(db: Database, day: { user_id: number; work_date: string }) {
     db.remove('work_record', leave.id)
 }
 
+/** A day off is marked, and stands among the entries with its reason. */
+export function noteLeave(
+  db: Database,
+  { user_id, work_date, work_content, work_time = null, shift = null, note }: LeaveFields,
+) {
+  const status = REST_TYPES.has(work_content) ? 'rest' : 'leave'
+  const mark = markDay(db, { user_id, work_date, status, note })
+  db.insert<WorkRecordFields>('work_record', {
+    user_id,
+    record_type: 'leave',
+    settlement_mode: 'daily',
+    work_content,
+    work_date,
+    work_time,
+    shift,
+    place_id: null,
+    temporary_location: null,
+    paid_on_workday: 0,
+    amount_cents: 0,
+    paid_cents: 0,
+    note: note || null,
+    deleted_at: null,
+  })
+  return mark
+}
+interface LeaveFields {
+  user_id: number
+  work_date: string
+  /** What kind of day off it is, in the worker's word. */
+  work_content: string
+  work_time?: string | null
+  shift?: string | null
+  note: string
+}
+
 function markLeave({ db, user, body }: Ask) {
   // An invitation that comes along here after a registration asks for no leave.
   if (!body.type && !body.work_date && !body.start_date) return { marked: 0 }
@@ -30,27 +65,17 @@ function markLeave({ db, user, body }: Ask) {
   const last = workDay(body.end_date ?? first)
   if (last < first || last > addDays(first, 30)) refuse('请假日期不正确')
   const days = []
-  for (let day = first; day <= last; day = addDays(day, 1)) {
-    const note = text(body.reason, 500)
-    const status = REST_TYPES.has(type) ? 'rest' : 'leave'
-    days.push(markDay(db, { user_id: user.id, work_date: day, status, note }))
-    db.insert<WorkRecordFields>('work_record', {
-      user_id: user.id,
-      record_type: 'leave',
-      settlement_mode: 'daily',
-      work_content: type,
-      work_date: day,
-      work_time: text(body.work_time).startsWith(day) ? text(body.work_time) : null,
-      shift: text(body.shift) || null,
-      place_id: null,
-      temporary_location: null,
-      paid_on_workday: 0,
-      amount_cents: 0,
-      paid_cents: 0,
-      note: note || null,
-      deleted_at: null,
-    })
-  }
+  for (let day = first; day <= last; day = addDays(day, 1))
+    days.push(
+      noteLeave(db, {
+        user_id: user.id,
+        work_date: day,
+        work_content: type,
+        work_time: text(body.work_time).startsWith(day) ? text(body.work_time) : null,
+        shift: text(body.shift) || null,
+        note: text(body.reason, 500),
+      }),
+    )
   return { ...days[0], marked: days.length }
 }
 

@@ -1,7 +1,7 @@
 import type { Api, Ask } from '../api'
 import { type BookEntryFields, bookOf, type EntryType, figuresOf } from '../book'
 import { lastMonths, today } from '../clock'
-import type { Fields } from '../database'
+import type { Database, Fields } from '../database'
 import { earningsOf, total } from '../earnings'
 import { dayAsked, monthAsked, number, sum, text, tidy, typedFen, workDay } from '../fields'
 import { refuse } from '../refusal'
@@ -24,8 +24,8 @@ const PRESETS: Record<EntryType, string> = {
 }
 
 /** Everybody starts with the same categories, and may change their look and order. */
-function categoriesOf({ db, user }: Ask) {
-  const own = { user_id: user.id }
+export function categoriesOf(db: Database, userId: number) {
+  const own = { user_id: userId }
   const found = () => db.find<CategoryFields>('book_category', own)
   const begin = () => {
     if (found().length) return
@@ -41,15 +41,15 @@ function categoriesOf({ db, user }: Ask) {
 }
 
 function answerCategories(api: Api) {
-  api.get('/bookkeeping/categories', categoriesOf)
+  api.get('/bookkeeping/categories', ({ db, user }) => categoriesOf(db, user.id))
   api.post('/bookkeeping/categories/reorder', (ask) => {
     const { items } = ask.body
     const places = new Map((Array.isArray(items) ? items : []).map((item) => [item?.id, item?.sort_order]))
-    for (const { id } of categoriesOf(ask)) {
+    for (const { id } of categoriesOf(ask.db, ask.user.id)) {
       const place = number(places.get(id))
       if (place >= 0) ask.db.change<CategoryFields>('book_category', id, { sort_order: place })
     }
-    return categoriesOf(ask)
+    return categoriesOf(ask.db, ask.user.id)
   })
   resource(api, '/bookkeeping/categories', 'book_category', {
     of: 'user',
@@ -58,7 +58,9 @@ function answerCategories(api: Api) {
       if (before?.is_system) return { ...before, ...look }
       const type = fields.type === 'income' ? 'income' : 'expense'
       const name = text(fields.name, 10) || refuse('请输入分类名称')
-      const others = categoriesOf(ask).filter((each) => each.type === type && each.id !== before?.id)
+      const others = categoriesOf(ask.db, ask.user.id).filter(
+        (each) => each.type === type && each.id !== before?.id,
+      )
       if (others.some((each) => each.name === name)) refuse('已有同名分类')
       return { name, type, ...look, sort_order: before?.sort_order ?? others.length, is_system: 0 }
     },
@@ -68,7 +70,7 @@ function answerCategories(api: Api) {
 
 const book = (type: EntryType) => (ask: Ask) => {
   const { db, user, body } = ask
-  const category = categoriesOf(ask).find(
+  const category = categoriesOf(ask.db, ask.user.id).find(
     (each) => each.id === number(body.category_id) && each.type === type,
   )
   if (!category) return refuse('请选择分类')

@@ -50,3 +50,25 @@ it('gives open memos with the earliest reminder first and changes only what is g
   for (const remind_at of ['明天', '2027-01-31', '2027-02-30 08:00'])
     expect((await worker('POST', '/memos', { content: '试', remind_at })).status).toBe(400)
 })
+
+it('takes the first answer to an invitation, from the invited person only', async () => {
+  const worker = await service.as('13800000001')
+  const messages = (await worker('GET', '/notifications?unreadOnly=1')).data.list as {
+    id: number
+    type: string
+  }[]
+  const { id } = messages.find(({ type }) => type === 'employment_invite')!
+  const { content } = (await worker('GET', `/notifications/${id}`)).data
+  const path = `/factory/staff/employment-invites/${JSON.parse(content as string).invite_id}/respond`
+  const stranger = await service.as('13800000009')
+  expect((await stranger('POST', path, { decision: 'accept' })).status).toBe(404)
+
+  const accepted = await worker('POST', path, { decision: 'accept' })
+  expect(accepted.data).toMatchObject({ factory_name: '宏达五金厂', factory_role: 'worker' })
+  expect((await worker('POST', path, { decision: 'accept' })).data).toEqual(accepted.data)
+  expect((await worker('POST', path, { decision: 'reject' })).message).toBe('您已接受这份邀请')
+  expect((await worker('GET', '/factory/permissions/effective')).data.capability_snapshot).toMatchObject({
+    factory_id: accepted.data.factory_id,
+    role: 'worker',
+  })
+})

@@ -1,5 +1,6 @@
 import type { Api, Ask } from '../api'
 import { now } from '../clock'
+import type { Database, Row } from '../database'
 import { amountFen, monthAsked, number, sum, text, workDay, yuan } from '../fields'
 import { refuse } from '../refusal'
 import {
@@ -54,6 +55,18 @@ function wantedAllocations(wanted: unknown, open: WorkRecord[]) {
   return amounts
 }
 
+/** Uses the money up on the given entries, one after another. */
+function spreadOver(records: WorkRecord[], amount: number) {
+  const amounts = new Map<number, number>()
+  let left = amount
+  for (const record of records) {
+    const part = Math.min(left, unpaidFen(record))
+    if (part) amounts.set(record.id, part)
+    left -= part
+  }
+  return amounts
+}
+
 /** Spreads a collection over the place's open entries: as the worker saw it beforehand, else oldest work first. */
 function allocate(ask: Ask) {
   const { body } = ask
@@ -61,33 +74,36 @@ function allocate(ask: Ask) {
   const open = openRecords(ask, monthAsked({ month: text(body.month) }), body.place_id ?? 0)
   const openTotal = sum(open, unpaidFen)
   if (amount > openTotal) refuse(`超出所选工地未结合计 ${yuan(openTotal)}元，请核对金额或改选工地`)
-  const amounts = wantedAllocations(body.allocations, open)
-  if (amounts.size && sum(amounts.values(), (part) => part) !== amount)
+  const wanted = wantedAllocations(body.allocations, open)
+  if (wanted.size && sum(wanted.values(), (part) => part) !== amount)
     refuse('分配金额合计与收款金额不一致，请重新核对')
-  if (!amounts.size) {
-    let left = amount
-    for (const record of open) {
-      const part = Math.min(left, unpaidFen(record))
-      if (part) amounts.set(record.id, part)
-      left -= part
-    }
-  }
-  return {
-    amount,
-    allocated: open
-      .filter(({ id }) => amounts.has(id))
-      .map((record) => ({ record, part: amounts.get(record.id)! })),
-  }
+  return { amount, open, amounts: wanted.size ? wanted : spreadOver(open, amount) }
+}
+
+/** Notes down money that came in, and what it has settled. */
+export function bookPayment(
+  db: Database,
+  payment: Omit<WorkPaymentFields, 'allocations' | 'voided' | 'void_reason'>,
+  records: WorkRecord[],
+  amounts = spreadOver(records, payment.amount_cents),
+) {
+  const settled = records.filter(({ id }) => amounts.has(id))
+  for (const { id, paid_cents } of settled)
+    db.change<WorkRecordFields>('work_record', id, { paid_cents: paid_cents + amounts.get(id)! })
+  return db.insert<WorkPaymentFields>('work_payment', {
+    ...payment,
+    allocations: settled.map(({ id }) => ({ record_id: id, amount_cents: amounts.get(id)!, voided: false })),
+    voided: false,
+    void_reason: null,
+  })
 }
 
 const timeOfDay = (value: unknown) => /^([01]\d|2[0-3])(:[0-5]\d){2}$/.exec(text(value))?.[0]
 
 function createPayment(ask: Ask) {
   const { db, user, body } = ask
-  const { amount, allocated } = allocate(ask)
-  for (const { record, part } of allocated)
-    db.change<WorkRecordFields>('work_record', record.id, { paid_cents: record.paid_cents + part })
-  return db.insert<WorkPaymentFields>('work_payment', {
+  const { amount, open, amounts } = allocate(ask)
+  const payment = {
     user_id: user.id,
     month: monthAsked({ month: text(body.month) }),
     place_id: number(body.place_id) || null,
@@ -96,27 +112,29 @@ function createPayment(ask: Ask) {
     amount_cents: amount,
     method: ['cash', 'wechat', 'bank'].includes(text(body.method)) ? text(body.method) : 'other',
     note: text(body.note, 500),
-    allocations: allocated.map(({ record, part }) => ({
-      record_id: record.id,
-      amount_cents: part,
-      voided: false,
-    })),
-    voided: false,
-    void_reason: null,
-  })
+  }
+  return bookPayment(db, payment, open, amounts)
 }
 
 function voidPayment({ db, user, id, body }: Ask) {
   const payment =
     db.first<WorkPaymentFields>('work_payment', { user_id: user.id, id }) ?? refuse('收款不存在', 404)
-  const reason = text(body.void_reason) || refuse('作废原因必填')
+  return undoPayment(db, payment, text(body.void_reason) || refuse('作废原因必填'))
+}
+
+/** The money has not come after all: what it had settled is owed again. */
+export function undoPayment(db: Database, payment: Row<WorkPaymentFields>, reason: string) {
   if (payment.voided) refuse('这笔收款已作废')
   for (const { record_id: recordId, amount_cents: part } of payment.allocations) {
     const record = db.get<WorkRecordFields>('work_record', recordId)
     if (record) db.change<WorkRecordFields>('work_record', recordId, { paid_cents: record.paid_cents - part })
   }
   const allocations = payment.allocations.map((allocation) => ({ ...allocation, voided: true }))
-  return db.change<WorkPaymentFields>('work_payment', id, { voided: true, void_reason: reason, allocations })
+  return db.change<WorkPaymentFields>('work_payment', payment.id, {
+    voided: true,
+    void_reason: reason,
+    allocations,
+  })
 }
 
 export function answerPayments(api: Api) {
@@ -142,14 +160,18 @@ export function answerPayments(api: Api) {
       record_count: records.length,
     }
   })
-  api.post('/independent/payments/preview', (ask) => ({
-    allocations: allocate(ask).allocated.map(({ record, part }) => ({
-      record_id: record.id,
-      work_date: record.work_date,
-      allocate_cents: part,
-      unpaid_after: unpaidFen(record) - part,
-    })),
-  }))
+  api.post('/independent/payments/preview', (ask) => {
+    const { open, amounts } = allocate(ask)
+    const settled = open.filter(({ id }) => amounts.has(id))
+    return {
+      allocations: settled.map((record) => ({
+        record_id: record.id,
+        work_date: record.work_date,
+        allocate_cents: amounts.get(record.id),
+        unpaid_after: unpaidFen(record) - amounts.get(record.id)!,
+      })),
+    }
+  })
   api.post('/independent/payments', createPayment)
   api.post('/independent/payments/:id/void', voidPayment)
 }

@@ -40,12 +40,14 @@ export function forgetPerson(db: Database, userId: number) {
 
 /** All that is stored about the asker, and nothing that opens his account. */
 function personalData({ db, user }: Ask) {
+  const rows = (kind: string) =>
+    db.find(kind, { user_id: user.id }).map((row) => without(row, 'token', 'token_hash'))
   const kinds = [...KEPT_KINDS, ...FORGOTTEN_KINDS, ...FACTORY_KINDS]
   return {
     exported_at: now(),
     account: without(user, 'password'),
-    devices: db.find('session', { user_id: user.id }).map((device) => without(device, 'token_hash')),
-    ...Object.fromEntries(kinds.map((kind) => [kind, db.find(kind, { user_id: user.id })])),
+    devices: rows('session'),
+    ...Object.fromEntries(kinds.map((kind) => [kind, rows(kind)])),
   }
 }
 

@@ -11,7 +11,7 @@ export function seed(db: Database) {
   if (db.first('account')) return renewPassword(db)
   const factory = db.insert('factory', { name: '宏达五金厂' })
   const { password } = db.insert('demonstration', { password: hashPassword(demoPassword()) })
-  const joined = { created_at: `${addDays(today(), -200)} 09:00:00` }
+  const joined = { created_at: `${addDays(today(), -800)} 09:00:00` }
   const people = DEMO_ACCOUNTS.map((person, index) => {
     const role = 'role' in person ? person.role : null
     return db.insert('account', {

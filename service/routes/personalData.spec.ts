@@ -1,0 +1,32 @@
+import { expect, it } from 'vitest'
+import { NEW_ACCOUNT } from '../accounts'
+import { openDatabase } from '../database'
+import { tryService } from '../tryService'
+import { forgetPerson } from './personalData'
+
+it('gives a person everything that is stored about him, and no secret with it', async () => {
+  const service = tryService()
+  const worker = await service.as('13800000001')
+  const { data } = await worker('GET', '/independent/export-personal-data')
+  expect(data).toMatchObject({
+    account: { nickname: '林小满' },
+    work_record: expect.arrayContaining([expect.objectContaining({ product_name: '法兰盘钻孔' })]),
+    output: expect.arrayContaining([expect.objectContaining({ product_name: '冲压垫片' })]),
+  })
+  expect(JSON.stringify(data)).not.toMatch(/"password"|token/)
+  const owners = [...JSON.stringify(data).matchAll(/"user_id":(\d+)/g)].map(([, id]) => Number(id))
+  expect(new Set(owners)).toEqual(new Set([data.account.id]))
+  service.close()
+})
+
+it('keeps the wages of an account that was ended, but nothing that names the person', () => {
+  const db = openDatabase(':memory:')
+  const { id: user_id } = db.insert('account', { ...NEW_ACCOUNT, nickname: '小钱', phone: '13911112222' })
+  db.insert('work_record', { user_id, amount_cents: 12300 })
+  db.insert('work_place', { user_id, name: '东城工地', contact: '许师傅' })
+  db.insert('memo', { user_id, content: '小钱的备忘' })
+  forgetPerson(db, user_id)
+  expect(db.find('work_record', { user_id })).toMatchObject([{ amount_cents: 12300 }])
+  expect(db.find('work_place', { user_id })).toMatchObject([{ name: '东城工地', contact: '' }])
+  expect([db.find('account'), db.find('memo')]).toEqual([[], []])
+})

@@ -1,0 +1,70 @@
+import type { Account } from '../accounts'
+import type { BookEntryFields, EntryType } from '../book'
+import { addDays, today } from '../clock'
+import type { Database } from '../database'
+import { categoriesOf } from '../routes/bookkeeping'
+import type { BonusFields } from '../workBook'
+import { steadyNumbers } from './steadyNumbers'
+
+/** What a month costs, by day: category, the least and the most in yuan, and what for. */
+const SPENDING: [day: number, category: string, least: number, most: number, note: string][] = [
+  [2, '餐饮', 45, 90, '一周买菜'],
+  [3, '居住', 650, 650, '房租'],
+  [5, '通讯', 39, 39, '手机套餐'],
+  [9, '餐饮', 45, 90, '一周买菜'],
+  [11, '其他', 3500, 3500, '寄回家'],
+  [12, '交通', 20, 60, '电动车充电、公交'],
+  [14, '购物', 60, 180, '工作服、手套'],
+  [16, '餐饮', 45, 90, '一周买菜'],
+  [20, '日用', 20, 60, ''],
+  [23, '餐饮', 45, 90, '一周买菜'],
+  [26, '人情', 100, 300, '随礼'],
+]
+
+/** What the worker writes down beside his wages: spending, side jobs, bonuses and loans. */
+export function seedOwnBook(db: Database, worker: Account, months: string[]) {
+  const own = { user_id: worker.id }
+  const between = steadyNumbers(88)
+  const categories = categoriesOf(db, worker.id)
+  function book(type: EntryType, date: string, name: string, yuan: number, note: string) {
+    if (date > today()) return
+    const category = categories.find((each) => each.type === type && each.name === name)!
+    db.insert<BookEntryFields & { created_at: string }>('book_entry', {
+      ...own,
+      type,
+      fen: yuan * 100,
+      category_id: category.id,
+      category_name: name,
+      category_emoji: category.icon,
+      category_color: category.color,
+      date,
+      record_time: `${date}T20:15`,
+      note,
+      created_at: `${date} 20:15:00`,
+    })
+  }
+  for (const [index, month] of months.entries()) {
+    for (const [day, category, least, most, note] of SPENDING)
+      book('expense', `${month}-${String(day).padStart(2, '0')}`, category, between(least, most), note)
+    if (index % 2 === 0) book('income', `${month}-21`, '兼职', between(12, 30) * 10, '周末帮人搬家')
+  }
+
+  const bonus = (month: string, bonus_type: BonusFields['bonus_type'], amount: number, note: string) =>
+    db.insert<BonusFields & { created_at: string }>('bonus', {
+      ...own,
+      bonus_type,
+      year: Number(month.slice(0, 4)),
+      month: Number(month.slice(5)),
+      amount,
+      note,
+      created_at: `${month}-01 09:00:00`,
+    })
+  bonus(months.at(-7)!, 'yearly', 800, '年终红包')
+  bonus(months.at(-1)!, 'monthly', 200, '上月质量奖')
+
+  const loan = (type: '借出' | '借入', counterparty: string, amount: number, days: number, more = {}) =>
+    db.insert('borrowing', { ...own, type, counterparty, amount, due_date: addDays(today(), days), ...more })
+  loan('借出', '小陈', 300, -60, { note: '修手机', settled: true })
+  loan('借出', '老赵', 500, -6, { note: '急用，说月初还' })
+  loan('借入', '表哥', 2000, 25, { note: '买电动车' })
+}

@@ -1,0 +1,60 @@
+import type { Account } from '../accounts'
+import { addDays, daysOfMonth } from '../clock'
+import type { Database } from '../database'
+import { fenOf, sum } from '../fields'
+import { timesPrice, yuanOf } from '../routes/factory/shared'
+import { steadyNumbers } from './steadyNumbers'
+
+const PRODUCTS = [
+  { product_name: '冲压垫片', unit: '件', unit_price: 0.18, daily: 1150 },
+  { product_name: '铰链组装', unit: '件', unit_price: 0.62, daily: 340 },
+]
+
+/** The factory where the worker was before he went his own way: eight months of output, wages and praise. */
+export function seedPastFactory(db: Database, worker: Account, firstOwnMonth: string) {
+  const factory = db.insert('factory', { name: '永发五金制品厂' })
+  const there = { user_id: worker.id, factory_id: factory.id }
+  const between = steadyNumbers(20250101)
+  const end = addDays(`${firstOwnMonth}-01`, -1)
+  const months = [end.slice(0, 7)]
+  while (months.length < 8) months.unshift(addDays(`${months[0]}-01`, -1).slice(0, 7))
+
+  for (const month of months) {
+    const pay: number[] = []
+    for (const work_date of daysOfMonth(month)) {
+      if (new Date(`${work_date}T12:00:00`).getDay() === 0 || between(1, 22) === 1) continue
+      const { daily, ...product } = PRODUCTS[between(0, 1)]!
+      const quantity = Math.round((daily * between(85, 115)) / 100)
+      const amount = timesPrice(quantity, product.unit_price)
+      const quality = between(1, 30) === 1 ? 'defective' : 'good'
+      const created_at = `${work_date} 17:30:00`
+      db.insert('output', { ...there, ...product, quantity, amount, work_date, quality, created_at })
+      db.insert('attendance', { ...there, punch_date: work_date, status: 'normal', created_at })
+      pay.push(fenOf(amount))
+    }
+    const total = yuanOf(sum(pay, (fen) => fen))
+    const paid = `${addDays(`${month}-28`, 4).slice(0, 7)}-15 10:00:00`
+    const salary = { salary_month: month, total_amount: total, net_amount: total, created_at: paid }
+    db.insert('salary', { ...there, ...salary, status: 'paid', paid_at: paid })
+  }
+
+  const [first, last] = [`${months[0]}-01`, end]
+  const rewards = [
+    { type: 'reward', description: '季度产量第一', date: `${months[2]}-28` },
+    { type: 'penalty', description: '未戴护目镜', date: `${months[4]}-12` },
+    { type: 'reward', description: '全年无安全事故', date: `${months[6]}-26` },
+  ]
+  for (const reward of rewards) db.insert('reward', { ...there, ...reward })
+  db.insert('exit', {
+    ...there,
+    worker_name: worker.nickname,
+    phone: worker.phone,
+    factory_role: 'worker',
+    position: '冲压工',
+    joined_at: `${first} 08:00:00`,
+    type: 'exit',
+    date: last,
+    reason: '回家乡工作',
+    status: 'left',
+  })
+}
