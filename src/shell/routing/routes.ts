@@ -48,7 +48,12 @@ const personalScreens = [
   screen('work', 'WorkPage', '工作', workPage),
   screen('records', 'IndependentRecords', '记录', () => import('@/personal/records/ledger/Records.vue')),
   screen('freeman-record', 'FreemanRecord', '自由人记工', coming),
-  screen('attendance', 'IndependentAttendance', '打卡月结', coming),
+  screen(
+    'attendance',
+    'IndependentAttendance',
+    '打卡月结',
+    () => import('@/personal/records/attendance/Attendance.vue'),
+  ),
   screen(
     'payments',
     'IndependentPayments',

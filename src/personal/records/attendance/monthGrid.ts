@@ -1,0 +1,29 @@
+import { formatDate, readDate } from '@/core/format/dates'
+import type { DayMark } from '@/core/records/independent'
+
+export const WEEKDAYS = [...'日一二三四五六']
+
+export const MARKS: Record<DayMark, { sign: string; label: string }> = {
+  work: { sign: '班', label: '上班' },
+  rest: { sign: '休', label: '休息' },
+  leave: { sign: '假', label: '请假' },
+}
+
+export interface GridDay {
+  /** YYYY-MM-DD */
+  date: string
+  day: number
+  /** The day is still to come. */
+  isAhead: boolean
+}
+
+/** A "YYYY-MM" month as a calendar shows it, and the column that its first day stands in, Sunday being 1. */
+export function monthGrid(month: string, today: string): { firstColumn: number; days: GridDay[] } {
+  const first = readDate(`${month}-01`)!
+  const length = new Date(first.getFullYear(), first.getMonth() + 1, 0).getDate()
+  const days = Array.from({ length }, (_, index) => {
+    const date = formatDate(new Date(first.getFullYear(), first.getMonth(), index + 1))
+    return { date, day: index + 1, isAhead: date > today }
+  })
+  return { firstColumn: first.getDay() + 1, days }
+}

@@ -1,0 +1,33 @@
+import { reactive, watch } from 'vue'
+import { independentApi } from '@/core/api/independent'
+import type { AttendanceMonth } from '@/core/records/independent'
+import { useSubmit } from '@/ui/forms/useSubmit'
+import { useWriteKey } from '@/ui/forms/useWriteKey'
+import type { Loaded } from '@/ui/lists/useLatest'
+import { toast } from '@/ui/overlays/toast'
+import { agreementOf, blankAgreement, typedAgreement, wrongInAgreement } from './agreement'
+
+/** The salary agreed on for a month. A month without one is offered the figures of the month seen before. */
+export function useAgreement(month: () => string, marks: Loaded<AttendanceMonth>) {
+  const fields = reactive(blankAgreement())
+  const { busy, submit } = useSubmit()
+  const key = useWriteKey()
+
+  // By its words: a day marked meanwhile must not undo what is being typed.
+  watch(
+    () => JSON.stringify(marks.data?.agreement),
+    () => marks.data?.agreement && Object.assign(fields, typedAgreement(marks.data.agreement)),
+  )
+
+  const save = () =>
+    submit({
+      checks: [() => wrongInAgreement(fields)],
+      body: () => agreementOf(fields, month()),
+      key,
+      send: independentApi.saveAttendanceMonth,
+      saved: () => toast.success('月约定已保存'),
+      failed: '保存失败',
+    })
+  return reactive({ fields, busy, save })
+}
+export type AgreementForm = ReturnType<typeof useAgreement>

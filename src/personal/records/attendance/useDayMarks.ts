@@ -1,0 +1,36 @@
+import { reactive } from 'vue'
+import { independentApi } from '@/core/api/independent'
+import { errorText } from '@/core/http/errors'
+import type { AttendanceMonth, DayMark } from '@/core/records/independent'
+import type { Loaded } from '@/ui/lists/useLatest'
+import { toast } from '@/ui/overlays/toast'
+
+/** Marks days one after another without waiting for the answers; each shows its new mark at once. */
+export function useDayMarks(month: Loaded<AttendanceMonth>) {
+  const underway = reactive(new Map<string, DayMark | undefined>())
+
+  const markOf = (date: string) =>
+    underway.has(date)
+      ? underway.get(date)
+      : month.data?.logs?.find(({ work_date }) => work_date === date)?.status
+
+  /** Without a mark the day is as if nothing had been said about it. */
+  async function mark(date: string, status?: DayMark) {
+    underway.set(date, status)
+    try {
+      if (status)
+        await independentApi.saveAttendanceLog({ work_date: date, status, note: '' }, { quiet: true })
+      else await independentApi.deleteAttendanceLog(date, { quiet: true })
+      const others = (month.data?.logs ?? []).filter(({ work_date }) => work_date !== date)
+      const logs = status ? [...others, { work_date: date, status }] : others
+      if (month.data) month.data = { ...month.data, logs }
+      toast.success('已保存')
+    } catch (failure) {
+      toast.fail(errorText(failure, '操作失败'))
+      void month.reload?.()
+    } finally {
+      underway.delete(date)
+    }
+  }
+  return { mark, markOf, isUnderway: (date: string) => underway.has(date) }
+}
