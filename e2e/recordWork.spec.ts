@@ -175,7 +175,7 @@ describe('overtime is kept on the phone and booked exactly once', () => {
     await expireSignIn(page)
     await book.click()
     await page.waitForURL('**/login', { waitUntil: 'commit' })
-    await told(page, KEPT)
+    await told(page, '登录已过期，请重新登录')
     expect(await booked()).toBe(0)
 
     await Promise.all([accepted(page), signInAgain(page)])

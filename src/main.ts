@@ -1,6 +1,7 @@
 import { createPinia } from 'pinia'
 import { createApp } from 'vue'
 import { connectClient } from '@/core/http/client'
+import { followRequest } from '@/core/outbox/outbox'
 import { followStoredSignIn, sessionPort } from '@/core/stores/session'
 import App from '@/shell/frame/App.vue'
 import { installFaultHandlers } from '@/shell/start/faults'
@@ -16,7 +17,7 @@ installStaleChunkGuard()
 initThemeMode()
 
 const app = createApp(App).use(createPinia())
-connectClient({ session: sessionPort, notify: toast.fail })
+connectClient({ session: sessionPort, notify: toast.fail, follow: followRequest })
 followStoredSignIn()
 installFaultHandlers(app)
 runAppBootstrap(app.use(appRouter), appRouter)

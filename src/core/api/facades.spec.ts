@@ -108,10 +108,11 @@ describe('prices of a tier', () => {
     expect(kept).toMatchObject([{ prices: [{ tier_id: 2 }] }])
   })
 
-  it('stop at the first that fails', async () => {
+  it('all wait for the connection when the first finds none', async () => {
     answers.set('post /salary-rate/tier-prices', new Error('offline'))
     await expect(salaryRateApi.batchPrices({ prices: [price(5, 1), price(6, 1)] })).rejects.toThrow('offline')
     expect(request).toHaveBeenCalledTimes(1)
+    expect(await listOutboxItems()).toHaveLength(2)
   })
 })
 

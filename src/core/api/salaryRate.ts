@@ -1,5 +1,5 @@
 import { httpClient as http, path, type WriteOptions } from '../http/client'
-import { outbox } from '../outbox/outbox'
+import { outbox, outboxSeries } from '../outbox/outbox'
 import type {
   NewSalaryTier,
   NewTierBinding,
@@ -10,8 +10,7 @@ import type {
 } from '../records/wages'
 import type { Id, Rows } from './types'
 
-const savePrices = (body: object, options?: WriteOptions & { subject?: string }) =>
-  outbox.post('salary-rate.tier-prices.save', '/salary-rate/tier-prices', body, options)
+const PRICES = { domain: 'salary-rate.tier-prices.save', url: '/salary-rate/tier-prices' }
 
 /** Wage tiers, what they pay for a product, and who belongs to them. */
 export const salaryRateApi = {
@@ -24,33 +23,25 @@ export const salaryRateApi = {
     outbox.delete('salary-rate.tiers.delete', path`/salary-rate/tiers/${id}`, undefined, options),
   getTierPrices: (query?: object) => http.get('/salary-rate/tier-prices', { params: query }),
 
-  /** One write for each product and process step, each after the one before was accepted. */
-  async batchPrices(
-    body: { prices?: TierPriceEntry[]; [more: string]: unknown },
-    options: WriteOptions = {},
-  ) {
-    if (!Array.isArray(body.prices) || !body.prices.length) return savePrices(body, options)
+  /** One write for each product and process step. */
+  async batchPrices(body: { prices?: TierPriceEntry[]; [more: string]: unknown }, options?: WriteOptions) {
+    if (!body.prices?.length) return outbox.post(PRICES.domain, PRICES.url, body, options)
     const groups = new Map<string, TierPriceEntry[]>()
     for (const entry of body.prices) {
       const name = `${entry.product_id}:${entry.process_step_id || ''}`
       groups.set(name, [...(groups.get(name) ?? []), entry])
     }
-    let answer: unknown
-    for (const [name, entries] of groups) {
+    const writes = Array.from(groups, ([part, entries]) => {
       const { product_id, process_step_id } = entries[0]!
       const prices = entries.map(({ tier_id, unit_price, rate_unit_id = null }) => ({
         tier_id,
         unit_price,
         rate_unit_id,
       }))
-      const ofProduct: TierPrice = { product_id, process_step_id: process_step_id || null, prices }
-      const { idempotencyKey: key } = options
-      answer = await savePrices(ofProduct, {
-        subject: `tier-prices:${name}`,
-        ...(key && { idempotencyKey: `${key}:${name}` }),
-      })
-    }
-    return answer
+      const data: TierPrice = { product_id, process_step_id: process_step_id || null, prices }
+      return { ...PRICES, data, subject: `tier-prices:${part}`, part }
+    })
+    return (await outboxSeries(writes, options)).at(-1)
   },
 
   getBindings: (query?: { factory_id?: Id; user_id?: Id }) =>

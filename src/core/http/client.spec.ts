@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { connectClient, httpClient, path, type RequestConfig } from './client'
 import { isDegraded } from './degraded'
-import { ApiError, errorText } from './errors'
+import { ApiError, errorText, isRejection } from './errors'
 
 const fetched = vi.fn<typeof fetch>()
 const notify = vi.fn()
@@ -155,6 +155,37 @@ describe('an answer', () => {
     await failureOf({ quiet: true, url: '/quiet' })
     expect(notify).not.toHaveBeenCalled()
   })
+})
+
+describe('what a proxy puts in the place of an answer', () => {
+  const page = (status: number) =>
+    fetched.mockImplementationOnce(async () => new Response('<h1>Forbidden</h1>', { status }))
+
+  it.each([403, 404, 405])('refuses nothing, with status %i', async (status) => {
+    page(status)
+    const failure = await failureOf({ method: 'post' })
+    expect([failure.isTransportError, isRejection(failure)]).toEqual([true, false])
+  })
+
+  it('ends no session', async () => {
+    page(401)
+    await failureOf()
+    expect(session.expire).not.toHaveBeenCalled()
+  })
+})
+
+it.each([
+  ['an accepted write', 200, { code: 0 }, {}, [true]],
+  ['a refusal', 422, { code: 422 }, {}, [false]],
+  ['a copy on this device', 200, { code: 0 }, { 'X-Kept-Copy': '1' }, []],
+  ['a fault of the service', 503, { code: 503 }, {}, []],
+  ['a proxy’s own answer', 403, { message: 'Forbidden' }, {}, []],
+])('%s tells whether the service can be reached', async (_, status, body, headers, heard) => {
+  const answered = vi.fn(async () => undefined)
+  connectClient({ session, notify, follow: () => answered })
+  answer(body, status, headers)
+  await httpClient.post('/a').catch(() => undefined)
+  expect(answered.mock.calls.flat()).toEqual(heard)
 })
 
 describe('an expired sign-in', () => {

@@ -10,6 +10,7 @@ import {
   errorText,
   formatConflictMessage,
   isNotFactoryUserMessage,
+  SIGN_IN_EXPIRED,
   type ApiEnvelope,
   type FailedRequest,
 } from './errors'
@@ -22,11 +23,19 @@ export interface SessionPort {
   expire(): void
 }
 
+/**
+ * Follows a request from its start. What it answers is called once the service has spoken, and told whether it did what
+ * was asked; a page that a proxy put in the service's place says nothing.
+ */
+export type RequestFollower = (config: RequestConfig) => (isAccepted: boolean) => Promise<void>
+
 export interface WriteOptions {
   /** The same key for the same entry: the service stores it once, however often it is sent. */
   idempotencyKey?: string
   /** No toast of the client's own: the caller tells of a failure, or nobody waits for the answer. */
   quiet?: boolean
+  /** What was entered, in a person's words, for the list of writes that wait: "轴套精车 · 20件". */
+  summary?: string
 }
 
 export interface RequestOptions extends WriteOptions {
@@ -44,7 +53,6 @@ export interface RequestConfig extends RequestOptions {
 }
 
 const TIMEOUT_MS = 10_000
-const EXPIRED_TEXT = '登录已过期，请重新登录'
 const NO_ANSWER_TEXT = '网络错误，请检查网络后重试'
 /** For an answer that failed without a word of the service: something between here and there gave it. */
 export const NO_WORDS_TEXT = '网络错误'
@@ -63,11 +71,19 @@ const PUBLIC_AUTH_PATHS = [
 
 let session: SessionPort = { token: () => '', expire: () => undefined }
 let notify: (text: string) => void = () => undefined
+let follow: RequestFollower = () => async () => undefined
 
-/** Start-up connects the client with the session and with the toast that shows a failure. */
-export function connectClient(ports: { session: SessionPort; notify: (text: string) => void }) {
+interface ClientPorts {
+  session: SessionPort
+  notify: (text: string) => void
+  follow?: RequestFollower
+}
+
+/** Start-up connects the client with the session, with the toast that shows a failure, and with the outbox. */
+export function connectClient(ports: ClientPorts) {
   session = ports.session
   notify = ports.notify
+  follow = ports.follow ?? follow
 }
 
 /** The token that requests carry now; empty when signed out. */
@@ -144,6 +160,16 @@ function parsed(text: string): unknown {
 const envelopeOf = ({ data }: Answer) => Object(data) as ApiEnvelope
 const isAccepted = ({ status }: Answer) => status >= 200 && status < 300
 
+/** False for the page of a proxy or a portal between here and there, which knows nothing of what was asked. */
+const isFromService = (answer: Answer) => {
+  const { code, error } = envelopeOf(answer)
+  return code !== undefined || error === 'FEATURE_DISABLED'
+}
+
+/** The service itself has spoken, not a copy on this device, and would take what waits here. */
+const isReached = (answer: Answer) =>
+  isFromService(answer) && answer.status < 500 && answer.status !== 401 && !answer.headers?.has('X-Kept-Copy')
+
 /** An answer built from incomplete sources, or a copy from this device, says so beside its data. */
 function dataOf(answer: Answer): unknown {
   const { data, meta, degraded, message } = envelopeOf(answer)
@@ -177,10 +203,10 @@ function failureOf(answer: Answer, config: FailedRequest): ApiError {
   }
   if (isAccepted(answer)) {
     const httpStatus = typeof code === 'number' && code > 0 ? code : 400
-    // A portal or a proxy may answer "all is well" with a page of its own, which refuses no write.
-    return fail(message || '请求失败', { httpStatus, isTransportError: data !== envelope })
+    return fail(message || '请求失败', { httpStatus, isTransportError: !isFromService(answer) })
   }
-  return fail(message || (status ? NO_WORDS_TEXT : NO_ANSWER_TEXT), { isTransportError: !status })
+  const isTransportError = status < 500 && !isFromService(answer)
+  return fail(message || (status ? NO_WORDS_TEXT : NO_ANSWER_TEXT), { isTransportError })
 }
 
 /** The operators hear of lost answers and of the service's own faults, not of refusals. */
@@ -200,18 +226,25 @@ async function request<T = unknown>(config: RequestConfig): Promise<T> {
   const method = (config.method ?? 'get').toUpperCase()
   const headers = headersOf(method, config, session.token())
   const body = data === undefined ? undefined : JSON.stringify(data)
+  const answered = follow(config)
   const answer = await exchange(addressOf(url, params), { method, headers, body }, timeout)
   const { code } = envelopeOf(answer)
-  if (isAccepted(answer) && (code === 0 || code === 200)) {
+  const isDone = isAccepted(answer) && (code === 0 || code === 200)
+  if (isReached(answer)) await answered(isDone)
+  if (isDone) {
     if (WRITE_METHODS.includes(method)) tellChangesOf(url)
     return dataOf(answer) as T
   }
 
-  const isExpired = answer.status === 401 && headers.get('Authorization') === `Bearer ${session.token()}`
+  // A portal's own 401 page ends no session.
+  const isExpired =
+    answer.status === 401 &&
+    typeof answer.data === 'object' &&
+    headers.get('Authorization') === `Bearer ${session.token()}`
   if (isExpired) {
     session.expire()
-    notify(EXPIRED_TEXT)
-    throw new ApiError(EXPIRED_TEXT)
+    notify(SIGN_IN_EXPIRED)
+    throw new ApiError(SIGN_IN_EXPIRED)
   }
   const failure = failureOf(answer, { method, url, params })
   // The page itself tells of a wrong password and of a feature that is off.

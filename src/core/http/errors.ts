@@ -64,6 +64,9 @@ export class ApiError extends Error {
   }
 }
 
+/** All that a failure says when the session ended under a request; the client has told the person by then. */
+export const SIGN_IN_EXPIRED = '登录已过期，请重新登录'
+
 const CONFLICT_TEXT = '数据冲突，请确认后重试'
 
 const rowOf = (value: unknown): Row | null =>

@@ -39,8 +39,8 @@ describe('in the native app', () => {
   })
 
   it('moves in the writes that were kept outside while the database could not be opened', async () => {
-    let db = await openPage()
     world.breakDatabase(true)
+    let db = await openPage()
     expect(await db.openLocalStore()).toBe(false)
     await db.localUpsert(db.OUTBOX_TABLE, 'k', { status: 'failed' })
     world.breakDatabase(false)

@@ -1,113 +1,104 @@
 export type Row = Record<string, unknown>
 export type KeyedRow = Row & { _pk: string }
 
-/** Rows in page memory, copied to local storage under the given key so that they survive a reload. */
+/** Rows in page memory; under a storage key they stand in local storage and survive the page. */
 export interface PageTable {
-  /** False when a new row was refused by local storage. */
+  /** False when a new row was refused by local storage, and lives as long as the page. */
   upsert(row: KeyedRow): boolean
   get(key: string): KeyedRow | undefined
   list(): KeyedRow[]
   delete(key: string): boolean
 }
 
-interface Held {
-  row: KeyedRow
-  /** The row as it stands in the stored text: writing one row must not mean spelling out a thousand others again. */
-  text: string
+export const pageTable = (storageKey?: string) => (storageKey ? storedTable(storageKey) : memoryTable())
+
+function memoryTable(): PageTable {
+  const rows = new Map<string, KeyedRow>()
+  return {
+    upsert: (row) => Boolean(rows.set(row._pk, row)),
+    get: (key) => rows.get(key),
+    list: () => [...rows.values()],
+    delete: (key) => rows.delete(key),
+  }
 }
 
-const held = (row: KeyedRow): Held => ({ row, text: `${JSON.stringify(row._pk)}:${JSON.stringify(row)}` })
-
-function parseRows(text: string | null): Map<string, Held> {
+/** Local storage may be forbidden, or go while the page lives. */
+function attempt<T>(step: (storage: Storage) => T): T | undefined {
   try {
-    const rows = Object.values(JSON.parse(text ?? '{}') as Record<string, KeyedRow>)
-    return new Map(rows.filter((row) => row?._pk).map((row) => [row._pk, held(row)]))
+    return step(window.localStorage)
   } catch {
-    return new Map()
+    return undefined
   }
 }
 
-/** Reading and writing a thousand waiting rows anew for each one that changes would cost far more than sending them. */
-const SAVE_AFTER_MS = 1000
-const LOOK_AFTER_MS = 50
-
-export function pageTable(storageKey?: string): PageTable {
-  let rows = new Map<string, Held>()
-  let storedText: string | null = null
-  /** Changed here and not yet in local storage, or refused there because it was full or forbidden. */
-  const unsaved = new Set<string>()
-  let saving: ReturnType<typeof setTimeout> | undefined
-  let lookedAt = -Infinity
-
-  /** Another window may have changed the stored rows since the last look. */
-  function look() {
-    lookedAt = performance.now()
-    const text = readText()
-    if (text === storedText) return
-    const mine = rows
-    storedText = text
-    rows = parseRows(text)
-    for (const key of unsaved) {
-      const row = mine.get(key)
-      if (row) rows.set(key, row)
-      else rows.delete(key)
-    }
+function parse<T>(text?: string | null): T | undefined {
+  try {
+    return (JSON.parse(text ?? 'null') as T) ?? undefined
+  } catch {
+    return undefined
   }
+}
 
-  function current() {
-    if (performance.now() - lookedAt > LOOK_AFTER_MS) look()
-    return rows
-  }
+/** Each row stands under a key of its own: windows that write at once must not overwrite each other's rows. */
+function storedTable(table: string): PageTable {
+  /** Refused by the storage because it was full or forbidden. */
+  const refused = new Map<string, KeyedRow>()
+  const place = (key: string) => `${table}:${key}`
+  const stored = (key: string) => parse<KeyedRow>(attempt((storage) => storage.getItem(place(key))))
 
-  function readText() {
-    if (!storageKey) return null
+  function write(row: KeyedRow): boolean {
     try {
-      return window.localStorage.getItem(storageKey)
-    } catch {
-      return storedText
-    }
-  }
-
-  function save() {
-    clearTimeout(saving)
-    saving = undefined
-    look()
-    const text = rows.size ? `{${Array.from(rows.values(), (each) => each.text).join()}}` : null
-    try {
-      if (text === null) window.localStorage.removeItem(storageKey!)
-      else window.localStorage.setItem(storageKey!, text)
-      storedText = text
-      unsaved.clear()
+      window.localStorage.setItem(place(row._pk), JSON.stringify(row))
+      return true
     } catch (error) {
       console.warn('[local-db] 浏览器持久化写入失败，回落内存:', (error as Error).message)
+      return false
     }
   }
 
-  /** A new row must outlive the page from now on; what else happens to it may be told a moment later. */
-  function changed(key: string, { isNew = false } = {}) {
-    if (!storageKey) return
-    unsaved.add(key)
-    if (isNew || !rows.size) save()
-    else saving ??= setTimeout(save, SAVE_AFTER_MS)
+  /** Clients used to keep all rows in one text. Those that find no room of their own yet stay in it. */
+  function moveOldRows(gone?: string) {
+    const text = attempt((storage) => storage.getItem(table))
+    if (!text) return
+    const left = Object.values(parse<Record<string, KeyedRow>>(text) ?? {}).filter(
+      (row) => row?._pk && row._pk !== gone && !stored(row._pk) && !write(row),
+    )
+    for (const row of left) if (!refused.has(row._pk)) refused.set(row._pk, row)
+    const rows = Object.fromEntries(left.map((row) => [row._pk, row]))
+    attempt((storage) =>
+      left.length ? storage.setItem(table, JSON.stringify(rows)) : storage.removeItem(table),
+    )
   }
 
-  window.addEventListener('pagehide', () => saving && save())
+  function get(key: string) {
+    moveOldRows()
+    return refused.get(key) ?? stored(key)
+  }
 
   return {
+    get,
     upsert(row) {
-      // A corrected entry takes the refused one's place, and is as new.
-      const before = current().get(row._pk)?.row
-      rows.set(row._pk, held(row))
-      const isNew = before?.createdAt !== row.createdAt || !before
-      changed(row._pk, { isNew })
-      return !isNew || !unsaved.has(row._pk)
+      if (write(row)) {
+        refused.delete(row._pk)
+        return true
+      }
+      refused.set(row._pk, row)
+      return stored(row._pk)?.createdAt === row.createdAt
     },
-    get: (key) => current().get(key)?.row,
-    list: () => Array.from(current().values(), ({ row }) => row),
+    list() {
+      moveOldRows()
+      const places = attempt((storage) => Object.keys(storage)) ?? []
+      const keys = places.filter((key) => key.startsWith(place(''))).map((key) => key.slice(place('').length))
+      return [...new Set([...keys, ...refused.keys()])].flatMap(
+        (key) => refused.get(key) ?? stored(key) ?? [],
+      )
+    },
     delete(key) {
-      const removed = current().delete(key)
-      if (removed) changed(key)
-      return removed
+      const wasHeld = Boolean(get(key))
+      moveOldRows(key)
+      refused.delete(key)
+      attempt((storage) => storage.removeItem(place(key)))
+      return wasHeld
     },
   }
 }

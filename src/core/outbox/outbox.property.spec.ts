@@ -1,97 +1,141 @@
 import fc from 'fast-check'
 import { expect, it, vi } from 'vitest'
-import { testWorld, type Fault } from './testWorld'
+import { FAULTS, testWorld } from './testWorld'
 
-const fault = fc.constantFrom<Fault>(
-  'none',
-  'noAnswer',
-  'lostAnswer',
-  'serverError',
-  'refused',
-  'expired',
-  'closed',
-)
+const fault = fc.constantFrom(...FAULTS)
+const faults = fc.array(fault, { maxLength: 5 })
+const does = <Name extends string>(name: Name) => fc.constant(name)
 
 const step = fc.oneof(
-  { weight: 4, arbitrary: fc.record({ does: fc.constant('enter' as const), fault }) },
-  { weight: 1, arbitrary: fc.record({ does: fc.constant('press again' as const), fault }) },
+  { weight: 4, arbitrary: fc.record({ does: does('enter'), faults: fc.tuple(fault) }) },
+  { weight: 1, arbitrary: fc.record({ does: does('press again'), faults: fc.tuple(fault) }) },
+  { weight: 1, arbitrary: fc.record({ does: does('enter several'), faults }) },
   {
-    weight: 2,
-    arbitrary: fc.record({ does: fc.constant('flush' as const), faults: fc.array(fault, { maxLength: 5 }) }),
+    weight: 4,
+    arbitrary: fc.record({
+      does: does('edit'),
+      faults: fc.tuple(fault),
+      fields: fc.subarray(['price', 'name', 'role'], { minLength: 1 }),
+      isKept: fc.boolean(),
+    }),
   },
-  { weight: 1, arbitrary: fc.record({ does: fc.constant('restart' as const) }) },
+  { weight: 2, arbitrary: fc.record({ does: does('flush'), faults }) },
+  { weight: 2, arbitrary: fc.record({ does: does('hear of the service later'), faults }) },
+  { weight: 1, arbitrary: fc.record({ does: does('restart'), faults: fc.constant([]) }) },
   {
     weight: 2,
-    arbitrary: fc.record({ does: fc.constant('sign in' as const), user: fc.constantFrom('7', '8') }),
+    arbitrary: fc.record({
+      does: does('sign in'),
+      faults: fc.constant([]),
+      user: fc.constantFrom('7', '8'),
+    }),
   },
 )
 
 it.each([
-  { where: 'in the browser', native: false, numRuns: 150 },
+  { where: 'in the browser', native: false, numRuns: 200 },
   { where: 'in the native app', native: true, numRuns: 60 },
 ])(
-  'stores every entry exactly once, for the person who made it, $where',
+  'stores every entry exactly once, for the person who made it, and lets no old edit undo a newer one, $where',
   { timeout: 60_000 },
   async ({ native, numRuns }) => {
     vi.spyOn(console, 'warn').mockImplementation(() => undefined)
     await fc.assert(
-      fc.asyncProperty(fc.array(step, { maxLength: 14 }), async (steps) => {
+      fc.asyncProperty(fc.array(step, { maxLength: 16 }), async (steps) => {
         const world = testWorld({ native })
         const entries: { key: string; user: string }[] = []
+        /** By user and field, the edits that must not be undone. Each writes its own number. */
+        const edits: { user: string; field: string; number: number }[] = []
         let page = await world.openPage()
         let user = '7'
         world.signIn(user)
 
-        const enter = (key: string) =>
-          world.untilClosed(
-            page.outboxRequest({ url: '/records', data: key, idempotencyKey: key, http: world.service }),
-          )
+        const newEntry = () => entries[entries.push({ key: `entry-${entries.length}`, user }) - 1]!
+        const write = ({ key }: { key: string }) => ({ url: '/records', data: { key } })
         const flush = async () => {
           await page.recoverSyncingOutboxItems()
-          await page.flushOutbox({ http: world.service })
+          await page.flushOutbox()
+        }
+        /** Some request is answered, and what was tried long enough ago goes out behind it. */
+        async function hear() {
+          world.pass(3_600_000)
+          await page.httpClient.get('/any').catch(() => undefined)
+          while ((await page.flushOutbox({ renewing: true })).reason)
+            await new Promise((resolve) => setTimeout(resolve))
+        }
+        async function edit(number: number, fields: string[], isKept: boolean) {
+          const url = `/things/${user}`
+          const data = Object.fromEntries(fields.map((field) => [field, number]))
+          const counts = () => edits.push(...fields.map((field) => ({ user, field, number })))
+          if (isKept) {
+            counts()
+            await page.outboxRequest({ method: 'put', url, data })
+          } else {
+            await page.httpClient.put(url, data, { idempotencyKey: `edit-${number}` })
+            counts()
+          }
         }
 
-        for (const next of steps) {
+        for (const [number, next] of steps.entries()) {
           if (next.does === 'sign in') {
             if (localStorage.getItem('token') && user !== next.user) await world.signOut()
             world.signIn((user = next.user))
           }
           if (next.does === 'restart') page = await world.openPage()
           if (!localStorage.getItem('token')) continue
-          if (next.does === 'enter') {
-            world.willMeet(next.fault)
-            entries.push({ key: `entry-${entries.length}`, user })
-            await enter(entries.at(-1)!.key)
-          }
+          world.willMeet(...next.faults)
           const last = entries.at(-1)
-          if (next.does === 'press again' && last?.user === user) {
-            world.willMeet(next.fault)
-            await enter(last.key)
+          const work = () => {
+            switch (next.does) {
+              case 'enter': {
+                const entry = newEntry()
+                return page.outboxRequest({ ...write(entry), idempotencyKey: entry.key })
+              }
+              case 'press again':
+                return last?.user === user && page.outboxRequest({ ...write(last), idempotencyKey: last.key })
+              case 'enter several': {
+                const several = [1, 2, 3].map((part) => ({ part, entry: newEntry() }))
+                for (const { part, entry } of several) entry.key = `series-${number}:${part}`
+                return page.outboxSeries(
+                  several.map(({ part, entry }) => ({ part, ...write(entry) })),
+                  { idempotencyKey: `series-${number}` },
+                )
+              }
+              case 'edit':
+                return edit(number, next.fields, next.isKept)
+              case 'flush':
+                return flush()
+              case 'hear of the service later':
+                return hear()
+            }
           }
-          if (next.does === 'flush') {
-            world.willMeet(...next.faults)
-            await world.untilClosed(flush())
-          }
-          if ('fault' in next && next.fault === 'closed') page = await world.openPage()
-          if ('faults' in next && next.faults.includes('closed')) page = await world.openPage()
+          await world.untilClosed(work)
+          if (next.faults.some((met) => met === 'closed')) page = await world.openPage()
         }
 
         world.willMeet()
-        const refused: string[] = []
+        const refused: unknown[] = []
         for (const person of ['7', '8']) {
           await world.signOut()
           world.signIn(person)
           page = await world.openPage()
           await flush()
           for (const item of await page.listOutboxItems()) {
-            if (item.status === 'rejected') refused.push(item.idempotencyKey)
-            else await page.retryOutboxItem(item, world.service)
+            if (item.status === 'rejected')
+              refused.push(item.idempotencyKey, ...Object.values(Object(item.payload.data)))
+            else await page.retryOutboxItem(item)
           }
         }
         const owed = entries.filter(({ key }) => !refused.includes(key))
-        const found = world.service.stored.map(({ key, user: of }) => ({ key, user: of }))
+        const found = world.stored
+          .filter(({ sent }) => sent.includes('/records'))
+          .map(({ key, user: of }) => ({ key, user: of }))
         const byKey = (a: { key: string }, b: { key: string }) => a.key.localeCompare(b.key)
         expect(found.sort(byKey)).toEqual(owed.sort(byKey))
+
+        for (const { user: of, field, number } of edits)
+          if (!refused.includes(number))
+            expect(world.things.get(`/api/things/${of}`)?.[field]).toBeGreaterThanOrEqual(number)
         world.end()
       }),
       { numRuns },

@@ -1,11 +1,10 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { ApiError } from '@/core/http/errors'
-import type * as Outbox from './outbox'
 import { checkSettlementReady, settlementBlockMessage } from './settlement'
 import { testWorld } from './testWorld'
 
 let world: ReturnType<typeof testWorld>
-let page: typeof Outbox
+let page: Awaited<ReturnType<typeof world.openPage>>
 
 beforeEach(async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => undefined)
@@ -74,9 +73,9 @@ describe('one write', () => {
   })
 
   it('is stored under the account, and leaves nothing behind once accepted', async () => {
-    const key = 'tlx-outbox-v1:7_f3:sync_outbox'
+    const key = 'tlx-outbox-v1:7_f3:sync_outbox:k'
     await failing(page.outboxRequest({ url: '/a', idempotencyKey: 'k', http: service({ httpStatus: 0 }) }))
-    expect(Object.keys(JSON.parse(localStorage.getItem(key)!))).toEqual(['k'])
+    expect(localStorage.getItem(key)).toContain('"url":"/a"')
     page = await world.openPage()
     expect(await page.flushOutbox({ http: service() })).toEqual({ flushed: 1, failed: 0, skipped: 0 })
     expect(localStorage.getItem(key)).toBeNull()
@@ -176,18 +175,87 @@ describe('what waits', () => {
   })
 })
 
+describe('what got no answer', () => {
+  const enter = (key: string) => page.outboxRequest({ url: '/a', idempotencyKey: key })
+  /** Some other request gets an answer after so long. */
+  async function hearAfter(ms: number) {
+    world.pass(ms)
+    await page.httpClient.get('/any').catch(() => undefined)
+    await vi.waitFor(async () => expect((await page.flushOutbox({ renewing: true })).reason).toBeUndefined())
+    return world.stored.length
+  }
+
+  it('goes out behind the next answer of the service, after a pause that doubles', async () => {
+    world.willMeet('noAnswer')
+    await failing(enter('k'))
+    expect(await hearAfter(29_000)).toBe(0)
+    world.willMeet('none', 'serverError')
+    await hearAfter(2000)
+    expect(await page.listOutboxItems()).toMatchObject([{ retries: 2 }])
+    expect(await hearAfter(59_000)).toBe(0)
+    expect(await hearAfter(2000)).toBe(1)
+  })
+
+  it('costs none of a series, of which the rest waits with it', async () => {
+    const series = (key: string) =>
+      page.outboxSeries(
+        [1, 2, 3].map((part) => ({ part, url: '/a', data: { part } })),
+        { idempotencyKey: key },
+      )
+    world.willMeet('none', 'noAnswer')
+    expect(await failing(series('k'))).toMatchObject({ outboxItem: { status: 'failed' }, survivesPage: true })
+    expect((await page.listOutboxItems()).map(({ status }) => status).sort()).toEqual(['failed', 'pending'])
+    expect(await hearAfter(0)).toBe(2)
+    expect(await hearAfter(31_000)).toBe(3)
+
+    // What was booked stays booked under its key, so the corrected form needs another.
+    world.willMeet('refused')
+    const refusal = await failing(series('r'))
+    expect([refusal.message, refusal.httpStatus]).toEqual(['不能这样记', undefined])
+    expect(world.stored).toHaveLength(5)
+  })
+})
+
+it('a write that was stored with the listed fields only is sent', async () => {
+  const item = {
+    idempotencyKey: 'old',
+    domain: 'records.submit',
+    payload: { method: 'post', url: '/a', data: { n: 1 } },
+    status: 'pending',
+    retries: 0,
+    serverId: null,
+    lastError: null,
+    createdAt: 1,
+    updatedAt: 1,
+    _pk: 'old',
+  }
+  localStorage.setItem('tlx-outbox-v1:7_f3:sync_outbox', JSON.stringify({ old: item }))
+  await page.flushOutbox()
+  expect(world.stored).toMatchObject([{ key: 'old', data: { n: 1 } }])
+  expect(await page.listOutboxItems()).toEqual([])
+})
+
 describe('edits of the same thing', () => {
   const lost = { httpStatus: 0 }
   const edit = (data: object, ...failures: object[]) =>
     page.outboxRequest({ method: 'PUT', url: '/products/5', data, http: service(...failures) })
 
-  it('an accepted edit makes older ones void that it covers', async () => {
-    await failing(edit({ price: 5, expected_snapshot: { price: 4 } }, lost))
-    await failing(edit({ price: 5, name: 'N' }, lost))
+  const waiting = async () => (await page.listOutboxItems()).map(({ payload }) => payload.data)
+
+  it('an accepted edit takes its fields out of older ones, and with them what those had seen of it', async () => {
+    const seen = { price: 4, name: 'M' }
+    await failing(edit({ price: 5, expected_snapshot: seen }, lost))
+    await failing(edit({ price: 5, name: 'N', expected_snapshot: seen }, lost))
     await edit({ price: 6 })
-    expect((await page.listOutboxItems()).map(({ payload }) => payload.data)).toEqual([
-      { price: 5, name: 'N' },
-    ])
+    expect(await waiting()).toEqual([{ name: 'N', expected_snapshot: { name: 'M' } }])
+  })
+
+  it('so does one that went past the outbox, unless an older one was entered after it', async () => {
+    await failing(edit({ price: 5, name: 'N' }, lost))
+    const direct = page.httpClient.put('/products/5', { price: 6 })
+    await failing(edit({ price: 7 }, lost))
+    await direct
+    expect(await waiting()).toEqual(expect.arrayContaining([{ name: 'N' }, { price: 7 }]))
   })
 
   it('an old price does not come back on a phone whose clock was put right', async () => {
@@ -201,16 +269,14 @@ describe('edits of the same thing', () => {
     expect(await page.listOutboxItems()).toEqual([])
   })
 
-  it('a flush sends the oldest first, whichever was tried last', async () => {
-    await failing(edit({ price: 5 }, lost))
+  it('a flush sends the newest first, which may have arrived, and then what older ones still have to change', async () => {
+    await failing(edit({ price: 5, name: 'N' }, lost))
     await failing(edit({ price: 6 }, lost))
-    const [five] = await page.listOutboxItems()
-    await page.retryOutboxItem(five!, service(lost)).catch(() => undefined)
     const well = service()
     await page.flushOutbox({ http: well })
     expect(well.asked).toEqual([
-      ['put', '/products/5', { price: 5 }],
       ['put', '/products/5', { price: 6 }],
+      ['put', '/products/5', { name: 'N' }],
     ])
   })
 
@@ -235,12 +301,12 @@ describe('whose writes', () => {
     for (const url of ['/a', '/b', '/c'])
       await failing(page.outboxRequest({ url, http: service({ httpStatus: 0 }) }))
     world.willMeet('none', 'expired')
-    expect(await page.flushOutbox({ http: world.service })).toEqual({ flushed: 1, failed: 1, skipped: 1 })
+    expect(await page.flushOutbox()).toEqual({ flushed: 1, failed: 1, skipped: 1 })
     world.signIn('8', 3)
-    expect(await page.flushOutbox({ http: world.service })).toEqual({ flushed: 0, failed: 0, skipped: 0 })
+    expect(await page.flushOutbox()).toEqual({ flushed: 0, failed: 0, skipped: 0 })
     world.signIn('7', 3)
-    await page.flushOutbox({ http: world.service })
-    expect(world.service.stored.map(({ user }) => user)).toEqual(['7', '7', '7'])
+    await page.flushOutbox()
+    expect(world.stored.map(({ user }) => user)).toEqual(['7', '7', '7'])
   })
 
   it('another window signing somebody else in moves nothing to them', async () => {

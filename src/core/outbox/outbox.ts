@@ -1,4 +1,10 @@
-import { currentToken, httpClient, type HttpClient, type WriteOptions } from '@/core/http/client'
+import {
+  currentToken,
+  httpClient,
+  type HttpClient,
+  type RequestFollower,
+  type WriteOptions,
+} from '@/core/http/client'
 import { ApiError, conflictFromError, errorText, isRejection } from '@/core/http/errors'
 import { localRows, OUTBOX_TABLE } from '@/core/mirror/localDatabase'
 import { isStoredSignIn, storedScope, type StoreScope } from '@/core/mirror/scope'
@@ -6,8 +12,9 @@ import { uniqueKey } from '@/platform/device/keys'
 import {
   comeAfter,
   isDiscardable,
-  isOvertaken,
+  isOpen,
   isSendable,
+  leftAfter,
   markAcked,
   markConflict,
   markFailed,
@@ -16,9 +23,11 @@ import {
   nextMoment,
   OUTBOX_MAX_RETRIES,
   subjectOf,
+  type Change,
   type OutboxItem,
 } from './item'
 import { emitOutboxPhase } from './phases'
+import { forgetSettled, isRenewalDue, isToBeRenewed, mayRenew, planRenewal } from './renewal'
 
 export * from './item'
 export * from './phases'
@@ -59,37 +68,61 @@ export const newOutboxKey = () => uniqueKey()
 
 // ---- the stored rows
 
+const rowsOf = async (scope: StoreScope) =>
+  (await localRows(scope).list<OutboxItem>(OUTBOX_TABLE)).map((item): OutboxItem => ({ ...item, scope }))
+
 export async function listOutboxItems() {
-  const items = await localRows(ownScope()).list<OutboxItem>(OUTBOX_TABLE)
+  const items = await rowsOf(ownScope())
   comeAfter(items)
   return items
 }
 
-const heldItem = ({ scope, idempotencyKey }: OutboxItem) =>
-  localRows(scope).get<OutboxItem>(OUTBOX_TABLE, idempotencyKey)
+async function heldItem({ scope, idempotencyKey }: OutboxItem): Promise<OutboxItem | undefined> {
+  const held = await localRows(scope).get<OutboxItem>(OUTBOX_TABLE, idempotencyKey)
+  return held && { ...held, scope }
+}
 
 const store = (item: OutboxItem) => localRows(item.scope).upsert(OUTBOX_TABLE, item.idempotencyKey, item)
 
 const remove = (item: OutboxItem) => localRows(item.scope).delete(OUTBOX_TABLE, item.idempotencyKey)
 
-/** Records how a send went, unless a newer entry took the row; a store that fails must not fail the send. */
+/**
+ * Records how a send went, unless the write was settled elsewhere meanwhile or a newer entry took its place. A store that
+ * fails must not fail the send.
+ */
 async function record(item: OutboxItem) {
   try {
     const held = await heldItem(item)
-    if (held && held.createdAt !== item.createdAt) return
+    if (held ? held.createdAt !== item.createdAt : item.status !== 'syncing') return
     await (item.status === 'acked' ? remove(item) : store(item))
   } catch (error) {
     console.warn('[outbox] state not stored:', String(error))
   }
 }
 
-async function dropOvertaken(accepted: OutboxItem) {
+/** Takes what an accepted write has changed out of older ones, so that none of them brings it back. */
+async function dropOvertaken(accepted: Change, scope: StoreScope) {
   if (!subjectOf(accepted)) return
-  const items = await localRows(accepted.scope).list<OutboxItem>(OUTBOX_TABLE)
-  for (const item of items) if (isOvertaken(item, accepted)) await remove(item)
+  for (const item of await rowsOf(scope)) {
+    const data = leftAfter(item, accepted)
+    if (data === item.payload.data) continue
+    if (data) await storeAnew(item, data)
+    await remove(item)
+  }
+}
+
+/** The service may know the key by what was sent under it, and would refuse anything else. */
+async function storeAnew(item: OutboxItem, data: unknown) {
+  const status = item.status === 'syncing' ? 'pending' : item.status
+  const left = { ...item, status, idempotencyKey: newOutboxKey(), payload: { ...item.payload, data } }
+  await store(left)
+  planRenewal(left)
 }
 
 // ---- sending
+
+/** The keys of what this page is sending. */
+const underWay = new Set<string>()
 
 const lanes = new Map<string, Promise<unknown>>()
 const laneOf = (item: OutboxItem) => subjectOf(item) ?? item.idempotencyKey
@@ -117,17 +150,21 @@ export async function sendOutboxItem<T>(
   const sending = markSyncing(item)
   await record(sending)
   emitOutboxPhase('syncing', sending)
+  underWay.add(idempotencyKey)
   try {
     if (ownScope().copy !== item.scope.copy) throw new Error('outbox item belongs to another sign-in')
     const headers = { 'Idempotency-Key': idempotencyKey }
     const data = await http.request<T>({ ...payload, headers, idempotencyKey, quiet })
     const acked = markAcked(sending, data)
     await record(acked)
-    await dropOvertaken(acked).catch(() => undefined)
+    await dropOvertaken(acked, acked.scope).catch(() => undefined)
+    planRenewal(acked)
     emitOutboxPhase('acked', acked)
     return { item: acked, data }
   } catch (error) {
     throw await recordFailure(sending, error)
+  } finally {
+    underWay.delete(idempotencyKey)
   }
 }
 
@@ -138,32 +175,32 @@ async function recordFailure(sending: OutboxItem, error: unknown): Promise<ApiEr
   const mark = phase === 'rejected' ? markRejected : markFailed
   const outboxItem = found ? markConflict(sending, found) : mark(sending, failure.message)
   await record(outboxItem)
+  planRenewal(outboxItem)
   emitOutboxPhase(phase, outboxItem)
   const { conflict } = outboxItem
   return Object.assign(failure, { outboxItem }, conflict && { conflict, message: conflict.message })
 }
 
-/** Stores a write on the device, then sends it; the stored one goes only when the service has accepted it. */
-export async function outboxRequest<T = unknown>({
+function newItem({
   domain = 'bookkeeping',
   method = 'post',
   url,
   data,
   params,
   subject,
+  summary,
   idempotencyKey = newOutboxKey(),
-  quiet,
-  http,
-}: OutboxWrite): Promise<Sent<T>> {
+}: OutboxWrite): OutboxItem {
   if (!url) throw new Error('url required')
   // A copy: the form that the entry stands in is cleared while the write may still wait.
   const entered = JSON.parse(JSON.stringify({ data, params })) as Pick<OutboxWrite, 'data' | 'params'>
   const now = nextMoment()
-  const item: OutboxItem = {
+  return {
     idempotencyKey,
     domain: domain || 'generic',
     payload: { method: method.toLowerCase(), url, ...entered },
     subject,
+    summary,
     scope: ownScope(),
     status: 'pending',
     retries: 0,
@@ -172,14 +209,62 @@ export async function outboxRequest<T = unknown>({
     createdAt: now,
     updatedAt: now,
   }
+}
+
+/** Stores a write on the device, then sends it; the stored one goes only when the service has accepted it. */
+export async function outboxRequest<T = unknown>(write: OutboxWrite): Promise<Sent<T>> {
+  const item = newItem(write)
   const survivesPage = await store(item)
-  return inLane(item, () => sendOutboxItem<T>(item, http, { quiet })).catch((failure: ApiError) => {
+  return inLane(item, () => sendOutboxItem<T>(item, write.http, write)).catch((failure: ApiError) => {
     throw Object.assign(failure, { survivesPage })
   })
 }
 
+/** One of several; `part` tells it from the others. */
+interface PartialWrite extends OutboxWrite {
+  part: number | string
+}
+
+/**
+ * Writes that belong together. All are stored before the first is sent, and when one gets no answer the next ones wait
+ * with it, so that a lost connection costs none of them. Fails as the first that was refused, else as the one that waits.
+ */
+export async function outboxSeries<T = unknown>(
+  writes: PartialWrite[],
+  { idempotencyKey: key, quiet }: WriteOptions = {},
+): Promise<T[]> {
+  const items = writes.map(({ part, ...write }) =>
+    newItem({ ...write, ...(key && { idempotencyKey: `${key}:${part}` }) }),
+  )
+  const stored = await Promise.all(items.map(store))
+  const answers: T[] = []
+  let refusal: ApiError | undefined
+  let waiting: ApiError | undefined
+  for (const item of items) {
+    if (waiting) planRenewal(item)
+    else
+      await inLane(item, () => sendOutboxItem<T>(item, undefined, { quiet })).then(
+        ({ data }) => answers.push(data),
+        (failure: ApiError) => {
+          if (isToBeRenewed(failure.outboxItem)) waiting = failure
+          else refusal ??= failure
+        },
+      )
+  }
+  // With some of them booked, this is no refusal of the whole: its key stays with what was sent under it.
+  if (refusal && (waiting || answers.length)) {
+    const { message, outboxItem, conflict } = refusal
+    throw new ApiError(message, { outboxItem, conflict })
+  }
+  if (refusal) throw refusal
+  if (waiting) throw Object.assign(waiting, { survivesPage: stored.every(Boolean) })
+  return answers
+}
+
+type MayGo = (held: OutboxItem) => boolean
+
 /** Sends a stored write as it stands now, if it may still be sent; it may be settled since it was listed. */
-function resend(item: OutboxItem, http: Sender | undefined, mayGo: (held: OutboxItem) => boolean) {
+function sendHeld(item: OutboxItem, http: Sender | undefined, mayGo: MayGo) {
   return inLane(item, async (): Promise<Sent<unknown>> => {
     const held = await heldItem(item)
     if (!held || !mayGo(held)) return { item, data: null }
@@ -195,6 +280,30 @@ function resend(item: OutboxItem, http: Sender | undefined, mayGo: (held: Outbox
       { quiet: true },
     )
   })
+}
+
+/** Edits of the same thing entered after this one and not settled, the newest first. */
+async function laterEdits(item: OutboxItem) {
+  const subject = subjectOf(item)
+  if (!subject) return []
+  return (await rowsOf(item.scope))
+    .filter((other) => isOpen(other) && subjectOf(other) === subject && other.createdAt > item.createdAt)
+    .sort((a, b) => b.createdAt - a.createdAt)
+}
+
+/**
+ * Sends a stored write again. Later edits of the same thing go before it: one of them may have arrived without its answer,
+ * and sent again under its known key after the older one it would change nothing any more.
+ */
+async function resend(item: OutboxItem, http: Sender | undefined, mayGo: MayGo): Promise<Sent<unknown>> {
+  for (const later of await laterEdits(item)) {
+    await sendHeld(later, http, mayGo).catch((failure: ApiError) => {
+      if (isOpen(failure.outboxItem)) throw failure
+    })
+    const held = await heldItem(later)
+    if (isOpen(held)) return { item, data: null }
+  }
+  return sendHeld(item, http, mayGo)
 }
 
 /** The send by hand, from the list of pending writes. */
@@ -243,37 +352,72 @@ const busy = (): FlushResult => ({ flushed: 0, failed: 0, skipped: 0, reason: 'i
 
 let flushing = false
 
+interface FlushOptions {
+  http?: Sender
+  /** Leaves out what was tried a short while ago. */
+  renewing?: boolean
+}
+
 /** Sends what waits, oldest first, for as long as the same session lasts. */
-export async function flushOutbox({ http }: { http?: Sender } = {}): Promise<FlushResult> {
+export async function flushOutbox(options: FlushOptions = {}): Promise<FlushResult> {
   if (flushing) return busy()
   flushing = true
   try {
     // All windows hear that the connection is back; one of them sends.
     const name = `outbox:${ownScope().copy}`
-    if (!navigator.locks) return await flush(http)
-    return await navigator.locks.request(name, { ifAvailable: true }, (lock) => (lock ? flush(http) : busy()))
+    if (!navigator.locks) return await flush(options)
+    return await navigator.locks.request(name, { ifAvailable: true }, (lock) =>
+      lock ? flush(options) : busy(),
+    )
   } finally {
     flushing = false
   }
 }
 
-async function flush(http?: Sender): Promise<FlushResult> {
+async function flush({ http, renewing }: FlushOptions): Promise<FlushResult> {
   const result: FlushResult = { flushed: 0, failed: 0, skipped: 0 }
   const token = currentToken()
-  const items = (await listOutboxItems()).sort((a, b) => a.createdAt - b.createdAt)
-  for (const item of items) {
-    if (!isSendable(item) || !token || currentToken() !== token) {
-      result.skipped++
-      continue
-    }
-    try {
-      const { item: after } = await resend(item, http, isSendable)
-      result[after.status === 'acked' ? 'flushed' : 'skipped']++
-    } catch {
-      result.failed++
-    }
+  const mayGo = (item: OutboxItem) => isSendable(item) && (!renewing || mayRenew(item))
+  const seen = new Set<string>()
+  /** What an accepted edit left of an older one stands there anew. */
+  const unseen = async () => {
+    const items = await listOutboxItems()
+    forgetSettled(items)
+    return items
+      .filter(({ idempotencyKey }) => !seen.has(idempotencyKey))
+      .sort((a, b) => a.createdAt - b.createdAt)
   }
+  for (let items = await unseen(); items.length; items = await unseen())
+    for (const item of items) {
+      seen.add(item.idempotencyKey)
+      if (!mayGo(item) || !token || currentToken() !== token) {
+        result.skipped++
+        continue
+      }
+      try {
+        const { item: after } = await resend(item, http, mayGo)
+        result[after.status === 'acked' ? 'flushed' : 'skipped']++
+      } catch {
+        result.failed++
+      }
+    }
   return result
+}
+
+/** What every request tells the outbox: which edits were accepted past it, and that the service can be reached again. */
+export const followRequest: RequestFollower = ({ method = 'get', url, params, data, idempotencyKey }) => {
+  const change: Change = {
+    payload: { method: method.toLowerCase(), url, params, data },
+    createdAt: nextMoment(),
+  }
+  const scope = subjectOf(change) && ownScope()
+
+  const complain = (error: unknown) => console.warn('[outbox] request not followed:', String(error))
+  return async (isAccepted) => {
+    if (isAccepted && scope && !underWay.has(idempotencyKey ?? ''))
+      await dropOvertaken(change, scope).catch(complain)
+    if (isRenewalDue()) flushOutbox({ renewing: true }).catch(complain)
+  }
 }
 
 const write =

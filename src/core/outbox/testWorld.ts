@@ -2,16 +2,30 @@ import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { vi } from 'vitest'
-import type { RequestConfig } from '@/core/http/client'
 import { installNativeShell } from '../../../service/native/shell'
 import { createNativeSqlite, type NativeSqlite } from '../../../service/native/sqlite'
 
-/** What happens to one request on its way. "closed": the page goes while it waits for the answer. */
-export type Fault = 'none' | 'noAnswer' | 'lostAnswer' | 'serverError' | 'refused' | 'expired' | 'closed'
+/**
+ * What happens to one request on its way. "proxy": a page of something between here and there comes back instead of an
+ * answer. "closed": the page goes while it waits for the answer.
+ */
+export const FAULTS = [
+  'none',
+  'noAnswer',
+  'lostAnswer',
+  'serverError',
+  'proxy',
+  'refused',
+  'expired',
+  'closed',
+] as const
+export type Fault = (typeof FAULTS)[number]
 
 interface StoredWrite {
   user: string
   key: string
+  /** The address and the body that came under the key. */
+  sent: string
   data: unknown
 }
 
@@ -21,6 +35,7 @@ interface StoredWrite {
  */
 export function testWorld({ native = false } = {}) {
   const stored: StoredWrite[] = []
+  const things = new Map<string, Record<string, number>>()
   const faults: Fault[] = []
   const folder = native ? mkdtempSync(join(tmpdir(), 'kelvra-native-')) : ''
   let sqlite: NativeSqlite | undefined
@@ -35,6 +50,9 @@ export function testWorld({ native = false } = {}) {
     timers.add(timer)
     return timer
   })
+  let later = 0
+  const { performance } = globalThis
+  vi.stubGlobal('performance', { now: () => performance.now() + later })
   const endPage = () => timers.forEach((timer) => clearTimeout(timer))
 
   localStorage.clear()
@@ -53,29 +71,42 @@ export function testWorld({ native = false } = {}) {
     Reflect.deleteProperty(window, 'androidBridge')
   }
 
-  const service = {
-    stored,
-    async request<T>({ data, idempotencyKey }: RequestConfig): Promise<T> {
-      const { ApiError } = await import('@/core/http/errors')
-      const user = (localStorage.getItem('token') ?? '').split('-')[0]!
-      const fault = faults.shift() ?? 'none'
-      if (fault === 'noAnswer') throw new ApiError('没有网络', { httpStatus: 0, isTransportError: true })
-      if (fault === 'serverError') throw new ApiError('服务器错误', { httpStatus: 503 })
-      if (fault === 'expired' || !user) {
-        await signOut()
-        throw new ApiError('登录已过期，请重新登录')
-      }
-      const known = stored.findIndex((write) => write.user === user && write.key === idempotencyKey)
-      if (known < 0 && fault === 'refused') throw new ApiError('不能这样记', { httpStatus: 400 })
-      const id = known < 0 ? stored.push({ user, key: idempotencyKey!, data }) : known + 1
-      if (fault === 'lostAnswer') throw new ApiError('没有网络', { httpStatus: 0, isTransportError: true })
-      if (fault === 'closed') {
-        pageClosed()
-        return new Promise(() => undefined)
-      }
-      return { id } as T
-    },
+  const answer = (status: number, body: object) => new Response(JSON.stringify(body), { status })
+  const refused = (message: string) => answer(400, { code: 400, message })
+
+  /** A PUT changes the fields it names, a POST adds a record; a key that is known gets the first answer again. */
+  function take(user: string, key: string, method: string, address: string, body: string) {
+    const sent = address + body
+    const known = stored.findIndex((write) => write.user === user && write.key === key)
+    if (known >= 0) return stored[known]!.sent === sent ? known + 1 : undefined
+    const data = JSON.parse(body) as object
+    if (method === 'PUT') things.set(address, { ...things.get(address), ...data })
+    return stored.push({ user, key, sent, data })
   }
+
+  async function serve(address: string, init: RequestInit = {}): Promise<Response> {
+    if (address.endsWith('/logs/report')) return answer(200, { code: 0 })
+    const { method = 'GET', body } = init
+    const headers = init.headers as Headers
+    const user = /^Bearer (\d+)/.exec(headers.get('Authorization') ?? '')?.[1]
+    const fault = faults.shift() ?? 'none'
+    if (fault === 'noAnswer') throw new TypeError('Failed to fetch')
+    if (fault === 'serverError') return answer(503, { code: 503, message: '服务维护中' })
+    if (fault === 'proxy') return new Response('<h1>Forbidden</h1>', { status: 403 })
+    if (fault === 'expired' || !user) return answer(401, { message: '请登录' })
+    if (method === 'GET') return answer(200, { code: 0, data: {} })
+    const key = headers.get('Idempotency-Key') ?? ''
+    if (fault === 'refused' && !stored.some((write) => write.user === user && write.key === key))
+      return refused('不能这样记')
+    const id = take(user, key, method, address, String(body ?? '{}'))
+    if (fault === 'lostAnswer') throw new TypeError('Failed to fetch')
+    if (fault === 'closed') {
+      pageClosed()
+      return new Promise(() => undefined)
+    }
+    return id ? answer(200, { code: 0, data: { id } }) : refused('这个编号下已有另一笔')
+  }
+  vi.stubGlobal('fetch', serve)
 
   async function signOut() {
     for (const key of ['token', 'userInfo', 'factoryInfo', 'context']) localStorage.removeItem(key)
@@ -84,7 +115,10 @@ export function testWorld({ native = false } = {}) {
   }
 
   return {
-    service,
+    /** What the service has taken, in this order. */
+    stored,
+    /** The fields of each record that edits change, by its address. */
+    things,
     /** Faults of the next requests, in this order; after them all is well. */
     willMeet: (...next: Fault[]) => void faults.splice(0, faults.length, ...next),
     signIn(user: string, factory?: number) {
@@ -92,18 +126,29 @@ export function testWorld({ native = false } = {}) {
       localStorage.setItem('userInfo', JSON.stringify({ id: user, factory_id: factory ?? null }))
     },
     signOut,
+    /** Lets so much time pass at once. */
+    pass: (ms: number) => void (later += ms),
     /** Loads the page anew: nothing in its memory survives. */
     async openPage() {
       endPage()
       vi.resetModules()
-      const { connectClient } = await import('@/core/http/client')
+      const { connectClient, httpClient } = await import('@/core/http/client')
+      const page = await import('./outbox')
       const token = () => localStorage.getItem('token') ?? ''
-      connectClient({ session: { token, expire: () => undefined }, notify: () => undefined })
-      return import('./outbox')
+      connectClient({
+        session: { token, expire: () => void signOut() },
+        notify: () => undefined,
+        follow: page.followRequest,
+      })
+      // The bar on top asks at once what waits.
+      await page.listOutboxItems()
+      return { ...page, httpClient }
     },
     /** Runs the work until it ends or the page is closed in the middle of it. */
-    untilClosed: (work: Promise<unknown>) =>
-      Promise.race([work.catch(() => undefined), new Promise<void>((resolve) => (pageClosed = resolve))]),
+    async untilClosed(work: () => unknown) {
+      const closed = new Promise<void>((resolve) => (pageClosed = resolve))
+      await Promise.race([closed, Promise.resolve(work()).catch(() => undefined)])
+    },
     breakDatabase: (isBroken: boolean) => (broken = isBroken),
     loseSecret: () => sqlite?.call('clearEncryptionSecret'),
     secret: () =>

@@ -10,13 +10,16 @@ export async function flushOutboxAtStartup({ requireAuth = true } = {}) {
 
 let uninstall: (() => void) | undefined
 
-/** Sends what waits whenever the device is back online. */
+/** Sends what waits when the device is back online and when somebody comes back to the page. */
 export function installOnlineOutboxFlush(): () => void {
   if (uninstall) return () => undefined
   const flush = () => void flushOutboxAtStartup().catch(() => undefined)
+  const flushInView = () => !document.hidden && navigator.onLine && flush()
   window.addEventListener('online', flush)
+  document.addEventListener('visibilitychange', flushInView)
   uninstall = () => {
     window.removeEventListener('online', flush)
+    document.removeEventListener('visibilitychange', flushInView)
     uninstall = undefined
   }
   return uninstall

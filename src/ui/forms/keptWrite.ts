@@ -1,4 +1,4 @@
-import { ApiError } from '@/core/http/errors'
+import { ApiError, SIGN_IN_EXPIRED } from '@/core/http/errors'
 import { toast } from '../overlays/toast'
 
 /**
@@ -8,6 +8,8 @@ import { toast } from '../overlays/toast'
 export function toldAsKept(failure: unknown): boolean {
   if (!(failure instanceof ApiError) || failure.outboxItem?.status !== 'failed' || failure.conflict)
     return false
+  // Of an expired sign-in the client has told already. The entry goes out after the next one.
+  if (failure.message === SIGN_IN_EXPIRED) return true
   if (failure.survivesPage === false) toast.fail('手机存储已满，网络恢复前请不要关闭页面')
   else toast.info('已离线保存，网络恢复后自动上传')
   return true
