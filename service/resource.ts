@@ -21,6 +21,8 @@ interface ResourceOptions<T> {
   /** What the asker gets to see of a row; made once for all rows of a list. */
   view?: (ask: Ask) => (row: Row<T>) => object
   beforeDelete?: (row: Row<T>, ask: Ask) => void
+  /** Told of each write: what was done, and to which row. */
+  after?: (done: '新增' | '修改' | '删除', row: Row<T>, ask: Ask) => void
 }
 
 /** What nobody may set from outside. */
@@ -71,7 +73,7 @@ export function resource<T extends Fields = Fields>(
     filters = [],
     searched = ['name'],
   } = options
-  const { check = (fields) => fields, view = () => (row) => row, beforeDelete } = options
+  const { check = (fields) => fields, view = () => (row) => row, beforeDelete, after } = options
   const ownerOf = (ask: Ask): Fields =>
     of === 'user' ? { user_id: ask.user.id } : { factory_id: ask.factoryId }
 
@@ -107,14 +109,18 @@ export function resource<T extends Fields = Fields>(
   api.post(path, (ask) => {
     admit(ask, write)
     const fields = checked({ ...defaults, ...withoutOwnFields(ask.body) }, ask)
-    return view(ask)(ask.db.insert(kind, { ...fields, ...ownerOf(ask) } as Fields as T))
+    const row = ask.db.insert(kind, { ...fields, ...ownerOf(ask) } as Fields as T)
+    after?.('新增', row, ask)
+    return view(ask)(row)
   })
   api.put(`${path}/:id`, (ask) => {
     admit(ask, write)
     const before = own(ask)
     checkSnapshot(view(ask)(before), ask.body.expected_snapshot)
     const fields = checked({ ...before, ...withoutOwnFields(ask.body) }, ask, before)
-    return view(ask)(ask.db.change<T>(kind, before.id, withoutOwnFields(fields) as Partial<T>))
+    const row = ask.db.change<T>(kind, before.id, withoutOwnFields(fields) as Partial<T>)
+    after?.('修改', row, ask)
+    return view(ask)(row)
   })
   api.delete(`${path}/:id`, (ask) => {
     admit(ask, write)
@@ -122,6 +128,7 @@ export function resource<T extends Fields = Fields>(
     checkSnapshot(view(ask)(row), ask.body.expected_snapshot)
     beforeDelete?.(row, ask)
     ask.db.remove(kind, row.id)
+    after?.('删除', row, ask)
     return { id: row.id }
   })
 }

@@ -1,7 +1,7 @@
 import { type Account, changeAccount, type FactoryRole } from '../accounts'
 import type { Database, Row } from '../database'
 import { type Chronicle, chronicle } from './chronicle'
-import { seedMaterials, seedProducts, seedWarehouses } from './goods'
+import { seedMaterials, seedProducts, seedTemplates, seedWarehouses } from './goods'
 import { seedExtras, seedOutput, seedWages } from './output'
 import { seedOrders } from './orders'
 import { paySalaries, seedTeams, seedTiers, seedWorkers } from './people'
@@ -29,6 +29,7 @@ export function seedFactory(db: Database, factoryId: number, staff: Account[], p
 
   const materials = seedMaterials(history, warehouses)
   const products = seedProducts(history, tiers, materials, warehouses)
+  seedTemplates(history, materials, products)
   teams.forEach((team, index) => {
     const own = products.filter((_, place) => place % teams.length === index || place % 3 === index % 3)
     db.change('group', team.id, {

@@ -108,7 +108,12 @@ export function seedProducts(
     return { ...product, daily, price, recipe }
   })
   seedBesides(history, products, scrap)
-  return products
+  const hinge = products.find(({ name }) => name === '不锈钢合页 5寸')!
+  return products.map((product) => ({
+    ...product,
+    /** The product that this one is a part of. */
+    goesInto: product.name === '螺丝配件包 合页用' ? hinge.id : undefined,
+  }))
 }
 
 /** What comes off beside the products, what vanishes, and the parts that one product takes from another. */
@@ -146,14 +151,44 @@ function seedBesides({ keep, days }: Chronicle, products: Row<{ name: string }>[
     keep('bom_output', { ...beside, quantity: 0.015 })
     keep('bom_loss', { of_product_id, name: '打磨损耗', quantity: 0.005, unit: '千克' })
   }
-  for (const name of ['不锈钢合页 4寸', '不锈钢合页 5寸', '磁吸门吸 免打孔'])
-    keep('bom_item', {
-      product_id: named(name).id,
-      material_id: named('螺丝配件包 合页用').id,
-      material_type: 'product',
-      quantity: 1,
-      unit: '包',
-      warehouse_id: null,
-    })
+  keep('bom_item', {
+    product_id: named('不锈钢合页 5寸').id,
+    material_id: named('螺丝配件包 合页用').id,
+    material_type: 'product',
+    quantity: 1,
+    unit: '包',
+    warehouse_id: null,
+  })
 }
 export type SeededProduct = ReturnType<typeof seedProducts>[number]
+
+/** What a batch takes and yields, for goods that are made by the batch. */
+export function seedTemplates(
+  { keep }: Chronicle,
+  materials: SeededMaterial[],
+  products: Row<{ name: string; unit: string }>[],
+) {
+  const line = (name: string, output_quantity: number, split_ratio = 0) => {
+    const { id, unit } = products.find((product) => product.name === name)!
+    return { product_id: id, product_name: name, output_quantity, split_ratio, unit }
+  }
+  const template = (name: string, bom_mode: string, material: string, amount: number, items: object[]) => {
+    const { id, unit } = materials.find((each) => each.name === material)!
+    keep('bom_template', {
+      name,
+      type: 'standard',
+      bom_mode,
+      status: 'active',
+      description: null,
+      material_id: id,
+      material_quantity: amount,
+      unit,
+      items,
+    })
+  }
+  template('角码开料', 'split', '冷轧钢板', 100, [
+    line('加厚角码 30×30', 1600, 50),
+    line('加厚角码 50×50', 800, 50),
+  ])
+  template('插销整批', 'assembly', '冷轧钢板', 62, [line('防盗插销 6寸', 500)])
+}

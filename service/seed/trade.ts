@@ -2,17 +2,19 @@ import { today } from '../clock'
 import type { Row } from '../database'
 import { sum } from '../fields'
 import type { OutputRecord } from '../routes/factory/output'
-import { timesPrice } from '../routes/factory/shared'
+import { groupBy, timesPrice } from '../routes/factory/shared'
 import { dueDate } from '../routes/factory/trade'
 import type { Chronicle } from './chronicle'
 import type { SeededMaterial, SeededProduct } from './goods'
 
 const CUSTOMERS = ['佳和门业', '东升家具厂', '美居五金批发', '永昌木门', '锦绣衣柜定制']
+/** Some materials run out faster, or last longer, than the recipes say. */
+const USED_BEYOND_RECIPE: Record<string, number> = { 不锈钢板: 1.08, 铆钉: 1.15, 塑料胶塞: 0.9 }
 const SUPPLIERS = ['鑫源钢材', '粤海不锈钢', '顺达包装', '恒力紧固件']
 
 /** Purchases bring in what output takes, sales take out what output brings; the rest is the stock of today. */
 export function seedTrade(
-  { keep, between, days, first, at, past }: Chronicle,
+  { keep, between, days, first, at, past, byNow }: Chronicle,
   output: OutputRecord[],
   materials: SeededMaterial[],
   products: SeededProduct[],
@@ -72,40 +74,50 @@ export function seedTrade(
     keep(kind, { ...paid, [`${kind}_date`]: day, [`${kind}_method`]: '银行转账' })
   }
 
+  const madeOn = groupBy(output, ({ work_date }) => work_date)
   for (const [index, material] of materials.entries()) {
-    const { id, warehouse, stock, reference_price: price } = material
+    const { id, name, warehouse, stock, reference_price: price } = material
     const recipes = new Map(products.map((product) => [product.id, product.recipe.get(id) ?? 0]))
-    move(material, warehouse, stock, stock, 'initial_in', first)
-    let since = days[0]!
-    for (const day of days.filter((each, place) => place % 13 === index % 13 && past(each, 1050))) {
-      const used = Math.round(
-        sum(madeBetween(since, day), (made) => made.quantity * recipes.get(made.product_id)!),
+    const usedOn = (day: string) =>
+      Math.round(
+        sum(madeOn.get(day) ?? [], (made) => made.quantity * recipes.get(made.product_id)!) *
+          (USED_BEYOND_RECIPE[name] ?? 1),
       )
-      if (!used) continue
-      since = day
-      const supplier = suppliers[index % suppliers.length]!
-      const purchase = keep('purchase', {
-        product_name: `${material.name} ${material.spec}`,
-        material_id: id,
-        warehouse_id: warehouse.id,
-        quantity: used,
-        returned_quantity: 0,
-        unit: material.unit,
-        unit_price: price,
-        total: timesPrice(used, price),
-        supplier: supplier.name,
-        supplier_id: supplier.id,
-        purchase_date: day,
-        ...terms(day, index % 2 === 0),
-        status: 'active',
-        remark: '',
-        created_at: at(day, 600),
-      })
-      settle('payment', purchase)
-      move(material, warehouse, used, stock + used, 'purchase_in', at(day, 600))
-      move(material, warehouse, -used, stock, 'production_consume', at(day, 1050))
+    /** Every other week it comes in what will be used until the next time. */
+    const comes = (place: number) => place === 0 || place % 13 === index % 13
+    let held = stock
+    move(material, warehouse, stock, held, 'initial_in', first)
+    for (const [place, day] of days.entries()) {
+      const next = days.findIndex((_, other) => other > place && comes(other))
+      const needed = comes(place) ? sum(days.slice(place, next < 0 ? days.length : next), usedOn) : 0
+      if (needed) {
+        const supplier = suppliers[index % suppliers.length]!
+        const when = at(day, byNow(day, 600))
+        const purchase = keep('purchase', {
+          product_name: `${name} ${material.spec}`,
+          material_id: id,
+          warehouse_id: warehouse.id,
+          quantity: needed,
+          returned_quantity: 0,
+          unit: material.unit,
+          unit_price: price,
+          total: timesPrice(needed, price),
+          supplier: supplier.name,
+          supplier_id: supplier.id,
+          purchase_date: day,
+          ...terms(day, index % 2 === 0),
+          status: 'active',
+          remark: '',
+          created_at: when,
+        })
+        settle('payment', purchase)
+        move(material, warehouse, needed, (held += needed), 'purchase_in', when)
+      }
+      const used = usedOn(day)
+      if (used)
+        move(material, warehouse, -used, (held -= used), 'production_consume', at(day, byNow(day, 1110)))
     }
-    keep('inventory', { warehouse_id: warehouse.id, material_id: id, quantity: stock, unit_cost: price })
+    keep('inventory', { warehouse_id: warehouse.id, material_id: id, quantity: held, unit_cost: price })
   }
 
   for (const [index, product] of products.entries()) {
@@ -116,8 +128,14 @@ export function seedTrade(
       const finished = sum(madeBetween(since, day), (made) =>
         made.product_id === product.id && made.quality === 'good' ? made.quantity : 0,
       )
+      const taken = madeBetween(since, day).filter(({ product_id }) => product.goesInto === product_id)
       since = day
-      held += finished
+      if (finished) move(product, goods, finished, (held += finished), 'product_in', at(day, 540))
+      const parts = Math.min(
+        held,
+        sum(taken, (made) => made.quantity),
+      )
+      if (parts) move(product, goods, -parts, (held -= parts), 'production_consume', at(day, 1030))
       const quantity = Math.floor(held / 12) * 10
       if (!quantity) continue
       const customer = customers[(index + place) % customers.length]!
@@ -139,7 +157,6 @@ export function seedTrade(
         created_at: at(day, 1050),
       })
       settle('receipt', sale)
-      move(product, goods, finished, held, 'product_in', at(day, 540))
       move(product, goods, -quantity, (held -= quantity), 'sales_out', at(day, 1050))
     }
     keep('inventory', { warehouse_id: goods.id, material_id: product.id, quantity: held, unit_cost: 0 })

@@ -2,7 +2,7 @@ import type { Api, Ask } from '../../api'
 import { addDays, today } from '../../clock'
 import { fenOf, sum, tidy } from '../../fields'
 import { membersOf } from './members'
-import { type OutputRecord, quantitiesOf } from './output'
+import { madeOnce, type OutputRecord, quantitiesOf } from './output'
 import { configOf } from './settings'
 import { groupBy, ownRows, yuanOf } from './shared'
 import { lowStock } from './stock'
@@ -11,7 +11,7 @@ import { overdueYuan } from './trade'
 const DAYS_SHOWN = 14
 
 const quantityIn = (records: OutputRecord[], unit?: string) =>
-  tidy(sum(records, (record) => (record.unit === unit ? record.quantity : 0)))
+  tidy(sum(madeOnce(records), (record) => (record.unit === unit ? record.quantity : 0)))
 
 /** What the boss sees first in the morning: the day's work, and what waits for him. */
 function dashboard(ask: Ask) {

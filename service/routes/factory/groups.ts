@@ -13,7 +13,7 @@ import {
   teamsInCharge,
   withSubgroups,
 } from './members'
-import { byId, idsOf, own, ownRows, readsWages } from './shared'
+import { audited, byId, idsOf, own, ownRows, readsWages } from './shared'
 
 /** The team a person is to be put into; none takes him out of his own. */
 export function teamAsked(ask: Ask, groupId: unknown) {
@@ -164,6 +164,7 @@ export function answerGroups(api: Api) {
     write,
     defaults: NEW_GROUP,
     view: groupView,
+    after: audited('组织'),
     check(fields, ask, before) {
       const parent_id = fields.parent_id ? own(ask, 'group', fields.parent_id, '上级组织不存在').id : null
       if (before && parent_id && withSubgroups(ownRows<Group>(ask, 'group'), [before.id]).has(parent_id))

@@ -1,17 +1,22 @@
 import type { Api } from '../../api'
 import { later } from '../later'
 import { answerAnnouncements } from './announcements'
+import { answerBomTemplates } from './bomTemplates'
+import { answerConsumption } from './consumption'
 import { answerDashboard } from './dashboard'
 import { answerDependency } from './dependency'
 import { answerDispatch } from './dispatch'
 import { answerEquipment } from './equipment'
+import { answerEstimates } from './estimate'
 import { answerGroups } from './groups'
 import { answerMembership } from './joining'
+import { answerMasterData } from './masterData'
 import { answerOutput } from './output'
 import { answerOverview } from './overview'
 import { answerOwnPay } from './ownPay'
 import { answerPapers } from './papers'
 import { answerPay } from './pay'
+import { answerPayEquity } from './payEquity'
 import { answerProducts } from './products'
 import { answerQuality } from './quality'
 import { answerRecipes } from './recipes'
@@ -37,6 +42,11 @@ export function answerFactory(api: Api) {
     answerGroups,
     answerProducts,
     answerRecipes,
+    answerBomTemplates,
+    answerEstimates,
+    answerConsumption,
+    answerMasterData,
+    answerPayEquity,
     answerDependency,
     answerOutput,
     answerTeamWork,
@@ -55,6 +65,5 @@ export function answerFactory(api: Api) {
   api.get('/factory/progress/dashboard', later('产量看板'))
   api.get('/factory/reconcile', later('核验中心'))
   api.get('/factory/reports/cash-flow-forecast', later('现金流预测'))
-  api.get('/factory/staff/pay-equity', later('同工不同酬分析'))
   api.post('/vision/work-report-hint', later('拍照识别报工'))
 }

@@ -195,9 +195,22 @@ function myProducts(ask: Ask) {
   return { list, total: list.length }
 }
 
+/** A team is credited person by person with goods that it made once. */
+export function madeOnce<T extends OutputRecord>(records: T[]) {
+  const seen = new Set<string>()
+  return records.filter(({ group_report_id, byproduct_of, product_id }) => {
+    const report = group_report_id ?? byproduct_of
+    if (!report) return true
+    const key = `${report} ${product_id}`
+    const isFirst = !seen.has(key)
+    seen.add(key)
+    return isFirst
+  })
+}
+
 /** What was made, one figure a unit, and in all when there is but one. */
 export function quantitiesOf(records: OutputRecord[]) {
-  const units = [...groupBy(records, ({ unit }) => unit)].map(([unit, rows]) => ({
+  const units = [...groupBy(madeOnce(records), ({ unit }) => unit)].map(([unit, rows]) => ({
     unit,
     quantity: tidy(sum(rows, ({ quantity }) => quantity)),
   }))

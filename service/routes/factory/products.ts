@@ -7,9 +7,8 @@ import { paged, resource } from '../../resource'
 import { PIECE } from './measures'
 import { type Product, ratesPerUnit, type TierPrice, unitLabel } from './prices'
 import { keepRecipe } from './recipes'
-import { audit, groupBy, idsOf, notNegative, own, ownRows } from './shared'
+import { audit, audited, groupBy, idsOf, notNegative, own, ownRows } from './shared'
 import { itemOf } from './stock'
-import { later } from '../later'
 
 export const NEW_PRODUCT = {
   category: '',
@@ -72,7 +71,7 @@ const percent = (value: unknown) => {
 const oneOf = (value: unknown, fallback: string, ...others: string[]) =>
   others.includes(text(value)) ? text(value) : fallback
 
-function checkProduct(fields: Fields, ask: Ask, before?: Row) {
+export function checkProduct(fields: Fields, ask: Ask, before?: Row) {
   const name = text(fields.name, 100) || refuse('请输入产品名称')
   const status = oneOf(fields.status, 'active', 'inactive')
   // Workers choose by the name alone.
@@ -200,6 +199,7 @@ export function answerProducts(api: Api) {
     write,
     check: checkProduct,
     view: productView,
+    after: audited('产品'),
   })
 
   api.put('/factory/product-categories/:id', (ask) => {
@@ -239,8 +239,4 @@ export function answerProducts(api: Api) {
   })
 
   api.post('/factory/product-wizard', createWithRecipe)
-  api.post('/factory/recipe-estimate', later('投料预估'))
-  api.post('/factory/recipe-reverse', later('投料反推'))
-  api.get('/factory/recipe-consumption/plan', later('配方用量修正'))
-  api.post('/factory/recipe-consumption/apply', later('配方用量修正'))
 }

@@ -5,7 +5,7 @@ import { flag, listOf, number, sum, text, tidy } from '../../fields'
 import { converted, measureOf, rounded, unitsIn } from './measures'
 import type { Product } from './prices'
 import { groupBy, own, ownRows, positive } from './shared'
-import { findItem, itemOf, moveStock, type Stock, type Warehouse } from './stock'
+import { findItem, itemOf, type Material, moveStock, type Stock, type Warehouse } from './stock'
 
 /** What one unit of a product takes. */
 export interface RecipeInput extends Fields {
@@ -104,7 +104,7 @@ const KEPT_IN: Record<string, string[]> = {
   material: RAW,
   raw_material: RAW,
 }
-function homeOf(ask: Ask, { default_warehouse_id: home, product_type }: Product) {
+export function homeOf(ask: Ask, { default_warehouse_id: home, product_type }: Product) {
   const types = KEPT_IN[product_type] ?? []
   return (
     Number(home) ||
@@ -114,6 +114,33 @@ function homeOf(ask: Ask, { default_warehouse_id: home, product_type }: Product)
 
 export const byproductsOf = (ask: Ask, productId: number) =>
   ownRows<Byproduct>(ask, 'bom_output', { of_product_id: productId })
+
+/**
+ * Takes so much of an item out of the stock, from the one place named, or else from wherever it lies, the preferred
+ * place first. Answers how much was missing.
+ */
+export function takeFromStock(
+  ask: Ask,
+  item: Row<Material>,
+  needed: number,
+  note: { ref_id: number; remark?: string },
+  { only, first }: { only?: number | null; first?: number } = {},
+) {
+  let left = needed
+  const places = ownRows<Stock>(ask, 'inventory', { material_id: item.id })
+    .filter(({ warehouse_id }) => !only || warehouse_id === only)
+    .sort(
+      (a, b) =>
+        Number(b.warehouse_id === first) - Number(a.warehouse_id === first) || b.quantity - a.quantity,
+    )
+  for (const { warehouse_id, quantity } of places) {
+    const taken = Math.min(left, quantity)
+    const move = { warehouse_id, material_id: item.id, quantity: -taken, change_type: 'production_consume' }
+    if (taken) moveStock(ask, { ...move, ...note })
+    left = tidy(left - taken)
+  }
+  return left
+}
 
 /**
  * What making so many units of a product does to the stock: its recipe's materials leave, good output and by-products
@@ -129,19 +156,8 @@ export function moveMade(ask: Ask, product: Row<Product>, units: Decimal, isGood
   const home = homeOf(ask, product)
   for (const line of ownRows<RecipeInput>(ask, 'bom_item', { product_id: product.id })) {
     const item = findItem(ask, line.material_id)
-    if (!item) continue
-    let left = made(line.quantity, line.unit, item.unit)
-    const places = ownRows<Stock>(ask, 'inventory', { material_id: item.id })
-      .filter(({ warehouse_id }) => !line.warehouse_id || warehouse_id === line.warehouse_id)
-      .sort(
-        (a, b) =>
-          Number(b.warehouse_id === home) - Number(a.warehouse_id === home) || b.quantity - a.quantity,
-      )
-    for (const { warehouse_id, quantity } of places) {
-      const taken = Math.min(left, quantity)
-      move(warehouse_id, item.id, -taken, 'production_consume')
-      left = tidy(left - taken)
-    }
+    const place = { only: line.warehouse_id, first: home }
+    if (item) takeFromStock(ask, item, made(line.quantity, line.unit, item.unit), { ref_id: refId }, place)
   }
   for (const line of byproductsOf(ask, product.id)) {
     const { id, unit } = itemOf(ask, line.product_id)

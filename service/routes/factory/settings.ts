@@ -3,7 +3,7 @@ import type { Fields } from '../../database'
 import { flag, pick, text } from '../../fields'
 import { conflict, refuse } from '../../refusal'
 import { paged, resource } from '../../resource'
-import { audit, type Books, needBoss, own, ownRows, positive } from './shared'
+import { audit, audited, type Books, needBoss, own, ownRows, positive } from './shared'
 
 interface Config extends Fields {
   values: Record<string, string>
@@ -92,18 +92,14 @@ export function answerSettings(api: Api) {
   })
   resource<Allowance>(api, '/factory/allowances', 'allowance', {
     read: ['factory.settings'],
-    check(fields, ask) {
-      const { name, start_time, end_time, amount, enabled } = fields
-      audit(ask, '设置', `保存津贴：${text(name)}`)
-      return {
-        name: text(name, 50) || refuse('请填写津贴名称'),
-        start_time: timeOfDay(start_time),
-        end_time: timeOfDay(end_time),
-        amount: positive(amount, '请填写津贴金额'),
-        enabled: enabled === undefined ? 1 : Number(flag(enabled)),
-      }
-    },
-    beforeDelete: ({ name }, ask) => audit(ask, '设置', `删除津贴：${name}`),
+    after: audited('津贴'),
+    check: ({ name, start_time, end_time, amount, enabled }) => ({
+      name: text(name, 50) || refuse('请填写津贴名称'),
+      start_time: timeOfDay(start_time),
+      end_time: timeOfDay(end_time),
+      amount: positive(amount, '请填写津贴金额'),
+      enabled: enabled === undefined ? 1 : Number(flag(enabled)),
+    }),
   })
   api.get('/factory/audit-logs', (ask) => {
     needBoss(ask)

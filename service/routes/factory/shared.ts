@@ -54,6 +54,12 @@ export const byId = <T extends { id: number }>(rows: T[]) => new Map(rows.map((r
 export const idsOf = (value: unknown) =>
   Array.isArray(value) ? value.map(Number).filter(Number.isInteger) : []
 
+/** Tells the boss of each change to rows of a plain kind. */
+export const audited =
+  (module: string) =>
+  (done: string, { name }: Fields, ask: Ask) =>
+    audit(ask, module, `${done}${text(name)}`)
+
 /** Tells the boss what was done, and by whom. */
 export function audit(ask: Ask, module: string, action: string) {
   const { id, nickname } = ask.user

@@ -4,7 +4,7 @@ import type { Fields, Row } from '../../database'
 import { fenOf, flag, mentions, number, sum, text, tidy } from '../../fields'
 import { conflict, Refusal, refuse } from '../../refusal'
 import { paged, resource } from '../../resource'
-import { byId, figures, groupBy, isBoss, notNegative, own, ownRows, positive } from './shared'
+import { audited, byId, figures, groupBy, isBoss, notNegative, own, ownRows, positive } from './shared'
 import { later } from '../later'
 
 export interface Material extends Fields {
@@ -282,6 +282,7 @@ export function answerStock(api: Api) {
     write: ['warehouse.adjust'],
     defaults: { status: 'active', unit: '', category: '', spec: '', safety_stock: 0, parent_id: null },
     required: { name: '请输入物料名称' },
+    after: audited('物料'),
     check: ({ reference_price, ...fields }) => ({
       ...fields,
       ...figures(fields, 'safety_stock', 'min_stock', 'weight_per_unit'),
@@ -297,6 +298,7 @@ export function answerStock(api: Api) {
     read: READS_ITEMS,
     write: ['warehouse.manage'],
     required: { name: '请输入仓库名称' },
+    after: audited('仓库'),
     defaults: { type: 'material', address: '', status: 'active' },
   })
 

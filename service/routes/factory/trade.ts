@@ -4,7 +4,7 @@ import type { Fields, Row } from '../../database'
 import { dayAsked, fenOf, flag, number, sum, text, tidy } from '../../fields'
 import { checkSnapshot, refuse } from '../../refusal'
 import { paged, resource } from '../../resource'
-import { audit, groupBy, own, ownRows, positive, timesPrice, yuanOf } from './shared'
+import { audit, audited, groupBy, own, ownRows, positive, timesPrice, yuanOf } from './shared'
 import { type Material, moveStock, type Stock, type Warehouse } from './stock'
 
 interface Terms {
@@ -324,6 +324,7 @@ export function answerTrade(api: Api) {
       required: { name: demand },
       defaults: { contact: '', phone: '', address: '', remark: '', status: 1 },
       searched: ['name', 'contact', 'contact_person', 'phone'],
+      after: audited(kind === 'customer' ? '客户' : '供应商'),
       beforeDelete: (row, ask) => {
         if (ownRows(ask, side, { [`${kind}_id`]: row.id }).length) refuse('已有往来单据，不能删除')
       },

@@ -5,12 +5,14 @@ import * as mirror from '../mirror/localReads'
 import { outbox } from '../outbox/outbox'
 import type {
   Allowance,
+  AuditLogEntry,
   DashboardSummary,
   ExpectedSnapshot,
   FactoryConfig,
   FactoryInviteCode,
   FactorySettings,
   JoinedFactory,
+  PayEquityGroup,
   SearchResult,
 } from '../records/factory'
 import type {
@@ -24,7 +26,14 @@ import type {
   ScanResolution,
   ShiftHandoverRecord,
 } from '../records/production'
-import type { ConservationResult, ProductDependency, RecipeReferences } from '../records/recipes'
+import type {
+  ConservationResult,
+  ProductDependency,
+  RecipeConsumptionPlan,
+  RecipeEstimateResult,
+  RecipeReferences,
+  RecipeReverseResult,
+} from '../records/recipes'
 import type {
   EffectivePack,
   GroupMembers,
@@ -139,7 +148,7 @@ export const factoryApi = {
   getBackfillSwitch: () => http.get<{ enabled: boolean }>('/factory/backfill-switch'),
   setBackfillSwitch: (enabled: unknown, options?: WriteOptions) =>
     http.put('/factory/backfill-switch', { enabled: Boolean(enabled) }, options),
-  auditLogs: (query?: Query) => http.get('/factory/audit-logs', { params: query }),
+  auditLogs: (query?: Query) => http.get<ListReply<AuditLogEntry>>('/factory/audit-logs', { params: query }),
   setupHealth: (query?: Query) => http.get('/factory/setup-health', { params: query }),
   progressDashboard: (query?: Query) => http.get('/factory/progress/dashboard', { params: query }),
 
@@ -211,7 +220,7 @@ export const factoryApi = {
     return { list }
   },
   factoryEmployees: () => http.get<Rows<TierEmployee>>('/factory/staff/employees'),
-  staffPayEquity: () => http.get('/factory/staff/pay-equity'),
+  staffPayEquity: () => http.get<ListReply<PayEquityGroup>>('/factory/staff/pay-equity'),
   groups: (query: Query = {}) =>
     mirror.groups(() => http.get<Rows<OrgNode>>('/factory/groups', { params: query })),
   createGroup: (body: Body, options?: WriteOptions) => http.post<OrgNode>('/factory/groups', body, options),
@@ -286,11 +295,12 @@ export const factoryApi = {
     http.post<T>('/factory/product-wizard', body, options),
   productWizardRecipeCheck: <T = ConservationResult>(body: Body) =>
     http.post<T>('/factory/product-wizard/recipe-check', body),
-  recipeEstimate: <T = unknown>(body: Body) => http.post<T>('/factory/recipe-estimate', body),
-  recipeReverseEstimate: <T = unknown>(body: Body) => http.post<T>('/factory/recipe-reverse', body),
-  recipeConsumptionPlan: <T = unknown>(query?: Query) =>
+  recipeEstimate: <T = RecipeEstimateResult>(body: Body) => http.post<T>('/factory/recipe-estimate', body),
+  recipeReverseEstimate: <T = RecipeReverseResult>(body: Body) =>
+    http.post<T>('/factory/recipe-reverse', body),
+  recipeConsumptionPlan: <T = RecipeConsumptionPlan>(query?: Query) =>
     http.get<T>('/factory/recipe-consumption/plan', { params: query }),
-  recipeConsumptionApply: <T = unknown>(body: Body, options?: WriteOptions) =>
+  recipeConsumptionApply: <T = { updated: unknown[] }>(body: Body, options?: WriteOptions) =>
     http.post<T>('/factory/recipe-consumption/apply', body, options),
 
   // Payroll, allowances and budgets

@@ -61,3 +61,62 @@ export interface ProductDependency {
   summary: { total_nodes: number; input_kinds: number; reference_count: number; issue_count: number }
   referenced_by: RecipeReferences
 }
+
+interface Amount {
+  name: string
+  product_id?: number | null
+  material_id?: number | null
+}
+
+/** What so much input yields. */
+export interface RecipeEstimateResult {
+  balanced: boolean
+  lines: Array<
+    Amount & { kind: 'main' | 'by'; estimated_quantity: number; estimated_unit: string; ratio: number }
+  >
+  /** Null when the outputs can't be counted in the input's unit. */
+  total_estimated: number | null
+  input: { quantity: number; canonical_unit: string }
+  reverse_hint: { formula: string; main_ratio: number | null }
+}
+
+/** What a wanted output takes. */
+export interface RecipeReverseResult {
+  need_total_input: number
+  need_unit: string
+  breakdown: Array<Amount & { need_quantity: number; unit: string }>
+}
+
+/** The stock account of a material in one month. */
+export interface ConsumptionMonth {
+  month: string
+  startQty: number
+  inboundQty: number
+  endQty: number
+  consumed: number
+  actualOutput: number
+}
+
+/** What the recipe says of a material, and what was really used. */
+export interface ConsumptionPlanLine {
+  itemId: number
+  materialId: number
+  materialName: string
+  unit: string
+  recipeQuantity: number
+  /** Null when nothing was made. */
+  actualPerUnit: number | null
+  suggestedQuantity: number | null
+  /** 1 when both are the same. */
+  ratio: number | null
+  needsCorrection: boolean
+  direction: 'up' | 'down'
+  /** Several products take it; its use was shared out by their output. */
+  shared: boolean
+  monthly: ConsumptionMonth[]
+}
+
+export interface RecipeConsumptionPlan {
+  periods: string[]
+  materials: ConsumptionPlanLine[]
+}

@@ -1,0 +1,49 @@
+import { expect, it } from 'vitest'
+import { estimate, reverse, typedRecipe } from './estimate'
+
+const row = (name: string, quantity: string, unit = '吨') => ({ name, quantity, unit })
+const log = {
+  mode: 'quantity',
+  inputs: [row('原木', '4.87')],
+  outputs: [{ ...row('条子', '3.247'), kind: 'main' }],
+  byproducts: [row('锯末', '0.974'), row('次品', '0.649')],
+}
+
+it('tells what an input yields, and what a wanted output takes', () => {
+  const recipe = typedRecipe(log)
+  expect(estimate(recipe, 9740, '千克')).toMatchObject({
+    balanced: true,
+    total_estimated: 9740,
+    lines: [
+      { kind: 'main', name: '条子', estimated_quantity: 6.494, estimated_unit: '吨', ratio: 0.6667 },
+      { kind: 'by', estimated_quantity: 1.948 },
+      { kind: 'by', estimated_quantity: 1.298 },
+    ],
+    reverse_hint: { main_ratio: 0.6667 },
+  })
+  expect(reverse(recipe, 6.494)).toMatchObject({ need_total_input: 9.74, need_unit: '吨' })
+})
+
+it('takes shares of a base output, if they add up to all of it', () => {
+  const parts = (...percents: string[]) => ({
+    mode: 'percentage',
+    inputs: percents.map((percent, index) => ({ name: `料${index}`, percent })),
+    outputs: [row('板材', '2')],
+    base_output_quantity: '2',
+    base_output_unit: '吨',
+  })
+  const { breakdown } = reverse(typedRecipe(parts('33.3', '66.7')), 4)
+  expect(breakdown.map(({ need_quantity }) => need_quantity)).toEqual([1.332, 2.668])
+  expect(() => typedRecipe(parts('33.3', '66.6'))).toThrow('99.9%')
+  expect(() => typedRecipe({ ...parts('100'), byproducts: [row('边角', '1')] })).toThrow('数量模式')
+})
+
+it('yields pieces from tons, but adds nothing up that can not be compared', () => {
+  const recipe = typedRecipe({ inputs: [row('钢板', '1')], outputs: [row('合页', '9000', '个')] })
+  expect(estimate(recipe, 0.5)).toMatchObject({
+    balanced: false,
+    total_estimated: null,
+    lines: [{ estimated_quantity: 4500, estimated_unit: '个' }],
+  })
+  expect(() => estimate(recipe, 1, '升')).toThrow('升')
+})
