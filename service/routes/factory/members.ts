@@ -53,6 +53,12 @@ export function teamsInCharge(ask: Ask) {
   return isBoss(ask) || !scope.length ? undefined : withSubgroups(ownRows<Group>(ask, 'group'), scope)
 }
 
+/** Whoever was put in charge of some teams decides about the work of those only. */
+export function needTeamInCharge(ask: Ask, groupId: unknown) {
+  const teams = teamsInCharge(ask)
+  if (teams && !teams.has(Number(groupId))) refuse('该班组不在您的管理范围内', 403)
+}
+
 /** A person the asker may decide about: within the teams in charge, and the boss only by himself. */
 export function subordinate(ask: Ask, id: unknown) {
   const member = memberOf(ask, id)

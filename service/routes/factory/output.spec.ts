@@ -145,3 +145,20 @@ it('shows down to the raw materials what a product takes', async () => {
   const users = (await boss('GET', `/factory/bom-material-references?material_id=${bench.id}`)).data
   expect(users).toEqual({ count: 1, products: [{ id: set.id, name: '桌凳套装' }] })
 })
+
+it('a manager in charge of one team books and changes output only there', async () => {
+  const manager = await service.as('13800000004')
+  const { list } = (await boss('GET', '/factory/staff')).data as { list: (Fields & { id: number })[] }
+  const workers = list.filter((person) => person.factory_role === 'worker' && person.group_id)
+  const mine = workers[0]!
+  const theirs = workers.find((person) => person.group_id !== mine.group_id)!
+  const { id } = list.find(({ factory_role }) => factory_role === 'manager')!
+  await boss('PUT', `/factory/roles/users/${id}/scopes`, { group_ids: [mine.group_id] })
+
+  const bookFor = (ask: AskAs, person: Fields) =>
+    ask('POST', '/factory/records', { product_id: bench.id, quantity: 1, reported_for_user_id: person.id })
+  expect([(await bookFor(manager, mine)).status, (await bookFor(manager, theirs)).status]).toEqual([200, 403])
+  const elsewhere = (await bookFor(boss, theirs)).data.id as number
+  expect((await manager('PUT', `/factory/records/${elsewhere}`, { quantity: 2 })).status).toBe(403)
+  expect((await manager('DELETE', `/factory/records/${elsewhere}`, { reason: '试试' })).status).toBe(403)
+})

@@ -8,7 +8,7 @@ import { checkSnapshot, refuse } from '../../refusal'
 import { paged } from '../../resource'
 import { tell } from '../messages'
 import { converted, KILOGRAM, rounded } from './measures'
-import { memberOf, membersOf } from './members'
+import { memberOf, membersOf, needTeamInCharge } from './members'
 import { isClosed, noteWages, payingMonth } from './payMonths'
 import {
   type AgreedPrice,
@@ -80,6 +80,7 @@ type Made = Fields & { quantity: number }
 export function book(ask: Ask, worker: Account, product: Row<Product>, made: Made, agreed?: AgreedPrice) {
   const { body, db, factoryId } = ask
   if (product.status !== 'active') refuse('产品已停用，不能报工')
+  if (worker.id !== ask.user.id) needTeamInCharge(ask, worker.group_id)
   const onPurpose = flag(body.is_retroactive) && worker.id === ask.user.id
   const work_date = text(made.work_date) || reportedDay(ask, undefined, onPurpose)
   const output = {
@@ -158,6 +159,7 @@ function dropCredits(ask: Ask, { id, group_report_id, user_id }: Row<OutputRecor
 }
 
 function changeOutput(ask: Ask, record: Row<OutputRecord>, changes: Partial<OutputRecord>) {
+  if (record.user_id !== ask.user.id) needTeamInCharge(ask, record.group_id)
   const next = { ...record, ...changes }
   needOpenMonth(ask, next)
   const agreed = record.unit_price && next.product_id === record.product_id ? record : undefined
