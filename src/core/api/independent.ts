@@ -137,8 +137,10 @@ export const independentApi = {
   createMpSession: () => http.post('/independent/mp-session/create', {}),
   exchangeMpSession: (body: { ticket: string }) =>
     http.post<SignInReply>('/independent/mp-session/exchange', body),
-  logout: () => http.post('/independent/logout'),
-  deleteAccount: () => http.post('/independent/delete-account'),
+  logout: () => http.post('/independent/logout', undefined, { quiet: true }),
+  deleteAccount: () => http.post('/independent/delete-account', undefined, { quiet: true }),
+  /** Collected while one waits, so it takes longer than other answers. */
+  exportPersonalData: () => http.get('/independent/export-personal-data', { timeout: 30_000, quiet: true }),
 
   // Account security
   getAccountSecurity: () => http.get<AccountSecurity>('/independent/account-security'),

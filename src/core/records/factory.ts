@@ -1,3 +1,4 @@
+import type { FactoryRoleCode } from './user'
 import type { AmountYuan } from './independent'
 import type { LowStockRow } from './stock'
 
@@ -27,6 +28,8 @@ export interface FactoryInviteCode {
 export interface JoinedFactory {
   factory_id: number
   factory_name: string
+  /** As what one has joined; a worker, when it is not told. */
+  role?: FactoryRoleCode
 }
 
 /** One hit of the search through the whole factory; `url` is the page that shows it. */

@@ -31,6 +31,7 @@ declare module 'vue-router' {
 const coming = () => import('../frame/ComingPage.vue')
 const pendingWrites = () => import('../outbox-pending/OutboxPending.vue')
 const workPage = () => import('@/personal/records/work/WorkPage.vue')
+const mineTab = () => import('@/personal/hub/mine/MineTab.vue')
 const bossOnly: RouteMeta = { factoryRole: ['boss'] }
 
 function screen(
@@ -60,7 +61,7 @@ const personalScreens = [
     '结算收款',
     () => import('@/personal/records/payments/Payments.vue'),
   ),
-  screen('mine', 'IndependentMine', '我的', coming),
+  screen('mine', 'IndependentMine', '我的', mineTab),
   screen(
     'product-manage',
     'IndependentProductManage',
@@ -112,7 +113,7 @@ const factoryScreens = [
     },
   ),
   screen('work', 'FactoryWork', '工作', workPage),
-  screen('mine', 'FactoryMine', '我的', coming),
+  screen('mine', 'FactoryMine', '我的', mineTab),
   screen('settings', 'BossSettings', '工厂设置', coming, bossOnly),
   screen('master-data-import', 'MasterDataImport', '主数据批量导入', coming, bossOnly),
   screen('staff', 'StaffPage', '人员管理', coming, {

@@ -1,0 +1,103 @@
+import type { SalarySettings } from '@/core/records/independent'
+import type { SalaryType } from '@/core/records/user'
+import { readDecimal } from '@/personal/records/typedNumber'
+
+/** How a person's own work is paid, as it stands in the form. */
+export interface SalaryForm {
+  salary_type: SalaryType
+  daily_salary: string
+  monthly_salary: string
+  hourly_rate: string
+  full_attendance_enabled: boolean
+  full_attendance_days: string
+  full_attendance_bonus: string
+}
+
+interface TypeChoice {
+  value: SalaryType
+  label: string
+  description: string
+  /** The amount that belongs to it. */
+  amount?: {
+    field: 'daily_salary' | 'monthly_salary' | 'hourly_rate'
+    label: string
+    placeholder: string
+    missing: string
+  }
+}
+
+export const SALARY_TYPES: TypeChoice[] = [
+  { value: 'piece', label: '计件', description: '按产品单价 × 数量计算工资' },
+  {
+    value: 'daily',
+    label: '日薪',
+    description: '按天计算固定工资',
+    amount: { field: 'daily_salary', label: '日薪(元)', placeholder: '如：300', missing: '请输入日薪金额' },
+  },
+  {
+    value: 'monthly',
+    label: '月薪',
+    description: '按月计算固定工资',
+    amount: {
+      field: 'monthly_salary',
+      label: '月薪(元)',
+      placeholder: '如：8000',
+      missing: '请输入月薪金额',
+    },
+  },
+  {
+    value: 'hourly',
+    label: '小时工',
+    description: '按小时计算工资',
+    amount: { field: 'hourly_rate', label: '时薪(元)', placeholder: '如：25', missing: '请输入时薪金额' },
+  },
+]
+
+export const choiceOf = (type?: string | null) =>
+  SALARY_TYPES.find(({ value }) => value === type) ?? SALARY_TYPES[0]!
+export const salaryTypeLabel = (type?: string | null) => choiceOf(type).label
+
+const text = (value: unknown) => (value == null ? '' : String(value))
+
+export const formOf = (stored: Partial<SalarySettings>, type?: SalaryType | null): SalaryForm => ({
+  salary_type: stored.salary_type || type || 'piece',
+  daily_salary: text(stored.daily_salary),
+  monthly_salary: text(stored.monthly_salary),
+  hourly_rate: text(stored.hourly_rate),
+  full_attendance_enabled: ['1', 'true'].includes(text(stored.full_attendance_enabled)),
+  full_attendance_days: text(stored.full_attendance_days || 26),
+  full_attendance_bonus: text(stored.full_attendance_bonus ?? 0),
+})
+
+const attendanceDays = ({ full_attendance_days }: SalaryForm) => Number.parseInt(full_attendance_days, 10)
+const attendanceBonus = ({ full_attendance_bonus }: SalaryForm) =>
+  full_attendance_bonus.trim() ? (readDecimal(full_attendance_bonus) ?? Number.NaN) : 0
+
+/** Full attendance is a matter between a worker and no factory: there, the factory rules. */
+const hasOwnAttendance = ({ salary_type }: SalaryForm, hasFactory: boolean) =>
+  salary_type === 'monthly' && !hasFactory
+
+export function wrongInSalary(form: SalaryForm, hasFactory: boolean): string | undefined {
+  const { amount } = choiceOf(form.salary_type)
+  if (amount && !readDecimal(form[amount.field])) return amount.missing
+  if (!hasOwnAttendance(form, hasFactory) || !form.full_attendance_enabled) return undefined
+  const days = attendanceDays(form)
+  if (!(days >= 1 && days <= 31)) return '满勤天数须为1～31的正整数'
+  if (!(attendanceBonus(form) >= 0)) return '满勤奖须为≥0的数字，填0表示不奖'
+  return undefined
+}
+
+export function bodyOfSalary(form: SalaryForm, hasFactory: boolean): SalarySettings {
+  const { salary_type, full_attendance_enabled } = form
+  const { amount } = choiceOf(salary_type)
+  return {
+    salary_type,
+    ...(amount && { [amount.field]: readDecimal(form[amount.field]) }),
+    ...(hasOwnAttendance(form, hasFactory) && { full_attendance_enabled: full_attendance_enabled ? 1 : 0 }),
+    ...(hasOwnAttendance(form, hasFactory) &&
+      full_attendance_enabled && {
+        full_attendance_days: attendanceDays(form),
+        full_attendance_bonus: attendanceBonus(form),
+      }),
+  }
+}

@@ -1,0 +1,40 @@
+import { ref } from 'vue'
+import { independentApi } from '@/core/api/independent'
+import { errorText } from '@/core/http/errors'
+import type { SalarySettings } from '@/core/records/independent'
+import { useUserStore } from '@/core/stores/user'
+import { useFormSheet } from '@/ui/forms/useFormSheet'
+import { toast } from '@/ui/overlays/toast'
+import { bodyOfSalary, formOf, wrongInSalary } from './salarySettings'
+
+/**
+ * How one's own work is paid. The form opens once the stored settings are there: saved over settings that were never
+ * read, it would switch off a rule of one's pay unseen.
+ */
+export function useSalarySettings() {
+  const user = useUserStore()
+  const isReading = ref(false)
+  const salary = useFormSheet({
+    fields: (stored: Partial<SalarySettings>) => formOf(stored, user.userInfo?.salary_type),
+    wrong: (form) => wrongInSalary(form, user.hasFactory),
+    body: (form) => bodyOfSalary(form, user.hasFactory),
+    send: independentApi.updateSalarySettings,
+    saved: (_, { salary_type }) => user.setUserInfo({ salary_type }),
+    done: '薪资方式已更新',
+    failed: '保存失败',
+  })
+
+  async function openSalarySettings() {
+    if (isReading.value) return
+    isReading.value = true
+    try {
+      const { salary_settings } = await independentApi.getProfile()
+      salary.open(salary_settings ?? {})
+    } catch (failure) {
+      toast.fail(errorText(failure, '加载失败'))
+    } finally {
+      isReading.value = false
+    }
+  }
+  return { salary, isReading, openSalarySettings }
+}
