@@ -4,8 +4,6 @@ import { soundsOnTap } from './tapSound'
 it.each([
   ['<button><b id="tap">记工</b></button>', true],
   ['<div role="button" tabindex="0"><input id="tap" /></div>', false],
-  ['<div class="van-cell van-field"><i class="van-field__right-icon" id="tap"></i></div>', true],
-  ['<div class="van-cell van-field"><span id="tap"></span></div>', false],
   ['<div style="cursor: pointer"><p><span id="tap"></span></p></div>', true],
   ['<button aria-busy="true"><b id="tap">记工</b></button>', false],
   ['<section><p id="tap">说明</p></section>', false],

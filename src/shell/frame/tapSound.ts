@@ -7,9 +7,6 @@ const TEXT_ENTRY = [
   'textarea',
   'select',
   '[contenteditable]:not([contenteditable="false"])',
-  '.van-field',
-  '.van-search',
-  '.van-slider',
 ].join()
 const CONTROL = [
   TICK,
@@ -26,12 +23,8 @@ const CONTROL = [
   '[role="radio"]',
   '[tabindex="0"]',
   '[onclick]',
-  '.van-field__right-icon',
-  '.van-uploader__preview',
-  '.van-image-preview__index',
 ].join()
-const PRESSABLE_LOOK =
-  '[class*="click"], .van-cell, .van-contact-card, .van-card, .van-tag, .van-icon, .van-notice-bar, .van-calendar__day, .van-tree-select__item'
+const PRESSABLE_LOOK = '[class*="click"]'
 
 /** Some rows only say by their cursor that they can be pressed. */
 function hasPointer(target: Element): boolean {
@@ -48,7 +41,6 @@ export function soundsOnTap(target: Element): boolean {
   if (target.closest('button[aria-busy="true"]')) return false
   // The browser presses a label's tick box itself, and that press is heard.
   if (!target.matches(TICK) && target.closest('label')?.control?.matches(TICK)) return false
-  if (target.closest('.van-field__right-icon')) return true
   if (target.closest(TEXT_ENTRY)) return false
   return Boolean(target.closest(CONTROL)) || hasPointer(target) || Boolean(target.closest(PRESSABLE_LOOK))
 }

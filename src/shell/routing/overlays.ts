@@ -1,6 +1,5 @@
-/** Sheets and dialogs of our own and of the component kit. */
-const OVERLAYS = '[role="dialog"], .van-popup, .van-action-sheet'
-const KIT_CLOSE = '.van-popup__close-icon, .van-action-sheet__close'
+/** Every sheet and dialog (`Overlay`), the splash and the scanner. */
+const OVERLAYS = '[role="dialog"]'
 
 function isDisplayed(element: Element): boolean {
   const { width, height } = element.getBoundingClientRect()
@@ -12,23 +11,19 @@ const heightOf = (element: Element) =>
   Number(getComputedStyle(element.closest('body > *') ?? element).zIndex) || 0
 
 /** The topmost last. */
-const displayed = (page: Document, selector: string) =>
-  [...page.querySelectorAll<HTMLElement>(selector)]
+const displayed = (page: Document) =>
+  [...page.querySelectorAll<HTMLElement>(OVERLAYS)]
     .filter(isDisplayed)
     .sort((below, above) => heightOf(below) - heightOf(above))
 
-export const hasOpenOverlay = (page = document) => displayed(page, OVERLAYS).length > 0
+export const hasOpenOverlay = (page = document) => displayed(page).length > 0
 
 /**
  * Closes what lies on top as if it had been tapped away. Never presses its cancel button: on some dialogs that button
  * acts. An overlay that only its own buttons may close stays.
  */
 export function closeTopOverlay(page = document): boolean {
-  const top = displayed(page, OVERLAYS).at(-1)
-  const wayOut =
-    top?.querySelector<HTMLElement>('[data-back]') ??
-    top?.querySelector<HTMLElement>(KIT_CLOSE) ??
-    (top?.matches('.van-popup, .van-action-sheet') ? displayed(page, '.van-overlay').at(-1) : undefined)
+  const wayOut = displayed(page).at(-1)?.querySelector<HTMLElement>('[data-back]')
   wayOut?.click()
   return Boolean(wayOut)
 }

@@ -17,10 +17,9 @@ const KNOWN_AREAS = [
   '.records-tab',
   '.bookkeeping-page',
   '.bk-page',
-  '.van-pull-refresh',
 ].join()
 const POSSIBLE_AREAS = '[style*="overflow"], .page, .page-body, .scroll-content'
-const LAID_OVER = '.overlay, .van-popup, .van-dialog, .van-action-sheet, .desktop-sidebar, .sidebar-menu'
+const LAID_OVER = '.overlay, .desktop-sidebar, .sidebar-menu'
 
 function scrollsByItself(area: HTMLElement): boolean {
   if (area.closest(LAID_OVER) || area.scrollHeight <= area.clientHeight + 8) return false
