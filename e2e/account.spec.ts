@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { demoSmsCode } from '../service/settings'
-import { button, people, useApp } from './support'
+import { DEMO_ACCOUNTS, DEMO_WITHOUT_PHONE, demoSmsCode } from '../service/settings'
+import { button, PASSWORD, people, useApp } from './support'
 
 process.env.WECHAT_LOGIN = 'on'
 const app = useApp()
@@ -9,6 +9,12 @@ const app = useApp()
 const NEW_PASSWORD = 'jigong2027'
 const told = (page: Page, text: string) => page.locator('.toast', { hasText: text }).waitFor()
 const field = (page: Page, name: string) => page.getByLabel(name, { exact: true })
+
+async function signIn(page: Page, account: string, password: string) {
+  await page.getByLabel('工号 / 手机号').fill(account)
+  await field(page, '密码').fill(password)
+  await button(page, '登 录').click()
+}
 
 async function receiveCode(page: Page) {
   await button(page, '获取验证码').click()
@@ -110,4 +116,45 @@ it('WeChat joins the account of a phone, once its owner has agreed', async () =>
   await button(page, '确认绑定').click()
   await page.waitForURL('**/factory/dashboard*')
   expect((await app.signIn(people.boss)).user.wechat_bound).toBe(true)
+})
+
+it('a first password has to be changed, and signs nobody in any more', async () => {
+  const { phone } = DEMO_ACCOUNTS.find((person) => 'hasFirstPassword' in person)!
+  const page = await app.open('/login')
+  await signIn(page, phone, PASSWORD)
+  await told(page, '请先修改默认密码')
+  await field(page, '旧密码').fill('nicht2027')
+  for (const name of ['新密码', '确认新密码']) await field(page, name).fill(NEW_PASSWORD)
+  await button(page, '确定').click()
+  await told(page, '旧密码不正确')
+  await field(page, '旧密码').fill(PASSWORD)
+  await button(page, '确定').click()
+  await page.waitForURL('**/login')
+  await signIn(page, phone, PASSWORD)
+  await page.locator('form').getByText('账号或密码不正确').waitFor()
+  await signIn(page, phone, NEW_PASSWORD)
+  await page.waitForURL('**/home')
+})
+
+it('an account that lacks its phone opens once one is bound, and not before', async () => {
+  const page = await app.open('/login')
+  await signIn(page, DEMO_WITHOUT_PHONE.id, PASSWORD)
+  const sheet = page.getByRole('dialog', { name: '请绑定手机号' })
+  await sheet.waitFor()
+  await page.keyboard.press('Escape')
+  await page.goto(`${app.url}/records`)
+  await field(page, '手机号').fill(people.boss)
+  await receiveCode(page)
+  await field(page, '验证码').fill(demoSmsCode())
+  await button(page, '确定').click()
+  await told(page, '该手机号已绑定其他账号')
+  expect(await sheet.isVisible()).toBe(true)
+
+  // The next code would have to wait for a minute.
+  await page.reload()
+  await field(page, '手机号').fill('13911113333')
+  await receiveCode(page)
+  await field(page, '验证码').fill(demoSmsCode())
+  await button(page, '确定').click()
+  await page.waitForURL('**/home')
 })

@@ -1,6 +1,7 @@
 import type { Router } from 'vue-router'
 import type { UserInfo } from '@/core/records/user'
 import { startSession } from '@/core/stores/session'
+import { mustBindPhone } from '@/core/stores/user'
 import { hardNavigate } from '@/platform/page/address'
 import { localStore } from '@/platform/device/storage'
 import { toast } from '@/ui/overlays/toast'
@@ -33,7 +34,7 @@ export const routeAfterLogin = (user: UserInfo) => hardNavigate(homeAfterLogin(u
 /** What an account may have to settle before its home opens. */
 const DUTIES = {
   'change-pwd': (user: UserInfo) => user.need_change_password,
-  'bind-phone': (user: UserInfo) => user.requires_phone_bind && !user.phone_bound,
+  'bind-phone': mustBindPhone,
 }
 type Duties = Partial<Record<keyof typeof DUTIES, string>>
 

@@ -36,6 +36,7 @@ export interface UserInfo {
   phone_bound?: Flag
   requires_phone_bind?: Flag
   has_usable_password?: Flag
+  id_changed_count?: number
   wechat_bound?: Flag
   share_code?: ShareCode | null
 }

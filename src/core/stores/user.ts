@@ -22,6 +22,10 @@ interface Rights {
   capabilitySnapshot: CapabilitySnapshot | null
 }
 
+/** Came in by a way that needs a phone number before anything else. */
+export const mustBindPhone = (user?: UserInfo | null) =>
+  Boolean(user?.requires_phone_bind && !user.phone_bound)
+
 interface PermissionAnswer {
   permissions?: string[]
   capability_snapshot?: CapabilitySnapshot

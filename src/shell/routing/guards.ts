@@ -1,7 +1,7 @@
 import { nextTick } from 'vue'
 import type { RouteLocationNormalized, Router } from 'vue-router'
 import { isDegraded } from '@/core/http/degraded'
-import { useUserStore } from '@/core/stores/user'
+import { mustBindPhone, useUserStore } from '@/core/stores/user'
 import { toast } from '@/ui/overlays/toast'
 import { admits, dashboardAccess, roleOf } from './access'
 import { DASHBOARD, homePathForUser, recordNavigationOrigin, WORKER_HOME } from './navigation'
@@ -76,7 +76,7 @@ export function bossBillGuard({ name }: Target, user: UserStore): Verdict {
 const OPEN_WITHOUT_PHONE = ['/account-security', '/wechat-bind', '/devices']
 
 export function phoneBindingGuard({ path, meta }: Target, user: UserStore): Verdict {
-  if (!user.token || !user.userInfo?.requires_phone_bind || user.userInfo.phone_bound) return
+  if (!user.token || !mustBindPhone(user.userInfo)) return
   if (meta.public || OPEN_WITHOUT_PHONE.some((open) => path.startsWith(open))) return
   return '/account-security?from=login&action=bind-phone'
 }

@@ -254,7 +254,12 @@ const factoryScreens = [
 const standaloneScreens = [
   screen('/factory-history/:exitId', 'FactoryHistory', '历史工厂数据', coming),
   screen('/bonus-manage', 'BonusManage', '奖金管理', coming),
-  screen('/account-security', 'AccountSecurity', '账号与安全', coming),
+  screen(
+    '/account-security',
+    'AccountSecurity',
+    '账号与安全',
+    () => import('@/account/security/AccountSecurity.vue'),
+  ),
   screen('/devices', 'DeviceManage', '设备管理', coming),
   screen('/notifications', 'Notifications', '消息中心', coming),
   screen('/admin', 'AdminDashboard', '运营后台', coming, { adminOnly: true }),

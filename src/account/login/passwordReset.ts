@@ -1,0 +1,20 @@
+import { independentApi } from '@/core/api/independent'
+import type { PasswordRules } from '../fields/PasswordByPhone.vue'
+import { newPasswordFault } from '../fields/passwordRule'
+import { codeWrong, phoneWrong } from '../fields/phone'
+
+/** For whoever can't sign in any more. */
+export const passwordReset: PasswordRules = {
+  title: '找回密码',
+  action: '确认重置',
+  hint: '使用已绑定手机号验证身份，重置后其他设备需重新登录。',
+  phonePlaceholder: '请输入已绑定手机号',
+  purpose: 'reset_password',
+  phoneWrong,
+  codeFailed: '验证码发送失败',
+  wrong: ({ phone, code, password, again }) =>
+    phoneWrong(phone) || codeWrong(code) || newPasswordFault(password, again),
+  send: independentApi.resetPassword,
+  done: '密码重置成功，请重新登录',
+  failed: '密码重置失败',
+}

@@ -1,0 +1,39 @@
+import { independentApi } from '@/core/api/independent'
+import type { PasswordRules } from '../fields/PasswordByPhone.vue'
+import { newPasswordFault, validatePassword } from '../fields/passwordRule'
+import { isPhone } from '../fields/phone'
+
+/** A new password that was typed twice, the second time included. */
+export const passwordWrong = ({ password, again }: { password: string; again: string }) =>
+  (validatePassword(password).valid && !again && '请再次输入新密码') || newPasswordFault(password, again)
+
+export const phoneMissing = (phone: string) => !phone && '请输入手机号'
+export const codeMissing = (code: string) => !code && '请输入验证码'
+
+export const firstPassword: PasswordRules = {
+  title: '设置密码',
+  action: '确定',
+  hint: '设置后可使用Kelvra ID + 密码登录',
+  phoneLabel: '绑定手机号',
+  phonePlaceholder: '请输入绑定手机号',
+  codePlaceholder: '请输入验证码',
+  purpose: 'set_password',
+  phoneWrong: (phone) => !isPhone(phone) && '请输入正确的绑定手机号',
+  wrong: ({ password, again, code }) => newPasswordFault(password, again) || codeMissing(code),
+  send: independentApi.setPassword,
+  done: '密码设置成功',
+  failed: '设置失败',
+}
+
+export const passwordReset: PasswordRules = {
+  title: '找回密码',
+  action: '确定',
+  phonePlaceholder: '请输入绑定的手机号',
+  codePlaceholder: '请输入验证码',
+  purpose: 'reset_password',
+  phoneWrong: phoneMissing,
+  wrong: ({ phone, code, ...typed }) => phoneMissing(phone) || codeMissing(code) || passwordWrong(typed),
+  send: independentApi.resetPassword,
+  done: '密码重置成功，请重新登录',
+  failed: '重置失败',
+}

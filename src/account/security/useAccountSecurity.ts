@@ -1,0 +1,132 @@
+import { computed, reactive, ref } from 'vue'
+import { useRoute, useRouter } from 'vue-router'
+import { independentApi } from '@/core/api/independent'
+import { errorText } from '@/core/http/errors'
+import type { UserInfo } from '@/core/records/user'
+import { logoutEverywhere } from '@/core/stores/session'
+import { mustBindPhone, useUserStore } from '@/core/stores/user'
+import { hardNavigate } from '@/platform/page/address'
+import { isNativePlatform } from '@/platform/shells/native'
+import { isInMpWebView, navigateToMpBindWechat, navigateToMpLogin } from '@/platform/wechat/miniProgram'
+import {
+  hasWechatPageLogin,
+  isWechatNativeAvailable,
+  wechatNativeLogin,
+  wechatPageLogin,
+} from '@/platform/wechat/wechatLogin'
+import { navigateBackOrHome } from '@/shell/routing/navigation'
+import { confirmThen } from '@/ui/forms/ask'
+import { toast } from '@/ui/overlays/toast'
+
+/** How the signed-in account can be reached, and everything that changes it. */
+export function useAccountSecurity() {
+  const route = useRoute()
+  const router = useRouter()
+  const store = useUserStore()
+  const user = computed<UserInfo>(() => store.userInfo ?? {})
+  const isPhoneDue = computed(() => mustBindPhone(store.userInfo))
+  const forms = reactive({
+    bindPhone: false,
+    changePhone: false,
+    setPassword: false,
+    changePassword: false,
+    resetPassword: false,
+  })
+
+  async function refresh() {
+    try {
+      const { phone, phone_bound, wechat_bound, has_usable_password, id_changed_count } =
+        await independentApi.getAccountSecurity()
+      store.setUserInfo({ phone, phone_bound, wechat_bound, has_usable_password, id_changed_count })
+    } catch (failure) {
+      console.warn('[AccountSecurity] 刷新用户信息失败:', errorText(failure))
+    }
+  }
+
+  const signOut = () => logoutEverywhere(store, () => hardNavigate('/login'))
+
+  // The sign-in, or a guard, may have sent the person here for one thing.
+  const isFromSignIn = ref(route.query.from === 'login')
+  if (isFromSignIn.value) {
+    forms.changePassword = route.query.action === 'change-pwd'
+    forms.bindPhone = route.query.action === 'bind-phone'
+    void router.replace(route.path)
+  }
+  forms.bindPhone ||= isPhoneDue.value && !forms.changePassword
+  void refresh()
+
+  function back() {
+    if (!isPhoneDue.value) return navigateBackOrHome(router)
+    toast.fail('请先绑定手机号')
+    forms.bindPhone = true
+  }
+
+  async function phoneBound() {
+    const { has_usable_password } = user.value
+    const leads = isFromSignIn.value || isPhoneDue.value
+    store.setUserInfo({ phone_bound: true, requires_phone_bind: false })
+    toast.success(has_usable_password ? '手机号绑定成功' : '手机号绑定成功，密码已设置')
+    await refresh()
+    if (leads) void router.replace('/home')
+  }
+
+  async function passwordSet() {
+    store.setUserInfo({ has_usable_password: true })
+    await refresh()
+  }
+
+  const unbindPhone = () =>
+    confirmThen(
+      { title: '解绑手机号', message: '解绑后无法使用手机号登录，确定解绑吗？', danger: true },
+      independentApi.unbindPhone,
+      { done: '手机号已解绑，请使用账号密码重新登录', failed: '解绑失败', reload: signOut },
+    )
+
+  const unbindWechat = () =>
+    confirmThen(
+      { title: '解绑微信', message: '解绑后无法使用微信登录，确定解绑吗？', danger: true },
+      independentApi.unbindWechat,
+      { done: '微信已解绑', reload: refresh },
+    )
+
+  async function bindBy(bind: () => Promise<unknown>) {
+    try {
+      await bind()
+    } catch (failure) {
+      return toast.fail(errorText(failure, '绑定失败'))
+    }
+    toast.success('微信绑定成功')
+    await refresh()
+  }
+
+  /** The first place that applies: the app, a mini-program, a page that WeChat has equipped. */
+  async function bindWechat() {
+    if (isNativePlatform()) {
+      if (!isWechatNativeAvailable()) return toast.info('当前版本暂未接入微信绑定')
+      return bindBy(async () => independentApi.bindWechatApp({ code: await wechatNativeLogin() }))
+    }
+    if (isInMpWebView()) {
+      if (await navigateToMpBindWechat()) return toast.info('请按页面提示完成微信授权')
+      if (await navigateToMpLogin())
+        return toast.info('请在小程序登录页用账号密码登录，系统会自动绑定当前微信')
+    }
+    if (!hasWechatPageLogin()) return toast.info('请在微信小程序中完成绑定')
+    const code = await wechatPageLogin()
+    if (!code) return toast.fail('微信授权失败')
+    await bindBy(() => independentApi.bindWechat({ code }))
+  }
+
+  return {
+    user,
+    isPhoneDue,
+    forms,
+    back,
+    signOut,
+    phoneBound,
+    passwordSet,
+    unbindPhone,
+    unbindWechat,
+    bindWechat,
+    refresh,
+  }
+}
