@@ -27,6 +27,8 @@ import type {
   WorkRecordEdit,
 } from '../records/independent'
 import type {
+  AnnualExport,
+  AnnualReport,
   DailyReport,
   MonthlySummaryRow,
   MonthlyTrendRow,
@@ -179,6 +181,8 @@ export const independentApi = {
     http.put('/independent/user/balance', body, options),
   markLeave: (body: object = {}, options?: WriteOptions) =>
     http.post('/independent/mark-leave', body, options),
+  /** Everything the service holds of this person; it takes longer to gather than other answers. */
+  getPersonalData: () => http.get<object>('/independent/export-personal-data', { timeout: 30_000 }),
   getShareCode: () => http.get<{ share_code: ShareCode }>('/independent/user/share-code'),
   getMiniInviteLink: () =>
     http.post<{ url: string; ref?: ShareCode }>('/independent/user/mini-invite-link', {}),
@@ -260,6 +264,11 @@ export const independentApi = {
     http.get<PlaceLedger>('/independent/reports/by-place', { params: query }),
   getReportsByPlaceRecords: (query: { month: string; group_key: string; status: string }) =>
     http.get<{ records: PlaceLedgerRecord[] }>('/independent/reports/by-place/records', { params: query }),
+
+  getAnnualReport: (query: { year: number }) =>
+    http.get<AnnualReport>('/independent/annual', { params: query }),
+  getAnnualExport: (query: { year: number }) =>
+    http.get<AnnualExport>('/independent/annual/export', { params: query }),
 
   // Bonuses and the supplier book
   getBonuses: (query?: object) => http.get('/independent/bonuses', { params: query }),

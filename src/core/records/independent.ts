@@ -230,27 +230,59 @@ export interface FactoryHistoryEntry {
   factory_name: string
   start_date?: string
   end_date?: string
+  position?: string | null
   total_output?: number
   output_unit?: string
   attendance_rate?: number
   monthly_avg_salary?: AmountYuan
+  products?: Array<{ name: string; quantity: number; unit: string }>
   yearly_output?: Array<{ year: number; quantity: number; unit: string }>
   rewards?: Array<{ type: 'reward' | 'penalty'; description: string; date: string }>
+  reward_count?: number
+  penalty_count?: number
   salary_summary?: {
     total: AmountYuan
     max_monthly: AmountYuan
     min_monthly: AmountYuan
     work_months: number
-  }
+  } | null
+}
+
+/** What a worker has made in factories, and how much of it was good. */
+export interface WorkSkill {
+  skill_name: string
+  total_output: number
+  unit: string
+  /** Per cent. */
+  quality_rate: number
+}
+
+/** A year's own wages month by month, and every month ever worked. */
+export interface SalaryStats {
+  monthly?: Array<{ year: number; month: number; amount: AmountYuan; work_days?: number }>
+  yearly?: {
+    year: number
+    total: AmountYuan
+    work_days?: number
+    months?: Array<{ month: number; work_days?: number; amount: AmountYuan }>
+  } | null
 }
 
 export interface WorkProfile {
-  profile?: Record<string, unknown>
+  profile?: {
+    username?: string
+    permanent_id?: string | null
+    id_level?: number | null
+    id_type?: string
+    work_type?: string | null
+    entry_date?: string | null
+    status?: string
+  }
   factory_history?: FactoryHistoryEntry[]
   factoryHistory?: FactoryHistoryEntry[]
-  skills?: unknown[]
-  salary_stats?: { monthly?: unknown[]; yearly?: unknown }
-  salaryStats?: { monthly?: unknown[]; yearly?: unknown }
+  skills?: WorkSkill[]
+  salary_stats?: SalaryStats
+  salaryStats?: SalaryStats
   isInFactory?: boolean
   salary_settings?: SalarySettings
 }

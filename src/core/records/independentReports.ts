@@ -6,6 +6,7 @@ import type {
   SettledView,
 } from './independent'
 import type { Flag } from './user'
+import type { ReportSection } from './wages'
 
 export interface MonthlySummaryRow {
   product_id?: number
@@ -98,4 +99,48 @@ export interface PlaceLedgerRecord {
   settledView: SettledView
   placeId?: number | null
   placeName?: string
+}
+
+/** A worker's own year; a section is missing, holds figures, or says why it has none. */
+export interface AnnualReport {
+  income?: ReportSection<AnnualIncome> | null
+  work?: ReportSection<{ days: number; hours: number }> | null
+  settlement?: ReportSection<{ paid: AmountYuan; unpaid: AmountYuan }> | null
+  by_employer?: ReportSection<AnnualShare[]> | null
+  by_project?: ReportSection<AnnualShare[]> | null
+  /** The change against the same part of the year before; none without one. */
+  yoy?: { delta_pct?: number | null } | null
+  meta?: { degraded?: string[] }
+}
+
+export interface AnnualShare {
+  name: string
+  quantity?: number
+  amount: AmountYuan
+}
+
+export interface AnnualIncome {
+  total: AmountYuan
+  work_total: AmountYuan
+  /** Of the work: by entries, by marked days, and paid by a factory. */
+  work_record: AmountYuan
+  attendance_wage: AmountYuan
+  salary_paid: AmountYuan
+  side_income: AmountYuan
+  expense: AmountYuan
+  net: AmountYuan
+  by_engine: Partial<Record<'piece' | 'daily' | 'hourly' | 'monthly' | 'attendance', AmountYuan>>
+  /** What none of these ways of pay takes up. */
+  unallocated?: AmountYuan
+  by_engine_note?: string
+  by_month: Array<{ month: string; amount: AmountYuan }>
+}
+
+/** A workbook as the service describes it. */
+export interface AnnualExport {
+  sheets?: Array<{ name?: string; title?: unknown; headers?: unknown; rows?: unknown } | null>
+  meta_lines?: unknown
+  /** Sections that failed to load; `true` when the whole answer is an old copy. */
+  degraded?: unknown
+  filename?: string
 }

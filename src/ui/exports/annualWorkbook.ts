@@ -1,13 +1,5 @@
+import type { AnnualExport } from '@/core/records/independentReports'
 import { addStyledSheet, createWorkbook, saveWorkbook } from './workbook'
-
-/** A workbook as the service describes it. */
-export interface AnnualExport {
-  sheets?: Array<{ name?: string; title?: unknown; headers?: unknown; rows?: unknown } | null>
-  meta_lines?: unknown
-  /** Sections that failed to load; `true` when the whole answer is an old copy. */
-  degraded?: unknown
-  filename?: string
-}
 
 const DEGRADED_SECTION_LABELS: Readonly<Record<string, string>> = {
   business: '经营',
