@@ -39,6 +39,8 @@ export interface UserInfo {
   id_changed_count?: number
   wechat_bound?: Flag
   share_code?: ShareCode | null
+  /** What some answers call `share_code`. */
+  shareCode?: ShareCode | null
 }
 
 export interface FactoryInfo {

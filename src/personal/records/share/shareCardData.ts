@@ -1,0 +1,26 @@
+import { todayIsoDate } from '@/core/format/dates'
+import { formatYuanText } from '@/core/format/money'
+
+const EMPTY = {
+  userName: '工友',
+  productName: '',
+  quantity: '',
+  /** Yuan. */
+  amount: '0.00',
+  date: '',
+  unit: '个',
+  workDays: '',
+  monthAmount: '',
+}
+
+export type ShareCardData = typeof EMPTY & { displayText: string }
+
+/** What a report that was just saved looks like when it is shown to others. */
+export function buildShareCardData(report: Partial<typeof EMPTY>): ShareCardData {
+  const card = { ...EMPTY, date: todayIsoDate(), ...report }
+  const earned = `${formatYuanText(card.amount)}元`
+  const displayText = card.productName
+    ? `${card.productName} × ${card.quantity}${card.unit} = ${earned}`
+    : `今日收入 ${earned}`
+  return { ...card, displayText }
+}
