@@ -41,12 +41,43 @@ it('lists open without the service, and follow what others changed there', async
   expect(await staff(page)).toEqual(everybody)
 })
 
-it('a manager finds the factory’s output on the phone, in the order of the service', async () => {
-  const page = await app.open('/factory/dashboard', { as: people.manager })
+it('what was just saved is in the list, which the phone reads from itself', async () => {
+  const page = await app.open('/factory/dashboard', { as: people.boss })
+  await products(page)
+  await inPage(page, 'stores/factory', `useFactoryStore().addProduct({ name: '刚存的', unit: '件' })`)
+  const { list, source } = await products(page)
+  expect([source, list.some(({ name }) => name === '刚存的')]).toEqual(['local', true])
+})
+
+it('what others enter meanwhile comes to a list that is open', async () => {
+  const page = await app.open('/factory/dashboard', { as: people.boss })
+  await products(page)
+  const { token } = await app.signIn(people.boss)
+  await fetch(`${app.url}/api/factory/products`, {
+    method: 'POST',
+    headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+    body: JSON.stringify({ name: '别处存的', unit: '件' }),
+  })
+  const heard = page.evaluate(
+    () =>
+      new Promise((resolve) =>
+        addEventListener('data-changed', (event) => resolve((event as CustomEvent).detail.type)),
+      ),
+  )
+  await expect
+    .poll(async () => (await products(page)).list.some(({ name }) => name === '别处存的'), {
+      timeout: 20_000,
+    })
+    .toBe(true)
+  expect(await heard).toBe('product')
+})
+
+it('a director finds the factory’s output on the phone, in the order of the service', async () => {
+  const page = await app.open('/factory/dashboard', { as: people.director })
   const here = await inPage<List>(page, 'stores/factory', 'useFactoryStore().fetchRecords({ pageSize: 100 })')
   expect(here).toMatchObject({ source: 'local' })
   expect(here.list.length).toBeGreaterThan(20)
-  const there = await app.ask<List>(people.manager, '/factory/records?pageSize=100')
+  const there = await app.ask<List>(people.director, '/factory/records?pageSize=100')
   expect(here.list.map(({ id }) => id)).toEqual(there.list.map(({ id }) => id))
 })
 

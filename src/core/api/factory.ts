@@ -64,7 +64,7 @@ import type {
   TierEmployee,
 } from '../records/wages'
 import { putStaff } from './staffUpdate'
-import type { Id, Rows } from './types'
+import type { Id, ReadOptions, Rows } from './types'
 
 type Query = object
 type Body = object
@@ -155,7 +155,8 @@ export const factoryApi = {
   // Production records and reporting
   submitRecord: (record: NewProductionRecord, options?: WriteOptions) =>
     outbox.post<ProductionRecord>('records.submit', '/factory/records', record, options),
-  records: (query: Query = {}) => http.get<Rows<ProductionRecord>>('/factory/records', { params: query }),
+  records: (query: Query = {}, options?: ReadOptions) =>
+    http.get<Rows<ProductionRecord>>('/factory/records', { ...options, params: query }),
   updateRecord: (id: Id, body: Body = {}, options?: WriteOptions) =>
     outbox.put('records.update', path`/factory/records/${id}`, body, options),
   deleteRecord: (
@@ -191,9 +192,9 @@ export const factoryApi = {
   visionWorkReportHint: (body: Body) => http.post('/vision/work-report-hint', body),
 
   // Staff, organisation, permissions and role packs
-  staff: (query: Query = {}) =>
+  staff: (query: Query = {}, options?: ReadOptions) =>
     cachedRead('staff', JSON.stringify(query), () =>
-      http.get<Rows<StaffMember>>('/factory/staff', { params: query }),
+      http.get<Rows<StaffMember>>('/factory/staff', { ...options, params: query }),
     ),
   staffBatchGet: (ids: Id[] = []) => http.post<Rows<StaffMember>>('/factory/staff/batch-get', { ids }),
   addStaff: (body: Body, options?: WriteOptions) => http.post<StaffMember>('/factory/staff', body, options),
@@ -258,9 +259,9 @@ export const factoryApi = {
   ) => http.put<{ message?: string }>(path`/factory/role-packs/individual/${staffId}`, body, options),
 
   // Products, prices and recipes
-  products: (query: Query = {}) =>
+  products: (query: Query = {}, options?: ReadOptions) =>
     cachedRead('products', JSON.stringify(query), () =>
-      http.get<Rows<FactoryProduct>>('/factory/products', { params: query }),
+      http.get<Rows<FactoryProduct>>('/factory/products', { ...options, params: query }),
     ),
   getFactoryProducts: () => http.get<Rows<FactoryProduct>>('/factory/products'),
   productsBatchGet: (ids: Id[] = []) =>
@@ -513,13 +514,14 @@ export const factoryApi = {
   // Purchases, sales and settlement
   submitPurchase: (purchase: NewPurchase, options?: WriteOptions) =>
     http.post<PurchaseOrder>('/factory/purchases', purchase, options),
-  purchases: (query: Query = {}) =>
-    http.get<ListReply<PurchaseOrder>>('/factory/purchases', { params: query }),
+  purchases: (query: Query = {}, options?: ReadOptions) =>
+    http.get<ListReply<PurchaseOrder>>('/factory/purchases', { ...options, params: query }),
   deletePurchase: (id: Id, snapshot?: ExpectedSnapshot | null, options?: WriteOptions) =>
     outbox.delete('purchases.reverse', path`/factory/purchases/${id}`, seen(snapshot), options),
   submitSale: (sale: NewSale, options?: WriteOptions) =>
     http.post<SalesOrder>('/factory/sales', sale, options),
-  sales: (query: Query = {}) => http.get<ListReply<SalesOrder>>('/factory/sales', { params: query }),
+  sales: (query: Query = {}, options?: ReadOptions) =>
+    http.get<ListReply<SalesOrder>>('/factory/sales', { ...options, params: query }),
   deleteSale: (id: Id, snapshot?: ExpectedSnapshot | null, options?: WriteOptions) =>
     outbox.delete('sales.reverse', path`/factory/sales/${id}`, seen(snapshot), options),
   returnSale: (id: Id, body: Body = {}, options?: WriteOptions) =>

@@ -1,6 +1,7 @@
-import { httpClient as http, path, type RequestOptions } from '../http/client'
+import { httpClient as http, path } from '../http/client'
 import type { ListReply } from '../http/readList'
 import type { MemoItem, NotificationItem, PlatformNotice } from '../records/messages'
+import type { ReadOptions } from './types'
 
 interface MemoQuery {
   page?: number
@@ -12,7 +13,6 @@ interface MemoQuery {
 }
 
 export type NewMemo = Pick<MemoItem, 'title' | 'content' | 'tags' | 'remind_at'>
-type Quiet = Pick<RequestOptions, 'quiet'>
 
 /** The message centre, the user's memos and the operators' notices. */
 export const messagesApi = {
@@ -24,15 +24,15 @@ export const messagesApi = {
   markAllNotificationsRead: () => http.post('/notifications/read-all'),
 
   getMemoTags: () => http.get<{ tags: string[] }>('/memos/tags'),
-  getMemos: (query: MemoQuery, options?: Quiet) =>
+  getMemos: (query: MemoQuery, options?: ReadOptions) =>
     http.get<MemoItem[] | ListReply<MemoItem>>('/memos', { ...options, params: query }),
   createMemo: (memo: NewMemo) => http.post('/memos', memo),
-  updateMemo: (id: number, changes: Partial<MemoItem>, options?: Quiet) =>
+  updateMemo: (id: number, changes: Partial<MemoItem>, options?: ReadOptions) =>
     http.put(path`/memos/${id}`, changes, options),
   deleteMemo: (id: number) => http.delete(path`/memos/${id}`),
 
-  getUnreadPlatformNotices: (options?: Quiet) =>
+  getUnreadPlatformNotices: (options?: ReadOptions) =>
     http.get<{ list: PlatformNotice[] }>('/platform-notices/unread', options),
-  markPlatformNoticeRead: (id: number, options?: Quiet) =>
+  markPlatformNoticeRead: (id: number, options?: ReadOptions) =>
     http.post(path`/platform-notices/${id}/read`, undefined, options),
 }

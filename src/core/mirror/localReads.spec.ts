@@ -8,6 +8,9 @@ type Tables = Partial<Record<SnapshotTable, object[]>>
 const SERVICE = { list: [], total: 0, source: 'service' }
 const ask = vi.fn(async () => SERVICE as never)
 
+/** After a list from here the service is asked what has changed, also when the test is over by then. */
+globalThis.fetch = async () => Response.json({ code: 0, data: { rows: [] } })
+
 let world: ReturnType<typeof testWorld>
 beforeEach(() => {
   vi.spyOn(console, 'warn').mockImplementation(() => undefined)

@@ -26,7 +26,14 @@ import type { FactoryBudget, FactoryBudgets, SalaryStatement } from '../records/
 import { useUserStore } from '../stores/user'
 import { isNativeApp } from '@/platform/shells/native'
 import { isLocalReadEnabled, localRows, type Row } from './localDatabase'
-import { rowsIn, seederOf, type SeedOptions, type SnapshotTable } from './sync'
+import {
+  catchUpWithWrites,
+  lookForChanges,
+  rowsIn,
+  seederOf,
+  type SeedOptions,
+  type SnapshotTable,
+} from './sync'
 
 /** Asks the service; what every read here ends with when this device can't answer completely. */
 type Ask<T> = () => Promise<T>
@@ -57,8 +64,12 @@ async function localFirst<T>(
   ask: Ask<T>,
 ): Promise<T> {
   try {
+    await catchUpWithWrites().catch(() => undefined)
     const answer = await readHere()
-    if (answer) return answer
+    if (answer) {
+      lookForChanges().catch(() => undefined)
+      return answer
+    }
   } catch (failure) {
     console.warn(`${read} failed, fallback API:`, errorText(failure))
   }

@@ -1,3 +1,4 @@
+import { type DataChangedType, emitDataChanged, onDataChanged } from '@/core/events'
 import { httpClient, type HttpClient } from '@/core/http/client'
 import { errorText } from '@/core/http/errors'
 import { recoverSyncingOutboxItems } from '@/core/outbox/outbox'
@@ -95,7 +96,7 @@ const fillingsOf = ({ scope }: LocalRows) =>
   [...fillings].filter(({ database }) => database === scope.database)
 
 async function applyChanges(changes: Row[], db: LocalRows) {
-  const counts = { applied: 0, skipped: 0, upserts: 0, deletes: 0 }
+  const counts = { applied: 0, skipped: 0, upserts: 0, deletes: 0, tables: [] as string[] }
   /** The last word on each row, by table; nothing for one that is gone. */
   const tables = new Map<string, Map<string, Row | undefined>>()
   for (const change of changes) {
@@ -115,6 +116,7 @@ async function applyChanges(changes: Row[], db: LocalRows) {
     const kept = [...rows].flatMap(([pk, row]): [string, Row][] => (row ? [[pk, row]] : []))
     if (kept.length) await db.upsertAll(table, kept)
     for (const [pk, row] of rows) if (!row) await db.delete(table, pk)
+    counts.tables.push(table)
   }
   return counts
 }
@@ -148,16 +150,69 @@ export async function pullChanges({
 
 const MOST_PAGES = 20
 
+let lastCatchUp: Promise<unknown> = Promise.resolve()
+
+/** One after another: an older answer that arrives last would bring back older rows. */
+function catchUp(options: { http?: Http; db: LocalRows }) {
+  const mine = lastCatchUp.then(() => pullAll(options))
+  lastCatchUp = mine.catch(() => undefined)
+  return mine
+}
+
 /** A device that lay in a drawer for weeks has more to hear than one page holds. */
-async function catchUp(options: { http?: Http; db: LocalRows }) {
+async function pullAll(options: { http?: Http; db: LocalRows }) {
   const sum = { applied: 0, skipped: 0, upserts: 0, deletes: 0, cursor: 0 }
+  const tables = new Set<string>()
   for (let pages = 0; pages < MOST_PAGES; pages++) {
     const page = await pullChanges({ useStoredCursor: true, ...options })
     for (const count of ['applied', 'skipped', 'upserts', 'deletes'] as const) sum[count] += page[count]
     sum.cursor = page.cursor
+    for (const table of page.tables) tables.add(table)
     if (page.rows.length < PAGE_OF_CHANGES) break
   }
-  return sum
+  return { ...sum, tables: [...tables] }
+}
+
+/** Changes that this page made or heard of, and how many of them the mirror holds. */
+const changes = { seen: 0, held: 0 }
+onDataChanged(() => void changes.seen++)
+
+/** Whoever misses what they just saved saves it again: the change feed brings it before a list is read from here. */
+export async function catchUpWithWrites() {
+  const { seen, held } = changes
+  if (held >= seen || !(await isLocalReadEnabled())) return
+  await catchUp({ db: localRows() })
+  changes.held = seen
+}
+
+/** What to call a change of a mirrored table that a list shows. */
+const SHOWN_AS: Record<string, DataChangedType> = {
+  factory_users: 'staff',
+  work_groups: 'staff',
+  group_members: 'staff',
+  factory_roles: 'staff',
+  factory_products: 'product',
+  warehouses: 'inventory',
+  materials: 'inventory',
+  inventory: 'inventory',
+  factory_records: 'record',
+  factory_sales: 'sales',
+  factory_purchases: 'purchase',
+  factory_salaries: 'salary',
+  factory_budgets: 'finance',
+  secondment_records: 'hr',
+}
+
+let lastLook = -Infinity
+
+/** A list from here shows at once; what others have changed meanwhile follows as soon as the service has told it. */
+export async function lookForChanges() {
+  if (Date.now() - lastLook < PAUSE_MS) return
+  lastLook = Date.now()
+  const { tables } = await catchUp({ db: localRows() })
+  const types = new Set(tables.flatMap((table) => SHOWN_AS[table] ?? []))
+  types.forEach((type) => emitDataChanged(type))
+  changes.held = changes.seen
 }
 
 // ---- snapshots

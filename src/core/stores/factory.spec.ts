@@ -1,8 +1,12 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { connectClient } from '../http/client'
 import { clearGetCache } from '../http/getCache'
 import { useFactoryStore } from './factory'
 import { useUserStore } from './user'
+
+type Store = ReturnType<typeof useFactoryStore>
+const notify = vi.fn()
 
 /** What the service answers to "GET /factory/staff" and the like: data, or a failure. */
 let answers: Record<string, unknown>
@@ -11,6 +15,8 @@ const asked: [string, unknown?][] = []
 beforeEach(() => {
   localStorage.clear()
   clearGetCache()
+  notify.mockClear()
+  connectClient({ session: { token: () => '', expire: () => undefined }, notify })
   setActivePinia(createPinia())
   answers = {}
   asked.length = 0
@@ -39,6 +45,20 @@ describe('the switches', () => {
     expect(factory.isEnabled('quality_enabled')).toBe(false)
     await expect(saving).rejects.toThrow('忙')
     expect(factory.isEnabled('quality_enabled')).toBe(true)
+  })
+
+  it('stay where they were moved when only the look after it fails, and nobody hears of that', async () => {
+    answers[GET] = quality('1')
+    const factory = useFactoryStore()
+    await factory.loadConfig()
+    answers[GET] = new Error('忙')
+    await factory.updateConfig({ quality_enabled: '0' })
+    expect(factory.isEnabled('quality_enabled')).toBe(false)
+    expect(notify).not.toHaveBeenCalled()
+    await factory.updateConfig({ rework_enabled: '1' })
+    expect(asked.filter(([question]) => question === PUT).at(-1)![1]).toEqual({
+      updates: { rework_enabled: '1' },
+    })
   })
 
   it('can be moved in quick succession: each change quotes the revision that the one before has made', async () => {
@@ -85,6 +105,23 @@ describe('the lists', () => {
     expect(await factory.addStaff({ name: '阿强' })).toEqual({ id: 2 })
     await vi.waitFor(() => expect(factory.staffTotal).toBe(2))
     expect(factory.activeStaff).toEqual([{ id: 2, status: 'active' }])
+  })
+
+  it.each([
+    ['purchases', (factory: Store) => factory.submitPurchase({} as never)],
+    ['sales', (factory: Store) => factory.submitSale({} as never)],
+    ['staff', (factory: Store) => factory.addStaff({})],
+    ['products', (factory: Store) => factory.addProduct({})],
+    ['records', (factory: Store) => factory.updateRecord(1, {})],
+  ])('a saved entry is saved, whatever becomes of the list of %s after it', async (list, save) => {
+    const lost = vi.fn()
+    process.on('unhandledRejection', lost)
+    answers[`GET /factory/${list}`] = new Error('忙')
+    await save(useFactoryStore())
+    await vi.waitFor(() => expect(asked).toContainEqual([`GET /factory/${list}`]))
+    await new Promise((resolve) => setTimeout(resolve, 20))
+    process.off('unhandledRejection', lost)
+    expect([notify.mock.calls, lost.mock.calls]).toEqual([[], []])
   })
 
   it('show the newest question’s rows, also when an older answer comes last', async () => {

@@ -1,7 +1,9 @@
 import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
 import { factoryApi } from '../api/factory'
+import type { ReadOptions } from '../api/types'
 import { httpClient } from '../http/client'
+import { isDegraded } from '../http/degraded'
 import { readPage } from '../http/readList'
 import * as mirror from '../mirror/localReads'
 import type { FactoryConfig, FactorySettings } from '../records/factory'
@@ -70,24 +72,28 @@ export const useFactoryStore = defineStore('factory', () => {
   const salaries = useRows<SalaryStatement>()
   const activeStaff = computed(() => staff.rows.value.filter(({ status }) => status === 'active'))
 
-  const fetchStaff = (query: QueryOf<typeof mirror.staff> = {}) =>
-    showLoading(staff.fill(mirror.staff(query, () => factoryApi.staff(query))))
-  const fetchProducts = () => products.fill(mirror.products(() => factoryApi.products()))
-  const fetchRecords = (query: QueryOf<typeof mirror.records> = {}) =>
-    showLoading(records.fill(mirror.records(query, () => factoryApi.records(query))))
-  const fetchPurchases = (query: QueryOf<typeof mirror.purchases> = {}) =>
-    purchases.fill(mirror.purchases(query, () => factoryApi.purchases(query)))
-  const fetchSales = (query: QueryOf<typeof mirror.sales> = {}) =>
-    sales.fill(mirror.sales(query, () => factoryApi.sales(query)))
+  const fetchStaff = (query: QueryOf<typeof mirror.staff> = {}, options?: ReadOptions) =>
+    showLoading(staff.fill(mirror.staff(query, () => factoryApi.staff(query, options))))
+  const fetchProducts = (_all?: undefined, options?: ReadOptions) =>
+    products.fill(mirror.products(() => factoryApi.products({}, options)))
+  const fetchRecords = (query: QueryOf<typeof mirror.records> = {}, options?: ReadOptions) =>
+    showLoading(records.fill(mirror.records(query, () => factoryApi.records(query, options))))
+  const fetchPurchases = (query: QueryOf<typeof mirror.purchases> = {}, options?: ReadOptions) =>
+    purchases.fill(mirror.purchases(query, () => factoryApi.purchases(query, options)))
+  const fetchSales = (query: QueryOf<typeof mirror.sales> = {}, options?: ReadOptions) =>
+    sales.fill(mirror.sales(query, () => factoryApi.sales(query, options)))
   const fetchSalaries = (query: QueryOf<typeof factoryApi.salaries> = {}) =>
     salaries.fill(factoryApi.salaries(query))
 
-  /** A write after which the list is read again; whoever saved need not wait for that. */
+  /** A write after which the list is read again. Whoever saved neither waits for that nor hears of its failure. */
   const thenReload =
-    <Args extends unknown[], T>(write: (...args: Args) => Promise<T>, reload: () => Promise<unknown>) =>
+    <Args extends unknown[], T>(
+      write: (...args: Args) => Promise<T>,
+      reload: (query: undefined, options: ReadOptions) => Promise<unknown>,
+    ) =>
     async (...args: Args): Promise<T> => {
       const answer = await write(...args)
-      void reload()
+      reload(undefined, { quiet: true }).catch(() => undefined)
       return answer
     }
 
@@ -126,8 +132,10 @@ export const useFactoryStore = defineStore('factory', () => {
   let servedConfig: FactoryConfig = {}
   let lastSave: Promise<unknown> = Promise.resolve()
 
-  async function loadConfig() {
-    const answer = await httpClient.get<{ data?: FactoryConfig } | null>('/factory/config')
+  async function loadConfig(options?: ReadOptions) {
+    const answer = await httpClient.get<{ data?: FactoryConfig } | null>('/factory/config', options)
+    // A copy lacks what was changed since.
+    if (isDegraded(answer) && Object.keys(servedConfig).length) return
     config.value = servedConfig = answer?.data ?? (answer as FactoryConfig | null) ?? {}
   }
 
@@ -136,11 +144,13 @@ export const useFactoryStore = defineStore('factory', () => {
     const expectedConfigRevision = servedConfig.config_revision || undefined
     try {
       await httpClient.put('/factory/config', { updates, expectedConfigRevision })
-      await loadConfig()
+      // The revision that this has made is known only to the service.
+      servedConfig = { ...servedConfig, ...updates, config_revision: '' }
     } catch (failure) {
       config.value = servedConfig
-      await loadConfig().catch(() => undefined)
       throw failure
+    } finally {
+      await loadConfig({ quiet: true }).catch(() => undefined)
     }
   }
 
@@ -166,6 +176,7 @@ export const useFactoryStore = defineStore('factory', () => {
     try {
       const answer = await httpClient.get<number | { count?: number; data?: { count?: number } } | null>(
         '/factory/announce/unread-count',
+        { quiet: true },
       )
       const count = typeof answer === 'number' ? answer : (answer?.count ?? answer?.data?.count)
       unreadAnnounceCount.value = Number(count) || 0

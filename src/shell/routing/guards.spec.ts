@@ -80,6 +80,15 @@ it('without an answer a manager enters every page that the last known rights ope
   }
 })
 
+it('without an answer a worker enters the pages of the known production mode', async () => {
+  const { router } = enter({ user: member('worker') })
+  const factory = useFactoryStore()
+  factory.config = { production_mode: 'active' }
+  factory.loadConfig = () => new Promise(() => undefined)
+  await router.push('/factory/group-report')
+  expect(router.currentRoute.value.path).toBe('/factory/group-report')
+})
+
 it('an old copy of the factory’s switches sends nobody away', async () => {
   const old = { ...dispatching, degraded: true as never }
   expect(await arrive('/factory/group-report', { user: member('worker'), config: old })).toBe(

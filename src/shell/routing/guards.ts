@@ -85,13 +85,14 @@ export async function productionModeGuard({ meta }: Target): Promise<Verdict> {
   if (!meta.productionMode) return
   const { useFactoryStore } = await import('@/core/stores/factory')
   const factory = useFactoryStore()
-  try {
-    await factory.loadConfig()
-  } catch {
-    return
-  }
+  const isKnown = Object.keys(factory.config).length > 0
+  const asked = factory.loadConfig({ quiet: true }).then(
+    () => true,
+    () => false,
+  )
+  if (isKnown && factory.productionMode === meta.productionMode) return
   // Nobody is sent away over what the factory did yesterday.
-  if (isDegraded(factory.config)) return
+  if (!(await asked) || isDegraded(factory.config)) return
   const mode = factory.productionMode
   if (mode === meta.productionMode) return
   toast.info(
