@@ -1,7 +1,8 @@
 import type { Page } from 'playwright-core'
 import { describe, expect, it } from 'vitest'
-import { button, PASSWORD, people, useApp } from './support'
+import { button, loseAnswer, PASSWORD, people, useApp } from './support'
 
+const RECORDS = '**/api/independent/records'
 const KEPT = '已离线保存，网络恢复后自动上传'
 
 const app = useApp()
@@ -46,17 +47,6 @@ async function enter(page: Page, way: keyof typeof ways) {
   await button(page, '记 工').click()
   return ways[way](page)
 }
-
-/** The service takes the entry, and its answer gets lost on the way back. */
-const loseAnswer = (page: Page) =>
-  page.route(
-    '**/api/independent/records',
-    async (route) => {
-      await route.fetch()
-      await route.abort()
-    },
-    { times: 1 },
-  )
 
 /** The service forgets the session while the person is typing. */
 async function expireSignIn(page: Page) {
@@ -108,7 +98,7 @@ describe.each(['piece', 'daily'] as const)('a %s entry is booked exactly once', 
     const booked = await app.countEntries()
     const page = await app.open('/home', { as: people.worker })
     const book = await enter(page, way)
-    await loseAnswer(page)
+    await loseAnswer(page, RECORDS)
     await book.click()
     await told(page, '网络错误，请检查网络后重试')
     await page.getByText('没收到回音，不知道记上没有').waitFor()
@@ -159,7 +149,7 @@ describe('overtime is kept on the phone and booked exactly once', () => {
     const booked = await app.countEntries()
     const page = await app.open('/home', { as: people.worker })
     const book = await enter(page, 'overtime')
-    await loseAnswer(page)
+    await loseAnswer(page, RECORDS)
     await book.click()
     await told(page, KEPT)
     expect(await booked()).toBe(1)

@@ -22,6 +22,17 @@ export const people = {
 
 export const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
 
+/** The service takes the next write to that address, and its answer gets lost on the way back. */
+export const loseAnswer = (page: Page, address: string) =>
+  page.route(
+    address,
+    async (route) => {
+      await route.fetch()
+      await route.abort()
+    },
+    { times: 1 },
+  )
+
 /** Overtime is kept on the phone until the service takes it. */
 export async function enterOvertime(page: Page) {
   await button(page, '记 工').click()

@@ -70,8 +70,21 @@ export function monthAfter(month: string, by = 1): string {
 /** 2027年1月 */
 export const monthText = (month: string) => month.replace(/^(\d+)-0?(\d+).*$/, '$1年$2月')
 
+/** So many days after "YYYY-MM-DD"; before it when negative. */
+export function dayAfter(day: string, by = 1): string {
+  const date = readDate(day)
+  date?.setDate(date.getDate() + by)
+  return formatDate(date)
+}
+
+/** 1月5日 */
+export function shortDayText(value: DateLike): string {
+  const date = readDate(value)
+  return date ? `${date.getMonth() + 1}月${date.getDate()}日` : ''
+}
+
 /** 1月5日 周二 */
 export function dayText(value: DateLike): string {
   const date = readDate(value)
-  return date ? `${date.getMonth() + 1}月${date.getDate()}日 周${'日一二三四五六'[date.getDay()]}` : ''
+  return date ? `${shortDayText(date)} 周${'日一二三四五六'[date.getDay()]}` : ''
 }

@@ -8,6 +8,9 @@ export function readDecimal(text: string): number | undefined {
   return /^\d*\.?\d+$/.test(typed) ? Number(typed) : undefined
 }
 
+/** Whole days or pieces; a fraction is left off. */
+export const readWhole = (text: string) => Math.trunc(readDecimal(text) ?? 0)
+
 /** Typed yuan in whole fen, above 0. */
 export function readFen(text: string): number | undefined {
   const fen = Math.round((readDecimal(text) ?? 0) * 100)

@@ -9,7 +9,7 @@ import { rememberPlaceId, restoreLastPlace } from './recordMemory'
 export const kindText = (kind?: string | null) => (kind === 'factory' ? '工厂' : '工地')
 
 /** Under which site or factory an entry is filed; a one-day job may carry a free text in its place. */
-export function useWorkPlaceChoice() {
+export function useWorkPlaceChoice(usualKind?: WorkPlace['kind']) {
   const places = useLatest(async () =>
     readList<WorkPlace>(await independentApi.getWorkPlaces({ status: 'active' })),
   )
@@ -20,6 +20,7 @@ export function useWorkPlaceChoice() {
   const isRestored = ref(false)
   const showsPicker = ref(false)
   const newPlace = usePlaceForm({
+    usualKind,
     unnamed: '请填写名称',
     done: '档案已创建，下次会自动带出',
     saved(place) {
@@ -31,7 +32,7 @@ export function useWorkPlaceChoice() {
 
   const placeDisplay = computed(() => {
     if (chosen.value) return `${kindText(chosen.value.kind)} · ${chosen.value.name}`
-    return temporaryText.value ? `临时 · ${temporaryText.value}` : '未选择（可不选）'
+    return temporaryText.value ? `临时 · ${temporaryText.value}` : ''
   })
 
   function choose(place?: WorkPlace) {

@@ -48,7 +48,12 @@ const personalScreens = [
   screen('home', 'IndependentHome', '报工', () => import('@/personal/records/home/Home.vue')),
   screen('work', 'WorkPage', '工作', workPage),
   screen('records', 'IndependentRecords', '记录', () => import('@/personal/records/ledger/Records.vue')),
-  screen('freeman-record', 'FreemanRecord', '自由人记工', coming),
+  screen(
+    'freeman-record',
+    'FreemanRecord',
+    '自由人记工',
+    () => import('@/personal/records/freeman/FreemanRecord.vue'),
+  ),
   screen(
     'attendance',
     'IndependentAttendance',

@@ -1,6 +1,6 @@
 import { centsToYuan, formatAmount2 } from '@/core/format/money'
 import type { AttendanceAgreement } from '@/core/records/independent'
-import { readDecimal, readFen } from '../typedNumber'
+import { readFen, readWhole } from '../typedNumber'
 
 /** What a full month earns, and how many days make one, as typed. */
 export const blankAgreement = () => ({ salary: '', days: '' })
@@ -11,13 +11,11 @@ export const typedAgreement = (agreed: AttendanceAgreement): TypedAgreement => (
   days: String(agreed.full_attendance_days),
 })
 
-const fullDays = ({ days }: TypedAgreement) => Math.trunc(readDecimal(days) ?? 0)
-
 export const wrongInAgreement = (typed: TypedAgreement) =>
-  (!readFen(typed.salary) && '请输入约定月薪') || (!fullDays(typed) && '请输入满勤天数')
+  (!readFen(typed.salary) && '请输入约定月薪') || (!readWhole(typed.days) && '请输入满勤天数')
 
 export const agreementOf = (typed: TypedAgreement, month: string): AttendanceAgreement => ({
   salary_month: month,
   monthly_salary_cents: readFen(typed.salary) ?? 0,
-  full_attendance_days: fullDays(typed),
+  full_attendance_days: readWhole(typed.days),
 })

@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest'
 import type { IndependentProduct } from '@/core/records/independent'
 import { readDecimal, readFen } from '../typedNumber'
 import { estimate, measured, productText, wrongInPiece } from './pieceEntry'
-import { blankQuickSalary, priceDay, priceHours } from './quickSalaryEntry'
+import { blankQuickSalary, dayRateLine, priceDay, priceHours, priceMonth } from './quickSalaryEntry'
 
 const flange: IndependentProduct = { id: 1, product_name: '法兰打磨', unit_price: '2.50', unit: '件' }
 const casting: IndependentProduct = {
@@ -131,4 +131,25 @@ describe('pay by the hour', () => {
     expect(priced({}, 'direct')).toEqual({ wrong: '请输入本次工资' })
     expect(priced({ workHours: '0' }, 'rate')).toEqual({ wrong: '请输入工作时长' })
   })
+})
+
+it.each([
+  ['', '', '按比例录入需填写出勤比例（0.01~1.00）', false],
+  ['0.375', '300', '比例最多两位小数，范围 0.01~1.00', false],
+  ['.5', '', '天工资留空，提交后按档案默认天工资折算', true],
+  ['0.5', '二百', '天工资格式不正确', false],
+  ['0.5', '301', '= 150.50 元', true],
+])('a ratio of %j of %j a day reads %s', (dayRatioInput, dailyRateInput, text, isReady) =>
+  expect(dayRateLine({ ...blankQuickSalary(), dayRatioInput, dailyRateInput })).toEqual({ text, isReady }),
+)
+
+it("a month's pay is sent in whole days, and leave that can't be read is not paid as work", () => {
+  const priced = (fields: object) => priceMonth({ ...blankQuickSalary(), monthlySalary: '8000', ...fields })
+  expect(priced({ daysDue: '26.7', leaveDays: '' }).fields).toEqual({
+    monthly_salary_cents: 800_000,
+    attendance_days: 26,
+    leave_days: 0,
+  })
+  expect(priced({ daysDue: '26', leaveDays: '两天' })).toEqual({ wrong: '请假天数格式不正确' })
+  expect(priced({ daysDue: '' })).toEqual({ wrong: '请输入应出勤天数' })
 })

@@ -1,5 +1,6 @@
+import { centsToYuan, formatAmount2 } from '@/core/format/money'
 import type { NewWorkRecord } from '@/core/records/independent'
-import { readDecimal, readFen } from '../typedNumber'
+import { readDecimal, readFen, readWhole } from '../typedNumber'
 
 /** Pay for a day's or some hours' work: typed directly, or worked out from a rate. */
 export type InputMode = 'direct' | 'rate'
@@ -15,6 +16,9 @@ export const blankQuickSalary = () => ({
   quickRate: '',
   quickDirectAmount: '',
   workContent: '',
+  monthlySalary: '',
+  daysDue: '',
+  leaveDays: '0',
 })
 export type QuickSalaryEntry = ReturnType<typeof blankQuickSalary>
 
@@ -63,4 +67,24 @@ export function priceHours(entry: QuickSalaryEntry, mode: InputMode): Priced {
   if (!entry.quickRate.trim() || readDecimal(entry.quickRate) === 0) return { fields }
   const rate_cents = readFen(entry.quickRate)
   return rate_cents ? { fields: { ...fields, rate_cents } } : { wrong: '时薪格式不正确' }
+}
+
+export function priceMonth({ monthlySalary, daysDue, leaveDays }: QuickSalaryEntry): Priced {
+  const monthly_salary_cents = readFen(monthlySalary)
+  if (!monthly_salary_cents) return { wrong: '请输入月薪' }
+  const attendance_days = readWhole(daysDue)
+  if (!attendance_days) return { wrong: '请输入应出勤天数' }
+  // Days of leave that can't be read must not be paid as work.
+  if (leaveDays.trim() && readDecimal(leaveDays) === undefined) return { wrong: '请假天数格式不正确' }
+  return { fields: { monthly_salary_cents, attendance_days, leave_days: readWhole(leaveDays) } }
+}
+
+/** What a day's pay by rate comes to so far, or what it still needs. */
+export function dayRateLine(entry: QuickSalaryEntry): { text: string; isReady: boolean } {
+  const { wrong, fields } = priceDay(entry, 'rate')
+  if (!entry.dayRatioInput.trim()) return { text: '按比例录入需填写出勤比例（0.01~1.00）', isReady: false }
+  if (!fields) return { text: wrong ?? '', isReady: false }
+  const fen = fields.amount_cents
+  const text = fen ? `= ${formatAmount2(centsToYuan(fen))} 元` : '天工资留空，提交后按档案默认天工资折算'
+  return { text, isReady: true }
 }

@@ -1,31 +1,48 @@
 import { reactive, ref } from 'vue'
 import { independentApi } from '@/core/api/independent'
-import { centsToYuan, formatMoney } from '@/core/format/money'
+import { fenText } from '@/core/format/money'
 import type { NewWorkRecord } from '@/core/records/independent'
 import { timeKey } from '@/platform/device/keys'
 import { toast } from '@/ui/overlays/toast'
 import { useWriteKey } from '@/ui/forms/useWriteKey'
 import { rememberPlaceId, rememberRecordMode } from '../recordMemory'
-import { blankQuickSalary, priceDay, priceHours, type InputMode } from './quickSalaryEntry'
+import { blankQuickSalary, priceDay, priceHours, priceMonth, type InputMode } from './quickSalaryEntry'
 import type { PopupFrame } from './useRecordForm'
 
-/** Pay for a day's or some hours' work that is not paid by the piece. */
-export function useQuickSalaryForm({ moment, place, submit, close }: PopupFrame) {
+export type QuickMode = 'daily' | 'hourly' | 'monthly'
+
+interface Frame extends Omit<PopupFrame, 'moment'> {
+  moment: { work_date: string; work_time: string }
+  /** How a day's pay is entered at first. */
+  dailyInputMode?: InputMode
+  /** What is said once an entry is booked. */
+  done?: (mode: QuickMode, owedFen: number) => string
+}
+
+const bookedText = (mode: QuickMode, owedFen: number) =>
+  `${mode === 'daily' ? '日工' : '小时工'}已记录${owedFen > 0 ? ` · 待结算 ${fenText(owedFen)}` : ''}`
+
+/** Pay for a day's, some hours' or a month's work that is not paid by the piece. */
+export function useQuickSalaryForm({ moment, place, submit, close, ...frame }: Frame) {
   const entry = reactive(blankQuickSalary())
-  const dailyInputMode = ref<InputMode>('direct')
+  const dailyInputMode = ref<InputMode>(frame.dailyInputMode ?? 'direct')
   const quickInputMode = ref<InputMode>('rate')
 
-  const price = (mode: 'daily' | 'hourly') =>
-    mode === 'daily' ? priceDay(entry, dailyInputMode.value) : priceHours(entry, quickInputMode.value)
+  function price(mode: QuickMode) {
+    if (mode === 'monthly') return priceMonth(entry)
+    return mode === 'daily' ? priceDay(entry, dailyInputMode.value) : priceHours(entry, quickInputMode.value)
+  }
 
-  const bodyOf = (mode: 'daily' | 'hourly'): NewWorkRecord => ({
+  const bodyOf = (mode: QuickMode): NewWorkRecord => ({
     settlement_mode: mode,
     work_date: moment.work_date,
     work_time: moment.work_time,
     note: '',
     ...place.buildPlacePayload(),
-    paid_on_workday: entry.daySettled ? 1 : 0,
-    work_content: entry.workContent.trim() || null,
+    ...(mode !== 'monthly' && {
+      paid_on_workday: entry.daySettled ? 1 : 0,
+      work_content: entry.workContent.trim() || null,
+    }),
     ...price(mode).fields,
   })
   const key = useWriteKey(() => timeKey('ir-'))
@@ -35,7 +52,7 @@ export function useQuickSalaryForm({ moment, place, submit, close }: PopupFrame)
     dailyInputMode,
     quickInputMode,
 
-    async handleQuickSalarySubmit(mode: 'daily' | 'hourly'): Promise<boolean> {
+    async handleQuickSalarySubmit(mode: QuickMode): Promise<boolean> {
       const end = await submit({
         checks: [() => price(mode).wrong],
         body: () => bodyOf(mode),
@@ -44,13 +61,12 @@ export function useQuickSalaryForm({ moment, place, submit, close }: PopupFrame)
           independentApi.createRecord({ ...body, idempotency_key: idempotencyKey }, { quiet }),
         close() {
           rememberRecordMode(mode)
-          rememberPlaceId(place.chosen?.id)
+          rememberPlaceId(mode === 'monthly' ? null : place.chosen?.id)
           close()
         },
         saved(record, body) {
           const fen = record?.amount_cents ?? body.amount_cents ?? 0
-          const owed = fen > 0 && !body.paid_on_workday ? ` · 待结算 ${formatMoney(centsToYuan(fen))}元` : ''
-          toast.success(`${mode === 'daily' ? '日工' : '小时工'}已记录${owed}`)
+          toast.success((frame.done ?? bookedText)(mode, body.paid_on_workday ? 0 : fen))
         },
         failed: '记工失败',
       })

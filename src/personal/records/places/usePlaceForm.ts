@@ -15,13 +15,15 @@ interface Wording {
   saved?: (place: WorkPlace) => void
   done?: string
   unnamed?: string
+  /** What kind a new one is at first. */
+  usualKind?: WorkPlace['kind']
 }
 
 /** A site or factory to be created or, when the form is opened with one, to be changed. */
-export const usePlaceForm = ({ saved, done, unnamed = '请输入名称' }: Wording = {}) =>
+export const usePlaceForm = ({ saved, done, unnamed = '请输入名称', usualKind = 'project' }: Wording = {}) =>
   useFormSheet({
     fields: (place?: WorkPlace): PlaceEntry => ({
-      kind: place?.kind ?? 'project',
+      kind: place?.kind ?? usualKind,
       name: place?.name ?? '',
       dailyRate: centsToYuanText(place?.default_daily_rate_cents),
       address: place?.address ?? '',

@@ -1,0 +1,28 @@
+import { expect, it } from 'vitest'
+import { button, loseAnswer, people, useApp } from './support'
+
+const app = useApp()
+
+it('a day without an answer is booked once, and the different one after it as well', async () => {
+  const booked = await app.countEntries()
+  const page = await app.open('/freeman-record', { as: people.worker })
+  const save = button(page, '保存记工')
+  expect(await save.isDisabled()).toBe(true)
+  await page.getByLabel('天工资(元)').fill('300')
+  await page.getByLabel('出勤比例').fill('0.5')
+  await page.getByText('= 150.00 元').waitFor()
+  await loseAnswer(page, '**/api/independent/records')
+  await save.click()
+  await page.getByText('没收到回音，不知道记上没有').waitFor()
+  expect(await booked()).toBe(1)
+  await save.click()
+  await page.getByText('记工成功').waitFor()
+  expect(await booked()).toBe(1)
+
+  await page.getByRole('tab', { name: /^小时工/ }).click()
+  await page.getByLabel('工时(h)').fill('3')
+  await save.click()
+  // Empty again, for the next entry.
+  await page.locator('input:placeholder-shown >> nth=0').and(page.getByLabel('工时(h)')).waitFor()
+  expect(await booked()).toBe(2)
+})

@@ -1,0 +1,44 @@
+import { computed, reactive, ref } from 'vue'
+import { independentApi } from '@/core/api/independent'
+import { formatDateTimeChinese, nowLocalInputValue, shortDayText, todayIsoDate } from '@/core/format/dates'
+import { readList } from '@/core/http/readList'
+import type { IndependentWorkRecord } from '@/core/records/independent'
+import { nextWorkDay } from './nextWorkDay'
+
+/** When the work was done. Whoever writes up several days is led from one to the next. */
+export function useWorkDay() {
+  /** YYYY-MM-DDTHH:mm */
+  const work_time = ref(nowLocalInputValue())
+  const movedTo = ref('')
+  const hint = ref('')
+  let isFixed = false
+
+  return reactive({
+    work_time,
+    work_date: computed(() => work_time.value.slice(0, 10)),
+    text: computed(() => formatDateTimeChinese(work_time.value)),
+    hint,
+
+    /** The day belongs to an entry from here on: chosen by hand, or sent with it. */
+    fix() {
+      isFixed = true
+    },
+
+    choose(moment: string): boolean {
+      isFixed = true
+      if (moment.slice(0, 10) !== movedTo.value) hint.value = ''
+      work_time.value = moment
+      return true
+    },
+
+    async followLastEntry() {
+      const answer = await independentApi.getRecords({ page: 1, pageSize: 1 }).catch(() => undefined)
+      const last = readList<IndependentWorkRecord>(answer)[0]?.work_date
+      const next = nextWorkDay(last, todayIsoDate())
+      if (!next || isFixed) return
+      movedTo.value = next
+      work_time.value = next + work_time.value.slice(10)
+      hint.value = `已自动顺延到 ${shortDayText(next)}（上一笔记的是 ${shortDayText(last)}），可手动改回`
+    },
+  })
+}
