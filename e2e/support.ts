@@ -18,6 +18,7 @@ export const people = {
   warehouse: '13800000007',
   director: '13800000008',
   operator: '13800000009',
+  admin: '13800000011',
 }
 
 export const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })

@@ -10,9 +10,11 @@ import {
   moveMember,
   rosterView,
   subordinate,
+  teamOf,
   teamsInCharge,
   withSubgroups,
 } from './members'
+import type { Product } from './prices'
 import { audited, byId, idsOf, own, ownRows, readsWages } from './shared'
 
 /** The team a person is to be put into; none takes him out of his own. */
@@ -103,9 +105,11 @@ export function answerGroups(api: Api) {
   }
   const productsOf = (ask: Ask) => {
     const ids = group(ask).product_ids
-    const list = ownRows(ask, 'product')
-      .filter(({ id, status }) => ids.includes(id) && status === 'active')
-      .map(({ id, name, unit, price_mode }) => ({ id, name, unit, price_mode }))
+    const list = ownRows<Product>(ask, 'product', { status: 'active' })
+      .filter(({ id }) => ids.includes(id))
+      .map((product) =>
+        pick(product, 'id', 'name', 'unit', 'unit_price', 'price_mode', 'wage_mode', 'default_warehouse_id'),
+      )
     return { list, total: list.length }
   }
   const place = (ask: Ask, userId: unknown, groupId: number | null) => {
@@ -144,7 +148,10 @@ export function answerGroups(api: Api) {
   api.post('/factory/groups/:id/assign', (ask) => place(ask, ask.body.userId, group(ask).id))
   api.post('/factory/groups/:id/unassign/:userId', takeOut)
   api.get('/factory/groups/:id/products', productsOf)
-  api.get('/factory/groups/:id/bound-products', productsOf)
+  api.get('/factory/groups/:id/bound-products', (ask) => {
+    if (!ask.may('member.read')) teamOf(ask, ask.id)
+    return productsOf(ask)
+  })
   api.put('/factory/groups/:id/products', (ask) => {
     ask.demand(...write)
     const known = new Set(ownRows(ask, 'product').map(({ id }) => id))

@@ -59,6 +59,15 @@ export function needTeamInCharge(ask: Ask, groupId: unknown) {
   if (teams && !teams.has(Number(groupId))) refuse('该班组不在您的管理范围内', 403)
 }
 
+/** Who works in a team may look into it, and so may who runs the factory. */
+export function teamOf(ask: Ask, id: unknown) {
+  const group = own<Group>(ask, 'group', id, '班组不存在')
+  const { group_id, id: userId, factory_role } = ask.user
+  const belongs = group_id === group.id || group.leader_id === userId
+  if (!belongs && factory_role !== 'boss' && factory_role !== 'manager') refuse('只能查看自己的班组', 403)
+  return group
+}
+
 /** A person the asker may decide about: within the teams in charge, and the boss only by himself. */
 export function subordinate(ask: Ask, id: unknown) {
   const member = memberOf(ask, id)

@@ -1,9 +1,9 @@
 import Decimal from 'decimal.js'
-import type { Account } from '../../accounts'
+import type { Account, AccountFields } from '../../accounts'
 import type { Api, Ask } from '../../api'
-import { addDays, today } from '../../clock'
+import { addDays, minutesFromNow, today } from '../../clock'
 import type { Fields, Row } from '../../database'
-import { fenOf, flag, mentions, number, pick, sum, text, tidy, workDay } from '../../fields'
+import { fenOf, flag, isDay, mentions, number, pick, sum, text, tidy, workDay } from '../../fields'
 import { checkSnapshot, refuse } from '../../refusal'
 import { paged } from '../../resource'
 import { tell } from '../messages'
@@ -74,6 +74,13 @@ export function reportedDay(ask: Ask, asked: unknown = ask.body.work_date || tod
   return day
 }
 
+/** When the work was done, by the worker's own clock; night work may pay more, so it can't lie ahead. */
+function momentTold(value: unknown) {
+  const moment = text(value, 16)
+  const isMoment = isDay(moment.slice(0, 10)) && /^T([01]\d|2[0-3]):[0-5]\d$/.test(moment.slice(10))
+  return isMoment && moment.replace('T', ' ') <= minutesFromNow(60) ? moment : null
+}
+
 type Made = Fields & { quantity: number }
 
 /** Writes down what a worker made, and what it pays; a dispatch order has a price of its own. */
@@ -94,7 +101,7 @@ export function book(ask: Ask, worker: Account, product: Row<Product>, made: Mad
     unit: isWeighed(product) ? '千克' : product.unit,
     work_date,
     salary_month: payingMonth(ask, worker.id, work_date.slice(0, 7)),
-    work_time: text(body.work_time) || null,
+    work_time: momentTold(body.work_time),
     is_retroactive: Number(flag(body.is_retroactive)),
     quality: QUALITIES.includes(text(body.quality)) ? text(body.quality) : 'good',
     privacy: Number(flag(body.privacy)),
@@ -152,6 +159,10 @@ function changeable(ask: Ask) {
   return record
 }
 
+/** Whose record it is, also after he has left. */
+const workerOf = (ask: Ask, { user_id }: OutputRecord) =>
+  ask.db.get<AccountFields>('account', user_id) ?? refuse('员工不存在', 404)
+
 /** By-products are paid along with the output that they came from. */
 function dropCredits(ask: Ask, { id, group_report_id, user_id }: Row<OutputRecord>) {
   for (const credit of ownRows(ask, 'output', { byproduct_of: group_report_id ?? id, user_id }))
@@ -172,7 +183,7 @@ function changeOutput(ask: Ask, record: Row<OutputRecord>, changes: Partial<Outp
   if (!record.group_report_id && !record.byproduct_of) {
     takeBackMade(ask, record.id)
     dropCredits(ask, record)
-    storeMade(ask, [memberOf(ask, record.user_id)], ownProduct(ask, next.product_id), changed, record.id)
+    storeMade(ask, [workerOf(ask, record)], ownProduct(ask, next.product_id), changed, record.id)
   }
   return outputView(ask)(changed)
 }
@@ -197,16 +208,14 @@ function myProducts(ask: Ask) {
   return { list, total: list.length }
 }
 
-/** A team is credited person by person with goods that it made once. */
+/** A team is credited person by person with goods that it made once: the first one's records tell how much. */
 export function madeOnce<T extends OutputRecord>(records: T[]) {
-  const seen = new Set<string>()
-  return records.filter(({ group_report_id, byproduct_of, product_id }) => {
+  const first = new Map<number, number>()
+  return records.filter(({ group_report_id, byproduct_of, user_id }) => {
     const report = group_report_id ?? byproduct_of
     if (!report) return true
-    const key = `${report} ${product_id}`
-    const isFirst = !seen.has(key)
-    seen.add(key)
-    return isFirst
+    if (!first.has(report)) first.set(report, user_id)
+    return first.get(report) === user_id
   })
 }
 
@@ -322,7 +331,7 @@ function remove(ask: Ask) {
   if (!group_report_id) takeBackMade(ask, id)
   else if (!ownRows(ask, 'output', { group_report_id }).length) takeBackMade(ask, group_report_id)
   audit(ask, '产量', `删除报工记录：${told(record)}（${reason}）`)
-  const others = record.user_id === user.id ? bossesOf(ask) : [memberOf(ask, record.user_id)]
+  const others = record.user_id === user.id ? bossesOf(ask) : [workerOf(ask, record)]
   const content = `${user.nickname}删除了：${told(record)}\n原因：${reason}`
   tell(db, others, { type: 'record', title: '产量记录已删除', content })
   return { id }
@@ -337,8 +346,7 @@ function splitOffDefective(ask: Ask) {
   const { id: _, created_at: __, ...copy } = record
   const part = { ...copy, quantity: defective, quality: 'defective', split_from: record.id }
   const bad = ask.db.insert<OutputRecord>('output', { ...part, ...payFor(ask, part, record) })
-  if (!bad.group_report_id)
-    storeMade(ask, [memberOf(ask, bad.user_id)], ownProduct(ask, bad.product_id), bad, bad.id)
+  if (!bad.group_report_id) storeMade(ask, [workerOf(ask, bad)], ownProduct(ask, bad.product_id), bad, bad.id)
   return { good, defective: outputView(ask)(bad) }
 }
 

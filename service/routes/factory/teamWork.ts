@@ -4,19 +4,11 @@ import type { Row } from '../../database'
 import { refuse } from '../../refusal'
 import { announcementFilter, announcementView, newestFirst } from './announcements'
 import { rounded } from './measures'
-import { type Group, membersOf } from './members'
+import { type Group, membersOf, teamOf } from './members'
 import { book, measured, type OutputRecord, reportedDay, storeMade, unitsMade } from './output'
 import { ownProduct } from './prices'
-import { idsOf, own, ownRows } from './shared'
+import { idsOf, ownRows } from './shared'
 
-/** Who works in a team may look into it, and so may who runs the factory. */
-function teamOf(ask: Ask, id: unknown) {
-  const group = own<Group>(ask, 'group', id, '班组不存在')
-  const { group_id, id: userId, factory_role } = ask.user
-  const belongs = group_id === group.id || group.leader_id === userId
-  if (!belongs && factory_role !== 'boss' && factory_role !== 'manager') refuse('只能查看自己的班组', 403)
-  return group
-}
 const rosterOf = (ask: Ask, { id }: Row<Group>) => membersOf(ask).filter(({ group_id }) => group_id === id)
 
 /** One report for a whole team: everybody on it gets the same quantity, at his own price. */
