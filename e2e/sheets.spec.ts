@@ -67,6 +67,18 @@ it('a notice that comes over a half-filled form can be answered, and the form go
   expect(await page.getByLabel('数量').inputValue()).toBe('75')
 })
 
+it('a tap beside the sheet puts the keyboard away first, then the sheet', async () => {
+  const page = await app.open('/home?record=1', { as: people.worker })
+  const quantity = page.getByLabel('数量')
+  await quantity.tap()
+  await page.keyboard.type('7')
+  await page.touchscreen.tap(195, 20)
+  await expect.poll(() => quantity.evaluate((field) => field === document.activeElement)).toBe(false)
+  expect(await quantity.inputValue()).toBe('7')
+  await page.touchscreen.tap(195, 20)
+  await sheet(page, '记录产量').waitFor({ state: 'detached' })
+})
+
 it('the on-screen keyboard leaves the field in sight', async () => {
   const page = await app.open('/help', {
     as: people.worker,
