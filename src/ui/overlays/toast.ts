@@ -4,6 +4,8 @@ import './toast.css'
 type Kind = 'info' | 'success' | 'fail' | 'loading'
 
 const SHOWN_MS: Partial<Record<Kind, number>> = { info: 2200, success: 1800, fail: 3000 }
+/** Nobody reads faster. */
+const MS_A_LETTER = 140
 let element: HTMLElement | undefined
 let timer: ReturnType<typeof setTimeout> | undefined
 let last: { kind: Kind; text: string } | undefined
@@ -20,7 +22,7 @@ function show(kind: Kind, text: string) {
   document.body.append(element)
   clearTimeout(timer)
   const shown = SHOWN_MS[kind]
-  if (shown) timer = setTimeout(() => element?.remove(), shown)
+  if (shown) timer = setTimeout(() => element?.remove(), Math.max(shown, text.length * MS_A_LETTER))
 }
 
 export const toast = {

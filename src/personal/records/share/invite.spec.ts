@@ -1,0 +1,112 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { independentApi } from '@/core/api/independent'
+import { staffApi } from '@/core/api/staff'
+import { useUserStore } from '@/core/stores/user'
+import { PluginError } from '@/platform/shells/pluginError'
+import { joinTextAndLink, shareInviteLink } from './shareInviteLink'
+import { useInvitation } from './useInvitation'
+
+/** Where the page runs, and how each way of sharing ends there. */
+const place = vi.hoisted(() => ({
+  miniProgram: false,
+  hostOpens: true,
+  plugin: undefined as undefined | (() => Promise<void>),
+  wechat: false,
+  panel: 'unavailable',
+  copies: true,
+  copied: '',
+}))
+vi.mock('@/platform/wechat/miniProgram', () => ({
+  isInMpWebView: () => place.miniProgram,
+  navigateToMpInviteShare: async () => place.hostOpens,
+}))
+vi.mock('@/platform/wechat/wechatLogin', () => ({
+  isWechatNativeAvailable: () => Boolean(place.plugin),
+  wechatNativeShare: () => place.plugin?.(),
+}))
+vi.mock('@/platform/wechat/wechatShare', () => ({
+  isWechatBrowser: () => place.wechat,
+  nativeShare: async () => place.panel,
+  nativeShareOk: async () => place.panel === 'shared',
+}))
+vi.mock('@/platform/device/clipboard', () => ({
+  copyText: async (text: string) => {
+    place.copied = text
+    return place.copies
+  },
+}))
+
+const usual = { ...place }
+beforeEach(() => {
+  Object.assign(place, usual)
+  document.body.replaceChildren()
+  setActivePinia(createPinia())
+  useUserStore().setUserInfo({ id: 1, share_code: 'ME' })
+})
+
+const fails = (code: string) => () => Promise.reject(new PluginError(code, code))
+const link = 'https://kelvra.example/share?ref=ME'
+
+describe('an invitation takes the best way that its place has', () => {
+  it.each([
+    ["the mini-program's own page, which needs no link", { miniProgram: true }, 'mini-share', ''],
+    ['the installed WeChat', { plugin: async () => undefined }, 'shared', link],
+    ['WeChat, left by the person', { plugin: fails('WECHAT_CANCELED') }, 'cancelled', link],
+    [
+      'the system where WeChat is missing',
+      { plugin: fails('WECHAT_NOT_INSTALLED'), panel: 'shared' },
+      'shared',
+      link,
+    ],
+    ["WeChat's menu", { wechat: true }, 'wechat-guide', link],
+    ['the clipboard', { panel: 'failed' }, 'copied', link],
+    ['none at all', { copies: false }, 'failed', link],
+  ])('%s', async (_, here, end, url) => {
+    Object.assign(place, here)
+    expect(await shareInviteLink({ title: 'Kelvra', desc: '来记工', url })).toBe(end)
+  })
+
+  it.each([
+    ['without a link', {}, '', '邀请链接尚未生成'],
+    [
+      "when the mini-program's page won't open",
+      { miniProgram: true, hostOpens: false },
+      '',
+      '无法打开小程序分享页，请重试',
+    ],
+    ['when WeChat refuses', { plugin: fails('微信分享失败，请重试') }, link, '微信分享失败，请重试'],
+  ])('and says what is wrong %s', async (_, here, url, said) => {
+    Object.assign(place, here)
+    await expect(shareInviteLink({ title: 'Kelvra', desc: '来记工', url })).rejects.toThrow(said)
+  })
+
+  it('carries its link once', () => {
+    expect(joinTextAndLink(' 来记工 ', link)).toBe(`来记工\n${link}`)
+    expect(joinTextAndLink(`来 ${link}`, link)).toBe(`来 ${link}`)
+    expect([joinTextAndLink('', link), joinTextAndLink('来记工', '')]).toEqual([link, '来记工'])
+  })
+})
+
+const toasted = () => document.querySelector('.toast')?.textContent
+
+it('a factory without a code gets one, and whoever leaves the panel finds the text copied', async () => {
+  vi.spyOn(staffApi, 'getInviteCode').mockResolvedValue({ code: '' })
+  const generate = vi.spyOn(staffApi, 'generateInviteCode').mockResolvedValue({ codes: [{ code: 'F1' }] })
+  const { invitation, send } = useInvitation('factory')
+  await vi.waitFor(() => expect(invitation.data?.code).toBe('F1'))
+  expect(generate).toHaveBeenCalledOnce()
+  place.panel = 'cancelled'
+  await send()
+  expect(toasted()).toBe('已复制到剪贴板')
+  expect(place.copied).toContain(`入厂邀请码：F1。\n${location.origin}/register?invite_code=F1`)
+})
+
+it('a recommendation that goes nowhere is not passed over in silence', async () => {
+  vi.spyOn(independentApi, 'getMiniInviteLink').mockResolvedValue({ url: link })
+  const { invitation, send } = useInvitation('personal')
+  await vi.waitFor(() => expect(invitation.data).toEqual({ code: 'ME', link }))
+  place.copies = false
+  await send()
+  expect(toasted()).toBe('分享未完成，请稍后重试')
+})

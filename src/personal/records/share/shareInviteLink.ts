@@ -1,0 +1,53 @@
+import { copyText } from '@/platform/device/clipboard'
+import { PluginError } from '@/platform/shells/pluginError'
+import { isInMpWebView, navigateToMpInviteShare } from '@/platform/wechat/miniProgram'
+import { isWechatNativeAvailable, wechatNativeShare } from '@/platform/wechat/wechatLogin'
+import { isWechatBrowser, nativeShare } from '@/platform/wechat/wechatShare'
+
+export interface Invitation {
+  title: string
+  desc: string
+  url: string
+  /** The referral code, which a mini-program's own page makes the link from. */
+  ref?: string
+}
+
+/** The text with its link below it, once. */
+export function joinTextAndLink(text: string, link: string): string {
+  const [said, address] = [text.trim(), link.trim()]
+  return said.includes(address) ? said : [said, address].filter(Boolean).join('\n')
+}
+
+export const copyTextWithLink = (text: string, link: string) => copyText(joinTextAndLink(text, link))
+
+/** True when sent, false when the person turned back, undefined when WeChat can't be used here. */
+async function shareToWechat(invitation: Invitation): Promise<boolean | undefined> {
+  if (!isWechatNativeAvailable()) return undefined
+  try {
+    await wechatNativeShare(invitation)
+    return true
+  } catch (failure) {
+    const { code } = failure as PluginError
+    if (code === 'WECHAT_CANCELED') return false
+    if (code === 'WECHAT_NOT_INSTALLED' || code === 'WECHAT_NOT_CONFIGURED') return undefined
+    throw failure
+  }
+}
+
+/** Sends an invitation the best way that this place has, and tells which it was. */
+export async function shareInviteLink(invitation: Invitation) {
+  const { desc, url, ref = '' } = invitation
+  if (isInMpWebView()) {
+    if (await navigateToMpInviteShare(ref)) return 'mini-share'
+    throw new Error('无法打开小程序分享页，请重试')
+  }
+  if (!url) throw new Error('邀请链接尚未生成')
+
+  const sent = await shareToWechat(invitation)
+  if (sent !== undefined) return sent ? 'shared' : 'cancelled'
+  if (isWechatBrowser()) return (await copyTextWithLink(desc, url)) ? 'wechat-guide' : 'failed'
+
+  const end = await nativeShare(invitation)
+  if (end === 'shared' || end === 'cancelled') return end
+  return (await copyTextWithLink(desc, url)) ? 'copied' : 'failed'
+}
