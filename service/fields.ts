@@ -1,6 +1,9 @@
+import { wholeFen } from '../src/core/format/typedNumber'
 import { addDays, minutesFromNow, today } from './clock'
 import type { Fields } from './database'
 import { refuse } from './refusal'
+
+export { wholeFen }
 
 /** A typed text, trimmed and cut; anything that is no text or number counts as empty. */
 export const text = (value: unknown, longest = 200) =>
@@ -48,9 +51,6 @@ export function workDay(value: unknown) {
 
 /** Yuan as clients show it: "12.50". */
 export const yuan = (fen: number) => (fen / 100).toFixed(2)
-
-/** Whole fen, free of the noise that binary fractions leave (1.005 yuan are 101 fen, not 100). */
-export const wholeFen = (fen: number) => Math.round(Number(fen.toPrecision(13)))
 
 /** Yuan as whole fen; what is no number counts as nothing. */
 export const fenOf = (value: unknown) => wholeFen((number(value) || 0) * 100)

@@ -1,3 +1,5 @@
+import { readDecimal, readFen } from './typedNumber'
+
 /** Amounts are yuan, as numbers or numeric text, or whole fen in wire fields whose names end in "_cents". */
 
 interface NumberForm {
@@ -40,7 +42,6 @@ export const centsToYuanText = (cents: unknown) => (finite(cents) > 0 ? String(c
 export function yuanToCents(text: unknown, { maxYuan = 100_000 } = {}): number | null | 'invalid' {
   const typed = String(text ?? '').trim()
   if (!typed) return null
-  const yuan = Number(typed)
-  const fen = Math.round(yuan * 100)
-  return fen > 0 && yuan <= maxYuan ? fen : 'invalid'
+  const fen = readFen(typed) ?? 0
+  return fen > 0 && readDecimal(typed)! <= maxYuan ? fen : 'invalid'
 }

@@ -1,6 +1,6 @@
 import type { SalarySettings } from '@/core/records/independent'
 import type { SalaryType } from '@/core/records/user'
-import { readDecimal } from '@/personal/records/typedNumber'
+import { readDecimal } from '@/core/format/typedNumber'
 
 /** How a person's own work is paid, as it stands in the form. */
 export interface SalaryForm {

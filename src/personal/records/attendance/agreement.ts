@@ -1,6 +1,6 @@
 import { centsToYuan, formatAmount2 } from '@/core/format/money'
 import type { AttendanceAgreement } from '@/core/records/independent'
-import { readFen, readWhole } from '../typedNumber'
+import { readFen, readWhole } from '@/core/format/typedNumber'
 
 /** What a full month earns, and how many days make one, as typed. */
 export const blankAgreement = () => ({ salary: '', days: '' })

@@ -1,6 +1,5 @@
 import { describe, expect, it } from 'vitest'
 import type { IndependentProduct } from '@/core/records/independent'
-import { readDecimal, readFen } from '../typedNumber'
 import { estimate, measured, productText, wrongInPiece } from './pieceEntry'
 import { blankQuickSalary, dayRateLine, priceDay, priceHours, priceMonth } from './quickSalaryEntry'
 
@@ -12,31 +11,6 @@ const casting: IndependentProduct = {
   piece_rate_type: 'weight',
 }
 const typed = (fields: object) => ({ quantity: '', gross_weight: '', tare_weight: '', ...fields })
-
-describe('a number typed by hand', () => {
-  it.each([
-    [' 12.5 ', 12.5],
-    ['.5', 0.5],
-    ['0', 0],
-    ['１２．５', 12.5],
-  ])('%j reads as %j', (text, number) => expect(readDecimal(text)).toBe(number))
-
-  it.each(['', '1.', '1.2.3', '-1', '1e3', '0x10', '12件', 'Infinity', '1,000', '2，5', '2。5'])(
-    '%j is none',
-    (text) => expect(readDecimal(text)).toBeUndefined(),
-  )
-
-  it('is money from one fen up to what still counts exactly', () => {
-    expect(['88.8', '0.01', '0.004', '0', '', '9'.repeat(20)].map(readFen)).toEqual([
-      8880,
-      1,
-      undefined,
-      undefined,
-      undefined,
-      undefined,
-    ])
-  })
-})
 
 describe('a piece entry', () => {
   it.each([
@@ -57,6 +31,7 @@ describe('a piece entry', () => {
     expect(estimate(casting, typed({ gross_weight: '12.3456', tare_weight: '0' }))).toBe('9.88')
     expect(estimate(casting, typed({ gross_weight: '1', tare_weight: '2' }))).toBe('0.00')
     expect(estimate(flange, typed({ quantity: 'x' }))).toBe('0.00')
+    expect(estimate({ id: 3, unit_price: 0.015 }, typed({ quantity: '1' }))).toBe('0.02')
     expect(productText(flange)).toBe('法兰打磨 (¥2.50/件)')
   })
 

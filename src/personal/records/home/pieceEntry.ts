@@ -1,7 +1,7 @@
-import { formatNumberGrouped, formatYuanText } from '@/core/format/money'
+import { centsToYuan, formatNumberGrouped, formatYuanText } from '@/core/format/money'
 import { formatQuantity } from '@/core/format/quantity'
 import type { IndependentProduct } from '@/core/records/independent'
-import { readDecimal } from '../typedNumber'
+import { readDecimal, wholeFen } from '@/core/format/typedNumber'
 
 /** What the product form holds, as typed. */
 export interface PieceEntry {
@@ -25,7 +25,8 @@ export function netWeight({ gross_weight, tare_weight }: PieceEntry): string {
 /** What the entry will earn, in yuan; the service has the last word. */
 export function estimate(product: IndependentProduct | undefined, entry: PieceEntry): string {
   const amount = isByWeight(product) ? Number(netWeight(entry)) : (readDecimal(entry.quantity) ?? 0)
-  return product && amount > 0 ? formatNumberGrouped(amount * (Number(priceOf(product)) || 0)) : '0.00'
+  const fen = product && amount > 0 ? wholeFen(amount * (Number(priceOf(product)) || 0) * 100) : 0
+  return formatNumberGrouped(centsToYuan(fen))
 }
 
 export function wrongInPiece(product: IndependentProduct | undefined, entry: PieceEntry): string | undefined {

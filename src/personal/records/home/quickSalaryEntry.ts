@@ -1,6 +1,6 @@
 import { centsToYuan, formatAmount2 } from '@/core/format/money'
 import type { NewWorkRecord } from '@/core/records/independent'
-import { readDecimal, readFen, readWhole } from '../typedNumber'
+import { readDecimal, readFen, readWhole } from '@/core/format/typedNumber'
 
 /** Pay for a day's or some hours' work: typed directly, or worked out from a rate. */
 export type InputMode = 'direct' | 'rate'

@@ -1,7 +1,7 @@
 import { centsToYuan } from '@/core/format/money'
 import type { IndependentWorkRecord, WorkRecordEdit } from '@/core/records/independent'
 import { recordDateText } from '../recordFields'
-import { readDecimal } from '../typedNumber'
+import { readDecimal } from '@/core/format/typedNumber'
 
 /** The form that corrects a record, as it was typed. */
 export interface RecordEdit {

@@ -1,7 +1,7 @@
 import { nowLocalInputValue, todayIsoDate } from '@/core/format/dates'
 import { fenText } from '@/core/format/money'
 import type { IndependentWorkRecord, PaymentMethod, WorkPlace } from '@/core/records/independent'
-import { readFen } from '../typedNumber'
+import { readFen } from '@/core/format/typedNumber'
 
 export const METHODS: { value: PaymentMethod; label: string }[] = [
   { value: 'cash', label: '现金' },

@@ -15,7 +15,7 @@ import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { useDataChanged } from '@/ui/lists/useDataChanged'
 import { useLatest } from '@/ui/lists/useLatest'
 import { toast } from '@/ui/overlays/toast'
-import { readFen } from '../typedNumber'
+import { readFen } from '@/core/format/typedNumber'
 import { blankCollection, owedFen, payersOf, tooMuch, wrongInCollection } from './collection'
 import type { CollectionLink } from './collectionLink'
 

@@ -1,7 +1,7 @@
 import { independentApi } from '@/core/api/independent'
 import type { IndependentProduct } from '@/core/records/independent'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
-import { readDecimal } from '../typedNumber'
+import { readDecimal } from '@/core/format/typedNumber'
 
 export interface ProductEntry {
   name: string

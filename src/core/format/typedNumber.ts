@@ -11,8 +11,14 @@ export function readDecimal(text: string): number | undefined {
 /** Whole days or pieces; a fraction is left off. */
 export const readWhole = (text: string) => Math.trunc(readDecimal(text) ?? 0)
 
+/**
+ * Whole fen, free of the noise that binary fractions leave: 1.005 yuan are 101 fen, not 100. What a form estimates and
+ * what the service books are rounded by this.
+ */
+export const wholeFen = (fen: number) => Math.round(Number(fen.toPrecision(13)))
+
 /** Typed yuan in whole fen, above 0. */
 export function readFen(text: string): number | undefined {
-  const fen = Math.round((readDecimal(text) ?? 0) * 100)
+  const fen = wholeFen((readDecimal(text) ?? 0) * 100)
   return fen > 0 && Number.isSafeInteger(fen) ? fen : undefined
 }
