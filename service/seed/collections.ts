@@ -4,11 +4,10 @@ import type { Database } from '../database'
 import { sum } from '../fields'
 import { bookPayment, undoPayment } from '../routes/payments'
 import { recordsOf, unpaidFen } from '../workBook'
-
-type Places = Record<'lathe' | 'garden' | 'packing' | 'school', number | undefined>
+import type { Diary } from './diary'
 
 /** Each month's wages come in the month after, where people pay at all. */
-export function seedCollections(db: Database, worker: Account, months: string[], places: Places) {
+export function seedCollections(db: Database, worker: Account, months: string[], places: Diary['places']) {
   const records = recordsOf(db, worker.id).reverse()
   function collect(month: string, placeId: number | undefined, payment_date: string, share = 1) {
     const owed = records.filter(

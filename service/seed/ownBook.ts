@@ -57,10 +57,10 @@ export function seedOwnBook(db: Database, worker: Account, months: string[]) {
       month: Number(month.slice(5)),
       amount,
       note,
-      created_at: `${month}-01 09:00:00`,
+      created_at: `${month}-25 09:00:00`,
     })
   bonus(months.at(-7)!, 'yearly', 800, '年终红包')
-  bonus(months.at(-1)!, 'monthly', 200, '上月质量奖')
+  bonus(months.at(-2)!, 'monthly', 200, '质量奖')
 
   const loan = (type: '借出' | '借入', counterparty: string, amount: number, days: number, more = {}) =>
     db.insert('borrowing', { ...own, type, counterparty, amount, due_date: addDays(today(), days), ...more })

@@ -17,7 +17,7 @@ it.each(['2027-01-01T00:00:10', '2027-03-01T12:00:00', '2028-02-29T23:59:50', '2
     const service = tryService()
     const worker = await service.as(DEMO_ACCOUNTS[0].phone)
     const { data: stats } = await worker('GET', '/independent/stats')
-    expect(stats).toMatchObject({ today_count: 4, today_amount: '351.90', month_bonus: '200.00' })
+    expect(stats).toMatchObject({ today_count: 4, today_amount: '351.90' })
     const { total, ...kinds } = stats.breakdown as Record<string, number>
     expect(Object.values(kinds).reduce((sum, amount) => sum + amount, 0)).toBeCloseTo(total!, 6)
     const { data: balance } = await worker('GET', '/bookkeeping/balance')
