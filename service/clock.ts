@@ -18,6 +18,9 @@ export function addDays(day: string, days: number) {
   return dayOf(new Date(year!, month! - 1, date! + days))
 }
 
+/** The "YYYY-MM" month after the given one. */
+export const monthAfter = (month: string) => addDays(`${month}-28`, 4).slice(0, 7)
+
 /** So many "YYYY-MM" months up to this one, oldest first. */
 export function lastMonths(count: number) {
   const [year, month] = today().split('-').map(Number)

@@ -1,5 +1,5 @@
 import type { Account } from '../accounts'
-import { addDays, today } from '../clock'
+import { monthAfter, today } from '../clock'
 import type { Database } from '../database'
 import { sum } from '../fields'
 import { bookPayment, undoPayment } from '../routes/payments'
@@ -32,7 +32,7 @@ export function seedCollections(db: Database, worker: Account, months: string[],
   }
 
   for (const month of months.slice(0, -1)) {
-    const nextMonth = addDays(`${month}-28`, 4).slice(0, 7)
+    const nextMonth = monthAfter(month)
     collect(month, undefined, `${nextMonth}-10`)
     collect(month, places.packing, `${nextMonth}-12`)
     const wages = collect(month, places.lathe, `${nextMonth}-06`)

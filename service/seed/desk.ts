@@ -1,5 +1,5 @@
 import type { Account } from '../accounts'
-import { addDays, minutesFromNow, today } from '../clock'
+import { addDays, minutesFromNow, monthAfter, today } from '../clock'
 import type { Database } from '../database'
 import { daysWorked, during, earningsOf, total } from '../earnings'
 import { yuan } from '../fields'
@@ -42,7 +42,7 @@ export function seedDesk(db: Database, worker: Account, months: string[]) {
       summary,
       content: `${summary}\n每一笔都在「月报表」里。有记错的，可以在「记工流水」里改。`,
       is_read: month === months.at(-2) ? 0 : 1,
-      created_at: `${addDays(`${month}-28`, 4).slice(0, 7)}-01 08:00:00`,
+      created_at: `${monthAfter(month)}-01 08:00:00`,
     })
   }
   message({

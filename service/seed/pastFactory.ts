@@ -1,5 +1,5 @@
 import type { Account } from '../accounts'
-import { addDays, daysOfMonth } from '../clock'
+import { addDays, daysOfMonth, monthAfter } from '../clock'
 import type { Database } from '../database'
 import { fenOf, sum } from '../fields'
 import { timesPrice, yuanOf } from '../routes/factory/shared'
@@ -33,7 +33,7 @@ export function seedPastFactory(db: Database, worker: Account, firstOwnMonth: st
       pay.push(fenOf(amount))
     }
     const total = yuanOf(sum(pay, (fen) => fen))
-    const paid = `${addDays(`${month}-28`, 4).slice(0, 7)}-15 10:00:00`
+    const paid = `${monthAfter(month)}-15 10:00:00`
     const salary = { salary_month: month, total_amount: total, net_amount: total, created_at: paid }
     db.insert('salary', { ...there, ...salary, status: 'paid', paid_at: paid })
   }

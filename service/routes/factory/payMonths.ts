@@ -1,4 +1,4 @@
-import { addDays, daysOfMonth } from '../../clock'
+import { monthAfter } from '../../clock'
 import type { Fields } from '../../database'
 import { type Books, ownRows } from './shared'
 
@@ -12,8 +12,6 @@ export const sealOf = (ask: Books, userId: number, month: string) =>
 export const isClosed = (ask: Books, userId: number, month: string) =>
   Boolean(sealOf(ask, userId, month)) ||
   ownRows(ask, 'salary', { user_id: userId, salary_month: month }).some(isSettled)
-
-const monthAfter = (month: string) => addDays(daysOfMonth(month).at(-1)!, 1).slice(0, 7)
 
 /** The month whose wages pay for work of the given one: work told after its month was settled is paid with the next. */
 export function payingMonth(ask: Books, userId: number, month: string): string {
