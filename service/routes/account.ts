@@ -21,7 +21,7 @@ const setPassword = (db: Database, id: number, typed: unknown) =>
 function freePhone({ db, user }: Ask, value: unknown) {
   const phone = phoneNumber(value)
   const owner = db.first('account', { phone })
-  return owner && owner.id !== user.id ? refuse('该手机号已绑定其他账号') : phone
+  return owner && owner.id !== user.id ? refuse('该手机号已绑定其他账号，请换一个手机号') : phone
 }
 
 /** Phone, password and devices of the signed-in person. */
@@ -71,7 +71,7 @@ export function answerAccountSecurity(api: Api, secrets: Secrets) {
   })
   api.post('/independent/change-phone', (ask) => {
     const { db, user, body } = ask
-    if (text(body.old_phone) !== user.phone) refuse('旧手机号不正确')
+    if (text(body.old_phone) !== user.phone) refuse('旧手机号不正确，请核对后重试')
     const phone = freePhone(ask, body.new_phone)
     secrets.checkSmsCode(db, user.phone, 'change_phone_old', body.sms_code)
     secrets.checkSmsCode(db, phone, 'change_phone_new', body.new_sms_code)
