@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { fenText } from '../src/core/format/money'
 import { monthAfter, monthOf, monthText, todayIsoDate } from '../src/core/format/dates'
-import { button, people, useApp } from './support'
+import { button, loseAnswer, people, useApp } from './support'
 
 const app = useApp()
 
@@ -15,23 +15,26 @@ const settled = (month = monthOf()) =>
 const payments = async () =>
   (await app.ask<{ payments: object[] }>(people.worker, `/independent/payments?month=${monthOf()}`)).payments
 
-/** Two days' work at a new site, that nobody has paid for yet. */
-async function owe600(site: string) {
+async function post<T>(path: string, body: object = {}): Promise<T> {
   const { token } = await app.signIn(people.worker)
-  async function post<T>(path: string, body: object): Promise<T> {
-    const headers = { authorization: `Bearer ${token}`, 'content-type': 'application/json' }
-    const answer = await fetch(app.url + path, { method: 'POST', headers, body: JSON.stringify(body) })
-    return ((await answer.json()) as { data: T }).data
-  }
-  const place = await post<{ id: number }>('/api/independent/places', { kind: 'project', name: site })
-  const day = { settlement_mode: 'daily', input_mode: 'direct', amount_cents: 30_000 }
-  for (const work_content of ['搬砖', '清理'])
-    await post('/api/independent/records', {
-      ...day,
-      work_content,
-      work_date: todayIsoDate(),
-      place_id: place.id,
-    })
+  const headers = { authorization: `Bearer ${token}`, 'content-type': 'application/json' }
+  const answer = await fetch(`${app.url}/api/independent/${path}`, {
+    method: 'POST',
+    headers,
+    body: JSON.stringify(body),
+  })
+  return ((await answer.json()) as { data: T }).data
+}
+
+/** Two days' work at a new site, that nobody has paid for yet. */
+async function owe600(name: string, work_date = todayIsoDate()) {
+  const site = await post<{ id: number }>('places', { kind: 'project', name })
+  const day = { settlement_mode: 'daily', input_mode: 'direct', amount_cents: 30_000, place_id: site.id }
+  const [first, second] = [
+    await post<{ id: number }>('records', { ...day, work_date, work_content: '搬砖' }),
+    await post<{ id: number }>('records', { ...day, work_date, work_content: '清理' }),
+  ]
+  return { site: site.id, first: first.id, second: second.id }
 }
 
 const sheet = (page: Page) => page.getByRole('dialog', { name: '登记收款' })
@@ -64,15 +67,7 @@ it.each([390, 1280])('450 of 600 are collected, taken back and collected again, 
   const page = await app.open('/payments', { as: people.worker, width })
   await showsUnpaid(page, before)
 
-  // The service books it, and its answer gets lost on the way back.
-  await page.route(
-    '**/api/independent/payments',
-    async (route) => {
-      await route.fetch()
-      await route.abort()
-    },
-    { times: 1 },
-  )
+  await loseAnswer(page, '**/api/independent/payments')
   await enter450(page, site)
   await sheet(page).getByText('没收到回音，不知道记上没有').waitFor()
   expect((await settled()).unpaid_cents).toBe(before - 45_000)
@@ -121,4 +116,26 @@ it("a month that comes late never stands under another month's name", async () =
 
   await button(page, '上个月').click()
   await showsUnpaid(page, ofBefore.unpaid_cents)
+})
+
+it('one day of an earlier month is collected from a site that has ended', async () => {
+  const before = monthAfter(monthOf(), -1)
+  const { site, first, second } = await owe600('老桥工地', `${before}-15`)
+  await post(`places/${site}/archive`)
+  const page = await app.open(
+    `/payments?open=1&place_id=${site}&amount=300.00&record_id=${second}&month=${before}`,
+    { as: people.worker },
+  )
+  await sheet(page).getByText('结清', { exact: true }).waitFor()
+  expect(new URL(page.url()).search).toBe('')
+  await sheet(page).getByRole('button', { name: '确认收款' }).click()
+  await confirmSheet(page).getByRole('button', { name: '确认收款' }).click()
+  await sheet(page).waitFor({ state: 'hidden' })
+  await page.getByText(`单#${second} ¥300.00元`).waitFor()
+
+  const open = await app.ask<{ records: { id: number }[] }>(
+    people.worker,
+    `/independent/payments/unpaid?month=${before}&place_id=${site}`,
+  )
+  expect(open.records.map(({ id }) => id)).toEqual([first])
 })

@@ -1,0 +1,167 @@
+import { shortDayText } from '@/core/format/dates'
+import { fenText } from '@/core/format/money'
+import type { SettledView } from '@/core/records/independent'
+import type {
+  PlaceLedger,
+  PlaceLedgerGroup,
+  PlaceLedgerPayment,
+  PlaceLedgerRecord,
+} from '@/core/records/independentReports'
+import type { StatusTable } from '@/ui/lists/StatusTag.vue'
+
+/** What this ledger calls the states; other screens have words of their own. */
+export const SETTLED: StatusTable = {
+  settled: ['已结清', 'good'],
+  partial: ['部分结算', 'warn'],
+  unsettled: ['未结清', 'bad'],
+  onTheDay: ['当天已结', 'good'],
+}
+export const DAY_SETTLED: StatusTable = {
+  settled: ['已结', 'good'],
+  partial: ['部分结', 'info'],
+  unsettled: ['未结', 'warn'],
+}
+export const METHODS: Record<string, string> = { cash: '现金', wechat: '微信', bank: '银行转账' }
+
+export const knownState = (view?: string): SettledView =>
+  view === 'settled' || view === 'partial' ? view : 'unsettled'
+
+const NOTHING = {
+  groups: [],
+  totals: {
+    recordCount: 0,
+    earnedCents: 0,
+    paidCents: 0,
+    unpaidCents: 0,
+    unsettledDateCount: 0,
+    dayCount: '0.00',
+    dayRatioRecordCount: 0,
+  },
+  cumulative: { unpaidCents: 0, unsettledDateCount: 0 },
+  payments: { monthAmountCents: 0, count: 0, list: [] },
+  other: { pieceCents: 0, penaltyCents: 0 },
+}
+
+/** A part that the answer lacks reads as nothing, never as a blank. */
+export const wholeLedger = (answer: Partial<PlaceLedger> | null) =>
+  ({ ...NOTHING, ...answer }) as Required<PlaceLedger>
+
+const sum = <Row>(rows: Row[], fen: (row: Row) => unknown) =>
+  rows.reduce((total, row) => total + (Number(fen(row)) || 0), 0)
+
+export const unpaidOf = (records: PlaceLedgerRecord[]) =>
+  sum(records, ({ unpaidCents }) => Math.max(0, unpaidCents))
+
+type Allocation = PlaceLedgerPayment['allocations'][number]
+export interface PaidMonth {
+  /** YYYY-MM; empty for work that belongs to no month. */
+  month: string
+  fen: number
+  allocations: Allocation[]
+}
+
+/** What a collection paid for, month by month. */
+export function groupAllocationsByMonth({ allocations }: PlaceLedgerPayment): PaidMonth[] {
+  const months = new Map<string, Allocation[]>()
+  for (const allocation of allocations ?? []) {
+    const month = /^\d{4}-\d{2}$/.test(allocation.workMonth) ? allocation.workMonth : ''
+    months.set(month, [...(months.get(month) ?? []), allocation])
+  }
+  return [...months]
+    .map(([month, ofMonth]) => ({
+      month,
+      fen: sum(ofMonth, (each) => each.amountCents),
+      allocations: ofMonth,
+    }))
+    .sort((a, b) => a.month.localeCompare(b.month))
+}
+
+/** The year is only said where it is not the one on screen. */
+export function paidMonthText({ month, fen, allocations }: PaidMonth, shown: string): string {
+  const [year, number] = month.split('-')
+  const name = `${year === shown.slice(0, 4) ? '' : `${year}年`}${Number(number)}月`
+  return `${month ? `抵 ${name}工资` : '未关联月份的记录'} · ${allocations.length} 笔 · ${fenText(fen)}`
+}
+
+export interface LedgerDay {
+  date: string
+  count: number
+  totalFen: number
+  unpaidFen: number
+  places: string[]
+  state: SettledView
+}
+
+function dayState(total: number, paid: number): SettledView {
+  if (total > 0 && total <= paid) return 'settled'
+  return paid > 0 ? 'partial' : 'unsettled'
+}
+
+/** The latest day first. */
+export function groupRecordsByDay(records: PlaceLedgerRecord[]): LedgerDay[] {
+  const days = new Map<string, PlaceLedgerRecord[]>()
+  for (const record of records) days.set(record.workDate, [...(days.get(record.workDate) ?? []), record])
+  return [...days]
+    .map(([date, ofDay]) => {
+      const total = sum(ofDay, ({ amountCents }) => amountCents)
+      const paid = sum(ofDay, ({ paidCents }) => paidCents)
+      const places = [...new Set(ofDay.map(({ placeName }) => placeName ?? '').filter(Boolean))]
+      const figures = { count: ofDay.length, totalFen: total, unpaidFen: total - paid }
+      return { date, ...figures, places, state: dayState(total, paid) }
+    })
+    .sort((a, b) => b.date.localeCompare(a.date))
+}
+
+export const dayOrDash = (date?: string) => shortDayText(date) || '—'
+
+const KINDS: Record<string, string> = { overtime: '加班', penalty: '罚款' }
+
+export function recordKind({ recordType, settlementMode }: PlaceLedgerRecord): string {
+  if (recordType === 'normal') return settlementMode === 'hourly' ? '小时工' : ''
+  return KINDS[recordType] ?? ''
+}
+
+/** Paid on the spot: that says more than any state. */
+export const recordState = (record: PlaceLedgerRecord) =>
+  Number(record.paidOnWorkday) === 1 ? 'onTheDay' : knownState(record.settledView)
+
+const daysWorked = ({ dayCount }: PlaceLedgerRecord) => (dayCount == null ? '折算 —' : `折算 ${dayCount} 天`)
+
+/** What a record's amount rests on. */
+export const recordChips = (record: PlaceLedgerRecord) =>
+  [
+    record.workContent,
+    recordKind(record),
+    record.settlementMode === 'daily' && record.rateCents && `一天工资 ${fenText(record.rateCents)}`,
+    record.settlementMode === 'hourly' && record.workHours && `工时 ${record.workHours} 小时`,
+    daysWorked(record),
+  ].filter((chip): chip is string => Boolean(chip))
+
+export const spokenRecord = (record: PlaceLedgerRecord) =>
+  [
+    dayOrDash(record.workDate),
+    record.workTime?.slice(0, 5),
+    record.workContent,
+    `应得 ${fenText(record.amountCents)}`,
+    `已收 ${fenText(record.paidCents)}`,
+    `未收 ${fenText(record.unpaidCents)}`,
+    daysWorked(record),
+    SETTLED[recordState(record)]![0],
+  ]
+    .filter(Boolean)
+    .join('，')
+
+export const groupFigures = ({ earnedCents, paidCents, unpaidCents }: PlaceLedgerGroup) => [
+  `应得 ${fenText(earnedCents)}`,
+  `已收 ${fenText(paidCents)}`,
+  `未收 ${fenText(unpaidCents)}`,
+]
+
+export const spokenGroup = (group: PlaceLedgerGroup) =>
+  [
+    group.name,
+    SETTLED[knownState(group.settledView)]![0],
+    `${group.recordCount} 笔`,
+    `出勤 ${group.actualWorkDateCount} 天`,
+    ...groupFigures(group),
+  ].join('，')
