@@ -1,0 +1,19 @@
+import { expect, it } from 'vitest'
+import { labelsOf } from './labels'
+
+it('a product and a work order of one number have labels of their own; one that cannot be drawn spoils no other', () => {
+  const labels = labelsOf([
+    { kind: 'product', id: 5 },
+    { kind: 'dispatch', id: 5 },
+    { kind: 'product', id: '5', title: '再印一张' },
+    { kind: 'product', id: 'x'.repeat(300) },
+  ])
+  expect(labels.map(({ text, dim }) => [text, dim])).toEqual([
+    ['TLX:P:5', 116],
+    ['TLX:W:5', 116],
+    ['TLX:P:5', 116],
+    ['内容过长无法生成', 1],
+  ])
+  expect(labels[2]!.path).toBe(labels[0]!.path)
+  expect(labels[1]!.path).not.toBe(labels[0]!.path)
+})
