@@ -4,8 +4,12 @@ import { VantResolver } from '@vant/auto-import-resolver'
 import vue from '@vitejs/plugin-vue'
 import Components from 'unplugin-vue-components/vite'
 import { defineConfig } from 'vite'
+import { sourceDigest } from './scripts/sourceDigest.ts'
 import { standInNativeShell } from './service/native/plugin.ts'
 import { standInService } from './service/plugin.ts'
+
+/** A fault report says by this which release failed. */
+process.env.VITE_SOURCE_DIGEST ||= sourceDigest()
 
 const port = Number(process.env.PORT) || 5173
 

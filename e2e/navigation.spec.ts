@@ -161,6 +161,26 @@ it('nothing is asked of the service before consent; a refusal leads out, and bac
   expect(await question.count()).toBe(0)
 })
 
+it('a fault before consent is told afterwards, with the release it happened in', async () => {
+  const page = await app.open('/factory/staff', { as: people.manager, consent: false })
+  const question = page.getByRole('dialog', { name: '隐私政策与授权' })
+  await question.waitFor()
+  const asked: string[] = []
+  page.on('request', (request) => asked.push(request.url()))
+  await page.evaluate(() => void setTimeout(() => Promise.reject(new Error('early')), 0))
+  await page.getByText('网络请求异常').waitFor()
+  expect(asked.filter((address) => address.includes('/api/'))).toEqual([])
+
+  const report = page.waitForRequest('**/api/logs/report')
+  await question.getByRole('button', { name: '同意并继续' }).click()
+  const { error, extra } = (await report).postDataJSON()
+  expect(error.message).toBe('early')
+  expect(extra.diagnostic).toMatchObject({
+    buildId: expect.stringMatching(/^web-production-[\da-f]{12}$/),
+    sourceDigest: expect.stringMatching(/^[\da-f]{64}$/),
+  })
+})
+
 it('a screen that a new release has taken away is fetched anew, once', async () => {
   const page = await app.open('/home', { as: people.worker })
   await page.waitForLoadState('networkidle')

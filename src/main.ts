@@ -2,8 +2,10 @@ import { createPinia } from 'pinia'
 import { createApp } from 'vue'
 import { connectClient } from '@/core/http/client'
 import { followRequest } from '@/core/outbox/outbox'
+import { holdFaultReports } from '@/core/http/faultReports'
 import { followStoredSignIn, sessionPort } from '@/core/stores/session'
 import App from '@/shell/frame/App.vue'
+import { privacyConsent } from '@/shell/start/consent'
 import { installFaultHandlers } from '@/shell/start/faults'
 import { appRouter } from '@/shell/routing/router'
 import { installStaleChunkGuard } from '@/shell/start/staleChunk'
@@ -18,6 +20,7 @@ initThemeMode()
 
 const app = createApp(App).use(createPinia())
 connectClient({ session: sessionPort, notify: toast.fail, follow: followRequest })
+holdFaultReports(privacyConsent())
 followStoredSignIn()
 installFaultHandlers(app)
 runAppBootstrap(app.use(appRouter), appRouter)

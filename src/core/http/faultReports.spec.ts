@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import {
   buildErrorReport,
+  holdFaultReports,
   maskPersonalData,
   pageOfLocation,
   redactSensitive,
@@ -109,4 +110,14 @@ it('sends the same fault once in five seconds, signed in or not', () => {
   fail()
   expect(fetched).toHaveBeenCalledTimes(2)
   expect(fetched.mock.calls[1]![1]!.headers).toHaveProperty('Authorization', 'Bearer T')
+})
+
+it('keeps a fault to itself until it may leave the device', async () => {
+  let agree: () => void = () => undefined
+  holdFaultReports(new Promise((resolve) => (agree = resolve)))
+  reportClientError(new Error('early'), 'render')
+  await Promise.resolve()
+  expect(fetched).not.toHaveBeenCalled()
+  agree()
+  await vi.waitFor(() => expect(fetched).toHaveBeenCalledTimes(1))
 })

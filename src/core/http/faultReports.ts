@@ -144,6 +144,11 @@ export function buildErrorReport(
 
 const sentLately = new Set<string>()
 
+let mayLeave: Promise<void> | undefined
+
+/** What happens until then is told afterwards. */
+export const holdFaultReports = (until: Promise<void>) => void (mayLeave = until)
+
 /** Tells the service's operators of a fault, once in five seconds, without anything that identifies a person. */
 export function reportClientError(error: unknown, component = 'unknown', extra: Fields = {}): void {
   if (!error) return
@@ -157,14 +162,19 @@ export function reportClientError(error: unknown, component = 'unknown', extra: 
     if (sentLately.has(key)) return
     sentLately.add(key)
     setTimeout(() => sentLately.delete(key), SAME_REPORT_PAUSE_MS)
-    const token = localStore.get('token')
-    const headers = { 'Content-Type': 'application/json', ...(token && { Authorization: `Bearer ${token}` }) }
-    fetch(`${getApiBaseUrl()}/logs/report`, {
-      method: 'POST',
-      headers,
-      body: JSON.stringify(report),
-    }).catch(() => undefined)
+    if (mayLeave) void mayLeave.then(() => send(report))
+    else send(report)
   } catch {
     // A report that fails must never fail what it reports on.
   }
+}
+
+function send(report: ErrorReport) {
+  const token = localStore.get('token')
+  const headers = { 'Content-Type': 'application/json', ...(token && { Authorization: `Bearer ${token}` }) }
+  fetch(`${getApiBaseUrl()}/logs/report`, {
+    method: 'POST',
+    headers,
+    body: JSON.stringify(report),
+  }).catch(() => undefined)
 }

@@ -8,7 +8,9 @@ import {
 import { watch } from 'vue'
 import { isHarmonyBuild } from '@/platform/page/build'
 import { connectPageTurns } from '@/ui/lists/useDataChanged'
+import { useUserStore } from '@/core/stores/user'
 import { arrival } from '../start/arrival'
+import { privacyConsent } from '../start/consent'
 import { guardNavigation } from './guards'
 import '../start/mpSession' // takes its ticket out of the address before the router reads that
 import { appRoutes } from './routes'
@@ -23,8 +25,10 @@ export const appRouter = createRouter({
   scrollBehavior: (to, from) => isPageChange(to, from) && { left: 0, top: 0 },
 })
 
-appRouter.beforeEach(() => {
+appRouter.beforeEach(async () => {
   arrival.screen = 'underway'
+  // The guards ask the service what this person may do.
+  if (useUserStore().token) await privacyConsent()
 })
 appRouter.afterEach((_to, _from, failure) => {
   const isOvertaken = isNavigationFailure(failure, NavigationFailureType.cancelled)

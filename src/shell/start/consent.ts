@@ -12,6 +12,13 @@ export const hasPrivacyConsent = () =>
   localStore.get('privacy_agreed') === 'true' ||
   sessionStore.get('privacy_session_agreed') === 'true'
 
+/** Fulfilled as soon as the person has agreed: until then nothing leaves the device. */
+export const privacyConsent = () =>
+  new Promise<void>((resolve) => {
+    if (hasPrivacyConsent()) resolve()
+    else window.addEventListener(CONSENT_EVENT, () => resolve(), { once: true })
+  })
+
 export function recordPrivacyConsent() {
   givenOnThisPage = true
   localStore.set('privacy_agreed', 'true')
