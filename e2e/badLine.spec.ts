@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import type { Connect } from 'vite'
 import { beforeEach, expect, it } from 'vitest'
-import { enterOvertime, people, useApp } from './support'
+import { enterOvertime, people, signOut, useApp } from './support'
 
 /** What lies between the phone and the service here; each journey finds a good line at first. */
 let onTheWay: Connect.NextHandleFunction
@@ -59,7 +59,7 @@ it('figures that arrive after signing out stay with nobody', async () => {
   }
   await page.goto(`${app.url}/home`)
   await page.getByRole('navigation').getByText('我的', { exact: true }).click()
-  await page.getByText('退出登录').click()
+  await signOut(page)
   await page.getByLabel('工号 / 手机号').waitFor()
   expect(late).not.toHaveLength(0)
   await Promise.all(late.map((answer) => answer()))

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { build } from 'vite'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
-import { people, useApp } from './support'
+import { people, signOut, useApp } from './support'
 
 const app = useApp()
 
@@ -43,7 +43,7 @@ it('runs from any folder when built for HarmonyOS', async () => {
   await page.getByText('今日工资').waitFor()
   await page.getByRole('navigation').getByText('我的', { exact: true }).click()
   await page.waitForURL('**/shell/index.html#/mine')
-  await page.getByText('退出登录').click()
+  await signOut(page)
   await page.waitForURL('**/shell/index.html#/login')
   await page.getByRole('button', { name: '登 录' }).waitFor()
 })

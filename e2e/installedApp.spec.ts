@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { BrowserContext, Page, Route } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
-import { PASSWORD, people, useApp } from './support'
+import { PASSWORD, people, signOut, useApp } from './support'
 
 const OFFLINE = '当前无网络，恢复后将自动上传'
 
@@ -82,7 +82,7 @@ it('shows the next person on the phone nothing of the last one', async () => {
   const name = String(user.nickname)
   await page.getByText(name).waitFor()
   await tab(page, '我的').click()
-  await page.getByText('退出登录').click()
+  await signOut(page)
 
   await page.getByLabel('工号 / 手机号').fill(people.operator)
   await page.getByLabel('密码', { exact: true }).fill(PASSWORD)
@@ -141,7 +141,7 @@ it('shows nothing of whoever was signed in before, while a ticket brings another
 
   // The mini-program itself can't be reached here.
   await tab(page, '我的').click()
-  await page.getByText('退出登录').click()
+  await signOut(page)
   await page.waitForURL('**/login')
 })
 

@@ -34,6 +34,12 @@ export const loseAnswer = (page: Page, address: string) =>
     { times: 1 },
   )
 
+/** On the "mine" tab. */
+export async function signOut(page: Page) {
+  await button(page, /^退出登录/).click()
+  await page.getByRole('dialog', { name: '确认退出' }).getByRole('button', { name: '确定' }).click()
+}
+
 /** Overtime is kept on the phone until the service takes it. */
 export async function enterOvertime(page: Page) {
   await button(page, '记 工').click()
