@@ -38,7 +38,8 @@ const PROFILE = ['name', 'industry', 'scale', 'address', 'phone', 'contact_perso
 function settings(ask: Ask) {
   const { values, revision } = configOf(ask)
   const allowances = ownRows(ask, 'allowance').map(({ id, enabled }) => [`allowance_${id}`, String(enabled)])
-  return { ...values, ...Object.fromEntries(allowances), config_revision: String(revision) }
+  const defaults = { production_mode: 'active', dispatch_enabled: '0' }
+  return { ...defaults, ...values, ...Object.fromEntries(allowances), config_revision: String(revision) }
 }
 
 function settingAsked(key: string, value: unknown) {
