@@ -49,7 +49,7 @@ export function seedOutput(
         const record = {
           user_id: worker.id,
           user_name: worker.nickname,
-          group_id: worker.group_id,
+          group_id: worker.group_id ?? null,
           product_id: product.id,
           product_name: product.name,
           quantity,

@@ -1,4 +1,5 @@
 import Decimal from 'decimal.js'
+import type { RecipeConsumptionPlan } from '../../../src/core/records/recipes'
 import type { Api, Ask } from '../../api'
 import { addDays, daysOfMonth, today } from '../../clock'
 import type { Fields, Row } from '../../database'
@@ -51,7 +52,7 @@ function accounts(ask: Ask, materialId: number, months: string[]) {
 }
 
 /** What a recipe says against what was really used, material by material. */
-function plan(ask: Ask) {
+function plan(ask: Ask): RecipeConsumptionPlan {
   ask.demand('bom.manage')
   const { product_id, metric = 'mean3', periods = '3' } = ask.query
   const product = ownProduct(ask, product_id)
@@ -102,7 +103,7 @@ function plan(ask: Ask) {
       suggestedQuantity: actual?.gt(0) ? actual.toSignificantDigits(3).toNumber() : null,
       ratio: ratio ? rounded(ratio) : null,
       needsCorrection: isOff,
-      direction: ratio?.gt(1) ? 'up' : 'down',
+      direction: ratio?.gt(1) ? ('up' as const) : ('down' as const),
       shared: users.length > 1,
       monthly: monthly.map(({ account, output: actualOutput }) => ({
         month: account.month,

@@ -1,3 +1,4 @@
+import type { DashboardSummary } from '../../../src/core/records/factory'
 import type { Api, Ask } from '../../api'
 import { addDays, today } from '../../clock'
 import { fenOf, sum, tidy } from '../../fields'
@@ -14,7 +15,7 @@ const quantityIn = (records: OutputRecord[], unit?: string) =>
   tidy(sum(madeOnce(records), (record) => (record.unit === unit ? record.quantity : 0)))
 
 /** What the boss sees first in the morning: the day's work, and what waits for him. */
-function dashboard(ask: Ask) {
+function dashboard(ask: Ask): DashboardSummary {
   ask.demand('factory.reports.view')
   const day = today()
   const days = Array.from({ length: DAYS_SHOWN }, (_, index) => addDays(day, index + 1 - DAYS_SHOWN))

@@ -1,4 +1,5 @@
 import Decimal from 'decimal.js'
+import type { ProductDependency, UsageInput, UsageNode } from '../../../src/core/records/recipes'
 import type { Api, Ask } from '../../api'
 import { sum } from '../../fields'
 import { refuse } from '../../refusal'
@@ -7,26 +8,6 @@ import { type Product, type TierPrice } from './prices'
 import type { RecipeInput } from './recipes'
 import { byId, groupBy, ownRows } from './shared'
 import { itemOf, type Material, type Stock } from './stock'
-
-interface UsageNode {
-  product_id: number
-  name: string
-  depth: number
-  prices: { tier_id: number }[]
-  inputs: UsageInput[]
-}
-interface UsageInput {
-  material_id: number
-  kind: 'product' | 'material'
-  name: string
-  sort_order: number
-  per_output_quantity: number
-  unit: string
-  per_output_text: string
-  stock_quantity: number | null
-  cycle: boolean
-  child: UsageNode | null
-}
 
 const DEEPEST = 8
 
@@ -42,7 +23,7 @@ function usersOf(ask: Ask, itemId: number) {
 }
 
 /** What goes into one product, down to the raw materials, and what stands in the way of making it. */
-function usageTree(ask: Ask) {
+function usageTree(ask: Ask): ProductDependency {
   const products = byId(ownRows<Product>(ask, 'product'))
   const materials = byId(ownRows<Material>(ask, 'material'))
   const recipes = groupBy(ownRows<RecipeInput>(ask, 'bom_item'), ({ product_id }) => product_id)

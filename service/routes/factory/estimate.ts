@@ -1,4 +1,5 @@
 import Decimal from 'decimal.js'
+import type { RecipeEstimateResult, RecipeReverseResult } from '../../../src/core/records/recipes'
 import type { Api, Ask } from '../../api'
 import type { Fields } from '../../database'
 import { listOf, number, text } from '../../fields'
@@ -37,7 +38,7 @@ function inputTotal({ inputs }: Recipe, unit: string) {
 const mainOf = ({ outputs }: Recipe) => outputs.filter(({ kind }) => kind === 'main')
 
 /** What so much input yields. */
-export function estimate(recipe: Recipe, quantity: number, inputUnit?: string) {
+export function estimate(recipe: Recipe, quantity: number, inputUnit?: string): RecipeEstimateResult {
   const unit = inputUnit || recipe.inputs[0]!.unit
   const total = inputTotal(recipe, unit)
   const scale = new Decimal(quantity).div(total)
@@ -65,7 +66,7 @@ export function estimate(recipe: Recipe, quantity: number, inputUnit?: string) {
 }
 
 /** What it takes to get so much of the main output. */
-export function reverse(recipe: Recipe, wanted: number, wantedUnit?: string) {
+export function reverse(recipe: Recipe, wanted: number, wantedUnit?: string): RecipeReverseResult {
   const main = mainOf(recipe)
   const unit = wantedUnit || main[0]?.unit || ''
   const total = totalIn(unit, main)

@@ -25,6 +25,8 @@ import { audit, groupBy, isBoss, needBoss, own, ownRows, positive, readsWages, y
 
 export interface OutputRecord extends Fields {
   user_id: number
+  user_name: string
+  group_id: number | null
   product_id: number
   product_name: string
   /** Weighed output counts its net kilograms. */

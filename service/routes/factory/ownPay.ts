@@ -1,4 +1,5 @@
 import type { Account } from '../../accounts'
+import type { MySalaryHistory, MySalarySummary, WorkerAnnualReport } from '../../../src/core/records/wages'
 import type { Api, Ask } from '../../api'
 import { today } from '../../clock'
 import { fenOf, monthAsked, sum, tidy } from '../../fields'
@@ -23,7 +24,7 @@ function ownMonth(pay: ReturnType<ReturnType<typeof wagesOf>>) {
   }
 }
 
-function mySalary(ask: Ask) {
+function mySalary(ask: Ask): MySalarySummary | MySalaryHistory {
   const { user, query } = ask
   const statements = ownRows<Salary>(ask, 'salary', { user_id: user.id })
   const paid = (row?: Salary) => ({ paid: row?.status === 'paid', paid_at: row?.paid_at ?? null })
@@ -47,7 +48,7 @@ function mySalary(ask: Ask) {
 }
 
 /** The whole year, as far as its statements are approved. */
-function annualReport(ask: Ask) {
+function annualReport(ask: Ask): WorkerAnnualReport {
   const { user, query } = ask
   const year = /^\d{4}$/.test(query.year ?? '') ? query.year! : today().slice(0, 4)
   const booked = ownRows<Salary>(ask, 'salary', { user_id: user.id }).filter(isSettled) as Statement[]

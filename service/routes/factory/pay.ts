@@ -1,3 +1,4 @@
+import type { SalaryDailyDetail, SalaryMonthReport, SalaryPreview } from '../../../src/core/records/wages'
 import type { Api, Ask } from '../../api'
 import { now, today } from '../../clock'
 import type { Row } from '../../database'
@@ -24,7 +25,7 @@ import {
 const OPEN = ['calculated', 'reviewed', 'pending']
 
 /** What a month will come to, for one person or the whole factory. */
-function preview(ask: Ask) {
+function preview(ask: Ask): SalaryPreview {
   const userId = Number(ask.query.user_id) || undefined
   if (userId !== ask.user.id && !readsWages(ask)) refuse('没有权限查看他人工资', 403)
   const month = ask.query.month ? needMonth(ask.query.month) : today().slice(0, 7)
@@ -74,7 +75,7 @@ function progressOf(statements: Row<Salary>[]) {
 }
 
 /** The month's wages of everybody, or of one team. */
-function monthReport(ask: Ask) {
+function monthReport(ask: Ask): SalaryMonthReport {
   ask.demand('payroll.review')
   const month = needMonth(ask.query.month)
   const groupId = Number(ask.query.group_id) || undefined
@@ -115,7 +116,7 @@ function monthReport(ask: Ask) {
 }
 
 /** One person's month, day by day. */
-function dailyReport(ask: Ask) {
+function dailyReport(ask: Ask): SalaryDailyDetail {
   const userId = Number(ask.query.user_id) || ask.user.id
   if (userId !== ask.user.id && !readsWages(ask)) refuse('没有权限查看他人工资', 403)
   const month = needMonth(ask.query.month)

@@ -1,3 +1,4 @@
+import type { PayEquityGroup } from '../../../src/core/records/factory'
 import type { Api, Ask } from '../../api'
 import { addDays, today } from '../../clock'
 import type { Row } from '../../database'
@@ -16,7 +17,7 @@ function rateOf(record: OutputRecord, product: Product) {
 }
 
 /** Teams in which the same work is paid differently, since the start of last month; the widest gap first. */
-function payEquity(ask: Ask) {
+function payEquity(ask: Ask): { list: PayEquityGroup[]; total: number } {
   needBoss(ask)
   const since = addDays(`${today().slice(0, 7)}-01`, -1).slice(0, 7)
   const products = byId(ownRows<Product>(ask, 'product'))
@@ -39,7 +40,7 @@ function payEquity(ask: Ask) {
       const [min_price, max_price] = [Math.min(...prices), Math.max(...prices)]
       if (min_price === max_price || workers.length < 2) return []
       return {
-        group_id,
+        group_id: Number(group_id),
         group_name: groups.get(Number(group_id))!.name,
         product_id,
         product_name,

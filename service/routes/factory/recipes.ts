@@ -1,4 +1,5 @@
 import Decimal from 'decimal.js'
+import type { ConservationResult } from '../../../src/core/records/recipes'
 import type { Api, Ask } from '../../api'
 import type { Fields, Row } from '../../database'
 import { flag, listOf, number, sum, text, tidy } from '../../fields'
@@ -70,7 +71,7 @@ export interface Part {
 }
 
 /** Whether as much comes out of a recipe as went in, as far as its units can be compared. */
-export function recipeBalance(inputs: Part[], outputs: Part[]) {
+export function recipeBalance(inputs: Part[], outputs: Part[]): ConservationResult {
   if (!inputs.length || !outputs.length) return { comparable: false, reason: 'empty', conserves: false }
   const unit = text(inputs[0]!.unit)
   const units = [...inputs, ...outputs].map((part) => text(part.unit))

@@ -132,9 +132,9 @@ export const lowStock = (ask: Ask) =>
     .map((row) => ({
       material_id: row.material_id,
       material_name: row.item_name,
-      unit: row.item_unit,
+      unit: row.item_unit ?? undefined,
       warehouse_id: row.warehouse_id,
-      warehouse_name: row.warehouse_name,
+      warehouse_name: row.warehouse_name ?? undefined,
       quantity: row.quantity,
       threshold: row.safety_stock,
       shortage: tidy(row.safety_stock - row.quantity),
