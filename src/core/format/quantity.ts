@@ -16,3 +16,9 @@ export function formatQuantity(value: unknown, unit?: unknown): string {
 /** A change of a quantity, with its sign. */
 export const formatSignedQuantity = (value: unknown, unit?: unknown) =>
   (Number.isFinite(Number(value)) && Number(value) > 0 ? '+' : '') + formatQuantity(value, unit)
+
+/** A count as people read it: thousands apart, at most three decimals, and 0 for what is none. */
+export function countText(value: unknown): string {
+  const count = Number.parseFloat(String(value))
+  return Number.isFinite(count) ? count.toLocaleString('zh-CN') : '0'
+}

@@ -257,7 +257,12 @@ const factoryScreens = [
 ]
 
 const standaloneScreens = [
-  screen('/factory-history/:exitId', 'FactoryHistory', '历史工厂数据', coming),
+  screen(
+    '/factory-history/:exitId',
+    'FactoryHistory',
+    '历史工厂数据',
+    () => import('@/personal/hub/factory-history/FactoryHistory.vue'),
+  ),
   screen('/bonus-manage', 'BonusManage', '奖金管理', coming),
   screen(
     '/account-security',
@@ -266,7 +271,12 @@ const standaloneScreens = [
     () => import('@/account/security/AccountSecurity.vue'),
   ),
   screen('/devices', 'DeviceManage', '设备管理', coming),
-  screen('/notifications', 'Notifications', '消息中心', coming),
+  screen(
+    '/notifications',
+    'Notifications',
+    '消息中心',
+    () => import('@/personal/hub/messages/Notifications.vue'),
+  ),
   screen('/admin', 'AdminDashboard', '运营后台', coming, { adminOnly: true }),
   screen('/family', 'FamilyLedger', '家庭总账本', coming, { standaloneNav: 'shell' }),
   screen('/promoter', 'PromoterCenter', '推广收益', coming, { standaloneNav: 'shell' }),

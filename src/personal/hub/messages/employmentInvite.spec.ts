@@ -1,0 +1,21 @@
+import { expect, it } from 'vitest'
+import { inviteIn, respondEmploymentInvite, type InviteDecision } from './employmentInvite'
+
+it.each([
+  ['{"invite_id": 12}', 12],
+  ['{"invite_id": "12"}', 12],
+  ['{"invite_id": 0}', undefined],
+  ['{"invite_id": 1.5}', undefined],
+  ['一封信', undefined],
+  ['', undefined],
+])('a message with the content %s carries the invitation %s', (content, id) => {
+  expect(inviteIn({ type: 'employment_invite', content })).toBe(id)
+  expect(inviteIn({ type: 'notice', content })).toBeUndefined()
+})
+
+it('sends no answer to nothing', async () => {
+  await expect(respondEmploymentInvite(0, 'accept')).rejects.toThrow('invalid employment invite id')
+  await expect(respondEmploymentInvite(1, 'maybe' as InviteDecision)).rejects.toThrow(
+    'invalid employment invite decision',
+  )
+})

@@ -1,0 +1,28 @@
+import { outbox } from '@/core/outbox/outbox'
+import type { WriteOptions } from '@/core/http/client'
+import type { NotificationItem } from '@/core/records/messages'
+
+export type InviteDecision = 'accept' | 'reject'
+
+/** The invitation that a message carries, if it is one. */
+export function inviteIn({ type, content }: Pick<NotificationItem, 'type' | 'content'>): number | undefined {
+  if (type !== 'employment_invite') return undefined
+  try {
+    const id = Number((JSON.parse(content || '{}') as { invite_id?: unknown }).invite_id)
+    return Number.isSafeInteger(id) && id > 0 ? id : undefined
+  } catch {
+    return undefined
+  }
+}
+
+/** The first answer counts, however often it is given: its key follows from the invitation and the decision. */
+export async function respondEmploymentInvite(id: number, decision: InviteDecision, options?: WriteOptions) {
+  if (!Number.isSafeInteger(id) || id <= 0) throw new Error('invalid employment invite id')
+  if (!['accept', 'reject'].includes(decision)) throw new Error('invalid employment invite decision')
+  return outbox.post<{ factory_id?: number; factory_name?: string } | null>(
+    'employment-invite.respond',
+    `/factory/staff/employment-invites/${id}/respond`,
+    { decision },
+    { ...options, idempotencyKey: `employment-invite:${id}:${decision}` },
+  )
+}
