@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core'
+import readExcelFile from 'read-excel-file/node'
 import { expect, it } from 'vitest'
 import { button, people, useApp } from './support'
 
@@ -59,4 +60,23 @@ it('a month whose answer comes late never shows under another', async () => {
   answerLast()
   await answered
   expect(await shown.textContent()).toContain(thisMonth)
+})
+
+it('the month is carried away as a workbook with every record', async () => {
+  const page = await app.open('/records', { as: people.worker })
+  const saved = page.waitForEvent('download')
+  await button(page, '导出').click()
+  await toast(page, 'Excel已下载')
+  const file = await saved
+  const month = new Date().toLocaleDateString('sv').slice(0, 7)
+  expect(file.suggestedFilename()).toBe(
+    `Kelvra_工资记录_林小满_${Number(month.slice(0, 4))}年${Number(month.slice(5))}月.xlsx`,
+  )
+  const { list } = await app.ask<{ list: { work_date: string }[] }>(
+    people.worker,
+    `/independent/records?month=${month}`,
+  )
+  const [sheet] = await readExcelFile(await file.path())
+  const days = sheet!.data.slice(6).map(([day]) => day)
+  expect(days).toEqual(list.map(({ work_date }) => work_date))
 })
