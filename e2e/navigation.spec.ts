@@ -74,6 +74,22 @@ it.each([
   await arrives(page, home)
 })
 
+it('the home tab leads a director to the dashboard, also from a page opened by its address', async () => {
+  const page = await app.open('/memo', { as: people.director })
+  await page.getByRole('navigation', { name: '主导航' }).getByRole('link', { name: '首页' }).click()
+  await arrives(page, '/factory/dashboard')
+})
+
+it('pages open under the addresses that people type, each with its own name', async () => {
+  const page = await app.open('/manual', { as: people.worker })
+  await page.waitForURL('**/manual/')
+  expect(await page.title()).toBe('Kelvra使用说明书')
+  await page.goto(`${app.url}/maintenance`)
+  await page.getByRole('heading', { name: '网站维护中' }).waitFor()
+  await page.goto(`${app.url}/share?ref=ab`)
+  await expect.poll(() => page.title()).toBe('Kelvra')
+})
+
 it('the arrow and the back key agree on where one came from', async () => {
   const page = await app.open('/factory/dashboard', { as: people.boss })
   await back(page).waitFor({ state: 'detached' })

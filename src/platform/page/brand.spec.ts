@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs'
 import { afterEach, expect, it } from 'vitest'
 import { build } from './build'
 import { applyChartDefaults, getThemeColors, gridLineColor, resolveCssColor, withAlpha } from './colors'
@@ -33,6 +34,32 @@ it('draws charts in the colours of the page, or in its usual ones', () => {
   const library = { defaults: { color: '', borderColor: '', font: {} } }
   applyChartDefaults(library)
   expect(library.defaults).toMatchObject({ color: '#b4c0d2', borderColor: '#abc' })
+})
+
+/** How well one colour can be told from another; text wants at least 4.5. */
+function contrast(one: string, other: string) {
+  const light = (color: string) => {
+    const [red = 0, green = 0, blue = 0] = color.match(/[\da-f]{2}/gi)!.map((pair) => {
+      const part = parseInt(pair, 16) / 255
+      return part <= 0.03928 ? part / 12.92 : ((part + 0.055) / 1.055) ** 2.4
+    })
+    return 0.2126 * red + 0.7152 * green + 0.0722 * blue + 0.05
+  }
+  const [a, b] = [light(one), light(other)]
+  return Math.max(a, b) / Math.min(a, b)
+}
+
+it.each(['', 'dark-mode'])('every colour of a drawing can be read on a card: %s', (form) => {
+  const sheet = document.createElement('style')
+  sheet.textContent = readFileSync('src/ui/look/tokens.css', 'utf8')
+  document.head.append(sheet)
+  document.documentElement.className = form
+  const card = resolveCssColor('var(--card)', '')
+  const { white, purple, orange, red, green, blue } = getThemeColors()
+  sheet.remove()
+  document.documentElement.className = ''
+  expect(white).toBe(card)
+  for (const color of [purple, orange, red, green, blue]) expect(contrast(color, card)).toBeGreaterThan(4.5)
 })
 
 it('invites to where the application is published', () => {

@@ -10,7 +10,7 @@ export function announceRouteTitle() {
       const title = route.meta.title || document.title || 'Kelvra'
       const announcer = document.getElementById('route-announcer')
       if (announcer) announcer.textContent = `已进入${title}`
-      if (title !== document.title) document.title = `${title} - Kelvra`
+      if (title !== document.title) document.title = title === 'Kelvra' ? title : `${title} - Kelvra`
     },
     { immediate: true, flush: 'post' },
   )
