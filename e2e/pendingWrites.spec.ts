@@ -96,3 +96,15 @@ it('the list of waiting writes empties by itself when the connection comes back'
   await backOnline(page)
   await page.getByText('暂无未入账单据').waitFor()
 })
+
+it.each([
+  ['worker', '/outbox-pending', 0],
+  ['boss', '/factory/outbox-pending', 1],
+] as const)(
+  'the list of waiting entries speaks to the %s of what concerns them',
+  async (person, path, times) => {
+    const page = await app.open(path, { as: people[person] })
+    await page.getByText('待同步、同步失败或已拒绝的写操作。').waitFor()
+    expect(await page.getByText('不可发放工资').count()).toBe(times)
+  },
+)
