@@ -1,0 +1,16 @@
+import { expect, it } from 'vitest'
+import { netWeight, wrongInWeights } from './recordQuality'
+
+it.each([
+  ['12.5', '0.5', undefined, 12],
+  ['12.5', '0', undefined, 12.5],
+  ['', '1', '请填写毛重（千克）', undefined],
+  ['12', '', '请填写皮重（千克）', undefined],
+  ['12', '-1', '请填写皮重（千克）', undefined],
+  ['12', '12', '毛重必须大于皮重', 0],
+  ['5', '12', '毛重必须大于皮重', -7],
+  ['5.001', '5', '净重必须大于0', 0],
+])('gross %s and tare %s', (gross, tare, wrong, net) => {
+  expect(wrongInWeights({ gross, tare })).toBe(wrong)
+  expect(netWeight({ gross, tare })).toBe(net)
+})

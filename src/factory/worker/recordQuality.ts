@@ -1,0 +1,43 @@
+import { readDecimal } from '@/core/format/typedNumber'
+import type { Option } from '@/ui/fields/PickerField.vue'
+import type { StatusTable } from '@/ui/lists/StatusTag.vue'
+
+/** How good the reported output was. */
+export type RecordQuality = 'good' | 'defective' | 'returned'
+
+export const qualityOptions: Option<RecordQuality>[] = [
+  { value: 'good', title: '好品（100%工资）' },
+  { value: 'defective', title: '次品（50%工资）' },
+  { value: 'returned', title: '退回品（0%工资）' },
+]
+
+export const qualityTags: StatusTable = {
+  good: ['好品', 'good'],
+  defective: ['次品', 'warn'],
+  returned: ['退回', 'bad'],
+}
+
+/** Two weights in kilograms as typed, and what they leave. */
+export interface Weighing {
+  gross: string
+  tare: string
+}
+
+/** Undefined while one of the two is no number. */
+export function netWeight({ gross, tare }: Weighing): number | undefined {
+  const [full, empty] = [readDecimal(gross), readDecimal(tare)]
+  if (full === undefined || empty === undefined) return undefined
+  return Number((full - empty).toFixed(2))
+}
+
+/** What keeps two weights from being reported; the words for a missing one are the form's own. */
+export function wrongInWeights(
+  weighing: Weighing,
+  missing = { gross: '请填写毛重（千克）', tare: '请填写皮重（千克）' },
+): string | undefined {
+  if (!((readDecimal(weighing.gross) ?? 0) > 0)) return missing.gross
+  if (readDecimal(weighing.tare) === undefined) return missing.tare
+  const net = netWeight(weighing)!
+  if (readDecimal(weighing.gross)! <= readDecimal(weighing.tare)!) return '毛重必须大于皮重'
+  return net > 0 ? undefined : '净重必须大于0'
+}
