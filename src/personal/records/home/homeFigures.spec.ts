@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { greetingAt } from './greeting'
+import { greetingAt } from '@/core/format/greeting'
 import { incomeRows, payTypeText, todayLine } from './homeFigures'
 import { normalizeProducts } from './useHomeData'
 

@@ -1,31 +1,36 @@
-import { onMounted, onUnmounted, watch, type Ref } from 'vue'
-import { useRouter } from 'vue-router'
+import { onMounted, onUnmounted } from 'vue'
+import { useRoute, useRouter } from 'vue-router'
 import { useUserStore } from '@/core/stores/user'
 import { logoutEverywhere } from '@/core/stores/session'
 import { currentAppPath, hardNavigate } from '@/platform/page/address'
-import { closeTopOverlay, hasOpenOverlay } from '@/shell/routing/overlays'
 import { confirmed } from '@/ui/forms/ask'
-
-const HOME = '/home'
+import { closeTopOverlay, hasOpenOverlay } from '../routing/overlays'
 
 /**
- * Back on the home screen: first what lies on top closes; then the page before comes, and whoever came from nowhere
- * is asked before signing out. For that the screen keeps one step of history of its own ahead of itself.
+ * Back on a home screen: first what lies on top closes; then the page before comes, and whoever came from nowhere is
+ * asked before signing out. For that the screen keeps one step of history of its own ahead of itself.
  */
-export function useHomeBack(popup: Ref<boolean>) {
+export function useHomeBack() {
   const router = useRouter()
   const user = useUserStore()
+  const home = useRoute().path
+  let isLeaving = false
 
   function addStep() {
     if (!history.state?.homeStep) history.pushState({ ...history.state, homeStep: true }, '')
   }
 
   async function onBack() {
-    if (currentAppPath() !== HOME) return
-    if (hasOpenOverlay()) {
+    if (currentAppPath() !== home) return
+    if (isLeaving) {
+      // The page before was this same screen: one press leads no further.
+      isLeaving = false
+      addStep()
+    } else if (hasOpenOverlay()) {
       closeTopOverlay()
       addStep()
     } else if (history.state?.position > 0) {
+      isLeaving = true
       router.back()
     } else if (await confirmed({ title: '确认退出', message: '确定要退出Kelvra吗？' })) {
       await logoutEverywhere(user, () => hardNavigate('/login'))
@@ -39,5 +44,4 @@ export function useHomeBack(popup: Ref<boolean>) {
     window.addEventListener('popstate', onBack)
   })
   onUnmounted(() => window.removeEventListener('popstate', onBack))
-  watch(popup, (opens) => opens && addStep())
 }
