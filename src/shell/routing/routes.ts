@@ -97,7 +97,7 @@ const personalScreens = [
   screen('bookkeeping-categories', 'IndependentBookkeepingCategories', '分类管理', coming),
   screen('memo', 'IndependentMemo', '备忘', coming),
   screen('profile', 'Profile', '工作档案', coming),
-  screen('wechat-bind', 'WechatBind', '微信集成', coming),
+  screen('wechat-bind', 'WechatBind', '微信集成', () => import('@/account/wechat-check/WechatBind.vue')),
   screen('supplier-payments', 'SupplierPayments', '供货货款', coming),
   screen('my-salary', 'MySalary', '我的工资', coming),
   screen('reports', 'IndependentReports', '月报表', coming),
@@ -270,7 +270,7 @@ const standaloneScreens = [
     '账号与安全',
     () => import('@/account/security/AccountSecurity.vue'),
   ),
-  screen('/devices', 'DeviceManage', '设备管理', coming),
+  screen('/devices', 'DeviceManage', '设备管理', () => import('@/account/devices/DeviceManage.vue')),
   screen(
     '/notifications',
     'Notifications',
@@ -291,18 +291,34 @@ const standaloneScreens = [
   screen('/register', 'IndependentRegister', '', () => import('@/account/register/IndependentRegister.vue'), {
     public: true,
   }),
-  screen('/invite', 'InviteLanding', '手机号验证邀请', coming, { public: true }),
-  screen('/share', 'ShareLanding', 'Kelvra', coming, { public: true }),
-  screen('/article/:slug', 'ArticleLanding', '文章｜Kelvra', coming, { public: true }),
+  screen('/invite', 'InviteLanding', '手机号验证邀请', () => import('@/account/invite/InviteLanding.vue'), {
+    public: true,
+  }),
+  screen('/share', 'ShareLanding', 'Kelvra', () => import('@/account/share/ShareLanding.vue'), {
+    public: true,
+  }),
+  screen(
+    '/article/:slug',
+    'ArticleLanding',
+    '文章｜Kelvra',
+    () => import('@/account/article/ArticleLanding.vue'),
+    { public: true },
+  ),
   screen('/agreement', 'Agreement', '用户协议与隐私政策', coming, { public: true }),
   screen('/about', 'About', '关于', coming, { public: true }),
   screen('/help', 'IndependentHelp', '', coming, { public: true }),
   screen('/feedback', 'IndependentFeedback', '', coming, { public: true }),
   screen('/tutorials', 'TutorialHub', '新手教学', coming, { public: true }),
   screen('/guide', 'IndependentGuide', '', coming, { public: true }),
-  screen('/wecom/callback', 'WecomCallback', '身份验证', coming, { public: true }),
-  screen('/wecom-bind', 'WecomBind', '绑定企业微信', coming, { public: true }),
-  screen('/download', 'DownloadPage', '下载Kelvra', coming, { public: true }),
+  screen('/wecom/callback', 'WecomCallback', '身份验证', () => import('@/account/wecom/WecomCallback.vue'), {
+    public: true,
+  }),
+  screen('/wecom-bind', 'WecomBind', '绑定企业微信', () => import('@/account/wecom/WecomBind.vue'), {
+    public: true,
+  }),
+  screen('/download', 'DownloadPage', '下载Kelvra', () => import('@/account/download/DownloadPage.vue'), {
+    public: true,
+  }),
 ]
 
 /** Earlier addresses and retired pages: printed codes, bookmarks and old messages still lead somewhere. */

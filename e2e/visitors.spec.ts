@@ -1,0 +1,37 @@
+import { expect, it } from 'vitest'
+import { button, people, useApp } from './support'
+
+const app = useApp()
+
+it('a device that is signed out from another one asks for the password again', async () => {
+  const lost = await app.open('/home', { as: people.worker })
+  const page = await app.open('/devices', { as: people.worker })
+  await button(page, '踢出').first().click()
+  await button(page, '确定').click()
+  await page.getByText('设备已踢出').waitFor()
+  await page.getByText('已踢出设备 (1)').waitFor()
+  await lost.reload()
+  await lost.waitForURL('**/login')
+})
+
+it('a shared link leads a friend by way of a phone number to the registration that remembers who shared it', async () => {
+  const { share_code: code } = await app.ask<{ share_code: string }>(
+    people.worker,
+    '/independent/user/share-code',
+  )
+  const page = await app.open(`/share?scene=record&ref=${code}`)
+  await page.getByText('好友刚刚完成一次报工').waitFor()
+  await button(page, '手机号验证邀请').click()
+  await page.getByLabel('手机号').fill('13911112222')
+  await button(page, '获取验证码').click()
+  await page.getByLabel('验证码').fill('246811')
+  await button(page, '验证并绑定').click()
+  await page
+    .getByText(/验证码/)
+    .last()
+    .waitFor()
+  expect(await page.getByLabel('手机号').inputValue()).toBe('13911112222')
+  await page.getByLabel('验证码').fill('246810')
+  await button(page, '验证并绑定').click()
+  await page.waitForURL(`**/register?ref=${code}`)
+})
