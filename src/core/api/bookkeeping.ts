@@ -39,8 +39,9 @@ export const bookkeepingApi = {
 
   getWagePaidStatus: (query: { month: string }) =>
     http.get<WagePaidStatus>('/bookkeeping/wage-paid-status', { params: query }),
-  markWagePaid: (mark: WagePaidMark) =>
+  markWagePaid: (mark: WagePaidMark, options?: WriteOptions) =>
     outbox.post<{ message?: string }>('bookkeeping.mark_wage_paid', '/bookkeeping/mark-wage-paid', mark, {
+      ...options,
       idempotencyKey: wagePaidKey(mark),
     }),
 

@@ -33,7 +33,8 @@ export const formatAmount2 = (value: unknown) => finite(value).toFixed(2)
 export const centsToYuan = (cents: unknown) => finite(cents) / 100
 
 /** ¥1,234.50元 */
-export const fenText = (fen: unknown) => `${formatMoney(centsToYuan(fen))}元`
+export const yuanText = (yuan: unknown) => `${formatMoney(yuan)}元`
+export const fenText = (fen: unknown) => yuanText(centsToYuan(fen))
 
 /** Fen as the shortest text for an amount field, which stays empty for nothing owed. */
 export const centsToYuanText = (cents: unknown) => (finite(cents) > 0 ? String(centsToYuan(cents)) : '')

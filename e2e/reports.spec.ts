@@ -1,0 +1,71 @@
+import { expect, it } from 'vitest'
+import { monthAfter, monthOf, monthText, shortDayText } from '../src/core/format/dates'
+import { fenText } from '../src/core/format/money'
+import type { PlaceLedger, PlaceLedgerRecord } from '../src/core/records/independentReports'
+import { button, people, useApp } from './support'
+
+const app = useApp()
+const lastMonth = monthAfter(monthOf(), -1)
+
+const ledger = () => app.ask<PlaceLedger>(people.worker, `/independent/reports/by-place?month=${lastMonth}`)
+const recordsOf = async (key: string) => {
+  const query = `month=${lastMonth}&group_key=${encodeURIComponent(key)}&status=all`
+  const path = `/independent/reports/by-place/records?${query}`
+  return (await app.ask<{ records: PlaceLedgerRecord[] }>(people.worker, path)).records
+}
+
+it("a month's report leads into a site's ledger, and on to collecting its oldest debt", async () => {
+  const site = (await ledger()).groups.find(({ placeId, unpaidCents }) => placeId && unpaidCents > 0)!
+  const owed = (await recordsOf(site.key)).filter(({ unpaidCents }) => unpaidCents > 0)
+  const oldest = owed.sort((a, b) => a.workDate.localeCompare(b.workDate) || a.id - b.id)[0]!
+
+  const page = await app.open('/reports', { as: people.worker })
+  await button(page, '上个月').click()
+  await page.getByText(monthText(lastMonth), { exact: true }).waitFor()
+  await button(page, new RegExp(`^${site.name}，`)).click()
+  await page
+    .getByRole('dialog', { name: site.name })
+    .getByRole('article', { name: new RegExp(`^${shortDayText(oldest.workDate)}，`) })
+    .getByRole('button', { name: '结这笔' })
+    .click()
+
+  const sheet = page.getByRole('dialog', { name: '登记收款' })
+  await sheet.getByText('结清', { exact: true }).waitFor()
+  await sheet.getByRole('button', { name: '确认收款' }).click()
+  const question = page.getByRole('dialog', { name: '确认收款' })
+  await question.getByRole('button', { name: '确认收款' }).click()
+  await sheet.waitFor({ state: 'hidden' })
+  const paid = (await recordsOf(site.key)).find(({ id }) => id === oldest.id)!
+  expect(paid.unpaidCents).toBe(0)
+
+  await page.goto(`${app.url}/reports`)
+  await button(page, '上个月').click()
+  const left = site.unpaidCents - oldest.unpaidCents
+  await button(page, new RegExp(`^${site.name}，.*未收 ${fenText(left)}$`)).waitFor()
+})
+
+it('a month is marked as paid, also when the line breaks off in between', async () => {
+  const page = await app.open('/reports', { as: people.worker })
+  await button(page, '上个月').click()
+  await page.route('**/bookkeeping/mark-wage-paid', (route) => route.abort())
+  await button(page, /^标记该月工资已发/).click()
+  await button(page, '确认标记').click()
+  await page.getByText('已离线保存，网络恢复后自动上传').waitFor()
+  await page.unroute('**/bookkeeping/mark-wage-paid')
+  await button(page, '重试标记该月工资已发').click()
+  await page.getByText('本月发薪提醒：已标记').waitFor()
+  const status = await app.ask(people.worker, `/bookkeeping/wage-paid-status?month=${lastMonth}`)
+  expect(status).toMatchObject({ paid: true, pending_amount: 0 })
+})
+
+it("a month that can't be loaded says so and shows no figures of another", async () => {
+  const page = await app.open('/reports', { as: people.worker })
+  await page.getByText('产品分布').waitFor()
+  await page.route('**/independent/reports?type=summary**', (route) => route.abort())
+  await button(page, '上个月').click()
+  await page.getByText('报表加载失败').waitFor()
+  expect(await page.getByText('总收入').count()).toBe(0)
+  await page.unroute('**/independent/reports?type=summary**')
+  await button(page, '重新加载').click()
+  await page.getByText('产品分布').waitFor()
+})

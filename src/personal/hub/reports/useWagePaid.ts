@@ -1,0 +1,57 @@
+import { reactive, toRef } from 'vue'
+import { bookkeepingApi } from '@/core/api/bookkeeping'
+import { listOutboxItems } from '@/core/outbox/outbox'
+import type { WagePaidStatus } from '@/core/records/bookkeeping'
+import { confirmed } from '@/ui/forms/ask'
+import { useSubmit } from '@/ui/forms/useSubmit'
+import { useWriteKey } from '@/ui/forms/useWriteKey'
+import { useDataChanged } from '@/ui/lists/useDataChanged'
+import { useLatest } from '@/ui/lists/useLatest'
+import { toast } from '@/ui/overlays/toast'
+
+/** A mark of that month which this phone could not send yet. A refused one would only be refused again. */
+async function isMarkWaiting(month: string) {
+  const items = await listOutboxItems().catch(() => [])
+  return items.some(
+    ({ domain, payload, status }) =>
+      domain === 'bookkeeping.mark_wage_paid' &&
+      (payload.data as { month?: string } | undefined)?.month === month &&
+      ['failed', 'dead'].includes(status),
+  )
+}
+
+/** The worker's own reminder that a month has been paid out. It changes no amount. */
+export function useWagePaid(month: () => string) {
+  const status = useLatest(month, async (month) => {
+    const answer = (await bookkeepingApi.getWagePaidStatus({ month })) as WagePaidStatus & {
+      data?: WagePaidStatus
+    }
+    const { paid, pending_amount } = answer.data ?? answer
+    return { isPaid: Boolean(paid), hasWages: Number(pending_amount) > 0.009 }
+  })
+  const waiting = useLatest(month, isMarkWaiting)
+  useDataChanged(['record', 'bookkeeping'], () => Promise.all([status.reload(), waiting.reload()]))
+
+  const { busy, submit } = useSubmit()
+  const key = useWriteKey()
+
+  /** One month is one mark, however often it is sent: one that waits goes out again without another question. */
+  async function mark() {
+    const marked = month()
+    const question = {
+      title: '标记该月工资已发',
+      message: `确认把 ${marked} 标记为「已发工资」？仅提醒：不改金额、不搬月、不影响个人总额。`,
+      confirm: '确认标记',
+    }
+    await submit({
+      body: () => ({ month: marked }),
+      key,
+      confirm: async () => waiting.data === true || confirmed(question),
+      send: bookkeepingApi.markWagePaid,
+      saved: (answer) => toast.success(answer?.message || '已标记（仅提醒）'),
+      failed: '标记失败',
+    })
+    await waiting.reload()
+  }
+  return reactive({ status, isWaiting: toRef(waiting, 'data'), busy, mark })
+}

@@ -1,0 +1,39 @@
+import { formatMoney, yuanText } from '@/core/format/money'
+import { incomeTotal, itemLabel, type MonthItem } from './monthlyReport'
+
+export interface WageCard {
+  summary: readonly MonthItem[]
+  /** Paid by time rather than by the piece. */
+  isFixed: boolean
+  /** 2027年1月 */
+  monthText: string
+  username: string
+}
+
+/** A plus for what was earned; what was taken off shows its bare amount. */
+export const signedAmount = (yuan: number) => `${yuan < 0 ? '' : '+'}${formatMoney(Math.abs(yuan))}元`
+
+const line = (character: string, length: number) => character.repeat(length)
+
+/** The statement as text for a chat: columns stand below each other where every letter is as wide. */
+export function buildWageCardText({ summary, isFixed, monthText, username }: WageCard): string {
+  const rows = summary.map((item) => {
+    const { cnt, total_quantity: quantity, unit, total_amount: amount } = item
+    const count = cnt ? `  ×${cnt}次` : ''
+    const done = !isFixed && quantity ? `  ${quantity}${unit ?? ''}` : ''
+    return `${itemLabel(item, isFixed).padEnd(8)}  ${signedAmount(amount).padEnd(14)}${count}${done}`
+  })
+  return [
+    line('═', 27),
+    `Kelvra · ${monthText}`,
+    `   工资结算单 - ${username}`,
+    line('═', 27),
+    '',
+    ...rows,
+    line('─', 35),
+    `本月合计${line(' ', 16)}${yuanText(incomeTotal(summary))}`,
+    line('═', 27),
+    'Kelvra · 工人自己的记账本',
+    '',
+  ].join('\n')
+}
