@@ -247,6 +247,8 @@ async function request<T = unknown>(config: RequestConfig): Promise<T> {
     throw new ApiError(SIGN_IN_EXPIRED)
   }
   const failure = failureOf(answer, { method, url, params })
+  // Somebody else has changed it: whoever shows it has to look again.
+  if (failure.conflict) tellChangesOf(url)
   // The page itself tells of a wrong password and of a feature that is off.
   if (answer.status === 401 || failure.apiCode === 'FEATURE_DISABLED') throw failure
   reportFault(answer, `${method} ${url.split('?', 1)[0]}`)
