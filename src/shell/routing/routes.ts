@@ -148,7 +148,13 @@ const factoryScreens = [
     showBack: true,
   }),
   screen('worker-attendance', 'WorkerAttendance', '打卡考勤', coming, { factoryRole: ['worker'] }),
-  screen('products', 'FactoryProducts', '产品管理', coming, { permissions: ['product.read'] }),
+  screen(
+    'products',
+    'FactoryProducts',
+    '产品管理',
+    () => import('@/factory/products/catalogue/FactoryProducts.vue'),
+    { permissions: ['product.read'] },
+  ),
   screen('salary-center', 'SalaryCenter', '工资中心', coming, {
     factoryRole: ['boss', 'manager', 'finance', 'director'],
   }),

@@ -1,0 +1,37 @@
+import { expect, it } from 'vitest'
+import type { FactoryProduct } from '@/core/records/production'
+import { bodyOfEdit, editOf, followProduct, type ProductEdit, wrongInEdit } from './productEdit'
+
+const table: FactoryProduct = { id: 5, name: '圆桌', unit: '个', unit_price: 2, category: '家具' }
+
+it.each<[string, Partial<ProductEdit>, string | undefined]>([
+  ['a name of blanks', { name: ' ' }, '请输入产品名称'],
+  ['a unit of 21 characters', { unit: '个'.repeat(21) }, '请填写计量单位'],
+  ['no unit to weigh in', { unit: ' ', price_mode: 'per_weight' }, '请填写计价单位（公斤/吨/克等或自定义）'],
+  ['more than everything', { defective_settle_pct: '100.004' }, '次品结算比例须为 0～100'],
+  ['less than nothing', { scrap_settle_pct: '-1' }, '废品结算比例须为 0～100'],
+  ['a slip of the finger', { unit_price: '2o' }, '请填写有效单价'],
+  ['no shares', { defective_settle_pct: '', scrap_settle_pct: ' ' }, undefined],
+])('an edit with %s', (_, typed, wrong) => {
+  expect(wrongInEdit({ ...editOf(table), ...typed })).toBe(wrong)
+})
+
+it('sends what was typed, and what the product was when it was typed', () => {
+  const edit = { ...editOf(table), name: ' 方桌 ', unit_price: '', defective_settle_pct: '99.996' }
+  expect(bodyOfEdit(edit)).toMatchObject({
+    name: '方桌',
+    unit_price: 0,
+    defective_settle_pct: 100,
+    scrap_settle_pct: 0,
+    expected_snapshot: { name: '圆桌', unit_price: 2, status: 'active' },
+  })
+})
+
+it('after a conflict keeps what was typed, and only that', () => {
+  const edit = { ...editOf(table), unit_price: '2.6' }
+  followProduct(edit, { ...table, name: '大圆桌', unit_price: 2.4 })
+  expect(edit).toMatchObject({ name: '大圆桌', unit_price: '2.6', overtaken: true })
+  expect(bodyOfEdit(edit).expected_snapshot).toMatchObject({ name: '大圆桌', unit_price: 2.4 })
+  followProduct(edit, { ...table, name: '大圆桌', unit_price: 2.5 })
+  expect(edit.unit_price).toBe('2.6')
+})

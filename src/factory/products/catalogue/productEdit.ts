@@ -1,0 +1,86 @@
+import { readDecimal } from '@/core/format/typedNumber'
+import type { FactoryProduct, PriceMode } from '@/core/records/production'
+
+/** The form that changes a product, as it was typed. */
+export interface ProductEdit {
+  name: string
+  category: string
+  specification: string
+  unit: string
+  unit_price: string
+  product_type: string
+  price_mode: PriceMode
+  default_weight_per_unit: string
+  defective_settle_pct: string
+  scrap_settle_pct: string
+  /** The product as it stood when this was typed: the service refuses to write over anything else. */
+  seen: FactoryProduct
+  /** Somebody else has changed the product meanwhile. */
+  overtaken: boolean
+}
+
+const typed = (value: unknown) => String(value ?? '')
+
+export const editOf = (product: FactoryProduct): ProductEdit => ({
+  name: product.name,
+  category: typed(product.category),
+  specification: typed(product.specification),
+  unit: typed(product.unit),
+  unit_price: typed(product.unit_price),
+  product_type: product.product_type || 'finished',
+  price_mode: product.price_mode ?? 'per_piece',
+  default_weight_per_unit: typed(product.default_weight_per_unit),
+  defective_settle_pct: typed(product.defective_settle_pct),
+  scrap_settle_pct: typed(product.scrap_settle_pct),
+  seen: product,
+  overtaken: false,
+})
+
+/** After a conflict: what a person typed stays, the rest follows the product as it is now. */
+export function followProduct(edit: ProductEdit, now: FactoryProduct) {
+  const before = editOf(edit.seen)
+  const own = Object.entries(edit).filter(([field, value]) => value !== before[field as keyof ProductEdit])
+  Object.assign(edit, editOf(now), Object.fromEntries(own), { overtaken: true })
+}
+
+/** 0 for nothing typed, NaN for what is no number. */
+const read = (text: string) => (text.trim() ? (readDecimal(text) ?? Number.NaN) : 0)
+
+const isShare = (text: string) => read(text) >= 0 && read(text) <= 100
+
+const share = (text: string) => Math.round(read(text) * 100) / 100
+
+export function wrongInEdit(edit: ProductEdit): string | undefined {
+  const unit = edit.unit.trim()
+  const isWeighed = edit.price_mode === 'per_weight'
+  if (!edit.name.trim()) return '请输入产品名称'
+  if (!unit || unit.length > 20)
+    return isWeighed ? '请填写计价单位（公斤/吨/克等或自定义）' : '请填写计量单位'
+  if (!isShare(edit.defective_settle_pct)) return '次品结算比例须为 0～100'
+  if (!isShare(edit.scrap_settle_pct)) return '废品结算比例须为 0～100'
+  if (Number.isNaN(read(edit.unit_price))) return '请填写有效单价'
+  if (isWeighed && Number.isNaN(read(edit.default_weight_per_unit))) return '请填写有效重量'
+  return undefined
+}
+
+export const bodyOfEdit = ({ seen, ...edit }: ProductEdit) => ({
+  name: edit.name.trim(),
+  category: edit.category,
+  specification: edit.specification,
+  unit: edit.unit,
+  product_type: edit.product_type,
+  price_mode: edit.price_mode,
+  unit_price: read(edit.unit_price),
+  default_weight_per_unit: read(edit.default_weight_per_unit) || null,
+  defective_settle_pct: share(edit.defective_settle_pct),
+  scrap_settle_pct: share(edit.scrap_settle_pct),
+  expected_snapshot: {
+    name: seen.name,
+    category: seen.category,
+    specification: seen.specification,
+    unit: seen.unit,
+    unit_price: seen.unit_price,
+    product_type: seen.product_type,
+    status: seen.status ?? 'active',
+  },
+})

@@ -1,0 +1,64 @@
+import { computed, ref } from 'vue'
+import { factoryApi } from '@/core/api/factory'
+import { readList } from '@/core/http/readList'
+import type { FactoryProduct } from '@/core/records/production'
+import { useFactoryStore } from '@/core/stores/factory'
+import { useDataChanged } from '@/ui/lists/useDataChanged'
+import { useLatest } from '@/ui/lists/useLatest'
+import { displayCatName } from './productFacts'
+
+export interface ProductCategory {
+  id: number
+  name: string
+}
+
+/** The whole catalogue, and which part of it is shown. */
+export function useProductsPage() {
+  const factory = useFactoryStore()
+  /** Loaded together: products name their category, and a renamed one must not stand there without any. */
+  const catalogue = useLatest('all', async () => {
+    const [products, categories] = await Promise.all([
+      factory.fetchProducts(),
+      factoryApi.productCategories().catch(() => []),
+    ])
+    return {
+      products: readList<FactoryProduct>(products),
+      categories: readList<ProductCategory>(categories),
+    }
+  })
+  useDataChanged(['product'], catalogue.reload)
+
+  const keyword = ref('')
+  const chosen = ref<number | 'all'>('all')
+  const productList = computed(() => catalogue.data?.products ?? [])
+
+  const categoriesView = computed(() => {
+    const counts = new Map<unknown, number>()
+    for (const { category } of productList.value) counts.set(category, (counts.get(category) ?? 0) + 1)
+    return (catalogue.data?.categories ?? []).map((category) => ({
+      ...category,
+      displayName: displayCatName(category.name),
+      product_count: counts.get(category.name) ?? 0,
+    }))
+  })
+  const current = computed(() => categoriesView.value.find(({ id }) => id === chosen.value))
+
+  const filteredList = computed(() => {
+    const word = keyword.value.toLowerCase()
+    return productList.value
+      .filter(({ category }) => !current.value || category === current.value.name)
+      .filter(({ name, specification }) =>
+        [name, specification].some((text) => text?.toLowerCase().includes(word)),
+      )
+  })
+
+  return {
+    catalogue,
+    productList,
+    keyword,
+    categoriesView,
+    /** A category that is gone no longer hides anything. */
+    currentCat: computed({ get: () => current.value?.id ?? 'all', set: (id) => (chosen.value = id) }),
+    filteredList,
+  }
+}
