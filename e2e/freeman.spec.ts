@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest'
-import { button, loseAnswer, people, useApp } from './support'
+import { button, KEPT, loseAnswer, people, useApp } from './support'
 
 const app = useApp()
 
-it('a day without an answer is booked once, and the different one after it as well', async () => {
+it('a day without an answer waits on the phone, is booked once, and makes room for the next entry', async () => {
   const booked = await app.countEntries()
   const page = await app.open('/freeman-record', { as: people.worker })
   const save = button(page, '保存记工')
@@ -13,10 +13,7 @@ it('a day without an answer is booked once, and the different one after it as we
   await page.getByText('= 150.00 元').waitFor()
   await loseAnswer(page, '**/api/independent/records')
   await save.click()
-  await page.getByText('没收到回音，不知道记上没有').waitFor()
-  expect(await booked()).toBe(1)
-  await save.click()
-  await page.getByText('记工成功').waitFor()
+  await page.getByText(KEPT).waitFor()
   expect(await booked()).toBe(1)
 
   await page.getByRole('tab', { name: /^小时工/ }).click()
@@ -24,5 +21,8 @@ it('a day without an answer is booked once, and the different one after it as we
   await save.click()
   // Empty again, for the next entry.
   await page.locator('input:placeholder-shown >> nth=0').and(page.getByLabel('工时(h)')).waitFor()
+  expect(await booked()).toBe(2)
+
+  await Promise.all([page.getByText('已入账', { exact: true }).waitFor(), page.reload()])
   expect(await booked()).toBe(2)
 })

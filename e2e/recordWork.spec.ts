@@ -1,9 +1,9 @@
 import type { Page } from 'playwright-core'
 import { describe, expect, it } from 'vitest'
-import { button, loseAnswer, PASSWORD, people, useApp } from './support'
+import { shortDayText } from '../src/core/format/dates'
+import { button, KEPT, loseAnswer, PASSWORD, people, useApp } from './support'
 
 const RECORDS = '**/api/independent/records'
-const KEPT = '已离线保存，网络恢复后自动上传'
 
 const app = useApp()
 
@@ -78,99 +78,85 @@ it.each([390, 1280])(
   },
 )
 
-describe.each(['piece', 'daily'] as const)('a %s entry is booked exactly once', (way) => {
-  it('when the connection is cut before it leaves', async () => {
-    const booked = await app.countEntries()
-    const page = await app.open('/home', { as: people.worker })
-    const book = await enter(page, way)
-    await page.context().setOffline(true)
-    await book.click()
-    await told(page, '网络错误，请检查网络后重试')
-    expect(await booked()).toBe(0)
+describe.each(['piece', 'daily', 'overtime'] as const)(
+  'a %s entry is kept and booked exactly once',
+  (way) => {
+    it('when the connection is cut before it leaves, and the page closed', async () => {
+      const booked = await app.countEntries()
+      const page = await app.open('/home', { as: people.worker })
+      const book = await enter(page, way)
+      await page.context().setOffline(true)
+      await book.click()
+      await told(page, KEPT)
+      await sheet(page).waitFor({ state: 'hidden' })
+      expect(await booked()).toBe(0)
 
-    await page.context().setOffline(false)
-    await book.click()
-    await sheet(page).waitFor({ state: 'hidden' })
-    expect(await booked()).toBe(1)
-  })
+      const later = await page.context().newPage()
+      await page.close()
+      await later.context().setOffline(false)
+      await Promise.all([accepted(later), later.goto(`${app.url}/home`)])
+      expect(await booked()).toBe(1)
+    })
 
-  it('when the answer gets lost, also for who closes the form and comes back', async () => {
-    const booked = await app.countEntries()
-    const page = await app.open('/home', { as: people.worker })
-    const book = await enter(page, way)
-    await loseAnswer(page, RECORDS)
-    await book.click()
-    await told(page, '网络错误，请检查网络后重试')
-    await page.getByText('没收到回音，不知道记上没有').waitFor()
-    expect(await booked()).toBe(1)
+    it('when the answer gets lost, and the next entry is another one', async () => {
+      const booked = await app.countEntries()
+      const page = await app.open('/home', { as: people.worker })
+      await loseAnswer(page, RECORDS)
+      await (await enter(page, way)).click()
+      await told(page, KEPT)
+      expect(await booked()).toBe(1)
 
-    await button(page, '关闭').last().click()
-    await sheet(page).waitFor({ state: 'hidden' })
-    await button(page, '记 工').click()
-    await book.click()
-    await sheet(page).waitFor({ state: 'hidden' })
-    expect(await booked()).toBe(1)
-  })
+      await (await enter(page, way)).click()
+      await sheet(page).waitFor({ state: 'hidden' })
+      await Promise.all([accepted(page), page.reload()])
+      expect(await booked()).toBe(2)
+    })
 
-  it('when the sign-in expires half-way', async () => {
-    const booked = await app.countEntries()
-    const page = await app.open('/home', { as: people.worker })
-    const book = await enter(page, way)
-    await expireSignIn(page)
-    await book.click()
-    await page.waitForURL('**/login', { waitUntil: 'commit' })
-    await told(page, '登录已过期，请重新登录')
-    expect(await booked()).toBe(0)
+    it('when the sign-in expires half-way', async () => {
+      const booked = await app.countEntries()
+      const page = await app.open('/home', { as: people.worker })
+      const book = await enter(page, way)
+      await expireSignIn(page)
+      await book.click()
+      await page.waitForURL('**/login', { waitUntil: 'commit' })
+      await told(page, '登录已过期，请重新登录')
+      expect(await booked()).toBe(0)
 
-    await signInAgain(page)
-    await (await enter(page, way)).click()
-    await sheet(page).waitFor({ state: 'hidden' })
-    expect(await booked()).toBe(1)
-  })
+      await Promise.all([accepted(page), signInAgain(page)])
+      expect(await booked()).toBe(1)
+    })
+  },
+)
+
+it.each([
+  ['a proxy’s page', { status: 403, body: '<h1>Forbidden</h1>' }],
+  ['a fault of the service', { status: 503, json: { code: 503, message: '服务维护中' } }],
+])('%s refuses no entry: it goes out behind a later answer, without a restart', async (_, answer) => {
+  const booked = await app.countEntries()
+  const page = await app.open('/home', { as: people.worker })
+  await page.clock.install()
+  await page.route(RECORDS, (route) => route.fulfill(answer), { times: 1 })
+  await (await enter(page, 'piece')).click()
+  await told(page, KEPT)
+  expect(await booked()).toBe(0)
+
+  await page.clock.fastForward(31_000)
+  await Promise.all([accepted(page), button(page, '查看今日记工流水').click()])
+  expect(await booked()).toBe(1)
 })
 
-describe('overtime is kept on the phone and booked exactly once', () => {
-  it('when the connection is cut before it leaves', async () => {
-    const before = await today()
-    const page = await app.open('/home', { as: people.worker })
-    const book = await enter(page, 'overtime')
-    await page.context().setOffline(true)
-    await book.click()
-    await told(page, KEPT)
+it('what waits can be looked at without a connection, each entry in the words it was made in', async () => {
+  const page = await app.open('/home', { as: people.worker })
+  await page.waitForLoadState('networkidle')
+  await page.context().setOffline(true)
+  for (const way of ['piece', 'overtime'] as const) {
+    await (await enter(page, way)).click()
     await sheet(page).waitFor({ state: 'hidden' })
-    expect((await today()).today_count).toBe(before.today_count)
-
-    await page.context().setOffline(false)
-    await page.getByText(`今日已记 ${before.today_count + 1} 笔`).waitFor()
-    expect((await today()).today_count).toBe(before.today_count + 1)
-  })
-
-  it('when the answer gets lost', async () => {
-    const booked = await app.countEntries()
-    const page = await app.open('/home', { as: people.worker })
-    const book = await enter(page, 'overtime')
-    await loseAnswer(page, RECORDS)
-    await book.click()
-    await told(page, KEPT)
-    expect(await booked()).toBe(1)
-
-    await Promise.all([accepted(page), page.reload()])
-    expect(await booked()).toBe(1)
-  })
-
-  it('when the sign-in expires half-way', async () => {
-    const booked = await app.countEntries()
-    const page = await app.open('/home', { as: people.worker })
-    const book = await enter(page, 'overtime')
-    await expireSignIn(page)
-    await book.click()
-    await page.waitForURL('**/login', { waitUntil: 'commit' })
-    await told(page, '登录已过期，请重新登录')
-    expect(await booked()).toBe(0)
-
-    await Promise.all([accepted(page), signInAgain(page)])
-    expect(await booked()).toBe(1)
-  })
+  }
+  await button(page, '查看未入账').click()
+  const day = shortDayText(new Date())
+  await page.getByText(`加班 · ${day} · ¥88.80元`).waitFor()
+  await page.getByText(`计件 · ${day} · 轴套精车 20件 · ¥52.00元`).waitFor()
 })
 
 it('on a weak signal, figures without the last entry are shown as old', async () => {
@@ -189,6 +175,21 @@ it('on a weak signal, figures without the last entry are shown as old', async ()
   answer()
   await updating.waitFor({ state: 'detached' })
   await page.getByText(`今日已记 ${(await today()).today_count} 笔`).waitFor()
+})
+
+it('an address that asks for the form opens it at once, and only once', async () => {
+  const page = await app.open('/user-agreement.html', { as: people.worker })
+  await page.route('**/independent/stats', () => undefined)
+  await page.goto(`${app.url}/home?record=1`)
+  await sheet(page).waitFor()
+  await button(page, '关闭').click()
+  await page.unroute('**/independent/stats')
+  await page.reload()
+  await button(page, '打开记账').click()
+  await page.waitForURL('**/bookkeeping')
+  await page.evaluate(() => history.back())
+  await button(page, '打开记账').waitFor()
+  expect(await sheet(page).count()).toBe(0)
 })
 
 it('back closes the picker first, then the form', async () => {

@@ -40,6 +40,9 @@ export async function signOut(page: Page) {
   await page.getByRole('dialog', { name: '确认退出' }).getByRole('button', { name: '确定' }).click()
 }
 
+/** What is said of an entry that waits on the phone. */
+export const KEPT = '已离线保存，网络恢复后自动上传'
+
 /** Overtime is kept on the phone until the service takes it. */
 export async function enterOvertime(page: Page) {
   await button(page, '记 工').click()

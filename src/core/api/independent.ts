@@ -1,5 +1,6 @@
 import { httpClient as http, path, type WriteOptions } from '../http/client'
 import type { ListReply } from '../http/readList'
+import { outbox } from '../outbox/outbox'
 import type {
   AccountSecurity,
   AttendanceAgreement,
@@ -13,6 +14,7 @@ import type {
   IndependentWorkRecord,
   MonthlyWages,
   NewIndependentProduct,
+  NewLeave,
   NewPayment,
   NewWorkPlace,
   NewWorkRecord,
@@ -80,6 +82,9 @@ interface PasswordChange {
   force_relogin?: boolean
   data?: { force_relogin?: boolean }
 }
+
+/** A day has one mark: a newer one, or none, takes the place of what still waits to be sent. */
+const dayMark = (day: string) => `attendance:${day}`
 
 /** Everything the service answers a worker, in a factory or not, about themselves and their own work. */
 export const independentApi = {
@@ -181,6 +186,8 @@ export const independentApi = {
     http.put('/independent/user/balance', body, options),
   markLeave: (body: object = {}, options?: WriteOptions) =>
     http.post('/independent/mark-leave', body, options),
+  takeLeave: (leave: NewLeave, options?: WriteOptions) =>
+    outbox.post('independent.leave', '/independent/mark-leave', leave, options),
   /** Everything the service holds of this person; it takes longer to gather than other answers. */
   getPersonalData: () => http.get<object>('/independent/export-personal-data', { timeout: 30_000 }),
   getShareCode: () => http.get<{ share_code: ShareCode }>('/independent/user/share-code'),
@@ -197,8 +204,14 @@ export const independentApi = {
   // Work records
   getRecords: (query?: { month?: string; page?: number; pageSize?: number }) =>
     http.get<Rows<IndependentWorkRecord>>('/independent/records', { params: query }),
+  /** A piece of work, a day's or some hours' pay, overtime, a penalty: somebody's wage, so it is kept until it is booked. */
   createRecord: (record: NewWorkRecord, options?: WriteOptions) =>
-    http.post<IndependentWorkRecord>('/independent/records', record, options),
+    outbox.post<IndependentWorkRecord>(
+      `independent.${record.record_type ?? record.settlement_mode ?? 'piece'}`,
+      '/independent/records',
+      record,
+      options,
+    ),
   updateRecord: (id: Id, edit: WorkRecordEdit, options?: WriteOptions) =>
     http.put<IndependentWorkRecord>(path`/independent/records/${id}`, edit, options),
   deleteRecord: (id: Id, options?: WriteOptions) => http.delete(path`/independent/records/${id}`, options),
@@ -223,9 +236,15 @@ export const independentApi = {
   getAttendanceLogs: (query: { month: string }) =>
     http.get<AttendanceMonth>('/independent/attendance/logs', { params: query }),
   saveAttendanceLog: (mark: { work_date: string; status: DayMark; note?: string }, options?: WriteOptions) =>
-    http.post('/independent/attendance/logs', mark, options),
+    outbox.post('independent.attendance', '/independent/attendance/logs', mark, {
+      ...options,
+      subject: dayMark(mark.work_date),
+    }),
   deleteAttendanceLog: (workDate: string, options?: WriteOptions) =>
-    http.delete(path`/independent/attendance/logs/${workDate}`, options),
+    outbox.delete('independent.attendance', path`/independent/attendance/logs/${workDate}`, undefined, {
+      ...options,
+      subject: dayMark(workDate),
+    }),
 
   // Collections
   getUnpaidRecords: (query: { month: string; place_id?: number }) =>

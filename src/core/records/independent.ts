@@ -66,6 +66,16 @@ export interface IndependentWorkRecord {
 
 export type NewWorkRecord = Partial<Omit<IndependentWorkRecord, 'id'>>
 
+export interface NewLeave {
+  type: string
+  start_date: string
+  end_date: string
+  reason?: string
+  work_date: string
+  shift?: string
+  work_time?: string
+}
+
 export interface WorkRecordEdit {
   work_date?: string
   note?: string | null

@@ -63,6 +63,8 @@ export function useWorkMoment() {
       setMoment(moment)
       return true
     },
+    /** As a record carries it. */
+    sent: () => ({ work_date: work_date.value, shift: shift.value, work_time: work_time.value }),
     selectShift(code: string) {
       shift.value = code
       isShiftChosen = true

@@ -1,21 +1,41 @@
 import { expect, it } from 'vitest'
 import type { OutboxItem } from '@/core/outbox/outbox'
-import { domainLabel, retryAllText, writeDetail } from './pendingWrites'
+import { retryAllText, waitReason, writeTitle } from './pendingWrites'
+
+const entered = new Date(2026, 0, 6).getTime()
+
+it.each<[domain: string, data: object, title: string, more?: Partial<OutboxItem>]>([
+  ['independent.overtime', { work_date: '2026-01-05', amount_cents: 8880 }, '加班 · 1月5日 · ¥88.80元'],
+  ['independent.leave', { start_date: '2026-01-05', type: '病假' }, '请假 · 1月5日 · 病假'],
+  ['independent.attendance', { work_date: '2026-01-05', status: 'rest' }, '出勤 · 1月5日 · 休息'],
+  [
+    'independent.piece',
+    { product_id: 7, work_date: '2026-01-05', quantity: 10 },
+    '计件 · 1月5日 · 轴套精车 10件 · ¥26.00元',
+    { summary: '轴套精车 10件 · ¥26.00元' },
+  ],
+  ['bookkeeping.expense', { date: '2026-01-05', amount: 12.5 }, '记账 · 1月5日 · ¥12.50元'],
+  ['salary-tiers.prices.update', { prices: [] }, '工资档 · 1月6日'],
+  ['arap.sales-receivables.receive', { amount: 3 }, '销采 · 1月6日 · ¥3.00元'],
+  ['arap.other', {}, '账款 · 1月6日'],
+  ['other.create', { name: 'N' }, 'other.create · 1月6日 · N'],
+  ['', {}, '其它 · 1月6日'],
+])('a write of %s with %j is listed as %s', (domain, data, title, more) =>
+  expect(
+    writeTitle({
+      domain,
+      payload: { method: 'post', url: '/a', data },
+      createdAt: entered,
+      ...more,
+    } as OutboxItem),
+  ).toBe(title),
+)
 
 it.each([
-  ['records.submit', '报工'],
-  ['salary-tiers.prices.update', '工资档'],
-  ['arap.sales-receivables.receive', '销采'],
-  ['arap.other', '账款'],
-  ['equipment.create', 'equipment.create'],
-  ['', '其它'],
-])('a write of %s is listed as %s', (domain, label) => expect(domainLabel(domain)).toBe(label))
-
-it.each([
-  [{ domain: 'records.submit', retries: 3 }, 'records.submit · 已重试 3 次'],
-  [{ domain: 'records.submit', retries: 3, lastError: '没有网络' }, 'records.submit · 没有网络'],
-  [{ domain: '', retries: 0, idempotencyKey: 'k' }, 'k'],
-])('%j is told as "%s"', (item, text) => expect(writeDetail(item as OutboxItem)).toBe(text))
+  [{ retries: 3 }, '已重试 3 次'],
+  [{ retries: 3, lastError: '没有网络' }, '没有网络'],
+  [{ retries: 0 }, ''],
+])('%j waits because of "%s"', (item, reason) => expect(waitReason(item as OutboxItem)).toBe(reason))
 
 it.each([
   [2, 0, '已同步 2 条'],

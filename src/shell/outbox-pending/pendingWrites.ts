@@ -1,4 +1,7 @@
-import { hasUnsettledOutbox, listOutboxItems, type OutboxItem } from '@/core/outbox/outbox'
+import { shortDayText } from '@/core/format/dates'
+import { fenText, formatMoney } from '@/core/format/money'
+import { hasUnsettledOutbox, listOutboxItems, outboxStatusLabel, type OutboxItem } from '@/core/outbox/outbox'
+import type { StatusTable, Tone } from '@/ui/lists/StatusTag.vue'
 
 /** The writes that the service has not accepted yet, newest first. */
 export async function listPendingWrites(): Promise<OutboxItem[]> {
@@ -16,29 +19,74 @@ const DOMAINS: [RegExp, string][] = [
   [/salary|allowance/, '工资档'],
   [/purchase|sale/, '销采'],
   [/^arap\./, '账款'],
+  [/\.overtime$/, '加班'],
+  [/\.penalty$/, '罚款'],
+  [/\.leave$/, '请假'],
+  [/\.attendance$/, '出勤'],
+  [/\.piece$/, '计件'],
+  [/\.daily$/, '日工'],
+  [/\.hourly$/, '小时工'],
+  [/\.monthly$/, '月薪'],
   [/^independent\./, '记工'],
+  [/^(staff|roles|exits|secondments|contracts)/, '员工'],
+  [/^products/, '产品'],
+  [/inventory/, '库存'],
+  [/^equipment/, '设备'],
+  [/^quality/, '质检'],
+  [/invite/, '邀请码'],
 ]
 
-export const domainLabel = (domain: string) =>
+const domainLabel = (domain: string) =>
   DOMAINS.find(([pattern]) => pattern.test(domain))?.[1] ?? (domain || '其它')
 
-/** What is known of it: the reason it waits, else how often it was tried, else its key. */
-export function writeDetail({ domain, conflict, lastError, retries, idempotencyKey }: OutboxItem): string {
-  const reason = conflict?.message || lastError || (retries > 0 && `已重试 ${retries} 次`)
-  return [domain, reason].filter(Boolean).join(' · ') || idempotencyKey
+const MARKS: Record<string, string> = { work: '上班', rest: '休息', leave: '请假' }
+
+type Data = Partial<
+  Record<'work_date' | 'start_date' | 'date' | 'name' | 'type' | 'status' | 'note' | 'reason', string> &
+    Record<'quantity' | 'work_hours' | 'amount_cents' | 'amount', number>
+>
+
+/** What the write itself tells, where the form gave no words for it. */
+const factsOf = ({ name, type, status = '', quantity, work_hours, amount_cents, amount }: Data) => [
+  name ?? type ?? MARKS[status],
+  quantity && `数量 ${quantity}`,
+  work_hours && `${work_hours}小时`,
+  amount_cents ? fenText(amount_cents) : amount && `${formatMoney(amount)}元`,
+]
+
+/** Kind, day, what and how much, so that a refused one can be entered anew: "加班 · 1月5日 · ¥88.80元". */
+export function writeTitle({ domain, summary, payload, createdAt }: OutboxItem): string {
+  const data = Object(payload.data) as Data
+  const day = data.work_date ?? data.start_date ?? data.date ?? /\d{4}-\d\d-\d\d$/.exec(payload.url)?.[0]
+  const facts = summary ? [summary] : factsOf(data)
+  return [
+    domainLabel(domain),
+    payload.method === 'delete' && '删除',
+    shortDayText(day ?? new Date(createdAt)),
+    ...facts,
+  ]
+    .filter(Boolean)
+    .join(' · ')
 }
 
-const TONES: Record<string, string> = {
-  pending: 'warning',
-  syncing: 'primary',
-  failed: 'danger',
-  dead: 'danger',
-  rejected: 'warning',
-  acked: 'success',
-}
+/** Why it still waits. */
+export const waitReason = ({ conflict, lastError, retries }: OutboxItem): string =>
+  conflict?.message || lastError || (retries > 0 ? `已重试 ${retries} 次` : '')
 
-export const statusTone = ({ status, conflict }: OutboxItem) =>
-  conflict ? 'warning' : (TONES[status] ?? 'default')
+const TONES = {
+  pending: 'warn',
+  syncing: 'info',
+  failed: 'bad',
+  dead: 'bad',
+  rejected: 'warn',
+} satisfies Record<string, Tone>
+
+export const STATES: StatusTable = {
+  ...Object.fromEntries(
+    Object.entries(TONES).map(([status, tone]) => [status, [outboxStatusLabel(status), tone]]),
+  ),
+  conflict: [outboxStatusLabel('', { conflict: true }), 'warn'],
+}
 
 export const isRetryable = ({ status }: OutboxItem) =>
   ['pending', 'syncing', 'failed', 'dead'].includes(status)

@@ -29,7 +29,8 @@ declare module 'vue-router' {
 }
 
 const coming = () => import('../frame/ComingPage.vue')
-const pendingWrites = () => import('../outbox-pending/OutboxPending.vue')
+/** People look there when the connection is gone. */
+export const pendingWrites = () => import('../outbox-pending/OutboxPending.vue')
 const workPage = () => import('@/personal/records/work/WorkPage.vue')
 const mineTab = () => import('@/personal/hub/mine/MineTab.vue')
 const bossOnly: RouteMeta = { factoryRole: ['boss'] }

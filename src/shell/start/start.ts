@@ -16,6 +16,8 @@ import { watchDueMemos } from '../notices/dueMemos'
 import { takeOverMpSession } from './mpSession'
 import { flushOutboxAtStartup, installOnlineOutboxFlush } from './outboxFlush'
 import { closeTopOverlay, hasOpenOverlay } from '../routing/overlays'
+import { pendingWrites } from '../routing/routes'
+import { loadAhead } from './staleChunk'
 
 /** A step that fails is logged and holds up none of the others. */
 async function attempt(step: () => unknown, complaint: string) {
@@ -26,9 +28,11 @@ async function attempt(step: () => unknown, complaint: string) {
   }
 }
 
-async function sendWaitingWrites() {
+async function sendWaitingWrites(router: Router) {
   installOnlineOutboxFlush()
   await flushOutboxAtStartup()
+  await router.isReady()
+  if (useUserStore().token) await loadAhead(pendingWrites)
 }
 
 /** Only a page served from the service's own origin can be installed and answer from copies. */
@@ -54,7 +58,7 @@ async function startAfterConsent(router: Router) {
   // Until it is settled whose session this is, nothing is sent or shown in it.
   if (arrival.session !== 'here') return
   watchDueMemos(router)
-  void attempt(sendWaitingWrites, '[main] Outbox 启动补交失败（不影响登录与主流程）')
+  void attempt(() => sendWaitingWrites(router), '[main] Outbox 启动补交失败（不影响登录与主流程）')
   void startNativeSync()
   void attempt(scheduleUpdateCheck, '[main] update check')
 }

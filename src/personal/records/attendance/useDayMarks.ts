@@ -3,6 +3,7 @@ import { independentApi } from '@/core/api/independent'
 import { errorText } from '@/core/http/errors'
 import type { AttendanceMonth, DayMark } from '@/core/records/independent'
 import type { Loaded } from '@/ui/lists/useLatest'
+import { toldAsKept } from '@/ui/forms/keptWrite'
 import { toast } from '@/ui/overlays/toast'
 
 /** Marks days one after another without waiting for the answers; each shows its new mark at once. */
@@ -18,19 +19,24 @@ export function useDayMarks(month: Loaded<AttendanceMonth>) {
   async function mark(date: string, status?: DayMark) {
     underway.set(date, status)
     try {
-      if (status)
-        await independentApi.saveAttendanceLog({ work_date: date, status, note: '' }, { quiet: true })
-      else await independentApi.deleteAttendanceLog(date, { quiet: true })
-      const others = (month.data?.logs ?? []).filter(({ work_date }) => work_date !== date)
-      const logs = status ? [...others, { work_date: date, status }] : others
-      if (month.data) month.data = { ...month.data, logs }
+      await (status
+        ? independentApi.saveAttendanceLog({ work_date: date, status, note: '' }, { quiet: true })
+        : independentApi.deleteAttendanceLog(date, { quiet: true }))
+      show(date, status)
       toast.success('已保存')
     } catch (failure) {
+      if (toldAsKept(failure)) return show(date, status)
       toast.fail(errorText(failure, '操作失败'))
       void month.reload?.()
     } finally {
       underway.delete(date)
     }
+  }
+
+  function show(date: string, status?: DayMark) {
+    const others = (month.data?.logs ?? []).filter(({ work_date }) => work_date !== date)
+    const logs = status ? [...others, { work_date: date, status }] : others
+    if (month.data) month.data = { ...month.data, logs }
   }
   return { mark, markOf, isUnderway: (date: string) => underway.has(date) }
 }

@@ -4,11 +4,8 @@ import type { IndependentProduct } from '@/core/records/independent'
 import { readDecimal, wholeFen } from '@/core/format/typedNumber'
 
 /** What the product form holds, as typed. */
-export interface PieceEntry {
-  quantity: string
-  gross_weight: string
-  tare_weight: string
-}
+export const blankPiece = () => ({ quantity: '', gross_weight: '', tare_weight: '' })
+export type PieceEntry = ReturnType<typeof blankPiece>
 
 export const isByWeight = (product?: IndependentProduct) => product?.piece_rate_type === 'weight'
 const priceOf = (product: IndependentProduct) => product.unit_price ?? product.price
@@ -45,3 +42,11 @@ export const measured = (product: IndependentProduct, entry: PieceEntry) =>
         net_weight: Number(netWeight(entry)),
       }
     : { quantity: readDecimal(entry.quantity) }
+
+/** 轴套精车 20件 · ¥52.00元 */
+export function outputText(product: IndependentProduct, entry: PieceEntry): string {
+  const amount = isByWeight(product)
+    ? `${netWeight(entry)}kg`
+    : `${readDecimal(entry.quantity)}${product.unit || '件'}`
+  return `${product.product_name} ${amount} · ${formatYuanText(estimate(product, entry))}元`
+}

@@ -53,7 +53,7 @@ export function useHomeData() {
 
     /** For whoever is paid by time, or lost the first list to a bad connection. */
     loadMissingProducts() {
-      if (!products.data?.length) void products.reload()
+      if (!products.data?.length && !products.loading) void products.reload()
     },
 
     addProduct(product: IndependentProduct) {

@@ -57,8 +57,8 @@ export function useQuickSalaryForm({ moment, place, submit, close, ...frame }: F
         checks: [() => price(mode).wrong],
         body: () => bodyOf(mode),
         key,
-        send: (body, { idempotencyKey, quiet }) =>
-          independentApi.createRecord({ ...body, idempotency_key: idempotencyKey }, { quiet }),
+        send: (body, options) =>
+          independentApi.createRecord({ ...body, idempotency_key: options.idempotencyKey }, options),
         close() {
           rememberRecordMode(mode)
           rememberPlaceId(mode === 'monthly' ? null : place.chosen?.id)

@@ -1,0 +1,105 @@
+import { computed, reactive } from 'vue'
+import { independentApi } from '@/core/api/independent'
+import { shortDayText, todayIsoDate } from '@/core/format/dates'
+import { readFen } from '@/core/format/typedNumber'
+import type { WriteOptions } from '@/core/http/client'
+import { confirmed } from '@/ui/forms/ask'
+import { useWriteKey } from '@/ui/forms/useWriteKey'
+import { toast } from '@/ui/overlays/toast'
+import { rememberRecordMode } from '../recordMemory'
+import { isRestLeaveType, leaveQuestion, leaveSalaryTip, type AttendanceType } from './attendanceEntry'
+import type { PopupFrame } from './useRecordForm'
+
+const blankEntry = () => ({
+  /** Undefined: a plain day of attendance. */
+  record_type: undefined as AttendanceType | undefined,
+  record_amount: '',
+  leave_type: '',
+  note: '',
+})
+
+/** A day of monthly pay: there as agreed, or what was different about it. */
+export function useAttendanceForm({ moment, place, submit, close }: PopupFrame) {
+  const entry = reactive(blankEntry())
+  const key = useWriteKey()
+
+  function wrong() {
+    const { record_type, leave_type, record_amount } = entry
+    if (record_type === 'leave') return leave_type ? undefined : '请选择假种'
+    if (!record_type || readFen(record_amount)) return undefined
+    return record_type === 'overtime' ? '请输入加班金额' : '请输入罚款金额'
+  }
+
+  /** What is sent, how, and what is said once it is there. */
+  function write() {
+    const { record_type, leave_type, note } = entry
+    const { work_date } = moment
+    if (!record_type) {
+      const body = { work_date, status: 'work' as const, ...(note && { note }) }
+      const day = work_date === todayIsoDate() ? '今天' : shortDayText(work_date)
+      return {
+        body,
+        send: (options: WriteOptions) => independentApi.saveAttendanceLog(body, options),
+        done: `已登记${day}出勤（月薪按天折算）`,
+      }
+    }
+    if (record_type === 'leave') {
+      const body = {
+        type: leave_type,
+        start_date: work_date,
+        end_date: work_date,
+        ...(note && { reason: note }),
+        ...moment.sent(),
+      }
+      return {
+        body,
+        send: (options: WriteOptions) => independentApi.takeLeave(body, options),
+        done: `已登记${leave_type}（${isRestLeaveType(leave_type) ? '不扣工资' : '按天扣本月工资'}）`,
+      }
+    }
+    const body = {
+      record_type,
+      settlement_mode: 'daily' as const,
+      amount_cents: readFen(entry.record_amount),
+      ...moment.sent(),
+      note: note || null,
+      ...place.buildPlacePayload(),
+    }
+    return {
+      body,
+      send: (options: WriteOptions) => independentApi.createRecord(body, options),
+      done: record_type === 'overtime' ? '加班费已录入' : '罚款已录入',
+    }
+  }
+
+  return reactive({
+    entry,
+    leaveSalaryTip: computed(() => leaveSalaryTip(entry.leave_type)),
+
+    selectRecordType(type: AttendanceType) {
+      entry.record_type = type
+      if (type === 'leave') entry.record_amount = ''
+      else entry.leave_type = ''
+    },
+
+    handleFixedSubmit: () =>
+      submit({
+        checks: [wrong],
+        confirm: async () => entry.record_type !== 'leave' || confirmed(leaveQuestion(entry.leave_type)),
+        body: write,
+        key,
+        send: ({ send }, options) => send(options) as Promise<unknown>,
+        close() {
+          rememberRecordMode('monthly')
+          close()
+        },
+        saved: (_, { done }) => toast.success(done),
+      }),
+
+    startEntry() {
+      Object.assign(entry, blankEntry())
+      key.renew()
+    },
+  })
+}
+export type AttendanceForm = ReturnType<typeof useAttendanceForm>
