@@ -41,6 +41,16 @@ it('lists open without the service, and follow what others changed there', async
   expect(await staff(page)).toEqual(everybody)
 })
 
+it('without the service a warehouse keeper still enters the lists that the phone holds', async () => {
+  const page = await app.open('/factory/inventory', { as: people.warehouse })
+  const arrives = () => expect.poll(() => page.title(), { timeout: 20_000 }).toBe('库存管理 - Kelvra')
+  await arrives()
+  await loseService(page)
+  await page.reload()
+  await arrives()
+  expect(page.url()).toBe(`${app.url}/factory/inventory`)
+})
+
 it('what was just saved is in the list, which the phone reads from itself', async () => {
   const page = await app.open('/factory/dashboard', { as: people.boss })
   await products(page)

@@ -97,7 +97,7 @@ async function judgeServiceAnswer(answer) {
     .clone()
     .json()
     .catch(() => null)
-  if (envelope === null || typeof envelope !== 'object') return 'doubt'
+  if (envelope?.code === undefined && !envelope?.error) return 'doubt'
   return answer.status === 200 && [0, 200].includes(envelope.code) ? 'keep' : 'pass'
 }
 

@@ -221,8 +221,23 @@ function reportFault(answer: Answer, endpoint: string) {
   reportClientError(error, endpoint, { requestId: requestIdOf(answer), endpoint, httpStatus })
 }
 
+let isHushed = false
+
+/**
+ * What the given work asks at once shows no toast. Behind an accepted entry "no connection" would read as if that had
+ * been lost, and it would be made again.
+ */
+export function quietly(work: () => unknown) {
+  isHushed = true
+  try {
+    return work()
+  } finally {
+    isHushed = false
+  }
+}
+
 async function request<T = unknown>(config: RequestConfig): Promise<T> {
-  const { url, params, data, quiet, timeout = TIMEOUT_MS } = config
+  const { url, params, data, quiet = isHushed, timeout = TIMEOUT_MS } = config
   const method = (config.method ?? 'get').toUpperCase()
   const headers = headersOf(method, config, session.token())
   const body = data === undefined ? undefined : JSON.stringify(data)

@@ -1,4 +1,5 @@
 import { onMounted, onUnmounted } from 'vue'
+import { quietly } from '@/core/http/client'
 import { type DataChangedType, onDataChanged } from '@/core/events'
 
 let pageStands = async () => undefined as unknown
@@ -23,7 +24,7 @@ export function useDataChanged(types: DataChangedType[], reload: () => unknown) 
     await new Promise((resolve) => setTimeout(resolve, SETTLE_MS))
     await pageStands()
     isDue = false
-    if (stop) reload()
+    if (stop) quietly(reload)
   }
   onMounted(() => (stop = onDataChanged((type) => void (types.includes(type) && whenSettled()))))
   onUnmounted(() => {
