@@ -142,5 +142,6 @@ export interface AnnualExport {
   meta_lines?: unknown
   /** Sections that failed to load; `true` when the whole answer is an old copy. */
   degraded?: unknown
+  meta?: { degraded?: unknown }
   filename?: string
 }

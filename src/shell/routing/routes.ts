@@ -102,7 +102,12 @@ const personalScreens = [
   screen('supplier-payments', 'SupplierPayments', '供货货款', coming),
   screen('my-salary', 'MySalary', '我的工资', coming),
   screen('reports', 'IndependentReports', '月报表', () => import('@/personal/hub/reports/Reports.vue')),
-  screen('annual-report', 'IndependentAnnualReport', '我的年度报表', coming),
+  screen(
+    'annual-report',
+    'IndependentAnnualReport',
+    '我的年度报表',
+    () => import('@/personal/hub/annual-report/AnnualReport.vue'),
+  ),
   screen('bill', 'BillPage', '账本', coming),
   screen('outbox-pending', 'IndependentOutboxPending', '未入账单据', pendingWrites),
 ]

@@ -25,6 +25,14 @@ it('the year says on every sheet which of its parts are missing', async () => {
   ])
 })
 
+it('an answer that the client marked as incomplete still names what is missing', async () => {
+  saveBlobFile.mockResolvedValue(true)
+  const sheets = [{ name: '收入', headers: ['月份'] }]
+  await exportAnnualWorkbook({ sheets, degraded: true, meta: { degraded: ['work'] } })
+  const [sheet] = await readExcelFile(saveBlobFile.mock.lastCall![0])
+  expect(sheet!.data[0]).toEqual(['数据加载失败：出工'])
+})
+
 it('a year without a table, also as an old copy, is refused in words to show', async () => {
   for (const answer of [{}, { sheets: [{ headers: [] }], degraded: true }])
     await expect(exportAnnualWorkbook(answer)).rejects.toThrow('没有可导出的数据')

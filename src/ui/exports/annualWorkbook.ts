@@ -19,24 +19,25 @@ const DEGRADED_SECTION_LABELS: Readonly<Record<string, string>> = {
 
 const listOf = <T>(value: unknown): T[] => (Array.isArray(value) ? value : [])
 
-/** Says which parts of the year are missing; empty when none is. */
-export function degradedSectionsLine(sections: unknown): string {
-  const names = listOf<string>(sections)
+/** The parts of a yearly report that could not be worked out, in words; empty when none. */
+export const degradedSectionNames = (sections: unknown) =>
+  listOf<string>(sections)
     .filter(Boolean)
     .map((key) => DEGRADED_SECTION_LABELS[key] ?? key)
-  return names.length ? `数据加载失败：${names.join('、')}` : ''
-}
+    .join('、')
 
 /** Saves the described workbook and tells its name, none when the person cancelled. Its errors are written to be shown. */
 export async function exportAnnualWorkbook({
   sheets,
   meta_lines,
   degraded,
+  meta: facts,
   filename,
 }: AnnualExport): Promise<string> {
   const workbook = createWorkbook()
-  const missing = degradedSectionsLine(degraded)
-  const meta = [...new Set([...listOf<string>(meta_lines), ...(missing ? [missing] : [])])]
+  // The client says of an incomplete answer only that it is one, and has the list beside it.
+  const missing = degradedSectionNames(degraded === true ? facts?.degraded : degraded)
+  const meta = [...new Set([...listOf<string>(meta_lines), ...(missing ? [`数据加载失败：${missing}`] : [])])]
   for (const sheet of listOf<NonNullable<AnnualExport['sheets']>[number]>(sheets)) {
     const headers = listOf(sheet?.headers)
     if (!sheet || !headers.length) continue
