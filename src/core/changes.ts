@@ -82,6 +82,7 @@ const CHANGED_AT: Record<string, DataChangedType[]> = {
   '/reports-v2/inventory': ['inventory'],
 
   '/factory/dispatch-orders': ['dispatch'],
+  '/factory/dispatch-orders/complete': ['dispatch', 'record', 'inventory'],
   '/factory/equipment': ['equipment'],
   '/factory/tool-machines': ['equipment'],
   '/factory/tool-loans': ['equipment'],

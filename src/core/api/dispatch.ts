@@ -1,5 +1,6 @@
 import { httpClient as http, path, type WriteOptions } from '../http/client'
 import type { ListReply } from '../http/readList'
+import { outbox } from '../outbox/outbox'
 import type { DispatchOrder } from '../records/production'
 import type { Id } from './types'
 
@@ -19,11 +20,26 @@ export const dispatchApi = {
   create: (body: object, options?: WriteOptions) =>
     http.post<DispatchOrder>('/factory/dispatch-orders', body, options),
   accept: (id: Id, options?: WriteOptions) =>
-    http.post(path`/factory/dispatch-orders/${id}/accept`, undefined, options),
+    outbox.post<DispatchOrder>(
+      'dispatch.accept',
+      path`/factory/dispatch-orders/${id}/accept`,
+      undefined,
+      options,
+    ),
   reject: (id: Id, options?: WriteOptions) =>
-    http.post(path`/factory/dispatch-orders/${id}/reject`, undefined, options),
-  complete: (id: Id, body: object, options?: WriteOptions) =>
-    http.post(path`/factory/dispatch-orders/${id}/complete`, body, options),
+    outbox.post<DispatchOrder>(
+      'dispatch.reject',
+      path`/factory/dispatch-orders/${id}/reject`,
+      undefined,
+      options,
+    ),
+  complete: (id: Id, body: { quantity: number }, options?: WriteOptions) =>
+    outbox.post<DispatchOrder>(
+      'dispatch.complete',
+      path`/factory/dispatch-orders/${id}/complete`,
+      body,
+      options,
+    ),
   adjustPlan: (id: Id, body: { target_quantity: number; reason: string }, options?: WriteOptions) =>
     http.put(path`/factory/dispatch-orders/${id}/plan`, body, options),
   shortClose: (id: Id, body: { reason: string }, options?: WriteOptions) =>

@@ -1,4 +1,6 @@
-import { httpClient as http, type WriteOptions } from '../http/client'
+import { saveBlobFile } from '@/platform/device/files'
+import { getApiBaseUrl } from '../http/baseUrl'
+import { currentToken, httpClient as http, type WriteOptions } from '../http/client'
 import type {
   MySalaryHistory,
   MySalarySummary,
@@ -30,4 +32,25 @@ export const salaryReportApi = {
   getOtherIncome: (query: { year: number; month: number }) =>
     http.get<{ list: OtherIncomeEntry[] }>('/salary/other-income', { params: query }),
   getAnnualReport: (year: number) => http.get<WorkerAnnualReport>('/worker/annual', { params: { year } }),
+}
+
+export const { getMySalary } = salaryReportApi
+
+/** A host that knows no such address may answer with the application's own page, and call that a success. */
+const isPdf = async (file: Blob) => (await file.slice(0, 5).text()) === '%PDF-'
+
+/** Saves a worker's payslip of a month on this device. It tells of a failure itself and never fails its caller. */
+export async function downloadPayslipPdf(userId: Id, month: string): Promise<void> {
+  const query = new URLSearchParams({ user_id: String(userId), month })
+  try {
+    const answer = await fetch(`${getApiBaseUrl()}/salary/payslip/by-user-pdf?${query}`, {
+      headers: { Authorization: `Bearer ${currentToken()}` },
+    })
+    const file = await answer.blob()
+    if (!answer.ok || !(await isPdf(file))) throw new Error('下载失败')
+    await saveBlobFile(file, `工资条-${month}-${userId}.pdf`)
+  } catch (error) {
+    console.error('[Payslip] 下载失败:', error)
+    window.alert('工资条下载失败，请重试')
+  }
 }

@@ -1,3 +1,5 @@
+import { groupBy } from '../groupBy'
+
 const COUNT_UNITS = '个 件 张 瓶 只 袋 桶 卷 捆 箱 托 车 台 双 副 套 包 盒 根 支 pcs pc ea count'.split(' ')
 
 /** Pieces are whole, everything else is measured to three decimals. */
@@ -21,4 +23,14 @@ export const formatSignedQuantity = (value: unknown, unit?: unknown) =>
 export function countText(value: unknown): string {
   const count = Number.parseFloat(String(value))
   return Number.isFinite(count) ? count.toLocaleString('zh-CN') : '0'
+}
+
+/** What was made in all, one figure a unit: "120件 · 35千克". */
+export function quantitiesText(made: readonly { quantity?: number; unit?: string }[]): string {
+  const units = groupBy(made, ({ unit }) => unit || '件')
+  const texts = Array.from(units, ([unit, rows]) => {
+    const sum = rows.reduce((total, { quantity }) => total + (Number(quantity) || 0), 0)
+    return formatQuantity(sum, unit) + unit
+  })
+  return texts.join(' · ') || '0件'
 }

@@ -94,6 +94,7 @@ export interface DispatchOrder {
   id: number
   product_id: number
   product_name: string
+  unit?: string
   target_quantity: number
   completed_quantity?: number
   shortfall_quantity?: number

@@ -100,7 +100,6 @@ const personalScreens = [
   screen('profile', 'Profile', '工作档案', coming),
   screen('wechat-bind', 'WechatBind', '微信集成', () => import('@/account/wechat-check/WechatBind.vue')),
   screen('supplier-payments', 'SupplierPayments', '供货货款', coming),
-  screen('my-salary', 'MySalary', '我的工资', coming),
   screen('reports', 'IndependentReports', '月报表', () => import('@/personal/hub/reports/Reports.vue')),
   screen(
     'annual-report',
@@ -146,9 +145,15 @@ const factoryScreens = [
   screen('worker-records', 'WorkerRecords', '产量流水', coming, {
     factoryRole: ['worker', 'boss', 'manager', 'admin'],
   }),
-  screen('worker-salary', 'WorkerSalary', '我的工资', coming, {
-    factoryRole: ['worker', 'boss', 'manager', 'admin'],
-  }),
+  screen(
+    'worker-salary',
+    'WorkerSalary',
+    '我的工资',
+    () => import('@/factory/worker/salary/WorkerSalary.vue'),
+    {
+      factoryRole: ['worker', 'boss', 'manager', 'admin'],
+    },
+  ),
   screen('worker-borrowing', 'WorkerBorrowingApply', '借支申请', coming, {
     factoryRole: ['worker'],
     showBack: true,
@@ -290,6 +295,10 @@ const standaloneScreens = [
     () => import('@/personal/hub/messages/Notifications.vue'),
   ),
   screen('/admin', 'AdminDashboard', '运营后台', coming, { adminOnly: true }),
+  // A factory's people come here for their payslips; the personal pages would send them away.
+  screen('/my-salary', 'MySalary', '我的工资', () => import('@/factory/worker/my-salary/MySalary.vue'), {
+    standaloneNav: 'shell',
+  }),
   screen('/family', 'FamilyLedger', '家庭总账本', coming, { standaloneNav: 'shell' }),
   screen('/promoter', 'PromoterCenter', '推广收益', coming, { standaloneNav: 'shell' }),
   screen('/promoter/team', 'PromoterTeam', '我的团队', coming),

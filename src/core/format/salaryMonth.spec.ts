@@ -1,0 +1,14 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { currentSalaryMonth } from './salaryMonth'
+
+beforeEach(() => void vi.stubEnv('TZ', 'America/New_York'))
+afterEach(() => void vi.unstubAllEnvs())
+
+it.each([
+  ['2025-01-31T15:59:00Z', '2025-01'],
+  ['2025-01-31T16:00:00Z', '2025-02'],
+  ['2025-12-31T20:00:00Z', '2026-01'],
+])('at %s wages are earned for %s, also on a device that is behind', (moment, month) => {
+  expect(new Date('2025-02-01T00:00:00Z').getDate()).toBe(31)
+  expect(currentSalaryMonth(new Date(moment))).toBe(month)
+})

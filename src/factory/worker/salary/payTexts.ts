@@ -1,0 +1,27 @@
+import { todayIsoDate } from '@/core/format/dates'
+import { formatNumberGrouped } from '@/core/format/money'
+import type { MySalarySummary, SalaryStatement, TierBinding } from '@/core/records/wages'
+
+/** 基本0.00 + 计件1,234.50 + 其他50.00 + 借支扣款-200.00 */
+export function compositionText(row: SalaryStatement): string {
+  const bonus = row.bonus_amount ?? row.bonus
+  return [
+    `基本${formatNumberGrouped(row.base_amount ?? row.base_salary)}`,
+    `计件${formatNumberGrouped(row.production_amount ?? row.production_salary)}`,
+    Number(bonus) > 0 && `其他${formatNumberGrouped(bonus)}`,
+    Number(row.deduct_amount) > 0 && `借支扣款-${formatNumberGrouped(row.deduct_amount)}`,
+  ]
+    .filter(Boolean)
+    .join(' + ')
+}
+
+/** The first that has not expired; it counts through its last day. */
+export const currentTier = (bindings: TierBinding[], today = todayIsoDate()) =>
+  bindings.find(({ expired_at }) => !expired_at || expired_at >= today)
+
+type Fine = NonNullable<MySalarySummary['fine_items']>[number]
+
+export const fineReason = ({ late_minutes, early_minutes }: Fine) =>
+  [late_minutes > 0 && `迟到${late_minutes}分钟`, early_minutes > 0 && `早退${early_minutes}分钟`]
+    .filter(Boolean)
+    .join(' / ') || '考勤异常'

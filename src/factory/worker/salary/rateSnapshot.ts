@@ -1,0 +1,41 @@
+import { formatMoney } from '@/core/format/money'
+import type { RateSnapshot } from '@/core/records/wages'
+
+const BY_TIME = [
+  { field: 'daily_wage', name: '日薪', per: '元/天' },
+  { field: 'monthly_salary', name: '月薪', per: '元/月' },
+  { field: 'hourly_rate', name: '时薪', per: '' },
+] as const
+
+/** The one rate that a month was paid by. */
+function rateOf(snapshot: RateSnapshot) {
+  const { salary_type, piece_rate } = snapshot
+  if (salary_type === 'piece' && piece_rate != null)
+    return { name: '计件', per: '元/件', money: formatMoney(piece_rate) }
+  const rate = BY_TIME.find(({ field }) => Number(snapshot[field]) > 0)
+  return rate && { ...rate, money: formatMoney(snapshot[rate.field]) }
+}
+
+/** As a record, or as its JSON text. */
+function read(snapshot: unknown): RateSnapshot {
+  try {
+    return Object(typeof snapshot === 'string' ? JSON.parse(snapshot) : snapshot) as RateSnapshot
+  } catch {
+    return {}
+  }
+}
+
+/** On a statement: "A档 ¥200.00元/天". */
+export function rateTag(held: unknown): string {
+  const snapshot = read(held)
+  const rate = rateOf(snapshot)
+  return [snapshot.tier_name, rate?.per && rate.money + rate.per].filter(Boolean).join(' ')
+}
+
+/** In a worker's own month: "A档 · 日薪 ¥200.00元". */
+export function rateLine(held: unknown): string {
+  const snapshot = read(held)
+  const rate = rateOf(snapshot)
+  const per = rate?.name === '计件' ? rate.per : '元'
+  return [snapshot.tier_name, rate && `${rate.name} ${rate.money}${per}`].filter(Boolean).join(' · ')
+}
