@@ -187,8 +187,10 @@ export const factoryApi = {
     outbox.post<T>('records.group-report', '/factory/records/group-report', body, options),
   groupReportDetail: (id: Id) => http.get(path`/factory/records/group/${id}`),
   workerProducts: () => http.get<{ list: FactoryProduct[] }>('/worker/products'),
-  pricePreview: <T = PricePreview>(body: { product_id: Id }) => http.post<T>('/factory/price-preview', body),
-  scanCodeResolve: (code: string) => http.post<ScanResolution>('/factory/scan-code/resolve', { code }),
+  pricePreview: <T = PricePreview>(body: { product_id: Id }, options?: WriteOptions) =>
+    http.post<T>('/factory/price-preview', body, options),
+  scanCodeResolve: (code: string, options?: WriteOptions) =>
+    http.post<ScanResolution | null>('/factory/scan-code/resolve', { code }, options),
   visionWorkReportHint: (body: Body) => http.post('/vision/work-report-hint', body),
 
   // Staff, organisation, permissions and role packs

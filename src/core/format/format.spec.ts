@@ -18,6 +18,8 @@ describe('figures and dates as people read them', () => {
     ['formatMoney', [-0.001], '-¥0.00'],
     ['formatMoney', [1234.4, { decimals: 0 }], '¥1,234'],
     ['formatMoney', [1234, { grouped: false }], '¥1234.00'],
+    ['formatPrice', [1.5], '¥1.50'],
+    ['formatPrice', ['0.4256'], '¥0.4256'],
     ['formatYuanText', ['-5.00'], '-¥5.00'],
     ['formatYuanText', [], '¥'],
     ['formatYuanText', [5], '¥5'],

@@ -28,6 +28,12 @@ export const formatYuanText = (text?: unknown) => String(text ?? '').replace(/^-
 export const formatMoney = (value: unknown, form?: NumberForm) =>
   formatYuanText(formatNumberGrouped(value, form))
 
+/** A price for one of something may be finer than a fen: over a thousand pieces that counts. */
+export function formatPrice(value: unknown): string {
+  const [, fraction = ''] = String(Number(finite(value).toFixed(4))).split('.')
+  return formatMoney(value, { decimals: Math.max(2, fraction.length) })
+}
+
 export const formatAmount2 = (value: unknown) => finite(value).toFixed(2)
 
 export const centsToYuan = (cents: unknown) => finite(cents) / 100

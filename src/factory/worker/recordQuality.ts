@@ -1,4 +1,5 @@
 import { readDecimal } from '@/core/format/typedNumber'
+import type { FactoryProduct } from '@/core/records/production'
 import type { Option } from '@/ui/fields/PickerField.vue'
 import type { StatusTable } from '@/ui/lists/StatusTag.vue'
 
@@ -16,6 +17,10 @@ export const qualityTags: StatusTable = {
   defective: ['次品', 'warn'],
   returned: ['退回', 'bad'],
 }
+
+/** Its output is weighed, not counted. */
+export const isWeighed = (product?: Pick<FactoryProduct, 'price_mode'>) =>
+  product?.price_mode === 'per_weight'
 
 /** Two weights in kilograms as typed, and what they leave. */
 export interface Weighing {

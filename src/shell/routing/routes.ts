@@ -141,7 +141,13 @@ const factoryScreens = [
   screen('role-packs', 'RolePacks', '职位权限包', coming, { permissions: ['permission.manage'] }),
   screen('purchases', 'BossPurchases', '采购管理', coming, { factoryRole: ['boss', 'director', 'finance'] }),
   screen('sales', 'BossSales', '销售管理', coming, { factoryRole: ['boss', 'director', 'finance'] }),
-  screen('worker-home', 'WorkerHome', '报工', coming, workerHomeAccess),
+  screen(
+    'worker-home',
+    'WorkerHome',
+    '报工',
+    () => import('@/factory/worker/home/WorkerHome.vue'),
+    workerHomeAccess,
+  ),
   screen('worker-records', 'WorkerRecords', '产量流水', coming, {
     factoryRole: ['worker', 'boss', 'manager', 'admin'],
   }),

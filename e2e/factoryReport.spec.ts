@@ -1,0 +1,77 @@
+import type { Page } from 'playwright-core'
+import { expect, it } from 'vitest'
+import { button, people, useApp } from './support'
+
+const app = useApp()
+
+interface Product {
+  id: number
+  name: string
+}
+const products = async () =>
+  (await app.ask<{ list: Product[] }>(people.factoryWorker, '/worker/products')).list
+
+/** The boss's figures of today. */
+const boss = () => app.ask<{ today_quantity: number; today_value: number }>(people.boss, '/factory/dashboard')
+
+const startPage = (visit = {}) => app.open('/factory/worker-home', { as: people.factoryWorker, ...visit })
+const form = (page: Page) => page.getByRole('dialog', { name: '快速报工' })
+
+it('a label typed by hand, 20 pieces without a connection: they wait, and count once when it is back', async () => {
+  const [, product] = await products()
+  const before = await boss()
+  const page = await startPage()
+  await button(page, '扫不出来？点这里手动输入码').click()
+  await page.getByLabel('码', { exact: true }).fill(`TLX:P:${product!.id}`)
+  await button(page, '确定').click()
+  await form(page)
+    .getByRole('button', { name: `产品：${product!.name}` })
+    .waitFor()
+
+  await page.route('**/api/**', (route) => route.abort())
+  await page.getByLabel('数量').fill('20')
+  await button(page, '提交报工').click()
+  await page.getByText('已离线保存，网络恢复后自动上传').waitFor()
+  await form(page).waitFor({ state: 'hidden' })
+  await page.getByRole('status').filter({ hasText: '同步失败' }).click()
+  await page.getByText('共 1 条未入账').waitFor()
+  expect((await boss()).today_quantity).toBe(before.today_quantity)
+
+  await page.unroute('**/api/**')
+  await page.evaluate(() => void dispatchEvent(new Event('online')))
+  await page.getByText('暂无未入账单据').waitFor()
+  expect((await boss()).today_quantity).toBe(before.today_quantity + 20)
+})
+
+it.each([390, 1280])(
+  'a known product takes three taps and a number, and is in the day and the month at once, at %i px',
+  async (width) => {
+    const before = await boss()
+    const page = await startPage({ width })
+    await button(page, '报 工').click()
+    await page.getByRole('group', { name: '常用产品' }).getByRole('button').first().click()
+    await page.keyboard.type('10')
+    await button(page, '提交报工').click()
+    await page.getByText('✅ 报工成功！').waitFor()
+    await button(page, '不了').click()
+
+    const { total_amount: today } = await app.ask<{ total_amount: number }>(
+      people.factoryWorker,
+      '/factory/records/today',
+    )
+    await page.getByRole('region', { name: '我的工资' }).getByText(today.toFixed(2)).waitFor()
+    expect((await boss()).today_quantity).toBe(before.today_quantity + 10)
+  },
+)
+
+it('a link to a product opens its report once', async () => {
+  const [product] = await products()
+  const page = await startPage()
+  const link = `${app.url}/factory/worker-home?report_product_id=${product!.id}&report_quantity=30`
+  await page.goto(link)
+  await page.getByText(`已填好 ${product!.name} × 30`).waitFor()
+  expect(await page.getByLabel('数量').inputValue()).toBe('30')
+  await page.reload()
+  await button(page, '报 工').waitFor()
+  expect(await form(page).count()).toBe(0)
+})

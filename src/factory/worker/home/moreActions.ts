@@ -1,0 +1,33 @@
+import type { RouteLocationRaw } from 'vue-router'
+
+interface Situation {
+  isDispatch: boolean
+  hasAttendance: boolean
+  mayApproveLeave: boolean
+  groupId?: number
+}
+
+interface MoreAction {
+  key: string
+  label: string
+  to: RouteLocationRaw
+}
+
+/** What else a worker can open from the start page, as far as it exists for him. */
+export function moreActions({ isDispatch, hasAttendance, mayApproveLeave, groupId }: Situation) {
+  const action = (isThere: unknown, key: string, label: string, to: RouteLocationRaw): MoreAction[] =>
+    isThere ? [{ key, label, to }] : []
+  return [
+    ...action(hasAttendance, 'attendance', '⏰ 考勤', '/factory/worker-attendance'),
+    ...action(true, 'salary', '💰 工资明细', '/factory/worker-salary'),
+    ...action(true, 'announce', '📢 公告', '/factory/announce'),
+    ...action(true, 'shift', '🔄 交接班', '/factory/shift-handover'),
+    ...action(isDispatch, 'dispatch', '📋 工单', '/factory/worker-dispatch'),
+    ...action(!isDispatch && groupId, 'group', '👥 集体上报', {
+      path: '/factory/group-report',
+      query: { groupId },
+    }),
+    ...action(groupId, 'team', '🏠 班组台', `/factory/group/${groupId}`),
+    ...action(mayApproveLeave, 'leave', '📝 请假审批', '/factory/leave'),
+  ]
+}

@@ -1,0 +1,46 @@
+import { useRoute, useRouter } from 'vue-router'
+import type { FactoryProduct, ScanResolution } from '@/core/records/production'
+import { useFactoryStore } from '@/core/stores/factory'
+import { toast } from '@/ui/overlays/toast'
+
+type OpenReport = (start: { product: FactoryProduct; quantity?: string }) => void
+
+/** What a scanned label, or a link that names a product, opens on the start page. */
+export function useScanReport(openReport: OpenReport) {
+  const route = useRoute()
+  const router = useRouter()
+  const factory = useFactoryStore()
+  const { product_id, report_product_id, report_quantity, report_unit } = route.query
+
+  function onScanResolved({ payload: { code_type, product, order } }: { payload: ScanResolution }) {
+    if (code_type === 'product' && product) {
+      if (factory.productionMode === 'dispatch') toast.info('本厂当前是派工工单模式，请扫派工单码')
+      else openReport({ product })
+    }
+    if (code_type === 'dispatch_order' && order) {
+      const query = { order_id: order.id, scan: 1, ...(order.status && { status: order.status }) }
+      void router.push({ path: '/factory/worker-dispatch', query })
+    }
+  }
+
+  /** Once products and the factory's way of production are known. The address then says nothing of it any more. */
+  function followLink(products: FactoryProduct[]) {
+    const id = report_product_id ?? product_id
+    if (!id) return
+    void router.replace(route.path)
+    const product = products.find((each) => String(each.id) === id)
+    if (factory.productionMode === 'dispatch') toast.info('本厂当前是派工工单模式，请扫派工单码')
+    else if (!product)
+      toast.info(report_product_id ? '没找到该产品，请手动选择后报工' : '没找到这个产品，请手动选择后报工')
+    else if (report_product_id) {
+      const unit = String(report_unit || product.unit || '个')
+      const quantity = Number(report_quantity) > 0 ? String(report_quantity) : ''
+      openReport({ product: { ...product, unit }, quantity })
+      toast.info(`已填好 ${product.name}${quantity && ` × ${quantity}${unit}`}，请核对后点「提交报工」`)
+    } else {
+      openReport({ product })
+      toast.info(`已扫到「${product.name}」，填好数量后点「提交报工」`)
+    }
+  }
+  return { onScanResolved, followLink }
+}

@@ -1,0 +1,47 @@
+import { computed, reactive, ref } from 'vue'
+import { factoryApi } from '@/core/api/factory'
+import { monthOf } from '@/core/format/dates'
+import { readList } from '@/core/http/readList'
+import type { FactoryProduct } from '@/core/records/production'
+import { useFactoryStore } from '@/core/stores/factory'
+import { idOf, useUserStore } from '@/core/stores/user'
+import { useDataChanged } from '@/ui/lists/useDataChanged'
+import { useLatest } from '@/ui/lists/useLatest'
+import { monthFigures, quantityText } from './wageFigures'
+
+/** What the start page of a factory worker shows. Each part loads and fails by itself. */
+export function useWorkerHomeData() {
+  const user = useUserStore()
+  const factory = useFactoryStore()
+
+  const products = useLatest(async () => readList<FactoryProduct>(await factoryApi.workerProducts()))
+  const today = useLatest(() => factoryApi.recordsToday())
+  const month = useLatest(() =>
+    factoryApi.salariesPreview({ user_id: idOf(user.userInfo), month: monthOf() }),
+  )
+  const team = useLatest(() => factoryApi.leaderCheck())
+  const loadConfig = () => factory.loadConfig({ quiet: true }).catch(() => undefined)
+
+  /** The boss has no wage of his own here. */
+  const refreshWages = () => Promise.all([today.reload(), user.isBoss || month.reload()])
+  const pageLoading = ref(true)
+  async function refreshWorkerHome() {
+    await Promise.all([products.reload(), refreshWages(), team.reload(), loadConfig()])
+    pageLoading.value = false
+  }
+  useDataChanged(['record', 'salary', 'dispatch'], refreshWages)
+  useDataChanged(['product', 'salary'], products.reload)
+  useDataChanged(['settings'], loadConfig)
+
+  return reactive({
+    pageLoading,
+    products,
+    loadError: computed(() => (today.error ? '网络不稳，今日产量加载失败' : '')),
+    isUpdating: computed(() => today.loading || month.loading),
+    todayQuantity: computed(() => quantityText(today.data)),
+    todayAmount: computed(() => today.data?.total_amount),
+    month: computed(() => monthFigures(month.data, user.userInfo?.salary_type)),
+    groupId: computed(() => team.data?.group_id ?? undefined),
+    refreshWorkerHome,
+  })
+}

@@ -1,0 +1,31 @@
+import { expect, it } from 'vitest'
+import type { SalaryPreview } from '@/core/records/wages'
+import { monthFigures, quantityText } from './wageFigures'
+
+it.each([
+  [{ total_quantity: 120, unit: '件' }, '120件'],
+  [{ total_quantity: 0 }, '0个'],
+  [
+    {
+      total_quantity: null,
+      unit: '多单位',
+      quantities: [
+        { quantity: 120, unit: '件' },
+        { quantity: 35.5, unit: '千克' },
+      ],
+    },
+    '120件 · 35.5千克',
+  ],
+])('the day of %j reads %s', (today, text) => expect(quantityText({ total_amount: 0, ...today })).toBe(text))
+
+it.each([
+  [{ total_amount: 4500, work_days: 30 }, 'daily', [4500, 30, '单价', '¥150元/工']],
+  [{ total_amount: '1234.56', work_days: 10 }, 'piece', [1234.56, 10, '日均', '¥123.46元']],
+  [{ month_amount: 300, attendance_days: 2 }, null, [300, 2, '日均', '¥150元']],
+  [{ total_amount: 0, work_days: 0, avg_daily: 0 }, 'piece', [0, 0, '日均', '--']],
+  [{ total_amount: 80, work_days: 'abc' }, 'piece', [80, 0, '日均', '--']],
+  [{ total_amount: 80, work_days: -2, avg_daily: 40 }, 'hourly', [80, 0, '单价', '¥40元/工']],
+] as const)('the month of %j, paid %s, reads %j', (preview, paid, figures) => {
+  const { amount, days, averageLabel, average } = monthFigures(preview as SalaryPreview, paid)
+  expect([amount, days, averageLabel, average]).toEqual(figures)
+})

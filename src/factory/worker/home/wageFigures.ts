@@ -1,0 +1,29 @@
+import { formatQuantity } from '@/core/format/quantity'
+import type { OutputToday } from '@/core/records/production'
+import type { SalaryType } from '@/core/records/user'
+import type { SalaryPreview } from '@/core/records/wages'
+
+/** 120件 · 35千克: pieces and kilograms add up to nothing. */
+export function quantityText(today?: OutputToday): string {
+  if (!today) return '--'
+  const { total_quantity, unit = '个', quantities } = today
+  const parts = quantities?.length ? quantities : [{ quantity: total_quantity ?? 0, unit }]
+  return parts.map((part) => `${formatQuantity(part.quantity, part.unit)}${part.unit}`).join(' · ')
+}
+
+const numberOf = (...values: unknown[]) => Number(values.find((value) => value != null)) || 0
+
+/** The month so far. Whoever is paid by time sees what a day's work comes to, others what a day has brought. */
+export function monthFigures(preview?: SalaryPreview, salaryType?: SalaryType | null) {
+  const amount = numberOf(preview?.total_amount, preview?.estimated_amount, preview?.month_amount)
+  const days = Math.max(0, Math.trunc(numberOf(preview?.work_days, preview?.attendance_days)))
+  const average = Number((days > 0 ? amount / days : numberOf(preview?.avg_daily)).toFixed(2))
+  const isByTime = ['daily', 'monthly', 'hourly'].includes(salaryType ?? '')
+  return {
+    amount: preview && amount,
+    days,
+    averageLabel: isByTime ? '单价' : '日均',
+    average: average > 0 ? `¥${average}${isByTime ? '元/工' : '元'}` : '--',
+  }
+}
+export type MonthFigures = ReturnType<typeof monthFigures>

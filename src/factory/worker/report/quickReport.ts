@@ -1,0 +1,75 @@
+import { todayIsoDate } from '@/core/format/dates'
+import { centsToYuan } from '@/core/format/money'
+import { readDecimal, wholeFen } from '@/core/format/typedNumber'
+import type { FactoryProduct, NewProductionRecord, PricePreview } from '@/core/records/production'
+import { isWeighed, netWeight, type RecordQuality, type Weighing, wrongInWeights } from '../recordQuality'
+
+/** What the report form holds, as typed. */
+export interface ReportEntry extends Weighing {
+  product?: FactoryProduct
+  quantity: string
+  /** When the form was opened, YYYY-MM-DDTHH:mm. */
+  workTime: string
+}
+
+export const workDateOf = ({ workTime }: Pick<ReportEntry, 'workTime'>) => workTime.slice(0, 10)
+
+/** The form was opened yesterday and sent after midnight, say. */
+export const isLate = (entry: Pick<ReportEntry, 'workTime'>) => workDateOf(entry) !== todayIsoDate()
+
+export function wrongInReport(entry: ReportEntry): string | undefined {
+  if (!entry.product) return '请先选择产品'
+  if (isWeighed(entry.product)) return wrongInWeights(entry)
+  return (readDecimal(entry.quantity) ?? 0) > 0 ? undefined : '请填写有效数量'
+}
+
+/** Pieces, or kilograms of what is weighed. */
+export const quantityOf = (entry: ReportEntry) =>
+  isWeighed(entry.product) ? Math.max(0, netWeight(entry) ?? 0) : (readDecimal(entry.quantity) ?? 0)
+
+const priceFor = (units: number, price: number) => centsToYuan(wholeFen(units * price * 100))
+
+/** How many priced units were made, and what they are called; 0 while that can't be told. */
+function pricedUnits(entry: ReportEntry, preview?: PricePreview) {
+  const unit = entry.product?.unit
+  if (!isWeighed(entry.product)) return { units: quantityOf(entry), unit: unit || '个' }
+  const units = Number((quantityOf(entry) * (Number(preview?.weight_factor) || 0)).toFixed(4))
+  return { units, unit: preview?.rate_unit || unit || '千克' }
+}
+
+/** What the entry will earn at the product's own price; nothing for a product without one. The service has the last word. */
+export function estimateOf(entry: ReportEntry, preview?: PricePreview) {
+  const price = Number(entry.product?.unit_price) || 0
+  if (!(price > 0)) return undefined
+  const { units, unit } = pricedUnits(entry, preview)
+  return { price, units, unit, yuan: priceFor(units, price) }
+}
+
+/** The body of a report. The service prices it anew, so a missing preview costs nobody anything. */
+export function reportOf(
+  entry: ReportEntry,
+  preview?: PricePreview,
+  quality?: RecordQuality,
+): NewProductionRecord {
+  const product = entry.product!
+  const quantity = quantityOf(entry)
+  const unit_price = Math.max(0, Number(preview?.unit_price) || 0)
+  const { units } = pricedUnits(entry, preview)
+  return {
+    product_id: product.id,
+    product_name: product.name,
+    quantity,
+    unit: product.unit || '个',
+    unit_price,
+    amount: isWeighed(product) && preview?.preview_incomplete ? 0 : priceFor(units, unit_price),
+    work_date: workDateOf(entry),
+    work_time: entry.workTime,
+    ...(isLate(entry) && { is_retroactive: true }),
+    ...(isWeighed(product) && {
+      gross_weight: readDecimal(entry.gross),
+      tare_weight: readDecimal(entry.tare),
+      net_weight: quantity,
+    }),
+    ...(quality && { quality }),
+  }
+}

@@ -1,0 +1,19 @@
+import type { FactoryProduct } from '@/core/records/production'
+import { localStore } from '@/platform/device/storage'
+
+const RECENT = 'recent_report_products'
+const MOST = 5
+
+function recentIds(): string[] {
+  const ids = localStore.getJson<unknown>(RECENT)
+  return Array.isArray(ids) ? ids.map(String) : []
+}
+
+export const rememberReported = (id: number) =>
+  localStore.setJson(RECENT, [...new Set([String(id), ...recentIds()])].slice(0, MOST))
+
+/** What this worker reported last on this device, in the list's own order, so that each keeps its place. */
+export function recentlyReported(products: FactoryProduct[]) {
+  const ids = recentIds()
+  return products.filter(({ id }) => ids.includes(String(id))).slice(0, MOST)
+}

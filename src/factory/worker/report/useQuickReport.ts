@@ -1,0 +1,94 @@
+import { computed, onScopeDispose, reactive, ref, shallowRef } from 'vue'
+import { factoryApi } from '@/core/api/factory'
+import { nowLocalInputValue } from '@/core/format/dates'
+import { formatAmount2 } from '@/core/format/money'
+import type { FactoryProduct, NewProductionRecord, ProductionRecord } from '@/core/records/production'
+import { useFactoryStore } from '@/core/stores/factory'
+import { useUserStore } from '@/core/stores/user'
+import { buildShareCardData, type ShareCardData } from '@/personal/records/share/shareCardData'
+import { vibrate } from '@/platform/shells/useNative'
+import { confirmed } from '@/ui/forms/ask'
+import { useFormSheet } from '@/ui/forms/useFormSheet'
+import { useLatest } from '@/ui/lists/useLatest'
+import { toast } from '@/ui/overlays/toast'
+import { isLate, reportOf, type ReportEntry, workDateOf, wrongInReport } from './quickReport'
+import { rememberReported } from './recentProducts'
+
+/** What a link or a scanned label fills in beforehand. */
+interface Start {
+  product: FactoryProduct
+  quantity?: string
+}
+
+const PAUSE_MS = 1500
+
+/** A worker's own output in a few taps: what, how much, sent. Without a connection it waits on the device. */
+export function useQuickReport() {
+  const factory = useFactoryStore()
+  const user = useUserStore()
+
+  const form = useFormSheet({
+    fields: (start?: Start): ReportEntry => ({
+      product: start?.product,
+      quantity: start?.quantity ?? '',
+      gross: '',
+      tare: '',
+      workTime: nowLocalInputValue(),
+    }),
+    wrong: wrongInReport,
+    confirm: async (entry) =>
+      !isLate(entry) ||
+      confirmed({
+        title: '补记确认',
+        message: `你正在补记 ${workDateOf(entry)} 的产量数据，本次补记将通知老板。`,
+        confirm: '确认提交',
+        danger: true,
+      }),
+    body: (entry): NewProductionRecord =>
+      reportOf(entry, price.data, factory.isEnabled('quality_enabled') ? 'good' : undefined),
+    send: factoryApi.submitRecord,
+    saved,
+    failed: '报工失败',
+  })
+  /** What the chosen product pays this worker; another product's price never stands in for it. */
+  const price = useLatest(
+    () => form.fields?.product?.id,
+    (product_id) => factoryApi.pricePreview({ product_id }, { quiet: true }),
+  )
+
+  const showsPoster = ref(false)
+  const poster = shallowRef<ShareCardData>()
+  let offer: ReturnType<typeof setTimeout> | undefined
+  onScopeDispose(() => clearTimeout(offer))
+
+  function saved(record: ProductionRecord, sent: NewProductionRecord) {
+    toast.success(sent.is_retroactive ? `已补记 ${sent.work_date}，老板可查看` : '✅ 报工成功！')
+    rememberReported(sent.product_id!)
+    void vibrate(30)
+    const { quantity, unit, amount } = { ...sent, ...record }
+    poster.value = buildShareCardData({
+      userName: user.userInfo?.name ?? '',
+      productName: sent.product_name ?? '产品',
+      quantity: String(quantity),
+      unit,
+      amount: formatAmount2(amount),
+      date: sent.work_date,
+    })
+    clearTimeout(offer)
+    offer = setTimeout(offerPoster, PAUSE_MS)
+  }
+
+  async function offerPoster() {
+    // Whoever is entering the next report already has other things to do.
+    if (form.isOpen) return
+    showsPoster.value = await confirmed({
+      title: '报工成功 ✅',
+      message: '要不要炫耀一下？',
+      confirm: '炫耀一下 🎉',
+      cancel: '不了',
+    })
+  }
+
+  return reactive({ form, price, showsPoster, poster: computed(() => poster.value) })
+}
+export type QuickReport = ReturnType<typeof useQuickReport>
