@@ -11,8 +11,6 @@ export {}
 /* prettier-ignore */
 declare module 'vue' {
   export interface GlobalComponents {
-    RouterLink: typeof import('vue-router')['RouterLink']
-    RouterView: typeof import('vue-router')['RouterView']
     VanDatePicker: typeof import('vant/es')['DatePicker']
     VanPickerGroup: typeof import('vant/es')['PickerGroup']
     VanPullRefresh: typeof import('vant/es')['PullRefresh']

@@ -1,6 +1,6 @@
 import { createHash, randomBytes } from 'node:crypto'
-import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { basename, join } from 'node:path'
 import Database from 'better-sqlite3'
 
 interface Options {
@@ -63,6 +63,14 @@ export function createNativeSqlite(folder: string) {
     setEncryptionSecret({ passphrase = '' }: Options) {
       if (isSecretStored()) throw new Error('a passphrase has already been set')
       writeFileSync(secretFile, passphrase, { mode: 0o600 })
+      // Complains of every file made under another secret, and keeps the new one all the same.
+      for (const file of readdirSync(folder).filter((name) => name.endsWith('.db'))) {
+        try {
+          openFile(basename(file, '.db')).close()
+        } catch {
+          throw new Error(`State for: ${file} not correct`)
+        }
+      }
     },
     clearEncryptionSecret() {
       for (const database of connections.keys()) close({ database })

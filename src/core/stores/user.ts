@@ -151,7 +151,8 @@ export const useUserStore = defineStore('user', () => {
       const answer = await httpClient.get<PermissionAnswer | string[]>('/factory/permissions/effective', {
         quiet: true,
       })
-      if (token.value === askedFor && !isDegraded(answer))
+      const isNews = !isDegraded(answer) || !permissions.value.length
+      if (token.value === askedFor && isNews)
         takePermissions(Array.isArray(answer) ? { permissions: answer } : answer)
     } catch (failure) {
       console.error('获取权限列表失败', errorText(failure))
