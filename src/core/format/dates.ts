@@ -30,6 +30,10 @@ export function formatDate(value: DateLike = new Date()): string {
 
 export const todayIsoDate = () => formatDate()
 
+const shanghaiDay = new Intl.DateTimeFormat('sv-SE', { timeZone: 'Asia/Shanghai' })
+/** A factory's day is the one of its clocks, wherever the device is. */
+export const factoryToday = () => shanghaiDay.format()
+
 /** Now, as a date-and-time input holds it. */
 export function nowLocalInputValue(): string {
   const now = new Date()
@@ -56,6 +60,12 @@ export function formatDateTime(value: DateLike): string {
       .replace('T', ' ')
       .slice(0, 16)
   return `${dayOf(date)} ${timeOf(date)}`
+}
+
+/** 08:05 */
+export function formatTimeShort(value: DateLike): string {
+  const date = readDate(value)
+  return date ? timeOf(date) : ''
 }
 
 /** YYYY-MM */

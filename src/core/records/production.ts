@@ -43,6 +43,7 @@ export interface ProductionRecord {
   amount?: AmountYuan
   work_date?: string
   work_time?: string
+  work_hours?: number | string | null
   /** Recorded for a past day. */
   is_retroactive?: Flag
   gross_weight?: number | null

@@ -112,7 +112,13 @@ const personalScreens = [
 ]
 
 const factoryScreens = [
-  screen('dashboard', 'BossDashboard', '工作台', coming, dashboardAccess),
+  screen(
+    'dashboard',
+    'BossDashboard',
+    '工作台',
+    () => import('@/factory/shell/dashboard/BossDashboard.vue'),
+    dashboardAccess,
+  ),
   screen(
     'all-functions',
     'FactoryAllFunctions',

@@ -1,0 +1,79 @@
+import { expect, it } from 'vitest'
+import type { Page } from 'playwright-core'
+import { button, people, useApp } from './support'
+
+const app = useApp()
+
+/** A worker who can't sign in: nobody else books for him here. */
+const WORKER = '王大勇'
+const recordsOf = async (quantity: number) => {
+  const { list } = await app.ask<{ list: { user_name: string; quantity: number }[] }>(
+    people.boss,
+    '/factory/records?pageSize=500',
+  )
+  return list.filter((record) => record.user_name === WORKER && record.quantity === quantity).length
+}
+
+async function fillIn(page: Page, quantity: string) {
+  await button(page, /^选择员工/).click()
+  await page.getByPlaceholder('搜索姓名或手机号').fill(WORKER)
+  await button(page, WORKER).click()
+  await button(page, /^产品：/).click()
+  await button(page, /^加厚角码/)
+    .first()
+    .click()
+  await page.getByLabel('数量').fill(quantity)
+}
+
+it('the boss follows what waits, and books a worker’s output exactly once while the service fails', async () => {
+  const page = await app.open('/factory/dashboard', { as: people.boss, width: 1280 })
+  await page.getByRole('link', { name: /种物料库存不足，去采购$/ }).click()
+  await page.waitForURL('**/factory/purchases')
+  await page.goBack()
+
+  await page.route('**/api/factory/records', (route) =>
+    route.request().method() === 'POST'
+      ? route.fulfill({ status: 503, json: { code: 503, message: '服务繁忙' } })
+      : route.continue(),
+  )
+  await button(page, '新建工单').click()
+  await fillIn(page, '137')
+  await button(page, '提交产量').click()
+  await page.getByText('已离线保存，网络恢复后自动上传').waitFor()
+  await page.getByRole('dialog', { name: '代填产量' }).waitFor({ state: 'hidden' })
+  expect(await recordsOf(137)).toBe(0)
+
+  await page.unroute('**/api/factory/records')
+  await page.reload()
+  await page.getByRole('cell', { name: '137 个' }).waitFor()
+  expect(await recordsOf(137)).toBe(1)
+})
+
+it('a window that changes its width keeps a half-filled entry, and reads nothing again', async () => {
+  const page = await app.open('/factory/dashboard', { as: people.boss, width: 1280 })
+  await button(page, '新建工单').click()
+  await fillIn(page, '246')
+  let summaries = 0
+  page.on('request', (request) => void (request.url().endsWith('/factory/dashboard') && summaries++))
+  for (const width of [390, 1280]) {
+    await page.setViewportSize({ width, height: 860 })
+    await page.getByText(width === 390 ? '今日工资' : '今日总产量', { exact: true }).waitFor()
+    expect(await page.getByLabel('数量').inputValue()).toBe('246')
+  }
+  expect(summaries).toBe(0)
+  await button(page, '提交产量').click()
+  await page.getByText('录入成功').waitFor()
+  // The day's list has the new entry without anybody asking for it.
+  await page.getByRole('cell', { name: '246 个' }).waitFor()
+})
+
+it('a failed read is told as one, never as a day without anything to do', async () => {
+  const boss = await app.open('/factory/mine', { as: people.boss, width: 1280 })
+  await boss.route('**/api/factory/dashboard', (route) => route.abort())
+  await boss.goto(`${app.url}/factory/dashboard`)
+  await boss.getByText('网络不稳，待办检查失败，').waitFor()
+  expect(await boss.getByText('一切正常').count()).toBe(0)
+  await boss.unroute('**/api/factory/dashboard')
+  await button(boss, /点此重试$/).click()
+  await boss.getByText('2种物料库存不足').waitFor()
+})

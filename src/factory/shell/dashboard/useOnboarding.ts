@@ -1,0 +1,56 @@
+import { computed, reactive, ref } from 'vue'
+import { useRouter } from 'vue-router'
+import { factoryApi } from '@/core/api/factory'
+import { idOf, useUserStore } from '@/core/stores/user'
+import { localStore } from '@/platform/device/storage'
+import { useSubmit } from '@/ui/forms/useSubmit'
+import { useWriteKey } from '@/ui/forms/useWriteKey'
+import { toast } from '@/ui/overlays/toast'
+import { industryTemplates } from './industryTemplates'
+
+/** Leads a new factory to its first products, until somebody has had enough of it: once a user and factory. */
+export function useOnboarding() {
+  const router = useRouter()
+  const user = useUserStore()
+  const factoryId = user.factoryInfo?.id ?? user.userInfo?.factory_id ?? 'unknown'
+  const closedMark = `tlx_onboarding_closed:${idOf(user.userInfo) ?? 'anonymous'}:${factoryId}`
+
+  const isClosed = ref(Boolean(localStore.get(closedMark)))
+  const obExpanded = ref(false)
+  const obSelected = ref('')
+  const key = useWriteKey()
+  const { busy: obApplying, submit } = useSubmit()
+
+  function closeOnboarding() {
+    isClosed.value = true
+    localStore.set(closedMark, '1')
+  }
+  function continueInTutorials() {
+    closeOnboarding()
+    void router.push('/tutorials')
+  }
+
+  return reactive({
+    /** Only for those who may add products. */
+    showOnboarding: computed(() => !isClosed.value && user.hasPermission('product.manage')),
+    obExpanded,
+    obSelected,
+    obApplying,
+    selected: computed(() => industryTemplates.find(({ id }) => id === obSelected.value)),
+    closeOnboarding,
+    skipOnboarding: continueInTutorials,
+    applyTemplate: () =>
+      submit({
+        checks: [() => !obSelected.value && '请先选择一个行业'],
+        body: () => obSelected.value,
+        key,
+        send: factoryApi.applyTemplate,
+        saved(answer) {
+          toast.success(answer?.template ? `已套用「${answer.template}」模板` : '模板套用成功！')
+          continueInTutorials()
+        },
+        failed: '套用失败，请重试',
+      }),
+  })
+}
+export type Onboarding = ReturnType<typeof useOnboarding>
