@@ -63,7 +63,7 @@ import type {
   SalaryTier,
   TierEmployee,
 } from '../records/wages'
-import { putStaff } from './staffUpdate'
+import { putStaff, transferStaff } from './staffUpdate'
 import type { Id, ReadOptions, Rows } from './types'
 
 type Query = object
@@ -205,8 +205,7 @@ export const factoryApi = {
     outbox.delete('staff.delete', path`/factory/staff/${id}`, {}, options),
   updateStaffSalaryType: (id: Id, body: Body, options?: WriteOptions) =>
     http.put(path`/factory/staff/${id}`, body, options),
-  transferStaff: (id: Id, body: Body, options?: WriteOptions) =>
-    http.post(path`/factory/staff/${id}/transfer`, body, options),
+  transferStaff,
   staffRetroPermission: (id: Id, enabled: boolean, options?: WriteOptions) =>
     http.put(path`/factory/staff/${id}/retro-permission`, { enabled }, options),
   /** The workers, each with whether they may record output for past days. */

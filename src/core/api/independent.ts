@@ -163,11 +163,14 @@ export const independentApi = {
     body: { old_phone: string; sms_code: string; new_phone: string; new_sms_code: string },
     options?: WriteOptions,
   ) => http.post('/independent/change-phone', body, options),
-  unbindPhone: () => http.post('/independent/unbind-phone'),
-  bindWechat: (body: { code: string }) => http.post('/independent/bind-wechat', body),
-  bindWechatApp: (body: { code: string }) => http.post('/independent/bind-wechat-app', body),
-  bindAppleApp: (body: object) => http.post('/independent/bind-apple-app', body),
-  unbindWechat: () => http.post('/independent/unbind-wechat'),
+  unbindPhone: (options?: WriteOptions) => http.post('/independent/unbind-phone', undefined, options),
+  bindWechat: (body: { code: string }, options?: WriteOptions) =>
+    http.post('/independent/bind-wechat', body, options),
+  bindWechatApp: (body: { code: string }, options?: WriteOptions) =>
+    http.post('/independent/bind-wechat-app', body, options),
+  bindAppleApp: (body: object, options?: WriteOptions) =>
+    http.post('/independent/bind-apple-app', body, options),
+  unbindWechat: (options?: WriteOptions) => http.post('/independent/unbind-wechat', undefined, options),
 
   // Profile, settings and referral
   getProfile: () => http.get<WorkProfile>('/independent/profile'),

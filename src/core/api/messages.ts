@@ -1,4 +1,4 @@
-import { httpClient as http, path } from '../http/client'
+import { httpClient as http, path, type WriteOptions } from '../http/client'
 import type { ListReply } from '../http/readList'
 import type { MemoItem, NotificationItem, PlatformNotice } from '../records/messages'
 import type { ReadOptions } from './types'
@@ -20,19 +20,21 @@ export const messagesApi = {
     http.get<ListReply<NotificationItem>>('/notifications', { params: query }),
   getUnreadNotificationCount: () => http.get<{ count: number }>('/notifications/unread-count'),
   getNotificationDetail: (id: number) => http.get<NotificationItem>(path`/notifications/${id}`),
-  markNotificationRead: (id: number) => http.post(path`/notifications/${id}/read`),
-  markAllNotificationsRead: () => http.post('/notifications/read-all'),
+  markNotificationRead: (id: number, options?: WriteOptions) =>
+    http.post(path`/notifications/${id}/read`, undefined, options),
+  markAllNotificationsRead: (options?: WriteOptions) =>
+    http.post('/notifications/read-all', undefined, options),
 
   getMemoTags: () => http.get<{ tags: string[] }>('/memos/tags'),
   getMemos: (query: MemoQuery, options?: ReadOptions) =>
     http.get<MemoItem[] | ListReply<MemoItem>>('/memos', { ...options, params: query }),
-  createMemo: (memo: NewMemo) => http.post('/memos', memo),
-  updateMemo: (id: number, changes: Partial<MemoItem>, options?: ReadOptions) =>
+  createMemo: (memo: NewMemo, options?: WriteOptions) => http.post('/memos', memo, options),
+  updateMemo: (id: number, changes: Partial<MemoItem>, options?: WriteOptions) =>
     http.put(path`/memos/${id}`, changes, options),
-  deleteMemo: (id: number) => http.delete(path`/memos/${id}`),
+  deleteMemo: (id: number, options?: WriteOptions) => http.delete(path`/memos/${id}`, options),
 
   getUnreadPlatformNotices: (options?: ReadOptions) =>
     http.get<{ list: PlatformNotice[] }>('/platform-notices/unread', options),
-  markPlatformNoticeRead: (id: number, options?: ReadOptions) =>
+  markPlatformNoticeRead: (id: number, options?: WriteOptions) =>
     http.post(path`/platform-notices/${id}/read`, undefined, options),
 }

@@ -1,10 +1,10 @@
 import { httpClient as http, path, type WriteOptions } from '../http/client'
 import * as mirror from '../mirror/localReads'
-import { outbox } from '../outbox/outbox'
+import { outbox, outboxSeries } from '../outbox/outbox'
 import type { FactoryInviteCode } from '../records/factory'
 import type { FactoryProduct } from '../records/production'
 import type { FactoryRole, OrgNode, StaffMember } from '../records/staff'
-import { putStaff } from './staffUpdate'
+import { batchTransfer, putStaff, transferStaff } from './staffUpdate'
 import type { Id, Rows } from './types'
 
 interface GroupProducts {
@@ -15,9 +15,6 @@ async function productsOf(url: string): Promise<FactoryProduct[]> {
   const answer = await http.get<GroupProducts | FactoryProduct[] | null>(url)
   return Array.isArray(answer) ? answer : (answer?.list ?? [])
 }
-
-const transfer = (id: Id, body: object, options?: WriteOptions) =>
-  http.post(path`/factory/staff/${id}/transfer`, body, options)
 
 const remove = (id: Id, options?: WriteOptions) => http.delete(path`/factory/staff/${id}`, options)
 
@@ -31,11 +28,20 @@ export const staffApi = {
   deleteStaff: remove,
   leaveStaff: (id: Id, body: object = {}, options?: WriteOptions) =>
     outbox.post('staff.leave', path`/factory/staff/${id}/leave`, body, options),
-  transferStaff: transfer,
+  transferStaff,
   getTransferTargets: () =>
     http.get<{ list: Array<{ id: number; name: string }> }>('/factory/staff/transfer-targets'),
-  batchTransfer: (ids: Id[], toGroupId: Id) => Promise.all(ids.map((id) => transfer(id, { toGroupId }))),
-  batchDelete: (ids: Id[]) => Promise.all(ids.map((id) => remove(id))),
+  batchTransfer,
+  batchDelete: (ids: Id[], options?: WriteOptions) =>
+    outboxSeries(
+      ids.map((id) => ({
+        domain: 'staff.delete',
+        method: 'delete',
+        url: path`/factory/staff/${id}`,
+        part: id,
+      })),
+      options,
+    ),
 
   // Organisation
   getGroups: () => mirror.getGroups(() => http.get<Rows<OrgNode>>('/factory/groups')),
