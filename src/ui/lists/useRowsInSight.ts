@@ -1,7 +1,7 @@
 import { computed, onMounted, onUnmounted, type Ref, ref } from 'vue'
 
 /** So many rows come and go at a time. */
-const STEP = 10
+const STEP = 4
 
 /**
  * The rows of a long list that are near the window; empty room as high as the others stands above and below them. A list
@@ -11,14 +11,16 @@ export function useRowsInSight<Row>(rows: () => readonly Row[], list: Readonly<R
   const first = ref(0)
   const rowHeight = ref(0)
 
+  /** Of the first few the lowest: one of them may be opened. */
+  function measure() {
+    const few = Array.from(list.value?.children ?? []).slice(0, 3) as HTMLElement[]
+    return few.length ? Math.min(...few.map((row) => row.offsetHeight)) : 0
+  }
   function look() {
-    const top = list.value?.getBoundingClientRect().top ?? 0
-    // Of a few, the lowest: one of them may be opened.
-    const heights = Array.from(list.value?.children ?? [], (row) => (row as HTMLElement).offsetHeight)
-    rowHeight.value ||= Math.min(...heights.slice(0, 3).filter(Boolean), 1000) % 1000
-    if (!rowHeight.value) return
-    const above = part.value.first - top / rowHeight.value
-    first.value = Math.max(0, Math.floor(above / STEP - 1) * STEP)
+    rowHeight.value ||= measure()
+    if (!list.value || !rowHeight.value) return
+    const above = part.value.first - list.value.getBoundingClientRect().top / rowHeight.value
+    first.value = Math.max(0, Math.floor(above / STEP - 2) * STEP)
   }
   // Whichever element scrolls.
   const listen = { capture: true, passive: true }
@@ -31,7 +33,7 @@ export function useRowsInSight<Row>(rows: () => readonly Row[], list: Readonly<R
   const part = computed(() => {
     const all = rows()
     const height = rowHeight.value
-    const count = Math.ceil(window.innerHeight / (height || 48)) + 3 * STEP
+    const count = Math.ceil(window.innerHeight / (height || 48)) + 4 * STEP
     const lastFirst = Math.max(0, Math.ceil((all.length - count) / STEP) * STEP)
     const from = Math.min(first.value, lastFirst)
     const shown = all.slice(from, from + count)
