@@ -33,6 +33,7 @@ const coming = () => import('../frame/ComingPage.vue')
 export const pendingWrites = () => import('../outbox-pending/OutboxPending.vue')
 const workPage = () => import('@/personal/records/work/WorkPage.vue')
 const mineTab = () => import('@/personal/hub/mine/MineTab.vue')
+const billPage = () => import('@/personal/hub/bill/BillPage.vue')
 const bossOnly: RouteMeta = { factoryRole: ['boss'] }
 
 function screen(
@@ -107,7 +108,7 @@ const personalScreens = [
     '我的年度报表',
     () => import('@/personal/hub/annual-report/AnnualReport.vue'),
   ),
-  screen('bill', 'BillPage', '账本', coming),
+  screen('bill', 'BillPage', '账本', billPage),
   screen('outbox-pending', 'IndependentOutboxPending', '未入账单据', pendingWrites),
 ]
 
@@ -229,7 +230,7 @@ const factoryScreens = [
   screen('finance/vouchers', 'FinanceVouchers', '会计凭证', coming, { permissions: ['finance.report.view'] }),
   screen('boss-finance', 'BossFinance', '老板经营中心', coming, { permissions: ['finance.report.view'] }),
   screen('traceability', 'SupplyChainTrace', '全链路追溯', coming, bossOnly),
-  screen('bill', 'FactoryBill', '账本', coming),
+  screen('bill', 'FactoryBill', '账本', billPage),
   screen('personal-bookkeeping', 'FactoryPersonalBookkeeping', '记账', coming, {
     factoryRole: ['worker', 'boss', 'manager', 'admin'],
     showBack: true,

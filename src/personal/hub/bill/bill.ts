@@ -1,0 +1,100 @@
+import { dayText } from '@/core/format/dates'
+import { yuanText } from '@/core/format/money'
+import type {
+  BookkeepingBalance,
+  BookkeepingItem,
+  BookkeepingMonth,
+  BookkeepingStats,
+  BorrowingEntry,
+} from '@/core/records/bookkeeping'
+import type { IndependentStats } from '@/core/records/independent'
+
+const yuanOf = (value: unknown) => Number(value) || 0
+/** To the fen. */
+const sum = (...yuan: unknown[]) =>
+  Math.round(yuan.reduce<number>((total, each) => total + yuanOf(each), 0) * 100) / 100
+
+/** Amounts below half a fen are none. */
+export const isThere = (yuan: unknown) => yuanOf(yuan) > 0.009
+
+const fromWork = ({ type, source }: BookkeepingItem) =>
+  type === 'income' && (source === 'work_auto' || source === 'salary_paid')
+
+/** The month's figures. The service splits the income; where it does not, the entries tell. */
+export function figuresOf(
+  list: Partial<BookkeepingMonth>,
+  { breakdown, current_balance, month_attendance_wage }: BookkeepingStats,
+  balance: Partial<BookkeepingBalance>,
+) {
+  const booked = (list.days ?? []).flatMap(({ items }) => items ?? []).filter(fromWork)
+  const record = breakdown?.work?.record ?? sum(...booked.map(({ amount }) => amount))
+  const attendance = breakdown ? breakdown.work?.attendance : month_attendance_wage
+  const side = breakdown?.side ?? sum(list.month_income, -yuanOf(record))
+  const expense = breakdown?.expense ?? list.month_expense
+  const total = breakdown?.total ?? sum(record, side, attendance)
+  return {
+    record: yuanOf(record),
+    attendance: yuanOf(attendance),
+    work: yuanOf(breakdown?.work?.total ?? sum(record, attendance)),
+    side: yuanOf(side),
+    total: yuanOf(total),
+    expense: yuanOf(expense),
+    balance: yuanOf(breakdown?.balance ?? sum(total, -yuanOf(expense))),
+    /** Ever since the book began. */
+    everything: yuanOf(current_balance) || yuanOf(balance.current_balance),
+    initial: yuanOf(balance.initial_balance),
+    settledAttendance: yuanOf(balance.attendance_wage),
+  }
+}
+export type BillFigures = ReturnType<typeof figuresOf>
+
+/** What the month's work should bring. */
+export const wageDue = ({ pending_amount, piece_amount, fixed_amount }: Partial<IndependentStats>) =>
+  yuanOf(pending_amount ?? sum(piece_amount, fixed_amount))
+
+/** What was earned but does not stand in the book. */
+export const wageGap = (due: number, { record }: BillFigures) => sum(due, -record)
+
+export const outstandingLoans = (entries: BorrowingEntry[]) => {
+  const open = (wanted: BorrowingEntry['type']) =>
+    entries.filter(({ type, status }) => type === wanted && status !== '已结清').map(({ amount }) => amount)
+  return { lent: sum(...open('借出')), borrowed: sum(...open('借入')) }
+}
+
+const chinaDay = new Intl.DateTimeFormat('sv', { timeZone: 'Asia/Shanghai' })
+
+/** A day stays that day; a moment belongs to its day in China. */
+function dayOf(date: unknown): string {
+  const text = String(date ?? '').trim()
+  if (!text || /^\d{4}-\d{2}-\d{2}/.test(text)) return text.slice(0, 10)
+  const moment = new Date(date as string | number)
+  return Number.isNaN(moment.getTime()) ? text.slice(0, 10) : chinaDay.format(moment)
+}
+
+export type BillEntry = BookkeepingItem & { day: string }
+
+/** The newest five of the month. */
+export const latestEntries = ({ days }: Partial<BookkeepingMonth>): BillEntry[] =>
+  (days ?? [])
+    .flatMap(({ date, items }) => (items ?? []).map((item) => ({ ...item, day: dayOf(date) })))
+    .sort((a, b) => b.day.localeCompare(a.day) || yuanOf(b.id) - yuanOf(a.id))
+    .slice(0, 5)
+
+const SOURCES: Record<string, string> = { work_auto: '记工自动', salary_paid: '工资发放' }
+
+export const titleOf = ({ category_name, note }: BillEntry) =>
+  [category_name, note].filter(Boolean).join(' · ')
+export const detailOf = ({ day, source = '' }: BillEntry) =>
+  `${dayText(day) || day} · ${SOURCES[source] ?? '手动记录'}`
+
+export const spokenEntry = (entry: BillEntry) =>
+  [
+    entry.category_name,
+    entry.note && `备注 ${entry.note}`,
+    dayText(entry.day) || entry.day,
+    SOURCES[entry.source ?? ''] ?? '手动记录',
+    `${entry.type === 'income' ? '收入' : '支出'} ${yuanText(entry.amount)}`,
+    entry.work_record_id && '点击查看详情',
+  ]
+    .filter(Boolean)
+    .join('，')
