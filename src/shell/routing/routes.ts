@@ -98,7 +98,7 @@ const personalScreens = [
   screen('bookkeeping', 'IndependentBookkeeping', '记账', coming),
   screen('bookkeeping-categories', 'IndependentBookkeepingCategories', '分类管理', coming),
   screen('memo', 'IndependentMemo', '备忘', coming),
-  screen('profile', 'Profile', '工作档案', coming),
+  screen('profile', 'Profile', '工作档案', () => import('@/personal/hub/profile/Profile.vue')),
   screen('wechat-bind', 'WechatBind', '微信集成', () => import('@/account/wechat-check/WechatBind.vue')),
   screen('supplier-payments', 'SupplierPayments', '供货货款', coming),
   screen('reports', 'IndependentReports', '月报表', () => import('@/personal/hub/reports/Reports.vue')),

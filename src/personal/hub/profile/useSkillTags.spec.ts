@@ -1,0 +1,60 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import { reactive } from 'vue'
+import type { WorkProfileStats } from '@/core/records/independent'
+import type { Loaded } from '@/ui/lists/useLatest'
+import { toast } from '@/ui/overlays/toast'
+import { readTags, useSkillTags } from './useSkillTags'
+
+const save = vi.hoisted(() => vi.fn<(body: { skill_tags: string }) => Promise<void>>())
+vi.mock('@/core/api/independent', () => ({ independentApi: { updateProfileSkills: save } }))
+const settled = () => new Promise((resolve) => setTimeout(resolve))
+const fail = vi.spyOn(toast, 'fail')
+
+const heldBy = (tags: string[]) => ({ skill_tags: JSON.stringify(tags) }) as WorkProfileStats
+const sent = () => save.mock.calls.map(([{ skill_tags }]) => JSON.parse(skill_tags) as string[])
+
+beforeEach(() => {
+  save.mockReset().mockResolvedValue()
+  fail.mockClear()
+})
+
+it('nothing is sent before the tags have been read', () => {
+  const skills = useSkillTags({ error: new Error('网络错误') })
+  expect(skills.tags).toBeUndefined()
+  expect(skills.add('钻床')).toBe(false)
+  expect(save).not.toHaveBeenCalled()
+})
+
+it('a tag added during a save is sent after it, and an answer from in between takes none away', async () => {
+  const stats = reactive<Loaded<WorkProfileStats>>({ data: heldBy(['钻床']) })
+  const skills = useSkillTags(stats)
+  let answer = () => {}
+  save.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
+  skills.add(' 打磨 ')
+  skills.add('焊接')
+  expect(sent()).toEqual([['钻床', '打磨']])
+  stats.data = heldBy(['钻床', '打磨'])
+  await settled()
+  expect(skills.tags).toEqual(['钻床', '打磨', '焊接'])
+  answer()
+  await settled()
+  expect(sent()[1]).toEqual(['钻床', '打磨', '焊接'])
+  stats.data = heldBy(['别处改的'])
+  await settled()
+  expect(skills.tags).toEqual(['别处改的'])
+})
+
+it.each([
+  [' 1 ', '该技能已存在'],
+  ['  ', '请输入技能名称'],
+  ['新', '最多添加10个技能标签'],
+])('"%s" as an eleventh tag is refused', (typed, words) => {
+  const skills = useSkillTags({ data: heldBy([...'0123456789']) })
+  expect(skills.add(typed)).toBe(false)
+  expect(fail).toHaveBeenCalledWith(words)
+  expect(save).not.toHaveBeenCalled()
+})
+
+it('what is no list of tags counts as none', () => {
+  expect(['', '{', '{"a":1}', undefined].map(readTags)).toEqual([[], [], [], []])
+})

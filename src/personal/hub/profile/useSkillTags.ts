@@ -1,0 +1,72 @@
+import { computed, reactive, shallowRef, watch } from 'vue'
+import { independentApi } from '@/core/api/independent'
+import { errorText } from '@/core/http/errors'
+import type { WorkProfileStats } from '@/core/records/independent'
+import { confirmed } from '@/ui/forms/ask'
+import type { Loaded } from '@/ui/lists/useLatest'
+import { toast } from '@/ui/overlays/toast'
+
+const MOST = 10
+
+export function readTags(text: string | undefined): string[] {
+  try {
+    const tags: unknown = JSON.parse(text ?? '')
+    return Array.isArray(tags) ? tags : []
+  } catch {
+    return []
+  }
+}
+
+/**
+ * The skills that a worker names. They are saved as one list: it can be changed only once it has been read, and one
+ * save follows another, so that the last list wins.
+ */
+export function useSkillTags(stats: Loaded<WorkProfileStats>) {
+  /** As changed here, until the service tells it back. */
+  const changed = shallowRef<string[]>()
+  const tags = computed(() => changed.value ?? (stats.data && readTags(stats.data.skill_tags)))
+  const isSaving = shallowRef(false)
+  watch(
+    () => stats.data,
+    () => {
+      if (!isSaving.value) changed.value = undefined
+    },
+  )
+
+  async function save(list: string[]) {
+    changed.value = list
+    if (isSaving.value) return
+    isSaving.value = true
+    try {
+      let sent: string[] | undefined
+      while (sent !== changed.value) {
+        sent = changed.value
+        await independentApi.updateProfileSkills({ skill_tags: JSON.stringify(sent) }, { quiet: true })
+      }
+      toast.success('技能标签已更新')
+    } catch (failure) {
+      toast.fail(errorText(failure, '技能标签没有保存'))
+    } finally {
+      isSaving.value = false
+    }
+  }
+
+  /** False when there is something to correct first. */
+  function add(typed: string): boolean {
+    const [tag, held] = [typed.trim(), tags.value]
+    if (!held) return false
+    const wrong =
+      (!tag && '请输入技能名称') ||
+      (held.includes(tag) && '该技能已存在') ||
+      (held.length >= MOST && `最多添加${MOST}个技能标签`)
+    if (wrong) toast.fail(wrong)
+    else void save([...held, tag])
+    return !wrong
+  }
+
+  async function remove(tag: string) {
+    if (!(await confirmed({ title: '确认', message: '确定要删除该技能标签吗？' }))) return
+    if (tags.value) await save(tags.value.filter((each) => each !== tag))
+  }
+  return reactive({ tags, isSaving, add, remove })
+}
