@@ -11,6 +11,8 @@ export {}
 /* prettier-ignore */
 declare module 'vue' {
   export interface GlobalComponents {
+    RouterLink: typeof import('vue-router')['RouterLink']
+    RouterView: typeof import('vue-router')['RouterView']
     VanDatePicker: typeof import('vant/es')['DatePicker']
     VanPickerGroup: typeof import('vant/es')['PickerGroup']
     VanPullRefresh: typeof import('vant/es')['PullRefresh']
