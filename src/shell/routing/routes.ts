@@ -222,9 +222,15 @@ const factoryScreens = [
   screen('annual-report', 'FactoryAnnualReport', '年度报表', coming, {
     permissions: ['factory.reports.view'],
   }),
-  screen('worker-annual', 'WorkerAnnual', '我的年度报表', coming, {
-    factoryRole: ['worker', 'boss', 'manager', 'director', 'admin'],
-  }),
+  screen(
+    'worker-annual',
+    'WorkerAnnual',
+    '我的年度报表',
+    () => import('@/factory/worker/annual/WorkerAnnual.vue'),
+    {
+      factoryRole: ['worker', 'boss', 'manager', 'director', 'admin'],
+    },
+  ),
   screen('finance', 'FinanceHome', '财务中心', coming, { permissions: ['finance.report.view'] }),
   screen('finance/reports', 'FinanceReports', '财务报表', coming, { permissions: ['finance.report.view'] }),
   screen('finance/vouchers', 'FinanceVouchers', '会计凭证', coming, { permissions: ['finance.report.view'] }),
@@ -258,7 +264,13 @@ const factoryScreens = [
     productionMode: 'dispatch',
   }),
   screen('ticket-print', 'TicketPrint', '工票打印', coming, bossOnly),
-  screen('shift-handover', 'ShiftHandover', '交接班', coming, { factoryRole: ['worker', 'boss'] }),
+  screen(
+    'shift-handover',
+    'ShiftHandover',
+    '交接班',
+    () => import('@/factory/worker/handover/ShiftHandover.vue'),
+    { factoryRole: ['worker', 'boss'] },
+  ),
   screen('reputation', 'Reputation', '信誉体系', coming, bossOnly),
   screen('group/:groupId', 'TeamDashboard', '班组工作台', coming, { showBack: true }),
   screen('announce', 'AnnouncePage', '公告管理', coming, {

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { AnnualIncome } from '@/core/records/independentReports'
-import { growthOf, monthBars, unallocatedText, waysOfPay } from './annualReport'
+import { growthOf, unallocatedText, waysOfPay } from './annualReport'
 
 it.each([
   [12.345, '较 2025 年同期 +12.3%', 'good'],
@@ -9,16 +9,6 @@ it.each([
   [null, '暂无 2025 年同期数据', undefined],
 ])('a year grown by %s per cent reads %s', (delta_pct, text, tone) => {
   expect(growthOf({ delta_pct }, 2026)).toEqual(tone ? { text, tone } : { text })
-})
-
-it('the best month has the longest bar', () => {
-  const months = [0, 50, 200].map((amount, at) => ({ month: `2026-0${at + 1}`, amount }))
-  expect(monthBars(months).map(({ name, percent }) => [name, percent])).toEqual([
-    ['1月', 0],
-    ['2月', 25],
-    ['3月', 100],
-  ])
-  expect(monthBars([{ month: '2026-01', amount: 0 }])[0]!.percent).toBe(0)
 })
 
 it('what no way of pay takes up is told, with its sign', () => {

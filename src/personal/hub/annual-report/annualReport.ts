@@ -29,20 +29,3 @@ export function waysOfPay({ by_engine: ways = {} }: AnnualIncome) {
     { name: '打卡工资', yuan: ways.attendance, isOptional: true },
   ].filter(({ yuan, isOptional }) => !isOptional || Number(yuan) > 0)
 }
-
-/** Each month beside the best one, in whole per cent. */
-export function monthBars(months: AnnualIncome['by_month'] = []) {
-  const yuanOf = ({ amount }: { amount: unknown }) => known(amount) ?? 0
-  const best = Math.max(0, ...months.map(yuanOf))
-  return months
-    .filter(({ month }) => month)
-    .map((row) => {
-      const [, number] = /^\d+-(\d+)/.exec(row.month) ?? []
-      const share = best ? Math.min(1, Math.max(0, yuanOf(row) / best)) : 0
-      return {
-        name: number ? `${Number(number)}月` : row.month,
-        yuan: row.amount,
-        percent: Math.round(share * 100),
-      }
-    })
-}

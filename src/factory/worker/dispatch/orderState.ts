@@ -1,0 +1,81 @@
+import { isOpen, type OutboxItem } from '@/core/outbox/outbox'
+import type { DispatchOrder, DispatchStatus } from '@/core/records/production'
+import type { StatusTable } from '@/ui/lists/StatusTag.vue'
+
+export type OrderTab = 'pending' | 'active' | 'completed'
+
+interface TabFacts {
+  value: OrderTab
+  label: string
+  states: DispatchStatus[]
+  empty: string
+  end: string
+}
+export const ORDER_TABS: TabFacts[] = [
+  {
+    value: 'pending',
+    label: '待接单',
+    states: ['pending'],
+    empty: '暂无待接工单',
+    end: '没有更多待接工单',
+  },
+  {
+    value: 'active',
+    label: '进行中',
+    states: ['accepted', 'in_progress'],
+    empty: '暂无进行中工单',
+    end: '没有更多进行中工单',
+  },
+  {
+    value: 'completed',
+    label: '已完成',
+    states: ['completed', 'cancelled'],
+    empty: '暂无已完工单',
+    end: '没有更多已完工单',
+  },
+]
+export const tabFacts = (tab: OrderTab) => ORDER_TABS.find(({ value }) => value === tab)!
+
+export const ORDER_STATES: StatusTable = {
+  pending: ['待接单', 'quiet'],
+  accepted: ['已接单', 'info'],
+  in_progress: ['进行中', 'warn'],
+  completed: ['已完成', 'good'],
+  cancelled: ['已取消', 'bad'],
+  rejected: ['已拒单', 'bad'],
+}
+
+/** Where an order of that state is looked for; without a known one, among those under way. */
+export function tabOfState(status: unknown): OrderTab {
+  if (status === 'rejected') return 'completed'
+  return ORDER_TABS.find(({ states }) => states.includes(status as DispatchStatus))?.value ?? 'active'
+}
+
+export type OrderWrite = { kind: 'accept' | 'reject' } | { kind: 'complete'; quantity: number }
+
+const tidy = (quantity: number) => Number(quantity.toFixed(3))
+export const restOf = ({ target_quantity, completed_quantity = 0 }: DispatchOrder) =>
+  tidy(Math.max(0, target_quantity - completed_quantity))
+
+/** The order as it stands once the service has the write. */
+export function afterWrite(order: DispatchOrder, write: OrderWrite): DispatchOrder {
+  if (write.kind !== 'complete')
+    return { ...order, status: write.kind === 'accept' ? 'accepted' : 'rejected' }
+  const completed_quantity = tidy((order.completed_quantity ?? 0) + write.quantity)
+  const status = completed_quantity < order.target_quantity ? 'in_progress' : 'completed'
+  return { ...order, completed_quantity, status }
+}
+
+/**
+ * The order with what this device has yet to send for it: the service's own figures would invite the worker to report
+ * the same pieces again.
+ */
+export function withWaiting(order: DispatchOrder, items: OutboxItem[]): DispatchOrder {
+  const address = `/factory/dispatch-orders/${order.id}/`
+  return items
+    .filter((item) => isOpen(item) && item.payload.url.startsWith(address))
+    .map(
+      ({ payload }) => ({ ...Object(payload.data), kind: payload.url.slice(address.length) }) as OrderWrite,
+    )
+    .reduce(afterWrite, order)
+}

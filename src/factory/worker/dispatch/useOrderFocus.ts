@@ -1,0 +1,35 @@
+import { ref, shallowRef, watch } from 'vue'
+import { useRoute, useRouter } from 'vue-router'
+import type { DispatchOrder } from '@/core/records/production'
+import { toast } from '@/ui/overlays/toast'
+import { type OrderTab, tabOfState } from './orderState'
+
+/** The order that somebody scanned or followed a link to: its tab opens, and once its card is there it is told so. */
+export function useOrderFocus() {
+  const tab = ref<OrderTab>('pending')
+  const focused = shallowRef<{ id: string }>()
+
+  function focus(order: unknown, status?: unknown) {
+    const id = String(order ?? '').trim()
+    if (!id) return
+    focused.value = { id }
+    tab.value = tabOfState(status)
+  }
+  const isFocused = ({ id }: DispatchOrder) => String(id) === focused.value?.id
+
+  let told: object | undefined
+  const findAmong = (orders: () => DispatchOrder[] | undefined) =>
+    watch([orders, focused], () => {
+      if (told === focused.value || !orders()?.some(isFocused)) return
+      told = focused.value
+      toast.info('已帮你找到这张工单')
+    })
+
+  const { query, path } = useRoute()
+  if (query.order_id) {
+    focus(query.order_id, query.status)
+    // A reload is no second search.
+    void useRouter().replace(path)
+  }
+  return { tab, focus, isFocused, findAmong }
+}

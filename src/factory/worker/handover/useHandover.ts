@@ -1,0 +1,47 @@
+import { reactive } from 'vue'
+import { factoryApi } from '@/core/api/factory'
+import { todayIsoDate } from '@/core/format/dates'
+import { readDecimal, readWhole } from '@/core/format/typedNumber'
+import { useSubmit } from '@/ui/forms/useSubmit'
+import { useWriteKey } from '@/ui/forms/useWriteKey'
+import { toast } from '@/ui/overlays/toast'
+
+export const SHIFTS = ['白班', '夜班', '加班'].map((name) => ({ value: name, label: name }))
+
+const empty = () => ({ shift: '', last: '', current: '', machine: '', notes: '' })
+const isWhole = (text: string) => !text.trim() || Number.isInteger(readDecimal(text))
+
+/** The form of a handover. Once it is safe it is cleared for the next one; the day stays. */
+export function useHandover() {
+  const { busy, unanswered, submit } = useSubmit()
+  const key = useWriteKey()
+  const entry = reactive({ date: todayIsoDate(), ...empty() })
+
+  return {
+    entry,
+    busy,
+    unanswered,
+    submit: () =>
+      submit({
+        checks: [
+          () => !entry.shift && '请选择班次',
+          () => !entry.date && '请选择日期',
+          () => !(isWhole(entry.last) && isWhole(entry.current)) && '产量请填写整数',
+        ],
+        body: () => ({
+          shift: entry.shift,
+          handover_date: entry.date,
+          last_shift_output: readWhole(entry.last),
+          current_shift_output: readWhole(entry.current),
+          machine_status: entry.machine.trim() || undefined,
+          notes: entry.notes.trim() || undefined,
+        }),
+        key,
+        send: (body, options) =>
+          factoryApi.addShiftHandover(body, { ...options, summary: `${body.shift}交接` }),
+        close: () => Object.assign(entry, empty()),
+        saved: () => toast.success('交接记录已提交'),
+        failed: '提交失败',
+      }),
+  }
+}

@@ -1,0 +1,23 @@
+interface MonthAmount {
+  /** "YYYY-MM" */
+  month: string
+  /** In yuan. */
+  amount?: unknown
+}
+
+/** Each month beside the best one, in whole per cent. */
+export function monthBars(months: readonly MonthAmount[] = []) {
+  const yuanOf = ({ amount }: MonthAmount) => Number(amount) || 0
+  const best = Math.max(0, ...months.map(yuanOf))
+  return months
+    .filter(({ month }) => month)
+    .map((row) => {
+      const [, number] = /^\d+-(\d+)/.exec(row.month) ?? []
+      const share = best ? Math.min(1, Math.max(0, yuanOf(row) / best)) : 0
+      return {
+        name: number ? `${Number(number)}月` : row.month,
+        yuan: row.amount,
+        percent: Math.round(share * 100),
+      }
+    })
+}
