@@ -1,0 +1,36 @@
+import { expect, it } from 'vitest'
+import { blankLine, bodyOfTemplate, formOfTemplate, wrongInTemplate, type BomLine } from './bomTemplates'
+
+const line = (fields: Partial<BomLine>): BomLine => ({
+  ...blankLine(),
+  product_id: 1,
+  output_quantity: '1',
+  ...fields,
+})
+const split = (...shares: string[]) => ({
+  ...formOfTemplate(),
+  name: '分割',
+  bom_mode: 'split' as const,
+  items: shares.map((split_ratio) => line({ split_ratio })),
+})
+
+it.each([
+  [['33', '33', '33'], undefined],
+  [['50', '51'], undefined],
+  [['50', '48.9'], '比例之和必须等于100%，当前98.9%'],
+  [['', ''], undefined],
+])('shares of %s are worth a word: %s', (shares, wrong) => {
+  expect(wrongInTemplate(split(...shares))).toBe(wrong)
+})
+
+it('saves whole lines only, and tells which part of the others is missing', () => {
+  const form = split('')
+  form.items = [line({ output_quantity: '', quantity: '5' }), line({ output_quantity: '2', quantity: '5' })]
+  form.items.push(blankLine('kg'))
+  expect(wrongInTemplate(form)).toBeUndefined()
+  expect(bodyOfTemplate(form).items.map(({ output_quantity }) => output_quantity)).toEqual([5, 2])
+  form.items = [blankLine()]
+  expect(wrongInTemplate(form)).toBe('请点击产出明细中的产品名称选择具体产品')
+  form.items = [line({ output_quantity: '0' })]
+  expect(wrongInTemplate(form)).toBe('请至少添加一项产出明细并填写产品与数量')
+})

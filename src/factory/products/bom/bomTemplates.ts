@@ -1,0 +1,139 @@
+import { readDecimal } from '@/core/format/typedNumber'
+import { httpClient } from '@/core/http/client'
+import type { WriteOptions } from '@/core/http/client'
+import { outbox } from '@/core/outbox/outbox'
+
+export type BomMode = 'assembly' | 'split'
+export type BomTemplateType = 'standard' | 'custom' | 'rework'
+
+export interface BomTemplateItem {
+  product_id?: number | null
+  product_name?: string | null
+  output_quantity?: number
+  split_ratio?: number
+  unit?: string | null
+  /** What some answers call the fields above. */
+  material_id?: number | null
+  material_name?: string | null
+  quantity?: number
+  product_unit?: string | null
+  material_unit?: string | null
+}
+
+/** What goes into a batch and what comes out of it. */
+export interface BomTemplate {
+  id: number
+  name: string
+  type: BomTemplateType
+  bom_mode: BomMode
+  status: 'active' | 'inactive'
+  description?: string | null
+  material_id?: number | null
+  material_name?: string | null
+  material_quantity?: number
+  unit?: string
+  product_name?: string
+  items?: BomTemplateItem[]
+}
+
+export const bomApi = {
+  templates: () => httpClient.get('/bom/templates'),
+  getProducts: () => httpClient.get('/products'),
+  getMaterials: () => httpClient.get('/factory/materials'),
+  createTemplate: (body: object, options?: WriteOptions) =>
+    outbox.post('bom.templates.create', '/bom/templates', body, options),
+  updateTemplate: (id: number, body: object, options?: WriteOptions) =>
+    outbox.put('bom.templates.update', `/bom/templates/${id}`, body, options),
+  deleteTemplate: (id: number, options?: WriteOptions) =>
+    outbox.delete('bom.templates.delete', `/bom/templates/${id}`, undefined, options),
+  createProductionBatch: (
+    body: { bom_id: number; quantity: number; production_date?: string },
+    options?: WriteOptions,
+  ) =>
+    httpClient.post<{ batch_no?: string; total_items?: number }>('/factory/production/batch', body, options),
+}
+
+/** An output line as it is typed. */
+export interface BomLine {
+  product_id?: number
+  product_name: string
+  output_quantity: string
+  /** What each of the consumed yields, in a recipe that takes something apart. */
+  quantity: string
+  split_ratio: string
+  unit: string
+}
+
+export interface BomForm {
+  name: string
+  type: BomTemplateType
+  bom_mode: BomMode
+  description: string
+  material_id?: number
+  material_quantity: string
+  unit: string
+  items: BomLine[]
+}
+
+const text = (value: unknown) => (value == null || value === 0 ? '' : String(value))
+const figure = (typed: string) => readDecimal(typed) ?? 0
+
+export const blankLine = (unit = ''): BomLine => ({
+  product_name: '',
+  output_quantity: '',
+  quantity: '',
+  split_ratio: '',
+  unit,
+})
+
+export const formOfTemplate = (template?: BomTemplate): BomForm => ({
+  name: template?.name ?? '',
+  type: template?.type ?? 'standard',
+  bom_mode: template?.bom_mode ?? 'assembly',
+  description: template?.description ?? '',
+  material_id: template?.material_id ?? undefined,
+  material_quantity: text(template?.material_quantity),
+  unit: template?.unit || '个',
+  items: (template?.items ?? []).map((item) => ({
+    product_id: item.product_id ?? item.material_id ?? undefined,
+    product_name: item.product_name ?? item.material_name ?? '',
+    output_quantity: text(item.output_quantity ?? item.quantity),
+    quantity: text(item.quantity),
+    split_ratio: text(item.split_ratio),
+    unit: item.unit ?? item.product_unit ?? item.material_unit ?? '',
+  })),
+})
+
+export const sharesOf = ({ items }: BomForm) =>
+  Number(items.reduce((sum, { split_ratio }) => sum + figure(split_ratio), 0).toFixed(4))
+export const sharesFit = (form: BomForm) => Math.abs(sharesOf(form) - 100) <= 1
+
+const outputOf = ({ output_quantity, quantity }: BomLine) => figure(output_quantity) || figure(quantity)
+const isWhole = (line: BomLine) => Boolean(line.product_id) && outputOf(line) > 0
+
+export function wrongInTemplate(form: BomForm): string | undefined {
+  if (!form.name.trim()) return '请填写配方名称'
+  if (form.bom_mode === 'split' && sharesOf(form) > 0 && !sharesFit(form))
+    return `比例之和必须等于100%，当前${sharesOf(form)}%`
+  if (form.items.some(isWhole)) return undefined
+  return form.items.some(({ product_id }) => !product_id)
+    ? '请点击产出明细中的产品名称选择具体产品'
+    : '请至少添加一项产出明细并填写产品与数量'
+}
+
+export const bodyOfTemplate = (form: BomForm) => ({
+  name: form.name.trim(),
+  type: form.type,
+  bom_mode: form.bom_mode,
+  description: form.description || null,
+  material_id: form.material_id ?? null,
+  material_quantity: figure(form.material_quantity),
+  unit: form.unit || '个',
+  items: form.items.filter(isWhole).map((line) => ({
+    product_id: line.product_id,
+    product_name: line.product_name,
+    output_quantity: outputOf(line),
+    split_ratio: figure(line.split_ratio),
+    unit: line.unit || null,
+  })),
+})

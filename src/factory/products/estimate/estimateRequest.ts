@@ -1,0 +1,84 @@
+/** A line of a recipe as it is typed; the service reads the figures. */
+export interface InputRow {
+  name: string
+  quantity: string
+  percent: string
+  unit: string
+}
+export interface OutputRow {
+  name: string
+  quantity: string
+  unit: string
+  kind: 'main' | 'by'
+}
+
+export interface EstimateForm {
+  mode: 'quantity' | 'percentage'
+  templateId: string
+  inputs: InputRow[]
+  outputs: OutputRow[]
+  baseOutput: { quantity: string; unit: string }
+  inputQuantity: string
+  inputUnit: string
+}
+
+export const blankInput = (name = ''): InputRow => ({ name, quantity: '', percent: '', unit: '吨' })
+export const blankOutput = (name = ''): OutputRow => ({ name, quantity: '', unit: '吨', kind: 'main' })
+
+export const blankEstimate = (): EstimateForm => ({
+  mode: 'quantity',
+  templateId: '',
+  inputs: [blankInput('原木')],
+  outputs: [blankOutput('条子')],
+  baseOutput: { quantity: '', unit: '吨' },
+  inputQuantity: '',
+  inputUnit: '吨',
+})
+
+export const exampleEstimate = (): EstimateForm => ({
+  ...blankEstimate(),
+  inputs: [{ ...blankInput('原木'), quantity: '4.87' }],
+  outputs: [
+    { ...blankOutput('条子'), quantity: '3.247' },
+    { ...blankOutput('锯末'), quantity: '0.974', kind: 'by' },
+    { ...blankOutput('次品'), quantity: '0.649', kind: 'by' },
+  ],
+  inputQuantity: '4.87',
+})
+
+const unitOf = (unit: string, name = 'unit') => (unit ? { [name]: unit } : {})
+const amountOf = ({ name, quantity, unit }: Pick<OutputRow, 'name' | 'quantity' | 'unit'>) => ({
+  name,
+  quantity,
+  ...unitOf(unit),
+})
+const filled = <Row extends { quantity: string }>(rows: Row[]) =>
+  rows.filter(({ quantity }) => quantity !== '')
+
+/** A template by its number, or the rows typed here. By-products need quantities: a share of nothing is none. */
+export function estimateRequest(form: EstimateForm): Record<string, unknown> {
+  const { mode, templateId, inputs, outputs, baseOutput, inputQuantity, inputUnit } = form
+  const asked = { input_quantity: inputQuantity, ...unitOf(inputUnit, 'input_unit') }
+  if (templateId.trim()) return { ...asked, template_id: Number(templateId) || null }
+  const main = (row: OutputRow) => ({ ...amountOf(row), kind: 'main' })
+  if (mode === 'percentage')
+    return {
+      ...asked,
+      mode,
+      inputs: inputs.filter(({ percent }) => percent !== '').map(({ name, percent }) => ({ name, percent })),
+      outputs: filled(outputs).map(main),
+      base_output_quantity: baseOutput.quantity,
+      ...unitOf(baseOutput.unit, 'base_output_unit'),
+    }
+  return {
+    ...asked,
+    mode,
+    inputs: filled(inputs).map(amountOf),
+    outputs: filled(outputs)
+      .filter(({ kind }) => kind === 'main')
+      .map(main),
+    byproducts: filled(outputs)
+      .filter(({ kind }) => kind === 'by')
+      .map(amountOf),
+  }
+}
