@@ -58,7 +58,7 @@ export async function readLocalFirst<T = Row>(
 }
 
 /** A fault of the local copy is never shown: the service is asked instead. */
-async function localFirst<T>(
+export async function localFirst<T>(
   read: string,
   readHere: () => Promise<NoInfer<T> | undefined>,
   ask: Ask<T>,
@@ -78,9 +78,9 @@ async function localFirst<T>(
 
 // ---- what the reads have in common
 
-const isGiven = (value: unknown) => String(value ?? '').trim() !== ''
+export const isGiven = (value: unknown) => String(value ?? '').trim() !== ''
 const firstGiven = (...texts: (string | null | undefined)[]) => texts.find(isGiven) ?? null
-const isSame = (one: unknown, other: unknown) => String(one) === String(other)
+export const isSame = (one: unknown, other: unknown) => String(one) === String(other)
 const isChosen = (filter: unknown) => isGiven(filter) && filter !== 'all'
 const contains = (keyword: string, ...texts: unknown[]) =>
   texts.some((text) =>
@@ -90,14 +90,14 @@ const contains = (keyword: string, ...texts: unknown[]) =>
   )
 
 /** Some tables hold an id as a number, others as text. */
-const byId = <T>(rows: T[] | null, idOf: (row: T) => unknown) =>
+export const byId = <T>(rows: T[] | null, idOf: (row: T) => unknown) =>
   new Map(rows?.map((row) => [String(idOf(row)), row]))
 
-const staffId = ({ user_id, id }: StaffMember) => user_id ?? id
+export const staffId = ({ user_id, id }: StaffMember) => user_id ?? id
 const idOf = ({ id }: { id: unknown }) => id
 
 /** Of the same moment, the later id first: the service does so too, or a row would show on two pages, another on none. */
-function latestFirst<T extends { id?: unknown }>(rows: T[], momentOf: (row: T) => unknown): T[] {
+export function latestFirst<T extends { id?: unknown }>(rows: T[], momentOf: (row: T) => unknown): T[] {
   return rows.sort((one, other) => {
     const [a, b] = [String(momentOf(one) ?? ''), String(momentOf(other) ?? '')]
     if (a !== b) return a < b ? 1 : -1
@@ -105,20 +105,20 @@ function latestFirst<T extends { id?: unknown }>(rows: T[], momentOf: (row: T) =
   })
 }
 
-interface Paging {
+export interface Paging {
   page?: unknown
   pageSize?: unknown
 }
 
-const isFirstPage = ({ page }: Paging) => !(Number(page) > 1)
+export const isFirstPage = ({ page }: Paging) => !(Number(page) > 1)
 
-function pageOf<T>(rows: T[], { page, pageSize }: Paging): T[] {
+export function pageOf<T>(rows: T[], { page, pageSize }: Paging): T[] {
   const size = Math.min(Math.max(Math.trunc(Number(pageSize)) || 20, 1), 1000)
   const start = (Math.max(Math.trunc(Number(page)) || 1, 1) - 1) * size
   return rows.slice(start, start + size)
 }
 
-const fromHere = <T>(list: T[], total = list.length) => ({ list, total, source: 'local' })
+export const fromHere = <T>(list: T[], total = list.length) => ({ list, total, source: 'local' })
 
 // ---- staff and organisation
 
@@ -206,7 +206,7 @@ export const getRoles = (ask: Ask<Rows<FactoryRole>>) =>
     ask,
   )
 
-const isEmployed = ({ status, employment_status }: StaffMember) =>
+export const isEmployed = ({ status, employment_status }: StaffMember) =>
   ['active', '', 'null'].includes(String(status ?? employment_status ?? 'active').toLowerCase())
 
 const inChineseOrder = new Intl.Collator('zh-CN').compare

@@ -33,6 +33,7 @@ const DOMAINS: [RegExp, string][] = [
   [/inventory/, '库存'],
   [/^equipment/, '设备'],
   [/^quality/, '质检'],
+  [/^announce/, '公告'],
   [/invite/, '邀请码'],
 ]
 

@@ -285,7 +285,7 @@ const factoryScreens = [
   ),
   screen('reputation', 'Reputation', '信誉体系', coming, bossOnly),
   screen('group/:groupId', 'TeamDashboard', '班组工作台', coming, { showBack: true }),
-  screen('announce', 'AnnouncePage', '公告管理', coming, {
+  screen('announce', 'AnnouncePage', '公告管理', () => import('@/factory/shell/announce/AnnouncePage.vue'), {
     factoryRole: ['boss', 'worker', 'manager', 'inspector', 'warehouse', 'finance'],
     showBack: true,
   }),

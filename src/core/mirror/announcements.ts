@@ -1,0 +1,181 @@
+import type { Id } from '../api/types'
+import type { ListReply } from '../http/readList'
+import type { Announcement, AnnouncementReader, AnnouncementReadStats } from '../records/announcements'
+import type { StaffMember } from '../records/staff'
+import { idOf, useUserStore } from '../stores/user'
+import {
+  byId,
+  fromHere,
+  isEmployed,
+  isFirstPage,
+  isGiven,
+  isSame,
+  latestFirst,
+  localFirst,
+  pageOf,
+  type Paging,
+  readLocalFirst,
+  readLocalTable,
+  staffId,
+} from './localReads'
+
+/** A team that an announcement is for. */
+interface TeamLink {
+  announcement_id: Id
+  group_id: Id
+}
+
+interface Reading {
+  announcement_id: Id
+  user_id: Id | null
+  read_at?: string | null
+  user_name?: string | null
+  name?: string | null
+  avatar?: string | null
+}
+
+type Person = StaffMember & { avatar?: string | null }
+
+export function fillCreatorNames(announcements: Announcement[], staff: Person[]): Announcement[] {
+  const person = byId(staff, staffId)
+  return announcements.map((each) =>
+    isGiven(each.creator_name)
+      ? each
+      : { ...each, creator_name: person.get(String(each.sender_id))?.name ?? null },
+  )
+}
+
+interface Viewer extends Paging {
+  role?: string | null
+  team?: Id | null
+}
+
+/** One page of what this person may read, newest first. A worker reads what is for everybody or for his own team. */
+export function filterAnnouncements(
+  announcements: Announcement[],
+  links: TeamLink[],
+  { role, team, ...paging }: Viewer,
+) {
+  const ofTeam = new Set(
+    links
+      .filter(({ group_id }) => isGiven(team) && isSame(group_id, team))
+      .map((link) => String(link.announcement_id)),
+  )
+  const visible = announcements
+    .filter(({ id, target_all }) => role !== 'worker' || Number(target_all) === 1 || ofTeam.has(String(id)))
+    .map((each) => ({
+      ...each,
+      read_count: Number(each.read_count) || 0,
+      total_target_count: Number(each.total_target_count) || 0,
+    }))
+  latestFirst(visible, ({ created_at }) => created_at)
+  return { list: pageOf(visible, paging), total: visible.length }
+}
+
+/** How many people an announcement is for; null when the staff isn't known here. */
+export function countTargetStaff(
+  { id, target_all }: Announcement,
+  links: TeamLink[],
+  staff: Person[],
+): number | null {
+  const employed = staff.filter(isEmployed)
+  if (!isGiven(id) || !employed.length) return null
+  if (Number(target_all) === 1) return employed.length
+  const teams = links.filter((link) => isSame(link.announcement_id, id)).map((link) => String(link.group_id))
+  const addressed = employed.filter(({ group_id }) => teams.includes(String(group_id)))
+  return new Set(addressed.map((person) => String(staffId(person)))).size
+}
+
+export function computeReadStats(
+  announcement: Announcement,
+  reads: Reading[],
+  links: TeamLink[],
+  staff: Person[],
+): AnnouncementReadStats | null {
+  const total = countTargetStaff(announcement, links, staff)
+  if (total === null) return null
+  const ofIt = reads.filter((each) => isSame(each.announcement_id, announcement.id))
+  const read = new Set(ofIt.map(({ user_id }) => String(user_id))).size
+  return { total, read, unread: Math.max(0, total - read) }
+}
+
+/** Who has read it, the first one first. */
+export function listReadUsers(announcementId: Id, reads: Reading[], staff: Person[]): AnnouncementReader[] {
+  const person = byId(staff, staffId)
+  return reads
+    .flatMap((read) => {
+      if (!isSame(read.announcement_id, announcementId) || read.user_id == null) return []
+      const reader = person.get(String(read.user_id))
+      const name = reader?.name ?? read.user_name ?? read.name ?? null
+      const avatar = reader?.avatar ?? read.avatar ?? null
+      return { user_id: read.user_id, name, user_name: name, avatar, read_at: read.read_at ?? null }
+    })
+    .sort((one, other) => ((one.read_at ?? '') < (other.read_at ?? '') ? -1 : 1))
+}
+
+/** The role and team that decide what somebody reads; undefined while this device doesn't know the team. */
+function viewerAmong(staff: Person[] | null) {
+  const { factoryInfo, userInfo } = useUserStore()
+  const own = byId(staff, staffId).get(String(idOf(userInfo)))
+  const role = factoryInfo?.role ?? userInfo?.factory_role
+  return role === 'worker' && !own ? undefined : { role, team: own?.group_id }
+}
+
+const isComplete = ({ id, title }: Announcement) => isGiven(id) && isGiven(title)
+
+export const announcements = (query: Paging, ask: () => Promise<ListReply<Announcement>>) =>
+  localFirst(
+    '[announceApi] local list',
+    async () => {
+      if (!isFirstPage(query)) return
+      const [links, rows] = [
+        await readLocalFirst<TeamLink>('announcement_groups'),
+        await readLocalFirst<Announcement>('announcements'),
+      ]
+      if (!rows?.length) return
+      const staff = await readLocalTable<Person>('factory_users')
+      const viewer = viewerAmong(staff)
+      if (!viewer) return
+      const named = fillCreatorNames(rows, staff ?? [])
+      const { list, total } = filterAnnouncements(named, links ?? [], { ...query, ...viewer })
+      if (list.every(isComplete)) return fromHere(list, total)
+    },
+    ask,
+  )
+
+/** One announcement with all that belongs to it, as far as this device holds it. */
+async function lookUp(id: Id) {
+  const rows = await readLocalFirst<Announcement>('announcements')
+  const found = rows?.find((row) => isSame(row.id, id))
+  if (!found) return
+  const links = (await readLocalFirst<TeamLink>('announcement_groups')) ?? []
+  const reads = (await readLocalFirst<Reading>('announcement_reads')) ?? []
+  const staff = (await readLocalFirst<Person>('factory_users')) ?? []
+  return { announcement: fillCreatorNames([found], staff)[0]!, links, reads, staff }
+}
+
+export const announcement = (id: Id, ask: () => Promise<Announcement>) =>
+  localFirst(
+    '[announceApi] local detail',
+    async () => {
+      const held = await lookUp(id)
+      if (!held || !isComplete(held.announcement)) return
+      const target_groups = held.links
+        .filter((link) => isSame(link.announcement_id, id))
+        .map(({ group_id }) => group_id)
+      const read_users = listReadUsers(id, held.reads, held.staff)
+      return { ...held.announcement, target_groups, read_users, source: 'local' }
+    },
+    ask,
+  )
+
+export const readStats = (id: Id, ask: () => Promise<AnnouncementReadStats>) =>
+  localFirst(
+    '[announceApi] local readStats',
+    async () => {
+      const held = await lookUp(id)
+      const stats = held && computeReadStats(held.announcement, held.reads, held.links, held.staff)
+      return stats ? { ...stats, source: 'local' } : undefined
+    },
+    ask,
+  )

@@ -1,0 +1,59 @@
+import { reactive, ref } from 'vue'
+import { announceApi } from '@/core/api/announce'
+import { useSubmit } from '@/ui/forms/useSubmit'
+import { useWriteKey } from '@/ui/forms/useWriteKey'
+import { toast } from '@/ui/overlays/toast'
+
+const blankEntry = () => ({
+  title: '',
+  content: '',
+  target: 'all' as 'all' | 'group',
+  teams: [] as number[],
+})
+
+/** What is being written stays until it is published, also when the sheet is closed meanwhile. */
+export function usePublishForm(published: () => void) {
+  const entry = reactive(blankEntry())
+  const isOpen = ref(false)
+  const key = useWriteKey()
+  const { busy, unanswered, submit } = useSubmit()
+  const isToAll = () => entry.target === 'all'
+
+  return reactive({
+    entry,
+    isOpen,
+    busy,
+    unanswered,
+    toggleTeam(id: number) {
+      entry.teams = entry.teams.includes(id)
+        ? entry.teams.filter((each) => each !== id)
+        : [...entry.teams, id]
+    },
+    submit: () =>
+      submit({
+        checks: [
+          () => !entry.title.trim() && '请输入公告标题',
+          () => !entry.content.trim() && '请输入公告内容',
+          () => !isToAll() && !entry.teams.length && '请选择接收班组',
+        ],
+        body: () => ({
+          title: entry.title.trim(),
+          content: entry.content.trim(),
+          target_all: isToAll() ? (1 as const) : (0 as const),
+          target_group_ids: isToAll() ? [] : entry.teams,
+        }),
+        key,
+        send: (body, options) => announceApi.create(body, { ...options, summary: body.title }),
+        close() {
+          isOpen.value = false
+          Object.assign(entry, blankEntry())
+        },
+        saved() {
+          toast.success('公告发布成功')
+          published()
+        },
+        failed: '发布失败，请重试',
+      }),
+  })
+}
+export type PublishForm = ReturnType<typeof usePublishForm>
