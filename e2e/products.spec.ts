@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { button, people, useApp } from './support'
+import { button, KEPT, people, useApp } from './support'
 
 const app = useApp()
 
@@ -40,4 +40,31 @@ it('a price edited in two windows is told as a conflict, and nothing typed is lo
     unit_price: 0.6,
     specification: '25管 加厚',
   })
+})
+
+it('a price that waited for the connection never comes back after a newer one', async () => {
+  const page = await app.open('/factory/products', { as: people.boss })
+  const name = '法兰底座 25管'
+  const price = async () => {
+    const { list } = await app.ask<{ list: Product[] }>(people.boss, '/factory/products')
+    return list.find((product) => product.name === name)?.unit_price
+  }
+  async function setPrice(price: string) {
+    await page.getByRole('button', { name }).click()
+    await button(page, '编辑').click()
+    await page.getByLabel('单价(元)').fill(price)
+    await button(page, '保存').click()
+  }
+  await page.route('**/factory/products/*', (route) => route.abort(), { times: 1 })
+  await setPrice('0.7')
+  await page.getByText(KEPT).waitFor()
+  await setPrice('0.8')
+  await page.getByText('已保存').waitFor()
+  const flushed = page.waitForResponse('**/factory/products*')
+  await page.reload()
+  await flushed
+  await page.getByRole('button', { name }).waitFor()
+
+  expect(await price()).toBe(0.8)
+  expect(await page.getByText('查看未入账').count()).toBe(0)
 })

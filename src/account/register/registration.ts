@@ -1,3 +1,4 @@
+import { readDecimal } from '@/core/format/typedNumber'
 import type { SalaryType } from '@/core/records/user'
 
 export type RegisterMode = 'personal' | 'factory'
@@ -66,8 +67,8 @@ export function registrationFault(mode: RegisterMode, entry: Registration): stri
 const filled = (fields: Record<string, string>) =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => value))
 
-/** A typed wage; an empty field is no number, and travels as null. */
-const yuan = (typed: string) => Number.parseFloat(typed)
+/** A typed wage; what is none travels as null. */
+const yuan = (typed: string) => readDecimal(typed) ?? null
 
 export const personalBody = (entry: Registration) => ({
   username: entry.username,

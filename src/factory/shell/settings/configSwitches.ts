@@ -1,3 +1,4 @@
+import { readDecimal } from '@/core/format/typedNumber'
 import type { FactoryConfig } from '@/core/records/factory'
 
 /** A switch of the factory's configuration. */
@@ -92,6 +93,6 @@ export function wrongAttendanceDays(text: string): string | undefined {
 
 /** Plain decimals, so that "050" is stored as "50"; undefined for what is no bonus. */
 export function plainBonus(text: string): string | undefined {
-  const bonus = Number(text.trim())
-  return Number.isFinite(bonus) && bonus >= 0 ? String(bonus) : undefined
+  const bonus = text.trim() ? readDecimal(text) : 0
+  return bonus === undefined ? undefined : String(bonus)
 }
