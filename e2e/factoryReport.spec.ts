@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { button, people, useApp } from './support'
+import { button, KEPT, loseAnswer, people, useApp } from './support'
 
 const app = useApp()
 
@@ -31,7 +31,7 @@ it('a label typed by hand, 20 pieces without a connection: they wait, and count 
   await page.route('**/api/**', (route) => route.abort())
   await page.getByLabel('数量').fill('20')
   await button(page, '提交报工').click()
-  await page.getByText('已离线保存，网络恢复后自动上传').waitFor()
+  await page.getByText(KEPT).waitFor()
   await form(page).waitFor({ state: 'hidden' })
   await page.getByRole('status').filter({ hasText: '同步失败' }).click()
   await page.getByText('共 1 条未入账').waitFor()
@@ -74,4 +74,61 @@ it('a link to a product opens its report once', async () => {
   await page.reload()
   await button(page, '报 工').waitFor()
   expect(await form(page).count()).toBe(0)
+})
+
+it('a report for a team of six whose answer is lost credits each of them once', async () => {
+  interface Person {
+    id: number
+    factory_role: string
+    group_id: number
+  }
+  const { group_id } = await app.ask<Person>(people.factoryWorker, '/factory/groups/leader-check')
+  const { list: staff } = await app.ask<{ list: Person[] }>(people.boss, '/factory/staff?pageSize=100')
+  const isWorker = ({ factory_role }: Person) => factory_role === 'worker'
+  const team = staff.filter((person) => isWorker(person) && person.group_id === group_id)
+  const others = staff.filter((person) => isWorker(person) && person.group_id !== group_id)
+  for (const { id } of others.slice(0, 6 - team.length))
+    await app.ask(people.boss, `/factory/groups/${group_id}/assign`, { userId: id })
+  const bound = `/factory/groups/${group_id}/bound-products`
+  const [product] = (await app.ask<{ list: Product[] }>(people.factoryWorker, bound)).list
+  const records = async () => (await app.ask<{ total: number }>(people.boss, '/factory/records')).total
+  const before = await records()
+
+  const page = await startPage()
+  await button(page, /^更多功能/).click()
+  await button(page, '👥 集体上报').click()
+  await page.getByText('共 6 人将同步同一数量').waitFor()
+  await button(page, /^产品/).click()
+  await button(page, product!.name).click()
+  await page.getByLabel('总数量').fill('100')
+  await loseAnswer(page, '**/api/factory/records/group-report')
+  await button(page, '提交集体上报').click()
+  await page.getByText(KEPT).waitFor()
+  await button(page, '报 工').waitFor()
+
+  await page.evaluate(() => void dispatchEvent(new Event('online')))
+  await page.getByText('已入账', { exact: true }).waitFor()
+  expect((await records()) - before).toBe(6)
+})
+
+it('a wrong record is deleted with a reason, also without a connection, and the boss is told', async () => {
+  const [, , product] = await products()
+  await app.ask(people.factoryWorker, '/factory/records', { product_id: product!.id, quantity: 77 })
+  const page = await app.open('/factory/worker-records', { as: people.factoryWorker })
+  const wrong = page.getByRole('button', { name: /^删除：.*×77/ })
+  await wrong.focus()
+  await wrong.click()
+  await button(page, '确认删除').click()
+  await page.getByText('请填写删除原因').waitFor()
+  await page.getByLabel('删除原因').fill('记错了')
+  await page.route('**/api/factory/records/*', (route) => route.abort())
+  await button(page, '确认删除').click()
+  await page.getByText(KEPT).waitFor()
+  await wrong.waitFor({ state: 'detached' })
+
+  await page.unroute('**/api/factory/records/*')
+  await page.evaluate(() => void dispatchEvent(new Event('online')))
+  await page.getByText('已入账', { exact: true }).waitFor()
+  const { list } = await app.ask<{ list: { title: string }[] }>(people.boss, '/notifications')
+  expect(list[0]!.title).toBe('产量记录已删除')
 })

@@ -128,10 +128,13 @@ export function useApp(setup: Setup = {}) {
       return ((await answer.json()) as { data: { token: string; user: Record<string, unknown> } }).data
     },
 
-    /** What the service holds, asked as that person. */
-    async ask<T>(phone: string, path: string): Promise<T> {
+    /** What the service holds, asked as that person; with `change`, what the person did there before. */
+    async ask<T>(phone: string, path: string, change?: object): Promise<T> {
       const { token } = await app.signIn(phone)
-      const answer = await fetch(`${app.url}/api${path}`, { headers: { authorization: `Bearer ${token}` } })
+      const answer = await fetch(`${app.url}/api${path}`, {
+        headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+        ...(change && { method: 'POST', body: JSON.stringify(change) }),
+      })
       return ((await answer.json()) as { data: T }).data
     },
 

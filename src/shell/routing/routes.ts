@@ -167,9 +167,15 @@ const factoryScreens = [
     () => import('@/factory/worker/home/WorkerHome.vue'),
     workerHomeAccess,
   ),
-  screen('worker-records', 'WorkerRecords', '产量流水', coming, {
-    factoryRole: ['worker', 'boss', 'manager', 'admin'],
-  }),
+  screen(
+    'worker-records',
+    'WorkerRecords',
+    '产量流水',
+    () => import('@/factory/worker/records/WorkerRecords.vue'),
+    {
+      factoryRole: ['worker', 'boss', 'manager', 'admin'],
+    },
+  ),
   screen(
     'worker-salary',
     'WorkerSalary',
@@ -220,10 +226,16 @@ const factoryScreens = [
   screen('secondment', 'BossSecondment', '借调管理', coming, bossOnly),
   screen('exit', 'BossExit', '离职管理', coming, bossOnly),
   screen('attendance', 'BossAttendance', '考勤管理', coming, bossOnly),
-  screen('group-report', 'GroupReport', '集体上报', coming, {
-    factoryRole: ['worker', 'boss', 'manager'],
-    productionMode: 'active',
-  }),
+  screen(
+    'group-report',
+    'GroupReport',
+    '集体上报',
+    () => import('@/factory/worker/group-report/GroupReport.vue'),
+    {
+      factoryRole: ['worker', 'boss', 'manager'],
+      productionMode: 'active',
+    },
+  ),
   screen('quality', 'QualityManage', '品质管理', coming, { factoryRole: ['boss', 'director', 'inspector'] }),
   screen('quality-dashboard', 'QualityDashboard', '品质看板', coming, {
     factoryRole: ['boss', 'director', 'inspector'],
@@ -284,7 +296,13 @@ const factoryScreens = [
     { factoryRole: ['worker', 'boss'] },
   ),
   screen('reputation', 'Reputation', '信誉体系', coming, bossOnly),
-  screen('group/:groupId', 'TeamDashboard', '班组工作台', coming, { showBack: true }),
+  screen(
+    'group/:groupId',
+    'TeamDashboard',
+    '班组工作台',
+    () => import('@/factory/worker/team/TeamDashboard.vue'),
+    { showBack: true },
+  ),
   screen('announce', 'AnnouncePage', '公告管理', () => import('@/factory/shell/announce/AnnouncePage.vue'), {
     factoryRole: ['boss', 'worker', 'manager', 'inspector', 'warehouse', 'finance'],
     showBack: true,

@@ -17,6 +17,8 @@ interface FormRules<Subject, Fields extends object, Body, Answer> {
     subject: Subject,
   ) => Promise<Answer>
   saved?: (answer: Answer, body: Body, subject: Subject) => void
+  /** The entry is safe, with the service or on this device until it can be sent. */
+  closed?: (subject: Subject) => void
   /** Said once it is saved, and when a refusal brings no words of its own. */
   done?: string | ((subject: Subject) => string)
   failed?: string | ((subject: Subject) => string)
@@ -72,6 +74,7 @@ export function useFormSheet<Fields extends object, Body, Answer, Subject = void
       send: (body, options) => rules.send(body, options, subject),
       close: () => {
         if (opening.value === mine) isOpen.value = false
+        rules.closed?.(subject)
       },
       saved(answer, body) {
         toast.success(said(rules.done) ?? '')

@@ -10,7 +10,7 @@ export function useScanReport(openReport: OpenReport) {
   const route = useRoute()
   const router = useRouter()
   const factory = useFactoryStore()
-  const { product_id, report_product_id, report_quantity, report_unit } = route.query
+  let link = route.query
 
   function onScanResolved({ payload: { code_type, product, order } }: { payload: ScanResolution }) {
     if (code_type === 'product' && product) {
@@ -25,8 +25,10 @@ export function useScanReport(openReport: OpenReport) {
 
   /** Once products and the factory's way of production are known. The address then says nothing of it any more. */
   function followLink(products: FactoryProduct[]) {
+    const { product_id, report_product_id, report_quantity, report_unit } = link
     const id = report_product_id ?? product_id
     if (!id) return
+    link = {}
     void router.replace(route.path)
     const product = products.find((each) => String(each.id) === id)
     if (factory.productionMode === 'dispatch') toast.info('本厂当前是派工工单模式，请扫派工单码')

@@ -20,7 +20,12 @@ export function useWorkerHomeData() {
     factoryApi.salariesPreview({ user_id: idOf(user.userInfo), month: monthOf() }),
   )
   const team = useLatest(() => factoryApi.leaderCheck())
-  const loadConfig = () => factory.loadConfig({ quiet: true }).catch(() => undefined)
+  /** Until the way of production is known, nothing offers what the factory may not do. */
+  const isModeKnown = ref(false)
+  async function loadConfig() {
+    await factory.loadConfig({ quiet: true }).catch(() => undefined)
+    isModeKnown.value = true
+  }
 
   /** The boss has no wage of his own here. */
   const refreshWages = () => Promise.all([today.reload(), user.isBoss || month.reload()])
@@ -35,6 +40,7 @@ export function useWorkerHomeData() {
 
   return reactive({
     pageLoading,
+    isModeKnown,
     products,
     loadError: computed(() => (today.error ? '网络不稳，今日产量加载失败' : '')),
     isUpdating: computed(() => today.loading || month.loading),

@@ -46,7 +46,13 @@ export function useQuickReport() {
       }),
     body: (entry): NewProductionRecord =>
       reportOf(entry, price.data, factory.isEnabled('quality_enabled') ? 'good' : undefined),
-    send: factoryApi.submitRecord,
+    send: (body, options) => {
+      const unit = body.net_weight === undefined ? body.unit : '千克'
+      return factoryApi.submitRecord(body, {
+        ...options,
+        summary: `${body.product_name} · ${body.quantity}${unit}`,
+      })
+    },
     saved,
     failed: '报工失败',
   })

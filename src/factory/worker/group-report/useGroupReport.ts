@@ -1,0 +1,103 @@
+import { reactive, ref } from 'vue'
+import { useRoute, useRouter } from 'vue-router'
+import { factoryApi } from '@/core/api/factory'
+import { staffApi } from '@/core/api/staff'
+import { todayIsoDate } from '@/core/format/dates'
+import { readDecimal } from '@/core/format/typedNumber'
+import type { FactoryProduct, GroupReportResult } from '@/core/records/production'
+import { localStore } from '@/platform/device/storage'
+import { navigateBackOrHome } from '@/shell/routing/navigation'
+import { useSubmit } from '@/ui/forms/useSubmit'
+import { useWriteKey } from '@/ui/forms/useWriteKey'
+import { useDataChanged } from '@/ui/lists/useDataChanged'
+import { useLatest } from '@/ui/lists/useLatest'
+import { toast } from '@/ui/overlays/toast'
+import { isWeighed, type Weighing, wrongInWeights } from '../recordQuality'
+
+const LAST_PRODUCT = 'last_group_product'
+
+interface GroupEntry extends Weighing {
+  product?: FactoryProduct
+  quantity: string
+  workDate: string
+}
+
+export function wrongInGroupReport(entry: GroupEntry): string | undefined {
+  if (!entry.product) return '请选择产品'
+  const missing = '请填写毛重和皮重'
+  if (isWeighed(entry.product)) return wrongInWeights(entry, { gross: missing, tare: missing })
+  return (readDecimal(entry.quantity) ?? 0) > 0 ? undefined : '请填写有效数量'
+}
+
+async function readTeam(named: unknown) {
+  const id = Number(named) || (await factoryApi.leaderCheck()).group_id
+  if (!id) return null
+  const [{ roster }, products] = await Promise.all([
+    factoryApi.groupRoster(id),
+    staffApi.getGroupBoundProducts(id),
+  ])
+  return { id, roster, products }
+}
+
+/** One entry that credits every member of a team with the same quantity. */
+export function useGroupReport() {
+  const { query } = useRoute()
+  const router = useRouter()
+  const leave = () => navigateBackOrHome(router)
+
+  const team = useLatest(() => readTeam(query.groupId))
+  useDataChanged(['record', 'product', 'staff'], team.reload)
+
+  const blank = () => ({ quantity: '', gross: '', tare: '' })
+  const entry = reactive<GroupEntry>({ product: undefined, workDate: todayIsoDate(), ...blank() })
+  function chooseProduct(id: number) {
+    entry.product = team.data?.products.find((product) => product.id === id)
+    Object.assign(entry, blank())
+    if (entry.product) localStore.set(LAST_PRODUCT, String(id))
+  }
+
+  void team.reload().then(() => {
+    if (team.error) return
+    if (!team.data) {
+      toast.info('您尚未加入班组，无法集体上报')
+      return leave()
+    }
+    if (!team.data.products.length) toast.info('本组尚未绑定产品，请老板在组织架构中为该组配置')
+    chooseProduct(Number(query.product_id) || Number(localStore.get(LAST_PRODUCT)))
+  })
+
+  const { busy, submit } = useSubmit()
+  const key = useWriteKey()
+  const result = ref<GroupReportResult>()
+
+  async function send() {
+    const end = await submit({
+      checks: [() => wrongInGroupReport(entry), () => !team.data?.roster.length && '花名册为空，无法上报'],
+      body: () => ({
+        group_id: team.data!.id,
+        product_id: entry.product!.id,
+        product_name: entry.product!.name,
+        unit: entry.product!.unit || '个',
+        worker_ids: team.data!.roster.map(({ id }) => id),
+        work_date: entry.workDate,
+        ...(isWeighed(entry.product)
+          ? { gross_weight: readDecimal(entry.gross), tare_weight: readDecimal(entry.tare) }
+          : { total_quantity: readDecimal(entry.quantity) }),
+      }),
+      key,
+      send: (body, options) =>
+        factoryApi.groupReport<GroupReportResult>(body, {
+          ...options,
+          summary: `${body.product_name} · ${body.worker_ids.length}人集体上报`,
+        }),
+      // Pressed once more, it would pay the whole team again.
+      close: () => Object.assign(entry, blank()),
+      saved: (answer) => (result.value = answer),
+    })
+    if (end === 'kept') leave()
+    // Perhaps the team is another by now.
+    if (end === 'refused') void team.reload()
+  }
+
+  return reactive({ team, entry, chooseProduct, busy, send, result, leave })
+}

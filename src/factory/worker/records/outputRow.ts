@@ -1,0 +1,37 @@
+import { formatDateTime, formatDateTimeShort, readDate } from '@/core/format/dates'
+import { formatMoney, formatPrice } from '@/core/format/money'
+import { formatQuantity } from '@/core/format/quantity'
+import type { ProductionRecord } from '@/core/records/production'
+
+const kilograms = (weight: unknown) => (Number(weight) ? formatQuantity(weight, '千克') : '—')
+
+function outputText(record: ProductionRecord): string {
+  const { gross_weight, tare_weight, net_weight, quantity, unit = '' } = record
+  if (![gross_weight, tare_weight, net_weight].some(Number)) return `${formatQuantity(quantity, unit)}${unit}`
+  const net = formatQuantity(net_weight ?? quantity, '千克')
+  return `毛${kilograms(gross_weight)} / 皮${kilograms(tare_weight)} / 净${net}千克`
+}
+
+/** By the worker's own clock where he told it. */
+function timeText({ work_time, work_date }: ProductionRecord): string {
+  const moment = readDate(work_time)
+  if (!moment) return formatDateTimeShort(work_date)
+  return `${formatDateTime(moment)}:${String(moment.getSeconds()).padStart(2, '0')}`
+}
+
+/** What a row tells below the product's name: how much, then when and at what price. */
+export const outputLines = (record: ProductionRecord) => [
+  outputText(record),
+  [timeText(record), record.unit_price != null && `单价 ${formatPrice(record.unit_price)}元`]
+    .filter(Boolean)
+    .join(' · '),
+]
+
+/** Which record is meant, in one line; the boss also reads whose it is. */
+export function recordLine(record: ProductionRecord, isBoss: boolean): string {
+  const { user_name, product_name, quantity, unit = '', amount, work_date } = record
+  const made = `${product_name || '产品'} ×${formatQuantity(quantity, unit)}${unit}`
+  return [isBoss && user_name, made, `${formatMoney(amount)}元`, formatDateTimeShort(work_date)]
+    .filter(Boolean)
+    .join(' · ')
+}

@@ -1,0 +1,18 @@
+import { readDate, shortDayText } from '@/core/format/dates'
+import type { TeamWorkbench } from '@/core/records/announcements'
+import { formatRelativeTime } from '@/factory/shell/announce/announceTexts'
+
+/** Whole percent of the members who have reported. */
+export function reportRate(stats?: TeamWorkbench['stats']): number {
+  const { member_count = 0, reported_count = 0 } = stats ?? {}
+  return member_count ? Math.round((reported_count / member_count) * 100) : 0
+}
+
+const DAY_MS = 86_400_000
+
+/** How long ago something was announced; beyond a day, on which day. */
+export function announcedText(moment?: string, now = new Date()): string {
+  const then = readDate(moment)
+  const isOld = then && now.getTime() - then.getTime() >= DAY_MS
+  return isOld ? shortDayText(then) : formatRelativeTime(moment, now)
+}
