@@ -1,11 +1,12 @@
-import { computed, onScopeDispose, reactive, ref, shallowRef } from 'vue'
+import { reactive } from 'vue'
 import { factoryApi } from '@/core/api/factory'
 import { nowLocalInputValue } from '@/core/format/dates'
 import { formatAmount2 } from '@/core/format/money'
 import type { FactoryProduct, NewProductionRecord, ProductionRecord } from '@/core/records/production'
 import { useFactoryStore } from '@/core/stores/factory'
 import { useUserStore } from '@/core/stores/user'
-import { buildShareCardData, type ShareCardData } from '@/personal/records/share/shareCardData'
+import { buildShareCardData } from '@/personal/records/share/shareCardData'
+import { useShareOffer } from '@/personal/records/share/useShareOffer'
 import { vibrate } from '@/platform/shells/useNative'
 import { confirmed } from '@/ui/forms/ask'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
@@ -19,8 +20,6 @@ interface Start {
   product: FactoryProduct
   quantity?: string
 }
-
-const PAUSE_MS = 1500
 
 /** A worker's own output in a few taps: what, how much, sent. Without a connection it waits on the device. */
 export function useQuickReport() {
@@ -62,39 +61,34 @@ export function useQuickReport() {
     (product_id) => factoryApi.pricePreview({ product_id }, { quiet: true }),
   )
 
-  const showsPoster = ref(false)
-  const poster = shallowRef<ShareCardData>()
-  let offer: ReturnType<typeof setTimeout> | undefined
-  onScopeDispose(() => clearTimeout(offer))
+  const share = useShareOffer({
+    question: {
+      title: '报工成功 ✅',
+      message: '要不要炫耀一下？',
+      confirm: '炫耀一下 🎉',
+      cancel: '不了',
+    },
+    pause: 1500,
+    isBusy: () => form.isOpen,
+  })
 
   function saved(record: ProductionRecord, sent: NewProductionRecord) {
     toast.success(sent.is_retroactive ? `已补记 ${sent.work_date}，老板可查看` : '✅ 报工成功！')
     rememberReported(sent.product_id!)
     void vibrate(30)
     const { quantity, unit, amount } = { ...sent, ...record }
-    poster.value = buildShareCardData({
-      userName: user.userInfo?.name ?? '',
-      productName: sent.product_name ?? '产品',
-      quantity: String(quantity),
-      unit,
-      amount: formatAmount2(amount),
-      date: sent.work_date,
-    })
-    clearTimeout(offer)
-    offer = setTimeout(offerPoster, PAUSE_MS)
+    share.offer(
+      buildShareCardData({
+        userName: user.userInfo?.name ?? '',
+        productName: sent.product_name ?? '产品',
+        quantity: String(quantity),
+        unit,
+        amount: formatAmount2(amount),
+        date: sent.work_date,
+      }),
+    )
   }
 
-  async function offerPoster() {
-    // Whoever is entering the next report already has other things to do.
-    if (form.isOpen) return
-    showsPoster.value = await confirmed({
-      title: '报工成功 ✅',
-      message: '要不要炫耀一下？',
-      confirm: '炫耀一下 🎉',
-      cancel: '不了',
-    })
-  }
-
-  return reactive({ form, price, showsPoster, poster: computed(() => poster.value) })
+  return reactive({ form, price, share })
 }
 export type QuickReport = ReturnType<typeof useQuickReport>

@@ -1,9 +1,11 @@
 import { computed, reactive, shallowRef, type Ref } from 'vue'
 import { independentApi } from '@/core/api/independent'
+import { formatAmount2 } from '@/core/format/money'
 import type { IndependentProduct } from '@/core/records/independent'
 import type { useSubmit } from '@/ui/forms/useSubmit'
 import { useWriteKey } from '@/ui/forms/useWriteKey'
 import { rememberProduct, rememberRecordMode, restoreLastProduct, type RecordMode } from '../recordMemory'
+import { buildShareCardData, type ShareCardData } from '../share/shareCardData'
 import type { WorkMoment } from '../useWorkMoment'
 import type { WorkPlaceChoice } from '../useWorkPlaceChoice'
 import { blankPiece, estimate, isByWeight, measured, netWeight, outputText, wrongInPiece } from './pieceEntry'
@@ -19,6 +21,8 @@ export interface PopupFrame {
 interface RecordFormFrame extends PopupFrame {
   mode: Ref<RecordMode>
   products: () => IndependentProduct[]
+  /** The service has the entry; this is what it would look like to others. */
+  recorded: (shown: ShareCardData) => void
 }
 
 /** Work paid by the piece or by weight. */
@@ -64,6 +68,16 @@ export function useRecordForm({ moment, submit, close, ...popup }: RecordFormFra
           rememberRecordMode(popup.mode.value)
           close()
         },
+        saved: (record, body) =>
+          popup.recorded(
+            buildShareCardData({
+              productName: product.value?.product_name || '产品',
+              quantity: isByWeight(product.value) ? `${body.net_weight}kg` : String(body.quantity),
+              unit: isByWeight(product.value) ? '' : product.value?.unit,
+              amount: formatAmount2(record?.amount ?? estimate(product.value, entry)),
+              date: body.work_date,
+            }),
+          ),
       }),
 
     /** Each opening is a new entry; only the remembered product comes along. */
