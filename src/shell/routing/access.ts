@@ -1,5 +1,5 @@
-import type { RouteMeta } from 'vue-router'
-import type { useUserStore } from '@/core/stores/user'
+import { type RouteMeta, useRouter } from 'vue-router'
+import { useUserStore } from '@/core/stores/user'
 
 /** What is asked of the user store to judge somebody's way into a factory page. */
 export type Member = Pick<
@@ -26,4 +26,11 @@ export function admits(
   const role = roleOf(member)
   if (permissionsRequireRole) return role === 'boss'
   return role !== undefined && Boolean(factoryRole?.includes(role))
+}
+
+/** Tells whether this person may open an address: nobody is offered a way that ends at a guard. */
+export function useMayOpen() {
+  const router = useRouter()
+  const user = useUserStore()
+  return (address: string) => admits(router.resolve(address).meta, user)
 }

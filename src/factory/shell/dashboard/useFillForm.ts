@@ -1,4 +1,4 @@
-import { computed, reactive, ref, watch } from 'vue'
+import { computed, reactive, type Ref, ref, watch } from 'vue'
 import { useRouter } from 'vue-router'
 import { staffApi } from '@/core/api/staff'
 import { factoryToday } from '@/core/format/dates'
@@ -16,7 +16,7 @@ import { type FillEntry, fillRecord, fillText, isShared, isWeighed, wrongInFill 
  * A worker's output, entered by whoever leads the factory. The entry lives as long as the page: closing the sheet, or
  * turning the tablet, gives up nothing that was typed.
  */
-export function useFillForm() {
+export function useFillForm(showFillPopup: Ref<boolean>) {
   const router = useRouter()
   const factory = useFactoryStore()
   const fillForm = reactive<FillEntry>({
@@ -67,10 +67,21 @@ export function useFillForm() {
   })
 
   const clearMeasure = () => Object.assign(fillForm, { quantity: '', gross: '', tare: '' })
-  const showFillPopup = ref(false)
   const latestDay = ref(factoryToday())
   const key = useWriteKey()
   const { busy, unanswered, submit } = useSubmit()
+
+  watch(
+    showFillPopup,
+    (opens) => {
+      if (!opens) return
+      latestDay.value = factoryToday()
+      // An entry that was begun keeps its day.
+      if (!fillForm.productId) fillForm.workDate = latestDay.value
+      if (!Object.keys(factory.config).length) void askSwitches()
+    },
+    { immediate: true },
+  )
 
   const submitFill = () =>
     submit({
@@ -102,13 +113,6 @@ export function useFillForm() {
     latestDay,
     sheet: reactive({ isOpen: showFillPopup, busy, unanswered, submit: submitFill }),
 
-    open() {
-      latestDay.value = factoryToday()
-      // An entry that was begun keeps its day.
-      if (!fillForm.productId) fillForm.workDate = latestDay.value
-      if (!Object.keys(factory.config).length) void askSwitches()
-      showFillPopup.value = true
-    },
     selectWorker(id: number) {
       fillForm.workerId = id
       fillForm.productId = undefined
@@ -125,4 +129,3 @@ export function useFillForm() {
     },
   })
 }
-export type FillForm = ReturnType<typeof useFillForm>
