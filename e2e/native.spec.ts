@@ -104,7 +104,7 @@ it('a refused change of a product holds up payroll until it is thrown away', asy
   expect(await settlement()).toEqual({ ok: false, reason: 'outbox_unsettled' })
 
   await page.getByRole('status').filter({ hasText: '已拒绝' }).click()
-  await page.getByText(reason).waitFor()
+  await page.getByRole('main').getByText(reason).waitFor()
   await button(page, '丢弃').click()
   await page.getByRole('dialog').getByText(reason).waitFor()
   await page.getByRole('dialog').getByRole('button', { name: '丢弃' }).click()
