@@ -15,16 +15,7 @@ const settled = (month = monthOf()) =>
 const payments = async () =>
   (await app.ask<{ payments: object[] }>(people.worker, `/independent/payments?month=${monthOf()}`)).payments
 
-async function post<T>(path: string, body: object = {}): Promise<T> {
-  const { token } = await app.signIn(people.worker)
-  const headers = { authorization: `Bearer ${token}`, 'content-type': 'application/json' }
-  const answer = await fetch(`${app.url}/api/independent/${path}`, {
-    method: 'POST',
-    headers,
-    body: JSON.stringify(body),
-  })
-  return ((await answer.json()) as { data: T }).data
-}
+const post = <T>(path: string, body: object = {}) => app.ask<T>(people.worker, `/independent/${path}`, body)
 
 /** Two days' work at a new site, that nobody has paid for yet. */
 async function owe600(name: string, work_date = todayIsoDate()) {

@@ -129,11 +129,11 @@ export function useApp(setup: Setup = {}) {
     },
 
     /** What the service holds, asked as that person; with `change`, what the person did there before. */
-    async ask<T>(phone: string, path: string, change?: object): Promise<T> {
+    async ask<T>(phone: string, path: string, change?: object, method = 'POST'): Promise<T> {
       const { token } = await app.signIn(phone)
       const answer = await fetch(`${app.url}/api${path}`, {
         headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
-        ...(change && { method: 'POST', body: JSON.stringify(change) }),
+        ...(change && { method, body: JSON.stringify(change) }),
       })
       return ((await answer.json()) as { data: T }).data
     },

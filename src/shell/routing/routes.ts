@@ -283,10 +283,16 @@ const factoryScreens = [
     factoryRole: ['boss'],
     productionMode: 'dispatch',
   }),
-  screen('worker-dispatch', 'WorkerDispatch', '我的工单', coming, {
-    factoryRole: ['worker'],
-    productionMode: 'dispatch',
-  }),
+  screen(
+    'worker-dispatch',
+    'WorkerDispatch',
+    '我的工单',
+    () => import('@/factory/worker/dispatch/WorkerDispatch.vue'),
+    {
+      factoryRole: ['worker'],
+      productionMode: 'dispatch',
+    },
+  ),
   screen('ticket-print', 'TicketPrint', '工票打印', coming, bossOnly),
   screen(
     'shift-handover',

@@ -45,5 +45,8 @@ it('what waits on the device counts as done, what was refused does not', () => {
     write(8, 'accept', 'failed'),
   ]
   expect(withWaiting(order, items).completed_quantity).toBe(1)
+  expect(withWaiting(order, items, 1).completed_quantity).toBe(1)
+  const answerLost = { ...order, completed_quantity: 1 }
+  expect(withWaiting(answerLost, items, 1)).toEqual(answerLost)
   expect(withWaiting({ ...order, id: 8, status: 'pending' }, items).status).toBe('accepted')
 })

@@ -57,25 +57,31 @@ const tidy = (quantity: number) => Number(quantity.toFixed(3))
 export const restOf = ({ target_quantity, completed_quantity = 0 }: DispatchOrder) =>
   tidy(Math.max(0, target_quantity - completed_quantity))
 
+const doneTo = (order: DispatchOrder, completed: number): DispatchOrder => ({
+  ...order,
+  completed_quantity: tidy(completed),
+  status: tidy(completed) < order.target_quantity ? 'in_progress' : 'completed',
+})
+
 /** The order as it stands once the service has the write. */
 export function afterWrite(order: DispatchOrder, write: OrderWrite): DispatchOrder {
-  if (write.kind !== 'complete')
-    return { ...order, status: write.kind === 'accept' ? 'accepted' : 'rejected' }
-  const completed_quantity = tidy((order.completed_quantity ?? 0) + write.quantity)
-  const status = completed_quantity < order.target_quantity ? 'in_progress' : 'completed'
-  return { ...order, completed_quantity, status }
+  if (write.kind === 'complete') return doneTo(order, (order.completed_quantity ?? 0) + write.quantity)
+  return { ...order, status: write.kind === 'accept' ? 'accepted' : 'rejected' }
 }
 
 /**
  * The order with what this device has yet to send for it: the service's own figures would invite the worker to report
- * the same pieces again.
+ * the same pieces again. Where only the answer was lost the service has them already; `told` is what the worker was
+ * shown last, and more than that it can't be.
  */
-export function withWaiting(order: DispatchOrder, items: OutboxItem[]): DispatchOrder {
+export function withWaiting(order: DispatchOrder, items: OutboxItem[], told = Infinity): DispatchOrder {
   const address = `/factory/dispatch-orders/${order.id}/`
-  return items
+  const next = items
     .filter((item) => isOpen(item) && item.payload.url.startsWith(address))
     .map(
       ({ payload }) => ({ ...Object(payload.data), kind: payload.url.slice(address.length) }) as OrderWrite,
     )
     .reduce(afterWrite, order)
+  const [known = 0, counted = 0] = [order.completed_quantity, next.completed_quantity]
+  return counted > Math.max(known, told) ? doneTo(order, Math.max(known, told)) : next
 }

@@ -1,0 +1,129 @@
+import { readFile } from 'node:fs/promises'
+import type { Page } from 'playwright-core'
+import { expect, it } from 'vitest'
+import { yuanText } from '../src/core/format/money'
+import { currentSalaryMonth } from '../src/core/format/salaryMonth'
+import { button, loseAnswer, people, useApp } from './support'
+
+const app = useApp()
+const PRICE = 1.5
+
+/** A factory that hands its work out, and an order for whoever takes it. */
+async function giveOrder(target_quantity: number) {
+  const updates = { production_mode: 'dispatch', dispatch_enabled: '1' }
+  await app.ask(people.boss, '/factory/config', { updates }, 'PUT')
+  const { list } = await app.ask<{ list: { id: number; name: string }[] }>(people.boss, '/worker/products')
+  const product = list[0]!
+  const order = { product_id: product.id, target_quantity, unit_price: PRICE }
+  const { id } = await app.ask<{ id: number }>(people.boss, '/factory/dispatch-orders', order)
+  return { id, name: product.name }
+}
+
+interface Figures {
+  today: number
+  month: number
+  boss: number
+}
+async function figures(): Promise<Figures> {
+  const [today, month, boss] = await Promise.all([
+    app.ask<{ total_amount: number }>(people.factoryWorker, '/factory/records/today'),
+    app.ask<{ actual: number }>(people.factoryWorker, `/salary/my-salary?month=${currentSalaryMonth()}`),
+    app.ask<{ today_value: number }>(people.boss, '/factory/dashboard'),
+  ])
+  return { today: today.total_amount, month: month.actual, boss: boss.today_value }
+}
+const plus = (before: Figures, yuan: number) => ({
+  today: expect.closeTo(before.today + yuan, 2) as number,
+  month: expect.closeTo(before.month + yuan, 2) as number,
+  boss: expect.closeTo(before.boss + yuan, 2) as number,
+})
+
+const card = (page: Page) => page.locator('[aria-current="true"]')
+async function report(page: Page, quantity: string) {
+  await card(page).getByRole('textbox').fill(quantity)
+  await card(page).getByRole('button', { name: '报工' }).click()
+  await page.getByRole('dialog', { name: '确认报工' }).getByRole('button', { name: '确定' }).click()
+}
+
+it('an order is taken, done in two parts and paid once, though an answer gets lost on the way', async () => {
+  const before = await figures()
+  const { id } = await giveOrder(50)
+  const page = await app.open(`/factory/worker-dispatch?order_id=${id}&status=pending`, {
+    as: people.factoryWorker,
+  })
+  await page.getByText('已帮你找到这张工单').waitFor()
+  await card(page).getByRole('button', { name: '接单' }).click()
+  await card(page).waitFor({ state: 'detached' })
+
+  await page.getByRole('tab', { name: '进行中' }).click()
+  await loseAnswer(page, `**/dispatch-orders/${id}/complete`)
+  await report(page, '20')
+  await page.getByText('已离线保存，网络恢复后自动上传').waitFor()
+  await card(page).getByText('20个').waitFor()
+  // Reading the tab anew must not invite anybody to report the same pieces again.
+  await page.getByRole('tab', { name: '已完成' }).click()
+  await page.getByRole('tab', { name: '进行中' }).click()
+  await card(page).getByText('20个').waitFor()
+
+  await card(page).getByRole('textbox').fill('31')
+  await card(page).getByRole('button', { name: '报工' }).click()
+  await page.getByText('完成数量超过未完成的 30个').waitFor()
+  await report(page, '30')
+  await card(page).waitFor({ state: 'detached' })
+  await page.getByRole('tab', { name: '已完成' }).click()
+  await card(page).getByText('已完成', { exact: true }).first().waitFor()
+  await expect.poll(figures).toEqual(plus(before, 50 * PRICE))
+
+  const { today, month } = await figures()
+  await page.goto(`${app.url}/factory/worker-home`)
+  await page.getByRole('region', { name: '我的工资' }).getByText(today.toFixed(2)).waitFor()
+  await button(page, '本月工资和出勤，查看工资明细').click()
+  await page.getByRole('region', { name: '本月扣款与实发' }).getByText(yuanText(month)).first().waitFor()
+})
+
+it.each([390, 1280])('a worker keeps the payslip of a month as a file, at %i px', async (width) => {
+  const page = await app.open('/factory/worker-salary', { as: people.factoryWorker, width })
+  await button(page, '工资条').click()
+  const saved = page.waitForEvent('download')
+  await button(page, /^下载2\d+年\d+月工资条$/)
+    .first()
+    .click()
+  const file = await saved
+  expect(file.suggestedFilename()).toMatch(/^工资条-\d{4}-\d{2}-\d+\.pdf$/)
+  const content = await readFile(await file.path(), 'latin1')
+  expect(content.startsWith('%PDF-')).toBe(true)
+  expect(content).toContain('NotoSansSC')
+})
+
+it('one figure that can’t be loaded hides none of the others', async () => {
+  const page = await app.open('/home', { as: people.factoryWorker })
+  await page.route('**/api/factory/salaries?*', (route) =>
+    route.fulfill({ status: 500, json: { code: 500 } }),
+  )
+  await page.goto(`${app.url}/factory/worker-salary`)
+  await page.getByText('工资记录加载失败').waitFor()
+  for (const title of ['本月预估工资', '本月其他收入', '当前薪资档位', '本月扣款明细'])
+    await page.getByRole('heading', { name: title }).waitFor()
+  await page.unroute('**/api/factory/salaries?*')
+  await button(page, '重新加载').click()
+  await page.getByRole('heading', { name: '月度工资报表' }).waitFor()
+})
+
+it('a shift is handed over once, whatever becomes of the answer', async () => {
+  const count = async () =>
+    (await app.ask<{ totalCount: number }>(people.boss, '/factory/shift-handovers/today')).totalCount
+  const before = await count()
+  const page = await app.open('/factory/shift-handover', { as: people.factoryWorker })
+  await button(page, '提交交接').click()
+  await page.getByText('请选择班次').waitFor()
+  await page.getByRole('tab', { name: '夜班' }).click()
+  await page.getByLabel('本轮产量').fill('5760')
+  await page.getByLabel('备注').fill('3 号冲床有异响')
+  await loseAnswer(page, '**/api/factory/shift-handovers')
+  await button(page, '提交交接').click()
+  await page.getByText('已离线保存，网络恢复后自动上传').waitFor()
+  expect(await page.getByLabel('本轮产量').inputValue()).toBe('')
+  await page.evaluate(() => void dispatchEvent(new Event('online')))
+  await page.getByText('3 号冲床有异响').first().waitFor()
+  await expect.poll(count).toBe(before + 1)
+})
