@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { button, KEPT, people, useApp } from './support'
+import { button, KEPT, loseAnswer, people, useApp } from './support'
 
 const app = useApp()
 
@@ -9,6 +9,47 @@ interface Product {
   unit_price: number
   specification: string
 }
+
+it('the boss makes a product with recipe, by-product and tier prices once, though the answer got lost', async () => {
+  const page = await app.open('/factory/products', { as: people.boss })
+  await button(page, '新增产品').click()
+  const wizard = page.getByRole('dialog', { name: '新增产品' })
+  await wizard.getByLabel('产品名称').fill('圆桌腿')
+  await wizard.getByRole('button', { name: /^计量单位/ }).click()
+  await button(page, '只').click()
+  await button(page, '下一步').click()
+
+  await button(page, '添加用料').click()
+  await page.getByRole('searchbox', { name: '搜索名称' }).fill('冷轧')
+  await page.getByRole('button', { name: '冷轧钢板' }).click()
+  await wizard.getByLabel('用量').fill('1.2')
+  await button(page, '添加副产出').click()
+  await button(page, '钢板边角料').click()
+  const offcuts = wizard.getByRole('region', { name: '副产出 1' })
+  await offcuts.getByLabel('数量').fill('0.2')
+  await offcuts.getByRole('button', { name: /^入库仓库/ }).click()
+  await button(page, '废料仓').click()
+  await button(page, '下一步').click()
+
+  await wizard.getByRole('textbox', { name: '学徒' }).fill('2.5')
+  await wizard.getByRole('textbox', { name: '普工' }).fill('3')
+  await loseAnswer(page, '**/api/factory/product-wizard')
+  await button(page, '完成保存').click()
+  await page.getByText('没收到回音').waitFor()
+  await button(page, '完成保存').click()
+  await page.getByText('产品创建成功').waitFor()
+
+  await page.getByRole('searchbox', { name: /^搜索产品名称/ }).fill('圆桌')
+  await page.getByRole('button', { name: '圆桌腿' }).getByText('¥2.50~3.00/只 · 2 档工价').waitFor()
+  const { list } = await app.ask<{ list: Product[] }>(people.boss, '/factory/products')
+  const made = list.filter(({ name }) => name === '圆桌腿')
+  expect(made).toHaveLength(1)
+  const recipe = await app.ask<{ list: object[] }>(
+    people.boss,
+    `/factory/products/${made[0]!.id}/bom-materials`,
+  )
+  expect(recipe.list).toMatchObject([{ material_name: '冷轧钢板', quantity: 1.2, unit: '千克' }])
+})
 
 it('a price edited in two windows is told as a conflict, and nothing typed is lost', async () => {
   const windows = await Promise.all(

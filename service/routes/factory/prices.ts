@@ -1,5 +1,5 @@
 import Decimal from 'decimal.js'
-import { rateUnitIdOf, rateUnits } from '../../../src/factory/products/units'
+import { rateUnitAliases, rateUnitIdOf, rateUnits } from '../../../src/factory/products/units'
 import type { AccountFields } from '../../accounts'
 import type { Ask } from '../../api'
 import type { Fields, Row } from '../../database'
@@ -50,7 +50,9 @@ export function unitsPerKilogram({ unit, default_weight_per_unit: weight }: Prod
 export function unitLabel(unit: Unit) {
   const id = typeof unit === 'number' ? unit : rateUnitIdOf(unit)
   const known = rateUnits.find(({ code }) => rateUnitIdOf(code) === id)
-  return known && id !== PIECE ? known.label : typeof unit === 'string' ? unit : (known?.label ?? '')
+  if (typeof unit === 'string') return known && id !== PIECE ? known.label : unit
+  // What no price list offers has its code first, then its name.
+  return known?.label ?? [...rateUnitAliases].filter(([, each]) => each === id)[1]?.[0] ?? ''
 }
 
 /** A price as it was agreed on; for weighed products also how many paid units make one kilogram. */

@@ -8,6 +8,9 @@ export function readDecimal(text: string): number | undefined {
   return /^\d*\.?\d+$/.test(typed) ? Number(typed) : undefined
 }
 
+/** For a field that may stay empty: 0 for nothing typed, NaN for what is no number. */
+export const readTyped = (text: string) => (text.trim() ? (readDecimal(text) ?? Number.NaN) : 0)
+
 /** Whole days or pieces; a fraction is left off. */
 export const readWhole = (text: string) => Math.trunc(readDecimal(text) ?? 0)
 

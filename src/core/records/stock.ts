@@ -79,6 +79,7 @@ export interface StockQuery {
   warehouse_id?: number | string
   type?: string
   keyword?: string
+  pageSize?: number
 }
 
 /** The same rows under two names, as older and newer screens read them. */

@@ -1,4 +1,4 @@
-import { readDecimal } from '@/core/format/typedNumber'
+import { readTyped } from '@/core/format/typedNumber'
 import type { FactoryProduct, PriceMode } from '@/core/records/production'
 
 /** The form that changes a product, as it was typed. */
@@ -43,12 +43,9 @@ export function followProduct(edit: ProductEdit, now: FactoryProduct) {
   Object.assign(edit, editOf(now), Object.fromEntries(own), { overtaken: true })
 }
 
-/** 0 for nothing typed, NaN for what is no number. */
-const read = (text: string) => (text.trim() ? (readDecimal(text) ?? Number.NaN) : 0)
+const isShare = (text: string) => readTyped(text) >= 0 && readTyped(text) <= 100
 
-const isShare = (text: string) => read(text) >= 0 && read(text) <= 100
-
-const share = (text: string) => Math.round(read(text) * 100) / 100
+const share = (text: string) => Math.round(readTyped(text) * 100) / 100
 
 export function wrongInEdit(edit: ProductEdit): string | undefined {
   const unit = edit.unit.trim()
@@ -58,8 +55,8 @@ export function wrongInEdit(edit: ProductEdit): string | undefined {
     return isWeighed ? '请填写计价单位（公斤/吨/克等或自定义）' : '请填写计量单位'
   if (!isShare(edit.defective_settle_pct)) return '次品结算比例须为 0～100'
   if (!isShare(edit.scrap_settle_pct)) return '废品结算比例须为 0～100'
-  if (Number.isNaN(read(edit.unit_price))) return '请填写有效单价'
-  if (isWeighed && Number.isNaN(read(edit.default_weight_per_unit))) return '请填写有效重量'
+  if (Number.isNaN(readTyped(edit.unit_price))) return '请填写有效单价'
+  if (isWeighed && Number.isNaN(readTyped(edit.default_weight_per_unit))) return '请填写有效重量'
   return undefined
 }
 
@@ -70,8 +67,8 @@ export const bodyOfEdit = ({ seen, ...edit }: ProductEdit) => ({
   unit: edit.unit,
   product_type: edit.product_type,
   price_mode: edit.price_mode,
-  unit_price: read(edit.unit_price),
-  default_weight_per_unit: read(edit.default_weight_per_unit) || null,
+  unit_price: readTyped(edit.unit_price),
+  default_weight_per_unit: readTyped(edit.default_weight_per_unit) || null,
   defective_settle_pct: share(edit.defective_settle_pct),
   scrap_settle_pct: share(edit.scrap_settle_pct),
   expected_snapshot: {

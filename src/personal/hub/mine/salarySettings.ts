@@ -1,6 +1,6 @@
 import type { SalarySettings } from '@/core/records/independent'
 import type { SalaryType } from '@/core/records/user'
-import { readDecimal } from '@/core/format/typedNumber'
+import { readDecimal, readTyped } from '@/core/format/typedNumber'
 
 /** How a person's own work is paid, as it stands in the form. */
 export interface SalaryForm {
@@ -70,8 +70,7 @@ export const formOf = (stored: Partial<SalarySettings>, type?: SalaryType | null
 })
 
 const attendanceDays = ({ full_attendance_days }: SalaryForm) => Number.parseInt(full_attendance_days, 10)
-const attendanceBonus = ({ full_attendance_bonus }: SalaryForm) =>
-  full_attendance_bonus.trim() ? (readDecimal(full_attendance_bonus) ?? Number.NaN) : 0
+const attendanceBonus = ({ full_attendance_bonus }: SalaryForm) => readTyped(full_attendance_bonus)
 
 /** Full attendance is a matter between a worker and no factory: there, the factory rules. */
 const hasOwnAttendance = ({ salary_type }: SalaryForm, hasFactory: boolean) =>

@@ -1,7 +1,7 @@
 import { centsToYuan } from '@/core/format/money'
 import type { IndependentWorkRecord, WorkRecordEdit } from '@/core/records/independent'
 import { recordDateText } from '../recordFields'
-import { readDecimal } from '@/core/format/typedNumber'
+import { readTyped } from '@/core/format/typedNumber'
 
 /** The form that corrects a record, as it was typed. */
 export interface RecordEdit {
@@ -38,24 +38,21 @@ export const editOf = (record: IndependentWorkRecord): RecordEdit => ({
   edit_reason: '',
 })
 
-/** NaN for what is no number, 0 for nothing. */
-const read = (text: string) => (text.trim() ? (readDecimal(text) ?? Number.NaN) : 0)
-
 /** Undefined until both weights make sense together. */
 export function netWeightOf({ gross_weight, tare_weight }: RecordEdit): number | undefined {
-  const net = read(gross_weight) - read(tare_weight)
+  const net = readTyped(gross_weight) - readTyped(tare_weight)
   return net > 0 ? Number(net.toFixed(2)) : undefined
 }
 
 export function wrongInEdit(edit: RecordEdit, record: IndependentWorkRecord): string | undefined {
   if (edit.edit_reason.trim().length < 2) return '请填写修改原因'
-  if (record.settlement_mode === 'piece_quantity' && !(read(edit.quantity) > 0)) return '数量必须大于 0'
+  if (record.settlement_mode === 'piece_quantity' && !(readTyped(edit.quantity) > 0)) return '数量必须大于 0'
   if (record.settlement_mode === 'piece_weight') {
-    if (!(read(edit.gross_weight) > 0)) return '毛重必须大于 0'
-    if (!(read(edit.tare_weight) >= 0) || !netWeightOf(edit)) return '皮重不能为负，且必须小于毛重'
+    if (!(readTyped(edit.gross_weight) > 0)) return '毛重必须大于 0'
+    if (!(readTyped(edit.tare_weight) >= 0) || !netWeightOf(edit)) return '皮重不能为负，且必须小于毛重'
   }
   // An emptied field is no wage of 0.
-  if (isPaidByTime(record) && !(edit.amount.trim() && read(edit.amount) >= 0)) return '请填写有效金额'
+  if (isPaidByTime(record) && !(edit.amount.trim() && readTyped(edit.amount) >= 0)) return '请填写有效金额'
   return undefined
 }
 
@@ -63,9 +60,9 @@ export function bodyOfEdit(edit: RecordEdit, record: IndependentWorkRecord): Wor
   const { work_date, note, edit_reason } = edit
   const common = { ...(work_date && { work_date }), note, edit_reason: edit_reason.trim() }
   if (isPaidByTime(record))
-    return { ...common, paid_on_workday: edit.paid_on_workday ? 1 : 0, amount: read(edit.amount) }
-  if (record.settlement_mode === 'piece_quantity') return { ...common, quantity: read(edit.quantity) }
+    return { ...common, paid_on_workday: edit.paid_on_workday ? 1 : 0, amount: readTyped(edit.amount) }
+  if (record.settlement_mode === 'piece_quantity') return { ...common, quantity: readTyped(edit.quantity) }
   if (record.settlement_mode === 'piece_weight')
-    return { ...common, gross_weight: read(edit.gross_weight), tare_weight: read(edit.tare_weight) }
+    return { ...common, gross_weight: readTyped(edit.gross_weight), tare_weight: readTyped(edit.tare_weight) }
   return common
 }

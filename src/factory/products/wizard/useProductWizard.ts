@@ -1,0 +1,75 @@
+import { computed, reactive, ref } from 'vue'
+import { factoryApi } from '@/core/api/factory'
+import type { PriceMode } from '@/core/records/production'
+import { useSubmit } from '@/ui/forms/useSubmit'
+import { useWriteKey } from '@/ui/forms/useWriteKey'
+import { toast } from '@/ui/overlays/toast'
+import { countUnits, defaultUnitForPriceMode, isValidCustomUnit, isWeightUnit } from '../units'
+import { useWizardLists } from './useWizardLists'
+import { newProduct, wizardRequest, wrongInPrices, wrongInRecipe } from './wizardForm'
+
+export const STEPS = ['基本信息', '产品配方', '产品定价']
+
+/** Makes one product with its recipe and prices, in three steps and one request. */
+export function useProductWizard(close: () => void) {
+  const form = reactive(newProduct())
+  const lists = useWizardLists()
+  const currentStep = ref(0)
+  const asksUnit = ref(false)
+  const isWeighed = computed(() => form.price_mode === 'per_weight')
+  const { busy, unanswered, submit } = useSubmit()
+  const key = useWriteKey()
+
+  /** The unit is what people are paid by: without a proper one it is asked for at once. */
+  function checkProductUnit(): boolean {
+    if (isValidCustomUnit(form.unit)) return true
+    toast.fail(
+      isWeighed.value ? '请选择计价单位（公斤/吨/克等，或自定义）' : '请选择计量单位（个/件等，或自定义）',
+    )
+    currentStep.value = 0
+    asksUnit.value = true
+    return false
+  }
+
+  /** A unit that can't be counted, or weighed, goes with the mode that it belonged to. */
+  function setPriceMode(mode: PriceMode) {
+    form.price_mode = mode
+    if (mode === 'per_weight') {
+      if ([...countUnits, '米'].includes(form.unit)) form.unit = ''
+      asksUnit.value = true
+    } else if (!form.unit || isWeightUnit(form.unit)) form.unit = defaultUnitForPriceMode(mode)
+  }
+
+  function nextStep() {
+    if (!form.name.trim()) return toast.fail('请输入产品名称')
+    if (checkProductUnit()) currentStep.value++
+  }
+
+  async function submitWizard() {
+    if (!checkProductUnit()) return
+    const tiers = lists.tiers.data ?? []
+    await submit({
+      checks: [() => wrongInRecipe(form), () => wrongInPrices(form, tiers)],
+      body: () => wizardRequest(form, tiers),
+      key,
+      send: factoryApi.productWizard,
+      close,
+      saved: () => toast.success('产品创建成功'),
+      failed: '保存失败',
+    })
+  }
+
+  return reactive({
+    form,
+    lists,
+    currentStep,
+    asksUnit,
+    isWeighed,
+    busy,
+    unanswered,
+    setPriceMode,
+    prevStep: () => currentStep.value--,
+    goOn: () => (currentStep.value < 2 ? nextStep() : submitWizard()),
+  })
+}
+export type ProductWizard = ReturnType<typeof useProductWizard>

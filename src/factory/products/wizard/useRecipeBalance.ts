@@ -1,0 +1,32 @@
+import { computed, onScopeDispose, shallowRef, watch } from 'vue'
+import { factoryApi } from '@/core/api/factory'
+import type { ConservationResult } from '@/core/records/recipes'
+import { useLatest } from '@/ui/lists/useLatest'
+import { balanceOf, type WizardForm } from './wizardForm'
+
+const PAUSE_MS = 400
+
+export function balanceText(found?: ConservationResult | null): string {
+  if (!found) return ''
+  const { comparable, reason, conserves, inputTotal, outputTotal, unit, difference = 0 } = found
+  if (reason === 'empty') return '填齐用料和产出后，这里会自动帮你对账'
+  if (reason === 'cross_dimension')
+    return '投入与产出的单位不属于同一类（例如「张」和「公斤」），这类配方不对账'
+  if (!comparable) return '有单位认不出来，暂时对不了账'
+  if (conserves) return `对得上：投入 ${inputTotal} ${unit} = 产出 ${outputTotal} ${unit}`
+  const off = difference < 0 ? `产出多了 ${-difference}` : `少了 ${difference}`
+  return `对不上：投入 ${inputTotal} ${unit}，产出 ${outputTotal} ${unit}，${off} ${unit}`
+}
+
+/** Tells while the recipe is typed whether as much comes out of it as goes in; never an obstacle to saving it. */
+export function useRecipeBalance(form: WizardForm) {
+  const typed = computed(() => JSON.stringify(balanceOf(form)))
+  const asked = shallowRef(typed.value)
+  let timer: ReturnType<typeof setTimeout> | undefined
+  watch(typed, (now) => {
+    clearTimeout(timer)
+    timer = setTimeout(() => (asked.value = now), PAUSE_MS)
+  })
+  onScopeDispose(() => clearTimeout(timer))
+  return useLatest(asked, (parts) => factoryApi.productWizardRecipeCheck(JSON.parse(parts) as object))
+}

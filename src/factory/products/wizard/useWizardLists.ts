@@ -1,0 +1,83 @@
+import { reactive, ref } from 'vue'
+import { factoryApi } from '@/core/api/factory'
+import { salaryRateApi } from '@/core/api/salaryRate'
+import { readList } from '@/core/http/readList'
+import type { FactoryProduct } from '@/core/records/production'
+import type { InventoryRow, Material, StockItemType, WarehouseInfo } from '@/core/records/stock'
+import type { SalaryTier } from '@/core/records/wages'
+import { useUserStore } from '@/core/stores/user'
+import { useDataChanged } from '@/ui/lists/useDataChanged'
+import { useLatest } from '@/ui/lists/useLatest'
+
+/** Something that a recipe takes or yields. */
+export interface RecipeItem {
+  id: number
+  name: string
+  unit?: string
+  kind: StockItemType
+}
+
+const ALL = { status: 'active', pageSize: 500 }
+const TAKEN = ['semi_finished', 'material', 'raw_material', 'waste']
+const YIELDED = ['semi_finished', 'finished', 'waste']
+
+async function loadItems() {
+  const [materials, products] = await Promise.all([factoryApi.materials(ALL), factoryApi.products(ALL)])
+  const ofType = (types: string[]) =>
+    readList<FactoryProduct>(products)
+      .filter(({ status, product_type = '' }) => status !== 'inactive' && types.includes(product_type))
+      .map(({ id, name, unit }): RecipeItem => ({ id, name, unit, kind: 'product' }))
+  const raw = readList<Material>(materials).map(({ id, name, unit }): RecipeItem => ({
+    id,
+    name,
+    unit,
+    kind: 'material',
+  }))
+  return { taken: [...raw, ...ofType(TAKEN)], yielded: ofType(YIELDED) }
+}
+
+/** The warehouses where each item lies. */
+async function loadPlaces() {
+  const places = new Map<number, { id: number; name: string }[]>()
+  const stock = readList<InventoryRow>(await factoryApi.inventory({ pageSize: 500 }))
+  for (const { material_id, warehouse_id, warehouse_name } of stock) {
+    const known = places.get(material_id) ?? []
+    if (!warehouse_id || known.some(({ id }) => id === warehouse_id)) continue
+    places.set(material_id, [...known, { id: warehouse_id, name: warehouse_name ?? '' }])
+  }
+  return places
+}
+
+/** What a new product is put together from. */
+export function useWizardLists() {
+  const user = useUserStore()
+  /** Made here, and not yet in the device's copy of the list. */
+  const made = ref<WarehouseInfo[]>([])
+  const warehouses = useLatest('all', async () => {
+    const known = readList<WarehouseInfo>(await factoryApi.warehouses())
+    const open = known.filter(({ status }) => status == null || status === 'active' || Number(status) === 1)
+    return [...open, ...made.value.filter(({ id }) => !known.some((each) => each.id === id))]
+  })
+  const items = useLatest('all', loadItems)
+  const places = useLatest('all', loadPlaces)
+  const tiers = useLatest('all', async () =>
+    readList<SalaryTier>(await salaryRateApi.getTiers({ factory_id: user.factoryInfo?.id })).filter(
+      ({ status }) => !status || status === 'active',
+    ),
+  )
+  useDataChanged(['product'], items.reload)
+  useDataChanged(['inventory'], warehouses.reload)
+  useDataChanged(['salary'], tiers.reload)
+
+  return reactive({
+    warehouses,
+    items,
+    places,
+    tiers,
+    addWarehouse(warehouse: WarehouseInfo) {
+      made.value.push(warehouse)
+      warehouses.data = [...(warehouses.data ?? []), warehouse]
+    },
+  })
+}
+export type WizardLists = ReturnType<typeof useWizardLists>

@@ -1,0 +1,145 @@
+import { readTyped } from '@/core/format/typedNumber'
+import type { PriceMode } from '@/core/records/production'
+import type { SalaryTier } from '@/core/records/wages'
+import { rateUnitIdOf } from '../units'
+
+/** What one piece of the product takes, gives beside itself, or loses; amounts as they were typed. */
+export const newInput = () => ({
+  material_id: null as number | null,
+  material_name: '',
+  material_type: 'material' as 'material' | 'product',
+  quantity: '',
+  unit: '',
+  /** Without one the stock decides. */
+  warehouse_id: null as number | null,
+})
+export const newOutput = () => ({
+  product_id: null as number | null,
+  product_name: '',
+  quantity: '',
+  unit: '',
+  warehouse_id: null as number | null,
+  payable: false,
+})
+export const newLoss = () => ({ name: '', quantity: '', unit: '' })
+
+/** A new product with its recipe and its price in each wage tier. */
+export const newProduct = () => ({
+  name: '',
+  category: '',
+  specification: '',
+  unit: '个',
+  unit_price: '',
+  product_type: 'finished',
+  price_mode: 'per_piece' as PriceMode,
+  wage_mode: 'individual' as 'individual' | 'pipeline',
+  default_warehouse_id: null as number | null,
+  defective_settle_pct: '0',
+  scrap_settle_pct: '0',
+  flatBomItems: [] as ReturnType<typeof newInput>[],
+  flatOutputs: [] as ReturnType<typeof newOutput>[],
+  flatLosses: [] as ReturnType<typeof newLoss>[],
+  /** By tier. A price without a unit of its own is for one of the product's, whichever that is in the end. */
+  prices: {} as Record<number, { unit_price: string; rate_unit: string }>,
+})
+export type WizardForm = ReturnType<typeof newProduct>
+
+const isAmount = (text: string) => readTyped(text) > 0
+const isShare = (text: string) => readTyped(text) >= 0 && readTyped(text) <= 100
+const isBlank = (...texts: string[]) => texts.every((text) => !text.trim())
+
+/** Each list tells of its first incomplete row. */
+const wrongRow = <Row>(rows: Row[], isWhole: (row: Row) => boolean, say: (place: number) => string) => {
+  const place = rows.findIndex((row) => !isWhole(row))
+  return place < 0 ? undefined : say(place + 1)
+}
+
+export const wrongInRecipe = ({ flatBomItems, flatOutputs, flatLosses }: WizardForm) =>
+  wrongRow(
+    flatBomItems,
+    ({ material_id, quantity, unit }) => Boolean(material_id) && isAmount(quantity) && !isBlank(unit),
+    (place) => `请完善平产品第${place}条用料的物料、数量和单位`,
+  ) ??
+  wrongRow(
+    flatOutputs,
+    ({ product_id, quantity, warehouse_id }) => Boolean(product_id && warehouse_id) && isAmount(quantity),
+    (place) => `请完善平产品第${place}条副产出的产品、数量和入库仓库`,
+  ) ??
+  wrongRow(
+    flatLosses,
+    ({ name, quantity, unit }) =>
+      isBlank(name, quantity, unit) || (!isBlank(name) && !isBlank(unit) && isAmount(quantity)),
+    (place) => `请完善第${place}条损耗的名称、数量和单位`,
+  )
+
+export function wrongInPrices(form: WizardForm, tiers: SalaryTier[]): string | undefined {
+  if (!isShare(form.defective_settle_pct)) return '次品结算比例须为 0～100 的数字'
+  if (!isShare(form.scrap_settle_pct)) return '废品结算比例须为 0～100 的数字'
+  if (Number.isNaN(readTyped(form.unit_price))) return '基准单价须为数字'
+  // A slip of the finger must not leave a tier without its price.
+  const slip = tiers.find(({ id }) => Number.isNaN(readTyped(form.prices[id]?.unit_price ?? '')))
+  return slip && `「${slip.tier_name}」的计件单价须为数字`
+}
+
+/** What vanishes as far as it is told. */
+const lossesOf = ({ flatLosses }: WizardForm) =>
+  flatLosses
+    .filter(({ name, quantity, unit }) => !isBlank(name, quantity, unit))
+    .map(({ name, quantity, unit }) => ({
+      name: name.trim(),
+      quantity: readTyped(quantity),
+      unit: unit.trim(),
+    }))
+
+export function wizardRequest(form: WizardForm, tiers: SalaryTier[]) {
+  const { flatBomItems, flatOutputs, flatLosses: _losses, prices, ...basics } = form
+  const share = (text: string) => (isBlank(text) ? undefined : readTyped(text))
+  const unit = form.unit.trim()
+  return {
+    ...basics,
+    unit,
+    unit_id: rateUnitIdOf(unit),
+    unit_price: readTyped(form.unit_price),
+    default_warehouse_id: form.default_warehouse_id ?? undefined,
+    defective_settle_pct: share(form.defective_settle_pct),
+    scrap_settle_pct: share(form.scrap_settle_pct),
+    output_product_id: null,
+    input_type: 'raw',
+    output_quantity: 1,
+    output_unit: unit,
+    bom_items: flatBomItems.map(({ material_id, material_type, quantity, unit, warehouse_id }) => ({
+      material_id,
+      material_type,
+      quantity: readTyped(quantity),
+      unit,
+      unit_id: null,
+      warehouse_id,
+    })),
+    output_items: flatOutputs.map(({ product_id, quantity, unit, warehouse_id, payable }) => ({
+      product_id,
+      quantity: readTyped(quantity),
+      unit: unit || null,
+      warehouse_id,
+      payable,
+    })),
+    loss_items: lossesOf(form),
+    processes: [],
+    pricing: tiers.flatMap(({ id }) => {
+      const { unit_price = '', rate_unit = '' } = prices[id] ?? {}
+      const price = { _stepIndex: -1, tier_id: id, unit_price: readTyped(unit_price) }
+      return price.unit_price > 0 ? [{ ...price, rate_unit_id: rateUnitIdOf(rate_unit || unit) }] : []
+    }),
+  }
+}
+
+/** What goes in and what comes out, for the service to weigh against each other. */
+export function balanceOf({ unit, flatBomItems, flatOutputs, flatLosses }: WizardForm) {
+  const told = (rows: { quantity: string; unit: string }[]) =>
+    rows
+      .filter(({ quantity, unit }) => isAmount(quantity) && !isBlank(unit))
+      .map(({ quantity, unit }) => ({ quantity: quantity.trim(), unit: unit.trim() }))
+  return {
+    inputs: told(flatBomItems),
+    outputs: [{ quantity: 1, unit: unit || '个' }, ...told(flatOutputs), ...told(flatLosses)],
+  }
+}
