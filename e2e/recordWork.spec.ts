@@ -145,6 +145,17 @@ it.each([
   expect(await booked()).toBe(1)
 })
 
+it('an entry that the service had no time for goes out when somebody comes back to the page', async () => {
+  const booked = await app.countEntries()
+  const page = await app.open('/home', { as: people.worker })
+  await page.route(RECORDS, (route) => route.abort(), { times: 1 })
+  await (await enter(page, 'daily')).click()
+  await told(page, KEPT)
+  const back = () => page.evaluate(() => void document.dispatchEvent(new Event('visibilitychange')))
+  await Promise.all([accepted(page), back()])
+  expect(await booked()).toBe(1)
+})
+
 it('what waits can be looked at without a connection, each entry in the words it was made in', async () => {
   const page = await app.open('/home', { as: people.worker })
   await page.waitForLoadState('networkidle')

@@ -1,0 +1,70 @@
+import { currentToken } from '@/core/http/client'
+import { localRows, OUTBOX_TABLE } from '@/core/mirror/localDatabase'
+import { isStoredSignIn, storedScope, type StoreScope } from '@/core/mirror/scope'
+import { uniqueKey } from '@/platform/device/keys'
+import { comeAfter, leftAfter, subjectOf, type Change, type OutboxItem } from './item'
+import { planRenewal } from './renewal'
+
+/** Where the writes stand until the service has accepted them: each in the table of whoever made it. */
+
+let own = storedScope()
+
+/** The scope of the account whose token this page sends, also when another window has signed somebody else in. */
+export function ownScope(): StoreScope {
+  if (isStoredSignIn(currentToken())) own = storedScope()
+  return own
+}
+
+export const newOutboxKey = () => uniqueKey()
+
+export const rowsOf = async (scope: StoreScope) =>
+  (await localRows(scope).list<OutboxItem>(OUTBOX_TABLE)).map((item): OutboxItem => ({ ...item, scope }))
+
+export async function listOutboxItems() {
+  const items = await rowsOf(ownScope())
+  comeAfter(items)
+  return items
+}
+
+export async function heldItem({ scope, idempotencyKey }: OutboxItem): Promise<OutboxItem | undefined> {
+  const held = await localRows(scope).get<OutboxItem>(OUTBOX_TABLE, idempotencyKey)
+  return held && { ...held, scope }
+}
+
+export const store = (item: OutboxItem) =>
+  localRows(item.scope).upsert(OUTBOX_TABLE, item.idempotencyKey, item)
+
+export const remove = (item: OutboxItem) => localRows(item.scope).delete(OUTBOX_TABLE, item.idempotencyKey)
+
+/**
+ * Records how a send went, unless the write was settled elsewhere meanwhile or a newer entry took its place. A store that
+ * fails must not fail the send.
+ */
+export async function record(item: OutboxItem) {
+  try {
+    const held = await heldItem(item)
+    if (held ? held.createdAt !== item.createdAt : item.status !== 'syncing') return
+    await (item.status === 'acked' ? remove(item) : store(item))
+  } catch (error) {
+    console.warn('[outbox] state not stored:', String(error))
+  }
+}
+
+/** Takes what an accepted write has changed out of older ones, so that none of them brings it back. */
+export async function dropOvertaken(accepted: Change, scope: StoreScope) {
+  if (!subjectOf(accepted)) return
+  for (const item of await rowsOf(scope)) {
+    const data = leftAfter(item, accepted)
+    if (data === item.payload.data) continue
+    if (data) await storeAnew(item, data)
+    await remove(item)
+  }
+}
+
+/** The service may know the key by what was sent under it, and would refuse anything else. */
+async function storeAnew(item: OutboxItem, data: unknown) {
+  const status = item.status === 'syncing' ? 'pending' : item.status
+  const left = { ...item, status, idempotencyKey: newOutboxKey(), payload: { ...item.payload, data } }
+  await store(left)
+  planRenewal(left)
+}
