@@ -1,4 +1,4 @@
-import { reactive, ref } from 'vue'
+import { getCurrentScope, reactive, ref } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import { factoryApi } from '@/core/api/factory'
 import { staffApi } from '@/core/api/staff'
@@ -43,7 +43,9 @@ async function readTeam(named: unknown) {
 export function useGroupReport() {
   const { query } = useRoute()
   const router = useRouter()
-  const leave = () => navigateBackOrHome(router)
+  const page = getCurrentScope()
+  /** An answer may come after somebody has left already. */
+  const leave = () => page?.active && navigateBackOrHome(router)
 
   const team = useLatest(() => readTeam(query.groupId))
   useDataChanged(['record', 'product', 'staff'], team.reload)

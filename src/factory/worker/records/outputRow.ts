@@ -19,12 +19,12 @@ function timeText({ work_time, work_date }: ProductionRecord): string {
   return `${formatDateTime(moment)}:${String(moment.getSeconds()).padStart(2, '0')}`
 }
 
-/** What a row tells below the product's name: how much, then when and at what price. */
+/** What a row tells below the product's name: how much at what price, then when. */
 export const outputLines = (record: ProductionRecord) => [
-  outputText(record),
-  [timeText(record), record.unit_price != null && `单价 ${formatPrice(record.unit_price)}元`]
+  [outputText(record), record.unit_price != null && `单价 ${formatPrice(record.unit_price)}元`]
     .filter(Boolean)
     .join(' · '),
+  timeText(record),
 ]
 
 /** Which record is meant, in one line; the boss also reads whose it is. */

@@ -1,4 +1,4 @@
-import { onScopeDispose, reactive, ref, shallowRef } from 'vue'
+import { getCurrentScope, reactive, ref, shallowRef } from 'vue'
 import { confirmed, type Question } from '@/ui/forms/ask'
 import type { ShareCardData } from './shareCardData'
 
@@ -14,11 +14,12 @@ interface Offer {
 export function useShareOffer({ question, pause, isBusy }: Offer) {
   const showsPoster = ref(false)
   const poster = shallowRef<ShareCardData>()
+  const page = getCurrentScope()
   let timer: ReturnType<typeof setTimeout> | undefined
-  onScopeDispose(() => clearTimeout(timer))
 
   async function ask() {
-    if (!isBusy()) showsPoster.value = await confirmed(question)
+    // On a slow line, the entry may be saved only after the page was left.
+    if (page?.active && !isBusy()) showsPoster.value = await confirmed(question)
   }
   return reactive({
     showsPoster,
