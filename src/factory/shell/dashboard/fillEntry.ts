@@ -1,7 +1,13 @@
 import { readDecimal } from '@/core/format/typedNumber'
 import type { FactoryProduct, NewProductionRecord } from '@/core/records/production'
 import type { StaffMember } from '@/core/records/staff'
-import { netWeight, type RecordQuality, type Weighing, wrongInWeights } from '@/factory/worker/recordQuality'
+import {
+  isWeighed,
+  netWeight,
+  type RecordQuality,
+  type Weighing,
+  wrongInWeights,
+} from '@/factory/worker/recordQuality'
 
 /** What is typed to report a worker's output for him. */
 export interface FillEntry extends Weighing {
@@ -18,7 +24,6 @@ export interface FillSubject {
   product?: FactoryProduct
 }
 
-export const isWeighed = (product?: FactoryProduct) => product?.price_mode === 'per_weight'
 /** What it makes counts for everybody in the team, so only the team's own report may tell it. */
 export const isShared = (product?: FactoryProduct) => product?.wage_mode === 'pipeline'
 

@@ -6,11 +6,12 @@ import { readList } from '@/core/http/readList'
 import type { FactoryProduct } from '@/core/records/production'
 import type { StaffMember } from '@/core/records/staff'
 import { useFactoryStore } from '@/core/stores/factory'
+import { isWeighed } from '@/factory/worker/recordQuality'
 import { useSubmit } from '@/ui/forms/useSubmit'
 import { useWriteKey } from '@/ui/forms/useWriteKey'
 import { useLatest } from '@/ui/lists/useLatest'
 import { toast } from '@/ui/overlays/toast'
-import { type FillEntry, fillRecord, fillText, isShared, isWeighed, wrongInFill } from './fillEntry'
+import { type FillEntry, fillRecord, fillText, isShared, wrongInFill } from './fillEntry'
 
 /**
  * A worker's output, entered by whoever leads the factory. The entry lives as long as the page: closing the sheet, or
