@@ -10,7 +10,9 @@ export default defineConfig({
     include: ['e2e/**/*.spec.ts'],
     testTimeout: 120_000,
     hookTimeout: 120_000,
-    // Browser and service want a core each: more at once only get in each other's way.
-    maxWorkers: Math.min(4, Math.ceil(availableParallelism() / 2)),
+    // A process keeps its browser and the loaded service from file to file.
+    isolate: false,
+    // A journey takes the browser, the service and the test by turns, one and a half cores in all.
+    maxWorkers: Math.ceil(availableParallelism() * 0.75),
   },
 })

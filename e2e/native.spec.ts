@@ -92,9 +92,15 @@ it('a director finds the factory’s output on the phone, in the order of the se
 })
 
 it('a refused change of a product holds up payroll until it is thrown away', async () => {
-  const page = await app.open('/factory/dashboard', { as: people.manager })
+  let arrive = () => {}
+  const held = new Promise<void>((resolve) => (arrive = resolve))
+  const page = await app.open('/factory/dashboard', {
+    as: people.manager,
+    before: (page) => page.route('**/api/sync/**', (route) => held.then(() => route.continue())),
+  })
   const settlement = () => inPage(page, 'outbox/settlement', 'checkSettlementReady()')
   expect(await settlement()).toEqual({ ok: false, reason: 'sync_incomplete' })
+  arrive()
   await staff(page)
   expect(await settlement()).toEqual({ ok: true })
 

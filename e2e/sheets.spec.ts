@@ -37,7 +37,7 @@ it("a day's work is booked without mouse or finger", async () => {
   await press('Enter')
   await sheet(page, '选择产品').waitFor({ state: 'detached' })
 
-  await press('Tab')
+  // The next thing to say is how many.
   await page.keyboard.type('12')
   await press('Enter')
   await sheet(page, '记录产量').waitFor({ state: 'detached' })
@@ -79,27 +79,30 @@ it('a tap beside the sheet puts the keyboard away first, then the sheet', async 
   await sheet(page, '记录产量').waitFor({ state: 'detached' })
 })
 
-it('the on-screen keyboard leaves the field in sight', async () => {
-  const page = await app.open('/help', {
-    as: people.worker,
-    context: { viewport: { width: 360, height: 600 } },
-  })
-  // A phone that lays the keyboard over the page.
-  await page.addInitScript(() => {
-    const view = Object.assign(new EventTarget(), { offsetTop: 0, height: innerHeight, scale: 1 })
-    Object.defineProperty(window, 'visualViewport', { value: view })
-  })
-  await page.goto(`${app.url}/home?record=1`)
-  const quantity = page.getByLabel('数量')
-  await quantity.tap()
-  const bottom = async () => {
-    const box = await quantity.boundingBox()
-    return box!.y + box!.height
-  }
-  expect(await bottom()).toBeGreaterThan(300)
-  await page.evaluate(() => {
-    Object.assign(visualViewport!, { height: 300 }).dispatchEvent(new Event('resize'))
-  })
-  // Scrolling goes by whole pixels.
-  await expect.poll(bottom, { timeout: 25_000 }).toBeLessThan(301)
-})
+it.each(['no-preference', 'reduce'] as const)(
+  'the on-screen keyboard leaves the field in sight, motion: %s',
+  async (reducedMotion) => {
+    const page = await app.open('/help', {
+      as: people.worker,
+      context: { viewport: { width: 360, height: 600 }, reducedMotion },
+    })
+    // A phone that lays the keyboard over the page.
+    await page.addInitScript(() => {
+      const view = Object.assign(new EventTarget(), { offsetTop: 0, height: innerHeight, scale: 1 })
+      Object.defineProperty(window, 'visualViewport', { value: view })
+    })
+    await page.goto(`${app.url}/home?record=1`)
+    const quantity = page.getByLabel('数量')
+    await quantity.tap()
+    const bottom = async () => {
+      const box = await quantity.boundingBox()
+      return box!.y + box!.height
+    }
+    expect(await bottom()).toBeGreaterThan(300)
+    await page.evaluate(() => {
+      Object.assign(visualViewport!, { height: 300 }).dispatchEvent(new Event('resize'))
+    })
+    // Scrolling goes by whole pixels.
+    await expect.poll(bottom, { timeout: 25_000 }).toBeLessThan(301)
+  },
+)

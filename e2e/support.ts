@@ -1,9 +1,14 @@
-import { createServer } from 'node:net'
-import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
-import { type Connect, createServer as createDevServer, preview } from 'vite'
-import { afterAll, beforeAll } from 'vitest'
-import { findBrowser } from '../scripts/ready.mjs'
+import {
+  type Browser,
+  type BrowserContext,
+  type BrowserContextOptions,
+  chromium,
+  type Page,
+} from 'playwright-core'
+import { afterAll, afterEach, beforeAll, beforeEach } from 'vitest'
+import type { Service } from '../service/app'
 import { demoPassword } from '../service/settings'
+import { launchOptions, restoreSettings, type Setup, sharedBrowser, startApp, startService } from './stage'
 
 /** Of every demonstration account. */
 export const PASSWORD = demoPassword()
@@ -62,60 +67,18 @@ interface Visit {
   context?: BrowserContextOptions
   /** In a profile of its own: no page can be installed from the private windows used otherwise. */
   installable?: boolean
+  /** What has to be there before the page is asked for. */
+  before?: (page: Page) => unknown
 }
 
-interface Setup {
-  /** Inside the stand-in of the native shell, where the page can also call the application's own modules. */
-  native?: boolean
-  /** A build of the file's own in place of the project's. */
-  outDir?: string
-  /** Further switches of the browser. */
-  args?: string[]
-  /** Sees every request on its way: a bad line, a proxy, a Wi-Fi portal. */
-  onTheWay?: Connect.NextHandleFunction
-}
-
-const freePort = () =>
-  new Promise<number>((resolve) => {
-    const probe = createServer().listen(0, () => {
-      const { port } = probe.address() as { port: number }
-      probe.close(() => resolve(port))
-    })
-  })
-
-async function startNative(port: number) {
-  process.env.NATIVE_SHELL = '1'
-  const server = await createDevServer({
-    logLevel: 'warn',
-    cacheDir: 'node_modules/.vite/journeys',
-    server: { port, host: '127.0.0.1', watch: { ignored: ['**'] }, hmr: false },
-  })
-  return server.listen()
-}
-
-const startBuilt = (port: number, { outDir, onTheWay }: Setup) =>
-  preview({
-    logLevel: 'warn',
-    build: { outDir },
-    preview: { port, host: '127.0.0.1' },
-    plugins: onTheWay && [
-      {
-        name: 'on-the-way',
-        enforce: 'pre',
-        configurePreviewServer: ({ middlewares }) => void middlewares.use(onTheWay),
-      },
-    ],
-  })
-
-/** The built application with a service and a browser of its own, for one file of journeys. */
+/** The built application for one file of journeys. Each journey has windows and a service of its own. */
 export function useApp(setup: Setup = {}) {
-  const { native, args = [] } = setup
-  const launch = {
-    executablePath: findBrowser(),
-    args: ['--disable-background-networking', '--disable-component-update', '--no-first-run', ...args],
-  }
+  const { args } = setup
   let browser: Browser
-  let stop: () => Promise<void>
+  let service: Service
+  let server: Awaited<ReturnType<typeof startApp>>
+  let asking: Record<string, ReturnType<typeof app.signIn>>
+  const visitors: BrowserContext[] = []
   const app = {
     url: '',
 
@@ -130,11 +93,16 @@ export function useApp(setup: Setup = {}) {
 
     /** What the service holds, asked as that person; with `change`, what the person did there before. */
     async ask<T>(phone: string, path: string, change?: object, method = 'POST'): Promise<T> {
-      const { token } = await app.signIn(phone)
+      // A password takes the service as long as ten answers do.
+      const { token } = await (asking[phone] ??= app.signIn(phone))
       const answer = await fetch(`${app.url}/api${path}`, {
         headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
         ...(change && { method, body: JSON.stringify(change) }),
       })
+      if (answer.status === 401) {
+        delete asking[phone]
+        return app.ask(phone, path, change, method)
+      }
       return ((await answer.json()) as { data: T }).data
     },
 
@@ -146,7 +114,7 @@ export function useApp(setup: Setup = {}) {
     },
 
     async open(path: string, visit: Visit = {}): Promise<Page> {
-      const { as, width = 390, consent = true, context, installable } = visit
+      const { as, width = 390, consent = true, context, installable, before } = visit
       const session = as ? await app.signIn(as) : undefined
       const settings: BrowserContextOptions = {
         viewport: { width, height: width < 768 ? 844 : 860 },
@@ -158,8 +126,9 @@ export function useApp(setup: Setup = {}) {
         ...context,
       }
       const visitor = installable
-        ? await chromium.launchPersistentContext('', { ...launch, ...settings })
+        ? await chromium.launchPersistentContext('', { ...launchOptions(args), ...settings })
         : await browser.newContext(settings)
+      visitors.push(visitor)
       await visitor.addInitScript(
         ({ session, consent }) => {
           if (localStorage.getItem('prepared')) return
@@ -181,22 +150,29 @@ export function useApp(setup: Setup = {}) {
       const page = await visitor.newPage()
       // Only a page that never comes needs so long; a busy machine may take its time.
       page.setDefaultTimeout(25_000)
+      await before?.(page)
       await page.goto(app.url + path)
       return page
     },
   }
 
   beforeAll(async () => {
-    process.env.SERVICE_DB = ':memory:'
-    const port = await freePort()
-    const server = await (native ? startNative(port) : startBuilt(port, setup))
-    app.url = `http://127.0.0.1:${port}`
-    browser = await chromium.launch(launch)
-    stop = async () => {
-      await browser.close()
-      await server.close()
-    }
+    server = await startApp(setup, () => service)
+    app.url = server.url
+    browser = await (args ? chromium.launch(launchOptions(args)) : sharedBrowser())
   })
-  afterAll(() => stop?.())
+  beforeEach(() => {
+    service = startService()
+    asking = {}
+  })
+  afterEach(async () => {
+    await Promise.all(visitors.splice(0).map((visitor) => visitor.close()))
+    service.close()
+  })
+  afterAll(async () => {
+    if (args) await browser?.close()
+    await server?.close()
+    restoreSettings()
+  })
   return app
 }

@@ -18,12 +18,16 @@ export function installPackages() {
   if (!fresh) run('npm', ['ci', '--no-audit', '--no-fund'])
 }
 
+const firstOnPath = (names) =>
+  names.map((name) => spawnSync('which', [name], { encoding: 'utf8' }).stdout?.trim()).find(Boolean)
+
 /** The browser for journeys and measurements: the setting CHROMIUM, else the one on PATH. */
 export const findBrowser = () =>
-  process.env.CHROMIUM ||
-  ['chromium', 'chromium-browser', 'google-chrome']
-    .map((name) => spawnSync('which', [name], { encoding: 'utf8' }).stdout?.trim())
-    .find(Boolean)
+  process.env.CHROMIUM || firstOnPath(['chromium', 'chromium-browser', 'google-chrome'])
+
+/** The same without its windows takes the processor a third less; it can neither install pages nor use a camera. */
+export const findWindowlessBrowser = () =>
+  process.env.CHROMIUM || firstOnPath(['chromium-headless-shell']) || findBrowser()
 
 /** Without a browser, Debian's package is installed. */
 export function installBrowser() {
@@ -32,6 +36,9 @@ export function installBrowser() {
     console.error('No Chromium found: install one, or name it in the setting CHROMIUM.')
     process.exit(1)
   }
+  const install = ['install', '-y', '-qq', '--no-install-recommends']
   run('apt-get', ['update', '-qq'])
-  run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', 'chromium', 'fonts-noto-cjk'])
+  run('apt-get', [...install, 'chromium', 'fonts-noto-cjk'])
+  // Not every system has this one.
+  spawnSync('apt-get', [...install, 'chromium-headless-shell'], { stdio: 'ignore' })
 }

@@ -24,10 +24,11 @@ import { answerWechat } from './routes/wechat'
 import { Secrets } from './secrets'
 import { seed } from './seed/seed'
 
-/** The whole service over one database file; ":memory:" gives one that ends with the process. */
-export function createService({ file }: { file: string }) {
+/** The whole service over one database file, or over a copy of one; ":memory:" gives one that ends with the process. */
+export function createService({ file }: { file: string | Buffer }) {
   const db = openDatabase(file)
-  db.atomically(() => seed(db))
+  // A copy has its people already.
+  if (typeof file === 'string') db.atomically(() => seed(db))
   const api = new Api(db)
   const secrets = new Secrets()
   answerSignIn(api, secrets)
@@ -51,6 +52,6 @@ export function createService({ file }: { file: string }) {
   answerWechat(api)
   answerFactory(api)
   answerSync(api)
-  return { fetch: api.fetch, close: db.close }
+  return { fetch: api.fetch, copy: db.copy, close: db.close }
 }
 export type Service = ReturnType<typeof createService>

@@ -46,8 +46,8 @@ export type Database = ReturnType<typeof openDatabase>
  *
  * All kinds take their ids from one sequence, so an id never means two things.
  */
-export function openDatabase(file: string) {
-  if (file !== ':memory:') mkdirSync(dirname(file), { recursive: true })
+export function openDatabase(file: string | Buffer) {
+  if (typeof file === 'string' && file !== ':memory:') mkdirSync(dirname(file), { recursive: true })
   const sqlite = new Sqlite(file)
   sqlite.pragma('journal_mode = WAL')
   sqlite.exec(`
@@ -146,6 +146,8 @@ export function openDatabase(file: string) {
     /** Everything in `work` is stored, or nothing of it. */
     atomically: <T>(work: () => T): T => sqlite.transaction(work).immediate(),
 
+    /** All it holds; opened like a file, it is a database of its own. */
+    copy: () => sqlite.serialize(),
     close: () => sqlite.close(),
   }
   return db

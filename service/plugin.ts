@@ -3,7 +3,7 @@ import { existsSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { basename, join, posix, resolve } from 'node:path'
 import { getRequestListener } from '@hono/node-server'
-import { type Connect, type Plugin, type ViteDevServer, runnerImport } from 'vite'
+import { type Connect, type Plugin, type PreviewServer, type ViteDevServer, runnerImport } from 'vite'
 import type { Service } from './app'
 import { DEMO_ACCOUNTS, DEMO_WITHOUT_PHONE, demoPassword, demoSmsCode } from './settings.ts'
 
@@ -97,6 +97,14 @@ const openFolders: Connect.NextHandleFunction = (request, _, next) => {
   next()
 }
 
+/** The last build as a host would serve it, with the service behind it. */
+export function serveBuilt({ config, middlewares }: PreviewServer, load: Load) {
+  const pages = resolve(config.root, config.build.outDir)
+  if (!existsSync(pages)) throw new Error('Nothing is built yet: npm run build')
+  middlewares.use(answerUnderApi(load))
+  middlewares.use(servePages(pages))
+}
+
 export function standInService(): Plugin {
   return {
     name: 'stand-in-service',
@@ -113,14 +121,11 @@ export function standInService(): Plugin {
       }
     },
     async configurePreviewServer(server) {
-      const pages = resolve(server.config.root, server.config.build.outDir)
-      if (!existsSync(pages)) throw new Error('Nothing is built yet: npm run build')
       const app = join(server.config.root, 'service/app.ts')
       const { createService } = (await runnerImport<typeof import('./app')>(app)).module
       const service = createService({ file: databaseFile(server.config.root) })
       server.httpServer.once('close', () => service.close())
-      server.middlewares.use(answerUnderApi(async () => service))
-      server.middlewares.use(servePages(pages))
+      serveBuilt(server, async () => service)
     },
   }
 }
