@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { DEMO_ACCOUNTS, DEMO_WITHOUT_PHONE, demoSmsCode } from '../service/settings'
-import { button, PASSWORD, people, useApp } from './support'
+import { button, PASSWORD, people, signOut, useApp } from './support'
 
 process.env.WECHAT_LOGIN = 'on'
 const app = useApp()
@@ -142,6 +142,11 @@ it('an account that lacks its phone opens once one is bound, and not before', as
   const sheet = page.getByRole('dialog', { name: '请绑定手机号' })
   await sheet.waitFor()
   await page.keyboard.press('Escape')
+  // Whoever shares the phone gets at it all the same.
+  await signOut(page)
+  await page.waitForURL('**/login')
+  await signIn(page, DEMO_WITHOUT_PHONE.id, PASSWORD)
+  await sheet.waitFor()
   await page.goto(`${app.url}/records`)
   await field(page, '手机号').fill(people.boss)
   await receiveCode(page)

@@ -39,7 +39,7 @@ export const loseAnswer = (page: Page, address: string) =>
     { times: 1 },
   )
 
-/** On the "mine" tab. */
+/** On the "mine" tab, and where a phone has to be bound first. */
 export async function signOut(page: Page) {
   await button(page, /^退出登录/).click()
   await page.getByRole('dialog', { name: '确认退出' }).getByRole('button', { name: '确定' }).click()
