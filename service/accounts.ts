@@ -146,7 +146,8 @@ export function openSession(db: Database, userId: number, device: Partial<Sessio
   const token = randomBytes(32).toString('base64url')
   // Signing in anew on a device leaves its former sign-in behind.
   const former = { user_id: userId, device_id: device.device_id, revoked_at: null }
-  if (device.device_id) for (const session of db.find<SessionFields>('session', former)) revoke(db, session)
+  if (device.device_id)
+    for (const { id } of db.find<SessionFields>('session', former)) db.remove('session', id)
   db.insert<SessionFields>('session', {
     user_id: userId,
     token_hash: digestOf(token),

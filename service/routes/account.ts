@@ -86,7 +86,7 @@ export function answerAccountSecurity(api: Api, secrets: Secrets) {
   api.post(
     '/independent/logout',
     ({ db, session }) => {
-      if (session) db.change<SessionFields>('session', session.id, { revoked_at: now() })
+      if (session) db.remove('session', session.id)
     },
     { open: true },
   )
@@ -101,6 +101,7 @@ export function answerAccountSecurity(api: Api, secrets: Secrets) {
   api.get('/devices', ({ db, user, session }) =>
     db
       .find<SessionFields>('session', { user_id: user.id })
+      .filter(({ revoked_at, expires_at }) => revoked_at || expires_at > now())
       .reverse()
       .map((device) => ({
         ...without(device, 'token_hash'),
