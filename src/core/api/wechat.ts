@@ -1,4 +1,4 @@
-import { httpClient } from '../http/client'
+import { httpClient, type WriteOptions } from '../http/client'
 import type { SignInReply } from '../records/user'
 
 /** The service's signature of a page address for WeChat's page script. */
@@ -29,5 +29,5 @@ export interface WecomReply extends SignInReply {
 export const wecomOauthLogin = (code?: string, factoryId?: string | number) =>
   httpClient.get<WecomReply>('/wecom/oauth-login', { params: { code, factory_id: factoryId } })
 
-export const wecomBind = (bindingTicket: string) =>
-  httpClient.post<SignInReply>('/wecom/bind', { bindingTicket })
+export const wecomBind = (bindingTicket: string, options?: WriteOptions) =>
+  httpClient.post<SignInReply>('/wecom/bind', { bindingTicket }, options)
