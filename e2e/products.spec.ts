@@ -40,7 +40,11 @@ it('the boss makes a product with recipe, by-product and tier prices once, thoug
   await page.getByText('产品创建成功').waitFor()
 
   await page.getByRole('searchbox', { name: /^搜索产品名称/ }).fill('圆桌')
-  await page.getByRole('button', { name: '圆桌腿' }).getByText('¥2.50~3.00/只 · 2 档工价').waitFor()
+  const row = page.getByRole('button', { name: '圆桌腿' })
+  await row.getByText('¥2.50~3.00/只 · 2 档工价').waitFor()
+  await row.click()
+  await button(page, '查看用料').click()
+  await page.getByText('用量 → 1.2 千克').waitFor()
   const { list } = await app.ask<{ list: Product[] }>(people.boss, '/factory/products')
   const made = list.filter(({ name }) => name === '圆桌腿')
   expect(made).toHaveLength(1)

@@ -1,0 +1,49 @@
+import { formatQuantity } from '@/core/format/quantity'
+import type { RecipeReferences, UsageInput, UsageNode } from '@/core/records/recipes'
+
+/** Recipes count in parts of a piece too, so their amounts are never rounded to whole ones. */
+export const amountText = (quantity: unknown) => formatQuantity(quantity)
+
+export interface UsageRow {
+  input: UsageInput
+  name: string
+  /** Its place in its own recipe. */
+  order: number
+  depth: number
+  use: string
+  stock: string
+  /** Not enough in stock for a single piece. */
+  isShort: boolean
+  /** A product with a recipe of its own to look into. */
+  isOpenable: boolean
+}
+
+const rowOf = ({ depth = 0 }: UsageNode, input: UsageInput): UsageRow => ({
+  input,
+  name: input.name || `料#${input.material_id}`,
+  order: (input.sort_order || 0) + 1,
+  depth,
+  use: input.per_output_text || `${amountText(input.per_output_quantity)} ${input.unit}`,
+  stock: input.stock_quantity == null ? '无库存' : amountText(input.stock_quantity),
+  isShort: input.stock_quantity == null || Number(input.stock_quantity) < Number(input.per_output_quantity),
+  isOpenable: input.kind === 'product' && !input.cycle,
+})
+
+/** Raw materials first, then what is made of them, down to what goes into the product itself. */
+export const usageRows = (node: UsageNode): UsageRow[] =>
+  (node.inputs ?? []).flatMap((input) => [...(input.child ? usageRows(input.child) : []), rowOf(node, input)])
+
+export const pricedText = (node?: UsageNode | null) =>
+  node?.prices?.length ? `${node.prices.length}档已定价` : '未定价'
+
+const NAMED = 5
+
+export function referencesText({ count = 0, products = [] }: Partial<RecipeReferences>): string {
+  if (!(count > 0)) return '暂无其他产品引用此配方'
+  const names = products
+    .slice(0, NAMED)
+    .map(({ id, name }) => name || `产品#${id}`)
+    .join('、')
+  const told = names && `：${names}${count > NAMED ? '…' : ''}`
+  return `有 ${count} 个产品在用它${told}，改/删前请确认影响`
+}
