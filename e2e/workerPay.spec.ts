@@ -101,12 +101,13 @@ it('one figure that can’t be loaded hides none of the others', async () => {
     route.fulfill({ status: 500, json: { code: 500 } }),
   )
   await page.goto(`${app.url}/factory/worker-salary`)
-  await page.getByText('工资记录加载失败').waitFor()
-  for (const title of ['本月预估工资', '本月其他收入', '当前薪资档位', '本月扣款明细'])
-    await page.getByRole('heading', { name: title }).waitFor()
+  const statements = page.getByRole('region', { name: '月度工资报表' })
+  await statements.getByRole('alert').waitFor()
+  for (const figure of ['报工天数', '档位名称', '实发'])
+    await page.getByText(figure, { exact: true }).waitFor()
   await page.unroute('**/api/factory/salaries?*')
-  await button(page, '重新加载').click()
-  await page.getByRole('heading', { name: '月度工资报表' }).waitFor()
+  await button(page, '重试').click()
+  await statements.getByText('暂无工资记录').waitFor()
 })
 
 it('a shift is handed over once, whatever becomes of the answer', async () => {

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { currentSalaryMonth } from './salaryMonth'
+import { currentSalaryMonth, salaryMonthPickerValue } from './salaryMonth'
 
 beforeEach(() => void vi.stubEnv('TZ', 'America/New_York'))
 afterEach(() => void vi.unstubAllEnvs())
@@ -11,4 +11,12 @@ it.each([
 ])('at %s wages are earned for %s, also on a device that is behind', (moment, month) => {
   expect(new Date('2025-02-01T00:00:00Z').getDate()).toBe(31)
   expect(currentSalaryMonth(new Date(moment))).toBe(month)
+})
+
+it('a picker opens at the month given, and at the present one for what is none', () => {
+  vi.useFakeTimers({ now: new Date('2026-05-10T12:00:00Z') })
+  expect(salaryMonthPickerValue('2024-07')).toEqual(['2024', '07'])
+  for (const none of ['', '2024-7', '2024-00', '2024-13', '2024-07-01'])
+    expect(salaryMonthPickerValue(none)).toEqual(['2026', '05'])
+  vi.useRealTimers()
 })

@@ -34,6 +34,8 @@ const DOMAINS: [RegExp, string][] = [
   [/^equipment/, '设备'],
   [/^quality/, '质检'],
   [/^announce/, '公告'],
+  [/^dispatch/, '工单'],
+  [/^shift-handovers/, '交接班'],
   [/invite/, '邀请码'],
 ]
 
