@@ -93,6 +93,8 @@ const CHANGED_AT: Record<string, DataChangedType[]> = {
   '/factory/config': ['settings'],
   '/factory/backfill-switch': ['settings'],
   '/apply-template': ['settings', 'product'],
+  '/factory/announce': ['announcement'],
+  '/factory/announce/read': [],
   '/factory/invite': ['invite'],
   '/factory/invite-codes': ['invite'],
   '/factory/supplier-invite-codes': ['invite'],

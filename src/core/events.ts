@@ -20,6 +20,7 @@ export type DataChangedType =
   | 'invite'
   | 'family'
   | 'memo'
+  | 'announcement'
   | 'context'
 
 export interface DataChangedEvent {

@@ -70,6 +70,16 @@ const materials = [
   { id: 10, name: '铜线', status: 'deleted' },
 ]
 
+const notices = [
+  { id: 1, title: '高温作息', target_all: 1, sender_id: 1, created_at: '2026-03-01 08:00' },
+  { id: 2, title: '冲床保养', target_all: 0, sender_id: 1, created_at: '2026-03-02 08:00' },
+  { id: 3, title: '包装组盘点', target_all: 0, sender_id: 1, created_at: '2026-03-03 08:00' },
+]
+const noticeTeams = [
+  { announcement_id: 2, group_id: 5 },
+  { announcement_id: 3, group_id: 6 },
+]
+
 interface Case {
   it: string
   tables: Tables
@@ -296,6 +306,18 @@ const CASES: Case[] = [
     it: 'a list that wants the service’s own answer gets it',
     tables: { factory_sales: [{ id: 1, sale_date: '2026-03-01' }] },
     read: (reads) => reads.sales({ forceApi: true }, ask),
+  },
+  {
+    it: 'a worker finds the notices of his team, named after who wrote them',
+    as: { id: 2, role: 'worker' },
+    tables: { announcements: notices, announcement_groups: noticeTeams, factory_users: people },
+    read: async () => (await import('./announcements')).announcements({}, ask),
+    gives: { list: [{ id: 2, creator_name: '王老板' }, { id: 1 }], total: 2 },
+  },
+  {
+    it: 'notices without a title are asked for',
+    tables: { announcements: [{ id: 1 }], announcement_groups: [], factory_users: people },
+    read: async () => (await import('./announcements')).announcements({}, ask),
   },
 ]
 

@@ -201,6 +201,7 @@ const SHOWN_AS: Record<string, DataChangedType> = {
   factory_salaries: 'salary',
   factory_budgets: 'finance',
   secondment_records: 'hr',
+  announcements: 'announcement',
 }
 
 let lastLook = -Infinity

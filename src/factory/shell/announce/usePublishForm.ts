@@ -12,7 +12,7 @@ const blankEntry = () => ({
 })
 
 /** What is being written stays until it is published, also when the sheet is closed meanwhile. */
-export function usePublishForm(published: () => void) {
+export function usePublishForm() {
   const entry = reactive(blankEntry())
   const isOpen = ref(false)
   const key = useWriteKey()
@@ -48,10 +48,7 @@ export function usePublishForm(published: () => void) {
           isOpen.value = false
           Object.assign(entry, blankEntry())
         },
-        saved() {
-          toast.success('公告发布成功')
-          published()
-        },
+        saved: () => toast.success('公告发布成功'),
         failed: '发布失败，请重试',
       }),
   })
