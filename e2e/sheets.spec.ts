@@ -40,7 +40,9 @@ it("a day's work is booked without mouse or finger", async () => {
   // The next thing to say is how many.
   await page.keyboard.type('12')
   await press('Enter')
-  await sheet(page, '记录产量').waitFor({ state: 'detached' })
+  await sheet(page, '报工成功').waitFor()
+  await press('Escape')
+  await sheet(page, '报工成功').waitFor({ state: 'detached' })
   expect(await focused(page)).toBe('记 工')
   expect(await booked()).toBe(1)
 })
