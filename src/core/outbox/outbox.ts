@@ -100,7 +100,7 @@ export async function sendOutboxItem<T>(
     await record(acked)
     await dropOvertaken(acked, acked.scope).catch(() => undefined)
     planRenewal(acked)
-    emitOutboxPhase('acked', acked)
+    emitOutboxPhase('acked', acked, data)
     return { item: acked, data }
   } catch (error) {
     throw await recordFailure(sending, error)
@@ -265,6 +265,11 @@ export async function discardOutboxItem(item: OutboxItem): Promise<boolean> {
   await remove(held)
   emitOutboxPhase('discarded', held)
   return true
+}
+
+/** For an account that is gone: nobody can send its writes any more. */
+export async function forgetOutbox(): Promise<void> {
+  for (const item of await listOutboxItems()) await remove(item)
 }
 
 /** Writes that were under way when the page closed wait to be sent again. */

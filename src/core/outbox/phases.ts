@@ -4,6 +4,8 @@ export interface OutboxPhaseEvent {
   /** "discarded": a person threw a refused write away. */
   phase: 'syncing' | 'acked' | 'conflict' | 'failed' | 'rejected' | 'discarded'
   item: OutboxItem | null
+  /** Of the service, to an accepted write. */
+  answer?: unknown
   at: number
 }
 
@@ -18,8 +20,12 @@ export function subscribeOutbox(listener: Listener): () => void {
   return () => void listeners.delete(listener)
 }
 
-export function emitOutboxPhase(phase: OutboxPhaseEvent['phase'], item: OutboxItem | null = null) {
-  const event: OutboxPhaseEvent = { phase, item, at: Date.now() }
+export function emitOutboxPhase(
+  phase: OutboxPhaseEvent['phase'],
+  item: OutboxItem | null = null,
+  answer?: unknown,
+) {
+  const event: OutboxPhaseEvent = { phase, item, answer, at: Date.now() }
   for (const listener of listeners) {
     try {
       listener(event)

@@ -13,6 +13,7 @@ import { captureInstallPrompt } from '@/platform/page/webApp'
 import { arrival } from './arrival'
 import { CONSENT_EVENT, hasPrivacyConsent } from './consent'
 import { watchDueMemos } from '../notices/dueMemos'
+import { followJoining } from './joining'
 import { takeOverMpSession } from './mpSession'
 import { flushOutboxAtStartup, installOnlineOutboxFlush } from './outboxFlush'
 import { closeTopOverlay, hasOpenOverlay } from '../routing/overlays'
@@ -58,6 +59,7 @@ async function startAfterConsent(router: Router) {
   // Until it is settled whose session this is, nothing is sent or shown in it.
   if (arrival.session !== 'here') return
   watchDueMemos(router)
+  followJoining()
   void attempt(() => sendWaitingWrites(router), '[main] Outbox 启动补交失败（不影响登录与主流程）')
   void startNativeSync()
   void attempt(scheduleUpdateCheck, '[main] update check')

@@ -19,7 +19,7 @@ export function inviteIn({ type, content }: Pick<NotificationItem, 'type' | 'con
 export async function respondEmploymentInvite(id: number, decision: InviteDecision, options?: WriteOptions) {
   if (!Number.isSafeInteger(id) || id <= 0) throw new Error('invalid employment invite id')
   if (!['accept', 'reject'].includes(decision)) throw new Error('invalid employment invite decision')
-  return outbox.post<{ factory_id?: number; factory_name?: string } | null>(
+  return outbox.post(
     'employment-invite.respond',
     `/factory/staff/employment-invites/${id}/respond`,
     { decision },

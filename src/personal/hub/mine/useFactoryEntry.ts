@@ -1,28 +1,21 @@
 import { useRouter } from 'vue-router'
 import { factoryApi } from '@/core/api/factory'
-import { flushOutbox } from '@/core/outbox/outbox'
 import { useUserStore } from '@/core/stores/user'
-import { hardNavigate } from '@/platform/page/address'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
+import { isBookSent } from '../bookSent'
 
-/** Joining a factory by its code, and founding one. What waits to be sent belongs to the books until then, and goes first. */
+/** Joining a factory by its code, and founding one. */
 export function useFactoryEntry() {
   const router = useRouter()
   const user = useUserStore()
 
+  // The shell takes whoever has joined into the factory, also when the service hears of it later.
   const joining = useFormSheet({
     fields: (code?: string) => ({ code: code ?? '' }),
     wrong: ({ code }) => code.trim().length !== 6 && '请输入6位邀请码',
+    confirm: isBookSent,
     body: ({ code }) => code.trim(),
-    async send(code, options) {
-      await flushOutbox()
-      return factoryApi.join(code, options)
-    },
-    saved({ factory_id, factory_name, role }) {
-      user.setFactoryInfo({ id: factory_id, name: factory_name, role: role ?? 'worker' })
-      // The whole application starts again, in the factory.
-      setTimeout(() => hardNavigate('/factory/worker-home'), 500)
-    },
+    send: factoryApi.join,
     done: '加入成功！',
     failed: '加入失败，请检查邀请码',
   })
@@ -30,11 +23,9 @@ export function useFactoryEntry() {
   const founding = useFormSheet({
     fields: () => ({ name: '' }),
     wrong: ({ name }) => !name.trim() && '请输入工厂名称',
+    confirm: isBookSent,
     body: ({ name }) => ({ factory_name: name.trim() }),
-    async send(body, options) {
-      await flushOutbox()
-      return factoryApi.createFactory(body, options)
-    },
+    send: factoryApi.createFactory,
     async saved({ factory_id, factory_name }, body) {
       user.setFactoryInfo({ id: factory_id, name: factory_name || body.factory_name, role: 'boss' })
       await router.push('/factory/dashboard')

@@ -1,0 +1,63 @@
+import type { Page } from 'playwright-core'
+import { expect, it } from 'vitest'
+import { button, enterOvertime, KEPT, loseAnswer, people, PASSWORD, useApp } from './support'
+
+const app = useApp()
+
+it('a worker accepts the invitation of a factory and goes on in there', async () => {
+  const page = await app.open('/mine', { as: people.worker })
+  await page.getByRole('link', { name: /^消息中心/ }).click()
+  await button(page, /宏达五金厂邀请您加入/).click()
+  await button(page, '确认加入').click()
+  await page.waitForURL('**/factory/worker-home')
+  await page.getByText('宏达五金厂').first().waitFor()
+})
+
+it('joining with a code on a bad line takes the worker in later, and no entry stays behind', async () => {
+  await app.ask(people.worker, '/factory/leave', {})
+  const { code } = await app.ask<{ code: string }>(people.boss, '/factory/invite', {})
+  const added = await app.countEntries()
+  const page = await app.open(`/mine?invite_code=${code}`, { as: people.worker })
+  await loseAnswer(page, '**/invite-codes/redeem')
+  await button(page, '确认加入').click()
+  await page.getByText(KEPT).waitFor()
+
+  await page.route('**/api/**', (route) => route.abort())
+  await page.getByRole('link', { name: '记工', exact: true }).click()
+  await enterOvertime(page)
+  await page.getByText(KEPT).waitFor()
+  await page.unroute('**/api/**')
+  await page.evaluate(() => window.dispatchEvent(new Event('online')))
+  await page.waitForURL('**/factory/worker-home')
+  expect(await added()).toBe(1)
+})
+
+it('large print is still there after a restart', async () => {
+  const page = await app.open('/factory/mine', { as: people.manager })
+  const largePrint = (page: Page) => page.getByRole('radio', { name: /^适老化/ })
+  const letters = (page: Page) =>
+    largePrint(page).evaluate((radio) => Number.parseFloat(getComputedStyle(radio).fontSize))
+  const before = await letters(page)
+  await largePrint(page).click()
+  await page.getByText('已切换为适老化模式').waitFor()
+
+  const restarted = await page.context().newPage()
+  await page.close()
+  await restarted.goto(`${app.url}/factory/mine`)
+  await restarted.getByRole('radio', { name: /^适老化/, checked: true }).waitFor()
+  expect(await letters(restarted)).toBeGreaterThan(before)
+})
+
+it('whoever deletes their account is signed out and can no longer sign in', async () => {
+  const page = await app.open('/factory/mine', { as: people.factoryWorker })
+  await button(page, '注销账号').click()
+  await button(page, '确认注销').click()
+  await page.waitForURL('**/login')
+  await page.getByText('账号已注销').waitFor()
+  const answer = await fetch(`${app.url}/api/independent/login-by-id`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify({ id: people.factoryWorker, password: PASSWORD }),
+  })
+  expect(answer.ok).toBe(false)
+})
