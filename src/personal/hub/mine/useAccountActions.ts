@@ -1,7 +1,9 @@
+import { ref } from 'vue'
 import { independentApi } from '@/core/api/independent'
 import { todayIsoDate } from '@/core/format/dates'
 import { errorText } from '@/core/http/errors'
 import { clearLocalDatabase } from '@/core/mirror/localDatabase'
+import { flushOutbox, forgetOutbox } from '@/core/outbox/outbox'
 import { logoutEverywhere } from '@/core/stores/session'
 import { useUserStore } from '@/core/stores/user'
 import { saveTextFile } from '@/platform/device/files'
@@ -9,52 +11,70 @@ import { hardNavigate } from '@/platform/page/address'
 import { confirmed } from '@/ui/forms/ask'
 import { toast } from '@/ui/overlays/toast'
 
+/** As long as somebody who wants to leave waits for a service that may not answer. */
+const LEAVING_MS = 1500
+
+type Action = 'export' | 'logout' | 'delete'
+
 /** Taking one's data along, and ways out of the account. */
 export function useAccountActions() {
   const user = useUserStore()
   const leave = () => logoutEverywhere(user, () => hardNavigate('/login'))
 
+  const doing = ref<Action>()
+  const oneAtATime = (action: Action, act: () => Promise<unknown>) => async () => {
+    if (doing.value) return
+    doing.value = action
+    await act().finally(() => (doing.value = undefined))
+  }
+
+  async function exportData() {
+    try {
+      const data = await independentApi.exportPersonalData()
+      const name = `personal-data-${todayIsoDate()}.json`
+      const saved = await saveTextFile(JSON.stringify(data, null, 2), name, 'application/json;charset=utf-8')
+      if (saved) toast.success('导出成功')
+      else toast.info('已取消导出')
+    } catch {
+      toast.fail('导出失败')
+    }
+  }
+
+  async function logout() {
+    if (!(await confirmed({ title: '确认退出', message: '确定要退出登录吗？' }))) return
+    const told = independentApi.logout().catch(() => undefined)
+    await Promise.race([told, new Promise((late) => setTimeout(late, LEAVING_MS))])
+    await leave()
+  }
+
+  async function deleteAccount() {
+    const isSure = await confirmed({
+      title: '确认注销',
+      message:
+        '注销后个人信息将按法律规定删除或匿名化；依法需要留存的工资、财务等记录除外。建议先导出数据再注销。确定要注销吗？',
+      confirm: '确认注销',
+      danger: true,
+    })
+    if (!isSure) return
+    try {
+      // Wages entered here are kept by the service, also after the account.
+      await flushOutbox()
+      await independentApi.deleteAccount()
+    } catch (failure) {
+      toast.fail(errorText(failure, '注销失败，请重试'))
+      return
+    }
+    await forgetOutbox()
+      .then(clearLocalDatabase)
+      .catch(() => undefined)
+    toast.success('账号已注销')
+    await leave()
+  }
+
   return {
-    async handleExportData() {
-      try {
-        const data = await independentApi.exportPersonalData()
-        const name = `personal-data-${todayIsoDate()}.json`
-        const saved = await saveTextFile(
-          JSON.stringify(data, null, 2),
-          name,
-          'application/json;charset=utf-8',
-        )
-        if (saved) toast.success('导出成功')
-        else toast.info('已取消导出')
-      } catch {
-        toast.fail('导出失败')
-      }
-    },
-
-    async handleLogout() {
-      if (!(await confirmed({ title: '确认退出', message: '确定要退出登录吗？' }))) return
-      await independentApi.logout().catch(() => undefined)
-      await leave()
-    },
-
-    async handleDeleteAccount() {
-      const isSure = await confirmed({
-        title: '确认注销',
-        message:
-          '注销后个人信息将按法律规定删除或匿名化；依法需要留存的工资、财务等记录除外。建议先导出数据再注销。确定要注销吗？',
-        confirm: '确认注销',
-        danger: true,
-      })
-      if (!isSure) return
-      try {
-        await independentApi.deleteAccount()
-      } catch (failure) {
-        toast.fail(errorText(failure, '注销失败，请重试'))
-        return
-      }
-      await clearLocalDatabase().catch(() => undefined)
-      toast.success('账号已注销')
-      await leave()
-    },
+    doing,
+    handleExportData: oneAtATime('export', exportData),
+    handleLogout: oneAtATime('logout', logout),
+    handleDeleteAccount: oneAtATime('delete', deleteAccount),
   }
 }

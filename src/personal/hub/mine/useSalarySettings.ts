@@ -1,4 +1,3 @@
-import { ref } from 'vue'
 import { independentApi } from '@/core/api/independent'
 import { errorText } from '@/core/http/errors'
 import type { SalarySettings } from '@/core/records/independent'
@@ -13,7 +12,7 @@ import { bodyOfSalary, formOf, wrongInSalary } from './salarySettings'
  */
 export function useSalarySettings() {
   const user = useUserStore()
-  const isReading = ref(false)
+  let isReading = false
   const salary = useFormSheet({
     fields: (stored: Partial<SalarySettings>) => formOf(stored, user.userInfo?.salary_type),
     wrong: (form) => wrongInSalary(form, user.hasFactory),
@@ -25,16 +24,18 @@ export function useSalarySettings() {
   })
 
   async function openSalarySettings() {
-    if (isReading.value) return
-    isReading.value = true
+    if (isReading) return
+    isReading = true
+    toast.loading('加载中')
     try {
       const { salary_settings } = await independentApi.getProfile()
+      toast.clear()
       salary.open(salary_settings ?? {})
     } catch (failure) {
       toast.fail(errorText(failure, '加载失败'))
     } finally {
-      isReading.value = false
+      isReading = false
     }
   }
-  return { salary, isReading, openSalarySettings }
+  return { salary, openSalarySettings }
 }
