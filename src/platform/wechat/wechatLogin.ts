@@ -67,4 +67,4 @@ export const hasWechatPageLogin = () => Boolean(wechatScript()?.login)
 export const wechatPageLogin = () =>
   new Promise<string>((resolve) =>
     wechatScript()?.login?.({ success: (answer) => resolve(answer?.code ?? ''), fail: () => resolve('') }),
-  )
+  ).catch(() => '')
