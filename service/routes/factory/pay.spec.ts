@@ -49,7 +49,8 @@ describe('the wages of a month', () => {
         Array(3).fill(pay.piece_income),
       )
       expect(pay.other_income).toBe(total(income.list))
-      expect(pay.total_amount).toBeCloseTo(pay.piece_income + pay.other_income - pay.borrow_deduct, 2)
+      expect(pay.total_amount).toBeCloseTo(pay.piece_income + pay.other_income, 2)
+      expect(own.actual).toBe(pay.total_amount)
       expect(own.net_amount).toBe(row.actual)
       expect(report.summary.total_actual).toBe(total(report.list, 'actual'))
     }

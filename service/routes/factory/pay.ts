@@ -33,8 +33,8 @@ function preview(ask: Ask): SalaryPreview {
   const pays = people.map(wagesOf(ask, month))
   const total = (figure: (pay: (typeof pays)[number]) => number) => sum(pays, (pay) => fenOf(figure(pay)))
   const days = sum(pays, ({ work_days }) => work_days)
-  // An advance is money that the person has had already.
-  const amount = total((pay) => pay.total_amount) - total((pay) => pay.borrow_deduct)
+  // What was earned: early in a month, an advance would turn it into a debt.
+  const amount = total((pay) => pay.total_amount)
   return {
     total_amount: yuanOf(amount),
     total_estimate: yuanOf(amount),
