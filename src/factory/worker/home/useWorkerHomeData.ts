@@ -20,7 +20,7 @@ export function useWorkerHomeData() {
     factoryApi.salariesPreview({ user_id: idOf(user.userInfo), month: monthOf() }),
   )
   const team = useLatest(() => factoryApi.leaderCheck())
-  /** Until the way of production is known, nothing offers what the factory may not do. */
+  /** Until the way of production is known, nothing offers what the factory may not do. Figures may come later. */
   const isModeKnown = ref(false)
   async function loadConfig() {
     await factory.loadConfig({ quiet: true }).catch(() => undefined)
@@ -29,17 +29,13 @@ export function useWorkerHomeData() {
 
   /** The boss has no wage of his own here. */
   const refreshWages = () => Promise.all([today.reload(), user.isBoss || month.reload()])
-  const pageLoading = ref(true)
-  async function refreshWorkerHome() {
-    await Promise.all([products.reload(), refreshWages(), team.reload(), loadConfig()])
-    pageLoading.value = false
-  }
+  const refreshWorkerHome = () =>
+    Promise.all([products.reload(), refreshWages(), team.reload(), loadConfig()])
   useDataChanged(['record', 'salary', 'dispatch'], refreshWages)
   useDataChanged(['product', 'salary'], products.reload)
   useDataChanged(['settings'], loadConfig)
 
   return reactive({
-    pageLoading,
     isModeKnown,
     products,
     loadError: computed(() => (today.error ? '网络不稳，今日产量加载失败' : '')),
