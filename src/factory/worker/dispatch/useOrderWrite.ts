@@ -1,5 +1,6 @@
 import { dispatchApi } from '@/core/api/dispatch'
 import { formatQuantity } from '@/core/format/quantity'
+import type { WriteOptions } from '@/core/http/client'
 import type { DispatchOrder } from '@/core/records/production'
 import { confirmed } from '@/ui/forms/ask'
 import { useSubmit } from '@/ui/forms/useSubmit'
@@ -13,38 +14,35 @@ const WORDS = {
   complete: { done: '报工成功', failed: '报工失败' },
 }
 
+function send({ id, product_name, unit = '' }: DispatchOrder, write: OrderWrite, options: WriteOptions) {
+  if (write.kind !== 'complete') return dispatchApi[write.kind](id, { ...options, summary: product_name })
+  const { quantity } = write
+  const summary = `${product_name} · ${formatQuantity(quantity, unit)}${unit}`
+  return dispatchApi.complete(id, { quantity }, { ...options, summary })
+}
+
+function asks({ product_name }: DispatchOrder, write: OrderWrite) {
+  if (write.kind !== 'complete') return
+  const message = `确认完成 ${write.quantity} 个${product_name}？`
+  return () => confirmed({ title: '确认报工', message })
+}
+
 /** What a worker does with one order. `changed` hears how it stands then, also when the write waits on the device. */
 export function useOrderWrite(order: () => DispatchOrder, changed: (next: DispatchOrder) => void) {
-  const { busy, unanswered, submit } = useSubmit()
+  const { busy, submit } = useSubmit()
   const key = useWriteKey()
-
-  function write(write: OrderWrite, checks: (() => string | false)[] = []) {
-    const { id, product_name } = order()
-    const { done, failed } = WORDS[write.kind]
-    const isReport = write.kind === 'complete'
-    return submit({
-      checks,
-      confirm: isReport
-        ? () => confirmed({ title: '确认报工', message: `确认完成 ${write.quantity} 个${product_name}？` })
-        : undefined,
-      body: () => write,
-      key,
-      send: (_, options) =>
-        isReport
-          ? dispatchApi.complete(
-              id,
-              { quantity: write.quantity },
-              { ...options, summary: summaryOf(write.quantity) },
-            )
-          : dispatchApi[write.kind](id, { ...options, summary: product_name }),
-      close: () => changed(afterWrite(order(), write)),
-      saved: () => toast.success(done),
-      failed,
-    })
+  return {
+    busy,
+    act: (write: OrderWrite, checks?: (() => string | false)[]) =>
+      submit({
+        checks,
+        confirm: asks(order(), write),
+        body: () => write,
+        key,
+        send: (_, options) => send(order(), write, options),
+        close: () => changed(afterWrite(order(), write)),
+        saved: () => toast.success(WORDS[write.kind].done),
+        failed: WORDS[write.kind].failed,
+      }),
   }
-  const summaryOf = (quantity: number) => {
-    const { product_name, unit = '' } = order()
-    return `${product_name} · ${formatQuantity(quantity, unit)}${unit}`
-  }
-  return { busy, unanswered, write }
 }

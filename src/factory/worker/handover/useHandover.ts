@@ -13,14 +13,13 @@ const isWhole = (text: string) => !text.trim() || Number.isInteger(readDecimal(t
 
 /** The form of a handover. Once it is safe it is cleared for the next one; the day stays. */
 export function useHandover() {
-  const { busy, unanswered, submit } = useSubmit()
+  const { busy, submit } = useSubmit()
   const key = useWriteKey()
   const entry = reactive({ date: todayIsoDate(), ...empty() })
 
   return {
     entry,
     busy,
-    unanswered,
     submit: () =>
       submit({
         checks: [
