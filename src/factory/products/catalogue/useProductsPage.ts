@@ -41,6 +41,13 @@ export function useProductsPage() {
       product_count: counts.get(category.name) ?? 0,
     }))
   })
+  const chips = computed(() => [
+    { value: 'all' as const, label: `全部 (${productList.value.length})` },
+    ...categoriesView.value.map(({ id, displayName, product_count }) => ({
+      value: id,
+      label: `${displayName} (${product_count})`,
+    })),
+  ])
   const current = computed(() => categoriesView.value.find(({ id }) => id === chosen.value))
 
   const filteredList = computed(() => {
@@ -57,6 +64,7 @@ export function useProductsPage() {
     productList,
     keyword,
     categoriesView,
+    chips,
     /** A category that is gone no longer hides anything. */
     currentCat: computed({ get: () => current.value?.id ?? 'all', set: (id) => (chosen.value = id) }),
     filteredList,
