@@ -60,6 +60,7 @@ it('an order is taken, done in two parts and paid once, though an answer gets lo
   await report(page, '20')
   await page.getByText('已离线保存，网络恢复后自动上传').waitFor()
   await card(page).getByText('20个').waitFor()
+  expect(await figures()).toEqual(plus(before, 20 * PRICE))
   // Reading the tab anew must not invite anybody to report the same pieces again.
   await page.getByRole('tab', { name: '已完成' }).click()
   await page.getByRole('tab', { name: '进行中' }).click()
