@@ -2,7 +2,7 @@ import type { VNodeChild } from 'vue'
 
 /** One column of a table: what it is called, and how it shows a row. */
 export interface DataTableColumn<Row extends object = Record<string, unknown>> {
-  /** The field that is shown; it also names the column's slot. */
+  /** The field that is shown; it also names the column's slot. The column "actions" stays in sight. */
   key: string
   label: string
   /** Any CSS length. */
