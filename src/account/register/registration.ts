@@ -1,4 +1,4 @@
-import { readDecimal } from '@/core/format/typedNumber'
+import { readDecimal, readTyped } from '@/core/format/typedNumber'
 import type { SalaryType } from '@/core/records/user'
 
 export type RegisterMode = 'personal' | 'factory'
@@ -52,6 +52,13 @@ function passwordFault(password: string) {
 
 export const isWeak = ({ password }: Registration) => Boolean(password && passwordFault(password))
 
+/** A wage may be left out; one that can't be read must not get lost. */
+function wageFault({ salaryType, monthlySalary, dailySalary }: Registration) {
+  if (salaryType === 'monthly' && Number.isNaN(readTyped(monthlySalary))) return '请输入月薪金额'
+  if (salaryType === 'daily' && Number.isNaN(readTyped(dailySalary))) return '请输入日薪金额'
+  return undefined
+}
+
 /** The first thing that keeps the form from being sent. */
 export function registrationFault(mode: RegisterMode, entry: Registration): string | undefined {
   if (!entry.agreed) return '请先阅读并同意隐私政策和用户协议'
@@ -60,14 +67,14 @@ export function registrationFault(mode: RegisterMode, entry: Registration): stri
   if (mode === 'factory' && !entry.phone) return '请输入手机号'
   if (!isWholePhone(entry)) return '请输入正确的手机号'
   if (entry.code.length < 4) return '请输入短信验证码'
-  return passwordFault(entry.password)
+  return passwordFault(entry.password) ?? (mode === 'personal' ? wageFault(entry) : undefined)
 }
 
 /** Only what was filled in. */
 const filled = (fields: Record<string, string>) =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => value))
 
-/** A typed wage; what is none travels as null. */
+/** A wage that was left out travels as null. */
 const yuan = (typed: string) => readDecimal(typed) ?? null
 
 export const personalBody = (entry: Registration) => ({

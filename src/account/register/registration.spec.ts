@@ -1,0 +1,23 @@
+import { expect, it } from 'vitest'
+import { newRegistration, personalBody, registrationFault } from './registration'
+
+const person = {
+  username: '小钱',
+  phone: '13911112222',
+  code: '246810',
+  password: 'jigong2027',
+  agreed: true,
+}
+const paidMonthly = (monthlySalary: string) => ({
+  ...newRegistration(),
+  ...person,
+  salaryType: 'monthly' as const,
+  monthlySalary,
+})
+
+it('lets a wage be left out, and never drops one that was typed', () => {
+  expect(registrationFault('personal', paidMonthly('8千'))).toBe('请输入月薪金额')
+  expect(registrationFault('personal', paidMonthly(''))).toBeUndefined()
+  expect(personalBody(paidMonthly(''))).toMatchObject({ monthly_salary: null })
+  expect(personalBody(paidMonthly('6500.5'))).toMatchObject({ monthly_salary: 6500.5 })
+})
