@@ -77,7 +77,9 @@ it('an order is taken, done in two parts and paid once, though an answer gets lo
 
   const { today, month } = await figures()
   await page.goto(`${app.url}/factory/worker-home`)
-  await page.getByRole('region', { name: '我的工资' }).getByText(today.toFixed(2)).waitFor()
+  const wages = page.getByRole('region', { name: '我的工资' })
+  await wages.getByText(today.toFixed(2)).waitFor()
+  await wages.getByText(yuanText(month)).first().waitFor()
   await button(page, '本月工资和出勤，查看工资明细').click()
   await page.getByRole('region', { name: '本月扣款与实发' }).getByText(yuanText(month)).first().waitFor()
 })
