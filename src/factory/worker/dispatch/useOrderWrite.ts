@@ -1,4 +1,5 @@
 import { dispatchApi } from '@/core/api/dispatch'
+import { emitDataChanged } from '@/core/events'
 import { formatQuantity } from '@/core/format/quantity'
 import type { WriteOptions } from '@/core/http/client'
 import type { DispatchOrder } from '@/core/records/production'
@@ -31,18 +32,19 @@ function asks({ product_name }: DispatchOrder, write: OrderWrite) {
 export function useOrderWrite(order: () => DispatchOrder, changed: (next: DispatchOrder) => void) {
   const { busy, submit } = useSubmit()
   const key = useWriteKey()
-  return {
-    busy,
-    act: (write: OrderWrite, checks?: (() => string | false)[]) =>
-      submit({
-        checks,
-        confirm: asks(order(), write),
-        body: () => write,
-        key,
-        send: (_, options) => send(order(), write, options),
-        close: () => changed(afterWrite(order(), write)),
-        saved: () => toast.success(WORDS[write.kind].done),
-        failed: WORDS[write.kind].failed,
-      }),
+  async function act(write: OrderWrite, checks?: (() => string | false)[]) {
+    const end = await submit({
+      checks,
+      confirm: asks(order(), write),
+      body: () => write,
+      key,
+      send: (_, options) => send(order(), write, options),
+      close: () => changed(afterWrite(order(), write)),
+      saved: () => toast.success(WORDS[write.kind].done),
+      failed: WORDS[write.kind].failed,
+    })
+    // Somebody else has taken or changed it meanwhile.
+    if (end === 'refused') emitDataChanged('dispatch')
   }
+  return { busy, act }
 }
