@@ -11,7 +11,7 @@ let timer: ReturnType<typeof setTimeout> | undefined
 let last: { kind: Kind; text: string } | undefined
 
 /** One short text above everything; a newer one takes its place. */
-function show(kind: Kind, text: string) {
+function show(kind: Kind, text: string, ms?: number) {
   if (!text) return
   last = { kind, text }
   element ??= document.createElement('div')
@@ -22,11 +22,13 @@ function show(kind: Kind, text: string) {
   document.body.append(element)
   clearTimeout(timer)
   const shown = SHOWN_MS[kind]
-  if (shown) timer = setTimeout(() => element?.remove(), Math.max(shown, text.length * MS_A_LETTER))
+  const needed = ms ?? Math.max(shown ?? 0, text.length * MS_A_LETTER)
+  if (shown) timer = setTimeout(() => element?.remove(), needed)
 }
 
 export const toast = {
-  info: (text: string) => show('info', text),
+  /** A list that stands on the page as well needs no time to be read through: `ms` says how long it stays. */
+  info: (text: string, ms?: number) => show('info', text, ms),
   success: (text: string) => show('success', text),
   fail: (text: string) => show('fail', text),
   /** Stays until the next text or `clear`. */
