@@ -231,6 +231,14 @@ export function quantitiesOf(records: OutputRecord[]) {
   return { quantities: units, ...(others.length ? { unit: '多单位', quantity: null } : only) }
 }
 
+/** Whoever is paid by the day has earned it by being there. */
+function dayWage(ask: Ask, hasReported: boolean) {
+  const { id, salary_type, daily_salary } = ask.user
+  if (salary_type !== 'daily') return 0
+  const punches = ownRows(ask, 'attendance', { user_id: id, punch_date: today() })
+  return hasReported || punches.some(({ punch_in }) => punch_in) ? fenOf(daily_salary) : 0
+}
+
 function myToday(ask: Ask) {
   const records = ownRows<OutputRecord>(ask, 'output', { user_id: ask.user.id, work_date: today() })
   const { quantity, unit, quantities } = quantitiesOf(records)
@@ -238,7 +246,7 @@ function myToday(ask: Ask) {
     total_quantity: quantity,
     unit,
     quantities,
-    total_amount: yuanOf(sum(records, ({ amount }) => fenOf(amount))),
+    total_amount: yuanOf(sum(records, ({ amount }) => fenOf(amount)) + dayWage(ask, records.length > 0)),
     count: records.length,
   }
 }

@@ -56,6 +56,18 @@ describe('the wages of a month', () => {
     }
   })
 
+  it('hold the whole day for whoever is paid by the day, once he has reported', async () => {
+    const staff: Fields[] = (await get('boss', '/factory/staff?pageSize=100')).list
+    const packer = staff.find(({ salary_type }) => salary_type === 'daily')!
+    const ask = await service.as(String(packer.phone))
+    for (const quantity of [1, 2]) {
+      await ask('POST', '/factory/records', { product_id: product.id, quantity })
+      expect((await ask('GET', '/factory/records/today')).data.total_amount).toBe(packer.daily_salary)
+    }
+    const { list } = (await ask('GET', `/salary-rate/bindings?user_id=${String(packer.id)}`)).data
+    expect(list[0].daily_wage).toBe(packer.daily_salary)
+  })
+
   it('hold an allowance once for a night, however often was reported', async () => {
     const before = (await ownMonth()).bonus
     const night = `${addDays(today(), -1)}T23:30`

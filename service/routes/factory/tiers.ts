@@ -137,8 +137,10 @@ function answerSalaryRates(api: Api) {
     const list = ownRows<TierBinding>(ask, 'tier_binding', userId ? { user_id: userId } : {}).map(
       (binding) => {
         const { tier_name = null, daily_wage = null, piece_rate = null } = known.get(binding.tier_id) ?? {}
-        const { monthly_salary = null } = people.get(binding.user_id) ?? {}
-        return { ...binding, tier_name, daily_wage, piece_rate, monthly_salary }
+        const { monthly_salary = null, salary_type, daily_salary } = people.get(binding.user_id) ?? {}
+        // What was agreed with the person goes before the tier's.
+        const day = salary_type === 'daily' ? daily_salary : daily_wage
+        return { ...binding, tier_name, daily_wage: day, piece_rate, monthly_salary }
       },
     )
     return { list: list.reverse(), total: list.length }

@@ -41,7 +41,10 @@ export function useWorkerHomeData() {
     loadError: computed(() => (today.error ? '网络不稳，今日产量加载失败' : '')),
     isUpdating: computed(() => today.loading || month.loading),
     todayQuantity: computed(() => quantityText(today.data)),
-    todayAmount: computed(() => today.data?.total_amount),
+    /** What a month or an hour pays is known by the month only. */
+    todayAmount: computed(() =>
+      ['monthly', 'hourly'].includes(user.userInfo?.salary_type ?? '') ? undefined : today.data?.total_amount,
+    ),
     month: computed(() => monthFigures(month.data, user.userInfo?.salary_type)),
     groupId: computed(() => team.data?.group_id ?? undefined),
     refreshWorkerHome,

@@ -77,6 +77,8 @@ export function useQuickReport() {
     rememberReported(sent.product_id!)
     void vibrate(30)
     const { quantity, unit, amount } = { ...sent, ...record }
+    // Whoever is paid by time has no sum to show for one report.
+    if (!(Number(amount) > 0)) return
     share.offer(
       buildShareCardData({
         userName: user.userInfo?.name ?? '',
