@@ -1,7 +1,6 @@
 import { readDecimal } from '@/core/format/typedNumber'
 import type { FactoryProduct } from '@/core/records/production'
 import type { Option } from '@/ui/fields/PickerField.vue'
-import type { StatusTable } from '@/ui/lists/StatusTag.vue'
 
 /** How good the reported output was. */
 export type RecordQuality = 'good' | 'defective' | 'returned'
@@ -11,12 +10,6 @@ export const qualityOptions: Option<RecordQuality>[] = [
   { value: 'defective', title: '次品（50%工资）' },
   { value: 'returned', title: '退回品（0%工资）' },
 ]
-
-export const qualityTags: StatusTable = {
-  good: ['好品', 'good'],
-  defective: ['次品', 'warn'],
-  returned: ['退回', 'bad'],
-}
 
 /** Its output is weighed, not counted. */
 export const isWeighed = (product?: Pick<FactoryProduct, 'price_mode'>) =>

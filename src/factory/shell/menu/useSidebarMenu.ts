@@ -38,7 +38,6 @@ export function useSidebarMenu() {
 
   const sidebarCollapsed = ref(localStore.get(COLLAPSED) === 'true')
   const expandedSubMenus = ref(new Set<string>())
-  void factory.fetchUnreadCount()
 
   return {
     userRole,
