@@ -33,7 +33,7 @@ export function useRowsInSight<Row>(rows: () => readonly Row[], list: Readonly<R
   const part = computed(() => {
     const all = rows()
     const height = rowHeight.value
-    const count = Math.ceil(window.innerHeight / (height || 48)) + 4 * STEP
+    const count = Math.ceil(window.innerHeight / (height || 48)) + 6 * STEP
     const lastFirst = Math.max(0, Math.ceil((all.length - count) / STEP) * STEP)
     const from = Math.min(first.value, lastFirst)
     const shown = all.slice(from, from + count)
