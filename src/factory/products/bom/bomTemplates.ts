@@ -1,4 +1,4 @@
-import { readDecimal } from '@/core/format/typedNumber'
+import { readDecimal, readTyped } from '@/core/format/typedNumber'
 import { httpClient } from '@/core/http/client'
 import type { WriteOptions } from '@/core/http/client'
 import { outbox } from '@/core/outbox/outbox'
@@ -113,6 +113,14 @@ const isWhole = (line: BomLine) => Boolean(line.product_id) && outputOf(line) > 
 
 export function wrongInTemplate(form: BomForm): string | undefined {
   if (!form.name.trim()) return '请填写配方名称'
+  const figures = form.items.flatMap(({ output_quantity, quantity, split_ratio }) => [
+    output_quantity,
+    quantity,
+    split_ratio,
+  ])
+  // Taken for nothing, a slip such as "1.2.3" would drop its line without a word.
+  const slip = [form.material_quantity, ...figures].find((typed) => Number.isNaN(readTyped(typed)))
+  if (slip) return `“${slip}”不是有效数字`
   if (form.bom_mode === 'split' && sharesOf(form) > 0 && !sharesFit(form))
     return `比例之和必须等于100%，当前${sharesOf(form)}%`
   if (form.items.some(isWhole)) return undefined
