@@ -99,8 +99,9 @@ export const markRejected = (item: OutboxItem, reason: string): OutboxItem => ({
   updatedAt: nextMoment(),
 })
 
-export function markFailed(item: OutboxItem, reason: string): OutboxItem {
-  const retries = item.retries + 1
+/** A try that does not count leaves the tries as they were, the first one aside. */
+export function markFailed(item: OutboxItem, reason: string, counts = true): OutboxItem {
+  const retries = counts ? item.retries + 1 : Math.max(item.retries, 1)
   const status = retries >= OUTBOX_MAX_RETRIES ? 'dead' : 'failed'
   const lastError = reason || 'flush failed'
   return { ...item, status, retries, lastError, conflict: null, updatedAt: nextMoment() }

@@ -116,7 +116,7 @@ describe('what waits', () => {
       throw new Error('a listener that fails stops nobody')
     })
     page.subscribeOutbox(({ phase, item }) => phases.push(`${phase} ${item?.status}`))
-    const broken = service(...Array.from({ length: 8 }, () => ({ httpStatus: 503 })))
+    const broken = service(...Array.from({ length: 8 }, () => ({ httpStatus: 503, apiCode: 503 })))
     await failing(page.outboxRequest({ url: '/a', http: broken }))
     for (let flush = 0; flush < 9; flush++) await page.flushOutbox({ http: broken })
     expect(broken.asked).toHaveLength(8)
@@ -125,6 +125,18 @@ describe('what waits', () => {
     const [dead] = await page.listOutboxItems()
     await page.retryOutboxItem(dead!, service({ httpStatus: 503 })).catch(() => undefined)
     expect(await page.listOutboxItems()).toMatchObject([{ status: 'failed', retries: 1 }])
+  })
+
+  it('is not given up because nobody answered when somebody looked at the phone', async () => {
+    const dead = service(...Array.from({ length: 12 }, () => ({ httpStatus: 0 })))
+    await failing(page.outboxRequest({ url: '/a', http: dead }))
+    for (let look = 0; look < 10; look++) await page.flushOutbox({ http: dead })
+    const [waiting] = await page.listOutboxItems()
+    await failing(page.retryOutboxItem(waiting!, dead))
+    expect(await page.listOutboxItems()).toMatchObject([{ status: 'failed', retries: 1 }])
+    const well = service()
+    await page.flushOutbox({ http: well })
+    expect(well.asked).toHaveLength(1)
   })
 
   it('a conflict goes out again only by hand, a refusal never; both can be thrown away', async () => {

@@ -78,11 +78,20 @@ function inLane<T>(item: OutboxItem, send: () => Promise<T>): Promise<T> {
   return mine
 }
 
+interface SendOptions {
+  quiet?: boolean
+  /**
+   * Nobody knew whether the service can be reached. No answer says nothing against the write then, or whoever looks at
+   * the phone eight times in a tunnel would have to send it by hand.
+   */
+  unsure?: boolean
+}
+
 /** Sends one stored write and records what became of it. */
 export async function sendOutboxItem<T>(
   item: OutboxItem,
   http: Sender = httpClient,
-  { quiet = false } = {},
+  { quiet = false, unsure = false }: SendOptions = {},
 ): Promise<Sent<T>> {
   const { idempotencyKey, payload } = item
   if (!payload?.url) throw new Error('outbox payload.url required')
@@ -103,18 +112,21 @@ export async function sendOutboxItem<T>(
     emitOutboxPhase('acked', acked, data)
     return { item: acked, data }
   } catch (error) {
-    throw await recordFailure(sending, error)
+    throw await recordFailure(sending, error, unsure)
   } finally {
     underWay.delete(idempotencyKey)
   }
 }
 
-async function recordFailure(sending: OutboxItem, error: unknown): Promise<ApiError> {
+async function recordFailure(sending: OutboxItem, error: unknown, unsure: boolean): Promise<ApiError> {
   const failure = error instanceof ApiError ? error : new ApiError(errorText(error, ''))
   const found = conflictFromError(error)
   const phase = found ? 'conflict' : isRejection(error) ? 'rejected' : 'failed'
-  const mark = phase === 'rejected' ? markRejected : markFailed
-  const outboxItem = found ? markConflict(sending, found) : mark(sending, failure.message)
+  const outboxItem = found
+    ? markConflict(sending, found)
+    : phase === 'rejected'
+      ? markRejected(sending, failure.message)
+      : markFailed(sending, failure.message, !unsure || failure.apiCode !== undefined)
   await record(outboxItem)
   planRenewal(outboxItem)
   emitOutboxPhase(phase, outboxItem)
@@ -202,10 +214,13 @@ export async function outboxSeries<T = unknown>(
   return answers
 }
 
-type MayGo = (held: OutboxItem) => boolean
+interface Again extends SendOptions {
+  http?: Sender
+  mayGo: (held: OutboxItem) => boolean
+}
 
 /** Sends a stored write as it stands now, if it may still be sent; it may be settled since it was listed. */
-function sendHeld(item: OutboxItem, http: Sender | undefined, mayGo: MayGo) {
+function sendHeld(item: OutboxItem, { http, mayGo, unsure }: Again) {
   return inLane(item, async (): Promise<Sent<unknown>> => {
     const held = await heldItem(item)
     if (!held || !mayGo(held)) return { item, data: null }
@@ -218,7 +233,7 @@ function sendHeld(item: OutboxItem, http: Sender | undefined, mayGo: MayGo) {
         lastError: fresh ? null : held.lastError,
       },
       http,
-      { quiet: true },
+      { quiet: true, unsure },
     )
   })
 }
@@ -236,26 +251,27 @@ async function laterEdits(item: OutboxItem) {
  * Sends a stored write again. Later edits of the same thing go before it: one of them may have arrived without its answer,
  * and sent again under its known key after the older one it would change nothing any more.
  */
-async function resend(item: OutboxItem, http: Sender | undefined, mayGo: MayGo): Promise<Sent<unknown>> {
+async function resend(item: OutboxItem, again: Again): Promise<Sent<unknown>> {
   for (const later of await laterEdits(item)) {
-    await sendHeld(later, http, mayGo).catch((failure: ApiError) => {
+    await sendHeld(later, again).catch((failure: ApiError) => {
       if (isOpen(failure.outboxItem)) throw failure
     })
     const held = await heldItem(later)
     if (isOpen(held)) return { item, data: null }
   }
-  return sendHeld(item, http, mayGo)
+  return sendHeld(item, again)
 }
 
 /** The send by hand, from the list of pending writes. */
 export async function retryOutboxItem(item: OutboxItem, http?: Sender): Promise<Sent<unknown>> {
   if (!item) throw new Error('item required')
   if (item.status === 'acked') return { item, data: null }
-  return resend(item, http, ({ status, retries }) => {
+  const mayGo = ({ status, retries }: OutboxItem) => {
     if (status === 'rejected') throw new Error('outbox item was rejected; review the reason before retrying')
     if (status === 'failed' && retries >= OUTBOX_MAX_RETRIES) throw new Error('outbox retries exhausted')
     return true
-  })
+  }
+  return resend(item, { http, mayGo, unsure: true })
 }
 
 /** Throws a refused or conflicting write away; answers whether it could. */
@@ -300,7 +316,7 @@ let flushing = false
 
 interface FlushOptions {
   http?: Sender
-  /** Leaves out what was tried a short while ago. */
+  /** The service has just answered: leaves out what was tried a short while ago. */
   renewing?: boolean
 }
 
@@ -341,7 +357,7 @@ async function flush({ http, renewing }: FlushOptions): Promise<FlushResult> {
         continue
       }
       try {
-        const { item: after } = await resend(item, http, mayGo)
+        const { item: after } = await resend(item, { http, mayGo, unsure: !renewing })
         result[after.status === 'acked' ? 'flushed' : 'skipped']++
       } catch {
         result.failed++
