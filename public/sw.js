@@ -97,7 +97,8 @@ async function judgeServiceAnswer(answer) {
     .clone()
     .json()
     .catch(() => null)
-  if (envelope?.code === undefined && !envelope?.error) return 'doubt'
+  // While the service is down, what it said last is worth more than its apology.
+  if (answer.status >= 500 || (envelope?.code === undefined && !envelope?.error)) return 'doubt'
   return answer.status === 200 && [0, 200].includes(envelope.code) ? 'keep' : 'pass'
 }
 
