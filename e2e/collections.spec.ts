@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { fenText } from '../src/core/format/money'
 import { monthAfter, monthOf, monthText, todayIsoDate } from '../src/core/format/dates'
-import { button, loseAnswer, people, useApp } from './support'
+import { button, KEPT, loseAnswer, people, useApp } from './support'
 
 const app = useApp()
 
@@ -60,11 +60,11 @@ it.each([390, 1280])('450 of 600 are collected, taken back and collected again, 
 
   await loseAnswer(page, '**/api/independent/payments')
   await enter450(page, site)
-  await sheet(page).getByText('没收到回音，不知道记上没有').waitFor()
-  expect((await settled()).unpaid_cents).toBe(before - 45_000)
-  await sheet(page).getByRole('button', { name: '确认收款' }).click()
+  await page.getByText(KEPT).waitFor()
   await sheet(page).waitFor({ state: 'hidden' })
   await showsUnpaid(page, before - 45_000)
+  await page.evaluate(() => void dispatchEvent(new Event('online')))
+  await page.getByText('已入账').waitFor()
   expect(await payments()).toHaveLength(count + 1)
 
   page.once('dialog', (prompt) => prompt.accept('金额记错了'))

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { button, people, useApp } from './support'
+import { button, KEPT, people, useApp } from './support'
 
 const app = useApp()
 
@@ -24,8 +24,9 @@ it('a batch whose answer is lost moves the stock once', async () => {
   await button(page, '批量生产').first().click()
   await page.getByLabel('生产数量').fill('2')
   await button(page, '确认生产报工').click()
-  await page.getByText('没收到回音').waitFor()
-  await button(page, '确认生产报工').click()
-  await page.getByText(/^生产报工成功！批次号：PB/).waitFor()
+  await page.getByText(KEPT).waitFor()
+  // The page may go: the batch stays.
+  await page.reload()
+  await page.getByText('已入账').waitFor()
   expect(await steel()).toBe(before - 2 * 62)
 })

@@ -255,7 +255,7 @@ export const independentApi = {
   previewPayment: (question: PaymentQuestion, options?: WriteOptions) =>
     http.post<PaymentPreview>('/independent/payments/preview', question, options),
   createPayment: (payment: NewPayment, options?: WriteOptions) =>
-    http.post<IndependentPayment>('/independent/payments', payment, options),
+    outbox.post<IndependentPayment>('independent.payment', '/independent/payments', payment, options),
   voidPayment: (id: Id, body: { void_reason?: string } = {}, options?: WriteOptions) =>
     http.post(path`/independent/payments/${id}/void`, body, options),
   listPayments: (query: { month: string }) =>

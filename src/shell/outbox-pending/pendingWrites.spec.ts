@@ -14,6 +14,7 @@ it.each<[domain: string, data: object, title: string, more?: Partial<OutboxItem>
     '计件 · 1月5日 · 轴套精车 10件 · ¥26.00元',
     { summary: '轴套精车 10件 · ¥26.00元' },
   ],
+  ['independent.payment', { payment_date: '2026-01-05', amount_cents: 45000 }, '收款 · 1月5日 · ¥450.00元'],
   ['bookkeeping.expense', { date: '2026-01-05', amount: 12.5 }, '记账 · 1月5日 · ¥12.50元'],
   ['salary-tiers.prices.update', { prices: [] }, '工资档 · 1月6日'],
   ['arap.sales-receivables.receive', { amount: 3 }, '销采 · 1月6日 · ¥3.00元'],

@@ -27,9 +27,12 @@ const DOMAINS: [RegExp, string][] = [
   [/\.daily$/, '日工'],
   [/\.hourly$/, '小时工'],
   [/\.monthly$/, '月薪'],
+  [/\.payment$/, '收款'],
   [/^independent\./, '记工'],
   [/^(staff|roles|exits|secondments|contracts)/, '员工'],
   [/^products/, '产品'],
+  [/^production/, '生产'],
+  [/^bom/, '配方'],
   [/inventory/, '库存'],
   [/^equipment/, '设备'],
   [/^quality/, '质检'],
@@ -44,8 +47,10 @@ const domainLabel = (domain: string) =>
 
 const MARKS: Record<string, string> = { work: '上班', rest: '休息', leave: '请假' }
 
+const DAYS = ['work_date', 'start_date', 'payment_date', 'production_date', 'date'] as const
+
 type Data = Partial<
-  Record<'work_date' | 'start_date' | 'date' | 'name' | 'type' | 'status' | 'note' | 'reason', string> &
+  Record<(typeof DAYS)[number] | 'name' | 'type' | 'status', string> &
     Record<'quantity' | 'work_hours' | 'amount_cents' | 'amount', number>
 >
 
@@ -60,7 +65,7 @@ const factsOf = ({ name, type, status = '', quantity, work_hours, amount_cents, 
 /** Kind, day, what and how much, so that a refused one can be entered anew: "加班 · 1月5日 · ¥88.80元". */
 export function writeTitle({ domain, summary, payload, createdAt }: OutboxItem): string {
   const data = Object(payload.data) as Data
-  const day = data.work_date ?? data.start_date ?? data.date ?? /\d{4}-\d\d-\d\d$/.exec(payload.url)?.[0]
+  const day = DAYS.map((name) => data[name]).find(Boolean) ?? /\d{4}-\d\d-\d\d$/.exec(payload.url)?.[0]
   const facts = summary ? [summary] : factsOf(data)
   return [
     domainLabel(domain),

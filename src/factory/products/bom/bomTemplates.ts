@@ -50,7 +50,12 @@ export const bomApi = {
     body: { bom_id: number; quantity: number; production_date?: string },
     options?: WriteOptions,
   ) =>
-    httpClient.post<{ batch_no?: string; total_items?: number }>('/factory/production/batch', body, options),
+    outbox.post<{ batch_no?: string; total_items?: number }>(
+      'production.batch',
+      '/factory/production/batch',
+      body,
+      options,
+    ),
 }
 
 /** An output line as it is typed. */

@@ -73,27 +73,27 @@ it('asks for the spread once the typing pauses, and shows none under an amount t
   expect(collection.wrong).toBe('超出所选工地未结合计 ¥600.00元，请核对金额或改选工地')
 })
 
-it('sends a collection without an answer again just as it was, and a corrected one as another', async () => {
-  const lost = new ApiError('', { isTransportError: true, httpStatus: 0 })
-  create.mockRejectedValue(lost)
+it('a collection without an answer waits on the phone, and the next one is another', async () => {
   const sent = () => create.mock.lastCall![0]
+  const outboxItem = { idempotencyKey: 'k', status: 'failed' }
+  create.mockRejectedValueOnce(new ApiError('', { httpStatus: 0, outboxItem }))
   await type('450')
-  expect(await collection.form.submit()).toBe('refused')
+  expect(await collection.form.submit()).toBe('kept')
+  expect(collection.form.isOpen).toBe(false)
   const first = sent()
-  // It was booked all the same: less is owed now, and another spread would be proposed.
-  vi.mocked(independentApi.getUnpaidRecords).mockResolvedValue({
-    records: [{ id: 21, place_id: 7, unpaid_cents: 15_000 }],
+  expect(first).toMatchObject({
+    amount_cents: 45_000,
+    allocations: [{ record_id: 21, amount_cents: 45_000 }],
   })
-  await collection.open.reload()
-  preview.mockClear()
-  expect(await collection.form.submit()).toBe('refused')
-  expect(sent()).toEqual(first)
-  expect(preview).not.toHaveBeenCalled()
 
-  await type('150')
-  await collection.form.submit()
-  expect(sent()).toMatchObject({ amount_cents: 15_000, allocations: [{ amount_cents: 15_000 }] })
+  collection.form.open({ amount: '450' })
+  create.mockRejectedValueOnce(new ApiError('', { httpStatus: 400 }))
+  expect(await collection.form.submit()).toBe('refused')
   expect(sent().idempotency_key).not.toBe(first.idempotency_key)
+  // Others were settled meanwhile: what is sent is always what was just agreed to.
+  preview.mockClear()
+  await collection.form.submit()
+  expect(preview).toHaveBeenCalled()
 })
 
 it('gives up the entry that somebody came for when another place is chosen', async () => {

@@ -1,7 +1,7 @@
 import { computed, reactive, shallowRef, watch } from 'vue'
 import { independentApi } from '@/core/api/independent'
 import { fenText } from '@/core/format/money'
-import { errorText, isRejection } from '@/core/http/errors'
+import { errorText } from '@/core/http/errors'
 import { readList } from '@/core/http/readList'
 import type {
   IndependentWorkRecord,
@@ -55,22 +55,15 @@ export function useCollection(shown: ShownMonth) {
     note: entry.note.trim(),
   })
 
-  /**
-   * How each collection that has no answer yet was spread. Pressing again sends exactly the same, even if the first
-   * attempt has meanwhile settled the entries: another spread would be another collection.
-   */
-  const spreads = new Map<string, PaymentShare[]>()
-  const nameOf = (sent: object) => JSON.stringify(sent)
+  /** How the collection is spread, as the person has agreed to. */
+  let agreed: PaymentShare[] = []
 
   async function agreeOnSpread(): Promise<boolean> {
-    const name = nameOf(collection())
-    if (spreads.has(name)) return true
     const asked = question()
     const from = payer.value?.name
-    let shares: PaymentShare[]
     try {
       const { allocations } = await independentApi.previewPayment(asked, { quiet: true })
-      shares = allocations.map(({ record_id, allocate_cents }) => ({
+      agreed = allocations.map(({ record_id, allocate_cents }) => ({
         record_id,
         amount_cents: allocate_cents,
       }))
@@ -78,46 +71,35 @@ export function useCollection(shown: ShownMonth) {
       toast.fail(errorText(failure, '分配预览失败，请重试'))
       return false
     }
-    if (!shares.length) {
+    if (!agreed.length) {
       toast.fail('所选工地没有可抵扣的未结记录')
       return false
     }
-    const isAgreed = await confirmed({
+    return confirmed({
       title: '确认收款',
-      message: `收款 ${fenText(asked.amount_cents)}（${from}），核销 ${shares.length} 条记录。确认后不可直接修改（可作废重录）。`,
+      message: `收款 ${fenText(asked.amount_cents)}（${from}），核销 ${agreed.length} 条记录。确认后不可直接修改（可作废重录）。`,
       confirm: '确认收款',
       cancel: '再想想',
     })
-    if (isAgreed) spreads.set(name, shares)
-    return isAgreed
   }
 
   const form = useFormSheet({
     // Place, method and time stay for the next collection.
     fields: ({ amount = '', recordId }: Partial<CollectionLink>) =>
       Object.assign(entry, { amount, recordId }),
-    wrong: (): string | undefined =>
-      spreads.has(nameOf(collection())) ? undefined : wrongInCollection(entry, payer.value, owed.value),
+    wrong: (): string | undefined => wrongInCollection(entry, payer.value, owed.value),
     confirm: agreeOnSpread,
     body: collection,
-    async send(sent, { idempotencyKey = '', quiet }) {
-      const name = nameOf(sent)
-      const allocations = spreads.get(name)
-      try {
-        const payment = await independentApi.createPayment(
-          { ...sent, allocations, idempotency_key: idempotencyKey },
-          { quiet },
-        )
-        spreads.delete(name)
-        return payment
-      } catch (failure) {
-        if (isRejection(failure)) spreads.delete(name)
-        // It may have been booked all the same.
-        void shown.reload()
-        throw failure
-      }
+    send: (sent, options) =>
+      independentApi.createPayment(
+        { ...sent, allocations: agreed, idempotency_key: options.idempotencyKey! },
+        { ...options, summary: `${payer.value?.name} · ${fenText(sent.amount_cents)}` },
+      ),
+    closed() {
+      entry.note = ''
+      // Where only the answer was lost, the money is booked already.
+      void shown.reload()
     },
-    saved: () => (entry.note = ''),
     done: '收款登记成功',
     failed: '收款登记失败',
     makeKey: () => timeKey('pm-'),
@@ -134,7 +116,7 @@ export function useCollection(shown: ShownMonth) {
   /** Nothing while the person is typing, so that no old spread stands under a new amount. */
   const asked = shallowRef<PaymentQuestion>()
   const preview = useLatest(asked, (question) => independentApi.previewPayment(question, { quiet: true }))
-  watch([() => nameOf(question()), () => open.data], (_now, _before, onChange) => {
+  watch([() => JSON.stringify(question()), () => open.data], (_now, _before, onChange) => {
     asked.value = undefined
     if (!owed.value || isTooMuch.value || !readFen(entry.amount)) return
     const timer = setTimeout(() => (asked.value = question()), TYPING_PAUSE_MS)
