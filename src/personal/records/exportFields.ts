@@ -3,6 +3,8 @@ import type { UserInfo } from '@/core/records/user'
 
 /** How a spreadsheet shows money. */
 export const MONEY_NUMBER_FORMAT = '#,##0.00'
+/** The price of one piece may be finer than a fen. */
+export const PRICE_NUMBER_FORMAT = '#,##0.00##'
 
 export function weekdayLabel(day: string | null | undefined): string {
   const date = readDate(day)
@@ -22,12 +24,15 @@ export const exportUserLines = (user: UserInfo | null | undefined) => [
 export const cleanFileNamePart = (value: unknown) =>
   [...String(value ?? '').replace(/[\\/:*?"<>|\s]/g, '')].slice(0, 20).join('')
 
-/** A figure for a cell, to two decimals; an empty cell for what is none. */
-export function cellNumber2(value: unknown): number | '' {
+function cellNumber(value: unknown, decimals: number): number | '' {
   const number =
     typeof value === 'number' || (typeof value === 'string' && value) ? Number(value) : Number.NaN
-  return Number.isFinite(number) ? Number(number.toFixed(2)) : ''
+  return Number.isFinite(number) ? Number(number.toFixed(decimals)) : ''
 }
+
+/** A figure for a cell, to two decimals; an empty cell for what is none. */
+export const cellNumber2 = (value: unknown) => cellNumber(value, 2)
+export const cellPrice = (value: unknown) => cellNumber(value, 4)
 
 export function roundMoney2(value: unknown): number {
   const yuan = Math.round(Number(value ?? 0) * 100) / 100

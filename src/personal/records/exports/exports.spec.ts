@@ -126,7 +126,13 @@ describe('the workbook of the month', () => {
 
 it("the ledger's workbook lists pieces with their price and weight", async () => {
   const records = [
-    entry({ work_date: '2026-03-01', product_name: '螺丝', quantity: 5, unit_price: '2.5', shift: 'night' }),
+    entry({
+      work_date: '2026-03-01',
+      product_name: '螺丝',
+      quantity: 200,
+      unit_price: 0.035,
+      shift: 'night',
+    }),
     entry({ work_date: '2026-03-02', net_weight: 12.5, quantity: 12.5, price: 2, settled_view: 'settled' }),
   ]
   const asked = { records, isFixed: false, year: 2026, month: 3, userInfo: null }
@@ -134,7 +140,7 @@ it("the ledger's workbook lists pieces with their price and weight", async () =>
   const [file, name] = saveBlobFile.mock.lastCall!
   expect(name).toBe('Kelvra_工资记录_未设置姓名_2026年3月.xlsx')
   expect((await readExcelFile(file))[0]!.data.slice(-2)).toEqual([
-    ['2026-03-01', '螺丝', 5, 2.5, 12.5, "'-", '夜班', "'-", "'-", '未结清'],
+    ['2026-03-01', '螺丝', 200, 0.035, 7, "'-", '夜班', "'-", "'-", '未结清'],
     ['2026-03-02', "'--", 12.5, 2, 25, "'-", "'-", 12.5, "'-", '已结清'],
   ])
 })

@@ -13,9 +13,11 @@ import { addStyledSheet, createWorkbook, saveWorkbook } from '@/ui/exports/workb
 import { toast } from '@/ui/overlays/toast'
 import {
   cellNumber2,
+  cellPrice,
   exportFileName,
   exportUserLines,
   MONEY_NUMBER_FORMAT,
+  PRICE_NUMBER_FORMAT,
   roundMoney2,
   weekdayLabel,
 } from '../exportFields'
@@ -91,7 +93,7 @@ export function buildPaySummaryRows(
         row.product_name,
         cellNumber2(row.total_quantity),
         row.unit,
-        cellNumber2(row.price),
+        cellPrice(row.price),
         cellNumber2(row.total_amount),
       ]),
       ...(weight ? [['重量总计', cellNumber2(weight), 'kg', '', '']] : []),
@@ -185,7 +187,7 @@ export function buildRecordFlowRows(records: Records) {
       cellNumber2(record.gross_weight),
       cellNumber2(record.tare_weight),
       cellNumber2(record.net_weight),
-      record.pricing_mode === 'fixed' ? '' : cellNumber2(record.unit_price),
+      record.pricing_mode === 'fixed' ? '' : cellPrice(record.unit_price),
       cellNumber2(record.amount),
       recordSettlementLabel(record),
     ]),
@@ -214,7 +216,9 @@ function buildWorkbook(input: MonthlyReportExportInput, daily: DailyReport, reco
   const pay = buildPaySummaryRows(input, records)
   addStyledSheet(workbook, isFixed ? '工资明细' : '产品汇总', pay, {
     widths: isFixed ? [20, 12, 16] : [20, 12, 8, 12, 16],
-    numFmt: isFixed ? { 1: '#,##0', ...moneyIn(2) } : { 1: '#,##0.##', ...moneyIn(3, 4) },
+    numFmt: isFixed
+      ? { 1: '#,##0', ...moneyIn(2) }
+      : { 1: '#,##0.##', 3: PRICE_NUMBER_FORMAT, ...moneyIn(4) },
     boldRows: [pay.length - 1],
     freezeHeader: true,
   })

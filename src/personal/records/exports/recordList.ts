@@ -1,7 +1,14 @@
 import type { IndependentWorkRecord } from '@/core/records/independent'
 import type { UserInfo } from '@/core/records/user'
 import { addStyledSheet, createWorkbook, saveWorkbook } from '@/ui/exports/workbook'
-import { cellNumber2, exportFileName, exportUserLines, MONEY_NUMBER_FORMAT } from '../exportFields'
+import {
+  cellNumber2,
+  cellPrice,
+  exportFileName,
+  exportUserLines,
+  MONEY_NUMBER_FORMAT,
+  PRICE_NUMBER_FORMAT,
+} from '../exportFields'
 import {
   recordAmount,
   recordDateText,
@@ -44,7 +51,11 @@ export function buildRecordListRows(records: readonly IndependentWorkRecord[], i
       const type = recordTypeLabel(record.record_type)
       return [day, type, amount, '-', amount, ...where, '-', record.note || '-', settled]
     }
-    const figures = [record.quantity, recordUnitPrice(record), recordAmount(record)].map(cellNumber2)
+    const figures = [
+      cellNumber2(record.quantity),
+      cellPrice(recordUnitPrice(record)),
+      cellNumber2(recordAmount(record)),
+    ]
     const net = recordNetWeight(record) ? cellNumber2(recordNetWeight(record)) : '-'
     return [day, record.product_name || '--', ...figures, ...where, net, '-', settled]
   })
@@ -62,7 +73,7 @@ export function exportRecordsExcel({ records, isFixed, year, month, userInfo }: 
     freezeHeader: true,
     numFmt: isFixed
       ? { 2: MONEY_NUMBER_FORMAT, 4: MONEY_NUMBER_FORMAT }
-      : { 2: '#,##0.##', 3: MONEY_NUMBER_FORMAT, 4: MONEY_NUMBER_FORMAT, 7: MONEY_NUMBER_FORMAT },
+      : { 2: '#,##0.##', 3: PRICE_NUMBER_FORMAT, 4: MONEY_NUMBER_FORMAT, 7: MONEY_NUMBER_FORMAT },
   })
   return saveWorkbook(workbook, exportFileName('工资记录', userInfo, period))
 }

@@ -1,4 +1,4 @@
-import { centsToYuan, formatMoney } from '@/core/format/money'
+import { centsToYuan, formatMoney, formatPrice } from '@/core/format/money'
 import { formatQuantity } from '@/core/format/quantity'
 import type { IndependentWorkRecord } from '@/core/records/independent'
 import {
@@ -40,7 +40,7 @@ export function recordDetails(record: IndependentWorkRecord): string[] {
     Number(record.day_fraction_tenths) === 5 && '半天',
     Number(record.paid_on_workday) === 1 && '当天已结',
     record.input_mode === 'direct' && '直填',
-    isPiece && price !== 0 && `单价: ${formatMoney(price)}元`,
+    isPiece && price !== 0 && `单价: ${formatPrice(price)}元`,
     !isPiece && Number(work_hours) > 0 && `工时: ${work_hours}h`,
     shift && `${shiftEmoji(shift)} ${shiftLabel(shift)}`.trim(),
     isPiece && recordHasWeights(record) && weights(),
