@@ -13,7 +13,7 @@ export function answerPlacesAndProducts(api: Api) {
     of: 'user',
     check({ price, unit_price: kept, ...fields }) {
       const unitPrice = number(price ?? kept)
-      const name = text(fields.product_name ?? fields.name, 50)
+      const name = text(fields.product_name ?? fields.name, 120)
       if (!name) refuse('请输入产品名称')
       if (!(unitPrice > 0 && unitPrice <= 1_000_000)) refuse('请输入有效单价')
       return {
@@ -29,12 +29,12 @@ export function answerPlacesAndProducts(api: Api) {
     of: 'user',
     filters: ['status'],
     check({ default_daily_rate_cents: rate, ...fields }, _, before) {
-      const name = text(fields.name, 50)
+      const name = text(fields.name, 120)
       if (!name) refuse('请填写名称')
       return {
         kind: fields.kind === 'factory' ? 'factory' : 'project',
         name,
-        address: text(fields.address),
+        address: text(fields.address, 255),
         contact: text(fields.contact),
         default_daily_rate_cents:
           rate == null ? null : amountFen(rate, '默认天工资无效，请填 0~100000 之间的数字', MOST_DAILY_FEN),

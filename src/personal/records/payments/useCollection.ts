@@ -132,6 +132,8 @@ export function useCollection(shown: ShownMonth) {
     open,
     owed,
     preview,
+    /** An amount whose spread is on its way or shown. */
+    isSpread: computed(() => owed.value !== undefined && readFen(entry.amount) !== undefined),
     wrong: computed(() => {
       if (isTooMuch.value) return tooMuch(owed.value!)
       return preview.error ? errorText(preview.error, '预览失败') : ''
