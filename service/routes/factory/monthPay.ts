@@ -3,7 +3,7 @@ import { addDays, daysOfMonth } from '../../clock'
 import type { Fields, Row } from '../../database'
 import { fenOf, sum, tidy, wholeFen } from '../../fields'
 import { membersOf } from './members'
-import type { OutputRecord } from './output'
+import { type OutputRecord, quantitiesOf } from './output'
 import { type Allowance, configOf } from './settings'
 import { type Books, byId, groupBy, ownRows, yuanOf } from './shared'
 
@@ -49,6 +49,8 @@ export interface MonthPay {
   /** Days on which the person punched in or reported output. */
   work_days: number
   total_quantity: number
+  /** One figure a unit. */
+  quantities: { quantity: number; unit: string }[]
   /** Earned by the piece, or else by time. */
   piece_amount: number
   base_amount: number
@@ -201,6 +203,7 @@ export function monthPays(books: Books) {
     return {
       work_days: days,
       total_quantity: tidy(sum(records, ({ quantity }) => quantity)),
+      quantities: quantitiesOf(records).quantities,
       piece_amount: yuanOf(piece),
       base_amount: yuanOf(base),
       extras,

@@ -17,6 +17,7 @@ function ownMonth(pay: ReturnType<ReturnType<typeof wagesOf>>) {
   return {
     work_days: pay.work_days,
     total_quantity: pay.total_quantity,
+    quantities: pay.quantities,
     piece_amount: yuanOf(fenOf(pay.piece_amount) + fenOf(pay.base_amount)),
     bonus: pay.other_income,
     deduction: pay.deduct_amount,

@@ -200,6 +200,8 @@ export interface SalaryDailyDetail {
 interface OwnSalary {
   work_days: number
   total_quantity: number
+  /** One figure a unit. */
+  quantities?: Array<{ quantity: number; unit: string }>
   piece_amount: AmountYuan
   bonus: AmountYuan
   deduction: AmountYuan

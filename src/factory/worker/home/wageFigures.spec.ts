@@ -16,7 +16,7 @@ it.each([
     },
     '120件 · 35.5千克',
   ],
-])('the day of %j reads %s', (today, text) => expect(quantityText({ total_amount: 0, ...today })).toBe(text))
+])('the day of %j reads %s', (today, text) => expect(quantityText(today)).toBe(text))
 
 it.each([
   [{ total_amount: 4500, work_days: 30 }, 'daily', [4500, 30, '单价', '¥150元/工']],

@@ -4,9 +4,9 @@ import type { SalaryType } from '@/core/records/user'
 import type { SalaryPreview } from '@/core/records/wages'
 
 /** 120件 · 35千克: pieces and kilograms add up to nothing. */
-export function quantityText(today?: OutputToday): string {
-  if (!today) return '--'
-  const { total_quantity, unit = '个', quantities } = today
+export function quantityText(made?: Omit<OutputToday, 'total_amount'>): string {
+  if (!made) return '--'
+  const { total_quantity, unit = '个', quantities } = made
   const parts = quantities?.length ? quantities : [{ quantity: total_quantity ?? 0, unit }]
   return parts.map((part) => `${formatQuantity(part.quantity, part.unit)}${part.unit}`).join(' · ')
 }
