@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises'
 import type { Page } from 'playwright-core'
 import readExcelFile from 'read-excel-file/node'
 import { expect, it } from 'vitest'
@@ -7,6 +8,41 @@ const app = useApp()
 const toast = (page: Page, text: string) => page.locator('.toast', { hasText: text }).waitFor()
 const monthWage = async () =>
   Number((await app.ask<{ month_amount: string }>(people.worker, '/independent/stats')).month_amount)
+
+/** What is written on canvases from now on. */
+async function watchPainting(page: Page): Promise<() => Promise<string[]>> {
+  const painted = await page.evaluateHandle(() => {
+    const texts: string[] = []
+    const { fillText } = CanvasRenderingContext2D.prototype
+    CanvasRenderingContext2D.prototype.fillText = function (text, ...where) {
+      texts.push(text)
+      fillText.call(this, text, ...where)
+    }
+    return texts
+  })
+  return () => painted.jsonValue()
+}
+
+it('what was just entered goes out as a picture, which counts it in its month', async () => {
+  const before = await monthWage()
+  const page = await app.open('/home?record=1', { as: people.worker })
+  const painted = await watchPainting(page)
+  await button(page, /^产品/).click()
+  await button(page, '轴套精车').click()
+  await page.getByLabel('数量').fill('20')
+  await button(page, '记工').click()
+  await page.getByRole('dialog', { name: '报工成功' }).getByRole('button', { name: '分享' }).click()
+  await page.getByAltText('分享海报').waitFor()
+  expect(await monthWage()).toBeCloseTo(before + 52, 2)
+  await expect.poll(painted).toEqual(expect.arrayContaining(['¥52.00元', (before + 52).toFixed(2)]))
+
+  const saved = page.waitForEvent('download')
+  await button(page, '保存到相册').click()
+  await toast(page, '已保存')
+  const picture = await readFile(await (await saved).path())
+  expect(picture.subarray(1, 4).toString()).toBe('PNG')
+  expect([picture.readUInt32BE(16), picture.readUInt32BE(20)]).toEqual([750, 1334])
+})
 
 it('a wrong quantity is corrected with a reason, deleted and brought back, and the wage follows each time', async () => {
   const page = await app.open('/records', { as: people.worker })
