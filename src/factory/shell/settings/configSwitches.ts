@@ -15,7 +15,7 @@ interface SwitchSection {
   switches: ConfigSwitch[]
 }
 
-export const PAY_SWITCHES: SwitchSection[] = [
+export const SWITCH_SECTIONS: SwitchSection[] = [
   {
     title: '功能配置 - 工资模式',
     switches: [
@@ -40,9 +40,6 @@ export const PAY_SWITCHES: SwitchSection[] = [
       },
     ],
   },
-]
-
-export const MODULE_SWITCHES: SwitchSection[] = [
   {
     title: '功能配置 - 可选模块',
     switches: [
