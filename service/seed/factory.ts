@@ -1,5 +1,6 @@
 import { type Account, changeAccount, type FactoryRole } from '../accounts'
 import type { Database, Row } from '../database'
+import { groupBy } from '../routes/factory/shared'
 import { type Chronicle, chronicle } from './chronicle'
 import { seedMaterials, seedProducts, seedTemplates, seedWarehouses } from './goods'
 import { seedExtras, seedOutput, seedWages } from './output'
@@ -44,6 +45,7 @@ export function seedFactory(db: Database, factoryId: number, staff: Account[], p
   seedWages(history)
   seedTrade(history, made.output, materials, products, warehouses.goods)
   seedNotices(history, byRole('boss'), teams[0]!)
+  seedAudit(history, byRole('boss'))
 }
 
 function seedSettings({ db, keep }: Chronicle, factoryId: number) {
@@ -92,4 +94,24 @@ function seedNotices({ keep, days, at }: Chronicle, boss: Account, team: Row) {
   })
   keep('announcement_group', { announcement_id: toTeam.id, group_id: team.id })
   notice(days.at(-2)!, '上月工资单已生成', '请在「我的工资」核对上月产量和工资，有出入请在三天内找郑敏核实。')
+}
+
+/** What the boss has done so far, in the words in which the service notes it. */
+function seedAudit({ db, factoryId, keep }: Chronicle, boss: Account) {
+  const rows = (kind: string) => db.find<Record<string, string>>(kind, { factory_id: factoryId })
+  const done = [
+    ...rows('announcement').map((row) => ({ ...row, module: '公告', action: `发布公告：${row.title}` })),
+    ...rows('dispatch_order').map((row) => ({
+      ...row,
+      module: '派工',
+      action: `下发工单：${row.product_name}`,
+    })),
+    ...[...groupBy(rows('salary'), (row) => row.salary_month)].map(([month, statements]) => ({
+      ...statements[0]!,
+      module: '工资',
+      action: `生成${month}工资单 ${statements.length} 条`,
+    })),
+  ].sort((one, other) => one.created_at.localeCompare(other.created_at))
+  for (const { module, action, created_at } of done)
+    keep('audit', { module, action, created_at, user_id: boss.id, user_name: boss.nickname })
 }
