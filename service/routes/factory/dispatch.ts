@@ -100,7 +100,8 @@ export function answerDispatch(api: Api) {
     const quantity = positive(ask.body.quantity, '请填写完成数量')
     const rest = tidy(order.target_quantity - order.completed_quantity)
     if (quantity > rest) refuse(`完成数量超过未完成的 ${rest}${order.unit}`)
-    const product = ownProduct(ask, order.product_id)
+    // What was handed out is paid, also when its product has been put away since.
+    const product = { ...ownProduct(ask, order.product_id), status: 'active' }
     const agreed = order.unit_price ? agreedPrice(product, order.unit_price, null) : undefined
     const made = isWeighed(product)
       ? rounded(new Decimal(quantity).div(unitsPerKilogram(product) ?? 1), 2)

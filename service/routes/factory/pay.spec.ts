@@ -172,7 +172,9 @@ describe('a work order', () => {
       status: 'in_progress',
     })
     expect((await act(as.worker, id, 'complete', { quantity: 41 })).message).toContain('40')
+    await as.boss('PUT', `/factory/products/${product.id}`, { status: 'inactive' })
     expect((await act(as.worker, id, 'complete', { quantity: 40 })).data.status).toBe('completed')
+    await as.boss('PUT', `/factory/products/${product.id}`, { status: 'active' })
     const after = await get('worker', '/factory/records/today')
     expect(after.total_amount).toBeCloseTo(before.total_amount + 300, 2)
 
