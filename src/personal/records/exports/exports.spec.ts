@@ -114,7 +114,7 @@ describe('the workbook of the month', () => {
   })
 
   it('is not called saved when the person cancels or the days fail to load', async () => {
-    vi.spyOn(console, 'error').mockReturnValue()
+    vi.spyOn(console, 'warn').mockReturnValue()
     vi.spyOn(independentApi, 'getReportMonthDetail').mockResolvedValue({ records: [] })
     saveBlobFile.mockResolvedValue(false)
     await exportMonthlyReport(report)

@@ -10,7 +10,7 @@ import type {
 } from '@/core/records/independentReports'
 import type { UserInfo } from '@/core/records/user'
 import { addStyledSheet, createWorkbook, saveWorkbook } from '@/ui/exports/workbook'
-import { toast } from '@/ui/overlays/toast'
+import { exportFile } from '@/ui/exports/exportFile'
 import {
   cellNumber2,
   cellPrice,
@@ -242,10 +242,9 @@ function buildWorkbook(input: MonthlyReportExportInput, daily: DailyReport, reco
 }
 
 /** Saves the month as a workbook and says how it went; without the single records when they can't be loaded. */
-export async function exportMonthlyReport(input: MonthlyReportExportInput): Promise<void> {
+export function exportMonthlyReport(input: MonthlyReportExportInput): Promise<void> {
   const { currentYear: year, currentMonth: month, currentMonthKey, userInfo } = input
-  toast.loading('正在生成月报表')
-  try {
+  async function save() {
     const daily = await input.refreshDaily()
     const records = await independentApi.getReportMonthDetail({ year, month }).then(
       (answer) => readList<IndependentWorkRecord>(answer),
@@ -255,11 +254,7 @@ export async function exportMonthlyReport(input: MonthlyReportExportInput): Prom
       },
     )
     const workbook = buildWorkbook(input, daily, records)
-    const saved = await saveWorkbook(workbook, exportFileName('月报表', userInfo, currentMonthKey))
-    if (saved) toast.success('导出成功')
-    else toast.clear()
-  } catch (failure) {
-    console.error('导出失败', failure)
-    toast.fail('导出失败，请重试')
+    return saveWorkbook(workbook, exportFileName('月报表', userInfo, currentMonthKey))
   }
+  return exportFile(save, '正在生成月报表', '导出成功')
 }
