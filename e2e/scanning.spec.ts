@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { build } from 'vite'
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { cameraShowing, filmOf } from './film'
 import { useApp } from './support'
 
 /** The label of product 12 as it is printed. */
@@ -32,22 +33,13 @@ const LABEL = `
   .trim()
   .split(/\s+/)
 
-/** One frame of uncompressed video: the label on grey paper, seen by a camera of 640 × 480. */
-function filmOfLabel(): Buffer {
-  const [width, height, dot] = [640, 480, 12]
-  const inset = (size: number) => Math.floor((size - LABEL.length * dot) / 2)
-  const picture = Buffer.alloc(width * height, 190)
-  for (let y = 0; y < height; y++) {
-    for (let x = 0; x < width; x++) {
-      const row = Math.floor((y - inset(height)) / dot)
-      const column = Math.floor((x - inset(width)) / dot)
-      if (LABEL[row]?.[column] === '#') picture[y * width + x] = 40
-    }
-  }
-  const noColour = Buffer.alloc((width * height) / 2, 128)
-  const header = `YUV4MPEG2 W${width} H${height} F10:1 Ip A1:1 C420jpeg\nFRAME\n`
-  return Buffer.concat([Buffer.from(header), picture, noColour])
-}
+const DOT = 12
+const middle = (LABEL.length * DOT) / 2
+/** On grey paper. */
+const filmOfLabel = () =>
+  filmOf((x, y) =>
+    LABEL[Math.floor((y + middle) / DOT)]?.[Math.floor((x + middle) / DOT)] === '#' ? 40 : 190,
+  )
 
 const folder = mkdtempSync(join(tmpdir(), 'kelvra-scanning-'))
 const film = join(folder, 'label.y4m')
@@ -62,7 +54,7 @@ afterAll(() => rmSync(folder, { recursive: true, force: true }))
 
 const app = useApp({
   outDir,
-  args: ['--use-fake-device-for-media-stream', `--use-file-for-fake-video-capture=${film}`],
+  args: cameraShowing(film),
 })
 
 /** Opens the scanner; `detector` stands for the code detection that some browsers have of their own. */

@@ -1,0 +1,89 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import jsQR from 'jsqr'
+import type { Locator, Page } from 'playwright-core'
+import { afterAll, expect, it } from 'vitest'
+import { cameraShowing, filmOf } from './film'
+import { button, people, useApp } from './support'
+
+const folder = mkdtempSync(join(tmpdir(), 'kelvra-labels-'))
+const film = join(folder, 'label.y4m')
+afterAll(() => rmSync(folder, { recursive: true, force: true }))
+
+const app = useApp({ args: cameraShowing(film) })
+
+/** The page as it goes on paper. */
+async function print(page: Page) {
+  await page.evaluate(() => (window.print = () => document.body.classList.add('printed')))
+  await button(page, '打印').click()
+  await page.locator('body.printed').waitFor()
+  await page.emulateMedia({ media: 'print' })
+}
+
+/** The pixels of something on the page. */
+async function photograph(subject: Locator) {
+  const png = (await subject.screenshot()).toString('base64')
+  const { pixels, ...size } = await subject.page().evaluate(async (png) => {
+    const image = new Image()
+    image.src = `data:image/png;base64,${png}`
+    await image.decode()
+    const { width, height } = image
+    const frame = Object.assign(document.createElement('canvas'), { width, height }).getContext('2d')!
+    frame.drawImage(image, 0, 0)
+    return { width, height, pixels: [...frame.getImageData(0, 0, width, height).data] }
+  }, png)
+  return { ...size, pixels: Uint8ClampedArray.from(pixels) }
+}
+
+it('the label of a new product, once printed, is read by the camera of the worker who makes it', async () => {
+  const boss = await app.open('/factory/products', { as: people.boss })
+  await button(boss, '新增产品').click()
+  await boss.getByRole('textbox', { name: '产品名称', exact: true }).fill('圆桌腿')
+  await button(boss, '下一步').click()
+  await boss.getByText('用料明细').waitFor()
+  await button(boss, '下一步').click()
+  await button(boss, '完成保存').click()
+  await boss.getByText('产品创建成功').waitFor()
+  await boss.getByRole('searchbox', { name: /^搜索产品名称/ }).fill('圆桌腿')
+  await boss.getByRole('button', { name: '圆桌腿' }).click()
+  await button(boss, '选中打印标签').click()
+  await button(boss, '打印标签（1）').click()
+  await print(boss)
+
+  const { pixels, width } = await photograph(boss.locator('.paper').getByRole('img', { name: /^TLX:P:/ }))
+  // Held before the camera at twice its size.
+  const seen = filmOf((x, y) => {
+    const [column, row] = [Math.floor((x + width) / 2), Math.floor((y + width) / 2)]
+    const isOnLabel = Math.min(column, row) >= 0 && Math.max(column, row) < width
+    return isOnLabel ? pixels[4 * (row * width + column)]! : 190
+  })
+  writeFileSync(film, seen)
+  const worker = await app.open('/factory/worker-home', {
+    as: people.factoryWorker,
+    context: { permissions: ['camera'] },
+  })
+  await button(worker, /^扫一扫/).click()
+  await worker.getByText('产品：圆桌腿').waitFor()
+})
+
+it('sixty labels go on several pages, down to the last', async () => {
+  for (let place = 1; place <= 60; place++)
+    await app.ask(people.boss, '/factory/products', { name: `批量件 ${place}`, unit: '个' })
+  const page = await app.open('/factory/products', { as: people.boss, width: 1280 })
+  await page.getByRole('searchbox', { name: /^搜索产品名称/ }).fill('批量件')
+  await page
+    .getByText(/^批量件/)
+    .first()
+    .waitFor()
+  await button(page, '打印标签').click()
+  await page.getByText('共 60 张标签').waitFor()
+  await print(page)
+
+  const labels = page.locator('.paper').getByRole('img')
+  expect(await labels.count()).toBe(60)
+  const { pixels, width, height } = await photograph(labels.last())
+  expect(jsQR(pixels, width, height)?.data).toBe(await labels.last().getAttribute('aria-label'))
+  const pdf = await page.pdf({ format: 'A4' })
+  expect(pdf.toString('latin1').match(/\/Type \/Page\b/g)).toHaveLength(3)
+})
