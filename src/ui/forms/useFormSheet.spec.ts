@@ -50,3 +50,35 @@ it('sends the same entry under the same key also after the sheet was closed, and
   expect(again).toBe(first)
   expect(other).not.toBe(first)
 })
+
+it('a late answer to a former entry leaves the key of the one that is on its way', async () => {
+  const { form, asked } = priceForm()
+  form.open({ id: 1, price: '2' })
+  const former = form.submit()
+  form.open({ id: 2, price: '3' })
+  const attempt = form.submit()
+  asked[0]!.answer()
+  await former
+  asked[1]!.answer(lost)
+  await attempt
+  void form.submit()
+  expect(asked[2]!.key).toBe(asked[1]!.key)
+})
+
+it('what was refused is corrected in its place, until the form is opened for something new', async () => {
+  const { form, asked } = priceForm()
+  const enter = async (price: string) => {
+    form.fields.price = price
+    const attempt = form.submit()
+    asked.at(-1)!.answer(new ApiError('', { httpStatus: 400 }))
+    await attempt
+  }
+  form.open({ id: 1, price: '' })
+  await enter('2')
+  await enter('3')
+  form.open({ id: 1, price: '' })
+  await enter('4')
+  const [refused, corrected, another] = asked.map(({ key }) => key)
+  expect(corrected).toBe(refused)
+  expect(another).not.toBe(refused)
+})

@@ -56,6 +56,7 @@ export function useFormSheet<Fields extends object, Body, Answer, Subject = void
   /** A form that may be opened for nothing in particular, to add something, is opened without a subject. */
   function open(...[subject]: undefined extends Subject ? [subject?: Subject] : [subject: Subject]) {
     if (idOf(subject) !== idOf(opening.value?.subject)) key.renew()
+    key.endCorrection()
     opening.value = begin(subject as Subject)
     isOpen.value = true
   }

@@ -31,14 +31,18 @@ export function useSubmit() {
   /** The last attempt got no proper answer: the service may hold the entry or not. */
   const unanswered = ref(false)
 
-  function fail<Body, Answer>(failure: unknown, { key, close, failed }: Submission<Body, Answer>): SubmitEnd {
+  function fail<Body, Answer>(
+    failure: unknown,
+    sent: string,
+    { key, close, failed }: Submission<Body, Answer>,
+  ): SubmitEnd {
     if (toldAsKept(failure)) {
-      key.renew()
+      key.renew(sent)
       close?.()
       return 'kept'
     }
     unanswered.value = !isRejection(failure)
-    if (!unanswered.value) key.leaveToCorrection()
+    if (!unanswered.value) key.leaveToCorrection(sent)
     toast.fail(errorText(failure, failed ?? '网络错误'))
     return 'refused'
   }
@@ -53,22 +57,22 @@ export function useSubmit() {
       }
     }
     const body = entry.body()
-    const options = { idempotencyKey: entry.key.keyOf(body), quiet: true }
+    const idempotencyKey = entry.key.keyOf(body)
     busy.value = true
     // What was wrong with the last attempt must not stand there when this one is saved.
     toast.clear()
     let answer: Answer
     try {
       if (entry.confirm && !(await entry.confirm())) return 'stopped'
-      answer = await entry.send(body, options)
+      answer = await entry.send(body, { idempotencyKey, quiet: true })
     } catch (failure) {
-      return fail(failure, entry)
+      return fail(failure, idempotencyKey, entry)
     } finally {
       busy.value = false
     }
     // From here on the entry is saved, and nothing may call it a failure any more.
     unanswered.value = false
-    entry.key.renew()
+    entry.key.renew(idempotencyKey)
     entry.close?.()
     entry.saved?.(answer, body)
     return 'saved'

@@ -14,13 +14,20 @@ export function useWriteKey(makeKey: () => string = uniqueKey) {
       keyed = now
       return key
     },
-    /** The next entry is a new one even when it looks the same. */
-    renew() {
-      key = ''
+    /**
+     * The next entry is a new one even when it looks the same. The late answer to a former entry changes nothing for the
+     * one that is on its way.
+     */
+    renew(of = key) {
+      if (of === key) key = ''
     },
     /** Nothing was booked under the key: the corrected entry takes the place of the refused one. */
-    leaveToCorrection() {
-      keyed = undefined
+    leaveToCorrection(of = key) {
+      if (of === key) keyed = undefined
+    },
+    /** The form is opened anew: what was refused stays in the list of unsent writes, for a person to see to. */
+    endCorrection() {
+      if (keyed === undefined) key = ''
     },
   }
 }
