@@ -17,6 +17,10 @@ export const OUTBOX_TABLE = 'sync_outbox'
 
 /** Databases made on this device. All share one secret, so it may go only when none of them holds unsent writes. */
 const KNOWN_DATABASES = 'tlx_databases'
+const knownDatabases = () => localStore.getJson<string[]>(KNOWN_DATABASES) ?? []
+
+/** To look into a database makes it; false for one that was never made here. */
+export const mayHoldRows = ({ database }: StoreScope) => !isNativeApp() || knownDatabases().includes(database)
 
 // ---- one database at a time, one step after another
 
@@ -38,7 +42,7 @@ async function closeCurrent() {
 async function connect(name: string): Promise<SQLiteDBConnection> {
   if (open?.name === name) return open.database
   await closeCurrent()
-  const known = localStore.getJson<string[]>(KNOWN_DATABASES) ?? []
+  const known = knownDatabases()
   if (!known.includes(name)) localStore.setJson(KNOWN_DATABASES, [...known, name])
   const database = await openSqliteDatabase(name)
   await upsertRows(database, '_probe', [{ ok: true, _pk: '__init__' }])
@@ -240,7 +244,7 @@ export function clearLocalDatabase(): Promise<void> {
 
 async function clearMirrors() {
   const left: string[] = []
-  for (const name of localStore.getJson<string[]>(KNOWN_DATABASES) ?? []) {
+  for (const name of knownDatabases()) {
     // One that can't be opened now must not keep the others from being cleared.
     if (await clearMirror(name).catch(() => true)) left.push(name)
   }

@@ -36,11 +36,14 @@ export function resolveLocalDbScope({ userId, factoryId, context }: Person): str
  */
 export const isStoredSignIn = (token: string) => token === (localStore.get('token') ?? '')
 
+const storedUser = () => localStore.getJson<StoredRecord | null>('userInfo') ?? {}
+const idOf = (user: StoredRecord) => given(user.id) ?? given(user.user_id)
+
 /** The scope of the account that this device's local storage names now. */
 export function storedScope(): StoreScope {
-  const user = localStore.getJson<StoredRecord | null>('userInfo') ?? {}
+  const user = storedUser()
   const factory = localStore.getJson<StoredRecord | null>('factoryInfo')
-  const userId = given(user.id) ?? given(user.user_id)
+  const userId = idOf(user)
   const database = resolveLocalDbScope({
     userId,
     factoryId: given(factory?.id) ?? user.factory_id,
@@ -49,4 +52,11 @@ export function storedScope(): StoreScope {
   const ownFactory = factoryOf(user.factory_id)
   const copy = !userId ? 'anon' : ownFactory ? `${userId}_f${ownFactory}` : `${userId}_personal`
   return { database, copy }
+}
+
+/** What the same person has outside of every factory; nothing when nobody is signed in. */
+export function ownBookScope(): StoreScope | undefined {
+  const userId = idOf(storedUser())
+  const database = resolveLocalDbScope({ userId, context: 'personal' })
+  return userId ? { database, copy: `${userId}_personal` } : undefined
 }

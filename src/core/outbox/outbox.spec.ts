@@ -332,6 +332,27 @@ describe('whose writes', () => {
   })
 })
 
+it.each([false, true])(
+  'what waits of the own book goes along with somebody whom a factory takes in (native: %s)',
+  async (native) => {
+    world.end()
+    world = testWorld({ native })
+    world.signIn('7')
+    page = await world.openPage()
+    world.willMeet('noAnswer')
+    await failing(page.outboxRequest({ url: '/independent/records', data: { quantity: 10 } }))
+    world.signIn('7', 3)
+    page = await world.openPage()
+    expect(await page.listOutboxItems()).toEqual([])
+    await page.bringOwnBook()
+    await page.flushOutbox()
+    expect(world.stored).toMatchObject([{ user: '7', data: { quantity: 10 } }])
+    world.signIn('7')
+    page = await world.openPage()
+    expect(await page.listOutboxItems()).toEqual([])
+  },
+)
+
 it('wages can be settled once nothing waits', async () => {
   expect(await checkSettlementReady({ outboxItems: [] })).toEqual({ ok: true })
   expect(await checkSettlementReady({ outboxItems: [{ status: 'acked' }, { status: 'other' }] })).toEqual({

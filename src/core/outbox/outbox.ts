@@ -25,6 +25,7 @@ import { emitOutboxPhase } from './phases'
 import { forgetSettled, isRenewalDue, isToBeRenewed, mayRenew, planRenewal } from './renewal'
 
 import {
+  bringOwnBook,
   dropOvertaken,
   heldItem,
   listOutboxItems,
@@ -38,7 +39,7 @@ import {
 
 export * from './item'
 export * from './phases'
-export { listOutboxItems, newOutboxKey }
+export { bringOwnBook, listOutboxItems, newOutboxKey }
 
 type Sender = Pick<HttpClient, 'request'>
 

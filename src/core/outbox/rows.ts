@@ -1,6 +1,6 @@
 import { currentToken } from '@/core/http/client'
-import { localRows, OUTBOX_TABLE } from '@/core/mirror/localDatabase'
-import { isStoredSignIn, storedScope, type StoreScope } from '@/core/mirror/scope'
+import { localRows, mayHoldRows, OUTBOX_TABLE } from '@/core/mirror/localDatabase'
+import { isStoredSignIn, ownBookScope, storedScope, type StoreScope } from '@/core/mirror/scope'
 import { uniqueKey } from '@/platform/device/keys'
 import { comeAfter, leftAfter, subjectOf, type Change, type OutboxItem } from './item'
 import { planRenewal } from './renewal'
@@ -35,6 +35,24 @@ export const store = (item: OutboxItem) =>
   localRows(item.scope).upsert(OUTBOX_TABLE, item.idempotencyKey, item)
 
 export const remove = (item: OutboxItem) => localRows(item.scope).delete(OUTBOX_TABLE, item.idempotencyKey)
+
+/** Where the own book was looked for already. */
+let bookBroughtTo: string | undefined
+
+/**
+ * Somebody whom a factory has taken in since, from its own side, still has entries of their own book here: nobody would
+ * find or send them any more.
+ */
+export async function bringOwnBook() {
+  const book = ownBookScope()
+  const scope = ownScope()
+  if (!book || [book.copy, bookBroughtTo].includes(scope.copy) || !isStoredSignIn(currentToken())) return
+  for (const item of mayHoldRows(book) ? await rowsOf(book) : []) {
+    await store({ ...item, scope })
+    await remove(item)
+  }
+  bookBroughtTo = scope.copy
+}
 
 /**
  * Records how a send went, unless the write was settled elsewhere meanwhile or a newer entry took its place. A store that

@@ -1,8 +1,9 @@
 import { currentToken } from '@/core/http/client'
-import { flushOutbox, recoverSyncingOutboxItems } from '@/core/outbox/outbox'
+import { bringOwnBook, flushOutbox, recoverSyncingOutboxItems } from '@/core/outbox/outbox'
 
 /** Puts back what an interrupted run left half sent, then sends what waits; nothing goes out without a session. */
 export async function flushOutboxAtStartup({ requireAuth = true } = {}) {
+  await bringOwnBook()
   await recoverSyncingOutboxItems()
   if (requireAuth && !currentToken()) return { flushed: 0, failed: 0, skipped: 0, reason: 'no-session' }
   return flushOutbox()
