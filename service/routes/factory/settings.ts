@@ -3,7 +3,7 @@ import type { Fields } from '../../database'
 import { flag, pick, text } from '../../fields'
 import { conflict, refuse } from '../../refusal'
 import { paged, resource } from '../../resource'
-import { audit, audited, type Books, needBoss, own, ownRows, positive } from './shared'
+import { audit, audited, type Books, needBoss, notNegative, own, ownRows, positive } from './shared'
 
 interface Config extends Fields {
   values: Record<string, string>
@@ -46,6 +46,9 @@ function settingAsked(key: string, value: unknown) {
   if (!/^[a-z]\w{0,60}$/.test(key) || key === 'config_revision') refuse(`没有这项设置：${key}`)
   const wanted = typeof value === 'boolean' ? String(Number(value)) : text(value)
   if (key === 'production_mode' && !['active', 'dispatch'].includes(wanted)) refuse('没有这种生产模式')
+  const days = key === 'full_attendance_days' ? Number(wanted) : 1
+  if (!Number.isInteger(days) || days < 1 || days > 31) refuse('满勤天数须为1～31的正整数')
+  if (key === 'full_attendance_bonus') notNegative(wanted, '请填写有效的满勤奖')
   return wanted
 }
 
