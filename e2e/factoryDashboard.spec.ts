@@ -77,3 +77,16 @@ it('a failed read is told as one, never as a day without anything to do', async 
   await button(boss, /点此重试$/).click()
   await boss.getByText('2种物料库存不足').waitFor()
 })
+
+it('whoever may not see the workbench is offered only ways that open', async () => {
+  const page = await app.open('/factory/dashboard', { as: people.inspector, width: 1280 })
+  await page.getByRole('heading', { name: '工厂管理' }).waitFor()
+  const ways = page.locator('a[href^="/factory/"]')
+  const offered = new Set(await ways.evaluateAll((links) => links.map((link) => link.getAttribute('href')!)))
+  expect(offered).toContain('/factory/quality')
+  for (const address of offered) {
+    await page.goto(app.url + address)
+    await page.getByRole('navigation', { name: '面包屑导航' }).waitFor()
+    expect(new URL(page.url()).pathname).toBe(address)
+  }
+})
