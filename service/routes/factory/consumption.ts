@@ -73,7 +73,9 @@ function plan(ask: Ask): RecipeConsumptionPlan {
     if (!item) return []
     const users = ownRows<RecipeInput>(ask, 'bom_item', { material_id: item.id }).flatMap((each) => {
       const user = products.get(each.product_id)
-      return user ? [{ user, perUnit: converted(each.quantity, each.unit, item.unit) }] : []
+      return user
+        ? [{ user, perUnit: converted(each.split_quantity ?? each.quantity, each.unit, item.unit) }]
+        : []
     })
     const monthly = accounts(ask, item.id, months).map((account) => {
       // A material that several products take is shared out by what their output should have taken.
@@ -130,7 +132,12 @@ function apply(ask: Ask) {
   })
   const updated = lines
     .filter(({ line, quantity }) => line.quantity !== quantity)
-    .map(({ line, quantity }) => ask.db.change<RecipeInput>('bom_item', line.id, { quantity }))
+    .map(({ line, quantity }) =>
+      ask.db.change<RecipeInput>('bom_item', line.id, {
+        quantity,
+        split_quantity: line.split_quantity ?? line.quantity,
+      }),
+    )
   if (updated.length) audit(ask, '配方', `按实际用量修正「${product.name}」的配方 ${updated.length} 项`)
   return { updated }
 }

@@ -55,7 +55,10 @@ it('a recipe is corrected by what was really used', async () => {
   expect((await apply(other.id)).status).toBe(400)
   expect((await apply(hinge.id)).data.updated).toHaveLength(1)
   expect((await apply(hinge.id)).data.updated).toEqual([])
-  expect((await line('铆钉')).recipeQuantity).toBe(rivets.suggestedQuantity)
+  expect(await line('铆钉')).toMatchObject({
+    recipeQuantity: rivets.suggestedQuantity,
+    needsCorrection: false,
+  })
 })
 
 it('the boss sees who is paid differently for the same work, and what was done in the factory', async () => {

@@ -15,6 +15,8 @@ export interface RecipeInput extends Fields {
   quantity: number
   unit: string
   warehouse_id: number | null
+  /** What it was before corrections: by this a shared material is split, or each correction would call for another. */
+  split_quantity?: number
 }
 
 /** What comes off beside it. */
