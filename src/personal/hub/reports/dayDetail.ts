@@ -1,5 +1,5 @@
 import { readDate } from '@/core/format/dates'
-import { formatNumberGrouped, yuanText } from '@/core/format/money'
+import { formatNumberGrouped, formatPrice } from '@/core/format/money'
 import { formatQuantity } from '@/core/format/quantity'
 import type { IndependentWorkRecord } from '@/core/records/independent'
 import { isPieceSettlement, recordKindLabel } from '@/personal/records/recordFields'
@@ -32,7 +32,7 @@ export function dayRecordFacts(record: Work): string[] {
         (gross_weight || tare_weight) && `毛${weight(gross_weight)} / 皮${weight(tare_weight)}`,
       ]
     : [quantity != null && `数量 ${formatQuantity(quantity, unit)}${unit ?? ''}`]
-  const price = unit_price && `${yuanText(unit_price)}/${unit || (isWeighed(record) ? 'kg' : '件')}`
+  const price = unit_price && `${formatPrice(unit_price)}元/${unit || (isWeighed(record) ? 'kg' : '件')}`
   return [dayRecordKindLabel(record), ...done, price].filter((fact): fact is string => Boolean(fact))
 }
 
