@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { button, people, useApp } from './support'
+import { button, KEPT, people, useApp } from './support'
 
 const app = useApp()
 
@@ -17,6 +17,26 @@ it('a switch moved over a change from another window is refused, and shows what 
   await page.getByRole('switch', { name: '借支管理' }).click()
   await page.locator('.toast-fail').waitFor()
   await expect.poll(() => monthly.isChecked()).toBe(!before)
+})
+
+it('an allowance entered while the service fails appears by itself, once', async () => {
+  const page = await app.open('/factory/settings', { as: people.boss, width: 1280 })
+  await page.route('**/api/factory/allowances', (route) =>
+    route.request().method() === 'POST'
+      ? route.fulfill({ status: 503, json: { code: 503, message: '服务繁忙' } })
+      : route.continue(),
+  )
+  await button(page, '+ 添加津贴规则').click()
+  await page.getByLabel('名称', { exact: true }).fill('节日补贴')
+  await page.getByLabel('金额/人/班').fill('15')
+  await button(page, '保存').click()
+  await page.getByText(KEPT).waitFor()
+
+  await page.unroute('**/api/factory/allowances')
+  await page.reload()
+  await button(page, /^节日补贴/).waitFor()
+  const { list } = await app.ask<{ list: { name: string }[] }>(people.boss, '/factory/allowances')
+  expect(list.filter(({ name }) => name === '节日补贴')).toHaveLength(1)
 })
 
 it('500 products are checked, taken over without the three bad ones in between, and rolled back without a trace', async () => {
