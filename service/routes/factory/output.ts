@@ -47,6 +47,8 @@ export interface OutputRecord extends Fields {
 
 /** A phone may have been without a connection for this long; what comes later needs the right to enter the past. */
 const DAYS_LATE = 31
+/** A report begun before midnight and sent after it counts as entered later, and may then wait over a weekend. */
+const DAYS_PAST_MIDNIGHT = 3
 
 const QUALITIES = ['good', 'defective', 'returned']
 const qualityAsked = (value: unknown) =>
@@ -68,11 +70,10 @@ export function measured(product: Product, body: Fields, quantity: unknown) {
   return { quantity: net, gross_weight: gross, tare_weight: tare, net_weight: net }
 }
 
-/** Who enters a past day on purpose needs the right to it; just after midnight, yesterday still passes. */
-export function reportedDay(ask: Ask, asked: unknown = ask.body.work_date || today(), onPurpose = false) {
+/** Who enters a day further back needs the right to it. */
+export function reportedDay(ask: Ask, asked: unknown = ask.body.work_date || today(), daysBack = DAYS_LATE) {
   const day = workDay(asked)
-  const earliest = addDays(today(), onPurpose ? -1 : -DAYS_LATE)
-  if (day < earliest && !mayEnterPast(ask)) refuse('没有补记权限，请联系老板开通')
+  if (day < addDays(today(), -daysBack) && !mayEnterPast(ask)) refuse('没有补记权限，请联系老板开通')
   return day
 }
 
@@ -90,8 +91,9 @@ export function book(ask: Ask, worker: Account, product: Row<Product>, made: Mad
   const { body, db, factoryId } = ask
   if (product.status !== 'active') refuse('产品已停用，不能报工')
   if (worker.id !== ask.user.id) needTeamInCharge(ask, worker.group_id)
-  const onPurpose = flag(body.is_retroactive) && worker.id === ask.user.id
-  const work_date = text(made.work_date) || reportedDay(ask, undefined, onPurpose)
+  const isOwnPast = flag(body.is_retroactive) && worker.id === ask.user.id
+  const work_date =
+    text(made.work_date) || reportedDay(ask, undefined, isOwnPast ? DAYS_PAST_MIDNIGHT : DAYS_LATE)
   const output = {
     factory_id: factoryId,
     user_id: worker.id,
@@ -299,7 +301,7 @@ function correct(ask: Ask) {
   if (body.quantity !== undefined || body.gross_weight !== undefined)
     Object.assign(changes, measured(product, body, body.quantity))
   if (text(body.work_date || record.work_date) !== record.work_date) {
-    changes.work_date = reportedDay(ask, body.work_date, true)
+    changes.work_date = reportedDay(ask, body.work_date, 1)
     changes.salary_month = payingMonth(ask, record.user_id, changes.work_date.slice(0, 7))
   }
   if (body.quality !== undefined) changes.quality = qualityAsked(body.quality)
