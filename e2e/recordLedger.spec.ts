@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises'
 import type { Page } from 'playwright-core'
 import readExcelFile from 'read-excel-file/node'
 import { expect, it } from 'vitest'
+import { monthAfter, monthOf, monthText } from '../src/core/format/dates'
 import { button, people, useApp } from './support'
 
 const app = useApp()
@@ -96,6 +97,25 @@ it('a month whose answer comes late never shows under another', async () => {
   answerLast()
   await answered
   expect(await shown.textContent()).toContain(thisMonth)
+})
+
+it('a long month is drawn down to its first day, though never all at once', async () => {
+  const month = monthAfter(monthOf(), -1)
+  const { list } = await app.ask<{ list: { work_date: string }[] }>(
+    people.worker,
+    `/independent/records?month=${month}`,
+  )
+  const page = await app.open('/records', { as: people.worker })
+  await button(page, '上个月').click()
+  await page.getByText(monthText(month)).waitFor()
+  const cards = page.getByRole('article')
+  await cards.filter({ hasText: list[0]!.work_date }).first().waitFor()
+  await page.getByText('没有更多了').scrollIntoViewIfNeeded()
+  await cards
+    .filter({ hasText: list.at(-1)!.work_date })
+    .first()
+    .waitFor()
+  expect(await cards.count()).toBeLessThan(list.length)
 })
 
 it('the month is carried away as a workbook with every record', async () => {
