@@ -42,7 +42,7 @@ export function useProductsPage() {
     }))
   })
   const chips = computed(() => [
-    { value: 'all' as const, label: `全部 (${productList.value.length})` },
+    { value: 'all' as const, label: catalogue.data ? `全部 (${productList.value.length})` : '全部' },
     ...categoriesView.value.map(({ id, displayName, product_count }) => ({
       value: id,
       label: `${displayName} (${product_count})`,
