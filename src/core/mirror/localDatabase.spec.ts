@@ -50,6 +50,15 @@ describe('in the native app', () => {
     expect(await db.localList(db.OUTBOX_TABLE)).toHaveLength(1)
   })
 
+  it('keeps a write also when the database fails after it was opened', async () => {
+    const db = await openPage()
+    await db.localUpsert(db.OUTBOX_TABLE, 'first', { status: 'failed' })
+    world.breakDatabase(true)
+    await db.localUpsert(db.OUTBOX_TABLE, 'second', { status: 'failed' })
+    world.breakDatabase(false)
+    expect(await db.localList(db.OUTBOX_TABLE)).toHaveLength(2)
+  })
+
   it('starts a new database where nobody can read the old one any more', async () => {
     let db = await openPage()
     await db.localUpsert('materials', 1, { id: 1 })

@@ -138,7 +138,16 @@ export function localRows(scope: StoreScope = storedScope()) {
   ) =>
     inTurn(async () => {
       const database = await databaseOf(scope)
-      return database ? inDatabase(database) : inPage(pageTableOf(scope, table))
+      if (!database) return inPage(pageTableOf(scope, table))
+      try {
+        return await inDatabase(database)
+      } catch (failure) {
+        // The shell may have closed it behind the page's back, and a full phone takes no row more.
+        console.warn('[local-db] opened anew after:', String(failure))
+        await closeCurrent()
+      }
+      const anew = await databaseOf(scope)
+      return anew ? inDatabase(anew) : inPage(pageTableOf(scope, table))
     })
 
   /** Many rows at once, each under the key that stands before it; false when one that should can't outlive the page. */
