@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { addDays, today } from '../../clock'
 import type { Fields } from '../../database'
 import { type AskAs, tryService } from '../../tryService'
 
@@ -75,6 +76,15 @@ it('a report pays its worker, uses the materials and brings in what was made, un
   expect(await ownRecords()).toEqual(before)
   const [message] = (await boss('GET', '/notifications')).data.list
   expect(message.title).toBe('产量记录已删除')
+})
+
+it('a report that was finished after midnight and then waited on the phone for days still counts', async () => {
+  const work_date = addDays(today(), -4)
+  const begun = { work_date, work_time: `${work_date}T23:50`, is_retroactive: true }
+  const report = { product_id: bench.id, quantity: 1, ...begun }
+  const { status, data } = await worker('POST', '/factory/records', report)
+  expect([status, data.work_date, data.amount]).toEqual([200, work_date, 2.5])
+  await worker('DELETE', `/factory/records/${data.id}`, { reason: '试' })
 })
 
 it('credits a whole team with what it made once', async () => {

@@ -91,7 +91,9 @@ export function book(ask: Ask, worker: Account, product: Row<Product>, made: Mad
   const { body, db, factoryId } = ask
   if (product.status !== 'active') refuse('产品已停用，不能报工')
   if (worker.id !== ask.user.id) needTeamInCharge(ask, worker.group_id)
-  const isOwnPast = flag(body.is_retroactive) && worker.id === ask.user.id
+  // A form opened on that very day and finished after midnight may wait on the phone as long as any other.
+  const isBegunThen = Boolean(body.work_date) && text(body.work_time).startsWith(text(body.work_date))
+  const isOwnPast = flag(body.is_retroactive) && worker.id === ask.user.id && !isBegunThen
   const work_date =
     text(made.work_date) || reportedDay(ask, undefined, isOwnPast ? DAYS_PAST_MIDNIGHT : DAYS_LATE)
   const output = {
