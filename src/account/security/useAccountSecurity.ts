@@ -71,7 +71,7 @@ export function useAccountSecurity() {
   }
 
   async function passwordSet() {
-    store.setUserInfo({ has_usable_password: true })
+    store.setUserInfo({ has_usable_password: true, need_change_password: false })
     await refresh()
   }
 

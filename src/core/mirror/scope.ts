@@ -18,6 +18,7 @@ interface StoredRecord {
   id?: unknown
   user_id?: unknown
   factory_id?: unknown
+  need_change_password?: unknown
 }
 
 const given = (id: unknown) => (id == null || id === '' ? undefined : String(id))
@@ -38,6 +39,9 @@ export const isStoredSignIn = (token: string) => token === (localStore.get('toke
 
 const storedUser = () => localStore.getJson<StoredRecord | null>('userInfo') ?? {}
 const idOf = (user: StoredRecord) => given(user.id) ?? given(user.user_id)
+
+/** Until then the service refuses this person everything else. */
+export const mustChangePassword = () => Boolean(storedUser().need_change_password)
 
 /** The scope of the account that this device's local storage names now. */
 export function storedScope(): StoreScope {

@@ -139,6 +139,17 @@ describe('what waits', () => {
     expect(well.asked).toHaveLength(1)
   })
 
+  it('is not refused with a person who has to choose a password first', async () => {
+    const user = { id: '7', factory_id: 3 }
+    localStorage.setItem('userInfo', JSON.stringify({ ...user, need_change_password: true }))
+    const strict = service({ httpStatus: 403, apiCode: 403 }, { httpStatus: 403, apiCode: 403 })
+    await failing(page.outboxRequest({ url: '/a', http: strict }))
+    await page.flushOutbox({ http: strict })
+    expect(await page.listOutboxItems()).toMatchObject([{ status: 'failed', retries: 1 }])
+    localStorage.setItem('userInfo', JSON.stringify(user))
+    expect(await page.flushOutbox({ http: service() })).toMatchObject({ flushed: 1 })
+  })
+
   it('a conflict goes out again only by hand, a refusal never; both can be thrown away', async () => {
     const conflict = { server: null, client: null, message: 'M' }
     await failing(page.outboxRequest({ url: '/a', http: service({ httpStatus: 409, conflict }) }))

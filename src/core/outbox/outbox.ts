@@ -6,6 +6,7 @@ import {
   type WriteOptions,
 } from '@/core/http/client'
 import { ApiError, conflictFromError, errorText, isRejection } from '@/core/http/errors'
+import { mustChangePassword } from '@/core/mirror/scope'
 import {
   isDiscardable,
   isOpen,
@@ -122,12 +123,14 @@ export async function sendOutboxItem<T>(
 async function recordFailure(sending: OutboxItem, error: unknown, unsure: boolean): Promise<ApiError> {
   const failure = error instanceof ApiError ? error : new ApiError(errorText(error, ''))
   const found = conflictFromError(error)
-  const phase = found ? 'conflict' : isRejection(error) ? 'rejected' : 'failed'
+  // Whoever has to choose a password first is refused as a person. What they entered waits for that.
+  const isHeldUp = isRejection(error) && mustChangePassword()
+  const phase = found ? 'conflict' : isRejection(error) && !isHeldUp ? 'rejected' : 'failed'
   const outboxItem = found
     ? markConflict(sending, found)
     : phase === 'rejected'
       ? markRejected(sending, failure.message)
-      : markFailed(sending, failure.message, !unsure || failure.apiCode !== undefined)
+      : markFailed(sending, failure.message, !isHeldUp && (!unsure || failure.apiCode !== undefined))
   await record(outboxItem)
   planRenewal(outboxItem)
   emitOutboxPhase(phase, outboxItem)
