@@ -514,19 +514,19 @@ export const factoryApi = {
 
   // Purchases, sales and settlement
   submitPurchase: (purchase: NewPurchase, options?: WriteOptions) =>
-    http.post<PurchaseOrder>('/factory/purchases', purchase, options),
+    outbox.post<PurchaseOrder>('purchases.create', '/factory/purchases', purchase, options),
   purchases: (query: Query = {}, options?: ReadOptions) =>
     http.get<ListReply<PurchaseOrder>>('/factory/purchases', { ...options, params: query }),
   deletePurchase: (id: Id, snapshot?: ExpectedSnapshot | null, options?: WriteOptions) =>
     outbox.delete('purchases.reverse', path`/factory/purchases/${id}`, seen(snapshot), options),
   submitSale: (sale: NewSale, options?: WriteOptions) =>
-    http.post<SalesOrder>('/factory/sales', sale, options),
+    outbox.post<SalesOrder>('sales.create', '/factory/sales', sale, options),
   sales: (query: Query = {}, options?: ReadOptions) =>
     http.get<ListReply<SalesOrder>>('/factory/sales', { ...options, params: query }),
   deleteSale: (id: Id, snapshot?: ExpectedSnapshot | null, options?: WriteOptions) =>
     outbox.delete('sales.reverse', path`/factory/sales/${id}`, seen(snapshot), options),
   returnSale: (id: Id, body: Body = {}, options?: WriteOptions) =>
-    http.post(path`/factory/sales/${id}/return`, body, options),
+    outbox.post('sales.return', path`/factory/sales/${id}/return`, body, options),
   salePrint: (id: Id) => http.get(path`/factory/sales/${id}/print`),
   settlementReminders: (query?: Query) => http.get('/factory/settlement-reminders', { params: query }),
   reconcile: (query?: Query) => http.get('/factory/reconcile', { params: query }),

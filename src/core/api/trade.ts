@@ -1,5 +1,6 @@
 import { httpClient as http, path, type WriteOptions } from '../http/client'
 import type { ListReply } from '../http/readList'
+import { outbox } from '../outbox/outbox'
 import type { TradePartner } from '../records/trade'
 import type { Id } from './types'
 
@@ -17,7 +18,12 @@ export const customerApi = {
   receipts: ({ receivable_id }: { receivable_id: Id }) =>
     http.get(path`/factory/sales-receivables/${receivable_id}/receipts`),
   receive: (id: Id, body: object, options?: WriteOptions) =>
-    http.post(path`/factory/sales-receivables/${id}/receive`, body, options),
+    outbox.post(
+      'arap.sales-receivables.receive',
+      path`/factory/sales-receivables/${id}/receive`,
+      body,
+      options,
+    ),
 }
 
 /** Suppliers, and what they are owed for purchases. */
@@ -34,5 +40,5 @@ export const supplierApi = {
   payments: ({ payable_id }: { payable_id: Id }) =>
     http.get(path`/factory/purchase-payables/${payable_id}/payments`),
   pay: (id: Id, body: object, options?: WriteOptions) =>
-    http.post(path`/factory/purchase-payables/${id}/pay`, body, options),
+    outbox.post('arap.purchase-payables.pay', path`/factory/purchase-payables/${id}/pay`, body, options),
 }

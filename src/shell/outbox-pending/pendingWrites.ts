@@ -47,7 +47,15 @@ const domainLabel = (domain: string) =>
 
 const MARKS: Record<string, string> = { work: '上班', rest: '休息', leave: '请假' }
 
-const DAYS = ['work_date', 'start_date', 'payment_date', 'production_date', 'date'] as const
+const DAYS = [
+  'work_date',
+  'start_date',
+  'payment_date',
+  'production_date',
+  'purchase_date',
+  'sale_date',
+  'date',
+] as const
 
 type Data = Partial<
   Record<(typeof DAYS)[number] | 'name' | 'type' | 'status', string> &
