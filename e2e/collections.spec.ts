@@ -64,7 +64,7 @@ it.each([390, 1280])('450 of 600 are collected, taken back and collected again, 
   await sheet(page).waitFor({ state: 'hidden' })
   await showsUnpaid(page, before - 45_000)
   await page.evaluate(() => void dispatchEvent(new Event('online')))
-  await page.getByText('已入账').waitFor()
+  await page.getByRole('status').filter({ hasText: '已入账' }).waitFor()
   expect(await payments()).toHaveLength(count + 1)
 
   page.once('dialog', (prompt) => prompt.accept('金额记错了'))

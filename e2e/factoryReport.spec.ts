@@ -43,6 +43,41 @@ it('a label typed by hand, 20 pieces without a connection: they wait, and count 
   expect((await boss()).today_quantity).toBe(before.today_quantity + 20)
 })
 
+it('a report that waits is booked after the boss has given the worker another password', async () => {
+  const [product] = await products()
+  const { user } = await app.signIn(people.factoryWorker)
+  const before = await boss()
+  const page = await startPage()
+  await page.goto(`${app.url}/factory/worker-home?report_product_id=${product!.id}&report_quantity=30`)
+  await page.getByText(`已填好 ${product!.name} × 30`).waitFor()
+  await page.route('**/api/**', (route) => route.abort())
+  await button(page, '提交报工').click()
+  await page.getByText(KEPT).waitFor()
+
+  const [given, own] = ['Given2027', 'OfMyOwn2027']
+  await app.ask(people.boss, `/factory/staff/${user.id}`, { password: given }, 'PUT')
+  const signIn = async (password: string) => {
+    await page.getByLabel('工号 / 手机号').fill(people.factoryWorker)
+    await page.getByLabel('密码', { exact: true }).fill(password)
+    await button(page, '登 录').click()
+  }
+  await page.unroute('**/api/**')
+  await page.evaluate(() => void dispatchEvent(new Event('online')))
+  await signIn(given)
+  await page.getByLabel('旧密码').waitFor()
+  // The service refuses everything until the password is changed.
+  await page.evaluate(() => void dispatchEvent(new Event('online')))
+  await page.getByRole('status').filter({ hasText: '同步失败' }).waitFor()
+  await page.getByLabel('旧密码').fill(given)
+  await page.getByLabel('新密码', { exact: true }).fill(own)
+  await page.getByLabel('确认新密码').fill(own)
+  await button(page, '确定').click()
+  await page.waitForURL('**/login')
+  await signIn(own)
+  await page.getByText('已入账', { exact: true }).waitFor()
+  expect((await boss()).today_quantity).toBe(before.today_quantity + 30)
+})
+
 it.each([390, 1280])(
   'a known product takes three taps and a number, and is in the day and the month at once, at %i px',
   async (width) => {

@@ -27,6 +27,6 @@ it('a batch whose answer is lost moves the stock once', async () => {
   await page.getByText(KEPT).waitFor()
   // The page may go: the batch stays.
   await page.reload()
-  await page.getByText('已入账').waitFor()
+  await page.getByRole('status').filter({ hasText: '已入账' }).waitFor()
   expect(await steel()).toBe(before - 2 * 62)
 })
