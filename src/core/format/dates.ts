@@ -73,8 +73,14 @@ export const monthOf = (date = new Date()) => dayOf(date).slice(0, 7)
 
 /** So many months after "YYYY-MM"; before it when negative. */
 export function monthAfter(month: string, by = 1): string {
-  const [year = 0, number = 1] = month.split('-').map(Number)
+  const { year, month: number } = yearAndMonth(month)
   return monthOf(new Date(year, number - 1 + by, 1))
+}
+
+/** The numbers in "YYYY-MM", as the service asks for them. */
+export function yearAndMonth(day: string) {
+  const [year = 0, month = 1] = day.split('-').map(Number)
+  return { year, month }
 }
 
 /** 2027年1月 */
