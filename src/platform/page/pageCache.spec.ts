@@ -144,12 +144,19 @@ describe('page-cache worker', () => {
     expect(keys[0]).not.toContain('anna')
   })
 
-  it.each([401, 403, 409, 500])('never hides a %i of the service behind an old success', async (status) => {
+  it.each([401, 403, 409])('never hides a %i of the service behind an old success', async (status) => {
     online('old')
     await worker.ask('/api/independent/stats', { headers: ANNA })
     online('refused', status)
     expect(await worker.ask('/api/independent/stats', { headers: ANNA })).toBe(`${status} refused`)
     cutOff()
+    expect(await worker.ask('/api/independent/stats', { headers: ANNA })).toBe('200 old (copy)')
+  })
+
+  it('shows what the service said last while it is down', async () => {
+    online('old')
+    await worker.ask('/api/independent/stats', { headers: ANNA })
+    online('sorry', 500)
     expect(await worker.ask('/api/independent/stats', { headers: ANNA })).toBe('200 old (copy)')
   })
 
