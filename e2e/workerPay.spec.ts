@@ -98,6 +98,18 @@ it.each([390, 1280])('a worker keeps the payslip of a month as a file, at %i px'
   expect(content).toContain('NotoSansSC')
 })
 
+it.each([390, 1280])('a worker looks up the pay of an earlier month, at %i px', async (width) => {
+  const page = await app.open('/factory/worker-salary', { as: people.factoryWorker, width })
+  await button(page, /选择月份$/).click()
+  const picker = page.getByRole('dialog', { name: '选择月份' })
+  await picker.getByText('2025年', { exact: true }).click()
+  await picker.getByText('03月', { exact: true }).click()
+  const asked = page.waitForRequest((request) => request.url().includes('month=2025-03'))
+  await picker.getByText('确认', { exact: true }).click()
+  await asked
+  await button(page, '2025年3月，选择月份').waitFor()
+})
+
 it('one figure that can’t be loaded hides none of the others', async () => {
   const page = await app.open('/home', { as: people.factoryWorker })
   await page.route('**/api/factory/salaries?*', (route) =>
