@@ -5,7 +5,7 @@ import { daysWorked, during, earningsOf, total } from '../earnings'
 import { ordersDone, pastEmployments, skillsOf } from '../employments'
 import { fenOf, flag, monthAsked, number, sum, text, typedFen } from '../fields'
 import { refuse } from '../refusal'
-import { idLevel } from './factory/members'
+import { idLevel } from './factory/people/members'
 import { monthlyWages } from './statistics'
 
 const SALARY_TYPES: SalaryType[] = ['piece', 'daily', 'monthly', 'hourly']

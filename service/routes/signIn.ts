@@ -16,8 +16,8 @@ import { refuse } from '../refusal'
 import { type Secrets, phoneNumber, registrationPassword, sendSmsCode } from '../secrets'
 import { offersApple, offersWechat, smsMode } from '../settings'
 import { oneTimeTickets } from '../tickets'
-import { invitingFactory } from './factory/joining'
-import { enterFactory } from './factory/members'
+import { invitingFactory } from './factory/people/joining'
+import { enterFactory } from './factory/people/members'
 import { salaryType, wageRate } from './profile'
 
 export const accountByPhone = (db: Database, phone: string) => db.first<AccountFields>('account', { phone })

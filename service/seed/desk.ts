@@ -3,7 +3,7 @@ import { addDays, minutesFromNow, monthAfter, today } from '../clock'
 import type { Database } from '../database'
 import { daysWorked, during, earningsOf, total } from '../earnings'
 import { yuan } from '../fields'
-import type { EmploymentInvite } from '../routes/factory/joining'
+import type { EmploymentInvite } from '../routes/factory/people/joining'
 import type { MemoFields, NotificationFields } from '../routes/messages'
 
 type Message = Omit<NotificationFields, 'user_id'> & { created_at: string }

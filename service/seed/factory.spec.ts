@@ -1,6 +1,6 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { fenOf, sum } from '../fields'
-import { groupBy } from '../routes/factory/shared'
+import { groupBy } from '../routes/factory/base/shared'
 import { tryService } from '../tryService'
 
 afterEach(() => vi.useRealTimers())

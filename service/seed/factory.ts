@@ -1,6 +1,6 @@
 import { type Account, changeAccount, type FactoryRole } from '../accounts'
 import type { Database, Row } from '../database'
-import { groupBy } from '../routes/factory/shared'
+import { groupBy } from '../routes/factory/base/shared'
 import { type Chronicle, chronicle } from './chronicle'
 import { seedMaterials, seedProducts, seedTemplates, seedWarehouses } from './goods'
 import { seedExtras, seedOutput, seedWages } from './output'

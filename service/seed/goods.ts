@@ -1,6 +1,6 @@
 import { rateUnitIdOf } from '../../src/factory/products/units'
 import type { Row } from '../database'
-import { NEW_PRODUCT } from '../routes/factory/products'
+import { NEW_PRODUCT } from '../routes/factory/goods/products'
 import type { Chronicle } from './chronicle'
 import type { Tier } from './people'
 

@@ -1,7 +1,7 @@
 import { addDays, today } from '../clock'
 import type { Row } from '../database'
 import { sum } from '../fields'
-import type { OutputRecord } from '../routes/factory/output'
+import type { OutputRecord } from '../routes/factory/work/output'
 import type { Chronicle } from './chronicle'
 import type { SeededProduct } from './goods'
 import type { Worker } from './people'

@@ -2,7 +2,7 @@ import type { Account } from '../accounts'
 import { addDays, daysOfMonth, monthAfter } from '../clock'
 import type { Database } from '../database'
 import { fenOf, sum } from '../fields'
-import { timesPrice, yuanOf } from '../routes/factory/shared'
+import { timesPrice, yuanOf } from '../routes/factory/base/shared'
 import { steadyNumbers } from './steadyNumbers'
 
 const PRODUCTS = [

@@ -1,9 +1,9 @@
 import { today } from '../clock'
 import type { Row } from '../database'
 import { sum } from '../fields'
-import type { OutputRecord } from '../routes/factory/output'
-import { groupBy, timesPrice } from '../routes/factory/shared'
-import { dueDate } from '../routes/factory/trade'
+import type { OutputRecord } from '../routes/factory/work/output'
+import { groupBy, timesPrice } from '../routes/factory/base/shared'
+import { dueDate } from '../routes/factory/trade/trade'
 import type { Chronicle } from './chronicle'
 import type { SeededMaterial, SeededProduct } from './goods'
 

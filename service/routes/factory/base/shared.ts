@@ -1,0 +1,67 @@
+export { groupBy } from '../../../../src/core/groupBy.ts'
+import Decimal from 'decimal.js'
+import type { Ask } from '../../../api'
+import type { Fields } from '../../../database'
+import { number, text } from '../../../fields'
+import { READS_WAGES } from '../../../permissions'
+import { refuse } from '../../../refusal'
+
+/** Amounts of the factory travel as yuan; they are added up in whole fen. */
+export const yuanOf = (fen: number) => fen / 100
+
+/** What so much of something comes to: exact up to the last step, which gives whole fen. */
+export const timesPrice = (quantity: Decimal.Value, price: Decimal.Value, percent = 100) =>
+  new Decimal(quantity).times(price).times(percent).div(100).toDecimalPlaces(2).toNumber()
+
+export const isBoss = (ask: Ask) => ask.user.factory_role === 'boss'
+export function needBoss(ask: Ask) {
+  if (!ask.factoryId || !isBoss(ask)) refuse('仅老板可以进行此操作', 403)
+}
+export const readsWages = (ask: Ask) => ask.may(READS_WAGES)
+
+const MOST = 1e8
+
+/** A number above 0, or the demand as a refusal. */
+export function positive(value: unknown, demand: string) {
+  const amount = number(value)
+  return amount > 0 && amount < MOST ? amount : refuse(demand)
+}
+
+/** A price, a rate or a count: a number from 0 on. An empty field is none. */
+export function notNegative(value: unknown, demand = '请填写有效金额') {
+  const price = value == null || value === '' ? 0 : number(value)
+  return price >= 0 && price < MOST ? price : refuse(demand)
+}
+
+/** The named fields as numbers from 0 on, as far as they are filled in. */
+export const figures = (fields: Fields, ...names: string[]) =>
+  Object.fromEntries(
+    names
+      .filter((name) => text(fields[name]))
+      .map((name) => [name, notNegative(fields[name], '请填写有效数字')]),
+  )
+
+/** What it takes to look into a factory's books, whoever asks. */
+export type Books = Pick<Ask, 'db' | 'factoryId'>
+
+export const own = <T = Fields>(ask: Books, kind: string, id: unknown, missing = '记录不存在或已删除') =>
+  ask.db.first<T>(kind, { id: Number(id), factory_id: ask.factoryId }) ?? refuse(missing, 404)
+
+export const ownRows = <T = Fields>(ask: Books, kind: string, where: Fields = {}) =>
+  ask.db.find<T>(kind, { factory_id: ask.factoryId, ...where })
+
+export const byId = <T extends { id: number }>(rows: T[]) => new Map(rows.map((row) => [row.id, row]))
+export const idsOf = (value: unknown) =>
+  Array.isArray(value) ? value.map(Number).filter(Number.isInteger) : []
+
+/** Tells the boss of each change to rows of a plain kind. */
+export const audited =
+  (module: string) =>
+  (done: string, { name }: Fields, ask: Ask) =>
+    audit(ask, module, `${done}${text(name)}`)
+
+/** Tells the boss what was done, and by whom. */
+export function audit(ask: Ask, module: string, action: string) {
+  const { id, nickname } = ask.user
+  ask.db.insert('audit', { factory_id: ask.factoryId, module, action, user_id: id, user_name: nickname })
+}

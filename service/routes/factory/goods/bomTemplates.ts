@@ -1,0 +1,175 @@
+import Decimal from 'decimal.js'
+import type { Api, Ask } from '../../../api'
+import { today } from '../../../clock'
+import type { Fields, Row } from '../../../database'
+import { dayAsked, listOf, mentions, number, text, tidy } from '../../../fields'
+import { refuse } from '../../../refusal'
+import { converted } from '../base/measures'
+import { ownProduct } from './prices'
+import { homeOf, takeFromStock } from './recipes'
+import { audit, byId, needBoss, notNegative, own, ownRows, positive } from '../base/shared'
+import { itemOf, type Material, moveStock, type Warehouse } from '../stock/stock'
+
+interface TemplateLine {
+  product_id: number
+  product_name: string
+  output_quantity: number
+  split_ratio: number
+  unit: string | null
+}
+
+/** What one batch takes and yields; nothing to do with the recipe that a product has of its own. */
+export interface BomTemplate extends Fields {
+  name: string
+  type: string
+  bom_mode: string
+  status: string
+  description: string | null
+  material_id: number | null
+  material_quantity: number
+  unit: string
+  items: TemplateLine[]
+}
+
+function templateFields(ask: Ask, body: Fields) {
+  const name = text(body.name, 100) || refuse('请填写配方名称')
+  const items = listOf(body.items).map((line): TemplateLine => {
+    const product = ownProduct(ask, line.product_id)
+    return {
+      product_id: product.id,
+      product_name: product.name,
+      output_quantity: positive(line.output_quantity, '请填写产出数量'),
+      split_ratio: notNegative(line.split_ratio, '请填写有效比例'),
+      unit: text(line.unit, 20) || null,
+    }
+  })
+  if (!items.length) refuse('请至少添加一项产出明细并填写产品与数量')
+  return {
+    name,
+    type: text(body.type, 20) || 'standard',
+    bom_mode: body.bom_mode === 'split' ? 'split' : 'assembly',
+    description: text(body.description, 500) || null,
+    material_id: body.material_id ? itemOf(ask, body.material_id).id : null,
+    material_quantity: notNegative(body.material_quantity, '请填写有效消耗数量'),
+    unit: text(body.unit, 20) || '个',
+    items,
+  }
+}
+
+/** Names as they are by now. */
+function templateView(ask: Ask) {
+  const items = byId([...ownRows<Material>(ask, 'material'), ...ownRows<Material>(ask, 'product')])
+  return (template: Row<BomTemplate>) => {
+    const lines = template.items.map((line) => ({
+      ...line,
+      product_name: items.get(line.product_id)?.name ?? line.product_name,
+    }))
+    return {
+      ...template,
+      material_name: items.get(template.material_id ?? 0)?.name ?? null,
+      product_name: lines.map(({ product_name }) => product_name).join('、'),
+      items: lines,
+    }
+  }
+}
+
+/** Where a batch's goods go when neither their product nor a warehouse of their kind tells. */
+const anyWarehouse = (ask: Ask) =>
+  ownRows<Warehouse>(ask, 'warehouse', { status: 'active' })[0]?.id ?? refuse('请先建立仓库')
+
+/** So many batches: the material leaves the stock and the products enter it, or nothing happens. */
+function produce(ask: Ask) {
+  needBoss(ask)
+  const { body, db, factoryId } = ask
+  const template = own<BomTemplate>(ask, 'bom_template', body.bom_id, '配方不存在')
+  if (template.status !== 'active') refuse('配方已停用')
+  const batches = positive(body.quantity, '请输入有效数量')
+  const production_date = dayAsked(body.production_date)
+  if (production_date > today()) refuse('生产日期不能晚于今天')
+  const count = ownRows(ask, 'production_batch', { production_date }).length + 1
+  const batch_no = `PB${production_date.replaceAll('-', '')}-${String(count).padStart(3, '0')}`
+  const batch = db.insert('production_batch', {
+    factory_id: factoryId,
+    batch_no,
+    bom_id: template.id,
+    bom_name: template.name,
+    quantity: batches,
+    production_date,
+    total_items: template.items.length,
+  })
+  const booked = (quantity: number, from: string, to: string) =>
+    tidy(converted(new Decimal(quantity).times(batches), from, to).toNumber())
+
+  if (template.material_id && template.material_quantity) {
+    const material = itemOf(ask, template.material_id)
+    const needed = booked(template.material_quantity, template.unit, material.unit)
+    const missing = takeFromStock(ask, material, needed, { ref_id: batch.id, remark: batch_no })
+    if (missing) refuse(`${material.name}库存不足，还差 ${missing}${material.unit}`)
+  }
+  for (const line of template.items) {
+    const product = ownProduct(ask, line.product_id)
+    moveStock(ask, {
+      warehouse_id: homeOf(ask, product) ?? anyWarehouse(ask),
+      material_id: product.id,
+      quantity: booked(line.output_quantity, line.unit ?? product.unit, product.unit),
+      change_type: 'product_in',
+      ref_id: batch.id,
+      remark: batch_no,
+    })
+  }
+  audit(ask, '生产', `批量生产「${template.name}」${batches} 批，批次号 ${batch_no}`)
+  return batch
+}
+
+export function answerBomTemplates(api: Api) {
+  const path = '/bom/templates'
+  api.get(path, (ask) => {
+    needBoss(ask)
+    const list = ownRows<BomTemplate>(ask, 'bom_template')
+      .map(templateView(ask))
+      .filter(({ name, product_name }) => mentions(ask.query.keyword, name, product_name))
+    return { list: list.reverse(), total: list.length }
+  })
+  api.post(path, (ask) => {
+    needBoss(ask)
+    const fields = { factory_id: ask.factoryId, ...templateFields(ask, ask.body), status: 'active' }
+    audit(ask, '配方', `新增配方「${fields.name}」`)
+    return templateView(ask)(ask.db.insert<BomTemplate>('bom_template', fields))
+  })
+  api.put(`${path}/:id`, (ask) => {
+    needBoss(ask)
+    const { id, name } = own<BomTemplate>(ask, 'bom_template', ask.id, '配方不存在')
+    const { status } = ask.body
+    const changes =
+      status === undefined
+        ? templateFields(ask, ask.body)
+        : { status: status === 'inactive' ? 'inactive' : 'active' }
+    audit(ask, '配方', `修改配方「${name}」`)
+    return templateView(ask)(ask.db.change<BomTemplate>('bom_template', id, changes))
+  })
+  api.delete(`${path}/:id`, (ask) => {
+    needBoss(ask)
+    const { id, name } = own<BomTemplate>(ask, 'bom_template', ask.id, '配方不存在')
+    ask.db.remove('bom_template', id)
+    audit(ask, '配方', `删除配方「${name}」`)
+    return { id }
+  })
+  api.post('/factory/production/batch', produce)
+}
+
+/** The same template as rows of an estimate. */
+export function templateRecipe(ask: Ask, id: unknown) {
+  const template = own<BomTemplate>(ask, 'bom_template', id, '没有这个编号的配方模板')
+  const { material_id, material_name, material_quantity, unit, items } = templateView(ask)(template)
+  if (!material_id || !number(material_quantity)) refuse('该模板没有消耗料，不能按投料量预估')
+  return {
+    inputs: [{ name: material_name ?? '', material_id, quantity: material_quantity, unit }],
+    outputs: items.map((line) => ({
+      kind: 'main' as const,
+      name: line.product_name,
+      product_id: line.product_id,
+      quantity: line.output_quantity,
+      unit: line.unit ?? ownProduct(ask, line.product_id).unit,
+    })),
+  }
+}

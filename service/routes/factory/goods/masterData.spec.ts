@@ -1,0 +1,66 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import type { Fields } from '../../../database'
+import { type AskAs, tryService } from '../../../tryService'
+
+let service: ReturnType<typeof tryService>
+let boss: AskAs
+const path = '/factory/master-data/import'
+
+beforeAll(async () => {
+  service = tryService()
+  boss = await service.as('13800000002')
+})
+afterAll(() => service.close())
+
+const products = async () => (await boss('GET', '/factory/products')).data.list as Fields[]
+const lines = Array.from({ length: 500 }, (_, index) => ({
+  名称: `导入件${index}`,
+  单位: '件',
+  单价: 0.5 + index / 100,
+}))
+const send = (what: string, rows: unknown[], duplicateStrategy = 'reject', type = 'product') =>
+  boss('POST', `${path}/${what}`, { type, rows, duplicateStrategy })
+
+it('stores all lines or none, and takes them back without a trace', async () => {
+  const before = await products()
+  const broken: unknown[] = [...lines]
+  broken[7] = { 名称: '', 单位: '件' }
+  broken[100] = { name: '导入件3' }
+  broken[499] = { 名称: '坏价', 单价: -1 }
+  const preview = (await send('preview', broken)).data
+  expect(preview).toMatchObject({ counts: { create: 497, error: 3 }, canApply: false })
+  expect(preview.errors.map(({ row, message }: Fields) => [row, message])).toEqual([
+    [8, '缺少名称'],
+    [101, '与第 4 行重复'],
+    [500, '请填写有效单价'],
+  ])
+  expect((await send('apply', broken)).status).toBe(400)
+  expect(await products()).toEqual(before)
+
+  expect((await send('preview', lines)).data.canApply).toBe(true)
+  const { batchId } = (await send('apply', lines)).data
+  const after = await products()
+  expect(after).toHaveLength(before.length + 500)
+  expect(after.at(-1)).toMatchObject({ name: '导入件499', unit: '件', unit_price: 5.49 })
+  expect((await boss('POST', `${path}/rollback`, { batchId })).status).toBe(200)
+  expect(await products()).toEqual(before)
+  expect((await boss('GET', `${path}/runs`)).data[0]).toMatchObject({ batchId, status: 'rolled_back' })
+})
+
+it('gives updated rows their former values back, unless somebody went on from there', async () => {
+  const [first] = (await boss('GET', '/factory/customers')).data.list
+  const rows = [
+    { 名称: first.name, 电话: '0757-1' },
+    { 名称: '新客户甲', 联系人: '甲' },
+  ]
+  const customers = async () => (await boss('GET', '/factory/customers')).data.list as Fields[]
+  const phone = async () => (await customers()).find(({ id }) => id === first.id)?.phone
+  const { batchId } = (await send('apply', rows, 'update', 'customer')).data
+  expect(await phone()).toBe('0757-1')
+  const added = (await customers()).find(({ name }) => name === '新客户甲')!
+  await boss('PUT', `/factory/customers/${String(added.id)}`, { phone: '0757-2' })
+  expect((await boss('POST', `${path}/rollback`, { batchId })).message).toContain('又被修改')
+  await boss('PUT', `/factory/customers/${String(added.id)}`, { phone: '' })
+  expect((await boss('POST', `${path}/rollback`, { batchId })).status).toBe(200)
+  expect(await phone()).toBe(first.phone)
+})

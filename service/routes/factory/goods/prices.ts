@@ -1,0 +1,131 @@
+import Decimal from 'decimal.js'
+import { rateUnitAliases, rateUnitIdOf, rateUnits } from '../../../../src/factory/products/units'
+import type { AccountFields } from '../../../accounts'
+import type { Ask } from '../../../api'
+import type { Fields, Row } from '../../../database'
+import { MOST_FEN } from '../../../fields'
+import { refuse } from '../../../refusal'
+import { KILOGRAM, measureOf, PIECE, type Unit, unitsIn } from '../base/measures'
+import { tiersOn } from '../people/members'
+import { own, ownRows, timesPrice, yuanOf } from '../base/shared'
+
+export interface Product extends Fields {
+  name: string
+  category: string
+  specification: string
+  unit: string
+  unit_price: number
+  product_type: string
+  price_mode: string
+  status: string
+  default_weight_per_unit?: number | null
+  defective_settle_pct?: number | null
+}
+
+export const ownProduct = (ask: Ask, id: unknown) => own<Product>(ask, 'product', id, '产品不存在或已停用')
+
+export interface TierPrice extends Fields {
+  product_id: number
+  process_step_id: number | null
+  tier_id: number
+  unit_price: number
+  /** What the price is for one of; none: one of the product's own unit. */
+  rate_unit_id: number | null
+}
+
+export const isWeighed = ({ price_mode }: Pick<Product, 'price_mode'>) => price_mode === 'per_weight'
+
+/** How many priced units one of the product's own makes; every piece is one "个 / 件", whatever it is called. */
+export function ratesPerUnit({ unit }: Pick<Product, 'unit'>, rateUnitId: number | null) {
+  if (!rateUnitId) return new Decimal(1)
+  const measured = ['weight', 'volume', 'length'].includes(measureOf(unit)?.kind ?? '')
+  return rateUnitId === PIECE && !measured ? new Decimal(1) : unitsIn(unit, rateUnitId)
+}
+
+/** How many of the product's units one kilogram makes: by the scales, or by what one piece weighs. */
+export function unitsPerKilogram({ unit, default_weight_per_unit: weight }: Product) {
+  return unitsIn(KILOGRAM, unit) ?? (Number(weight) > 0 ? new Decimal(1).div(Number(weight)) : undefined)
+}
+
+export function unitLabel(unit: Unit) {
+  const id = typeof unit === 'number' ? unit : rateUnitIdOf(unit)
+  const known = rateUnits.find(({ code }) => rateUnitIdOf(code) === id)
+  if (typeof unit === 'string') return known && id !== PIECE ? known.label : unit
+  // What no price list offers has its code first, then its name.
+  return known?.label ?? [...rateUnitAliases].filter(([, each]) => each === id)[1]?.[0] ?? ''
+}
+
+/** A price as it was agreed on; for weighed products also how many paid units make one kilogram. */
+export interface AgreedPrice {
+  unit_price: number
+  weight_factor: number
+  rate_unit: string
+}
+
+/** What people are told and paid: weighed output by the price's unit, counted output by the product's own. */
+export function agreedPrice(product: Product, unitPrice: number, rateUnitId: number | null): AgreedPrice {
+  const perUnit = ratesPerUnit(product, rateUnitId)
+  if (!isWeighed(product))
+    return {
+      unit_price: perUnit?.times(unitPrice).toNumber() ?? 0,
+      weight_factor: 0,
+      rate_unit: unitLabel(product.unit),
+    }
+  const perKilogram =
+    (rateUnitId && unitsIn(KILOGRAM, rateUnitId)) ||
+    (perUnit && unitsPerKilogram(product)?.times(perUnit)) ||
+    undefined
+  return {
+    unit_price: unitPrice,
+    weight_factor: perKilogram?.toNumber() ?? 0,
+    rate_unit: unitLabel(rateUnitId ?? product.unit),
+  }
+}
+
+/** What one unit of a product pays this person on that day. Whoever is paid by time earns nothing by the piece. */
+export function pricesFor(ask: Ask, userId: number, day?: string) {
+  const byPiece = ask.db.get<AccountFields>('account', userId)?.salary_type === 'piece'
+  const tier_id = tiersOn(ask, day).get(userId)
+  const tierPrices = tier_id ? ownRows<TierPrice>(ask, 'tier_price', { tier_id, process_step_id: null }) : []
+  return (product: Row<Product>) => {
+    const ofTier = tierPrices.find((price) => price.product_id === product.id && price.unit_price > 0)
+    const { unit_price, rate_unit_id } = ofTier ?? { unit_price: product.unit_price, rate_unit_id: null }
+    const price = agreedPrice(product, byPiece ? unit_price : 0, rate_unit_id)
+    const incomplete = isWeighed(product) && !price.weight_factor
+    return {
+      ...price,
+      price_source: !byPiece ? 'fixed' : ofTier ? 'tier' : 'product',
+      preview_incomplete: incomplete,
+      preview_message: !byPiece
+        ? '您按固定工资计薪，报工只记产量'
+        : incomplete
+          ? '该产品的计价单位不能由重量换算，提交后按实际结算为准'
+          : '',
+    }
+  }
+}
+
+/** Good output pays in full, defective output the product's share, returned output nothing. */
+const sharePaid = (product: Product, quality: unknown) =>
+  quality === 'returned' ? 0 : quality === 'defective' ? (product.defective_settle_pct ?? 0) : 100
+
+interface Output extends Fields {
+  user_id: number
+  product_id: number
+  work_date: string
+  quantity?: unknown
+}
+
+/**
+ * What the output pays. The service works it out; what a device thought it would be does not count. A price that was
+ * agreed on holds, whatever the price list says by now.
+ */
+export function payFor(ask: Ask, output: Output, agreed?: AgreedPrice) {
+  const product = ownProduct(ask, output.product_id)
+  const price = agreed ?? pricesFor(ask, output.user_id, output.work_date)(product)
+  const { unit_price, weight_factor, rate_unit } = price
+  const units = new Decimal(Number(output.quantity)).times(isWeighed(product) ? weight_factor : 1)
+  const amount = timesPrice(units, unit_price, sharePaid(product, output.quality))
+  if (amount > yuanOf(MOST_FEN)) refuse('金额过大，请核对数量和单价')
+  return { unit_price, weight_factor, rate_unit, amount }
+}

@@ -1,0 +1,242 @@
+import { rateUnitIdOf } from '../../../../src/factory/products/units'
+import type { Api, Ask } from '../../../api'
+import type { Fields, Row } from '../../../database'
+import { listOf, mentions, number, pick, text } from '../../../fields'
+import { checkSnapshot, refuse } from '../../../refusal'
+import { paged, resource } from '../../../resource'
+import { PIECE } from '../base/measures'
+import { type Product, ratesPerUnit, type TierPrice, unitLabel } from './prices'
+import { keepRecipe } from './recipes'
+import { audit, audited, groupBy, idsOf, notNegative, own, ownRows } from '../base/shared'
+import { itemOf } from '../stock/stock'
+
+export const NEW_PRODUCT = {
+  category: '',
+  specification: '',
+  unit: '个',
+  unit_id: null,
+  unit_price: 0,
+  product_type: 'finished',
+  price_mode: 'per_piece',
+  wage_mode: 'individual',
+  default_warehouse_id: null,
+  default_weight_per_unit: null,
+  defective_settle_pct: 0,
+  scrap_settle_pct: 0,
+  status: 'active',
+}
+
+/** Products with what lists tell about prices and recipe; what the tiers earn only for who may read it. */
+export function productView(ask: Ask) {
+  const tiers = new Set(ownRows(ask, 'tier', { status: 'active' }).map(({ id }) => id))
+  const prices = groupBy(
+    ownRows<TierPrice>(ask, 'tier_price', { process_step_id: null }).filter(
+      ({ unit_price, tier_id }) => unit_price > 0 && tiers.has(tier_id),
+    ),
+    ({ product_id }) => product_id,
+  )
+  const recipe = groupBy(ownRows<{ product_id: number }>(ask, 'bom_item'), ({ product_id }) => product_id)
+  const seesPrices = ask.may('price.read')
+  return (product: Row<Product>) => {
+    const ofTiers = prices.get(product.id) ?? []
+    const shown = {
+      ...product,
+      bom_item_count: recipe.get(product.id)?.length ?? 0,
+      total_tiers: tiers.size,
+      priced_tiers: ofTiers.length,
+    }
+    return seesPrices ? { ...shown, ...priceSpan(product, ofTiers) } : shown
+  }
+}
+
+/** Lowest and highest price, in the unit that all of them are meant for, or else in the product's own. */
+function priceSpan(product: Product, prices: TierPrice[]) {
+  if (!prices.length) return { tier_price_min: null, tier_price_max: null, tier_rate_unit_name: null }
+  const [unit = null, ...others] = new Set(prices.map(({ rate_unit_id }) => rate_unit_id))
+  const figures = prices.map(({ unit_price, rate_unit_id }) =>
+    others.length ? (ratesPerUnit(product, rate_unit_id)?.times(unit_price).toNumber() ?? 0) : unit_price,
+  )
+  return {
+    tier_price_min: Math.min(...figures),
+    tier_price_max: Math.max(...figures),
+    tier_rate_unit_name: unitLabel(others.length || !unit || unit === PIECE ? product.unit : unit),
+  }
+}
+
+const percent = (value: unknown) => {
+  const share = value == null || value === '' ? 0 : number(value)
+  return share >= 0 && share <= 100 ? share : refuse('结算比例须在 0 到 100 之间')
+}
+
+const oneOf = (value: unknown, fallback: string, ...others: string[]) =>
+  others.includes(text(value)) ? text(value) : fallback
+
+export function checkProduct(fields: Fields, ask: Ask, before?: Row) {
+  const name = text(fields.name, 100) || refuse('请输入产品名称')
+  const status = oneOf(fields.status, 'active', 'inactive')
+  // Workers choose by the name alone.
+  const isNew = name !== before?.name || before.status !== 'active'
+  if (status === 'active' && isNew && ownRows(ask, 'product', { name, status }).length)
+    refuse(`产品「${name}」已存在`)
+  const warehouse = fields.default_warehouse_id
+  const unit = text(fields.unit, 20) || refuse('请填写单位')
+  return {
+    ...NEW_PRODUCT,
+    name,
+    status,
+    category: text(fields.category),
+    specification: text(fields.specification),
+    unit,
+    unit_id: rateUnitIdOf(unit),
+    unit_price: notNegative(fields.unit_price, '请填写有效单价'),
+    product_type: text(fields.product_type) || 'finished',
+    price_mode: oneOf(fields.price_mode, 'per_piece', 'per_weight'),
+    wage_mode: oneOf(fields.wage_mode, 'individual', 'pipeline'),
+    default_warehouse_id: warehouse ? own(ask, 'warehouse', warehouse, '仓库不存在').id : null,
+    default_weight_per_unit: notNegative(fields.default_weight_per_unit, '请填写有效重量') || null,
+    defective_settle_pct: percent(fields.defective_settle_pct),
+    scrap_settle_pct: percent(fields.scrap_settle_pct),
+  }
+}
+
+/** Keeps what tiers earn by a product; a price of 0 takes the tier's own price away. */
+export function setTierPrice(ask: Ask, productId: number, price: Fields, step: unknown = null) {
+  const { db, factoryId } = ask
+  const product = own<Product>(ask, 'product', productId, '产品不存在')
+  const tier_id = own(ask, 'tier', price.tier_id, '工资档位不存在').id
+  const unit_price = notNegative(price.unit_price, '请填写有效单价')
+  const rate_unit_id = Number(price.rate_unit_id) || null
+  if (unit_price && !ratesPerUnit(product, rate_unit_id))
+    refuse(`「${product.name}」按「${product.unit}」计量，不能按「${unitLabel(rate_unit_id!)}」定价`)
+  const process_step_id = Number(step) || null
+  const kept = ownRows<TierPrice>(ask, 'tier_price', { product_id: productId, tier_id, process_step_id })[0]
+  // Lists show a product with the span of its prices, so it has changed too.
+  db.change<Product>('product', productId, {})
+  if (kept) return db.change<TierPrice>('tier_price', kept.id, { unit_price, rate_unit_id })
+  const fields = { factory_id: factoryId, product_id: productId, tier_id, process_step_id }
+  return db.insert('tier_price', { ...fields, unit_price, rate_unit_id })
+}
+
+/** Product, recipe and prices in one go: all of it is stored, or nothing. */
+function createWithRecipe(ask: Ask) {
+  ask.demand('product.manage')
+  const { body, db, factoryId } = ask
+  const product = db.insert<Product>('product', {
+    ...(checkProduct(body, ask) as Fields as Product),
+    factory_id: factoryId,
+  })
+  keepRecipe(ask, product.id, body)
+  for (const price of listOf(body.pricing)) setTierPrice(ask, product.id, price)
+  return productView(ask)(product)
+}
+
+/** Products name their category, so two of one name would be one. */
+function freeCategory(ask: Ask, value: unknown, own?: number) {
+  const name = text(value, 30) || refuse('请输入分类名称')
+  const taken = ownRows(ask, 'product_category', { name }).some(({ id }) => id !== own)
+  return taken ? refuse(`分类「${name}」已存在`) : name
+}
+
+function listProducts(ask: Ask) {
+  const { status = 'all', keyword = '', category = 'all', product_type = 'all' } = ask.query
+  const rows = ownRows<Product>(ask, 'product')
+    .filter((row) => status === 'all' || row.status === status)
+    .filter((row) => category === 'all' || !category || row.category === category)
+    .filter((row) => product_type === 'all' || row.product_type === product_type)
+    .filter((row) => mentions(keyword, row.name, row.specification))
+  const { list, total } = paged(rows, ask.query)
+  const shown = list.map(productView(ask))
+  return { list: shown, products: shown, total }
+}
+
+/** Everybody in the factory works with its products, so all may read them. */
+export function answerProducts(api: Api) {
+  const write = ['product.manage']
+
+  api.get('/factory/products/:id/bom-materials', (ask) => {
+    ask.demand('bom.read', ...write)
+    const list = ownRows(ask, 'bom_item', { product_id: own(ask, 'product', ask.id).id }).map((row) => {
+      const item = itemOf(ask, row.material_id)
+      return {
+        ...row,
+        material_name: item.name,
+        name: item.name,
+        unit_price: Number(item.reference_price) || 0,
+      }
+    })
+    return { list, total: list.length }
+  })
+  api.get('/factory/products/:id/tier-prices', (ask) => {
+    ask.demand('price.read')
+    const wanted = idsOf((ask.query.tier_ids ?? '').split(',').filter(Boolean))
+    const rows = ownRows<TierPrice>(ask, 'tier_price', { product_id: own(ask, 'product', ask.id).id }).filter(
+      ({ tier_id }) => !wanted.length || wanted.includes(tier_id),
+    )
+    const keyed = <T>(value: (row: TierPrice) => T) =>
+      Object.fromEntries(
+        rows.map((row) => [`${row.product_id}_${row.tier_id}_${row.process_step_id ?? 0}`, value(row)]),
+      )
+    return { prices: keyed((row) => row.unit_price), rate_units: keyed((row) => row.rate_unit_id) }
+  })
+  api.post('/factory/products/batch-get', (ask) => {
+    const ids = idsOf(ask.body.ids)
+    const list = ownRows<Product>(ask, 'product')
+      .filter(({ id }) => ids.includes(id))
+      .map(productView(ask))
+    return { list, total: list.length }
+  })
+  api.get('/factory/products', listProducts)
+  api.get('/products', listProducts)
+  api.delete('/factory/products/:id', (ask) => {
+    ask.demand('product.delete', ...write)
+    const product = own<Product>(ask, 'product', ask.id, '产品不存在')
+    // Devices send the whole row; a new price or recipe is no reason to keep the product.
+    checkSnapshot(product, pick(Object(ask.body.expected_snapshot) as Fields, 'name', 'status'))
+    audit(ask, '产品', `停用产品${product.name}`)
+    return ask.db.change<Product>('product', product.id, { status: 'inactive' })
+  })
+  resource(api, '/factory/products', 'product', {
+    write,
+    check: checkProduct,
+    view: productView,
+    after: audited('产品'),
+  })
+
+  api.put('/factory/product-categories/:id', (ask) => {
+    ask.demand(...write)
+    const category = own<{ name: string }>(ask, 'product_category', ask.id)
+    const name = freeCategory(ask, ask.body.name, category.id)
+    for (const product of ownRows<Product>(ask, 'product', { category: category.name }))
+      ask.db.change<Product>('product', product.id, { category: name })
+    return ask.db.change('product_category', category.id, { name })
+  })
+  resource(api, '/factory/product-categories', 'product_category', {
+    write,
+    check: ({ name }, ask) => ({ name: freeCategory(ask, name) }),
+  })
+
+  api.get('/product-prices', (ask) => {
+    ask.demand('price.read')
+    const list = ownRows<Product>(ask, 'product', { status: 'active' }).map(
+      ({ id, name, unit, unit_price }) => ({
+        product_id: id,
+        product_name: name,
+        unit,
+        unit_price,
+      }),
+    )
+    return { list, total: list.length }
+  })
+  api.post('/product-prices/batch', (ask) => {
+    ask.demand('price.manage')
+    const prices = listOf(ask.body.prices ?? ask.body.items)
+    if (!prices.length) refuse('没有要保存的单价')
+    for (const { product_id, unit_price } of prices) {
+      const price = notNegative(unit_price, '请填写有效单价')
+      ask.db.change<Product>('product', own(ask, 'product', product_id).id, { unit_price: price })
+    }
+    return { updated: prices.length }
+  })
+
+  api.post('/factory/product-wizard', createWithRecipe)
+}

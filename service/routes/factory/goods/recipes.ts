@@ -1,0 +1,205 @@
+import Decimal from 'decimal.js'
+import type { ConservationResult } from '../../../../src/core/records/recipes'
+import type { Api, Ask } from '../../../api'
+import type { Fields, Row } from '../../../database'
+import { flag, listOf, number, sum, text, tidy } from '../../../fields'
+import { converted, measureOf, rounded, unitsIn } from '../base/measures'
+import type { Product } from './prices'
+import { groupBy, own, ownRows, positive } from '../base/shared'
+import { findItem, itemOf, type Material, moveStock, type Stock, type Warehouse } from '../stock/stock'
+
+/** What one unit of a product takes. */
+export interface RecipeInput extends Fields {
+  product_id: number
+  material_id: number
+  quantity: number
+  unit: string
+  warehouse_id: number | null
+  /** What it was before corrections: by this a shared material is split, or each correction would call for another. */
+  split_quantity?: number
+}
+
+/** What comes off beside it. */
+export interface Byproduct extends Fields {
+  of_product_id: number
+  product_id: number
+  quantity: number
+  unit: string
+  warehouse_id: number
+  payable: number
+}
+
+/** The recipe that a new product comes with. */
+export function keepRecipe(ask: Ask, productId: number, body: Fields) {
+  const { db, factoryId: factory_id } = ask
+  const warehouse = (id: unknown) => own<Warehouse>(ask, 'warehouse', id, '仓库不存在').id
+  for (const item of listOf(body.bom_items)) {
+    const { id, unit } = itemOf(ask, item.material_id)
+    db.insert<RecipeInput>('bom_item', {
+      factory_id,
+      product_id: productId,
+      material_id: id,
+      material_type: item.material_type === 'product' ? 'product' : 'material',
+      quantity: positive(item.quantity, '请填写用料数量'),
+      unit: text(item.unit, 20) || unit,
+      warehouse_id: item.warehouse_id ? warehouse(item.warehouse_id) : null,
+    })
+  }
+  for (const item of listOf(body.output_items)) {
+    const { id, unit } = own<Product>(ask, 'product', item.product_id, '副产出产品不存在')
+    db.insert<Byproduct>('bom_output', {
+      factory_id,
+      of_product_id: productId,
+      product_id: id,
+      quantity: positive(item.quantity, '请填写副产出数量'),
+      unit: text(item.unit, 20) || unit,
+      warehouse_id: warehouse(item.warehouse_id),
+      payable: Number(flag(item.payable)),
+    })
+  }
+  for (const item of listOf(body.loss_items))
+    db.insert('bom_loss', {
+      factory_id,
+      of_product_id: productId,
+      name: text(item.name, 100),
+      quantity: positive(item.quantity, '请填写损耗数量'),
+      unit: text(item.unit, 20),
+    })
+}
+
+export interface Part {
+  quantity: unknown
+  unit?: unknown
+}
+
+/** Whether as much comes out of a recipe as went in, as far as its units can be compared. */
+export function recipeBalance(inputs: Part[], outputs: Part[]): ConservationResult {
+  if (!inputs.length || !outputs.length) return { comparable: false, reason: 'empty', conserves: false }
+  const unit = text(inputs[0]!.unit)
+  const units = [...inputs, ...outputs].map((part) => text(part.unit))
+  if (!units.every((each) => unitsIn(each, unit))) {
+    const reason = units.every((each) => measureOf(each)) ? 'cross_dimension' : 'unknown_unit'
+    return { comparable: false, reason, conserves: false }
+  }
+  const total = (parts: Part[]) =>
+    parts.reduce(
+      (sum, part) => sum.plus(converted(number(part.quantity) || 0, text(part.unit), unit)),
+      new Decimal(0),
+    )
+  const [input, output] = [total(inputs), total(outputs)]
+  const difference = rounded(input.minus(output))
+  return {
+    comparable: true,
+    conserves: difference === 0,
+    inputTotal: rounded(input),
+    outputTotal: rounded(output),
+    difference,
+    unit,
+  }
+}
+
+/** Where output goes when its product names no warehouse: to the one kept for such things. */
+const RAW = ['raw', 'material', 'raw_material', '原材料']
+const KEPT_IN: Record<string, string[]> = {
+  finished: ['finished', 'product', '成品'],
+  semi_finished: ['semi', 'semi_finished', '半成品'],
+  waste: ['waste', 'scrap', '废料'],
+  material: RAW,
+  raw_material: RAW,
+}
+export function homeOf(ask: Ask, { default_warehouse_id: home, product_type }: Product) {
+  const types = KEPT_IN[product_type] ?? []
+  return (
+    Number(home) ||
+    ownRows<Warehouse>(ask, 'warehouse', { status: 'active' }).find(({ type }) => types.includes(type))?.id
+  )
+}
+
+export const byproductsOf = (ask: Ask, productId: number) =>
+  ownRows<Byproduct>(ask, 'bom_output', { of_product_id: productId })
+
+/**
+ * Takes so much of an item out of the stock, from the one place named, or else from wherever it lies, the preferred
+ * place first. Answers how much was missing.
+ */
+export function takeFromStock(
+  ask: Ask,
+  item: Row<Material>,
+  needed: number,
+  note: { ref_id: number; remark?: string },
+  { only, first }: { only?: number | null; first?: number } = {},
+) {
+  let left = needed
+  const places = ownRows<Stock>(ask, 'inventory', { material_id: item.id })
+    .filter(({ warehouse_id }) => !only || warehouse_id === only)
+    .sort(
+      (a, b) =>
+        Number(b.warehouse_id === first) - Number(a.warehouse_id === first) || b.quantity - a.quantity,
+    )
+  for (const { warehouse_id, quantity } of places) {
+    const taken = Math.min(left, quantity)
+    const move = { warehouse_id, material_id: item.id, quantity: -taken, change_type: 'production_consume' }
+    if (taken) moveStock(ask, { ...move, ...note })
+    left = tidy(left - taken)
+  }
+  return left
+}
+
+/**
+ * What making so many units of a product does to the stock: its recipe's materials leave, good output and by-products
+ * come in. Nobody's wage waits for the stock: where less lies than was used, what is there goes, and the next count
+ * tells the rest.
+ */
+export function moveMade(ask: Ask, product: Row<Product>, units: Decimal, isGood: boolean, refId: number) {
+  const made = (quantity: number, from: string, to: string) =>
+    tidy(converted(units.times(quantity), from, to).toNumber())
+  const move = (warehouse_id: number, material_id: number, quantity: number, change_type: string) =>
+    quantity && moveStock(ask, { warehouse_id, material_id, quantity, change_type, ref_id: refId })
+
+  const home = homeOf(ask, product)
+  for (const line of ownRows<RecipeInput>(ask, 'bom_item', { product_id: product.id })) {
+    const item = findItem(ask, line.material_id)
+    const place = { only: line.warehouse_id, first: home }
+    if (item) takeFromStock(ask, item, made(line.quantity, line.unit, item.unit), { ref_id: refId }, place)
+  }
+  for (const line of byproductsOf(ask, product.id)) {
+    const { id, unit } = itemOf(ask, line.product_id)
+    move(line.warehouse_id, id, made(line.quantity, line.unit, unit), 'product_in')
+  }
+  if (home && isGood) move(home, product.id, tidy(units.toNumber()), 'product_in')
+}
+
+/** Takes back what a report did to the stock, as far as it still lies there. */
+export function takeBackMade(ask: Ask, refId: number) {
+  const moves = ownRows<{ warehouse_id: number; material_id: number; quantity: number }>(
+    ask,
+    'inventory_log',
+    { ref_id: refId },
+  )
+  const places = groupBy(moves, ({ warehouse_id, material_id }) => `${warehouse_id} ${material_id}`)
+  for (const rows of places.values()) {
+    const { warehouse_id, material_id } = rows[0]!
+    const held = ownRows<Stock>(ask, 'inventory', { warehouse_id, material_id })[0]?.quantity ?? 0
+    const quantity = Math.max(-held, -tidy(sum(rows, (row) => row.quantity)))
+    const change_type = quantity > 0 ? 'adjustment_in' : 'adjustment_out'
+    if (quantity)
+      moveStock(ask, {
+        warehouse_id,
+        material_id,
+        quantity,
+        change_type,
+        ref_id: refId,
+        remark: '报工更正',
+      })
+  }
+}
+
+export function answerRecipes(api: Api) {
+  api.post('/factory/product-wizard/recipe-check', (ask) => {
+    ask.demand('product.manage')
+    return recipeBalance(
+      listOf(ask.body.inputs) as unknown as Part[],
+      listOf(ask.body.outputs) as unknown as Part[],
+    )
+  })
+}

@@ -1,0 +1,147 @@
+import type { Api, Ask } from '../../../api'
+import { now } from '../../../clock'
+import type { Fields, Row } from '../../../database'
+import { flag, text } from '../../../fields'
+import { refuse } from '../../../refusal'
+import { paged } from '../../../resource'
+import { type Group, membersOf, teamsInCharge, withSubgroups } from '../people/members'
+import { audit, byId, groupBy, idsOf, ownRows } from '../base/shared'
+
+export interface Announcement extends Fields {
+  title: string
+  content: string
+  target_all: number
+  sender_id: number
+}
+
+const me = ({ user }: Ask) => ({ role: user.factory_role, teamId: user.group_id ?? null })
+
+/** Whoever works in a team sees what is meant for all or for that team; other roles see everything. */
+export function announcementFilter(ask: Ask, { role, teamId } = me(ask)) {
+  const ofTeam = new Set(
+    ownRows(ask, 'announcement_group', { group_id: teamId }).map((link) => link.announcement_id),
+  )
+  return ({ id, target_all }: Row<Announcement>) => role !== 'worker' || Boolean(target_all) || ofTeam.has(id)
+}
+
+export const newestFirst = (ask: Ask, isMeant: (row: Row<Announcement>) => boolean) =>
+  ownRows<Announcement>(ask, 'announcement')
+    .filter(isMeant)
+    .sort((a, b) => b.created_at.localeCompare(a.created_at) || b.id - a.id)
+
+export function announcementView(ask: Ask) {
+  const members = membersOf(ask)
+  const names = byId(members)
+  const groups = byId(ownRows<Group>(ask, 'group'))
+  const links = groupBy(ownRows(ask, 'announcement_group'), (link) => link.announcement_id)
+  const reads = groupBy(ownRows(ask, 'announcement_read'), (read) => read.announcement_id)
+  return (row: Row<Announcement>) => {
+    const teams = (links.get(row.id) ?? []).map((link) => Number(link.group_id))
+    // A workshop speaks for its teams.
+    const named = teams.filter((id) => !teams.includes(groups.get(id)?.parent_id ?? 0))
+    const readers = new Set((reads.get(row.id) ?? []).map((read) => read.user_id))
+    return {
+      ...row,
+      creator_name: names.get(row.sender_id)?.nickname ?? null,
+      target_type: row.target_all ? 'all' : 'group',
+      target_name: row.target_all
+        ? '全体员工'
+        : named.map((id) => groups.get(id)?.name ?? '已撤销的班组').join('、'),
+      target_groups: teams,
+      read_count: readers.size,
+      total_target_count: members.filter(({ group_id }) => row.target_all || teams.includes(group_id ?? 0))
+        .length,
+      is_read: readers.has(ask.user.id),
+    }
+  }
+}
+
+/** The teams that the asker may speak to, as a tree. */
+function sendTargets(ask: Ask) {
+  const teams = teamsInCharge(ask)
+  const groups = ownRows<Group>(ask, 'group').filter(({ id }) => !teams || teams.has(id))
+  const members = membersOf(ask)
+  const below = (parent: Row<Group> | null): object[] =>
+    groups
+      .filter(({ parent_id }) =>
+        parent ? parent_id === parent.id : !groups.some(({ id }) => id === parent_id),
+      )
+      .map((group) => {
+        const whole = withSubgroups(groups, [group.id])
+        return {
+          id: group.id,
+          name: group.name,
+          member_count: members.filter(({ group_id }) => whole.has(group_id ?? 0)).length,
+          children: below(group),
+        }
+      })
+  return below(null)
+}
+
+function needPublisher({ user }: Ask) {
+  if (user.factory_role !== 'boss' && user.factory_role !== 'manager')
+    refuse('仅老板和管理员可以发布公告', 403)
+}
+
+function publish(ask: Ask) {
+  needPublisher(ask)
+  const { body, db, factoryId } = ask
+  const groups = ownRows<Group>(ask, 'group')
+  const inCharge = teamsInCharge(ask) ?? new Set(groups.map(({ id }) => id))
+  const toAll = flag(body.target_all)
+  const asked = toAll ? [] : idsOf(body.target_group_ids)
+  if (!toAll && !asked.length) refuse('请选择接收班组')
+  if (!asked.every((id) => inCharge.has(id))) refuse('接收班组不在您的管理范围内', 403)
+  const announcement = db.insert<Announcement>('announcement', {
+    factory_id: factoryId,
+    title: text(body.title, 100) || refuse('请输入公告标题'),
+    content: text(body.content, 2000) || refuse('请输入公告内容'),
+    sender_id: ask.user.id,
+    target_all: Number(toAll),
+  })
+  for (const group_id of withSubgroups(groups, asked))
+    db.insert('announcement_group', { factory_id: factoryId, announcement_id: announcement.id, group_id })
+  audit(ask, '公告', `发布公告：${announcement.title}`)
+  return announcementView(ask)(announcement)
+}
+
+export function answerAnnouncements(api: Api) {
+  const one = (ask: Ask) =>
+    newestFirst(ask, announcementFilter(ask)).find(({ id }) => id === ask.id) ?? refuse('公告不存在', 404)
+  api.get('/factory/announce/unread-count', (ask) => {
+    const own = ownRows(ask, 'announcement_read', { user_id: ask.user.id })
+    const read = new Set(own.map((each) => each.announcement_id))
+    const unread = newestFirst(ask, announcementFilter(ask)).filter(
+      ({ id, sender_id }) => !read.has(id) && sender_id !== ask.user.id,
+    )
+    return { count: unread.length }
+  })
+  api.get('/factory/announce/send-targets', (ask) => {
+    needPublisher(ask)
+    return sendTargets(ask)
+  })
+  api.get('/factory/announce', (ask) => {
+    const { list, total } = paged(newestFirst(ask, announcementFilter(ask)), ask.query, 20)
+    return { list: list.map(announcementView(ask)), total }
+  })
+  api.get('/factory/announce/:id', (ask) => {
+    const announcement = one(ask)
+    const names = byId(membersOf(ask))
+    const read_users = ownRows(ask, 'announcement_read', { announcement_id: announcement.id }).map((read) => {
+      const name = names.get(Number(read.user_id))?.nickname ?? null
+      return { user_id: read.user_id, name, user_name: name, avatar: null, read_at: read.read_at }
+    })
+    return { ...announcementView(ask)(announcement), read_users }
+  })
+  api.get('/factory/announce/:id/read-stats', (ask) => {
+    const { total_target_count: total, read_count: read } = announcementView(ask)(one(ask))
+    return { total, read, unread: Math.max(0, total - read) }
+  })
+  api.post('/factory/announce/:id/read', (ask) => {
+    const read = { announcement_id: one(ask).id, user_id: ask.user.id }
+    if (!ownRows(ask, 'announcement_read', read).length)
+      ask.db.insert('announcement_read', { factory_id: ask.factoryId, ...read, read_at: now() })
+    return read
+  })
+  api.post('/factory/announce', publish)
+}

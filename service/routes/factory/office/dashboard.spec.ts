@@ -1,0 +1,92 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { addDays, today } from '../../../clock'
+import type { Fields } from '../../../database'
+import { type AskAs, tryService } from '../../../tryService'
+
+let service: ReturnType<typeof tryService>
+const as = {} as Record<'boss' | 'worker' | 'other' | 'manager' | 'finance' | 'warehouse', AskAs>
+
+beforeAll(async () => {
+  service = tryService()
+  as.boss = await service.as('13800000002')
+  as.worker = await service.as('13800000003')
+  as.manager = await service.as('13800000004')
+  as.finance = await service.as('13800000005')
+  as.warehouse = await service.as('13800000007')
+  as.other = await service.as('13900000110')
+})
+afterAll(() => service.close())
+
+const get = async (who: keyof typeof as, path: string) => (await as[who]('GET', path)).data
+
+it('the dashboard, the list of records and the worker tell the same day', async () => {
+  const before = await get('boss', '/factory/dashboard')
+  const own = await get('worker', '/factory/records/today')
+  const [product] = (await get('worker', '/worker/products')).list.filter(({ unit }: Fields) => unit === '个')
+  const record = (await as.worker('POST', '/factory/records', { product_id: product.id, quantity: 30 })).data
+
+  const now = await get('boss', '/factory/dashboard')
+  expect(now.today_quantity).toBe(before.today_quantity + 30)
+  expect(now.today_value).toBeCloseTo(before.today_value + record.amount, 2)
+  expect((await get('worker', '/factory/records/today')).total_amount).toBeCloseTo(
+    own.total_amount + record.amount,
+    2,
+  )
+  const { list } = await get('finance', `/factory/records?work_date=${today()}&pageSize=1000`)
+  const total = list.reduce((sum: number, { amount }: { amount: number }) => sum + amount, 0)
+  expect(total).toBeCloseTo(now.today_value, 2)
+  expect(now.trend14).toHaveLength(14)
+  expect(now.trend14[13]).toMatchObject({ date: today(), quantity: now.today_quantity })
+  expect(now.trend14[0].date).toBe(addDays(today(), -13))
+})
+
+it('an announcement reaches the teams it was meant for, and tells who has read it', async () => {
+  const workshops = await get('boss', '/factory/announce/send-targets')
+  const { group_id } = await get('worker', '/factory/groups/leader-check')
+  const workshop = workshops.find(({ children }: { children: Fields[] }) =>
+    children.some(({ id }) => id === group_id),
+  )
+  const notice = { title: '周六加班', content: '八点到岗', target_all: 0, target_group_ids: [workshop.id] }
+  const { id, target_name } = (await as.manager('POST', '/factory/announce', notice)).data
+  expect(target_name).toBe(workshop.name)
+  expect((await as.finance('POST', '/factory/announce', notice)).status).toBe(403)
+
+  for (const _ of [1, 2]) expect((await as.worker('POST', `/factory/announce/${id}/read`)).status).toBe(200)
+  const stats = await get('boss', `/factory/announce/${id}/read-stats`)
+  expect(stats).toEqual({ total: workshop.member_count, read: 1, unread: workshop.member_count - 1 })
+
+  const elsewhere = workshops.find((each: Fields) => each.id !== workshop.id).children[0].id
+  const theirs = { ...notice, target_group_ids: [elsewhere] }
+  const foreign = (await as.boss('POST', '/factory/announce', theirs)).data.id
+  expect((await as.worker('GET', `/factory/announce/${foreign}`)).status).toBe(404)
+  expect((await as.worker('GET', `/factory/groups/${elsewhere}/dashboard`)).status).toBe(403)
+
+  const {
+    announcements,
+    members,
+    stats: counts,
+  } = await get('worker', `/factory/groups/${group_id}/dashboard`)
+  expect(announcements[0]).toMatchObject({ id, is_read: true })
+  expect(members.filter(({ has_reported }: Fields) => has_reported)).toHaveLength(counts.reported_count)
+})
+
+it('the search finds only what the asker may open', async () => {
+  const types = async (who: keyof typeof as, word: string) => {
+    const { results } = await get(who, `/factory/search?q=${encodeURIComponent(word)}`)
+    return [...new Set(results.map(({ type }: Fields) => type))]
+  }
+  expect(await types('boss', '钢')).toEqual(['product', 'material', 'supplier'])
+  expect(await types('warehouse', '钢')).toEqual(['product', 'material'])
+  expect(await types('worker', '钢')).toEqual([])
+  expect(await types('manager', '139000001')).toEqual(['staff'])
+})
+
+it("an industry's template adds what is missing, once", async () => {
+  const names = async () => (await get('boss', '/factory/products')).list.map(({ name }: Fields) => name)
+  const apply = () => as.boss('POST', '/apply-template', { template_id: 'metal' })
+  expect((await apply()).data).toEqual({ template: '五金工厂' })
+  const after = await names()
+  expect(after).toEqual(expect.arrayContaining(['螺丝', '合页', '角码']))
+  await apply()
+  expect(await names()).toEqual(after)
+})

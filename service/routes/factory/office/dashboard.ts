@@ -1,0 +1,66 @@
+import type { DashboardSummary } from '../../../../src/core/records/factory'
+import type { Api, Ask } from '../../../api'
+import { addDays, today } from '../../../clock'
+import { fenOf, sum, tidy } from '../../../fields'
+import { membersOf } from '../people/members'
+import { madeOnce, type OutputRecord, quantitiesOf } from '../work/output'
+import { configOf } from '../base/settings'
+import { groupBy, ownRows, yuanOf } from '../base/shared'
+import { lowStock } from '../stock/stock'
+import { overdueYuan } from '../trade/trade'
+
+const DAYS_SHOWN = 14
+
+const quantityIn = (records: OutputRecord[], unit?: string) =>
+  tidy(sum(madeOnce(records), (record) => (record.unit === unit ? record.quantity : 0)))
+
+/** What the boss sees first in the morning: the day's work, and what waits for him. */
+function dashboard(ask: Ask): DashboardSummary {
+  ask.demand('factory.reports.view')
+  const day = today()
+  const days = Array.from({ length: DAYS_SHOWN }, (_, index) => addDays(day, index + 1 - DAYS_SHOWN))
+  const recent = ownRows<OutputRecord>(ask, 'output').filter(({ work_date }) => work_date >= days[0]!)
+  const byDay = groupBy(recent, ({ work_date }) => work_date)
+  const on = (date: string) => byDay.get(date) ?? []
+  const valueOf = (records: OutputRecord[]) => yuanOf(sum(records, ({ amount }) => fenOf(amount)))
+
+  const members = membersOf(ask)
+  const workers = members.filter(({ factory_role }) => factory_role === 'worker')
+  const reported = new Set(on(day).map(({ user_id }) => user_id))
+  const punched = new Set(ownRows(ask, 'attendance', { punch_date: day }).map(({ user_id }) => user_id))
+  const punches = configOf(ask).values.attendance_enabled === '1'
+
+  const { quantity, unit } = quantitiesOf(on(day))
+  const before = quantitiesOf(on(addDays(day, -1)))
+  // What is counted in several units can't be drawn as one line: the unit that most reports use is.
+  const units = [...groupBy(recent, (record) => record.unit)].sort(([, a], [, b]) => b.length - a.length)
+  const usual = units[0]?.[0]
+  return {
+    factory_name: ask.db.get<{ name: string }>('factory', ask.factoryId)?.name,
+    today_workers: reported.size,
+    total_staff: members.length,
+    unrecorded_count: workers.filter(({ id }) => !reported.has(id)).length,
+    today_quantity: quantity,
+    today_unit: unit,
+    today_value: valueOf(on(day)),
+    yesterday_quantity: before.unit === unit ? before.quantity : null,
+    yesterday_value: valueOf(on(addDays(day, -1))),
+    trend14: days.map((date) => {
+      const good = on(date).filter(({ quality }) => quality === 'good')
+      const total = quantityIn(on(date), usual)
+      const g = quantityIn(good, usual)
+      return { date, quantity: total, g, s: tidy(total - g) }
+    }),
+    trend14_unit: usual ?? null,
+    unchecked_attendance_count: punches ? workers.filter(({ id }) => !punched.has(id)).length : 0,
+    unpaid_salary_count: ownRows(ask, 'salary').filter(({ status }) => status !== 'paid').length,
+    low_stock_items: lowStock(ask),
+    overdue_receivable: overdueYuan(ask, 'sale'),
+    overdue_payable: overdueYuan(ask, 'purchase'),
+    meta: { state: 'ready', domains: {} },
+  }
+}
+
+export function answerDashboard(api: Api) {
+  api.get('/factory/dashboard', dashboard)
+}

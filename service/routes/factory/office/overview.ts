@@ -1,0 +1,66 @@
+import type { Api, Ask } from '../../../api'
+import type { Fields } from '../../../database'
+import { mentions } from '../../../fields'
+import { applyIndustry } from '../goods/industries'
+import { membersOf, rosterView, tiersOn } from '../people/members'
+import { isBoss, ownRows } from '../base/shared'
+
+/** Finds what bears the word, as far as the asker may open the page that shows it. */
+function search(ask: Ask) {
+  const { q = '' } = ask.query
+  const word = q.trim()
+  if (!word) return { results: [] }
+  const hits = (may: boolean, type: string, url: string, rows: () => Fields[], ...more: string[]) =>
+    may
+      ? rows()
+          .filter((row) => row.status !== 'inactive')
+          .filter((row) => mentions(word, row.name, ...more.map((field) => row[field])))
+          .slice(0, 10)
+          .map((row) => {
+            const subtitle = more.map((field) => row[field]).filter(Boolean)
+            return { type, id: row.id, title: row.name, subtitle: subtitle.join(' · '), url }
+          })
+      : []
+  const all = (kind: string) => () => ownRows(ask, kind)
+  const people = () => membersOf(ask).map(rosterView(ask))
+  const stock = `/factory/warehouse?tab=4&q=${encodeURIComponent(word)}`
+  return {
+    results: [
+      ...hits(ask.may('member_mgmt'), 'staff', '/factory/staff', people, 'phone', 'group_name'),
+      ...hits(ask.may('product.read'), 'product', '/factory/products', all('product'), 'specification'),
+      ...hits(ask.may('warehouse.read'), 'material', stock, all('material'), 'spec'),
+      ...hits(isBoss(ask), 'supplier', '/factory/suppliers', all('supplier'), 'contact', 'phone'),
+      ...hits(isBoss(ask), 'bom', '/factory/bom', all('bom_template'), 'description'),
+    ],
+  }
+}
+
+export function answerOverview(api: Api) {
+  api.get('/factory/search', search)
+  api.get('/factory/setup-health', (ask) => {
+    ask.demand('payroll.review')
+    const products = ownRows<{ name: string; unit_price: number }>(ask, 'product', { status: 'active' })
+    const priced = new Set(ownRows(ask, 'tier_price').map(({ product_id }) => product_id))
+    const tierOf = tiersOn(ask)
+    const paidByPiece = membersOf(ask).filter(
+      ({ salary_type, factory_role }) => factory_role === 'worker' && salary_type === 'piece',
+    )
+    const checks = {
+      enterprise_profile: { ok: Boolean(ask.db.get('factory', ask.factoryId)?.name) },
+      has_products: { ok: products.length > 0 },
+      has_tiers: { ok: ownRows(ask, 'tier').length > 0 },
+      has_staff: { ok: membersOf(ask).length > 1 },
+      products_without_price: products
+        .filter(({ id, unit_price }) => !unit_price && !priced.has(id))
+        .map(({ id, name }) => ({ id, name })),
+      staff_without_tier: paidByPiece
+        .filter(({ id }) => !tierOf.has(id))
+        .map(({ id, nickname }) => ({ id, name: nickname })),
+    }
+    const gaps = checks.products_without_price.length + checks.staff_without_tier.length
+    const complete = checks.has_products.ok && checks.has_tiers.ok && checks.has_staff.ok && !gaps
+    const empty = !checks.has_products.ok && !checks.has_tiers.ok
+    return { overall_status: complete ? 'complete' : empty ? 'empty' : 'partial', checks }
+  })
+  api.post('/apply-template', applyIndustry)
+}

@@ -1,0 +1,115 @@
+import type { Account } from '../../../accounts'
+import type { MySalaryHistory, MySalarySummary, WorkerAnnualReport } from '../../../../src/core/records/wages'
+import type { Api, Ask } from '../../../api'
+import { today } from '../../../clock'
+import { fenOf, monthAsked, sum, tidy } from '../../../fields'
+import { refuse } from '../../../refusal'
+import type { Group } from '../people/members'
+import { type Attendance, hoursWorked, peopleOf } from './monthPay'
+import type { OutputRecord } from '../work/output'
+import { isSettled } from './payMonths'
+import { payslip } from './payslip'
+import { byId, groupBy, ownRows, readsWages, yuanOf } from '../base/shared'
+import { needMonth, rateSnapshot, type Salary, type Statement, statementView, wagesOf } from './statements'
+
+/** One month of a worker as he reads it himself; a salary stands where the piece wages would. */
+function ownMonth(pay: ReturnType<ReturnType<typeof wagesOf>>) {
+  return {
+    work_days: pay.work_days,
+    total_quantity: pay.total_quantity,
+    quantities: pay.quantities,
+    piece_amount: yuanOf(fenOf(pay.piece_amount) + fenOf(pay.base_amount)),
+    bonus: pay.other_income,
+    deduction: pay.deduct_amount,
+    actual: pay.total_amount,
+  }
+}
+
+function mySalary(ask: Ask): MySalarySummary | MySalaryHistory {
+  const { user, query } = ask
+  const statements = ownRows<Salary>(ask, 'salary', { user_id: user.id })
+  const paid = (row?: Salary) => ({ paid: row?.status === 'paid', paid_at: row?.paid_at ?? null })
+  if (!query.month) {
+    const list = statements
+      .sort((a, b) => b.salary_month.localeCompare(a.salary_month))
+      .map((row) => ({ month: row.salary_month, ...ownMonth(statementView(ask)(row)), ...paid(row) }))
+    return { list }
+  }
+  const month = needMonth(query.month)
+  const pay = wagesOf(ask, month)(user)
+  const statement = statements.find(({ salary_month }) => salary_month === month)
+  return {
+    ...ownMonth(pay),
+    ...paid(statement),
+    rate_snapshot: statement?.rate_snapshot ?? rateSnapshot(ask)(user),
+    deduction_breakdown: pay.deduction_breakdown,
+    net_amount: pay.net_amount,
+    fine_items: pay.fine_items,
+  }
+}
+
+/** The whole year, as far as its statements are approved. */
+function annualReport(ask: Ask): WorkerAnnualReport {
+  const { user, query } = ask
+  const year = /^\d{4}$/.test(query.year ?? '') ? query.year! : today().slice(0, 4)
+  const booked = ownRows<Salary>(ask, 'salary', { user_id: user.id }).filter(isSettled) as Statement[]
+  const of = (wanted: string) => booked.filter(({ salary_month }) => salary_month.startsWith(wanted))
+  /** An advance counts as paid, a fine as never earned. */
+  const earned = (rows: Statement[]) =>
+    sum(rows, ({ total_amount, attendance_fine }) => fenOf(total_amount) - fenOf(attendance_fine))
+  const statements = of(year).sort((a, b) => a.salary_month.localeCompare(b.salary_month))
+  const settled = earned(statements.filter(({ status }) => status === 'paid'))
+  const months = new Set(statements.map(({ salary_month }) => salary_month))
+  const records = ownRows<OutputRecord>(ask, 'output', { user_id: user.id }).filter(({ salary_month }) =>
+    months.has(salary_month),
+  )
+  const split = (nameOf: (record: OutputRecord) => string) =>
+    [...groupBy(records, nameOf)]
+      .map(([name, rows]) => ({
+        name,
+        quantity: tidy(sum(rows, ({ quantity }) => quantity)),
+        amount: yuanOf(sum(rows, ({ amount }) => fenOf(amount))),
+      }))
+      .sort((a, b) => b.amount - a.amount)
+  const groups = byId(ownRows<Group>(ask, 'group'))
+  const present = ownRows<Attendance>(ask, 'attendance', { user_id: user.id }).filter(
+    ({ punch_date, punch_in }) => punch_in && punch_date.startsWith(year),
+  )
+  const lastYear = String(Number(year) - 1)
+  const sameMonths = of(lastYear).filter(({ salary_month }) => months.has(year + salary_month.slice(4)))
+  const before = earned(sameMonths)
+  return {
+    income: {
+      earned: yuanOf(earned(statements)),
+      settled: yuanOf(settled),
+      unpaid: yuanOf(earned(statements) - settled),
+      by_month: statements.map((row) => ({ month: row.salary_month, amount: yuanOf(earned([row])) })),
+    },
+    attendance: { work_days: present.length, total_hours: hoursWorked(present) },
+    by_product: split(({ product_name }) => product_name),
+    by_group: split(({ group_id }) => groups.get(Number(group_id))?.name ?? '未分组').map(
+      ({ name, amount }) => ({ name, amount }),
+    ),
+    ...(before
+      ? { yoy: { delta_pct: Math.round(((earned(statements) - before) / before) * 1000) / 10 } }
+      : {}),
+  }
+}
+
+/** What a person reads about his own wages. */
+export function answerOwnPay(api: Api) {
+  api.get('/salary/my-salary', mySalary)
+  api.get('/salary/other-income', (ask) => {
+    const { extras } = wagesOf(ask, monthAsked(ask.query))(ask.user)
+    return { list: extras, total: extras.length }
+  })
+  api.get('/worker/annual', annualReport)
+  api.get('/salary/payslip/by-user-pdf', async (ask) => {
+    const userId = Number(ask.query.user_id)
+    if (userId !== ask.user.id && !readsWages(ask)) refuse('没有权限查看他人工资', 403)
+    const month = needMonth(ask.query.month)
+    const person: Account = peopleOf(ask, month).find(({ id }) => id === userId) ?? refuse('员工不存在', 404)
+    const file = await payslip(ask, person, month)
+    return new Response(file, { headers: { 'content-type': 'application/pdf' } })
+  })
+}

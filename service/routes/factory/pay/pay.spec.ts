@@ -1,0 +1,197 @@
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { addDays, today } from '../../../clock'
+import type { Fields } from '../../../database'
+import { demoPassword } from '../../../settings'
+import { type AskAs, tryService } from '../../../tryService'
+
+let service: ReturnType<typeof tryService>
+const as = {} as Record<'boss' | 'worker' | 'other' | 'manager' | 'inspector', AskAs>
+let me: number
+let product: { id: number; unit_price: number }
+const thisMonth = today().slice(0, 7)
+const lastMonth = addDays(`${thisMonth}-01`, -1).slice(0, 7)
+
+beforeAll(async () => {
+  service = tryService()
+  as.boss = await service.as('13800000002')
+  as.worker = await service.as('13800000003')
+  as.manager = await service.as('13800000004')
+  as.inspector = await service.as('13800000006')
+  as.other = await service.as('13900000110')
+  me = (await get('worker', '/factory/records')).list[0].user_id
+  product = (await get('worker', '/worker/products')).list.find(({ unit }: Fields) => unit === '个')
+})
+afterAll(() => service.close())
+
+const get = async (who: keyof typeof as, path: string) => (await as[who]('GET', path)).data
+const total = (list: Fields[], field = 'amount') =>
+  Math.round(list.reduce((sum, row) => sum + Number(row[field]), 0) * 100) / 100
+
+describe('the wages of a month', () => {
+  const estimate = () => get('worker', `/factory/salaries/preview?user_id=${me}&month=${thisMonth}`)
+  const ownMonth = () => get('worker', `/salary/my-salary?month=${thisMonth}`)
+
+  it('are told alike wherever they are read, after each report', async () => {
+    for (const quantity of [20, 35]) {
+      await as.worker('POST', '/factory/records', { product_id: product.id, quantity })
+      const { list } = await get('worker', `/factory/records?month=${thisMonth}&pageSize=2000`)
+      const income = await get(
+        'worker',
+        `/salary/other-income?year=${today().slice(0, 4)}&month=${Number(today().slice(5, 7))}`,
+      )
+      const pay = await estimate()
+      const own = await ownMonth()
+      const daily = await get('boss', `/salary/report/daily?user_id=${me}&month=${thisMonth}`)
+      const report = await get('manager', `/salary/report?month=${thisMonth}`)
+      const row = report.list.find(({ user_id }: Fields) => user_id === me)
+      expect(pay.piece_income).toBe(total(list))
+      expect([own.piece_amount, total(daily.daily, 'salary'), row.piece_amount]).toEqual(
+        Array(3).fill(pay.piece_income),
+      )
+      expect(pay.other_income).toBe(total(income.list))
+      expect(pay.total_amount).toBeCloseTo(pay.piece_income + pay.other_income, 2)
+      expect(own.actual).toBe(pay.total_amount)
+      expect(own.net_amount).toBe(row.actual)
+      expect(report.summary.total_actual).toBe(total(report.list, 'actual'))
+    }
+  })
+
+  it('hold the whole day for whoever is paid by the day, once he has reported', async () => {
+    const staff: Fields[] = (await get('boss', '/factory/staff?pageSize=100')).list
+    const packer = staff.find(({ salary_type }) => salary_type === 'daily')!
+    const ask = await service.as(String(packer.phone))
+    for (const quantity of [1, 2]) {
+      await ask('POST', '/factory/records', { product_id: product.id, quantity })
+      expect((await ask('GET', '/factory/records/today')).data.total_amount).toBe(packer.daily_salary)
+    }
+    const { list } = (await ask('GET', `/salary-rate/bindings?user_id=${String(packer.id)}`)).data
+    expect(list[0].daily_wage).toBe(packer.daily_salary)
+  })
+
+  it('hold an allowance once for a night, however often was reported', async () => {
+    const before = (await ownMonth()).bonus
+    const night = `${addDays(today(), -1)}T23:30`
+    for (const work_time of [night, night])
+      await as.worker('POST', '/factory/records', {
+        product_id: product.id,
+        quantity: 1,
+        work_time,
+        work_date: thisMonth === night.slice(0, 7) ? night.slice(0, 10) : today(),
+      })
+    expect((await ownMonth()).bonus).toBeCloseTo(before + 20, 2)
+  })
+})
+
+describe('a statement', () => {
+  const rows = async () => (await get('boss', `/factory/salaries?month=${lastMonth}`)).list
+  const summary = async () => (await get('boss', `/salary/report?month=${lastMonth}`)).statement_summary
+
+  it('follows the work until it is approved; then its figures stand', async () => {
+    const mine = (list: Fields[]) => list.find(({ user_id }) => user_id === me)!
+    const before = mine(await rows())
+    const day = `${lastMonth}-28`
+    const report = () =>
+      as.worker('POST', '/factory/records', { product_id: product.id, quantity: 100, work_date: day })
+    const { amount } = (await report()).data
+    const after = mine(await rows())
+    expect(after.total_amount).toBeCloseTo(Number(before.total_amount) + amount, 2)
+    expect(after.rate_snapshot).toMatchObject({ tier_name: '熟练工', salary_type: 'piece' })
+
+    const ids = (await rows()).map(({ id }: Fields) => id)
+    expect((await as.boss('PUT', '/salary/report/pay', { month: lastMonth })).message).toContain('未批准')
+    expect((await as.inspector('POST', '/salary/report/approve', { ids })).status).toBe(403)
+    const approved = (await as.manager('POST', '/salary/report/approve', { ids })).data
+    expect(approved).toMatchObject({ approved: true, count: ids.length })
+    expect((await as.manager('POST', '/salary/report/approve', { ids })).data).toMatchObject({
+      already: true,
+    })
+    await report()
+    expect(mine(await rows()).total_amount).toBe(after.total_amount)
+    expect(await summary()).toMatchObject({ approved: ids.length, can_approve: false, can_mark_paid: true })
+
+    const paid = (await as.boss('PUT', '/salary/report/pay', { month: lastMonth })).data
+    expect(paid).toMatchObject({ paid: true, paid_amount: total(await rows(), 'net_amount') })
+    const year = await get('worker', `/worker/annual?year=${lastMonth.slice(0, 4)}`)
+    expect(year.income.unpaid).toBe(0)
+    expect(year.income.by_month.at(-1).month).toBe(lastMonth)
+    expect(total(year.income.by_month)).toBe(year.income.earned)
+  })
+
+  it('is made once for everybody who earned something', async () => {
+    const { count } = (await as.boss('POST', '/factory/salaries/generate', { month: thisMonth })).data
+    expect(count).toBeGreaterThan(20)
+    expect((await as.boss('POST', '/factory/salaries/generate', { month: thisMonth })).data.count).toBe(0)
+    const { list } = await get('worker', '/salary/my-salary')
+    expect(list.map(({ month, paid }: Fields) => [month, paid]).slice(0, 2)).toEqual([
+      [thisMonth, false],
+      [lastMonth, true],
+    ])
+  })
+})
+
+it('gives a payslip to its worker, and to who reads wages', async () => {
+  const path = `/salary/payslip/by-user-pdf?user_id=${me}&month=${lastMonth}`
+  expect((await as.other('GET', path)).status).toBe(403)
+  expect((await as.inspector('GET', path)).status).toBe(403)
+  const login = { id: '13800000003', password: demoPassword() }
+  const { token } = (await service.request('POST', '/independent/login-by-id', login)).data
+  const headers = { authorization: `Bearer ${token}` }
+  const file = await service.fetch(new Request(`http://localhost/api${path}`, { headers }))
+  expect([file.status, file.headers.get('content-type')]).toEqual([200, 'application/pdf'])
+  expect((await file.text()).slice(0, 5)).toBe('%PDF-')
+})
+
+describe('a work order', () => {
+  const order = async (fields: Fields) =>
+    (
+      await as.boss('POST', '/factory/dispatch-orders', {
+        product_id: product.id,
+        target_quantity: 100,
+        ...fields,
+      })
+    ).data.id
+  const act = (who: AskAs, id: number, what: string, body: Fields = {}) =>
+    who('POST', `/factory/dispatch-orders/${id}/${what}`, body)
+  const mine = async (who: keyof typeof as, status: string) =>
+    (await get(who, `/factory/dispatch-orders/my?status=${status}&pageSize=100`)).list.map(
+      ({ id }: Fields) => id,
+    )
+
+  it('is taken by one worker, and pays him for what he does of it', async () => {
+    const id = await order({ unit_price: 3 })
+    await act(as.other, id, 'reject')
+    expect(
+      [await mine('other', 'pending'), await mine('worker', 'pending')].map((ids) => ids.includes(id)),
+    ).toEqual([false, true])
+    for (const _ of [1, 2]) expect((await act(as.worker, id, 'accept')).data.status).toBe('accepted')
+    expect((await act(as.other, id, 'accept')).status).toBe(403)
+
+    const before = await get('worker', '/factory/records/today')
+    expect((await act(as.worker, id, 'complete', { quantity: 60 })).data).toMatchObject({
+      completed_quantity: 60,
+      status: 'in_progress',
+    })
+    expect((await act(as.worker, id, 'complete', { quantity: 41 })).message).toContain('40')
+    await as.boss('PUT', `/factory/products/${product.id}`, { status: 'inactive' })
+    expect((await act(as.worker, id, 'complete', { quantity: 40 })).data.status).toBe('completed')
+    await as.boss('PUT', `/factory/products/${product.id}`, { status: 'active' })
+    const after = await get('worker', '/factory/records/today')
+    expect(after.total_amount).toBeCloseTo(before.total_amount + 300, 2)
+
+    const [last] = (await get('worker', '/factory/records?pageSize=1')).list
+    await as.worker('DELETE', `/factory/records/${last.id}`, { reason: '数错了' })
+    expect(await mine('worker', 'in_progress')).toContain(id)
+  })
+
+  it('and a product are known by their labels', async () => {
+    const read = (code: string) => as.worker('POST', '/factory/scan-code/resolve', { code })
+    const id = await order({ unit_price: 3 })
+    expect((await read(`TLX:P:${product.id}`)).data).toMatchObject({
+      code_type: 'product',
+      product: { id: product.id },
+    })
+    expect((await read(` TLX:W:${id} `)).data.order).toEqual({ id, status: 'pending' })
+    for (const code of ['', 'TLX:P:1', 'https://example.com'])
+      expect((await read(code)).status).toBeGreaterThan(399)
+  })
+})

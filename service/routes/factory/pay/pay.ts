@@ -1,0 +1,264 @@
+import type { SalaryDailyDetail, SalaryMonthReport, SalaryPreview } from '../../../../src/core/records/wages'
+import type { Api, Ask } from '../../../api'
+import { now, today } from '../../../clock'
+import type { Row } from '../../../database'
+import { fenOf, sum, text, tidy } from '../../../fields'
+import { refuse } from '../../../refusal'
+import { paged } from '../../../resource'
+import { later } from '../../later'
+import { memberOf } from '../people/members'
+import { peopleOf } from './monthPay'
+import { type OutputRecord } from '../work/output'
+import { isSettled, noteWages, sealOf } from './payMonths'
+import { audit, groupBy, idsOf, needBoss, own, ownRows, positive, readsWages, yuanOf } from '../base/shared'
+import {
+  makeStatements,
+  needMonth,
+  type Salary,
+  salaryVisible,
+  settle,
+  statementView,
+  wagesOf,
+} from './statements'
+
+/** States in which a statement still waits for somebody's yes. */
+const OPEN = ['calculated', 'reviewed', 'pending']
+
+/** What a month will come to, for one person or the whole factory. */
+function preview(ask: Ask): SalaryPreview {
+  const userId = Number(ask.query.user_id) || undefined
+  if (userId !== ask.user.id && !readsWages(ask)) refuse('没有权限查看他人工资', 403)
+  const month = ask.query.month ? needMonth(ask.query.month) : today().slice(0, 7)
+  const people = userId ? [memberOf(ask, userId)] : peopleOf(ask, month)
+  const pays = people.map(wagesOf(ask, month))
+  const total = (figure: (pay: (typeof pays)[number]) => number) => sum(pays, (pay) => fenOf(figure(pay)))
+  const days = sum(pays, ({ work_days }) => work_days)
+  // What was earned: early in a month, an advance would turn it into a debt.
+  const amount = total((pay) => pay.total_amount)
+  return {
+    total_amount: yuanOf(amount),
+    total_estimate: yuanOf(amount),
+    piece_income: yuanOf(total((pay) => pay.piece_amount)),
+    daily_income: yuanOf(total((pay) => pay.base_amount)),
+    other_income: yuanOf(total((pay) => pay.other_income)),
+    borrow_deduct: yuanOf(total((pay) => pay.borrow_deduct)),
+    work_days: days,
+    avg_daily: days ? yuanOf(Math.round(amount / days)) : 0,
+    reported_count: pays.filter(({ total_quantity }) => total_quantity > 0).length,
+  }
+}
+
+const statementsOf = (ask: Ask, month: string) => ownRows<Salary>(ask, 'salary', { salary_month: month })
+
+/** A month is paid when each of its statements is. */
+function progressOf(statements: Row<Salary>[]) {
+  const count = (...states: string[]) => statements.filter(({ status }) => states.includes(status)).length
+  const named = {
+    calculated: count('calculated'),
+    reviewed: count('reviewed'),
+    approved: count('approved'),
+    partially_paid: count('partially_paid'),
+    paid: count('paid'),
+  }
+  const open = count(...OPEN)
+  return {
+    paid: statements.length > 0 && named.paid === statements.length,
+    paid_at: statements.findLast(({ paid_at }) => paid_at)?.paid_at ?? null,
+    statement_summary: {
+      total: statements.length,
+      ...named,
+      other: statements.length - sum(Object.values(named), (each) => each),
+      can_approve: open > 0,
+      can_mark_paid: !open && named.approved + named.partially_paid > 0,
+    },
+  }
+}
+
+/** The month's wages of everybody, or of one team. */
+function monthReport(ask: Ask): SalaryMonthReport {
+  ask.demand('payroll.review')
+  const month = needMonth(ask.query.month)
+  const groupId = Number(ask.query.group_id) || undefined
+  const groups = new Map(ownRows<{ name: string }>(ask, 'group').map(({ id, name }) => [id, name]))
+  const payOf = wagesOf(ask, month)
+  const list = peopleOf(ask, month)
+    .filter(({ group_id }) => !groupId || group_id === groupId)
+    .flatMap((person) => {
+      const pay = payOf(person)
+      if (!pay.total_amount && !pay.total_quantity && !pay.deduct_amount) return []
+      return {
+        user_id: person.id,
+        name: person.nickname,
+        phone: person.phone,
+        group_name: groups.get(person.group_id ?? 0) ?? null,
+        work_days: pay.work_days,
+        salary_type: person.salary_type === 'piece' ? 'piece' : 'fixed',
+        total_quantity: pay.total_quantity,
+        piece_amount: yuanOf(fenOf(pay.piece_amount) + fenOf(pay.base_amount)),
+        bonus: pay.other_income,
+        deduction: pay.deduct_amount,
+        actual: pay.net_amount,
+      }
+    })
+  const total = (figure: (row: (typeof list)[number]) => number) =>
+    yuanOf(sum(list, (row) => fenOf(figure(row))))
+  return {
+    list,
+    summary: {
+      total_workers: list.length,
+      total_piece: total((row) => row.piece_amount),
+      total_bonus: total((row) => row.bonus),
+      total_deduction: total((row) => row.deduction),
+      total_actual: total((row) => row.actual),
+    },
+    ...progressOf(statementsOf(ask, month)),
+  }
+}
+
+/** One person's month, day by day. */
+function dailyReport(ask: Ask): SalaryDailyDetail {
+  const userId = Number(ask.query.user_id) || ask.user.id
+  if (userId !== ask.user.id && !readsWages(ask)) refuse('没有权限查看他人工资', 403)
+  const month = needMonth(ask.query.month)
+  const person = peopleOf(ask, month).find(({ id }) => id === userId) ?? refuse('员工不存在', 404)
+  const pay = wagesOf(ask, month)(person)
+  const records = ownRows<OutputRecord>(ask, 'output', { user_id: userId, salary_month: month })
+  const daily = [...groupBy(records, ({ work_date }) => work_date)]
+    .map(([work_date, rows]) => ({
+      work_date,
+      quantity: tidy(sum(rows, ({ quantity }) => quantity)),
+      salary: yuanOf(sum(rows, ({ amount }) => fenOf(amount))),
+    }))
+    .sort((a, b) => a.work_date.localeCompare(b.work_date))
+  return {
+    user: { name: person.nickname },
+    work_days: pay.work_days,
+    total_amount: pay.total_amount,
+    daily,
+  }
+}
+
+const chosen = (ask: Ask) => idsOf(ask.body.ids).map((id) => own<Salary>(ask, 'salary', id, '工资单不存在'))
+
+function approve(ask: Ask) {
+  ask.demand('payroll.approve')
+  const statements = chosen(ask)
+  if (!statements.length) refuse('请选择要批准的工资单')
+  const open = statements.filter(({ status }) => OPEN.includes(status))
+  for (const row of open) settle(ask, row, { status: 'approved', is_confirmed: 1, approved_at: now() })
+  if (open.length) audit(ask, '工资', `批准${open[0]!.salary_month}工资单 ${open.length} 条`)
+  return { approved: open.length > 0, already: !open.length, count: open.length }
+}
+
+function payMonth(ask: Ask) {
+  ask.demand('payroll.pay')
+  const month = needMonth(ask.body.month)
+  const statements = statementsOf(ask, month)
+  if (!statements.length) refuse('该月还没有工资单')
+  if (statements.some(({ status }) => OPEN.includes(status))) refuse('还有工资单未批准，不能发放')
+  const due = statements.filter(({ status }) => status !== 'paid')
+  const paid_at = due.length ? now() : progressOf(statements).paid_at
+  for (const { id } of due) ask.db.change<Salary>('salary', id, { status: 'paid', paid_at })
+  const amount = sum(due.length ? due : statements, ({ net_amount }) => fenOf(net_amount))
+  if (due.length) audit(ask, '工资', `发放${month}工资 ${yuanOf(amount)} 元`)
+  return { paid: true, paid_at, paid_amount: yuanOf(amount) }
+}
+
+/** The same amount for each of the chosen people, to be paid with a month's wages. */
+function bookOtherIncome(ask: Ask) {
+  needBoss(ask)
+  const { amount, year, month, description, user_ids } = ask.body
+  const due = needMonth(`${text(year)}-${text(month).padStart(2, '0')}`)
+  const people = idsOf(user_ids).map((id) => memberOf(ask, id))
+  if (!people.length) refuse('请先选择要发放的员工')
+  const yuan = yuanOf(fenOf(positive(amount, '请先填写每人金额')))
+  const income = { month: due, amount: yuan, description: text(description, 100) || '其他收入' }
+  for (const { id, nickname } of people) {
+    const settled = statementsOf(ask, due).some((row) => row.user_id === id && isSettled(row))
+    if (settled) refuse(`${nickname}这个月的工资已批准，请记到下个月`)
+    ask.db.insert('other_income', { factory_id: ask.factoryId, user_id: id, ...income })
+    noteWages(ask, id, due)
+  }
+  audit(ask, '工资', `其他收入：${people.length} 人各 ${yuan} 元（${income.description}）`)
+  return { count: people.length }
+}
+
+function answerPayroll(api: Api) {
+  api.get('/salary/report', monthReport)
+  api.get('/salary/report/daily', dailyReport)
+  api.post('/salary/report/approve', approve)
+  api.put('/salary/report/pay', payMonth)
+  api.post('/salary/report/review', (ask) => {
+    ask.demand('payroll.approve')
+    const fresh = chosen(ask).filter(({ status }) => status === 'calculated')
+    for (const { id } of fresh) ask.db.change<Salary>('salary', id, { status: 'reviewed' })
+    return { count: fresh.length }
+  })
+  api.post('/salary/other-income/batch', bookOtherIncome)
+  api.post('/factory/salaries/generate', (ask) => {
+    ask.demand('salary.generate')
+    const month = needMonth(ask.body.month)
+    if (month > today().slice(0, 7)) refuse('该月还没有开始')
+    const { length: count } = makeStatements(ask, month)
+    if (count) audit(ask, '工资', `生成${month}工资单 ${count} 条`)
+    return { count }
+  })
+}
+
+/** Wage statements, and the months that are closed for a person. */
+export function answerPay(api: Api) {
+  answerPayroll(api)
+  api.get('/factory/salaries/preview', preview)
+  api.post('/factory/salaries/:id/reverse', later('工资冲销'))
+  api.put('/factory/salaries/:id', later('工资扣款调整'))
+  const lock = (locked: number, right: string) => (ask: Ask) => {
+    ask.demand(right)
+    const statement = own<Salary>(ask, 'salary', ask.id, '工资单不存在')
+    if (statement.status === 'paid') refuse('工资已发放')
+    audit(ask, '工资', `${locked ? '锁定' : '解锁'}${statement.name}${statement.salary_month}工资单`)
+    return settle(ask, statement, { locked })
+  }
+  api.put('/factory/salaries/:id/lock', lock(1, 'payroll.lock'))
+  api.put('/factory/salaries/:id/unlock', lock(0, 'payroll.unlock'))
+  api.get('/factory/salaries', (ask) => {
+    const { month = '', user_id } = ask.query
+    const rows = ownRows<Salary>(ask, 'salary')
+      .filter((row) => salaryVisible(ask, row) && row.salary_month.startsWith(month.slice(0, 7)))
+      .filter((row) => !user_id || row.user_id === Number(user_id))
+      .sort((a, b) => b.salary_month.localeCompare(a.salary_month) || b.id - a.id)
+    // Whoever approves a month needs all of it.
+    const { list, total } = paged(rows, ask.query, month ? undefined : 20)
+    return { list: list.map(statementView(ask)), total }
+  })
+
+  api.get('/factory/person-seal', (ask) => {
+    ask.demand('payroll.review')
+    const rows = ownRows(ask, 'person_seal').filter(
+      ({ month }) => !ask.query.month || month === ask.query.month,
+    )
+    return { list: rows, total: rows.length }
+  })
+  api.post('/factory/person-seal', (ask) => {
+    ask.demand('payroll.lock')
+    const month = needMonth(ask.body.month)
+    const { id: user_id, nickname } = memberOf(ask, ask.body.user_id)
+    const reason = text(ask.body.reason)
+    audit(ask, '工资', `封存${nickname}${month}工资：${reason}`)
+    const seal = { factory_id: ask.factoryId, user_id, user_name: nickname, month, reason }
+    return sealOf(ask, user_id, month) ?? ask.db.insert('person_seal', seal)
+  })
+  api.delete('/factory/person-seal', (ask) => {
+    ask.demand('payroll.unlock')
+    const month = needMonth(ask.body.month)
+    const seal = sealOf(ask, Number(ask.body.user_id), month) ?? refuse('该员工这个月没有封存', 404)
+    ask.db.remove('person_seal', seal.id)
+    audit(ask, '工资', `解封${String(seal.user_name)}${month}工资：${text(ask.body.reason)}`)
+    return { id: seal.id }
+  })
+
+  api.get('/factory/budgets', (ask) => {
+    ask.demand('finance.report.view')
+    const period = (ask.query.period || today()).slice(0, 7)
+    return { period, list: ownRows(ask, 'budget', { period }) }
+  })
+}

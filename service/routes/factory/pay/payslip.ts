@@ -1,0 +1,106 @@
+import { createRequire } from 'node:module'
+import type PDFDocument from 'pdfkit'
+import type { Account } from '../../../accounts'
+import { now } from '../../../clock'
+import { fenOf, sum, tidy } from '../../../fields'
+import type { OutputRecord } from '../work/output'
+import { type Books, groupBy, ownRows } from '../base/shared'
+import { wagesOf } from './statements'
+
+/** Loaded with the first payslip: a built application is served by a runner that has closed by then. */
+const require = createRequire(import.meta.url)
+const FONT = '@fontsource/noto-sans-sc/files/noto-sans-sc-chinese-simplified-400-normal.woff'
+
+const LEFT = 56
+const WIDTH = 483
+const GREY = '#667085'
+const money = (yuan: number) => {
+  const text = Math.abs(yuan)
+    .toFixed(2)
+    .replace(/\B(?=(\d{3})+\.)/g, ',')
+  return `${yuan < 0 ? '-' : ''}¥${text}`
+}
+
+type Line = [label: string, amount: string, detail?: string]
+
+/** A person's wages of one month on one page, to be kept or shown to a bank. */
+export async function payslip(books: Books, person: Account, month: string): Promise<ArrayBuffer> {
+  const Document = require('pdfkit') as typeof PDFDocument
+  const pay = wagesOf(books, month)(person)
+  const factory = books.db.get<{ name: string }>('factory', books.factoryId)?.name ?? ''
+  const [year, number] = month.split('-')
+  const title = `${year}年${Number(number)}月工资条`
+  const doc = new Document({ size: 'A4', margin: LEFT, info: { Title: `${title} ${person.nickname}` } })
+  const chunks: Buffer[] = []
+  doc.on('data', (chunk: Buffer) => chunks.push(chunk))
+  const written = new Promise((resolve) => doc.on('end', resolve))
+  doc.font(require.resolve(FONT))
+
+  const rule = () => {
+    doc
+      .moveTo(LEFT, doc.y)
+      .lineTo(LEFT + WIDTH, doc.y)
+      .lineWidth(0.5)
+      .strokeColor('#d0d5dd')
+      .stroke()
+    doc.y += 8
+  }
+  function row([label, amount, detail = '']: Line, size = 11) {
+    if (doc.y > doc.page.height - 2 * LEFT) doc.addPage()
+    const top = doc.y
+    doc.fontSize(size).fillColor('#101828').text(label, LEFT, top, { width: 220 })
+    const next = doc.y
+    doc.fillColor(GREY).text(detail, LEFT + 220, top, { width: 130 })
+    doc.fillColor('#101828').text(amount, LEFT + 350, top, { width: WIDTH - 350, align: 'right' })
+    doc.y = Math.max(next, doc.y) + 4
+  }
+  function section(heading: string, lines: Line[]) {
+    if (!lines.length) return
+    doc.y += 10
+    doc.fontSize(10).fillColor(GREY).text(heading, LEFT)
+    doc.y += 4
+    for (const line of lines) row(line)
+  }
+
+  doc.fontSize(10).fillColor(GREY).text(factory, LEFT, LEFT)
+  doc.fontSize(20).fillColor('#101828').text(title, LEFT)
+  doc.y += 6
+  doc.fontSize(11).text(`${person.nickname}　出勤 ${pay.work_days} 天`, LEFT)
+  doc.y += 10
+  rule()
+
+  const records = ownRows<OutputRecord>(books, 'output', { user_id: person.id, salary_month: month })
+  const products = [...groupBy(records, ({ product_name, unit }) => `${product_name}\n${unit}`)].map(
+    ([name, rows]): Line => {
+      const [product, unit] = name.split('\n')
+      const quantity = tidy(sum(rows, (each) => each.quantity))
+      return [product!, money(sum(rows, ({ amount }) => fenOf(amount)) / 100), `${quantity} ${unit}`]
+    },
+  )
+  section('计件工资', products)
+  if (pay.base_amount) section('固定工资', [['本月工资', money(pay.base_amount)]])
+  section(
+    '其他收入',
+    pay.extras.map(({ description, amount }) => [description, money(amount)]),
+  )
+  const deductions: Line[] = [
+    ['借支扣款', money(-pay.borrow_deduct)],
+    ['考勤罚款', money(-pay.attendance_fine)],
+  ]
+  section(
+    '扣款',
+    deductions.filter((_, index) => [pay.borrow_deduct, pay.attendance_fine][index]),
+  )
+  doc.y += 8
+  rule()
+  row(['应发合计', money(pay.total_amount)])
+  row(['实发', money(pay.net_amount)], 15)
+  doc.y += 12
+  doc
+    .fontSize(9)
+    .fillColor(GREY)
+    .text(`打印时间 ${now().slice(0, 16)}`, LEFT)
+  doc.end()
+  await written
+  return new Uint8Array(Buffer.concat(chunks)).buffer
+}

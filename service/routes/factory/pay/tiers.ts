@@ -1,0 +1,268 @@
+import { changeAccount } from '../../../accounts'
+import type { Api, Ask, Handler } from '../../../api'
+import { addDays, today } from '../../../clock'
+import type { Fields } from '../../../database'
+import { dayAsked, listOf, number, text } from '../../../fields'
+import { refuse } from '../../../refusal'
+import { memberOf, membersOf, rosterView, subordinate, type TierBinding, tiersOn } from '../people/members'
+import type { Product, TierPrice } from '../goods/prices'
+import { setTierPrice } from '../goods/products'
+import { byId, idsOf, notNegative, own, ownRows } from '../base/shared'
+import { setWages } from '../people/staff'
+
+interface Tier extends Fields {
+  tier_name: string
+  daily_wage: number
+  piece_rate: number
+  effective_date: string
+  status: string
+}
+
+const MANAGE = 'salary.rate.manage'
+
+const ownTier = (ask: Ask, id: unknown) => own<Tier>(ask, 'tier', id, '工资档位不存在')
+
+/** From the given day on the person belongs to the tier, and to no other. */
+function bind(ask: Ask, userId: unknown, tierId: unknown, from?: unknown) {
+  const member = memberOf(ask, userId)
+  const tier = ownTier(ask, tierId)
+  const effective_date = dayAsked(from)
+  unbind(ask, member.id, effective_date)
+  const binding = {
+    factory_id: ask.factoryId,
+    user_id: member.id,
+    tier_id: tier.id,
+    effective_date,
+    expired_at: null,
+  }
+  return { ...ask.db.insert<TierBinding>('tier_binding', binding), tier_name: tier.tier_name }
+}
+function unbind(ask: Ask, userId: number, from = today()) {
+  const until = addDays(from, -1)
+  // The roster shows the tier, so the person's row has changed too.
+  changeAccount(ask.db, userId, {})
+  for (const binding of ownRows<TierBinding>(ask, 'tier_binding', { user_id: userId }))
+    if (binding.effective_date >= from) ask.db.remove('tier_binding', binding.id)
+    else if (!binding.expired_at || binding.expired_at > until)
+      ask.db.change<TierBinding>('tier_binding', binding.id, { expired_at: until })
+}
+
+function tierPrices(ask: Ask, tierId: number) {
+  const prices = new Map(
+    ownRows<TierPrice>(ask, 'tier_price', { tier_id: tierId, process_step_id: null }).map((price) => [
+      price.product_id,
+      price,
+    ]),
+  )
+  // One row a product, also where no price stands yet, so the product's id names the row.
+  return ownRows<Product>(ask, 'product', { status: 'active' }).map((product) => ({
+    id: product.id,
+    product_id: product.id,
+    product_name: product.name,
+    price_type: product.price_mode === 'per_weight' ? 'weight' : 'count',
+    unit: product.unit,
+    unit_price: prices.get(product.id)?.unit_price ?? 0,
+    rate_unit_id: prices.get(product.id)?.rate_unit_id ?? null,
+  }))
+}
+
+function listTiers(ask: Ask) {
+  ask.demand('payroll.review', 'price.read')
+  const bound = [...tiersOn(ask).values()]
+  const list = ownRows<Tier>(ask, 'tier', { status: 'active' }).map((tier) => {
+    const prices = tierPrices(ask, tier.id)
+    const priced = prices.filter(({ unit_price }) => unit_price > 0).length
+    return {
+      ...tier,
+      employee_count: bound.filter((id) => id === tier.id).length,
+      pricing_coverage: prices.length ? Math.round((priced / prices.length) * 100) : 0,
+    }
+  })
+  return { list, total: list.length }
+}
+
+const tierFields = (fields: Fields) => ({
+  tier_name: text(fields.tier_name, 20) || refuse('请输入档位名称'),
+  daily_wage: notNegative(fields.daily_wage),
+  piece_rate: notNegative(fields.piece_rate),
+  effective_date: dayAsked(fields.effective_date),
+})
+
+function createTier(ask: Ask) {
+  ask.demand(MANAGE)
+  const fields = tierFields(ask.body)
+  if (ownRows(ask, 'tier', { tier_name: fields.tier_name, status: 'active' }).length) refuse('已有同名档位')
+  return ask.db.insert('tier', { factory_id: ask.factoryId, ...fields, status: 'active' })
+}
+
+/** Bound people keep what they earned by the tier; it only takes no new ones. */
+function retireTier(ask: Ask, id: unknown) {
+  ask.demand(MANAGE)
+  return ask.db.change<Tier>('tier', ownTier(ask, id).id, { status: 'inactive' })
+}
+
+function answerSalaryRates(api: Api) {
+  api.get('/salary-rate/tiers', listTiers)
+  api.post('/salary-rate/tiers', createTier)
+  api.put('/salary-rate/tiers/:id', (ask) => {
+    ask.demand(MANAGE)
+    const tier = ownTier(ask, ask.id)
+    return ask.db.change<Tier>('tier', tier.id, tierFields({ ...tier, ...ask.body }))
+  })
+  api.delete('/salary-rate/tiers/:id', (ask) => retireTier(ask, ask.id))
+  api.get('/salary-rate/tier-prices', (ask) => {
+    ask.demand('price.read')
+    const { product_id, tier_id } = ask.query
+    const list = ownRows<TierPrice>(ask, 'tier_price')
+      .filter((price) => !product_id || price.product_id === Number(product_id))
+      .filter((price) => !tier_id || price.tier_id === Number(tier_id))
+    return { list, total: list.length }
+  })
+  api.post('/salary-rate/tier-prices', (ask) => {
+    ask.demand(MANAGE)
+    const { product_id, process_step_id, prices } = ask.body
+    if (!Array.isArray(prices)) refuse('没有要保存的单价')
+    return {
+      list: listOf(prices).map((price) =>
+        setTierPrice(ask, own(ask, 'product', price.product_id ?? product_id).id, price, process_step_id),
+      ),
+    }
+  })
+
+  api.get('/salary-rate/bindings', (ask) => {
+    const userId = Number(ask.query.user_id) || undefined
+    if (userId !== ask.user.id) ask.demand('payroll.review')
+    const known = byId(ownRows<Tier>(ask, 'tier'))
+    const people = byId(membersOf(ask))
+    const list = ownRows<TierBinding>(ask, 'tier_binding', userId ? { user_id: userId } : {}).map(
+      (binding) => {
+        const { tier_name = null, daily_wage = null, piece_rate = null } = known.get(binding.tier_id) ?? {}
+        const { monthly_salary = null, salary_type, daily_salary } = people.get(binding.user_id) ?? {}
+        // What was agreed with the person goes before the tier's.
+        const day = salary_type === 'daily' ? daily_salary : daily_wage
+        return { ...binding, tier_name, daily_wage: day, piece_rate, monthly_salary }
+      },
+    )
+    return { list: list.reverse(), total: list.length }
+  })
+  api.post('/salary-rate/bindings', (ask) => {
+    ask.demand(MANAGE)
+    return bind(ask, ask.body.user_id, ask.body.tier_id, ask.body.effective_date)
+  })
+  api.post('/salary-rate/bindings/batch', (ask) => {
+    ask.demand(MANAGE)
+    const ids = idsOf(ask.body.user_ids)
+    if (!ids.length) refuse('请选择员工')
+    return { list: ids.map((id) => bind(ask, id, ask.body.tier_id)) }
+  })
+}
+
+/** For addresses that name the factory, though nobody may ask about another than his own. */
+const within = (handler: Handler) => (ask: Ask) =>
+  ask.id === ask.factoryId ? handler(ask) : refuse('没有权限查看其他工厂', 403)
+
+/** The same tiers under the factory's own number, as the wage screens ask for them. */
+function answerFactoryTiers(api: Api) {
+  const tierOf = (ask: Ask) => ownTier(ask, ask.params.tierId)
+  const path = '/factory/:id/salary-tiers'
+  api.get('/factory/salary-tiers', listTiers)
+  api.get(path, within(listTiers))
+  api.post(path, within(createTier))
+  api.delete(
+    `${path}/:tierId`,
+    within((ask) => retireTier(ask, ask.params.tierId)),
+  )
+  const employees = (ask: Ask) => {
+    ask.demand('payroll.review')
+    const { id } = tierOf(ask)
+    const bound = tiersOn(ask)
+    const list = membersOf(ask)
+      .filter((member) => bound.get(member.id) === id)
+      .map(rosterView(ask))
+    return { list, total: list.length }
+  }
+  api.get(`${path}/:tierId/employees`, within(employees))
+  api.post(
+    `${path}/:tierId/bind-employees`,
+    within((ask) => {
+      ask.demand(MANAGE)
+      const { id } = tierOf(ask)
+      const wanted = idsOf(ask.body.user_ids)
+      const bound = tiersOn(ask)
+      for (const member of membersOf(ask))
+        if (bound.get(member.id) === id && !wanted.includes(member.id)) unbind(ask, member.id)
+      for (const userId of wanted) if (bound.get(userId) !== id) bind(ask, userId, id)
+      return employees(ask)
+    }),
+  )
+  const prices = (ask: Ask) => {
+    ask.demand('price.read')
+    const list = tierPrices(ask, tierOf(ask).id)
+    return { list, total: list.length }
+  }
+  const change = (of: (ask: Ask) => [productId: number, price: Fields][]) =>
+    within((ask) => {
+      ask.demand(MANAGE)
+      const { id } = tierOf(ask)
+      for (const [productId, price] of of(ask)) setTierPrice(ask, productId, { ...price, tier_id: id })
+      return prices(ask)
+    })
+  const factor = (value: unknown) => {
+    const times = number(value ?? 1)
+    return times > 0 && times <= 100 ? times : refuse('请填写有效倍数')
+  }
+  const scaled = (ask: Ask, tierId: number, times: number) =>
+    tierPrices(ask, tierId)
+      .filter(({ unit_price }) => unit_price > 0)
+      .map(({ product_id, unit_price, rate_unit_id }): [number, Fields] => [
+        product_id,
+        { unit_price: Math.round(unit_price * times * 10_000) / 10_000, rate_unit_id },
+      ])
+  api.get(`${path}/:tierId/prices`, within(prices))
+  api.put(
+    `${path}/:tierId/prices`,
+    change((ask) => {
+      if (!Array.isArray(ask.body.prices)) refuse('没有要保存的单价')
+      return listOf(ask.body.prices).map((price) => [
+        own(ask, 'product', price.id ?? price.product_id).id,
+        price,
+      ])
+    }),
+  )
+  api.post(
+    `${path}/:tierId/batch-adjust`,
+    change((ask) => scaled(ask, tierOf(ask).id, factor(ask.body.factor))),
+  )
+  api.post(
+    `${path}/:tierId/copy-prices`,
+    change((ask) => {
+      const source = own(ask, 'tier', ask.body.source_tier_id, '请选择来源档位')
+      return scaled(ask, source.id, factor(ask.body.ratio))
+    }),
+  )
+
+  api.get(
+    '/factory/:id/fixed-salary-employees',
+    within((ask) => {
+      ask.demand('payroll.review')
+      const list = membersOf(ask)
+        .filter(({ salary_type }) => salary_type === 'daily' || salary_type === 'monthly')
+        .map(rosterView(ask))
+      return { list, total: list.length }
+    }),
+  )
+  api.put(
+    '/factory/:id/fixed-salary-employees/:employeeId',
+    within((ask) => {
+      ask.demand(MANAGE)
+      const member = subordinate(ask, ask.params.employeeId)
+      return rosterView(ask)(changeAccount(ask.db, member.id, setWages(ask, member)))
+    }),
+  )
+}
+
+/** What people of the same skill earn: by the piece, or by the day. */
+export function answerTiers(api: Api) {
+  answerSalaryRates(api)
+  answerFactoryTiers(api)
+}

@@ -1,0 +1,196 @@
+import type { Api, Ask } from '../../../api'
+import type { Row } from '../../../database'
+import { flag, pick, text } from '../../../fields'
+import { refuse } from '../../../refusal'
+import { resource } from '../../../resource'
+import {
+  type Group,
+  memberOf,
+  membersOf,
+  moveMember,
+  rosterView,
+  subordinate,
+  teamOf,
+  teamsInCharge,
+  withSubgroups,
+} from './members'
+import type { Product } from '../goods/prices'
+import { audited, byId, idsOf, own, ownRows, readsWages } from '../base/shared'
+
+/** The team a person is to be put into; none takes him out of his own. */
+export function teamAsked(ask: Ask, groupId: unknown) {
+  const group = groupId ? own<Group>(ask, 'group', groupId, '班组不存在') : undefined
+  const teams = teamsInCharge(ask)
+  if (group && teams && !teams.has(group.id)) refuse('目标班组不在您的管理范围内', 403)
+  return group?.id ?? null
+}
+
+/** Teams with what their cards show. */
+export function groupView(ask: Ask) {
+  const groups = ownRows<Group>(ask, 'group')
+  const members = membersOf(ask)
+  const known = byId(groups)
+  const names = byId(members)
+  const roles = byId(ownRows<{ name: string }>(ask, 'role'))
+  const levelOf = (group: Row<Group>): number => {
+    const parent = known.get(group.parent_id ?? 0)
+    return parent ? levelOf(parent) + 1 : 1
+  }
+  return (group: Row<Group>) => {
+    const role = roles.get(group.default_role_id ?? 0)
+    return {
+      ...group,
+      level: levelOf(group),
+      default_role: role ? { id: role.id, name: role.name } : null,
+      leader_name: names.get(group.leader_id ?? 0)?.nickname ?? null,
+      member_count: members.filter(({ group_id }) => group_id === group.id).length,
+      child_count: groups.filter(({ parent_id }) => parent_id === group.id).length,
+      product_count: group.product_ids.length,
+    }
+  }
+}
+
+/** Teams within teams, each with its people; a keyword leaves what it names, and the way there. */
+function groupTree(ask: Ask) {
+  const groups = ownRows<Group>(ask, 'group').map(groupView(ask))
+  const people = membersOf(ask).map(rosterView(ask))
+  const word = (ask.query.keyword ?? '').trim()
+  const below = (parent: number | null, named: boolean): object[] =>
+    groups
+      .filter(({ parent_id }) => (parent_id ?? null) === parent)
+      .flatMap((group) => {
+        const whole = named || group.name.includes(word)
+        const children = [
+          ...below(group.id, whole),
+          ...people
+            .filter(({ group_id, name }) => group_id === group.id && (whole || name.includes(word)))
+            .map((person) => ({ ...person, isWorker: true })),
+        ]
+        return whole || children.length ? [{ ...group, children }] : []
+      })
+  return below(null, false)
+}
+
+const NEW_GROUP = {
+  parent_id: null,
+  icon: '📁',
+  icon_color: 'c-blue',
+  leader_id: null,
+  default_role_id: null,
+  scope_enabled: 0,
+  product_ids: [],
+}
+
+/** Workshops and teams: who is in them, who leads them, and what they make. */
+export function answerGroups(api: Api) {
+  const write = ['workshop.manage']
+  const group = (ask: Ask) => own<Group>(ask, 'group', ask.id, '班组不存在')
+  const members = (ask: Ask) => {
+    const { id, name, leader_id } = group(ask)
+    const seesWages = readsWages(ask)
+    const list = membersOf(ask)
+      .filter(({ group_id }) => group_id === id)
+      .map(rosterView(ask))
+      .map((person) => ({
+        id: person.id,
+        name: person.name,
+        phone: person.phone,
+        ...(seesWages && 'salary_type' in person
+          ? { salary_type: person.salary_type, base_salary: person.monthly_salary }
+          : {}),
+        is_leader: Number(person.id === leader_id),
+      }))
+      .sort((a, b) => b.is_leader - a.is_leader || a.name.localeCompare(b.name, 'zh'))
+    return { group: { id, name, leader_id }, members: list, list, total: list.length }
+  }
+  const productsOf = (ask: Ask) => {
+    const ids = group(ask).product_ids
+    const list = ownRows<Product>(ask, 'product', { status: 'active' })
+      .filter(({ id }) => ids.includes(id))
+      .map((product) =>
+        pick(product, 'id', 'name', 'unit', 'unit_price', 'price_mode', 'wage_mode', 'default_warehouse_id'),
+      )
+    return { list, total: list.length }
+  }
+  const place = (ask: Ask, userId: unknown, groupId: number | null) => {
+    ask.demand('workshop.manage', 'staff.transfer')
+    return rosterView(ask)(moveMember(ask, subordinate(ask, userId), teamAsked(ask, groupId)))
+  }
+  const takeOut = (ask: Ask) => {
+    const userId = Number(ask.params.userId)
+    if (memberOf(ask, userId).group_id !== group(ask).id) refuse('该员工不在这个班组')
+    return place(ask, userId, null)
+  }
+
+  api.get('/factory/groups/tree', groupTree)
+  api.get('/groups/tree', groupTree)
+  api.get('/factory/groups/leader-check', (ask) => {
+    const { group_id = null, id } = ask.user
+    const team = group_id ? own<Group>(ask, 'group', group_id) : undefined
+    return { group_id, group_name: team?.name ?? null, is_leader: team?.leader_id === id }
+  })
+  api.get('/factory/groups/:id/children', (ask) => {
+    const show = groupView(ask)
+    const current = group(ask)
+    return {
+      current: show(current),
+      departments: ownRows<Group>(ask, 'group', { parent_id: current.id }).map(show),
+      personnel: membersOf(ask)
+        .filter(({ group_id }) => group_id === current.id)
+        .map(rosterView(ask)),
+    }
+  })
+  api.get('/factory/groups/:id/members', members)
+  api.post('/factory/groups/:id/members', (ask) =>
+    place(ask, ask.body.user_id ?? ask.body.userId, group(ask).id),
+  )
+  api.delete('/factory/groups/:id/members/:userId', takeOut)
+  api.post('/factory/groups/:id/assign', (ask) => place(ask, ask.body.userId, group(ask).id))
+  api.post('/factory/groups/:id/unassign/:userId', takeOut)
+  api.get('/factory/groups/:id/products', productsOf)
+  api.get('/factory/groups/:id/bound-products', (ask) => {
+    if (!ask.may('member.read')) teamOf(ask, ask.id)
+    return productsOf(ask)
+  })
+  api.put('/factory/groups/:id/products', (ask) => {
+    ask.demand(...write)
+    const known = new Set(ownRows(ask, 'product').map(({ id }) => id))
+    const product_ids = [...new Set(idsOf(ask.body.product_ids))].filter((id) => known.has(id))
+    ask.db.change<Group>('group', group(ask).id, { product_ids })
+    return productsOf(ask)
+  })
+  api.put('/factory/groups/:id/settings', (ask) => {
+    ask.demand(...write)
+    const { id, name, default_role_id } = { ...group(ask), ...pick(ask.body, 'name', 'default_role_id') }
+    return ask.db.change<Group>('group', id, {
+      name: text(name, 30) || refuse('请输入名称'),
+      default_role_id: default_role_id ? own(ask, 'role', default_role_id, '角色不存在').id : null,
+    })
+  })
+  resource(api, '/factory/groups', 'group', {
+    write,
+    defaults: NEW_GROUP,
+    view: groupView,
+    after: audited('组织'),
+    check(fields, ask, before) {
+      const parent_id = fields.parent_id ? own(ask, 'group', fields.parent_id, '上级组织不存在').id : null
+      if (before && parent_id && withSubgroups(ownRows<Group>(ask, 'group'), [before.id]).has(parent_id))
+        refuse('不能移到自己的下级组织')
+      const { icon, icon_color, scope_enabled, default_role_id: role, leader_id: leader } = fields
+      return {
+        name: text(fields.name, 30) || refuse('请输入名称'),
+        icon: text(icon, 20),
+        icon_color: text(icon_color, 20),
+        scope_enabled: Number(flag(scope_enabled)),
+        parent_id,
+        leader_id: leader ? memberOf(ask, leader).id : null,
+        default_role_id: role ? own(ask, 'role', role, '角色不存在').id : null,
+        product_ids: before?.product_ids ?? [],
+      }
+    },
+    beforeDelete(row, ask) {
+      if (ownRows(ask, 'group', { parent_id: row.id }).length) refuse('请先删除下级组织')
+      if (membersOf(ask).some(({ group_id }) => group_id === row.id)) refuse('请先移出组内人员')
+    },
+  })
+}

@@ -1,0 +1,96 @@
+import { newShareCode } from '../../../accounts'
+import type { Api, Ask } from '../../../api'
+import { minutesFromNow, now } from '../../../clock'
+import type { Database } from '../../../database'
+import { number, text } from '../../../fields'
+import { featureDisabled, refuse } from '../../../refusal'
+import { endMembership, enterFactory, memberOf } from './members'
+import { ownRows } from '../base/shared'
+
+const CODE_DAYS = 7
+
+/** A code that lets anyone who knows it join, for some days. Every member may bring colleagues. */
+function newInviteCode(ask: Ask) {
+  const expires = minutesFromNow(CODE_DAYS * 24 * 60)
+  const code = { factory_id: ask.factoryId, code: newShareCode(), expires_at: expires }
+  ask.db.insert('invite_code', code)
+  return { code: code.code, invite_code: code.code, expires_at: expires, expiresAt: expires }
+}
+
+/** The factory that takes in whoever knows this code. */
+export function invitingFactory(db: Database, code: unknown) {
+  const wanted = text(code).toUpperCase()
+  const invitation = db.first<{ factory_id: number; expires_at: string }>('invite_code', { code: wanted })
+  if (!invitation || invitation.expires_at < now()) refuse('工厂邀请码无效或已过期')
+  return db.get<{ name: string }>('factory', invitation.factory_id) ?? refuse('工厂不存在', 404)
+}
+
+/** Lets the asker into the factory of an invitation code. */
+function joinByCode(ask: Ask, code: unknown) {
+  const { db, user } = ask
+  if (user.factory_id) refuse('您已加入工厂，请先退出原工厂')
+  const factory = invitingFactory(db, code)
+  enterFactory(ask, user.id, factory.id)
+  return { factory_id: factory.id, factory_name: factory.name, factory_role: 'worker' }
+}
+
+export interface EmploymentInvite {
+  factory_id: number
+  user_id: number
+  status: 'pending' | 'accept' | 'reject'
+}
+
+/** An invitation is answered once, by the person it is for; saying the same again changes nothing. */
+function answerInvitation(ask: Ask) {
+  const { db, user, id, body } = ask
+  const invite = db.first<EmploymentInvite>('employment_invite', { id, user_id: user.id })
+  if (!invite) return refuse('邀请不存在或已撤回', 404)
+  const decision = text(body.decision)
+  if (decision !== 'accept' && decision !== 'reject') refuse('请选择接受或拒绝')
+  if (invite.status !== 'pending' && invite.status !== decision)
+    refuse(invite.status === 'accept' ? '您已接受这份邀请' : '您已拒绝这份邀请')
+  if (invite.status === 'pending') {
+    if (decision === 'accept' && user.factory_id) refuse('您已加入工厂，请先退出原工厂')
+    db.change<EmploymentInvite>('employment_invite', id, { status: decision })
+    if (decision === 'accept') enterFactory(ask, user.id, invite.factory_id)
+  }
+  const factory = db.get<{ name: string }>('factory', invite.factory_id)!
+  return { status: decision, factory_id: factory.id, factory_name: factory.name, factory_role: 'worker' }
+}
+
+function createFactory(ask: Ask) {
+  const { db, user, body } = ask
+  if (user.factory_id) refuse('您已加入工厂，不能再创建')
+  const name = text(body.factory_name ?? body.name, 50) || refuse('请输入工厂名称')
+  const factory = db.insert('factory', { name })
+  enterFactory(ask, user.id, factory.id, { factory_role: 'boss' })
+  return { factory_id: factory.id, factory_name: name, factory_role: 'boss' }
+}
+
+/** How people come into a factory, and out of it. */
+export function answerMembership(api: Api) {
+  api.post('/factory/create', createFactory)
+  api.post('/factory/invite', newInviteCode)
+  api.post('/factory/invite-codes/generate', (ask) => {
+    const count = Math.min(20, Math.max(1, Math.trunc(number(ask.body.count)) || 1))
+    return { codes: Array.from({ length: count }, () => newInviteCode(ask)) }
+  })
+  api.get('/factory/invite-code', (ask) => {
+    const valid = ownRows<{ code: string; expires_at: string }>(ask, 'invite_code').filter(
+      ({ expires_at }) => expires_at > now(),
+    )
+    const { code = '', expires_at = null } = valid.at(-1) ?? {}
+    return { code, invite_code: code, expires_at }
+  })
+  api.post('/factory/invite-codes/redeem', (ask) => joinByCode(ask, ask.body.code))
+  api.post('/factory/staff/employment-invites/:id/respond', answerInvitation)
+  api.post('/factory/leave', (ask) => {
+    endMembership(ask, memberOf(ask, ask.user.id))
+    return { left: true }
+  })
+
+  const suppliersOff = () => featureDisabled('supplier_invite_codes')
+  api.get('/factory/supplier-invite-codes', suppliersOff)
+  api.post('/factory/supplier-invite-codes/generate', suppliersOff)
+  api.delete('/factory/supplier-invite-codes/:code', suppliersOff)
+}

@@ -1,0 +1,212 @@
+import {
+  type Account,
+  type AccountFields,
+  changeAccount,
+  payOnEntering,
+  payOnLeaving,
+} from '../../../accounts'
+import type { Ask } from '../../../api'
+import { now, today } from '../../../clock'
+import type { Fields, Row } from '../../../database'
+import { sum } from '../../../fields'
+import { refuse } from '../../../refusal'
+import { type Books, byId, groupBy, isBoss, own, ownRows, readsWages } from '../base/shared'
+
+export interface Group extends Fields {
+  name: string
+  parent_id: number | null
+  leader_id: number | null
+  default_role_id: number | null
+  product_ids: number[]
+}
+
+export interface TierBinding extends Fields {
+  user_id: number
+  tier_id: number
+  effective_date: string
+  expired_at: string | null
+}
+
+const holds = ({ effective_date: from, expired_at: until }: TierBinding, day: string) =>
+  (!from || from <= day) && (!until || until >= day)
+
+/** The wage tier of each person on the given day. */
+export function tiersOn(ask: Books, day = today()) {
+  return new Map(
+    ownRows<TierBinding>(ask, 'tier_binding')
+      .filter((binding) => holds(binding, day))
+      .map((binding) => [binding.user_id, binding.tier_id]),
+  )
+}
+
+export const membersOf = (ask: Books) => ownRows<AccountFields>(ask, 'account')
+export const memberOf = (ask: Ask, id: unknown) =>
+  own<AccountFields>(ask, 'account', id, '员工不存在或已离职')
+
+/** The teams below the given ones, these included. */
+export function withSubgroups(groups: Row<Group>[], ids: number[]) {
+  const found = new Set(ids)
+  for (let before = -1; before < found.size;) {
+    before = found.size
+    for (const { id, parent_id } of groups) if (parent_id && found.has(parent_id)) found.add(id)
+  }
+  return found
+}
+
+/** The teams a manager was put in charge of; undefined: the whole factory. */
+export function teamsInCharge(ask: Ask) {
+  const scope = ask.user.scope_group_ids ?? []
+  return isBoss(ask) || !scope.length ? undefined : withSubgroups(ownRows<Group>(ask, 'group'), scope)
+}
+
+/** Whoever was put in charge of some teams decides about the work of those only. */
+export function needTeamInCharge(ask: Ask, groupId: unknown) {
+  const teams = teamsInCharge(ask)
+  if (teams && !teams.has(Number(groupId))) refuse('该班组不在您的管理范围内', 403)
+}
+
+/** Who works in a team may look into it, and so may who runs the factory. */
+export function teamOf(ask: Ask, id: unknown) {
+  const group = own<Group>(ask, 'group', id, '班组不存在')
+  const { group_id, id: userId, factory_role } = ask.user
+  const belongs = group_id === group.id || group.leader_id === userId
+  if (!belongs && factory_role !== 'boss' && factory_role !== 'manager') refuse('只能查看自己的班组', 403)
+  return group
+}
+
+/** A person the asker may decide about: within the teams in charge, and the boss only by himself. */
+export function subordinate(ask: Ask, id: unknown) {
+  const member = memberOf(ask, id)
+  if (member.factory_role === 'boss' && !isBoss(ask)) refuse('不能修改老板的资料', 403)
+  const teams = teamsInCharge(ask)
+  if (teams && !teams.has(member.group_id ?? 0)) refuse('该员工不在您的管理范围内', 403)
+  return member
+}
+
+/** Short numbers are old ones: from six to nine digits they have a level of their own. */
+export function idLevel(id: number) {
+  const digits = String(id).length
+  return digits >= 6 && digits <= 9 ? digits - 5 : null
+}
+
+/** How the asker may see members: wages only with the right to them, the boss's number never. */
+export function rosterView(ask: Ask) {
+  const ratings = groupBy(
+    ownRows<{ worker_id: number; rating: number }>(ask, 'rating'),
+    (row) => row.worker_id,
+  )
+  const groups = byId(ownRows<Group>(ask, 'group'))
+  const roles = byId(ownRows<{ name: string }>(ask, 'role'))
+  const tiers = byId(ownRows<{ tier_name: string }>(ask, 'tier'))
+  const tierOf = tiersOn(ask)
+  const seesWages = readsWages(ask)
+  const seesNumbers = ask.may('member.read')
+
+  return (member: Account) => {
+    const { id, nickname, factory_role, custom_role_id = null, group_id = null } = member
+    const self = id === ask.user.id
+    const group = groups.get(group_id ?? 0)
+    const role = roles.get(custom_role_id ?? group?.default_role_id ?? 0)
+    const tierId = tierOf.get(id)
+    const rated = self || seesNumbers ? (ratings.get(id) ?? []) : []
+    const shown = {
+      id,
+      user_id: id,
+      permanent_id: String(id),
+      id_level: idLevel(id),
+      rating_avg: rated.length
+        ? Math.round((sum(rated, ({ rating }) => rating) / rated.length) * 10) / 10
+        : null,
+      name: nickname,
+      phone: self || isBoss(ask) || (seesNumbers && factory_role !== 'boss') ? member.phone : null,
+      factory_id: member.factory_id,
+      factory_role,
+      role: factory_role,
+      group_id,
+      group_name: group?.name ?? null,
+      status: 'active',
+      employment_status: 'active',
+      trade_id: member.trade_id ?? null,
+      skill_level: member.skill_level ?? null,
+      joined_at: member.joined_at ?? null,
+      is_custom_role: Number(Boolean(custom_role_id)),
+      custom_role_id,
+      role_name: role?.name ?? null,
+      can_retro_record: Number(Boolean(member.can_retro_record)),
+    }
+    if (!self && !seesWages) return shown
+    return {
+      ...shown,
+      salary_type: member.salary_type,
+      monthly_salary: member.monthly_salary,
+      daily_salary: member.daily_salary,
+      hourly_rate: member.hourly_rate,
+      tier_id: tierId ?? null,
+      tier_name: tiers.get(tierId ?? 0)?.tier_name ?? null,
+    }
+  }
+}
+
+/** Puts a person into a team, or into none; the team that he led and leaves has no leader then. */
+export function moveMember(ask: Ask, member: Account, groupId: number | null) {
+  if (member.group_id === groupId) return member
+  for (const { id, leader_id } of ownRows<Group>(ask, 'group'))
+    if (id === member.group_id)
+      ask.db.change<Group>('group', id, { leader_id: leader_id === member.id ? null : leader_id })
+    // Devices keep each team with its head count, so the one that grows has changed too.
+    else if (id === groupId) ask.db.change<Group>('group', id, {})
+  return changeAccount(ask.db, member.id, { group_id: groupId })
+}
+
+/** Takes a person into the factory, perhaps again: then nobody lists him among those who left. */
+export function enterFactory(
+  ask: Ask,
+  userId: number,
+  factoryId: number,
+  fields: Partial<AccountFields> = {},
+) {
+  for (const { id } of ask.db.find('exit', { factory_id: factoryId, user_id: userId, status: 'left' }))
+    ask.db.change('exit', id, { status: 'reemployed' })
+  return changeAccount(ask.db, userId, {
+    ...payOnEntering(ask.db.get<AccountFields>('account', userId)!),
+    factory_id: factoryId,
+    factory_role: 'worker',
+    joined_at: now(),
+    ...fields,
+  })
+}
+
+/** Ends a membership: what the person recorded stays, team and rights go. */
+export function endMembership(ask: Ask, member: Account, exit: Fields = {}) {
+  const { db, factoryId } = ask
+  if (member.factory_role === 'boss') refuse('老板不能离开自己的工厂')
+  moveMember(ask, member, null)
+  for (const group of ownRows<Group>(ask, 'group', { leader_id: member.id }))
+    db.change<Group>('group', group.id, { leader_id: null })
+  for (const binding of ownRows<TierBinding>(ask, 'tier_binding', { user_id: member.id }))
+    if (holds(binding, today())) db.change('tier_binding', binding.id, { expired_at: today() })
+  changeAccount(db, member.id, {
+    ...payOnLeaving(member),
+    factory_id: null,
+    factory_role: null,
+    permissions: [],
+    withheld: [],
+    can_retro_record: false,
+    custom_role_id: null,
+    scope_group_ids: [],
+  })
+  return db.insert('exit', {
+    factory_id: factoryId,
+    user_id: member.id,
+    worker_name: member.nickname,
+    phone: member.phone,
+    factory_role: member.factory_role,
+    group_id: member.group_id ?? null,
+    joined_at: member.joined_at ?? null,
+    type: 'exit',
+    date: today(),
+    reason: '',
+    status: 'left',
+    ...exit,
+  })
+}

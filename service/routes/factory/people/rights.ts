@@ -1,0 +1,312 @@
+import { changeAccount, type Grant } from '../../../accounts'
+import type { Api, Ask } from '../../../api'
+import type { Fields } from '../../../database'
+import { flag, text } from '../../../fields'
+import { keyOf, permissionsOf, ROLE_PERMISSIONS } from '../../../permissions'
+import { refuse } from '../../../refusal'
+import { resource } from '../../../resource'
+import { type Group, memberOf, subordinate } from './members'
+import { audit, idsOf, isBoss, needBoss, own, ownRows } from '../base/shared'
+
+/** The rights that can be handed down, by module. Who may read is told by the key's last word. */
+const CATALOGUE: Record<string, string> = {
+  production: 'production.submit production.self.read production.report.view',
+  work_report:
+    'report.submit report.self.read report.read report.manage report.assign report.handover report.escalate report.close',
+  members: 'member.read member_mgmt',
+  staff: 'staff.add staff.edit staff.delete staff.transfer',
+  attendance: 'attendance.read leave.approve',
+  warehouse: 'warehouse.read warehouse.adjust warehouse.transfer warehouse.manage',
+  product: 'product.read product.manage product.delete',
+  bom: 'bom.read bom.manage',
+  pricing: 'price.read price.manage salary.rate.manage',
+  sales: 'sales.read sales.create customer.read customer.create customer.update',
+  purchase: 'purchase.read purchase.create supplier.read supplier.create supplier.update',
+  quality: 'quality.read quality.check.create quality.result.submit quality.defect.create',
+  salary: 'salary.view salary.generate salary.confirm salary.settle salary.export',
+  payroll:
+    'payroll.review payroll.approve payroll.pay payroll.adjust payroll.lock payroll.unlock payroll.reverse',
+  finance: 'finance.report.view finance.manage profit.report.view',
+  reports:
+    'factory.reports.view reports-center.view sales.report.view purchase.report.view inventory.report.view report.export',
+  workshop: 'workshop.manage',
+  roles: 'role.manage',
+  permissions: 'permission.manage permission.snapshot.read',
+  settings: 'settings.read setting.manage factory.settings',
+  bookkeeping: 'bookkeeping.view bookkeeping.manage',
+}
+const WITHIN: Record<string, string> = {
+  'production.submit': 'self',
+  'production.self.read': 'self',
+  'report.submit': 'self',
+  'report.self.read': 'self',
+  'salary.view': 'self',
+  'warehouse.read': 'warehouse',
+  'warehouse.adjust': 'warehouse',
+}
+const IMPLIES: Record<string, string[]> = {
+  'warehouse.adjust': ['warehouse.read'],
+  'warehouse.transfer': ['warehouse.read'],
+  'warehouse.manage': ['warehouse.read'],
+  'product.manage': ['product.read'],
+  'bom.manage': ['bom.read', 'product.read'],
+  'price.manage': ['price.read'],
+  'sales.create': ['sales.read'],
+  'purchase.create': ['purchase.read'],
+  'quality.check.create': ['quality.read'],
+  'quality.result.submit': ['quality.read'],
+  'staff.transfer': ['member.read'],
+  member_mgmt: ['member.read'],
+}
+const actionOf = (key: string) =>
+  /(read|view|review)$/.test(key)
+    ? 'read'
+    : key.endsWith('export')
+      ? 'export'
+      : /(manage|mgmt|settings)$/.test(key)
+        ? 'manage'
+        : 'write'
+const capabilities = Object.entries(CATALOGUE).flatMap(([module, keys]) =>
+  keys.split(' ').map((key) => ({
+    key,
+    module,
+    action: actionOf(key),
+    default_scope: WITHIN[key] ?? 'factory',
+    implies: IMPLIES[key] ?? [],
+  })),
+)
+const known = new Map(capabilities.map((capability) => [capability.key, capability]))
+
+function grantsAsked(value: unknown): Grant[] {
+  if (!Array.isArray(value)) return refuse('权限格式不正确')
+  return value.map((item) => {
+    const { key, scopeType, scopeId } = (typeof item === 'string' ? { key: item } : (item ?? {})) as {
+      [field: string]: unknown
+    }
+    const name = text(key)
+    if (!known.has(name)) refuse(`没有这项权限：${name}`)
+    const id = Number(scopeId)
+    return scopeId != null && Number.isInteger(id) && text(scopeType)
+      ? { key: name, scope_type: text(scopeType), scope_id: id }
+      : name
+  })
+}
+
+const recordsOf = (grants: Grant[]) =>
+  grants.map((grant) =>
+    typeof grant === 'string' ? { key: grant, scope_type: null, scope_id: null } : grant,
+  )
+
+/** What the person may do, with the rights given in person and where they hold. */
+function snapshotOf(ask: Ask, member = ask.user) {
+  const permissions = permissionsOf(ask.db, member)
+  const given = new Set(member.permissions.map(keyOf))
+  return {
+    permissions,
+    capability_snapshot: {
+      factory_id: ask.factoryId,
+      role: member.factory_role,
+      effective_capabilities: [...permissions.filter((key) => !given.has(key)), ...member.permissions],
+      records: recordsOf(member.permissions),
+    },
+  }
+}
+
+function answerCapabilities(api: Api) {
+  api.get('/factory/permissions/effective', (ask) => snapshotOf(ask))
+  api.get('/factory/permissions/catalog', (ask) => {
+    ask.demand('permission.manage')
+    return { capabilities }
+  })
+  api.get('/factory/permissions/scope-options', (ask) => {
+    ask.demand('permission.manage')
+    const named = (rows: { id: number; name?: unknown }[]) => rows.map(({ id, name }) => ({ id, name }))
+    const groups = ownRows<Group>(ask, 'group')
+    return {
+      warehouse: named(ownRows(ask, 'warehouse', { status: 'active' })),
+      group: named(groups),
+      workshop: named(groups.filter(({ parent_id }) => !parent_id)),
+    }
+  })
+  api.get('/factory/permissions/:id', (ask) => {
+    ask.demand('permission.manage')
+    return snapshotOf(ask, memberOf(ask, ask.id))
+  })
+  api.post('/factory/permissions/:id', (ask) => {
+    ask.demand('permission.manage')
+    const member = governed(ask)
+    const permissions = grantsAsked(ask.body.permissions)
+    giveOnlyOwn(ask, permissions, member.permissions)
+    audit(ask, '权限', `修改${member.nickname}的权限`)
+    return snapshotOf(ask, changeAccount(ask.db, member.id, { permissions }))
+  })
+}
+
+/** Nobody hands on a right that he does not hold himself; what was there before is no gift. */
+function giveOnlyOwn(ask: Ask, grants: Grant[], before: Grant[] = []) {
+  const held = before.map(keyOf)
+  const beyond = grants.map(keyOf).find((key) => !ask.may(key) && !held.includes(key))
+  if (beyond) refuse(`无权授予：${beyond}`, 403)
+}
+
+/** Somebody whose rights the asker may change; only the boss decides about his own. */
+function governed(ask: Ask) {
+  const member = subordinate(ask, ask.id)
+  return member.id !== ask.user.id || isBoss(ask) ? member : refuse('不能修改自己的权限', 403)
+}
+
+const PACKS = {
+  boss: ['老板', '管理工厂的一切'],
+  manager: ['厂长', '管生产、采购、销售和全厂经营'],
+  director: ['生产厂长', '管生产和贸易，查看全厂报表'],
+  warehouse: ['仓管员', '入库、出库、盘库'],
+  inspector: ['质检员', '标品质，登记次品和废品'],
+  finance: ['财务', '单据、账款、工资发放和报表导出'],
+  admin: ['管理员', '人事和产品资料'],
+  worker: ['生产工人', '报工，看自己的产量和工资'],
+} as const
+const packKeys = (role: keyof typeof PACKS) =>
+  role === 'boss' ? capabilities.map(({ key }) => key) : ROLE_PERMISSIONS[role]
+
+function answerPacks(api: Api) {
+  api.get('/factory/role-packs', (ask) => {
+    ask.demand('permission.manage', 'staff.add', 'member_mgmt')
+    const packs = (Object.keys(PACKS) as (keyof typeof PACKS)[]).map((pack) => ({
+      pack,
+      title: PACKS[pack][0],
+      name: PACKS[pack][0],
+      desc: PACKS[pack][1],
+      capabilities: packKeys(pack),
+      factory_roles: [pack],
+    }))
+    return { packs }
+  })
+  api.get('/factory/role-packs/effective/:id', (ask) => {
+    ask.demand('permission.manage')
+    const member = memberOf(ask, ask.id)
+    return {
+      pack: member.factory_role,
+      pack_capabilities: packKeys(member.factory_role ?? 'worker'),
+      added: recordsOf(member.permissions).map(({ key, scope_type, scope_id }) => ({
+        key,
+        scopeType: scope_type,
+        scopeId: scope_id,
+      })),
+      removed: member.withheld ?? [],
+      effective: member.factory_role === 'boss' ? packKeys('boss') : permissionsOf(ask.db, member),
+    }
+  })
+  api.put('/factory/role-packs/individual/:id', (ask) => {
+    ask.demand('permission.manage')
+    const member = governed(ask)
+    if (member.factory_role === 'boss') refuse('老板的权限不能修改')
+    const permissions = grantsAsked(ask.body.added ?? [])
+    if (permissions.map(keyOf).some((key) => /^payroll\.pay$|^salary\.settle$/.test(key)))
+      refuse('工资发放类能力不得单独授予')
+    const withheld = grantsAsked(ask.body.removed ?? []).map(keyOf)
+    const restored = (member.withheld ?? []).filter((key) => !withheld.includes(key))
+    giveOnlyOwn(ask, [...permissions, ...restored], member.permissions)
+    changeAccount(ask.db, member.id, { permissions, withheld })
+    audit(ask, '权限', `微调${member.nickname}的职位权限`)
+    return { message: '已保存' }
+  })
+}
+
+const BASIC = [
+  'can_submit_record',
+  'can_view_records',
+  'can_edit_records',
+  'can_delete_records',
+  'can_view_reports',
+  'can_manage_staff',
+  'invite_staff',
+]
+const MATRIX: Record<string, string[]> = {
+  worker: ['can_submit_record', 'can_view_records'],
+  manager: BASIC,
+  inspector: ['can_submit_record', 'can_view_records', 'can_edit_records'],
+  warehouse: ['can_submit_record', 'can_view_records'],
+  finance: ['can_submit_record', 'can_view_records', 'can_view_reports'],
+  boss: BASIC,
+}
+
+interface Role extends Fields {
+  name: string
+  permissions: string[]
+}
+
+function answerRoles(api: Api) {
+  const matrixOf = (ask: Ask) => ({
+    ...MATRIX,
+    ...ownRows<{ matrix: Record<string, string[]> }>(ask, 'basic_rights')[0]?.matrix,
+  })
+  api.get('/permissions', (ask) => {
+    needBoss(ask)
+    return { matrix: matrixOf(ask) }
+  })
+  api.put('/permissions/:role', (ask) => {
+    needBoss(ask)
+    const role = ask.params.role ?? ''
+    if (!Object.hasOwn(MATRIX, role)) refuse('没有这个职位', 404)
+    const asked = Array.isArray(ask.body.perm_keys) ? ask.body.perm_keys : refuse('权限格式不正确')
+    const matrix = { ...matrixOf(ask), [role]: BASIC.filter((key) => asked.includes(key)) }
+    const kept = ownRows(ask, 'basic_rights')[0]
+    if (kept) ask.db.change('basic_rights', kept.id, { matrix })
+    else ask.db.insert('basic_rights', { factory_id: ask.factoryId, matrix })
+    return { matrix }
+  })
+
+  api.put('/factory/roles/users/:id', (ask) => {
+    ask.demand('role.manage')
+    const member = governed(ask)
+    const role = ask.body.role_id ? own<Role>(ask, 'role', ask.body.role_id, '角色不存在') : undefined
+    if (role) giveOnlyOwn(ask, role.permissions)
+    changeAccount(ask.db, member.id, { custom_role_id: role?.id ?? null })
+    return { user_id: member.id, role_id: role?.id ?? null }
+  })
+  const scopes = (ask: Ask, ids: number[]) => ({
+    group_ids: ids,
+    list: ownRows<Group>(ask, 'group')
+      .filter(({ id }) => ids.includes(id))
+      .map(({ id, name }) => ({ id, name })),
+  })
+  api.get('/factory/roles/users/:id/scopes', (ask) => {
+    ask.demand('role.manage')
+    return scopes(ask, memberOf(ask, ask.id).scope_group_ids ?? [])
+  })
+  api.put('/factory/roles/users/:id/scopes', (ask) => {
+    ask.demand('role.manage')
+    const scope_group_ids = idsOf(ask.body.group_ids).map((id) => own(ask, 'group', id, '班组不存在').id)
+    changeAccount(ask.db, governed(ask).id, { scope_group_ids })
+    return scopes(ask, scope_group_ids)
+  })
+  api.put('/factory/roles/groups/:id/scope-members', (ask) => {
+    ask.demand('role.manage')
+    const { id } = own(ask, 'group', ask.id, '班组不存在')
+    return ask.db.change('group', id, { scope_enabled: Number(flag(ask.body.enabled)) })
+  })
+  api.get('/factory/roles', (ask) => {
+    const roles = ownRows(ask, 'role')
+    return roles.sort((a, b) => Number(b.is_system) - Number(a.is_system) || a.id - b.id)
+  })
+  resource<Role>(api, '/factory/roles', 'role', {
+    write: ['role.manage'],
+    required: { name: '名称必填' },
+    defaults: { description: '', permissions: [], tarvik_permissions: [], is_system: 0 },
+    check(fields, ask, before) {
+      const permissions = Array.isArray(fields.permissions) ? fields.permissions.map((key) => text(key)) : []
+      giveOnlyOwn(ask, permissions, before?.permissions)
+      return { ...fields, name: text(fields.name, 30), permissions, is_system: before?.is_system ?? 0 }
+    },
+    beforeDelete(role, ask) {
+      if (role.is_system) refuse('预设角色不能删除')
+      if (ownRows(ask, 'account', { custom_role_id: role.id }).length) refuse('还有员工使用这个角色')
+    },
+  })
+}
+
+export function answerRights(api: Api) {
+  answerCapabilities(api)
+  answerPacks(api)
+  answerRoles(api)
+}

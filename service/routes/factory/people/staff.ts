@@ -1,0 +1,316 @@
+import {
+  type Account,
+  type AccountFields,
+  changeAccount,
+  type FactoryRole,
+  hashPassword,
+  NEW_ACCOUNT,
+  newShareCode,
+  revokeSessions,
+} from '../../../accounts'
+import type { Api, Ask } from '../../../api'
+import { now } from '../../../clock'
+import type { Row } from '../../../database'
+import { dayAsked, fenOf, flag, mentions, text } from '../../../fields'
+import { refuse } from '../../../refusal'
+import { paged } from '../../../resource'
+import { initialPassword } from '../../../settings'
+import { salaryType } from '../../profile'
+import { teamAsked } from './groups'
+import {
+  endMembership,
+  enterFactory,
+  type Group,
+  memberOf,
+  membersOf,
+  moveMember,
+  rosterView,
+  subordinate,
+  teamsInCharge,
+} from './members'
+import { audit, byId, idsOf, isBoss, needBoss, notNegative, own, ownRows, yuanOf } from '../base/shared'
+
+const ROLES: FactoryRole[] = ['manager', 'director', 'admin', 'finance', 'inspector', 'warehouse', 'worker']
+
+/** Only the boss makes anybody more than a worker; nobody makes a second boss. */
+function roleAsked(ask: Ask, before?: FactoryRole | null) {
+  const asked = text(ask.body.role ?? ask.body.factory_role)
+  if (!asked || asked === before) return before ?? 'worker'
+  if (before === 'boss') refuse('老板不能改变自己的职位')
+  const role = ROLES.find((each) => each === asked) ?? refuse('没有这个职位')
+  if (!isBoss(ask) && (role !== 'worker' || before)) refuse('仅老板可以改变职位', 403)
+  return role
+}
+
+function changeable(ask: Ask, id: unknown, ...rights: string[]) {
+  ask.demand(...rights)
+  return subordinate(ask, id)
+}
+
+/** The pay that was typed for a member, as far as it is another than before. */
+export function setWages(ask: Ask, member: Account) {
+  const { body } = ask
+  const asked: Partial<AccountFields> = { salary_type: salaryType(body.salary_type, member.salary_type) }
+  for (const field of ['monthly_salary', 'daily_salary', 'hourly_rate'] as const)
+    if (body[field] !== undefined) asked[field] = yuanOf(fenOf(notNegative(body[field]))) || null
+  const changed = Object.entries(asked).filter(([field, value]) => value !== member[field as keyof Account])
+  if (!changed.length) return {}
+  ask.demand('salary.rate.manage')
+  audit(ask, '工资', `修改${member.nickname}的工资标准`)
+  return Object.fromEntries(changed) as Partial<AccountFields>
+}
+
+interface Exit {
+  [field: string]: unknown
+  user_id: number
+  worker_name: string
+  phone: string | null
+  factory_role: FactoryRole
+  group_id: number | null
+  status: string
+}
+
+/** People who left and were not taken back, as rows of the roster. */
+function resigned(ask: Ask) {
+  if (!ask.may('member.read')) return []
+  return ownRows<Exit>(ask, 'exit', { status: 'left' }).map((exit) => ({
+    id: exit.user_id,
+    user_id: exit.user_id,
+    permanent_id: String(exit.user_id),
+    name: exit.worker_name,
+    phone: exit.phone,
+    factory_role: exit.factory_role,
+    role: exit.factory_role,
+    group_id: null,
+    group_name: null,
+    status: 'resigned',
+    employment_status: 'resigned',
+  }))
+}
+
+function roster(ask: Ask) {
+  const { keyword = '', group_id, ungrouped } = ask.query
+  const status = ask.query.status || ask.query.employment_status || 'active'
+  const teams = teamsInCharge(ask)
+  const active = membersOf(ask)
+    .filter((member) => !teams || teams.has(member.group_id ?? 0) || member.id === ask.user.id)
+    .map(rosterView(ask))
+  const people = [
+    ...(status === 'resigned' ? [] : active),
+    ...(/all|resigned/.test(status) ? resigned(ask) : []),
+  ]
+  return people
+    .filter(
+      (person) => !(flag(ungrouped) || ungrouped === 'true' || status === 'ungrouped') || !person.group_id,
+    )
+    .filter((person) => !group_id || person.group_id === Number(group_id))
+    .filter((person) => mentions(keyword, person.name, person.phone, person.id))
+}
+
+function answerRoster(api: Api) {
+  api.get('/factory/staff', (ask) => paged(roster(ask), ask.query))
+  api.post('/factory/staff/batch-get', (ask) => {
+    const ids = idsOf(ask.body.ids)
+    const list = membersOf(ask)
+      .filter(({ id }) => ids.includes(id))
+      .map(rosterView(ask))
+    return { list, total: list.length }
+  })
+  const few = (choose: (member: Account) => boolean) => (ask: Ask) => {
+    const list = membersOf(ask).filter(choose).map(rosterView(ask))
+    return { list, managers: list, total: list.length }
+  }
+  api.get(
+    '/factory/staff/managers',
+    few(({ factory_role }) => factory_role !== 'worker'),
+  )
+  api.get(
+    '/factory/staff/workers',
+    few(({ factory_role }) => factory_role === 'worker'),
+  )
+  api.get(
+    '/factory/staff/employees',
+    few(({ factory_role }) => factory_role !== 'boss'),
+  )
+  api.get('/factory/staff/transfer-targets', (ask) => {
+    ask.demand('member_mgmt', 'staff.transfer')
+    const teams = teamsInCharge(ask)
+    const list = ownRows<Group>(ask, 'group')
+      .filter(({ id }) => !teams || teams.has(id))
+      .map(({ id, name }) => ({ id, name }))
+    return { list, total: list.length }
+  })
+  api.get('/factory/retro-permissions', (ask) => {
+    ask.demand('member.read')
+    return {
+      user_ids: membersOf(ask)
+        .filter(({ can_retro_record }) => can_retro_record)
+        .map(({ id }) => id),
+    }
+  })
+}
+
+/** The phone number typed for a member, if any. */
+function freePhone({ db, body }: Ask, taken: string) {
+  const phone = text(body.phone) || null
+  if (phone && !/^1\d{10}$/.test(phone)) refuse('请填写正确的手机号')
+  return phone && db.first('account', { phone }) ? refuse(taken) : phone
+}
+
+/** The password typed for a member, who must choose another at the first sign-in; empty when there is none. */
+function passwordAsked({ body }: Ask) {
+  const password = text(body.password)
+  return password && password.length < 8 ? refuse('密码至少 8 位') : password
+}
+
+function addStaff(ask: Ask) {
+  ask.demand('staff.add', 'member_mgmt')
+  const name = text(ask.body.name, 30) || refuse('请填写姓名')
+  const { id } = ask.db.insert<AccountFields>('account', {
+    ...NEW_ACCOUNT,
+    username: name,
+    nickname: name,
+    phone: freePhone(ask, '该手机号已注册，请让对方用邀请码加入'),
+    password: hashPassword(passwordAsked(ask) || initialPassword()),
+    need_change_password: true,
+    share_code: newShareCode(),
+  })
+  audit(ask, '人员', `新增员工${name}`)
+  return rosterView(ask)(enterFactory(ask, id, ask.factoryId, { factory_role: roleAsked(ask) }))
+}
+
+function letGo(ask: Ask) {
+  const member = changeable(ask, ask.id, 'staff.delete')
+  audit(ask, '人员', `${member.nickname}移出工厂`)
+  return endMembership(ask, member, { reason: text(ask.body.reason) })
+}
+
+function changeStaff(ask: Ask) {
+  const { body, db } = ask
+  if (text(body.status) === 'resigned') return letGo(ask)
+  const member = changeable(ask, ask.id, 'staff.edit', 'member_mgmt')
+  const fields: Partial<AccountFields> = {
+    factory_role: roleAsked(ask, member.factory_role),
+    ...setWages(ask, member),
+  }
+  if (body.name !== undefined) fields.nickname = text(body.name, 30) || refuse('请填写姓名')
+  if (body.phone !== undefined && (text(body.phone) || null) !== member.phone) {
+    needBoss(ask)
+    fields.phone = freePhone(ask, '该手机号已被使用')
+  }
+  const password = passwordAsked(ask)
+  if (password) {
+    needBoss(ask)
+    fields.password = hashPassword(password)
+    fields.need_change_password = true
+    revokeSessions(db, member.id, ask.session?.id)
+  }
+  const changed = changeAccount(db, member.id, fields)
+  const { groupId } = body
+  return rosterView(ask)(groupId === undefined ? changed : moveMember(ask, changed, teamAsked(ask, groupId)))
+}
+
+function answerChanges(api: Api) {
+  api.post('/factory/staff', addStaff)
+  api.put('/factory/staff/:id', changeStaff)
+  api.delete('/factory/staff/:id', letGo)
+  api.post('/factory/staff/:id/leave', letGo)
+  api.post('/factory/staff/:id/transfer', (ask) => {
+    const member = changeable(ask, ask.id, 'staff.transfer', 'member_mgmt')
+    return rosterView(ask)(moveMember(ask, member, teamAsked(ask, ask.body.toGroupId)))
+  })
+  api.put('/factory/staff/:id/retro-permission', (ask) => {
+    const member = changeable(ask, ask.id, 'permission.manage')
+    if (member.id === ask.user.id) needBoss(ask)
+    const can_retro_record = flag(ask.body.enabled)
+    changeAccount(ask.db, member.id, { can_retro_record })
+    return { id: member.id, can_retro_record: Number(can_retro_record) }
+  })
+  api.put('/factory/wages/:id', (ask) => {
+    const member = changeable(ask, ask.id, 'salary.rate.manage')
+    return rosterView(ask)(changeAccount(ask.db, member.id, setWages(ask, member)))
+  })
+}
+
+/** A worker lent to another team for a time, and people who left or came back. */
+function answerMoves(api: Api) {
+  const lent = (ask: Ask) => {
+    const people = byId(membersOf(ask))
+    const groups = byId(ownRows<Group>(ask, 'group'))
+    return (row: Row) => ({
+      ...row,
+      worker_name: people.get(Number(row.user_id))?.nickname ?? row.worker_name,
+      from_group_name: groups.get(Number(row.from_group_id))?.name ?? null,
+      to_group_name: groups.get(Number(row.to_group_id))?.name ?? null,
+      target_group_name: groups.get(Number(row.to_group_id))?.name ?? null,
+    })
+  }
+  api.get('/secondments', (ask) => {
+    ask.demand('member.read')
+    const { status = 'all' } = ask.query
+    const rows = ownRows(ask, 'secondment').filter((row) => status === 'all' || row.status === status)
+    return paged(rows.reverse().map(lent(ask)), ask.query, 20)
+  })
+  api.post('/secondments', (ask) => {
+    needBoss(ask)
+    const { body, db, factoryId } = ask
+    const worker = memberOf(ask, body.user_id)
+    const target = own<Group>(ask, 'group', body.target_group_id, '请选择目标班组')
+    const start_date = dayAsked(body.start_date, '') || refuse('请输入开始日期')
+    const end_date = dayAsked(body.end_date, '') || refuse('请输入结束日期')
+    if (end_date < start_date) refuse('结束日期不能早于开始日期')
+    if (worker.group_id === target.id) refuse('该员工已在这个班组')
+    if (ownRows(ask, 'secondment', { user_id: worker.id, status: 'active' }).length)
+      refuse('该员工已在借调中')
+    const row = db.insert('secondment', {
+      factory_id: factoryId,
+      user_id: worker.id,
+      worker_name: worker.nickname,
+      from_group_id: worker.group_id ?? null,
+      to_group_id: target.id,
+      start_date,
+      end_date,
+      cost_bearer: ['target', 'shared'].includes(text(body.cost_bearer))
+        ? text(body.cost_bearer)
+        : 'original',
+      reason: text(body.reason),
+      status: 'active',
+    })
+    return lent(ask)(row)
+  })
+  api.put('/secondments/:id/end', (ask) => {
+    needBoss(ask)
+    const { id } = own(ask, 'secondment', ask.id)
+    return lent(ask)(ask.db.change('secondment', id, { status: 'ended', ended_at: now() }))
+  })
+
+  api.get('/exits', (ask) => {
+    needBoss(ask)
+    const { type = 'all' } = ask.query
+    const rows = ownRows(ask, 'exit').filter((row) => type === 'all' || row.type === type)
+    return paged(rows.reverse(), ask.query, 20)
+  })
+  api.post('/exits', (ask) => {
+    needBoss(ask)
+    const { body } = ask
+    const member = memberOf(ask, body.user_id)
+    const type = text(body.type) === 'fire' ? 'fire' : 'exit'
+    audit(ask, '人员', `${member.nickname}${type === 'fire' ? '被开除' : '离职'}`)
+    return endMembership(ask, member, { type, date: dayAsked(body.date), reason: text(body.reason) })
+  })
+  api.put('/exits/:id/reemploy', (ask) => {
+    needBoss(ask)
+    const exits = ownRows<Exit>(ask, 'exit', { user_id: ask.id, status: 'left' })
+    const last = exits.at(-1) ?? refuse('没有找到离职记录', 404)
+    const account = ask.db.get<AccountFields>('account', ask.id) ?? refuse('该员工已注销账号')
+    if (account.factory_id) refuse('该员工已加入工厂')
+    const role = last.factory_role ?? 'worker'
+    return rosterView(ask)(enterFactory(ask, ask.id, ask.factoryId, { factory_role: role }))
+  })
+}
+
+export function answerStaff(api: Api) {
+  answerRoster(api)
+  answerChanges(api)
+  answerMoves(api)
+}

@@ -1,0 +1,148 @@
+import Decimal from 'decimal.js'
+import type { RecipeConsumptionPlan } from '../../../../src/core/records/recipes'
+import type { Api, Ask } from '../../../api'
+import { addDays, daysOfMonth, today } from '../../../clock'
+import type { Fields, Row } from '../../../database'
+import { listOf, sum, tidy } from '../../../fields'
+import { refuse } from '../../../refusal'
+import { converted, rounded } from '../base/measures'
+import { madeOnce, type OutputRecord, unitsMade } from '../work/output'
+import { ownProduct, type Product } from '../goods/prices'
+import type { RecipeInput } from '../goods/recipes'
+import { audit, byId, groupBy, own, ownRows, positive } from '../base/shared'
+import { findItem, type Stock } from './stock'
+
+interface StockMove extends Fields {
+  material_id: number
+  change_type: string
+  quantity: number
+}
+
+/** Moves that only follow what production used, or what a count found; all others bring in or send away. */
+const USED = ['production_consume', 'material_out', 'adjustment_in', 'adjustment_out']
+
+/** A recipe off by less than this share is left as it is. */
+const TOLERANCE = 0.05
+
+function monthsUntil(month: string, count: number) {
+  const months = [month]
+  while (months.length < count) months.unshift(addDays(`${months[0]!}-01`, -1).slice(0, 7))
+  return months
+}
+
+/** How much of a material was there at the start of each month, came in, was left and so was used. */
+function accounts(ask: Ask, materialId: number, months: string[]) {
+  const moves = ownRows<StockMove>(ask, 'inventory_log', { material_id: materialId })
+  const held = sum(ownRows<Stock>(ask, 'inventory', { material_id: materialId }), ({ quantity }) => quantity)
+  /** Today's stock less all that has moved since. */
+  const stockAfter = (month: string) => {
+    const last = daysOfMonth(month).at(-1)!
+    const since = moves.filter(({ created_at }) => created_at.slice(0, 10) > last)
+    return tidy(held - sum(since, ({ quantity }) => quantity))
+  }
+  return months.map((month) => {
+    const startQty = stockAfter(addDays(`${month}-01`, -1).slice(0, 7))
+    const endQty = stockAfter(month)
+    const inbound = moves.filter(
+      ({ created_at, change_type }) => created_at.startsWith(month) && !USED.includes(change_type),
+    )
+    const inboundQty = tidy(sum(inbound, ({ quantity }) => quantity))
+    return { month, startQty, inboundQty, endQty, consumed: tidy(startQty + inboundQty - endQty) }
+  })
+}
+
+/** What a recipe says against what was really used, material by material. */
+function plan(ask: Ask): RecipeConsumptionPlan {
+  ask.demand('bom.manage')
+  const { product_id, metric = 'mean3', periods = '3' } = ask.query
+  const product = ownProduct(ask, product_id)
+  const months = monthsUntil(today().slice(0, 7), Math.min(12, Math.max(1, Math.trunc(Number(periods)) || 3)))
+  const counted = metric === 'current' ? months.slice(-1) : months.slice(-3)
+
+  const products = byId(ownRows<Product>(ask, 'product'))
+  const records = madeOnce(ownRows<OutputRecord>(ask, 'output')).filter(({ byproduct_of }) => !byproduct_of)
+  const made = groupBy(records, (record) => `${record.product_id} ${record.work_date.slice(0, 7)}`)
+  const madeOf = (of: Row<Product>, month: string) =>
+    (made.get(`${of.id} ${month}`) ?? []).reduce(
+      (total, { quantity }) => total.plus(unitsMade(of, quantity)),
+      new Decimal(0),
+    )
+
+  const materials = ownRows<RecipeInput>(ask, 'bom_item', { product_id: product.id }).flatMap((line) => {
+    const item = findItem(ask, line.material_id)
+    if (!item) return []
+    const users = ownRows<RecipeInput>(ask, 'bom_item', { material_id: item.id }).flatMap((each) => {
+      const user = products.get(each.product_id)
+      return user
+        ? [{ user, perUnit: converted(each.split_quantity ?? each.quantity, each.unit, item.unit) }]
+        : []
+    })
+    const monthly = accounts(ask, item.id, months).map((account) => {
+      // A material that several products take is shared out by what their output should have taken.
+      const due = users.map(({ user, perUnit }) => ({
+        user,
+        due: madeOf(user, account.month).times(perUnit),
+      }))
+      const all = due.reduce((total, each) => total.plus(each.due), new Decimal(0))
+      const own = due.find(({ user }) => user.id === product.id)!.due
+      const share = all.gt(0) ? own.div(all).times(account.consumed) : new Decimal(0)
+      return { account, output: madeOf(product, account.month), used: converted(share, item.unit, line.unit) }
+    })
+    const inScope = monthly.filter(({ account }) => counted.includes(account.month))
+    const output = inScope.reduce((total, each) => total.plus(each.output), new Decimal(0))
+    const used = inScope.reduce((total, each) => total.plus(each.used), new Decimal(0))
+    const actual = output.gt(0) ? used.div(output) : undefined
+    const ratio = actual?.div(line.quantity)
+    const isOff = Boolean(ratio?.minus(1).abs().gt(TOLERANCE))
+    const inUnit = (quantity: number) => rounded(converted(quantity, item.unit, line.unit), 3)
+    return {
+      itemId: line.id,
+      materialId: item.id,
+      materialName: item.name,
+      unit: line.unit,
+      recipeQuantity: line.quantity,
+      actualPerUnit: actual ? rounded(actual, 5) : null,
+      suggestedQuantity: actual?.gt(0) ? actual.toSignificantDigits(3).toNumber() : null,
+      ratio: ratio ? rounded(ratio) : null,
+      needsCorrection: isOff,
+      direction: ratio?.gt(1) ? ('up' as const) : ('down' as const),
+      shared: users.length > 1,
+      monthly: monthly.map(({ account, output: actualOutput }) => ({
+        month: account.month,
+        startQty: inUnit(account.startQty),
+        inboundQty: inUnit(account.inboundQty),
+        endQty: inUnit(account.endQty),
+        consumed: inUnit(account.consumed),
+        actualOutput: rounded(actualOutput),
+      })),
+    }
+  })
+  return { periods: months, materials }
+}
+
+/** Writes the chosen quantities into the recipe; what stands there already is no change. */
+function apply(ask: Ask) {
+  ask.demand('bom.manage')
+  const product = ownProduct(ask, ask.body.product_id)
+  const lines = listOf(ask.body.items).map((item) => {
+    const line = own<RecipeInput>(ask, 'bom_item', item.item_id, '配方里没有这一行用料')
+    const fits = line.product_id === product.id && line.material_id === Number(item.material_id)
+    if (!fits) refuse('这行用料不属于所选产品，请重新分析')
+    return { line, quantity: positive(item.quantity, '请填写有效用量') }
+  })
+  const updated = lines
+    .filter(({ line, quantity }) => line.quantity !== quantity)
+    .map(({ line, quantity }) =>
+      ask.db.change<RecipeInput>('bom_item', line.id, {
+        quantity,
+        split_quantity: line.split_quantity ?? line.quantity,
+      }),
+    )
+  if (updated.length) audit(ask, '配方', `按实际用量修正「${product.name}」的配方 ${updated.length} 项`)
+  return { updated }
+}
+
+export function answerConsumption(api: Api) {
+  api.get('/factory/recipe-consumption/plan', plan)
+  api.post('/factory/recipe-consumption/apply', apply)
+}

@@ -1,0 +1,321 @@
+import type { Api, Ask } from '../../../api'
+import { addDays, today } from '../../../clock'
+import type { Fields, Row } from '../../../database'
+import { fenOf, flag, mentions, number, sum, text, tidy } from '../../../fields'
+import { conflict, Refusal, refuse } from '../../../refusal'
+import { paged, resource } from '../../../resource'
+import { audited, byId, figures, groupBy, isBoss, notNegative, own, ownRows, positive } from '../base/shared'
+import { later } from '../../later'
+
+export interface Material extends Fields {
+  name: string
+  spec?: string
+  specification?: string
+  unit: string
+  category?: string
+  status: string
+  is_group?: number
+  safety_stock?: number
+}
+export interface Stock extends Fields {
+  warehouse_id: number
+  material_id: number
+  quantity: number
+  unit_cost: number
+}
+export interface Warehouse extends Fields {
+  name: string
+  type: string
+  status: string
+}
+
+/** Materials and products share one sequence of ids, so a stock row needs to name only one. */
+export const findItem = (ask: Ask, id: unknown) =>
+  ownRows<Material>(ask, 'material', { id: Number(id) })[0] ??
+  ownRows<Material>(ask, 'product', { id: Number(id) })[0]
+export const itemOf = (ask: Ask, id: unknown) => findItem(ask, id) ?? refuse('物料不存在或已停用', 404)
+
+interface StockMove {
+  warehouse_id: number
+  material_id: number
+  /** Below 0 takes out. */
+  quantity: number
+  change_type: string
+  remark?: string
+  ref_id?: number
+  unit_cost?: number
+}
+
+/** The one way in which stock changes: the balance and the line that tells why, never below nothing. */
+export function moveStock(ask: Ask, move: StockMove) {
+  const { db, factoryId, user } = ask
+  const { warehouse_id, material_id, quantity, unit_cost } = move
+  const item = itemOf(ask, material_id)
+  if (item.is_group) refuse('物料组不能入库，请选择规格')
+  const warehouse = own<Warehouse>(ask, 'warehouse', warehouse_id, '仓库不存在')
+  const row =
+    ownRows<Stock>(ask, 'inventory', { warehouse_id, material_id })[0] ??
+    db.insert<Stock>('inventory', {
+      factory_id: factoryId,
+      warehouse_id,
+      material_id,
+      quantity: 0,
+      unit_cost: 0,
+    })
+  const after = tidy(row.quantity + quantity)
+  if (after < 0) refuse(`${warehouse.name}的${item.name}库存不足，现存 ${row.quantity}${item.unit}`)
+  const cost =
+    quantity > 0 && unit_cost !== undefined
+      ? Math.round(((row.quantity * row.unit_cost + quantity * unit_cost) / after) * 100) / 100
+      : row.unit_cost
+  db.insert('inventory_log', {
+    factory_id: factoryId,
+    warehouse_id,
+    warehouse_name: warehouse.name,
+    material_id,
+    item_id: material_id,
+    item_name: item.name,
+    item_unit: item.unit,
+    change_type: move.change_type,
+    quantity,
+    quantity_change: quantity,
+    quantity_after: after,
+    remark: move.remark ?? '',
+    ref_id: move.ref_id ?? null,
+    operator_name: user.nickname,
+  })
+  return db.change<Stock>('inventory', row.id, { quantity: after, unit_cost: cost })
+}
+
+/** The warehouses in which the asker has a right; undefined: in all of them. */
+export function warehousesInReach(ask: Ask, right = 'warehouse.read') {
+  if (!ask.may(right)) return new Set<number>()
+  const named = ask.user.permissions.flatMap((grant) =>
+    typeof grant === 'object' && grant.key === right && grant.scope_type === 'warehouse'
+      ? [Number(grant.scope_id)]
+      : [],
+  )
+  return isBoss(ask) || !named.length ? undefined : new Set(named)
+}
+
+/** Stock rows as people read them, of the warehouses that the asker may see. */
+export function stockView(ask: Ask) {
+  const reach = warehousesInReach(ask)
+  const materials = byId(ownRows<Material>(ask, 'material'))
+  const products = byId(ownRows<Material>(ask, 'product'))
+  const warehouses = byId(ownRows<Warehouse>(ask, 'warehouse'))
+  return (row: Row<Stock>) => {
+    if (reach && !reach.has(row.warehouse_id)) return undefined
+    const material = materials.get(row.material_id)
+    const item = material ?? products.get(row.material_id)
+    return {
+      ...row,
+      item_id: row.material_id,
+      item_type: material || !item ? 'material' : 'product',
+      item_name: item?.name ?? `物料#${row.material_id}`,
+      material_name: item?.name ?? `物料#${row.material_id}`,
+      item_spec: item?.spec ?? item?.specification ?? null,
+      item_unit: item?.unit ?? null,
+      warehouse_name: warehouses.get(row.warehouse_id)?.name ?? null,
+      safety_stock: material?.safety_stock ?? 0,
+    }
+  }
+}
+function stockRows(ask: Ask) {
+  const show = stockView(ask)
+  return ownRows<Stock>(ask, 'inventory').flatMap((row) => show(row) ?? [])
+}
+
+export const lowStock = (ask: Ask) =>
+  stockRows(ask)
+    .filter(({ quantity, safety_stock }) => safety_stock > 0 && quantity < safety_stock)
+    .map((row) => ({
+      material_id: row.material_id,
+      material_name: row.item_name,
+      unit: row.item_unit ?? undefined,
+      warehouse_id: row.warehouse_id,
+      warehouse_name: row.warehouse_name ?? undefined,
+      quantity: row.quantity,
+      threshold: row.safety_stock,
+      shortage: tidy(row.safety_stock - row.quantity),
+    }))
+
+/** A warehouse whose stock the asker may both see and change. */
+export function workableWarehouse(ask: Ask, id = Number(ask.body.warehouse_id)) {
+  for (const right of ['warehouse.read', 'warehouse.adjust'])
+    if (warehousesInReach(ask, right)?.has(id) === false) refuse('没有权限操作这个仓库', 403)
+  return id
+}
+
+const READS_ITEMS = ['warehouse.read', 'purchase.read', 'sales.read', 'product.read']
+
+function listMaterials(ask: Ask) {
+  ask.demand(...READS_ITEMS)
+  const { keyword, category, status = 'all', warehouse_id } = ask.query
+  const held =
+    warehouse_id &&
+    new Set(ownRows(ask, 'inventory', { warehouse_id: Number(warehouse_id) }).map((row) => row.material_id))
+  const rows = ownRows<Material>(ask, 'material')
+    .filter((row) => status === 'all' || row.status === status)
+    .filter((row) => !category || category === 'all' || row.category === category)
+    .filter((row) => !held || held.has(row.id))
+    .filter((row) => mentions(keyword, row.name, row.spec, row.code))
+  const { list, total } = paged(rows, ask.query)
+  return { list, materials: list, total }
+}
+
+function listWarehouses(ask: Ask) {
+  ask.demand(...READS_ITEMS)
+  const reach = ask.may('warehouse.read') ? warehousesInReach(ask) : undefined
+  const stock = ownRows<Stock>(ask, 'inventory').filter(({ quantity }) => quantity > 0)
+  const show = stockView(ask)
+  const list = ownRows<Warehouse>(ask, 'warehouse')
+    .filter(({ id, status }) => status === 'active' && (!reach || reach.has(id)))
+    .map((warehouse) => {
+      const held = stock.filter(({ warehouse_id }) => warehouse_id === warehouse.id)
+      const units = new Set(held.map((row) => show(row)?.item_unit))
+      return {
+        ...warehouse,
+        item_count: held.length,
+        total_quantity: units.size > 1 ? null : tidy(sum(held, ({ quantity }) => quantity)),
+        total_unit: units.size === 1 ? [...units][0] : null,
+      }
+    })
+  return { list, warehouses: list, total: list.length }
+}
+
+function listMoves(ask: Ask) {
+  ask.demand('warehouse.read')
+  const reach = warehousesInReach(ask)
+  const { type = 'all', item_id, warehouse_id, page, pageSize, limit, offset = '0' } = ask.query
+  const rows = ownRows(ask, 'inventory_log')
+    .filter((row) => !reach || reach.has(Number(row.warehouse_id)))
+    .filter((row) => ['all', 'material', 'product', row.change_type].includes(type))
+    .filter((row) => !item_id || row.item_id === Number(item_id))
+    .filter((row) => !warehouse_id || row.warehouse_id === Number(warehouse_id))
+    .sort((a, b) => b.created_at.localeCompare(a.created_at) || b.id - a.id)
+  const { list } = limit
+    ? { list: rows.slice(Number(offset) || 0, (Number(offset) || 0) + (Number(limit) || 50)) }
+    : paged(rows, { page, pageSize }, 20)
+  return { list, logs: list, total: rows.length }
+}
+
+/** Where an item lies, and how much of it in all. */
+function findStock(ask: Ask) {
+  ask.demand('warehouse.read')
+  const found = groupBy(
+    stockRows(ask).filter((row) => mentions(ask.query.keyword, row.item_name, row.item_spec)),
+    (row) => row.material_id,
+  )
+  const list = [...found].map(([material_id, rows]) => ({
+    material_id,
+    name: rows[0]!.item_name,
+    kind: rows[0]!.item_type,
+    unit: rows[0]!.item_unit,
+    spec: rows[0]!.item_spec,
+    total: tidy(sum(rows, ({ quantity }) => quantity)),
+    stocks: rows.map(({ warehouse_id, warehouse_name, quantity }) => ({
+      warehouse_id,
+      warehouse_name,
+      quantity,
+    })),
+  }))
+  return { list, total: list.length }
+}
+
+function listStock(ask: Ask) {
+  ask.demand('warehouse.read')
+  const { type = 'all', keyword } = ask.query
+  const rows = stockRows(ask)
+    .filter(({ warehouse_id }) => inWarehouse(ask, warehouse_id))
+    .filter(({ item_type }) => type === 'all' || item_type === type)
+    .filter(({ item_name, item_spec }) => mentions(keyword, item_name, item_spec))
+  const { list, total } = paged(rows, ask.query)
+  return { list, inventory: list, total }
+}
+
+function adjustStock(ask: Ask) {
+  ask.demand('warehouse.adjust')
+  const { body } = ask
+  const warehouse_id = workableWarehouse(ask)
+  const material_id = Number(body.material_id)
+  const quantity = number(body.quantity)
+  positive(Math.abs(quantity), '请填写数量')
+  const held = ownRows<Stock>(ask, 'inventory', { warehouse_id, material_id })[0]?.quantity ?? 0
+  const seen = (body.expected_snapshot as Fields | undefined)?.quantity
+  if (seen !== undefined && number(seen) !== held)
+    conflict({ quantity: held }, { quantity: seen }, '库存已变化')
+  const change_type = text(body.change_type) || (quantity > 0 ? 'adjustment_in' : 'adjustment_out')
+  return moveStock(ask, { warehouse_id, material_id, quantity, change_type, remark: text(body.remark) })
+}
+
+/** A warehouse that still holds something, or is to receive a product, stays open. */
+function closeWarehouse(ask: Ask) {
+  ask.demand('warehouse.manage')
+  const { id } = own<Warehouse>(ask, 'warehouse', ask.id, '仓库不存在')
+  const held = ownRows<Stock>(ask, 'inventory', { warehouse_id: id }).filter(({ quantity }) => quantity > 0)
+  const products = ownRows(ask, 'product', { default_warehouse_id: id, status: 'active' })
+  const refs = [
+    { where: '库存', count: held.length },
+    { where: '产品的默认仓库', count: products.length },
+  ].filter(({ count }) => count)
+  if (refs.length) throw new Refusal(409, '仓库仍在使用，不能停用', { data: { refs } })
+  return ask.db.change('warehouse', id, { status: 'inactive' })
+}
+
+export function answerStock(api: Api) {
+  api.get('/factory/inventory/logs', listMoves)
+  api.get('/factory/inventory/low-stock', (ask) => {
+    ask.demand('warehouse.read')
+    const list = lowStock(ask).filter(({ warehouse_id }) => inWarehouse(ask, warehouse_id))
+    return { list, total: list.length }
+  })
+  api.get('/factory/inventory/search', findStock)
+  api.get('/factory/inventory/materials', listMaterials)
+  api.get('/factory/inventory/warehouses', listWarehouses)
+  api.get('/factory/inventory', listStock)
+  api.post('/factory/inventory/adjust', adjustStock)
+
+  api.get('/factory/materials', listMaterials)
+  resource(api, '/factory/materials', 'material', {
+    read: READS_ITEMS,
+    write: ['warehouse.adjust'],
+    defaults: { status: 'active', unit: '', category: '', spec: '', safety_stock: 0, parent_id: null },
+    required: { name: '请输入物料名称' },
+    after: audited('物料'),
+    check: ({ reference_price, ...fields }) => ({
+      ...fields,
+      ...figures(fields, 'safety_stock', 'min_stock', 'weight_per_unit'),
+      is_group: Number(flag(fields.is_group)),
+      ...(reference_price === undefined
+        ? {}
+        : { reference_price, reference_price_cents: fenOf(notNegative(reference_price)) }),
+    }),
+  })
+  api.get('/factory/warehouses', listWarehouses)
+  api.delete('/factory/warehouses/:id', closeWarehouse)
+  resource(api, '/factory/warehouses', 'warehouse', {
+    read: READS_ITEMS,
+    write: ['warehouse.manage'],
+    required: { name: '请输入仓库名称' },
+    after: audited('仓库'),
+    defaults: { type: 'material', address: '', status: 'active' },
+  })
+
+  api.get('/factory/batch-inventory/expiring/all', (ask) => {
+    ask.demand('warehouse.read')
+    const batches = ownRows(ask, 'stock_batch').filter(
+      ({ expiry_date, quantity }) =>
+        expiry_date && Number(quantity) > 0 && String(expiry_date) <= addDays(today(), 30),
+    )
+    return { batches }
+  })
+  api.get('/factory/batch-inventory/:id', (ask) => {
+    ask.demand('warehouse.read')
+    return { batches: ownRows(ask, 'stock_batch', { material_id: ask.id }) }
+  })
+  api.post('/factory/batch-inventory/consume', later('批次库存'))
+}
+
+const inWarehouse = ({ query }: Ask, id: number) =>
+  !query.warehouse_id || query.warehouse_id === 'all' || Number(query.warehouse_id) === id

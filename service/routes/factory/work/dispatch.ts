@@ -1,0 +1,178 @@
+import Decimal from 'decimal.js'
+import type { Api, Ask } from '../../../api'
+import { now } from '../../../clock'
+import type { Fields, Row } from '../../../database'
+import { pick, text, tidy } from '../../../fields'
+import { refuse } from '../../../refusal'
+import { paged } from '../../../resource'
+import { rounded } from '../base/measures'
+import { memberOf, membersOf } from '../people/members'
+import { book, storeMade } from './output'
+import {
+  agreedPrice,
+  isWeighed,
+  ownProduct,
+  pricesFor,
+  type Product,
+  unitsPerKilogram,
+} from '../goods/prices'
+import { audit, byId, needBoss, notNegative, own, ownRows, positive } from '../base/shared'
+import { later } from '../../later'
+
+interface Order extends Fields {
+  product_id: number
+  product_name: string
+  unit: string
+  target_quantity: number
+  completed_quantity: number
+  unit_price: number
+  assignee_id: number | null
+  status: string
+  /** Who has turned down an order that anybody may take. */
+  declined_by?: number[]
+}
+const OPEN = ['pending', 'accepted', 'in_progress']
+
+/** Work orders: given by the boss, done by a worker, told by their labels. */
+export function answerDispatch(api: Api) {
+  const path = '/factory/dispatch-orders'
+  const shown = (ask: Ask, orders: Row<Order>[]) => {
+    const { page, pageSize = '20', status } = ask.query
+    const wanted = status && status !== 'all' ? status.split(',') : undefined
+    const people = byId(membersOf(ask))
+    const rows = orders
+      .filter((order) => !wanted || wanted.includes(order.status))
+      .map((order) => ({ ...order, assignee_name: people.get(order.assignee_id ?? 0)?.nickname ?? null }))
+    return paged(rows.reverse(), { page, pageSize })
+  }
+  api.get(`${path}/my`, (ask) =>
+    shown(
+      ask,
+      ownRows<Order>(ask, 'dispatch_order').filter(
+        ({ assignee_id, status, declined_by }) =>
+          assignee_id === ask.user.id ||
+          (!assignee_id && status === 'pending' && !declined_by?.includes(ask.user.id)),
+      ),
+    ),
+  )
+  api.get(`${path}/gantt`, later('排产图'))
+  api.get(path, (ask) => {
+    ask.demand('production.report.view')
+    return shown(ask, ownRows<Order>(ask, 'dispatch_order'))
+  })
+  api.post(path, (ask) => {
+    needBoss(ask)
+    const { body } = ask
+    const product = own<Product>(ask, 'product', body.product_id, '请选择产品')
+    audit(ask, '派工', `下发工单：${product.name}`)
+    return ask.db.insert('dispatch_order', {
+      factory_id: ask.factoryId,
+      product_id: product.id,
+      product_name: product.name,
+      unit: product.unit,
+      target_quantity: positive(body.target_quantity, '请填写计划数量'),
+      completed_quantity: 0,
+      shortfall_quantity: 0,
+      unit_price: notNegative(body.unit_price, '请填写有效单价'),
+      deadline: text(body.deadline) || null,
+      priority: text(body.priority) || 'normal',
+      assignee_id: body.assignee_id ? memberOf(ask, body.assignee_id).id : null,
+      issuer_name: ask.user.nickname,
+      remark: text(body.remark) || null,
+      status: 'pending',
+    })
+  })
+
+  const mine = (ask: Ask, ...states: string[]) => {
+    const order = own<Order>(ask, 'dispatch_order', ask.id, '工单不存在')
+    if (order.assignee_id && order.assignee_id !== ask.user.id) refuse('工单已由其他人接单', 403)
+    return states.includes(order.status) ? order : refuse('工单状态已变化，请刷新后重试')
+  }
+  const change = (ask: Ask, id: number, fields: Partial<Order>) =>
+    ask.db.change<Order>('dispatch_order', id, fields)
+  api.post(`${path}/:id/accept`, (ask) => {
+    const order = mine(ask, 'pending', 'accepted', 'in_progress')
+    if (order.status !== 'pending') return order
+    return change(ask, order.id, { status: 'accepted', assignee_id: ask.user.id })
+  })
+  api.post(`${path}/:id/reject`, (ask) => {
+    const order = mine(ask, 'pending', 'rejected')
+    if (order.assignee_id) return change(ask, order.id, { status: 'rejected' })
+    // It stays open for the others.
+    const declined_by = [...new Set([...(order.declined_by ?? []), ask.user.id])]
+    return change(ask, order.id, { declined_by })
+  })
+  api.post(`${path}/:id/complete`, (ask) => {
+    const order = mine(ask, 'accepted', 'in_progress')
+    const quantity = positive(ask.body.quantity, '请填写完成数量')
+    const rest = tidy(order.target_quantity - order.completed_quantity)
+    if (quantity > rest) refuse(`完成数量超过未完成的 ${rest}${order.unit}`)
+    // What was handed out is paid, also when its product has been put away since.
+    const product = { ...ownProduct(ask, order.product_id), status: 'active' }
+    const agreed = order.unit_price ? agreedPrice(product, order.unit_price, null) : undefined
+    const made = isWeighed(product)
+      ? rounded(new Decimal(quantity).div(unitsPerKilogram(product) ?? 1), 2)
+      : quantity
+    const record = book(
+      ask,
+      ask.user,
+      product,
+      { quantity: made, dispatch_order_id: order.id, order_quantity: quantity },
+      agreed,
+    )
+    storeMade(ask, [ask.user], product, record, record.id)
+    const done = quantity === rest
+    return change(ask, order.id, {
+      completed_quantity: tidy(order.completed_quantity + quantity),
+      status: done ? 'completed' : 'in_progress',
+      ...(done ? { completed_at: now() } : {}),
+    })
+  })
+  const close = (ask: Ask, order: Row<Order>, reason: string) =>
+    change(ask, order.id, {
+      status: 'completed',
+      close_reason: reason,
+      completed_at: now(),
+      shortfall_quantity: Math.max(0, order.target_quantity - order.completed_quantity),
+    })
+  api.put(`${path}/:id/plan`, (ask) => {
+    needBoss(ask)
+    const order = own<Order>(ask, 'dispatch_order', ask.id, '工单不存在')
+    if (!OPEN.includes(order.status)) refuse('工单已结束')
+    const target_quantity = positive(ask.body.target_quantity, '请填写计划数量')
+    if (target_quantity < order.completed_quantity) refuse('计划数量不能少于已完成数量')
+    audit(ask, '派工', `工单 ${order.id} 计划改为 ${target_quantity}：${text(ask.body.reason)}`)
+    return change(ask, order.id, { target_quantity })
+  })
+  api.post(`${path}/:id/short-close`, (ask) => {
+    needBoss(ask)
+    const order = own<Order>(ask, 'dispatch_order', ask.id, '工单不存在')
+    if (!['accepted', 'in_progress'].includes(order.status)) refuse('工单不在进行中')
+    return close(ask, order, text(ask.body.reason))
+  })
+  api.post(`${path}/settle`, (ask) => {
+    needBoss(ask)
+    const open = ownRows<Order>(ask, 'dispatch_order').filter(({ status }) => OPEN.includes(status))
+    for (const order of open) close(ask, order, text(ask.body.reason))
+    return { message: `已结清 ${open.length} 张工单`, count: open.length }
+  })
+
+  api.post('/factory/scan-code/resolve', (ask) => {
+    const [, kind, id] =
+      /^TLX:([WP]):(\d+)$/.exec(text(ask.body.code)) ?? refuse('无法识别这个码，请核对后重试')
+    if (kind === 'P') {
+      const product = ownProduct(ask, id)
+      if (product.status !== 'active') refuse(`产品「${product.name}」已停用`)
+      const { unit_price } = pricesFor(ask, ask.user.id)(product)
+      const known = pick(product, 'id', 'name', 'specification', 'unit', 'price_mode', 'wage_mode')
+      return { code_type: 'product', product: { ...known, unit_price }, hint: `产品：${product.name}` }
+    }
+    const order = own<Order>(ask, 'dispatch_order', id, '工单不存在')
+    // What the order pays is told to whoever works on it, not to everybody who holds its label.
+    return {
+      code_type: 'dispatch_order',
+      order: pick(order, 'id', 'status'),
+      hint: `工单：${order.product_name}`,
+    }
+  })
+}

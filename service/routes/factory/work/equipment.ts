@@ -1,0 +1,71 @@
+import type { Api } from '../../../api'
+import { today } from '../../../clock'
+import { number, text } from '../../../fields'
+import { refuse } from '../../../refusal'
+import { paged, resource } from '../../../resource'
+import { figures, notNegative, own, ownRows } from '../base/shared'
+
+export function answerEquipment(api: Api) {
+  const path = '/factory/equipment'
+  const read = ['factory.settings', 'equipment']
+  api.get(`${path}/fault-tickets`, (ask) => {
+    ask.demand(...read)
+    const { status = 'all' } = ask.query
+    return paged(
+      ownRows(ask, 'fault_ticket')
+        .filter((ticket) => status === 'all' || ticket.status === status)
+        .reverse(),
+      ask.query,
+    )
+  })
+  api.put(`${path}/fault-tickets/:id/status`, (ask) => {
+    ask.demand(...read)
+    const status = text(ask.body.status) || refuse('请选择状态')
+    return ask.db.change('fault_ticket', own(ask, 'fault_ticket', ask.id).id, { status })
+  })
+  api.get(`${path}/:id/maintenance`, (ask) => {
+    ask.demand(...read)
+    const rows = ownRows(ask, 'maintenance', { equipment_id: own(ask, 'equipment', ask.id).id })
+    return paged(rows.reverse(), ask.query)
+  })
+  api.post(`${path}/:id/maintenance`, (ask) => {
+    ask.demand(...read)
+    return ask.db.insert('maintenance', {
+      factory_id: ask.factoryId,
+      equipment_id: own(ask, 'equipment', ask.id).id,
+      fault_desc: text(ask.body.fault_desc) || refuse('请填写故障描述'),
+      maintainer: text(ask.body.maintainer),
+      cost: notNegative(ask.body.cost),
+      result: text(ask.body.result),
+      maintain_date: text(ask.body.maintain_date) || null,
+    })
+  })
+  resource(api, path, 'equipment', {
+    read,
+    required: { name: '请输入设备名称' },
+    searched: ['name', 'model', 'serial_no'],
+    defaults: {
+      status: '正常',
+      purchase_price: 0,
+      salvage_value: 0,
+      depreciation_years: 5,
+      maintain_cycle_days: 90,
+    },
+    check: (fields) => ({
+      ...fields,
+      ...figures(fields, 'purchase_price', 'salvage_value', 'depreciation_years', 'maintain_cycle_days'),
+    }),
+    view: () => (row) => {
+      const price = number(row.purchase_price) || 0
+      const rest = number(row.salvage_value) || 0
+      const bought = Date.parse(String(row.purchase_date))
+      const years = Number.isNaN(bought) ? 0 : Math.max(0, (Date.now() - bought) / 31_557_600_000)
+      const worn = ((price - rest) * years) / (number(row.depreciation_years) || 5)
+      return {
+        ...row,
+        current_value: Math.round(Math.max(rest, price - worn) * 100) / 100,
+        maintain_overdue: Boolean(row.next_maintain_date) && String(row.next_maintain_date) < today(),
+      }
+    },
+  })
+}

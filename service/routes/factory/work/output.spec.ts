@@ -1,0 +1,174 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { addDays, today } from '../../../clock'
+import type { Fields } from '../../../database'
+import { type AskAs, tryService } from '../../../tryService'
+
+let service: ReturnType<typeof tryService>
+let boss: AskAs
+let worker: AskAs
+let board: { id: number; name: string }
+let dust: { id: number }
+let bench: { id: number }
+let store: { id: number }
+
+const stockOf = async (id: number) => {
+  const { list } = (await boss('GET', '/factory/inventory')).data
+  return list.find((row: Fields) => row.material_id === id)?.quantity
+}
+const goods = async () => [await stockOf(board.id), await stockOf(bench.id), await stockOf(dust.id)]
+const ownRecords = async () => (await worker('GET', '/factory/records/today')).data
+
+beforeAll(async () => {
+  service = tryService()
+  boss = await service.as('13800000002')
+  worker = await service.as('13800000003')
+  store = (await boss('POST', '/factory/warehouses', { name: '木料仓', type: 'raw' })).data
+  board = (await boss('POST', '/factory/materials', { name: '木板', unit: '千克' })).data
+  await boss('POST', '/factory/inventory/adjust', {
+    warehouse_id: store.id,
+    material_id: board.id,
+    quantity: 100,
+  })
+  dust = (await boss('POST', '/factory/products', { name: '锯末', unit: '千克', unit_price: 0.5 })).data
+  const tiers = (await boss('GET', '/salary-rate/tiers')).data.list
+  bench = (
+    await boss('POST', '/factory/product-wizard', {
+      name: '长凳',
+      unit: '个',
+      product_type: 'finished',
+      unit_price: '2.00',
+      default_warehouse_id: store.id,
+      bom_items: [{ material_id: board.id, quantity: 0.004, unit: '吨', warehouse_id: null }],
+      output_items: [
+        { product_id: dust.id, quantity: 200, unit: '克', warehouse_id: store.id, payable: true },
+      ],
+      loss_items: [{ name: '水分', quantity: 0.1, unit: 'kg' }],
+      pricing: tiers.map(({ id }: Fields) => ({ tier_id: id, unit_price: 2.5, rate_unit_id: 8 })),
+    })
+  ).data
+})
+afterAll(() => service.close())
+
+it('keeps nothing of a product whose recipe is refused', async () => {
+  const wrong = { name: '方凳', unit: '个', bom_items: [{ material_id: 1, quantity: 1, unit: '个' }] }
+  expect((await boss('POST', '/factory/product-wizard', wrong)).status).toBe(404)
+  expect((await boss('GET', '/factory/products?keyword=方凳')).data.total).toBe(0)
+  const twin = await boss('POST', '/factory/products', { name: '长凳', unit: '个' })
+  expect(twin.message).toContain('已存在')
+})
+
+it('a report pays its worker, uses the materials and brings in what was made, until it is deleted', async () => {
+  const before = await ownRecords()
+  const report = { product_id: bench.id, quantity: 10, unit_price: 99, amount: 9999 }
+  const { id, amount, unit_price } = (await worker('POST', '/factory/records', report)).data
+  expect([unit_price, amount]).toEqual([2.5, 25])
+  expect(await goods()).toEqual([60, 10, 2])
+  // Ten benches, and two kilograms of sawdust that pay half a yuan each.
+  expect((await ownRecords()).total_amount).toBeCloseTo(before.total_amount + 26, 2)
+
+  await worker('PUT', `/factory/records/${id}`, { quantity: 5 })
+  expect(await goods()).toEqual([80, 5, 1])
+
+  expect((await worker('DELETE', `/factory/records/${id}`, { reason: ' ' })).status).toBe(400)
+  for (const _ of [1, 2])
+    expect((await worker('DELETE', `/factory/records/${id}`, { reason: '记错了' })).status).toBe(200)
+  expect(await goods()).toEqual([100, 0, 0])
+  expect(await ownRecords()).toEqual(before)
+  const [message] = (await boss('GET', '/notifications')).data.list
+  expect(message.title).toBe('产量记录已删除')
+})
+
+it('a report that was finished after midnight and then waited on the phone for days still counts', async () => {
+  const work_date = addDays(today(), -4)
+  const begun = { work_date, work_time: `${work_date}T23:50`, is_retroactive: true }
+  const report = { product_id: bench.id, quantity: 1, ...begun }
+  const { status, data } = await worker('POST', '/factory/records', report)
+  expect([status, data.work_date, data.amount]).toEqual([200, work_date, 2.5])
+  await worker('DELETE', `/factory/records/${data.id}`, { reason: '试' })
+})
+
+it('credits a whole team with what it made once', async () => {
+  const { group_id } = (await worker('GET', '/factory/groups/leader-check')).data
+  const { roster } = (await worker('GET', `/factory/group-roster/${group_id}`)).data
+  const report = {
+    group_id,
+    product_id: bench.id,
+    total_quantity: 5,
+    worker_ids: roster.map(({ id }: Fields) => id),
+  }
+  const { group_report_id: id, worker_count } = (
+    await worker('POST', '/factory/records/group-report', report)
+  ).data
+  expect(worker_count).toBe(roster.length)
+  const { records } = (await boss('GET', `/factory/records/group/${id}`)).data
+  expect(records.map(({ quantity, amount }: Fields) => [quantity, amount])).toEqual(
+    roster.map(() => [5, 12.5]),
+  )
+  expect(await goods()).toEqual([80, 5, 1])
+
+  const strangers = { ...report, worker_ids: [...report.worker_ids, dust.id] }
+  expect((await worker('POST', '/factory/records/group-report', strangers)).status).toBe(400)
+})
+
+it('a wage does not wait for the stock', async () => {
+  const { amount } = (await worker('POST', '/factory/records', { product_id: bench.id, quantity: 1000 })).data
+  expect(amount).toBe(2500)
+  expect(await stockOf(board.id)).toBe(0)
+})
+
+it('weighs in kilograms and pays by the ton', async () => {
+  const gravel = { name: '碎石', unit: '吨', price_mode: 'per_weight', unit_price: 200 }
+  const { id } = (await boss('POST', '/factory/products', gravel)).data
+  const weigh = (gross_weight: unknown, tare_weight: unknown) =>
+    worker('POST', '/factory/records', { product_id: id, gross_weight, tare_weight })
+  expect((await weigh(1510.3, 10.3)).data).toMatchObject({
+    quantity: 1500,
+    unit: '千克',
+    amount: 300,
+    rate_unit: '吨',
+  })
+  for (const [gross, tare] of [
+    [5, 5],
+    [5, 6],
+    [5, ''],
+    [5.004, 5],
+    ['', 0],
+  ])
+    expect((await weigh(gross, tare)).status).toBe(400)
+})
+
+it('shows down to the raw materials what a product takes', async () => {
+  const set = (
+    await boss('POST', '/factory/product-wizard', {
+      name: '桌凳套装',
+      unit: '套',
+      bom_items: [
+        { material_id: bench.id, material_type: 'product', quantity: 4, unit: '个' },
+        { material_id: board.id, quantity: 9, unit: '千克' },
+      ],
+    })
+  ).data
+  const { tree, totals, summary } = (await boss('GET', `/factory/products/${set.id}/dependency`)).data
+  expect(tree.inputs[0]).toMatchObject({ kind: 'product', child: { depth: 1, inputs: [{ name: '木板' }] } })
+  expect(totals).toMatchObject([{ material_id: board.id, per_output_text: '25 千克', insufficient: true }])
+  expect(summary).toMatchObject({ total_nodes: 3, input_kinds: 2 })
+  const users = (await boss('GET', `/factory/bom-material-references?material_id=${bench.id}`)).data
+  expect(users).toEqual({ count: 1, products: [{ id: set.id, name: '桌凳套装' }] })
+})
+
+it('a manager in charge of one team books and changes output only there', async () => {
+  const manager = await service.as('13800000004')
+  const { list } = (await boss('GET', '/factory/staff')).data as { list: (Fields & { id: number })[] }
+  const workers = list.filter((person) => person.factory_role === 'worker' && person.group_id)
+  const mine = workers[0]!
+  const theirs = workers.find((person) => person.group_id !== mine.group_id)!
+  const { id } = list.find(({ factory_role }) => factory_role === 'manager')!
+  await boss('PUT', `/factory/roles/users/${id}/scopes`, { group_ids: [mine.group_id] })
+
+  const bookFor = (ask: AskAs, person: Fields) =>
+    ask('POST', '/factory/records', { product_id: bench.id, quantity: 1, reported_for_user_id: person.id })
+  expect([(await bookFor(manager, mine)).status, (await bookFor(manager, theirs)).status]).toEqual([200, 403])
+  const elsewhere = (await bookFor(boss, theirs)).data.id as number
+  expect((await manager('PUT', `/factory/records/${elsewhere}`, { quantity: 2 })).status).toBe(403)
+  expect((await manager('DELETE', `/factory/records/${elsewhere}`, { reason: '试试' })).status).toBe(403)
+})

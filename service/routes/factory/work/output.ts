@@ -1,0 +1,404 @@
+import Decimal from 'decimal.js'
+import type { Account, AccountFields } from '../../../accounts'
+import type { Api, Ask } from '../../../api'
+import { addDays, minutesFromNow, today } from '../../../clock'
+import type { Fields, Row } from '../../../database'
+import { fenOf, flag, isDay, mentions, number, pick, sum, text, tidy, workDay } from '../../../fields'
+import { checkSnapshot, refuse } from '../../../refusal'
+import { paged } from '../../../resource'
+import { tell } from '../../messages'
+import { converted, KILOGRAM, rounded } from '../base/measures'
+import { memberOf, membersOf, needTeamInCharge } from '../people/members'
+import { isClosed, noteWages, payingMonth } from '../pay/payMonths'
+import {
+  type AgreedPrice,
+  isWeighed,
+  ownProduct,
+  payFor,
+  pricesFor,
+  type Product,
+  unitsPerKilogram,
+} from '../goods/prices'
+import { byproductsOf, moveMade, takeBackMade } from '../goods/recipes'
+import { changeConfig, configOf } from '../base/settings'
+import { audit, groupBy, isBoss, needBoss, own, ownRows, positive, readsWages, yuanOf } from '../base/shared'
+
+export interface OutputRecord extends Fields {
+  user_id: number
+  user_name: string
+  group_id: number | null
+  product_id: number
+  product_name: string
+  /** Weighed output counts its net kilograms. */
+  quantity: number
+  unit: string
+  unit_price: number
+  weight_factor: number
+  rate_unit: string
+  amount: number
+  work_date: string
+  /** The month whose wages pay for it. */
+  salary_month: string
+  quality: string
+  group_report_id?: number
+  /** A by-product that came with the output of this record, or of this team report. */
+  byproduct_of?: number
+}
+
+/** A phone may have been without a connection for this long; what comes later needs the right to enter the past. */
+const DAYS_LATE = 31
+/** A report begun before midnight and sent after it counts as entered later, and may then wait over a weekend. */
+const DAYS_PAST_MIDNIGHT = 3
+
+const QUALITIES = ['good', 'defective', 'returned']
+const qualityAsked = (value: unknown) =>
+  QUALITIES.includes(text(value)) ? text(value) : refuse('品质只能是好品、次品或退回品')
+
+const mayEnterPast = (ask: Ask) =>
+  isBoss(ask) ||
+  ask.user.can_retro_record ||
+  ask.may('member_mgmt') ||
+  configOf(ask).values.backfill_enabled === '1'
+
+/** The measured part of a report: a count, or the net of two weights in kilograms. */
+export function measured(product: Product, body: Fields, quantity: unknown) {
+  if (!isWeighed(product)) return { quantity: positive(quantity, '请填写有效数量') }
+  const [gross, tare] = [number(body.gross_weight), number(body.tare_weight)]
+  if (!(gross > 0) || !(tare >= 0)) refuse('请填写毛重和皮重')
+  if (gross <= tare) refuse('毛重必须大于皮重')
+  const net = positive(Math.round((gross - tare) * 100) / 100, '净重必须大于0')
+  return { quantity: net, gross_weight: gross, tare_weight: tare, net_weight: net }
+}
+
+/** Who enters a day further back needs the right to it. */
+export function reportedDay(ask: Ask, asked: unknown = ask.body.work_date || today(), daysBack = DAYS_LATE) {
+  const day = workDay(asked)
+  if (day < addDays(today(), -daysBack) && !mayEnterPast(ask)) refuse('没有补记权限，请联系老板开通')
+  return day
+}
+
+/** When the work was done, by the worker's own clock; night work may pay more, so it can't lie ahead. */
+function momentTold(value: unknown) {
+  const moment = text(value, 16)
+  const isMoment = isDay(moment.slice(0, 10)) && /^T([01]\d|2[0-3]):[0-5]\d$/.test(moment.slice(10))
+  return isMoment && moment.replace('T', ' ') <= minutesFromNow(60) ? moment : null
+}
+
+type Made = Fields & { quantity: number }
+
+/** Writes down what a worker made, and what it pays; a dispatch order has a price of its own. */
+export function book(ask: Ask, worker: Account, product: Row<Product>, made: Made, agreed?: AgreedPrice) {
+  const { body, db, factoryId } = ask
+  if (product.status !== 'active') refuse('产品已停用，不能报工')
+  if (worker.id !== ask.user.id) needTeamInCharge(ask, worker.group_id)
+  // A form opened on that very day and finished after midnight may wait on the phone as long as any other.
+  const isBegunThen = Boolean(body.work_date) && text(body.work_time).startsWith(text(body.work_date))
+  const isOwnPast = flag(body.is_retroactive) && worker.id === ask.user.id && !isBegunThen
+  const work_date =
+    text(made.work_date) || reportedDay(ask, undefined, isOwnPast ? DAYS_PAST_MIDNIGHT : DAYS_LATE)
+  const output = {
+    factory_id: factoryId,
+    user_id: worker.id,
+    user_name: worker.nickname,
+    reported_by: ask.user.id,
+    group_id: worker.group_id ?? null,
+    product_id: product.id,
+    product_name: product.name,
+    unit: isWeighed(product) ? '千克' : product.unit,
+    work_date,
+    salary_month: payingMonth(ask, worker.id, work_date.slice(0, 7)),
+    work_time: momentTold(body.work_time),
+    is_retroactive: Number(flag(body.is_retroactive)),
+    quality: QUALITIES.includes(text(body.quality)) ? text(body.quality) : 'good',
+    privacy: Number(flag(body.privacy)),
+    ...made,
+  }
+  noteWages(ask, worker.id, output.salary_month)
+  return db.insert<OutputRecord>('output', { ...output, ...payFor(ask, output, agreed) })
+}
+
+/** How many of its own units a product's output comes to. */
+export const unitsMade = (product: Product, quantity: number) =>
+  new Decimal(quantity).times(isWeighed(product) ? (unitsPerKilogram(product) ?? 1) : 1)
+
+/** What one report, of a worker or a whole team, did to the stock; by-products that pay are credited as well. */
+export function storeMade(
+  ask: Ask,
+  workers: Account[],
+  product: Row<Product>,
+  made: OutputRecord,
+  id: number,
+) {
+  const units = unitsMade(product, made.quantity)
+  moveMade(ask, product, units, made.quality === 'good', id)
+  for (const line of byproductsOf(ask, product.id).filter(({ payable }) => payable)) {
+    const other = own<Product>(ask, 'product', line.product_id)
+    const unit = isWeighed(other) ? KILOGRAM : other.unit
+    const quantity = rounded(converted(units.times(line.quantity), line.unit, unit))
+    const credited = { quantity, quality: 'good', work_date: made.work_date, byproduct_of: id }
+    for (const worker of workers) book(ask, worker, { ...other, status: 'active' }, credited)
+  }
+}
+
+/** Whoever runs the factory sees what everybody made, a worker only his own. */
+export const seesOutput = (ask: Ask) => ask.may('factory.reports.view')
+const visibleOutput = (ask: Ask, where: Fields = {}) =>
+  ownRows<OutputRecord>(ask, 'output', seesOutput(ask) ? where : { ...where, user_id: ask.user.id })
+
+/** A price is a wage: others see quantities only, unless they may read wages. */
+export function outputView(ask: Ask) {
+  const seesWages = readsWages(ask)
+  return ({ unit_price, amount, ...record }: Row<OutputRecord>) =>
+    seesWages || record.user_id === ask.user.id ? { ...record, unit_price, amount } : record
+}
+
+/** What a settled month was paid by must stay as it is. */
+function needOpenMonth(ask: Ask, { user_id, salary_month }: OutputRecord) {
+  if (isClosed(ask, user_id, salary_month)) refuse('该员工这个月的工资已批准、发放或封存，不能再改动产量')
+}
+
+function changeable(ask: Ask) {
+  const record = own<OutputRecord>(ask, 'output', ask.id)
+  if (record.user_id !== ask.user.id && !ask.may('member_mgmt')) refuse('只能修改自己的记录', 403)
+  checkSnapshot(outputView(ask)(record), ask.body.expected_snapshot)
+  needOpenMonth(ask, record)
+  return record
+}
+
+/** Whose record it is, also after he has left. */
+const workerOf = (ask: Ask, { user_id }: OutputRecord) =>
+  ask.db.get<AccountFields>('account', user_id) ?? refuse('员工不存在', 404)
+
+/** By-products are paid along with the output that they came from. */
+function dropCredits(ask: Ask, { id, group_report_id, user_id }: Row<OutputRecord>) {
+  for (const credit of ownRows(ask, 'output', { byproduct_of: group_report_id ?? id, user_id }))
+    ask.db.remove('output', credit.id)
+}
+
+function changeOutput(ask: Ask, record: Row<OutputRecord>, changes: Partial<OutputRecord>) {
+  if (record.user_id !== ask.user.id) needTeamInCharge(ask, record.group_id)
+  const next = { ...record, ...changes }
+  needOpenMonth(ask, next)
+  const agreed = record.unit_price && next.product_id === record.product_id ? record : undefined
+  const changed = ask.db.change<OutputRecord>('output', record.id, {
+    ...changes,
+    ...payFor(ask, next, agreed),
+  })
+  for (const { salary_month } of [record, next]) noteWages(ask, record.user_id, salary_month)
+  // The goods of a team or of a by-product were moved by another report.
+  if (!record.group_report_id && !record.byproduct_of) {
+    takeBackMade(ask, record.id)
+    dropCredits(ask, record)
+    storeMade(ask, [workerOf(ask, record)], ownProduct(ask, next.product_id), changed, record.id)
+  }
+  return outputView(ask)(changed)
+}
+
+/** A record that the asker may judge. */
+function inspected(ask: Ask) {
+  ask.demand('quality.result.submit', 'member_mgmt')
+  const record = own<OutputRecord>(ask, 'output', ask.id)
+  checkSnapshot(outputView(ask)(record), ask.body.expected_snapshot)
+  return record
+}
+
+/** What workers choose from, each product at their own price. */
+function myProducts(ask: Ask) {
+  const price = pricesFor(ask, ask.user.id)
+  const list = ownRows<Product>(ask, 'product', { status: 'active' })
+    .filter(({ product_type }) => !['material', 'raw_material'].includes(product_type))
+    .map((product) => ({
+      ...pick(product, 'id', 'name', 'specification', 'unit', 'price_mode', 'wage_mode', 'category'),
+      unit_price: price(product).unit_price,
+    }))
+  return { list, total: list.length }
+}
+
+/** A team is credited person by person with goods that it made once: the first one's records tell how much. */
+export function madeOnce<T extends OutputRecord>(records: T[]) {
+  const first = new Map<number, number>()
+  return records.filter(({ group_report_id, byproduct_of, user_id }) => {
+    const report = group_report_id ?? byproduct_of
+    if (!report) return true
+    if (!first.has(report)) first.set(report, user_id)
+    return first.get(report) === user_id
+  })
+}
+
+/** What was made, one figure a unit, and in all when there is but one. */
+export function quantitiesOf(records: OutputRecord[]) {
+  const units = [...groupBy(madeOnce(records), ({ unit }) => unit)].map(([unit, rows]) => ({
+    unit,
+    quantity: tidy(sum(rows, ({ quantity }) => quantity)),
+  }))
+  const [only = { unit: '件', quantity: 0 }, ...others] = units
+  return { quantities: units, ...(others.length ? { unit: '多单位', quantity: null } : only) }
+}
+
+/** Whoever is paid by the day has earned it by being there. */
+function dayWage(ask: Ask, hasReported: boolean) {
+  const { id, salary_type, daily_salary } = ask.user
+  if (salary_type !== 'daily') return 0
+  const punches = ownRows(ask, 'attendance', { user_id: id, punch_date: today() })
+  return hasReported || punches.some(({ punch_in }) => punch_in) ? fenOf(daily_salary) : 0
+}
+
+function myToday(ask: Ask) {
+  const records = ownRows<OutputRecord>(ask, 'output', { user_id: ask.user.id, work_date: today() })
+  const { quantity, unit, quantities } = quantitiesOf(records)
+  return {
+    total_quantity: quantity,
+    unit,
+    quantities,
+    total_amount: yuanOf(sum(records, ({ amount }) => fenOf(amount)) + dayWage(ask, records.length > 0)),
+    count: records.length,
+  }
+}
+
+/** A month lists what its wages pay, so that its rows add up to the statement. */
+function listRecords(ask: Ask) {
+  const { user_id, product_id, group_id, work_date = '', year, month = '', keyword } = ask.query
+  const asked = year && month ? `${year}-${month.padStart(2, '0')}` : month
+  const rows = visibleOutput(ask, work_date ? { work_date: work_date.slice(0, 10) } : {})
+    .filter((record) => !asked || record.salary_month === asked)
+    .filter((record) => !year || record.salary_month.startsWith(year))
+    .filter((record) => !user_id || record.user_id === Number(user_id))
+    .filter((record) => !product_id || record.product_id === Number(product_id))
+    .filter((record) => !group_id || record.group_id === Number(group_id))
+    .filter((record) => mentions(keyword, record.product_name, record.user_name))
+    .sort((a, b) => b.created_at.localeCompare(a.created_at) || b.id - a.id)
+  const { list, total } = paged(rows, ask.query, 20)
+  return { list: list.map(outputView(ask)), total }
+}
+
+const bossesOf = (ask: Ask) =>
+  membersOf(ask).filter(({ id, factory_role }) => factory_role === 'boss' && id !== ask.user.id)
+const told = ({ user_name, work_date, product_name, quantity, unit }: OutputRecord) =>
+  `${user_name} ${work_date} ${product_name} ${quantity}${unit}`
+
+function report(ask: Ask) {
+  const { body, user } = ask
+  const other = body.reported_for_user_id ?? body.user_id
+  const isOther = Boolean(other) && Number(other) !== user.id
+  if (isOther) ask.demand('factory.reports.view')
+  const worker = isOther ? memberOf(ask, other) : user
+  const product = ownProduct(ask, body.product_id)
+  const record = book(ask, worker, product, measured(product, body, body.quantity))
+  storeMade(ask, [worker], product, record, record.id)
+  if (isOther) audit(ask, '产量', `代填产量：${told(record)}`)
+  else if (record.is_retroactive)
+    tell(ask.db, bossesOf(ask), { type: 'record', title: '补记产量', content: `补记：${told(record)}` })
+  return outputView(ask)(record)
+}
+
+function correct(ask: Ask) {
+  const record = changeable(ask)
+  const { body } = ask
+  const product = ownProduct(ask, body.product_id ?? record.product_id)
+  const changes: Partial<OutputRecord> = {
+    product_id: product.id,
+    product_name: product.name,
+    unit: isWeighed(product) ? '千克' : product.unit,
+  }
+  if (body.quantity !== undefined || body.gross_weight !== undefined)
+    Object.assign(changes, measured(product, body, body.quantity))
+  if (text(body.work_date || record.work_date) !== record.work_date) {
+    changes.work_date = reportedDay(ask, body.work_date, 1)
+    changes.salary_month = payingMonth(ask, record.user_id, changes.work_date.slice(0, 7))
+  }
+  if (body.quality !== undefined) changes.quality = qualityAsked(body.quality)
+  return changeOutput(ask, record, changes)
+}
+
+/** Work that is taken back is open again in the order that it was done for. */
+function reopenOrder(ask: Ask, { dispatch_order_id, order_quantity }: OutputRecord) {
+  const order = ownRows<{ completed_quantity: number; shortfall_quantity: number; status: string }>(
+    ask,
+    'dispatch_order',
+    { id: Number(dispatch_order_id) },
+  )[0]
+  if (!order) return
+  const completed_quantity = tidy(Math.max(0, order.completed_quantity - Number(order_quantity)))
+  const reopened = order.status === 'completed' && !order.shortfall_quantity
+  ask.db.change('dispatch_order', order.id, {
+    completed_quantity,
+    ...(reopened && { status: 'in_progress', completed_at: null }),
+  })
+}
+
+/** A deleted record is put away, so that it can be brought back; deleting it again changes nothing. */
+function remove(ask: Ask) {
+  const { db, factoryId, id, user } = ask
+  const gone = db.first<OutputRecord>('deleted_output', { factory_id: factoryId, record_id: id })
+  if (gone) return { id }
+  const record = own<OutputRecord>(ask, 'output', id)
+  if (record.user_id !== user.id && !isBoss(ask)) refuse('只能删除自己的记录', 403)
+  checkSnapshot(outputView(ask)(record), ask.body.expected_snapshot)
+  needOpenMonth(ask, record)
+  const reason = text(ask.body.reason) || refuse('请填写删除原因')
+  db.remove('output', id)
+  noteWages(ask, record.user_id, record.salary_month)
+  db.insert('deleted_output', { ...record, id: undefined, record_id: id, reason })
+  dropCredits(ask, record)
+  reopenOrder(ask, record)
+  const { group_report_id } = record
+  if (!group_report_id) takeBackMade(ask, id)
+  else if (!ownRows(ask, 'output', { group_report_id }).length) takeBackMade(ask, group_report_id)
+  audit(ask, '产量', `删除报工记录：${told(record)}（${reason}）`)
+  const others = record.user_id === user.id ? bossesOf(ask) : [workerOf(ask, record)]
+  const content = `${user.nickname}删除了：${told(record)}\n原因：${reason}`
+  tell(db, others, { type: 'record', title: '产量记录已删除', content })
+  return { id }
+}
+
+/** Takes the defective part out of a record, as a record of its own. */
+function splitOffDefective(ask: Ask) {
+  const record = inspected(ask)
+  const defective = positive(ask.body.defective_qty, '请填写次品数量')
+  if (defective >= record.quantity) refuse('次品数量必须小于记录数量')
+  const good = changeOutput(ask, record, { quantity: tidy(record.quantity - defective) })
+  const { id: _, created_at: __, ...copy } = record
+  const part = { ...copy, quantity: defective, quality: 'defective', split_from: record.id }
+  const bad = ask.db.insert<OutputRecord>('output', { ...part, ...payFor(ask, part, record) })
+  if (!bad.group_report_id) storeMade(ask, [workerOf(ask, bad)], ownProduct(ask, bad.product_id), bad, bad.id)
+  return { good, defective: outputView(ask)(bad) }
+}
+
+/** What workers make, day by day, and what it pays. */
+export function answerOutput(api: Api) {
+  api.get('/worker/products', myProducts)
+  api.post('/factory/price-preview', (ask) =>
+    pricesFor(ask, ask.user.id)(ownProduct(ask, ask.body.product_id)),
+  )
+  api.get('/factory/records/today', myToday)
+  api.get('/factory/records/rework-pending', (ask) => {
+    const rows = ask.may('quality.read')
+      ? ownRows<OutputRecord>(ask, 'output', { status: 'rework' })
+      : visibleOutput(ask, { status: 'rework' })
+    return paged(rows.map(outputView(ask)).reverse(), ask.query)
+  })
+  api.get('/factory/records/group/:id', (ask) => {
+    const summary = own(ask, 'group_report', ask.id)
+    const records = visibleOutput(ask, { group_report_id: summary.id }).map(outputView(ask))
+    return { ...summary, records, list: records }
+  })
+  api.get('/factory/records', listRecords)
+  api.post('/factory/records', report)
+  api.put('/factory/records/:id', correct)
+  api.delete('/factory/records/:id', remove)
+  api.put('/factory/records/:id/quality', (ask) =>
+    changeOutput(ask, inspected(ask), { quality: qualityAsked(ask.body.quality) }),
+  )
+  api.post('/factory/records/:id/rework', (ask) =>
+    changeOutput(ask, inspected(ask), { quality: 'returned', status: 'rework' }),
+  )
+  api.post('/factory/records/:id/quality-split', splitOffDefective)
+
+  api.get('/factory/backfill-switch', (ask) => ({ enabled: configOf(ask).values.backfill_enabled === '1' }))
+  api.put('/factory/backfill-switch', (ask) => {
+    needBoss(ask)
+    const enabled = flag(ask.body.enabled)
+    changeConfig(ask, { backfill_enabled: enabled ? '1' : '0' })
+    return { enabled }
+  })
+}

@@ -1,0 +1,78 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import type { Fields } from '../../../database'
+import { type AskAs, tryService } from '../../../tryService'
+
+let service: ReturnType<typeof tryService>
+let boss: AskAs
+let worker: AskAs
+
+beforeAll(async () => {
+  service = tryService()
+  boss = await service.as('13800000002')
+  worker = await service.as('13800000003')
+})
+afterAll(() => service.close())
+
+const stockOf = async (id: number) => {
+  const { list } = (await boss('GET', '/factory/inventory')).data
+  return list.find((row: Fields) => row.material_id === id).quantity
+}
+
+it('a batch moves the stock once, however often its answer is lost', async () => {
+  const [template] = (await boss('GET', '/bom/templates?keyword=角码')).data.list
+  const ids = [template.material_id, template.items[0].product_id] as const
+  const held = () => Promise.all(ids.map(stockOf))
+  const [steel, angles] = await held()
+  const batch = { bom_id: template.id, quantity: 2.5 }
+  const send = (key: string, quantity = 2.5) =>
+    boss('POST', '/factory/production/batch', { ...batch, quantity }, { 'idempotency-key': key })
+  const first = (await send('batch-1')).data
+  expect(first.total_items).toBe(2)
+  expect((await send('batch-1')).data.batch_no).toBe(first.batch_no)
+  expect(await held()).toEqual([steel - 250, angles + 4000])
+  expect((await send('batch-2', 100_000)).message).toContain('库存不足')
+  expect(await held()).toEqual([steel - 250, angles + 4000])
+  expect((await worker('GET', '/bom/templates')).status).toBe(403)
+})
+
+it('a recipe is corrected by what was really used', async () => {
+  const products = (await boss('GET', '/factory/products')).data.list as (Fields & { id: number })[]
+  const hinge = products.find(({ name }) => name === '不锈钢合页 4寸')!
+  const other = products.find(({ name }) => name === '加厚角码 30×30')!
+  const plan = async () =>
+    (await boss('GET', `/factory/recipe-consumption/plan?product_id=${hinge.id}&metric=mean3&periods=3`)).data
+  const line = async (name: string) =>
+    (await plan()).materials.find(({ materialName }: Fields) => materialName === name)
+  const rivets = await line('铆钉')
+  expect(rivets).toMatchObject({ recipeQuantity: 2, needsCorrection: true, direction: 'up', shared: true })
+  expect(rivets.ratio).toBeCloseTo(1.15, 1)
+  for (const { startQty, inboundQty, endQty, consumed } of rivets.monthly)
+    expect(startQty + inboundQty - endQty).toBeCloseTo(consumed, 2)
+
+  const item = { item_id: rivets.itemId, material_id: rivets.materialId, quantity: rivets.suggestedQuantity }
+  const apply = (product_id: number) =>
+    boss('POST', '/factory/recipe-consumption/apply', { product_id, items: [item] })
+  expect((await apply(other.id)).status).toBe(400)
+  expect((await apply(hinge.id)).data.updated).toHaveLength(1)
+  expect((await apply(hinge.id)).data.updated).toEqual([])
+  expect(await line('铆钉')).toMatchObject({
+    recipeQuantity: rivets.suggestedQuantity,
+    needsCorrection: false,
+  })
+})
+
+it('the boss sees who is paid differently for the same work, and what was done in the factory', async () => {
+  const { list } = (await boss('GET', '/factory/staff/pay-equity')).data
+  expect(list.length).toBeGreaterThan(3)
+  for (const { price_spread, min_price, max_price, workers } of list) {
+    expect(price_spread).toBeCloseTo(max_price - min_price, 4)
+    expect(workers.length).toBeGreaterThan(1)
+  }
+  const spreads = list.map(({ price_spread }: { price_spread: number }) => price_spread)
+  expect(spreads).toEqual(spreads.toSorted((a: number, b: number) => b - a))
+
+  await boss('POST', '/factory/customers', { name: '新门业' })
+  const logs = (await boss('GET', '/factory/audit-logs?page=1&limit=50&module=客户')).data
+  expect(logs.list[0]).toMatchObject({ module: '客户', action: '新增新门业', user_name: '周建国' })
+  expect((await worker('GET', '/factory/audit-logs')).status).toBe(403)
+})

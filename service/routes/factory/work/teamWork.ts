@@ -1,0 +1,93 @@
+import type { Api, Ask } from '../../../api'
+import { today } from '../../../clock'
+import type { Row } from '../../../database'
+import { refuse } from '../../../refusal'
+import { announcementFilter, announcementView, newestFirst } from '../office/announcements'
+import { rounded } from '../base/measures'
+import { type Group, membersOf, teamOf } from '../people/members'
+import { book, measured, type OutputRecord, reportedDay, storeMade, unitsMade } from './output'
+import { ownProduct } from '../goods/prices'
+import { idsOf, ownRows } from '../base/shared'
+
+const rosterOf = (ask: Ask, { id }: Row<Group>) => membersOf(ask).filter(({ group_id }) => group_id === id)
+
+/** One report for a whole team: everybody on it gets the same quantity, at his own price. */
+function reportForTeam(ask: Ask) {
+  const { body, db, factoryId, user } = ask
+  const group = teamOf(ask, body.group_id)
+  const roster = rosterOf(ask, group)
+  const named = body.worker_ids === undefined ? roster.map(({ id }) => id) : idsOf(body.worker_ids)
+  if (!named.every((id) => roster.some((worker) => worker.id === id))) refuse('花名册已变化，请刷新后再上报')
+  const workers = roster.filter(({ id }) => named.includes(id))
+  if (!workers.length) refuse('花名册为空，无法上报')
+  const product = ownProduct(ask, body.product_id)
+  const made = measured(product, body, body.total_quantity)
+  const summary = db.insert('group_report', {
+    factory_id: factoryId,
+    group_id: group.id,
+    group_name: group.name,
+    reported_by: user.id,
+    product_id: product.id,
+    product_name: product.name,
+    unit: product.unit,
+    work_date: reportedDay(ask),
+    ...made,
+    total_quantity: rounded(unitsMade(product, made.quantity)),
+    worker_count: workers.length,
+  })
+  const records = workers.map((worker) =>
+    book(ask, worker, product, { ...made, group_report_id: summary.id }),
+  )
+  // The team made the goods once, however many are paid for them.
+  storeMade(ask, workers, product, records[0]!, summary.id)
+  return { group_report_id: summary.id, ...summary }
+}
+
+function teamRoster(ask: Ask) {
+  const group = teamOf(ask, ask.id)
+  const roster = rosterOf(ask, group)
+    .map(({ id, nickname }) => ({ id, name: nickname, role: id === group.leader_id ? 'leader' : 'worker' }))
+    .sort((a, b) => Number(b.role === 'leader') - Number(a.role === 'leader'))
+  return { group_id: group.id, group_name: group.name, roster }
+}
+
+/** Who of a team has reported today, and what it was told. */
+function teamBoard(ask: Ask) {
+  const group = teamOf(ask, ask.id)
+  const reported = new Set(
+    ownRows<OutputRecord>(ask, 'output', { work_date: today() }).map(({ user_id }) => user_id),
+  )
+  const members = rosterOf(ask, group).map(({ id, nickname }) => ({
+    user_id: id,
+    nickname,
+    avatar: null,
+    has_reported: reported.has(id),
+  }))
+  const announcements = newestFirst(ask, announcementFilter(ask, { role: 'worker', teamId: group.id }))
+    .slice(0, 20)
+    .map(announcementView(ask))
+    .map(({ id, title, content, creator_name, created_at, is_read }) => ({
+      id,
+      title,
+      content,
+      sender_name: creator_name,
+      created_at,
+      is_read,
+    }))
+  return {
+    group: { id: group.id, name: group.name, leader_id: group.leader_id },
+    members,
+    announcements,
+    stats: {
+      member_count: members.length,
+      reported_count: members.filter(({ has_reported }) => has_reported).length,
+    },
+  }
+}
+
+/** What a team does together. */
+export function answerTeamWork(api: Api) {
+  api.post('/factory/records/group-report', reportForTeam)
+  api.get('/factory/group-roster/:id', teamRoster)
+  api.get('/factory/groups/:id/dashboard', teamBoard)
+}
