@@ -12,18 +12,22 @@ afterAll(() => service.close())
 
 const categories = async (ask: AskAs) =>
   (await ask('GET', '/bookkeeping/categories')).data as { id: number; name: string }[]
+const thisMonth = async () =>
+  (await worker('GET', `/bookkeeping/list?month=${today().slice(0, 7)}&scope=personal`)).data
 const balance = async () => (await worker('GET', '/bookkeeping/balance')).data.current_balance as number
 
 it('adds what a person books to the wages, by day and by kind', async () => {
-  const [known, before] = [await categories(worker), await balance()]
+  const [known, before, month] = [await categories(worker), await balance(), await thisMonth()]
   const named = (name: string) => known.find((category) => category.name === name)!.id
   await worker('POST', '/bookkeeping/expense', { category_id: named('餐饮'), amount: 12.35 })
   await worker('POST', '/bookkeeping/income', { category_id: named('兼职'), amount: 100 })
   const misplaced = { category_id: named('兼职'), amount: 5 }
   expect((await worker('POST', '/bookkeeping/expense', misplaced)).status).toBe(400)
   expect(await balance()).toBeCloseTo(before + 87.65, 6)
-  const { data } = await worker('GET', `/bookkeeping/list?month=${today().slice(0, 7)}&scope=personal`)
-  expect(data).toMatchObject({ month_income: 100, month_expense: 12.35, days: [{ date: today() }] })
+  const after = await thisMonth()
+  expect(after.month_income - month.month_income).toBeCloseTo(100, 6)
+  expect(after.month_expense - month.month_expense).toBeCloseTo(12.35, 6)
+  expect(after.days[0].date).toBe(today())
 })
 
 it('lets people change the look of a built-in category, but neither its name nor its being there', async () => {

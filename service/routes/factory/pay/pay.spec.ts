@@ -70,7 +70,8 @@ describe('the wages of a month', () => {
 
   it('hold an allowance once for a night, however often was reported', async () => {
     const before = (await ownMonth()).bonus
-    const night = `${addDays(today(), -1)}T23:30`
+    // In last night's shift the reports above may lie as well.
+    const night = `${addDays(today(), -2)}T23:30`
     for (const work_time of [night, night])
       await as.worker('POST', '/factory/records', {
         product_id: product.id,
