@@ -1,422 +1,241 @@
-import type { Component } from 'vue'
 import type { RouteMeta, RouteRecordRaw } from 'vue-router'
-import type { FactoryRoleCode } from '@/core/records/user'
 import { dashboardAccess, workerHomeAccess } from './access'
+import { room, screen } from './screen'
 
-declare module 'vue-router' {
-  interface RouteMeta {
-    /** Names the page in the document title, the bars and to screen readers. */
-    title?: string
-    /** Entered without signing in. */
-    public?: boolean
-    /** Only for the service's operators. */
-    adminOnly?: boolean
-    /** Set by the two layouts: a page of the independent worker, or of a factory. */
-    role?: 'independent' | 'factory'
-    factoryRole?: FactoryRoleCode[]
-    /** Holding any one of them admits, beside the roles. */
-    permissions?: string[]
-    /** A listed role alone does not admit: only the boss or a holder of a listed permission. */
-    permissionsRequireRole?: boolean
-    /** The page exists only while the factory works this way. */
-    productionMode?: 'active' | 'dispatch'
-    /** The desktop frame offers a way back to the page one came from. */
-    showBack?: boolean
-    /** A page outside both layouts that gets a bar with its title and a back arrow. */
-    standaloneNav?: 'shell'
-    transition?: string
-  }
-}
+const records = room(() => import('@/personal/records/screens'))
+const hub = room(() => import('@/personal/hub/screens'))
+const ledgers = room(() => import('@/personal/ledgers/screens'))
+const office = room(() => import('@/factory/shell/screens'))
+const staff = room(() => import('@/factory/staff/screens'))
+const products = room(() => import('@/factory/products/screens'))
+const worker = room(() => import('@/factory/worker/screens'))
+const payroll = room(() => import('@/factory/payroll/screens'))
+const stock = room(() => import('@/factory/stock/screens'))
+const trade = room(() => import('@/factory/trade/screens'))
+const reports = room(() => import('@/factory/reports/screens'))
+const account = room(() => import('@/account/screens'))
+const help = room(() => import('@/help/screens'))
+const operators = room(() => import('@/console/screens'))
 
-const coming = () => import('../frame/ComingPage.vue')
 /** People look there when the connection is gone. */
 export const pendingWrites = () => import('../outbox-pending/OutboxPending.vue')
-const workPage = () => import('@/personal/records/work/WorkPage.vue')
-const mineTab = () => import('@/personal/hub/mine/MineTab.vue')
-const billPage = () => import('@/personal/hub/bill/BillPage.vue')
+
 const bossOnly: RouteMeta = { factoryRole: ['boss'] }
 
-function screen(
-  path: string,
-  name: string,
-  title: string,
-  component: () => Promise<Component>,
-  access?: RouteMeta,
-): RouteRecordRaw {
-  return { path, name, component, meta: { title, ...access } }
-}
-
 const personalScreens = [
-  screen('home', 'IndependentHome', '报工', () => import('@/personal/records/home/Home.vue')),
-  screen('work', 'WorkPage', '工作', workPage),
-  screen('records', 'IndependentRecords', '记录', () => import('@/personal/records/ledger/Records.vue')),
-  screen(
-    'freeman-record',
-    'FreemanRecord',
-    '自由人记工',
-    () => import('@/personal/records/freeman/FreemanRecord.vue'),
-  ),
-  screen(
-    'attendance',
-    'IndependentAttendance',
-    '打卡月结',
-    () => import('@/personal/records/attendance/Attendance.vue'),
-  ),
-  screen(
-    'payments',
-    'IndependentPayments',
-    '结算收款',
-    () => import('@/personal/records/payments/Payments.vue'),
-  ),
-  screen('mine', 'IndependentMine', '我的', mineTab),
-  screen(
-    'product-manage',
-    'IndependentProductManage',
-    '产品管理',
-    () => import('@/personal/records/products/ProductManage.vue'),
-  ),
-  screen(
-    'workplace-manage',
-    'IndependentWorkPlaceManage',
-    '工地档案',
-    () => import('@/personal/records/places/WorkPlaceManage.vue'),
-  ),
-  screen(
-    'record-recycle',
-    'IndependentRecordRecycle',
-    '回收站',
-    () => import('@/personal/records/recycle/RecordRecycle.vue'),
-  ),
-  screen(
-    'today-production',
-    'TodayProduction',
-    '今日产量',
-    () => import('@/personal/records/production/TodayProduction.vue'),
-  ),
-  screen('today-salary', 'TodaySalary', '今日工资', () => import('@/personal/records/wages/TodaySalary.vue')),
-  screen('borrowing', 'IndependentBorrowing', '借钱', coming),
-  screen('bookkeeping', 'IndependentBookkeeping', '记账', coming),
-  screen('bookkeeping-categories', 'IndependentBookkeepingCategories', '分类管理', coming),
-  screen('memo', 'IndependentMemo', '备忘', coming),
-  screen('profile', 'Profile', '工作档案', () => import('@/personal/hub/profile/Profile.vue')),
-  screen('wechat-bind', 'WechatBind', '微信集成', () => import('@/account/wechat-check/WechatBind.vue')),
-  screen('supplier-payments', 'SupplierPayments', '供货货款', coming),
-  screen('reports', 'IndependentReports', '月报表', () => import('@/personal/hub/reports/Reports.vue')),
-  screen(
-    'annual-report',
-    'IndependentAnnualReport',
-    '我的年度报表',
-    () => import('@/personal/hub/annual-report/AnnualReport.vue'),
-  ),
-  screen('bill', 'BillPage', '账本', billPage),
+  records('home', 'IndependentHome', '报工'),
+  records('work', 'WorkPage', '工作'),
+  records('records', 'IndependentRecords', '记录'),
+  records('freeman-record', 'FreemanRecord', '自由人记工'),
+  records('attendance', 'IndependentAttendance', '打卡月结'),
+  records('payments', 'IndependentPayments', '结算收款'),
+  hub('mine', 'IndependentMine', '我的'),
+  records('product-manage', 'IndependentProductManage', '产品管理'),
+  records('workplace-manage', 'IndependentWorkPlaceManage', '工地档案'),
+  records('record-recycle', 'IndependentRecordRecycle', '回收站'),
+  records('today-production', 'TodayProduction', '今日产量'),
+  records('today-salary', 'TodaySalary', '今日工资'),
+  ledgers('borrowing', 'IndependentBorrowing', '借钱'),
+  ledgers('bookkeeping', 'IndependentBookkeeping', '记账'),
+  ledgers('bookkeeping-categories', 'IndependentBookkeepingCategories', '分类管理'),
+  ledgers('memo', 'IndependentMemo', '备忘'),
+  hub('profile', 'Profile', '工作档案'),
+  account('wechat-bind', 'WechatBind', '微信集成'),
+  ledgers('supplier-payments', 'SupplierPayments', '供货货款'),
+  hub('reports', 'IndependentReports', '月报表'),
+  hub('annual-report', 'IndependentAnnualReport', '我的年度报表'),
+  hub('bill', 'BillPage', '账本'),
   screen('outbox-pending', 'IndependentOutboxPending', '未入账单据', pendingWrites),
 ]
 
 const factoryScreens = [
-  screen(
-    'dashboard',
-    'BossDashboard',
-    '工作台',
-    () => import('@/factory/shell/dashboard/BossDashboard.vue'),
-    dashboardAccess,
-  ),
-  screen(
-    'all-functions',
-    'FactoryAllFunctions',
-    '全部功能',
-    () => import('@/factory/shell/menu/AllFunctions.vue'),
-    {
-      factoryRole: ['boss', 'manager', 'director', 'admin', 'finance'],
-    },
-  ),
-  screen('work', 'FactoryWork', '工作', workPage),
-  screen('mine', 'FactoryMine', '我的', mineTab),
-  screen(
-    'settings',
-    'BossSettings',
-    '工厂设置',
-    () => import('@/factory/shell/settings/BossSettings.vue'),
-    bossOnly,
-  ),
-  screen(
-    'master-data-import',
-    'MasterDataImport',
-    '主数据批量导入',
-    () => import('@/factory/shell/import/MasterDataImport.vue'),
-    bossOnly,
-  ),
-  screen('staff', 'StaffPage', '人员管理', coming, {
+  office('dashboard', 'BossDashboard', '工作台', dashboardAccess),
+  office('all-functions', 'FactoryAllFunctions', '全部功能', {
+    factoryRole: ['boss', 'manager', 'director', 'admin', 'finance'],
+  }),
+  records('work', 'FactoryWork', '工作'),
+  hub('mine', 'FactoryMine', '我的'),
+  office('settings', 'BossSettings', '工厂设置', bossOnly),
+  office('master-data-import', 'MasterDataImport', '主数据批量导入', bossOnly),
+  staff('staff', 'StaffPage', '人员管理', {
     factoryRole: ['boss', 'manager', 'director'],
     permissions: ['member_mgmt'],
     permissionsRequireRole: true,
   }),
-  screen('staff/permissions', 'PermissionWorkbench', '角色与权限', coming, {
+  staff('staff/permissions', 'PermissionWorkbench', '角色与权限', {
     permissions: ['permission.manage'],
   }),
-  screen('staff/employees', 'StaffEmployee', '员工花名册', coming, bossOnly),
-  screen('staff/groups', 'StaffGroup', '组织架构', coming, bossOnly),
-  screen('staff/managers', 'StaffManager', '管理人员', coming, bossOnly),
-  screen('roles', 'RoleManager', '角色管理', coming, { permissions: ['role.manage'] }),
-  screen('role-packs', 'RolePacks', '职位权限包', coming, { permissions: ['permission.manage'] }),
-  screen('purchases', 'BossPurchases', '采购管理', coming, { factoryRole: ['boss', 'director', 'finance'] }),
-  screen('sales', 'BossSales', '销售管理', coming, { factoryRole: ['boss', 'director', 'finance'] }),
-  screen(
-    'worker-home',
-    'WorkerHome',
-    '报工',
-    () => import('@/factory/worker/home/WorkerHome.vue'),
-    workerHomeAccess,
-  ),
-  screen(
-    'worker-records',
-    'WorkerRecords',
-    '产量流水',
-    () => import('@/factory/worker/records/WorkerRecords.vue'),
-    {
-      factoryRole: ['worker', 'boss', 'manager', 'admin'],
-    },
-  ),
-  screen(
-    'worker-salary',
-    'WorkerSalary',
-    '我的工资',
-    () => import('@/factory/worker/salary/WorkerSalary.vue'),
-    {
-      factoryRole: ['worker', 'boss', 'manager', 'admin'],
-    },
-  ),
-  screen('worker-borrowing', 'WorkerBorrowingApply', '借支申请', coming, {
+  staff('staff/employees', 'StaffEmployee', '员工花名册', bossOnly),
+  staff('staff/groups', 'StaffGroup', '组织架构', bossOnly),
+  staff('staff/managers', 'StaffManager', '管理人员', bossOnly),
+  staff('roles', 'RoleManager', '角色管理', { permissions: ['role.manage'] }),
+  staff('role-packs', 'RolePacks', '职位权限包', { permissions: ['permission.manage'] }),
+  trade('purchases', 'BossPurchases', '采购管理', { factoryRole: ['boss', 'director', 'finance'] }),
+  trade('sales', 'BossSales', '销售管理', { factoryRole: ['boss', 'director', 'finance'] }),
+  worker('worker-home', 'WorkerHome', '报工', workerHomeAccess),
+  worker('worker-records', 'WorkerRecords', '产量流水', {
+    factoryRole: ['worker', 'boss', 'manager', 'admin'],
+  }),
+  worker('worker-salary', 'WorkerSalary', '我的工资', {
+    factoryRole: ['worker', 'boss', 'manager', 'admin'],
+  }),
+  payroll('worker-borrowing', 'WorkerBorrowingApply', '借支申请', {
     factoryRole: ['worker'],
     showBack: true,
   }),
-  screen('worker-attendance', 'WorkerAttendance', '打卡考勤', coming, { factoryRole: ['worker'] }),
-  screen(
-    'products',
-    'FactoryProducts',
-    '产品管理',
-    () => import('@/factory/products/catalogue/FactoryProducts.vue'),
-    { permissions: ['product.read'] },
-  ),
-  screen('salary-center', 'SalaryCenter', '工资中心', coming, {
+  payroll('worker-attendance', 'WorkerAttendance', '打卡考勤', { factoryRole: ['worker'] }),
+  products('products', 'FactoryProducts', '产品管理', { permissions: ['product.read'] }),
+  payroll('salary-center', 'SalaryCenter', '工资中心', {
     factoryRole: ['boss', 'manager', 'finance', 'director'],
   }),
-  screen('other-income', 'OtherIncome', '其他收入', coming, { factoryRole: ['boss'], showBack: true }),
-  screen('warehouse', 'BossWarehouse', '仓库管理', coming, { permissions: ['warehouse.read'] }),
-  screen('tool-lending', 'ToolLending', '工具台账', coming, { permissions: ['warehouse.read'] }),
-  screen('inventory', 'InventoryManage', '库存管理', coming, { permissions: ['warehouse.read'] }),
-  screen('bom', 'BossBom', '物料配方', () => import('@/factory/products/bom/BomManage.vue'), bossOnly),
-  screen(
-    'recipe-estimate',
-    'RecipeEstimate',
-    '投料预估',
-    () => import('@/factory/products/estimate/RecipeEstimate.vue'),
-    bossOnly,
-  ),
-  screen(
-    'recipe-correction',
-    'RecipeCorrection',
-    '配方用量修正',
-    () => import('@/factory/products/correction/RecipeCorrection.vue'),
-    {
-      factoryRole: ['boss'],
-      permissions: ['bom.manage'],
-    },
-  ),
-  screen('production-card', 'ProductionCard', '生产卡', coming, bossOnly),
-  screen('secondment', 'BossSecondment', '借调管理', coming, bossOnly),
-  screen('exit', 'BossExit', '离职管理', coming, bossOnly),
-  screen('attendance', 'BossAttendance', '考勤管理', coming, bossOnly),
-  screen(
-    'group-report',
-    'GroupReport',
-    '集体上报',
-    () => import('@/factory/worker/group-report/GroupReport.vue'),
-    {
-      factoryRole: ['worker', 'boss', 'manager'],
-      productionMode: 'active',
-    },
-  ),
-  screen('quality', 'QualityManage', '品质管理', coming, { factoryRole: ['boss', 'director', 'inspector'] }),
-  screen('quality-dashboard', 'QualityDashboard', '品质看板', coming, {
+  payroll('other-income', 'OtherIncome', '其他收入', { factoryRole: ['boss'], showBack: true }),
+  stock('warehouse', 'BossWarehouse', '仓库管理', { permissions: ['warehouse.read'] }),
+  stock('tool-lending', 'ToolLending', '工具台账', { permissions: ['warehouse.read'] }),
+  stock('inventory', 'InventoryManage', '库存管理', { permissions: ['warehouse.read'] }),
+  products('bom', 'BossBom', '物料配方', bossOnly),
+  products('recipe-estimate', 'RecipeEstimate', '投料预估', bossOnly),
+  products('recipe-correction', 'RecipeCorrection', '配方用量修正', {
+    factoryRole: ['boss'],
+    permissions: ['bom.manage'],
+  }),
+  stock('production-card', 'ProductionCard', '生产卡', bossOnly),
+  payroll('secondment', 'BossSecondment', '借调管理', bossOnly),
+  payroll('exit', 'BossExit', '离职管理', bossOnly),
+  payroll('attendance', 'BossAttendance', '考勤管理', bossOnly),
+  worker('group-report', 'GroupReport', '集体上报', {
+    factoryRole: ['worker', 'boss', 'manager'],
+    productionMode: 'active',
+  }),
+  stock('quality', 'QualityManage', '品质管理', { factoryRole: ['boss', 'director', 'inspector'] }),
+  stock('quality-dashboard', 'QualityDashboard', '品质看板', {
     factoryRole: ['boss', 'director', 'inspector'],
   }),
-  screen('reports', 'ReportCenter', '报表', coming, {
+  reports('reports', 'ReportCenter', '报表', {
     factoryRole: ['boss', 'director', 'admin', 'finance'],
   }),
-  screen('annual-report', 'FactoryAnnualReport', '年度报表', coming, {
+  reports('annual-report', 'FactoryAnnualReport', '年度报表', {
     permissions: ['factory.reports.view'],
   }),
-  screen(
-    'worker-annual',
-    'WorkerAnnual',
-    '我的年度报表',
-    () => import('@/factory/worker/annual/WorkerAnnual.vue'),
-    {
-      factoryRole: ['worker', 'boss', 'manager', 'director', 'admin'],
-    },
-  ),
-  screen('finance', 'FinanceHome', '财务中心', coming, { permissions: ['finance.report.view'] }),
-  screen('finance/reports', 'FinanceReports', '财务报表', coming, { permissions: ['finance.report.view'] }),
-  screen('finance/vouchers', 'FinanceVouchers', '会计凭证', coming, { permissions: ['finance.report.view'] }),
-  screen('boss-finance', 'BossFinance', '老板经营中心', coming, { permissions: ['finance.report.view'] }),
-  screen('traceability', 'SupplyChainTrace', '全链路追溯', coming, bossOnly),
-  screen('bill', 'FactoryBill', '账本', billPage),
-  screen('personal-bookkeeping', 'FactoryPersonalBookkeeping', '记账', coming, {
+  worker('worker-annual', 'WorkerAnnual', '我的年度报表', {
+    factoryRole: ['worker', 'boss', 'manager', 'director', 'admin'],
+  }),
+  trade('finance', 'FinanceHome', '财务中心', { permissions: ['finance.report.view'] }),
+  trade('finance/reports', 'FinanceReports', '财务报表', { permissions: ['finance.report.view'] }),
+  trade('finance/vouchers', 'FinanceVouchers', '会计凭证', { permissions: ['finance.report.view'] }),
+  trade('boss-finance', 'BossFinance', '老板经营中心', { permissions: ['finance.report.view'] }),
+  stock('traceability', 'SupplyChainTrace', '全链路追溯', bossOnly),
+  hub('bill', 'FactoryBill', '账本'),
+  ledgers('personal-bookkeeping', 'FactoryPersonalBookkeeping', '记账', {
     factoryRole: ['worker', 'boss', 'manager', 'admin'],
     showBack: true,
   }),
-  screen('personal-categories', 'FactoryPersonalCategories', '分类管理', coming, { showBack: true }),
-  screen('progress-board', 'ProgressBoard', '产量看板', coming, bossOnly),
-  screen('account-period', 'AccountPeriod', '账期管理', coming, {
+  ledgers('personal-categories', 'FactoryPersonalCategories', '分类管理', { showBack: true }),
+  stock('progress-board', 'ProgressBoard', '产量看板', bossOnly),
+  trade('account-period', 'AccountPeriod', '账期管理', {
     factoryRole: ['boss', 'manager', 'finance'],
   }),
-  screen('settlement-reminders', 'SettlementReminders', '账款提醒', coming, {
+  trade('settlement-reminders', 'SettlementReminders', '账款提醒', {
     factoryRole: ['boss', 'manager', 'director', 'finance'],
   }),
-  screen('suppliers', 'Suppliers', '供应商管理', coming, bossOnly),
-  screen('supplier-invite-codes', 'SupplierInviteCodes', '供货商邀请码', coming, {
+  trade('suppliers', 'Suppliers', '供应商管理', bossOnly),
+  trade('supplier-invite-codes', 'SupplierInviteCodes', '供货商邀请码', {
     factoryRole: ['boss'],
     showBack: true,
   }),
-  screen('customers', 'FactoryCustomers', '客户管理', coming, bossOnly),
-  screen('dispatch', 'BossDispatch', '派工工单', coming, {
+  trade('customers', 'FactoryCustomers', '客户管理', bossOnly),
+  stock('dispatch', 'BossDispatch', '派工工单', {
     factoryRole: ['boss'],
     productionMode: 'dispatch',
   }),
-  screen(
-    'worker-dispatch',
-    'WorkerDispatch',
-    '我的工单',
-    () => import('@/factory/worker/dispatch/WorkerDispatch.vue'),
-    {
-      factoryRole: ['worker'],
-      productionMode: 'dispatch',
-    },
-  ),
-  screen('ticket-print', 'TicketPrint', '工票打印', coming, bossOnly),
-  screen(
-    'shift-handover',
-    'ShiftHandover',
-    '交接班',
-    () => import('@/factory/worker/handover/ShiftHandover.vue'),
-    { factoryRole: ['worker', 'boss'] },
-  ),
-  screen('reputation', 'Reputation', '信誉体系', coming, bossOnly),
-  screen(
-    'group/:groupId',
-    'TeamDashboard',
-    '班组工作台',
-    () => import('@/factory/worker/team/TeamDashboard.vue'),
-    { showBack: true },
-  ),
-  screen('announce', 'AnnouncePage', '公告管理', () => import('@/factory/shell/announce/AnnouncePage.vue'), {
+  worker('worker-dispatch', 'WorkerDispatch', '我的工单', {
+    factoryRole: ['worker'],
+    productionMode: 'dispatch',
+  }),
+  stock('ticket-print', 'TicketPrint', '工票打印', bossOnly),
+  worker('shift-handover', 'ShiftHandover', '交接班', { factoryRole: ['worker', 'boss'] }),
+  payroll('reputation', 'Reputation', '信誉体系', bossOnly),
+  worker('group/:groupId', 'TeamDashboard', '班组工作台', { showBack: true }),
+  office('announce', 'AnnouncePage', '公告管理', {
     factoryRole: ['boss', 'worker', 'manager', 'inspector', 'warehouse', 'finance'],
     showBack: true,
   }),
-  screen('equipment', 'Equipment', '设备管理', coming, bossOnly),
-  screen('contracts', 'ContractPage', '合同管理', coming, bossOnly),
-  screen('scrap', 'ScrapManage', '废料管理', coming, bossOnly),
-  screen('multi-warehouse', 'MultiWarehouse', '多仓库管理', coming, {
+  stock('equipment', 'Equipment', '设备管理', bossOnly),
+  payroll('contracts', 'ContractPage', '合同管理', bossOnly),
+  stock('scrap', 'ScrapManage', '废料管理', bossOnly),
+  stock('multi-warehouse', 'MultiWarehouse', '多仓库管理', {
     factoryRole: ['boss'],
     showBack: true,
   }),
-  screen(
-    'audit-logs',
-    'AuditLogs',
-    '审计中心',
-    () => import('@/factory/shell/audit/AuditLogs.vue'),
-    bossOnly,
-  ),
-  screen('reconcile', 'Reconcile', '核验中心', coming, bossOnly),
-  screen('salary-wizard', 'SalaryWizard', '工资设置向导', coming, bossOnly),
+  office('audit-logs', 'AuditLogs', '审计中心', bossOnly),
+  trade('reconcile', 'Reconcile', '核验中心', bossOnly),
+  payroll('salary-wizard', 'SalaryWizard', '工资设置向导', bossOnly),
   screen('outbox-pending', 'OutboxPending', '未入账单据', pendingWrites, { showBack: true }),
-  screen('borrowing', 'BossBorrowing', '借支管理', coming, { factoryRole: ['boss'], showBack: true }),
-  screen('leave', 'BossLeave', '请假审批', coming, {
+  payroll('borrowing', 'BossBorrowing', '借支管理', { factoryRole: ['boss'], showBack: true }),
+  payroll('leave', 'BossLeave', '请假审批', {
     factoryRole: ['boss', 'manager'],
     permissions: ['leave.approve', 'leave_approve'],
     permissionsRequireRole: true,
     showBack: true,
   }),
-  screen('work-reports', 'WorkReports', '工作汇报', coming, {
+  payroll('work-reports', 'WorkReports', '工作汇报', {
     factoryRole: ['boss'],
     permissions: ['report.submit', 'report.read'],
     showBack: true,
   }),
-  screen('bookkeeping', 'FactoryBookkeeping', '记账', coming, bossOnly),
-  screen('bookkeeping/records', 'FactoryBookkeepingRecords', '流水', coming, bossOnly),
-  screen('bookkeeping/stats', 'FactoryBookkeepingStats', '统计', coming, bossOnly),
-  screen('bookkeeping/overview', 'FactoryBookkeepingOverview', '概览', coming, bossOnly),
-  screen('bookkeeping/accounts', 'FactoryBookkeepingAccounts', '账户管理', coming, bossOnly),
-  screen('bookkeeping/categories', 'FactoryBookkeepingCategories', '分类管理', coming, bossOnly),
-  screen('bookkeeping/budgets', 'FactoryBookkeepingBudgets', '预算管理', coming, bossOnly),
-  screen('memo', 'FactoryMemo', '备忘', coming),
+  ledgers('bookkeeping', 'FactoryBookkeeping', '记账', bossOnly),
+  ledgers('bookkeeping/records', 'FactoryBookkeepingRecords', '流水', bossOnly),
+  ledgers('bookkeeping/stats', 'FactoryBookkeepingStats', '统计', bossOnly),
+  ledgers('bookkeeping/overview', 'FactoryBookkeepingOverview', '概览', bossOnly),
+  ledgers('bookkeeping/accounts', 'FactoryBookkeepingAccounts', '账户管理', bossOnly),
+  ledgers('bookkeeping/categories', 'FactoryBookkeepingCategories', '分类管理', bossOnly),
+  ledgers('bookkeeping/budgets', 'FactoryBookkeepingBudgets', '预算管理', bossOnly),
+  ledgers('memo', 'FactoryMemo', '备忘'),
 ]
 
 const standaloneScreens = [
-  screen(
-    '/factory-history/:exitId',
-    'FactoryHistory',
-    '历史工厂数据',
-    () => import('@/personal/hub/factory-history/FactoryHistory.vue'),
-  ),
-  screen('/bonus-manage', 'BonusManage', '奖金管理', coming),
-  screen(
-    '/account-security',
-    'AccountSecurity',
-    '账号与安全',
-    () => import('@/account/security/AccountSecurity.vue'),
-  ),
-  screen('/devices', 'DeviceManage', '设备管理', () => import('@/account/devices/DeviceManage.vue')),
-  screen(
-    '/notifications',
-    'Notifications',
-    '消息中心',
-    () => import('@/personal/hub/messages/Notifications.vue'),
-  ),
-  screen('/admin', 'AdminDashboard', '运营后台', coming, { adminOnly: true }),
+  hub('/factory-history/:exitId', 'FactoryHistory', '历史工厂数据'),
+  ledgers('/bonus-manage', 'BonusManage', '奖金管理'),
+  account('/account-security', 'AccountSecurity', '账号与安全'),
+  account('/devices', 'DeviceManage', '设备管理'),
+  hub('/notifications', 'Notifications', '消息中心'),
+  operators('/admin', 'AdminDashboard', '运营后台', { adminOnly: true }),
   // A factory's people come here for their payslips; the personal pages would send them away.
-  screen('/my-salary', 'MySalary', '我的工资', () => import('@/factory/worker/my-salary/MySalary.vue'), {
+  worker('/my-salary', 'MySalary', '我的工资', {
     standaloneNav: 'shell',
   }),
-  screen('/family', 'FamilyLedger', '家庭总账本', coming, { standaloneNav: 'shell' }),
-  screen('/promoter', 'PromoterCenter', '推广收益', coming, { standaloneNav: 'shell' }),
-  screen('/promoter/team', 'PromoterTeam', '我的团队', coming),
-  screen('/promoter/commissions', 'PromoterCommission', '佣金明细', coming),
-  screen('/promoter/withdraw', 'PromoterWithdraw', '提现管理', coming),
-  screen('/promoter/materials', 'PromoterMaterials', '推广工具箱', coming),
-  screen('/enterprise', 'EnterpriseInfo', '企业版·私有部署', coming),
-  screen('/login', 'IndependentLogin', '', () => import('@/account/login/IndependentLogin.vue'), {
+  ledgers('/family', 'FamilyLedger', '家庭总账本', { standaloneNav: 'shell' }),
+  operators('/promoter', 'PromoterCenter', '推广收益', { standaloneNav: 'shell' }),
+  operators('/promoter/team', 'PromoterTeam', '我的团队'),
+  operators('/promoter/commissions', 'PromoterCommission', '佣金明细'),
+  operators('/promoter/withdraw', 'PromoterWithdraw', '提现管理'),
+  operators('/promoter/materials', 'PromoterMaterials', '推广工具箱'),
+  help('/enterprise', 'EnterpriseInfo', '企业版·私有部署'),
+  account('/login', 'IndependentLogin', '', {
     public: true,
   }),
-  screen('/register', 'IndependentRegister', '', () => import('@/account/register/IndependentRegister.vue'), {
+  account('/register', 'IndependentRegister', '', {
     public: true,
   }),
-  screen('/invite', 'InviteLanding', '手机号验证邀请', () => import('@/account/invite/InviteLanding.vue'), {
+  account('/invite', 'InviteLanding', '手机号验证邀请', {
     public: true,
   }),
-  screen('/share', 'ShareLanding', 'Kelvra', () => import('@/account/share/ShareLanding.vue'), {
+  account('/share', 'ShareLanding', 'Kelvra', {
     public: true,
   }),
-  screen(
-    '/article/:slug',
-    'ArticleLanding',
-    '文章｜Kelvra',
-    () => import('@/account/article/ArticleLanding.vue'),
-    { public: true },
-  ),
-  screen('/agreement', 'Agreement', '用户协议与隐私政策', coming, { public: true }),
-  screen('/about', 'About', '关于', coming, { public: true }),
-  screen('/help', 'IndependentHelp', '', coming, { public: true }),
-  screen('/feedback', 'IndependentFeedback', '', coming, { public: true }),
-  screen('/tutorials', 'TutorialHub', '新手教学', coming, { public: true }),
-  screen('/guide', 'IndependentGuide', '', coming, { public: true }),
-  screen('/wecom/callback', 'WecomCallback', '身份验证', () => import('@/account/wecom/WecomCallback.vue'), {
+  account('/article/:slug', 'ArticleLanding', '文章｜Kelvra', { public: true }),
+  help('/agreement', 'Agreement', '用户协议与隐私政策', { public: true }),
+  help('/about', 'About', '关于', { public: true }),
+  help('/help', 'IndependentHelp', '', { public: true }),
+  help('/feedback', 'IndependentFeedback', '', { public: true }),
+  help('/tutorials', 'TutorialHub', '新手教学', { public: true }),
+  help('/guide', 'IndependentGuide', '', { public: true }),
+  account('/wecom/callback', 'WecomCallback', '身份验证', {
     public: true,
   }),
-  screen('/wecom-bind', 'WecomBind', '绑定企业微信', () => import('@/account/wecom/WecomBind.vue'), {
+  account('/wecom-bind', 'WecomBind', '绑定企业微信', {
     public: true,
   }),
-  screen('/download', 'DownloadPage', '下载Kelvra', () => import('@/account/download/DownloadPage.vue'), {
+  account('/download', 'DownloadPage', '下载Kelvra', {
     public: true,
   }),
 ]

@@ -1,0 +1,10 @@
+import { coming, type Screens } from '@/shell/routing/screen'
+
+export default {
+  AdminDashboard: coming,
+  PromoterCenter: coming,
+  PromoterTeam: coming,
+  PromoterCommission: coming,
+  PromoterWithdraw: coming,
+  PromoterMaterials: coming,
+} satisfies Screens

@@ -1,0 +1,17 @@
+import { coming, type Screens } from '@/shell/routing/screen'
+
+export default {
+  WorkerBorrowingApply: coming,
+  WorkerAttendance: coming,
+  SalaryCenter: coming,
+  OtherIncome: coming,
+  BossSecondment: coming,
+  BossExit: coming,
+  BossAttendance: coming,
+  Reputation: coming,
+  ContractPage: coming,
+  SalaryWizard: coming,
+  BossBorrowing: coming,
+  BossLeave: coming,
+  WorkReports: coming,
+} satisfies Screens

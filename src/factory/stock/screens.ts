@@ -1,0 +1,17 @@
+import { coming, type Screens } from '@/shell/routing/screen'
+
+export default {
+  BossWarehouse: coming,
+  ToolLending: coming,
+  InventoryManage: coming,
+  ProductionCard: coming,
+  QualityManage: coming,
+  QualityDashboard: coming,
+  SupplyChainTrace: coming,
+  ProgressBoard: coming,
+  BossDispatch: coming,
+  TicketPrint: coming,
+  Equipment: coming,
+  ScrapManage: coming,
+  MultiWarehouse: coming,
+} satisfies Screens

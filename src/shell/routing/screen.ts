@@ -1,0 +1,54 @@
+import type { Component } from 'vue'
+import type { RouteMeta, RouteRecordRaw } from 'vue-router'
+import type { FactoryRoleCode } from '@/core/records/user'
+
+declare module 'vue-router' {
+  interface RouteMeta {
+    /** Names the page in the document title, the bars and to screen readers. */
+    title?: string
+    /** Entered without signing in. */
+    public?: boolean
+    /** Only for the service's operators. */
+    adminOnly?: boolean
+    /** Set by the two layouts: a page of the independent worker, or of a factory. */
+    role?: 'independent' | 'factory'
+    factoryRole?: FactoryRoleCode[]
+    /** Holding any one of them admits, beside the roles. */
+    permissions?: string[]
+    /** A listed role alone does not admit: only the boss or a holder of a listed permission. */
+    permissionsRequireRole?: boolean
+    /** The page exists only while the factory works this way. */
+    productionMode?: 'active' | 'dispatch'
+    /** The desktop frame offers a way back to the page one came from. */
+    showBack?: boolean
+    /** A page outside both layouts that gets a bar with its title and a back arrow. */
+    standaloneNav?: 'shell'
+    transition?: string
+  }
+}
+
+type Load = () => Promise<Component>
+
+/** The screens of a room by the names of their routes. */
+export type Screens = Record<string, Load>
+
+export const coming: Load = () => import('../frame/ComingPage.vue')
+
+export function screen(
+  path: string,
+  name: string,
+  title: string,
+  component: Load,
+  access?: RouteMeta,
+): RouteRecordRaw {
+  return { path, name, component, meta: { title, ...access } }
+}
+
+/**
+ * Describes the screens of a room. Which file each of them is stands in the room's own table, which is loaded with the
+ * first of them: the first page must not grow with every screen.
+ */
+export function room<Table extends Screens>(table: () => Promise<{ default: Table }>) {
+  return (path: string, name: keyof Table & string, title: string, access?: RouteMeta) =>
+    screen(path, name, title, async () => (await table()).default[name]!(), access)
+}
