@@ -6,6 +6,13 @@ export interface ListReply<T> {
   source?: string
 }
 
+/** What stands in the rows of an answer. */
+export type RowOf<Answer> = Answer extends readonly (infer Row)[]
+  ? Row
+  : {
+      [Field in keyof Answer]-?: NonNullable<Answer[Field]> extends readonly (infer Row)[] ? Row : never
+    }[keyof Answer]
+
 const LIST_FIELDS = [
   'list',
   'rows',

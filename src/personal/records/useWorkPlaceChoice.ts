@@ -2,7 +2,7 @@ import { computed, reactive, ref, shallowRef } from 'vue'
 import { independentApi } from '@/core/api/independent'
 import { readList } from '@/core/http/readList'
 import type { WorkPlace } from '@/core/records/independent'
-import { useLatest } from '@/ui/lists/useLatest'
+import { useOnDemand } from '@/ui/lists/useLatest'
 import { usePlaceForm } from './places/usePlaceForm'
 import { rememberPlaceId, restoreLastPlace } from './recordMemory'
 
@@ -10,7 +10,7 @@ export const kindText = (kind?: string | null) => (kind === 'factory' ? '工厂'
 
 /** Under which site or factory an entry is filed; a one-day job may carry a free text in its place. */
 export function useWorkPlaceChoice(usualKind?: WorkPlace['kind']) {
-  const places = useLatest(async () =>
+  const places = useOnDemand(async () =>
     readList<WorkPlace>(await independentApi.getWorkPlaces({ status: 'active' })),
   )
   const chosen = shallowRef<WorkPlace>()

@@ -1,11 +1,11 @@
 import { expect, it } from 'vitest'
 import { createApp, h, nextTick } from 'vue'
 import LoadState from './LoadState.vue'
-import { useLatest } from './useLatest'
+import { useOnDemand } from './useLatest'
 
 /** What a page shows of a list before it is asked for, while it is on its way, and with the answer. */
 async function facesOf(answer: () => Promise<string[] | undefined>) {
-  const list = useLatest(answer)
+  const list = useOnDemand(answer)
   const page = document.createElement('div')
   const rows = ({ data }: { data: string[] }) => data.join()
   const app = createApp({ render: () => h(LoadState<string[]>, { of: list, empty: '还没有' }, rows) })

@@ -8,6 +8,9 @@ import {
   toValue,
   watch,
 } from 'vue'
+import type { DataChangedType } from '@/core/events'
+import { readList, type RowOf } from '@/core/http/readList'
+import { useDataChanged } from './useDataChanged'
 
 /** Something loaded, as far as it has come. */
 export interface Loaded<T> {
@@ -17,32 +20,35 @@ export interface Loaded<T> {
   loading?: boolean
   reload?: () => unknown
 }
+type Latest<T> = ReturnType<typeof useOnDemand<T>>
 
 /**
- * Loads what a screen shows, and only the newest answer counts.
+ * Loads what a screen shows, at once, and only the newest answer counts.
  *
- *     const ledger = useLatest(month, (month) => independentApi.getRecords({ month }))
+ *     const today = useLatest(() => factoryApi.recordsToday(), ['record'])
+ *     const wages = useLatest(month, (month) => independentApi.getDailyWages({ month }), ['record'])
  *
- * With a question (a month, a tab, a person) it loads by itself, at once and whenever the question changes. A new
- * question clears the old answer, so that March never shows February's rows; a failed reload of the same question keeps
- * it. While the question is undefined nothing is asked. Without a question it loads only when told to (`reload`).
+ * With a question (a month, a tab, a person) it loads again whenever that changes. A new question clears the old answer,
+ * so that March never shows February's rows; a failed reload of the same question keeps it. While the question is
+ * undefined nothing is asked.
+ *
+ * Last stand the kinds of data that it shows: when one of them has changed, here or by a write that was sent later, it
+ * loads again.
  */
-export function useLatest<T>(load: () => Promise<T>): ReturnType<typeof loader<T>>
+export function useLatest<T>(load: () => Promise<T>, shows?: DataChangedType[]): Latest<T>
 export function useLatest<Question, T>(
   question: MaybeRefOrGetter<Question | undefined>,
   load: (question: Question) => Promise<T>,
-): ReturnType<typeof loader<T>>
-export function useLatest<Question, T>(
-  question: MaybeRefOrGetter<Question | undefined>,
-  load?: (question: Question) => Promise<T>,
-) {
-  if (!load) return loader(question as () => Promise<T>)
-  const loaded = loader(() => {
-    const asked = toValue(question)
+  shows?: DataChangedType[],
+): Latest<T>
+export function useLatest<T>(...given: unknown[]): Latest<T> {
+  const { question, load, shows } = readGiven<T>(given)
+  const loaded = useOnDemand(() => {
+    const asked = question()
     return asked === undefined ? undefined : load(asked)
   })
   // An object is the same question as long as it says the same.
-  const words = computed(() => JSON.stringify(toValue(question)))
+  const words = computed(() => JSON.stringify(question()))
   watch(
     words,
     () => {
@@ -52,10 +58,42 @@ export function useLatest<Question, T>(
     { immediate: true },
   )
   onScopeDispose(loaded.forget)
+  if (shows) useDataChanged(shows, loaded.reload)
   return loaded
 }
 
-function loader<T>(load: () => Promise<T> | undefined) {
+/**
+ * `useLatest` for a list: its rows, however the service wraps them.
+ *
+ *     const places = useRows(() => independentApi.getWorkPlaces(), ['place'])
+ */
+export function useRows<Answer>(
+  load: () => Promise<Answer>,
+  shows?: DataChangedType[],
+): Latest<RowOf<Answer>[]>
+export function useRows<Question, Answer>(
+  question: MaybeRefOrGetter<Question | undefined>,
+  load: (question: Question) => Promise<Answer>,
+  shows?: DataChangedType[],
+): Latest<RowOf<Answer>[]>
+export function useRows<Row>(...given: unknown[]): Latest<Row[]> {
+  const { question, load, shows } = readGiven(given)
+  return useLatest(question, async (asked) => readList<Row>(await load(asked)), shows)
+}
+
+/** Whether or not there is a question, which is a function as well as what loads. */
+function readGiven<T>(given: unknown[]) {
+  const isAsked = typeof given[1] === 'function'
+  const [question, load, shows] = isAsked ? given : [true, given[0], given[1]]
+  return {
+    question: () => toValue(question),
+    load: (isAsked ? load : () => (load as () => unknown)()) as (question: unknown) => Promise<T>,
+    shows: shows as DataChangedType[] | undefined,
+  }
+}
+
+/** Like `useLatest`, but loads only when told to (`reload`): for what not everybody needs. */
+export function useOnDemand<T>(load: () => Promise<T> | undefined) {
   const data = shallowRef<T>()
   const error = shallowRef<unknown>()
   const loading = ref(false)

@@ -8,7 +8,9 @@ import {
   toValue,
   watch,
 } from 'vue'
+import type { DataChangedType } from '@/core/events'
 import { readPage } from '@/core/http/readList'
+import { useDataChanged } from './useDataChanged'
 
 interface PageQuery {
   page: number
@@ -16,6 +18,8 @@ interface PageQuery {
 }
 
 interface Options<Row> {
+  /** The kinds of data that it shows: when one of them has changed, it loads again. */
+  shows?: DataChangedType[]
   pageSize?: number
   idOf?: (row: Row) => unknown
 }
@@ -23,7 +27,9 @@ interface Options<Row> {
 /**
  * An endless list for a question (a filter, a tab).
  *
- *     const orders = usePagedList(tab, (tab, page) => dispatchApi.listMine({ status: tab, ...page }))
+ *     const orders = usePagedList(tab, (tab, page) => dispatchApi.listMine({ status: tab, ...page }), {
+ *       shows: ['dispatch'],
+ *     })
  *
  * The next page follows from the rows that are held, not from a counter: rows that leave the list, or come in at its
  * top, neither hide others nor show twice. A late answer to an older question is dropped, and a page that failed is
@@ -32,7 +38,7 @@ interface Options<Row> {
 export function usePagedList<Question, Row extends object>(
   question: MaybeRefOrGetter<Question | undefined>,
   load: (question: Question, page: PageQuery) => Promise<unknown>,
-  { pageSize = 20, idOf = (row) => (row as { id?: unknown }).id }: Options<Row> = {},
+  { shows, pageSize = 20, idOf = (row) => (row as { id?: unknown }).id }: Options<Row> = {},
 ) {
   const data = shallowRef<Row[]>()
   const total = ref(0)
@@ -88,6 +94,9 @@ export function usePagedList<Question, Row extends object>(
     { immediate: true },
   )
   onScopeDispose(() => newest++)
+  /** From the first page on; the rows shown stay until it has come. */
+  const reload = () => ask([])
+  if (shows) useDataChanged(shows, reload)
 
   return reactive({
     data,
@@ -95,8 +104,7 @@ export function usePagedList<Question, Row extends object>(
     error,
     loading,
     isComplete,
-    /** From the first page on; the rows shown stay until it has come. */
-    reload: () => ask([]),
+    reload,
     more: async () => {
       if (!loading.value && !isComplete.value && data.value) await ask(data.value)
     },

@@ -1,6 +1,9 @@
 import { readDecimal, readTyped } from '@/core/format/typedNumber'
 import { httpClient } from '@/core/http/client'
 import type { WriteOptions } from '@/core/http/client'
+import type { Rows } from '@/core/api/types'
+import type { FactoryProduct } from '@/core/records/production'
+import type { Material } from '@/core/records/stock'
 import { outbox } from '@/core/outbox/outbox'
 
 export type BomMode = 'assembly' | 'split'
@@ -37,9 +40,9 @@ export interface BomTemplate {
 }
 
 export const bomApi = {
-  templates: () => httpClient.get('/bom/templates'),
-  getProducts: () => httpClient.get('/products'),
-  getMaterials: () => httpClient.get('/factory/materials'),
+  templates: () => httpClient.get<Rows<BomTemplate>>('/bom/templates'),
+  getProducts: () => httpClient.get<Rows<FactoryProduct>>('/products'),
+  getMaterials: () => httpClient.get<Rows<Material>>('/factory/materials'),
   createTemplate: (body: object, options?: WriteOptions) =>
     outbox.post('bom.templates.create', '/bom/templates', body, options),
   updateTemplate: (id: number, body: object, options?: WriteOptions) =>

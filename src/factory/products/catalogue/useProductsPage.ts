@@ -3,7 +3,6 @@ import { factoryApi } from '@/core/api/factory'
 import { readList } from '@/core/http/readList'
 import type { FactoryProduct } from '@/core/records/production'
 import { useFactoryStore } from '@/core/stores/factory'
-import { useDataChanged } from '@/ui/lists/useDataChanged'
 import { useLatest } from '@/ui/lists/useLatest'
 import { displayCatName } from './productFacts'
 
@@ -16,7 +15,7 @@ export interface ProductCategory {
 export function useProductsPage() {
   const factory = useFactoryStore()
   /** Loaded together: products name their category, and a renamed one must not stand there without any. */
-  const catalogue = useLatest('all', async () => {
+  const catalogue = useLatest(async () => {
     const [products, categories] = await Promise.all([
       factory.fetchProducts(),
       factoryApi.productCategories().catch(() => []),
@@ -25,8 +24,7 @@ export function useProductsPage() {
       products: readList<FactoryProduct>(products),
       categories: readList<ProductCategory>(categories),
     }
-  })
-  useDataChanged(['product'], catalogue.reload)
+  }, ['product'])
 
   const keyword = ref('')
   const chosen = ref<number | 'all'>('all')

@@ -6,7 +6,6 @@ import type { FactoryProduct } from '@/core/records/production'
 import type { InventoryRow, Material, StockItemType, WarehouseInfo } from '@/core/records/stock'
 import type { SalaryTier } from '@/core/records/wages'
 import { useUserStore } from '@/core/stores/user'
-import { useDataChanged } from '@/ui/lists/useDataChanged'
 import { useLatest } from '@/ui/lists/useLatest'
 
 /** Something that a recipe takes or yields. */
@@ -53,21 +52,20 @@ export function useWizardLists() {
   const user = useUserStore()
   /** Made here, and not yet in the device's copy of the list. */
   const made = ref<WarehouseInfo[]>([])
-  const warehouses = useLatest('all', async () => {
+  const warehouses = useLatest(async () => {
     const known = readList<WarehouseInfo>(await factoryApi.warehouses())
     const open = known.filter(({ status }) => status == null || status === 'active' || Number(status) === 1)
     return [...open, ...made.value.filter(({ id }) => !known.some((each) => each.id === id))]
-  })
-  const items = useLatest('all', loadItems)
-  const places = useLatest('all', loadPlaces)
-  const tiers = useLatest('all', async () =>
-    readList<SalaryTier>(await salaryRateApi.getTiers({ factory_id: user.factoryInfo?.id })).filter(
-      ({ status }) => !status || status === 'active',
-    ),
+  }, ['inventory'])
+  const items = useLatest(loadItems, ['product'])
+  const places = useLatest(loadPlaces)
+  const tiers = useLatest(
+    async () =>
+      readList<SalaryTier>(await salaryRateApi.getTiers({ factory_id: user.factoryInfo?.id })).filter(
+        ({ status }) => !status || status === 'active',
+      ),
+    ['salary'],
   )
-  useDataChanged(['product'], items.reload)
-  useDataChanged(['inventory'], warehouses.reload)
-  useDataChanged(['salary'], tiers.reload)
 
   return reactive({
     warehouses,

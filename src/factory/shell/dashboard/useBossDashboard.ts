@@ -2,20 +2,13 @@ import { computed, reactive } from 'vue'
 import { factoryApi } from '@/core/api/factory'
 import { factoryToday } from '@/core/format/dates'
 import { isDegraded } from '@/core/http/degraded'
-import { readList } from '@/core/http/readList'
-import type { ProductionRecord } from '@/core/records/production'
-import { useDataChanged } from '@/ui/lists/useDataChanged'
-import { useLatest } from '@/ui/lists/useLatest'
+import { useLatest, useRows } from '@/ui/lists/useLatest'
 import { alertsOf, dashOf } from './dashboardFigures'
 
 /** The factory's day, read once for both forms of the page. */
 export function useBossDashboard() {
-  const summary = useLatest('today', () => factoryApi.dashboard())
-  const records = useLatest('today', async () =>
-    readList<ProductionRecord>(await factoryApi.records({ work_date: factoryToday(), pageSize: 20 })),
-  )
-  // Whoever misses an entry that he has just made would make it again.
-  useDataChanged(['record'], () => Promise.all([summary.reload(), records.reload()]))
+  const summary = useLatest(() => factoryApi.dashboard(), ['record'])
+  const records = useRows(() => factoryApi.records({ work_date: factoryToday(), pageSize: 20 }), ['record'])
 
   /** Nothing is called settled by an answer that failed, or that lacks a part. */
   const alerts = computed(() => (summary.data && !summary.error ? alertsOf(summary.data) : []))

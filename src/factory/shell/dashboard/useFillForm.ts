@@ -3,13 +3,12 @@ import { useRouter } from 'vue-router'
 import { staffApi } from '@/core/api/staff'
 import { factoryToday } from '@/core/format/dates'
 import { readList } from '@/core/http/readList'
-import type { FactoryProduct } from '@/core/records/production'
 import type { StaffMember } from '@/core/records/staff'
 import { useFactoryStore } from '@/core/stores/factory'
 import { isWeighed } from '@/factory/worker/recordQuality'
 import { useSubmit } from '@/ui/forms/useSubmit'
 import { useWriteKey } from '@/ui/forms/useWriteKey'
-import { useLatest } from '@/ui/lists/useLatest'
+import { useLatest, useRows } from '@/ui/lists/useLatest'
 import { toast } from '@/ui/overlays/toast'
 import { type FillEntry, fillRecord, fillText, isShared, wrongInFill } from './fillEntry'
 
@@ -30,14 +29,12 @@ export function useFillForm(showFillPopup: Ref<boolean>) {
   })
 
   /** Those in a team first: only they have products to report. */
-  const staff = useLatest('staff', async () =>
+  const staff = useLatest(async () =>
     readList<StaffMember>(await factory.fetchStaff({}, { quiet: true }))
       .filter(({ status }) => status !== 'resigned')
       .sort((one, other) => Number(!one.group_id) - Number(!other.group_id)),
   )
-  const catalogue = useLatest('products', async () =>
-    readList<FactoryProduct>(await factory.fetchProducts(undefined, { quiet: true })),
-  )
+  const catalogue = useRows(() => factory.fetchProducts(undefined, { quiet: true }))
   /** Without the switches, a defective piece would go out without its grade and be paid in full. */
   const askSwitches = () => factory.loadConfig({ quiet: true }).catch(() => undefined)
   void askSwitches()

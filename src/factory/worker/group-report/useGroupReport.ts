@@ -10,7 +10,7 @@ import { navigateBackOrHome } from '@/shell/routing/navigation'
 import { useSubmit } from '@/ui/forms/useSubmit'
 import { useWriteKey } from '@/ui/forms/useWriteKey'
 import { useDataChanged } from '@/ui/lists/useDataChanged'
-import { useLatest } from '@/ui/lists/useLatest'
+import { useOnDemand } from '@/ui/lists/useLatest'
 import { toast } from '@/ui/overlays/toast'
 import { isWeighed, type Weighing, wrongInWeights } from '../recordQuality'
 
@@ -47,7 +47,7 @@ export function useGroupReport() {
   /** An answer may come after somebody has left already. */
   const leave = () => page?.active && navigateBackOrHome(router)
 
-  const team = useLatest(() => readTeam(query.groupId))
+  const team = useOnDemand(() => readTeam(query.groupId))
   useDataChanged(['record', 'product', 'staff'], team.reload)
 
   const blank = () => ({ quantity: '', gross: '', tare: '' })

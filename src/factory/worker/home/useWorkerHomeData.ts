@@ -6,7 +6,7 @@ import type { FactoryProduct } from '@/core/records/production'
 import { useFactoryStore } from '@/core/stores/factory'
 import { idOf, useUserStore } from '@/core/stores/user'
 import { useDataChanged } from '@/ui/lists/useDataChanged'
-import { useLatest } from '@/ui/lists/useLatest'
+import { useOnDemand } from '@/ui/lists/useLatest'
 import { monthFigures, quantityText } from './wageFigures'
 
 /** What the start page of a factory worker shows. Each part loads and fails by itself. */
@@ -14,12 +14,12 @@ export function useWorkerHomeData() {
   const user = useUserStore()
   const factory = useFactoryStore()
 
-  const products = useLatest(async () => readList<FactoryProduct>(await factoryApi.workerProducts()))
-  const today = useLatest(() => factoryApi.recordsToday())
-  const month = useLatest(() =>
+  const products = useOnDemand(async () => readList<FactoryProduct>(await factoryApi.workerProducts()))
+  const today = useOnDemand(() => factoryApi.recordsToday())
+  const month = useOnDemand(() =>
     factoryApi.salariesPreview({ user_id: idOf(user.userInfo), month: monthOf() }),
   )
-  const team = useLatest(() => factoryApi.leaderCheck())
+  const team = useOnDemand(() => factoryApi.leaderCheck())
   /** Until the way of production is known, nothing offers what the factory may not do. Figures may come later. */
   const isModeKnown = ref(false)
   async function loadConfig() {

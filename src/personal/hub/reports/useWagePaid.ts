@@ -5,7 +5,6 @@ import type { WagePaidStatus } from '@/core/records/bookkeeping'
 import { confirmed } from '@/ui/forms/ask'
 import { useSubmit } from '@/ui/forms/useSubmit'
 import { useWriteKey } from '@/ui/forms/useWriteKey'
-import { useDataChanged } from '@/ui/lists/useDataChanged'
 import { useLatest } from '@/ui/lists/useLatest'
 import { toast } from '@/ui/overlays/toast'
 
@@ -20,17 +19,18 @@ async function isMarkWaiting(month: string) {
   )
 }
 
+async function readStatus(month: string) {
+  const answer = (await bookkeepingApi.getWagePaidStatus({ month })) as WagePaidStatus & {
+    data?: WagePaidStatus
+  }
+  const { paid, pending_amount } = answer.data ?? answer
+  return { isPaid: Boolean(paid), hasWages: Number(pending_amount) > 0.009 }
+}
+
 /** The worker's own reminder that a month has been paid out. It changes no amount. */
 export function useWagePaid(month: () => string) {
-  const status = useLatest(month, async (month) => {
-    const answer = (await bookkeepingApi.getWagePaidStatus({ month })) as WagePaidStatus & {
-      data?: WagePaidStatus
-    }
-    const { paid, pending_amount } = answer.data ?? answer
-    return { isPaid: Boolean(paid), hasWages: Number(pending_amount) > 0.009 }
-  })
-  const waiting = useLatest(month, isMarkWaiting)
-  useDataChanged(['record', 'bookkeeping'], () => Promise.all([status.reload(), waiting.reload()]))
+  const status = useLatest(month, readStatus, ['record', 'bookkeeping'])
+  const waiting = useLatest(month, isMarkWaiting, ['record', 'bookkeeping'])
 
   const { busy, submit } = useSubmit()
   const key = useWriteKey()

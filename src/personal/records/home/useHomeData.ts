@@ -4,7 +4,7 @@ import { bookkeepingApi } from '@/core/api/bookkeeping'
 import { readList } from '@/core/http/readList'
 import type { IndependentProduct } from '@/core/records/independent'
 import { useUserStore } from '@/core/stores/user'
-import { useLatest } from '@/ui/lists/useLatest'
+import { useOnDemand } from '@/ui/lists/useLatest'
 
 /** Named products only, and of equal names the first. */
 export function normalizeProducts(answer: unknown): IndependentProduct[] {
@@ -20,9 +20,9 @@ export function normalizeProducts(answer: unknown): IndependentProduct[] {
 export function useHomeData() {
   const user = useUserStore()
   const pageLoading = ref(true)
-  const stats = useLatest(() => independentApi.getStats())
-  const balance = useLatest(() => bookkeepingApi.getBookkeepingBalance())
-  const products = useLatest(async () => normalizeProducts(await independentApi.getProducts()))
+  const stats = useOnDemand(() => independentApi.getStats())
+  const balance = useOnDemand(() => bookkeepingApi.getBookkeepingBalance())
+  const products = useOnDemand(async () => normalizeProducts(await independentApi.getProducts()))
 
   async function initData() {
     pageLoading.value = true

@@ -3,17 +3,11 @@ import { independentApi } from '@/core/api/independent'
 import { fenText } from '@/core/format/money'
 import { errorText } from '@/core/http/errors'
 import { readList } from '@/core/http/readList'
-import type {
-  IndependentWorkRecord,
-  PaymentQuestion,
-  PaymentShare,
-  WorkPlace,
-} from '@/core/records/independent'
+import type { IndependentWorkRecord, PaymentQuestion, PaymentShare } from '@/core/records/independent'
 import { timeKey } from '@/platform/device/keys'
 import { confirmed } from '@/ui/forms/ask'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
-import { useDataChanged } from '@/ui/lists/useDataChanged'
-import { useLatest } from '@/ui/lists/useLatest'
+import { useLatest, useRows } from '@/ui/lists/useLatest'
 import { toast } from '@/ui/overlays/toast'
 import { readFen } from '@/core/format/typedNumber'
 import { blankCollection, owedFen, payersOf, tooMuch, wrongInCollection } from './collection'
@@ -31,9 +25,7 @@ interface ShownMonth {
 /** Registers money that came in from one place. The service spreads it over the entries that the place owes. */
 export function useCollection(shown: ShownMonth) {
   // Also those that have ended: a finished site is where money is usually still owed.
-  const places = useLatest(async () => readList<WorkPlace>(await independentApi.getWorkPlaces()))
-  void places.reload()
-  useDataChanged(['place'], places.reload)
+  const places = useRows(() => independentApi.getWorkPlaces(), ['place'])
   const payers = computed(() => {
     const open = shown.open()
     return places.data && open && payersOf(places.data, open)
@@ -108,8 +100,8 @@ export function useCollection(shown: ShownMonth) {
   const open = useLatest(
     () => (form.isOpen && payer.value ? { month: shown.month(), place_id: payer.value.id } : undefined),
     async (place) => readList<IndependentWorkRecord>(await independentApi.getUnpaidRecords(place)),
+    ['record', 'payment'],
   )
-  useDataChanged(['record', 'payment'], open.reload)
   const owed = computed(() => open.data && owedFen(open.data))
 
   const isTooMuch = computed(() => owed.value !== undefined && (readFen(entry.amount) ?? 0) > owed.value)

@@ -39,7 +39,6 @@ export function useInvitation(kind: InviteKind) {
   const invitation = useLatest(() =>
     kind === 'factory' ? factoryInvitation() : personalInvitation(referralCode(user.userInfo)),
   )
-  void invitation.reload()
   const texts = computed(() => words.texts(invitation.data?.code ?? ''))
 
   async function sendPersonal({ code, link }: InviteCode) {
