@@ -19,6 +19,21 @@ it('a switch moved over a change from another window is refused, and shows what 
   await expect.poll(() => monthly.isChecked()).toBe(!before)
 })
 
+it('two windows that change the same factory never undo each other', async () => {
+  const office = await app.open('/factory/settings', { as: people.boss, width: 1280 })
+  const phone = await app.open('/factory/settings', { as: people.boss })
+  await office.getByLabel('联系电话').waitFor()
+  await phone.getByLabel('地址').fill('宁波市北仑区 8 号')
+  await button(phone, '保存工厂信息').click()
+  await phone.getByText('已保存').waitFor()
+  await office.getByLabel('联系电话').fill('13600000000')
+  await button(office, '保存工厂信息').click()
+  await office.getByText('已保存').waitFor()
+  await expect.poll(() => office.getByLabel('地址').inputValue()).toBe('宁波市北仑区 8 号')
+  const stored = await app.ask<object>(people.boss, '/factory/settings')
+  expect(stored).toMatchObject({ address: '宁波市北仑区 8 号', phone: '13600000000' })
+})
+
 it('an allowance entered while the service fails appears by itself, once', async () => {
   const page = await app.open('/factory/settings', { as: people.boss, width: 1280 })
   await page.route('**/api/factory/allowances', (route) =>

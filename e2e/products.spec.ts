@@ -94,16 +94,18 @@ it('a price that waited for the connection never comes back after a newer one', 
     const { list } = await app.ask<{ list: Product[] }>(people.boss, '/factory/products')
     return list.find((product) => product.name === name)?.unit_price
   }
-  async function setPrice(price: string) {
-    await page.getByRole('button', { name }).click()
-    await button(page, '编辑').click()
-    await page.getByLabel('单价(元)').fill(price)
-    await button(page, '保存').click()
-  }
+  await page.getByRole('button', { name }).click()
+  await button(page, '编辑').click()
   await page.route('**/factory/products/*', (route) => route.abort(), { times: 1 })
-  await setPrice('0.7')
+  await page.getByLabel('单价(元)').fill('0.7')
+  await button(page, '保存').click()
   await page.getByText(KEPT).waitFor()
-  await setPrice('0.8')
+  // What waits stands in the form as if it had arrived.
+  await page.getByRole('button', { name }).click()
+  await button(page, '编辑').click()
+  await expect.poll(() => page.getByLabel('单价(元)').inputValue()).toBe('0.7')
+  await page.getByLabel('单价(元)').fill('0.8')
+  await button(page, '保存').click()
   await page.getByText('已保存').waitFor()
   const flushed = page.waitForResponse('**/factory/products*')
   await page.reload()

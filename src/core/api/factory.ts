@@ -138,7 +138,7 @@ export const factoryApi = {
     cachedRead('dashboard', 'home', () => http.get<T>('/factory/dashboard')),
   search: (text: string) => http.get<{ results: SearchResult[] }>('/factory/search', { params: { q: text } }),
   getSettings: () => http.get<FactorySettings>('/factory/settings'),
-  updateSettings: (body: FactorySettings, options?: WriteOptions) =>
+  updateSettings: (body: Partial<FactorySettings>, options?: WriteOptions) =>
     http.put('/factory/settings', body, options),
   factoryConfig: () => http.get<FactoryConfig>('/factory/config'),
   setConfig: (key: string, value: string, options?: WriteOptions) =>
@@ -342,7 +342,7 @@ export const factoryApi = {
   addAllowance: (body: Omit<Allowance, 'id'>, options?: WriteOptions) =>
     outbox.post<Allowance>('allowances.create', '/factory/allowances', body, options),
   updateAllowance: (id: Id, body: Partial<Allowance>, options?: WriteOptions) =>
-    outbox.put('allowances.update', path`/factory/allowances/${id}`, body, options),
+    outbox.put<Allowance>('allowances.update', path`/factory/allowances/${id}`, body, options),
   deleteAllowance: (id: Id, options?: WriteOptions) =>
     outbox.delete('allowances.delete', path`/factory/allowances/${id}`, undefined, options),
   factoryBudgets: (query: { period?: string } = {}) =>

@@ -183,7 +183,7 @@ export const independentApi = {
   getNickname: () => http.get<{ nickname: string }>('/independent/nickname'),
   updateNickname: (body: { nickname: string }, options?: WriteOptions) =>
     http.post<{ nickname: string }>('/independent/update-nickname', body, options),
-  updateSalarySettings: (body: SalarySettings, options?: WriteOptions) =>
+  updateSalarySettings: (body: Partial<SalarySettings>, options?: WriteOptions) =>
     http.put<SalarySettings>('/independent/salary-settings', body, options),
   updateBalance: (body: object, options?: WriteOptions) =>
     http.put('/independent/user/balance', body, options),
@@ -215,7 +215,7 @@ export const independentApi = {
       record,
       options,
     ),
-  updateRecord: (id: Id, edit: WorkRecordEdit, options?: WriteOptions) =>
+  updateRecord: (id: Id, edit: Partial<WorkRecordEdit>, options?: WriteOptions) =>
     http.put<IndependentWorkRecord>(path`/independent/records/${id}`, edit, options),
   deleteRecord: (id: Id, options?: WriteOptions) => http.delete(path`/independent/records/${id}`, options),
   getDeletedRecords: () => http.get<Rows<DeletedWorkRecord>>('/independent/records/deleted'),
@@ -227,7 +227,7 @@ export const independentApi = {
     http.get<Rows<WorkPlace>>('/independent/places', { params: query }),
   createWorkPlace: (place: NewWorkPlace, options?: WriteOptions) =>
     http.post<WorkPlace>('/independent/places', place, options),
-  updateWorkPlace: (id: Id, place: NewWorkPlace, options?: WriteOptions) =>
+  updateWorkPlace: (id: Id, place: Partial<NewWorkPlace>, options?: WriteOptions) =>
     http.put<WorkPlace>(path`/independent/places/${id}`, place, options),
   archiveWorkPlace: (id: Id, options?: WriteOptions) =>
     http.post(path`/independent/places/${id}/archive`, undefined, options),
@@ -269,7 +269,7 @@ export const independentApi = {
     http.get<Rows<IndependentProduct>>('/independent/products', { params: query }),
   createProduct: (product: NewIndependentProduct, options?: WriteOptions) =>
     http.post<IndependentProduct>('/independent/products', product, options),
-  updateProduct: (id: Id, product: NewIndependentProduct, options?: WriteOptions) =>
+  updateProduct: (id: Id, product: Partial<NewIndependentProduct>, options?: WriteOptions) =>
     http.put<IndependentProduct>(path`/independent/products/${id}`, product, options),
   deleteProduct: (id: Id, options?: WriteOptions) => http.delete(path`/independent/products/${id}`, options),
 

@@ -1,5 +1,7 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
+import type { HttpClient } from '@/core/http/client'
 import { ApiError } from '@/core/http/errors'
+import { outboxRequest } from '@/core/outbox/outbox'
 import { useFormSheet } from './useFormSheet'
 
 /** A form for the price of a row, with a service that answers when told to. */
@@ -81,4 +83,77 @@ it('what was refused is corrected in its place, until the form is opened for som
   const [refused, corrected, another] = asked.map(({ key }) => key)
   expect(corrected).toBe(refused)
   expect(another).not.toBe(refused)
+})
+
+/** A form that edits a product, in front of a service that answers as told. */
+function productForm(answer: () => Promise<void> = async () => {}) {
+  const sent: object[] = []
+  const form = useFormSheet({
+    fields: (row: { id: number; name: string; price: number }) => ({
+      name: row.name,
+      price: String(row.price),
+      reason: '',
+    }),
+    body: ({ name, price, reason }) => ({ name: name.trim(), price: Number(price), reason }),
+    change: (changes) => {
+      sent.push(changes)
+      return answer()
+    },
+    keptAs: 'products.update',
+    expects: true,
+    beside: ['reason'],
+  })
+  return { form, sent }
+}
+const table = { id: 5, name: '圆桌', price: 2 }
+
+it('an edit sends what was changed, with what stood there, and nothing for a reason alone', async () => {
+  const { form, sent } = productForm()
+  form.open(table)
+  Object.assign(form.fields, { name: '圆桌 ', reason: '记错了' })
+  expect(await form.submit()).toBe('stopped')
+  expect(form.isOpen).toBe(false)
+  form.open(table)
+  Object.assign(form.fields, { price: '2.5', reason: '记错了' })
+  expect(await form.submit()).toBe('saved')
+  expect(sent).toEqual([{ price: 2.5, reason: '记错了', expected_snapshot: { price: 2 } }])
+})
+
+it('after a conflict keeps what was typed, and sends it over what stands there now', async () => {
+  const now = { ...table, name: '大圆桌', price: 2.4 }
+  const answers = [
+    () =>
+      Promise.reject(
+        new ApiError('冲突', { httpStatus: 409, conflict: { server: now, client: null, message: '' } }),
+      ),
+    async () => {},
+  ]
+  const { form, sent } = productForm(() => answers.shift()!())
+  form.open(table)
+  form.fields.price = '2.6'
+  expect(await form.submit()).toBe('refused')
+  expect(form).toMatchObject({ overtaken: true, isOpen: true, fields: { name: '大圆桌', price: '2.6' } })
+  await form.submit()
+  expect(sent[1]).toEqual({ price: 2.6, expected_snapshot: { price: 2.4 } })
+})
+
+it('opens with what an unsent edit says', async () => {
+  const offline = { request: () => Promise.reject(lost) } as unknown as HttpClient
+  for (const price of [3, 4])
+    await outboxRequest({
+      domain: 'products.update',
+      method: 'put',
+      url: '/factory/products/5',
+      data: { price, expected_snapshot: { price: 2 } },
+      http: offline,
+    }).catch(() => undefined)
+  const { form, sent } = productForm()
+  form.open(table)
+  form.fields.name = '方桌'
+  await vi.waitFor(() => expect(form.fields).toMatchObject({ name: '方桌', price: '4' }))
+  await form.submit()
+  expect(sent).toEqual([{ name: '方桌', expected_snapshot: { name: '圆桌' } }])
+  form.open({ ...table, id: 15 })
+  await new Promise((resolve) => setTimeout(resolve, 20))
+  expect(form.fields.price).toBe('2')
 })

@@ -1,6 +1,10 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
+import type { WriteOptions } from '@/core/http/client'
+import { ApiError } from '@/core/http/errors'
+import { waitingChanges } from '@/core/outbox/waitingChanges'
 import { toast } from '@/ui/overlays/toast'
-import { useSubmit, type Submission, type SubmitEnd } from './useSubmit'
+import { changedIn, pick } from './changes'
+import { useSubmit, type SubmitEnd } from './useSubmit'
 import { useWriteKey } from './useWriteKey'
 
 interface FormRules<Subject, Fields extends object, Body, Answer> {
@@ -10,12 +14,21 @@ interface FormRules<Subject, Fields extends object, Body, Answer> {
   wrong?: (fields: Fields, subject: Subject) => string | false | null | undefined
   /** A last question to the person. */
   confirm?: (fields: Fields, subject: Subject) => Promise<boolean>
+  /** All that the fields say, in the service's words. */
   body: (fields: Fields, subject: Subject) => Body
-  send: (
-    body: Body,
-    options: Parameters<Submission<Body, Answer>['send']>[1],
-    subject: Subject,
-  ) => Promise<Answer>
+  /** Sends something new. */
+  send?: (body: Body, options: WriteOptions, subject: Subject) => Promise<Answer>
+  /**
+   * Sends an edit of what the form was opened for: only what the person has changed, so that two windows never undo each
+   * other.
+   */
+  change?: (changes: Partial<Body>, options: WriteOptions, subject: NonNullable<Subject>) => Promise<Answer>
+  /** The name under which the outbox keeps these edits: what waits there is shown as if it had arrived. */
+  keptAs?: string
+  /** The edit also tells what stood in the changed fields (`expected_snapshot`); the service writes over nothing else. */
+  expects?: boolean
+  /** What only goes along with a change, such as its reason. */
+  beside?: (keyof Body)[]
   saved?: (answer: Answer, body: Body, subject: Subject) => void
   /** The entry is safe, with the service or on this device until it can be sent. */
   closed?: (subject: Subject) => void
@@ -31,11 +44,22 @@ export interface OpenForm {
   busy?: boolean
   /** The last attempt got no answer: the service may hold the entry or not. */
   unanswered?: boolean
+  /** Somebody else has changed the same meanwhile; the fields show it, but for what was typed here. */
+  overtaken?: boolean
   submit: () => unknown
 }
 
 /**
  * One form in a sheet: its fields, its opening, its key and its submit.
+ *
+ *     const form = useFormSheet({
+ *       fields: (place?: WorkPlace) => ({ name: place?.name ?? '' }),
+ *       wrong: ({ name }) => !name.trim() && '请输入名称',
+ *       body: ({ name }) => ({ name: name.trim() }),
+ *       send: independentApi.createWorkPlace,
+ *       change: (changes, options, { id }) => independentApi.updateWorkPlace(id, changes, options),
+ *     })
+ *     form.open() // something new; form.open(place) edits
  *
  * Each opening is an attempt of its own: a slow answer closes only the opening that it belongs to, never the form that
  * was opened after it. The key outlives an opening, so that an entry typed again after a lost answer is booked once.
@@ -45,11 +69,48 @@ export function useFormSheet<Fields extends object, Body, Answer, Subject = void
 ) {
   const key = useWriteKey(rules.makeKey)
   const isOpen = ref(false)
-  const begin = (subject: Subject) => ({
-    subject,
-    fields: reactive(rules.fields(subject)) as Fields,
-    ...useSubmit(),
-  })
+
+  function begin(subject: Subject) {
+    const isEdit = Boolean(rules.change && subject)
+    const fields = reactive(rules.fields(subject)) as Fields
+    /** What stands with the service, as far as it is known here, and the fields that would say so. */
+    let stored = subject
+    let before = isEdit ? rules.fields(subject) : fields
+    const overtaken = ref(false)
+
+    /** What the person has typed stays; the rest follows. */
+    function show(subject: Subject) {
+      const typed = changedIn(before, fields)
+      before = rules.fields(subject)
+      Object.assign(fields, rules.fields(subject), typed)
+    }
+    const { keptAs } = rules
+    if (isEdit && keptAs)
+      void waitingChanges(keptAs, idOf(subject)).then(
+        (waiting) => Object.keys(waiting).length && show({ ...subject, ...waiting }),
+        (failure) => console.warn('[form] waiting edits not read:', String(failure)),
+      )
+    return {
+      subject,
+      fields,
+      isEdit,
+      overtaken,
+      ...useSubmit(),
+      follow(now: object) {
+        stored = { ...stored, ...now }
+        show(stored)
+      },
+      changes() {
+        const changes = changedIn(
+          rules.body(before, subject) as object,
+          rules.body(fields, subject) as object,
+        )
+        const names = Object.keys(changes)
+        if (names.every((name) => rules.beside?.includes(name as keyof Body))) return undefined
+        return rules.expects ? { ...changes, expected_snapshot: pick(stored, names) } : changes
+      },
+    }
+  }
   const opening = shallowRef<ReturnType<typeof begin>>()
   const idOf = (subject?: Subject) => (Object(subject) as { id?: unknown }).id
 
@@ -67,19 +128,44 @@ export function useFormSheet<Fields extends object, Body, Answer, Subject = void
     const { subject, fields } = mine
     const said = (text?: string | ((subject: Subject) => string)) =>
       typeof text === 'function' ? text(subject) : text
+    const close = () => {
+      if (opening.value === mine) isOpen.value = false
+    }
+    const wrong = () => rules.wrong?.(fields, subject)
+    if (mine.isEdit && !mine.busy.value && !wrong() && !mine.changes()) {
+      toast.info('内容没有改动')
+      close()
+      return 'stopped'
+    }
+    let whole: Body
     return mine.submit({
-      checks: [() => rules.wrong?.(fields, subject)],
+      checks: [wrong],
       confirm: rules.confirm && (() => rules.confirm!(fields, subject)),
-      body: () => rules.body(fields, subject),
+      body() {
+        whole = rules.body(fields, subject)
+        return mine.isEdit ? (mine.changes() as Body) : whole
+      },
       key,
-      send: (body, options) => rules.send(body, options, subject),
+      async send(body, options) {
+        if (!mine.isEdit) return rules.send!(body, options, subject)
+        try {
+          return await rules.change!(body, options, subject!)
+        } catch (failure) {
+          const now = failure instanceof ApiError && failure.conflict?.server
+          if (now) {
+            mine.follow(now)
+            mine.overtaken.value = true
+          }
+          throw failure
+        }
+      },
       close: () => {
-        if (opening.value === mine) isOpen.value = false
+        close()
         rules.closed?.(subject)
       },
-      saved(answer, body) {
+      saved(answer) {
         toast.success(said(rules.done) ?? '')
-        rules.saved?.(answer, body, subject)
+        rules.saved?.(answer, whole, subject)
       },
       failed: said(rules.failed),
     })
@@ -92,6 +178,9 @@ export function useFormSheet<Fields extends object, Body, Answer, Subject = void
     subject: computed(() => opening.value?.subject as Subject),
     busy: computed(() => opening.value?.busy.value ?? false),
     unanswered: computed(() => opening.value?.unanswered.value ?? false),
+    overtaken: computed(() => opening.value?.overtaken.value ?? false),
+    /** What it was opened for has been read again: the fields follow, but for what was typed. */
+    follow: (now: object) => opening.value?.follow(now),
     open,
     submit,
   })

@@ -138,14 +138,14 @@ export function answerBomTemplates(api: Api) {
   })
   api.put(`${path}/:id`, (ask) => {
     needBoss(ask)
-    const { id, name } = own<BomTemplate>(ask, 'bom_template', ask.id, '配方不存在')
+    const template = own<BomTemplate>(ask, 'bom_template', ask.id, '配方不存在')
     const { status } = ask.body
     const changes =
       status === undefined
-        ? templateFields(ask, ask.body)
+        ? templateFields(ask, { ...template, ...ask.body })
         : { status: status === 'inactive' ? 'inactive' : 'active' }
-    audit(ask, '配方', `修改配方「${name}」`)
-    return templateView(ask)(ask.db.change<BomTemplate>('bom_template', id, changes))
+    audit(ask, '配方', `修改配方「${template.name}」`)
+    return templateView(ask)(ask.db.change<BomTemplate>('bom_template', template.id, changes))
   })
   api.delete(`${path}/:id`, (ask) => {
     needBoss(ask)

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { FactoryProduct } from '@/core/records/production'
-import { bodyOfEdit, editOf, followProduct, type ProductEdit, wrongInEdit } from './productEdit'
+import { bodyOfEdit, editOf, type ProductEdit, wrongInEdit } from './productEdit'
 
 const table: FactoryProduct = { id: 5, name: '圆桌', unit: '个', unit_price: 2, category: '家具' }
 
@@ -16,22 +16,12 @@ it.each<[string, Partial<ProductEdit>, string | undefined]>([
   expect(wrongInEdit({ ...editOf(table), ...typed })).toBe(wrong)
 })
 
-it('sends what was typed, and what the product was when it was typed', () => {
+it('reads what was typed', () => {
   const edit = { ...editOf(table), name: ' 方桌 ', unit_price: '', defective_settle_pct: '99.996' }
   expect(bodyOfEdit(edit)).toMatchObject({
     name: '方桌',
     unit_price: 0,
     defective_settle_pct: 100,
     scrap_settle_pct: 0,
-    expected_snapshot: { name: '圆桌', unit_price: 2, status: 'active' },
   })
-})
-
-it('after a conflict keeps what was typed, and only that', () => {
-  const edit = { ...editOf(table), unit_price: '2.6' }
-  followProduct(edit, { ...table, name: '大圆桌', unit_price: 2.4 })
-  expect(edit).toMatchObject({ name: '大圆桌', unit_price: '2.6', overtaken: true })
-  expect(bodyOfEdit(edit).expected_snapshot).toMatchObject({ name: '大圆桌', unit_price: 2.4 })
-  followProduct(edit, { ...table, name: '大圆桌', unit_price: 2.5 })
-  expect(edit.unit_price).toBe('2.6')
 })

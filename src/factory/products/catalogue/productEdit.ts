@@ -13,10 +13,6 @@ export interface ProductEdit {
   default_weight_per_unit: string
   defective_settle_pct: string
   scrap_settle_pct: string
-  /** The product as it stood when this was typed: the service refuses to write over anything else. */
-  seen: FactoryProduct
-  /** Somebody else has changed the product meanwhile. */
-  overtaken: boolean
 }
 
 const typed = (value: unknown) => String(value ?? '')
@@ -32,16 +28,7 @@ export const editOf = (product: FactoryProduct): ProductEdit => ({
   default_weight_per_unit: typed(product.default_weight_per_unit),
   defective_settle_pct: typed(product.defective_settle_pct),
   scrap_settle_pct: typed(product.scrap_settle_pct),
-  seen: product,
-  overtaken: false,
 })
-
-/** After a conflict: what a person typed stays, the rest follows the product as it is now. */
-export function followProduct(edit: ProductEdit, now: FactoryProduct) {
-  const before = editOf(edit.seen)
-  const own = Object.entries(edit).filter(([field, value]) => value !== before[field as keyof ProductEdit])
-  Object.assign(edit, editOf(now), Object.fromEntries(own), { overtaken: true })
-}
 
 const isShare = (text: string) => readTyped(text) >= 0 && readTyped(text) <= 100
 
@@ -60,7 +47,7 @@ export function wrongInEdit(edit: ProductEdit): string | undefined {
   return undefined
 }
 
-export const bodyOfEdit = ({ seen, ...edit }: ProductEdit) => ({
+export const bodyOfEdit = (edit: ProductEdit) => ({
   name: edit.name.trim(),
   category: edit.category,
   specification: edit.specification,
@@ -71,13 +58,4 @@ export const bodyOfEdit = ({ seen, ...edit }: ProductEdit) => ({
   default_weight_per_unit: readTyped(edit.default_weight_per_unit) || null,
   defective_settle_pct: share(edit.defective_settle_pct),
   scrap_settle_pct: share(edit.scrap_settle_pct),
-  expected_snapshot: {
-    name: seen.name,
-    category: seen.category,
-    specification: seen.specification,
-    unit: seen.unit,
-    unit_price: seen.unit_price,
-    product_type: seen.product_type,
-    status: seen.status ?? 'active',
-  },
 })

@@ -17,7 +17,7 @@ export function useSalarySettings() {
     fields: (stored: Partial<SalarySettings>) => formOf(stored, user.userInfo?.salary_type),
     wrong: (form) => wrongInSalary(form, user.hasFactory),
     body: (form) => bodyOfSalary(form, user.hasFactory),
-    send: independentApi.updateSalarySettings,
+    change: independentApi.updateSalarySettings,
     saved: (_, { salary_type }) => user.setUserInfo({ salary_type }),
     done: '薪资方式已更新',
     failed: '保存失败',

@@ -39,10 +39,8 @@ export const usePlaceForm = ({ saved, done, unnamed = '请输入名称', usualKi
       contact: contact.trim(),
       default_daily_rate_cents: yuanToCents(dailyRate) as number | null,
     }),
-    send: (body, options, place) =>
-      place
-        ? independentApi.updateWorkPlace(place.id, body, options)
-        : independentApi.createWorkPlace(body, options),
+    send: independentApi.createWorkPlace,
+    change: (changes, options, { id }) => independentApi.updateWorkPlace(id, changes, options),
     saved: (place) => saved?.(place),
     done: (place) => (place ? '档案已更新' : (done ?? '档案已创建')),
     failed: (place) => (place ? '更新失败，请检查后重试' : '创建失败，请检查后重试'),

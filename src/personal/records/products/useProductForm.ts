@@ -27,10 +27,8 @@ export const useProductForm = (saved?: (product: IndependentProduct) => void) =>
       price: readDecimal(price) ?? 0,
       piece_rate_type: rateType,
     }),
-    send: (body, options, product) =>
-      product
-        ? independentApi.updateProduct(product.id, body, options)
-        : independentApi.createProduct(body, options),
+    send: independentApi.createProduct,
+    change: (changes, options, { id }) => independentApi.updateProduct(id, changes, options),
     saved: (product) => product && saved?.(product),
     done: (product) => (product ? '已更新' : '添加成功'),
     failed: (product) => (product ? '保存失败，请检查后重试' : '添加失败，请检查后重试'),
