@@ -1,25 +1,14 @@
 import { createHash, randomBytes, scryptSync, timingSafeEqual } from 'node:crypto'
-import { minutesFromNow, now } from './clock'
+import { minutesFromNow, now, today } from './clock'
 import type { Database, Row } from './database'
+import { agreeOnPay, keepPayTerms, NO_PAY_AGREED, payTermsBy, payTermsIn, type PayTerms } from './payTerms'
 import { SMS_OFF, smsMode } from './settings'
 
 export type FactoryRole =
   'boss' | 'manager' | 'director' | 'admin' | 'finance' | 'inspector' | 'warehouse' | 'worker'
-export type SalaryType = 'piece' | 'daily' | 'monthly' | 'hourly'
 
 /** A right given in person: a bare key holds everywhere, a record only within one warehouse or team. */
 export type Grant = string | { key: string; scope_type: string | null; scope_id: number | null }
-
-/** What a person is paid by the day, month or hour, and for coming every day. */
-interface PayFields {
-  salary_type: SalaryType
-  daily_salary: number | null
-  monthly_salary: number | null
-  hourly_rate: number | null
-  full_attendance_enabled: boolean
-  full_attendance_days: number
-  full_attendance_bonus: number
-}
 
 /** What a factory keeps of its member; gone when the person leaves. */
 interface MemberFields {
@@ -35,9 +24,9 @@ interface MemberFields {
   withheld?: string[]
 }
 
-export interface AccountFields extends MemberFields, PayFields {
+export interface AccountFields extends MemberFields, PayTerms {
   /** A member's terms for work of his own; the account's are then the factory's, and nobody sets those for himself. */
-  own_pay?: PayFields
+  own_pay?: PayTerms
   username: string
   nickname: string
   phone: string | null
@@ -91,32 +80,23 @@ export function newShareCode() {
   return Array.from(randomBytes(6), (byte) => signs[byte % signs.length]).join('')
 }
 
-export const changeAccount = (db: Database, id: number, fields: Partial<AccountFields>) =>
-  db.change<AccountFields>('account', id, fields)
-
-const NO_PAY_AGREED: PayFields = {
-  salary_type: 'piece',
-  daily_salary: null,
-  monthly_salary: null,
-  hourly_rate: null,
-  full_attendance_enabled: false,
-  full_attendance_days: 26,
-  full_attendance_bonus: 0,
+/** The one way to change an account: other terms of pay hold from today, and the former ones stay with their days. */
+export function changeAccount(db: Database, id: number, fields: Partial<AccountFields>) {
+  const before = db.get<AccountFields>('account', id)!
+  const after = db.change<AccountFields>('account', id, fields)
+  agreeOnPay(db, { user_id: id, factory_id: null }, ownPay(before), ownPay(after))
+  const [former, present] = [before, after].map(({ factory_id }) => ({ user_id: id, factory_id }))
+  if (former!.factory_id && before.factory_id !== after.factory_id) keepPayTerms(db, former!, before)
+  if (after.factory_id) {
+    const held = before.factory_id === after.factory_id ? before : payTermsBy(db, present!, after)(today())
+    agreeOnPay(db, present!, held, after)
+  }
+  return after
 }
 
 /** The terms on which somebody works for himself, in a factory or not. */
-export function ownPay(account: AccountFields): PayFields {
-  const terms = account.own_pay ?? (account.factory_id ? NO_PAY_AGREED : account)
-  return {
-    salary_type: terms.salary_type,
-    daily_salary: terms.daily_salary,
-    monthly_salary: terms.monthly_salary,
-    hourly_rate: terms.hourly_rate,
-    full_attendance_enabled: terms.full_attendance_enabled,
-    full_attendance_days: terms.full_attendance_days,
-    full_attendance_bonus: terms.full_attendance_bonus,
-  }
-}
+export const ownPay = (account: AccountFields): PayTerms =>
+  payTermsIn(account.own_pay ?? (account.factory_id ? NO_PAY_AGREED : account))
 
 /** A factory's member starts without anything agreed, and finds his own terms again when he leaves. */
 export const payOnEntering = (account: AccountFields) => ({ ...NO_PAY_AGREED, own_pay: ownPay(account) })

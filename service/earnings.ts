@@ -1,7 +1,9 @@
-import type { Account } from './accounts'
+import { type Account, ownPay } from './accounts'
 import { daysOfMonth, today } from './clock'
 import type { Database, Row } from './database'
+import { daysInFactories } from './employments'
 import { fenOf, sum, wholeFen } from './fields'
+import { type PayTerms, payTermsBy } from './payTerms'
 import {
   type BonusFields,
   earnedFen,
@@ -40,48 +42,76 @@ function spread(salaryFen: number, fullDays: number, days: string[], most = sala
   return days.map((day, index) => ({ day, fen: upTo(index + 1) - upTo(index) }))
 }
 
+/** A stretch of a month with one salary of the worker's own; none where he had agreed on none, or was in a factory. */
+interface SalaryDays {
+  terms: PayTerms
+  fen: number
+  days: string[]
+}
+
+function salaryDays(db: Database, user: Account, month: string): SalaryDays[] {
+  const termsOn = payTermsBy(db, { user_id: user.id, factory_id: null }, ownPay(user))
+  const isEmployed = daysInFactories(db, user)
+  const stretches: SalaryDays[] = []
+  for (const day of daysOfMonth(month)) {
+    const terms = termsOn(day)
+    const fen = terms.salary_type === 'monthly' && !isEmployed(day) ? fenOf(terms.monthly_salary) : 0
+    const last = stretches.at(-1)
+    if (last?.fen === fen) last.days.push(day)
+    else stretches.push({ terms, fen, days: [day] })
+  }
+  return stretches
+}
+
 /**
- * A month at the worker's own salary: only leave is taken off. Until the month is over, each day worked brings its
- * share; the days off are paid with the last of them.
+ * A month, or a part of it, at the worker's own salary: only leave is taken off. Until the month is over, each day
+ * worked brings its share; the days off are paid with the last of them.
  */
-function salaryByDay(user: Account, month: string, salary: number, worked: string[], leave: Set<string>) {
+function salaryByDay(
+  { terms, fen: salary, days: stretch }: SalaryDays,
+  worked: string[],
+  leave: Set<string>,
+) {
+  const month = stretch[0]!.slice(0, 7)
   const calendar = daysOfMonth(month)
-  const fullDays = user.full_attendance_enabled ? user.full_attendance_days : calendar.length
-  const due = wholeFen((salary * Math.max(0, fullDays - leave.size)) / fullDays)
+  const fullDays = terms.full_attendance_enabled ? terms.full_attendance_days : calendar.length
+  const daysDue = (fullDays * stretch.length) / calendar.length
+  const due = wholeFen((salary * Math.max(0, daysDue - leave.size)) / fullDays)
   if (month >= today().slice(0, 7)) return spread(salary, fullDays, worked, due)
-  const days = worked.length ? worked : calendar.filter((day) => !leave.has(day))
+  const days = worked.length ? worked : stretch.filter((day) => !leave.has(day))
   return spread(due, days.length, days)
 }
 
-/** What the day marks of one month earn: by the month's agreement, else by the worker's own monthly salary. */
-function markedEarnings(
-  user: Account,
-  month: string,
-  marks: Row<WorkDayFields>[],
-  salary: number,
-  agreed?: WorkMonthFields,
-): Earning[] {
-  const daysOf = (wanted: WorkDayFields['status']) =>
+/** What the day marks of one month earn: by the month's agreement, else by the salary that the worker had then. */
+function markedEarnings(marks: Row<WorkDayFields>[], salaries: SalaryDays[], agreed?: WorkMonthFields) {
+  const daysOf = (wanted: WorkDayFields['status'], among?: string[]) =>
     marks
-      .filter(({ status }) => status === wanted)
+      .filter(({ status, work_date }) => status === wanted && (!among || among.includes(work_date)))
       .map(({ work_date }) => work_date)
       .sort()
-  const worked = daysOf('work')
   const earnings = (kind: EarningKind, days: { day: string; fen: number }[]) =>
-    days.map(({ day, fen }) => ({ kind, day, fen }))
+    days.map(({ day, fen }): Earning => ({ kind, day, fen }))
 
   if (agreed)
-    return earnings('attendance', spread(agreed.monthly_salary_cents, agreed.full_attendance_days, worked))
-  if (!salary)
     return earnings(
       'attendance',
-      worked.map((day) => ({ day, fen: 0 })),
+      spread(agreed.monthly_salary_cents, agreed.full_attendance_days, daysOf('work')),
     )
-  const leave = new Set(daysOf('leave'))
-  const paid = earnings('fixed', salaryByDay(user, month, salary, worked, leave))
-  const isFull = user.full_attendance_enabled && !leave.size && worked.length >= user.full_attendance_days
-  const bonus = isFull ? fenOf(user.full_attendance_bonus) : 0
-  return bonus ? [...paid, { kind: 'bonus', day: worked.at(-1)!, fen: bonus }] : paid
+  return salaries.flatMap((salary) => {
+    const worked = daysOf('work', salary.days)
+    if (!salary.fen)
+      return earnings(
+        'attendance',
+        worked.map((day) => ({ day, fen: 0 })),
+      )
+    const leave = new Set(daysOf('leave', salary.days))
+    const { full_attendance_enabled, full_attendance_days, full_attendance_bonus } = salary.terms
+    const paid = earnings('fixed', salaryByDay(salary, worked, leave))
+    const isFull =
+      full_attendance_enabled && salaries.length === 1 && !leave.size && worked.length >= full_attendance_days
+    const bonus = isFull ? fenOf(full_attendance_bonus) : 0
+    return bonus ? [...paid, { kind: 'bonus' as const, day: worked.at(-1)!, fen: bonus }] : paid
+  })
 }
 
 /** A bonus counts on the day it was noted, or on the nearest day of the month it is for. */
@@ -98,7 +128,6 @@ export function earningsOf(db: Database, user: Account, month = ''): Earning[] {
   const marks = db.find<WorkDayFields>('work_day', own).filter(({ work_date }) => work_date.startsWith(month))
   const markedMonths = new Set(marks.map(({ work_date }) => work_date.slice(0, 7)))
   const agreements = db.find<WorkMonthFields>('work_month', own)
-  const salary = user.salary_type === 'monthly' && !user.factory_id ? fenOf(user.monthly_salary) : 0
   /** Where the worker has written down the month's salary, the marks only tell the days. */
   const reported = (marked: string) =>
     records.some((record) => record.settlement_mode === 'monthly' && record.work_date.startsWith(marked))
@@ -111,10 +140,8 @@ export function earningsOf(db: Database, user: Account, month = ''): Earning[] {
     })),
     ...[...markedMonths].flatMap((marked) =>
       markedEarnings(
-        user,
-        marked,
         marks.filter(({ work_date }) => work_date.startsWith(marked)),
-        reported(marked) ? 0 : salary,
+        salaryDays(db, user, marked).map((part) => (reported(marked) ? { ...part, fen: 0 } : part)),
         agreements.find(({ salary_month }) => salary_month === marked),
       ),
     ),

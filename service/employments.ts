@@ -1,3 +1,4 @@
+import type { Account } from './accounts'
 import { addDays } from './clock'
 import type { Database } from './database'
 import { fenOf, number, sum, text, tidy } from './fields'
@@ -20,6 +21,13 @@ interface Reward {
   type: 'reward' | 'penalty'
   description: string
   date: string
+}
+
+/** Tells the days on which somebody belonged to a factory, which pays him for them. */
+export function daysInFactories(db: Database, { id, factory_id, joined_at }: Account) {
+  const periods = db.find<Exit>('exit', { user_id: id }).map(({ joined_at: from, date }) => ({ from, date }))
+  if (factory_id) periods.push({ from: joined_at ?? null, date: '9999' })
+  return (day: string) => periods.some(({ from, date }) => text(from).slice(0, 10) <= day && day <= date)
 }
 
 /** Pieces and kilograms don't add up: one row a thing and unit, the most first. */

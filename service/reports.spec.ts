@@ -21,6 +21,8 @@ const sumOf = (rows: object[], field: string) =>
   Math.round(rows.reduce((sum, row) => sum + Number((row as Record<string, unknown>)[field]) * 100, 0)) / 100
 
 it('tells a month the same in every report', async () => {
+  const penalty = { record_type: 'penalty', settlement_mode: 'daily', amount_cents: 5000 }
+  await worker('POST', '/independent/records', { ...penalty, work_date: `${MONTH}-03` })
   const query = 'year=2027&month=5'
   const summary = await read(`/independent/reports?type=summary&${query}`)
   const { days, totals } = await read(`/independent/reports?type=daily&${query}`)
@@ -32,26 +34,30 @@ it('tells a month the same in every report', async () => {
   const book = await read(`/bookkeeping/list?month=${MONTH}`)
   const { days: wages } = await read(`/independent/daily-wages?${query}`)
 
-  const total = sumOf(summary, 'total_amount')
+  // A penalty stands on a line of its own, and lowers no total.
+  const isPenalty = ({ record_type: type }: { record_type: string }) => type === 'penalty'
+  const penalties = sumOf(summary.filter(isPenalty), 'total_amount')
+  expect(penalties).toBe(-ledger.other.penaltyCents / 100)
+  const total = sumOf([{ all: sumOf(summary, 'total_amount') }, { all: -penalties }], 'all')
   expect(total).toBeGreaterThan(5000)
   expect(days).toHaveLength(31)
   expect([
     sumOf(days, 'total_amount'),
     totals.total_amount,
-    sumOf(records, 'amount'),
+    sumOf(
+      records.filter((record: { record_type: string }) => !isPenalty(record)),
+      'amount',
+    ),
     trend.find(({ month }: { month: string }) => month === MONTH).total_amount,
   ]).toEqual([total, total, total, total])
 
-  // Reports take the penalties off; wages, bill and ledger only note them.
-  const penalties = ledger.other.penaltyCents / 100
-  const wage = sumOf([{ total }, { total: penalties }], 'total')
   const bonus = Number(stats.month_bonus)
   expect([Number(stats.month_amount), bill.breakdown.work.total, sumOf(wages, 'amount')]).toEqual([
-    wage,
-    wage,
-    wage,
+    total,
+    total,
+    total,
   ])
-  expect((ledger.totals.earnedCents + ledger.other.pieceCents) / 100 + bonus).toBeCloseTo(wage, 6)
+  expect((ledger.totals.earnedCents + ledger.other.pieceCents) / 100 + bonus).toBeCloseTo(total, 6)
   expect(book.month_income).toBe(bill.breakdown.total)
   expect(stats.pending_amount).toBe(bill.breakdown.work.record)
 })

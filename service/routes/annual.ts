@@ -124,6 +124,10 @@ function annualWorkbook(ask: Ask) {
           ['其中报工', money.work_record],
           ['其中打卡', money.attendance_wage],
           ['其中工厂发薪', money.salary_paid],
+          [
+            '其中奖金',
+            tidy(money.work_total - money.work_record - money.attendance_wage - money.salary_paid),
+          ],
           ['兼职收入', money.side_income],
           ['支出', money.expense],
           ['年度结余', money.net],

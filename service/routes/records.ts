@@ -3,6 +3,7 @@ import type { Api, Ask } from '../api'
 import { addDays, now, today } from '../clock'
 import type { Fields } from '../database'
 import { fenOf, flag, isMonth, MOST_FEN, number, text, workDay } from '../fields'
+import { payTermsBy } from '../payTerms'
 import { checkSnapshot, refuse } from '../refusal'
 import { paged } from '../resource'
 import { type AgreedRates, piecePay, priceEntry } from '../wages'
@@ -47,7 +48,10 @@ function placeAsked({ db, user, body }: Ask) {
 function agreedRates(ask: Ask): AgreedRates & { placeId: number | null } {
   const { db, user, body } = ask
   const own = { user_id: user.id }
-  const [place, terms] = [placeAsked(ask), ownPay(user)]
+  const place = placeAsked(ask)
+  const present = ownPay(user)
+  // Where nothing had been agreed on by then, the first rate since holds.
+  const then = payTermsBy(db, { ...own, factory_id: null }, present)(text(body.work_date))
   const product = body.product_id
     ? (db.first('work_product', { ...own, id: number(body.product_id) }) ?? refuse('产品不存在或已删除'))
     : undefined
@@ -55,8 +59,8 @@ function agreedRates(ask: Ask): AgreedRates & { placeId: number | null } {
     product: product as AgreedRates['product'],
     placeId: place?.id ?? null,
     placeDailyFen: place?.default_daily_rate_cents,
-    ownDailyFen: fenOf(terms.daily_salary),
-    ownHourlyFen: fenOf(terms.hourly_rate),
+    ownDailyFen: fenOf(then.daily_salary || present.daily_salary),
+    ownHourlyFen: fenOf(then.hourly_rate || present.hourly_rate),
   }
 }
 

@@ -5,7 +5,7 @@ import { dayAsked, monthAsked, sum, tidy, yuan } from '../fields'
 import { paged } from '../resource'
 import { describeRecords, recordsOf, type WorkRecord } from '../workBook'
 
-/** A report takes the penalties that were noted down off the wages; everywhere else they stay a note. */
+/** A report lists the penalties that were noted down beside the wages, and takes them off none. */
 type Line = Omit<Earning, 'kind'> & { kind: EarningKind | 'penalty' }
 
 function linesOf({ db, user }: Ask, month = ''): Line[] {
@@ -20,7 +20,7 @@ function linesOf({ db, user }: Ask, month = ''): Line[] {
     })),
   ]
 }
-const amount = (lines: Line[]) => sum(lines, ({ fen }) => fen) / 100
+const wages = (lines: Line[]) => sum(lines, ({ kind, fen }) => (kind === 'penalty' ? 0 : fen)) / 100
 const on = (lines: Line[], period: string) => lines.filter(({ day }) => day.startsWith(period))
 
 const NAMES: Record<Exclude<Line['kind'], 'piece' | 'dailyHourly'>, string> = {
@@ -60,7 +60,7 @@ function monthSummary(ask: Ask) {
       price: piece?.unit_price_snapshot ?? null,
       total_quantity: tidy(sum(lines, ({ record }) => record?.net_weight ?? record?.quantity ?? 0)),
       total_net_weight: tidy(sum(lines, ({ record }) => record?.net_weight ?? 0)),
-      total_amount: amount(lines),
+      total_amount: sum(lines, ({ fen }) => fen) / 100,
       record_type: TYPES.get(name) ?? name,
       cnt: lines.length,
     }
@@ -71,7 +71,7 @@ function monthSummary(ask: Ask) {
 /** The last six months, oldest first. */
 function trend(ask: Ask) {
   const lines = linesOf(ask)
-  return lastMonths(6).map((month) => ({ month, total_amount: amount(on(lines, month)) }))
+  return lastMonths(6).map((month) => ({ month, total_amount: wages(on(lines, month)) }))
 }
 
 /** Every day of the month, also those without work, and the month as a whole. */
@@ -85,7 +85,7 @@ function dayRows(ask: Ask) {
       tidy(sum(entries, (record) => record[field] ?? 0))
     return {
       submission_count: entries.length,
-      total_amount: amount(on(lines, period)),
+      total_amount: wages(on(lines, period)),
       total_quantity: figure('quantity'),
       net_weight: figure('net_weight'),
       gross_weight: figure('gross_weight'),
@@ -105,9 +105,9 @@ const unbooked = ({ kind, day, fen }: Earning, index: number) => ({
   work_date: day,
   amount: yuan(fen),
   amount_cents: fen,
+  // Collections are for entries of work.
   paid_cents: 0,
-  unpaid_cents: fen,
-  settled_view: 'unsettled',
+  unpaid_cents: 0,
   place_name: null,
   place_kind: null,
 })

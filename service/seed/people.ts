@@ -1,4 +1,4 @@
-import { type Account, type AccountFields, changeAccount, NEW_ACCOUNT } from '../accounts'
+import { type Account, type AccountFields, NEW_ACCOUNT } from '../accounts'
 import type { Chronicle } from './chronicle'
 
 const TEAMS = [
@@ -66,7 +66,8 @@ export function seedWorkers(
   ].map((worker, index) => ({
     tier: tiers[[2, 1, 1, 3, 0, 2][index % 6]!]!,
     team: teams[index % teams.length]!,
-    ...changeAccount(db, worker.id, {
+    // Written down as it has always been; a change would count from today.
+    ...db.change<AccountFields>('account', worker.id, {
       group_id: teams[index % teams.length]!.id,
       joined_at: first,
       can_retro_record: index === 0,
@@ -93,7 +94,7 @@ export function paySalaries({ db, first }: Chronicle, staff: Account[]) {
   }
   for (const { id, factory_role } of staff)
     if (factory_role !== 'worker')
-      changeAccount(db, id, {
+      db.change<AccountFields>('account', id, {
         salary_type: 'monthly',
         monthly_salary: salaries[factory_role as keyof typeof salaries],
         joined_at: first,

@@ -53,6 +53,13 @@ export function recordAmount(record: Work): number {
   return (figure(record?.quantity) || 0) * recordUnitPrice(record)
 }
 
+/** What a record adds to the wages, in yuan: a penalty is only noted down. */
+export const recordWage = (record: Work) => Math.max(0, figure(record?.amount) || 0)
+
+/** Entries of work are paid for one by one; a bonus or a marked day's pay is owed by nobody in particular. */
+export const isCollected = (record: Work) =>
+  !['penalty', 'leave', 'auto_generated'].includes(record?.record_type ?? '')
+
 export const recordNetWeight = (record: Work) => weight(record?.net_weight)
 export const recordGrossWeight = (record: Work) => weight(record?.gross_weight)
 export const recordTareWeight = (record: Work) => weight(record?.tare_weight)
@@ -102,6 +109,7 @@ export const settledViewLabel = (view: string | null | undefined) => LEDGER_SETT
 /** Whether the money has come in, in the exports' words. */
 export function recordSettlementLabel(record: Work): string {
   if (Number(record?.paid_on_workday) === 1) return '当天已结'
+  if (!isCollected(record)) return '-'
   return EXPORT_SETTLED[record?.settled_view ?? 'unsettled'] ?? EXPORT_SETTLED.unsettled
 }
 

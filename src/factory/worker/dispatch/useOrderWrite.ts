@@ -18,7 +18,7 @@ const WORDS = {
 function send({ id, product_name, unit = '' }: DispatchOrder, write: OrderWrite, options: WriteOptions) {
   if (write.kind !== 'complete') return dispatchApi[write.kind](id, { ...options, summary: product_name })
   const { quantity } = write
-  const summary = `${product_name} · ${formatQuantity(quantity, unit)}${unit}`
+  const summary = `${product_name} · ${formatQuantity(quantity)}${unit}`
   return dispatchApi.complete(id, { quantity }, { ...options, summary })
 }
 

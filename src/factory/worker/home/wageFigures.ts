@@ -8,7 +8,7 @@ export function quantityText(made?: Omit<OutputToday, 'total_amount'>): string {
   if (!made) return '--'
   const { total_quantity, unit = '个', quantities } = made
   const parts = quantities?.length ? quantities : [{ quantity: total_quantity ?? 0, unit }]
-  return parts.map((part) => `${formatQuantity(part.quantity, part.unit)}${part.unit}`).join(' · ')
+  return parts.map((part) => `${formatQuantity(part.quantity)}${part.unit}`).join(' · ')
 }
 
 const numberOf = (...values: unknown[]) => Number(values.find((value) => value != null)) || 0

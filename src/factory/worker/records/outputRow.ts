@@ -3,12 +3,12 @@ import { formatMoney, formatPrice } from '@/core/format/money'
 import { formatQuantity } from '@/core/format/quantity'
 import type { ProductionRecord } from '@/core/records/production'
 
-const kilograms = (weight: unknown) => (Number(weight) ? formatQuantity(weight, '千克') : '—')
+const kilograms = (weight: unknown) => (Number(weight) ? formatQuantity(weight) : '—')
 
 function outputText(record: ProductionRecord): string {
   const { gross_weight, tare_weight, net_weight, quantity, unit = '' } = record
-  if (![gross_weight, tare_weight, net_weight].some(Number)) return `${formatQuantity(quantity, unit)}${unit}`
-  const net = formatQuantity(net_weight ?? quantity, '千克')
+  if (![gross_weight, tare_weight, net_weight].some(Number)) return `${formatQuantity(quantity)}${unit}`
+  const net = formatQuantity(net_weight ?? quantity)
   return `毛${kilograms(gross_weight)} / 皮${kilograms(tare_weight)} / 净${net}千克`
 }
 
@@ -30,7 +30,7 @@ export const outputLines = (record: ProductionRecord) => [
 /** Which record is meant, in one line; the boss also reads whose it is. */
 export function recordLine(record: ProductionRecord, isBoss: boolean): string {
   const { user_name, product_name, quantity, unit = '', amount, work_date } = record
-  const made = `${product_name || '产品'} ×${formatQuantity(quantity, unit)}${unit}`
+  const made = `${product_name || '产品'} ×${formatQuantity(quantity)}${unit}`
   return [isBoss && user_name, made, `${formatMoney(amount)}元`, formatDateTimeShort(work_date)]
     .filter(Boolean)
     .join(' · ')

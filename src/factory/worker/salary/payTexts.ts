@@ -5,11 +5,14 @@ import type { MySalarySummary, SalaryStatement, TierBinding } from '@/core/recor
 /** 基本0.00 + 计件1,234.50 + 其他50.00 + 借支扣款-200.00 */
 export function compositionText(row: SalaryStatement): string {
   const bonus = row.bonus_amount ?? row.bonus
+  const fine = Number(row.attendance_fine) || 0
+  const borrow = Number(row.borrow_deduct ?? Number(row.deduct_amount) - fine)
   return [
     `基本${formatNumberGrouped(row.base_amount ?? row.base_salary)}`,
     `计件${formatNumberGrouped(row.production_amount ?? row.production_salary)}`,
     Number(bonus) > 0 && `其他${formatNumberGrouped(bonus)}`,
-    Number(row.deduct_amount) > 0 && `借支扣款-${formatNumberGrouped(row.deduct_amount)}`,
+    borrow > 0 && `借支扣款-${formatNumberGrouped(borrow)}`,
+    fine > 0 && `考勤罚款-${formatNumberGrouped(fine)}`,
   ]
     .filter(Boolean)
     .join(' + ')

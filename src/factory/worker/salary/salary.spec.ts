@@ -25,6 +25,8 @@ it('a statement names only what it is made of, under either spelling', () => {
   expect(compositionText({ ...row, base_amount: 3000, bonus_amount: 0, deduct_amount: 0 })).toBe(
     '基本3,000.00 + 计件0.00',
   )
+  const late = { deduct_amount: 210, borrow_deduct: 200, attendance_fine: 10 }
+  expect(compositionText({ ...row, ...late })).toBe('基本0.00 + 计件0.00 + 借支扣款-200.00 + 考勤罚款-10.00')
 })
 
 it('a tier holds through its last day', () => {

@@ -32,10 +32,12 @@ export function figuresOf(
   const side = breakdown?.side ?? sum(list.month_income, -yuanOf(record))
   const expense = breakdown?.expense ?? list.month_expense
   const total = breakdown?.total ?? sum(record, side, attendance)
+  const work = yuanOf(breakdown?.work?.total ?? sum(record, attendance))
   return {
     record: yuanOf(record),
     attendance: yuanOf(attendance),
-    work: yuanOf(breakdown?.work?.total ?? sum(record, attendance)),
+    bonus: sum(work, -yuanOf(record), -yuanOf(attendance)),
+    work,
     side: yuanOf(side),
     total: yuanOf(total),
     expense: yuanOf(expense),

@@ -21,7 +21,7 @@ export function clockText(moment?: string | null): string {
   return clock ?? ((readDate(moment) && moment?.slice(0, 16)) || '—')
 }
 
-const weight = (kilograms: unknown) => formatQuantity(kilograms, 'kg')
+const weight = (kilograms: unknown) => formatQuantity(kilograms)
 
 /** What a record's amount rests on. */
 export function dayRecordFacts(record: Work): string[] {
@@ -31,7 +31,7 @@ export function dayRecordFacts(record: Work): string[] {
         net_weight && `净重 ${weight(net_weight)}kg`,
         (gross_weight || tare_weight) && `毛${weight(gross_weight)} / 皮${weight(tare_weight)}`,
       ]
-    : [quantity != null && `数量 ${formatQuantity(quantity, unit)}${unit ?? ''}`]
+    : [quantity != null && `数量 ${formatQuantity(quantity)}${unit ?? ''}`]
   const price = unit_price && `${formatPrice(unit_price)}元/${unit || (isWeighed(record) ? 'kg' : '件')}`
   return [dayRecordKindLabel(record), ...done, price].filter((fact): fact is string => Boolean(fact))
 }

@@ -35,7 +35,7 @@ it('a product stands in one row with all its prices, kinds of pay never in one',
     ['加班', 200, 2],
     ['罚款', -50, 1],
   ])
-  expect(incomeTotal(items)).toBe(157.6)
+  expect(incomeTotal(items)).toBe(207.6)
   expect(headlineFigure(items, true).text).toBe('5次')
 })
 
@@ -108,10 +108,10 @@ it('the copied statement keeps its columns', () => {
     '═'.repeat(27),
     '',
     '法兰        +¥1,234.50元     ×1次  3件',
-    '罚款        ¥50.00元       ',
+    '罚款        ¥50.00元         只做记录',
     '不锈钢法兰盘打磨  +¥1.00元         ×1次',
     '─'.repeat(35),
-    `本月合计${' '.repeat(16)}¥1,185.50元`,
+    `本月合计${' '.repeat(16)}¥1,235.50元`,
     '═'.repeat(27),
     'Kelvra · 工人自己的记账本',
     '',

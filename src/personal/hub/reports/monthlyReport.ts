@@ -25,9 +25,17 @@ export function mergeSummaryRows(answer: unknown): MonthItem[] {
   }))
 }
 
-/** To the fen. */
+export const isPenalty = ({ record_type }: Pick<MonthlySummaryRow, 'record_type'>) =>
+  record_type === 'penalty'
+
+/** To the fen. A penalty is only noted down: it has a line of its own and lowers no wage. */
 export const incomeTotal = (items: readonly MonthItem[]) =>
-  Math.round(total(items, 'total_amount') * 100) / 100
+  Math.round(
+    total(
+      items.filter((item) => !isPenalty(item)),
+      'total_amount',
+    ) * 100,
+  ) / 100
 
 const PAY_ITEMS: Record<string, string> = {
   auto_generated: '自动生成',
@@ -50,7 +58,7 @@ const weightUnitLabel = (unit?: string) => (isTonne(unit) ? '吨' : 'kg')
 const isWeighed = ({ total_net_weight: weight, total_quantity: quantity, unit }: MonthItem) =>
   weight > 0 && (isWeightUnit(unit) || Math.abs(quantity - weight) < 0.05)
 
-const measured = (quantity: number, unit = '') => formatQuantity(quantity, unit) + unit
+const measured = (quantity: number, unit = '') => formatQuantity(quantity) + unit
 
 export function productQuantityText(item: MonthItem): string {
   if (isWeighed(item)) return measured(item.total_net_weight, weightUnitLabel(item.unit))

@@ -1,5 +1,5 @@
 import { formatMoney, yuanText } from '@/core/format/money'
-import { incomeTotal, itemLabel, type MonthItem } from './monthlyReport'
+import { incomeTotal, isPenalty, itemLabel, type MonthItem } from './monthlyReport'
 
 export interface WageCard {
   summary: readonly MonthItem[]
@@ -10,7 +10,10 @@ export interface WageCard {
   username: string
 }
 
-/** A plus for what was earned; what was taken off shows its bare amount. */
+/** Stands beside a penalty, which the total leaves out. */
+export const NOTED_ONLY = '只做记录'
+
+/** A plus for what was earned; a penalty shows its bare amount. */
 export const signedAmount = (yuan: number) => `${yuan < 0 ? '' : '+'}${formatMoney(Math.abs(yuan))}元`
 
 const line = (character: string, length: number) => character.repeat(length)
@@ -21,7 +24,7 @@ export function buildWageCardText({ summary, isFixed, monthText, username }: Wag
     const { cnt, total_quantity: quantity, unit, total_amount: amount } = item
     const count = cnt ? `  ×${cnt}次` : ''
     const done = !isFixed && quantity ? `  ${quantity}${unit ?? ''}` : ''
-    return `${itemLabel(item, isFixed).padEnd(8)}  ${signedAmount(amount).padEnd(14)}${count}${done}`
+    return `${itemLabel(item, isFixed).padEnd(8)}  ${signedAmount(amount).padEnd(14)}${count}${done}${isPenalty(item) ? `  ${NOTED_ONLY}` : ''}`
   })
   return [
     line('═', 27),

@@ -47,15 +47,15 @@ beforeEach(() => {
 })
 
 describe('the month as rows', () => {
-  it('a deduction counts as a day and lowers what was earned so far; a free day stays empty', () => {
-    const days = [figures(2, 200), figures(0, 0), figures(0, -50)]
+  it('each day adds to what was earned so far; a free day stays empty', () => {
+    const days = [figures(2, 200), figures(0, 0), figures(1, 50)]
     const dated = days.map((day, index) => ({ work_date: `2026-03-0${index + 1}`, ...day }))
-    expect(buildDailySummaryRows({ days: dated, totals: figures(2, 150) }, true)).toEqual([
+    expect(buildDailySummaryRows({ days: dated, totals: figures(3, 250) }, true)).toEqual([
       ['日期', '星期', '上报次数', '当日金额(元)', '累计金额(元)'],
       ['2026-03-01', '周日', 2, 200, 200],
       ['2026-03-02', '周一', '', '', ''],
-      ['2026-03-03', '周二', 0, -50, 150],
-      ['合计', '', 2, 150, ''],
+      ['2026-03-03', '周二', 1, 50, 250],
+      ['合计', '', 3, 250, ''],
     ])
   })
 
@@ -67,6 +67,9 @@ describe('the month as rows', () => {
       entry({ work_date: '2026-03-02', amount: 0 }),
       entry({ work_date: '2026-03-03', amount: 0 }),
       entry({ amount: 99 }),
+      // Nobody owes a bonus or a penalty.
+      entry({ work_date: '2026-03-02', record_type: 'auto_generated', amount: 500 }),
+      entry({ work_date: '2026-03-02', record_type: 'penalty', amount: -50 }),
     ]
     expect(buildDaySettlementRows(records).slice(1)).toEqual([
       ['2026-03-03', '未填归属', 1, 0, 0, 0, '未结清'],

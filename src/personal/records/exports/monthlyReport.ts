@@ -23,10 +23,12 @@ import {
 } from '../exportFields'
 import {
   EXPORT_SETTLED,
+  isCollected,
   NO_PLACE,
   recordKindLabel,
   recordPlaceName,
   recordSettlementLabel,
+  recordWage,
 } from '../recordFields'
 
 export interface MonthlyReportExportInput {
@@ -49,6 +51,7 @@ type Records = readonly IndependentWorkRecord[]
 
 const yuanOf = (value: unknown) => Number(value) || 0
 const totalOf = (records: Records) => records.reduce((sum, { amount }) => sum + yuanOf(amount), 0)
+const wageOf = (records: Records) => records.reduce((sum, record) => sum + recordWage(record), 0)
 
 const moneyIn = (...columns: number[]) =>
   Object.fromEntries(columns.map((column) => [column, MONEY_NUMBER_FORMAT]))
@@ -119,9 +122,9 @@ export const buildMonthlyTrendRows = (trend: readonly MonthlyTrendRow[]) => [
   ...trend.map(({ month, total_amount }) => [month, cellNumber2(total_amount)]),
 ]
 
-/** What each day brought and what of it has come in, newest first; worked out in whole fen. */
+/** What each day's work brought and what of it has come in, newest first; worked out in whole fen. */
 export function buildDaySettlementRows(records: Records) {
-  const days = [...groupBy(records, ({ work_date }) => work_date ?? '')]
+  const days = [...groupBy(records.filter(isCollected), ({ work_date }) => work_date ?? '')]
     .filter(([day]) => day)
     .sort(([one], [other]) => (one < other ? 1 : -1))
     .map(([day, entries]) => {
@@ -191,7 +194,7 @@ export function buildRecordFlowRows(records: Records) {
       cellNumber2(record.amount),
       recordSettlementLabel(record),
     ]),
-    ['合计', ...Array<string>(10).fill(''), cellNumber2(totalOf(records)), ''],
+    ['合计', ...Array<string>(10).fill(''), cellNumber2(wageOf(records)), ''],
   ]
 }
 

@@ -16,7 +16,7 @@ export const productText = (product: IndependentProduct) => `${product.product_n
 
 export function netWeight({ gross_weight, tare_weight }: PieceEntry): string {
   const [gross, tare] = [readDecimal(gross_weight), readDecimal(tare_weight)]
-  return gross === undefined || tare === undefined ? '0' : formatQuantity(gross - tare, 'kg')
+  return gross === undefined || tare === undefined ? '0' : formatQuantity(gross - tare)
 }
 
 /** What the entry will earn, in yuan; the service has the last word. */

@@ -14,7 +14,7 @@ import {
 } from '../recordFields'
 import { shiftEmoji, shiftLabel } from '../shiftLabels'
 
-const kilograms = (weight: number) => formatQuantity(weight, 'kg')
+const kilograms = (weight: number) => formatQuantity(weight)
 
 export const recordName = ({ product_name, record_type }: IndependentWorkRecord) =>
   product_name || recordTypeLabel(record_type)
@@ -23,7 +23,7 @@ export const recordName = ({ product_name, record_type }: IndependentWorkRecord)
 export function recordOutput(record: IndependentWorkRecord): string {
   const net = recordNetWeight(record)
   if (net > 0) return `净重 ${kilograms(net)} kg`
-  return `${formatQuantity(record.quantity, record.unit)} ${record.unit ?? ''}`.trim()
+  return `${formatQuantity(record.quantity)} ${record.unit ?? ''}`.trim()
 }
 
 /** What a card tells of a record below its amount. */

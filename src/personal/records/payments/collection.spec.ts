@@ -48,6 +48,7 @@ it('a link to the page brings its place, amount, entry and month along', () => {
   expect(linkToCollection({ id: 7, month: monthOf(), owedFen: 0 }).query).toEqual({
     open: '1',
     place_id: '7',
+    work: 'time',
   })
 })
 

@@ -1,6 +1,11 @@
 import { nowLocalInputValue, todayIsoDate } from '@/core/format/dates'
 import { fenText } from '@/core/format/money'
-import type { IndependentWorkRecord, PaymentMethod, WorkPlace } from '@/core/records/independent'
+import type {
+  IndependentWorkRecord,
+  PaymentMethod,
+  PaymentShare,
+  WorkPlace,
+} from '@/core/records/independent'
 import { readFen } from '@/core/format/typedNumber'
 
 export const METHODS: { value: PaymentMethod; label: string }[] = [
@@ -15,6 +20,8 @@ export const blankCollection = () => ({
   placeId: undefined as number | undefined,
   /** The one entry that all of the money is for. */
   recordId: undefined as number | undefined,
+  /** Only for work by the day or hour, as the place's ledger counts it. */
+  isForTime: false,
   amount: '',
   method: 'cash' as PaymentMethod,
   date: todayIsoDate(),
@@ -25,6 +32,16 @@ export type Collection = ReturnType<typeof blankCollection>
 
 export const owedFen = (records: IndependentWorkRecord[]) =>
   records.reduce((total, { unpaid_cents }) => total + Math.max(0, Number(unpaid_cents) || 0), 0)
+
+/** Uses the money up on the given entries, one after another. */
+export function spreadOver(records: IndependentWorkRecord[], fen: number): PaymentShare[] {
+  let left = fen
+  return records.flatMap((record) => {
+    const amount_cents = Math.min(left, owedFen([record]))
+    left -= amount_cents
+    return amount_cents > 0 ? [{ record_id: Number(record.id), amount_cents }] : []
+  })
+}
 
 /** Who owes money for a month: a site, a factory, or all one-day jobs without a place together. */
 export interface Payer {

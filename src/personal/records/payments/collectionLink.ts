@@ -10,12 +10,14 @@ export interface CollectionLink {
   month?: string
   amount?: string
   recordId?: number
+  /** The debt was shown by a ledger that leaves piece work out. */
+  isForTime?: boolean
   opens?: boolean
 }
 
 const wholeNumber = (value: unknown) => (/^\d+$/.test(String(value)) ? Number(value) : undefined)
 
-/** The month is left out where it is the present one, which the page opens on by itself. */
+/** From a place's ledger, which counts work by the day and hour. The month is left out where it is the present one, which the page opens on by itself. */
 export function linkToCollection(place: {
   id?: number | null
   month: string
@@ -29,7 +31,7 @@ export function linkToCollection(place: {
       open: '1',
       place_id: String(id ?? 0),
       ...(owedFen > 0 && { amount: formatAmount2(centsToYuan(Math.round(owedFen))) }),
-      ...(recordId && { record_id: String(recordId) }),
+      ...(recordId ? { record_id: String(recordId) } : { work: 'time' }),
       ...(month !== monthOf() && { month }),
     },
   }
@@ -46,6 +48,7 @@ export function readCollectionLink(query: LocationQuery): CollectionLink | undef
     placeId,
     amount: Number.isFinite(amount) && amount > 0 ? String(amount) : '',
     recordId: wholeNumber(query.record_id) || undefined,
+    ...(query.work === 'time' && { isForTime: true }),
     opens: query.open === '1',
   }
 }

@@ -4,13 +4,14 @@ import { fenText } from '@/core/format/money'
 import { errorText } from '@/core/http/errors'
 import { readList } from '@/core/http/readList'
 import type { IndependentWorkRecord, PaymentQuestion, PaymentShare } from '@/core/records/independent'
+import { isPieceSettlement } from '@/personal/records/recordFields'
 import { timeKey } from '@/platform/device/keys'
 import { confirmed } from '@/ui/forms/ask'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { useLatest, useRows } from '@/ui/lists/useLatest'
 import { toast } from '@/ui/overlays/toast'
 import { readFen } from '@/core/format/typedNumber'
-import { blankCollection, owedFen, payersOf, tooMuch, wrongInCollection } from './collection'
+import { blankCollection, owedFen, payersOf, spreadOver, tooMuch, wrongInCollection } from './collection'
 import type { CollectionLink } from './collectionLink'
 
 const TYPING_PAUSE_MS = 350
@@ -36,7 +37,10 @@ export function useCollection(shown: ShownMonth) {
   const question = (): PaymentQuestion => {
     const amount_cents = readFen(entry.amount) ?? 0
     const { placeId: place_id, recordId: record_id } = entry
-    const wish = record_id && { allocations: [{ record_id, amount_cents }] }
+    const wished = record_id
+      ? [{ record_id, amount_cents }]
+      : entry.isForTime && spreadOver(owing(), amount_cents)
+    const wish = wished && { allocations: wished }
     return { amount_cents, month: shown.month(), place_id, ...wish }
   }
   const collection = () => ({
@@ -77,8 +81,8 @@ export function useCollection(shown: ShownMonth) {
 
   const form = useFormSheet({
     // Place, method and time stay for the next collection.
-    fields: ({ amount = '', recordId }: Partial<CollectionLink>) =>
-      Object.assign(entry, { amount, recordId }),
+    fields: ({ amount = '', recordId, isForTime = false }: Partial<CollectionLink>) =>
+      Object.assign(entry, { amount, recordId, isForTime }),
     wrong: (): string | undefined => wrongInCollection(entry, payer.value, owed.value),
     confirm: agreeOnSpread,
     body: collection,
@@ -102,7 +106,8 @@ export function useCollection(shown: ShownMonth) {
     async (place) => readList<IndependentWorkRecord>(await independentApi.getUnpaidRecords(place)),
     ['record', 'payment'],
   )
-  const owed = computed(() => open.data && owedFen(open.data))
+  const owing = () => (open.data ?? []).filter((record) => !entry.isForTime || !isPieceSettlement(record))
+  const owed = computed(() => open.data && owedFen(owing()))
 
   const isTooMuch = computed(() => owed.value !== undefined && (readFen(entry.amount) ?? 0) > owed.value)
   /** Nothing while the person is typing, so that no old spread stands under a new amount. */
@@ -132,8 +137,8 @@ export function useCollection(shown: ShownMonth) {
     }),
 
     choosePlace(id: number) {
-      // The entry that somebody came for belongs to the place before.
-      if (id !== entry.placeId) entry.recordId = undefined
+      // What somebody came for belongs to the place before.
+      if (id !== entry.placeId) Object.assign(entry, { recordId: undefined, isForTime: false })
       entry.placeId = id
     },
   })

@@ -1,5 +1,6 @@
 import { independentApi } from '@/core/api/independent'
 import { formatDate, monthOf, readDate } from '@/core/format/dates'
+import { wholeFen } from '@/core/format/typedNumber'
 import { readList } from '@/core/http/readList'
 import type { IndependentWorkRecord } from '@/core/records/independent'
 import { recordDateText } from '../recordFields'
@@ -36,11 +37,10 @@ export async function readPeriod(period: Period, month: string): Promise<Indepen
 
 const figure = (value: unknown) => Number(value) || 0
 
-/** By the piece: what was made times its price. Work without a quantity counts with its own amount. */
-export function outputAmount(record: IndependentWorkRecord, isFixedWage: boolean): number {
-  const { quantity, unit_price, price, amount } = record
-  if (isFixedWage || quantity == null) return figure(amount)
-  return figure(quantity) * figure(unit_price ?? price)
+/** What the record was booked with. Where it tells no amount, its quantity and price do, to the fen like any wage. */
+export function outputFen({ quantity, unit_price, price, amount }: IndependentWorkRecord): number {
+  if (amount != null) return Math.round(figure(amount) * 100)
+  return wholeFen(figure(quantity) * figure(unit_price ?? price) * 100)
 }
 
 /** The day of work and the minute in which it was entered. */

@@ -1,0 +1,73 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { Fields } from './database'
+import { type AskAs, tryService } from './tryService'
+
+let service: ReturnType<typeof tryService>
+let worker: AskAs
+const PHONE = '13911112222'
+const PASSWORD = 'abcd1234'
+
+const setClock = (day: string) => vi.useFakeTimers({ now: new Date(`${day}T12:00:00`), toFake: ['Date'] })
+/** Goes on to another day; by then the sign-in may have expired. */
+async function onDay(day: string) {
+  setClock(day)
+  worker = await service.as(PHONE, PASSWORD)
+}
+
+/** A worker who has just begun his own book. */
+beforeEach(async () => {
+  setClock('2028-01-20')
+  service = tryService()
+  const sms_code = await service.smsCode(PHONE, 'register')
+  const form = { username: '小周', phone: PHONE, password: PASSWORD, sms_code, salary_type: 'piece' }
+  await service.request('POST', '/independent/register', form)
+  worker = await service.as(PHONE, PASSWORD)
+})
+afterEach(() => {
+  service.close()
+  vi.useRealTimers()
+})
+
+const agree = (terms: Fields) => worker('PUT', '/independent/salary-settings', terms)
+const mark = (work_date: string) =>
+  worker('POST', '/independent/attendance/logs', { work_date, status: 'work' })
+const record = async (entry: Fields) =>
+  (await worker('POST', '/independent/records', { work_date: '2028-01-20', ...entry })).data
+const month = async (number: number) =>
+  (await worker('GET', `/independent/stats?year=2028&month=${number}`)).data.month_amount
+
+it('a new salary leaves what was earned before as it was agreed', async () => {
+  await mark('2028-01-10')
+  // Somebody new is paid for the days that he marked before he named his salary.
+  await agree({ salary_type: 'monthly', monthly_salary: 620 })
+  await agree({ salary_type: 'monthly', monthly_salary: 6200 })
+  await onDay('2028-02-04')
+  await agree({ salary_type: 'monthly', monthly_salary: 8700 })
+  await mark('2028-02-04')
+  await onDay('2028-04-02')
+  // Of February three days at the old salary, and 26 of 29 at the new one.
+  const months = ['6200.00', '8441.38']
+  expect([await month(1), await month(2)]).toEqual(months)
+  await agree({ salary_type: 'piece' })
+  expect([await month(1), await month(2)]).toEqual(months)
+})
+
+it('a salary pays no month again that was earned by the piece', async () => {
+  const product = { product_name: '钻孔', price: 1.005, unit: '件' }
+  const { id: product_id } = (await worker('POST', '/independent/products', product)).data
+  await record({ product_id, quantity: 100 })
+  await mark('2028-01-19')
+  await onDay('2028-02-01')
+  await agree({ salary_type: 'monthly', monthly_salary: 6200 })
+  expect(await month(1)).toBe('100.50')
+})
+
+it('an entry of before is paid by the rate that held then', async () => {
+  const day = { settlement_mode: 'daily', input_mode: 'rate' }
+  await agree({ salary_type: 'daily', daily_salary: 260 })
+  await record(day)
+  await onDay('2028-01-21')
+  await agree({ salary_type: 'daily', daily_salary: 300 })
+  expect((await record({ ...day, work_date: '2028-01-19' })).amount_cents).toBe(26000)
+  expect((await record({ ...day, work_date: '2028-01-21' })).amount_cents).toBe(30000)
+})

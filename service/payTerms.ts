@@ -1,0 +1,88 @@
+import { today } from './clock'
+import type { Database } from './database'
+
+export type SalaryType = 'piece' | 'daily' | 'monthly' | 'hourly'
+
+/** What a person is paid by the piece, day, month or hour, and for coming every day. */
+export interface PayTerms {
+  salary_type: SalaryType
+  daily_salary: number | null
+  monthly_salary: number | null
+  hourly_rate: number | null
+  full_attendance_enabled: boolean
+  full_attendance_days: number
+  full_attendance_bonus: number
+}
+
+export const NO_PAY_AGREED: PayTerms = {
+  salary_type: 'piece',
+  daily_salary: null,
+  monthly_salary: null,
+  hourly_rate: null,
+  full_attendance_enabled: false,
+  full_attendance_days: 26,
+  full_attendance_bonus: 0,
+}
+
+/** The terms alone, of whatever holds them. */
+export const payTermsIn = (held: PayTerms): PayTerms => ({
+  salary_type: held.salary_type,
+  daily_salary: held.daily_salary,
+  monthly_salary: held.monthly_salary,
+  hourly_rate: held.hourly_rate,
+  full_attendance_enabled: held.full_attendance_enabled,
+  full_attendance_days: held.full_attendance_days,
+  full_attendance_bonus: held.full_attendance_bonus,
+})
+
+/** Without a factory, terms are for work of one's own. */
+interface Parties {
+  user_id: number
+  factory_id: number | null
+}
+
+/** Terms with their first day (empty: since ever); the next ones end them. */
+interface DatedTerms extends PayTerms, Parties {
+  from: string
+  agreed_on: string
+}
+
+const isNothingAgreed = ({ daily_salary, monthly_salary, hourly_rate }: PayTerms) =>
+  !daily_salary && !monthly_salary && !hourly_rate
+
+/** Whether work was booked at the terms that have held since then. */
+function hasEarned(db: Database, { user_id, factory_id }: Parties, since: string) {
+  if (!factory_id)
+    return db
+      .find<{ work_date: string }>('work_record', { user_id, deleted_at: null })
+      .some(({ work_date }) => work_date >= since)
+  return db
+    .find<{ work_date: string; amount: number }>('output', { user_id, factory_id })
+    .some(({ work_date, amount }) => work_date >= since && amount > 0)
+}
+
+/**
+ * Notes that other terms hold from today. What was earned before stays as it was agreed, so the former ones are kept
+ * with their days. A slip put right on the same day leaves no trace, and the first terms of somebody who has earned
+ * nothing yet hold from his first day.
+ */
+export function agreeOnPay(db: Database, parties: Parties, before: PayTerms, after: PayTerms) {
+  const terms = payTermsIn(after)
+  if (JSON.stringify(payTermsIn(before)) === JSON.stringify(terms)) return
+  const day = today()
+  const last = keepPayTerms(db, parties, before)
+  const isReplaced = last.agreed_on === day || (isNothingAgreed(last) && !hasEarned(db, parties, last.from))
+  if (isReplaced) db.change<DatedTerms>('pay_terms', last.id, { ...terms, agreed_on: day })
+  else db.insert<DatedTerms>('pay_terms', { ...parties, ...terms, from: day, agreed_on: day })
+}
+
+/** Writes down terms that the account won't tell any more, and answers the last ones. */
+export const keepPayTerms = (db: Database, parties: Parties, terms: PayTerms) =>
+  db.find<DatedTerms>('pay_terms', { ...parties }).at(-1) ??
+  db.insert<DatedTerms>('pay_terms', { ...parties, ...payTermsIn(terms), from: '', agreed_on: '' })
+
+/** A person's terms by the day. Where none were ever changed, those of today have always held. */
+export function payTermsBy(db: Database, parties: Parties, ofToday: PayTerms) {
+  const dated = db.find<DatedTerms>('pay_terms', { ...parties })
+  return (day: string): PayTerms => dated.findLast(({ from }) => from <= day) ?? ofToday
+}
