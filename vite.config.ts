@@ -4,6 +4,8 @@ import { VantResolver } from '@vant/auto-import-resolver'
 import vue from '@vitejs/plugin-vue'
 import Components from 'unplugin-vue-components/vite'
 import { defineConfig } from 'vite'
+import { gapsForOlderPhones, stylesForOlderPhones } from './scripts/olderPhones.mjs'
+import { OLDEST } from './scripts/oldest.mjs'
 import { sourceDigest } from './scripts/sourceDigest.ts'
 import { standInNativeShell } from './service/native/plugin.ts'
 import { standInService } from './service/plugin.ts'
@@ -29,10 +31,17 @@ export default defineConfig({
     Components({ dirs: [], dts: 'src/components.d.ts', resolvers: [VantResolver()] }),
     standInService(),
     standInNativeShell(),
+    gapsForOlderPhones(),
   ],
+  css: { postcss: { plugins: [stylesForOlderPhones] } },
   optimizeDeps: { include: ['vant/es', ...kitStyles] },
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
   server: { port, strictPort: true, host: true, watch: { ignored: ['**/.data/**'] } },
   preview: { port, strictPort: true, host: true },
-  build: { manifest: true, target: 'es2020', reportCompressedSize: false },
+  build: {
+    manifest: true,
+    target: 'es2020',
+    cssTarget: Object.entries(OLDEST).map(([browser, version]) => browser + version),
+    reportCompressedSize: false,
+  },
 })

@@ -28,7 +28,7 @@ export default defineConfig({
         test: {
           name: 'service',
           environment: 'node',
-          include: ['service/**/*.spec.ts'],
+          include: ['service/**/*.spec.ts', 'scripts/**/*.spec.ts'],
           ...patience,
         },
       },

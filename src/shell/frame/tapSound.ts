@@ -2,8 +2,9 @@ import { useFeedback } from '@/ui/look/feedback'
 
 /** Inputs that are pressed, not typed into. */
 const TICK = 'input[type="checkbox"], input[type="radio"]'
+const TYPED_INTO = 'input:not([type="checkbox"]):not([type="radio"])'
 const TEXT_ENTRY = [
-  `input:not(${TICK})`,
+  TYPED_INTO,
   'textarea',
   'select',
   '[contenteditable]:not([contenteditable="false"])',

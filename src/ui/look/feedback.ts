@@ -34,10 +34,13 @@ const TONES = {
   ],
 } satisfies Record<string, Note[]>
 
+/** Older iPhones have it under its former name. */
+const Audio =
+  window.AudioContext ?? (window as { webkitAudioContext?: typeof AudioContext }).webkitAudioContext
 let audio: AudioContext | undefined
 
 function openAudio(): AudioContext {
-  if (!audio || audio.state === 'closed') audio = new AudioContext()
+  if (!audio || audio.state === 'closed') audio = new Audio()
   if (audio.state === 'suspended') audio.resume().catch(() => undefined)
   return audio
 }

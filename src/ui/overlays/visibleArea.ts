@@ -1,13 +1,14 @@
 import { ref } from 'vue'
 
-/** Where the on-screen keyboard leaves the window free, as the `inset` of what must fit in there. */
-export const visibleArea = ref('0')
+/** Where the on-screen keyboard leaves the window free, as the edges of what must fit in there. */
+export const visibleArea = ref({ top: '0', bottom: '0' })
 
 /** Some phones lay the keyboard over the page and tell it only here; others make the whole window smaller. */
 function follow() {
   const { offsetTop, height, scale } = window.visualViewport!
   const covered = document.documentElement.clientHeight - offsetTop - height
-  visibleArea.value = scale === 1 && covered > 1 ? `${offsetTop}px 0 ${covered}px` : '0'
+  const isCovered = scale === 1 && covered > 1
+  visibleArea.value = { top: isCovered ? `${offsetTop}px` : '0', bottom: isCovered ? `${covered}px` : '0' }
 }
 
 /** The field that the keyboard came for stays in sight, also inside a sheet. */

@@ -46,6 +46,6 @@ export function outputFen({ quantity, unit_price, price, amount }: IndependentWo
 /** The day of work and the minute in which it was entered. */
 export function outputMoment({ work_date, created_at }: IndependentWorkRecord): string {
   const entered = readDate(created_at)
-  const time = entered?.toLocaleTimeString('zh-CN', { hour: '2-digit', minute: '2-digit', hour12: false })
+  const time = entered?.toLocaleTimeString('zh-CN', { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' })
   return [recordDateText(work_date), time].filter(Boolean).join(' ')
 }
