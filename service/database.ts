@@ -2,9 +2,73 @@ import { mkdirSync } from 'node:fs'
 import { dirname } from 'node:path'
 import Sqlite from 'better-sqlite3'
 import { now } from './clock'
+import { above, Condition } from './conditions'
+import { type Histories, HISTORY_INDEXES, indexFor } from './histories'
 
 export type Fields = Record<string, unknown>
 export type Row<T = Fields> = T & { id: number; created_at: string; updated_at?: string }
+
+/**
+ * What the rows of each kind hold, so that `db.find('place')` knows its places. Each subject declares its own kinds beside
+ * their types:
+ *
+ *     declare module '../database' {
+ *       interface Kinds { place: Place }
+ *     }
+ */
+// oxlint-disable-next-line typescript/no-empty-object-type
+export interface Kinds {}
+export type Kind = keyof Kinds
+
+/** Fields with the values that they must have, or a condition such as `since(day)`. */
+export type Where<K extends Kind> = {
+  [Field in keyof Row<Kinds[K]>]?: Row<Kinds[K]>[Field] | Condition | null
+}
+
+/** One of the fields that a growing kind is found by. */
+type Way<K> = K extends keyof Histories
+  ? { [Field in Histories[K][number][number] | 'id' | 'created_at']: Record<Field, unknown> }[
+      Histories[K][number][number] | 'id' | 'created_at']
+  : unknown
+export type Question<K extends Kind> = K extends keyof Histories
+  ? [where: Where<K> & Way<K>]
+  : [where?: Where<K>]
+
+interface Find {
+  <K extends Kind>(kind: K, ...question: Question<K>): Row<Kinds[K]>[]
+  <T = Fields>(kind: string, where?: Fields): Row<T>[]
+}
+interface First {
+  <K extends Kind>(kind: K, ...question: Question<K>): Row<Kinds[K]> | undefined
+  <T = Fields>(kind: string, where?: Fields): Row<T> | undefined
+}
+interface Get {
+  <K extends Kind>(kind: K, id: number): Row<Kinds[K]> | undefined
+  <T = Fields>(kind: string, id: number): Row<T> | undefined
+}
+interface Insert {
+  <K extends Kind>(kind: K, fields: Kinds[K] & { created_at?: string }): Row<Kinds[K]>
+  <T extends object = Fields>(kind: string, fields: T): Row<T>
+}
+interface Change {
+  <K extends Kind>(kind: K, id: number, fields: Partial<Kinds[K]>): Row<Kinds[K]>
+  <T = Fields>(kind: string, id: number, fields: Partial<T>): Row<T>
+}
+
+export interface PageAsked {
+  /** The field by which the newest come first. */
+  newest?: string
+  start?: number
+  /** All that follow, when absent. */
+  size?: number
+  /** Stands in one of the searched fields, whatever the case of its letters. */
+  word?: string
+  searched?: string[]
+}
+interface Page {
+  <K extends Kind>(kind: K, where: Where<K>, asked?: PageAsked): { list: Row<Kinds[K]>[]; total: number }
+  <T = Fields>(kind: string, where: Fields, asked?: PageAsked): { list: Row<T>[]; total: number }
+}
 
 /** Tells one write from another by its digest; the body itself may hold a secret. */
 interface AcceptedWrite {
@@ -33,8 +97,52 @@ const JOURNAL = `
   CREATE TRIGGER IF NOT EXISTS journal_UPDATE AFTER UPDATE ON rows BEGIN ${noteChange('old')} ${noteChange('new')} END;
   CREATE TRIGGER IF NOT EXISTS journal_DELETE AFTER DELETE ON rows BEGIN ${noteChange('old')} END;`
 
+const tally = (row: 'old' | 'new', change: number) =>
+  `INSERT INTO tallies SELECT ${row}.data ->> '$.factory_id', ${row}.kind, ${change}
+    WHERE ${row}.data ->> '$.factory_id' IS NOT NULL
+    ON CONFLICT DO UPDATE SET count = count + ${change};`
+
+/** How many rows of each kind a factory has: a list of all of them tells it with every page. */
+const TALLIES = `
+  CREATE TABLE IF NOT EXISTS tallies (
+    factory_id INTEGER, kind TEXT, count INTEGER, PRIMARY KEY (factory_id, kind)) WITHOUT ROWID;
+  INSERT INTO tallies SELECT data ->> '$.factory_id' AS factory, kind, count(*) FROM rows
+    WHERE factory IS NOT NULL AND NOT EXISTS (SELECT 1 FROM tallies) GROUP BY factory, kind;
+  CREATE TRIGGER IF NOT EXISTS tally_INSERT AFTER INSERT ON rows BEGIN ${tally('new', 1)} END;
+  CREATE TRIGGER IF NOT EXISTS tally_DELETE AFTER DELETE ON rows BEGIN ${tally('old', -1)} END;
+  CREATE TRIGGER IF NOT EXISTS tally_UPDATE AFTER UPDATE ON rows
+    WHEN old.data ->> '$.factory_id' IS NOT new.data ->> '$.factory_id'
+    BEGIN ${tally('old', -1)} ${tally('new', 1)} END;`
+
 /** 1 and 0 stand for true and false in SQLite, inside JSON too. */
 const bound = (value: unknown) => (typeof value === 'boolean' ? Number(value) : (value ?? null))
+
+const named = (name: string) => (/^\w+$/.test(name) ? name : refuseName(name))
+function refuseName(name: string): never {
+  throw new Error(`no name of a kind or field: ${name}`)
+}
+const column = (field: string) => (field === 'id' ? 'id' : `data ->> '$.${named(field)}'`)
+
+/** The rows that are asked for, as "FROM … WHERE …" with the values that belong to it. */
+function rowsWhere(kind: string, where: Fields, { newest, word = '', searched = [] }: PageAsked = {}) {
+  const wanted = word.trim().toLowerCase()
+  const words = wanted ? searched : []
+  const fields = Object.entries(where)
+  const tests = fields.map(([field, value]) => {
+    if (value instanceof Condition) return value.test(column(field))
+    return `${column(field)} ${value == null ? 'IS NULL' : '= ?'}`
+  })
+  if (words.length) tests.push(`(${words.map((field) => `instr(lower(${column(field)}), ?)`).join(' OR ')})`)
+  const values = fields.flatMap(([, value]) =>
+    value instanceof Condition ? value.values : value == null ? [] : [bound(value)],
+  )
+  const index = indexFor(kind, Object.keys(where), newest)
+  return {
+    rows: `FROM rows${index} WHERE ${[`kind = '${named(kind)}'`, ...tests].join(' AND ')}`,
+    values: [...values, ...words.map(() => wanted)],
+    isWhole: tests.length === 1 && Object.keys(where)[0] === 'factory_id',
+  }
+}
 
 export type Database = ReturnType<typeof openDatabase>
 
@@ -58,7 +166,9 @@ export function openDatabase(file: string | Buffer) {
       user_id INTEGER, key TEXT, digest TEXT, answer TEXT, PRIMARY KEY (user_id, key)) WITHOUT ROWID;
     INSERT INTO sqlite_sequence (name, seq)
       SELECT 'rows', 100000 WHERE NOT EXISTS (SELECT 1 FROM sqlite_sequence WHERE name = 'rows');
+    ${HISTORY_INDEXES.join('\n')}
     ${JOURNAL}
+    ${TALLIES}
   `)
 
   const statements = new Map<string, Sqlite.Statement>()
@@ -72,44 +182,68 @@ export function openDatabase(file: string | Buffer) {
     return { id, ...JSON.parse(data) } as Row<T>
   }
 
+  const find: Find = (kind: string, where: Fields = {}) => {
+    const { rows, values } = rowsWhere(kind, where)
+    return sql(`SELECT id, data ${rows} ORDER BY id`)
+      .all(...values)
+      .map((row) => read<never>(row))
+  }
+  const first: First = (kind: string, where: Fields = {}) => {
+    const { rows, values } = rowsWhere(kind, where)
+    const row = sql(`SELECT id, data ${rows} ORDER BY id LIMIT 1`).get(...values)
+    return row ? read<never>(row) : undefined
+  }
+  const get: Get = (kind: string, id: number) => first<never>(kind, { id })
+  const insert: Insert = (kind: string, fields: object) => {
+    const data = { created_at: now(), ...fields }
+    const { lastInsertRowid } = sql('INSERT INTO rows (kind, data) VALUES (?, ?)').run(
+      kind,
+      JSON.stringify(data),
+    )
+    return { id: Number(lastInsertRowid), ...data } as never
+  }
+  const change: Change = (kind: string, id: number, fields: object) => {
+    const row = get(kind, id)
+    if (!row) throw new Error(`no ${kind} ${id}`)
+    const { id: _, ...data } = { ...row, updated_at: now(), ...fields }
+    sql('UPDATE rows SET data = ? WHERE id = ?').run(JSON.stringify(data), id)
+    return { id, ...data } as never
+  }
+
+  function count(kind: string, where: Fields, asked?: PageAsked) {
+    const { rows, values, isWhole } = rowsWhere(kind, where, asked)
+    const counted = isWhole
+      ? sql('SELECT count FROM tallies WHERE factory_id = ? AND kind = ?').get(values[0], kind)
+      : sql(`SELECT count(*) AS count ${rows}`).get(...values)
+    return (counted as { count: number } | undefined)?.count ?? 0
+  }
+  const page: Page = (kind: string, where: Fields, asked: PageAsked = {}) => {
+    const { newest = 'id', start = 0, size = -1 } = asked
+    const { rows, values } = rowsWhere(kind, where, asked)
+    const list = sql(`SELECT id, data ${rows} ORDER BY ${column(newest)} DESC, id DESC LIMIT ? OFFSET ?`)
+      .all(...values, size, start)
+      .map((row) => read<never>(row))
+    return { list, total: count(kind, where, asked) }
+  }
+
   const db = {
-    /** The rows whose fields equal the given ones, oldest first. */
-    find<T = Fields>(kind: string, where: Fields = {}): Row<T>[] {
-      const fields = Object.keys(where)
-      if (!fields.every((field) => /^\w+$/.test(field))) throw new Error(`no field names: ${fields}`)
-      const tests = fields.map((field) =>
-        field === 'id' ? ' AND id = ?' : ` AND data ->> '$.${field}' IS ?`,
-      )
-      return sql(`SELECT id, data FROM rows WHERE kind = ?${tests.join('')} ORDER BY id`)
-        .all(kind, ...fields.map((field) => bound(where[field])))
-        .map((row) => read<T>(row))
-    },
-
-    first<T = Fields>(kind: string, where: Fields = {}): Row<T> | undefined {
-      return db.find<T>(kind, where)[0]
-    },
-
-    get<T = Fields>(kind: string, id: number): Row<T> | undefined {
-      const row = sql('SELECT id, data FROM rows WHERE id = ? AND kind = ?').get(id, kind)
-      return row ? read<T>(row) : undefined
-    },
-
-    insert<T extends object = Fields>(kind: string, fields: T): Row<T> {
-      const data = { created_at: now(), ...fields }
-      const { lastInsertRowid } = sql('INSERT INTO rows (kind, data) VALUES (?, ?)').run(
-        kind,
-        JSON.stringify(data),
-      )
-      return { id: Number(lastInsertRowid), ...data } as Row<T>
-    },
-
+    /** The rows whose fields are as asked, oldest first. */
+    find,
+    /** The oldest of them. */
+    first,
+    get,
+    insert,
     /** Lays the given fields over the row and answers it whole. */
-    change<T = Fields>(kind: string, id: number, fields: Partial<T>): Row<T> {
-      const row = db.get<T>(kind, id)
-      if (!row) throw new Error(`no ${kind} ${id}`)
-      const { id: _, ...data } = { ...row, updated_at: now(), ...fields }
-      sql('UPDATE rows SET data = ? WHERE id = ?').run(JSON.stringify(data), id)
-      return { id, ...data } as unknown as Row<T>
+    change,
+    /** One page of them, newest first, and how many there are in all. */
+    page,
+    count: (kind: string, where: Fields) => count(kind, where),
+    /** So many of them with higher ids, for whoever goes through all, part by part. */
+    following(kind: string, where: Fields, id: number, most: number): Row[] {
+      const { rows, values } = rowsWhere(kind, { ...where, id: above(id) })
+      return sql(`SELECT id, data ${rows} ORDER BY id LIMIT ?`)
+        .all(...values, most)
+        .map((row) => read(row))
     },
 
     remove(kind: string, id: number) {

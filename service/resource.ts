@@ -1,6 +1,7 @@
 import type { Api, Ask } from './api'
+import { asked } from './conditions'
 import type { Fields, Row } from './database'
-import { mentions, number } from './fields'
+import { number } from './fields'
 import { checkSnapshot, refuse } from './refusal'
 
 interface ResourceOptions<T> {
@@ -38,15 +39,21 @@ const OWN_FIELDS = [
 export const withoutOwnFields = (body: Fields) =>
   Object.fromEntries(Object.entries(body).filter(([field]) => !OWN_FIELDS.includes(field)))
 
-/** One page of a list; the usual size, or all of it, when no `pageSize` is given. */
-export function paged<T>(
-  rows: T[],
-  { page, pageSize }: Record<string, string | undefined>,
-  usual = rows.length,
-) {
-  const whole = (value?: string) => Math.max(0, Math.trunc(number(value)) || 0)
-  const size = whole(pageSize) || usual
-  const start = ((whole(page) || 1) - 1) * size
+type Query = Record<string, string | undefined>
+const whole = (value?: string) => Math.max(0, Math.trunc(number(value)) || 0)
+
+const ALL = 1e9
+
+/** Where the page asked for starts and how long it is, by page or by offset; the usual size, or all, when none is given. */
+export function pageAsked({ page, pageSize, limit, offset, search, keyword }: Query, usual = ALL) {
+  const size = whole(pageSize) || whole(limit) || usual
+  const start = offset ? whole(offset) : ((whole(page) || 1) - 1) * size
+  return { start, size, word: search ?? keyword }
+}
+
+/** One page of a list that had to be worked out whole. What stands in the database is read by the page: `ownPage`. */
+export function paged<T>(rows: T[], query: Query, usual?: number) {
+  const { start, size } = pageAsked(query, usual)
   return { list: rows.slice(start, start + size), total: rows.length }
 }
 
@@ -91,15 +98,12 @@ export function resource<T extends Fields = Fields>(
 
   api.get(path, (ask) => {
     admit(ask, read)
-    const wanted = Object.fromEntries(
-      filters.filter((key) => ask.query[key]).map((key) => [key, ask.query[key]]),
+    const wanted = filters.flatMap((field) => (ask.query[field] ? [[field, asked(ask.query[field])]] : []))
+    const { list, total } = ask.db.page<T>(
+      kind,
+      { ...ownerOf(ask), ...Object.fromEntries(wanted) },
+      { ...pageAsked(ask.query), searched },
     )
-    const word = ask.query.search ?? ask.query.keyword
-    const rows = ask.db
-      .find<T>(kind, ownerOf(ask))
-      .filter((row) => Object.entries(wanted).every(([field, value]) => String(row[field]) === value))
-      .filter((row) => mentions(word, ...searched.map((field) => row[field])))
-    const { list, total } = paged(rows.reverse(), ask.query)
     return { list: list.map(view(ask)), total }
   })
   api.get(`${path}/:id`, (ask) => {

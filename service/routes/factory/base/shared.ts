@@ -1,10 +1,11 @@
 export { groupBy } from '../../../../src/core/groupBy.ts'
 import Decimal from 'decimal.js'
 import type { Ask } from '../../../api'
-import type { Fields } from '../../../database'
+import type { Fields, Kind, Kinds, PageAsked, Question, Row, Where } from '../../../database'
 import { number, text } from '../../../fields'
 import { READS_WAGES } from '../../../permissions'
 import { refuse } from '../../../refusal'
+import { pageAsked } from '../../../resource'
 
 /** Amounts of the factory travel as yuan; they are added up in whole fen. */
 export const yuanOf = (fen: number) => fen / 100
@@ -44,11 +45,30 @@ export const figures = (fields: Fields, ...names: string[]) =>
 /** What it takes to look into a factory's books, whoever asks. */
 export type Books = Pick<Ask, 'db' | 'factoryId'>
 
-export const own = <T = Fields>(ask: Books, kind: string, id: unknown, missing = '记录不存在或已删除') =>
-  ask.db.first<T>(kind, { id: Number(id), factory_id: ask.factoryId }) ?? refuse(missing, 404)
+interface Own {
+  <K extends Kind>(ask: Books, kind: K, id: unknown, missing?: string): Row<Kinds[K]>
+  <T = Fields>(ask: Books, kind: string, id: unknown, missing?: string): Row<T>
+}
+/** A row of the factory, or the refusal of one that it doesn't have. */
+export const own: Own = (ask: Books, kind: string, id: unknown, missing = '记录不存在或已删除') =>
+  ask.db.first<never>(kind, { id: Number(id), factory_id: ask.factoryId }) ?? refuse(missing, 404)
 
-export const ownRows = <T = Fields>(ask: Books, kind: string, where: Fields = {}) =>
-  ask.db.find<T>(kind, { factory_id: ask.factoryId, ...where })
+interface OwnRows {
+  <K extends Kind>(ask: Books, kind: K, ...question: Question<K>): Row<Kinds[K]>[]
+  <T = Fields>(ask: Books, kind: string, where?: Fields): Row<T>[]
+}
+/** The factory's rows whose fields are as asked, oldest first. */
+export const ownRows: OwnRows = (ask: Books, kind: string, where: Fields = {}) =>
+  ask.db.find<never>(kind, { factory_id: ask.factoryId, ...where })
+
+/** One page of the factory's rows as the address asks for it, the newest first. */
+export const ownPage = <K extends Kind>(
+  ask: Ask,
+  kind: K,
+  where: Where<K>,
+  how: PageAsked & { usual?: number } = {},
+) =>
+  ask.db.page(kind, { factory_id: ask.factoryId, ...where }, { ...pageAsked(ask.query, how.usual), ...how })
 
 export const byId = <T extends { id: number }>(rows: T[]) => new Map(rows.map((row) => [row.id, row]))
 export const idsOf = (value: unknown) =>

@@ -1,0 +1,50 @@
+/**
+ * Kinds that grow with every working day, and the fields that a factory's rows of them are found by, the preferred ones
+ * first. Whoever reads such rows names one of these fields or `created_at` (the types see to it), or asks for a page: an
+ * answer costs what it shows, not what the factory has done in all its years.
+ */
+export const HISTORIES = {
+  output: [
+    ['group_report_id'],
+    ['byproduct_of'],
+    ['user_id', 'work_date'],
+    ['user_id', 'salary_month'],
+    ['work_date'],
+    ['salary_month'],
+    ['user_id'],
+  ],
+  deleted_output: [['record_id'], ['user_id']],
+  attendance: [['user_id', 'punch_date'], ['punch_date']],
+  salary: [['user_id', 'salary_month'], ['salary_month'], ['status']],
+  inventory_log: [['ref_id'], ['material_id'], ['warehouse_id']],
+  sale: [['customer_id'], ['sale_date']],
+  purchase: [['supplier_id'], ['purchase_date']],
+  receipt: [['trade_id'], ['receipt_date']],
+  payment: [['trade_id'], ['payment_date']],
+  audit: [],
+} as const satisfies Record<string, readonly (readonly string[])[]>
+
+export type Histories = typeof HISTORIES
+
+const waysTo = (kind: string): readonly (readonly string[])[] =>
+  Object.hasOwn(HISTORIES, kind) ? [...HISTORIES[kind as keyof Histories], ['created_at']] : []
+
+const indexName = (kind: string, way: readonly string[]) => `${kind}_by_${way.join('_')}`
+
+/** Lists begin with the newest row, so each index holds its rows in that order. */
+export const HISTORY_INDEXES = Object.keys(HISTORIES).flatMap((kind) =>
+  waysTo(kind).map((way) => {
+    const columns = [...new Set(['factory_id', ...way, 'created_at'])].map((field) => `data ->> '$.${field}'`)
+    return `CREATE INDEX IF NOT EXISTS ${indexName(kind, way)} ON rows (${columns.join(', ')}) WHERE kind = '${kind}';`
+  }),
+)
+
+/** The index that serves a question best: SQLite would have to guess how many rows share a value. */
+export function indexFor(kind: string, fields: string[], newest?: string) {
+  if (!fields.includes('factory_id') || fields.includes('id')) return ''
+  const ways = waysTo(kind)
+  const way =
+    ways.find((each) => each.every((field) => fields.includes(field))) ??
+    ways.find(([field]) => field === newest)
+  return way ? ` INDEXED BY ${indexName(kind, way)}` : ''
+}
