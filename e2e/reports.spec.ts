@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { monthAfter, monthOf, monthText, shortDayText } from '../src/core/format/dates'
 import { fenText } from '../src/core/format/money'
-import type { PlaceLedger, PlaceLedgerRecord } from '../src/core/records/independentReports'
+import type { PlaceLedger, PlaceLedgerRecord } from '../src/core/model/independentReports'
 import { button, people, useApp } from './support'
 
 const app = useApp()

@@ -5,7 +5,7 @@ import { records } from '@/core/mirror/localReads'
 import { storedScope } from '@/core/mirror/scope'
 import { writeSyncMeta } from '@/core/mirror/syncMeta'
 import { flushOutbox, listOutboxItems, newOutboxKey, outboxRequest } from '@/core/outbox/outbox'
-import { callNativePlugin } from '../../src/platform/shells/native'
+import { callNativePlugin } from '../../src/platform/hosts/native'
 
 const ROUNDS = 5
 

@@ -1,5 +1,5 @@
 import type { Router } from 'vue-router'
-import type { UserInfo } from '@/core/records/user'
+import type { UserInfo } from '@/core/model/user'
 import { startSession } from '@/core/stores/session'
 import { mustBindPhone } from '@/core/stores/user'
 import { hardNavigate } from '@/platform/page/address'

@@ -1,5 +1,5 @@
 import { NO_WORDS_TEXT } from '@/core/http/client'
-import type { SignInReply, UserInfo } from '@/core/records/user'
+import type { SignInReply, UserInfo } from '@/core/model/user'
 
 export interface Session {
   token: string

@@ -1,7 +1,7 @@
 import { computed, reactive, type Ref, ref, toRefs, watch } from 'vue'
 import { type FirstSignInStep, independentApi } from '@/core/api/independent'
 import { errorText } from '@/core/http/errors'
-import type { SignInReply } from '@/core/records/user'
+import type { SignInReply } from '@/core/model/user'
 import { confirmed } from '@/ui/forms/ask'
 import { toast } from '@/ui/overlays/toast'
 import { newPasswordFault } from '../fields/passwordRule'

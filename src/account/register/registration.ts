@@ -1,5 +1,5 @@
 import { readDecimal, readTyped } from '@/core/format/typedNumber'
-import type { SalaryType } from '@/core/records/user'
+import type { SalaryType } from '@/core/model/user'
 
 export type RegisterMode = 'personal' | 'factory'
 

@@ -2,11 +2,11 @@ import { computed, reactive, ref } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import { independentApi } from '@/core/api/independent'
 import { errorText } from '@/core/http/errors'
-import type { UserInfo } from '@/core/records/user'
+import type { UserInfo } from '@/core/model/user'
 import { logoutEverywhere } from '@/core/stores/session'
 import { mustBindPhone, useUserStore } from '@/core/stores/user'
 import { hardNavigate } from '@/platform/page/address'
-import { isNativePlatform } from '@/platform/shells/native'
+import { isNativePlatform } from '@/platform/hosts/native'
 import { isInMpWebView, navigateToMpBindWechat, navigateToMpLogin } from '@/platform/wechat/miniProgram'
 import {
   hasWechatPageLogin,

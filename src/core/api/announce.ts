@@ -8,7 +8,7 @@ import type {
   NewAnnouncement,
   SendTarget,
   TeamWorkbench,
-} from '../records/announcements'
+} from '../model/announcements'
 import type { Id } from './types'
 
 /** The factory's notices, and who has read them. */

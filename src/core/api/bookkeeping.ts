@@ -7,8 +7,8 @@ import type {
   BookkeepingMonth,
   BookkeepingStats,
   WagePaidStatus,
-} from '../records/bookkeeping'
-import type { UserInfo } from '../records/user'
+} from '../model/bookkeeping'
+import type { UserInfo } from '../model/user'
 import type { Id } from './types'
 
 interface WagePaidMark {

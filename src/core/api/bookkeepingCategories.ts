@@ -1,6 +1,6 @@
 import { localStore } from '@/platform/device/storage'
 import { todayIsoDate } from '../format/dates'
-import type { BookkeepingCategory, BookkeepingType } from '../records/bookkeeping'
+import type { BookkeepingCategory, BookkeepingType } from '../model/bookkeeping'
 
 const LOOKS = new Map<string, string[]>(
   Object.entries({

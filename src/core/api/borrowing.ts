@@ -1,6 +1,6 @@
 import { httpClient as http } from '../http/client'
 import type { ListReply } from '../http/readList'
-import type { BorrowingEntry } from '../records/bookkeeping'
+import type { BorrowingEntry } from '../model/bookkeeping'
 
 /** What a person lent and borrowed. */
 export const borrowingApi = {

@@ -1,7 +1,7 @@
 import { httpClient as http, path, type WriteOptions } from '../http/client'
 import type { ListReply } from '../http/readList'
 import { outbox } from '../outbox/outbox'
-import type { DispatchOrder } from '../records/production'
+import type { DispatchOrder } from '../model/production'
 import type { Id } from './types'
 
 interface DispatchQuery {

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { httpClient } from '../http/client'
 import { todayIsoDate } from '../format/dates'
-import type { BookkeepingCategory } from '../records/bookkeeping'
+import type { BookkeepingCategory } from '../model/bookkeeping'
 import { bookkeepingApi } from './bookkeeping'
 import {
   friendlyDateLabel,

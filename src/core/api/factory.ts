@@ -14,7 +14,7 @@ import type {
   JoinedFactory,
   PayEquityGroup,
   SearchResult,
-} from '../records/factory'
+} from '../model/factory'
 import type {
   DispatchOrder,
   FactoryProduct,
@@ -25,7 +25,7 @@ import type {
   ProductionRecord,
   ScanResolution,
   ShiftHandoverRecord,
-} from '../records/production'
+} from '../model/production'
 import type {
   ConservationResult,
   ProductDependency,
@@ -33,7 +33,7 @@ import type {
   RecipeEstimateResult,
   RecipeReferences,
   RecipeReverseResult,
-} from '../records/recipes'
+} from '../model/recipes'
 import type {
   EffectivePack,
   GroupMembers,
@@ -41,7 +41,7 @@ import type {
   RolePack,
   SecondmentRecord,
   StaffMember,
-} from '../records/staff'
+} from '../model/staff'
 import type {
   LowStockRow,
   Material,
@@ -52,9 +52,9 @@ import type {
   StockQuery,
   WarehouseInfo,
   WarehouseList,
-} from '../records/stock'
-import type { NewPurchase, NewSale, PurchaseOrder, SalesOrder } from '../records/trade'
-import type { SignInReply } from '../records/user'
+} from '../model/stock'
+import type { NewPurchase, NewSale, PurchaseOrder, SalesOrder } from '../model/trade'
+import type { SignInReply } from '../model/user'
 import type {
   FactoryBudgets,
   PriceInTier,
@@ -62,7 +62,7 @@ import type {
   SalaryStatement,
   SalaryTier,
   TierEmployee,
-} from '../records/wages'
+} from '../model/wages'
 import { putStaff, transferStaff } from './staffUpdate'
 import type { Id, ReadOptions, Rows } from './types'
 

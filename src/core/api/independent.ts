@@ -27,7 +27,7 @@ import type {
   WorkProfile,
   WorkProfileStats,
   WorkRecordEdit,
-} from '../records/independent'
+} from '../model/independent'
 import type {
   AnnualExport,
   AnnualReport,
@@ -37,7 +37,7 @@ import type {
   PlaceLedger,
   PlaceLedgerRecord,
   RecordsReport,
-} from '../records/independentReports'
+} from '../model/independentReports'
 import type {
   NewSupplierDelivery,
   SupplierGoodsRow,
@@ -45,8 +45,8 @@ import type {
   SupplierPayment,
   SupplierPaymentStats,
   SupplierRelation,
-} from '../records/supplierBook'
-import type { ShareCode, SignInReply } from '../records/user'
+} from '../model/supplierBook'
+import type { ShareCode, SignInReply } from '../model/user'
 import type { Id, Rows } from './types'
 
 export type SmsPurpose =

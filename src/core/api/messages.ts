@@ -1,6 +1,6 @@
 import { httpClient as http, path, type WriteOptions } from '../http/client'
 import type { ListReply } from '../http/readList'
-import type { MemoItem, NotificationItem, PlatformNotice } from '../records/messages'
+import type { MemoItem, NotificationItem, PlatformNotice } from '../model/messages'
 import type { ReadOptions } from './types'
 
 interface MemoQuery {

@@ -7,7 +7,7 @@ import type {
   TierBinding,
   TierPrice,
   TierPriceEntry,
-} from '../records/wages'
+} from '../model/wages'
 import type { Id, Rows } from './types'
 
 const PRICES = { domain: 'salary-rate.tier-prices.save', url: '/salary-rate/tier-prices' }

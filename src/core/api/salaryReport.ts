@@ -8,7 +8,7 @@ import type {
   SalaryDailyDetail,
   SalaryMonthReport,
   WorkerAnnualReport,
-} from '../records/wages'
+} from '../model/wages'
 import type { Id } from './types'
 
 /** The month's payroll of a factory, and what a worker reads of his own. */

@@ -1,9 +1,9 @@
 import { httpClient as http, path, type WriteOptions } from '../http/client'
 import * as mirror from '../mirror/localReads'
 import { outbox, outboxSeries } from '../outbox/outbox'
-import type { FactoryInviteCode } from '../records/factory'
-import type { FactoryProduct } from '../records/production'
-import type { FactoryRole, OrgNode, StaffMember } from '../records/staff'
+import type { FactoryInviteCode } from '../model/factory'
+import type { FactoryProduct } from '../model/production'
+import type { FactoryRole, OrgNode, StaffMember } from '../model/staff'
 import { batchTransfer, putStaff, transferStaff } from './staffUpdate'
 import type { Id, Rows } from './types'
 

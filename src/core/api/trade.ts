@@ -1,7 +1,7 @@
 import { httpClient as http, path, type WriteOptions } from '../http/client'
 import type { ListReply } from '../http/readList'
 import { outbox } from '../outbox/outbox'
-import type { TradePartner } from '../records/trade'
+import type { TradePartner } from '../model/trade'
 import type { Id } from './types'
 
 /** Customers, and what they owe for sales. */

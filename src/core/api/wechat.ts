@@ -1,5 +1,5 @@
 import { httpClient, type WriteOptions } from '../http/client'
-import type { SignInReply } from '../records/user'
+import type { SignInReply } from '../model/user'
 
 /** The service's signature of a page address for WeChat's page script. */
 export interface WechatSignature {

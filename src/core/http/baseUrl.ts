@@ -1,5 +1,5 @@
 import { build } from '@/platform/page/build'
-import { isNativeApp } from '@/platform/shells/native'
+import { isNativeApp } from '@/platform/hosts/native'
 
 /** The service's root: where the build says, else beside the page. */
 export function getApiBaseUrl(): string {

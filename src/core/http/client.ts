@@ -1,6 +1,6 @@
-import { currentInstallState } from '@/platform/shells/installer'
+import { currentInstallState } from '@/platform/hosts/installer'
 import { isInMpWebView } from '@/platform/wechat/miniProgram'
-import { isNativeApp } from '@/platform/shells/native'
+import { isNativeApp } from '@/platform/hosts/native'
 import { tellChangesOf } from '../changes'
 import { getApiBaseUrl } from './baseUrl'
 import { markDegraded } from './degraded'

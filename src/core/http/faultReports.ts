@@ -1,5 +1,5 @@
 import { build } from '@/platform/page/build'
-import { type HarmonyBridge, harmonyPlatformInfo } from '@/platform/shells/harmony'
+import { type HarmonyBridge, harmonyPlatformInfo } from '@/platform/hosts/harmony'
 import { localStore } from '@/platform/device/storage'
 import { getApiBaseUrl } from './baseUrl'
 

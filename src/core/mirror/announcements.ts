@@ -1,7 +1,7 @@
 import type { Id } from '../api/types'
 import type { ListReply } from '../http/readList'
-import type { Announcement, AnnouncementReader, AnnouncementReadStats } from '../records/announcements'
-import type { StaffMember } from '../records/staff'
+import type { Announcement, AnnouncementReader, AnnouncementReadStats } from '../model/announcements'
+import type { StaffMember } from '../model/staff'
 import { idOf, useUserStore } from '../stores/user'
 import {
   byId,

@@ -1,5 +1,5 @@
 import type { SQLiteConnection, SQLiteDBConnection } from '@capacitor-community/sqlite'
-import { loadSqlitePlugin } from '@/platform/shells/native'
+import { loadSqlitePlugin } from '@/platform/hosts/native'
 
 export const LOCAL_SCHEMA_VERSION = '1'
 

@@ -1,6 +1,6 @@
 import type { SQLiteDBConnection } from '@capacitor-community/sqlite'
 import { build } from '@/platform/page/build'
-import { isNativeApp } from '@/platform/shells/native'
+import { isNativeApp } from '@/platform/hosts/native'
 import { localStore } from '@/platform/device/storage'
 import {
   closeSqliteDatabase,

@@ -2,7 +2,7 @@ import type { Id, Rows } from '../api/types'
 import { monthOf } from '../format/dates'
 import { errorText } from '../http/errors'
 import type { ListReply } from '../http/readList'
-import type { FactoryProduct, ProductionRecord } from '../records/production'
+import type { FactoryProduct, ProductionRecord } from '../model/production'
 import type {
   FactoryRole,
   GroupMember,
@@ -10,7 +10,7 @@ import type {
   OrgNode,
   SecondmentRecord,
   StaffMember,
-} from '../records/staff'
+} from '../model/staff'
 import type {
   InventoryRow,
   Material,
@@ -20,11 +20,11 @@ import type {
   StockQuery,
   WarehouseInfo,
   WarehouseList,
-} from '../records/stock'
-import type { PurchaseOrder, SalesOrder } from '../records/trade'
-import type { FactoryBudget, FactoryBudgets, SalaryStatement } from '../records/wages'
+} from '../model/stock'
+import type { PurchaseOrder, SalesOrder } from '../model/trade'
+import type { FactoryBudget, FactoryBudgets, SalaryStatement } from '../model/wages'
 import { useUserStore } from '../stores/user'
-import { isNativeApp } from '@/platform/shells/native'
+import { isNativeApp } from '@/platform/hosts/native'
 import { isLocalReadEnabled, localRows, type Row } from './localDatabase'
 import {
   catchUpWithWrites,

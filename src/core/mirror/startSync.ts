@@ -1,4 +1,4 @@
-import { isNativeApp } from '@/platform/shells/native'
+import { isNativeApp } from '@/platform/hosts/native'
 import { errorText } from '../http/errors'
 
 /** The sync is code of its own that only the native app needs; nobody waits for it and nobody sees it fail. */

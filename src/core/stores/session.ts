@@ -3,7 +3,7 @@ import { isInMpWebView, navigateToMpLogin, postMpMessage } from '@/platform/wech
 import type { SessionPort } from '../http/client'
 import { clearLocalDatabase } from '../mirror/localDatabase'
 import { isStoredSignIn } from '../mirror/scope'
-import type { UserInfo } from '../records/user'
+import type { UserInfo } from '../model/user'
 import { idOf, useUserStore } from './user'
 
 /**

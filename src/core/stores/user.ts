@@ -8,7 +8,7 @@ import { errorText, isRejection } from '../http/errors'
 import { clearGetCache } from '../http/getCache'
 import { isStoredSignIn } from '../mirror/scope'
 import { startNativeSync } from '../mirror/startSync'
-import type { CapabilitySnapshot, FactoryInfo, UserContext, UserInfo } from '../records/user'
+import type { CapabilitySnapshot, FactoryInfo, UserContext, UserInfo } from '../model/user'
 
 const MANAGING_ROLES = ['boss', 'admin', 'manager', 'inspector', 'warehouse', 'finance']
 

@@ -1,5 +1,5 @@
 import { readDate } from '@/core/format/dates'
-import type { UserInfo } from '@/core/records/user'
+import type { UserInfo } from '@/core/model/user'
 
 /** How a spreadsheet shows money. */
 export const MONEY_NUMBER_FORMAT = '#,##0.00'

@@ -1,5 +1,5 @@
 import { formatDate, formatDateTime, readDate } from '@/core/format/dates'
-import type { IndependentWorkRecord, SettledView } from '@/core/records/independent'
+import type { IndependentWorkRecord, SettledView } from '@/core/model/independent'
 
 type Work = Partial<IndependentWorkRecord> | null | undefined
 type Labels = Readonly<Record<string, string>>

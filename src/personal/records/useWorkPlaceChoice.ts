@@ -1,7 +1,7 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { independentApi } from '@/core/api/independent'
 import { readList } from '@/core/http/readList'
-import type { WorkPlace } from '@/core/records/independent'
+import type { WorkPlace } from '@/core/model/independent'
 import { useOnDemand } from '@/ui/lists/useLatest'
 import { usePlaceForm } from './places/usePlaceForm'
 import { rememberPlaceId, restoreLastPlace } from './recordMemory'

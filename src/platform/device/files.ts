@@ -1,5 +1,5 @@
-import { harmonySaveBinaryFile } from '../shells/harmony'
-import { callNativePlugin, getNativePlatform, hasNativeOperation, isNativeApp } from '../shells/native'
+import { harmonySaveBinaryFile } from '../hosts/harmony'
+import { callNativePlugin, getNativePlatform, hasNativeOperation, isNativeApp } from '../hosts/native'
 
 /** Larger files don't fit through the shells' bridges. */
 const LARGEST_FILE = 18 * 1024 * 1024

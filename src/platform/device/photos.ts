@@ -1,5 +1,5 @@
 import { readAsDataUrl } from './files'
-import { callNativePlugin, hasNativeOperation, isNativePlatform } from '../shells/native'
+import { callNativePlugin, hasNativeOperation, isNativePlatform } from '../hosts/native'
 
 interface PickedImage {
   /** A data address: type and content. */

@@ -1,6 +1,6 @@
 import { build, isHarmonyBuild } from '../page/build'
-import { harmonyScanCode } from '../shells/harmony'
-import { callNativePlugin, getNativePlatform, hasNativeOperation, isNativePlatform } from '../shells/native'
+import { harmonyScanCode } from '../hosts/harmony'
+import { callNativePlugin, getNativePlatform, hasNativeOperation, isNativePlatform } from '../hosts/native'
 
 const SCAN_PROMPT = '把产品码或派工单码对准框内'
 

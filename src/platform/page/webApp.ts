@@ -1,7 +1,7 @@
 import { shallowReactive } from 'vue'
 import { build } from './build'
 import { isInMpWebView } from '../wechat/miniProgram'
-import { isNativeApp } from '../shells/native'
+import { isNativeApp } from '../hosts/native'
 
 /** What the browser hands over when it could install the application; it can be shown once. */
 interface InstallOffer extends Event {

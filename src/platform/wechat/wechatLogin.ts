@@ -1,5 +1,5 @@
-import { callNativePlugin, isNativePlatform, isNativePluginAvailable } from '../shells/native'
-import { PluginError, readFailure } from '../shells/pluginError'
+import { callNativePlugin, isNativePlatform, isNativePluginAvailable } from '../hosts/native'
+import { PluginError, readFailure } from '../hosts/pluginError'
 import { wechatScript } from './wechatScript'
 
 const SEND_FAILED = '拉起微信失败，请重试'

@@ -1,4 +1,4 @@
-import { harmonyShareText } from '../shells/harmony'
+import { harmonyShareText } from '../hosts/harmony'
 import { isInMpWebView } from './miniProgram'
 import { loadWechatScript, wechatScript } from './wechatScript'
 

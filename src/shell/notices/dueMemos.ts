@@ -5,7 +5,7 @@ import { currentToken } from '@/core/http/client'
 import { isDegraded } from '@/core/http/degraded'
 import { errorText } from '@/core/http/errors'
 import { readList } from '@/core/http/readList'
-import type { MemoItem } from '@/core/records/messages'
+import type { MemoItem } from '@/core/model/messages'
 import { ask } from '@/ui/forms/ask'
 import { toast } from '@/ui/overlays/toast'
 

@@ -1,6 +1,6 @@
 import type { Router } from 'vue-router'
 import { isHarmonyBuild } from '@/platform/page/build'
-import { isNativePlatform, loadAppPlugin } from '@/platform/shells/native'
+import { isNativePlatform, loadAppPlugin } from '@/platform/hosts/native'
 import { hasRouterBackEntry } from './navigation'
 import { closeTopOverlay, hasOpenOverlay } from './overlays'
 

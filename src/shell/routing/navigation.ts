@@ -1,5 +1,5 @@
 import type { RouteLocationNormalized, Router } from 'vue-router'
-import type { UserInfo, FactoryInfo } from '@/core/records/user'
+import type { UserInfo, FactoryInfo } from '@/core/model/user'
 import { localStore, sessionStore } from '@/platform/device/storage'
 import type { IconName } from '@/ui/page/AppIcon.vue'
 import { admits, dashboardAccess, type Member, workerHomeAccess } from './access'

@@ -1,6 +1,6 @@
 import type { Component } from 'vue'
 import type { RouteMeta, RouteRecordRaw } from 'vue-router'
-import type { FactoryRoleCode } from '@/core/records/user'
+import type { FactoryRoleCode } from '@/core/model/user'
 
 declare module 'vue-router' {
   interface RouteMeta {

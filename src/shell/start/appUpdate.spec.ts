@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { build } from '@/platform/page/build'
 import { localStore } from '@/platform/device/storage'
-import { installNativeShell } from '@/platform/shells/standInShell'
+import { installNativeShell } from '@/platform/hosts/standInShell'
 import { ask, type Answer } from '@/ui/forms/ask'
 import { toast } from '@/ui/overlays/toast'
 import { allowedDownloadUrl, checkAppUpdate, checkAppUpdateManually, parseVersionFile } from './appUpdate'

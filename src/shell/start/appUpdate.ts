@@ -5,7 +5,7 @@ import {
   hasNativeOperation,
   isNativeApp,
   loadAppPlugin,
-} from '@/platform/shells/native'
+} from '@/platform/hosts/native'
 import { localStore } from '@/platform/device/storage'
 import { ask } from '@/ui/forms/ask'
 import { toast } from '@/ui/overlays/toast'

@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { createApp } from 'vue'
-import { installNativeShell } from '@/platform/shells/standInShell'
+import { installNativeShell } from '@/platform/hosts/standInShell'
 import { safeStorage } from '@/platform/device/storage'
 import BrandSplash from './BrandSplash.vue'
 import { slideOfDay, useBrandSplash } from './brandSplash'

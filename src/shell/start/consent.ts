@@ -1,4 +1,4 @@
-import { isNativePlatform, loadAppPlugin } from '@/platform/shells/native'
+import { isNativePlatform, loadAppPlugin } from '@/platform/hosts/native'
 import { localStore, sessionStore } from '@/platform/device/storage'
 import { wechatScript } from '@/platform/wechat/wechatScript'
 

@@ -1,7 +1,7 @@
 import { routeAfterLogin } from '@/account/login/afterSignIn'
 import { httpClient } from '@/core/http/client'
 import { errorText } from '@/core/http/errors'
-import type { SignInReply } from '@/core/records/user'
+import type { SignInReply } from '@/core/model/user'
 import { startSession } from '@/core/stores/session'
 import { useUserStore } from '@/core/stores/user'
 import { holdMpTicket, isWechatHost, takeMpTicket } from '@/platform/wechat/miniProgram'

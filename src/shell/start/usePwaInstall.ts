@@ -1,5 +1,5 @@
 import { computed, onMounted, ref } from 'vue'
-import { isNativeApp } from '@/platform/shells/native'
+import { isNativeApp } from '@/platform/hosts/native'
 import { canOfferWebAppInstall, captureInstallPrompt, webApp } from '@/platform/page/webApp'
 import { toast } from '@/ui/overlays/toast'
 

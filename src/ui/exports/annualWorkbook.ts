@@ -1,4 +1,4 @@
-import type { AnnualExport } from '@/core/records/independentReports'
+import type { AnnualExport } from '@/core/model/independentReports'
 import { addStyledSheet, createWorkbook, saveWorkbook } from './workbook'
 
 const DEGRADED_SECTION_LABELS: Readonly<Record<string, string>> = {

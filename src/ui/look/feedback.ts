@@ -1,6 +1,6 @@
 import { readonly, ref } from 'vue'
 import { localStore } from '@/platform/device/storage'
-import { vibrate } from '@/platform/shells/useNative'
+import { vibrate } from '@/platform/hosts/useNative'
 
 const KEY = 'tlx_feedback_enabled'
 const enabled = ref((localStore.get(KEY) ?? 'true') === 'true')

@@ -1,5 +1,5 @@
 import Decimal from 'decimal.js'
-import type { ProductDependency, UsageInput, UsageNode } from '../../../../src/core/records/recipes'
+import type { ProductDependency, UsageInput, UsageNode } from '../../../../src/core/model/recipes'
 import type { Api, Ask } from '../../../api'
 import { sum } from '../../../fields'
 import { refuse } from '../../../refusal'

@@ -1,5 +1,5 @@
 import Decimal from 'decimal.js'
-import type { RecipeEstimateResult, RecipeReverseResult } from '../../../../src/core/records/recipes'
+import type { RecipeEstimateResult, RecipeReverseResult } from '../../../../src/core/model/recipes'
 import type { Api, Ask } from '../../../api'
 import type { Fields } from '../../../database'
 import { listOf, number, text } from '../../../fields'

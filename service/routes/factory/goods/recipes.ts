@@ -1,5 +1,5 @@
 import Decimal from 'decimal.js'
-import type { ConservationResult } from '../../../../src/core/records/recipes'
+import type { ConservationResult } from '../../../../src/core/model/recipes'
 import type { Api, Ask } from '../../../api'
 import type { Fields, Row } from '../../../database'
 import { flag, listOf, number, sum, text, tidy } from '../../../fields'

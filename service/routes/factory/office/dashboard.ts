@@ -1,4 +1,4 @@
-import type { DashboardSummary } from '../../../../src/core/records/factory'
+import type { DashboardSummary } from '../../../../src/core/model/factory'
 import type { Api, Ask } from '../../../api'
 import { addDays, today } from '../../../clock'
 import { fenOf, sum, tidy } from '../../../fields'

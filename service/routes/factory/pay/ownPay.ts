@@ -1,5 +1,5 @@
 import type { Account } from '../../../accounts'
-import type { MySalaryHistory, MySalarySummary, WorkerAnnualReport } from '../../../../src/core/records/wages'
+import type { MySalaryHistory, MySalarySummary, WorkerAnnualReport } from '../../../../src/core/model/wages'
 import type { Api, Ask } from '../../../api'
 import { today } from '../../../clock'
 import { fenOf, monthAsked, sum, tidy } from '../../../fields'

@@ -1,4 +1,4 @@
-import type { SalaryDailyDetail, SalaryMonthReport, SalaryPreview } from '../../../../src/core/records/wages'
+import type { SalaryDailyDetail, SalaryMonthReport, SalaryPreview } from '../../../../src/core/model/wages'
 import type { Api, Ask } from '../../../api'
 import { now, today } from '../../../clock'
 import type { Row } from '../../../database'

@@ -1,4 +1,4 @@
-import type { PayEquityGroup } from '../../../../src/core/records/factory'
+import type { PayEquityGroup } from '../../../../src/core/model/factory'
 import type { Api, Ask } from '../../../api'
 import { addDays, today } from '../../../clock'
 import type { Row } from '../../../database'

@@ -1,5 +1,5 @@
 import Decimal from 'decimal.js'
-import type { RecipeConsumptionPlan } from '../../../../src/core/records/recipes'
+import type { RecipeConsumptionPlan } from '../../../../src/core/model/recipes'
 import type { Api, Ask } from '../../../api'
 import { addDays, daysOfMonth, today } from '../../../clock'
 import type { Fields, Row } from '../../../database'

@@ -1,5 +1,5 @@
 import { readTyped } from '@/core/format/typedNumber'
-import type { FactoryProduct, PriceMode } from '@/core/records/production'
+import type { FactoryProduct, PriceMode } from '@/core/model/production'
 
 /** The form that changes a product, as it was typed. */
 export interface ProductEdit {

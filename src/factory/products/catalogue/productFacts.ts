@@ -1,5 +1,5 @@
 import { formatMoney, formatNumberGrouped } from '@/core/format/money'
-import type { FactoryProduct } from '@/core/records/production'
+import type { FactoryProduct } from '@/core/model/production'
 
 /** What the catalogue tells of a product. */
 

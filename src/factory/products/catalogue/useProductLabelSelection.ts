@@ -1,5 +1,5 @@
 import { computed, ref, shallowRef, watch } from 'vue'
-import type { FactoryProduct } from '@/core/records/production'
+import type { FactoryProduct } from '@/core/model/production'
 import { toast } from '@/ui/overlays/toast'
 import type { QrLabelItem } from '../labels/labels'
 import { isActive } from './productFacts'

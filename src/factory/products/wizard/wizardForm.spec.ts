@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { SalaryTier } from '@/core/records/wages'
+import type { SalaryTier } from '@/core/model/wages'
 import { balanceText } from './useRecipeBalance'
 import {
   balanceOf,

@@ -1,6 +1,6 @@
 import { readTyped } from '@/core/format/typedNumber'
-import type { PriceMode } from '@/core/records/production'
-import type { SalaryTier } from '@/core/records/wages'
+import type { PriceMode } from '@/core/model/production'
+import type { SalaryTier } from '@/core/model/wages'
 import { rateUnitIdOf } from '../units'
 
 /** What one piece of the product takes, gives beside itself, or loses; amounts as they were typed. */

@@ -1,6 +1,6 @@
 import { formatTimeShort, readDate } from '@/core/format/dates'
 import { readList } from '@/core/http/readList'
-import type { Announcement, SendTarget } from '@/core/records/announcements'
+import type { Announcement, SendTarget } from '@/core/model/announcements'
 
 const MINUTE = 60_000
 const HOUR = 60 * MINUTE

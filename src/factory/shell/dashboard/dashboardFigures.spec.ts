@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { DashboardSummary } from '@/core/records/factory'
+import type { DashboardSummary } from '@/core/model/factory'
 import { alertsOf, attendanceRate, columnsOf, dashOf, fmt, trendText } from './dashboardFigures'
 
 const busyDay: DashboardSummary = {

@@ -1,5 +1,5 @@
 import { BellRing, Clock, Coins, type LucideIcon, ReceiptText, ShoppingBag } from '@lucide/vue'
-import type { DashboardSummary, OutputDay } from '@/core/records/factory'
+import type { DashboardSummary, OutputDay } from '@/core/model/factory'
 
 /** The factory's day as the screens show it; nothing is known before the first answer. */
 export function dashOf(summary?: DashboardSummary | null) {

@@ -1,6 +1,6 @@
 import { readDecimal } from '@/core/format/typedNumber'
-import type { FactoryProduct, NewProductionRecord } from '@/core/records/production'
-import type { StaffMember } from '@/core/records/staff'
+import type { FactoryProduct, NewProductionRecord } from '@/core/model/production'
+import type { StaffMember } from '@/core/model/staff'
 import {
   isWeighed,
   netWeight,

@@ -48,7 +48,7 @@ import {
   Warehouse,
   Wrench,
 } from '@lucide/vue'
-import type { FactoryRoleCode } from '@/core/records/user'
+import type { FactoryRoleCode } from '@/core/model/user'
 
 /** Who may see an entry or enter a page: the two kinds of tables name the same things a little differently. */
 export interface AccessFields {

@@ -1,5 +1,5 @@
 import { readDecimal } from '@/core/format/typedNumber'
-import type { FactoryConfig } from '@/core/records/factory'
+import type { FactoryConfig } from '@/core/model/factory'
 
 /** A switch of the factory's configuration. */
 interface ConfigSwitch {

@@ -1,7 +1,7 @@
 import { formatQuantity } from '@/core/format/quantity'
-import type { OutputToday } from '@/core/records/production'
-import type { SalaryType } from '@/core/records/user'
-import type { SalaryPreview } from '@/core/records/wages'
+import type { OutputToday } from '@/core/model/production'
+import type { SalaryType } from '@/core/model/user'
+import type { SalaryPreview } from '@/core/model/wages'
 
 /** 120件 · 35千克: pieces and kilograms add up to nothing. */
 export function quantityText(made?: Omit<OutputToday, 'total_amount'>): string {

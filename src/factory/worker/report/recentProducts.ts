@@ -1,4 +1,4 @@
-import type { FactoryProduct } from '@/core/records/production'
+import type { FactoryProduct } from '@/core/model/production'
 import { localStore } from '@/platform/device/storage'
 
 const RECENT = 'recent_report_products'

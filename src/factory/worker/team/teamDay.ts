@@ -1,5 +1,5 @@
 import { readDate, shortDayText } from '@/core/format/dates'
-import type { TeamWorkbench } from '@/core/records/announcements'
+import type { TeamWorkbench } from '@/core/model/announcements'
 import { formatRelativeTime } from '@/factory/shell/announce/announceTexts'
 
 /** Whole percent of the members who have reported. */

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { AnnualIncome } from '@/core/records/independentReports'
+import type { AnnualIncome } from '@/core/model/independentReports'
 import { growthOf, unallocatedText, waysOfPay } from './annualReport'
 
 it.each([

@@ -1,5 +1,5 @@
 import { formatNumberGrouped, yuanText } from '@/core/format/money'
-import type { AnnualIncome, AnnualReport } from '@/core/records/independentReports'
+import type { AnnualIncome, AnnualReport } from '@/core/model/independentReports'
 
 const known = (value: unknown) =>
   value != null && Number.isFinite(Number(value)) ? Number(value) : undefined

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { BookkeepingItem, BorrowingEntry } from '@/core/records/bookkeeping'
+import type { BookkeepingItem, BorrowingEntry } from '@/core/model/bookkeeping'
 import { figuresOf, latestEntries, outstandingLoans, spokenEntry, wageDue, wageGap } from './bill'
 
 const income = (id: number, source: string, amount: number): BookkeepingItem => ({

@@ -6,8 +6,8 @@ import type {
   BookkeepingMonth,
   BookkeepingStats,
   BorrowingEntry,
-} from '@/core/records/bookkeeping'
-import type { IndependentStats } from '@/core/records/independent'
+} from '@/core/model/bookkeeping'
+import type { IndependentStats } from '@/core/model/independent'
 
 const yuanOf = (value: unknown) => Number(value) || 0
 /** To the fen. */

@@ -19,7 +19,7 @@ import {
   Truck,
   Wallet,
 } from '@lucide/vue'
-import type { BookkeepingItem } from '@/core/records/bookkeeping'
+import type { BookkeepingItem } from '@/core/model/bookkeeping'
 
 /** By the category's name, else by its emoji. */
 const ICONS: [icon: LucideIcon, categories: string][] = [

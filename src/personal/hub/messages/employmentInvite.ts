@@ -1,6 +1,6 @@
 import { outbox } from '@/core/outbox/outbox'
 import type { WriteOptions } from '@/core/http/client'
-import type { NotificationItem } from '@/core/records/messages'
+import type { NotificationItem } from '@/core/model/messages'
 
 export type InviteDecision = 'accept' | 'reject'
 

@@ -1,5 +1,5 @@
-import type { SalarySettings } from '@/core/records/independent'
-import type { SalaryType } from '@/core/records/user'
+import type { SalarySettings } from '@/core/model/independent'
+import type { SalaryType } from '@/core/model/user'
 import { readDecimal, readTyped } from '@/core/format/typedNumber'
 
 /** How a person's own work is paid, as it stands in the form. */

@@ -1,6 +1,6 @@
 import { independentApi } from '@/core/api/independent'
 import { errorText } from '@/core/http/errors'
-import type { SalarySettings } from '@/core/records/independent'
+import type { SalarySettings } from '@/core/model/independent'
 import { useUserStore } from '@/core/stores/user'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { toast } from '@/ui/overlays/toast'

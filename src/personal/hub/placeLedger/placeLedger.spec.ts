@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { PlaceLedgerRecord } from '@/core/records/independentReports'
+import type { PlaceLedgerRecord } from '@/core/model/independentReports'
 import {
   groupAllocationsByMonth,
   groupRecordsByDay,

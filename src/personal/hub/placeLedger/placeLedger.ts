@@ -1,12 +1,12 @@
 import { shortDayText } from '@/core/format/dates'
 import { fenText } from '@/core/format/money'
-import type { SettledView } from '@/core/records/independent'
+import type { SettledView } from '@/core/model/independent'
 import type {
   PlaceLedger,
   PlaceLedgerGroup,
   PlaceLedgerPayment,
   PlaceLedgerRecord,
-} from '@/core/records/independentReports'
+} from '@/core/model/independentReports'
 import type { StatusTable } from '@/ui/lists/StatusTag.vue'
 
 /** What this ledger calls the states; other screens have words of their own. */

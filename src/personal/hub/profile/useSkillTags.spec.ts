@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { reactive } from 'vue'
-import type { WorkProfileStats } from '@/core/records/independent'
+import type { WorkProfileStats } from '@/core/model/independent'
 import type { Loaded } from '@/ui/lists/useLatest'
 import { toast } from '@/ui/overlays/toast'
 import { readTags, useSkillTags } from './useSkillTags'

@@ -1,7 +1,7 @@
 import { computed, reactive, shallowRef, watch } from 'vue'
 import { independentApi } from '@/core/api/independent'
 import { errorText } from '@/core/http/errors'
-import type { WorkProfileStats } from '@/core/records/independent'
+import type { WorkProfileStats } from '@/core/model/independent'
 import { confirmed } from '@/ui/forms/ask'
 import type { Loaded } from '@/ui/lists/useLatest'
 import { toast } from '@/ui/overlays/toast'

@@ -1,7 +1,7 @@
 import { readDate } from '@/core/format/dates'
 import { formatNumberGrouped, formatPrice } from '@/core/format/money'
 import { formatQuantity } from '@/core/format/quantity'
-import type { IndependentWorkRecord } from '@/core/records/independent'
+import type { IndependentWorkRecord } from '@/core/model/independent'
 import { isPieceSettlement, recordKindLabel } from '@/personal/records/recordFields'
 
 type Work = Partial<IndependentWorkRecord>

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { MonthlySummaryRow } from '@/core/records/independentReports'
+import type { MonthlySummaryRow } from '@/core/model/independentReports'
 import { clockText, dayRecordFacts, dayRecordKindLabel } from './dayDetail'
 import {
   daysWithWork,

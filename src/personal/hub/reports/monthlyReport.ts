@@ -1,7 +1,7 @@
 import { formatQuantity } from '@/core/format/quantity'
 import { groupBy } from '@/core/groupBy'
 import { readList } from '@/core/http/readList'
-import type { DailyReport, DayFigures, MonthlySummaryRow } from '@/core/records/independentReports'
+import type { DailyReport, DayFigures, MonthlySummaryRow } from '@/core/model/independentReports'
 
 type Figure = 'total_quantity' | 'total_amount' | 'total_net_weight' | 'cnt'
 /** A product or a kind of pay, with all that it brought in a month. */

@@ -1,7 +1,7 @@
 import { reactive, toRef } from 'vue'
 import { bookkeepingApi } from '@/core/api/bookkeeping'
 import { listOutboxItems } from '@/core/outbox/outbox'
-import type { WagePaidStatus } from '@/core/records/bookkeeping'
+import type { WagePaidStatus } from '@/core/model/bookkeeping'
 import { confirmed } from '@/ui/forms/ask'
 import { useSubmit } from '@/ui/forms/useSubmit'
 import { useWriteKey } from '@/ui/forms/useWriteKey'

@@ -1,5 +1,5 @@
 import { centsToYuan, formatAmount2 } from '@/core/format/money'
-import type { AttendanceAgreement } from '@/core/records/independent'
+import type { AttendanceAgreement } from '@/core/model/independent'
 import { readFen, readWhole } from '@/core/format/typedNumber'
 
 /** What a full month earns, and how many days make one, as typed. */

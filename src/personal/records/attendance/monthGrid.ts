@@ -1,5 +1,5 @@
 import { formatDate, readDate } from '@/core/format/dates'
-import type { DayMark } from '@/core/records/independent'
+import type { DayMark } from '@/core/model/independent'
 
 export const WEEKDAYS = [...'日一二三四五六']
 

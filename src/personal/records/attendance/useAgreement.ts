@@ -1,6 +1,6 @@
 import { reactive, watch } from 'vue'
 import { independentApi } from '@/core/api/independent'
-import type { AttendanceMonth } from '@/core/records/independent'
+import type { AttendanceMonth } from '@/core/model/independent'
 import { useSubmit } from '@/ui/forms/useSubmit'
 import { useWriteKey } from '@/ui/forms/useWriteKey'
 import type { Loaded } from '@/ui/lists/useLatest'

@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import { independentApi } from '@/core/api/independent'
 import { errorText } from '@/core/http/errors'
-import type { AttendanceMonth, DayMark } from '@/core/records/independent'
+import type { AttendanceMonth, DayMark } from '@/core/model/independent'
 import type { Loaded } from '@/ui/lists/useLatest'
 import { toldAsKept } from '@/ui/forms/keptWrite'
 import { toast } from '@/ui/overlays/toast'

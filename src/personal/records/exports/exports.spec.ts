@@ -1,8 +1,8 @@
 import readExcelFile from 'read-excel-file/universal'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { independentApi } from '@/core/api/independent'
-import type { IndependentWorkRecord } from '@/core/records/independent'
-import type { DayFigures } from '@/core/records/independentReports'
+import type { IndependentWorkRecord } from '@/core/model/independent'
+import type { DayFigures } from '@/core/model/independentReports'
 import {
   buildDailySummaryRows,
   buildDaySettlementRows,

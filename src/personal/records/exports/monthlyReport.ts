@@ -1,14 +1,14 @@
 import { independentApi } from '@/core/api/independent'
 import { groupBy } from '@/core/groupBy'
 import { readList } from '@/core/http/readList'
-import type { IndependentWorkRecord } from '@/core/records/independent'
+import type { IndependentWorkRecord } from '@/core/model/independent'
 import type {
   DailyReport,
   DayFigures,
   MonthlySummaryRow,
   MonthlyTrendRow,
-} from '@/core/records/independentReports'
-import type { UserInfo } from '@/core/records/user'
+} from '@/core/model/independentReports'
+import type { UserInfo } from '@/core/model/user'
 import { addStyledSheet, createWorkbook, saveWorkbook } from '@/ui/exports/workbook'
 import { exportFile } from '@/ui/exports/exportFile'
 import {

@@ -1,5 +1,5 @@
-import type { IndependentWorkRecord } from '@/core/records/independent'
-import type { UserInfo } from '@/core/records/user'
+import type { IndependentWorkRecord } from '@/core/model/independent'
+import type { UserInfo } from '@/core/model/user'
 import { addStyledSheet, createWorkbook, saveWorkbook } from '@/ui/exports/workbook'
 import {
   cellNumber2,

@@ -2,7 +2,7 @@ import { computed, reactive, ref } from 'vue'
 import { independentApi } from '@/core/api/independent'
 import { formatDateTimeChinese, nowLocalInputValue, shortDayText, todayIsoDate } from '@/core/format/dates'
 import { readList } from '@/core/http/readList'
-import type { IndependentWorkRecord } from '@/core/records/independent'
+import type { IndependentWorkRecord } from '@/core/model/independent'
 import { nextWorkDay } from './nextWorkDay'
 
 /** When the work was done. Whoever writes up several days is led from one to the next. */

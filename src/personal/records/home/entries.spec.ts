@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import type { IndependentProduct } from '@/core/records/independent'
+import type { IndependentProduct } from '@/core/model/independent'
 import { estimate, measured, productText, wrongInPiece } from './pieceEntry'
 import { blankQuickSalary, dayRateLine, priceDay, priceHours, priceMonth } from './quickSalaryEntry'
 

@@ -1,5 +1,5 @@
 import { formatMoney } from '@/core/format/money'
-import type { IndependentStats } from '@/core/records/independent'
+import type { IndependentStats } from '@/core/model/independent'
 
 const INCOME = {
   attendance: '打卡工资',

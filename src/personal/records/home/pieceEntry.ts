@@ -1,6 +1,6 @@
 import { centsToYuan, formatNumberGrouped, formatYuanText } from '@/core/format/money'
 import { formatQuantity } from '@/core/format/quantity'
-import type { IndependentProduct } from '@/core/records/independent'
+import type { IndependentProduct } from '@/core/model/independent'
 import { readDecimal, wholeFen } from '@/core/format/typedNumber'
 
 /** What the product form holds, as typed. */

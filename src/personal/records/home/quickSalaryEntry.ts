@@ -1,5 +1,5 @@
 import { centsToYuan, formatAmount2 } from '@/core/format/money'
-import type { NewWorkRecord } from '@/core/records/independent'
+import type { NewWorkRecord } from '@/core/model/independent'
 import { readDecimal, readFen, readWhole } from '@/core/format/typedNumber'
 
 /** Pay for a day's or some hours' work: typed directly, or worked out from a rate. */

@@ -2,7 +2,7 @@ import { computed, reactive, ref } from 'vue'
 import { independentApi } from '@/core/api/independent'
 import { bookkeepingApi } from '@/core/api/bookkeeping'
 import { readList } from '@/core/http/readList'
-import type { IndependentProduct } from '@/core/records/independent'
+import type { IndependentProduct } from '@/core/model/independent'
 import { useUserStore } from '@/core/stores/user'
 import { useOnDemand } from '@/ui/lists/useLatest'
 

@@ -1,7 +1,7 @@
 import { reactive, ref } from 'vue'
 import { independentApi } from '@/core/api/independent'
 import { fenText } from '@/core/format/money'
-import type { NewWorkRecord } from '@/core/records/independent'
+import type { NewWorkRecord } from '@/core/model/independent'
 import { timeKey } from '@/platform/device/keys'
 import { toast } from '@/ui/overlays/toast'
 import { useWriteKey } from '@/ui/forms/useWriteKey'

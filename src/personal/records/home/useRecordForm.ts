@@ -1,7 +1,7 @@
 import { computed, reactive, shallowRef, type Ref } from 'vue'
 import { independentApi } from '@/core/api/independent'
 import { formatAmount2 } from '@/core/format/money'
-import type { IndependentProduct } from '@/core/records/independent'
+import type { IndependentProduct } from '@/core/model/independent'
 import type { useSubmit } from '@/ui/forms/useSubmit'
 import { useWriteKey } from '@/ui/forms/useWriteKey'
 import { rememberProduct, rememberRecordMode, restoreLastProduct, type RecordMode } from '../recordMemory'

@@ -1,6 +1,6 @@
 import { centsToYuan, formatMoney, formatPrice } from '@/core/format/money'
 import { formatQuantity } from '@/core/format/quantity'
-import type { IndependentWorkRecord } from '@/core/records/independent'
+import type { IndependentWorkRecord } from '@/core/model/independent'
 import {
   isPieceSettlement,
   recordGrossWeight,

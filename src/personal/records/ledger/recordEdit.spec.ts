@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { IndependentWorkRecord } from '@/core/records/independent'
+import type { IndependentWorkRecord } from '@/core/model/independent'
 import { bodyOfEdit, editOf, type RecordEdit, wrongInEdit } from './recordEdit'
 
 const piece = { id: 1, settlement_mode: 'piece_quantity', quantity: 120, work_date: '2027-01-05' } as const

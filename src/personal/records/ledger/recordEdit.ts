@@ -1,5 +1,5 @@
 import { centsToYuan } from '@/core/format/money'
-import type { IndependentWorkRecord, WorkRecordEdit } from '@/core/records/independent'
+import type { IndependentWorkRecord, WorkRecordEdit } from '@/core/model/independent'
 import { recordDateText } from '../recordFields'
 import { readTyped } from '@/core/format/typedNumber'
 

@@ -1,5 +1,5 @@
 import { independentApi } from '@/core/api/independent'
-import type { IndependentWorkRecord } from '@/core/records/independent'
+import type { IndependentWorkRecord } from '@/core/model/independent'
 import { useUserStore } from '@/core/stores/user'
 import { confirmThen } from '@/ui/forms/ask'
 

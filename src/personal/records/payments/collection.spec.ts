@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { LocationQuery } from 'vue-router'
-import type { WorkPlace } from '@/core/records/independent'
+import type { WorkPlace } from '@/core/model/independent'
 import { monthAfter, monthOf } from '@/core/format/dates'
 import { blankCollection, payersOf, wrongInCollection } from './collection'
 import { linkedMonth, linkToCollection, readCollectionLink } from './collectionLink'

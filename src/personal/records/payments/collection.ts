@@ -1,11 +1,6 @@
 import { nowLocalInputValue, todayIsoDate } from '@/core/format/dates'
 import { fenText } from '@/core/format/money'
-import type {
-  IndependentWorkRecord,
-  PaymentMethod,
-  PaymentShare,
-  WorkPlace,
-} from '@/core/records/independent'
+import type { IndependentWorkRecord, PaymentMethod, PaymentShare, WorkPlace } from '@/core/model/independent'
 import { readFen } from '@/core/format/typedNumber'
 
 export const METHODS: { value: PaymentMethod; label: string }[] = [

@@ -2,7 +2,7 @@ import { createApp, h } from 'vue'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { independentApi } from '@/core/api/independent'
 import { ApiError } from '@/core/http/errors'
-import type { PaymentPreview, PaymentQuestion } from '@/core/records/independent'
+import type { PaymentPreview, PaymentQuestion } from '@/core/model/independent'
 import { useCollection } from './useCollection'
 
 vi.mock('@/ui/forms/ask', () => ({ confirmed: async () => true }))

@@ -1,6 +1,6 @@
 import { independentApi } from '@/core/api/independent'
 import { fenText } from '@/core/format/money'
-import type { IndependentPayment } from '@/core/records/independent'
+import type { IndependentPayment } from '@/core/model/independent'
 import { askInWords, confirmed } from '@/ui/forms/ask'
 import { useSubmit } from '@/ui/forms/useSubmit'
 import { useWriteKey } from '@/ui/forms/useWriteKey'

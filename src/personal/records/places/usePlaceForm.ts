@@ -1,6 +1,6 @@
 import { independentApi } from '@/core/api/independent'
 import { centsToYuanText, yuanToCents } from '@/core/format/money'
-import type { WorkPlace } from '@/core/records/independent'
+import type { WorkPlace } from '@/core/model/independent'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 
 export interface PlaceEntry {

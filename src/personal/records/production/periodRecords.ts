@@ -2,7 +2,7 @@ import { independentApi } from '@/core/api/independent'
 import { formatDate, monthOf, readDate } from '@/core/format/dates'
 import { wholeFen } from '@/core/format/typedNumber'
 import { readList } from '@/core/http/readList'
-import type { IndependentWorkRecord } from '@/core/records/independent'
+import type { IndependentWorkRecord } from '@/core/model/independent'
 import { recordDateText } from '../recordFields'
 
 export type Period = 'day' | 'month' | 'year'

@@ -1,5 +1,5 @@
 import { independentApi } from '@/core/api/independent'
-import type { IndependentProduct } from '@/core/records/independent'
+import type { IndependentProduct } from '@/core/model/independent'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { readDecimal } from '@/core/format/typedNumber'
 

@@ -1,6 +1,6 @@
 import { formatDateTime, formatDateTimeShort } from '@/core/format/dates'
 import { centsToYuan, formatMoney } from '@/core/format/money'
-import type { DeletedWorkRecord } from '@/core/records/independent'
+import type { DeletedWorkRecord } from '@/core/model/independent'
 
 const TYPES: Record<string, string> = { overtime: '加班费', penalty: '罚款', leave: '请假记录' }
 const MODES: Record<string, string> = { daily: '日工', hourly: '小时工' }

@@ -3,7 +3,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { independentApi } from '@/core/api/independent'
 import { staffApi } from '@/core/api/staff'
 import { useUserStore } from '@/core/stores/user'
-import { PluginError } from '@/platform/shells/pluginError'
+import { PluginError } from '@/platform/hosts/pluginError'
 import { joinTextAndLink, shareInviteLink } from './shareInviteLink'
 import { useInvitation } from './useInvitation'
 

@@ -1,4 +1,4 @@
-import type { UserInfo } from '@/core/records/user'
+import type { UserInfo } from '@/core/model/user'
 import { resolvePublicOrigin } from '@/platform/page/publicOrigin'
 
 /** Tells whom a new user came from. */

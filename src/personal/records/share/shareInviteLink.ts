@@ -1,5 +1,5 @@
 import { copyText } from '@/platform/device/clipboard'
-import { PluginError } from '@/platform/shells/pluginError'
+import { PluginError } from '@/platform/hosts/pluginError'
 import { isInMpWebView, navigateToMpInviteShare } from '@/platform/wechat/miniProgram'
 import { isWechatNativeAvailable, wechatNativeShare } from '@/platform/wechat/wechatLogin'
 import { isWechatBrowser, nativeShare } from '@/platform/wechat/wechatShare'
