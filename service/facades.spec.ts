@@ -8,7 +8,7 @@ import { demoPassword } from './settings'
 type Operation = (...args: unknown[]) => Promise<unknown>
 
 const facades = import.meta.glob<Record<string, Operation | Record<string, Operation>>>(
-  ['../src/core/api/*.ts', '!**/*.spec.ts', '!**/bookkeepingCategories.ts'],
+  ['../src/core/api/**/*.ts', '!**/api/factory.ts', '!**/*.spec.ts', '!**/{seen,bookkeepingCategories}.ts'],
   { eager: true },
 )
 

@@ -7,3 +7,7 @@ export type ReadOptions = Pick<RequestOptions, 'quiet'>
 
 /** Some endpoints answer the rows alone; `readList` reads both. */
 export type Rows<T> = T[] | ListReply<T>
+
+/** Where only one screen knows what it asks for or sends. */
+export type Query = object
+export type Body = object
