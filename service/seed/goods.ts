@@ -1,4 +1,4 @@
-import { rateUnitIdOf } from '../../src/factory/products/units'
+import { rateUnitIdOf } from '../../src/core/format/units'
 import type { Row } from '../database'
 import { NEW_PRODUCT } from '../routes/factory/goods/products'
 import type { Chronicle } from './chronicle'

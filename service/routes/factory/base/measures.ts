@@ -1,5 +1,5 @@
 import Decimal from 'decimal.js'
-import { rateUnitIdOf } from '../../../../src/factory/products/units'
+import { rateUnitIdOf } from '../../../../src/core/format/units'
 
 /** What a unit measures, and how much of it one unit is: kilograms, litres, metres or pieces. */
 interface Measure {

@@ -1,7 +1,7 @@
 import type { Ask } from '../../../api'
 import { text } from '../../../fields'
 import { refuse } from '../../../refusal'
-import { rateUnitIdOf } from '../../../../src/factory/products/units'
+import { rateUnitIdOf } from '../../../../src/core/format/units'
 import {
   type IndustryTemplate,
   industryTemplates,

@@ -1,5 +1,5 @@
 import Decimal from 'decimal.js'
-import { rateUnitAliases, rateUnitIdOf, rateUnits } from '../../../../src/factory/products/units'
+import { rateUnitAliases, rateUnitIdOf, rateUnits } from '../../../../src/core/format/units'
 import type { AccountFields } from '../../../accounts'
 import type { Ask } from '../../../api'
 import type { Fields, Row } from '../../../database'

@@ -1,4 +1,4 @@
-import { rateUnitIdOf } from '../../../../src/factory/products/units'
+import { rateUnitIdOf } from '../../../../src/core/format/units'
 import type { Api, Ask } from '../../../api'
 import type { Fields, Row } from '../../../database'
 import { listOf, mentions, number, pick, text } from '../../../fields'

@@ -4,7 +4,7 @@ import type { PriceMode } from '@/core/model/production'
 import { useSubmit } from '@/ui/forms/useSubmit'
 import { useWriteKey } from '@/ui/forms/useWriteKey'
 import { toast } from '@/ui/overlays/toast'
-import { countUnits, defaultUnitForPriceMode, isValidCustomUnit, isWeightUnit } from '../units'
+import { countUnits, defaultUnitForPriceMode, isValidCustomUnit, isWeightUnit } from '@/core/format/units'
 import { useWizardLists } from './useWizardLists'
 import { newProduct, wizardRequest, wrongInPrices, wrongInRecipe } from './wizardForm'
 

@@ -1,7 +1,7 @@
 import { readTyped } from '@/core/format/typedNumber'
 import type { PriceMode } from '@/core/model/production'
 import type { SalaryTier } from '@/core/model/wages'
-import { rateUnitIdOf } from '../units'
+import { rateUnitIdOf } from '@/core/format/units'
 
 /** What one piece of the product takes, gives beside itself, or loses; amounts as they were typed. */
 export const newInput = () => ({

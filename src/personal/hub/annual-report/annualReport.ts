@@ -1,21 +1,9 @@
-import { formatNumberGrouped, yuanText } from '@/core/format/money'
-import type { AnnualIncome, AnnualReport } from '@/core/model/independentReports'
-
-const known = (value: unknown) =>
-  value != null && Number.isFinite(Number(value)) ? Number(value) : undefined
-
-/** The year against the one before it. */
-export function growthOf(yoy: AnnualReport['yoy'], year: number) {
-  const change = known(yoy?.delta_pct)
-  if (change === undefined) return { text: `暂无 ${year - 1} 年同期数据` }
-  const percent = formatNumberGrouped(change, { decimals: 1, grouped: false })
-  const text = `较 ${year - 1} 年同期 ${change > 0 ? '+' : ''}${percent}%`
-  return { text, tone: change > 0 ? 'good' : change < 0 ? 'bad' : undefined } as const
-}
+import { yuanText } from '@/core/format/money'
+import type { AnnualIncome } from '@/core/model/independentReports'
 
 /** What no way of pay takes up, or what they take up too much. */
 export function unallocatedText({ unallocated }: AnnualIncome): string {
-  const rest = known(unallocated)
+  const rest = Number(unallocated)
   return rest ? `${rest < 0 ? '超分配' : '未分配'} ${yuanText(rest)}（奖金/考勤引擎等）` : ''
 }
 
