@@ -1,7 +1,7 @@
 import { createHash, randomBytes, scryptSync, timingSafeEqual } from 'node:crypto'
 import { minutesFromNow, now, today } from './clock'
 import type { Database, Row } from './database'
-import { agreeOnPay, keepPayTerms, NO_PAY_AGREED, payTermsBy, payTermsIn, type PayTerms } from './payTerms'
+import { agreeOnPay, keepPayTerms, NO_PAY_AGREED, payTermsOf, payTermsIn, type PayTerms } from './payTerms'
 import { SMS_OFF, smsMode } from './settings'
 
 export type FactoryRole =
@@ -88,7 +88,7 @@ export function changeAccount(db: Database, id: number, fields: Partial<AccountF
   const [former, present] = [before, after].map(({ factory_id }) => ({ user_id: id, factory_id }))
   if (former!.factory_id && before.factory_id !== after.factory_id) keepPayTerms(db, former!, before)
   if (after.factory_id) {
-    const held = before.factory_id === after.factory_id ? before : payTermsBy(db, present!, after)(today())
+    const held = before.factory_id === after.factory_id ? before : payTermsOf(db, present!, after)(today())
     agreeOnPay(db, present!, held, after)
   }
   return after

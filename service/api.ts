@@ -2,7 +2,8 @@ import { createHash, randomUUID } from 'node:crypto'
 import { type Context, Hono } from 'hono'
 import { type Account, type AccountFields, type SessionFields, sessionOf } from './accounts'
 import type { Database, Fields, Row } from './database'
-import { text, without } from './fields'
+import { minutesFromNow } from './clock'
+import { number, text, without } from './fields'
 import { mayDo } from './permissions'
 import { Refusal, refuse } from './refusal'
 
@@ -39,6 +40,11 @@ export class Ask {
 
   get user(): Account {
     return this.account ?? refuse('登录已过期，请重新登录', 401)
+  }
+
+  /** When the asker entered what he sends: it may have waited on his phone for a connection, so many seconds. */
+  get enteredAt() {
+    return minutesFromNow(-Math.max(0, number(this.headers.get('x-waited')) || 0) / 60)
   }
 
   /** The factory the asker belongs to. */

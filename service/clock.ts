@@ -18,6 +18,8 @@ export function addDays(day: string, days: number) {
   return dayOf(new Date(year!, month! - 1, date! + days))
 }
 
+export const monthOf = (day: string) => day.slice(0, 7)
+
 /** The "YYYY-MM" month after the given one. */
 export const monthAfter = (month: string) => addDays(`${month}-28`, 4).slice(0, 7)
 

@@ -3,7 +3,7 @@ import { daysOfMonth, today } from './clock'
 import type { Database, Row } from './database'
 import { daysInFactories } from './employments'
 import { fenOf, sum, wholeFen } from './fields'
-import { type PayTerms, payTermsBy } from './payTerms'
+import { type PayTerms, payTermsOf } from './payTerms'
 import {
   type BonusFields,
   earnedFen,
@@ -50,7 +50,7 @@ interface SalaryDays {
 }
 
 function salaryDays(db: Database, user: Account, month: string): SalaryDays[] {
-  const termsOn = payTermsBy(db, { user_id: user.id, factory_id: null }, ownPay(user))
+  const termsOn = payTermsOf(db, { user_id: user.id, factory_id: null }, ownPay(user))
   const isEmployed = daysInFactories(db, user)
   const stretches: SalaryDays[] = []
   for (const day of daysOfMonth(month)) {

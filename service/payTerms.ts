@@ -42,7 +42,7 @@ interface Parties {
 }
 
 /** Terms with their first day (empty: since ever); the next ones end them. */
-interface DatedTerms extends PayTerms, Parties {
+export interface DatedTerms extends PayTerms, Parties {
   from: string
   agreed_on: string
 }
@@ -81,8 +81,11 @@ export const keepPayTerms = (db: Database, parties: Parties, terms: PayTerms) =>
   db.find<DatedTerms>('pay_terms', { ...parties }).at(-1) ??
   db.insert<DatedTerms>('pay_terms', { ...parties, ...payTermsIn(terms), from: '', agreed_on: '' })
 
-/** A person's terms by the day. Where none were ever changed, those of today have always held. */
-export function payTermsBy(db: Database, parties: Parties, ofToday: PayTerms) {
-  const dated = db.find<DatedTerms>('pay_terms', { ...parties })
-  return (day: string): PayTerms => dated.findLast(({ from }) => from <= day) ?? ofToday
-}
+/** Terms by the day, as they were written down. Where none were ever changed, those of today have always held. */
+export const payTermsBy =
+  (dated: DatedTerms[], ofToday: PayTerms) =>
+  (day: string): PayTerms =>
+    dated.findLast(({ from }) => from <= day) ?? ofToday
+
+export const payTermsOf = (db: Database, parties: Parties, ofToday: PayTerms) =>
+  payTermsBy(db.find<DatedTerms>('pay_terms', { ...parties }), ofToday)

@@ -11,6 +11,7 @@ const KEPT_KINDS = [
   'work_payment',
   'work_day',
   'work_month',
+  'pay_terms',
   'wage_paid',
   'bonus',
   'book_entry',
@@ -27,7 +28,7 @@ const FORGOTTEN_KINDS = [
   'wecom_identity',
 ]
 /** What a factory has written down about its member stays with the factory. */
-const FACTORY_KINDS = ['output', 'attendance', 'salary', 'exit', 'reward']
+const FACTORY_KINDS = ['output', 'attendance', 'salary', 'paid_lines', 'exit', 'reward']
 
 /** Takes the person out of what stays. */
 export function forgetPerson(db: Database, userId: number) {

@@ -3,7 +3,7 @@ import type { Api, Ask } from '../api'
 import { addDays, now, today } from '../clock'
 import type { Fields } from '../database'
 import { fenOf, flag, isMonth, MOST_FEN, number, text, workDay } from '../fields'
-import { payTermsBy } from '../payTerms'
+import { payTermsOf } from '../payTerms'
 import { checkSnapshot, refuse } from '../refusal'
 import { paged } from '../resource'
 import { type AgreedRates, piecePay, priceEntry } from '../wages'
@@ -51,7 +51,7 @@ function agreedRates(ask: Ask): AgreedRates & { placeId: number | null } {
   const place = placeAsked(ask)
   const present = ownPay(user)
   // Where nothing had been agreed on by then, the first rate since holds.
-  const then = payTermsBy(db, { ...own, factory_id: null }, present)(text(body.work_date))
+  const then = payTermsOf(db, { ...own, factory_id: null }, present)(text(body.work_date))
   const product = body.product_id
     ? (db.first('work_product', { ...own, id: number(body.product_id) }) ?? refuse('产品不存在或已删除'))
     : undefined

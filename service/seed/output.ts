@@ -4,7 +4,7 @@ import type { Row } from '../database'
 import type { OutputRecord } from '../routes/factory/work/output'
 import { isWeighed } from '../routes/factory/goods/prices'
 import { timesPrice } from '../routes/factory/base/shared'
-import { makeStatements } from '../routes/factory/pay/statements'
+import { makeStatements, settle } from '../routes/factory/pay/statements'
 import type { Chronicle } from './chronicle'
 import type { SeededProduct } from './goods'
 import type { Worker } from './people'
@@ -110,14 +110,13 @@ export function seedExtras({ keep, lastMonth, at, days }: Chronicle, workers: Wo
 
 /** The last whole month waits to be approved; what lies before it has been paid. */
 export function seedWages({ db, factoryId, lastMonth, days, at }: Chronicle) {
+  const books = { db, factoryId }
   const first = days[0]!.slice(0, 7)
   const evening = at(`${lastMonth}-05`, 1080)
   if (first < lastMonth)
-    makeStatements({ db, factoryId }, first, {
-      status: 'paid',
-      is_confirmed: 1,
-      paid_at: evening,
+    for (const statement of makeStatements(books, first, undefined, {
       created_at: at(`${lastMonth}-01`, 540),
-    })
-  makeStatements({ db, factoryId }, lastMonth, { created_at: at(`${today().slice(0, 7)}-01`, 0) })
+    }))
+      settle(books, statement, { status: 'paid', is_confirmed: 1, paid_at: evening })
+  makeStatements(books, lastMonth, undefined, { created_at: at(`${today().slice(0, 7)}-01`, 0) })
 }

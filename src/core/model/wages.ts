@@ -23,6 +23,7 @@ export interface SalaryStatement {
   deduct_amount?: AmountYuan
   other_income?: AmountYuan
   borrow_deduct?: AmountYuan
+  borrow_carried?: AmountYuan
   attendance_fine?: AmountYuan
   deduction_breakdown?: unknown
   total_amount?: AmountYuan
@@ -213,6 +214,8 @@ interface OwnSalary {
 /** A month as its worker reads it. */
 export interface MySalarySummary extends OwnSalary {
   paid_at: string | null
+  /** What of an advance the month couldn't pay back, and the next one will. */
+  borrow_carried?: AmountYuan
   rate_snapshot?: RateSnapshot
   deduction_breakdown?: { borrow: AmountYuan; attendance_fine: AmountYuan }
   net_amount?: AmountYuan

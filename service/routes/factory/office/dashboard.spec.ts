@@ -33,8 +33,12 @@ it('the dashboard, the list of records and the worker tell the same day', async 
     2,
   )
   const { list } = await get('finance', `/factory/records?work_date=${today()}&pageSize=1000`)
-  const total = list.reduce((sum: number, { amount }: { amount: number }) => sum + amount, 0)
-  expect(total).toBeCloseTo(now.today_value, 2)
+  // Packers are paid for being there, however much they pack.
+  const staff: Fields[] = (await get('boss', '/factory/staff?pageSize=100')).list
+  const wages = list.map(({ amount }: Fields) => amount)
+  for (const { phone } of staff.filter(({ salary_type }) => salary_type === 'daily'))
+    wages.push((await (await service.as(String(phone)))('GET', '/factory/records/today')).data.total_amount)
+  expect(wages.reduce((sum: number, amount: number) => sum + amount, 0)).toBeCloseTo(now.today_value, 2)
   expect(now.trend14).toHaveLength(14)
   expect(now.trend14[13]).toMatchObject({ date: today(), quantity: now.today_quantity })
   expect(now.trend14[0].date).toBe(addDays(today(), -13))

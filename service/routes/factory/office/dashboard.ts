@@ -1,7 +1,9 @@
 import type { DashboardSummary } from '../../../../src/core/model/factory'
 import type { Api, Ask } from '../../../api'
+import { not } from '../../../conditions'
 import { addDays, today } from '../../../clock'
-import { fenOf, sum, tidy } from '../../../fields'
+import { sum, tidy } from '../../../fields'
+import { dayWages } from '../pay/payLines'
 import { membersOf } from '../people/members'
 import { madeOnce, type OutputRecord, quantitiesOf } from '../work/output'
 import { configOf } from '../base/settings'
@@ -22,7 +24,7 @@ function dashboard(ask: Ask): DashboardSummary {
   const recent = ownRows<OutputRecord>(ask, 'output').filter(({ work_date }) => work_date >= days[0]!)
   const byDay = groupBy(recent, ({ work_date }) => work_date)
   const on = (date: string) => byDay.get(date) ?? []
-  const valueOf = (records: OutputRecord[]) => yuanOf(sum(records, ({ amount }) => fenOf(amount)))
+  const wagesOn = (date: string) => yuanOf(sum(dayWages(ask, date).values(), (fen) => fen))
 
   const members = membersOf(ask)
   const workers = members.filter(({ factory_role }) => factory_role === 'worker')
@@ -42,9 +44,9 @@ function dashboard(ask: Ask): DashboardSummary {
     unrecorded_count: workers.filter(({ id }) => !reported.has(id)).length,
     today_quantity: quantity,
     today_unit: unit,
-    today_value: valueOf(on(day)),
+    today_value: wagesOn(day),
     yesterday_quantity: before.unit === unit ? before.quantity : null,
-    yesterday_value: valueOf(on(addDays(day, -1))),
+    yesterday_value: wagesOn(addDays(day, -1)),
     trend14: days.map((date) => {
       const good = on(date).filter(({ quality }) => quality === 'good')
       const total = quantityIn(on(date), usual)
@@ -53,7 +55,10 @@ function dashboard(ask: Ask): DashboardSummary {
     }),
     trend14_unit: usual ?? null,
     unchecked_attendance_count: punches ? workers.filter(({ id }) => !punched.has(id)).length : 0,
-    unpaid_salary_count: ownRows(ask, 'salary').filter(({ status }) => status !== 'paid').length,
+    // Somebody may have two months to get.
+    unpaid_salary_count: new Set(
+      ownRows(ask, 'salary', { status: not('paid') }).map(({ user_id }) => user_id),
+    ).size,
     low_stock_items: lowStock(ask),
     overdue_receivable: overdueYuan(ask, 'sale'),
     overdue_payable: overdueYuan(ask, 'purchase'),

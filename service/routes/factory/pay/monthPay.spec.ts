@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
-import { leaveDays, monthlySalary, shiftDay } from './monthPay'
+import { daysOfMonth } from '../../../clock'
+import { leaveDays, monthlySalary, shiftDay } from './payLines'
 
 it.each([
   ['22:00', '06:00', '2027-03-05 23:10:00', '2027-03-05'],
@@ -26,14 +27,14 @@ it('counts each day of unpaid leave once, and days of rest not at all', () => {
     leave('调休', '2027-03-10', '2027-03-12'),
     leave('事假', '2027-03-20', '2027-03-20', 'pending'),
   ]
-  expect(leaveDays(leaves, '2027-03')).toBe(3)
+  expect(leaveDays(leaves, daysOfMonth('2027-03'))).toBe(3)
 })
 
 it.each([
-  [{ days: 26, leave: 0, employed: 1 }, 650_000],
-  [{ days: 26, leave: 2, employed: 1 }, 600_000],
-  [{ days: 26, leave: 30, employed: 1 }, 0],
-  [{ days: 31, leave: 0, employed: 0.5 }, 325_000],
+  [{ days: 26, leave: 0, part: 1 }, 650_000],
+  [{ days: 26, leave: 2, part: 1 }, 600_000],
+  [{ days: 26, leave: 30, part: 1 }, 0],
+  [{ days: 31, leave: 0, part: 0.5 }, 325_000],
 ])('a salary of 6500 yuan comes to %j: %d fen', (terms, fen) => {
   expect(monthlySalary(650_000, terms)).toBe(fen)
 })

@@ -5,12 +5,20 @@ import { today } from '../../../clock'
 import { fenOf, monthAsked, sum, tidy } from '../../../fields'
 import { refuse } from '../../../refusal'
 import type { Group } from '../people/members'
-import { type Attendance, hoursWorked, peopleOf } from './monthPay'
-import type { OutputRecord } from '../work/output'
+import { EARNED } from './monthPay'
+import { type Attendance, hoursWorked, peopleOf, type PayLine } from './payLines'
 import { isSettled } from './payMonths'
 import { payslip } from './payslip'
 import { byId, groupBy, ownRows, readsWages, yuanOf } from '../base/shared'
-import { needMonth, rateSnapshot, type Salary, type Statement, statementView, wagesOf } from './statements'
+import {
+  linesPaid,
+  needMonth,
+  rateSnapshot,
+  type Salary,
+  type Statement,
+  statementView,
+  wagesOf,
+} from './statements'
 
 /** One month of a worker as he reads it himself; a salary stands where the piece wages would. */
 function ownMonth(pay: ReturnType<ReturnType<typeof wagesOf>>) {
@@ -36,13 +44,14 @@ function mySalary(ask: Ask): MySalarySummary | MySalaryHistory {
     return { list }
   }
   const month = needMonth(query.month)
-  const pay = wagesOf(ask, month)(user)
+  const pay = wagesOf(ask, month, user.id)(user)
   const statement = statements.find(({ salary_month }) => salary_month === month)
   return {
     ...ownMonth(pay),
     ...paid(statement),
-    rate_snapshot: statement?.rate_snapshot ?? rateSnapshot(ask)(user),
+    rate_snapshot: statement?.rate_snapshot ?? rateSnapshot(ask, month)(user),
     deduction_breakdown: pay.deduction_breakdown,
+    borrow_carried: pay.borrow_carried,
     net_amount: pay.net_amount,
     fine_items: pay.fine_items,
   }
@@ -54,21 +63,17 @@ function annualReport(ask: Ask): WorkerAnnualReport {
   const year = /^\d{4}$/.test(query.year ?? '') ? query.year! : today().slice(0, 4)
   const booked = ownRows<Salary>(ask, 'salary', { user_id: user.id }).filter(isSettled) as Statement[]
   const of = (wanted: string) => booked.filter(({ salary_month }) => salary_month.startsWith(wanted))
-  /** An advance counts as paid, a fine as never earned. */
-  const earned = (rows: Statement[]) =>
-    sum(rows, ({ total_amount, attendance_fine }) => fenOf(total_amount) - fenOf(attendance_fine))
+  const earned = (rows: Statement[]) => sum(rows, ({ total_amount }) => fenOf(total_amount))
   const statements = of(year).sort((a, b) => a.salary_month.localeCompare(b.salary_month))
   const settled = earned(statements.filter(({ status }) => status === 'paid'))
   const months = new Set(statements.map(({ salary_month }) => salary_month))
-  const records = ownRows<OutputRecord>(ask, 'output', { user_id: user.id }).filter(({ salary_month }) =>
-    months.has(salary_month),
-  )
-  const split = (nameOf: (record: OutputRecord) => string) =>
-    [...groupBy(records, nameOf)]
+  const lines = [...months].flatMap(linesPaid(ask, user)).filter(({ kind }) => EARNED.includes(kind))
+  const split = (nameOf: (line: PayLine) => string) =>
+    [...groupBy(lines, nameOf)]
       .map(([name, rows]) => ({
         name,
-        quantity: tidy(sum(rows, ({ quantity }) => quantity)),
-        amount: yuanOf(sum(rows, ({ amount }) => fenOf(amount))),
+        ...(rows[0]!.kind === 'piece' && { quantity: tidy(sum(rows, ({ quantity = 0 }) => quantity)) }),
+        amount: yuanOf(sum(rows, ({ fen }) => fen)),
       }))
       .sort((a, b) => b.amount - a.amount)
   const groups = byId(ownRows<Group>(ask, 'group'))
@@ -86,10 +91,10 @@ function annualReport(ask: Ask): WorkerAnnualReport {
       by_month: statements.map((row) => ({ month: row.salary_month, amount: yuanOf(earned([row])) })),
     },
     attendance: { work_days: present.length, total_hours: hoursWorked(present) },
-    by_product: split(({ product_name }) => product_name),
-    by_group: split(({ group_id }) => groups.get(Number(group_id))?.name ?? '未分组').map(
-      ({ name, amount }) => ({ name, amount }),
-    ),
+    by_product: split(({ name }) => name),
+    by_group: split(({ kind, group_id }) =>
+      kind === 'piece' ? (groups.get(Number(group_id))?.name ?? '未分组') : '计时与其他',
+    ).map(({ name, amount }) => ({ name, amount })),
     ...(before
       ? { yoy: { delta_pct: Math.round(((earned(statements) - before) / before) * 1000) / 10 } }
       : {}),
@@ -100,7 +105,7 @@ function annualReport(ask: Ask): WorkerAnnualReport {
 export function answerOwnPay(api: Api) {
   api.get('/salary/my-salary', mySalary)
   api.get('/salary/other-income', (ask) => {
-    const { extras } = wagesOf(ask, monthAsked(ask.query))(ask.user)
+    const { extras } = wagesOf(ask, monthAsked(ask.query), ask.user.id)(ask.user)
     return { list: extras, total: extras.length }
   })
   api.get('/worker/annual', annualReport)

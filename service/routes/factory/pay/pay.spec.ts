@@ -45,9 +45,8 @@ describe('the wages of a month', () => {
       const report = await get('manager', `/salary/report?month=${thisMonth}`)
       const row = report.list.find(({ user_id }: Fields) => user_id === me)
       expect(pay.piece_income).toBe(total(list))
-      expect([own.piece_amount, total(daily.daily, 'salary'), row.piece_amount]).toEqual(
-        Array(3).fill(pay.piece_income),
-      )
+      expect([own.piece_amount, row.piece_amount]).toEqual([pay.piece_income, pay.piece_income])
+      expect([total(daily.daily, 'salary'), daily.total_amount]).toEqual([own.actual, own.actual])
       expect(pay.other_income).toBe(total(income.list))
       expect(pay.total_amount).toBeCloseTo(pay.piece_income + pay.other_income, 2)
       expect(own.actual).toBe(pay.total_amount)
@@ -119,9 +118,11 @@ describe('a statement', () => {
   })
 
   it('is made once for everybody who earned something', async () => {
-    const { count } = (await as.boss('POST', '/factory/salaries/generate', { month: thisMonth })).data
+    const generate = async () =>
+      (await as.boss('POST', '/factory/salaries/generate', { month: thisMonth })).data.count
+    const count = await generate()
     expect(count).toBeGreaterThan(20)
-    expect((await as.boss('POST', '/factory/salaries/generate', { month: thisMonth })).data.count).toBe(0)
+    expect(await generate()).toBe(count)
     const { list } = await get('worker', '/salary/my-salary')
     expect(list.map(({ month, paid }: Fields) => [month, paid]).slice(0, 2)).toEqual([
       [thisMonth, false],

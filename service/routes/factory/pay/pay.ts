@@ -7,13 +7,17 @@ import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
 import { later } from '../../later'
 import { memberOf } from '../people/members'
-import { peopleOf } from './monthPay'
-import { type OutputRecord } from '../work/output'
-import { isSettled, noteWages, sealOf } from './payMonths'
+import { EARNED } from './monthPay'
+import { peopleOf } from './payLines'
+import { isClosed, sealOf } from './payMonths'
 import { audit, groupBy, idsOf, needBoss, own, ownRows, positive, readsWages, yuanOf } from '../base/shared'
 import {
+  linesPaid,
   makeStatements,
   needMonth,
+  noteWages,
+  rateSnapshot,
+  reopen,
   type Salary,
   salaryVisible,
   settle,
@@ -30,7 +34,7 @@ function preview(ask: Ask): SalaryPreview {
   if (userId !== ask.user.id && !readsWages(ask)) refuse('没有权限查看他人工资', 403)
   const month = ask.query.month ? needMonth(ask.query.month) : today().slice(0, 7)
   const people = userId ? [memberOf(ask, userId)] : peopleOf(ask, month)
-  const pays = people.map(wagesOf(ask, month))
+  const pays = people.map(wagesOf(ask, month, userId))
   const total = (figure: (pay: (typeof pays)[number]) => number) => sum(pays, (pay) => fenOf(figure(pay)))
   const days = sum(pays, ({ work_days }) => work_days)
   // What was earned: early in a month, an advance would turn it into a debt.
@@ -81,6 +85,7 @@ function monthReport(ask: Ask): SalaryMonthReport {
   const groupId = Number(ask.query.group_id) || undefined
   const groups = new Map(ownRows<{ name: string }>(ask, 'group').map(({ id, name }) => [id, name]))
   const payOf = wagesOf(ask, month)
+  const rateOf = rateSnapshot(ask, month)
   const list = peopleOf(ask, month)
     .filter(({ group_id }) => !groupId || group_id === groupId)
     .flatMap((person) => {
@@ -92,7 +97,7 @@ function monthReport(ask: Ask): SalaryMonthReport {
         phone: person.phone,
         group_name: groups.get(person.group_id ?? 0) ?? null,
         work_days: pay.work_days,
-        salary_type: person.salary_type === 'piece' ? 'piece' : 'fixed',
+        salary_type: rateOf(person).salary_type === 'piece' ? 'piece' : 'fixed',
         total_quantity: pay.total_quantity,
         piece_amount: yuanOf(fenOf(pay.piece_amount) + fenOf(pay.base_amount)),
         bonus: pay.other_income,
@@ -121,13 +126,13 @@ function dailyReport(ask: Ask): SalaryDailyDetail {
   if (userId !== ask.user.id && !readsWages(ask)) refuse('没有权限查看他人工资', 403)
   const month = needMonth(ask.query.month)
   const person = peopleOf(ask, month).find(({ id }) => id === userId) ?? refuse('员工不存在', 404)
-  const pay = wagesOf(ask, month)(person)
-  const records = ownRows<OutputRecord>(ask, 'output', { user_id: userId, salary_month: month })
-  const daily = [...groupBy(records, ({ work_date }) => work_date)]
-    .map(([work_date, rows]) => ({
+  const pay = wagesOf(ask, month, userId)(person)
+  const earned = linesPaid(ask, person)(month).filter(({ kind }) => EARNED.includes(kind))
+  const daily = [...groupBy(earned, ({ day }) => day)]
+    .map(([work_date, lines]) => ({
       work_date,
-      quantity: tidy(sum(rows, ({ quantity }) => quantity)),
-      salary: yuanOf(sum(rows, ({ amount }) => fenOf(amount))),
+      quantity: tidy(sum(lines, ({ quantity = 0 }) => quantity)),
+      salary: yuanOf(sum(lines, ({ fen }) => fen)),
     }))
     .sort((a, b) => a.work_date.localeCompare(b.work_date))
   return {
@@ -144,6 +149,8 @@ function approve(ask: Ask) {
   ask.demand('payroll.approve')
   const statements = chosen(ask)
   if (!statements.length) refuse('请选择要批准的工资单')
+  // Whoever earned something since the month's statements were made is approved with the others, or next.
+  for (const month of new Set(statements.map(({ salary_month }) => salary_month))) makeStatements(ask, month)
   const open = statements.filter(({ status }) => OPEN.includes(status))
   for (const row of open) settle(ask, row, { status: 'approved', is_confirmed: 1, approved_at: now() })
   if (open.length) audit(ask, '工资', `批准${open[0]!.salary_month}工资单 ${open.length} 条`)
@@ -174,8 +181,7 @@ function bookOtherIncome(ask: Ask) {
   const yuan = yuanOf(fenOf(positive(amount, '请先填写每人金额')))
   const income = { month: due, amount: yuan, description: text(description, 100) || '其他收入' }
   for (const { id, nickname } of people) {
-    const settled = statementsOf(ask, due).some((row) => row.user_id === id && isSettled(row))
-    if (settled) refuse(`${nickname}这个月的工资已批准，请记到下个月`)
+    if (isClosed(ask, id, due)) refuse(`${nickname}这个月的工资已批准，请记到下个月`)
     ask.db.insert('other_income', { factory_id: ask.factoryId, user_id: id, ...income })
     noteWages(ask, id, due)
   }
@@ -199,9 +205,9 @@ function answerPayroll(api: Api) {
     ask.demand('salary.generate')
     const month = needMonth(ask.body.month)
     if (month > today().slice(0, 7)) refuse('该月还没有开始')
-    const { length: count } = makeStatements(ask, month)
-    if (count) audit(ask, '工资', `生成${month}工资单 ${count} 条`)
-    return { count }
+    const { length: made } = makeStatements(ask, month)
+    if (made) audit(ask, '工资', `生成${month}工资单 ${made} 条`)
+    return { count: statementsOf(ask, month).length }
   })
 }
 
@@ -211,12 +217,12 @@ export function answerPay(api: Api) {
   api.get('/factory/salaries/preview', preview)
   api.post('/factory/salaries/:id/reverse', later('工资冲销'))
   api.put('/factory/salaries/:id', later('工资扣款调整'))
-  const lock = (locked: number, right: string) => (ask: Ask) => {
+  const lock = (locked: 0 | 1, right: string) => (ask: Ask) => {
     ask.demand(right)
     const statement = own<Salary>(ask, 'salary', ask.id, '工资单不存在')
     if (statement.status === 'paid') refuse('工资已发放')
     audit(ask, '工资', `${locked ? '锁定' : '解锁'}${statement.name}${statement.salary_month}工资单`)
-    return settle(ask, statement, { locked })
+    return locked ? settle(ask, statement, { locked }) : reopen(ask, statement, { locked })
   }
   api.put('/factory/salaries/:id/lock', lock(1, 'payroll.lock'))
   api.put('/factory/salaries/:id/unlock', lock(0, 'payroll.unlock'))

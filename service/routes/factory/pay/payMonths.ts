@@ -1,6 +1,8 @@
 import { monthAfter } from '../../../clock'
+import { since } from '../../../conditions'
 import type { Fields } from '../../../database'
 import { type Books, ownRows } from '../base/shared'
+import type { MonthLines } from './payLines'
 
 /** From then on a statement's figures stand, and nothing that it pays may change. */
 const SETTLED = ['approved', 'partially_paid', 'paid']
@@ -9,17 +11,39 @@ export const isSettled = ({ status, locked }: Fields) => Boolean(locked) || SETT
 export const sealOf = (ask: Books, userId: number, month: string) =>
   ownRows(ask, 'person_seal', { user_id: userId, month })[0]
 
-export const isClosed = (ask: Books, userId: number, month: string) =>
-  Boolean(sealOf(ask, userId, month)) ||
-  ownRows(ask, 'salary', { user_id: userId, salary_month: month }).some(isSettled)
-
-/** The month whose wages pay for work of the given one: work told after its month was settled is paid with the next. */
-export function payingMonth(ask: Books, userId: number, month: string): string {
-  return isClosed(ask, userId, month) ? payingMonth(ask, userId, monthAfter(month)) : month
+/** Whether the month pays this person nothing more: his statement is settled, or everybody else's, and he has none. */
+export function isOver(books: Books, userId: number, month: string) {
+  const [own] = ownRows(books, 'salary', { user_id: userId, salary_month: month })
+  if (own) return isSettled(own)
+  const all = ownRows(books, 'salary', { salary_month: month })
+  return all.length > 0 && all.every(isSettled)
 }
 
-/** Devices keep statements; one that is still open has changed with what it pays. */
-export function noteWages({ db, factoryId }: Books, userId: number, month: string) {
-  for (const statement of db.find('salary', { factory_id: factoryId, user_id: userId, salary_month: month }))
-    if (!isSettled(statement)) db.change('salary', statement.id, {})
+export const isClosed = (books: Books, userId: number, month: string) =>
+  Boolean(sealOf(books, userId, month)) || isOver(books, userId, month)
+
+/** The first month, from the given one on, that still pays this person. */
+export const nextPaying = (books: Books, userId: number, month: string): string =>
+  isOver(books, userId, month) ? nextPaying(books, userId, monthAfter(month)) : month
+
+/** The month whose wages pay for work of the given one: work told after its month was settled is paid with the next. */
+export const payingMonth = (books: Books, userId: number, month: string): string =>
+  isClosed(books, userId, month) ? payingMonth(books, userId, monthAfter(month)) : month
+
+/** What a settled statement pays, line by line: rules and terms may be others by now. */
+export interface PaidLines extends Fields, MonthLines {
+  user_id: number
+  salary_month: string
+}
+
+export const paidLines = (books: Books, user_id: number, salary_month: string) =>
+  ownRows<PaidLines>(books, 'paid_lines', { user_id, salary_month })[0]
+
+/** All that this person has been paid by the statements of that month and later ones, as far as that is known. */
+export function paidSince(books: Books, user_id: number, month: string) {
+  const isPaid = ownRows(books, 'salary', { user_id, salary_month: month }).length > 0
+  if (isPaid && !paidLines(books, user_id, month)) return undefined
+  return ownRows<PaidLines>(books, 'paid_lines', { user_id, salary_month: since(month) }).flatMap(
+    ({ lines }) => lines,
+  )
 }

@@ -2,10 +2,10 @@ import { createRequire } from 'node:module'
 import type PDFDocument from 'pdfkit'
 import type { Account } from '../../../accounts'
 import { now } from '../../../clock'
-import { fenOf, sum, tidy } from '../../../fields'
-import type { OutputRecord } from '../work/output'
-import { type Books, groupBy, ownRows } from '../base/shared'
-import { wagesOf } from './statements'
+import { sum, tidy } from '../../../fields'
+import { type Books, groupBy } from '../base/shared'
+import type { PayKind, PayLine } from './payLines'
+import { linesPaid, wagesOf } from './statements'
 
 /** Loaded with the first payslip: a built application is served by a runner that has closed by then. */
 const require = createRequire(import.meta.url)
@@ -26,7 +26,7 @@ type Line = [label: string, amount: string, detail?: string]
 /** A person's wages of one month on one page, to be kept or shown to a bank. */
 export async function payslip(books: Books, person: Account, month: string): Promise<ArrayBuffer> {
   const Document = require('pdfkit') as typeof PDFDocument
-  const pay = wagesOf(books, month)(person)
+  const pay = wagesOf(books, month, person.id)(person)
   const factory = books.db.get<{ name: string }>('factory', books.factoryId)?.name ?? ''
   const [year, number] = month.split('-')
   const title = `${year}年${Number(number)}月工资条`
@@ -69,16 +69,23 @@ export async function payslip(books: Books, person: Account, month: string): Pro
   doc.y += 10
   rule()
 
-  const records = ownRows<OutputRecord>(books, 'output', { user_id: person.id, salary_month: month })
-  const products = [...groupBy(records, ({ product_name, unit }) => `${product_name}\n${unit}`)].map(
-    ([name, rows]): Line => {
-      const [product, unit] = name.split('\n')
-      const quantity = tidy(sum(rows, (each) => each.quantity))
-      return [product!, money(sum(rows, ({ amount }) => fenOf(amount)) / 100), `${quantity} ${unit}`]
-    },
+  /** One row a product or a kind of pay, with how much of it there was. */
+  const summed = (kinds: PayKind[], unitOf: (line: PayLine) => string) => {
+    const lines = linesPaid(books, person)(month).filter(({ kind }) => kinds.includes(kind))
+    return [...groupBy(lines, (line) => `${line.name}\n${unitOf(line)}`)].map(([key, rows]): Line => {
+      const [name, unit] = key.split('\n')
+      const amount = money(sum(rows, ({ fen }) => fen) / 100)
+      return [name!, amount, `${tidy(sum(rows, ({ quantity = 1 }) => quantity))} ${unit}`]
+    })
+  }
+  section(
+    '计件工资',
+    summed(['piece'], ({ unit = '' }) => unit),
   )
-  section('计件工资', products)
-  if (pay.base_amount) section('固定工资', [['本月工资', money(pay.base_amount)]])
+  section(
+    '固定工资',
+    summed(['day', 'hours', 'month'], ({ kind }) => (kind === 'month' ? '个月' : '天')),
+  )
   section(
     '其他收入',
     pay.extras.map(({ description, amount }) => [description, money(amount)]),
@@ -95,6 +102,7 @@ export async function payslip(books: Books, person: Account, month: string): Pro
   rule()
   row(['应发合计', money(pay.total_amount)])
   row(['实发', money(pay.net_amount)], 15)
+  if (pay.borrow_carried) row(['借支未扣完，转入下月', money(pay.borrow_carried)])
   doc.y += 12
   doc
     .fontSize(9)

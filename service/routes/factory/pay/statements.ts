@@ -1,11 +1,13 @@
 import type { Account } from '../../../accounts'
 import type { Ask } from '../../../api'
+import { daysOfMonth, today } from '../../../clock'
 import type { Fields, Row } from '../../../database'
-import { isMonth, text } from '../../../fields'
+import { fenOf, isMonth, text } from '../../../fields'
 import { refuse } from '../../../refusal'
-import { type Group, tiersOn } from '../people/members'
-import { type Advance, type MonthPay, monthPays, peopleOf } from './monthPay'
-import { isSettled } from './payMonths'
+import { type Group, memberTerms, tiersOn } from '../people/members'
+import { type MonthFigures, monthFigures } from './monthPay'
+import { type Advance, payLines, type PayLine, peopleOf, personOf } from './payLines'
+import { isSettled, type PaidLines, paidLines } from './payMonths'
 import { type Books, byId, ownRows, readsWages } from '../base/shared'
 
 /** One person's wages of one month. Its figures follow the work until they are approved. */
@@ -25,12 +27,14 @@ export const salaryVisible = (ask: Ask, { user_id }: { user_id: number }) =>
 
 export const needMonth = (value: unknown) => (isMonth(text(value)) ? text(value) : refuse('月份不正确'))
 
-/** The tier and the one rate that a person is paid by. */
-export function rateSnapshot(books: Books) {
-  const tierOf = tiersOn(books)
+/** The tier and the one rate that a person is paid by at the end of a month, or by now. */
+export function rateSnapshot(books: Books, month: string) {
+  const day = [today(), daysOfMonth(month).at(-1)!].sort()[0]!
+  const tierOf = tiersOn(books, day)
   const tiers = byId(ownRows<{ tier_name: string; piece_rate: number }>(books, 'tier'))
-  return ({ id, salary_type, daily_salary, monthly_salary, hourly_rate }: Account) => {
-    const tier = tiers.get(tierOf.get(id) ?? 0)
+  return (person: Account) => {
+    const tier = tiers.get(tierOf.get(person.id) ?? 0)
+    const { salary_type, daily_salary, monthly_salary, hourly_rate } = memberTerms(books, person)(day)
     return {
       tier_id: tier?.id ?? null,
       tier_name: tier?.tier_name ?? null,
@@ -43,61 +47,99 @@ export function rateSnapshot(books: Books) {
   }
 }
 
-/** The same figures under the names that older and newer screens read. */
-const figuresOf = (pay: MonthPay) => ({
-  ...pay,
-  production_amount: pay.piece_amount,
-  production_salary: pay.piece_amount,
-  base_salary: pay.base_amount,
-  bonus_amount: pay.other_income,
-  bonus: pay.other_income,
-  deduct_amount: Math.round((pay.borrow_deduct + pay.attendance_fine) * 100) / 100,
-  deduction_breakdown: { borrow: pay.borrow_deduct, attendance_fine: pay.attendance_fine },
-})
-export type Statement = Row<Salary> & ReturnType<typeof figuresOf>
+export type Statement = Row<Salary> & MonthFigures
 
 /** Statements as they stand: settled ones keep their figures, the others are worked out anew. */
 export function statementView(books: Books) {
-  let payOf: ReturnType<typeof monthPays> | undefined
+  let linesOf: ReturnType<typeof payLines> | undefined
   return (row: Row<Salary>): Statement => {
     if (isSettled(row)) return row as Statement
-    const person = books.db.get('account', row.user_id) as Account | undefined
-    payOf ??= monthPays(books)
-    return { ...row, ...(person && figuresOf(payOf(person, row.salary_month))) } as Statement
+    linesOf ??= payLines(books)
+    const person = personOf(books, row.user_id)
+    return { ...row, ...monthFigures(linesOf(person, row.salary_month), row.salary_month) }
+  }
+}
+
+/** What people get for a month, by their statements, or worked out where there are none yet; one person, if named. */
+export function wagesOf(books: Books, month: string, userId?: number) {
+  const who = userId ? { user_id: userId } : {}
+  const statements = new Map(
+    ownRows<Salary>(books, 'salary', { ...who, salary_month: month }).map((row) => [row.user_id, row]),
+  )
+  const linesOf = payLines(books, userId)
+  return (person: Account) => {
+    const statement = statements.get(person.id)
+    if (statement && isSettled(statement)) return statement as Statement
+    return monthFigures(linesOf(person, month), month)
+  }
+}
+
+/** One person's months line by line: what a settled statement paid, or what the month comes to so far. */
+export function linesPaid(books: Books, person: Account) {
+  const linesOf = payLines(books, person.id)
+  return (month: string): PayLine[] => {
+    const [statement] = ownRows<Salary>(books, 'salary', { user_id: person.id, salary_month: month })
+    if (!statement || !isSettled(statement)) return linesOf(person, month).lines
+    const { lines } = paidLines(books, person.id, month) ?? {}
+    const whole = { day: daysOfMonth(month).at(-1)!, fen: fenOf(statement.total_amount), name: '工资' }
+    return lines ?? [{ ...whole, kind: 'piece', source: statement.id }]
+  }
+}
+
+/** Takes advances off for good, by what a statement pays back of them; or gives them back, where it is opened again. */
+function bookAdvances({ db }: Books, lines: PayLine[], isTaken = true) {
+  for (const { kind, source, fen } of lines) {
+    const advance = kind === 'advance' && db.get<Advance>('borrowing_request', source)
+    if (!advance) continue
+    const deducted_fen = (advance.deducted_fen ?? 0) + (isTaken ? -fen : fen)
+    const status = deducted_fen >= fenOf(advance.amount) ? 'deducted' : 'approved'
+    db.change<Advance>('borrowing_request', source, { deducted_fen, status })
   }
 }
 
 /** From now on the figures of a statement stand. */
 export function settle(books: Books, row: Row<Salary>, changes: Partial<Salary>) {
-  deductAdvances(books, row)
-  return books.db.change<Salary>('salary', row.id, { ...statementView(books)(row), ...changes })
-}
-
-/** What everybody gets for a month, by their statements, or worked out where there are none yet. */
-export function wagesOf(books: Books, month: string) {
-  const statements = new Map(
-    ownRows<Salary>(books, 'salary', { salary_month: month }).map((row) => [row.user_id, row]),
-  )
-  const payOf = monthPays(books)
-  return (person: Account) => {
-    const statement = statements.get(person.id)
-    return statement && isSettled(statement) ? (statement as Statement) : figuresOf(payOf(person, month))
-  }
-}
-
-/** Makes the statements of a month for everybody who has something to get, or to give back, and has none yet. */
-export function makeStatements(books: Books, month: string, more: Fields = {}) {
   const { db, factoryId } = books
-  const known = new Set(
-    ownRows<Salary>(books, 'salary', { salary_month: month }).map(({ user_id }) => user_id),
-  )
-  const payOf = monthPays(books)
-  const snapshotOf = rateSnapshot(books)
+  if (isSettled(row)) return db.change<Salary>('salary', row.id, changes)
+  const { user_id, salary_month } = row
+  const month = payLines(books, user_id)(personOf(books, user_id), salary_month)
+  db.insert<PaidLines>('paid_lines', { factory_id: factoryId, user_id, salary_month, ...month })
+  bookAdvances(books, month.lines)
+  return db.change<Salary>('salary', row.id, { ...monthFigures(month, salary_month), ...changes })
+}
+
+/** Lets a statement follow the work again, where nothing else holds it. */
+export function reopen(books: Books, row: Row<Salary>, changes: Partial<Salary>) {
+  const next = books.db.change<Salary>('salary', row.id, changes)
+  const paid = !isSettled(next) && paidLines(books, row.user_id, row.salary_month)
+  if (paid) {
+    bookAdvances(books, paid.lines, false)
+    books.db.remove('paid_lines', paid.id)
+  }
+  return next
+}
+
+const statementsOf = (books: Books, month: string) =>
+  ownRows<Salary>(books, 'salary', { salary_month: month })
+
+/** Makes the statements of a month for everybody who has something to get and has none yet; for one person, if named. */
+export function makeStatements(books: Books, month: string, userId?: number, more: Fields = {}) {
+  const { db, factoryId } = books
+  const known = statementsOf(books, month)
+  // What comes after the last approval is paid with the next month.
+  if (known.length && known.every(isSettled)) return []
+  const linesOf = payLines(books, userId)
+  const snapshotOf = rateSnapshot(books, month)
   const groups = byId(ownRows<Group>(books, 'group'))
-  const made = peopleOf(books, month).flatMap((person) => {
-    const pay = payOf(person, month)
-    if (known.has(person.id) || (!pay.total_amount && !pay.net_amount)) return []
-    const statement = {
+  const made = (userId ? [personOf(books, userId)] : peopleOf(books, month))
+    .filter(({ id }) => !known.some(({ user_id }) => user_id === id))
+    .map((person) => ({ person, paid: linesOf(person, month) }))
+    .filter(({ paid }) => paid.lines.length && monthFigures(paid, month).total_amount)
+  return made.map(({ person, paid }) => {
+    for (const { kind, source } of paid.lines)
+      if (kind === 'advance' && !paid.carried)
+        db.change<Advance>('borrowing_request', source, { status: 'deducted' })
+    return db.insert<Salary>('salary', {
       factory_id: factoryId,
       user_id: person.id,
       name: person.nickname,
@@ -109,17 +151,18 @@ export function makeStatements(books: Books, month: string, more: Fields = {}) {
       is_confirmed: 0,
       paid_at: null,
       status: 'calculated',
-      ...figuresOf(pay),
+      ...monthFigures(paid, month),
       ...more,
-    }
-    return db.insert<Salary>('salary', statement)
+    })
   })
-  for (const statement of made) deductAdvances(books, statement)
-  return made
 }
 
-function deductAdvances(books: Books, { user_id, salary_month: deduct_month }: Salary) {
-  const wanted = { user_id, deduct_month, status: 'approved' }
-  for (const { id } of ownRows<Advance>(books, 'borrowing_request', wanted))
-    books.db.change<Advance>('borrowing_request', id, { status: 'deducted' })
+/**
+ * Devices keep statements, and an open one has changed with what it pays. Whoever earns in a month that has its
+ * statements already gets one as well.
+ */
+export function noteWages(books: Books, userId: number, month: string) {
+  const [own] = ownRows<Salary>(books, 'salary', { user_id: userId, salary_month: month })
+  if (!own && statementsOf(books, month).length) makeStatements(books, month, userId)
+  if (own && !isSettled(own)) books.db.change('salary', own.id, {})
 }

@@ -9,6 +9,7 @@ import type { Ask } from '../../../api'
 import { now, today } from '../../../clock'
 import type { Fields, Row } from '../../../database'
 import { sum } from '../../../fields'
+import { NO_PAY_AGREED, payTermsOf } from '../../../payTerms'
 import { refuse } from '../../../refusal'
 import { type Books, byId, groupBy, isBoss, own, ownRows, readsWages } from '../base/shared'
 
@@ -38,6 +39,14 @@ export function tiersOn(ask: Books, day = today()) {
       .map((binding) => [binding.user_id, binding.tier_id]),
   )
 }
+
+/** What the factory pays a person, by the day. */
+export const memberTerms = ({ db, factoryId }: Books, person: Account) =>
+  payTermsOf(
+    db,
+    { user_id: person.id, factory_id: factoryId },
+    person.factory_id === factoryId ? person : NO_PAY_AGREED,
+  )
 
 export const membersOf = (ask: Books) => ownRows<AccountFields>(ask, 'account')
 export const memberOf = (ask: Ask, id: unknown) =>

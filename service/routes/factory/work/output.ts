@@ -3,13 +3,15 @@ import type { Account, AccountFields } from '../../../accounts'
 import type { Api, Ask } from '../../../api'
 import { addDays, minutesFromNow, today } from '../../../clock'
 import type { Fields, Row } from '../../../database'
-import { fenOf, flag, isDay, mentions, number, pick, sum, text, tidy, workDay } from '../../../fields'
+import { flag, isDay, mentions, number, pick, sum, text, tidy, workDay } from '../../../fields'
 import { checkSnapshot, refuse } from '../../../refusal'
 import { paged } from '../../../resource'
 import { tell } from '../../messages'
 import { converted, KILOGRAM, rounded } from '../base/measures'
 import { memberOf, membersOf, needTeamInCharge } from '../people/members'
-import { isClosed, noteWages, payingMonth } from '../pay/payMonths'
+import { dayWages } from '../pay/payLines'
+import { isClosed, payingMonth } from '../pay/payMonths'
+import { noteWages } from '../pay/statements'
 import {
   type AgreedPrice,
   isWeighed,
@@ -71,7 +73,11 @@ export function measured(product: Product, body: Fields, quantity: unknown) {
 }
 
 /** Who enters a day further back needs the right to it. */
-export function reportedDay(ask: Ask, asked: unknown = ask.body.work_date || today(), daysBack = DAYS_LATE) {
+export function reportedDay(
+  ask: Ask,
+  asked: unknown = ask.body.work_date || ask.enteredAt.slice(0, 10),
+  daysBack = DAYS_LATE,
+) {
   const day = workDay(asked)
   if (day < addDays(today(), -daysBack) && !mayEnterPast(ask)) refuse('没有补记权限，请联系老板开通')
   return day
@@ -85,6 +91,13 @@ function momentTold(value: unknown) {
 }
 
 type Made = Fields & { quantity: number }
+
+/** When the work was done: as it was told, or when its own people reported it. The office's entries tell no time. */
+function workTime({ body, user, enteredAt }: Ask, worker: Account, { group_report_id }: Made, day: string) {
+  const isOwn = worker.id === user.id || (group_report_id && worker.group_id === user.group_id)
+  const told = momentTold(body.work_time)
+  return told ?? (isOwn && enteredAt.startsWith(day) ? enteredAt.slice(0, 16).replace(' ', 'T') : null)
+}
 
 /** Writes down what a worker made, and what it pays; a dispatch order has a price of its own. */
 export function book(ask: Ask, worker: Account, product: Row<Product>, made: Made, agreed?: AgreedPrice) {
@@ -107,14 +120,15 @@ export function book(ask: Ask, worker: Account, product: Row<Product>, made: Mad
     unit: isWeighed(product) ? '千克' : product.unit,
     work_date,
     salary_month: payingMonth(ask, worker.id, work_date.slice(0, 7)),
-    work_time: momentTold(body.work_time),
+    work_time: workTime(ask, worker, made, work_date),
     is_retroactive: Number(flag(body.is_retroactive)),
     quality: QUALITIES.includes(text(body.quality)) ? text(body.quality) : 'good',
     privacy: Number(flag(body.privacy)),
     ...made,
   }
+  const record = db.insert<OutputRecord>('output', { ...output, ...payFor(ask, output, agreed) })
   noteWages(ask, worker.id, output.salary_month)
-  return db.insert<OutputRecord>('output', { ...output, ...payFor(ask, output, agreed) })
+  return record
 }
 
 /** How many of its own units a product's output comes to. */
@@ -235,14 +249,6 @@ export function quantitiesOf(records: OutputRecord[]) {
   return { quantities: units, ...(others.length ? { unit: '多单位', quantity: null } : only) }
 }
 
-/** Whoever is paid by the day has earned it by being there. */
-function dayWage(ask: Ask, hasReported: boolean) {
-  const { id, salary_type, daily_salary } = ask.user
-  if (salary_type !== 'daily') return 0
-  const punches = ownRows(ask, 'attendance', { user_id: id, punch_date: today() })
-  return hasReported || punches.some(({ punch_in }) => punch_in) ? fenOf(daily_salary) : 0
-}
-
 function myToday(ask: Ask) {
   const records = ownRows<OutputRecord>(ask, 'output', { user_id: ask.user.id, work_date: today() })
   const { quantity, unit, quantities } = quantitiesOf(records)
@@ -250,7 +256,7 @@ function myToday(ask: Ask) {
     total_quantity: quantity,
     unit,
     quantities,
-    total_amount: yuanOf(sum(records, ({ amount }) => fenOf(amount)) + dayWage(ask, records.length > 0)),
+    total_amount: yuanOf(dayWages(ask, today(), ask.user.id).get(ask.user.id) ?? 0),
     count: records.length,
   }
 }

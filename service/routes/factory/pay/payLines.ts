@@ -1,0 +1,374 @@
+import { type Account, type AccountFields, NEW_ACCOUNT } from '../../../accounts'
+import { addDays, daysOfMonth, monthAfter, monthOf } from '../../../clock'
+import { within } from '../../../conditions'
+import type { Fields, Row } from '../../../database'
+import { fenOf, sum, text, tidy, wholeFen } from '../../../fields'
+import { type DatedTerms, NO_PAY_AGREED, type PayTerms, payTermsBy } from '../../../payTerms'
+import { type Allowance, configOf } from '../base/settings'
+import { type Books, groupBy, ownRows } from '../base/shared'
+import { memberTerms } from '../people/members'
+import type { OutputRecord } from '../work/output'
+import { isOver, nextPaying, paidSince } from './payMonths'
+
+export interface Attendance extends Fields {
+  user_id: number
+  punch_date: string
+  punch_in: string | null
+  punch_out: string | null
+  late_minutes: number
+  early_minutes: number
+  fine_amount: number
+}
+interface Leave extends Fields {
+  user_id: number
+  type: string
+  start_date: string
+  end_date: string
+  status: string
+}
+interface OtherIncome extends Fields {
+  user_id: number
+  month: string
+  amount: number
+  description: string
+}
+export interface Advance extends Fields {
+  user_id: number
+  amount: number
+  deduct_month: string
+  status: string
+  /** What approved statements have taken off already, in fen. */
+  deducted_fen?: number
+}
+interface Exit {
+  user_id: number
+  worker_name: string
+  joined_at?: string | null
+  date: string
+}
+
+export type PayKind =
+  'piece' | 'day' | 'hours' | 'month' | 'allowance' | 'attendance' | 'income' | 'fine' | 'advance'
+
+/** One thing that a month pays or takes off. Whatever is told about somebody's wages is a sum of these. */
+export interface PayLine {
+  kind: PayKind
+  /** On which it was earned or written down. */
+  day: string
+  /** Below zero for what is taken off. */
+  fen: number
+  /** The row that it comes from: a record, a punch, a rule. */
+  source: number
+  name: string
+  quantity?: number
+  unit?: string
+  group_id?: number | null
+  late_minutes?: number
+  early_minutes?: number
+  created_at?: string
+}
+
+/** The day on which a shift of these hours began, if the moment lies in one. */
+export function shiftDay(
+  { start_time: from, end_time: to }: Pick<Allowance, 'start_time' | 'end_time'>,
+  moment: string,
+) {
+  const [day, time] = [moment.slice(0, 10), moment.slice(11, 16)]
+  if (from < to) return time >= from && time <= to ? day : undefined
+  if (time >= from) return day
+  return time && time <= to ? addDays(day, -1) : undefined
+}
+
+/** Days off that cost nothing. */
+const REST = ['休班', '排休', '调休', 'rest', 'off']
+
+/** Which of the days were taken off and are not paid. */
+export const leaveDays = (leaves: Leave[], days: string[]) =>
+  days.filter((day) =>
+    leaves.some(
+      ({ type, status, start_date, end_date }) =>
+        status === 'approved' && !REST.includes(type.trim()) && start_date <= day && day <= end_date,
+    ),
+  ).length
+
+interface MonthlyTerms {
+  /** How many days the salary stands for. */
+  days: number
+  leave: number
+  /** The part of the month for which it was agreed. */
+  part: number
+}
+
+/** A month's salary in fen: days of rest are free, only leave is taken off. */
+export const monthlySalary = (fen: number, { days, leave, part }: MonthlyTerms) =>
+  Math.max(0, wholeFen(fen * part - (fen * leave) / days))
+
+const hoursBetween = ({ punch_in, punch_out }: Attendance) => {
+  if (!punch_in || !punch_out) return 0
+  const minutes = (time: string) => Number(time.slice(0, 2)) * 60 + Number(time.slice(3, 5))
+  return ((minutes(punch_out) - minutes(punch_in) + 1440) % 1440) / 60
+}
+export const hoursWorked = (days: Attendance[]) => tidy(sum(days, hoursBetween))
+
+/** When the work was done, as far as anybody told it. */
+const workedAt = ({ work_date, work_time }: OutputRecord) =>
+  work_time ? `${work_date} ${text(work_time).slice(11)}` : ''
+
+const pieceLine = ({ id, work_date, amount, product_name, quantity, unit, group_id }: Row<OutputRecord>) => ({
+  kind: 'piece' as const,
+  day: work_date,
+  fen: fenOf(amount),
+  source: id,
+  name: product_name,
+  quantity,
+  unit,
+  group_id,
+})
+
+/** What a day at the agreed rate pays whoever was there, by the punches and reports of that day. */
+export function timeLines(terms: PayTerms, day: string, isThere: boolean, punches: Row<Attendance>[]) {
+  const line = (kind: PayKind, fen: number, name: string): PayLine[] =>
+    fen ? [{ kind, day, fen, source: punches[0]?.id ?? 0, name }] : []
+  if (terms.salary_type === 'daily' && isThere) return line('day', fenOf(terms.daily_salary), '日薪')
+  if (terms.salary_type === 'hourly')
+    return line('hours', wholeFen(fenOf(terms.hourly_rate) * hoursWorked(punches)), '时薪')
+  return []
+}
+
+/** Takes off what the pay has left to take. */
+function takenFrom(earned: number, wanted: PayLine[]) {
+  let left = earned
+  return wanted.flatMap((line) => {
+    const fen = Math.min(left, -line.fen)
+    left -= fen
+    return fen > 0 ? [{ ...line, fen: -fen }] : []
+  })
+}
+
+export interface MonthLines {
+  /** On which the person punched in or reported output. */
+  days: string[]
+  lines: PayLine[]
+  /** What of an advance is left for the next month, in fen. */
+  carried: number
+}
+
+/** Works out the lines of people's months from everything that was written down about them; of one person, if named. */
+export function payLines(books: Books, userId?: number) {
+  const { values: config } = configOf(books)
+  const who = userId ? { user_id: userId } : {}
+  const byPerson = <T extends { user_id: number }>(kind: string, where: Fields = {}) =>
+    groupBy(ownRows<T>(books, kind, { ...who, ...where }), ({ user_id }) => user_id)
+  const leaves = byPerson<Leave>('leave_request')
+  const incomes = byPerson<OtherIncome>('other_income')
+  const advances = byPerson<Advance>('borrowing_request')
+  const exits = byPerson<Exit>('exit')
+  const terms = byPerson<DatedTerms>('pay_terms')
+  const allowances = ownRows<Allowance>(books, 'allowance').filter(({ enabled }) => enabled)
+  const fullMonth = config.full_attendance_enabled === '1'
+
+  /** Everybody's rows of a month are read together, when the first person needs them. */
+  function ofMonth<T extends { user_id: number }>(kind: string, whereOf: (month: string) => Fields) {
+    const months = new Map<string, Map<number, Row<T>[]>>()
+    return (id: number, month: string) => {
+      if (!months.has(month)) months.set(month, byPerson<T>(kind, whereOf(month)))
+      return months.get(month)!.get(id) ?? []
+    }
+  }
+  const outputOf = ofMonth<OutputRecord>('output', (salary_month) => ({ salary_month }))
+  const punchesOf = ofMonth<Attendance>('attendance', (month) => ({ punch_date: within(month) }))
+
+  const isHere = ({ factory_id }: Account) => factory_id === books.factoryId
+  const termsOf = (person: Account) =>
+    payTermsBy(terms.get(person.id) ?? [], isHere(person) ? person : NO_PAY_AGREED)
+  function isEmployed(person: Account) {
+    const periods = (exits.get(person.id) ?? []).map(({ joined_at: from, date: until }) => ({ from, until }))
+    if (isHere(person)) periods.push({ from: person.joined_at, until: '9999' })
+    return (day: string) => periods.some(({ from, until }) => text(from).slice(0, 10) <= day && day <= until)
+  }
+
+  /** A salary that changes within the month pays each stretch by itself. */
+  function salaryLines(person: Account, month: string): PayLine[] {
+    const calendar = daysOfMonth(month)
+    const [termsOn, employed] = [termsOf(person), isEmployed(person)]
+    const salaryOn = (day: string) => {
+      const { salary_type, monthly_salary } = termsOn(day)
+      return salary_type === 'monthly' && employed(day) ? fenOf(monthly_salary) : 0
+    }
+    return [...groupBy(calendar, salaryOn)].flatMap(([salary, days]): PayLine[] => {
+      if (!salary) return []
+      const leave = leaveDays(leaves.get(person.id) ?? [], days)
+      const fen = monthlySalary(salary, {
+        days: (fullMonth && Number(config.full_attendance_days)) || calendar.length,
+        leave,
+        part: days.length / calendar.length,
+      })
+      const line = { day: days.at(-1)!, source: person.id }
+      const bonus = fenOf(config.full_attendance_bonus)
+      const isFull = fullMonth && bonus && !leave && days.length === calendar.length
+      return [
+        ...(fen ? [{ ...line, kind: 'month' as const, fen, name: '月薪' }] : []),
+        ...(fen && isFull ? [{ ...line, kind: 'attendance' as const, fen: bonus, name: '满勤奖' }] : []),
+      ]
+    })
+  }
+
+  const isByPiece = (person: Account, month: string) => {
+    const termsOn = termsOf(person)
+    return daysOfMonth(month).every((day) => termsOn(day).salary_type === 'piece')
+  }
+
+  /** What being there pays for the days of a month. */
+  function byTime(person: Account, month: string, records: OutputRecord[]): PayLine[] {
+    if (isByPiece(person, month)) return []
+    const termsOn = termsOf(person)
+    const punched = groupBy(punchesOf(person.id, month), ({ punch_date }) => punch_date)
+    const reported = new Set(records.map(({ work_date }) => work_date))
+    const daily = daysOfMonth(month).flatMap((day) => {
+      const ofDay = punched.get(day) ?? []
+      const isThere = reported.has(day) || ofDay.some(({ punch_in }) => punch_in)
+      return timeLines(termsOn(day), day, isThere, ofDay)
+    })
+    return [...daily, ...salaryLines(person, month)]
+  }
+
+  /**
+   * Days of settled months that no statement has paid: told late, or by terms that were agreed on late. Each day is
+   * paid once, however many reports of it arrive afterwards.
+   */
+  function leftFromBefore(person: Account, month: string, records: OutputRecord[]) {
+    const months = new Set(
+      [addDays(`${month}-01`, -1), ...records.map(({ work_date }) => work_date)].map(monthOf),
+    )
+    const keyOf = ({ kind, day }: PayLine) =>
+      `${kind} ${['day', 'hours'].includes(kind) ? day : monthOf(day)}`
+    return [...months]
+      .filter((before) => before < month && !isByPiece(person, before) && isOver(books, person.id, before))
+      .flatMap((before) => {
+        const paid = paidSince(books, person.id, before)
+        if (!paid) return []
+        const keys = new Set(paid.map(keyOf))
+        const known = ownRows<OutputRecord>(books, 'output', { user_id: person.id, salary_month: before })
+        return byTime(person, before, [...records, ...known]).filter((line) => !keys.has(keyOf(line)))
+      })
+  }
+
+  /** Each allowance once a shift, with the first report that tells its time. */
+  function allowanceLines(person: Account, month: string, records: Row<OutputRecord>[]): PayLine[] {
+    return allowances.flatMap((rule) => {
+      const shifts = groupBy(records, (record) => shiftDay(rule, workedAt(record)))
+      const isPaidBefore = (shift: string) =>
+        shift < `${month}-01` &&
+        [shift, addDays(shift, 1)].some((work_date) =>
+          ownRows<OutputRecord>(books, 'output', { user_id: person.id, work_date }).some(
+            (record) => record.salary_month < month && shiftDay(rule, workedAt(record)) === shift,
+          ),
+        )
+      return [...shifts.keys()]
+        .filter((shift) => shift !== undefined)
+        .filter((shift) => !isPaidBefore(shift))
+        .map((day) => ({
+          kind: 'allowance',
+          day,
+          fen: fenOf(rule.amount),
+          source: rule.id,
+          name: rule.name,
+        }))
+    })
+  }
+
+  /** What is left to take off for money that was lent: it waits for the first month that can still take it. */
+  function advanceLines(person: Account, month: string): PayLine[] {
+    return (advances.get(person.id) ?? [])
+      .filter(
+        ({ status, deduct_month }) => ['approved', 'deducted'].includes(status) && deduct_month <= month,
+      )
+      .map((advance) => {
+        let due = fenOf(advance.amount) - (advance.deducted_fen ?? 0)
+        let taking = nextPaying(books, person.id, advance.deduct_month)
+        while (due > 0 && taking < month) {
+          due += sum(linesOf(person, taking).lines, ({ kind, source, fen }) =>
+            kind === 'advance' && source === advance.id ? fen : 0,
+          )
+          taking = nextPaying(books, person.id, monthAfter(taking))
+        }
+        return { kind: 'advance', day: `${month}-01`, fen: -due, source: advance.id, name: '借支扣款' }
+      })
+  }
+
+  function linesOf(person: Account, month: string): MonthLines {
+    const records = outputOf(person.id, month)
+    const attendance = punchesOf(person.id, month)
+    const present = attendance.filter(({ punch_in }) => punch_in).map(({ punch_date }) => punch_date)
+    const days = [...new Set([...present, ...records.map(({ work_date }) => work_date)])].sort()
+    const earned: PayLine[] = [
+      ...records.map(pieceLine),
+      ...leftFromBefore(person, month, records),
+      ...byTime(person, month, records),
+      ...allowanceLines(person, month, records),
+      ...(incomes.get(person.id) ?? [])
+        .filter((income) => income.month === month)
+        .map(({ id, amount, description, created_at }) => ({
+          kind: 'income' as const,
+          day: created_at.slice(0, 10),
+          fen: fenOf(amount),
+          source: id,
+          name: description,
+          created_at,
+        })),
+    ]
+    const fines = config.attendance_enabled === '1' ? attendance : []
+    const wanted = fines.map(({ id, punch_date, late_minutes, early_minutes, fine_amount }): PayLine => ({
+      kind: 'fine',
+      day: punch_date,
+      fen: -fenOf(fine_amount),
+      source: id,
+      name: '考勤罚款',
+      late_minutes,
+      early_minutes,
+    }))
+    const lent = advanceLines(person, month)
+    const fen = (lines: PayLine[]) => sum(lines, (line) => line.fen)
+    const fined = takenFrom(fen(earned), wanted)
+    const repaid = takenFrom(fen([...earned, ...fined]), lent)
+    return { days, lines: [...earned, ...fined, ...repaid], carried: fen(repaid) - fen(lent) }
+  }
+  return linesOf
+}
+
+/** What one day's work earned in fen, person by person; a month's salary belongs to no single day. */
+export function dayWages(books: Books, day: string, userId?: number) {
+  const who = userId ? { user_id: userId } : {}
+  const records = ownRows<OutputRecord>(books, 'output', { ...who, work_date: day })
+  const punches = ownRows<Attendance>(books, 'attendance', { ...who, punch_date: day })
+  const people = new Set([...records, ...punches].map(({ user_id }) => user_id))
+  return new Map(
+    [...people].map((id) => {
+      const own = <T extends { user_id: number }>(rows: T[]) => rows.filter(({ user_id }) => user_id === id)
+      const isThere = own(records).length > 0 || own(punches).some(({ punch_in }) => punch_in)
+      const terms = memberTerms(books, personOf(books, id))(day)
+      const pieces = sum(own(records), ({ amount }) => fenOf(amount))
+      return [id, pieces + sum(timeLines(terms, day, isThere, own(punches)), ({ fen }) => fen)]
+    }),
+  )
+}
+
+/** Whoever has a wage to get, also after ending his account. */
+export const personOf = ({ db }: Books, id: number, nickname = ''): Account =>
+  db.get<AccountFields>('account', id) ?? { ...NEW_ACCOUNT, id, nickname, created_at: '' }
+
+/** Everybody whom a month may owe something: those employed now, and those who left. */
+export function peopleOf(books: Books, month: string): Account[] {
+  const members = ownRows<AccountFields>(books, 'account')
+  const others = new Map([
+    ...ownRows<OutputRecord>(books, 'output', { salary_month: month }).map(
+      ({ user_id, user_name }) => [user_id, user_name] as const,
+    ),
+    ...ownRows<Exit>(books, 'exit')
+      .filter(({ date }) => monthOf(date) >= month)
+      .map(({ user_id, worker_name }) => [user_id, worker_name] as const),
+    ...ownRows<OtherIncome>(books, 'other_income', { month }).map(({ user_id }) => [user_id, ''] as const),
+  ])
+  for (const { id } of members) others.delete(id)
+  return [...members, ...[...others].map(([id, name]) => personOf(books, id, name))]
+}
