@@ -150,7 +150,7 @@ it('a wrong record is deleted with a reason, also without a connection, and the 
   const [, , product] = await products()
   await app.ask(people.factoryWorker, '/factory/records', { product_id: product!.id, quantity: 77 })
   const page = await app.open('/factory/worker-records', { as: people.factoryWorker })
-  const wrong = page.getByRole('button', { name: /^删除：.*×77/ })
+  const wrong = page.getByRole('button', { name: /^删除：.* · 77/ })
   await wrong.focus()
   await wrong.click()
   await button(page, '确认删除').click()

@@ -11,6 +11,10 @@ export interface DataTableColumn<Row extends object = Record<string, unknown>> {
   align?: 'end'
   sortable?: boolean
   render?: (cell: TableCell<Row>) => VNodeChild
+  /** What the column says of a row, where that is not the field itself. */
+  text?: (row: Row) => string | number | null | undefined
+  /** Where it stands in a row on a phone (`PagedTable`); without a place it stands in the table only. */
+  card?: 'title' | 'more' | 'detail' | 'end'
 }
 
 export interface TableCell<Row extends object> {
@@ -22,6 +26,11 @@ export interface TableCell<Row extends object> {
 export interface TableSort {
   key: string
   order: 'asc' | 'desc'
+}
+
+/** What a column says of a row, as text; nothing where there is nothing to say. */
+export function cellText<Row extends object>({ key, text }: DataTableColumn<Row>, row: Row): string {
+  return String((text ? text(row) : (row as Record<string, unknown>)[key]) ?? '')
 }
 
 /** The page numbers to choose from; undefined stands for those left out. */

@@ -1,4 +1,4 @@
-import { onMounted, onUnmounted } from 'vue'
+import { onActivated, onDeactivated, onMounted, onUnmounted } from 'vue'
 import { quietly } from '@/core/http/client'
 import { type DataChangedType, onDataChanged } from '@/core/events'
 
@@ -12,11 +12,12 @@ const SETTLE_MS = 50
 
 /**
  * Reloads a screen when something that it shows has changed, here or by a write that was sent later. A screen that is
- * being left loads nothing any more.
+ * being left loads nothing any more, and a tab that rests waits until it is opened again.
  */
 export function useDataChanged(types: DataChangedType[], reload: () => unknown) {
   let stop: (() => void) | undefined
   let isDue = false
+  let [isResting, hasMissed] = [false, false]
 
   async function whenSettled() {
     if (isDue) return
@@ -24,9 +25,15 @@ export function useDataChanged(types: DataChangedType[], reload: () => unknown) 
     await new Promise((resolve) => setTimeout(resolve, SETTLE_MS))
     await pageStands()
     isDue = false
-    if (stop) quietly(reload)
+    if (isResting) hasMissed = true
+    else if (stop) quietly(reload)
   }
   onMounted(() => (stop = onDataChanged((type) => void (types.includes(type) && whenSettled()))))
+  onDeactivated(() => (isResting = true))
+  onActivated(() => {
+    if (hasMissed) quietly(reload)
+    isResting = hasMissed = false
+  })
   onUnmounted(() => {
     stop?.()
     stop = undefined

@@ -10,9 +10,8 @@ function listOf(count: number) {
   const asked: number[] = []
   const world = { rows, asked, fails: false }
   const list = effectScope().run(() =>
-    usePagedList<string, { id: number }>(
-      'all',
-      async (_, { page, pageSize }) => {
+    usePagedList(
+      async ({ page, pageSize }) => {
         asked.push(page)
         if (world.fails) throw new Error('网络错误')
         return { list: rows.slice((page - 1) * pageSize, page * pageSize), total: rows.length }
@@ -52,11 +51,35 @@ it('keeps its rows when a page fails, and goes on from there', async () => {
   expect([ids(), list.error, list.isComplete]).toEqual([[3, 2, 1], undefined, true])
 })
 
+it('keeps the page that somebody reads, and leads back from one that has emptied', async () => {
+  const { world, list, ids } = listOf(5)
+  await settled()
+  await list.turnTo(3)
+  expect([ids(), list.page, list.total]).toEqual([[1], 3, 5])
+  await list.reload()
+  expect(ids()).toEqual([1])
+  world.rows.splice(0, 3)
+  await list.reload()
+  expect([ids(), list.page]).toEqual([[2, 1], 1])
+  world.rows.length = 0
+  await list.turnTo(2)
+  expect([ids(), list.page]).toEqual([[], 1])
+})
+
+it('a change elsewhere takes no row from an endless list that somebody has read far into', async () => {
+  const { world, list, ids } = listOf(6)
+  await settled()
+  await list.more()
+  world.rows.splice(1, 1)
+  await list.reload()
+  expect(ids()).toEqual([6, 4, 3, 2])
+})
+
 it('never shows the rows of one question under another', async () => {
   const tab = ref('pending')
   const answers: Record<string, (rows: object[]) => void> = {}
   const list = effectScope().run(() =>
-    usePagedList(tab, (tab) => new Promise((resolve) => (answers[tab] = resolve))),
+    usePagedList(tab, (tab) => new Promise<object[]>((resolve) => (answers[tab] = resolve))),
   )!
   tab.value = 'done'
   await nextTick()

@@ -9,12 +9,16 @@ import {
   watch,
 } from 'vue'
 import type { DataChangedType } from '@/core/events'
-import { readPage } from '@/core/http/readList'
+import { readPage, type RowOf } from '@/core/http/readList'
+import type { TableSort } from './table'
 import { useDataChanged } from './useDataChanged'
 
-interface PageQuery {
+/** What the service is asked for, beside the question. A table that was sorted says by what. */
+export interface PageQuery {
   page: number
   pageSize: number
+  sort?: string
+  order?: TableSort['order']
 }
 
 interface Options<Row> {
@@ -25,19 +29,42 @@ interface Options<Row> {
 }
 
 /**
- * An endless list for a question (a filter, a tab).
+ * A list that the service gives page by page, for a question (a filter, a tab). `PagedList` shows it as an endless one,
+ * `PagedTable` in a wide window as a table with page numbers.
  *
  *     const orders = usePagedList(tab, (tab, page) => dispatchApi.listMine({ status: tab, ...page }), {
  *       shows: ['dispatch'],
  *     })
  *
- * The next page follows from the rows that are held, not from a counter: rows that leave the list, or come in at its
- * top, neither hide others nor show twice. A late answer to an older question is dropped, and a page that failed is
- * asked for again only when a person wants it.
+ * The next rows follow from those that are held, not from a counter: rows that leave the list, or come in at its top,
+ * neither hide others nor show twice. A late answer to an older question is dropped, and a page that failed is asked for
+ * again only when a person wants it.
  */
-export function usePagedList<Question, Row extends object>(
+export function usePagedList<Answer>(
+  load: (page: PageQuery) => Promise<Answer>,
+  options?: Options<RowOf<Answer> & object>,
+): Paged<RowOf<Answer> & object>
+export function usePagedList<Question, Answer>(
   question: MaybeRefOrGetter<Question | undefined>,
-  load: (question: Question, page: PageQuery) => Promise<unknown>,
+  load: (question: Question, page: PageQuery) => Promise<Answer>,
+  options?: Options<RowOf<Answer> & object>,
+): Paged<RowOf<Answer> & object>
+export function usePagedList(...given: unknown[]) {
+  const isAsked = typeof given[1] === 'function'
+  const [question, load, options] = isAsked ? given : [true, given[0], given[1]]
+  return pagedList(
+    () => toValue(question),
+    (isAsked ? load : (_: unknown, page: PageQuery) => (load as (page: PageQuery) => unknown)(page)) as Load,
+    options as Options<object> | undefined,
+  )
+}
+
+type Load = (question: unknown, page: PageQuery) => Promise<unknown>
+type Paged<Row extends object> = ReturnType<typeof pagedList<Row>>
+
+function pagedList<Row extends object>(
+  question: () => unknown,
+  load: Load,
   { shows, pageSize = 20, idOf = (row) => (row as { id?: unknown }).id }: Options<Row> = {},
 ) {
   const data = shallowRef<Row[]>()
@@ -45,7 +72,23 @@ export function usePagedList<Question, Row extends object>(
   const error = shallowRef<unknown>()
   const loading = ref(false)
   const isComplete = ref(false)
+  /** Above 1 only where somebody turned to it; an endless list begins with the first. */
+  const page = ref(1)
+  const sort = shallowRef<TableSort>()
   let newest = 0
+
+  interface Held {
+    rows: Row[]
+    total: number
+    isLast: boolean
+    page: number
+  }
+
+  async function read(asked: unknown, page: number) {
+    const { key, order } = sort.value ?? {}
+    const answer = await load(asked, { page, pageSize, ...(key && { sort: key, order }) })
+    return readPage<Row>(answer)
+  }
 
   /** Only rows that are not there yet; a row without an identity is always one. */
   function unknownOf(rows: Row[], held: Row[]) {
@@ -53,27 +96,38 @@ export function usePagedList<Question, Row extends object>(
     return rows.filter((row) => idOf(row) === undefined || !known.has(idOf(row)))
   }
 
-  /** The next rows after the held ones, and whether more follow. */
-  async function nextRows(asked: Question, page: number, held: Row[]) {
-    const answer = readPage<Row>(await load(asked, { page, pageSize }))
+  /** The rows after the held ones until there are as many as wanted, and whether more follow. */
+  async function follow(asked: unknown, held: Row[], wanted: number, page: number): Promise<Held> {
+    const answer = await read(asked, page)
     const fresh = unknownOf(answer.list, held)
+    const rows = [...held, ...fresh]
     const isLast = answer.list.length < pageSize || page * pageSize >= answer.total
     // Rows that came in at the top have pushed the known ones onto this page: the new ones stand on the next.
-    if (!fresh.length && !isLast) return nextRows(asked, page + 1, held)
-    return { rows: [...held, ...fresh], total: answer.total, isLast }
+    if (isLast || (fresh.length && rows.length >= wanted))
+      return { rows, total: answer.total, isLast, page: 1 }
+    return follow(asked, rows, wanted, page + 1)
   }
 
-  async function ask(held: Row[]) {
-    const asked = toValue(question)
+  /** One page alone. When its last rows have left the list, the last page that there is. */
+  async function onlyPage(asked: unknown, page: number): Promise<Held> {
+    const { list, total } = await read(asked, page)
+    const last = Math.max(1, Math.min(page - 1, Math.ceil(total / pageSize)))
+    if (!list.length && page > 1) return onlyPage(asked, last)
+    return { rows: list, total, isLast: page * pageSize >= total, page }
+  }
+
+  async function ask(next: (asked: unknown) => Promise<Held>) {
+    const asked = question()
     const mine = ++newest
     loading.value = asked !== undefined
     if (asked === undefined) return
     try {
-      const next = await nextRows(asked, Math.floor(held.length / pageSize) + 1, held)
+      const held = await next(asked)
       if (mine !== newest) return
-      data.value = next.rows
-      total.value = next.total
-      isComplete.value = next.isLast
+      data.value = held.rows
+      total.value = held.total
+      isComplete.value = held.isLast
+      page.value = held.page
       error.value = undefined
     } catch (failure) {
       if (mine === newest) error.value = failure
@@ -81,21 +135,24 @@ export function usePagedList<Question, Row extends object>(
       if (mine === newest) loading.value = false
     }
   }
+  const turnTo = (wanted: number) => ask((asked) => onlyPage(asked, wanted))
+  /** What somebody reads stays under their eyes: the same page again, or as many rows of an endless list. */
+  const reload = () =>
+    page.value > 1 ? turnTo(page.value) : ask((asked) => follow(asked, [], data.value?.length ?? 0, 1))
 
-  const words = computed(() => JSON.stringify(toValue(question)))
+  const words = computed(() => JSON.stringify(question()))
   watch(
     words,
     () => {
       data.value = error.value = undefined
       total.value = 0
       isComplete.value = false
-      void ask([])
+      page.value = 1
+      void reload()
     },
     { immediate: true },
   )
   onScopeDispose(() => newest++)
-  /** From the first page on; the rows shown stay until it has come. */
-  const reload = () => ask([])
   if (shows) useDataChanged(shows, reload)
 
   return reactive({
@@ -104,9 +161,21 @@ export function usePagedList<Question, Row extends object>(
     error,
     loading,
     isComplete,
+    page,
+    pageSize,
+    sort,
     reload,
-    more: async () => {
-      if (!loading.value && !isComplete.value && data.value) await ask(data.value)
+    /** From its first page on. */
+    restart: () => ask((asked) => follow(asked, [], 0, 1)),
+    async more() {
+      const held = data.value
+      if (loading.value || isComplete.value || !held) return
+      await ask((asked) => follow(asked, held, 0, Math.floor(held.length / pageSize) + 1))
+    },
+    turnTo,
+    async sortBy(by: TableSort) {
+      sort.value = by
+      await turnTo(1)
     },
     /** A row that is gone, or looks different now, without asking for the list again. */
     replace(id: unknown, row?: Row) {
@@ -116,8 +185,6 @@ export function usePagedList<Question, Row extends object>(
     },
   })
 }
-export type PagedRows<Row> = Pick<ReturnType<typeof usePagedList>, 'error' | 'loading' | 'isComplete'> & {
-  data?: Row[]
-  reload: () => Promise<void>
-  more: () => Promise<void>
-}
+
+/** What shows such a list needs of it, whatever its rows are. */
+export type PagedRows<Row> = Omit<Paged<object>, 'data' | 'replace'> & { data?: Row[] }

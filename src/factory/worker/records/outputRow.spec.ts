@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { outputLines, recordLine } from './outputRow'
+import { outputText, recordLine, timeText } from './outputRow'
 
 it.each([
   [
@@ -21,7 +21,9 @@ it.each([
     { quantity: 8.2, gross_weight: 8.2, tare_weight: 0, work_date: '2024-05-01' },
     ['毛8.2 / 皮— / 净8.2千克', '2024-05-01'],
   ],
-])('%j reads %j', (record, lines) => expect(outputLines({ id: 1, ...record })).toEqual(lines))
+])('%j reads %j', (record, lines) =>
+  expect([outputText({ id: 1, ...record }), timeText({ id: 1, ...record })]).toEqual(lines),
+)
 
 it('names the worker only to the boss', () => {
   const record = {

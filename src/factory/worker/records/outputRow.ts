@@ -5,7 +5,7 @@ import type { ProductionRecord } from '@/core/model/production'
 
 const kilograms = (weight: unknown) => (Number(weight) ? formatQuantity(weight) : '—')
 
-function outputText(record: ProductionRecord): string {
+function quantityText(record: ProductionRecord): string {
   const { gross_weight, tare_weight, net_weight, quantity, unit = '' } = record
   if (![gross_weight, tare_weight, net_weight].some(Number)) return `${formatQuantity(quantity)}${unit}`
   const net = formatQuantity(net_weight ?? quantity)
@@ -13,19 +13,17 @@ function outputText(record: ProductionRecord): string {
 }
 
 /** By the worker's own clock where he told it. */
-function timeText({ work_time, work_date }: ProductionRecord): string {
+export function timeText({ work_time, work_date }: ProductionRecord): string {
   const moment = readDate(work_time)
   if (!moment) return formatDateTimeShort(work_date)
   return `${formatDateTime(moment)}:${String(moment.getSeconds()).padStart(2, '0')}`
 }
 
-/** What a row tells below the product's name: how much at what price, then when. */
-export const outputLines = (record: ProductionRecord) => [
-  [outputText(record), record.unit_price != null && `单价 ${formatPrice(record.unit_price)}元`]
+/** How much was made, at what price. */
+export const outputText = (record: ProductionRecord) =>
+  [quantityText(record), record.unit_price != null && `单价 ${formatPrice(record.unit_price)}元`]
     .filter(Boolean)
-    .join(' · '),
-  timeText(record),
-]
+    .join(' · ')
 
 /** Which record is meant, in one line; the boss also reads whose it is. */
 export function recordLine(record: ProductionRecord, isBoss: boolean): string {

@@ -1,0 +1,29 @@
+import { computed, ref, watch } from 'vue'
+import { useRoute, useRouter } from 'vue-router'
+
+/**
+ * Which tab of a page is open. It stands in the address, so that a link or "back" leads to that tab; the first one needs
+ * no word there.
+ *
+ *     const tab = useAddressTab(['products', 'pricing', 'report'])
+ */
+export function useAddressTab<Tab extends string>(tabs: readonly Tab[], key = 'tab') {
+  const route = useRoute()
+  const router = useRouter()
+  const path = route.path
+  const told = () => tabs.find((tab) => tab === route.query[key]) ?? tabs[0]!
+  const open = ref(told())
+  // A page on its way out has another address already.
+  watch(told, (tab) => route.path === path && (open.value = tab))
+
+  return computed<Tab>({
+    get: () => open.value as Tab,
+    set(tab) {
+      open.value = tab
+      void router.replace({
+        query: { ...route.query, [key]: tab === tabs[0] ? undefined : tab },
+        hash: route.hash,
+      })
+    },
+  })
+}
