@@ -103,14 +103,15 @@ function marginsFor(box) {
   return /\bwrap\b/.test(flow) ? { 'margin-right': across, 'margin-bottom': down } : { 'margin-left': across }
 }
 
-/** The same selector for buttons only, which were no grids yet; nothing where it means something else. */
-function ofButton(selector) {
-  const own = /[^\s>+~]*$/.exec(selector)[0]
-  if (own.includes('::') || /^(?!button\b)[a-z]/i.test(own)) return undefined
-  return own.startsWith('button') ? selector : plainSelectors(`${selector}:is(button)`)[0]
+/** The same selector for one tag only; nothing where it means another. */
+function ofTag(selector, tag) {
+  const [own] = /[^\s>+~]*$/.exec(selector)
+  const [named] = /^[a-z]\w*|/i.exec(own)
+  if (own.includes('::') || (named && named !== tag)) return undefined
+  return named ? selector : plainSelectors(`${selector}:is(${tag})`)[0]
 }
 
-/** What a grid in a button looks like as a row or a pile of boxes. */
+/** Buttons were no grids yet: what one looks like as a row or a pile of boxes. */
 function boxesFor(grid) {
   if (!grid.display?.endsWith('grid')) return undefined
   const isRow = /\s/.test(grid['grid-template-columns'] ?? '') || /column/.test(grid['grid-auto-flow'])
@@ -160,17 +161,18 @@ export function gapsOf(css) {
         say(where, selector + isWrapped(former), Object.fromEntries(gone.map((side) => [side, '0'])))
       if (margins) say(where, selector + isWrapped(margins), margins)
       const boxes = boxesFor(box)
-      const button = boxes && ofButton(selector)
+      const button = boxes && ofTag(selector, 'button')
       if (button) {
         say(where, button, boxes)
-        const apart = marginsFor({ ...box, ...boxes, display: 'flex' })
-        if (apart) say(where, button + SIDE_BY_SIDE, apart)
+        const between = marginsFor({ ...box, ...boxes, display: 'flex' })
+        if (between) say(where, button + SIDE_BY_SIDE, between)
       }
-      // Words after a mark are no element of their own.
-      if (margins?.['margin-left'])
-        say(where, MARKS.map((mark) => `${selector} > ${mark}`).join(), {
-          'margin-right': margins['margin-left'],
-        })
+      // Words beside a single element are none themselves: they follow a mark, and begin a heading.
+      const apart = margins?.['margin-left']
+      if (!apart) continue
+      say(where, MARKS.map((mark) => `${selector} > ${mark}`).join(), { 'margin-right': apart })
+      const heading = ofTag(selector, 'h2')
+      if (heading) say(where, `${heading} > :not(svg):only-child`, { 'margin-left': apart })
     }
   })
   // A margin that pushes apart is stronger than one that keeps apart.

@@ -32,6 +32,7 @@ it('does without gaps between boxes and grids in buttons', () => {
     @media (min-width: 9px) { .pile { display: grid } }`
   expect(gapsOf(sheet)).toBe(
     '.row > * + *{margin-left:1px}.row > svg:only-child,.row > input:only-child{margin-right:1px}' +
+      'h2.row > :not(svg):only-child{margin-left:1px}' +
       'button.mark{display:flex!important;flex-direction:column;align-items:center;justify-content:center}' +
       '.pile > * + *{margin-top:2px}' +
       '.words > *{margin-right:4px;margin-bottom:3px}' +
