@@ -8,8 +8,6 @@ import { countUnits, defaultUnitForPriceMode, isValidCustomUnit, isWeightUnit } 
 import { useWizardLists } from './useWizardLists'
 import { newProduct, wizardRequest, wrongInPrices, wrongInRecipe } from './wizardForm'
 
-export const STEPS = ['基本信息', '产品配方', '产品定价']
-
 /** Makes one product with its recipe and prices, in three steps and one request. */
 export function useProductWizard(close: () => void) {
   const form = reactive(newProduct())
