@@ -13,7 +13,7 @@ const { api, css, javascript } = createRequire(import.meta.url)('@mdn/browser-co
 
 /** Where these are missing nobody misses anything. */
 const HARMLESS =
-  /^(accent-color|appearance|color-scheme|contain-intrinsic-size|container-type|content-visibility|cursor|line-break|outline|overscroll-behavior.*|overflow-wrap|resize|scroll-margin.*|scrollbar-.*|text-wrap|user-select)$/
+  /^(accent-color|appearance|color-scheme|contain-intrinsic-size|container-type|content-visibility|cursor|line-break|outline|overscroll-behavior.*|overflow-wrap|resize|scroll-margin.*|scrollbar-.*|text-underline-offset|text-wrap|user-select)$/
 /** `index.html` brings them. */
 const BROUGHT = /^(at|hasOwn|replaceAll)$/
 /** Much that isn't the browser's has these names too. */

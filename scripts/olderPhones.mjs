@@ -128,6 +128,9 @@ const SIDE_BY_SIDE = ' > * + *'
 const EACH = ' > *'
 const MARKS = ['svg:only-child', 'input:only-child']
 
+/** Between two equal margins nothing is pushed. */
+const CENTRED = /^\S+ auto( \S+)?$/
+
 const place = (rule) => (rule.parent?.type === 'atrule' ? `@${rule.parent.name} ${rule.parent.params}` : '')
 
 /** The gaps of a style sheet as margins. */
@@ -178,7 +181,7 @@ export function gapsOf(css) {
   // A margin that pushes apart is stronger than one that keeps apart.
   root.walkDecls(/^margin/, (declaration) => {
     const rule = declaration.parent
-    if (rule.type === 'rule' && /\bauto\b/.test(declaration.value))
+    if (rule.type === 'rule' && /\bauto\b/.test(declaration.value) && !CENTRED.test(declaration.value))
       say(place(rule), rule.selector, { [declaration.prop]: `${declaration.value}!important` })
   })
   return found.join('')

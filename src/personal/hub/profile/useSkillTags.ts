@@ -65,7 +65,7 @@ export function useSkillTags(stats: Loaded<WorkProfileStats>) {
   }
 
   async function remove(tag: string) {
-    if (!(await confirmed({ title: '确认', message: '确定要删除该技能标签吗？' }))) return
+    if (!(await confirmed({ title: '确认', message: '确定要删除该技能标签吗？', danger: true }))) return
     if (tags.value) await save(tags.value.filter((each) => each !== tag))
   }
   return reactive({ tags, isSaving, add, remove })
