@@ -4,7 +4,7 @@ import { type Account, type AccountFields, type SessionFields, sessionOf } from 
 import type { Database, Fields, Row } from './database'
 import { minutesFromNow } from './clock'
 import { number, text, without } from './fields'
-import { mayDo } from './permissions'
+import { mayDo, type Right } from './permissions'
 import { Refusal, refuse } from './refusal'
 
 /** One request, as a handler sees it. */
@@ -52,12 +52,12 @@ export class Ask {
     return this.user.factory_id ?? refuse('非工厂用户', 403)
   }
 
-  may(right: string) {
+  may(right: Right) {
     return mayDo(this.db, this.user, right)
   }
 
   /** Refuses anyone without one of these rights. */
-  demand(...rights: string[]) {
+  demand(...rights: Right[]) {
     if (!this.factoryId || !rights.some((right) => this.may(right))) refuse('没有权限进行此操作', 403)
   }
 }

@@ -1,24 +1,35 @@
 import type { Account, FactoryRole, Grant } from './accounts'
 import type { Database } from './database'
+import type { Right } from '../src/core/model/rights'
 
-const keys = (text: string) => text.trim().split(/\s+/)
+export type { Right }
 
-const EVERYONE = keys('production.submit production.self.read salary.view report.submit report.self.read')
-const REPORTS = keys('factory.reports.view reports-center.view production.report.view')
-const TRADE = keys(`
+type Words<Text extends string> = Text extends `${infer Line}\n${infer Rest}`
+  ? Words<Line> | Words<Rest>
+  : Text extends `${infer Word} ${infer Rest}`
+    ? Word | Words<Rest>
+    : Text
+
+/** The rights that a text names, parted by blanks; a word that is none doesn't compile. */
+export const rights = <Text extends string>(text: [Words<Text>] extends [Right | ''] ? Text : never) =>
+  text.trim().split(/\s+/) as Right[]
+
+const EVERYONE = rights('production.submit production.self.read salary.view report.submit report.self.read')
+const REPORTS = rights('factory.reports.view reports-center.view production.report.view')
+const TRADE = rights(`
   purchase.read purchase.create purchase.report.view supplier.read supplier.create supplier.update
   sales.read sales.create sales.report.view customer.read customer.create customer.update`)
-const QUALITY = keys('quality.read quality.check.create quality.result.submit quality.defect.create')
+const QUALITY = rights('quality.read quality.check.create quality.result.submit quality.defect.create')
 
 /** Whoever holds this may read what others earn. */
-export const READS_WAGES = 'payroll.review'
+export const READS_WAGES: Right = 'payroll.review'
 
 /** What each role may do without being granted it in person. The boss may do everything. */
-export const ROLE_PERMISSIONS: Record<Exclude<FactoryRole, 'boss'>, string[]> = {
+export const ROLE_PERMISSIONS: Record<Exclude<FactoryRole, 'boss'>, Right[]> = {
   manager: [
     ...EVERYONE,
     ...REPORTS,
-    ...keys(`
+    ...rights(`
       member.read member_mgmt staff.transfer attendance.read leave.approve report.read report.assign
       product.read price.read quality.read payroll.review payroll.approve payroll.pay`),
   ],
@@ -27,14 +38,14 @@ export const ROLE_PERMISSIONS: Record<Exclude<FactoryRole, 'boss'>, string[]> = 
     ...REPORTS,
     ...TRADE,
     ...QUALITY,
-    ...keys(`
+    ...rights(`
       member.read attendance.read report.read report.assign warehouse.read product.read price.read
       payroll.review payroll.approve payroll.pay`),
   ],
   admin: [
     ...EVERYONE,
     ...REPORTS,
-    ...keys(`
+    ...rights(`
       member.read member_mgmt staff.add staff.edit staff.transfer attendance.read settings.read
       product.read product.manage`),
   ],
@@ -42,7 +53,7 @@ export const ROLE_PERMISSIONS: Record<Exclude<FactoryRole, 'boss'>, string[]> = 
     ...EVERYONE,
     ...REPORTS,
     ...TRADE,
-    ...keys(`
+    ...rights(`
       finance.report.view finance.manage profit.report.view inventory.report.view report.export
       salary.generate salary.confirm salary.settle salary.export product.read price.read
       payroll.review payroll.approve payroll.pay payroll.adjust payroll.lock payroll.unlock payroll.reverse`),
@@ -50,7 +61,7 @@ export const ROLE_PERMISSIONS: Record<Exclude<FactoryRole, 'boss'>, string[]> = 
   inspector: [...EVERYONE, ...QUALITY, 'product.read'],
   warehouse: [
     ...EVERYONE,
-    ...keys(`
+    ...rights(`
       warehouse.read warehouse.adjust warehouse.transfer inventory.report.view purchase.read product.read`),
   ],
   worker: EVERYONE,
@@ -67,5 +78,5 @@ export function permissionsOf(db: Database, account: Account) {
   return [...new Set([...ofRole.filter((key) => !withheld.includes(key)), ...permissions.map(keyOf)])]
 }
 
-export const mayDo = (db: Database, account: Account, right: string) =>
+export const mayDo = (db: Database, account: Account, right: Right) =>
   account.factory_role === 'boss' || permissionsOf(db, account).includes(right)

@@ -2,14 +2,15 @@ import type { Api, Ask } from './api'
 import { asked } from './conditions'
 import type { Fields, Row } from './database'
 import { number } from './fields'
+import type { Right } from './permissions'
 import { checkSnapshot, refuse } from './refusal'
 
 interface ResourceOptions<T> {
   /** Whose rows these are: the asker's factory's (the default), or the asker's own. */
   of?: 'factory' | 'user'
   /** Rights of which the asker needs one: for reading, and for writing (`read` when absent). None: every member. */
-  read?: string[]
-  write?: string[]
+  read?: readonly Right[]
+  write?: readonly Right[]
   /** Values of a new row where the asker gives none. */
   defaults?: Fields
   /** Fields that must not be empty, with what to say when they are. */
@@ -60,7 +61,7 @@ export function paged<T>(rows: T[], query: Query, usual?: number) {
 /**
  * Answers list (GET), one row (GET /:id), create (POST), change (PUT /:id) and delete (DELETE /:id) of a plain kind:
  *
- *     resource(api, '/factory/customers', 'customer', { required: { name: '请输入客户名称' }, write: ['trade.manage'] })
+ *     resource(api, '/factory/customers', 'customer', { required: { name: '请输入客户名称' }, write: ['sales.create'] })
  *     resource(api, '/memos', 'memo', { of: 'user', defaults: { is_done: 0 }, filters: ['tag'] })
  *
  * To answer one of the five differently, declare that address on `api` before this line: the first declaration wins.
@@ -84,7 +85,7 @@ export function resource<T extends Fields = Fields>(
   const ownerOf = (ask: Ask): Fields =>
     of === 'user' ? { user_id: ask.user.id } : { factory_id: ask.factoryId }
 
-  function admit(ask: Ask, rights: string[]) {
+  function admit(ask: Ask, rights: readonly Right[]) {
     if (rights.length) ask.demand(...rights)
   }
   const own = (ask: Ask) =>

@@ -2,6 +2,7 @@ import type { AccountFields } from '../accounts'
 import type { Api, Ask } from '../api'
 import { now } from '../clock'
 import type { Row } from '../database'
+import type { Right } from '../permissions'
 import { refuse } from '../refusal'
 import { type Announcement, announcementFilter, announcementView } from './factory/office/announcements'
 import { groupView } from './factory/people/groups'
@@ -22,9 +23,9 @@ interface Table {
 
 /** Reads rows of one kind as what they are; the database keeps them all alike. */
 const as = <T>(view: (row: Row<T>) => object | undefined): View => view as unknown as View
-const held = (right: string) => (ask: Ask) => (row: Row) => (ask.may(right) ? row : undefined)
+const held = (right: Right) => (ask: Ask) => (row: Row) => (ask.may(right) ? row : undefined)
 const everyone = () => (row: Row) => row
-const own = (right: string) => (ask: Ask) => (row: Row) =>
+const own = (right: Right) => (ask: Ask) => (row: Row) =>
   ask.may(right) || row.user_id === ask.user.id ? row : undefined
 
 const TABLES: Record<string, Table> = {

@@ -107,15 +107,18 @@ const STALE_AFTER: Partial<Record<DataChangedType, string>> = {
   staff: 'staff',
 }
 
-function changedAt(url: string): DataChangedType[] {
+function changedAt(url: string): DataChangedType[] | undefined {
   let address = url.split('?', 1)[0]!.replace(/\/\d+(?=\/|$)/g, '')
   while (address && !CHANGED_AT[address]) address = address.slice(0, address.lastIndexOf('/'))
-  return CHANGED_AT[address] ?? []
+  return CHANGED_AT[address]
 }
+
+/** Whether somebody has thought about what a write to this address changes. */
+export const isKnownWrite = (url: string) => changedAt(url) !== undefined
 
 /** The service has accepted a write, sent at once or long after it was entered: whoever shows such data hears of it. */
 export function tellChangesOf(url: string) {
-  const changed = changedAt(url)
+  const changed = changedAt(url) ?? []
   if (changed.length) dropCachedKind('dashboard')
   for (const type of changed) dropCachedKind(STALE_AFTER[type] ?? 'dashboard')
   for (const type of changed) emitDataChanged(type)

@@ -33,18 +33,18 @@ describe('a session', () => {
       factoryInfo: { id: 9, name: '五金厂', role: 'boss' },
       userInfo: boss,
     })
-    expect([user.currentRole, user.isBoss, user.hasPermission('anything')]).toEqual(['boss', true, true])
+    expect([user.currentRole, user.isBoss, user.hasPermission('payroll.pay')]).toEqual(['boss', true, true])
   })
 
   it('gives the next user nothing of the last one', async () => {
     startSession({ token: 'T2', user: { ...boss, admin_role: 'super_admin' } })
-    vi.spyOn(httpClient, 'get').mockResolvedValueOnce(['wages.pay'])
+    vi.spyOn(httpClient, 'get').mockResolvedValueOnce(['payroll.pay'])
     await useUserStore().fetchPermissions()
     await cachedRead('dashboard', 'home', async () => 'the boss’s figures')
     startSession({ token: 'T1', user: worker })
     const user = useUserStore()
     expect(user.userInfo).toEqual(worker)
-    expect([user.isBoss, user.isSuperAdmin, user.hasFactory, user.hasPermission('wages.pay')]).toEqual(
+    expect([user.isBoss, user.isSuperAdmin, user.hasFactory, user.hasPermission('payroll.pay')]).toEqual(
       Array(4).fill(false),
     )
     expect(stored()).toEqual({ context: 'personal', token: 'T1', userInfo: JSON.stringify(worker) })
@@ -186,7 +186,7 @@ describe('permissions', () => {
     vi.spyOn(httpClient, 'get').mockReturnValueOnce(new Promise((resolve) => (late = resolve)))
     const asked = user.fetchPermissions()
     startSession({ token: 'T1', user: worker })
-    late(['wages.pay'])
+    late(['payroll.pay'])
     expect(await asked).toEqual([])
   })
 })

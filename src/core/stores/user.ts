@@ -8,6 +8,7 @@ import { errorText, isRejection } from '../http/errors'
 import { clearGetCache } from '../http/getCache'
 import { isStoredSignIn } from '../mirror/scope'
 import { startNativeSync } from '../mirror/startSync'
+import type { Right } from '../model/rights'
 import type { CapabilitySnapshot, FactoryInfo, UserContext, UserInfo } from '../model/user'
 
 const MANAGING_ROLES = ['boss', 'admin', 'manager', 'inspector', 'warehouse', 'finance']
@@ -61,7 +62,7 @@ export const useUserStore = defineStore('user', () => {
   )
   const isWorkerOnly = computed(() => (factoryInfo.value?.role || 'worker') === 'worker')
 
-  const hasPermission = (key: string) => isBoss.value || permissions.value.includes(key)
+  const hasPermission = (key: Right) => isBoss.value || permissions.value.includes(key)
 
   /**
    * Writes or removes what survives a reload; never beside another person's token, under which this person's unsent

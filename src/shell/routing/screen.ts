@@ -1,5 +1,6 @@
 import type { Component } from 'vue'
 import type { RouteMeta, RouteRecordRaw } from 'vue-router'
+import type { Right } from '@/core/model/rights'
 import type { FactoryRoleCode } from '@/core/model/user'
 
 declare module 'vue-router' {
@@ -14,7 +15,7 @@ declare module 'vue-router' {
     role?: 'independent' | 'factory'
     factoryRole?: FactoryRoleCode[]
     /** Holding any one of them admits, beside the roles. */
-    permissions?: string[]
+    permissions?: Right[]
     /** A listed role alone does not admit: only the boss or a holder of a listed permission. */
     permissionsRequireRole?: boolean
     /** The page exists only while the factory works this way. */

@@ -151,7 +151,7 @@ function listProducts(ask: Ask) {
 
 /** Everybody in the factory works with its products, so all may read them. */
 export function answerProducts(api: Api) {
-  const write = ['product.manage']
+  const write = ['product.manage'] as const
 
   api.get('/factory/products/:id/bom-materials', (ask) => {
     ask.demand('bom.read', ...write)

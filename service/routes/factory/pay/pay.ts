@@ -3,6 +3,7 @@ import type { Api, Ask } from '../../../api'
 import { now, today } from '../../../clock'
 import type { Row } from '../../../database'
 import { fenOf, sum, text, tidy } from '../../../fields'
+import type { Right } from '../../../permissions'
 import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
 import { later } from '../../later'
@@ -217,7 +218,7 @@ export function answerPay(api: Api) {
   api.get('/factory/salaries/preview', preview)
   api.post('/factory/salaries/:id/reverse', later('工资冲销'))
   api.put('/factory/salaries/:id', later('工资扣款调整'))
-  const lock = (locked: 0 | 1, right: string) => (ask: Ask) => {
+  const lock = (locked: 0 | 1, right: Right) => (ask: Ask) => {
     ask.demand(right)
     const statement = own<Salary>(ask, 'salary', ask.id, '工资单不存在')
     if (statement.status === 'paid') refuse('工资已发放')

@@ -83,7 +83,7 @@ const NEW_GROUP = {
 
 /** Workshops and teams: who is in them, who leads them, and what they make. */
 export function answerGroups(api: Api) {
-  const write = ['workshop.manage']
+  const write = ['workshop.manage'] as const
   const group = (ask: Ask) => own<Group>(ask, 'group', ask.id, '班组不存在')
   const members = (ask: Ask) => {
     const { id, name, leader_id } = group(ask)

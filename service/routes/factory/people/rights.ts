@@ -2,40 +2,43 @@ import { changeAccount, type Grant } from '../../../accounts'
 import type { Api, Ask } from '../../../api'
 import type { Fields } from '../../../database'
 import { flag, text } from '../../../fields'
-import { keyOf, permissionsOf, ROLE_PERMISSIONS } from '../../../permissions'
+import { keyOf, permissionsOf, type Right, rights, ROLE_PERMISSIONS } from '../../../permissions'
 import { refuse } from '../../../refusal'
 import { resource } from '../../../resource'
 import { type Group, memberOf, subordinate } from './members'
 import { audit, idsOf, isBoss, needBoss, own, ownRows } from '../base/shared'
 
 /** The rights that can be handed down, by module. Who may read is told by the key's last word. */
-const CATALOGUE: Record<string, string> = {
-  production: 'production.submit production.self.read production.report.view',
-  work_report:
+const CATALOGUE: Record<string, Right[]> = {
+  production: rights('production.submit production.self.read production.report.view'),
+  work_report: rights(
     'report.submit report.self.read report.read report.manage report.assign report.handover report.escalate report.close',
-  members: 'member.read member_mgmt',
-  staff: 'staff.add staff.edit staff.delete staff.transfer',
-  attendance: 'attendance.read leave.approve',
-  warehouse: 'warehouse.read warehouse.adjust warehouse.transfer warehouse.manage',
-  product: 'product.read product.manage product.delete',
-  bom: 'bom.read bom.manage',
-  pricing: 'price.read price.manage salary.rate.manage',
-  sales: 'sales.read sales.create customer.read customer.create customer.update',
-  purchase: 'purchase.read purchase.create supplier.read supplier.create supplier.update',
-  quality: 'quality.read quality.check.create quality.result.submit quality.defect.create',
-  salary: 'salary.view salary.generate salary.confirm salary.settle salary.export',
-  payroll:
+  ),
+  members: rights('member.read member_mgmt'),
+  staff: rights('staff.add staff.edit staff.delete staff.transfer'),
+  attendance: rights('attendance.read leave.approve'),
+  warehouse: rights('warehouse.read warehouse.adjust warehouse.transfer warehouse.manage'),
+  product: rights('product.read product.manage product.delete'),
+  bom: rights('bom.read bom.manage'),
+  pricing: rights('price.read price.manage salary.rate.manage'),
+  sales: rights('sales.read sales.create customer.read customer.create customer.update'),
+  purchase: rights('purchase.read purchase.create supplier.read supplier.create supplier.update'),
+  quality: rights('quality.read quality.check.create quality.result.submit quality.defect.create'),
+  salary: rights('salary.view salary.generate salary.confirm salary.settle salary.export'),
+  payroll: rights(
     'payroll.review payroll.approve payroll.pay payroll.adjust payroll.lock payroll.unlock payroll.reverse',
-  finance: 'finance.report.view finance.manage profit.report.view',
-  reports:
+  ),
+  finance: rights('finance.report.view finance.manage profit.report.view'),
+  reports: rights(
     'factory.reports.view reports-center.view sales.report.view purchase.report.view inventory.report.view report.export',
-  workshop: 'workshop.manage',
-  roles: 'role.manage',
-  permissions: 'permission.manage permission.snapshot.read',
-  settings: 'settings.read setting.manage factory.settings',
-  bookkeeping: 'bookkeeping.view bookkeeping.manage',
+  ),
+  workshop: rights('workshop.manage'),
+  roles: rights('role.manage'),
+  permissions: rights('permission.manage permission.snapshot.read'),
+  settings: rights('settings.read setting.manage factory.settings'),
+  bookkeeping: rights('bookkeeping.view bookkeeping.manage'),
 }
-const WITHIN: Record<string, string> = {
+const WITHIN: Partial<Record<Right, string>> = {
   'production.submit': 'self',
   'production.self.read': 'self',
   'report.submit': 'self',
@@ -44,7 +47,7 @@ const WITHIN: Record<string, string> = {
   'warehouse.read': 'warehouse',
   'warehouse.adjust': 'warehouse',
 }
-const IMPLIES: Record<string, string[]> = {
+const IMPLIES: Partial<Record<Right, Right[]>> = {
   'warehouse.adjust': ['warehouse.read'],
   'warehouse.transfer': ['warehouse.read'],
   'warehouse.manage': ['warehouse.read'],
@@ -67,7 +70,7 @@ const actionOf = (key: string) =>
         ? 'manage'
         : 'write'
 const capabilities = Object.entries(CATALOGUE).flatMap(([module, keys]) =>
-  keys.split(' ').map((key) => ({
+  keys.map((key) => ({
     key,
     module,
     action: actionOf(key),
@@ -75,7 +78,7 @@ const capabilities = Object.entries(CATALOGUE).flatMap(([module, keys]) =>
     implies: IMPLIES[key] ?? [],
   })),
 )
-const known = new Map(capabilities.map((capability) => [capability.key, capability]))
+const known = new Map<string, object>(capabilities.map((capability) => [capability.key, capability]))
 
 function grantsAsked(value: unknown): Grant[] {
   if (!Array.isArray(value)) return refuse('权限格式不正确')
@@ -145,7 +148,7 @@ function answerCapabilities(api: Api) {
 /** Nobody hands on a right that he does not hold himself; what was there before is no gift. */
 function giveOnlyOwn(ask: Ask, grants: Grant[], before: Grant[] = []) {
   const held = before.map(keyOf)
-  const beyond = grants.map(keyOf).find((key) => !ask.may(key) && !held.includes(key))
+  const beyond = grants.map(keyOf).find((key) => !ask.may(key as Right) && !held.includes(key))
   if (beyond) refuse(`无权授予：${beyond}`, 403)
 }
 

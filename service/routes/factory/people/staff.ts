@@ -12,6 +12,7 @@ import type { Api, Ask } from '../../../api'
 import { now } from '../../../clock'
 import type { Row } from '../../../database'
 import { dayAsked, fenOf, flag, mentions, text } from '../../../fields'
+import type { Right } from '../../../permissions'
 import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
 import { initialPassword } from '../../../settings'
@@ -42,7 +43,7 @@ function roleAsked(ask: Ask, before?: FactoryRole | null) {
   return role
 }
 
-function changeable(ask: Ask, id: unknown, ...rights: string[]) {
+function changeable(ask: Ask, id: unknown, ...rights: Right[]) {
   ask.demand(...rights)
   return subordinate(ask, id)
 }

@@ -2,6 +2,7 @@ import type { Api, Ask } from '../../../api'
 import { addDays, today } from '../../../clock'
 import type { Fields, Row } from '../../../database'
 import { fenOf, flag, mentions, number, sum, text, tidy } from '../../../fields'
+import type { Right } from '../../../permissions'
 import { conflict, Refusal, refuse } from '../../../refusal'
 import { paged, resource } from '../../../resource'
 import { audited, byId, figures, groupBy, isBoss, notNegative, own, ownRows, positive } from '../base/shared'
@@ -88,7 +89,7 @@ export function moveStock(ask: Ask, move: StockMove) {
 }
 
 /** The warehouses in which the asker has a right; undefined: in all of them. */
-export function warehousesInReach(ask: Ask, right = 'warehouse.read') {
+export function warehousesInReach(ask: Ask, right: Right = 'warehouse.read') {
   if (!ask.may(right)) return new Set<number>()
   const named = ask.user.permissions.flatMap((grant) =>
     typeof grant === 'object' && grant.key === right && grant.scope_type === 'warehouse'
@@ -142,12 +143,12 @@ export const lowStock = (ask: Ask) =>
 
 /** A warehouse whose stock the asker may both see and change. */
 export function workableWarehouse(ask: Ask, id = Number(ask.body.warehouse_id)) {
-  for (const right of ['warehouse.read', 'warehouse.adjust'])
+  for (const right of ['warehouse.read', 'warehouse.adjust'] as const)
     if (warehousesInReach(ask, right)?.has(id) === false) refuse('没有权限操作这个仓库', 403)
   return id
 }
 
-const READS_ITEMS = ['warehouse.read', 'purchase.read', 'sales.read', 'product.read']
+const READS_ITEMS = ['warehouse.read', 'purchase.read', 'sales.read', 'product.read'] as const
 
 function listMaterials(ask: Ask) {
   ask.demand(...READS_ITEMS)

@@ -16,8 +16,8 @@ interface Loan extends Fields {
 
 /** Tools leave the stock when they are lent or handed out, and come back with a return. */
 export function answerTools(api: Api) {
-  const read = ['warehouse.read']
-  const write = ['warehouse.adjust']
+  const read = ['warehouse.read'] as const
+  const write = ['warehouse.adjust'] as const
   const named = (ask: Ask) => {
     const products = byId(ownRows<{ name: string }>(ask, 'product'))
     const machines = byId(ownRows<{ name: string }>(ask, 'tool_machine'))

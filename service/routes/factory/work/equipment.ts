@@ -7,7 +7,7 @@ import { figures, notNegative, own, ownRows } from '../base/shared'
 
 export function answerEquipment(api: Api) {
   const path = '/factory/equipment'
-  const read = ['factory.settings', 'equipment']
+  const read = ['factory.settings', 'equipment'] as const
   api.get(`${path}/fault-tickets`, (ask) => {
     ask.demand(...read)
     const { status = 'all' } = ask.query

@@ -48,13 +48,14 @@ import {
   Warehouse,
   Wrench,
 } from '@lucide/vue'
+import type { Right } from '@/core/model/rights'
 import type { FactoryRoleCode } from '@/core/model/user'
 
 /** Who may see an entry or enter a page: the two kinds of tables name the same things a little differently. */
 export interface AccessFields {
   roles?: FactoryRoleCode[]
   factoryRole?: FactoryRoleCode[]
-  permissions?: string[]
+  permissions?: Right[]
   permissionsRequireRole?: boolean
 }
 
@@ -81,7 +82,7 @@ const entry = (
 
 const REPORT_READERS: FactoryRoleCode[] = ['boss', 'director', 'finance', 'admin']
 const FINANCE: FactoryRoleCode[] = ['boss', 'manager', 'finance']
-const seesFinance = { permissions: ['finance.report.view'] }
+const seesFinance: AccessFields = { permissions: ['finance.report.view'] }
 const LEADERS: FactoryRoleCode[] = ['boss', 'manager']
 
 /** All functions of a factory. Who sees which follows from the entry and from the page that it opens. */
@@ -193,7 +194,7 @@ export const factoryMenu: FactoryMenuGroup[] = [
 export function canAccessMeta(
   { roles, factoryRole, permissions = [], permissionsRequireRole }: AccessFields,
   userRole: string | null | undefined,
-  holds: (key: string) => boolean,
+  holds: (key: Right) => boolean,
 ): boolean {
   if (permissions.length)
     return (Boolean(permissionsRequireRole) && userRole === 'boss') || permissions.some(holds)

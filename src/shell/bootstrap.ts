@@ -10,15 +10,15 @@ import { detectInstallStore } from '@/platform/hosts/installer'
 import { isNativeApp } from '@/platform/hosts/native'
 import { forgetServiceAnswers, registerPageCache } from '@/platform/page/pageCache'
 import { captureInstallPrompt } from '@/platform/page/webApp'
-import { arrival } from './arrival'
-import { CONSENT_EVENT, hasPrivacyConsent } from './consent'
-import { watchDueMemos } from '../notices/dueMemos'
-import { followJoining } from './joining'
-import { takeOverMpSession } from './mpSession'
-import { flushOutboxAtStartup, installOnlineOutboxFlush } from './outboxFlush'
-import { closeTopOverlay, hasOpenOverlay } from '../routing/overlays'
-import { pendingWrites } from '../routing/routes'
-import { loadAhead } from './staleChunk'
+import { arrival } from './start/arrival'
+import { CONSENT_EVENT, hasPrivacyConsent } from './start/consent'
+import { watchDueMemos } from './notices/dueMemos'
+import { followJoining } from './start/joining'
+import { takeOverMpSession } from './start/mpSession'
+import { flushOutboxAtStartup, installOnlineOutboxFlush } from './start/outboxFlush'
+import { closeTopOverlay, hasOpenOverlay } from './routing/overlays'
+import { pendingWrites } from './routing/routes'
+import { loadAhead } from './start/staleChunk'
 
 /** A step that fails is logged and holds up none of the others. */
 async function attempt(step: () => unknown, complaint: string) {
@@ -47,7 +47,7 @@ async function becomeWebApp() {
 
 async function scheduleUpdateCheck() {
   if (!isNativeApp() || build.channel === 'store') return
-  const { scheduleStartupUpdateCheck } = await import('./appUpdate')
+  const { scheduleStartupUpdateCheck } = await import('./start/appUpdate')
   scheduleStartupUpdateCheck()
 }
 

@@ -1,0 +1,44 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { expect, it, vi } from 'vitest'
+import { isKnownWrite } from './changes'
+
+type Operation = (...args: unknown[]) => Promise<unknown>
+type Facade = Record<string, Operation | Record<string, Operation>>
+
+const facades = import.meta.glob<Facade>(['./api/**/*.ts', '!**/*.spec.ts'], { eager: true })
+
+/**
+ * Where a write changes nothing that another page shows: questions sent as a POST, ways into an account and out of it
+ * (they load everything anew), marks that something was read or shared.
+ */
+const NOTHING_SHOWN = [
+  /^\/factory\/(register|create|leave|price-preview|scan-code\/resolve|recipe-estimate|recipe-reverse)$/,
+  /^\/independent\/(login|logout|register|send-sms|wechat-oa|mp-session|(apple|wechat)-first-login)\b/,
+  /^\/independent\/(delete-account|user\/mini-invite-link|(change|set|reset)-password)$/,
+  /^\/independent\/(bind|unbind|change)-(phone|wechat|wechat-app|apple-app)$/,
+  /^\/(notifications|platform-notices|share|wechat|wecom|vision)\//,
+]
+
+/** Stands for whatever an operation takes: an id, a list of ids, a query, a body. */
+const anything = Object.assign([7], { receivable_id: 7, payable_id: 7, toJSON: () => ({ name: '试' }) })
+
+it('tells what changes for every address that a facade writes to', async () => {
+  setActivePinia(createPinia())
+  vi.spyOn(console, 'error').mockReturnValue()
+  const written = new Set<string>()
+  vi.stubGlobal('fetch', async (url: string, { method }: RequestInit) => {
+    if (method !== 'GET') written.add(url.replace(/^\/api/, ''))
+    return new Response('{"code":0,"data":{}}')
+  })
+  const operations = Object.values(facades)
+    .flatMap((exported) => Object.values(exported))
+    .flatMap((exported) => (typeof exported === 'function' ? [exported] : Object.values(Object(exported))))
+  for (const operation of operations)
+    if (typeof operation === 'function')
+      await Promise.resolve()
+        .then(() => operation(anything, anything, anything))
+        .catch(() => undefined)
+  expect(written.size).toBeGreaterThan(150)
+  const isForgotten = (url: string) => !isKnownWrite(url) && !NOTHING_SHOWN.some((each) => each.test(url))
+  expect([...written].filter(isForgotten)).toEqual([])
+})
