@@ -1,7 +1,11 @@
 import type { Account } from './accounts'
+import { daysOfMonth, monthOf, today } from './clock'
 import type { Database } from './database'
 import { earningsOf } from './earnings'
-import { fenOf, sum } from './fields'
+import { monthsInFactories } from './employments'
+import { sum } from './fields'
+import { groupBy } from './routes/factory/base/shared'
+import { linesPaid } from './routes/factory/pay/statements'
 import { workDone } from './workBook'
 
 export type EntryType = 'income' | 'expense'
@@ -20,25 +24,46 @@ export interface BookEntryFields {
   note: string
 }
 
-/** A factory's wage statement, as far as the book of the person it is for goes. */
-interface PaidSalary {
-  status: string
-  salary_month: string
-  paid_at: string | null
-  net_amount: number
-}
-
 type BookItem = Pick<
   BookEntryFields,
   'type' | 'fen' | 'date' | 'note' | 'category_name' | 'category_emoji'
 > & {
   id: number
   /**
-   * "work_auto" follows an entry of work, "salary_paid" a factory's payment. A marked day's pay counts, but stands
+   * "work_auto" follows an entry of work, "factory" what a factory owes for it. A marked day's pay counts, but stands
    * in no list of entries.
    */
-  source: 'work_auto' | 'salary_paid' | 'attendance' | 'bonus' | 'manual'
+  source: 'work_auto' | 'factory' | 'attendance' | 'bonus' | 'manual'
   work_record_id?: number
+}
+
+/** A day as it counts in a month: work told late is paid with a later one, and a salary may lie ahead. */
+function dayIn(month: string, day: string) {
+  const days = daysOfMonth(month)
+  const counted = day < days[0]! ? days[0]! : day > days.at(-1)! ? days.at(-1)! : day
+  return monthOf(today()) === month && counted > today() ? today() : counted
+}
+
+/** What factories pay a person, by the day of the work and whether or not the money has come; a fine was never got. */
+function factoryItems(db: Database, user: Account, period: string) {
+  const months = monthsInFactories(db, user).filter(({ month }) => month.startsWith(period.slice(0, 7)))
+  return [...groupBy(months, ({ factoryId }) => factoryId)].flatMap(([factoryId, ofFactory]) => {
+    const linesOf = linesPaid({ db, factoryId }, user)
+    return [...new Set(ofFactory.map(({ month }) => month))].flatMap((month) =>
+      linesOf(month)
+        .filter(({ kind }) => kind !== 'advance')
+        .map(({ day, fen, source, name, quantity, unit = '' }): BookItem => ({
+          id: source,
+          type: fen < 0 ? 'expense' : 'income',
+          fen: Math.abs(fen),
+          date: dayIn(month, day),
+          note: quantity ? `${name} ${quantity}${unit}` : name,
+          category_name: fen < 0 ? '罚款' : '工资',
+          category_emoji: fen < 0 ? '📋' : '💰',
+          source: 'factory',
+        })),
+    )
+  })
 }
 
 /** A person's own book, all of it or a year's or a month's, latest day first: wages enter it by themselves. */
@@ -55,20 +80,10 @@ export function bookOf(db: Database, user: Account, period = ''): BookItem[] {
     if (kind !== 'bonus') return { ...item, source: 'attendance' }
     return { ...item, source: 'bonus', category_name: '奖金', category_emoji: '🎉' }
   })
-  const paid = db
-    .find<PaidSalary>('salary', { ...own, status: 'paid' })
-    .map(({ id, salary_month, paid_at, net_amount }): BookItem => ({
-      ...wage,
-      id,
-      fen: fenOf(net_amount),
-      date: paid_at?.slice(0, 10) ?? `${salary_month}-01`,
-      note: `工厂发放${Number(salary_month.slice(5))}月工资`,
-      source: 'salary_paid',
-    }))
   const typed = db
     .find<BookEntryFields>('book_entry', own)
     .map((entry): BookItem => ({ ...entry, source: 'manual' }))
-  return [...worked, ...paid, ...typed]
+  return [...worked, ...factoryItems(db, user, period), ...typed]
     .filter(({ date, fen }) => fen && date.startsWith(period))
     .sort((a, b) => b.date.localeCompare(a.date) || b.id - a.id)
 }
@@ -76,7 +91,8 @@ export function bookOf(db: Database, user: Account, period = ''): BookItem[] {
 /** What the book adds up to, in yuan: work and side income make the total, and spending leaves the balance. */
 export function figuresOf(items: BookItem[]) {
   const fen = (counts: (item: BookItem) => boolean) => sum(items.filter(counts), (item) => item.fen)
-  const record = fen(({ source }) => source === 'work_auto' || source === 'salary_paid')
+  const factory = fen(({ source, type }) => source === 'factory' && type === 'income')
+  const record = factory + fen(({ source }) => source === 'work_auto')
   const attendance = fen(({ source }) => source === 'attendance')
   const work = record + attendance + fen(({ source }) => source === 'bonus')
   const side = fen(({ source, type }) => source === 'manual' && type === 'income')
@@ -86,6 +102,11 @@ export function figuresOf(items: BookItem[]) {
     expense: expense / 100,
     balance: (work + side - expense) / 100,
     side: side / 100,
-    work: { total: work / 100, record: record / 100, attendance: attendance / 100 },
+    work: {
+      total: work / 100,
+      record: record / 100,
+      attendance: attendance / 100,
+      factory: factory / 100,
+    },
   }
 }

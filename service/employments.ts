@@ -1,5 +1,5 @@
 import type { Account } from './accounts'
-import { addDays } from './clock'
+import { addDays, monthAfter, monthOf, today } from './clock'
 import type { Database } from './database'
 import { fenOf, number, sum, text, tidy } from './fields'
 
@@ -28,6 +28,22 @@ export function daysInFactories(db: Database, { id, factory_id, joined_at }: Acc
   const periods = db.find<Exit>('exit', { user_id: id }).map(({ joined_at: from, date }) => ({ from, date }))
   if (factory_id) periods.push({ from: joined_at ?? null, date: '9999' })
   return (day: string) => periods.some(({ from, date }) => text(from).slice(0, 10) <= day && day <= date)
+}
+
+/** The months in which factories may have owed somebody wages; what was told late came a month after the last. */
+export function monthsInFactories(db: Database, { id, factory_id, joined_at }: Account) {
+  const periods = db.find<Exit>('exit', { user_id: id }).map((exit) => ({
+    factoryId: exit.factory_id,
+    from: exit.joined_at ?? exit.date,
+    until: monthAfter(monthOf(exit.date)),
+  }))
+  const now = monthAfter(monthOf(today()))
+  if (factory_id) periods.push({ factoryId: factory_id, from: joined_at ?? today(), until: now })
+  return periods.flatMap(({ factoryId, from, until }) => {
+    const months = [monthOf(from)]
+    while (months.at(-1)! < until && months.at(-1)! < now) months.push(monthAfter(months.at(-1)!))
+    return months.map((month) => ({ factoryId, month }))
+  })
 }
 
 /** Pieces and kilograms don't add up: one row a thing and unit, the most first. */
@@ -65,9 +81,9 @@ export function pastEmployments(db: Database, userId: number) {
       .find<{ punch_date: string }>('attendance', there)
       .filter(({ punch_date }) => within(punch_date))
     const salaries = db
-      .find<{ salary_month: string; net_amount: number }>('salary', there)
+      .find<{ salary_month: string; total_amount: number }>('salary', there)
       .filter(({ salary_month: month }) => month >= start.slice(0, 7) && month <= end.slice(0, 7))
-      .map(({ net_amount }) => fenOf(net_amount))
+      .map(({ total_amount }) => fenOf(total_amount))
     const rewards = db.find<Reward>('reward', there).filter(({ date }) => within(date))
     const total = sum(salaries, (fen) => fen)
     const [most] = outputBy(output, () => '')

@@ -23,7 +23,6 @@ function growth(ask: Ask, year: string, income: number) {
 function income(ask: Ask, year: string, earnings: Earning[]) {
   const items = bookOf(ask.db, ask.user, year)
   const { total: all, side, expense, balance, work } = figuresOf(items)
-  const salaryPaid = figuresOf(items.filter(({ source }) => source === 'salary_paid')).total
   const pay = (counts: (earning: Earning) => boolean) => total(earnings.filter(counts)) / 100
   const byTime = (mode: string) =>
     pay(({ kind, record }) => kind !== 'piece' && record?.settlement_mode === mode)
@@ -37,9 +36,9 @@ function income(ask: Ask, year: string, earnings: Earning[]) {
   return {
     total: all,
     work_total: work.total,
-    work_record: tidy(work.record - salaryPaid),
+    work_record: tidy(work.record - work.factory),
     attendance_wage: work.attendance,
-    salary_paid: salaryPaid,
+    salary_paid: work.factory,
     side_income: side,
     expense,
     net: balance,

@@ -102,7 +102,12 @@ function monthOfBook({ db, user, query }: Ask) {
       date,
       day_income: yuanOf(ofDay, 'income'),
       day_expense: yuanOf(ofDay, 'expense'),
-      items: ofDay.map(({ fen, ...item }) => ({ ...item, record_date: date, amount: fen / 100 })),
+      items: ofDay.map(({ fen, source, ...item }) => ({
+        ...item,
+        source: source === 'factory' ? 'work_auto' : source,
+        record_date: date,
+        amount: fen / 100,
+      })),
     }
   })
   return { month_income: yuanOf(items, 'income'), month_expense: yuanOf(items, 'expense'), days }

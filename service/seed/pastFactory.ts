@@ -2,6 +2,7 @@ import type { Account } from '../accounts'
 import { addDays, daysOfMonth, monthAfter } from '../clock'
 import type { Database } from '../database'
 import { fenOf, sum } from '../fields'
+import type { PayLine } from '../routes/factory/pay/payLines'
 import { timesPrice, yuanOf } from '../routes/factory/base/shared'
 import { steadyNumbers } from './steadyNumbers'
 
@@ -20,7 +21,7 @@ export function seedPastFactory(db: Database, worker: Account, firstOwnMonth: st
   while (months.length < 8) months.unshift(addDays(`${months[0]}-01`, -1).slice(0, 7))
 
   for (const month of months) {
-    const pay: number[] = []
+    const lines: PayLine[] = []
     for (const work_date of daysOfMonth(month)) {
       if (new Date(`${work_date}T12:00:00`).getDay() === 0 || between(1, 22) === 1) continue
       const { daily, ...product } = PRODUCTS[between(0, 1)]!
@@ -28,14 +29,17 @@ export function seedPastFactory(db: Database, worker: Account, firstOwnMonth: st
       const amount = timesPrice(quantity, product.unit_price)
       const quality = between(1, 30) === 1 ? 'defective' : 'good'
       const created_at = `${work_date} 17:30:00`
-      db.insert('output', { ...there, ...product, quantity, amount, work_date, quality, created_at })
+      const made = { ...product, quantity, amount, work_date, quality, salary_month: month, created_at }
+      const { id } = db.insert('output', { ...there, ...made })
       db.insert('attendance', { ...there, punch_date: work_date, status: 'normal', created_at })
-      pay.push(fenOf(amount))
+      const { product_name: name, unit } = product
+      lines.push({ kind: 'piece', day: work_date, fen: fenOf(amount), source: id, name, quantity, unit })
     }
-    const total = yuanOf(sum(pay, (fen) => fen))
+    const total = yuanOf(sum(lines, ({ fen }) => fen))
     const paid = `${monthAfter(month)}-15 10:00:00`
     const salary = { salary_month: month, total_amount: total, net_amount: total, created_at: paid }
     db.insert('salary', { ...there, ...salary, status: 'paid', paid_at: paid })
+    db.insert('paid_lines', { ...there, salary_month: month, lines })
   }
 
   const [first, last] = [`${months[0]}-01`, end]

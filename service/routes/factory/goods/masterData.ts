@@ -2,6 +2,8 @@ import type { Api, Ask } from '../../../api'
 import type { Fields, Row } from '../../../database'
 import { text } from '../../../fields'
 import { Refusal, refuse } from '../../../refusal'
+import { reprice } from '../work/output'
+import { noteFormerPrice, type Product } from './prices'
 import { checkProduct } from './products'
 import { audit, needBoss, own, ownRows } from '../base/shared'
 
@@ -146,8 +148,11 @@ function applyImport(ask: Ask) {
   const { db, factoryId } = ask
   const entries = lines.flatMap(({ action, values, before }) => {
     if (action === 'create') return { after: db.insert(type, { factory_id: factoryId, ...values }) }
-    return before && action === 'update' ? { before, after: db.change(type, before.id, values) } : []
+    if (!before || action !== 'update') return []
+    if (type === 'product') noteFormerPrice(ask, before as Row<Product>)
+    return { before, after: db.change(type, before.id, values) }
   })
+  if (type === 'product') reprice(ask, ({ unit_price }) => !unit_price)
   const run = db.insert('import_run', { factory_id: factoryId, type, status: 'completed', counts, entries })
   audit(ask, '导入', `导入${TYPES[type]!.label} ${counts.create + counts.update} 条`)
   return { batchId: run.id, counts }

@@ -2,11 +2,13 @@ import Decimal from 'decimal.js'
 import { rateUnitAliases, rateUnitIdOf, rateUnits } from '../../../../src/core/format/units'
 import type { AccountFields } from '../../../accounts'
 import type { Ask } from '../../../api'
+import { addDays, today } from '../../../clock'
+import { since } from '../../../conditions'
 import type { Fields, Row } from '../../../database'
 import { MOST_FEN } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { KILOGRAM, measureOf, PIECE, type Unit, unitsIn } from '../base/measures'
-import { tiersOn } from '../people/members'
+import { memberTerms, tiersOn } from '../people/members'
 import { own, ownRows, timesPrice, yuanOf } from '../base/shared'
 
 export interface Product extends Fields {
@@ -82,14 +84,68 @@ export function agreedPrice(product: Product, unitPrice: number, rateUnitId: num
   }
 }
 
+/** A price for something that the product's output can't be counted or weighed in pays nothing: it is as good as none. */
+export const canPay = (product: Product, { unit_price, rate_unit_id }: Price) =>
+  unit_price > 0 &&
+  (isWeighed(product)
+    ? agreedPrice(product, unit_price, rate_unit_id).weight_factor > 0
+    : Boolean(ratesPerUnit(product, rate_unit_id)))
+
+type Price = Pick<TierPrice, 'unit_price' | 'rate_unit_id'>
+
+/** What a product, or a tier by it, paid through its last day; work of then may still be told. */
+interface FormerPrice extends Fields, Price {
+  product_id: number
+  /** None: the product's own price. */
+  tier_id: number | null
+  /** What it was counted or weighed in: a price for another unit means nothing. */
+  unit: string
+  until: string
+}
+
+/** Keeps a price that ends with today. Work without a price is paid by the first one, whenever it was done. */
+export function keepFormerPrice(
+  ask: Ask,
+  product: Row<Product>,
+  price: Price,
+  tier_id: number | null = null,
+) {
+  if (!price.unit_price) return
+  const until = addDays(today(), -1)
+  const { unit, id: product_id } = product
+  const key = { product_id, tier_id, unit, until }
+  if (ownRows(ask, 'former_price', key).length) return
+  const { unit_price, rate_unit_id } = price
+  ask.db.insert<FormerPrice>('former_price', { factory_id: ask.factoryId, ...key, unit_price, rate_unit_id })
+}
+
+/** Before a product gets another price of its own. */
+export const noteFormerPrice = (ask: Ask, product: Row<Product>) =>
+  keepFormerPrice(ask, product, { unit_price: product.unit_price, rate_unit_id: null })
+
 /** What one unit of a product pays this person on that day. Whoever is paid by time earns nothing by the piece. */
-export function pricesFor(ask: Ask, userId: number, day?: string) {
-  const byPiece = ask.db.get<AccountFields>('account', userId)?.salary_type === 'piece'
+export function pricesFor(ask: Ask, userId: number, day = today()) {
+  const person = ask.db.get<AccountFields>('account', userId)
+  const byPiece = !person || memberTerms(ask, person)(day).salary_type === 'piece'
   const tier_id = tiersOn(ask, day).get(userId)
   const tierPrices = tier_id ? ownRows<TierPrice>(ask, 'tier_price', { tier_id, process_step_id: null }) : []
+  const former = day < today() ? ownRows<FormerPrice>(ask, 'former_price', { until: since(day) }) : []
+  const held = (product: Row<Product>, tierId: number | null, now?: Price): Price | undefined =>
+    former
+      .filter((price) => price.product_id === product.id && price.tier_id === tierId)
+      .filter(({ unit }) => unit === product.unit)
+      .sort((one, other) => one.until.localeCompare(other.until))[0] ?? now
   return (product: Row<Product>) => {
-    const ofTier = tierPrices.find((price) => price.product_id === product.id && price.unit_price > 0)
-    const { unit_price, rate_unit_id } = ofTier ?? { unit_price: product.unit_price, rate_unit_id: null }
+    const tierPrice = tier_id
+      ? held(
+          product,
+          tier_id,
+          tierPrices.find((price) => price.product_id === product.id),
+        )
+      : undefined
+    const ofTier = tierPrice && canPay(product, tierPrice) ? tierPrice : undefined
+    const own = { unit_price: product.unit_price, rate_unit_id: null }
+    const { unit_price, rate_unit_id } = ofTier ?? held(product, null, own)!
     const price = agreedPrice(product, byPiece ? unit_price : 0, rate_unit_id)
     const incomplete = isWeighed(product) && !price.weight_factor
     return {
@@ -118,11 +174,12 @@ interface Output extends Fields {
 
 /**
  * What the output pays. The service works it out; what a device thought it would be does not count. A price that was
- * agreed on holds, whatever the price list says by now.
+ * agreed on holds, whatever the price list says by now, but nobody is paid by the piece and by the day as well.
  */
 export function payFor(ask: Ask, output: Output, agreed?: AgreedPrice) {
   const product = ownProduct(ask, output.product_id)
-  const price = agreed ?? pricesFor(ask, output.user_id, output.work_date)(product)
+  const listed = pricesFor(ask, output.user_id, output.work_date)(product)
+  const price = listed.price_source === 'fixed' ? listed : (agreed ?? listed)
   const { unit_price, weight_factor, rate_unit } = price
   const units = new Decimal(Number(output.quantity)).times(isWeighed(product) ? weight_factor : 1)
   const amount = timesPrice(units, unit_price, sharePaid(product, output.quality))

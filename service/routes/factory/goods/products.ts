@@ -5,7 +5,17 @@ import { listOf, mentions, number, pick, text } from '../../../fields'
 import { checkSnapshot, refuse } from '../../../refusal'
 import { paged, resource } from '../../../resource'
 import { PIECE } from '../base/measures'
-import { type Product, ratesPerUnit, type TierPrice, unitLabel } from './prices'
+import { payUnpriced } from '../work/output'
+import {
+  canPay,
+  isWeighed,
+  keepFormerPrice,
+  noteFormerPrice,
+  type Product,
+  ratesPerUnit,
+  type TierPrice,
+  unitLabel,
+} from './prices'
 import { keepRecipe } from './recipes'
 import { audit, audited, groupBy, idsOf, notNegative, own, ownRows } from '../base/shared'
 import { itemOf } from '../stock/stock'
@@ -38,7 +48,7 @@ export function productView(ask: Ask) {
   const recipe = groupBy(ownRows<{ product_id: number }>(ask, 'bom_item'), ({ product_id }) => product_id)
   const seesPrices = ask.may('price.read')
   return (product: Row<Product>) => {
-    const ofTiers = prices.get(product.id) ?? []
+    const ofTiers = (prices.get(product.id) ?? []).filter((price) => canPay(product, price))
     const shown = {
       ...product,
       bom_item_count: recipe.get(product.id)?.length ?? 0,
@@ -71,6 +81,8 @@ const percent = (value: unknown) => {
 const oneOf = (value: unknown, fallback: string, ...others: string[]) =>
   others.includes(text(value)) ? text(value) : fallback
 
+const PRICED_BY = ['unit', 'unit_price', 'price_mode', 'default_weight_per_unit'] as const
+
 export function checkProduct(fields: Fields, ask: Ask, before?: Row) {
   const name = text(fields.name, 100) || refuse('请输入产品名称')
   const status = oneOf(fields.status, 'active', 'inactive')
@@ -80,7 +92,7 @@ export function checkProduct(fields: Fields, ask: Ask, before?: Row) {
     refuse(`产品「${name}」已存在`)
   const warehouse = fields.default_warehouse_id
   const unit = text(fields.unit, 20) || refuse('请填写单位')
-  return {
+  const product = {
     ...NEW_PRODUCT,
     name,
     status,
@@ -97,6 +109,21 @@ export function checkProduct(fields: Fields, ask: Ask, before?: Row) {
     defective_settle_pct: percent(fields.defective_settle_pct),
     scrap_settle_pct: percent(fields.scrap_settle_pct),
   }
+  // What is wrong already keeps nobody from putting something else right.
+  const isAsked = PRICED_BY.some((field) => before?.[field] !== product[field])
+  if (isAsked) needUsablePrice(product, product)
+  return product
+}
+
+/** A price that nothing could be paid by is refused, with what it lacks. */
+function needUsablePrice(product: Product, { unit_price, rate_unit_id = null }: Partial<TierPrice>) {
+  if (!unit_price || canPay(product, { unit_price, rate_unit_id })) return
+  const { name, unit } = product
+  refuse(
+    isWeighed(product)
+      ? `「${name}」按重量计价，请先填写每${unitLabel(rate_unit_id ?? unit)}的重量`
+      : `「${name}」按「${unit}」计量，不能按「${unitLabel(rate_unit_id!)}」定价`,
+  )
 }
 
 /** Keeps what tiers earn by a product; a price of 0 takes the tier's own price away. */
@@ -106,15 +133,18 @@ export function setTierPrice(ask: Ask, productId: number, price: Fields, step: u
   const tier_id = own(ask, 'tier', price.tier_id, '工资档位不存在').id
   const unit_price = notNegative(price.unit_price, '请填写有效单价')
   const rate_unit_id = Number(price.rate_unit_id) || null
-  if (unit_price && !ratesPerUnit(product, rate_unit_id))
-    refuse(`「${product.name}」按「${product.unit}」计量，不能按「${unitLabel(rate_unit_id!)}」定价`)
+  needUsablePrice(product, { unit_price, rate_unit_id })
   const process_step_id = Number(step) || null
   const kept = ownRows<TierPrice>(ask, 'tier_price', { product_id: productId, tier_id, process_step_id })[0]
   // Lists show a product with the span of its prices, so it has changed too.
   db.change<Product>('product', productId, {})
-  if (kept) return db.change<TierPrice>('tier_price', kept.id, { unit_price, rate_unit_id })
+  if (kept && !process_step_id) keepFormerPrice(ask, product, kept, tier_id)
   const fields = { factory_id: factoryId, product_id: productId, tier_id, process_step_id }
-  return db.insert('tier_price', { ...fields, unit_price, rate_unit_id })
+  const set = kept
+    ? db.change<TierPrice>('tier_price', kept.id, { unit_price, rate_unit_id })
+    : db.insert<TierPrice>('tier_price', { ...fields, unit_price, rate_unit_id })
+  if (unit_price) payUnpriced(ask, { product_id: productId })
+  return set
 }
 
 /** Product, recipe and prices in one go: all of it is stored, or nothing. */
@@ -197,9 +227,16 @@ export function answerProducts(api: Api) {
   })
   resource(api, '/factory/products', 'product', {
     write,
-    check: checkProduct,
+    check(fields, ask, before) {
+      const product = checkProduct(fields, ask, before)
+      if (before) noteFormerPrice(ask, before)
+      return product
+    },
     view: productView,
-    after: audited('产品'),
+    after(done, product, ask) {
+      audited('产品')(done, product, ask)
+      payUnpriced(ask, { product_id: product.id })
+    },
   })
 
   api.put('/factory/product-categories/:id', (ask) => {
@@ -233,7 +270,11 @@ export function answerProducts(api: Api) {
     if (!prices.length) refuse('没有要保存的单价')
     for (const { product_id, unit_price } of prices) {
       const price = notNegative(unit_price, '请填写有效单价')
-      ask.db.change<Product>('product', own(ask, 'product', product_id).id, { unit_price: price })
+      const product = own<Product>(ask, 'product', product_id)
+      needUsablePrice(product, { unit_price: price })
+      noteFormerPrice(ask, product)
+      ask.db.change<Product>('product', product.id, { unit_price: price })
+      payUnpriced(ask, { product_id: product.id })
     }
     return { updated: prices.length }
   })

@@ -8,7 +8,8 @@ import { memberOf, membersOf, rosterView, subordinate, type TierBinding, tiersOn
 import type { Product, TierPrice } from '../goods/prices'
 import { setTierPrice } from '../goods/products'
 import { byId, idsOf, notNegative, own, ownRows } from '../base/shared'
-import { setWages } from '../people/staff'
+import { payUnpriced } from '../work/output'
+import { changeMember, setWages } from '../people/staff'
 
 interface Tier extends Fields {
   tier_name: string
@@ -26,7 +27,9 @@ const ownTier = (ask: Ask, id: unknown) => own<Tier>(ask, 'tier', id, '工资档
 function bind(ask: Ask, userId: unknown, tierId: unknown, from?: unknown) {
   const member = memberOf(ask, userId)
   const tier = ownTier(ask, tierId)
-  const effective_date = dayAsked(from)
+  // Somebody's first tier holds from his first day: until then there was no price for his work.
+  const isFirst = !ownRows(ask, 'tier_binding', { user_id: member.id }).length
+  const effective_date = dayAsked(from, isFirst ? dayAsked(member.joined_at) : today())
   unbind(ask, member.id, effective_date)
   const binding = {
     factory_id: ask.factoryId,
@@ -35,7 +38,9 @@ function bind(ask: Ask, userId: unknown, tierId: unknown, from?: unknown) {
     effective_date,
     expired_at: null,
   }
-  return { ...ask.db.insert<TierBinding>('tier_binding', binding), tier_name: tier.tier_name }
+  const bound = ask.db.insert<TierBinding>('tier_binding', binding)
+  payUnpriced(ask, { user_id: member.id })
+  return { ...bound, tier_name: tier.tier_name }
 }
 function unbind(ask: Ask, userId: number, from = today()) {
   const until = addDays(from, -1)
@@ -256,7 +261,7 @@ function answerFactoryTiers(api: Api) {
     within((ask) => {
       ask.demand(MANAGE)
       const member = subordinate(ask, ask.params.employeeId)
-      return rosterView(ask)(changeAccount(ask.db, member.id, setWages(ask, member)))
+      return rosterView(ask)(changeMember(ask, member.id, setWages(ask, member)))
     }),
   )
 }

@@ -9,7 +9,7 @@ import {
   revokeSessions,
 } from '../../../accounts'
 import type { Api, Ask } from '../../../api'
-import { now } from '../../../clock'
+import { now, today } from '../../../clock'
 import type { Row } from '../../../database'
 import { dayAsked, fenOf, flag, mentions, text } from '../../../fields'
 import type { Right } from '../../../permissions'
@@ -29,6 +29,7 @@ import {
   subordinate,
   teamsInCharge,
 } from './members'
+import { reprice } from '../work/output'
 import { audit, byId, idsOf, isBoss, needBoss, notNegative, own, ownRows, yuanOf } from '../base/shared'
 
 const ROLES: FactoryRole[] = ['manager', 'director', 'admin', 'finance', 'inspector', 'warehouse', 'worker']
@@ -59,6 +60,13 @@ export function setWages(ask: Ask, member: Account) {
   ask.demand('salary.rate.manage')
   audit(ask, '工资', `修改${member.nickname}的工资标准`)
   return Object.fromEntries(changed) as Partial<AccountFields>
+}
+
+/** Work of today is paid by the terms of today, also what was reported before they changed. */
+export function changeMember(ask: Ask, id: number, fields: Partial<AccountFields>) {
+  const member = changeAccount(ask.db, id, fields)
+  if (fields.salary_type) reprice(ask, ({ user_id, work_date }) => user_id === id && work_date >= today())
+  return member
 }
 
 interface Exit {
@@ -206,7 +214,7 @@ function changeStaff(ask: Ask) {
     fields.need_change_password = true
     revokeSessions(db, member.id, ask.session?.id)
   }
-  const changed = changeAccount(db, member.id, fields)
+  const changed = changeMember(ask, member.id, fields)
   const { groupId } = body
   return rosterView(ask)(groupId === undefined ? changed : moveMember(ask, changed, teamAsked(ask, groupId)))
 }
@@ -229,7 +237,7 @@ function answerChanges(api: Api) {
   })
   api.put('/factory/wages/:id', (ask) => {
     const member = changeable(ask, ask.id, 'salary.rate.manage')
-    return rosterView(ask)(changeAccount(ask.db, member.id, setWages(ask, member)))
+    return rosterView(ask)(changeMember(ask, member.id, setWages(ask, member)))
   })
 }
 

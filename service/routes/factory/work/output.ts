@@ -1,13 +1,14 @@
 import Decimal from 'decimal.js'
 import type { Account, AccountFields } from '../../../accounts'
 import type { Api, Ask } from '../../../api'
-import { addDays, minutesFromNow, today } from '../../../clock'
+import { addDays, minutesFromNow, monthOf, today } from '../../../clock'
+import { since } from '../../../conditions'
 import type { Fields, Row } from '../../../database'
 import { flag, isDay, mentions, number, pick, sum, text, tidy, workDay } from '../../../fields'
 import { checkSnapshot, refuse } from '../../../refusal'
 import { paged } from '../../../resource'
 import { tell } from '../../messages'
-import { converted, KILOGRAM, rounded } from '../base/measures'
+import { converted, KILOGRAM, rounded, unitsIn } from '../base/measures'
 import { memberOf, membersOf, needTeamInCharge } from '../people/members'
 import { dayWages } from '../pay/payLines'
 import { isClosed, payingMonth } from '../pay/payMonths'
@@ -64,7 +65,12 @@ const mayEnterPast = (ask: Ask) =>
 
 /** The measured part of a report: a count, or the net of two weights in kilograms. */
 export function measured(product: Product, body: Fields, quantity: unknown) {
-  if (!isWeighed(product)) return { quantity: positive(quantity, '请填写有效数量') }
+  if (!isWeighed(product)) {
+    const { name, unit } = product
+    const told = text(body.unit) || unit
+    const each = unitsIn(told, unit) ?? refuse(`「${name}」按「${unit}」计量，不能按「${told}」录入`)
+    return { quantity: rounded(each.times(positive(quantity, '请填写有效数量'))) }
+  }
   const [gross, tare] = [number(body.gross_weight), number(body.tare_weight)]
   if (!(gross > 0) || !(tare >= 0)) refuse('请填写毛重和皮重')
   if (gross <= tare) refuse('毛重必须大于皮重')
@@ -207,6 +213,26 @@ function changeOutput(ask: Ask, record: Row<OutputRecord>, changes: Partial<Outp
   }
   return outputView(ask)(changed)
 }
+
+/** Works out anew what records of open months pay, where other terms hold now or a price was missing. */
+export function reprice(ask: Ask, concerns: (record: Row<OutputRecord>) => boolean) {
+  const lastMonth = monthOf(addDays(`${monthOf(today())}-01`, -1))
+  for (const record of ownRows<OutputRecord>(ask, 'output', { salary_month: since(lastMonth) })) {
+    const { id, user_id, salary_month, unit_price, amount } = record
+    if (!concerns(record) || isClosed(ask, user_id, salary_month)) continue
+    const pay = payFor(ask, record, unit_price ? record : undefined)
+    if (pay.amount === amount) continue
+    ask.db.change<OutputRecord>('output', id, pay)
+    noteWages(ask, user_id, salary_month)
+  }
+}
+
+/** What was made before there was a price for it is paid by the first one. */
+export const payUnpriced = (ask: Ask, of: { product_id?: number; user_id?: number }) =>
+  reprice(
+    ask,
+    (record) => !record.unit_price && (record.product_id === of.product_id || record.user_id === of.user_id),
+  )
 
 /** A record that the asker may judge. */
 function inspected(ask: Ask) {
