@@ -1,11 +1,14 @@
 import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vitest/config'
+import { beginningOfTests } from './scripts/clock.mjs'
 
 process.env.TZ = 'Asia/Shanghai'
+process.env.CLOCK = beginningOfTests()
 
 /** Only a test that never ends needs so long; a busy machine may take its time. */
 const patience = { testTimeout: 30_000, hookTimeout: 30_000 }
+const common = { setupFiles: ['scripts/startClock.mjs'], ...patience }
 const alias = { '@': fileURLToPath(new URL('./src', import.meta.url)) }
 
 /** The client's rules run in a light page; the stand-in service runs in plain Node. */
@@ -18,7 +21,7 @@ export default defineConfig({
         test: {
           name: 'client',
           environment: 'happy-dom',
-          ...patience,
+          ...common,
           include: ['src/**/*.spec.ts'],
           server: { deps: { inline: ['vant'] } },
         },
@@ -29,7 +32,7 @@ export default defineConfig({
           name: 'service',
           environment: 'node',
           include: ['service/**/*.spec.ts', 'scripts/**/*.spec.ts'],
-          ...patience,
+          ...common,
         },
       },
     ],

@@ -1,13 +1,16 @@
 import { availableParallelism } from 'node:os'
 import { defineConfig } from 'vitest/config'
+import { beginningOfTests } from './scripts/clock.mjs'
 
 process.env.TZ = 'Asia/Shanghai'
+process.env.CLOCK = beginningOfTests()
 
 /** Journeys in a real browser, against the built application and a service of their own. */
 export default defineConfig({
   test: {
     name: 'journeys',
     include: ['e2e/**/*.spec.ts'],
+    setupFiles: ['scripts/startClock.mjs'],
     testTimeout: 120_000,
     hookTimeout: 120_000,
     // A process keeps its browser and the loaded service from file to file.

@@ -1,6 +1,9 @@
+import { readFileSync } from 'node:fs'
 import { createServer } from 'node:net'
+import { join } from 'node:path'
 import { type Browser, chromium } from 'playwright-core'
 import { type Connect, createServer as createDevServer, preview } from 'vite'
+import { clockOfPage } from '../scripts/clock.mjs'
 import { findBrowser, findWindowlessBrowser } from '../scripts/ready.mjs'
 import { createService, type Service } from '../service/app'
 import { serveBuilt } from '../service/plugin'
@@ -40,7 +43,7 @@ async function startNative(port: number) {
   return server.listen()
 }
 
-const startBuilt = (port: number, { outDir, onTheWay }: Setup, service: () => Service) =>
+const startBuilt = (port: number, { outDir = 'dist', onTheWay }: Setup, service: () => Service) =>
   preview({
     configFile: false,
     logLevel: 'warn',
@@ -51,6 +54,10 @@ const startBuilt = (port: number, { outDir, onTheWay }: Setup, service: () => Se
         name: 'journeys',
         configurePreviewServer(server) {
           if (onTheWay) server.middlewares.use(onTheWay)
+          server.middlewares.use('/sw.js', (_, response) => {
+            response.setHeader('content-type', 'text/javascript')
+            response.end(`${clockOfPage()}\n${readFileSync(join(outDir, 'sw.js'), 'utf8')}`)
+          })
           serveBuilt(server, async () => service())
         },
       },

@@ -6,6 +6,7 @@ import {
   type Page,
 } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach } from 'vitest'
+import { clockOfPage } from '../scripts/clock.mjs'
 import type { Service } from '../service/app'
 import { demoPassword } from '../service/settings'
 import { launchOptions, restoreSettings, type Setup, sharedBrowser, startApp, startService } from './stage'
@@ -129,6 +130,7 @@ export function useApp(setup: Setup = {}) {
         ? await chromium.launchPersistentContext('', { ...launchOptions(args), ...settings })
         : await browser.newContext(settings)
       visitors.push(visitor)
+      await visitor.addInitScript(clockOfPage())
       await visitor.addInitScript(
         ({ session, consent }) => {
           if (localStorage.getItem('prepared')) return

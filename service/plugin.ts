@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os'
 import { basename, join, posix, resolve } from 'node:path'
 import { getRequestListener } from '@hono/node-server'
 import { type Connect, type Plugin, type PreviewServer, type ViteDevServer, runnerImport } from 'vite'
+import { clockOfPage, startClock } from '../scripts/clock.mjs'
 import type { Service } from './app'
 import { DEMO_ACCOUNTS, DEMO_WITHOUT_PHONE, demoPassword, demoSmsCode } from './settings.ts'
 
@@ -109,7 +110,12 @@ export function standInService(): Plugin {
   return {
     name: 'stand-in-service',
     config: () => ({ server: { fs: { deny: SECRET_FILES } } }),
+    transformIndexHtml: (_, { server }) =>
+      server && process.env.CLOCK
+        ? [{ tag: 'script', injectTo: 'head-prepend', children: clockOfPage() }]
+        : [],
     configureServer(server) {
+      startClock()
       server.middlewares.use(openFolders)
       const file = databaseFile(server.config.root)
       const load = reloading(server, file === ':memory:' ? throwAwayFile(server) : file)

@@ -32,7 +32,7 @@ export const todayIsoDate = () => formatDate()
 
 const shanghaiDay = new Intl.DateTimeFormat('sv-SE', { timeZone: 'Asia/Shanghai' })
 /** A factory's day is the one of its clocks, wherever the device is. */
-export const factoryToday = (moment?: Date) => shanghaiDay.format(moment)
+export const factoryToday = (moment = new Date()) => shanghaiDay.format(moment)
 
 /** Now, as a date-and-time input holds it. */
 export function nowLocalInputValue(): string {

@@ -1,0 +1,4 @@
+import { startClock } from './clock.mjs'
+
+// Before each file of tests.
+startClock()
