@@ -52,19 +52,20 @@ it('a wrong quantity is corrected with a reason, deleted and brought back, and t
   await page.getByRole('button', { name: '修改这条记录：轴套精车' }).first().click()
   const sheet = page.getByRole('dialog', { name: '修改记录' })
   const typed = Number(await sheet.getByLabel('数量').inputValue())
-  await sheet.getByLabel('数量').fill(String(typed + 10))
+  const corrected = 777
+  await sheet.getByLabel('数量').fill(String(corrected))
   await button(page, '保存修改').click()
   await toast(page, '请填写修改原因')
   await sheet.getByLabel('修改原因').fill('少数了一箱')
   await button(page, '保存修改').click()
   await toast(page, '已修改')
-  await page.getByText(`${typed + 10} 件`).waitFor()
-  expect(await monthWage()).toBeCloseTo(before + 26, 2)
+  await page.getByText(`${corrected} 件`).waitFor()
+  expect(await monthWage()).toBeCloseTo(before + (corrected - typed) * 2.6, 2)
 
   await page.getByRole('button', { name: '删除这条记录：轴套精车' }).first().click()
   await button(page, '确认删除').click()
   await toast(page, '已删除，7 天内可联系后台恢复')
-  await page.getByText(`${typed + 10} 件`).waitFor({ state: 'detached' })
+  await page.getByText(`${corrected} 件`).waitFor({ state: 'detached' })
   expect(await monthWage()).toBeCloseTo(before - typed * 2.6, 2)
 
   await page.getByRole('link', { name: /^打开回收站/ }).click()
@@ -72,7 +73,7 @@ it('a wrong quantity is corrected with a reason, deleted and brought back, and t
   await page.getByLabel('原因').fill('删错了')
   await button(page, '确认恢复').click()
   await toast(page, '已恢复，金额和记账都回来了')
-  expect(await monthWage()).toBeCloseTo(before + 26, 2)
+  expect(await monthWage()).toBeCloseTo(before + (corrected - typed) * 2.6, 2)
 })
 
 it('a month whose answer comes late never shows under another', async () => {

@@ -8,12 +8,14 @@ import { button, loseAnswer, people, useApp } from './support'
 const app = useApp()
 const PRICE = 1.5
 
+const firstProduct = async () =>
+  (await app.ask<{ list: { id: number; name: string }[] }>(people.boss, '/worker/products')).list[0]!
+
 /** A factory that hands its work out, and an order for whoever takes it. */
 async function giveOrder(target_quantity: number) {
   const updates = { production_mode: 'dispatch', dispatch_enabled: '1' }
   await app.ask(people.boss, '/factory/config', { updates }, 'PUT')
-  const { list } = await app.ask<{ list: { id: number; name: string }[] }>(people.boss, '/worker/products')
-  const product = list[0]!
+  const product = await firstProduct()
   const order = { product_id: product.id, target_quantity, unit_price: PRICE }
   const { id } = await app.ask<{ id: number }>(people.boss, '/factory/dispatch-orders', order)
   return { id, name: product.name }
@@ -46,6 +48,9 @@ async function report(page: Page, quantity: string) {
 }
 
 it('an order is taken, done in two parts and paid once, though an answer gets lost on the way', async () => {
+  // By night the first report also brings an allowance.
+  const { id: product_id } = await firstProduct()
+  await app.ask(people.factoryWorker, '/factory/records', { product_id, quantity: 1 })
   const before = await figures()
   const { id } = await giveOrder(50)
   const page = await app.open(`/factory/worker-dispatch?order_id=${id}&status=pending`, {
