@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { expect, it } from 'vitest'
+import { describe, expect, it } from 'vitest'
 import { people, useApp } from './support'
 
 const app = useApp()
@@ -105,6 +105,79 @@ it('the arrow and the back key agree on where one came from', async () => {
   await back(page).click()
   await arrives(page, '/factory/dashboard')
   expect(await depth(page)).toBe(start)
+})
+
+describe('back with an open sheet', () => {
+  const sheet = (page: Page, name: string) => page.getByRole('dialog', { name })
+  const entries = (page: Page) => page.evaluate(() => history.length)
+  async function openAccount() {
+    const page = await app.open('/home', { as: people.worker })
+    await arrives(page, '/home')
+    await follow(page, '/mine')
+    await arrives(page, '/mine')
+    const showAccount = async () => {
+      await page.getByRole('button', { name: /^用户信息/ }).click()
+      await sheet(page, '用户信息').waitFor()
+    }
+    await showAccount()
+    return { page, showAccount }
+  }
+
+  it('closes it, and the next one leaves the page; forward never brings it back', async () => {
+    const { page, showAccount } = await openAccount()
+    await page.goBack()
+    await sheet(page, '用户信息').waitFor({ state: 'detached' })
+    await arrives(page, '/mine')
+    await page.goForward()
+    await page.waitForFunction(() => !history.state.overlay)
+    await page.goBack()
+    await arrives(page, '/home')
+    await page.goForward()
+    await arrives(page, '/mine')
+    expect(await page.getByRole('dialog').count()).toBe(0)
+
+    // Browsers skip a page on which nobody has touched anything yet: that closes no more than the sheet either.
+    await showAccount()
+    await page.evaluate(() => history.go(-2))
+    await sheet(page, '用户信息').waitFor({ state: 'detached' })
+    await page.waitForFunction(() => location.pathname === '/mine' && !history.state.overlay)
+
+    // Closed by its own button, and after a reload, it leaves nothing behind either.
+    await showAccount()
+    await sheet(page, '用户信息').getByRole('button', { name: '关闭' }).first().click()
+    await sheet(page, '用户信息').waitFor({ state: 'detached' })
+    await showAccount()
+    await page.reload()
+    await page.getByRole('button', { name: /^用户信息/ }).waitFor()
+    await page.goBack()
+    await arrives(page, '/home')
+  })
+
+  it('comes back from where the sheet led, to the page without it', async () => {
+    const { page, showAccount } = await openAccount()
+    await page.getByRole('link', { name: /^设备管理/ }).click()
+    await arrives(page, '/devices')
+    await page.goBack()
+    await arrives(page, '/mine')
+    await sheet(page, '用户信息').waitFor({ state: 'detached' })
+    await page.goForward()
+    await arrives(page, '/devices')
+    await page.goBack()
+    await arrives(page, '/mine')
+
+    // One sheet gives way to the next.
+    await showAccount()
+    await page.getByRole('button', { name: /^薪资方式/ }).click()
+    await sheet(page, '用户信息').waitFor({ state: 'detached' })
+    const salary = page.getByRole('dialog')
+    await salary.waitFor()
+    const before = await entries(page)
+    await page.goBack()
+    await salary.waitFor({ state: 'detached' })
+    await page.goBack()
+    await arrives(page, '/home')
+    expect(await entries(page)).toBe(before)
+  })
 })
 
 /** As inside the Android shell: its back key, and how often the application asked to be closed. */

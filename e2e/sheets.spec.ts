@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { people, useApp } from './support'
+import { button, people, useApp } from './support'
 
 const app = useApp()
 
@@ -78,7 +78,47 @@ it('a tap beside the sheet puts the keyboard away first, then the sheet', async 
   await expect.poll(() => quantity.evaluate((field) => field === document.activeElement)).toBe(false)
   expect(await quantity.inputValue()).toBe('7')
   await page.touchscreen.tap(195, 20)
+  await button(page, '放弃').click()
   await sheet(page, '记录产量').waitFor({ state: 'detached' })
+})
+
+it('what was typed is lost only when somebody says so', async () => {
+  const page = await app.open('/home?record=1', { as: people.worker, width: 1280 })
+  const form = sheet(page, '记录产量')
+  const question = sheet(page, '放弃已填写的内容？')
+  const quantity = page.getByLabel('数量')
+  const ways = {
+    back: () => page.evaluate(() => history.back()),
+    escape: () => page.keyboard.press('Escape'),
+    beside: () => page.mouse.click(20, 400),
+  }
+  await quantity.fill('7')
+  for (const leave of Object.values(ways)) {
+    await leave()
+    await question.waitFor()
+    // Who has second thoughts goes on where they were.
+    await ways.back()
+    await question.waitFor({ state: 'detached' })
+    await page.keyboard.type('5')
+  }
+  expect(await quantity.inputValue()).toBe('7555')
+  await form.getByRole('button', { name: '关闭' }).click()
+  await button(page, '继续填写').click()
+
+  const asked = page.waitForEvent('dialog')
+  const reloaded = page.reload()
+  const leaving = await asked
+  expect(leaving.type()).toBe('beforeunload')
+  await leaving.accept()
+  await reloaded
+
+  // Taken out again, nothing is lost.
+  await button(page, '记 工').click()
+  await quantity.fill('7')
+  await quantity.fill('')
+  await ways.back()
+  await form.waitFor({ state: 'detached' })
+  expect(await question.count()).toBe(0)
 })
 
 it.each(['no-preference', 'reduce'] as const)(

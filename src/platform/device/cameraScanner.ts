@@ -1,3 +1,4 @@
+import { holdBackStep } from '../page/backSteps'
 import './cameraScanner.css'
 
 interface CodeDetector {
@@ -33,12 +34,12 @@ function openFinder(prompt: string, stream: MediaStream) {
   const leave = () => (state.left = true)
   button.addEventListener('click', leave)
   finder.addEventListener('keydown', ({ key }) => key === 'Escape' && leave())
-  window.addEventListener('popstate', leave)
   finder.append(video, document.createElement('i'), hint, button)
   document.body.append(finder)
   button.focus()
+  const releaseStep = holdBackStep()
   const close = () => {
-    window.removeEventListener('popstate', leave)
+    releaseStep()
     finder.remove()
   }
   return { state, close }

@@ -1,3 +1,4 @@
+import { withoutBackSteps } from './backSteps'
 import { isHarmonyBuild } from './build'
 
 type AddressTarget = 'android' | 'harmony'
@@ -14,12 +15,19 @@ const buildTarget: AddressTarget = isHarmonyBuild ? 'harmony' : 'android'
 const isAppPath = (address: string) => address.startsWith('/') && !address.startsWith('//')
 const textOf = (path: unknown) => (path == null ? '' : String(path))
 
+let isLoading = false
+/** This page is on its way out because the application itself loads another. */
+export const isLoadingPage = () => isLoading
+
 function load(address: string, replace = false): string {
   if (typeof window !== 'undefined' && address) {
-    if (replace) window.location.replace(address)
-    else window.location.assign(address)
-    // A new "#" alone loads nothing, and what the page holds in memory would pass to whoever signs in next.
-    if (address.startsWith('#')) window.location.reload()
+    isLoading = true
+    withoutBackSteps(() => {
+      if (replace) window.location.replace(address)
+      else window.location.assign(address)
+      // A new "#" alone loads nothing, and what the page holds in memory would pass to whoever signs in next.
+      if (address.startsWith('#')) window.location.reload()
+    })
   }
   return address
 }

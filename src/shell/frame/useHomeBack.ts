@@ -39,9 +39,8 @@ export function useHomeBack() {
     }
   }
 
-  onMounted(() => {
-    addStep()
-    window.addEventListener('popstate', onBack)
-  })
+  // Below the steps of whatever this screen opens at once.
+  addStep()
+  onMounted(() => window.addEventListener('popstate', onBack))
   onUnmounted(() => window.removeEventListener('popstate', onBack))
 }

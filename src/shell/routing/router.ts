@@ -6,35 +6,43 @@ import {
   NavigationFailureType,
 } from 'vue-router'
 import { watch } from 'vue'
+import { connectBackSteps, leaveBackSteps, returnToBackSteps } from '@/platform/page/backSteps'
 import { isHarmonyBuild } from '@/platform/page/build'
 import { connectPageTurns } from '@/ui/lists/useDataChanged'
 import { useUserStore } from '@/core/stores/user'
 import { arrival } from '../start/arrival'
 import { privacyConsent } from '../start/consent'
 import { guardNavigation } from './guards'
+import { closeTopOverlay } from './overlays'
 import '../start/mpSession' // takes its ticket out of the address before the router reads that
 import { appRoutes } from './routes'
 import { isPageChange } from './scroll'
 import { staleChunkReloadGuard } from '../start/staleChunk'
 
+const pages = isHarmonyBuild ? createWebHashHistory('/') : createWebHistory()
+connectBackSteps(pages, closeTopOverlay)
+
 /** Paths are matched by case, so that no other spelling slips past the list of switched-off pages. */
 export const appRouter = createRouter({
-  history: isHarmonyBuild ? createWebHashHistory('/') : createWebHistory(),
+  history: pages,
   routes: appRoutes,
   sensitive: true,
   scrollBehavior: (to, from) => isPageChange(to, from) && { left: 0, top: 0 },
 })
 
+appRouter.beforeEach(leaveBackSteps)
 appRouter.beforeEach(async () => {
   arrival.screen = 'underway'
   // The guards ask the service what this person may do.
   if (useUserStore().token) await privacyConsent()
 })
 appRouter.afterEach((_to, _from, failure) => {
+  returnToBackSteps()
   const isOvertaken = isNavigationFailure(failure, NavigationFailureType.cancelled)
   arrival.screen = isOvertaken ? 'underway' : 'here'
 })
 appRouter.onError((error) => {
+  returnToBackSteps()
   console.error('[Router] 路由加载失败:', error)
   staleChunkReloadGuard(error)
   const hasPageToStayOn = appRouter.currentRoute.value.matched.length > 0

@@ -1,6 +1,5 @@
 import { createApp, h, ref } from 'vue'
 import { errorText } from '@/core/http/errors'
-import { currentAppPath } from '@/platform/page/address'
 import FormDialog from './FormDialog.vue'
 import { toldAsKept } from './keptWrite'
 import { toast } from '../overlays/toast'
@@ -18,20 +17,12 @@ export interface Question {
 
 export type Answer = 'confirm' | 'cancel' | 'dismissed'
 
-/**
- * Asks and always answers: a cancel and a closing by the back key are answers too, never a failure. A question goes
- * with the page that it was asked on.
- */
+/** Asks and always answers: a cancel and a closing by "back" are answers too, never a failure. */
 export function ask({ message, ...question }: Question): Promise<Answer> {
   return new Promise((resolve) => {
     const host = document.createElement('div')
     const open = ref(true)
-    const page = currentAppPath()
-    const leave = () => {
-      if (question.light !== false && currentAppPath() !== page) end('dismissed')
-    }
     const end = (answer: Answer) => {
-      window.removeEventListener('popstate', leave)
       open.value = false
       resolve(answer)
       setTimeout(() => app.unmount(), 300)
@@ -53,7 +44,6 @@ export function ask({ message, ...question }: Question): Promise<Answer> {
         ),
     })
     app.mount(host)
-    window.addEventListener('popstate', leave)
   })
 }
 
