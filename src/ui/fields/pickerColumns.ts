@@ -1,3 +1,5 @@
+import type { Directive } from 'vue'
+
 const units: Record<string, string> = { year: '年', month: '月', day: '日', hour: '时', minute: '分' }
 
 export const withUnit = (type: string, option: { text?: number | string }) => ({
@@ -5,11 +7,60 @@ export const withUnit = (type: string, option: { text?: number | string }) => ({
   text: `${option.text}${units[type]}`,
 })
 
+const COLUMN = '.van-picker-column'
+const optionsOf = (column: Element) => [...column.querySelectorAll<HTMLElement>('.van-picker-column__item')]
+const isChosen = ({ className }: Element) => className.includes('--selected')
+
+/** A column is one stop of the Tab key: a list that says which of its options is chosen. */
+function describe(picker: HTMLElement) {
+  for (const column of picker.querySelectorAll(COLUMN)) {
+    const isHidden = column.closest('.van-tab__panel-wrapper--inactive')
+    const list = column.firstElementChild!
+    list.setAttribute('role', 'listbox')
+    for (const option of optionsOf(column)) {
+      const chosen = isChosen(option)
+      if (chosen) list.setAttribute('aria-label', option.textContent!.slice(-1))
+      option.setAttribute('role', 'option')
+      option.setAttribute('aria-selected', String(chosen))
+      option.tabIndex = chosen && !isHidden ? 0 : -1
+    }
+  }
+  // "下一步" has turned the page under the keys.
+  if (document.activeElement?.closest('.van-tab__panel-wrapper--inactive'))
+    picker.querySelector<HTMLElement>('[role="option"][tabindex="0"]')?.focus({ preventScroll: true })
+}
+
 /** Wheel and arrow keys turn a column as a finger does. */
-export function turnColumn({ target }: Event, by: number) {
-  const column = (target as Element).closest('.van-picker-column')
-  const options = [...(column?.querySelectorAll<HTMLElement>('.van-picker-column__item') ?? [])]
-  const next = options[options.findIndex(({ className }) => className.includes('--selected')) + by]
+function turn(target: EventTarget | null, by: number) {
+  const options = optionsOf((target as Element).closest(COLUMN) ?? document.createElement('i'))
+  const next = options[options.findIndex(isChosen) + by]
   next?.click()
   next?.focus({ preventScroll: true })
+}
+
+function press(event: KeyboardEvent) {
+  const by = { ArrowUp: -1, ArrowDown: 1 }[event.key]
+  const isInColumn = (event.target as Element).closest(COLUMN)
+  if (!isInColumn || (!by && event.key !== 'Enter')) return
+  event.preventDefault()
+  if (by) turn(event.target, by)
+  else (event.currentTarget as Element).querySelector<HTMLElement>('.van-picker__confirm')?.click()
+}
+
+const observers = new WeakMap<HTMLElement, MutationObserver>()
+
+/** Makes a picker's columns work with keys and for screen readers: `<VanDatePicker v-columns />`. */
+export const vColumns: Directive<HTMLElement> = {
+  mounted(picker) {
+    const observer = new MutationObserver(() => describe(picker))
+    observer.observe(picker, { subtree: true, childList: true, attributeFilter: ['class'] })
+    observers.set(picker, observer)
+    describe(picker)
+    picker.addEventListener('keydown', press)
+    picker.addEventListener('wheel', (event) => {
+      event.preventDefault()
+      turn(event.target, Math.sign(event.deltaY))
+    })
+  },
+  unmounted: (picker) => observers.get(picker)?.disconnect(),
 }

@@ -3,6 +3,7 @@ import type { WriteOptions } from '@/core/http/client'
 import { errorText, isRejection } from '@/core/http/errors'
 import { toldAsKept } from './keptWrite'
 import { toast } from '../overlays/toast'
+import { markFault } from './markFault'
 import type { WriteKey } from './useWriteKey'
 
 export interface Submission<Body, Answer> {
@@ -53,6 +54,7 @@ export function useSubmit() {
       const wrong = check()
       if (wrong) {
         toast.fail(wrong)
+        markFault(wrong)
         return 'stopped'
       }
     }
