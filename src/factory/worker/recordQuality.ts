@@ -5,11 +5,13 @@ import type { Option } from '@/ui/fields/PickerField.vue'
 /** How good the reported output was. */
 export type RecordQuality = 'good' | 'defective' | 'returned'
 
-export const qualityOptions: Option<RecordQuality>[] = [
-  { value: 'good', title: '好品（100%工资）' },
-  { value: 'defective', title: '次品（50%工资）' },
-  { value: 'returned', title: '退回品（0%工资）' },
-]
+/** Each with what it pays; for defective output that is the product's own share. */
+export const qualityOptions = (product?: Pick<FactoryProduct, 'defective_settle_pct'>) =>
+  [
+    { value: 'good', title: '好品（100%工资）' },
+    { value: 'defective', title: product ? `次品（${product.defective_settle_pct ?? 0}%工资）` : '次品' },
+    { value: 'returned', title: '退回品（0%工资）' },
+  ] satisfies Option<RecordQuality>[]
 
 /** Its output is weighed, not counted. */
 export const isWeighed = (product?: Pick<FactoryProduct, 'price_mode'>) =>

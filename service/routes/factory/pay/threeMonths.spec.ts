@@ -147,7 +147,10 @@ beforeAll(async () => {
     '2027-04-16': () => staff('13800000004', { monthly_salary: 9300 }),
     '2027-04-18': async () => punch(PACKER, '2027-04-18', 10),
     // A night shift that begins in April is one shift.
-    '2027-04-30': () => report(PIECE, '2027-04-30', 10, '23:30'),
+    '2027-04-30': () => {
+      setClock('2027-04-30 23:40:00')
+      return report(PIECE, '2027-04-30', 10, '23:30')
+    },
     '2027-04-20': async () => {
       const income = { amount: 120.35, year: 2027, month: 4, description: '加班' }
       await boss('POST', '/salary/other-income/batch', { ...income, user_ids: [idOf(PIECE), idOf(IDLE)] })

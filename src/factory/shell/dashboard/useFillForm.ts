@@ -81,9 +81,21 @@ export function useFillForm(showFillPopup: Ref<boolean>) {
     { immediate: true },
   )
 
+  const knowsSwitches = () => Object.keys(factory.config).length > 0
+  /** They may say that the output has a grade, which nobody has been asked for then. */
+  async function hasBeenGraded() {
+    if (knowsSwitches()) return true
+    await askSwitches()
+    if (!knowsSwitches()) toast.fail('工厂设置还没加载，请检查网络后重试')
+    else if (!factory.isEnabled('quality_enabled')) return true
+    else toast.info('请确认品质后再提交')
+    return false
+  }
+
   const submitFill = () =>
     submit({
       checks: [() => wrongInFill(fillForm, subject())],
+      confirm: hasBeenGraded,
       body: () => fillRecord(fillForm, subject(), factory.isEnabled('quality_enabled')),
       key,
       send: (record, options) =>
