@@ -49,6 +49,55 @@ it('a Wi-Fi portal that answers for everything takes neither the application nor
   await expect.poll(() => wagesToday(page)).toBe(lastKnown)
 })
 
+/** A page whose figures were kept while the line was good. */
+async function openKept(path: string) {
+  const page = await app.open(path, { as: people.worker, context })
+  await untilCacheTakesPart(page)
+  await page.reload({ waitUntil: 'networkidle' })
+  return page
+}
+const OLD = /网络不稳，这是 .* 的数据/
+
+it.each([
+  ['the ledger', '/records'],
+  ['the bill', '/bill'],
+  ['the home page', '/home'],
+])('%s says that its figures are old, until the line is back', async (_, path) => {
+  const page = await openKept(path)
+  await expect.poll(() => page.getByText(OLD).count()).toBe(0)
+  await page.context().setOffline(true)
+  await page.reload()
+  await page.getByText(OLD).waitFor()
+  await page.context().setOffline(false)
+  await page.getByText(OLD).waitFor({ state: 'detached' })
+})
+
+it('a late answer takes the place of the old figures by itself', async () => {
+  const page = await openKept('/records')
+  await app.ask(people.worker, '/independent/records', {
+    work_date: new Date().toLocaleDateString('sv', { timeZone: 'Asia/Shanghai' }),
+    settlement_mode: 'daily',
+    input_mode: 'direct',
+    amount_cents: 27_150,
+  })
+  onTheWay = ({ url }, _response, next) => void setTimeout(next, url?.startsWith('/api/') ? 5000 : 0)
+  await page.reload()
+  await page.getByText(OLD).waitFor()
+  expect(await page.getByText('271.50').count()).toBe(0)
+  await page.getByText('271.50').first().waitFor({ timeout: 8000 })
+  expect(await page.getByText(OLD).count()).toBe(0)
+})
+
+it('without a line, nothing of yesterday is called the wage of today', async () => {
+  const page = await openKept('/home')
+  expect(await wagesToday(page)).toBeDefined()
+  await page.context().setOffline(true)
+  await page.clock.setFixedTime(Date.now() + 24 * 3600_000)
+  await page.reload()
+  await page.getByText('网络不稳，工资数据加载失败').waitFor()
+  expect(await wagesToday(page)).toBeUndefined()
+})
+
 it('figures that arrive after signing out stay with nobody', async () => {
   const page = await app.open('/help', { as: people.worker, context })
   await untilCacheTakesPart(page)

@@ -175,7 +175,7 @@ it('on a weak signal, figures without the last entry are shown as old', async ()
   const book = await enter(page, 'piece')
   let answer = () => {}
   const held = new Promise<void>((resolve) => (answer = resolve))
-  await page.route('**/independent/stats', async (route) => {
+  await page.route('**/independent/stats*', async (route) => {
     await held
     await route.continue()
   })
@@ -190,11 +190,11 @@ it('on a weak signal, figures without the last entry are shown as old', async ()
 
 it('an address that asks for the form opens it at once, and only once', async () => {
   const page = await app.open('/user-agreement.html', { as: people.worker })
-  await page.route('**/independent/stats', () => undefined)
+  await page.route('**/independent/stats*', () => undefined)
   await page.goto(`${app.url}/home?record=1`)
   await sheet(page).waitFor()
   await button(page, '关闭').click()
-  await page.unroute('**/independent/stats')
+  await page.unroute('**/independent/stats*')
   await page.reload()
   await button(page, '打开记账').click()
   await page.waitForURL('**/bookkeeping')
@@ -219,7 +219,7 @@ it('back closes the picker first, then the form', async () => {
 it('a page kept overnight shows the new day', async () => {
   const page = await app.open('/home', { as: people.worker })
   await page.getByText('今日工资').waitFor()
-  const asked = page.waitForRequest('**/api/independent/stats')
+  const asked = page.waitForRequest('**/api/independent/stats*')
   await page.clock.setFixedTime(Date.now() + 86_400_000)
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   await asked

@@ -37,7 +37,7 @@ function answerFor(event) {
   if (!/^https?:$/.test(protocol)) return undefined
   const ofService = pathname.startsWith('/api/')
   if (request.method !== 'GET') {
-    if (ofService && !pathname.startsWith('/api/logs/')) renewed = new Set()
+    if (ofService && !pathname.startsWith('/api/logs/')) event.waitUntil(noteWrite())
     return undefined
   }
 
@@ -63,9 +63,7 @@ async function serviceAnswer(event) {
   const { url, headers } = event.request
   const session = headers.get('Authorization')
   const key = session && `${url}${url.includes('?') ? '&' : '?'}tlx-session=${await digestOf(session)}`
-  // The page itself gives up after ten seconds.
-  const timeout = renewed && !renewed.has(key) ? 8000 : 3000
-  return networkFirst(event, { cache: API_CACHE, timeout, judge: judgeServiceAnswer, key })
+  return (await takeLate(key)) ?? networkFirst(event, { cache: API_CACHE, judge: judgeServiceAnswer, key })
 }
 
 async function digestOf(text) {
@@ -73,11 +71,45 @@ async function digestOf(text) {
   return Array.from(new Uint8Array(bytes), (byte) => byte.toString(16).padStart(2, '0')).join('')
 }
 
+// ---- what copies lack: whoever misses an entry that was just booked makes it again
+
 /**
- * The copies renewed since the last write. Any other lacks what was just booked, and whoever misses an entry makes it
- * again: a slow answer is worth a longer wait then. Until this worker sees a write, every copy is good.
+ * When this device last wrote something, as stored beside the copies: a browser stops an idle worker, which then
+ * remembers nothing.
  */
-let renewed
+let lastWrite
+const LAST_WRITE = '/tlx-last-write'
+
+let latest = 0
+/** Now, but never the same twice: what came first is known. */
+const moment = () => (latest = Math.max(latest + 1, Date.now()))
+
+function noteWrite() {
+  lastWrite = moment()
+  late.clear()
+  return keep(openCache(API_CACHE), LAST_WRITE, new Response(String(lastWrite)))
+}
+async function isOvertaken(askedAt) {
+  lastWrite ??= Number(await (await find(openCache(API_CACHE), LAST_WRITE))?.text()) || 0
+  return askedAt <= lastWrite
+}
+
+// ---- answers that came after the page had to take a copy
+
+const late = new Map()
+const LATE_LIFE = 20_000
+
+/** The page is told to ask again, and then gets what has come without another wait. */
+async function handLater(event, key, answer) {
+  late.set(key, { answer, until: Date.now() + LATE_LIFE })
+  const page = await self.clients.get(event.clientId)
+  page?.postMessage('late-answer')
+}
+function takeLate(key) {
+  const { answer, until } = late.get(key) ?? {}
+  late.delete(key)
+  return until > Date.now() ? answer : undefined
+}
 
 // ---- what an answer is worth: a Wi-Fi portal or a proxy may give its own page for any address
 
@@ -130,30 +162,41 @@ async function cacheFirst(event, cache) {
 async function networkFirst(event, { cache, timeout, judge, key = event.request }) {
   // Opened beforehand: signing out deletes the store, and an answer that comes later goes with it.
   const store = openCache(cache)
-  const since = renewed
+  const askedAt = moment()
   const asked = fetch(event.request).then(async (answer) => {
     const worth = await judge(answer)
-    if (worth === 'keep' && key) {
-      since?.add(key)
-      event.waitUntil(keep(store, key, answer.clone()))
-    }
+    if (worth === 'keep' && key)
+      event.waitUntil(keep(store, key, withHeaders(answer.clone(), { [ASKED_AT]: askedAt })))
     return { answer, isGood: worth !== 'doubt' }
   })
   const outcome = asked.catch(() => ({}))
   event.waitUntil(outcome)
 
-  const soon = await Promise.race([outcome, after(timeout)])
-  if (soon?.isGood) return soon.answer
   const copy = await find(store, key)
-  if (copy) return markedAsCopy(copy)
+  const copiedAt = copy && timeOf(copy)
+  const lacksEntries = cache === API_CACHE && copy && (await isOvertaken(copiedAt))
+  // The page itself gives up after ten seconds.
+  const patience = timeout ?? (lacksEntries ? 8000 : 3000)
+  const soon = await Promise.race([outcome, after(patience)])
+  if (soon?.isGood) return soon.answer
+  if (copy) {
+    if (cache === API_CACHE && !soon)
+      event.waitUntil(outcome.then(({ answer, isGood }) => isGood && handLater(event, key, answer)))
+    return withHeaders(copy, { [COPY]: copiedAt, ...(lacksEntries && { [OVERTAKEN]: 1 }) })
+  }
   const { answer } = await outcome
   return answer ?? offline('离线状态，请连接网络后重试')
 }
 
-/** What was booked since is missing in a copy: the page must not show it as the newest state. */
-function markedAsCopy({ body, headers }) {
+/** With each copy: when it was asked for. On its way to the page: that it is one, and that it lacks a later entry. */
+const [ASKED_AT, COPY, OVERTAKEN] = ['X-Asked-At', 'X-Kept-Copy', 'X-Kept-Overtaken']
+
+/** A copy that an earlier release made has only the host's own time. */
+const timeOf = ({ headers }) => Number(headers.get(ASKED_AT)) || Date.parse(headers.get('Date')) || 0
+
+function withHeaders({ body, headers }, more) {
   const marked = new Headers(headers)
-  marked.set('X-Kept-Copy', '1')
+  for (const [name, value] of Object.entries(more)) marked.set(name, value)
   return new Response(body, { headers: marked })
 }
 

@@ -49,6 +49,9 @@ it('a write tells it when the service has it, and the answers kept before are st
   expect(changed).toEqual(['record'])
   fetched.mockClear()
   await read()
-  expect(fetched.mock.calls.map(([url]) => url)).toEqual(['/api/factory/dashboard', '/api/factory/products'])
+  expect(fetched.mock.calls.map(([url]) => url.split('?')[0])).toEqual([
+    '/api/factory/dashboard',
+    '/api/factory/products',
+  ])
   stop()
 })

@@ -1,3 +1,4 @@
+import { todayIsoDate } from '../format/dates'
 import { httpClient as http, path, type WriteOptions } from '../http/client'
 import type { ListReply } from '../http/readList'
 import { outbox } from '../outbox/outbox'
@@ -198,8 +199,11 @@ export const independentApi = {
     http.post<{ url: string; ref?: ShareCode }>('/independent/user/mini-invite-link', {}),
 
   // Figures
-  getDashboard: () => http.get<WorkbenchSummary>('/independent/dashboard'),
-  getStats: (query?: Month) => http.get<IndependentStats>('/independent/stats', { params: query }),
+  getDashboard: () =>
+    http.get<WorkbenchSummary>('/independent/dashboard', { params: { today: todayIsoDate() } }),
+  /** A month's, or today's: the day stands in the request, so that no copy of yesterday is taken for it. */
+  getStats: (query: Month | { today: string } = { today: todayIsoDate() }) =>
+    http.get<IndependentStats>('/independent/stats', { params: query }),
   getDailyWages: (query: Month) => http.get<DailyWages>('/independent/daily-wages', { params: query }),
   getMonthlyWages: (query: { year: number }) =>
     http.get<MonthlyWages>('/independent/monthly-wages', { params: query }),

@@ -104,3 +104,9 @@ export function dayText(value: DateLike): string {
   const date = readDate(value)
   return date ? `${shortDayText(date)} 周${'日一二三四五六'[date.getDay()]}` : ''
 }
+
+/** 14:05 of today, 12月31日 14:05 of another day. */
+export function momentText(moment: Date, now = new Date()): string {
+  const time = timeOf(moment)
+  return dayOf(moment) === dayOf(now) ? time : `${shortDayText(moment)} ${time}`
+}

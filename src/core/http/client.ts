@@ -3,6 +3,7 @@ import { isInMpWebView } from '@/platform/wechat/miniProgram'
 import { isNativeApp } from '@/platform/hosts/native'
 import { tellChangesOf } from '../changes'
 import { getApiBaseUrl } from './baseUrl'
+import { copyFollower, copyOf } from './copies'
 import { markDegraded } from './degraded'
 import {
   ApiError,
@@ -242,12 +243,15 @@ async function request<T = unknown>(config: RequestConfig): Promise<T> {
   const headers = headersOf(method, config, session.token())
   const body = data === undefined ? undefined : JSON.stringify(data)
   const answered = follow(config)
+  const tellCopy = copyFollower()
   const answer = await exchange(addressOf(url, params), { method, headers, body }, timeout)
   const { code } = envelopeOf(answer)
   const isDone = isAccepted(answer) && (code === 0 || code === 200)
   if (isReached(answer)) await answered(isDone)
   if (isDone) {
     if (WRITE_METHODS.includes(method)) tellChangesOf(url)
+    const copy = copyOf(answer.headers)
+    if (copy) tellCopy(copy)
     return dataOf(answer) as T
   }
 

@@ -1,5 +1,6 @@
 import type { Id, Rows } from '../api/types'
 import { monthOf } from '../format/dates'
+import { copyFollower, followCopies } from '../http/copies'
 import { errorText } from '../http/errors'
 import type { ListReply } from '../http/readList'
 import type { FactoryProduct, ProductionRecord } from '../model/production'
@@ -63,6 +64,7 @@ export async function localFirst<T>(
   readHere: () => Promise<NoInfer<T> | undefined>,
   ask: Ask<T>,
 ): Promise<T> {
+  const tellCopy = copyFollower()
   try {
     await catchUpWithWrites().catch(() => undefined)
     const answer = await readHere()
@@ -73,7 +75,7 @@ export async function localFirst<T>(
   } catch (failure) {
     console.warn(`${read} failed, fallback API:`, errorText(failure))
   }
-  return ask()
+  return followCopies(tellCopy, ask)
 }
 
 // ---- what the reads have in common

@@ -1,5 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { factoryToday } from '../format/dates'
 import { connectClient } from '../http/client'
 import { clearGetCache } from '../http/getCache'
 import { useFactoryStore } from './factory'
@@ -138,7 +139,7 @@ describe('the lists', () => {
   })
 
   it('pass a failure on and stop loading', async () => {
-    answers['GET /factory/dashboard'] = new Error('忙')
+    answers[`GET /factory/dashboard?today=${factoryToday()}`] = new Error('忙')
     const factory = useFactoryStore()
     await expect(factory.fetchDashboard()).rejects.toThrow('忙')
     expect(factory.loading).toBe(false)

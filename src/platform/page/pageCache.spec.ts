@@ -19,9 +19,9 @@ interface How {
 }
 
 /** The browser's side of the worker: caches that outlive it, a network that a test answers, and events. */
-function startWorker() {
-  const stores = new Map<string, Map<string, Response>>()
+function startWorker(stores = new Map<string, Map<string, Response>>()) {
   const network = vi.fn<(request: Request) => Promise<Response>>()
+  const told = vi.fn()
   const handlers: Record<string, (event: object) => void> = {}
   const urlOf = (key: string | { url: string }) => (typeof key === 'string' ? key : key.url)
   const caches = {
@@ -39,7 +39,7 @@ function startWorker() {
   const self = {
     addEventListener: (name: string, handler: (event: object) => void) => (handlers[name] = handler),
     skipWaiting: () => undefined,
-    clients: { claim: async () => undefined },
+    clients: { claim: async () => undefined, get: async () => ({ postMessage: told }) },
   }
   new Function('self', 'caches', 'fetch', script)(self, caches, network)
 
@@ -54,7 +54,8 @@ function startWorker() {
     })
     if (!answer) return 'network'
     const { status, headers: answered } = await answer
-    const copy = answered.has('X-Kept-Copy') ? ' (copy)' : ''
+    const lacks = answered.has('X-Kept-Overtaken') ? ' that lacks an entry' : ''
+    const copy = answered.has('X-Kept-Copy') ? ` (copy${lacks})` : ''
     const text = await (await answer).text()
     return `${status} ${/«(.*)»/.exec(text)?.[1] ?? text}${copy}`
   }
@@ -70,7 +71,7 @@ function startWorker() {
     handlers.activate!({ waitUntil: (promise: Promise<unknown>) => (done = promise) })
     await done
   }
-  return { answerTo, ask, activate, caches, stores, network }
+  return { answerTo, ask, activate, caches, stores, network, told }
 }
 
 /** What the application's host or the service answers, each in its own dress around the text. */
@@ -215,19 +216,22 @@ describe('page-cache worker', () => {
       return `${waited} s: ${answer}`
     }
 
-    it.each<[string, string, How, number]>([
-      ['the service', stats, own, 3],
-      ['a page', '/home', page, 5],
-    ])(
-      '%s is waited for while there is no copy, and every late answer makes a new one',
-      async (_, ...row) => {
-        const [path, how, patience] = row
-        expect(await askSlowly(path, how, 9, 'first')).toBe('9 s: 200 first')
-        expect(await askSlowly(path, how, 9, 'second')).toBe(`${patience} s: 200 first (copy)`)
-        cutOff()
-        expect(await worker.ask(path, how)).toBe('200 second (copy)')
-      },
-    )
+    it('a page is waited for while there is no copy, and every late answer makes a new one', async () => {
+      expect(await askSlowly('/home', page, 9, 'first')).toBe('9 s: 200 first')
+      expect(await askSlowly('/home', page, 9, 'second')).toBe('5 s: 200 first (copy)')
+      cutOff()
+      expect(await worker.ask('/home', page)).toBe('200 second (copy)')
+    })
+
+    it('the page hears of a late answer of the service, and gets it without another wait', async () => {
+      expect(await askSlowly(stats, own, 9, 'first')).toBe('9 s: 200 first')
+      expect(worker.told).not.toHaveBeenCalled()
+      expect(await askSlowly(stats, own, 9, 'second')).toBe('3 s: 200 first (copy)')
+      expect(worker.told).toHaveBeenCalledOnce()
+      cutOff()
+      expect(await worker.ask(stats, own)).toBe('200 second')
+      expect(await worker.ask(stats, own)).toBe('200 second (copy)')
+    })
 
     it('what was just booked is waited for, since no copy shows it', async () => {
       online('before')
@@ -235,6 +239,14 @@ describe('page-cache worker', () => {
       await worker.ask('/api/independent/records', { method: 'POST', ...own })
       expect(await askSlowly(stats, own, 4, 'booked')).toBe('4 s: 200 booked')
       expect(await askSlowly(stats, own, 4)).toBe('3 s: 200 booked (copy)')
+    })
+
+    it('a copy from before the last entry says so, also after the browser has stopped the worker', async () => {
+      online('before')
+      await worker.ask(stats, own)
+      await worker.ask('/api/independent/records', { method: 'POST', ...own })
+      worker = startWorker(worker.stores)
+      expect(await askSlowly(stats, own, 9)).toBe('8 s: 200 before (copy that lacks an entry)')
     })
 
     it('an answer after signing out is not kept, also when somebody else has signed in by then', async () => {

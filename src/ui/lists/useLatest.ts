@@ -10,6 +10,7 @@ import {
 } from 'vue'
 import type { DataChangedType } from '@/core/events'
 import { readList, type RowOf } from '@/core/http/readList'
+import { useCopySign } from './oldCopies'
 import { useDataChanged } from './useDataChanged'
 
 /** Something loaded, as far as it has come. */
@@ -97,17 +98,24 @@ export function useOnDemand<T>(load: () => Promise<T> | undefined) {
   const data = shallowRef<T>()
   const error = shallowRef<unknown>()
   const loading = ref(false)
+  /** Of when the data are. */
+  const time = shallowRef(new Date())
+  const sign = useCopySign(reload)
   let newest = 0
 
   async function reload() {
     const mine = ++newest
-    const asked = load()
+    const { asked, isShown } = sign.during(load)
     loading.value = Boolean(asked)
     if (!asked) return
     try {
       const answer = await asked
+      if (mine !== newest) return
       // Nothing is an answer too, unlike none yet.
-      if (mine === newest) [data.value, error.value] = [answer ?? (null as T), undefined]
+      data.value = answer ?? (null as T)
+      error.value = undefined
+      isShown()
+      time.value = sign.time()
     } catch (failure) {
       if (mine === newest) error.value = failure
     } finally {
@@ -119,6 +127,7 @@ export function useOnDemand<T>(load: () => Promise<T> | undefined) {
     newest++
     data.value = error.value = undefined
     loading.value = false
+    sign.isGone()
   }
-  return reactive({ data, error, loading, reload, forget })
+  return reactive({ data, time, error, loading, reload, forget })
 }

@@ -11,6 +11,7 @@ import {
 import type { DataChangedType } from '@/core/events'
 import { readPage, type RowOf } from '@/core/http/readList'
 import type { TableSort } from './table'
+import { useCopySign } from './oldCopies'
 import { useDataChanged } from './useDataChanged'
 
 /** What the service is asked for, beside the question. A table that was sorted says by what. */
@@ -116,14 +117,16 @@ function pagedList<Row extends object>(
     return { rows: list, total, isLast: page * pageSize >= total, page }
   }
 
-  async function ask(next: (asked: unknown) => Promise<Held>) {
+  async function ask(next: (asked: unknown) => Promise<Held>, isMore = false) {
     const asked = question()
     const mine = ++newest
     loading.value = asked !== undefined
     if (asked === undefined) return
     try {
-      const held = await next(asked)
+      const answer = sign.during(() => next(asked))
+      const held = await answer.asked
       if (mine !== newest) return
+      answer[isMore ? 'isAdded' : 'isShown']()
       data.value = held.rows
       total.value = held.total
       isComplete.value = held.isLast
@@ -140,6 +143,8 @@ function pagedList<Row extends object>(
   const reload = () =>
     page.value > 1 ? turnTo(page.value) : ask((asked) => follow(asked, [], data.value?.length ?? 0, 1))
 
+  const sign = useCopySign(reload)
+
   const words = computed(() => JSON.stringify(question()))
   watch(
     words,
@@ -148,6 +153,7 @@ function pagedList<Row extends object>(
       total.value = 0
       isComplete.value = false
       page.value = 1
+      sign.isGone()
       void reload()
     },
     { immediate: true },
@@ -170,7 +176,7 @@ function pagedList<Row extends object>(
     async more() {
       const held = data.value
       if (loading.value || isComplete.value || !held) return
-      await ask((asked) => follow(asked, held, 0, Math.floor(held.length / pageSize) + 1))
+      await ask((asked) => follow(asked, held, 0, Math.floor(held.length / pageSize) + 1), true)
     },
     turnTo,
     async sortBy(by: TableSort) {

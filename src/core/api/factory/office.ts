@@ -1,3 +1,4 @@
+import { factoryToday } from '@/core/format/dates'
 import { httpClient as http, type WriteOptions } from '@/core/http/client'
 import { cachedRead } from '@/core/http/getCache'
 import type { ListReply } from '@/core/http/readList'
@@ -13,7 +14,9 @@ import type { Id, Query } from '../types'
 /** A factory at a glance, and how it is set up. */
 export const officeApi = {
   dashboard: <T = DashboardSummary>() =>
-    cachedRead('dashboard', 'home', () => http.get<T>('/factory/dashboard')),
+    cachedRead('dashboard', factoryToday(), () =>
+      http.get<T>('/factory/dashboard', { params: { today: factoryToday() } }),
+    ),
   search: (text: string) => http.get<{ results: SearchResult[] }>('/factory/search', { params: { q: text } }),
   getSettings: () => http.get<FactorySettings>('/factory/settings'),
   updateSettings: (body: Partial<FactorySettings>, options?: WriteOptions) =>

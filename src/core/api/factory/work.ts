@@ -1,3 +1,4 @@
+import { factoryToday } from '@/core/format/dates'
 import { httpClient as http, path, type WriteOptions } from '@/core/http/client'
 import type { ListReply } from '@/core/http/readList'
 import type { ExpectedSnapshot } from '@/core/model/factory'
@@ -60,7 +61,7 @@ export const workApi = {
     http.get<Rows<ProductionRecord>>('/factory/records/rework-pending', { params: query }),
   splitQuality: (id: Id, defectiveQuantity: number, options?: WriteOptions) =>
     http.post(path`/factory/records/${id}/quality-split`, { defective_qty: defectiveQuantity }, options),
-  recordsToday: () => http.get<OutputToday>('/factory/records/today'),
+  recordsToday: () => http.get<OutputToday>('/factory/records/today', { params: { today: factoryToday() } }),
   groupRoster: (groupId: Id) =>
     http.get<{ roster: Array<{ id: number; name: string; role?: string }> }>(
       path`/factory/group-roster/${groupId}`,
@@ -90,6 +91,7 @@ export const workApi = {
   shiftHandoversToday: () =>
     http.get<{ totalCount: number; shiftStats: Array<{ shift: string; count: number }> }>(
       '/factory/shift-handovers/today',
+      { params: { today: factoryToday() } },
     ),
   shiftHandovers: (query?: Query) =>
     http.get<ListReply<ShiftHandoverRecord>>('/factory/shift-handovers', { params: query }),

@@ -4,6 +4,7 @@ import { bookkeepingApi } from '@/core/api/bookkeeping'
 import { readList } from '@/core/http/readList'
 import type { IndependentProduct } from '@/core/model/independent'
 import { useUserStore } from '@/core/stores/user'
+import { shownCopies } from '@/ui/lists/oldCopies'
 import { useOnDemand } from '@/ui/lists/useLatest'
 
 /** Named products only, and of equal names the first. */
@@ -40,7 +41,7 @@ export function useHomeData() {
     isUpdating: computed(() => stats.loading),
     loadError: computed(() => {
       if (stats.error) return '网络不稳，工资数据加载失败'
-      return stats.data?.degraded ? '网络不稳，工资数据可能不是最新的' : ''
+      return stats.data?.degraded && !shownCopies.value ? '网络不稳，工资数据可能不是最新的' : ''
     }),
     totalBalance: computed(() => balance.data?.current_balance),
     initData,

@@ -1,0 +1,34 @@
+/** An answer of former times, which the page cache gave because no new one came. */
+export interface OldCopy {
+  /** When the service was asked for it. */
+  at: number
+  /** Something was booked since, which it lacks. */
+  isOvertaken: boolean
+}
+
+type Found = (copy: OldCopy) => void
+let found: Found = () => undefined
+
+/** Tells of every old copy among what the given work asks for at once. */
+export function followCopies<T>(tell: Found, work: () => T): T {
+  const before = found
+  found = tell
+  try {
+    return work()
+  } finally {
+    found = before
+  }
+}
+
+/** Who hears of copies now; also for what is asked a little later on their behalf. */
+export const copyFollower = () => found
+
+/** What a page's answer says of itself: the page cache writes it there. */
+export function copyOf(headers?: Headers): OldCopy | undefined {
+  const at = headers?.get('X-Kept-Copy')
+  return at ? { at: Number(at), isOvertaken: headers!.has('X-Kept-Overtaken') } : undefined
+}
+
+/** What is told of several: the oldest, and whether any of them lacks something. */
+export const worseOf = (one: OldCopy | undefined, other: OldCopy): OldCopy =>
+  one ? { at: Math.min(one.at, other.at), isOvertaken: one.isOvertaken || other.isOvertaken } : other
