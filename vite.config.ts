@@ -4,6 +4,8 @@ import { VantResolver } from '@vant/auto-import-resolver'
 import vue from '@vitejs/plugin-vue'
 import Components from 'unplugin-vue-components/vite'
 import { defineConfig } from 'vite'
+import { chunks } from './scripts/chunks.ts'
+import { firstFiles } from './scripts/firstFiles.ts'
 import { gapsForOlderPhones, stylesForOlderPhones } from './scripts/olderPhones.mjs'
 import { OLDEST } from './scripts/oldest.mjs'
 import { sourceDigest } from './scripts/sourceDigest.ts'
@@ -27,11 +29,12 @@ export default defineConfig({
   // Servers on different ports run side by side, each with prepared packages of its own.
   cacheDir: `node_modules/.vite/${port}`,
   plugins: [
-    vue(),
+    vue({ features: { optionsAPI: false } }),
     Components({ dirs: [], dts: 'src/components.d.ts', resolvers: [VantResolver()] }),
     standInService(),
     standInNativeShell(),
     gapsForOlderPhones(),
+    firstFiles(),
   ],
   css: { postcss: { plugins: [stylesForOlderPhones] } },
   optimizeDeps: { include: ['vant/es', ...kitStyles] },
@@ -43,5 +46,6 @@ export default defineConfig({
     target: 'es2020',
     cssTarget: Object.entries(OLDEST).map(([browser, version]) => browser + version),
     reportCompressedSize: false,
+    rolldownOptions: { output: { codeSplitting: chunks } },
   },
 })

@@ -127,3 +127,16 @@ it('figures that arrive after signing out stay with nobody', async () => {
   })
   expect(kept).toEqual([])
 })
+
+it('the wage is asked for while the application is still on its way, and only once', async () => {
+  const questions: string[] = []
+  onTheWay = ({ url = '' }, _response, next) => {
+    if (url.includes('/stats')) questions.push(url)
+    const isAsked = () => (questions.length ? next() : setTimeout(isAsked, 20))
+    if (url.includes('/assets/start')) isAsked()
+    else next()
+  }
+  const page = await app.open('/home', { as: people.worker })
+  await expect.poll(() => wagesToday(page)).toBeDefined()
+  expect(questions).toHaveLength(1)
+})

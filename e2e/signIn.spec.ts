@@ -69,8 +69,10 @@ it('a lost connection is told, and the same press works once it is back', async 
 
 it('a connection lost while the first page loads brings that page once it is back', async () => {
   const page = await app.open('/privacy-policy.html')
-  const screen = '**/assets/IndependentLogin*'
+  const screen = '**/assets/sign-in*'
   await page.route(screen, async (route) => {
+    // Asked for early; by then the application itself has arrived.
+    await page.locator('#app > *').first().waitFor({ state: 'attached' })
     await page.context().setOffline(true)
     await route.abort('internetdisconnected')
   })

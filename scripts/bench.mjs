@@ -1,5 +1,6 @@
-// Prints what the outbox and the copy of the factory's data on this device cost beside the bare work under them.
-import { findBrowser, installBrowser, installPackages } from './ready.mjs'
+// Prints what the application costs beside the bare work under it: the outbox, the copy of the factory's data on this
+// device, and the way to the first wage on a weak signal.
+import { findWindowlessBrowser, installBrowser, installPackages } from './ready.mjs'
 
 installPackages()
 installBrowser()
@@ -9,7 +10,7 @@ const { createServer } = await import('vite')
 const PASSWORD = (process.env.DEMO_PASSWORD ||= 'measured')
 process.env.SERVICE_DB = ':memory:'
 
-const browser = await chromium.launch({ executablePath: findBrowser() })
+const browser = await chromium.launch({ executablePath: findWindowlessBrowser() })
 
 /** Runs one comparison in a page of the development server, which serves the application's own modules. */
 async function compare({ title, limit, native, run, phone }) {
@@ -29,12 +30,22 @@ async function compare({ title, limit, native, run, phone }) {
     [run, phone, PASSWORD],
   )
   await server.close()
+  return tell({ title, limit, ours, bare, ratio })
+}
+
+function tell({ title, limit, ours, bare, ratio }) {
   const times = `${ours.toFixed(0)} ms against ${bare.toFixed(0)} ms`
   console.log(`${title}: ${ratio.toFixed(2)} (at most ${limit}; ${times})`)
   return ratio <= limit
 }
 
+const { homeAgainstBytes } = await import('./bench/weakLine.mjs')
 const held = [
+  tell({
+    title: 'Home shows the wage on a weak line / its bytes in one piece and then its own work',
+    limit: 1,
+    ...(await homeAgainstBytes(browser, '13800000001', PASSWORD)),
+  }),
   await compare({
     title: 'Flushing 1,000 stored writes / 1,000 plain requests in a row',
     limit: 1.3,

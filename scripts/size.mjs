@@ -1,11 +1,18 @@
-// Prints what a cheap phone must download: the first page (start-up and sign-in) and, beyond it, the largest screen, by
-// itself and with the pieces that it shares with others.
+// Prints what a cheap phone must download: the first page (start-up and sign-in), home until it shows a wage, and beyond
+// these the largest screen, by itself and with the pieces that it shares with others. On a weak signal each file costs a
+// round trip, so they are counted too.
 import { readFileSync } from 'node:fs'
 import { gzipSync } from 'node:zlib'
 
-const LIMITS_KB = { first: 130, screen: 30, shared: 50 }
+const LIMITS = {
+  first: { kilobytes: 100, files: 15 },
+  home: { kilobytes: 115, files: 15 },
+  screen: { kilobytes: 30 },
+  shared: { kilobytes: 90 },
+}
 const dist = new URL('../dist/', import.meta.url)
 const manifest = JSON.parse(readFileSync(new URL('.vite/manifest.json', dist)))
+const keys = Object.keys(manifest)
 
 /** The scripts and styles that a chunk needs before it can run. */
 function filesOf(key, seen = new Set(), files = new Set()) {
@@ -18,31 +25,42 @@ function filesOf(key, seen = new Set(), files = new Set()) {
   return files
 }
 
-const kilobytes = (files) =>
-  [...files].reduce((sum, file) => sum + gzipSync(readFileSync(new URL(file, dist))).length, 0) / 1000
+const sizes = new Map()
+function kilobytesOf(file) {
+  if (!sizes.has(file)) sizes.set(file, gzipSync(readFileSync(new URL(file, dist))).length / 1000)
+  return sizes.get(file)
+}
+const kilobytes = (files) => [...files].reduce((sum, file) => sum + kilobytesOf(file), 0)
 
-const entry = Object.keys(manifest).find((key) => manifest[key].isEntry)
-const signIn = Object.keys(manifest).find((key) => key.endsWith('account/login/IndependentLogin.vue'))
-const first = filesOf(entry)
-filesOf(signIn, new Set(), first)
+/** The host page, what starts the application, and the named chunk. */
+const firstFiles = (name) => {
+  const start = keys.find((key) => manifest[key].isEntry)
+  const screen = keys.find((key) => manifest[key].name === name && manifest[key].file.endsWith('.js'))
+  return new Set(['index.html', ...filesOf(start), ...filesOf(screen)])
+}
 
-const screens = Object.keys(manifest).filter(
-  (key) => manifest[key].isDynamicEntry && key.endsWith('.vue') && key !== signIn,
+let isOver = false
+function tell(label, files, limit) {
+  const size = kilobytes(files)
+  const count = limit.files ? `, ${files.size} files (at most ${limit.files})` : ''
+  console.log(`${label}: ${size.toFixed(1)} kB compressed (at most ${limit.kilobytes})${count}`)
+  isOver ||= size > limit.kilobytes || files.size > (limit.files ?? Infinity)
+}
+
+const home = firstFiles('home')
+tell('First page', firstFiles('sign-in'), LIMITS.first)
+tell('Home', home, LIMITS.home)
+
+const screens = keys.filter((key) => manifest[key].isDynamicEntry && key.endsWith('.vue'))
+function tellLargest(label, files, limit) {
+  const [largest] = screens.sort((a, b) => kilobytes(files(b)) - kilobytes(files(a)))
+  tell(`${label}, ${largest}`, files(largest), limit)
+}
+const beyondHome = (key) => new Set([...filesOf(key)].filter((file) => !home.has(file)))
+tellLargest(
+  'Largest screen by itself',
+  (key) => new Set([manifest[key].file, ...(manifest[key].css ?? [])]),
+  LIMITS.screen,
 )
-const ownFiles = (key) => [manifest[key].file, ...(manifest[key].css ?? [])]
-const filesBeyondFirst = (key) => [...filesOf(key)].filter((file) => !first.has(file))
-
-const over = []
-const line = (label, size, limit) => {
-  console.log(`${label}: ${size.toFixed(1)} kB compressed (at most ${limit})`)
-  if (size > limit) over.push(label)
-}
-function largest(label, files, limit) {
-  const [[name, size]] = screens.map((key) => [key, kilobytes(files(key))]).sort((a, b) => b[1] - a[1])
-  line(`${label}, ${name}`, size, limit)
-}
-
-line('First page', kilobytes(first), LIMITS_KB.first)
-largest('Largest screen by itself', ownFiles, LIMITS_KB.screen)
-largest('Largest with shared pieces', filesBeyondFirst, LIMITS_KB.shared)
-if (over.length) process.exit(1)
+tellLargest('Largest with shared pieces', beyondHome, LIMITS.shared)
+if (isOver) process.exit(1)

@@ -5,20 +5,19 @@ import { errorText } from '@/core/http/errors'
 import { startNativeSync } from '@/core/mirror/startSync'
 import { useUserStore } from '@/core/stores/user'
 import { build } from '@/platform/page/build'
-import { installHarmonyBackListener } from '@/platform/hosts/harmony'
+import { installHarmonyBackListener } from '@/platform/hosts/harmonyBack'
 import { detectInstallStore } from '@/platform/hosts/installer'
 import { isNativeApp } from '@/platform/hosts/native'
 import { forgetServiceAnswers, registerPageCache } from '@/platform/page/pageCache'
+import { loadAhead } from '@/platform/page/loadAhead'
 import { captureInstallPrompt } from '@/platform/page/webApp'
 import { arrival } from './start/arrival'
 import { CONSENT_EVENT, hasPrivacyConsent } from './start/consent'
-import { watchDueMemos } from './notices/dueMemos'
 import { followJoining } from './start/joining'
 import { takeOverMpSession } from './start/mpSession'
 import { flushOutboxAtStartup, installOnlineOutboxFlush } from './start/outboxFlush'
 import { closeTopOverlay, hasOpenOverlay } from './routing/overlays'
 import { pendingWrites } from './routing/routes'
-import { loadAhead } from './start/staleChunk'
 
 /** A step that fails is logged and holds up none of the others. */
 async function attempt(step: () => unknown, complaint: string) {
@@ -51,6 +50,12 @@ async function scheduleUpdateCheck() {
   scheduleStartupUpdateCheck()
 }
 
+async function remindOfMemos(router: Router) {
+  await router.isReady()
+  const memos = await loadAhead(() => import('./notices/dueMemos'))
+  memos?.watchDueMemos(router)
+}
+
 /** Everything that talks to the outside world on its own. */
 async function startAfterConsent(router: Router) {
   void attempt(detectInstallStore, '[main] installing store')
@@ -58,7 +63,7 @@ async function startAfterConsent(router: Router) {
   await attempt(takeOverMpSession, '[main] mp ticket bootstrap skipped')
   // Until it is settled whose session this is, nothing is sent or shown in it.
   if (arrival.session !== 'here') return
-  watchDueMemos(router)
+  void remindOfMemos(router)
   followJoining()
   void attempt(() => sendWaitingWrites(router), '[main] Outbox 启动补交失败（不影响登录与主流程）')
   void startNativeSync()

@@ -11,7 +11,6 @@ import { useSmsRequest } from '../fields/useSmsRequest'
 import { ALL_DUTIES, enter, type LoginMethod, routeAfterLogin } from './afterSignIn'
 import { describeDevice } from './device'
 import { entryFault, type EntryFault, type LoginMode, phoneFault, smsRefusal } from './entry'
-import { useOtherSignIns } from './useOtherSignIns'
 import { loginErrorText, logLoginFailure, normalizeLoginReply } from './signInReply'
 
 const KEPT_ACCOUNT = 'last_login_account'
@@ -29,7 +28,6 @@ export function useLogin() {
   const error = ref('')
   const faultyField = ref<EntryFault['field']>()
   const smsUnavailable = ref(false)
-  const others = useOtherSignIns(busy)
   watch(entry, () => (faultyField.value = undefined))
 
   function clearError() {
@@ -116,7 +114,6 @@ export function useLogin() {
     routeAfterLogin(store.userInfo!)
   } else {
     void askCapabilities()
-    others.begin()
   }
 
   async function askCapabilities() {
@@ -141,6 +138,5 @@ export function useLogin() {
     lastLogin: localStore.get('last_login_hint'),
     submit,
     switchMode,
-    others,
   }
 }

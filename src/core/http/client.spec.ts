@@ -128,6 +128,7 @@ describe('an answer', () => {
       await failureOf({ method: 'post', url: `/factory/records?page=${said}`, data: { password: 'p' } }),
     ).toMatchObject(failure)
     expect(notify.mock.calls.flat()).toEqual(said ? [said] : [])
+    await vi.dynamicImportSettled()
     expect(reports().map(({ error, component, extra }) => [error.name, component, extra.requestId])).toEqual(
       reported ? [[reported, 'POST /factory/records', 'r-1']] : [],
     )
@@ -147,6 +148,7 @@ describe('an answer', () => {
     await vi.advanceTimersByTimeAsync(1)
     expect(await failure).toMatchObject({ isTransportError: true, httpStatus: 0 })
     expect(notify).toHaveBeenCalledWith('网络错误，请检查网络后重试')
+    await vi.dynamicImportSettled()
     expect(reports()[0].error.name).toBe('HttpError:0')
   })
 

@@ -2,6 +2,7 @@ import { currentInstallState } from '@/platform/hosts/installer'
 import { isInMpWebView } from '@/platform/wechat/miniProgram'
 import { isNativeApp } from '@/platform/hosts/native'
 import { tellChangesOf } from '../changes'
+import { forgetAskedAhead, takeAskedAhead } from './askedAhead'
 import { getApiBaseUrl } from './baseUrl'
 import { copyFollower, copyOf } from './copies'
 import { markDegraded } from './degraded'
@@ -136,11 +137,18 @@ interface Answer {
   lost?: string
 }
 
-async function exchange(address: string, init: RequestInit, timeout: number): Promise<Answer> {
-  const patience = new AbortController()
+async function exchange(
+  address: string,
+  init: RequestInit & { headers: Headers },
+  timeout: number,
+): Promise<Answer> {
+  if (init.method !== 'GET') forgetAskedAhead()
+  const ahead = takeAskedAhead(address, init.headers)
+  const patience = ahead?.patience ?? new AbortController()
   const timer = setTimeout(() => patience.abort(), timeout)
   try {
-    const answer = await fetch(address, { ...init, signal: patience.signal })
+    const ask = () => fetch(address, { ...init, signal: patience.signal })
+    const answer = await (ahead ? ahead.answer.catch(ask) : ask())
     const text = await answer.text()
     return { status: answer.status, headers: answer.headers, data: parsed(text) }
   } catch (failure) {

@@ -1,14 +1,13 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import {
   buildErrorReport,
-  holdFaultReports,
   maskPersonalData,
   pageOfLocation,
   redactSensitive,
   redactText,
-  reportClientError,
   sanitizeRequestId,
-} from './faultReports'
+} from './faultReport'
+import { holdFaultReports, reportClientError } from './faultReports'
 
 const fetched = vi.fn<typeof fetch>(async () => new Response())
 
@@ -98,16 +97,19 @@ it('says where, in which build and on which page, and no more', () => {
   })
 })
 
-it('sends the same fault once in five seconds, signed in or not', () => {
+it('sends the same fault once in five seconds, signed in or not', async () => {
   vi.useFakeTimers()
-  const fail = () => reportClientError(new Error('broken'), 'render')
-  fail()
-  fail()
+  const fail = async () => {
+    reportClientError(new Error('broken'), 'render')
+    await vi.dynamicImportSettled()
+  }
+  await fail()
+  await fail()
   expect(fetched).toHaveBeenCalledTimes(1)
   expect(fetched.mock.calls[0]![1]!.headers).not.toHaveProperty('Authorization')
   vi.advanceTimersByTime(5000)
   localStorage.setItem('token', 'T')
-  fail()
+  await fail()
   expect(fetched).toHaveBeenCalledTimes(2)
   expect(fetched.mock.calls[1]![1]!.headers).toHaveProperty('Authorization', 'Bearer T')
 })
@@ -116,7 +118,7 @@ it('keeps a fault to itself until it may leave the device', async () => {
   let agree: () => void = () => undefined
   holdFaultReports(new Promise((resolve) => (agree = resolve)))
   reportClientError(new Error('early'), 'render')
-  await Promise.resolve()
+  await vi.dynamicImportSettled()
   expect(fetched).not.toHaveBeenCalled()
   agree()
   await vi.waitFor(() => expect(fetched).toHaveBeenCalledTimes(1))

@@ -2,12 +2,6 @@ import type { SQLiteDBConnection } from '@capacitor-community/sqlite'
 import { build } from '@/platform/page/build'
 import { isNativeApp } from '@/platform/hosts/native'
 import { localStore } from '@/platform/device/storage'
-import {
-  closeSqliteDatabase,
-  deleteSqliteDatabase,
-  forgetEncryptionSecret,
-  openSqliteDatabase,
-} from './encryptedDatabase'
 import { pageTable, type KeyedRow, type PageTable, type Row } from './pageTable'
 import { storedScope, type StoreScope } from './scope'
 
@@ -21,6 +15,9 @@ const knownDatabases = () => localStore.getJson<string[]>(KNOWN_DATABASES) ?? []
 
 /** To look into a database makes it; false for one that was never made here. */
 export const mayHoldRows = ({ database }: StoreScope) => !isNativeApp() || knownDatabases().includes(database)
+
+/** Only the native app has it, and finds its code on the device. */
+const encrypted = () => import('./encryptedDatabase')
 
 // ---- one database at a time, one step after another
 
@@ -36,7 +33,7 @@ function inTurn<T>(step: () => Promise<T>): Promise<T> {
 async function closeCurrent() {
   const name = open?.name
   open = undefined
-  if (name) await closeSqliteDatabase(name).catch(() => undefined)
+  if (name) await (await encrypted()).closeSqliteDatabase(name).catch(() => undefined)
 }
 
 async function connect(name: string): Promise<SQLiteDBConnection> {
@@ -44,7 +41,7 @@ async function connect(name: string): Promise<SQLiteDBConnection> {
   await closeCurrent()
   const known = knownDatabases()
   if (!known.includes(name)) localStore.setJson(KNOWN_DATABASES, [...known, name])
-  const database = await openSqliteDatabase(name)
+  const database = await (await encrypted()).openSqliteDatabase(name)
   await upsertRows(database, '_probe', [{ ok: true, _pk: '__init__' }])
   await deleteRow(database, '_probe', '__init__')
   open = { name, database }
@@ -258,7 +255,7 @@ async function clearMirrors() {
     if (await clearMirror(name).catch(() => true)) left.push(name)
   }
   localStore.setJson(KNOWN_DATABASES, left)
-  if (!left.length) await forgetEncryptionSecret()
+  if (!left.length) await (await encrypted()).forgetEncryptionSecret()
 }
 
 /** Answers whether unsent writes stay in it. */
@@ -268,6 +265,6 @@ async function clearMirror(name: string): Promise<boolean> {
   const { values = [] } = await database.query('SELECT pk FROM local_rows LIMIT 1')
   if (values.length > 0) return true
   open = undefined
-  await deleteSqliteDatabase(name)
+  await (await encrypted()).deleteSqliteDatabase(name)
   return false
 }

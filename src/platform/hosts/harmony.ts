@@ -176,7 +176,7 @@ export async function harmonyExitApp(bridge = harmonyBridge()): Promise<boolean 
   }
 }
 
-interface BackOptions {
+export interface BackOptions {
   bridge?: HarmonyBridge
   /** Gives the key to the overlay on top, if there is one; true when it took it. */
   closeOverlay?(): boolean
@@ -201,13 +201,4 @@ export async function handleHarmonyBack({ bridge = harmonyBridge(), closeOverlay
   if ((await harmonyNavigateBack(bridge))?.navigated) return 'navigated'
   await harmonyExitApp(bridge)
   return 'exited'
-}
-
-/** Returns the remover. */
-export function installHarmonyBackListener(options?: BackOptions) {
-  const back = () => {
-    handleHarmonyBack(options).catch((failure) => console.warn('[back] harmony back handler failed', failure))
-  }
-  window.addEventListener('kvr-harmony-back', back)
-  return () => window.removeEventListener('kvr-harmony-back', back)
 }

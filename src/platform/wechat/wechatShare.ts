@@ -1,4 +1,3 @@
-import { harmonyShareText } from '../hosts/harmony'
 import { isInMpWebView } from './miniProgram'
 import { loadWechatScript, wechatScript } from './wechatScript'
 
@@ -102,9 +101,15 @@ function applyPendingShare() {
 
 type ShareOutcome = 'shared' | 'cancelled' | 'failed' | 'unavailable'
 
+/** Only the shell itself needs its code. */
+async function shareInHarmony(title: string, text: string) {
+  if (!('KvrHarmonyBridge' in window)) return null
+  return (await import('../hosts/harmony')).harmonyShareText(title, text)
+}
+
 /** Shares through the system: the HarmonyOS panel, else the browser's own. */
 export async function nativeShare({ title = '', desc = '', url = '' }): Promise<ShareOutcome> {
-  const shared = await harmonyShareText(title, [desc, url].filter(Boolean).join('\n'))
+  const shared = await shareInHarmony(title, [desc, url].filter(Boolean).join('\n'))
   if (shared !== null) return shared ? 'shared' : 'cancelled'
   if (!navigator.share) return 'unavailable'
   try {

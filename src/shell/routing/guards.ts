@@ -119,7 +119,8 @@ function afterNavigation(to: RouteLocationNormalized, from: RouteLocationNormali
   clearExpiredChunkReloadRecord()
   removeChunkReloadNotice()
   if (!isPageChange(to, from)) return
-  void nextTick(resetScrollPositions)
+  // The first page begins at its top, and looking there would hold it up.
+  if (from.name) void nextTick(resetScrollPositions)
   setTimeout(resetScrollPositions, 50)
   setTimeout(resetScrollPositions, 200)
 }

@@ -1,6 +1,6 @@
 import type { RouteMeta, RouteRecordRaw } from 'vue-router'
 import { dashboardAccess, workerHomeAccess } from './access'
-import { room, screen } from './screen'
+import { framed, room, screen } from './screen'
 
 const records = room(() => import('@/personal/records/screens'))
 const hub = room(() => import('@/personal/hub/screens'))
@@ -19,6 +19,9 @@ const operators = room(() => import('@/console/screens'))
 
 /** People look there when the connection is gone. */
 export const pendingWrites = () => import('../outbox-pending/OutboxPending.vue')
+
+/** Around the signed-in pages that belong to neither layout. */
+export const standaloneFrame = () => import('../frame/StandaloneAppShell.vue')
 
 const bossOnly: RouteMeta = { factoryRole: ['boss'] }
 
@@ -294,7 +297,7 @@ export const appRoutes: RouteRecordRaw[] = [
     meta: { role: 'factory', transition: 'slide-right' },
     children: factoryScreens,
   },
-  ...standaloneScreens,
+  ...standaloneScreens.map((row) => (row.meta.public ? row : framed(row, standaloneFrame))),
   ...Object.entries(movedAddresses).map(([path, redirect]) => ({ path, redirect })),
   { path: '/admin/errors', name: 'AdminErrors', redirect: '/admin?tab=errors' },
   { path: '/:elsewhere(.*)*', redirect: '/home' },

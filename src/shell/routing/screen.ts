@@ -1,5 +1,5 @@
 import type { Component } from 'vue'
-import type { RouteMeta, RouteRecordRaw } from 'vue-router'
+import type { RouteMeta } from 'vue-router'
 import type { Right } from '@/core/model/rights'
 import type { FactoryRoleCode } from '@/core/model/user'
 
@@ -35,15 +35,16 @@ export type Screens = Record<string, Load>
 
 export const coming: Load = () => import('../frame/ComingPage.vue')
 
-export function screen(
-  path: string,
-  name: string,
-  title: string,
-  component: Load,
-  access?: RouteMeta,
-): RouteRecordRaw {
-  return { path, name, component, meta: { title, ...access } }
+export function screen(path: string, name: string, title: string, component: Load, access?: RouteMeta) {
+  const meta: RouteMeta = { title, ...access }
+  return { path, name, component, meta }
 }
+
+/** A screen that comes together with what stands around it. */
+export const framed = (row: ReturnType<typeof screen>, frame: Load) => ({
+  ...row,
+  component: async () => (await Promise.all([row.component(), frame()]))[0],
+})
 
 /**
  * Describes the screens of a room. Which file each of them is stands in the room's own table, which is loaded with the

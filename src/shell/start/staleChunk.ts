@@ -1,4 +1,5 @@
 import { sessionStore } from '@/platform/device/storage'
+import { isLoadingQuietly } from '@/platform/page/loadAhead'
 
 /**
  * After a release, an open page asks for screens that no longer exist. Reloading once fetches the new version; a second
@@ -110,27 +111,13 @@ export function showChunkReloadNotice(text: string, level: 'info' | 'fail' = 'in
 
 export const removeChunkReloadNotice = () => document.getElementById(NOTICE_ID)?.remove()
 
-let loadingAhead = 0
-
-/** Loads a screen's code for a time without a connection. That it fails is nobody's concern yet. */
-export async function loadAhead(load: () => Promise<unknown>) {
-  loadingAhead++
-  try {
-    await load()
-  } catch {
-    // Asked for by a person, it tells what is wrong.
-  } finally {
-    loadingAhead--
-  }
-}
-
 let uninstall: (() => void) | undefined
 
 /** Must stand before the general error handlers: what it takes, they never see. */
 export function installStaleChunkGuard(): () => void {
   if (uninstall) return uninstall
   const handle = (event: Event) => {
-    if (loadingAhead && event.type === 'vite:preloadError') return
+    if (isLoadingQuietly() && event.type === 'vite:preloadError') return
     const { reason, payload } = event as Event & { reason?: unknown; payload?: unknown }
     if (staleChunkReloadGuard(reason ?? payload ?? event) === 'ignored') return
     event.stopImmediatePropagation()

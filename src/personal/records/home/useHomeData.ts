@@ -27,8 +27,9 @@ export function useHomeData() {
 
   async function initData() {
     pageLoading.value = true
-    // Paid by time, so the products can wait until somebody changes them.
-    await Promise.all([stats.reload(), balance.reload(), user.isFixedWage || products.reload()])
+    // Only the form shows products, and for whoever is paid by time they can wait until somebody changes them.
+    if (!user.isFixedWage) void products.reload()
+    await Promise.all([stats.reload(), balance.reload()])
     pageLoading.value = false
   }
 

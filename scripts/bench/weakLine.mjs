@@ -1,0 +1,93 @@
+import { randomBytes } from 'node:crypto'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { build, preview } from 'vite'
+
+/** The phone and the signal that the first page is made for. */
+const SLOW_PROCESSOR = 4
+const WEAK_LINE = { offline: false, latency: 300, downloadThroughput: 125_000, uploadThroughput: 125_000 }
+
+const median = (times) => times.sort((a, b) => a - b)[Math.floor(times.length / 2)]
+
+/** A page that fetches so many bytes in one file, and nothing else. */
+const serveBytes = {
+  name: 'plain-bytes',
+  configurePreviewServer({ middlewares }) {
+    middlewares.use('/plain', (request, response) => {
+      const count = new URL(request.url, 'http://here').searchParams.get('bytes')
+      if (count) return response.end(randomBytes(Number(count)))
+      response.setHeader('Content-Type', 'text/html')
+      response.end(`<script>
+        fetch('/plain' + location.hash.slice(1)).then((answer) => answer.arrayBuffer()).then(() => {
+          document.body.append(document.createElement('hr'))
+        })
+      </script>`)
+    })
+  },
+}
+
+/**
+ * How long the worker's home takes from its address to the wage, on a slow phone with a weak signal. Beside it what that
+ * can't do without: the page's own work on such a phone, and its bytes over such a line in one piece.
+ */
+export async function homeAgainstBytes(browser, phone, password) {
+  const outDir = join(tmpdir(), `kelvra-bench-${process.pid}`)
+  await build({ logLevel: 'error', build: { outDir, emptyOutDir: true } })
+  const server = await preview({
+    logLevel: 'error',
+    build: { outDir },
+    preview: { port: 5291, host: '127.0.0.1' },
+    plugins: [serveBytes],
+  })
+  const url = server.resolvedUrls.local[0]
+  const answer = await fetch(`${url}api/independent/login-by-id`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify({ id: phone, password }),
+  })
+  const { token, user } = (await answer.json()).data
+
+  /** Milliseconds until the page shows what was asked for, and the bytes that came until then. */
+  async function open(path, shown, line) {
+    const visitor = await browser.newContext({
+      viewport: { width: 390, height: 844 },
+      serviceWorkers: 'block',
+    })
+    await visitor.addInitScript(
+      ([token, user]) => {
+        localStorage.setItem('privacy_agreed', 'true')
+        localStorage.setItem('token', token)
+        localStorage.setItem('userInfo', user)
+        const day = new Date().toLocaleDateString('sv')
+        localStorage.setItem('brand_splash_v1', JSON.stringify({ day, count: 9 }))
+      },
+      [token, JSON.stringify(user)],
+    )
+    const page = await visitor.newPage()
+    const devtools = await visitor.newCDPSession(page)
+    let bytes = 0
+    devtools.on('Network.loadingFinished', ({ encodedDataLength }) => (bytes += encodedDataLength))
+    await devtools.send('Network.enable')
+    if (line) await devtools.send('Network.emulateNetworkConditions', line)
+    await devtools.send('Emulation.setCPUThrottlingRate', { rate: SLOW_PROCESSOR })
+    const start = performance.now()
+    await page.goto(url + path, { waitUntil: 'commit' })
+    await page.locator(shown).first().waitFor({ state: 'attached' })
+    const result = { time: performance.now() - start, bytes }
+    await visitor.close()
+    return result
+  }
+
+  const homes = []
+  const works = []
+  const lines = []
+  for (let round = 0; round < 5; round++) {
+    const home = await open('home', '.money', WEAK_LINE)
+    homes.push(home.time)
+    works.push((await open('home', '.money')).time)
+    lines.push((await open(`plain#?bytes=${home.bytes}`, 'hr', WEAK_LINE)).time)
+  }
+  await server.close()
+  const [ours, bare] = [median(homes), median(works) + median(lines)]
+  return { ours, bare, ratio: ours / bare }
+}

@@ -1,0 +1,44 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { connectClient, httpClient } from './client'
+
+/** The host page has asked for the wage; whatever is asked now finds another one. */
+const answerOf = (wage: number) => Response.json({ code: 0, data: { wage } })
+const fetched = vi.fn<typeof fetch>(async () => answerOf(2))
+const page = window as { askedAhead?: object }
+
+function askAhead({ token = 'T', age = 0, answer = Promise.resolve(answerOf(1)) } = {}) {
+  const headers = { 'X-Client-Platform': 'web', Authorization: `Bearer ${token}` }
+  const question = { headers, answer, patience: new AbortController(), askedAt: Date.now() - age }
+  answer.catch(() => undefined)
+  page.askedAhead = { '/api/stats': question }
+}
+const wage = async () => (await httpClient.get<{ wage: number }>('/stats')).wage
+
+beforeEach(() => {
+  vi.stubGlobal('fetch', fetched)
+  connectClient({ session: { token: () => 'T', expire: () => undefined }, notify: () => undefined })
+})
+afterEach(() => void delete page.askedAhead)
+
+it('takes what the host page has asked for, once', async () => {
+  askAhead()
+  expect(await wage()).toBe(1)
+  expect(fetched).not.toHaveBeenCalled()
+  expect(await wage()).toBe(2)
+})
+
+it.each([
+  ['for somebody else', () => askAhead({ token: 'another' })],
+  ['too long ago', () => askAhead({ age: 11_000 })],
+  ['in vain', () => askAhead({ answer: Promise.reject(new TypeError('Failed to fetch')) })],
+  [
+    'before something was entered',
+    async () => {
+      askAhead()
+      await httpClient.post('/records', {})
+    },
+  ],
+])('asks anew when it was asked %s', async (_, prepare) => {
+  await prepare()
+  expect(await wage()).toBe(2)
+})
