@@ -4,6 +4,14 @@ import type { Database, Row } from './database'
 import { agreeOnPay, keepPayTerms, NO_PAY_AGREED, payTermsOf, payTermsIn, type PayTerms } from './payTerms'
 import { SMS_OFF, smsMode } from './settings'
 
+declare module './database' {
+  interface Kinds {
+    account: AccountFields
+    session: SessionFields
+    identity: IdentityFields
+  }
+}
+
 export type FactoryRole =
   'boss' | 'manager' | 'director' | 'admin' | 'finance' | 'inspector' | 'warehouse' | 'worker'
 
@@ -41,6 +49,8 @@ export interface AccountFields extends MemberFields, PayTerms {
   /** What this person may do beyond the role. */
   permissions: Grant[]
   share_code: string
+  /** Who invited this person. */
+  referred_by?: number | null
   /** The trade, as the work file names it. */
   work_type?: string
   skill_tags: string[]
@@ -82,8 +92,8 @@ export function newShareCode() {
 
 /** The one way to change an account: other terms of pay hold from today, and the former ones stay with their days. */
 export function changeAccount(db: Database, id: number, fields: Partial<AccountFields>) {
-  const before = db.get<AccountFields>('account', id)!
-  const after = db.change<AccountFields>('account', id, fields)
+  const before = db.get('account', id)!
+  const after = db.change('account', id, fields)
   agreeOnPay(db, { user_id: id, factory_id: null }, ownPay(before), ownPay(after))
   const [former, present] = [before, after].map(({ factory_id }) => ({ user_id: id, factory_id }))
   if (former!.factory_id && before.factory_id !== after.factory_id) keepPayTerms(db, former!, before)
@@ -126,9 +136,8 @@ export function openSession(db: Database, userId: number, device: Partial<Sessio
   const token = randomBytes(32).toString('base64url')
   // Signing in anew on a device leaves its former sign-in behind.
   const former = { user_id: userId, device_id: device.device_id, revoked_at: null }
-  if (device.device_id)
-    for (const { id } of db.find<SessionFields>('session', former)) db.remove('session', id)
-  db.insert<SessionFields>('session', {
+  if (device.device_id) for (const { id } of db.find('session', former)) db.remove('session', id)
+  db.insert('session', {
     user_id: userId,
     token_hash: digestOf(token),
     expires_at: minutesFromNow(SESSION_DAYS * 24 * 60),
@@ -142,19 +151,18 @@ export function openSession(db: Database, userId: number, device: Partial<Sessio
 }
 
 export function sessionOf(db: Database, token: string) {
-  const session = db.first<SessionFields>('session', { token_hash: digestOf(token) })
+  const session = db.first('session', { token_hash: digestOf(token) })
   if (!session || session.revoked_at || session.expires_at <= now()) return undefined
   // "Last active" is told in minutes, so not every request needs to write it down.
   if (session.last_seen_at > minutesFromNow(-1)) return session
-  return db.change<SessionFields>('session', session.id, { last_seen_at: now() })
+  return db.change('session', session.id, { last_seen_at: now() })
 }
 
-const revoke = (db: Database, { id }: Row<SessionFields>) =>
-  db.change<SessionFields>('session', id, { revoked_at: now() })
+const revoke = (db: Database, { id }: Row<SessionFields>) => db.change('session', id, { revoked_at: now() })
 
 /** Signs the account out on every device, or on all but one. */
 export function revokeSessions(db: Database, userId: number, exceptId?: number) {
-  for (const session of db.find<SessionFields>('session', { user_id: userId, revoked_at: null }))
+  for (const session of db.find('session', { user_id: userId, revoked_at: null }))
     if (session.id !== exceptId) revoke(db, session)
 }
 
@@ -169,7 +177,7 @@ export interface IdentityFields {
 }
 
 export const wechatOf = (db: Database, userId: number) =>
-  db.first<IdentityFields>('identity', { maker: 'wechat', user_id: userId })
+  db.first('identity', { maker: 'wechat', user_id: userId })
 
 /** Without SMS nobody could bind a phone, and would be held up for good. */
 const requiresPhone = ({ phone, must_bind_phone }: Account) =>

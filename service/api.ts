@@ -1,6 +1,6 @@
 import { createHash, randomUUID } from 'node:crypto'
 import { type Context, Hono } from 'hono'
-import { type Account, type AccountFields, type SessionFields, sessionOf } from './accounts'
+import { type Account, type SessionFields, sessionOf } from './accounts'
 import type { Database, Fields, Row } from './database'
 import { minutesFromNow } from './clock'
 import { number, text, without } from './fields'
@@ -30,7 +30,7 @@ export class Ask {
     this.address = `${req.method} ${req.path}`
     const token = /^Bearer\s+(.+)$/i.exec(this.headers.get('authorization') ?? '')?.[1]?.trim()
     this.session = token ? sessionOf(db, token) : undefined
-    this.account = this.session && db.get<AccountFields>('account', this.session.user_id)
+    this.account = this.session && db.get('account', this.session.user_id)
   }
 
   /** The number in the address: "/places/:id". */

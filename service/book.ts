@@ -8,6 +8,13 @@ import { groupBy } from './routes/factory/base/shared'
 import { linesPaid } from './routes/factory/pay/statements'
 import { workDone } from './workBook'
 
+declare module './database' {
+  interface Kinds {
+    book_entry: BookEntryFields
+    wage_paid: Fields
+  }
+}
+
 export type EntryType = 'income' | 'expense'
 
 /** An income or expense that somebody typed in. */
@@ -80,9 +87,7 @@ export function bookOf(db: Database, user: Account, period = ''): BookItem[] {
     if (kind !== 'bonus') return { ...item, source: 'attendance' }
     return { ...item, source: 'bonus', category_name: '奖金', category_emoji: '🎉' }
   })
-  const typed = db
-    .find<BookEntryFields>('book_entry', own)
-    .map((entry): BookItem => ({ ...entry, source: 'manual' }))
+  const typed = db.find('book_entry', own).map((entry): BookItem => ({ ...entry, source: 'manual' }))
   return [...worked, ...factoryItems(db, user, period), ...typed]
     .filter(({ date, fen }) => fen && date.startsWith(period))
     .sort((a, b) => b.date.localeCompare(a.date) || b.id - a.id)

@@ -16,14 +16,18 @@ export type Row<T = Fields> = T & { id: number; created_at: string; updated_at?:
  *       interface Kinds { place: Place }
  *     }
  */
-// oxlint-disable-next-line typescript/no-empty-object-type
-export interface Kinds {}
+export interface Kinds {
+  any: Fields
+}
 export type Kind = keyof Kinds
+
+/** A kind for whoever treats all of them alike, as the mirror does: its rows are just fields. */
+export const anyKind = (kind: string) => kind as 'any'
 
 /** Fields with the values that they must have, or a condition such as `since(day)`. */
 export type Where<K extends Kind> = {
   [Field in keyof Row<Kinds[K]>]?: Row<Kinds[K]>[Field] | Condition | null
-}
+} & { user_id?: unknown; factory_id?: unknown }
 
 /** One of the fields that a growing kind is found by. */
 type Way<K> = K extends keyof Histories
@@ -33,27 +37,6 @@ type Way<K> = K extends keyof Histories
 export type Question<K extends Kind> = K extends keyof Histories
   ? [where: Where<K> & Way<K>]
   : [where?: Where<K>]
-
-interface Find {
-  <K extends Kind>(kind: K, ...question: Question<K>): Row<Kinds[K]>[]
-  <T = Fields>(kind: string, where?: Fields): Row<T>[]
-}
-interface First {
-  <K extends Kind>(kind: K, ...question: Question<K>): Row<Kinds[K]> | undefined
-  <T = Fields>(kind: string, where?: Fields): Row<T> | undefined
-}
-interface Get {
-  <K extends Kind>(kind: K, id: number): Row<Kinds[K]> | undefined
-  <T = Fields>(kind: string, id: number): Row<T> | undefined
-}
-interface Insert {
-  <K extends Kind>(kind: K, fields: Kinds[K] & { created_at?: string }): Row<Kinds[K]>
-  <T extends object = Fields>(kind: string, fields: T): Row<T>
-}
-interface Change {
-  <K extends Kind>(kind: K, id: number, fields: Partial<Kinds[K]>): Row<Kinds[K]>
-  <T = Fields>(kind: string, id: number, fields: Partial<T>): Row<T>
-}
 
 export interface PageAsked {
   /** The field by which the newest come first. */
@@ -65,11 +48,6 @@ export interface PageAsked {
   word?: string
   searched?: string[]
 }
-interface Page {
-  <K extends Kind>(kind: K, where: Where<K>, asked?: PageAsked): { list: Row<Kinds[K]>[]; total: number }
-  <T = Fields>(kind: string, where: Fields, asked?: PageAsked): { list: Row<T>[]; total: number }
-}
-
 /** Tells one write from another by its digest; the body itself may hold a secret. */
 interface AcceptedWrite {
   digest: string
@@ -116,6 +94,9 @@ const TALLIES = `
 
 /** 1 and 0 stand for true and false in SQLite, inside JSON too. */
 const bound = (value: unknown) => (typeof value === 'boolean' ? Number(value) : (value ?? null))
+
+/** How many rows are read at a time where all may be needed, or only some. */
+const PART = 250
 
 const named = (name: string) => (/^\w+$/.test(name) ? name : refuseName(name))
 function refuseName(name: string): never {
@@ -182,48 +163,27 @@ export function openDatabase(file: string | Buffer) {
     return { id, ...JSON.parse(data) } as Row<T>
   }
 
-  const find: Find = (kind: string, where: Fields = {}) => {
+  function find<K extends Kind>(kind: K, ...[where = {}]: Question<K>): Row<Kinds[K]>[] {
     const { rows, values } = rowsWhere(kind, where)
     return sql(`SELECT id, data ${rows} ORDER BY id`)
       .all(...values)
-      .map((row) => read<never>(row))
+      .map((row) => read(row))
   }
-  const first: First = (kind: string, where: Fields = {}) => {
+  function first<K extends Kind>(kind: K, ...[where = {}]: Question<K>): Row<Kinds[K]> | undefined {
     const { rows, values } = rowsWhere(kind, where)
     const row = sql(`SELECT id, data ${rows} ORDER BY id LIMIT 1`).get(...values)
-    return row ? read<never>(row) : undefined
+    return row ? read(row) : undefined
   }
-  const get: Get = (kind: string, id: number) => first<never>(kind, { id })
-  const insert: Insert = (kind: string, fields: object) => {
-    const data = { created_at: now(), ...fields }
-    const { lastInsertRowid } = sql('INSERT INTO rows (kind, data) VALUES (?, ?)').run(
-      kind,
-      JSON.stringify(data),
-    )
-    return { id: Number(lastInsertRowid), ...data } as never
+  function get<K extends Kind>(kind: K, id: number): Row<Kinds[K]> | undefined {
+    const row = sql('SELECT id, data FROM rows WHERE id = ? AND kind = ?').get(id, kind)
+    return row ? read(row) : undefined
   }
-  const change: Change = (kind: string, id: number, fields: object) => {
-    const row = get(kind, id)
-    if (!row) throw new Error(`no ${kind} ${id}`)
-    const { id: _, ...data } = { ...row, updated_at: now(), ...fields }
-    sql('UPDATE rows SET data = ? WHERE id = ?').run(JSON.stringify(data), id)
-    return { id, ...data } as never
-  }
-
-  function count(kind: string, where: Fields, asked?: PageAsked) {
+  function count<K extends Kind>(kind: K, where: Where<K>, asked?: PageAsked) {
     const { rows, values, isWhole } = rowsWhere(kind, where, asked)
     const counted = isWhole
       ? sql('SELECT count FROM tallies WHERE factory_id = ? AND kind = ?').get(values[0], kind)
       : sql(`SELECT count(*) AS count ${rows}`).get(...values)
     return (counted as { count: number } | undefined)?.count ?? 0
-  }
-  const page: Page = (kind: string, where: Fields, asked: PageAsked = {}) => {
-    const { newest = 'id', start = 0, size = -1 } = asked
-    const { rows, values } = rowsWhere(kind, where, asked)
-    const list = sql(`SELECT id, data ${rows} ORDER BY ${column(newest)} DESC, id DESC LIMIT ? OFFSET ?`)
-      .all(...values, size, start)
-      .map((row) => read<never>(row))
-    return { list, total: count(kind, where, asked) }
   }
 
   const db = {
@@ -232,21 +192,57 @@ export function openDatabase(file: string | Buffer) {
     /** The oldest of them. */
     first,
     get,
-    insert,
-    /** Lays the given fields over the row and answers it whole. */
-    change,
-    /** One page of them, newest first, and how many there are in all. */
-    page,
-    count: (kind: string, where: Fields) => count(kind, where),
-    /** So many of them with higher ids, for whoever goes through all, part by part. */
-    following(kind: string, where: Fields, id: number, most: number): Row[] {
-      const { rows, values } = rowsWhere(kind, { ...where, id: above(id) })
-      return sql(`SELECT id, data ${rows} ORDER BY id LIMIT ?`)
-        .all(...values, most)
-        .map((row) => read(row))
+    count: <K extends Kind>(kind: K, where: Where<K>) => count(kind, where),
+
+    /** The sum of a field over them. */
+    sum<K extends Kind>(kind: K, where: Where<K>, field: string) {
+      const { rows, values } = rowsWhere(kind, where)
+      const { total } = sql(`SELECT total(${column(field)}) AS total ${rows}`).get(...values) as {
+        total: number
+      }
+      return total
     },
 
-    remove(kind: string, id: number) {
+    /** One page of them, newest first, and how many there are in all. */
+    page<K extends Kind>(kind: K, where: Where<K>, asked: PageAsked = {}) {
+      const { newest = 'id', start = 0, size = -1 } = asked
+      const { rows, values } = rowsWhere(kind, where, asked)
+      const list = sql(`SELECT id, data ${rows} ORDER BY ${column(newest)} DESC, id DESC LIMIT ? OFFSET ?`)
+        .all(...values, size, start)
+        .map((row) => read<Kinds[K]>(row))
+      return { list, total: count(kind, where, asked) }
+    },
+
+    /** All of them from an id on, for whoever may stop half-way; read part by part. */
+    *each<K extends Kind>(kind: K, where: Where<K>, afterId = 0): Generator<Row<Kinds[K]>> {
+      const { rows, values } = rowsWhere(kind, { ...where, id: above(afterId) })
+      const part = sql(`SELECT id, data ${rows} ORDER BY id LIMIT ${PART}`).all(...values)
+      for (const row of part) yield read(row)
+      if (part.length === PART) yield* db.each(kind, where, (part.at(-1) as Row).id)
+    },
+
+    insert<K extends Kind>(
+      kind: K,
+      fields: Kinds[K] & { created_at?: string; factory_id?: number | null },
+    ): Row<Kinds[K]> {
+      const data = { created_at: now(), ...fields }
+      const { lastInsertRowid } = sql('INSERT INTO rows (kind, data) VALUES (?, ?)').run(
+        kind,
+        JSON.stringify(data),
+      )
+      return { id: Number(lastInsertRowid), ...data } as Row<Kinds[K]>
+    },
+
+    /** Lays the given fields over the row and answers it whole. */
+    change<K extends Kind>(kind: K, id: number, fields: Partial<Kinds[K]>): Row<Kinds[K]> {
+      const row = get(kind, id)
+      if (!row) throw new Error(`no ${kind} ${id}`)
+      const { id: _, ...data } = { ...row, updated_at: now(), ...fields }
+      sql('UPDATE rows SET data = ? WHERE id = ?').run(JSON.stringify(data), id)
+      return { id, ...data } as unknown as Row<Kinds[K]>
+    },
+
+    remove(kind: Kind, id: number) {
       return sql('DELETE FROM rows WHERE id = ? AND kind = ?').run(id, kind).changes > 0
     },
 
@@ -255,7 +251,7 @@ export function openDatabase(file: string | Buffer) {
       return sql('SELECT seq, kind, row_id FROM journal WHERE factory_id = ? AND seq > ? ORDER BY seq').all(
         factoryId,
         seq,
-      ) as { seq: number; kind: string; row_id: number }[]
+      ) as { seq: number; kind: Kind; row_id: number }[]
     },
 
     /** What stands in the database before the first device asks needs no telling. */

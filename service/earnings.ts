@@ -125,9 +125,9 @@ function bonusDay({ year, month, created_at: noted }: Row<BonusFields>) {
 export function earningsOf(db: Database, user: Account, month = ''): Earning[] {
   const own = { user_id: user.id }
   const records = recordsOf(db, user.id, month).filter(earnedFen)
-  const marks = db.find<WorkDayFields>('work_day', own).filter(({ work_date }) => work_date.startsWith(month))
+  const marks = db.find('work_day', own).filter(({ work_date }) => work_date.startsWith(month))
   const markedMonths = new Set(marks.map(({ work_date }) => work_date.slice(0, 7)))
-  const agreements = db.find<WorkMonthFields>('work_month', own)
+  const agreements = db.find('work_month', own)
   /** Where the worker has written down the month's salary, the marks only tell the days. */
   const reported = (marked: string) =>
     records.some((record) => record.settlement_mode === 'monthly' && record.work_date.startsWith(marked))
@@ -146,7 +146,7 @@ export function earningsOf(db: Database, user: Account, month = ''): Earning[] {
       ),
     ),
     ...db
-      .find<BonusFields>('bonus', own)
+      .find('bonus', own)
       .map((bonus) => ({ kind: 'bonus' as const, day: bonusDay(bonus), fen: fenOf(bonus.amount) }))
       .filter(({ day }) => day.startsWith(month)),
   ]

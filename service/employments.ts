@@ -1,14 +1,30 @@
-import type { Account } from './accounts'
+import type { Account, FactoryRole } from './accounts'
 import { addDays, monthAfter, monthOf, today } from './clock'
 import type { Database } from './database'
 import { fenOf, number, sum, text, tidy } from './fields'
 
+declare module './database' {
+  interface Kinds {
+    exit: Exit
+    reward: Reward
+  }
+}
+
+/** The end of a membership, with what the factory still has to know of the person. */
 interface Exit {
   factory_id: number
-  joined_at: string | null
+  user_id: number
+  worker_name: string
+  phone: string | null
+  factory_role: FactoryRole | null
+  group_id: number | null
+  joined_at?: string | null
   date: string
+  type: string
+  reason: string
+  /** "left", or "reemployed" since. */
+  status: string
   position?: string
-  factory_role?: string
 }
 interface Output {
   product_name: string
@@ -25,14 +41,14 @@ interface Reward {
 
 /** Tells the days on which somebody belonged to a factory, which pays him for them. */
 export function daysInFactories(db: Database, { id, factory_id, joined_at }: Account) {
-  const periods = db.find<Exit>('exit', { user_id: id }).map(({ joined_at: from, date }) => ({ from, date }))
+  const periods = db.find('exit', { user_id: id }).map(({ joined_at: from, date }) => ({ from, date }))
   if (factory_id) periods.push({ from: joined_at ?? null, date: '9999' })
   return (day: string) => periods.some(({ from, date }) => text(from).slice(0, 10) <= day && day <= date)
 }
 
 /** The months in which factories may have owed somebody wages; what was told late came a month after the last. */
 export function monthsInFactories(db: Database, { id, factory_id, joined_at }: Account) {
-  const periods = db.find<Exit>('exit', { user_id: id }).map((exit) => ({
+  const periods = db.find('exit', { user_id: id }).map((exit) => ({
     factoryId: exit.factory_id,
     from: exit.joined_at ?? exit.date,
     until: monthAfter(monthOf(exit.date)),
@@ -72,19 +88,17 @@ export const ordersDone = (db: Database, userId: number, factoryId?: number) =>
 
 /** What a person did and earned at the factories he has left, the last one first. */
 export function pastEmployments(db: Database, userId: number) {
-  const employments = db.find<Exit>('exit', { user_id: userId }).map((exit) => {
+  const employments = db.find('exit', { user_id: userId }).map((exit) => {
     const there = { user_id: userId, factory_id: exit.factory_id }
     const [start, end] = [text(exit.joined_at).slice(0, 10) || exit.date, exit.date]
     const within = (day: string) => day >= start && day <= end
-    const output = db.find<Output>('output', there).filter(({ work_date }) => within(work_date))
-    const present = db
-      .find<{ punch_date: string }>('attendance', there)
-      .filter(({ punch_date }) => within(punch_date))
+    const output = db.find('output', there).filter(({ work_date }) => within(work_date))
+    const present = db.find('attendance', there).filter(({ punch_date }) => within(punch_date))
     const salaries = db
-      .find<{ salary_month: string; total_amount: number }>('salary', there)
+      .find('salary', there)
       .filter(({ salary_month: month }) => month >= start.slice(0, 7) && month <= end.slice(0, 7))
       .map(({ total_amount }) => fenOf(total_amount))
-    const rewards = db.find<Reward>('reward', there).filter(({ date }) => within(date))
+    const rewards = db.find('reward', there).filter(({ date }) => within(date))
     const total = sum(salaries, (fen) => fen)
     const [most] = outputBy(output, () => '')
     return {
@@ -121,7 +135,7 @@ export function pastEmployments(db: Database, userId: number) {
 
 /** What a person has made in factories, now or before, and how much of it was good. */
 export function skillsOf(db: Database, userId: number) {
-  const output = db.find<Output>('output', { user_id: userId })
+  const output = db.find('output', { user_id: userId })
   return outputBy(output, ({ product_name }) => product_name).map(({ name, quantity, unit }) => {
     const made = output.filter((each) => each.product_name === name && each.unit === unit)
     const good = sum(made, (each) => (each.quality === 'good' ? each.quantity : 0))

@@ -12,13 +12,16 @@ export const HISTORIES = {
     ['work_date'],
     ['salary_month'],
     ['user_id'],
+    ['status'],
   ],
   deleted_output: [['record_id'], ['user_id']],
   attendance: [['user_id', 'punch_date'], ['punch_date']],
   salary: [['user_id', 'salary_month'], ['salary_month'], ['status']],
+  paid_lines: [['user_id', 'salary_month']],
   inventory_log: [['ref_id'], ['material_id'], ['warehouse_id']],
-  sale: [['customer_id'], ['sale_date']],
-  purchase: [['supplier_id'], ['purchase_date']],
+  sale: [['payment_mode', 'settled_at'], ['customer_id'], ['status', 'sale_date'], ['sale_date']],
+  purchase: [['payment_mode', 'settled_at'], ['supplier_id'], ['status', 'purchase_date'], ['purchase_date']],
+  sale_return: [['trade_id'], ['return_date']],
   receipt: [['trade_id'], ['receipt_date']],
   payment: [['trade_id'], ['payment_date']],
   audit: [],
@@ -43,8 +46,8 @@ export const HISTORY_INDEXES = Object.keys(HISTORIES).flatMap((kind) =>
 export function indexFor(kind: string, fields: string[], newest?: string) {
   if (!fields.includes('factory_id') || fields.includes('id')) return ''
   const ways = waysTo(kind)
-  const way =
-    ways.find((each) => each.every((field) => fields.includes(field))) ??
-    ways.find(([field]) => field === newest)
+  const way = ways.find((each) =>
+    each.every((field, place) => fields.includes(field) || (field === newest && place === each.length - 1)),
+  )
   return way ? ` INDEXED BY ${indexName(kind, way)}` : ''
 }

@@ -1,6 +1,12 @@
 import { today } from './clock'
 import type { Database } from './database'
 
+declare module './database' {
+  interface Kinds {
+    pay_terms: DatedTerms
+  }
+}
+
 export type SalaryType = 'piece' | 'daily' | 'monthly' | 'hourly'
 
 /** What a person is paid by the piece, day, month or hour, and for coming every day. */
@@ -53,11 +59,9 @@ const isNothingAgreed = ({ daily_salary, monthly_salary, hourly_rate }: PayTerms
 /** Whether work was booked at the terms that have held since then. */
 function hasEarned(db: Database, { user_id, factory_id }: Parties, since: string) {
   if (!factory_id)
-    return db
-      .find<{ work_date: string }>('work_record', { user_id, deleted_at: null })
-      .some(({ work_date }) => work_date >= since)
+    return db.find('work_record', { user_id, deleted_at: null }).some(({ work_date }) => work_date >= since)
   return db
-    .find<{ work_date: string; amount: number }>('output', { user_id, factory_id })
+    .find('output', { user_id, factory_id })
     .some(({ work_date, amount }) => work_date >= since && amount > 0)
 }
 
@@ -72,14 +76,14 @@ export function agreeOnPay(db: Database, parties: Parties, before: PayTerms, aft
   const day = today()
   const last = keepPayTerms(db, parties, before)
   const isReplaced = last.agreed_on === day || (isNothingAgreed(last) && !hasEarned(db, parties, last.from))
-  if (isReplaced) db.change<DatedTerms>('pay_terms', last.id, { ...terms, agreed_on: day })
-  else db.insert<DatedTerms>('pay_terms', { ...parties, ...terms, from: day, agreed_on: day })
+  if (isReplaced) db.change('pay_terms', last.id, { ...terms, agreed_on: day })
+  else db.insert('pay_terms', { ...parties, ...terms, from: day, agreed_on: day })
 }
 
 /** Writes down terms that the account won't tell any more, and answers the last ones. */
 export const keepPayTerms = (db: Database, parties: Parties, terms: PayTerms) =>
-  db.find<DatedTerms>('pay_terms', { ...parties }).at(-1) ??
-  db.insert<DatedTerms>('pay_terms', { ...parties, ...payTermsIn(terms), from: '', agreed_on: '' })
+  db.find('pay_terms', { ...parties }).at(-1) ??
+  db.insert('pay_terms', { ...parties, ...payTermsIn(terms), from: '', agreed_on: '' })
 
 /** Terms by the day, as they were written down. Where none were ever changed, those of today have always held. */
 export const payTermsBy =
@@ -88,4 +92,4 @@ export const payTermsBy =
     dated.findLast(({ from }) => from <= day) ?? ofToday
 
 export const payTermsOf = (db: Database, parties: Parties, ofToday: PayTerms) =>
-  payTermsBy(db.find<DatedTerms>('pay_terms', { ...parties }), ofToday)
+  payTermsBy(db.find('pay_terms', { ...parties }), ofToday)

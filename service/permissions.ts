@@ -73,7 +73,7 @@ export const keyOf = (grant: Grant) => (typeof grant === 'string' ? grant : gran
 export function permissionsOf(db: Database, account: Account) {
   const { factory_role: role, permissions, withheld = [], custom_role_id } = account
   if (!role || !account.factory_id) return []
-  const own = custom_role_id ? db.get<{ permissions: string[] }>('role', custom_role_id) : undefined
+  const own = custom_role_id ? db.get('role', custom_role_id) : undefined
   const ofRole = [...(role === 'boss' ? [] : ROLE_PERMISSIONS[role]), ...(own?.permissions ?? [])]
   return [...new Set([...ofRole.filter((key) => !withheld.includes(key)), ...permissions.map(keyOf)])]
 }

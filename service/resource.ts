@@ -1,6 +1,6 @@
 import type { Api, Ask } from './api'
 import { asked } from './conditions'
-import type { Fields, Row } from './database'
+import type { Fields, Kind, Kinds, Question, Row, Where } from './database'
 import { number } from './fields'
 import type { Right } from './permissions'
 import { checkSnapshot, refuse } from './refusal'
@@ -66,11 +66,11 @@ export function paged<T>(rows: T[], query: Query, usual?: number) {
  *
  * To answer one of the five differently, declare that address on `api` before this line: the first declaration wins.
  */
-export function resource<T extends Fields = Fields>(
+export function resource<K extends Kind>(
   api: Api,
   path: string,
-  kind: string,
-  options: ResourceOptions<T> = {},
+  kind: K,
+  options: ResourceOptions<Kinds[K]> = {},
 ) {
   const {
     of = 'factory',
@@ -89,9 +89,10 @@ export function resource<T extends Fields = Fields>(
     if (rights.length) ask.demand(...rights)
   }
   const own = (ask: Ask) =>
-    ask.db.first<T>(kind, { ...ownerOf(ask), id: ask.id }) ?? refuse('记录不存在或已删除', 404)
+    ask.db.first(kind, ...([{ ...ownerOf(ask), id: ask.id }] as unknown as Question<K>)) ??
+    refuse('记录不存在或已删除', 404)
 
-  function checked(fields: Fields, ask: Ask, before?: Row<T>) {
+  function checked(fields: Fields, ask: Ask, before?: Row<Kinds[K]>) {
     for (const [field, demand] of Object.entries(required))
       if (fields[field] == null || String(fields[field]).trim() === '') refuse(demand)
     return check(fields, ask, before)
@@ -100,9 +101,9 @@ export function resource<T extends Fields = Fields>(
   api.get(path, (ask) => {
     admit(ask, read)
     const wanted = filters.flatMap((field) => (ask.query[field] ? [[field, asked(ask.query[field])]] : []))
-    const { list, total } = ask.db.page<T>(
+    const { list, total } = ask.db.page(
       kind,
-      { ...ownerOf(ask), ...Object.fromEntries(wanted) },
+      { ...ownerOf(ask), ...Object.fromEntries(wanted) } as Where<K>,
       { ...pageAsked(ask.query), searched },
     )
     return { list: list.map(view(ask)), total }
@@ -114,7 +115,7 @@ export function resource<T extends Fields = Fields>(
   api.post(path, (ask) => {
     admit(ask, write)
     const fields = checked({ ...defaults, ...withoutOwnFields(ask.body) }, ask)
-    const row = ask.db.insert(kind, { ...fields, ...ownerOf(ask) } as Fields as T)
+    const row = ask.db.insert(kind, { ...fields, ...ownerOf(ask) } as Kinds[K])
     after?.('新增', row, ask)
     return view(ask)(row)
   })
@@ -123,7 +124,7 @@ export function resource<T extends Fields = Fields>(
     const before = own(ask)
     checkSnapshot(view(ask)(before), ask.body.expected_snapshot)
     const fields = checked({ ...before, ...withoutOwnFields(ask.body) }, ask, before)
-    const row = ask.db.change<T>(kind, before.id, withoutOwnFields(fields) as Partial<T>)
+    const row = ask.db.change(kind, before.id, withoutOwnFields(fields) as Partial<Kinds[K]>)
     after?.('修改', row, ask)
     return view(ask)(row)
   })

@@ -5,6 +5,12 @@ import { text } from './fields'
 import { refuse } from './refusal'
 import { demoSmsCode, SMS_OFF, smsMode } from './settings'
 
+declare module './database' {
+  interface Kinds {
+    sms_code: SmsCodeFields
+  }
+}
+
 const MOST_WRONG_TRIES = 10
 const PAUSE_MS = 10 * 60_000
 
@@ -37,11 +43,11 @@ interface SmsCodeFields {
 export function sendSmsCode(db: Database, phone: string, asked: unknown) {
   const purpose = SMS_PURPOSES.find((known) => known === asked) ?? refuse('验证码用途不正确')
   if (smsMode() === SMS_OFF) refuse('短信服务暂不可用，请稍后再试')
-  const before = db.first<SmsCodeFields>('sms_code', { phone, purpose })
+  const before = db.first('sms_code', { phone, purpose })
   const pause = Math.ceil(((before?.sent_at ?? 0) - Date.now()) / 1000) + CODE_PAUSE_S
   if (pause > 0) refuse(`验证码已发送，${pause} 秒后可重新获取`, 429)
   if (before) db.remove('sms_code', before.id)
-  db.insert<SmsCodeFields>('sms_code', { phone, purpose, sent_at: Date.now() })
+  db.insert('sms_code', { phone, purpose, sent_at: Date.now() })
   return { sent: true, expires_in: CODE_LIFE_S }
 }
 
@@ -71,7 +77,7 @@ export class Secrets {
 
   /** A code holds until its time is over, so that a press whose answer got lost can be repeated. */
   checkSmsCode(db: Database, phone: string, purpose: SmsPurpose, typed: unknown) {
-    const sent = db.first<SmsCodeFields>('sms_code', { phone, purpose })
+    const sent = db.first('sms_code', { phone, purpose })
     const holds = sent && sent.sent_at + CODE_LIFE_S * 1000 > Date.now()
     this.check(
       `sms ${phone}`,

@@ -1,6 +1,16 @@
 import type { Database, Row } from './database'
 import { yuan } from './fields'
 
+declare module './database' {
+  interface Kinds {
+    work_record: WorkRecordFields
+    work_place: WorkPlaceFields
+    work_month: WorkMonthFields
+    work_day: WorkDayFields
+    bonus: BonusFields
+  }
+}
+
 /** One entry of an independent worker, as it is stored. */
 export interface WorkRecordFields {
   user_id: number
@@ -79,7 +89,7 @@ export interface BonusFields {
 /** The worker's entries that are not in the recycle bin, latest work first. */
 export function recordsOf(db: Database, userId: number, month = '') {
   return db
-    .find<WorkRecordFields>('work_record', { user_id: userId, deleted_at: null })
+    .find('work_record', { user_id: userId, deleted_at: null })
     .filter((record) => record.work_date.startsWith(month))
     .sort((a, b) => whenWorked(b).localeCompare(whenWorked(a)) || b.id - a.id)
 }
@@ -119,9 +129,7 @@ export function workDone(record: WorkRecord) {
 
 /** Entries as the worker sees them, with the place by its name of today. */
 export function describeRecords(db: Database, userId: number, records: WorkRecord[]) {
-  const places = new Map(
-    db.find<WorkPlaceFields>('work_place', { user_id: userId }).map((place) => [place.id, place]),
-  )
+  const places = new Map(db.find('work_place', { user_id: userId }).map((place) => [place.id, place]))
   return records.map((record) => {
     const place = record.place_id ? places.get(record.place_id) : undefined
     return {

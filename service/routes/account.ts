@@ -1,11 +1,4 @@
-import {
-  type AccountFields,
-  changeAccount,
-  describeUser,
-  hashPassword,
-  revokeSessions,
-  type SessionFields,
-} from '../accounts'
+import { changeAccount, describeUser, hashPassword, revokeSessions } from '../accounts'
 import type { Api, Ask } from '../api'
 import { now } from '../clock'
 import type { Database } from '../database'
@@ -53,7 +46,7 @@ export function answerAccountSecurity(api: Api, secrets: Secrets) {
     ({ db, body }) => {
       const phone = phoneNumber(body.phone)
       secrets.checkSmsCode(db, phone, 'reset_password', body.sms_code)
-      const account = db.first<AccountFields>('account', { phone }) ?? refuse('该手机号还没有注册，请先注册')
+      const account = db.first('account', { phone }) ?? refuse('该手机号还没有注册，请先注册')
       setPassword(db, account.id, body.new_password)
       revokeSessions(db, account.id)
       return { reset: true }
@@ -100,7 +93,7 @@ export function answerAccountSecurity(api: Api, secrets: Secrets) {
 
   api.get('/devices', ({ db, user, session }) =>
     db
-      .find<SessionFields>('session', { user_id: user.id })
+      .find('session', { user_id: user.id })
       .filter(({ revoked_at, expires_at }) => revoked_at || expires_at > now())
       .reverse()
       .map((device) => ({
@@ -111,6 +104,6 @@ export function answerAccountSecurity(api: Api, secrets: Secrets) {
   )
   api.delete('/devices/:id', ({ db, user, id }) => {
     const device = db.first('session', { user_id: user.id, id }) ?? refuse('设备不存在', 404)
-    db.change<SessionFields>('session', device.id, { revoked_at: now() })
+    db.change('session', device.id, { revoked_at: now() })
   })
 }

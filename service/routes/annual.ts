@@ -56,7 +56,7 @@ function income(ask: Ask, year: string, earnings: Earning[]) {
 
 /** What was earned at places of one kind, the best paying first. */
 function byPlace({ db, user }: Ask, records: WorkRecord[], kind: WorkPlaceFields['kind']) {
-  const places = db.find<WorkPlaceFields>('work_place', { user_id: user.id, kind })
+  const places = db.find('work_place', { user_id: user.id, kind })
   const rows = places.map(({ id, name }) => {
     const ofPlace = records.filter(({ place_id }) => place_id === id)
     return { name, amount: sum(ofPlace, earnedFen) / 100 }

@@ -4,7 +4,7 @@ import type { Database } from '../database'
 import { earningsOf, total } from '../earnings'
 import { amountFen, isMonth, monthAsked, number, text, wholeFen, workDay } from '../fields'
 import { refuse } from '../refusal'
-import { type WorkDayFields, type WorkMonthFields, type WorkRecordFields, recordsOf } from '../workBook'
+import { type WorkDayFields, type WorkMonthFields, recordsOf } from '../workBook'
 
 /** Kinds of leave that cost nothing: they only tell a day off from a day missed. */
 const REST_TYPES = new Set(['休班', '排休', '调休', 'rest', 'off'])
@@ -29,7 +29,7 @@ export function noteLeave(
 ) {
   const status = REST_TYPES.has(work_content) ? 'rest' : 'leave'
   const mark = markDay(db, { user_id, work_date, status, note })
-  db.insert<WorkRecordFields>('work_record', {
+  db.insert('work_record', {
     user_id,
     record_type: 'leave',
     settlement_mode: 'daily',
@@ -82,9 +82,9 @@ function markLeave({ db, user, body }: Ask) {
 function attendanceMonth({ db, user, query }: Ask) {
   const month = monthAsked(query)
   const own = { user_id: user.id }
-  const agreement = db.first<WorkMonthFields>('work_month', { ...own, salary_month: month })
+  const agreement = db.first('work_month', { ...own, salary_month: month })
   const logs = db
-    .find<WorkDayFields>('work_day', own)
+    .find('work_day', own)
     .filter(({ work_date }) => work_date.startsWith(month))
     .sort((a, b) => a.work_date.localeCompare(b.work_date))
   const count = (status: string) => logs.filter((log) => log.status === status).length
@@ -125,9 +125,7 @@ function saveAgreement({ db, user, body }: Ask) {
     full_attendance_days: days,
   }
   const before = db.first('work_month', agreed)
-  return before
-    ? db.change<WorkMonthFields>('work_month', before.id, fields)
-    : db.insert('work_month', fields)
+  return before ? db.change('work_month', before.id, fields) : db.insert('work_month', fields)
 }
 
 export function answerAttendance(api: Api) {

@@ -1,5 +1,5 @@
 import type { Api, Ask } from '../api'
-import { type BookEntryFields, bookOf, type EntryType, figuresOf } from '../book'
+import { bookOf, type EntryType, figuresOf } from '../book'
 import { lastMonths, today } from '../clock'
 import type { Database, Fields } from '../database'
 import { earningsOf, total } from '../earnings'
@@ -7,6 +7,13 @@ import { dayAsked, monthAsked, number, sum, text, tidy, typedFen, workDay } from
 import { refuse } from '../refusal'
 import { paged, resource } from '../resource'
 import { later } from './later'
+
+declare module '../database' {
+  interface Kinds {
+    book_category: CategoryFields
+    borrowing: Fields
+  }
+}
 
 interface CategoryFields {
   user_id: number
@@ -26,14 +33,14 @@ const PRESETS: Record<EntryType, string> = {
 /** Everybody starts with the same categories, and may change their look and order. */
 export function categoriesOf(db: Database, userId: number) {
   const own = { user_id: userId }
-  const found = () => db.find<CategoryFields>('book_category', own)
+  const found = () => db.find('book_category', own)
   const begin = () => {
     if (found().length) return
     for (const type of ['expense', 'income'] as const)
       for (const [sort_order, preset] of PRESETS[type].split(' ').entries()) {
         const [icon, ...name] = preset
         const look = { icon: icon!, color: null, sort_order, is_system: 1 as const }
-        db.insert<CategoryFields>('book_category', { ...own, name: name.join(''), type, ...look })
+        db.insert('book_category', { ...own, name: name.join(''), type, ...look })
       }
   }
   if (!found().length) db.atomically(begin)
@@ -47,7 +54,7 @@ function answerCategories(api: Api) {
     const places = new Map((Array.isArray(items) ? items : []).map((item) => [item?.id, item?.sort_order]))
     for (const { id } of categoriesOf(ask.db, ask.user.id)) {
       const place = number(places.get(id))
-      if (place >= 0) ask.db.change<CategoryFields>('book_category', id, { sort_order: place })
+      if (place >= 0) ask.db.change('book_category', id, { sort_order: place })
     }
     return categoriesOf(ask.db, ask.user.id)
   })
@@ -74,7 +81,7 @@ const book = (type: EntryType) => (ask: Ask) => {
     (each) => each.id === number(body.category_id) && each.type === type,
   )
   if (!category) return refuse('请选择分类')
-  const { fen, ...entry } = db.insert<BookEntryFields>('book_entry', {
+  const { fen, ...entry } = db.insert('book_entry', {
     user_id: user.id,
     type,
     fen: typedFen(body.amount, '请输入有效金额'),

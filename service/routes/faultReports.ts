@@ -2,6 +2,12 @@ import type { Api } from '../api'
 import type { Fields } from '../database'
 import { pick, text } from '../fields'
 
+declare module '../database' {
+  interface Kinds {
+    client_error: Fields
+  }
+}
+
 /** Whether the service can be reached, and what went wrong on people's devices. */
 export function answerFaultReports(api: Api) {
   api.get('/health', () => ({ status: 'ok' }), { open: true })

@@ -1,10 +1,16 @@
-import type { SessionFields } from '../accounts'
 import type { Api, Ask } from '../api'
 import { addDays, now, today } from '../clock'
 import type { Database } from '../database'
 import { flag, isDay, mentions, text, without } from '../fields'
 import { refuse } from '../refusal'
 import { paged, resource } from '../resource'
+
+declare module '../database' {
+  interface Kinds {
+    notification: NotificationFields
+    memo: MemoFields
+  }
+}
 
 export interface NotificationFields {
   user_id: number
@@ -37,7 +43,7 @@ export function tell(
     summary: content.split('\n', 1)[0]!.slice(0, 60),
     is_read: 0 as const,
   }
-  for (const { id } of people) db.insert<NotificationFields>('notification', { user_id: id, ...fields })
+  for (const { id } of people) db.insert('notification', { user_id: id, ...fields })
 }
 
 /** What the operators announce to everybody. It interrupts until it has been read, here or in the message centre. */
@@ -51,19 +57,19 @@ export function announce(
 ) {
   const summary = content.split('\n', 1)[0]!.slice(0, 60)
   const fields = { type: NOTICE, title, summary, content, is_read: 0 as const, created_at: from }
-  for (const user_id of userIds) db.insert<NotificationFields>('notification', { user_id, ...fields })
+  for (const user_id of userIds) db.insert('notification', { user_id, ...fields })
 }
 
 /** Newest first; a message with a date to come waits for it. */
 const notificationsOf = ({ db, user }: Ask) =>
   db
-    .find<NotificationFields>('notification', { user_id: user.id })
+    .find('notification', { user_id: user.id })
     .filter(({ created_at }) => created_at <= now())
     .reverse()
 
 function readNotification(ask: Ask) {
   const row = notificationsOf(ask).find(({ id }) => id === ask.id) ?? refuse('消息不存在', 404)
-  return row.is_read ? row : ask.db.change<NotificationFields>('notification', row.id, { is_read: 1 })
+  return row.is_read ? row : ask.db.change('notification', row.id, { is_read: 1 })
 }
 
 const tagsOf = (memo: MemoFields) =>
@@ -82,7 +88,7 @@ function remindAt(value: unknown) {
 /** Open memos come with the earliest reminder first, because reminders are looked for among the first fifty only. */
 function memos({ db, user, query }: Ask) {
   const rows = db
-    .find<MemoFields>('memo', { user_id: user.id })
+    .find('memo', { user_id: user.id })
     .filter((memo) => !query.done || memo.is_done === Number(query.done))
     .filter((memo) => !query.tag || tagsOf(memo).includes(query.tag))
     .filter((memo) => mentions(query.search, memo.title, memo.content))
@@ -104,7 +110,7 @@ function broadcast({ db, user, body }: Ask) {
   const recipients =
     body.audience === 'active'
       ? db
-          .find<SessionFields>('session')
+          .find('session')
           .filter(({ created_at }) => created_at >= monthAgo)
           .map(({ user_id }) => user_id)
       : db.find('account').map(({ id }) => id)
@@ -132,7 +138,7 @@ export function answerMessages(api: Api) {
 
   api.get('/memos', memos)
   api.get('/memos/tags', ({ db, user }) => ({
-    tags: [...new Set(db.find<MemoFields>('memo', { user_id: user.id }).flatMap(tagsOf))],
+    tags: [...new Set(db.find('memo', { user_id: user.id }).flatMap(tagsOf))],
   }))
   resource(api, '/memos', 'memo', {
     of: 'user',

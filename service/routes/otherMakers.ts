@@ -1,13 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { isOwnPath } from '../../src/account/login/returnPath'
-import {
-  type Account,
-  type AccountFields,
-  changeAccount,
-  type IdentityFields,
-  hashPassword,
-  wechatOf,
-} from '../accounts'
+import { type Account, changeAccount, type IdentityFields, hashPassword, wechatOf } from '../accounts'
 import type { Api, Ask, Handler } from '../api'
 import type { Database } from '../database'
 import { text } from '../fields'
@@ -43,7 +36,7 @@ function link(db: Database, maker: Maker, subject: string, userId: number) {
   const { name } = MAKERS[maker]
   if (db.first('identity', { maker, subject })) refuse(`该${name}已绑定其他账号`)
   if (db.first('identity', { maker, user_id: userId })) refuse(`该账号已绑定其他${name}，请先解绑`)
-  db.insert<IdentityFields>('identity', { maker, subject, user_id: userId })
+  db.insert('identity', { maker, subject, user_id: userId })
 }
 
 /** Signing in as a person of WeChat or Apple: the first time, a phone number leads to the account. */
@@ -64,8 +57,8 @@ export function answerOtherMakers(api: Api, secrets: Secrets) {
   }
 
   function signIn(ask: Ask, maker: Maker, subject: string) {
-    const known = ask.db.first<IdentityFields>('identity', { maker, subject })
-    const account = known && ask.db.get<AccountFields>('account', known.user_id)
+    const known = ask.db.first('identity', { maker, subject })
+    const account = known && ask.db.get('account', known.user_id)
     if (account) return signInReply(ask, account)
     const referralCode = text(ask.body.referral_code)
     return { need_bind: true, bind_ticket: binding.issue({ maker, subject, referralCode }) }

@@ -5,7 +5,6 @@ import { amountFen, monthAsked, number, sum, text, workDay, yuan } from '../fiel
 import { refuse } from '../refusal'
 import {
   type WorkRecord,
-  type WorkRecordFields,
   describeRecords,
   earnedFen,
   paidFen,
@@ -13,6 +12,12 @@ import {
   settledView,
   unpaidFen,
 } from '../workBook'
+
+declare module '../database' {
+  interface Kinds {
+    work_payment: WorkPaymentFields
+  }
+}
 
 interface Allocation {
   record_id: number
@@ -89,8 +94,8 @@ export function bookPayment(
 ) {
   const settled = records.filter(({ id }) => amounts.has(id))
   for (const { id, paid_cents } of settled)
-    db.change<WorkRecordFields>('work_record', id, { paid_cents: paid_cents + amounts.get(id)! })
-  return db.insert<WorkPaymentFields>('work_payment', {
+    db.change('work_record', id, { paid_cents: paid_cents + amounts.get(id)! })
+  return db.insert('work_payment', {
     ...payment,
     allocations: settled.map(({ id }) => ({ record_id: id, amount_cents: amounts.get(id)!, voided: false })),
     voided: false,
@@ -117,8 +122,7 @@ function createPayment(ask: Ask) {
 }
 
 function voidPayment({ db, user, id, body }: Ask) {
-  const payment =
-    db.first<WorkPaymentFields>('work_payment', { user_id: user.id, id }) ?? refuse('收款不存在', 404)
+  const payment = db.first('work_payment', { user_id: user.id, id }) ?? refuse('收款不存在', 404)
   return undoPayment(db, payment, text(body.void_reason) || refuse('作废原因必填'))
 }
 
@@ -126,11 +130,11 @@ function voidPayment({ db, user, id, body }: Ask) {
 export function undoPayment(db: Database, payment: Row<WorkPaymentFields>, reason: string) {
   if (payment.voided) refuse('这笔收款已作废')
   for (const { record_id: recordId, amount_cents: part } of payment.allocations) {
-    const record = db.get<WorkRecordFields>('work_record', recordId)
-    if (record) db.change<WorkRecordFields>('work_record', recordId, { paid_cents: record.paid_cents - part })
+    const record = db.get('work_record', recordId)
+    if (record) db.change('work_record', recordId, { paid_cents: record.paid_cents - part })
   }
   const allocations = payment.allocations.map((allocation) => ({ ...allocation, voided: true }))
-  return db.change<WorkPaymentFields>('work_payment', payment.id, {
+  return db.change('work_payment', payment.id, {
     voided: true,
     void_reason: reason,
     allocations,

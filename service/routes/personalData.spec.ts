@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { NEW_ACCOUNT } from '../accounts'
-import { openDatabase } from '../database'
+import { anyKind, openDatabase } from '../database'
 import { tryService } from '../tryService'
 import { forgetPerson } from './personalData'
 
@@ -22,9 +22,9 @@ it('gives a person everything that is stored about him, and no secret with it', 
 it('keeps the wages of an account that was ended, but nothing that names the person', () => {
   const db = openDatabase(':memory:')
   const { id: user_id } = db.insert('account', { ...NEW_ACCOUNT, nickname: '小钱', phone: '13911112222' })
-  db.insert('work_record', { user_id, amount_cents: 12300 })
-  db.insert('work_place', { user_id, name: '东城工地', contact: '许师傅' })
-  db.insert('memo', { user_id, content: '小钱的备忘' })
+  db.insert(anyKind('work_record'), { user_id, amount_cents: 12300 })
+  db.insert(anyKind('work_place'), { user_id, name: '东城工地', contact: '许师傅' })
+  db.insert(anyKind('memo'), { user_id, content: '小钱的备忘' })
   forgetPerson(db, user_id)
   expect(db.find('work_record', { user_id })).toMatchObject([{ amount_cents: 12300 }])
   expect(db.find('work_place', { user_id })).toMatchObject([{ name: '东城工地', contact: '' }])

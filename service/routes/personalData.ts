@@ -1,6 +1,6 @@
 import type { Api, Ask } from '../api'
 import { now } from '../clock'
-import type { Database } from '../database'
+import { anyKind, type Database } from '../database'
 import { without } from '../fields'
 
 /** Wages and money must be kept, also when the account they belong to is gone and nobody is named by them. */
@@ -33,7 +33,7 @@ const FACTORY_KINDS = ['output', 'attendance', 'salary', 'paid_lines', 'exit', '
 /** Takes the person out of what stays. */
 export function forgetPerson(db: Database, userId: number) {
   for (const kind of FORGOTTEN_KINDS)
-    for (const row of db.find(kind, { user_id: userId })) db.remove(kind, row.id)
+    for (const row of db.find(anyKind(kind), { user_id: userId })) db.remove(anyKind(kind), row.id)
   for (const { id } of db.find('work_place', { user_id: userId }))
     db.change('work_place', id, { address: '', contact: '' })
   db.remove('account', userId)
@@ -42,7 +42,7 @@ export function forgetPerson(db: Database, userId: number) {
 /** All that is stored about the asker, and nothing that opens his account. */
 function personalData({ db, user }: Ask) {
   const rows = (kind: string) =>
-    db.find(kind, { user_id: user.id }).map((row) => without(row, 'token', 'token_hash'))
+    db.find(anyKind(kind), { user_id: user.id }).map((row) => without(row, 'token', 'token_hash'))
   const kinds = [...KEPT_KINDS, ...FORGOTTEN_KINDS, ...FACTORY_KINDS]
   return {
     exported_at: now(),

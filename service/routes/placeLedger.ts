@@ -1,9 +1,7 @@
 import type { Api, Ask } from '../api'
 import { monthAsked, sum, text } from '../fields'
 import {
-  type WorkPlaceFields,
   type WorkRecord,
-  type WorkRecordFields,
   earnedFen,
   isPiece,
   paidFen,
@@ -12,7 +10,6 @@ import {
   settledViewOf,
   unpaidFen,
 } from '../workBook'
-import type { WorkPaymentFields } from './payments'
 
 /** What is owed for time and overtime is the ledger's; piece work and penalties are only mentioned beside it. */
 const inLedger = (record: WorkRecord) => earnedFen(record) > 0 && !isPiece(record)
@@ -43,7 +40,7 @@ function ledger({ db, user, query }: Ask) {
   const month = monthAsked(query)
   const everything = recordsOf(db, user.id)
   const records = everything.filter((record) => record.work_date.startsWith(month))
-  const placeName = (id: number) => db.get<WorkPlaceFields>('work_place', id)?.name ?? '已删除的归属'
+  const placeName = (id: number) => db.get('work_place', id)?.name ?? '已删除的归属'
   const groups = [...new Set(records.filter(inLedger).map(groupKey))].map((key) => {
     const ofGroup = records.filter((record) => groupKey(record) === key)
     const placeId = ofGroup[0]!.place_id
@@ -60,7 +57,7 @@ function ledger({ db, user, query }: Ask) {
     (record) => inLedger(record) && record.work_date.slice(0, 7) <= month && unpaidFen(record),
   )
   const payments = db
-    .find<WorkPaymentFields>('work_payment', { user_id: user.id })
+    .find('work_payment', { user_id: user.id })
     .filter((payment) => payment.payment_date.startsWith(month))
     .reverse()
   const valid = payments.filter((payment) => !payment.voided)
@@ -78,7 +75,7 @@ function ledger({ db, user, query }: Ask) {
         amountCents: payment.amount_cents,
         voided: payment.voided,
         allocations: payment.allocations.map(({ record_id: id, amount_cents: amountCents }) => {
-          const workDate = db.get<WorkRecordFields>('work_record', id)?.work_date ?? ''
+          const workDate = db.get('work_record', id)?.work_date ?? ''
           return { workMonth: workDate.slice(0, 7), workDate, amountCents }
         }),
       })),
@@ -109,7 +106,7 @@ function ledgerRecords({ db, user, query }: Ask) {
       settledView: settledViewOf(record),
       placeId: record.place_id,
       placeName: record.place_id
-        ? (db.get<WorkPlaceFields>('work_place', record.place_id)?.name ?? '')
+        ? (db.get('work_place', record.place_id)?.name ?? '')
         : record.temporary_location,
     }))
   return { records: records.filter((record) => status === 'all' || record.settledView === status) }

@@ -3,7 +3,12 @@ import { now } from '../clock'
 import { amountFen, number, text } from '../fields'
 import { refuse } from '../refusal'
 import { resource } from '../resource'
-import type { WorkPlaceFields } from '../workBook'
+
+declare module '../database' {
+  interface Kinds {
+    work_product: Fields
+  }
+}
 
 const MOST_DAILY_FEN = 10_000_000
 
@@ -45,9 +50,8 @@ export function answerPlacesAndProducts(api: Api) {
     beforeDelete: () => refuse('归属档案不能删除，请归档'),
   })
   api.post('/independent/places/:id/archive', ({ db, user, id }) => {
-    const place =
-      db.first<WorkPlaceFields>('work_place', { user_id: user.id, id }) ?? refuse('归属档案不存在', 404)
+    const place = db.first('work_place', { user_id: user.id, id }) ?? refuse('归属档案不存在', 404)
     if (place.status === 'ended') return place
-    return db.change<WorkPlaceFields>('work_place', place.id, { status: 'ended', archived_at: now() })
+    return db.change('work_place', place.id, { status: 'ended', archived_at: now() })
   })
 }

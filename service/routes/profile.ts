@@ -100,7 +100,7 @@ export function answerProfile(api: Api) {
   api.get('/independent/profile', workProfile)
   api.get('/independent/profile/stats', ({ db, user }) => {
     const employments = pastEmployments(db, user.id)
-    const ratings = db.find<{ rating: number }>('rating', { worker_id: user.id })
+    const ratings = db.find('rating', { worker_id: user.id })
     const rated = sum(ratings, ({ rating }) => rating) / (ratings.length || 1)
     return {
       total_work_days: daysWorked(earningsOf(db, user)) + sum(employments, ({ days }) => days),

@@ -7,20 +7,12 @@ import { payTermsOf } from '../payTerms'
 import { checkSnapshot, refuse } from '../refusal'
 import { paged } from '../resource'
 import { type AgreedRates, piecePay, priceEntry } from '../wages'
-import {
-  type WorkMonthFields,
-  type WorkPlaceFields,
-  type WorkRecord,
-  type WorkRecordFields,
-  describeRecords,
-  isPiece,
-  recordsOf,
-} from '../workBook'
+import { type WorkRecord, type WorkRecordFields, describeRecords, isPiece, recordsOf } from '../workBook'
 
 const show = ({ db, user }: Ask, record: WorkRecord) => describeRecords(db, user.id, [record])[0]
 
 function ownRecord({ db, user, id }: Ask) {
-  const record = db.get<WorkRecordFields>('work_record', id)
+  const record = db.get('work_record', id)
   return record?.user_id === user.id ? record : refuse('记录不存在或已删除', 404)
 }
 
@@ -37,8 +29,7 @@ const DAYS_AFTER_ARCHIVING = 7
 function placeAsked({ db, user, body }: Ask) {
   if (!text(body.place_id) || number(body.place_id) === 0) return undefined
   const place =
-    db.first<WorkPlaceFields>('work_place', { user_id: user.id, id: number(body.place_id) }) ??
-    refuse('归属档案不存在')
+    db.first('work_place', { user_id: user.id, id: number(body.place_id) }) ?? refuse('归属档案不存在')
   const until = place.archived_at && addDays(place.archived_at.slice(0, 10), DAYS_AFTER_ARCHIVING)
   if (until && today() > until) refuse(`「${place.name}」已归档超过 ${DAYS_AFTER_ARCHIVING} 天，不能再记工`)
   return place
@@ -74,7 +65,7 @@ function moment(value: unknown, day: string) {
 /** A month is paid by its day marks or by a salary written down for it, never by both. */
 function needUnmarkedMonth({ db, user }: Ask, mode: unknown, day: string) {
   const agreed = { user_id: user.id, salary_month: day.slice(0, 7) }
-  if (mode === 'monthly' && db.first<WorkMonthFields>('work_month', agreed))
+  if (mode === 'monthly' && db.first('work_month', agreed))
     refuse('该月已有打卡月约定，请在「打卡月结」里结算，避免重复计薪')
 }
 
@@ -100,8 +91,8 @@ function createRecord(ask: Ask) {
     paid_cents: 0,
     note: text(body.note, 500) || null,
     deleted_at: null,
-  })
-  return show(ask, record as unknown as WorkRecord)
+  } as WorkRecordFields)
+  return show(ask, record)
 }
 
 /** The amount typed for a wage or a penalty. A penalty stays below zero, whichever way it was typed. */
@@ -136,7 +127,7 @@ function updateRecord(ask: Ask) {
   if (record.paid_cents > 0) refuse('该记录已有收款，需先作废收款单才能修改。')
   const day = body.work_date ? workDay(body.work_date) : record.work_date
   if (day !== record.work_date) needUnmarkedMonth(ask, record.settlement_mode, day)
-  const changed = db.change<WorkRecordFields>('work_record', record.id, {
+  const changed = db.change('work_record', record.id, {
     ...corrected(record, body),
     work_date: day,
     work_time: record.work_time && day + record.work_time.slice(10),
@@ -150,7 +141,7 @@ function deleteRecord(ask: Ask) {
   const record = changeableRecord(ask)
   if (record.record_type === 'leave') refuse('请假记录不能删除，请在「打卡月结」里取消当天打卡')
   if (record.paid_cents > 0) refuse('该记录已有收款，需先作废收款单才能删除。')
-  ask.db.change<WorkRecordFields>('work_record', record.id, { deleted_at: now() })
+  ask.db.change('work_record', record.id, { deleted_at: now() })
   return { id: record.id }
 }
 
@@ -162,7 +153,7 @@ const daysLeft = (record: WorkRecord, inFactory: boolean) => {
 
 function deletedRecords({ db, user }: Ask) {
   return db
-    .find<WorkRecordFields>('work_record', { user_id: user.id })
+    .find('work_record', { user_id: user.id })
     .filter((record) => record.deleted_at)
     .sort((a, b) => b.deleted_at!.localeCompare(a.deleted_at!))
     .map((record) => {
@@ -179,7 +170,7 @@ function restoreRecord(ask: Ask) {
   if (!daysLeft(record, Boolean(ask.user.factory_id))) refuse('已超过恢复期限，无法恢复')
   needUnmarkedMonth(ask, record.settlement_mode, record.work_date)
   const restored = { deleted_at: null, restore_reason: reason }
-  return show(ask, ask.db.change<WorkRecordFields>('work_record', record.id, restored))
+  return show(ask, ask.db.change('work_record', record.id, restored))
 }
 
 export function answerRecords(api: Api) {

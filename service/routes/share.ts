@@ -2,6 +2,12 @@ import { randomBytes } from 'node:crypto'
 import type { Api } from '../api'
 import { text } from '../fields'
 
+declare module '../database' {
+  interface Kinds {
+    share_link: { user_id: number; scene: string; token: string; visits: number }
+  }
+}
+
 /** Links that invite others. Each carries a token of its own, so that a visit tells whose link it was. */
 export function answerShare(api: Api) {
   api.get('/share/status', () => ({ enabled: true, promptEligible: true }))
@@ -13,7 +19,7 @@ export function answerShare(api: Api) {
   api.post(
     '/share/visit',
     ({ db, body }) => {
-      const link = db.first<{ visits: number }>('share_link', { token: text(body.token) })
+      const link = db.first('share_link', { token: text(body.token) })
       if (link) db.change('share_link', link.id, { visits: link.visits + 1 })
       return { recorded: Boolean(link) }
     },

@@ -17,6 +17,14 @@ import {
 import { refuse } from '../refusal'
 import { paged, resource } from '../resource'
 
+declare module '../database' {
+  interface Kinds {
+    supplier_relation: RelationFields
+    supplier_delivery: DeliveryFields
+    supplier_invite: Fields
+  }
+}
+
 interface RelationFields {
   user_id: number
   bind_type: 'invite' | 'manual'
@@ -77,7 +85,7 @@ const isNamed = (row: RelationFields & { factory_name_linked?: unknown }, word?:
 function deliver(ask: Ask) {
   const { db, user, body } = ask
   const relation = body.relation_id
-    ? (db.first<RelationFields>('supplier_relation', { user_id: user.id, id: number(body.relation_id) }) ??
+    ? (db.first('supplier_relation', { user_id: user.id, id: number(body.relation_id) }) ??
       refuse('客户不存在'))
     : undefined
   const lines = listOf(body.items)
@@ -99,7 +107,7 @@ function deliver(ask: Ask) {
     }
   })
   const customer = relation ? without(relation, 'id', 'created_at', 'updated_at') : party(body)
-  const delivery = db.insert<DeliveryFields>('supplier_delivery', {
+  const delivery = db.insert('supplier_delivery', {
     ...customer,
     user_id: user.id,
     relation_id: relation?.id ?? null,
@@ -118,10 +126,9 @@ const describeDelivery = (ask: Ask, delivery: Row<DeliveryFields>) => ({
   total_amount: yuan(delivery.total_fen),
 })
 
-const deliveriesOf = ({ db, user }: Ask) =>
-  db.find<DeliveryFields>('supplier_delivery', { user_id: user.id }).reverse()
+const deliveriesOf = ({ db, user }: Ask) => db.find('supplier_delivery', { user_id: user.id }).reverse()
 const ownDelivery = ({ db, user, id }: Ask) =>
-  db.first<DeliveryFields>('supplier_delivery', { user_id: user.id, id }) ?? refuse('送货单不存在', 404)
+  db.first('supplier_delivery', { user_id: user.id, id }) ?? refuse('送货单不存在', 404)
 
 /** What independent workers keep beside their wages: bonuses, and goods they supply. */
 export function answerSideBooks(api: Api) {
@@ -141,12 +148,12 @@ export function answerSideBooks(api: Api) {
   })
 
   api.get('/independent/supplier/relations', (ask) => {
-    const relations = ask.db.find<RelationFields>('supplier_relation', { user_id: ask.user.id }).reverse()
+    const relations = ask.db.find('supplier_relation', { user_id: ask.user.id }).reverse()
     const rows = relations.map((row) => withFactoryName(ask, row)).filter((row) => isNamed(row, ask.query.q))
     return { list: rows, total: rows.length }
   })
   api.post('/independent/supplier/relations/manual', ({ db, user, body }) =>
-    db.insert<RelationFields>('supplier_relation', { ...party(body), user_id: user.id }),
+    db.insert('supplier_relation', { ...party(body), user_id: user.id }),
   )
   const factoryBehind = ({ db }: Ask, code: unknown) => {
     const invite = db.first('supplier_invite', { code: text(code).toUpperCase(), used_by: null })
@@ -161,7 +168,7 @@ export function answerSideBooks(api: Api) {
     const invite = db.first('supplier_invite', { code: text(body.code).toUpperCase(), used_by: null })!
     db.change('supplier_invite', invite.id, { used_by: user.id })
     const customer = party({ entity_name: factory.name, payment_days: factory.payment_days })
-    return db.insert<RelationFields>('supplier_relation', {
+    return db.insert('supplier_relation', {
       ...customer,
       bind_type: 'invite',
       factory_id: factory.id,
@@ -201,6 +208,6 @@ export function answerSideBooks(api: Api) {
     const delivery = ownDelivery(ask)
     if (delivery.status === 'paid') return describeDelivery(ask, delivery)
     const paid = { status: 'paid' as const, paid_at: now() }
-    return describeDelivery(ask, ask.db.change<DeliveryFields>('supplier_delivery', delivery.id, paid))
+    return describeDelivery(ask, ask.db.change('supplier_delivery', delivery.id, paid))
   })
 }

@@ -20,8 +20,14 @@ import { invitingFactory } from './factory/people/joining'
 import { enterFactory } from './factory/people/members'
 import { salaryType, wageRate } from './profile'
 
-export const accountByPhone = (db: Database, phone: string) => db.first<AccountFields>('account', { phone })
-const byName = (db: Database, username: string) => db.first<AccountFields>('account', { username })
+declare module '../database' {
+  interface Kinds {
+    invited_phone: InvitedPhone
+  }
+}
+
+export const accountByPhone = (db: Database, phone: string) => db.first('account', { phone })
+const byName = (db: Database, username: string) => db.first('account', { username })
 
 export function signInReply({ db, body, headers }: Ask, account: Account) {
   const userAgent = headers.get('user-agent') ?? ''
@@ -37,7 +43,7 @@ export function signInReply({ db, body, headers }: Ask, account: Account) {
 function referrerOf(db: Database, code: string, phone?: string | null) {
   const referrer = code && db.first('account', { share_code: code.toUpperCase() })
   if (referrer || !phone) return referrer || undefined
-  const invited = db.find<InvitedPhone>('invited_phone', { phone }).at(-1)
+  const invited = db.find('invited_phone', { phone }).at(-1)
   return invited && invited.expires_at > now() ? { id: invited.user_id } : undefined
 }
 
@@ -53,7 +59,7 @@ const INVITED_DAYS = 30
 export function newAccount(db: Database, fields: Partial<AccountFields>, referralCode = '') {
   const code = newShareCode()
   const username = fields.username ?? `工友${code}`
-  return db.insert<AccountFields & { referred_by: number | null }>('account', {
+  return db.insert('account', {
     ...NEW_ACCOUNT,
     username,
     nickname: username,
@@ -122,7 +128,7 @@ export function answerSignIn(api: Api, secrets: Secrets) {
     '/independent/login-by-id',
     withPassword(({ db, body }) => {
       const id = text(body.id)
-      return /^1\d{10}$/.test(id) ? accountByPhone(db, id) : db.get<AccountFields>('account', number(id) || 0)
+      return /^1\d{10}$/.test(id) ? accountByPhone(db, id) : db.get('account', number(id) || 0)
     }, 'id'),
     open,
   )
@@ -161,7 +167,7 @@ export function answerSignIn(api: Api, secrets: Secrets) {
         (code && db.first('account', { share_code: code })) || refuse('邀请链接无效，请让好友重新分享')
       secrets.checkSmsCode(db, phone, 'invite_binding', body.sms_code)
       const expires = minutesFromNow(INVITED_DAYS * 24 * 60)
-      db.insert<InvitedPhone>('invited_phone', { phone, user_id: friend.id, expires_at: expires })
+      db.insert('invited_phone', { phone, user_id: friend.id, expires_at: expires })
       return { verified: true, expires_at: expires }
     },
     open,
@@ -188,7 +194,7 @@ export function answerSignIn(api: Api, secrets: Secrets) {
     '/independent/mp-session/exchange',
     (ask) => {
       const userId = tickets.redeem(ask.body.ticket)
-      const account = userId && ask.db.get<AccountFields>('account', userId)
+      const account = userId && ask.db.get('account', userId)
       return signInReply(ask, account || refuse('登录凭证已失效，请重新登录'))
     },
     open,

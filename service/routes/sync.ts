@@ -1,7 +1,7 @@
 import type { AccountFields } from '../accounts'
 import type { Api, Ask } from '../api'
 import { now } from '../clock'
-import type { Row } from '../database'
+import { anyKind, type Row } from '../database'
 import type { Right } from '../permissions'
 import { refuse } from '../refusal'
 import { type Announcement, announcementFilter, announcementView } from './factory/office/announcements'
@@ -94,11 +94,13 @@ const permissionVersion = ({ user, db }: Ask) =>
 
 const tableOf = (name: string) => (Object.hasOwn(TABLES, name) ? TABLES[name] : undefined)
 
-/** What the asker's device may hold of a table, from a row on. */
-function rowsOf(ask: Ask, { kind, view }: Table, afterId = 0) {
+/** What the asker's device may hold of a table, from a row on, read as far as it is asked for. */
+function* rowsOf(ask: Ask, { kind, view }: Table, afterId = 0) {
   const show = view(ask)
-  const rows = ask.db.find(kind, { factory_id: ask.factoryId }).filter(({ id }) => id > afterId)
-  return rows.flatMap((row) => show(row) ?? []) as { id: number }[]
+  for (const row of ask.db.each(anyKind(kind), { factory_id: ask.factoryId }, afterId)) {
+    const shown = show(row)
+    if (shown) yield shown as { id: number }
+  }
 }
 
 const within = (value: string | undefined, fallback: number, most: number) =>
@@ -121,7 +123,7 @@ export function answerSync(api: Api) {
       // A page is cut short only by its limit: devices take a shorter one for the last.
       if (rows.length >= limit) break
       cursor = seq
-      const row = tables.length ? db.first(kind, { id: row_id, factory_id: factoryId }) : undefined
+      const row = tables.length ? db.first(anyKind(kind), { id: row_id, factory_id: factoryId }) : undefined
       for (const each of tables) {
         const change = { seq, table: each.table, pk: String(row_id) }
         each.show ??= each.view(ask)
@@ -154,13 +156,18 @@ export function answerSync(api: Api) {
         table_ready: false,
         error: 'table_missing',
       }
-    const left = rowsOf(ask, known, Number(after_id) || 0)
-    const rows = left.slice(0, within(query.limit, 200, 1000))
+    const limit = within(query.limit, 200, 1000)
+    const rows: { id: number }[] = []
+    let has_more = false
+    for (const row of rowsOf(ask, known, Number(after_id) || 0)) {
+      if ((has_more = rows.length === limit)) break
+      rows.push(row)
+    }
     return {
       ...answer,
       rows,
       next_after_id: String(rows.at(-1)?.id ?? after_id),
-      has_more: left.length > rows.length,
+      has_more,
       table_ready: true,
     }
   })
@@ -170,7 +177,7 @@ export function answerSync(api: Api) {
     if (!counts || typeof counts !== 'object' || Array.isArray(counts)) refuse('没有要核对的数据')
     const tables = Object.entries(counts).map(([table, count]) => {
       const known = tableOf(table)
-      const expected = known ? rowsOf(ask, known).length : null
+      const expected = known ? [...rowsOf(ask, known)].length : null
       return { table, expected, held: Number(count), equal: expected === Number(count) }
     })
     return { settlement_unlocked: tables.length > 0 && tables.every(({ equal }) => equal), tables }

@@ -1,11 +1,17 @@
 import { createHash, randomUUID } from 'node:crypto'
-import type { AccountFields } from '../accounts'
 import type { Api } from '../api'
 import { text } from '../fields'
 import { refuse } from '../refusal'
 import { offersWecom, wechatAccount } from '../settings'
 import { oneTimeTickets } from '../tickets'
 import { signInReply } from './signIn'
+
+declare module '../database' {
+  interface Kinds {
+    wecom_identity: { user_id: number; identity: string }
+    share_record: Fields
+  }
+}
 
 /** WeChat's rule: these four in this order, hashed; the address without its fragment. */
 function signatureOf(address: string) {
@@ -39,8 +45,8 @@ export function answerWechat(api: Api) {
     (ask) => {
       const identity = text(ask.query.code)
       if (!offersWecom() || !identity) return { message: '企业微信登录尚未开通' }
-      const link = ask.db.first<{ user_id: number }>('wecom_identity', { identity })
-      const account = link && ask.db.get<AccountFields>('account', link.user_id)
+      const link = ask.db.first('wecom_identity', { identity })
+      const account = link && ask.db.get('account', link.user_id)
       if (account) return signInReply(ask, account)
       return { needBind: true, bindingTicket: tickets.issue(identity) }
     },

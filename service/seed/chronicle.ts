@@ -1,5 +1,5 @@
 import { addDays, today } from '../clock'
-import type { Database, Fields, Row } from '../database'
+import { anyKind, type Database, type Fields, type Row } from '../database'
 import { steadyNumbers } from './steadyNumbers'
 
 /** The last two months of the demonstration factory: its working days, and the way to write down what happened on them. */
@@ -27,7 +27,7 @@ export function chronicle(db: Database, factoryId: number) {
     /** Some work of today is there at any hour, so that the first screens have something to show. */
     byNow: (day: string, minutes: number) => (past(day, minutes) ? minutes : minute),
     keep: <T extends Fields>(kind: string, fields: T): Row<T> =>
-      db.insert(kind, { factory_id: factoryId, created_at: first, ...fields }),
+      db.insert(anyKind(kind), { factory_id: factoryId, created_at: first, ...fields }) as Row<T>,
   }
 }
 export type Chronicle = ReturnType<typeof chronicle>

@@ -3,7 +3,6 @@ import { addDays, minutesFromNow, monthAfter, today } from '../clock'
 import type { Database } from '../database'
 import { daysWorked, during, earningsOf, total } from '../earnings'
 import { yuan } from '../fields'
-import type { EmploymentInvite } from '../routes/factory/people/joining'
 import type { MemoFields, NotificationFields } from '../routes/messages'
 
 type Message = Omit<NotificationFields, 'user_id'> & { created_at: string }
@@ -12,7 +11,7 @@ type Message = Omit<NotificationFields, 'user_id'> & { created_at: string }
 export function seedDesk(db: Database, worker: Account, months: string[]) {
   const own = { user_id: worker.id }
   const memo = (fields: Partial<MemoFields> & { content: string }) =>
-    db.insert<MemoFields>('memo', { ...own, title: null, tags: null, remind_at: null, is_done: 0, ...fields })
+    db.insert('memo', { ...own, title: null, tags: null, remind_at: null, is_done: 0, ...fields })
   memo({
     title: '找许师傅对账',
     content: '上个月的日工已经结了，加班费再核一遍。\n带上记工流水。',
@@ -22,7 +21,7 @@ export function seedDesk(db: Database, worker: Account, months: string[]) {
   memo({ content: '买一副新的防割手套', tags: '采购', remind_at: `${addDays(today(), 2)} 09:00:00` })
   memo({ title: '还工具', content: '把游标卡尺还给小陈', is_done: 1 })
 
-  const message = (fields: Message) => db.insert<NotificationFields>('notification', { ...own, ...fields })
+  const message = (fields: Message) => db.insert('notification', { ...own, ...fields })
   message({
     type: 'system',
     title: '欢迎使用Kelvra记工',
@@ -54,8 +53,8 @@ export function seedDesk(db: Database, worker: Account, months: string[]) {
     created_at: minutesFromNow(-90),
   })
 
-  const factory = db.first<{ name: string }>('factory')!
-  const invite = db.insert<EmploymentInvite>('employment_invite', {
+  const factory = db.first('factory')!
+  const invite = db.insert('employment_invite', {
     ...own,
     factory_id: factory.id,
     status: 'pending',

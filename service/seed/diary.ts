@@ -2,7 +2,7 @@ import type { Account } from '../accounts'
 import { addDays, today } from '../clock'
 import type { Database } from '../database'
 import { priceEntry } from '../wages'
-import type { WorkPlaceFields, WorkRecordFields } from '../workBook'
+import type { WorkRecordFields } from '../workBook'
 import { steadyNumbers } from './steadyNumbers'
 
 const PRODUCTS = [
@@ -29,10 +29,13 @@ export type Entry = Partial<Record<keyof WorkRecordFields, unknown>>
 /** What the worker works on and where, and the way to write down an entry of any day. */
 export function openDiary(db: Database, worker: Account) {
   const own = { user_id: worker.id }
-  const products = PRODUCTS.map((product) => db.insert('work_product', { ...own, ...product }))
+  const products = PRODUCTS.map((product) => ({
+    ...product,
+    ...db.insert('work_product', { ...own, ...product }),
+  }))
   const places = PLACES.map(({ rate, ...place }) => {
     const ended = place.name === '城南小学教学楼'
-    return db.insert<WorkPlaceFields>('work_place', {
+    return db.insert('work_place', {
       ...own,
       ...place,
       default_daily_rate_cents: rate,
@@ -80,7 +83,7 @@ export function openDiary(db: Database, worker: Account) {
         created_at: `${day} ${time}:00`,
         paid_cents: 0,
         deleted_at: null,
-      })
+      } as WorkRecordFields)
     },
   }
 }

@@ -1,5 +1,5 @@
 import { type Account, changeAccount, type FactoryRole } from '../accounts'
-import type { Database, Row } from '../database'
+import { anyKind, type Database, type Row } from '../database'
 import { groupBy } from '../routes/factory/base/shared'
 import { type Chronicle, chronicle } from './chronicle'
 import { seedMaterials, seedProducts, seedTemplates, seedWarehouses } from './goods'
@@ -98,7 +98,8 @@ function seedNotices({ keep, days, at }: Chronicle, boss: Account, team: Row) {
 
 /** What the boss has done so far, in the words in which the service notes it. */
 function seedAudit({ db, factoryId, keep }: Chronicle, boss: Account) {
-  const rows = (kind: string) => db.find<Record<string, string>>(kind, { factory_id: factoryId })
+  const rows = (kind: string) =>
+    db.find(anyKind(kind), { factory_id: factoryId }) as Row<Record<string, string>>[]
   const done = [
     ...rows('announcement').map((row) => ({ ...row, module: '公告', action: `发布公告：${row.title}` })),
     ...rows('dispatch_order').map((row) => ({

@@ -1,5 +1,5 @@
 import type { Account } from '../accounts'
-import type { BookEntryFields, EntryType } from '../book'
+import type { EntryType } from '../book'
 import { addDays, today } from '../clock'
 import type { Database } from '../database'
 import { categoriesOf } from '../routes/bookkeeping'
@@ -29,7 +29,7 @@ export function seedOwnBook(db: Database, worker: Account, months: string[]) {
   function book(type: EntryType, date: string, name: string, yuan: number, note: string) {
     if (date > today()) return
     const category = categories.find((each) => each.type === type && each.name === name)!
-    db.insert<BookEntryFields & { created_at: string }>('book_entry', {
+    db.insert('book_entry', {
       ...own,
       type,
       fen: yuan * 100,
@@ -50,7 +50,7 @@ export function seedOwnBook(db: Database, worker: Account, months: string[]) {
   }
 
   const bonus = (month: string, bonus_type: BonusFields['bonus_type'], amount: number, note: string) =>
-    db.insert<BonusFields & { created_at: string }>('bonus', {
+    db.insert('bonus', {
       ...own,
       bonus_type,
       year: Number(month.slice(0, 4)),

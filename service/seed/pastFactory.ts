@@ -1,6 +1,6 @@
 import type { Account } from '../accounts'
 import { addDays, daysOfMonth, monthAfter } from '../clock'
-import type { Database } from '../database'
+import { anyKind, type Database } from '../database'
 import { fenOf, sum } from '../fields'
 import type { PayLine } from '../routes/factory/pay/payLines'
 import { timesPrice, yuanOf } from '../routes/factory/base/shared'
@@ -30,23 +30,23 @@ export function seedPastFactory(db: Database, worker: Account, firstOwnMonth: st
       const quality = between(1, 30) === 1 ? 'defective' : 'good'
       const created_at = `${work_date} 17:30:00`
       const made = { ...product, quantity, amount, work_date, quality, salary_month: month, created_at }
-      const { id } = db.insert('output', { ...there, ...made })
-      db.insert('attendance', { ...there, punch_date: work_date, status: 'normal', created_at })
+      const { id } = db.insert(anyKind('output'), { ...there, ...made })
+      db.insert(anyKind('attendance'), { ...there, punch_date: work_date, status: 'normal', created_at })
       const { product_name: name, unit } = product
       lines.push({ kind: 'piece', day: work_date, fen: fenOf(amount), source: id, name, quantity, unit })
     }
     const total = yuanOf(sum(lines, ({ fen }) => fen))
     const paid = `${monthAfter(month)}-15 10:00:00`
     const salary = { salary_month: month, total_amount: total, net_amount: total, created_at: paid }
-    db.insert('salary', { ...there, ...salary, status: 'paid', paid_at: paid })
-    db.insert('paid_lines', { ...there, salary_month: month, lines })
+    db.insert(anyKind('salary'), { ...there, ...salary, status: 'paid', paid_at: paid })
+    db.insert(anyKind('paid_lines'), { ...there, salary_month: month, lines })
   }
 
   const [first, last] = [`${months[0]}-01`, end]
   const rewards = [
-    { type: 'reward', description: '季度产量第一', date: `${months[2]}-28` },
-    { type: 'penalty', description: '未戴护目镜', date: `${months[4]}-12` },
-    { type: 'reward', description: '全年无安全事故', date: `${months[6]}-26` },
+    { type: 'reward' as const, description: '季度产量第一', date: `${months[2]}-28` },
+    { type: 'penalty' as const, description: '未戴护目镜', date: `${months[4]}-12` },
+    { type: 'reward' as const, description: '全年无安全事故', date: `${months[6]}-26` },
   ]
   for (const reward of rewards) db.insert('reward', { ...there, ...reward })
   db.insert('exit', {
@@ -54,6 +54,7 @@ export function seedPastFactory(db: Database, worker: Account, firstOwnMonth: st
     worker_name: worker.nickname,
     phone: worker.phone,
     factory_role: 'worker',
+    group_id: null,
     position: '冲压工',
     joined_at: `${first} 08:00:00`,
     type: 'exit',

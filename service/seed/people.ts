@@ -1,4 +1,4 @@
-import { type Account, type AccountFields, NEW_ACCOUNT } from '../accounts'
+import { type Account, NEW_ACCOUNT } from '../accounts'
 import type { Chronicle } from './chronicle'
 
 const TEAMS = [
@@ -51,7 +51,7 @@ export function seedWorkers(
   const workers = [
     known,
     ...WORKERS.map((name, index) =>
-      db.insert<AccountFields & { created_at: string }>('account', {
+      db.insert('account', {
         ...NEW_ACCOUNT,
         created_at: first,
         username: name,
@@ -67,7 +67,7 @@ export function seedWorkers(
     tier: tiers[[2, 1, 1, 3, 0, 2][index % 6]!]!,
     team: teams[index % teams.length]!,
     // Written down as it has always been; a change would count from today.
-    ...db.change<AccountFields>('account', worker.id, {
+    ...db.change('account', worker.id, {
       group_id: teams[index % teams.length]!.id,
       joined_at: first,
       can_retro_record: index === 0,
@@ -94,7 +94,7 @@ export function paySalaries({ db, first }: Chronicle, staff: Account[]) {
   }
   for (const { id, factory_role } of staff)
     if (factory_role !== 'worker')
-      db.change<AccountFields>('account', id, {
+      db.change('account', id, {
         salary_type: 'monthly',
         monthly_salary: salaries[factory_role as keyof typeof salaries],
         joined_at: first,

@@ -6,6 +6,12 @@ import { DEMO_ACCOUNTS, DEMO_WITHOUT_PHONE, demoPassword } from '../settings'
 import { seedFactory } from './factory'
 import { seedWorker, workerFields } from './worker'
 
+declare module '../database' {
+  interface Kinds {
+    demonstration: { password: string }
+  }
+}
+
 /** Fills an empty database with the demonstration's people and their work. */
 export function seed(db: Database) {
   if (db.first('account')) return renewPassword(db)
@@ -29,7 +35,7 @@ export function seed(db: Database) {
       ...(index === 0 && workerFields),
     } satisfies AccountFields & { created_at: string })
   })
-  db.insert<AccountFields & { created_at: string }>('account', {
+  db.insert('account', {
     ...NEW_ACCOUNT,
     ...joined,
     username: DEMO_WITHOUT_PHONE.name,
@@ -57,7 +63,7 @@ export function seed(db: Database) {
 
 /** The setting may have changed since; whoever never chose a password of his own follows it. */
 function renewPassword(db: Database) {
-  const before = db.first<{ password: string }>('demonstration')
+  const before = db.first('demonstration')
   if (!before || passwordFits(demoPassword(), before.password)) return
   const password = hashPassword(demoPassword())
   for (const { id } of db.find('account', { password: before.password })) changeAccount(db, id, { password })

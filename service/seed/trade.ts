@@ -3,7 +3,7 @@ import type { Row } from '../database'
 import { sum } from '../fields'
 import type { OutputRecord } from '../routes/factory/work/output'
 import { groupBy, timesPrice } from '../routes/factory/base/shared'
-import { dueDate } from '../routes/factory/trade/trade'
+import { dueDate } from '../routes/factory/trade/sides'
 import type { Chronicle } from './chronicle'
 import type { SeededMaterial, SeededProduct } from './goods'
 

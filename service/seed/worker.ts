@@ -2,7 +2,6 @@ import type { Account, AccountFields } from '../accounts'
 import { addDays, daysOfMonth, lastMonths, minutesFromNow, today } from '../clock'
 import type { Database } from '../database'
 import { noteLeave } from '../routes/attendance'
-import type { WorkDayFields, WorkMonthFields, WorkRecordFields } from '../workBook'
 import { seedCollections } from './collections'
 import { seedDesk } from './desk'
 import { type Diary, type Entry, openDiary } from './diary'
@@ -37,7 +36,7 @@ function seedDays(diary: Diary, months: string[]) {
   const { db, own, between, work } = diary
   // One month he worked for a salary, and only marked his days.
   const salaried = months.at(-5)!
-  db.insert<WorkMonthFields>('work_month', {
+  db.insert('work_month', {
     ...own,
     salary_month: salaried,
     monthly_salary_cents: 680000,
@@ -50,7 +49,7 @@ function seedDays(diary: Diary, months: string[]) {
     if (luck === 1) noteLeave(db, { ...own, work_date, work_content: '调休', note: '' })
     else if (luck <= 3) noteLeave(db, { ...own, work_date, work_content: '事假', note: '家里有事' })
     else if (work_date.startsWith(salaried))
-      db.insert<WorkDayFields>('work_day', { ...own, work_date, status: 'work', note: '' })
+      db.insert('work_day', { ...own, work_date, status: 'work', note: '' })
     else if (weekday === 6 && luck <= 60) workOutside(diary, work_date, luck)
     else workAtTheMachine(diary, work_date, luck)
   }
@@ -110,7 +109,7 @@ function seedRecycleBin({ db, work, places }: Diary) {
   for (const [daysAgo, entry, product] of wrong) {
     const day = addDays(today(), -daysAgo)
     const { id } = work(day, '17:40', entry, product)
-    db.change<WorkRecordFields>('work_record', id, { deleted_at: `${day} 19:05:00` })
+    db.change('work_record', id, { deleted_at: `${day} 19:05:00` })
   }
 }
 

@@ -1,21 +1,33 @@
 import type { Api, Ask } from '../../../api'
+import { holding } from '../../../conditions'
 import type { Fields } from '../../../database'
 import { flag, pick, text } from '../../../fields'
 import { conflict, refuse } from '../../../refusal'
-import { paged, resource } from '../../../resource'
-import { audit, audited, type Books, needBoss, notNegative, own, ownRows, positive } from './shared'
+import { resource } from '../../../resource'
+import { audit, audited, type Books, needBoss, notNegative, own, ownPage, ownRows, positive } from './shared'
 
+declare module '../../../database' {
+  interface Kinds {
+    config: Config
+    allowance: Allowance
+    factory: FactoryFields
+  }
+}
+
+interface FactoryFields extends Fields {
+  name: string
+}
 interface Config extends Fields {
   values: Record<string, string>
   revision: number
 }
 export const configOf = (ask: Books) =>
-  ownRows<Config>(ask, 'config')[0] ?? { id: 0, values: {} as Record<string, string>, revision: 1 }
+  ownRows(ask, 'config')[0] ?? { id: 0, values: {} as Record<string, string>, revision: 1 }
 
 export function changeConfig(ask: Ask, updates: Record<string, string>) {
   const { id, values, revision } = configOf(ask)
   const next = { values: { ...values, ...updates }, revision: revision + 1 }
-  if (id) ask.db.change<Config>('config', id, next)
+  if (id) ask.db.change('config', id, next)
   else ask.db.insert('config', { factory_id: ask.factoryId, ...next })
 }
 
@@ -94,7 +106,7 @@ export function answerSettings(api: Api) {
     audit(ask, '设置', '修改工厂信息')
     return profile(ask)
   })
-  resource<Allowance>(api, '/factory/allowances', 'allowance', {
+  resource(api, '/factory/allowances', 'allowance', {
     read: ['factory.settings'],
     after: audited('津贴'),
     check: ({ name, start_time, end_time, amount, enabled }) => ({
@@ -107,8 +119,10 @@ export function answerSettings(api: Api) {
   })
   api.get('/factory/audit-logs', (ask) => {
     needBoss(ask)
-    const { module = '', page, limit = '50' } = ask.query
-    const rows = ownRows(ask, 'audit').filter((row) => String(row.module).includes(module.trim()))
-    return paged(rows.reverse(), { page, pageSize: limit })
+    const { module } = ask.query
+    return ownPage(ask, 'audit', module ? { module: holding(module) } : {}, {
+      newest: 'created_at',
+      usual: 50,
+    })
   })
 }

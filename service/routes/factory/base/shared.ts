@@ -1,11 +1,17 @@
 export { groupBy } from '../../../../src/core/groupBy.ts'
 import Decimal from 'decimal.js'
 import type { Ask } from '../../../api'
-import type { Fields, Kind, Kinds, PageAsked, Question, Row, Where } from '../../../database'
+import type { Fields, Kind, PageAsked, Question, Where } from '../../../database'
 import { number, text } from '../../../fields'
 import { READS_WAGES } from '../../../permissions'
 import { refuse } from '../../../refusal'
 import { pageAsked } from '../../../resource'
+
+declare module '../../../database' {
+  interface Kinds {
+    audit: Fields
+  }
+}
 
 /** Amounts of the factory travel as yuan; they are added up in whole fen. */
 export const yuanOf = (fen: number) => fen / 100
@@ -45,21 +51,15 @@ export const figures = (fields: Fields, ...names: string[]) =>
 /** What it takes to look into a factory's books, whoever asks. */
 export type Books = Pick<Ask, 'db' | 'factoryId'>
 
-interface Own {
-  <K extends Kind>(ask: Books, kind: K, id: unknown, missing?: string): Row<Kinds[K]>
-  <T = Fields>(ask: Books, kind: string, id: unknown, missing?: string): Row<T>
-}
 /** A row of the factory, or the refusal of one that it doesn't have. */
-export const own: Own = (ask: Books, kind: string, id: unknown, missing = '记录不存在或已删除') =>
-  ask.db.first<never>(kind, { id: Number(id), factory_id: ask.factoryId }) ?? refuse(missing, 404)
-
-interface OwnRows {
-  <K extends Kind>(ask: Books, kind: K, ...question: Question<K>): Row<Kinds[K]>[]
-  <T = Fields>(ask: Books, kind: string, where?: Fields): Row<T>[]
+export const own = <K extends Kind>(ask: Books, kind: K, id: unknown, missing = '记录不存在或已删除') => {
+  const row = ask.db.get(kind, Number(id))
+  return row && (row as Fields).factory_id === ask.factoryId ? row : refuse(missing, 404)
 }
+
 /** The factory's rows whose fields are as asked, oldest first. */
-export const ownRows: OwnRows = (ask: Books, kind: string, where: Fields = {}) =>
-  ask.db.find<never>(kind, { factory_id: ask.factoryId, ...where })
+export const ownRows = <K extends Kind>(ask: Books, kind: K, ...[where]: Question<K>) =>
+  ask.db.find(kind, ...([{ factory_id: ask.factoryId, ...where }] as unknown as Question<K>))
 
 /** One page of the factory's rows as the address asks for it, the newest first. */
 export const ownPage = <K extends Kind>(

@@ -8,7 +8,14 @@ import { converted } from '../base/measures'
 import { ownProduct } from './prices'
 import { homeOf, takeFromStock } from './recipes'
 import { audit, byId, needBoss, notNegative, own, ownRows, positive } from '../base/shared'
-import { itemOf, type Material, moveStock, type Warehouse } from '../stock/stock'
+import { itemOf, moveStock } from '../stock/stock'
+
+declare module '../../../database' {
+  interface Kinds {
+    bom_template: BomTemplate
+    production_batch: Fields
+  }
+}
 
 interface TemplateLine {
   product_id: number
@@ -58,7 +65,7 @@ function templateFields(ask: Ask, body: Fields) {
 
 /** Names as they are by now. */
 function templateView(ask: Ask) {
-  const items = byId([...ownRows<Material>(ask, 'material'), ...ownRows<Material>(ask, 'product')])
+  const items = byId([...ownRows(ask, 'material'), ...ownRows(ask, 'product')])
   return (template: Row<BomTemplate>) => {
     const lines = template.items.map((line) => ({
       ...line,
@@ -75,13 +82,13 @@ function templateView(ask: Ask) {
 
 /** Where a batch's goods go when neither their product nor a warehouse of their kind tells. */
 const anyWarehouse = (ask: Ask) =>
-  ownRows<Warehouse>(ask, 'warehouse', { status: 'active' })[0]?.id ?? refuse('请先建立仓库')
+  ownRows(ask, 'warehouse', { status: 'active' })[0]?.id ?? refuse('请先建立仓库')
 
 /** So many batches: the material leaves the stock and the products enter it, or nothing happens. */
 function produce(ask: Ask) {
   needBoss(ask)
   const { body, db, factoryId } = ask
-  const template = own<BomTemplate>(ask, 'bom_template', body.bom_id, '配方不存在')
+  const template = own(ask, 'bom_template', body.bom_id, '配方不存在')
   if (template.status !== 'active') refuse('配方已停用')
   const batches = positive(body.quantity, '请输入有效数量')
   const production_date = dayAsked(body.production_date)
@@ -125,7 +132,7 @@ export function answerBomTemplates(api: Api) {
   const path = '/bom/templates'
   api.get(path, (ask) => {
     needBoss(ask)
-    const list = ownRows<BomTemplate>(ask, 'bom_template')
+    const list = ownRows(ask, 'bom_template')
       .map(templateView(ask))
       .filter(({ name, product_name }) => mentions(ask.query.keyword, name, product_name))
     return { list: list.reverse(), total: list.length }
@@ -134,22 +141,22 @@ export function answerBomTemplates(api: Api) {
     needBoss(ask)
     const fields = { factory_id: ask.factoryId, ...templateFields(ask, ask.body), status: 'active' }
     audit(ask, '配方', `新增配方「${fields.name}」`)
-    return templateView(ask)(ask.db.insert<BomTemplate>('bom_template', fields))
+    return templateView(ask)(ask.db.insert('bom_template', fields))
   })
   api.put(`${path}/:id`, (ask) => {
     needBoss(ask)
-    const template = own<BomTemplate>(ask, 'bom_template', ask.id, '配方不存在')
+    const template = own(ask, 'bom_template', ask.id, '配方不存在')
     const { status } = ask.body
     const changes =
       status === undefined
         ? templateFields(ask, { ...template, ...ask.body })
         : { status: status === 'inactive' ? 'inactive' : 'active' }
     audit(ask, '配方', `修改配方「${template.name}」`)
-    return templateView(ask)(ask.db.change<BomTemplate>('bom_template', template.id, changes))
+    return templateView(ask)(ask.db.change('bom_template', template.id, changes))
   })
   api.delete(`${path}/:id`, (ask) => {
     needBoss(ask)
-    const { id, name } = own<BomTemplate>(ask, 'bom_template', ask.id, '配方不存在')
+    const { id, name } = own(ask, 'bom_template', ask.id, '配方不存在')
     ask.db.remove('bom_template', id)
     audit(ask, '配方', `删除配方「${name}」`)
     return { id }
@@ -159,7 +166,7 @@ export function answerBomTemplates(api: Api) {
 
 /** The same template as rows of an estimate. */
 export function templateRecipe(ask: Ask, id: unknown) {
-  const template = own<BomTemplate>(ask, 'bom_template', id, '没有这个编号的配方模板')
+  const template = own(ask, 'bom_template', id, '没有这个编号的配方模板')
   const { material_id, material_name, material_quantity, unit, items } = templateView(ask)(template)
   if (!material_id || !number(material_quantity)) refuse('该模板没有消耗料，不能按投料量预估')
   return {

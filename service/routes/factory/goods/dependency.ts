@@ -4,19 +4,15 @@ import type { Api, Ask } from '../../../api'
 import { sum } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { converted, rounded, unitsIn } from '../base/measures'
-import { type Product, type TierPrice } from './prices'
-import type { RecipeInput } from './recipes'
 import { byId, groupBy, ownRows } from '../base/shared'
-import { itemOf, type Material, type Stock } from '../stock/stock'
+import { itemOf } from '../stock/stock'
 
 const DEEPEST = 8
 
 /** The active products whose recipes take this item. */
 function usersOf(ask: Ask, itemId: number) {
-  const users = new Set(
-    ownRows<RecipeInput>(ask, 'bom_item', { material_id: itemId }).map(({ product_id }) => product_id),
-  )
-  const products = ownRows<Product>(ask, 'product', { status: 'active' })
+  const users = new Set(ownRows(ask, 'bom_item', { material_id: itemId }).map(({ product_id }) => product_id))
+  const products = ownRows(ask, 'product', { status: 'active' })
     .filter(({ id }) => users.has(id))
     .map(({ id, name }) => ({ id, name }))
   return { count: products.length, products }
@@ -24,14 +20,12 @@ function usersOf(ask: Ask, itemId: number) {
 
 /** What goes into one product, down to the raw materials, and what stands in the way of making it. */
 function usageTree(ask: Ask): ProductDependency {
-  const products = byId(ownRows<Product>(ask, 'product'))
-  const materials = byId(ownRows<Material>(ask, 'material'))
-  const recipes = groupBy(ownRows<RecipeInput>(ask, 'bom_item'), ({ product_id }) => product_id)
-  const stock = groupBy(ownRows<Stock>(ask, 'inventory'), ({ material_id }) => material_id)
+  const products = byId(ownRows(ask, 'product'))
+  const materials = byId(ownRows(ask, 'material'))
+  const recipes = groupBy(ownRows(ask, 'bom_item'), ({ product_id }) => product_id)
+  const stock = groupBy(ownRows(ask, 'inventory'), ({ material_id }) => material_id)
   const prices = groupBy(
-    ownRows<TierPrice>(ask, 'tier_price', { process_step_id: null }).filter(
-      ({ unit_price }) => unit_price > 0,
-    ),
+    ownRows(ask, 'tier_price', { process_step_id: null }).filter(({ unit_price }) => unit_price > 0),
     ({ product_id }) => product_id,
   )
   const product = products.get(ask.id) ?? refuse('产品不存在', 404)

@@ -1,4 +1,5 @@
 import type { Ask } from '../../../api'
+import { anyKind } from '../../../database'
 import { text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { rateUnitIdOf } from '../../../../src/core/format/units'
@@ -28,10 +29,15 @@ export function applyIndustry(ask: Ask) {
   ask.demand('product.manage')
   const id = text(ask.body.template_id)
   const industry = industryTemplates.find((each) => each.id === id) ?? refuse('请先选择一个行业')
-  const add = (kind: string, list: IndustryTemplate['products'], rest: (unit: string) => object) => {
+  const add = (
+    kind: 'product' | 'material',
+    list: IndustryTemplate['products'],
+    rest: (unit: string) => object,
+  ) => {
     const known = new Set(ownRows(ask, kind).map(({ name }) => name))
     for (const { name, unit } of list)
-      if (!known.has(name)) ask.db.insert(kind, { ...rest(unit), factory_id: ask.factoryId, name, unit })
+      if (!known.has(name))
+        ask.db.insert(anyKind(kind), { ...rest(unit), factory_id: ask.factoryId, name, unit })
   }
   add('product', industry.products, (unit) => ({ ...NEW_PRODUCT, unit_id: rateUnitIdOf(unit) }))
   add('material', listed(MATERIALS[id]), () => ({

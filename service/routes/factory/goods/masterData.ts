@@ -1,11 +1,17 @@
 import type { Api, Ask } from '../../../api'
-import type { Fields, Row } from '../../../database'
+import { anyKind, type Fields, type Row } from '../../../database'
 import { text } from '../../../fields'
 import { Refusal, refuse } from '../../../refusal'
 import { reprice } from '../work/output'
 import { noteFormerPrice, type Product } from './prices'
 import { checkProduct } from './products'
 import { audit, needBoss, own, ownRows } from '../base/shared'
+
+declare module '../../../database' {
+  interface Kinds {
+    import_run: ImportRun
+  }
+}
 
 interface ImportType {
   label: string
@@ -82,7 +88,7 @@ function checkLines(ask: Ask, type: string): CheckedLine[] {
     Object.entries(known).flatMap(([field, others]) => [field, ...others].map((name) => [name, field])),
   )
   const existing = new Map(
-    ownRows(ask, type)
+    ownRows(ask, anyKind(type))
       .filter(({ status }) => status !== 'inactive')
       .map((row) => [text(row.name, 100), row]),
   )
@@ -147,10 +153,10 @@ function applyImport(ask: Ask) {
   if (!counts.create && !counts.update) refuse('没有需要导入的数据')
   const { db, factoryId } = ask
   const entries = lines.flatMap(({ action, values, before }) => {
-    if (action === 'create') return { after: db.insert(type, { factory_id: factoryId, ...values }) }
+    if (action === 'create') return { after: db.insert(anyKind(type), { factory_id: factoryId, ...values }) }
     if (!before || action !== 'update') return []
-    if (type === 'product') noteFormerPrice(ask, before as Row<Product>)
-    return { before, after: db.change(type, before.id, values) }
+    if (type === 'product') noteFormerPrice(ask, before as unknown as Row<Product>)
+    return { before, after: db.change(anyKind(type), before.id, values) }
   })
   if (type === 'product') reprice(ask, ({ unit_price }) => !unit_price)
   const run = db.insert('import_run', { factory_id: factoryId, type, status: 'completed', counts, entries })
@@ -162,21 +168,22 @@ function applyImport(ask: Ask) {
 function rollBack(ask: Ask) {
   needBoss(ask)
   const { db } = ask
-  const run = own<ImportRun>(ask, 'import_run', ask.body.batchId, '没有这个批次')
+  const run = own(ask, 'import_run', ask.body.batchId, '没有这个批次')
   if (run.status !== 'completed') refuse('该批次已回滚')
   const { label, usedBy } = TYPES[run.type]!
   const content = (row?: Row) => JSON.stringify(row && { ...row, updated_at: undefined })
   for (const { before, after } of run.entries) {
     const name = text(after.name)
-    if (content(db.get(run.type, after.id)) !== content(after))
+    if (content(db.get(anyKind(run.type), after.id)) !== content(after))
       refuse(`${label}「${name}」导入后又被修改，不能回滚`)
-    const isUsed = !before && usedBy.some(([kind, field]) => ownRows(ask, kind, { [field]: after.id }).length)
+    const isUsed =
+      !before && usedBy.some(([kind, field]) => ownRows(ask, anyKind(kind), { [field]: after.id }).length)
     if (isUsed) refuse(`${label}「${name}」已被使用，不能回滚`)
   }
   for (const { before, after } of run.entries)
-    if (before) db.change(run.type, after.id, before)
-    else db.remove(run.type, after.id)
-  db.change<ImportRun>('import_run', run.id, { status: 'rolled_back' })
+    if (before) db.change(anyKind(run.type), after.id, before)
+    else db.remove(anyKind(run.type), after.id)
+  db.change('import_run', run.id, { status: 'rolled_back' })
   audit(ask, '导入', `回滚${label}导入批次 ${run.id}`)
   return { message: `批次 ${run.id} 已回滚` }
 }
@@ -215,7 +222,7 @@ export function answerMasterData(api: Api) {
   api.post(`${path}/rollback`, rollBack)
   api.get(`${path}/runs`, (ask) => {
     needBoss(ask)
-    return ownRows<ImportRun>(ask, 'import_run')
+    return ownRows(ask, 'import_run')
       .reverse()
       .map(({ id, type, status, counts, created_at }) => ({
         batchId: id,

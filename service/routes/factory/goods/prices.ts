@@ -1,6 +1,5 @@
 import Decimal from 'decimal.js'
 import { rateUnitAliases, rateUnitIdOf, rateUnits } from '../../../../src/core/format/units'
-import type { AccountFields } from '../../../accounts'
 import type { Ask } from '../../../api'
 import { addDays, today } from '../../../clock'
 import { since } from '../../../conditions'
@@ -10,6 +9,14 @@ import { refuse } from '../../../refusal'
 import { KILOGRAM, measureOf, PIECE, type Unit, unitsIn } from '../base/measures'
 import { memberTerms, tiersOn } from '../people/members'
 import { own, ownRows, timesPrice, yuanOf } from '../base/shared'
+
+declare module '../../../database' {
+  interface Kinds {
+    product: Product
+    tier_price: TierPrice
+    former_price: FormerPrice
+  }
+}
 
 export interface Product extends Fields {
   name: string
@@ -24,7 +31,7 @@ export interface Product extends Fields {
   defective_settle_pct?: number | null
 }
 
-export const ownProduct = (ask: Ask, id: unknown) => own<Product>(ask, 'product', id, '产品不存在或已停用')
+export const ownProduct = (ask: Ask, id: unknown) => own(ask, 'product', id, '产品不存在或已停用')
 
 export interface TierPrice extends Fields {
   product_id: number
@@ -116,7 +123,7 @@ export function keepFormerPrice(
   const key = { product_id, tier_id, unit, until }
   if (ownRows(ask, 'former_price', key).length) return
   const { unit_price, rate_unit_id } = price
-  ask.db.insert<FormerPrice>('former_price', { factory_id: ask.factoryId, ...key, unit_price, rate_unit_id })
+  ask.db.insert('former_price', { factory_id: ask.factoryId, ...key, unit_price, rate_unit_id })
 }
 
 /** Before a product gets another price of its own. */
@@ -125,11 +132,11 @@ export const noteFormerPrice = (ask: Ask, product: Row<Product>) =>
 
 /** What one unit of a product pays this person on that day. Whoever is paid by time earns nothing by the piece. */
 export function pricesFor(ask: Ask, userId: number, day = today()) {
-  const person = ask.db.get<AccountFields>('account', userId)
+  const person = ask.db.get('account', userId)
   const byPiece = !person || memberTerms(ask, person)(day).salary_type === 'piece'
   const tier_id = tiersOn(ask, day).get(userId)
-  const tierPrices = tier_id ? ownRows<TierPrice>(ask, 'tier_price', { tier_id, process_step_id: null }) : []
-  const former = day < today() ? ownRows<FormerPrice>(ask, 'former_price', { until: since(day) }) : []
+  const tierPrices = tier_id ? ownRows(ask, 'tier_price', { tier_id, process_step_id: null }) : []
+  const former = day < today() ? ownRows(ask, 'former_price', { until: since(day) }) : []
   const held = (product: Row<Product>, tierId: number | null, now?: Price): Price | undefined =>
     former
       .filter((price) => price.product_id === product.id && price.tier_id === tierId)

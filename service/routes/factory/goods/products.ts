@@ -20,6 +20,12 @@ import { keepRecipe } from './recipes'
 import { audit, audited, groupBy, idsOf, notNegative, own, ownRows } from '../base/shared'
 import { itemOf } from '../stock/stock'
 
+declare module '../../../database' {
+  interface Kinds {
+    product_category: { name: string }
+  }
+}
+
 export const NEW_PRODUCT = {
   category: '',
   specification: '',
@@ -40,12 +46,12 @@ export const NEW_PRODUCT = {
 export function productView(ask: Ask) {
   const tiers = new Set(ownRows(ask, 'tier', { status: 'active' }).map(({ id }) => id))
   const prices = groupBy(
-    ownRows<TierPrice>(ask, 'tier_price', { process_step_id: null }).filter(
+    ownRows(ask, 'tier_price', { process_step_id: null }).filter(
       ({ unit_price, tier_id }) => unit_price > 0 && tiers.has(tier_id),
     ),
     ({ product_id }) => product_id,
   )
-  const recipe = groupBy(ownRows<{ product_id: number }>(ask, 'bom_item'), ({ product_id }) => product_id)
+  const recipe = groupBy(ownRows(ask, 'bom_item'), ({ product_id }) => product_id)
   const seesPrices = ask.may('price.read')
   return (product: Row<Product>) => {
     const ofTiers = (prices.get(product.id) ?? []).filter((price) => canPay(product, price))
@@ -129,20 +135,20 @@ function needUsablePrice(product: Product, { unit_price, rate_unit_id = null }: 
 /** Keeps what tiers earn by a product; a price of 0 takes the tier's own price away. */
 export function setTierPrice(ask: Ask, productId: number, price: Fields, step: unknown = null) {
   const { db, factoryId } = ask
-  const product = own<Product>(ask, 'product', productId, '产品不存在')
+  const product = own(ask, 'product', productId, '产品不存在')
   const tier_id = own(ask, 'tier', price.tier_id, '工资档位不存在').id
   const unit_price = notNegative(price.unit_price, '请填写有效单价')
   const rate_unit_id = Number(price.rate_unit_id) || null
   needUsablePrice(product, { unit_price, rate_unit_id })
   const process_step_id = Number(step) || null
-  const kept = ownRows<TierPrice>(ask, 'tier_price', { product_id: productId, tier_id, process_step_id })[0]
+  const kept = ownRows(ask, 'tier_price', { product_id: productId, tier_id, process_step_id })[0]
   // Lists show a product with the span of its prices, so it has changed too.
-  db.change<Product>('product', productId, {})
+  db.change('product', productId, {})
   if (kept && !process_step_id) keepFormerPrice(ask, product, kept, tier_id)
   const fields = { factory_id: factoryId, product_id: productId, tier_id, process_step_id }
   const set = kept
-    ? db.change<TierPrice>('tier_price', kept.id, { unit_price, rate_unit_id })
-    : db.insert<TierPrice>('tier_price', { ...fields, unit_price, rate_unit_id })
+    ? db.change('tier_price', kept.id, { unit_price, rate_unit_id })
+    : db.insert('tier_price', { ...fields, unit_price, rate_unit_id })
   if (unit_price) payUnpriced(ask, { product_id: productId })
   return set
 }
@@ -151,7 +157,7 @@ export function setTierPrice(ask: Ask, productId: number, price: Fields, step: u
 function createWithRecipe(ask: Ask) {
   ask.demand('product.manage')
   const { body, db, factoryId } = ask
-  const product = db.insert<Product>('product', {
+  const product = db.insert('product', {
     ...(checkProduct(body, ask) as Fields as Product),
     factory_id: factoryId,
   })
@@ -169,7 +175,7 @@ function freeCategory(ask: Ask, value: unknown, own?: number) {
 
 function listProducts(ask: Ask) {
   const { status = 'all', keyword = '', category = 'all', product_type = 'all' } = ask.query
-  const rows = ownRows<Product>(ask, 'product')
+  const rows = ownRows(ask, 'product')
     .filter((row) => status === 'all' || row.status === status)
     .filter((row) => category === 'all' || !category || row.category === category)
     .filter((row) => product_type === 'all' || row.product_type === product_type)
@@ -199,7 +205,7 @@ export function answerProducts(api: Api) {
   api.get('/factory/products/:id/tier-prices', (ask) => {
     ask.demand('price.read')
     const wanted = idsOf((ask.query.tier_ids ?? '').split(',').filter(Boolean))
-    const rows = ownRows<TierPrice>(ask, 'tier_price', { product_id: own(ask, 'product', ask.id).id }).filter(
+    const rows = ownRows(ask, 'tier_price', { product_id: own(ask, 'product', ask.id).id }).filter(
       ({ tier_id }) => !wanted.length || wanted.includes(tier_id),
     )
     const keyed = <T>(value: (row: TierPrice) => T) =>
@@ -210,7 +216,7 @@ export function answerProducts(api: Api) {
   })
   api.post('/factory/products/batch-get', (ask) => {
     const ids = idsOf(ask.body.ids)
-    const list = ownRows<Product>(ask, 'product')
+    const list = ownRows(ask, 'product')
       .filter(({ id }) => ids.includes(id))
       .map(productView(ask))
     return { list, total: list.length }
@@ -219,11 +225,11 @@ export function answerProducts(api: Api) {
   api.get('/products', listProducts)
   api.delete('/factory/products/:id', (ask) => {
     ask.demand('product.delete', ...write)
-    const product = own<Product>(ask, 'product', ask.id, '产品不存在')
+    const product = own(ask, 'product', ask.id, '产品不存在')
     // Devices send the whole row; a new price or recipe is no reason to keep the product.
     checkSnapshot(product, pick(Object(ask.body.expected_snapshot) as Fields, 'name', 'status'))
     audit(ask, '产品', `停用产品${product.name}`)
-    return ask.db.change<Product>('product', product.id, { status: 'inactive' })
+    return ask.db.change('product', product.id, { status: 'inactive' })
   })
   resource(api, '/factory/products', 'product', {
     write,
@@ -241,10 +247,10 @@ export function answerProducts(api: Api) {
 
   api.put('/factory/product-categories/:id', (ask) => {
     ask.demand(...write)
-    const category = own<{ name: string }>(ask, 'product_category', ask.id)
+    const category = own(ask, 'product_category', ask.id)
     const name = freeCategory(ask, ask.body.name, category.id)
-    for (const product of ownRows<Product>(ask, 'product', { category: category.name }))
-      ask.db.change<Product>('product', product.id, { category: name })
+    for (const product of ownRows(ask, 'product', { category: category.name }))
+      ask.db.change('product', product.id, { category: name })
     return ask.db.change('product_category', category.id, { name })
   })
   resource(api, '/factory/product-categories', 'product_category', {
@@ -254,14 +260,12 @@ export function answerProducts(api: Api) {
 
   api.get('/product-prices', (ask) => {
     ask.demand('price.read')
-    const list = ownRows<Product>(ask, 'product', { status: 'active' }).map(
-      ({ id, name, unit, unit_price }) => ({
-        product_id: id,
-        product_name: name,
-        unit,
-        unit_price,
-      }),
-    )
+    const list = ownRows(ask, 'product', { status: 'active' }).map(({ id, name, unit, unit_price }) => ({
+      product_id: id,
+      product_name: name,
+      unit,
+      unit_price,
+    }))
     return { list, total: list.length }
   })
   api.post('/product-prices/batch', (ask) => {
@@ -270,10 +274,10 @@ export function answerProducts(api: Api) {
     if (!prices.length) refuse('没有要保存的单价')
     for (const { product_id, unit_price } of prices) {
       const price = notNegative(unit_price, '请填写有效单价')
-      const product = own<Product>(ask, 'product', product_id)
+      const product = own(ask, 'product', product_id)
       needUsablePrice(product, { unit_price: price })
       noteFormerPrice(ask, product)
-      ask.db.change<Product>('product', product.id, { unit_price: price })
+      ask.db.change('product', product.id, { unit_price: price })
       payUnpriced(ask, { product_id: product.id })
     }
     return { updated: prices.length }

@@ -6,7 +6,15 @@ import { flag, listOf, number, sum, text, tidy } from '../../../fields'
 import { converted, measureOf, rounded, unitsIn } from '../base/measures'
 import type { Product } from './prices'
 import { groupBy, own, ownRows, positive } from '../base/shared'
-import { findItem, itemOf, type Material, moveStock, type Stock, type Warehouse } from '../stock/stock'
+import { findItem, itemOf, type Material, moveStock } from '../stock/stock'
+
+declare module '../../../database' {
+  interface Kinds {
+    bom_item: RecipeInput
+    bom_output: Byproduct
+    bom_loss: Fields
+  }
+}
 
 /** What one unit of a product takes. */
 export interface RecipeInput extends Fields {
@@ -32,10 +40,10 @@ export interface Byproduct extends Fields {
 /** The recipe that a new product comes with. */
 export function keepRecipe(ask: Ask, productId: number, body: Fields) {
   const { db, factoryId: factory_id } = ask
-  const warehouse = (id: unknown) => own<Warehouse>(ask, 'warehouse', id, '仓库不存在').id
+  const warehouse = (id: unknown) => own(ask, 'warehouse', id, '仓库不存在').id
   for (const item of listOf(body.bom_items)) {
     const { id, unit } = itemOf(ask, item.material_id)
-    db.insert<RecipeInput>('bom_item', {
+    db.insert('bom_item', {
       factory_id,
       product_id: productId,
       material_id: id,
@@ -46,8 +54,8 @@ export function keepRecipe(ask: Ask, productId: number, body: Fields) {
     })
   }
   for (const item of listOf(body.output_items)) {
-    const { id, unit } = own<Product>(ask, 'product', item.product_id, '副产出产品不存在')
-    db.insert<Byproduct>('bom_output', {
+    const { id, unit } = own(ask, 'product', item.product_id, '副产出产品不存在')
+    db.insert('bom_output', {
       factory_id,
       of_product_id: productId,
       product_id: id,
@@ -111,12 +119,12 @@ export function homeOf(ask: Ask, { default_warehouse_id: home, product_type }: P
   const types = KEPT_IN[product_type] ?? []
   return (
     Number(home) ||
-    ownRows<Warehouse>(ask, 'warehouse', { status: 'active' }).find(({ type }) => types.includes(type))?.id
+    ownRows(ask, 'warehouse', { status: 'active' }).find(({ type }) => types.includes(type))?.id
   )
 }
 
 export const byproductsOf = (ask: Ask, productId: number) =>
-  ownRows<Byproduct>(ask, 'bom_output', { of_product_id: productId })
+  ownRows(ask, 'bom_output', { of_product_id: productId })
 
 /**
  * Takes so much of an item out of the stock, from the one place named, or else from wherever it lies, the preferred
@@ -130,7 +138,7 @@ export function takeFromStock(
   { only, first }: { only?: number | null; first?: number } = {},
 ) {
   let left = needed
-  const places = ownRows<Stock>(ask, 'inventory', { material_id: item.id })
+  const places = ownRows(ask, 'inventory', { material_id: item.id })
     .filter(({ warehouse_id }) => !only || warehouse_id === only)
     .sort(
       (a, b) =>
@@ -157,7 +165,7 @@ export function moveMade(ask: Ask, product: Row<Product>, units: Decimal, isGood
     quantity && moveStock(ask, { warehouse_id, material_id, quantity, change_type, ref_id: refId })
 
   const home = homeOf(ask, product)
-  for (const line of ownRows<RecipeInput>(ask, 'bom_item', { product_id: product.id })) {
+  for (const line of ownRows(ask, 'bom_item', { product_id: product.id })) {
     const item = findItem(ask, line.material_id)
     const place = { only: line.warehouse_id, first: home }
     if (item) takeFromStock(ask, item, made(line.quantity, line.unit, item.unit), { ref_id: refId }, place)
@@ -171,15 +179,11 @@ export function moveMade(ask: Ask, product: Row<Product>, units: Decimal, isGood
 
 /** Takes back what a report did to the stock, as far as it still lies there. */
 export function takeBackMade(ask: Ask, refId: number) {
-  const moves = ownRows<{ warehouse_id: number; material_id: number; quantity: number }>(
-    ask,
-    'inventory_log',
-    { ref_id: refId },
-  )
+  const moves = ownRows(ask, 'inventory_log', { ref_id: refId })
   const places = groupBy(moves, ({ warehouse_id, material_id }) => `${warehouse_id} ${material_id}`)
   for (const rows of places.values()) {
     const { warehouse_id, material_id } = rows[0]!
-    const held = ownRows<Stock>(ask, 'inventory', { warehouse_id, material_id })[0]?.quantity ?? 0
+    const held = ownRows(ask, 'inventory', { warehouse_id, material_id })[0]?.quantity ?? 0
     const quantity = Math.max(-held, -tidy(sum(rows, (row) => row.quantity)))
     const change_type = quantity > 0 ? 'adjustment_in' : 'adjustment_out'
     if (quantity)

@@ -7,6 +7,14 @@ import { paged } from '../../../resource'
 import { type Group, membersOf, teamsInCharge, withSubgroups } from '../people/members'
 import { audit, byId, groupBy, idsOf, ownRows } from '../base/shared'
 
+declare module '../../../database' {
+  interface Kinds {
+    announcement: Announcement
+    announcement_group: Fields
+    announcement_read: Fields
+  }
+}
+
 export interface Announcement extends Fields {
   title: string
   content: string
@@ -25,14 +33,14 @@ export function announcementFilter(ask: Ask, { role, teamId } = me(ask)) {
 }
 
 export const newestFirst = (ask: Ask, isMeant: (row: Row<Announcement>) => boolean) =>
-  ownRows<Announcement>(ask, 'announcement')
+  ownRows(ask, 'announcement')
     .filter(isMeant)
     .sort((a, b) => b.created_at.localeCompare(a.created_at) || b.id - a.id)
 
 export function announcementView(ask: Ask) {
   const members = membersOf(ask)
   const names = byId(members)
-  const groups = byId(ownRows<Group>(ask, 'group'))
+  const groups = byId(ownRows(ask, 'group'))
   const links = groupBy(ownRows(ask, 'announcement_group'), (link) => link.announcement_id)
   const reads = groupBy(ownRows(ask, 'announcement_read'), (read) => read.announcement_id)
   return (row: Row<Announcement>) => {
@@ -59,7 +67,7 @@ export function announcementView(ask: Ask) {
 /** The teams that the asker may speak to, as a tree. */
 function sendTargets(ask: Ask) {
   const teams = teamsInCharge(ask)
-  const groups = ownRows<Group>(ask, 'group').filter(({ id }) => !teams || teams.has(id))
+  const groups = ownRows(ask, 'group').filter(({ id }) => !teams || teams.has(id))
   const members = membersOf(ask)
   const below = (parent: Row<Group> | null): object[] =>
     groups
@@ -86,13 +94,13 @@ function needPublisher({ user }: Ask) {
 function publish(ask: Ask) {
   needPublisher(ask)
   const { body, db, factoryId } = ask
-  const groups = ownRows<Group>(ask, 'group')
+  const groups = ownRows(ask, 'group')
   const inCharge = teamsInCharge(ask) ?? new Set(groups.map(({ id }) => id))
   const toAll = flag(body.target_all)
   const asked = toAll ? [] : idsOf(body.target_group_ids)
   if (!toAll && !asked.length) refuse('请选择接收班组')
   if (!asked.every((id) => inCharge.has(id))) refuse('接收班组不在您的管理范围内', 403)
-  const announcement = db.insert<Announcement>('announcement', {
+  const announcement = db.insert('announcement', {
     factory_id: factoryId,
     title: text(body.title, 100) || refuse('请输入公告标题'),
     content: text(body.content, 2000) || refuse('请输入公告内容'),

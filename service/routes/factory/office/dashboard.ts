@@ -1,6 +1,6 @@
 import type { DashboardSummary } from '../../../../src/core/model/factory'
 import type { Api, Ask } from '../../../api'
-import { not } from '../../../conditions'
+import { not, since } from '../../../conditions'
 import { addDays, today } from '../../../clock'
 import { sum, tidy } from '../../../fields'
 import { dayWages } from '../pay/payLines'
@@ -9,7 +9,7 @@ import { madeOnce, type OutputRecord, quantitiesOf } from '../work/output'
 import { configOf } from '../base/settings'
 import { groupBy, ownRows, yuanOf } from '../base/shared'
 import { lowStock } from '../stock/stock'
-import { overdueYuan } from '../trade/trade'
+import { overdueYuan } from '../trade/debts'
 
 const DAYS_SHOWN = 14
 
@@ -21,7 +21,7 @@ function dashboard(ask: Ask): DashboardSummary {
   ask.demand('factory.reports.view')
   const day = today()
   const days = Array.from({ length: DAYS_SHOWN }, (_, index) => addDays(day, index + 1 - DAYS_SHOWN))
-  const recent = ownRows<OutputRecord>(ask, 'output').filter(({ work_date }) => work_date >= days[0]!)
+  const recent = ownRows(ask, 'output', { work_date: since(days[0]!) })
   const byDay = groupBy(recent, ({ work_date }) => work_date)
   const on = (date: string) => byDay.get(date) ?? []
   const wagesOn = (date: string) => yuanOf(sum(dayWages(ask, date).values(), (fen) => fen))
@@ -38,7 +38,7 @@ function dashboard(ask: Ask): DashboardSummary {
   const units = [...groupBy(recent, (record) => record.unit)].sort(([, a], [, b]) => b.length - a.length)
   const usual = units[0]?.[0]
   return {
-    factory_name: ask.db.get<{ name: string }>('factory', ask.factoryId)?.name,
+    factory_name: ask.db.get('factory', ask.factoryId)?.name,
     today_workers: reported.size,
     total_staff: members.length,
     unrecorded_count: workers.filter(({ id }) => !reported.has(id)).length,

@@ -1,5 +1,5 @@
 import type { Api, Ask } from '../../../api'
-import type { Fields } from '../../../database'
+import { anyKind, type Fields } from '../../../database'
 import { mentions } from '../../../fields'
 import { applyIndustry } from '../goods/industries'
 import { membersOf, rosterView, tiersOn } from '../people/members'
@@ -21,7 +21,7 @@ function search(ask: Ask) {
             return { type, id: row.id, title: row.name, subtitle: subtitle.join(' · '), url }
           })
       : []
-  const all = (kind: string) => () => ownRows(ask, kind)
+  const all = (kind: string) => () => ownRows(ask, anyKind(kind))
   const people = () => membersOf(ask).map(rosterView(ask))
   const stock = `/factory/warehouse?tab=4&q=${encodeURIComponent(word)}`
   return {
@@ -39,7 +39,7 @@ export function answerOverview(api: Api) {
   api.get('/factory/search', search)
   api.get('/factory/setup-health', (ask) => {
     ask.demand('payroll.review')
-    const products = ownRows<{ name: string; unit_price: number }>(ask, 'product', { status: 'active' })
+    const products = ownRows(ask, 'product', { status: 'active' })
     const priced = new Set(ownRows(ask, 'tier_price').map(({ product_id }) => product_id))
     const tierOf = tiersOn(ask)
     const paidByPiece = membersOf(ask).filter(

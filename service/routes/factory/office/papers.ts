@@ -7,6 +7,13 @@ import { paged, resource } from '../../../resource'
 import { memberOf } from '../people/members'
 import { figures, needBoss, own, ownRows } from '../base/shared'
 
+declare module '../../../database' {
+  interface Kinds {
+    contract: Fields
+    shift_handover: Fields
+  }
+}
+
 /** Contracts with workers, and what one shift hands over to the next. */
 export function answerPapers(api: Api) {
   const standing = (row: Row) =>

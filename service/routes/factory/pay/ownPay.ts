@@ -4,9 +4,8 @@ import type { Api, Ask } from '../../../api'
 import { today } from '../../../clock'
 import { fenOf, monthAsked, sum, tidy } from '../../../fields'
 import { refuse } from '../../../refusal'
-import type { Group } from '../people/members'
 import { EARNED } from './monthPay'
-import { type Attendance, hoursWorked, peopleOf, type PayLine } from './payLines'
+import { hoursWorked, peopleOf, type PayLine } from './payLines'
 import { isSettled } from './payMonths'
 import { payslip } from './payslip'
 import { byId, groupBy, ownRows, readsWages, yuanOf } from '../base/shared'
@@ -35,7 +34,7 @@ function ownMonth(pay: ReturnType<ReturnType<typeof wagesOf>>) {
 
 function mySalary(ask: Ask): MySalarySummary | MySalaryHistory {
   const { user, query } = ask
-  const statements = ownRows<Salary>(ask, 'salary', { user_id: user.id })
+  const statements = ownRows(ask, 'salary', { user_id: user.id })
   const paid = (row?: Salary) => ({ paid: row?.status === 'paid', paid_at: row?.paid_at ?? null })
   if (!query.month) {
     const list = statements
@@ -61,7 +60,7 @@ function mySalary(ask: Ask): MySalarySummary | MySalaryHistory {
 function annualReport(ask: Ask): WorkerAnnualReport {
   const { user, query } = ask
   const year = /^\d{4}$/.test(query.year ?? '') ? query.year! : today().slice(0, 4)
-  const booked = ownRows<Salary>(ask, 'salary', { user_id: user.id }).filter(isSettled) as Statement[]
+  const booked = ownRows(ask, 'salary', { user_id: user.id }).filter(isSettled) as Statement[]
   const of = (wanted: string) => booked.filter(({ salary_month }) => salary_month.startsWith(wanted))
   const earned = (rows: Statement[]) => sum(rows, ({ total_amount }) => fenOf(total_amount))
   const statements = of(year).sort((a, b) => a.salary_month.localeCompare(b.salary_month))
@@ -76,8 +75,8 @@ function annualReport(ask: Ask): WorkerAnnualReport {
         amount: yuanOf(sum(rows, ({ fen }) => fen)),
       }))
       .sort((a, b) => b.amount - a.amount)
-  const groups = byId(ownRows<Group>(ask, 'group'))
-  const present = ownRows<Attendance>(ask, 'attendance', { user_id: user.id }).filter(
+  const groups = byId(ownRows(ask, 'group'))
+  const present = ownRows(ask, 'attendance', { user_id: user.id }).filter(
     ({ punch_date, punch_in }) => punch_in && punch_date.startsWith(year),
   )
   const lastYear = String(Number(year) - 1)

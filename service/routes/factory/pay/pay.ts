@@ -1,17 +1,28 @@
 import type { SalaryDailyDetail, SalaryMonthReport, SalaryPreview } from '../../../../src/core/model/wages'
 import type { Api, Ask } from '../../../api'
 import { now, today } from '../../../clock'
+import { given, within } from '../../../conditions'
 import type { Row } from '../../../database'
 import { fenOf, sum, text, tidy } from '../../../fields'
 import type { Right } from '../../../permissions'
 import { refuse } from '../../../refusal'
-import { paged } from '../../../resource'
 import { later } from '../../later'
 import { memberOf } from '../people/members'
 import { EARNED } from './monthPay'
 import { peopleOf } from './payLines'
 import { isClosed, sealOf } from './payMonths'
-import { audit, groupBy, idsOf, needBoss, own, ownRows, positive, readsWages, yuanOf } from '../base/shared'
+import {
+  audit,
+  groupBy,
+  idsOf,
+  needBoss,
+  own,
+  ownPage,
+  ownRows,
+  positive,
+  readsWages,
+  yuanOf,
+} from '../base/shared'
 import {
   linesPaid,
   makeStatements,
@@ -25,6 +36,12 @@ import {
   statementView,
   wagesOf,
 } from './statements'
+
+declare module '../../../database' {
+  interface Kinds {
+    budget: Fields
+  }
+}
 
 /** States in which a statement still waits for somebody's yes. */
 const OPEN = ['calculated', 'reviewed', 'pending']
@@ -53,7 +70,7 @@ function preview(ask: Ask): SalaryPreview {
   }
 }
 
-const statementsOf = (ask: Ask, month: string) => ownRows<Salary>(ask, 'salary', { salary_month: month })
+const statementsOf = (ask: Ask, month: string) => ownRows(ask, 'salary', { salary_month: month })
 
 /** A month is paid when each of its statements is. */
 function progressOf(statements: Row<Salary>[]) {
@@ -84,7 +101,7 @@ function monthReport(ask: Ask): SalaryMonthReport {
   ask.demand('payroll.review')
   const month = needMonth(ask.query.month)
   const groupId = Number(ask.query.group_id) || undefined
-  const groups = new Map(ownRows<{ name: string }>(ask, 'group').map(({ id, name }) => [id, name]))
+  const groups = new Map(ownRows(ask, 'group').map(({ id, name }) => [id, name]))
   const payOf = wagesOf(ask, month)
   const rateOf = rateSnapshot(ask, month)
   const list = peopleOf(ask, month)
@@ -144,7 +161,7 @@ function dailyReport(ask: Ask): SalaryDailyDetail {
   }
 }
 
-const chosen = (ask: Ask) => idsOf(ask.body.ids).map((id) => own<Salary>(ask, 'salary', id, '工资单不存在'))
+const chosen = (ask: Ask) => idsOf(ask.body.ids).map((id) => own(ask, 'salary', id, '工资单不存在'))
 
 function approve(ask: Ask) {
   ask.demand('payroll.approve')
@@ -166,7 +183,7 @@ function payMonth(ask: Ask) {
   if (statements.some(({ status }) => OPEN.includes(status))) refuse('还有工资单未批准，不能发放')
   const due = statements.filter(({ status }) => status !== 'paid')
   const paid_at = due.length ? now() : progressOf(statements).paid_at
-  for (const { id } of due) ask.db.change<Salary>('salary', id, { status: 'paid', paid_at })
+  for (const { id } of due) ask.db.change('salary', id, { status: 'paid', paid_at })
   const amount = sum(due.length ? due : statements, ({ net_amount }) => fenOf(net_amount))
   if (due.length) audit(ask, '工资', `发放${month}工资 ${yuanOf(amount)} 元`)
   return { paid: true, paid_at, paid_amount: yuanOf(amount) }
@@ -198,7 +215,7 @@ function answerPayroll(api: Api) {
   api.post('/salary/report/review', (ask) => {
     ask.demand('payroll.approve')
     const fresh = chosen(ask).filter(({ status }) => status === 'calculated')
-    for (const { id } of fresh) ask.db.change<Salary>('salary', id, { status: 'reviewed' })
+    for (const { id } of fresh) ask.db.change('salary', id, { status: 'reviewed' })
     return { count: fresh.length }
   })
   api.post('/salary/other-income/batch', bookOtherIncome)
@@ -220,7 +237,7 @@ export function answerPay(api: Api) {
   api.put('/factory/salaries/:id', later('工资扣款调整'))
   const lock = (locked: 0 | 1, right: Right) => (ask: Ask) => {
     ask.demand(right)
-    const statement = own<Salary>(ask, 'salary', ask.id, '工资单不存在')
+    const statement = own(ask, 'salary', ask.id, '工资单不存在')
     if (statement.status === 'paid') refuse('工资已发放')
     audit(ask, '工资', `${locked ? '锁定' : '解锁'}${statement.name}${statement.salary_month}工资单`)
     return locked ? settle(ask, statement, { locked }) : reopen(ask, statement, { locked })
@@ -229,12 +246,15 @@ export function answerPay(api: Api) {
   api.put('/factory/salaries/:id/unlock', lock(0, 'payroll.unlock'))
   api.get('/factory/salaries', (ask) => {
     const { month = '', user_id } = ask.query
-    const rows = ownRows<Salary>(ask, 'salary')
-      .filter((row) => salaryVisible(ask, row) && row.salary_month.startsWith(month.slice(0, 7)))
-      .filter((row) => !user_id || row.user_id === Number(user_id))
-      .sort((a, b) => b.salary_month.localeCompare(a.salary_month) || b.id - a.id)
+    const person = Number(user_id) || undefined
+    if (person && !salaryVisible(ask, { user_id: person })) return { list: [], total: 0 }
+    const where = {
+      salary_month: month ? within(month.slice(0, 7)) : undefined,
+      user_id: readsWages(ask) ? person : ask.user.id,
+    }
     // Whoever approves a month needs all of it.
-    const { list, total } = paged(rows, ask.query, month ? undefined : 20)
+    const usual = month ? undefined : 20
+    const { list, total } = ownPage(ask, 'salary', given(where), { newest: 'salary_month', usual })
     return { list: list.map(statementView(ask)), total }
   })
 

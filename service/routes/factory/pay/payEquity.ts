@@ -1,10 +1,10 @@
 import type { PayEquityGroup } from '../../../../src/core/model/factory'
 import type { Api, Ask } from '../../../api'
 import { addDays, today } from '../../../clock'
+import { since } from '../../../conditions'
 import type { Row } from '../../../database'
 import { fenOf, sum } from '../../../fields'
 import { rounded } from '../base/measures'
-import type { Group } from '../people/members'
 import type { OutputRecord } from '../work/output'
 import { isWeighed, type Product, unitsPerKilogram } from '../goods/prices'
 import { byId, groupBy, needBoss, ownRows, yuanOf } from '../base/shared'
@@ -19,12 +19,12 @@ function rateOf(record: OutputRecord, product: Product) {
 /** Teams in which the same work is paid differently, since the start of last month; the widest gap first. */
 function payEquity(ask: Ask): { list: PayEquityGroup[]; total: number } {
   needBoss(ask)
-  const since = addDays(`${today().slice(0, 7)}-01`, -1).slice(0, 7)
-  const products = byId(ownRows<Product>(ask, 'product'))
-  const groups = byId(ownRows<Group>(ask, 'group'))
-  const paid = ownRows<OutputRecord>(ask, 'output').filter(
-    ({ work_date, unit_price, group_id, product_id }) =>
-      work_date >= since && unit_price > 0 && groups.has(Number(group_id)) && products.has(product_id),
+  const lastMonth = addDays(`${today().slice(0, 7)}-01`, -1).slice(0, 7)
+  const products = byId(ownRows(ask, 'product'))
+  const groups = byId(ownRows(ask, 'group'))
+  const paid = ownRows(ask, 'output', { work_date: since(lastMonth) }).filter(
+    ({ unit_price, group_id, product_id }) =>
+      unit_price > 0 && groups.has(Number(group_id)) && products.has(product_id),
   )
   const list = [...groupBy(paid, ({ group_id, product_id }) => `${group_id} ${product_id}`).values()].flatMap(
     (records: Row<OutputRecord>[]) => {

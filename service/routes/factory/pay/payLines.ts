@@ -1,14 +1,23 @@
-import { type Account, type AccountFields, NEW_ACCOUNT } from '../../../accounts'
+import { type Account, NEW_ACCOUNT } from '../../../accounts'
 import { addDays, daysOfMonth, monthAfter, monthOf } from '../../../clock'
 import { within } from '../../../conditions'
 import type { Fields, Row } from '../../../database'
 import { fenOf, sum, text, tidy, wholeFen } from '../../../fields'
-import { type DatedTerms, NO_PAY_AGREED, type PayTerms, payTermsBy } from '../../../payTerms'
+import { NO_PAY_AGREED, type PayTerms, payTermsBy } from '../../../payTerms'
 import { type Allowance, configOf } from '../base/settings'
 import { type Books, groupBy, ownRows } from '../base/shared'
 import { memberTerms } from '../people/members'
 import type { OutputRecord } from '../work/output'
 import { isOver, nextPaying, paidSince } from './payMonths'
+
+declare module '../../../database' {
+  interface Kinds {
+    attendance: Attendance
+    leave_request: Leave
+    other_income: OtherIncome
+    borrowing_request: Advance
+  }
+}
 
 export interface Attendance extends Fields {
   user_id: number
@@ -39,12 +48,6 @@ export interface Advance extends Fields {
   status: string
   /** What approved statements have taken off already, in fen. */
   deducted_fen?: number
-}
-interface Exit {
-  user_id: number
-  worker_name: string
-  joined_at?: string | null
-  date: string
 }
 
 export type PayKind =
@@ -157,26 +160,25 @@ export interface MonthLines {
 export function payLines(books: Books, userId?: number) {
   const { values: config } = configOf(books)
   const who = userId ? { user_id: userId } : {}
-  const byPerson = <T extends { user_id: number }>(kind: string, where: Fields = {}) =>
-    groupBy(ownRows<T>(books, kind, { ...who, ...where }), ({ user_id }) => user_id)
-  const leaves = byPerson<Leave>('leave_request')
-  const incomes = byPerson<OtherIncome>('other_income')
-  const advances = byPerson<Advance>('borrowing_request')
-  const exits = byPerson<Exit>('exit')
-  const terms = byPerson<DatedTerms>('pay_terms')
-  const allowances = ownRows<Allowance>(books, 'allowance').filter(({ enabled }) => enabled)
+  const byPerson = <T extends { user_id: number }>(rows: T[]) => groupBy(rows, ({ user_id }) => user_id)
+  const leaves = byPerson(ownRows(books, 'leave_request', who))
+  const incomes = byPerson(ownRows(books, 'other_income', who))
+  const advances = byPerson(ownRows(books, 'borrowing_request', who))
+  const exits = byPerson(ownRows(books, 'exit', who))
+  const terms = byPerson(ownRows(books, 'pay_terms', who))
+  const allowances = ownRows(books, 'allowance').filter(({ enabled }) => enabled)
   const fullMonth = config.full_attendance_enabled === '1'
 
   /** Everybody's rows of a month are read together, when the first person needs them. */
-  function ofMonth<T extends { user_id: number }>(kind: string, whereOf: (month: string) => Fields) {
-    const months = new Map<string, Map<number, Row<T>[]>>()
+  function ofMonth<T extends { user_id: number }>(rowsOf: (month: string) => T[]) {
+    const months = new Map<string, Map<number, T[]>>()
     return (id: number, month: string) => {
-      if (!months.has(month)) months.set(month, byPerson<T>(kind, whereOf(month)))
+      if (!months.has(month)) months.set(month, byPerson(rowsOf(month)))
       return months.get(month)!.get(id) ?? []
     }
   }
-  const outputOf = ofMonth<OutputRecord>('output', (salary_month) => ({ salary_month }))
-  const punchesOf = ofMonth<Attendance>('attendance', (month) => ({ punch_date: within(month) }))
+  const outputOf = ofMonth((salary_month) => ownRows(books, 'output', { ...who, salary_month }))
+  const punchesOf = ofMonth((month) => ownRows(books, 'attendance', { ...who, punch_date: within(month) }))
 
   const isHere = ({ factory_id }: Account) => factory_id === books.factoryId
   const termsOf = (person: Account) =>
@@ -248,7 +250,7 @@ export function payLines(books: Books, userId?: number) {
         const paid = paidSince(books, person.id, before)
         if (!paid) return []
         const keys = new Set(paid.map(keyOf))
-        const known = ownRows<OutputRecord>(books, 'output', { user_id: person.id, salary_month: before })
+        const known = ownRows(books, 'output', { user_id: person.id, salary_month: before })
         return byTime(person, before, [...records, ...known]).filter((line) => !keys.has(keyOf(line)))
       })
   }
@@ -260,7 +262,7 @@ export function payLines(books: Books, userId?: number) {
       const isPaidBefore = (shift: string) =>
         shift < `${month}-01` &&
         [shift, addDays(shift, 1)].some((work_date) =>
-          ownRows<OutputRecord>(books, 'output', { user_id: person.id, work_date }).some(
+          ownRows(books, 'output', { user_id: person.id, work_date }).some(
             (record) => record.salary_month < month && shiftDay(rule, workedAt(record)) === shift,
           ),
         )
@@ -339,8 +341,8 @@ export function payLines(books: Books, userId?: number) {
 /** What one day's work earned in fen, person by person; a month's salary belongs to no single day. */
 export function dayWages(books: Books, day: string, userId?: number) {
   const who = userId ? { user_id: userId } : {}
-  const records = ownRows<OutputRecord>(books, 'output', { ...who, work_date: day })
-  const punches = ownRows<Attendance>(books, 'attendance', { ...who, punch_date: day })
+  const records = ownRows(books, 'output', { ...who, work_date: day })
+  const punches = ownRows(books, 'attendance', { ...who, punch_date: day })
   const people = new Set([...records, ...punches].map(({ user_id }) => user_id))
   return new Map(
     [...people].map((id) => {
@@ -355,19 +357,19 @@ export function dayWages(books: Books, day: string, userId?: number) {
 
 /** Whoever has a wage to get, also after ending his account. */
 export const personOf = ({ db }: Books, id: number, nickname = ''): Account =>
-  db.get<AccountFields>('account', id) ?? { ...NEW_ACCOUNT, id, nickname, created_at: '' }
+  db.get('account', id) ?? { ...NEW_ACCOUNT, id, nickname, created_at: '' }
 
 /** Everybody whom a month may owe something: those employed now, and those who left. */
 export function peopleOf(books: Books, month: string): Account[] {
-  const members = ownRows<AccountFields>(books, 'account')
+  const members = ownRows(books, 'account')
   const others = new Map([
-    ...ownRows<OutputRecord>(books, 'output', { salary_month: month }).map(
+    ...ownRows(books, 'output', { salary_month: month }).map(
       ({ user_id, user_name }) => [user_id, user_name] as const,
     ),
-    ...ownRows<Exit>(books, 'exit')
+    ...ownRows(books, 'exit')
       .filter(({ date }) => monthOf(date) >= month)
       .map(({ user_id, worker_name }) => [user_id, worker_name] as const),
-    ...ownRows<OtherIncome>(books, 'other_income', { month }).map(({ user_id }) => [user_id, ''] as const),
+    ...ownRows(books, 'other_income', { month }).map(({ user_id }) => [user_id, ''] as const),
   ])
   for (const { id } of members) others.delete(id)
   return [...members, ...[...others].map(([id, name]) => personOf(books, id, name))]

@@ -4,6 +4,13 @@ import type { Fields } from '../../../database'
 import { type Books, ownRows } from '../base/shared'
 import type { MonthLines } from './payLines'
 
+declare module '../../../database' {
+  interface Kinds {
+    paid_lines: PaidLines
+    person_seal: Fields
+  }
+}
+
 /** From then on a statement's figures stand, and nothing that it pays may change. */
 const SETTLED = ['approved', 'partially_paid', 'paid']
 export const isSettled = ({ status, locked }: Fields) => Boolean(locked) || SETTLED.includes(String(status))
@@ -37,13 +44,11 @@ export interface PaidLines extends Fields, MonthLines {
 }
 
 export const paidLines = (books: Books, user_id: number, salary_month: string) =>
-  ownRows<PaidLines>(books, 'paid_lines', { user_id, salary_month })[0]
+  ownRows(books, 'paid_lines', { user_id, salary_month })[0]
 
 /** All that this person has been paid by the statements of that month and later ones, as far as that is known. */
 export function paidSince(books: Books, user_id: number, month: string) {
   const isPaid = ownRows(books, 'salary', { user_id, salary_month: month }).length > 0
   if (isPaid && !paidLines(books, user_id, month)) return undefined
-  return ownRows<PaidLines>(books, 'paid_lines', { user_id, salary_month: since(month) }).flatMap(
-    ({ lines }) => lines,
-  )
+  return ownRows(books, 'paid_lines', { user_id, salary_month: since(month) }).flatMap(({ lines }) => lines)
 }

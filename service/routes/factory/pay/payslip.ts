@@ -27,7 +27,7 @@ type Line = [label: string, amount: string, detail?: string]
 export async function payslip(books: Books, person: Account, month: string): Promise<ArrayBuffer> {
   const Document = require('pdfkit') as typeof PDFDocument
   const pay = wagesOf(books, month, person.id)(person)
-  const factory = books.db.get<{ name: string }>('factory', books.factoryId)?.name ?? ''
+  const factory = books.db.get('factory', books.factoryId)?.name ?? ''
   const [year, number] = month.split('-')
   const title = `${year}年${Number(number)}月工资条`
   const doc = new Document({ size: 'A4', margin: LEFT, info: { Title: `${title} ${person.nickname}` } })

@@ -4,11 +4,17 @@ import { daysOfMonth, today } from '../../../clock'
 import type { Fields, Row } from '../../../database'
 import { fenOf, isMonth, text } from '../../../fields'
 import { refuse } from '../../../refusal'
-import { type Group, memberTerms, tiersOn } from '../people/members'
+import { memberTerms, tiersOn } from '../people/members'
 import { type MonthFigures, monthFigures } from './monthPay'
-import { type Advance, payLines, type PayLine, peopleOf, personOf } from './payLines'
-import { isSettled, type PaidLines, paidLines } from './payMonths'
+import { payLines, type PayLine, peopleOf, personOf } from './payLines'
+import { isSettled, paidLines } from './payMonths'
 import { type Books, byId, ownRows, readsWages } from '../base/shared'
+
+declare module '../../../database' {
+  interface Kinds {
+    salary: Salary
+  }
+}
 
 /** One person's wages of one month. Its figures follow the work until they are approved. */
 export interface Salary extends Fields {
@@ -31,7 +37,7 @@ export const needMonth = (value: unknown) => (isMonth(text(value)) ? text(value)
 export function rateSnapshot(books: Books, month: string) {
   const day = [today(), daysOfMonth(month).at(-1)!].sort()[0]!
   const tierOf = tiersOn(books, day)
-  const tiers = byId(ownRows<{ tier_name: string; piece_rate: number }>(books, 'tier'))
+  const tiers = byId(ownRows(books, 'tier'))
   return (person: Account) => {
     const tier = tiers.get(tierOf.get(person.id) ?? 0)
     const { salary_type, daily_salary, monthly_salary, hourly_rate } = memberTerms(books, person)(day)
@@ -64,7 +70,7 @@ export function statementView(books: Books) {
 export function wagesOf(books: Books, month: string, userId?: number) {
   const who = userId ? { user_id: userId } : {}
   const statements = new Map(
-    ownRows<Salary>(books, 'salary', { ...who, salary_month: month }).map((row) => [row.user_id, row]),
+    ownRows(books, 'salary', { ...who, salary_month: month }).map((row) => [row.user_id, row]),
   )
   const linesOf = payLines(books, userId)
   return (person: Account) => {
@@ -78,7 +84,7 @@ export function wagesOf(books: Books, month: string, userId?: number) {
 export function linesPaid(books: Books, person: Account) {
   const linesOf = payLines(books, person.id)
   return (month: string): PayLine[] => {
-    const [statement] = ownRows<Salary>(books, 'salary', { user_id: person.id, salary_month: month })
+    const [statement] = ownRows(books, 'salary', { user_id: person.id, salary_month: month })
     if (!statement || !isSettled(statement)) return linesOf(person, month).lines
     const { lines } = paidLines(books, person.id, month) ?? {}
     const whole = { day: daysOfMonth(month).at(-1)!, fen: fenOf(statement.total_amount), name: '工资' }
@@ -89,28 +95,28 @@ export function linesPaid(books: Books, person: Account) {
 /** Takes advances off for good, by what a statement pays back of them; or gives them back, where it is opened again. */
 function bookAdvances({ db }: Books, lines: PayLine[], isTaken = true) {
   for (const { kind, source, fen } of lines) {
-    const advance = kind === 'advance' && db.get<Advance>('borrowing_request', source)
+    const advance = kind === 'advance' && db.get('borrowing_request', source)
     if (!advance) continue
     const deducted_fen = (advance.deducted_fen ?? 0) + (isTaken ? -fen : fen)
     const status = deducted_fen >= fenOf(advance.amount) ? 'deducted' : 'approved'
-    db.change<Advance>('borrowing_request', source, { deducted_fen, status })
+    db.change('borrowing_request', source, { deducted_fen, status })
   }
 }
 
 /** From now on the figures of a statement stand. */
 export function settle(books: Books, row: Row<Salary>, changes: Partial<Salary>) {
   const { db, factoryId } = books
-  if (isSettled(row)) return db.change<Salary>('salary', row.id, changes)
+  if (isSettled(row)) return db.change('salary', row.id, changes)
   const { user_id, salary_month } = row
   const month = payLines(books, user_id)(personOf(books, user_id), salary_month)
-  db.insert<PaidLines>('paid_lines', { factory_id: factoryId, user_id, salary_month, ...month })
+  db.insert('paid_lines', { factory_id: factoryId, user_id, salary_month, ...month })
   bookAdvances(books, month.lines)
-  return db.change<Salary>('salary', row.id, { ...monthFigures(month, salary_month), ...changes })
+  return db.change('salary', row.id, { ...monthFigures(month, salary_month), ...changes })
 }
 
 /** Lets a statement follow the work again, where nothing else holds it. */
 export function reopen(books: Books, row: Row<Salary>, changes: Partial<Salary>) {
-  const next = books.db.change<Salary>('salary', row.id, changes)
+  const next = books.db.change('salary', row.id, changes)
   const paid = !isSettled(next) && paidLines(books, row.user_id, row.salary_month)
   if (paid) {
     bookAdvances(books, paid.lines, false)
@@ -119,8 +125,7 @@ export function reopen(books: Books, row: Row<Salary>, changes: Partial<Salary>)
   return next
 }
 
-const statementsOf = (books: Books, month: string) =>
-  ownRows<Salary>(books, 'salary', { salary_month: month })
+const statementsOf = (books: Books, month: string) => ownRows(books, 'salary', { salary_month: month })
 
 /** Makes the statements of a month for everybody who has something to get and has none yet; for one person, if named. */
 export function makeStatements(books: Books, month: string, userId?: number, more: Fields = {}) {
@@ -130,16 +135,15 @@ export function makeStatements(books: Books, month: string, userId?: number, mor
   if (known.length && known.every(isSettled)) return []
   const linesOf = payLines(books, userId)
   const snapshotOf = rateSnapshot(books, month)
-  const groups = byId(ownRows<Group>(books, 'group'))
+  const groups = byId(ownRows(books, 'group'))
   const made = (userId ? [personOf(books, userId)] : peopleOf(books, month))
     .filter(({ id }) => !known.some(({ user_id }) => user_id === id))
     .map((person) => ({ person, paid: linesOf(person, month) }))
     .filter(({ paid }) => paid.lines.length && monthFigures(paid, month).total_amount)
   return made.map(({ person, paid }) => {
     for (const { kind, source } of paid.lines)
-      if (kind === 'advance' && !paid.carried)
-        db.change<Advance>('borrowing_request', source, { status: 'deducted' })
-    return db.insert<Salary>('salary', {
+      if (kind === 'advance' && !paid.carried) db.change('borrowing_request', source, { status: 'deducted' })
+    return db.insert('salary', {
       factory_id: factoryId,
       user_id: person.id,
       name: person.nickname,
@@ -162,7 +166,7 @@ export function makeStatements(books: Books, month: string, userId?: number, mor
  * statements already gets one as well.
  */
 export function noteWages(books: Books, userId: number, month: string) {
-  const [own] = ownRows<Salary>(books, 'salary', { user_id: userId, salary_month: month })
+  const [own] = ownRows(books, 'salary', { user_id: userId, salary_month: month })
   if (!own && statementsOf(books, month).length) makeStatements(books, month, userId)
   if (own && !isSettled(own)) books.db.change('salary', own.id, {})
 }

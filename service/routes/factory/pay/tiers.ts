@@ -4,12 +4,17 @@ import { addDays, today } from '../../../clock'
 import type { Fields } from '../../../database'
 import { dayAsked, listOf, number, text } from '../../../fields'
 import { refuse } from '../../../refusal'
-import { memberOf, membersOf, rosterView, subordinate, type TierBinding, tiersOn } from '../people/members'
-import type { Product, TierPrice } from '../goods/prices'
+import { memberOf, membersOf, rosterView, subordinate, tiersOn } from '../people/members'
 import { setTierPrice } from '../goods/products'
 import { byId, idsOf, notNegative, own, ownRows } from '../base/shared'
 import { payUnpriced } from '../work/output'
 import { changeMember, setWages } from '../people/staff'
+
+declare module '../../../database' {
+  interface Kinds {
+    tier: Tier
+  }
+}
 
 interface Tier extends Fields {
   tier_name: string
@@ -21,7 +26,7 @@ interface Tier extends Fields {
 
 const MANAGE = 'salary.rate.manage'
 
-const ownTier = (ask: Ask, id: unknown) => own<Tier>(ask, 'tier', id, '工资档位不存在')
+const ownTier = (ask: Ask, id: unknown) => own(ask, 'tier', id, '工资档位不存在')
 
 /** From the given day on the person belongs to the tier, and to no other. */
 function bind(ask: Ask, userId: unknown, tierId: unknown, from?: unknown) {
@@ -38,7 +43,7 @@ function bind(ask: Ask, userId: unknown, tierId: unknown, from?: unknown) {
     effective_date,
     expired_at: null,
   }
-  const bound = ask.db.insert<TierBinding>('tier_binding', binding)
+  const bound = ask.db.insert('tier_binding', binding)
   payUnpriced(ask, { user_id: member.id })
   return { ...bound, tier_name: tier.tier_name }
 }
@@ -46,21 +51,21 @@ function unbind(ask: Ask, userId: number, from = today()) {
   const until = addDays(from, -1)
   // The roster shows the tier, so the person's row has changed too.
   changeAccount(ask.db, userId, {})
-  for (const binding of ownRows<TierBinding>(ask, 'tier_binding', { user_id: userId }))
+  for (const binding of ownRows(ask, 'tier_binding', { user_id: userId }))
     if (binding.effective_date >= from) ask.db.remove('tier_binding', binding.id)
     else if (!binding.expired_at || binding.expired_at > until)
-      ask.db.change<TierBinding>('tier_binding', binding.id, { expired_at: until })
+      ask.db.change('tier_binding', binding.id, { expired_at: until })
 }
 
 function tierPrices(ask: Ask, tierId: number) {
   const prices = new Map(
-    ownRows<TierPrice>(ask, 'tier_price', { tier_id: tierId, process_step_id: null }).map((price) => [
+    ownRows(ask, 'tier_price', { tier_id: tierId, process_step_id: null }).map((price) => [
       price.product_id,
       price,
     ]),
   )
   // One row a product, also where no price stands yet, so the product's id names the row.
-  return ownRows<Product>(ask, 'product', { status: 'active' }).map((product) => ({
+  return ownRows(ask, 'product', { status: 'active' }).map((product) => ({
     id: product.id,
     product_id: product.id,
     product_name: product.name,
@@ -74,7 +79,7 @@ function tierPrices(ask: Ask, tierId: number) {
 function listTiers(ask: Ask) {
   ask.demand('payroll.review', 'price.read')
   const bound = [...tiersOn(ask).values()]
-  const list = ownRows<Tier>(ask, 'tier', { status: 'active' }).map((tier) => {
+  const list = ownRows(ask, 'tier', { status: 'active' }).map((tier) => {
     const prices = tierPrices(ask, tier.id)
     const priced = prices.filter(({ unit_price }) => unit_price > 0).length
     return {
@@ -103,7 +108,7 @@ function createTier(ask: Ask) {
 /** Bound people keep what they earned by the tier; it only takes no new ones. */
 function retireTier(ask: Ask, id: unknown) {
   ask.demand(MANAGE)
-  return ask.db.change<Tier>('tier', ownTier(ask, id).id, { status: 'inactive' })
+  return ask.db.change('tier', ownTier(ask, id).id, { status: 'inactive' })
 }
 
 function answerSalaryRates(api: Api) {
@@ -112,13 +117,13 @@ function answerSalaryRates(api: Api) {
   api.put('/salary-rate/tiers/:id', (ask) => {
     ask.demand(MANAGE)
     const tier = ownTier(ask, ask.id)
-    return ask.db.change<Tier>('tier', tier.id, tierFields({ ...tier, ...ask.body }))
+    return ask.db.change('tier', tier.id, tierFields({ ...tier, ...ask.body }))
   })
   api.delete('/salary-rate/tiers/:id', (ask) => retireTier(ask, ask.id))
   api.get('/salary-rate/tier-prices', (ask) => {
     ask.demand('price.read')
     const { product_id, tier_id } = ask.query
-    const list = ownRows<TierPrice>(ask, 'tier_price')
+    const list = ownRows(ask, 'tier_price')
       .filter((price) => !product_id || price.product_id === Number(product_id))
       .filter((price) => !tier_id || price.tier_id === Number(tier_id))
     return { list, total: list.length }
@@ -137,17 +142,15 @@ function answerSalaryRates(api: Api) {
   api.get('/salary-rate/bindings', (ask) => {
     const userId = Number(ask.query.user_id) || undefined
     if (userId !== ask.user.id) ask.demand('payroll.review')
-    const known = byId(ownRows<Tier>(ask, 'tier'))
+    const known = byId(ownRows(ask, 'tier'))
     const people = byId(membersOf(ask))
-    const list = ownRows<TierBinding>(ask, 'tier_binding', userId ? { user_id: userId } : {}).map(
-      (binding) => {
-        const { tier_name = null, daily_wage = null, piece_rate = null } = known.get(binding.tier_id) ?? {}
-        const { monthly_salary = null, salary_type, daily_salary } = people.get(binding.user_id) ?? {}
-        // What was agreed with the person goes before the tier's.
-        const day = salary_type === 'daily' ? daily_salary : daily_wage
-        return { ...binding, tier_name, daily_wage: day, piece_rate, monthly_salary }
-      },
-    )
+    const list = ownRows(ask, 'tier_binding', userId ? { user_id: userId } : {}).map((binding) => {
+      const { tier_name = null, daily_wage = null, piece_rate = null } = known.get(binding.tier_id) ?? {}
+      const { monthly_salary = null, salary_type, daily_salary } = people.get(binding.user_id) ?? {}
+      // What was agreed with the person goes before the tier's.
+      const day = salary_type === 'daily' ? daily_salary : daily_wage
+      return { ...binding, tier_name, daily_wage: day, piece_rate, monthly_salary }
+    })
     return { list: list.reverse(), total: list.length }
   })
   api.post('/salary-rate/bindings', (ask) => {

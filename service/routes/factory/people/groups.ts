@@ -14,12 +14,11 @@ import {
   teamsInCharge,
   withSubgroups,
 } from './members'
-import type { Product } from '../goods/prices'
 import { audited, byId, idsOf, own, ownRows, readsWages } from '../base/shared'
 
 /** The team a person is to be put into; none takes him out of his own. */
 export function teamAsked(ask: Ask, groupId: unknown) {
-  const group = groupId ? own<Group>(ask, 'group', groupId, '班组不存在') : undefined
+  const group = groupId ? own(ask, 'group', groupId, '班组不存在') : undefined
   const teams = teamsInCharge(ask)
   if (group && teams && !teams.has(group.id)) refuse('目标班组不在您的管理范围内', 403)
   return group?.id ?? null
@@ -27,11 +26,11 @@ export function teamAsked(ask: Ask, groupId: unknown) {
 
 /** Teams with what their cards show. */
 export function groupView(ask: Ask) {
-  const groups = ownRows<Group>(ask, 'group')
+  const groups = ownRows(ask, 'group')
   const members = membersOf(ask)
   const known = byId(groups)
   const names = byId(members)
-  const roles = byId(ownRows<{ name: string }>(ask, 'role'))
+  const roles = byId(ownRows(ask, 'role'))
   const levelOf = (group: Row<Group>): number => {
     const parent = known.get(group.parent_id ?? 0)
     return parent ? levelOf(parent) + 1 : 1
@@ -52,7 +51,7 @@ export function groupView(ask: Ask) {
 
 /** Teams within teams, each with its people; a keyword leaves what it names, and the way there. */
 function groupTree(ask: Ask) {
-  const groups = ownRows<Group>(ask, 'group').map(groupView(ask))
+  const groups = ownRows(ask, 'group').map(groupView(ask))
   const people = membersOf(ask).map(rosterView(ask))
   const word = (ask.query.keyword ?? '').trim()
   const below = (parent: number | null, named: boolean): object[] =>
@@ -84,7 +83,7 @@ const NEW_GROUP = {
 /** Workshops and teams: who is in them, who leads them, and what they make. */
 export function answerGroups(api: Api) {
   const write = ['workshop.manage'] as const
-  const group = (ask: Ask) => own<Group>(ask, 'group', ask.id, '班组不存在')
+  const group = (ask: Ask) => own(ask, 'group', ask.id, '班组不存在')
   const members = (ask: Ask) => {
     const { id, name, leader_id } = group(ask)
     const seesWages = readsWages(ask)
@@ -105,7 +104,7 @@ export function answerGroups(api: Api) {
   }
   const productsOf = (ask: Ask) => {
     const ids = group(ask).product_ids
-    const list = ownRows<Product>(ask, 'product', { status: 'active' })
+    const list = ownRows(ask, 'product', { status: 'active' })
       .filter(({ id }) => ids.includes(id))
       .map((product) =>
         pick(product, 'id', 'name', 'unit', 'unit_price', 'price_mode', 'wage_mode', 'default_warehouse_id'),
@@ -126,7 +125,7 @@ export function answerGroups(api: Api) {
   api.get('/groups/tree', groupTree)
   api.get('/factory/groups/leader-check', (ask) => {
     const { group_id = null, id } = ask.user
-    const team = group_id ? own<Group>(ask, 'group', group_id) : undefined
+    const team = group_id ? own(ask, 'group', group_id) : undefined
     return { group_id, group_name: team?.name ?? null, is_leader: team?.leader_id === id }
   })
   api.get('/factory/groups/:id/children', (ask) => {
@@ -134,7 +133,7 @@ export function answerGroups(api: Api) {
     const current = group(ask)
     return {
       current: show(current),
-      departments: ownRows<Group>(ask, 'group', { parent_id: current.id }).map(show),
+      departments: ownRows(ask, 'group', { parent_id: current.id }).map(show),
       personnel: membersOf(ask)
         .filter(({ group_id }) => group_id === current.id)
         .map(rosterView(ask)),
@@ -156,13 +155,13 @@ export function answerGroups(api: Api) {
     ask.demand(...write)
     const known = new Set(ownRows(ask, 'product').map(({ id }) => id))
     const product_ids = [...new Set(idsOf(ask.body.product_ids))].filter((id) => known.has(id))
-    ask.db.change<Group>('group', group(ask).id, { product_ids })
+    ask.db.change('group', group(ask).id, { product_ids })
     return productsOf(ask)
   })
   api.put('/factory/groups/:id/settings', (ask) => {
     ask.demand(...write)
     const { id, name, default_role_id } = { ...group(ask), ...pick(ask.body, 'name', 'default_role_id') }
-    return ask.db.change<Group>('group', id, {
+    return ask.db.change('group', id, {
       name: text(name, 30) || refuse('请输入名称'),
       default_role_id: default_role_id ? own(ask, 'role', default_role_id, '角色不存在').id : null,
     })
@@ -174,7 +173,7 @@ export function answerGroups(api: Api) {
     after: audited('组织'),
     check(fields, ask, before) {
       const parent_id = fields.parent_id ? own(ask, 'group', fields.parent_id, '上级组织不存在').id : null
-      if (before && parent_id && withSubgroups(ownRows<Group>(ask, 'group'), [before.id]).has(parent_id))
+      if (before && parent_id && withSubgroups(ownRows(ask, 'group'), [before.id]).has(parent_id))
         refuse('不能移到自己的下级组织')
       const { icon, icon_color, scope_enabled, default_role_id: role, leader_id: leader } = fields
       return {

@@ -7,6 +7,13 @@ import { featureDisabled, refuse } from '../../../refusal'
 import { endMembership, enterFactory, memberOf } from './members'
 import { ownRows } from '../base/shared'
 
+declare module '../../../database' {
+  interface Kinds {
+    employment_invite: EmploymentInvite
+    invite_code: { factory_id: number; code: string; expires_at: string }
+  }
+}
+
 const CODE_DAYS = 7
 
 /** A code that lets anyone who knows it join, for some days. Every member may bring colleagues. */
@@ -20,9 +27,9 @@ function newInviteCode(ask: Ask) {
 /** The factory that takes in whoever knows this code. */
 export function invitingFactory(db: Database, code: unknown) {
   const wanted = text(code).toUpperCase()
-  const invitation = db.first<{ factory_id: number; expires_at: string }>('invite_code', { code: wanted })
+  const invitation = db.first('invite_code', { code: wanted })
   if (!invitation || invitation.expires_at < now()) refuse('工厂邀请码无效或已过期')
-  return db.get<{ name: string }>('factory', invitation.factory_id) ?? refuse('工厂不存在', 404)
+  return db.get('factory', invitation.factory_id) ?? refuse('工厂不存在', 404)
 }
 
 /** Lets the asker into the factory of an invitation code. */
@@ -43,7 +50,7 @@ export interface EmploymentInvite {
 /** An invitation is answered once, by the person it is for; saying the same again changes nothing. */
 function answerInvitation(ask: Ask) {
   const { db, user, id, body } = ask
-  const invite = db.first<EmploymentInvite>('employment_invite', { id, user_id: user.id })
+  const invite = db.first('employment_invite', { id, user_id: user.id })
   if (!invite) return refuse('邀请不存在或已撤回', 404)
   const decision = text(body.decision)
   if (decision !== 'accept' && decision !== 'reject') refuse('请选择接受或拒绝')
@@ -51,10 +58,10 @@ function answerInvitation(ask: Ask) {
     refuse(invite.status === 'accept' ? '您已接受这份邀请' : '您已拒绝这份邀请')
   if (invite.status === 'pending') {
     if (decision === 'accept' && user.factory_id) refuse('您已加入工厂，请先退出原工厂')
-    db.change<EmploymentInvite>('employment_invite', id, { status: decision })
+    db.change('employment_invite', id, { status: decision })
     if (decision === 'accept') enterFactory(ask, user.id, invite.factory_id)
   }
-  const factory = db.get<{ name: string }>('factory', invite.factory_id)!
+  const factory = db.get('factory', invite.factory_id)!
   return { status: decision, factory_id: factory.id, factory_name: factory.name, factory_role: 'worker' }
 }
 
@@ -76,9 +83,7 @@ export function answerMembership(api: Api) {
     return { codes: Array.from({ length: count }, () => newInviteCode(ask)) }
   })
   api.get('/factory/invite-code', (ask) => {
-    const valid = ownRows<{ code: string; expires_at: string }>(ask, 'invite_code').filter(
-      ({ expires_at }) => expires_at > now(),
-    )
+    const valid = ownRows(ask, 'invite_code').filter(({ expires_at }) => expires_at > now())
     const { code = '', expires_at = null } = valid.at(-1) ?? {}
     return { code, invite_code: code, expires_at }
   })

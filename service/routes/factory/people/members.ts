@@ -13,12 +13,25 @@ import { NO_PAY_AGREED, payTermsOf } from '../../../payTerms'
 import { refuse } from '../../../refusal'
 import { type Books, byId, groupBy, isBoss, own, ownRows, readsWages } from '../base/shared'
 
+declare module '../../../database' {
+  interface Kinds {
+    group: Group
+    tier_binding: TierBinding
+    rating: Rating
+  }
+}
+
 export interface Group extends Fields {
   name: string
   parent_id: number | null
   leader_id: number | null
   default_role_id: number | null
   product_ids: number[]
+}
+
+interface Rating extends Fields {
+  worker_id: number
+  rating: number
 }
 
 export interface TierBinding extends Fields {
@@ -34,7 +47,7 @@ const holds = ({ effective_date: from, expired_at: until }: TierBinding, day: st
 /** The wage tier of each person on the given day. */
 export function tiersOn(ask: Books, day = today()) {
   return new Map(
-    ownRows<TierBinding>(ask, 'tier_binding')
+    ownRows(ask, 'tier_binding')
       .filter((binding) => holds(binding, day))
       .map((binding) => [binding.user_id, binding.tier_id]),
   )
@@ -48,9 +61,8 @@ export const memberTerms = ({ db, factoryId }: Books, person: Account) =>
     person.factory_id === factoryId ? person : NO_PAY_AGREED,
   )
 
-export const membersOf = (ask: Books) => ownRows<AccountFields>(ask, 'account')
-export const memberOf = (ask: Ask, id: unknown) =>
-  own<AccountFields>(ask, 'account', id, '员工不存在或已离职')
+export const membersOf = (ask: Books) => ownRows(ask, 'account')
+export const memberOf = (ask: Ask, id: unknown) => own(ask, 'account', id, '员工不存在或已离职')
 
 /** The teams below the given ones, these included. */
 export function withSubgroups(groups: Row<Group>[], ids: number[]) {
@@ -65,7 +77,7 @@ export function withSubgroups(groups: Row<Group>[], ids: number[]) {
 /** The teams a manager was put in charge of; undefined: the whole factory. */
 export function teamsInCharge(ask: Ask) {
   const scope = ask.user.scope_group_ids ?? []
-  return isBoss(ask) || !scope.length ? undefined : withSubgroups(ownRows<Group>(ask, 'group'), scope)
+  return isBoss(ask) || !scope.length ? undefined : withSubgroups(ownRows(ask, 'group'), scope)
 }
 
 /** Whoever was put in charge of some teams decides about the work of those only. */
@@ -76,7 +88,7 @@ export function needTeamInCharge(ask: Ask, groupId: unknown) {
 
 /** Who works in a team may look into it, and so may who runs the factory. */
 export function teamOf(ask: Ask, id: unknown) {
-  const group = own<Group>(ask, 'group', id, '班组不存在')
+  const group = own(ask, 'group', id, '班组不存在')
   const { group_id, id: userId, factory_role } = ask.user
   const belongs = group_id === group.id || group.leader_id === userId
   if (!belongs && factory_role !== 'boss' && factory_role !== 'manager') refuse('只能查看自己的班组', 403)
@@ -100,13 +112,10 @@ export function idLevel(id: number) {
 
 /** How the asker may see members: wages only with the right to them, the boss's number never. */
 export function rosterView(ask: Ask) {
-  const ratings = groupBy(
-    ownRows<{ worker_id: number; rating: number }>(ask, 'rating'),
-    (row) => row.worker_id,
-  )
-  const groups = byId(ownRows<Group>(ask, 'group'))
-  const roles = byId(ownRows<{ name: string }>(ask, 'role'))
-  const tiers = byId(ownRows<{ tier_name: string }>(ask, 'tier'))
+  const ratings = groupBy(ownRows(ask, 'rating'), (row) => row.worker_id)
+  const groups = byId(ownRows(ask, 'group'))
+  const roles = byId(ownRows(ask, 'role'))
+  const tiers = byId(ownRows(ask, 'tier'))
   const tierOf = tiersOn(ask)
   const seesWages = readsWages(ask)
   const seesNumbers = ask.may('member.read')
@@ -159,11 +168,11 @@ export function rosterView(ask: Ask) {
 /** Puts a person into a team, or into none; the team that he led and leaves has no leader then. */
 export function moveMember(ask: Ask, member: Account, groupId: number | null) {
   if (member.group_id === groupId) return member
-  for (const { id, leader_id } of ownRows<Group>(ask, 'group'))
+  for (const { id, leader_id } of ownRows(ask, 'group'))
     if (id === member.group_id)
-      ask.db.change<Group>('group', id, { leader_id: leader_id === member.id ? null : leader_id })
+      ask.db.change('group', id, { leader_id: leader_id === member.id ? null : leader_id })
     // Devices keep each team with its head count, so the one that grows has changed too.
-    else if (id === groupId) ask.db.change<Group>('group', id, {})
+    else if (id === groupId) ask.db.change('group', id, {})
   return changeAccount(ask.db, member.id, { group_id: groupId })
 }
 
@@ -177,7 +186,7 @@ export function enterFactory(
   for (const { id } of ask.db.find('exit', { factory_id: factoryId, user_id: userId, status: 'left' }))
     ask.db.change('exit', id, { status: 'reemployed' })
   return changeAccount(ask.db, userId, {
-    ...payOnEntering(ask.db.get<AccountFields>('account', userId)!),
+    ...payOnEntering(ask.db.get('account', userId)!),
     factory_id: factoryId,
     factory_role: 'worker',
     joined_at: now(),
@@ -190,9 +199,9 @@ export function endMembership(ask: Ask, member: Account, exit: Fields = {}) {
   const { db, factoryId } = ask
   if (member.factory_role === 'boss') refuse('老板不能离开自己的工厂')
   moveMember(ask, member, null)
-  for (const group of ownRows<Group>(ask, 'group', { leader_id: member.id }))
-    db.change<Group>('group', group.id, { leader_id: null })
-  for (const binding of ownRows<TierBinding>(ask, 'tier_binding', { user_id: member.id }))
+  for (const group of ownRows(ask, 'group', { leader_id: member.id }))
+    db.change('group', group.id, { leader_id: null })
+  for (const binding of ownRows(ask, 'tier_binding', { user_id: member.id }))
     if (holds(binding, today())) db.change('tier_binding', binding.id, { expired_at: today() })
   changeAccount(db, member.id, {
     ...payOnLeaving(member),

@@ -5,8 +5,15 @@ import { flag, text } from '../../../fields'
 import { keyOf, permissionsOf, type Right, rights, ROLE_PERMISSIONS } from '../../../permissions'
 import { refuse } from '../../../refusal'
 import { resource } from '../../../resource'
-import { type Group, memberOf, subordinate } from './members'
+import { memberOf, subordinate } from './members'
 import { audit, idsOf, isBoss, needBoss, own, ownRows } from '../base/shared'
+
+declare module '../../../database' {
+  interface Kinds {
+    role: Role
+    basic_rights: { matrix: Record<string, string[]> }
+  }
+}
 
 /** The rights that can be handed down, by module. Who may read is told by the key's last word. */
 const CATALOGUE: Record<string, Right[]> = {
@@ -124,7 +131,7 @@ function answerCapabilities(api: Api) {
   api.get('/factory/permissions/scope-options', (ask) => {
     ask.demand('permission.manage')
     const named = (rows: { id: number; name?: unknown }[]) => rows.map(({ id, name }) => ({ id, name }))
-    const groups = ownRows<Group>(ask, 'group')
+    const groups = ownRows(ask, 'group')
     return {
       warehouse: named(ownRows(ask, 'warehouse', { status: 'active' })),
       group: named(groups),
@@ -241,7 +248,7 @@ interface Role extends Fields {
 function answerRoles(api: Api) {
   const matrixOf = (ask: Ask) => ({
     ...MATRIX,
-    ...ownRows<{ matrix: Record<string, string[]> }>(ask, 'basic_rights')[0]?.matrix,
+    ...ownRows(ask, 'basic_rights')[0]?.matrix,
   })
   api.get('/permissions', (ask) => {
     needBoss(ask)
@@ -262,14 +269,14 @@ function answerRoles(api: Api) {
   api.put('/factory/roles/users/:id', (ask) => {
     ask.demand('role.manage')
     const member = governed(ask)
-    const role = ask.body.role_id ? own<Role>(ask, 'role', ask.body.role_id, '角色不存在') : undefined
+    const role = ask.body.role_id ? own(ask, 'role', ask.body.role_id, '角色不存在') : undefined
     if (role) giveOnlyOwn(ask, role.permissions)
     changeAccount(ask.db, member.id, { custom_role_id: role?.id ?? null })
     return { user_id: member.id, role_id: role?.id ?? null }
   })
   const scopes = (ask: Ask, ids: number[]) => ({
     group_ids: ids,
-    list: ownRows<Group>(ask, 'group')
+    list: ownRows(ask, 'group')
       .filter(({ id }) => ids.includes(id))
       .map(({ id, name }) => ({ id, name })),
   })
@@ -292,7 +299,7 @@ function answerRoles(api: Api) {
     const roles = ownRows(ask, 'role')
     return roles.sort((a, b) => Number(b.is_system) - Number(a.is_system) || a.id - b.id)
   })
-  resource<Role>(api, '/factory/roles', 'role', {
+  resource(api, '/factory/roles', 'role', {
     write: ['role.manage'],
     required: { name: '名称必填' },
     defaults: { description: '', permissions: [], tarvik_permissions: [], is_system: 0 },

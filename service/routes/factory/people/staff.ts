@@ -21,7 +21,6 @@ import { teamAsked } from './groups'
 import {
   endMembership,
   enterFactory,
-  type Group,
   memberOf,
   membersOf,
   moveMember,
@@ -31,6 +30,12 @@ import {
 } from './members'
 import { reprice } from '../work/output'
 import { audit, byId, idsOf, isBoss, needBoss, notNegative, own, ownRows, yuanOf } from '../base/shared'
+
+declare module '../../../database' {
+  interface Kinds {
+    secondment: Fields
+  }
+}
 
 const ROLES: FactoryRole[] = ['manager', 'director', 'admin', 'finance', 'inspector', 'warehouse', 'worker']
 
@@ -69,20 +74,10 @@ export function changeMember(ask: Ask, id: number, fields: Partial<AccountFields
   return member
 }
 
-interface Exit {
-  [field: string]: unknown
-  user_id: number
-  worker_name: string
-  phone: string | null
-  factory_role: FactoryRole
-  group_id: number | null
-  status: string
-}
-
 /** People who left and were not taken back, as rows of the roster. */
 function resigned(ask: Ask) {
   if (!ask.may('member.read')) return []
-  return ownRows<Exit>(ask, 'exit', { status: 'left' }).map((exit) => ({
+  return ownRows(ask, 'exit', { status: 'left' }).map((exit) => ({
     id: exit.user_id,
     user_id: exit.user_id,
     permanent_id: String(exit.user_id),
@@ -144,7 +139,7 @@ function answerRoster(api: Api) {
   api.get('/factory/staff/transfer-targets', (ask) => {
     ask.demand('member_mgmt', 'staff.transfer')
     const teams = teamsInCharge(ask)
-    const list = ownRows<Group>(ask, 'group')
+    const list = ownRows(ask, 'group')
       .filter(({ id }) => !teams || teams.has(id))
       .map(({ id, name }) => ({ id, name }))
     return { list, total: list.length }
@@ -175,7 +170,7 @@ function passwordAsked({ body }: Ask) {
 function addStaff(ask: Ask) {
   ask.demand('staff.add', 'member_mgmt')
   const name = text(ask.body.name, 30) || refuse('请填写姓名')
-  const { id } = ask.db.insert<AccountFields>('account', {
+  const { id } = ask.db.insert('account', {
     ...NEW_ACCOUNT,
     username: name,
     nickname: name,
@@ -245,7 +240,7 @@ function answerChanges(api: Api) {
 function answerMoves(api: Api) {
   const lent = (ask: Ask) => {
     const people = byId(membersOf(ask))
-    const groups = byId(ownRows<Group>(ask, 'group'))
+    const groups = byId(ownRows(ask, 'group'))
     return (row: Row) => ({
       ...row,
       worker_name: people.get(Number(row.user_id))?.nickname ?? row.worker_name,
@@ -264,7 +259,7 @@ function answerMoves(api: Api) {
     needBoss(ask)
     const { body, db, factoryId } = ask
     const worker = memberOf(ask, body.user_id)
-    const target = own<Group>(ask, 'group', body.target_group_id, '请选择目标班组')
+    const target = own(ask, 'group', body.target_group_id, '请选择目标班组')
     const start_date = dayAsked(body.start_date, '') || refuse('请输入开始日期')
     const end_date = dayAsked(body.end_date, '') || refuse('请输入结束日期')
     if (end_date < start_date) refuse('结束日期不能早于开始日期')
@@ -309,9 +304,9 @@ function answerMoves(api: Api) {
   })
   api.put('/exits/:id/reemploy', (ask) => {
     needBoss(ask)
-    const exits = ownRows<Exit>(ask, 'exit', { user_id: ask.id, status: 'left' })
+    const exits = ownRows(ask, 'exit', { user_id: ask.id, status: 'left' })
     const last = exits.at(-1) ?? refuse('没有找到离职记录', 404)
-    const account = ask.db.get<AccountFields>('account', ask.id) ?? refuse('该员工已注销账号')
+    const account = ask.db.get('account', ask.id) ?? refuse('该员工已注销账号')
     if (account.factory_id) refuse('该员工已加入工厂')
     const role = last.factory_role ?? 'worker'
     return rosterView(ask)(enterFactory(ask, ask.id, ask.factoryId, { factory_role: role }))

@@ -1,22 +1,16 @@
+import { since } from '../../../conditions'
 import Decimal from 'decimal.js'
 import type { RecipeConsumptionPlan } from '../../../../src/core/model/recipes'
 import type { Api, Ask } from '../../../api'
 import { addDays, daysOfMonth, today } from '../../../clock'
-import type { Fields, Row } from '../../../database'
+import type { Row } from '../../../database'
 import { listOf, sum, tidy } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { converted, rounded } from '../base/measures'
-import { madeOnce, type OutputRecord, unitsMade } from '../work/output'
+import { madeOnce, unitsMade } from '../work/output'
 import { ownProduct, type Product } from '../goods/prices'
-import type { RecipeInput } from '../goods/recipes'
 import { audit, byId, groupBy, own, ownRows, positive } from '../base/shared'
-import { findItem, type Stock } from './stock'
-
-interface StockMove extends Fields {
-  material_id: number
-  change_type: string
-  quantity: number
-}
+import { findItem } from './stock'
 
 /** Moves that only follow what production used, or what a count found; all others bring in or send away. */
 const USED = ['production_consume', 'material_out', 'adjustment_in', 'adjustment_out']
@@ -32,8 +26,8 @@ function monthsUntil(month: string, count: number) {
 
 /** How much of a material was there at the start of each month, came in, was left and so was used. */
 function accounts(ask: Ask, materialId: number, months: string[]) {
-  const moves = ownRows<StockMove>(ask, 'inventory_log', { material_id: materialId })
-  const held = sum(ownRows<Stock>(ask, 'inventory', { material_id: materialId }), ({ quantity }) => quantity)
+  const moves = ownRows(ask, 'inventory_log', { material_id: materialId })
+  const held = sum(ownRows(ask, 'inventory', { material_id: materialId }), ({ quantity }) => quantity)
   /** Today's stock less all that has moved since. */
   const stockAfter = (month: string) => {
     const last = daysOfMonth(month).at(-1)!
@@ -59,8 +53,10 @@ function plan(ask: Ask): RecipeConsumptionPlan {
   const months = monthsUntil(today().slice(0, 7), Math.min(12, Math.max(1, Math.trunc(Number(periods)) || 3)))
   const counted = metric === 'current' ? months.slice(-1) : months.slice(-3)
 
-  const products = byId(ownRows<Product>(ask, 'product'))
-  const records = madeOnce(ownRows<OutputRecord>(ask, 'output')).filter(({ byproduct_of }) => !byproduct_of)
+  const products = byId(ownRows(ask, 'product'))
+  const records = madeOnce(ownRows(ask, 'output', { work_date: since(`${months[0]!}-01`) })).filter(
+    ({ byproduct_of }) => !byproduct_of,
+  )
   const made = groupBy(records, (record) => `${record.product_id} ${record.work_date.slice(0, 7)}`)
   const madeOf = (of: Row<Product>, month: string) =>
     (made.get(`${of.id} ${month}`) ?? []).reduce(
@@ -68,10 +64,10 @@ function plan(ask: Ask): RecipeConsumptionPlan {
       new Decimal(0),
     )
 
-  const materials = ownRows<RecipeInput>(ask, 'bom_item', { product_id: product.id }).flatMap((line) => {
+  const materials = ownRows(ask, 'bom_item', { product_id: product.id }).flatMap((line) => {
     const item = findItem(ask, line.material_id)
     if (!item) return []
-    const users = ownRows<RecipeInput>(ask, 'bom_item', { material_id: item.id }).flatMap((each) => {
+    const users = ownRows(ask, 'bom_item', { material_id: item.id }).flatMap((each) => {
       const user = products.get(each.product_id)
       return user
         ? [{ user, perUnit: converted(each.split_quantity ?? each.quantity, each.unit, item.unit) }]
@@ -125,7 +121,7 @@ function apply(ask: Ask) {
   ask.demand('bom.manage')
   const product = ownProduct(ask, ask.body.product_id)
   const lines = listOf(ask.body.items).map((item) => {
-    const line = own<RecipeInput>(ask, 'bom_item', item.item_id, '配方里没有这一行用料')
+    const line = own(ask, 'bom_item', item.item_id, '配方里没有这一行用料')
     const fits = line.product_id === product.id && line.material_id === Number(item.material_id)
     if (!fits) refuse('这行用料不属于所选产品，请重新分析')
     return { line, quantity: positive(item.quantity, '请填写有效用量') }
@@ -133,7 +129,7 @@ function apply(ask: Ask) {
   const updated = lines
     .filter(({ line, quantity }) => line.quantity !== quantity)
     .map(({ line, quantity }) =>
-      ask.db.change<RecipeInput>('bom_item', line.id, {
+      ask.db.change('bom_item', line.id, {
         quantity,
         split_quantity: line.split_quantity ?? line.quantity,
       }),

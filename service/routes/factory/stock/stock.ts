@@ -1,12 +1,34 @@
 import type { Api, Ask } from '../../../api'
 import { addDays, today } from '../../../clock'
+import { given, oneOf } from '../../../conditions'
 import type { Fields, Row } from '../../../database'
 import { fenOf, flag, mentions, number, sum, text, tidy } from '../../../fields'
 import type { Right } from '../../../permissions'
 import { conflict, Refusal, refuse } from '../../../refusal'
 import { paged, resource } from '../../../resource'
-import { audited, byId, figures, groupBy, isBoss, notNegative, own, ownRows, positive } from '../base/shared'
+import {
+  audited,
+  byId,
+  figures,
+  groupBy,
+  isBoss,
+  notNegative,
+  own,
+  ownPage,
+  ownRows,
+  positive,
+} from '../base/shared'
 import { later } from '../../later'
+
+declare module '../../../database' {
+  interface Kinds {
+    material: Material
+    inventory: Stock
+    warehouse: Warehouse
+    inventory_log: StockLine
+    stock_batch: Fields
+  }
+}
 
 export interface Material extends Fields {
   name: string
@@ -24,6 +46,16 @@ export interface Stock extends Fields {
   quantity: number
   unit_cost: number
 }
+/** One change of a balance, and why. */
+export interface StockLine extends Fields {
+  warehouse_id: number
+  material_id: number
+  /** Below 0 takes out. */
+  quantity: number
+  quantity_after: number
+  change_type: string
+  ref_id?: number | null
+}
 export interface Warehouse extends Fields {
   name: string
   type: string
@@ -32,8 +64,7 @@ export interface Warehouse extends Fields {
 
 /** Materials and products share one sequence of ids, so a stock row needs to name only one. */
 export const findItem = (ask: Ask, id: unknown) =>
-  ownRows<Material>(ask, 'material', { id: Number(id) })[0] ??
-  ownRows<Material>(ask, 'product', { id: Number(id) })[0]
+  ownRows(ask, 'material', { id: Number(id) })[0] ?? ownRows(ask, 'product', { id: Number(id) })[0]
 export const itemOf = (ask: Ask, id: unknown) => findItem(ask, id) ?? refuse('物料不存在或已停用', 404)
 
 interface StockMove {
@@ -53,10 +84,10 @@ export function moveStock(ask: Ask, move: StockMove) {
   const { warehouse_id, material_id, quantity, unit_cost } = move
   const item = itemOf(ask, material_id)
   if (item.is_group) refuse('物料组不能入库，请选择规格')
-  const warehouse = own<Warehouse>(ask, 'warehouse', warehouse_id, '仓库不存在')
+  const warehouse = own(ask, 'warehouse', warehouse_id, '仓库不存在')
   const row =
-    ownRows<Stock>(ask, 'inventory', { warehouse_id, material_id })[0] ??
-    db.insert<Stock>('inventory', {
+    ownRows(ask, 'inventory', { warehouse_id, material_id })[0] ??
+    db.insert('inventory', {
       factory_id: factoryId,
       warehouse_id,
       material_id,
@@ -85,7 +116,7 @@ export function moveStock(ask: Ask, move: StockMove) {
     ref_id: move.ref_id ?? null,
     operator_name: user.nickname,
   })
-  return db.change<Stock>('inventory', row.id, { quantity: after, unit_cost: cost })
+  return db.change('inventory', row.id, { quantity: after, unit_cost: cost })
 }
 
 /** The warehouses in which the asker has a right; undefined: in all of them. */
@@ -102,9 +133,9 @@ export function warehousesInReach(ask: Ask, right: Right = 'warehouse.read') {
 /** Stock rows as people read them, of the warehouses that the asker may see. */
 export function stockView(ask: Ask) {
   const reach = warehousesInReach(ask)
-  const materials = byId(ownRows<Material>(ask, 'material'))
-  const products = byId(ownRows<Material>(ask, 'product'))
-  const warehouses = byId(ownRows<Warehouse>(ask, 'warehouse'))
+  const materials = byId(ownRows(ask, 'material'))
+  const products = byId(ownRows(ask, 'product'))
+  const warehouses = byId(ownRows(ask, 'warehouse'))
   return (row: Row<Stock>) => {
     if (reach && !reach.has(row.warehouse_id)) return undefined
     const material = materials.get(row.material_id)
@@ -124,7 +155,7 @@ export function stockView(ask: Ask) {
 }
 function stockRows(ask: Ask) {
   const show = stockView(ask)
-  return ownRows<Stock>(ask, 'inventory').flatMap((row) => show(row) ?? [])
+  return ownRows(ask, 'inventory').flatMap((row) => show(row) ?? [])
 }
 
 export const lowStock = (ask: Ask) =>
@@ -156,7 +187,7 @@ function listMaterials(ask: Ask) {
   const held =
     warehouse_id &&
     new Set(ownRows(ask, 'inventory', { warehouse_id: Number(warehouse_id) }).map((row) => row.material_id))
-  const rows = ownRows<Material>(ask, 'material')
+  const rows = ownRows(ask, 'material')
     .filter((row) => status === 'all' || row.status === status)
     .filter((row) => !category || category === 'all' || row.category === category)
     .filter((row) => !held || held.has(row.id))
@@ -168,9 +199,9 @@ function listMaterials(ask: Ask) {
 function listWarehouses(ask: Ask) {
   ask.demand(...READS_ITEMS)
   const reach = ask.may('warehouse.read') ? warehousesInReach(ask) : undefined
-  const stock = ownRows<Stock>(ask, 'inventory').filter(({ quantity }) => quantity > 0)
+  const stock = ownRows(ask, 'inventory').filter(({ quantity }) => quantity > 0)
   const show = stockView(ask)
-  const list = ownRows<Warehouse>(ask, 'warehouse')
+  const list = ownRows(ask, 'warehouse')
     .filter(({ id, status }) => status === 'active' && (!reach || reach.has(id)))
     .map((warehouse) => {
       const held = stock.filter(({ warehouse_id }) => warehouse_id === warehouse.id)
@@ -188,17 +219,16 @@ function listWarehouses(ask: Ask) {
 function listMoves(ask: Ask) {
   ask.demand('warehouse.read')
   const reach = warehousesInReach(ask)
-  const { type = 'all', item_id, warehouse_id, page, pageSize, limit, offset = '0' } = ask.query
-  const rows = ownRows(ask, 'inventory_log')
-    .filter((row) => !reach || reach.has(Number(row.warehouse_id)))
-    .filter((row) => ['all', 'material', 'product', row.change_type].includes(type))
-    .filter((row) => !item_id || row.item_id === Number(item_id))
-    .filter((row) => !warehouse_id || row.warehouse_id === Number(warehouse_id))
-    .sort((a, b) => b.created_at.localeCompare(a.created_at) || b.id - a.id)
-  const { list } = limit
-    ? { list: rows.slice(Number(offset) || 0, (Number(offset) || 0) + (Number(limit) || 50)) }
-    : paged(rows, { page, pageSize }, 20)
-  return { list, logs: list, total: rows.length }
+  const { type = 'all', item_id, warehouse_id } = ask.query
+  const warehouse = Number(warehouse_id) || undefined
+  if (reach && warehouse && !reach.has(warehouse)) return { list: [], logs: [], total: 0 }
+  const where = {
+    warehouse_id: warehouse ?? (reach && oneOf(reach)),
+    material_id: Number(item_id) || undefined,
+    change_type: ['all', 'material', 'product'].includes(type) ? undefined : type,
+  }
+  const { list, total } = ownPage(ask, 'inventory_log', given(where), { newest: 'created_at', usual: 20 })
+  return { list, logs: list, total }
 }
 
 /** Where an item lies, and how much of it in all. */
@@ -242,7 +272,7 @@ function adjustStock(ask: Ask) {
   const material_id = Number(body.material_id)
   const quantity = number(body.quantity)
   positive(Math.abs(quantity), '请填写数量')
-  const held = ownRows<Stock>(ask, 'inventory', { warehouse_id, material_id })[0]?.quantity ?? 0
+  const held = ownRows(ask, 'inventory', { warehouse_id, material_id })[0]?.quantity ?? 0
   const seen = (body.expected_snapshot as Fields | undefined)?.quantity
   if (seen !== undefined && number(seen) !== held)
     conflict({ quantity: held }, { quantity: seen }, '库存已变化')
@@ -253,8 +283,8 @@ function adjustStock(ask: Ask) {
 /** A warehouse that still holds something, or is to receive a product, stays open. */
 function closeWarehouse(ask: Ask) {
   ask.demand('warehouse.manage')
-  const { id } = own<Warehouse>(ask, 'warehouse', ask.id, '仓库不存在')
-  const held = ownRows<Stock>(ask, 'inventory', { warehouse_id: id }).filter(({ quantity }) => quantity > 0)
+  const { id } = own(ask, 'warehouse', ask.id, '仓库不存在')
+  const held = ownRows(ask, 'inventory', { warehouse_id: id }).filter(({ quantity }) => quantity > 0)
   const products = ownRows(ask, 'product', { default_warehouse_id: id, status: 'active' })
   const refs = [
     { where: '库存', count: held.length },

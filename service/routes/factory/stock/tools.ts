@@ -7,6 +7,15 @@ import { paged, resource } from '../../../resource'
 import { byId, own, ownRows, positive } from '../base/shared'
 import { moveStock, workableWarehouse } from './stock'
 
+declare module '../../../database' {
+  interface Kinds {
+    tool_loan: Loan
+    tool_machine: Fields
+    tool_issue: Fields
+    tool_return: Fields
+  }
+}
+
 interface Loan extends Fields {
   product_id: number
   warehouse_id: number
@@ -19,8 +28,8 @@ export function answerTools(api: Api) {
   const read = ['warehouse.read'] as const
   const write = ['warehouse.adjust'] as const
   const named = (ask: Ask) => {
-    const products = byId(ownRows<{ name: string }>(ask, 'product'))
-    const machines = byId(ownRows<{ name: string }>(ask, 'tool_machine'))
+    const products = byId(ownRows(ask, 'product'))
+    const machines = byId(ownRows(ask, 'tool_machine'))
     return (row: Row) => ({
       ...row,
       product_name: products.get(Number(row.product_id))?.name ?? null,
@@ -57,7 +66,13 @@ export function answerTools(api: Api) {
     return { list: list.reverse(), total: list.length }
   })
 
-  const takeOut = (ask: Ask, kind: string, who: string, time: string, more: Fields = {}) => {
+  const takeOut = (
+    ask: Ask,
+    kind: 'tool_loan' | 'tool_issue',
+    who: string,
+    time: string,
+    more: Fields = {},
+  ) => {
     ask.demand(...write)
     const { body, db, factoryId } = ask
     const quantity = positive(body.quantity, '请填写数量')
@@ -100,7 +115,7 @@ export function answerTools(api: Api) {
   )
   api.post('/factory/tool-loans/:id/returns', (ask) => {
     ask.demand(...write)
-    const loan = own<Loan>(ask, 'tool_loan', ask.id)
+    const loan = own(ask, 'tool_loan', ask.id)
     const quantity = positive(ask.body.quantity, '归还数量必填')
     const returned = tidy(loan.returned_quantity + quantity)
     if (returned > loan.quantity) refuse('归还数量超过在借数量')

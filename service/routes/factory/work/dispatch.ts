@@ -8,16 +8,15 @@ import { paged } from '../../../resource'
 import { rounded } from '../base/measures'
 import { memberOf, membersOf } from '../people/members'
 import { book, storeMade } from './output'
-import {
-  agreedPrice,
-  isWeighed,
-  ownProduct,
-  pricesFor,
-  type Product,
-  unitsPerKilogram,
-} from '../goods/prices'
+import { agreedPrice, isWeighed, ownProduct, pricesFor, unitsPerKilogram } from '../goods/prices'
 import { audit, byId, needBoss, notNegative, own, ownRows, positive } from '../base/shared'
 import { later } from '../../later'
+
+declare module '../../../database' {
+  interface Kinds {
+    dispatch_order: Order
+  }
+}
 
 interface Order extends Fields {
   product_id: number
@@ -48,7 +47,7 @@ export function answerDispatch(api: Api) {
   api.get(`${path}/my`, (ask) =>
     shown(
       ask,
-      ownRows<Order>(ask, 'dispatch_order').filter(
+      ownRows(ask, 'dispatch_order').filter(
         ({ assignee_id, status, declined_by }) =>
           assignee_id === ask.user.id ||
           (!assignee_id && status === 'pending' && !declined_by?.includes(ask.user.id)),
@@ -58,12 +57,12 @@ export function answerDispatch(api: Api) {
   api.get(`${path}/gantt`, later('排产图'))
   api.get(path, (ask) => {
     ask.demand('production.report.view')
-    return shown(ask, ownRows<Order>(ask, 'dispatch_order'))
+    return shown(ask, ownRows(ask, 'dispatch_order'))
   })
   api.post(path, (ask) => {
     needBoss(ask)
     const { body } = ask
-    const product = own<Product>(ask, 'product', body.product_id, '请选择产品')
+    const product = own(ask, 'product', body.product_id, '请选择产品')
     audit(ask, '派工', `下发工单：${product.name}`)
     return ask.db.insert('dispatch_order', {
       factory_id: ask.factoryId,
@@ -84,12 +83,11 @@ export function answerDispatch(api: Api) {
   })
 
   const mine = (ask: Ask, ...states: string[]) => {
-    const order = own<Order>(ask, 'dispatch_order', ask.id, '工单不存在')
+    const order = own(ask, 'dispatch_order', ask.id, '工单不存在')
     if (order.assignee_id && order.assignee_id !== ask.user.id) refuse('工单已由其他人接单', 403)
     return states.includes(order.status) ? order : refuse('工单状态已变化，请刷新后重试')
   }
-  const change = (ask: Ask, id: number, fields: Partial<Order>) =>
-    ask.db.change<Order>('dispatch_order', id, fields)
+  const change = (ask: Ask, id: number, fields: Partial<Order>) => ask.db.change('dispatch_order', id, fields)
   api.post(`${path}/:id/accept`, (ask) => {
     const order = mine(ask, 'pending', 'accepted', 'in_progress')
     if (order.status !== 'pending') return order
@@ -137,7 +135,7 @@ export function answerDispatch(api: Api) {
     })
   api.put(`${path}/:id/plan`, (ask) => {
     needBoss(ask)
-    const order = own<Order>(ask, 'dispatch_order', ask.id, '工单不存在')
+    const order = own(ask, 'dispatch_order', ask.id, '工单不存在')
     if (!OPEN.includes(order.status)) refuse('工单已结束')
     const target_quantity = positive(ask.body.target_quantity, '请填写计划数量')
     if (target_quantity < order.completed_quantity) refuse('计划数量不能少于已完成数量')
@@ -146,13 +144,13 @@ export function answerDispatch(api: Api) {
   })
   api.post(`${path}/:id/short-close`, (ask) => {
     needBoss(ask)
-    const order = own<Order>(ask, 'dispatch_order', ask.id, '工单不存在')
+    const order = own(ask, 'dispatch_order', ask.id, '工单不存在')
     if (!['accepted', 'in_progress'].includes(order.status)) refuse('工单不在进行中')
     return close(ask, order, text(ask.body.reason))
   })
   api.post(`${path}/settle`, (ask) => {
     needBoss(ask)
-    const open = ownRows<Order>(ask, 'dispatch_order').filter(({ status }) => OPEN.includes(status))
+    const open = ownRows(ask, 'dispatch_order').filter(({ status }) => OPEN.includes(status))
     for (const order of open) close(ask, order, text(ask.body.reason))
     return { message: `已结清 ${open.length} 张工单`, count: open.length }
   })
@@ -167,7 +165,7 @@ export function answerDispatch(api: Api) {
       const known = pick(product, 'id', 'name', 'specification', 'unit', 'price_mode', 'wage_mode')
       return { code_type: 'product', product: { ...known, unit_price }, hint: `产品：${product.name}` }
     }
-    const order = own<Order>(ask, 'dispatch_order', id, '工单不存在')
+    const order = own(ask, 'dispatch_order', id, '工单不存在')
     // What the order pays is told to whoever works on it, not to everybody who holds its label.
     return {
       code_type: 'dispatch_order',

@@ -5,6 +5,14 @@ import { refuse } from '../../../refusal'
 import { paged, resource } from '../../../resource'
 import { figures, notNegative, own, ownRows } from '../base/shared'
 
+declare module '../../../database' {
+  interface Kinds {
+    equipment: Fields
+    fault_ticket: Fields
+    maintenance: Fields
+  }
+}
+
 export function answerEquipment(api: Api) {
   const path = '/factory/equipment'
   const read = ['factory.settings', 'equipment'] as const

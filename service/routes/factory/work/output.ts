@@ -1,12 +1,12 @@
+import { given, within } from '../../../conditions'
 import Decimal from 'decimal.js'
-import type { Account, AccountFields } from '../../../accounts'
+import type { Account } from '../../../accounts'
 import type { Api, Ask } from '../../../api'
 import { addDays, minutesFromNow, monthOf, today } from '../../../clock'
 import { since } from '../../../conditions'
 import type { Fields, Row } from '../../../database'
-import { flag, isDay, mentions, number, pick, sum, text, tidy, workDay } from '../../../fields'
+import { flag, isDay, number, pick, sum, text, tidy, workDay } from '../../../fields'
 import { checkSnapshot, refuse } from '../../../refusal'
-import { paged } from '../../../resource'
 import { tell } from '../../messages'
 import { converted, KILOGRAM, rounded, unitsIn } from '../base/measures'
 import { memberOf, membersOf, needTeamInCharge } from '../people/members'
@@ -24,7 +24,25 @@ import {
 } from '../goods/prices'
 import { byproductsOf, moveMade, takeBackMade } from '../goods/recipes'
 import { changeConfig, configOf } from '../base/settings'
-import { audit, groupBy, isBoss, needBoss, own, ownRows, positive, readsWages, yuanOf } from '../base/shared'
+import {
+  audit,
+  groupBy,
+  isBoss,
+  needBoss,
+  own,
+  ownPage,
+  ownRows,
+  positive,
+  readsWages,
+  yuanOf,
+} from '../base/shared'
+
+declare module '../../../database' {
+  interface Kinds {
+    output: OutputRecord
+    deleted_output: Fields
+  }
+}
 
 export interface OutputRecord extends Fields {
   user_id: number
@@ -132,7 +150,7 @@ export function book(ask: Ask, worker: Account, product: Row<Product>, made: Mad
     privacy: Number(flag(body.privacy)),
     ...made,
   }
-  const record = db.insert<OutputRecord>('output', { ...output, ...payFor(ask, output, agreed) })
+  const record = db.insert('output', { ...output, ...payFor(ask, output, agreed) })
   noteWages(ask, worker.id, output.salary_month)
   return record
 }
@@ -152,7 +170,7 @@ export function storeMade(
   const units = unitsMade(product, made.quantity)
   moveMade(ask, product, units, made.quality === 'good', id)
   for (const line of byproductsOf(ask, product.id).filter(({ payable }) => payable)) {
-    const other = own<Product>(ask, 'product', line.product_id)
+    const other = own(ask, 'product', line.product_id)
     const unit = isWeighed(other) ? KILOGRAM : other.unit
     const quantity = rounded(converted(units.times(line.quantity), line.unit, unit))
     const credited = { quantity, quality: 'good', work_date: made.work_date, byproduct_of: id }
@@ -162,8 +180,7 @@ export function storeMade(
 
 /** Whoever runs the factory sees what everybody made, a worker only his own. */
 export const seesOutput = (ask: Ask) => ask.may('factory.reports.view')
-const visibleOutput = (ask: Ask, where: Fields = {}) =>
-  ownRows<OutputRecord>(ask, 'output', seesOutput(ask) ? where : { ...where, user_id: ask.user.id })
+const visibleTo = (ask: Ask) => (seesOutput(ask) ? {} : { user_id: ask.user.id })
 
 /** A price is a wage: others see quantities only, unless they may read wages. */
 export function outputView(ask: Ask) {
@@ -178,7 +195,7 @@ function needOpenMonth(ask: Ask, { user_id, salary_month }: OutputRecord) {
 }
 
 function changeable(ask: Ask) {
-  const record = own<OutputRecord>(ask, 'output', ask.id)
+  const record = own(ask, 'output', ask.id)
   if (record.user_id !== ask.user.id && !ask.may('member_mgmt')) refuse('只能修改自己的记录', 403)
   checkSnapshot(outputView(ask)(record), ask.body.expected_snapshot)
   needOpenMonth(ask, record)
@@ -187,7 +204,7 @@ function changeable(ask: Ask) {
 
 /** Whose record it is, also after he has left. */
 const workerOf = (ask: Ask, { user_id }: OutputRecord) =>
-  ask.db.get<AccountFields>('account', user_id) ?? refuse('员工不存在', 404)
+  ask.db.get('account', user_id) ?? refuse('员工不存在', 404)
 
 /** By-products are paid along with the output that they came from. */
 function dropCredits(ask: Ask, { id, group_report_id, user_id }: Row<OutputRecord>) {
@@ -200,7 +217,7 @@ function changeOutput(ask: Ask, record: Row<OutputRecord>, changes: Partial<Outp
   const next = { ...record, ...changes }
   needOpenMonth(ask, next)
   const agreed = record.unit_price && next.product_id === record.product_id ? record : undefined
-  const changed = ask.db.change<OutputRecord>('output', record.id, {
+  const changed = ask.db.change('output', record.id, {
     ...changes,
     ...payFor(ask, next, agreed),
   })
@@ -217,12 +234,12 @@ function changeOutput(ask: Ask, record: Row<OutputRecord>, changes: Partial<Outp
 /** Works out anew what records of open months pay, where other terms hold now or a price was missing. */
 export function reprice(ask: Ask, concerns: (record: Row<OutputRecord>) => boolean) {
   const lastMonth = monthOf(addDays(`${monthOf(today())}-01`, -1))
-  for (const record of ownRows<OutputRecord>(ask, 'output', { salary_month: since(lastMonth) })) {
+  for (const record of ownRows(ask, 'output', { salary_month: since(lastMonth) })) {
     const { id, user_id, salary_month, unit_price, amount } = record
     if (!concerns(record) || isClosed(ask, user_id, salary_month)) continue
     const pay = payFor(ask, record, unit_price ? record : undefined)
     if (pay.amount === amount) continue
-    ask.db.change<OutputRecord>('output', id, pay)
+    ask.db.change('output', id, pay)
     noteWages(ask, user_id, salary_month)
   }
 }
@@ -237,7 +254,7 @@ export const payUnpriced = (ask: Ask, of: { product_id?: number; user_id?: numbe
 /** A record that the asker may judge. */
 function inspected(ask: Ask) {
   ask.demand('quality.result.submit', 'member_mgmt')
-  const record = own<OutputRecord>(ask, 'output', ask.id)
+  const record = own(ask, 'output', ask.id)
   checkSnapshot(outputView(ask)(record), ask.body.expected_snapshot)
   return record
 }
@@ -245,7 +262,7 @@ function inspected(ask: Ask) {
 /** What workers choose from, each product at their own price. */
 function myProducts(ask: Ask) {
   const price = pricesFor(ask, ask.user.id)
-  const list = ownRows<Product>(ask, 'product', { status: 'active' })
+  const list = ownRows(ask, 'product', { status: 'active' })
     .filter(({ product_type }) => !['material', 'raw_material'].includes(product_type))
     .map((product) => ({
       ...pick(product, 'id', 'name', 'specification', 'unit', 'price_mode', 'wage_mode', 'category'),
@@ -276,7 +293,7 @@ export function quantitiesOf(records: OutputRecord[]) {
 }
 
 function myToday(ask: Ask) {
-  const records = ownRows<OutputRecord>(ask, 'output', { user_id: ask.user.id, work_date: today() })
+  const records = ownRows(ask, 'output', { user_id: ask.user.id, work_date: today() })
   const { quantity, unit, quantities } = quantitiesOf(records)
   return {
     total_quantity: quantity,
@@ -289,17 +306,22 @@ function myToday(ask: Ask) {
 
 /** A month lists what its wages pay, so that its rows add up to the statement. */
 function listRecords(ask: Ask) {
-  const { user_id, product_id, group_id, work_date = '', year, month = '', keyword } = ask.query
-  const asked = year && month ? `${year}-${month.padStart(2, '0')}` : month
-  const rows = visibleOutput(ask, work_date ? { work_date: work_date.slice(0, 10) } : {})
-    .filter((record) => !asked || record.salary_month === asked)
-    .filter((record) => !year || record.salary_month.startsWith(year))
-    .filter((record) => !user_id || record.user_id === Number(user_id))
-    .filter((record) => !product_id || record.product_id === Number(product_id))
-    .filter((record) => !group_id || record.group_id === Number(group_id))
-    .filter((record) => mentions(keyword, record.product_name, record.user_name))
-    .sort((a, b) => b.created_at.localeCompare(a.created_at) || b.id - a.id)
-  const { list, total } = paged(rows, ask.query, 20)
+  const { user_id, product_id, group_id, work_date, year, month } = ask.query
+  if (user_id && !seesOutput(ask) && Number(user_id) !== ask.user.id) return { list: [], total: 0 }
+  const asked = year && month ? `${year}-${month.padStart(2, '0')}` : month || year
+  const where = {
+    work_date: work_date?.slice(0, 10) || undefined,
+    salary_month: asked ? within(asked) : undefined,
+    user_id: Number(user_id) || undefined,
+    product_id: Number(product_id) || undefined,
+    group_id: Number(group_id) || undefined,
+  }
+  const { list, total } = ownPage(
+    ask,
+    'output',
+    { ...given(where), ...visibleTo(ask) },
+    { newest: 'created_at', usual: 20, searched: ['product_name', 'user_name'] },
+  )
   return { list: list.map(outputView(ask)), total }
 }
 
@@ -344,11 +366,7 @@ function correct(ask: Ask) {
 
 /** Work that is taken back is open again in the order that it was done for. */
 function reopenOrder(ask: Ask, { dispatch_order_id, order_quantity }: OutputRecord) {
-  const order = ownRows<{ completed_quantity: number; shortfall_quantity: number; status: string }>(
-    ask,
-    'dispatch_order',
-    { id: Number(dispatch_order_id) },
-  )[0]
+  const order = ownRows(ask, 'dispatch_order', { id: Number(dispatch_order_id) })[0]
   if (!order) return
   const completed_quantity = tidy(Math.max(0, order.completed_quantity - Number(order_quantity)))
   const reopened = order.status === 'completed' && !order.shortfall_quantity
@@ -361,9 +379,9 @@ function reopenOrder(ask: Ask, { dispatch_order_id, order_quantity }: OutputReco
 /** A deleted record is put away, so that it can be brought back; deleting it again changes nothing. */
 function remove(ask: Ask) {
   const { db, factoryId, id, user } = ask
-  const gone = db.first<OutputRecord>('deleted_output', { factory_id: factoryId, record_id: id })
+  const gone = db.first('deleted_output', { factory_id: factoryId, record_id: id })
   if (gone) return { id }
-  const record = own<OutputRecord>(ask, 'output', id)
+  const record = own(ask, 'output', id)
   if (record.user_id !== user.id && !isBoss(ask)) refuse('只能删除自己的记录', 403)
   checkSnapshot(outputView(ask)(record), ask.body.expected_snapshot)
   needOpenMonth(ask, record)
@@ -391,7 +409,7 @@ function splitOffDefective(ask: Ask) {
   const good = changeOutput(ask, record, { quantity: tidy(record.quantity - defective) })
   const { id: _, created_at: __, ...copy } = record
   const part = { ...copy, quantity: defective, quality: 'defective', split_from: record.id }
-  const bad = ask.db.insert<OutputRecord>('output', { ...part, ...payFor(ask, part, record) })
+  const bad = ask.db.insert('output', { ...part, ...payFor(ask, part, record) })
   if (!bad.group_report_id) storeMade(ask, [workerOf(ask, bad)], ownProduct(ask, bad.product_id), bad, bad.id)
   return { good, defective: outputView(ask)(bad) }
 }
@@ -404,14 +422,15 @@ export function answerOutput(api: Api) {
   )
   api.get('/factory/records/today', myToday)
   api.get('/factory/records/rework-pending', (ask) => {
-    const rows = ask.may('quality.read')
-      ? ownRows<OutputRecord>(ask, 'output', { status: 'rework' })
-      : visibleOutput(ask, { status: 'rework' })
-    return paged(rows.map(outputView(ask)).reverse(), ask.query)
+    const whose = ask.may('quality.read') ? {} : visibleTo(ask)
+    const { list, total } = ownPage(ask, 'output', { status: 'rework', ...whose }, { newest: 'created_at' })
+    return { list: list.map(outputView(ask)), total }
   })
   api.get('/factory/records/group/:id', (ask) => {
     const summary = own(ask, 'group_report', ask.id)
-    const records = visibleOutput(ask, { group_report_id: summary.id }).map(outputView(ask))
+    const records = ownRows(ask, 'output', { group_report_id: summary.id, ...visibleTo(ask) }).map(
+      outputView(ask),
+    )
     return { ...summary, records, list: records }
   })
   api.get('/factory/records', listRecords)

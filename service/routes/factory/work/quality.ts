@@ -4,8 +4,14 @@ import type { Row } from '../../../database'
 import { sum } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { resource } from '../../../resource'
-import type { Product } from '../goods/prices'
 import { figures, own, ownRows, positive } from '../base/shared'
+
+declare module '../../../database' {
+  interface Kinds {
+    quality_check: Fields
+    quality_defect: Fields
+  }
+}
 
 export function answerQuality(api: Api) {
   const withPassRate = (row: Row) => {
@@ -29,7 +35,7 @@ export function answerQuality(api: Api) {
     defaults: { check_type: 'in_process', result: 'pending' },
     view: () => withPassRate,
     check(fields, ask, before) {
-      const product = own<Product>(ask, 'product', fields.product_id, '请选择产品')
+      const product = own(ask, 'product', fields.product_id, '请选择产品')
       const total_qty = positive(fields.total_qty, '请填写检验数量')
       const found = figures(fields, 'pass_qty', 'defect_qty')
       if (sum(Object.values(found), Number) > total_qty) refuse('合格与不合格之和超过检验数量')

@@ -5,9 +5,15 @@ import { refuse } from '../../../refusal'
 import { announcementFilter, announcementView, newestFirst } from '../office/announcements'
 import { rounded } from '../base/measures'
 import { type Group, membersOf, teamOf } from '../people/members'
-import { book, measured, type OutputRecord, reportedDay, storeMade, unitsMade } from './output'
+import { book, measured, reportedDay, storeMade, unitsMade } from './output'
 import { ownProduct } from '../goods/prices'
 import { idsOf, ownRows } from '../base/shared'
+
+declare module '../../../database' {
+  interface Kinds {
+    group_report: Fields
+  }
+}
 
 const rosterOf = (ask: Ask, { id }: Row<Group>) => membersOf(ask).filter(({ group_id }) => group_id === id)
 
@@ -54,9 +60,7 @@ function teamRoster(ask: Ask) {
 /** Who of a team has reported today, and what it was told. */
 function teamBoard(ask: Ask) {
   const group = teamOf(ask, ask.id)
-  const reported = new Set(
-    ownRows<OutputRecord>(ask, 'output', { work_date: today() }).map(({ user_id }) => user_id),
-  )
+  const reported = new Set(ownRows(ask, 'output', { work_date: today() }).map(({ user_id }) => user_id))
   const members = rosterOf(ask, group).map(({ id, nickname }) => ({
     user_id: id,
     nickname,

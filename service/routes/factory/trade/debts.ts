@@ -1,0 +1,135 @@
+import type { Api, Ask } from '../../../api'
+import { addDays, now, today } from '../../../clock'
+import { oneOf } from '../../../conditions'
+import type { Fields, Row } from '../../../database'
+import { dayAsked, fenOf, sum, text } from '../../../fields'
+import { refuse } from '../../../refusal'
+import { paged } from '../../../resource'
+import { type Books, groupBy, ownPage, ownRows, positive, yuanOf } from '../base/shared'
+import { ownTrade, settlementLabel, type Side, SIDES, type Trade, valueOf } from './sides'
+
+function debtStatus(trade: Trade, settled: number, unpaid: number) {
+  if (trade.status !== 'active') return 'cancelled'
+  if (!unpaid) return 'paid'
+  if (trade.due_date < today()) return 'overdue'
+  return settled ? 'partial' : 'unpaid'
+}
+
+/** What sales or purchases came to, what has been paid of them, and what is left. */
+function debtsOf(books: Books, side: Side, trades: Row<Trade>[]) {
+  const { party, paid, owed } = SIDES[side]
+  const payments = ownRows(books, paid, { trade_id: oneOf(trades.map(({ id }) => id)) })
+  const received = groupBy(payments, ({ trade_id }) => trade_id)
+  return trades.map((row) => {
+    const total = fenOf(row.total) - fenOf(valueOf(row, row.returned_quantity))
+    const settled = sum(received.get(row.id) ?? [], ({ amount }) => fenOf(amount))
+    const unpaid = row.status === 'active' ? Math.max(0, total - settled) : 0
+    return {
+      id: row.id,
+      trade_id: row.id,
+      product_name: row.product_name,
+      due_date: row.due_date,
+      [`${party}_id`]: row[`${party}_id`],
+      [`${party}_name`]: row[party],
+      status: debtStatus(row, settled, unpaid),
+      settlement_label: settlementLabel(row),
+      total_amount: yuanOf(total),
+      [owed]: yuanOf(settled),
+      unpaid_amount: yuanOf(unpaid),
+      created_at: row.created_at,
+    }
+  })
+}
+
+const ON_CREDIT = { payment_mode: 'credit' }
+
+/** What customers still owe, or suppliers still get. */
+export const openDebts = (books: Books, side: Side) =>
+  debtsOf(books, side, ownRows(books, side, { ...ON_CREDIT, settled_at: null })).filter(
+    ({ unpaid_amount }) => unpaid_amount > 0,
+  )
+
+export const overdueYuan = (books: Books, side: Side) =>
+  yuanOf(sum(openDebts(books, side), (debt) => (debt.status === 'overdue' ? fenOf(debt.unpaid_amount) : 0)))
+
+/** To be called after whatever changes what is open of a sale or purchase. */
+export function noteSettled(books: Books, side: Side, id: number) {
+  const trade = ownTrade(books, side, id)
+  const [debt] = debtsOf(books, side, [trade])
+  return books.db.change(side, id, { settled_at: debt!.unpaid_amount ? null : now() })
+}
+
+export function answerDebts(api: Api, side: Side, path: string, settle: string) {
+  const { right, paid, owed } = SIDES[side]
+  const open = (ask: Ask) => {
+    ask.demand(`${right}.read`)
+    return openDebts(ask, side).reverse()
+  }
+  api.get(`${path}/statistics`, (ask) => {
+    const unpaid = sum(open(ask), ({ unpaid_amount }) => fenOf(unpaid_amount))
+    const standing = { ...ON_CREDIT, status: 'active' }
+    const fen = (field: string) => fenOf(ask.db.sum(side, { factory_id: ask.factoryId, ...standing }, field))
+    const total = fen('total') - fen('refunded')
+    return {
+      total_amount: yuanOf(total),
+      [owed]: yuanOf(total - unpaid),
+      unpaid_amount: yuanOf(unpaid),
+      overdue_amount: overdueYuan(ask, side),
+    }
+  })
+  api.get(`${path}/overdue`, (ask) =>
+    paged(
+      open(ask).filter(({ status }) => status === 'overdue'),
+      ask.query,
+    ),
+  )
+  api.get(path, (ask) => {
+    ask.demand(`${right}.read`)
+    const { list, total } = ownPage(ask, side, ON_CREDIT, { newest: 'created_at' })
+    return { list: debtsOf(ask, side, list), total }
+  })
+  api.get(`${path}/:id/${paid}s`, (ask) => {
+    ask.demand(`${right}.read`)
+    return paged(ownRows(ask, paid, { trade_id: ownTrade(ask, side, ask.id).id }), ask.query)
+  })
+  api.post(`${path}/:id/${settle}`, (ask) => {
+    ask.demand(`${right}.create`)
+    const trade = ownTrade(ask, side, ask.id)
+    if (trade.payment_mode !== ON_CREDIT.payment_mode) refuse('账款不存在', 404)
+    const [debt] = debtsOf(ask, side, [trade])
+    const amount = yuanOf(fenOf(positive(ask.body.amount, '请填写有效金额')))
+    if (!amount || fenOf(amount) > fenOf(debt!.unpaid_amount)) refuse('金额超过未结金额')
+    const payment = ask.db.insert(paid, {
+      factory_id: ask.factoryId,
+      trade_id: trade.id,
+      amount,
+      [`${paid}_date`]: dayAsked(ask.body[`${paid}_date`]),
+      [`${paid}_method`]: text(ask.body[`${paid}_method`]) || null,
+    })
+    noteSettled(ask, side, trade.id)
+    return payment
+  })
+}
+
+/** What is due within some days, or has been for long. */
+export function reminders(ask: Ask) {
+  ask.demand('factory.reports.view')
+  const until = addDays(today(), Math.min(90, Number(ask.query.days) || 7))
+  const due = (['sale', 'purchase'] as const).flatMap((side) =>
+    openDebts(ask, side)
+      .filter(({ due_date }) => due_date <= until)
+      .map((debt) => ({
+        id: debt.id,
+        direction: side === 'sale' ? 'receivable' : 'payable',
+        category: debt.status === 'overdue' ? 'overdue' : 'upcoming',
+        counterparty_name: (debt as Fields)[`${SIDES[side].party}_name`] || '未记名',
+        settlement_label: debt.settlement_label,
+        due_date: debt.due_date,
+        remaining_amount: debt.unpaid_amount,
+      })),
+  )
+  return {
+    overdue: due.filter(({ category }) => category === 'overdue'),
+    upcoming: due.filter(({ category }) => category === 'upcoming'),
+  }
+}

@@ -1,0 +1,94 @@
+import type { Ask } from '../../../api'
+import { addDays, daysOfMonth } from '../../../clock'
+import type { Fields, Row } from '../../../database'
+import { flag, number, text } from '../../../fields'
+import { refuse } from '../../../refusal'
+import { type Books, own, timesPrice } from '../base/shared'
+
+declare module '../../../database' {
+  interface Kinds {
+    sale: Trade
+    purchase: Trade
+    receipt: Paid
+    payment: Paid
+    sale_return: Returned
+    customer: Party
+    supplier: Party
+  }
+}
+
+export interface Terms {
+  payment_mode: string
+  payment_days: number
+  month_end_settlement: number
+}
+/** A purchase or a sale of one thing. */
+export interface Trade extends Fields, Terms {
+  product_name: string
+  material_id: number | null
+  quantity: number
+  returned_quantity: number
+  unit: string
+  unit_price: number
+  total: number
+  /** "active", or "reversed" since. */
+  status: string
+  due_date: string
+  /** When nothing was left to pay of it. Without it something may be: what is open is looked for only there. */
+  settled_at?: string | null
+}
+/** Money that came in for a sale, or went out for a purchase. */
+interface Paid extends Fields {
+  trade_id: number
+  amount: number
+}
+interface Returned extends Fields {
+  trade_id: number
+  quantity: number
+  refund_amount: number
+  return_date: string
+  reason: string
+}
+interface Party extends Fields {
+  name: string
+}
+
+/** What purchases and sales have in common, told by their differences. */
+export const SIDES = {
+  sale: { party: 'customer', date: 'sale_date', paid: 'receipt', right: 'sales', owed: 'received_amount' },
+  purchase: {
+    party: 'supplier',
+    date: 'purchase_date',
+    paid: 'payment',
+    right: 'purchase',
+    owed: 'paid_amount',
+  },
+} as const
+export type Side = keyof typeof SIDES
+
+export const ownTrade = (ask: Books, side: Side, id: unknown) => own(ask, side, id) as Row<Trade>
+
+export function termsAsked({ body }: Ask): Terms {
+  const credit = text(body.payment_mode) === 'credit'
+  const monthEnd = credit && flag(body.month_end_settlement)
+  const days = credit && !monthEnd ? Math.trunc(number(body.payment_days)) : 0
+  if (credit && !monthEnd && !(days >= 1 && days <= 3650)) refuse('请填写有效账期天数')
+  return {
+    payment_mode: credit ? 'credit' : 'cash',
+    payment_days: days,
+    month_end_settlement: Number(monthEnd),
+  }
+}
+
+export const dueDate = (terms: Terms, day: string) =>
+  terms.month_end_settlement ? daysOfMonth(day.slice(0, 7)).at(-1)! : addDays(day, terms.payment_days)
+
+export const settlementLabel = (terms: Terms) =>
+  terms.payment_mode === 'cash'
+    ? '现款'
+    : terms.month_end_settlement
+      ? '月底结'
+      : `账期${terms.payment_days}天`
+
+/** What so much of it was sold or bought for. What a return refunds is the difference of two of these, so that they add up. */
+export const valueOf = ({ unit_price }: Trade, quantity: number) => timesPrice(quantity, unit_price)
