@@ -41,6 +41,8 @@ export interface TradePartner {
   id: number
   name: string
   contact?: string | null
+  /** What suppliers call it. */
+  contact_person?: string | null
   phone?: string | null
   /** 1 while business is done with them. */
   status?: number | string

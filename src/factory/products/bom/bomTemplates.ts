@@ -2,8 +2,6 @@ import { readDecimal, readTyped } from '@/core/format/typedNumber'
 import { httpClient } from '@/core/http/client'
 import type { WriteOptions } from '@/core/http/client'
 import type { Rows } from '@/core/api/types'
-import type { FactoryProduct } from '@/core/model/production'
-import type { Material } from '@/core/model/stock'
 import { outbox } from '@/core/outbox/outbox'
 
 export type BomMode = 'assembly' | 'split'
@@ -41,8 +39,6 @@ export interface BomTemplate {
 
 export const bomApi = {
   templates: () => httpClient.get<Rows<BomTemplate>>('/bom/templates'),
-  getProducts: () => httpClient.get<Rows<FactoryProduct>>('/products'),
-  getMaterials: () => httpClient.get<Rows<Material>>('/factory/materials'),
   createTemplate: (body: object, options?: WriteOptions) =>
     outbox.post('bom.templates.create', '/bom/templates', body, options),
   updateTemplate: (id: number, body: object, options?: WriteOptions) =>
@@ -63,7 +59,7 @@ export const bomApi = {
 
 /** An output line as it is typed. */
 export interface BomLine {
-  product_id?: number
+  product_id: number | null
   product_name: string
   output_quantity: string
   /** What each of the consumed yields, in a recipe that takes something apart. */
@@ -77,7 +73,7 @@ export interface BomForm {
   type: BomTemplateType
   bom_mode: BomMode
   description: string
-  material_id?: number
+  material_id: number | null
   material_quantity: string
   unit: string
   items: BomLine[]
@@ -87,6 +83,7 @@ const text = (value: unknown) => (value == null || value === 0 ? '' : String(val
 const figure = (typed: string) => readDecimal(typed) ?? 0
 
 export const blankLine = (unit = ''): BomLine => ({
+  product_id: null,
   product_name: '',
   output_quantity: '',
   quantity: '',
@@ -99,11 +96,11 @@ export const formOfTemplate = (template?: BomTemplate): BomForm => ({
   type: template?.type ?? 'standard',
   bom_mode: template?.bom_mode ?? 'assembly',
   description: template?.description ?? '',
-  material_id: template?.material_id ?? undefined,
+  material_id: template?.material_id ?? null,
   material_quantity: text(template?.material_quantity),
   unit: template?.unit || '个',
   items: (template?.items ?? []).map((item) => ({
-    product_id: item.product_id ?? item.material_id ?? undefined,
+    product_id: item.product_id ?? item.material_id ?? null,
     product_name: item.product_name ?? item.material_name ?? '',
     output_quantity: text(item.output_quantity ?? item.quantity),
     quantity: text(item.quantity),
@@ -142,7 +139,7 @@ export const bodyOfTemplate = (form: BomForm) => ({
   type: form.type,
   bom_mode: form.bom_mode,
   description: form.description || null,
-  material_id: form.material_id ?? null,
+  material_id: form.material_id,
   material_quantity: figure(form.material_quantity),
   unit: form.unit || '个',
   items: form.items.filter(isWhole).map((line) => ({

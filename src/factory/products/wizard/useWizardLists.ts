@@ -1,9 +1,9 @@
-import { reactive, ref } from 'vue'
+import { reactive } from 'vue'
 import { factoryApi } from '@/core/api/factory'
 import { salaryRateApi } from '@/core/api/salaryRate'
 import { readList } from '@/core/http/readList'
 import type { FactoryProduct } from '@/core/model/production'
-import type { InventoryRow, Material, StockItemType, WarehouseInfo } from '@/core/model/stock'
+import type { InventoryRow, Material, StockItemType } from '@/core/model/stock'
 import type { SalaryTier } from '@/core/model/wages'
 import { useUserStore } from '@/core/stores/user'
 import { useLatest } from '@/ui/lists/useLatest'
@@ -50,13 +50,6 @@ async function loadPlaces() {
 /** What a new product is put together from. */
 export function useWizardLists() {
   const user = useUserStore()
-  /** Made here, and not yet in the device's copy of the list. */
-  const made = ref<WarehouseInfo[]>([])
-  const warehouses = useLatest(async () => {
-    const known = readList<WarehouseInfo>(await factoryApi.warehouses())
-    const open = known.filter(({ status }) => status == null || status === 'active' || Number(status) === 1)
-    return [...open, ...made.value.filter(({ id }) => !known.some((each) => each.id === id))]
-  }, ['inventory'])
   const items = useLatest(loadItems, ['product'])
   const places = useLatest(loadPlaces)
   const tiers = useLatest(
@@ -68,14 +61,9 @@ export function useWizardLists() {
   )
 
   return reactive({
-    warehouses,
     items,
     places,
     tiers,
-    addWarehouse(warehouse: WarehouseInfo) {
-      made.value.push(warehouse)
-      warehouses.data = [...(warehouses.data ?? []), warehouse]
-    },
   })
 }
 export type WizardLists = ReturnType<typeof useWizardLists>

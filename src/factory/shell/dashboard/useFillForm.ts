@@ -123,11 +123,11 @@ export function useFillForm(showFillPopup: Ref<boolean>) {
     latestDay,
     sheet: reactive({ isOpen: showFillPopup, busy, unanswered, submit: submitFill }),
 
-    selectWorker(id: number) {
+    selectWorker(id?: number) {
       fillForm.workerId = id
       fillForm.productId = undefined
     },
-    selectProduct(id: number) {
+    selectProduct(id?: number) {
       fillForm.productId = id
       fillForm.unit = product.value?.unit || '个'
       clearMeasure()

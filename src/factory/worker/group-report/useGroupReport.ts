@@ -52,7 +52,7 @@ export function useGroupReport() {
 
   const blank = () => ({ quantity: '', gross: '', tare: '' })
   const entry = reactive<GroupEntry>({ product: undefined, workDate: todayIsoDate(), ...blank() })
-  function chooseProduct(id: number) {
+  function chooseProduct(id?: number) {
     entry.product = team.data?.products.find((product) => product.id === id)
     Object.assign(entry, blank())
     if (entry.product) localStore.set(LAST_PRODUCT, String(id))

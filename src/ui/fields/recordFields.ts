@@ -1,0 +1,114 @@
+import { type FunctionalComponent, h } from 'vue'
+import { factoryApi } from '@/core/api/factory'
+import { customerApi, supplierApi } from '@/core/api/trade'
+import type { FactoryProduct } from '@/core/model/production'
+import type { StaffMember } from '@/core/model/staff'
+import type { Material, WarehouseInfo } from '@/core/model/stock'
+import type { TradePartner } from '@/core/model/trade'
+import { useFactoryStore } from '@/core/stores/factory'
+import RecordField from './RecordField.vue'
+import type { Pickable, RecordFieldEvents, RecordFieldProps, RecordFieldSlots, RecordKind } from './records'
+
+/**
+ * Fields that choose somebody or something the factory knows, found by two letters, or made on the spot:
+ *
+ *     <ProductField v-model="form.fields.product_id" @pick="(product) => (form.fields.unit = product?.unit ?? '')" />
+ *     <WarehouseField v-model="form.fields.warehouse_id" label="出库仓库" :none="{ title: '自动按库存仓' }" />
+ *
+ * All that differs from the usual words and rows is a property (`RecordFieldProps`).
+ */
+const fieldOf = <Row extends Pickable>(kind: RecordKind<Row>) => {
+  const field: FunctionalComponent<RecordFieldProps<Row>, RecordFieldEvents<Row>, RecordFieldSlots> = (
+    props,
+    { slots },
+  ) => h(RecordField as unknown as FunctionalComponent, { ...props, of: kind } as object, slots)
+  field.inheritAttrs = false
+  return field
+}
+
+const told = (...facts: unknown[]) => facts.filter(Boolean).join(' · ')
+const isInUse = ({ status }: { status?: unknown }) =>
+  status == null || ['active', '1', 'true'].includes(String(status))
+
+const PHONE = { label: '电话', placeholder: '选填', digits: true }
+const UNIT = { label: '单位', placeholder: '如 千克 / 个 / 张' }
+const WAREHOUSE_TYPES = [
+  { value: 'raw', label: '原料仓' },
+  { value: 'semi', label: '半成品仓' },
+  { value: 'finished', label: '成品仓' },
+  { value: 'waste', label: '废料仓' },
+  { value: 'tool', label: '工具仓' },
+  { value: 'pack', label: '包装仓' },
+]
+
+export const PersonField = fieldOf<StaffMember>({
+  noun: '员工',
+  load: () => useFactoryStore().fetchStaff({}, { quiet: true }),
+  shows: ['staff'],
+  detail: ({ phone, group_name }) => told(phone, group_name || '未分组'),
+  words: ({ permanent_id, id }) => permanent_id ?? String(id),
+  search: '搜索姓名、手机号或工号',
+  isOffered: ({ status }) => status !== 'resigned',
+  creation: { rights: ['staff.add', 'member_mgmt'], asks: { phone: PHONE }, send: factoryApi.addStaff },
+})
+
+export const ProductField = fieldOf<FactoryProduct>({
+  noun: '产品',
+  load: () => useFactoryStore().fetchProducts(undefined, { quiet: true }),
+  shows: ['product'],
+  detail: ({ specification, unit }) => told(specification, unit),
+  search: '搜索产品名称或规格',
+  isOffered: isInUse,
+  creation: {
+    rights: ['product.manage'],
+    asks: { unit: { ...UNIT, usual: '个' } },
+    send: factoryApi.addProduct,
+  },
+})
+
+export const MaterialField = fieldOf<Material>({
+  noun: '物料',
+  load: () => factoryApi.materials(),
+  shows: ['inventory'],
+  detail: ({ model, spec, specification, unit }) => told(model, spec || specification, unit),
+  search: '搜索名称、型号或规格',
+  // A group has specifications below it; it lies in no warehouse itself.
+  isOffered: (material) => isInUse(material) && !Number(material.is_group),
+  creation: { rights: ['warehouse.adjust'], asks: { unit: UNIT }, send: factoryApi.addMaterial },
+})
+
+export const WarehouseField = fieldOf<WarehouseInfo>({
+  noun: '仓库',
+  load: factoryApi.warehouses,
+  shows: ['inventory'],
+  detail: ({ type }) => type ?? '',
+  search: '搜索仓库',
+  isOffered: isInUse,
+  creation: {
+    rights: ['warehouse.manage'],
+    asks: { type: { label: '类型', usual: 'semi', choices: WAREHOUSE_TYPES } },
+    placeholder: '如「废料库」「半成品库」',
+    hint: '类型决定报工自动入库的兜底去向；建完即全局可见。',
+    send: (body, options) => factoryApi.addWarehouse({ type: 'semi', ...body }, options),
+  },
+})
+
+const partner = {
+  detail: ({ contact, contact_person, phone }: TradePartner) => told(contact || contact_person, phone),
+  search: '搜索名称、联系人或电话',
+}
+export const CustomerField = fieldOf<TradePartner>({
+  ...partner,
+  noun: '客户',
+  load: () => customerApi.list(),
+  shows: ['sales'],
+  isOffered: isInUse,
+  creation: { rights: ['customer.create'], asks: { phone: PHONE }, send: customerApi.create },
+})
+export const SupplierField = fieldOf<TradePartner>({
+  ...partner,
+  noun: '供应商',
+  load: () => supplierApi.list(),
+  shows: ['purchase'],
+  creation: { rights: ['supplier.create'], asks: { phone: PHONE }, send: supplierApi.create },
+})
