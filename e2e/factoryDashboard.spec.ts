@@ -54,7 +54,7 @@ it('a window that changes its width keeps a half-filled entry, and reads nothing
   await button(page, '新建工单').click()
   await fillIn(page, '246')
   let summaries = 0
-  page.on('request', (request) => void (request.url().endsWith('/factory/dashboard') && summaries++))
+  page.on('request', (request) => void (request.url().includes('/api/factory/dashboard') && summaries++))
   for (const width of [390, 1280]) {
     await page.setViewportSize({ width, height: 860 })
     await page.getByText(width === 390 ? '今日工资' : '今日总产量', { exact: true }).waitFor()
@@ -69,11 +69,11 @@ it('a window that changes its width keeps a half-filled entry, and reads nothing
 
 it('a failed read is told as one, never as a day without anything to do', async () => {
   const boss = await app.open('/factory/mine', { as: people.boss, width: 1280 })
-  await boss.route('**/api/factory/dashboard', (route) => route.abort())
+  await boss.route('**/api/factory/dashboard*', (route) => route.abort())
   await boss.goto(`${app.url}/factory/dashboard`)
   await boss.getByText('网络不稳，待办检查失败，').waitFor()
   expect(await boss.getByText('一切正常').count()).toBe(0)
-  await boss.unroute('**/api/factory/dashboard')
+  await boss.unroute('**/api/factory/dashboard*')
   await button(boss, /点此重试$/).click()
   await boss.getByText('2种物料库存不足').waitFor()
 })

@@ -58,7 +58,7 @@ export function useLatest<T>(...given: unknown[]): Latest<T> {
     },
     { immediate: true },
   )
-  onScopeDispose(loaded.forget)
+  onScopeDispose(loaded.forget, true)
   if (shows) useDataChanged(shows, loaded.reload)
   return loaded
 }

@@ -1,7 +1,8 @@
-import { reactive } from 'vue'
+import { computed, reactive } from 'vue'
 import { factoryApi } from '@/core/api/factory'
 import { nowLocalInputValue } from '@/core/format/dates'
 import { formatAmount2 } from '@/core/format/money'
+import { isDegraded } from '@/core/http/degraded'
 import type { FactoryProduct, NewProductionRecord, ProductionRecord } from '@/core/model/production'
 import { useFactoryStore } from '@/core/stores/factory'
 import { useUserStore } from '@/core/stores/user'
@@ -72,6 +73,17 @@ export function useQuickReport() {
     isBusy: () => form.isOpen,
   })
 
+  /** The day as it stands when the picture is painted, not this one report. */
+  const today = useLatest(
+    () => share.showsPoster || undefined,
+    () => factoryApi.recordsToday(),
+  )
+  const poster = computed(() => {
+    if (!share.poster || (!today.data && !today.error)) return undefined
+    const isKnown = today.data && !today.error && !isDegraded(today.data)
+    return { ...share.poster, amount: isKnown ? formatAmount2(today.data!.total_amount) : '' }
+  })
+
   function saved(record: ProductionRecord, sent: NewProductionRecord) {
     toast.success(sent.is_retroactive ? `已补记 ${sent.work_date}，老板可查看` : '✅ 报工成功！')
     rememberReported(sent.product_id!)
@@ -91,6 +103,6 @@ export function useQuickReport() {
     )
   }
 
-  return reactive({ form, price, share })
+  return reactive({ form, price, share, poster })
 }
 export type QuickReport = ReturnType<typeof useQuickReport>

@@ -38,6 +38,10 @@ export function useHomeData() {
     products,
     /** Absent until the first answer: a wage that isn't known is not ¥0.00. */
     stats: computed(() => stats.data),
+    /** Only when they lack nothing. */
+    newestStats: computed(() =>
+      stats.loading || stats.error || stats.data?.degraded ? undefined : stats.data,
+    ),
     /** The figures shown may lack what was just recorded. */
     isUpdating: computed(() => stats.loading),
     loadError: computed(() => {

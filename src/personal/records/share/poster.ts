@@ -3,10 +3,10 @@ import { qrSvgPath } from '@/ui/figures/qrCode'
 
 export type PosterTemplate = 'earnings' | 'recruit'
 
-/** What a poster tells, each as it is to be read. */
+/** What a poster tells, each as it is to be read. What is not known is left out. */
 export interface PosterData {
   userName?: string
-  /** Yuan, like the other amounts. */
+  /** Of the whole day, in yuan like the other amounts. */
   amount?: string
   factoryName?: string
   inviteCode?: string
@@ -154,21 +154,26 @@ function drawEarnings(context: Context, data: PosterData) {
   })
   drawText(context, data.userName || '工友', 360, { size: 44, bold: true })
   drawRule(context, 407, 0.3, 0.7, 'rgba(255,255,255,0.1)')
-  drawText(context, `${formatYuanText(data.amount || '0')}元`, 520, { size: 96, bold: true, color: accent })
-  drawText(context, '今日收入', 580, { size: 30, color: textSecondary })
-
-  drawCard(context, 640, 187, 16, cardBg, cardBorder)
-  for (const [x, label, value] of [
-    [250, '本月累计', data.monthAmount],
-    [500, '工作天数', data.workDays],
-  ] as const) {
-    drawText(context, label, 705, { size: 26, color: textMuted, x })
-    drawText(context, value || '--', 775, { size: 36, bold: true, x })
+  if (Number(data.amount)) {
+    drawText(context, `${formatYuanText(data.amount)}元`, 520, { size: 96, bold: true, color: accent })
+    drawText(context, '今日收入', 580, { size: 30, color: textSecondary })
   }
 
-  drawCard(context, 894, 173, 12, 'rgba(255,255,255,0.06)')
+  const month = [
+    { label: '本月累计', value: data.monthAmount },
+    { label: '工作天数', value: data.workDays },
+  ].filter(({ value }) => Number(value))
+  if (month.length) drawCard(context, 640, 187, 16, cardBg, cardBorder)
+  month.forEach(({ label, value }, place) => {
+    const x = month.length > 1 ? 250 * (place + 1) : MIDDLE
+    drawText(context, label, 705, { size: 26, color: textMuted, x })
+    drawText(context, value!, 775, { size: 36, bold: true, x })
+  })
+
+  drawCard(context, 894, data.inviteCode ? 173 : 120, 12, 'rgba(255,255,255,0.06)')
   drawText(context, '📢 Kelvra：记工、算工资、看月报', 967, { size: 24, color: textMuted })
-  drawText(context, data.inviteCode || '------', 1047, { size: 48, bold: true, color: accent, font: MONO })
+  if (data.inviteCode)
+    drawText(context, data.inviteCode, 1047, { size: 48, bold: true, color: accent, font: MONO })
 }
 
 function drawRecruit(context: Context, data: PosterData) {
@@ -185,17 +190,16 @@ function drawRecruit(context: Context, data: PosterData) {
   } else drawText(context, '📢 诚聘工友', 480, { size: 72, bold: true, color: success })
 
   drawCard(context, 560, 227, 16, cardBg, cardBorder)
-  const lines = [
-    `👥 ${data.workerCount || '--'} 工友已加入`,
-    '📅 日结/周结可谈',
-    '🎁 Kelvra把每天的工和钱记得清清楚楚',
-  ]
+  const lines = ['📅 日结/周结可谈', '🎁 Kelvra把每天的工和钱记得清清楚楚']
+  if (data.workerCount) lines.unshift(`👥 ${data.workerCount} 工友已加入`)
+  const first = data.workerCount ? 614 : 648
   lines.forEach((line, index) =>
-    drawText(context, line, 614 + 68 * index, { size: 28, color: textSecondary, x: 87.5, align: 'left' }),
+    drawText(context, line, first + 68 * index, { size: 28, color: textSecondary, x: 87.5, align: 'left' }),
   )
+  if (!data.inviteCode) return
   drawText(context, '📲 扫码或输入邀请码加入', 847, { size: 24, color: textMuted })
-  drawText(context, data.inviteCode || '------', 940, { size: 52, bold: true, color: gold, font: MONO })
-  if (data.inviteCode && data.inviteUrl) drawCode(context, data.inviteUrl, 975, 270)
+  drawText(context, data.inviteCode, 940, { size: 52, bold: true, color: gold, font: MONO })
+  if (data.inviteUrl) drawCode(context, data.inviteUrl, 975, 270)
 }
 
 function drawCode(context: Context, text: string, top: number, side: number) {
