@@ -130,3 +130,28 @@ it('one day of an earlier month is collected from a site that has ended', async 
   )
   expect(open.records.map(({ id }) => id)).toEqual([first])
 })
+
+it('the debt that a site’s ledger shows is the one that a collection from there settles', async () => {
+  const site = await post<{ id: number }>('places', { kind: 'project', name: '南门工地' })
+  const product = await post<{ id: number }>('products', { product_name: '砌砖', price: 2, unit: '块' })
+  const at = { work_date: todayIsoDate(), place_id: site.id }
+  // Oldest first, the piece work would be settled before the day's.
+  const pieces = await post<{ id: number }>('records', { ...at, product_id: product.id, quantity: 100 })
+  const day = { settlement_mode: 'daily', input_mode: 'direct', amount_cents: 28_000 }
+  await post('records', { ...at, ...day })
+
+  const page = await app.open('/reports', { as: people.worker })
+  await button(page, /^南门工地/).click()
+  await button(page, '去登记收款').click()
+  await sheet(page).getByText('该工地本月日工、小时工未结合计 ¥280.00元').waitFor()
+  await sheet(page).getByText('结清', { exact: true }).waitFor()
+  await sheet(page).getByRole('button', { name: '确认收款' }).click()
+  await confirmSheet(page).getByText('核销 1 条记录').waitFor()
+  await confirmSheet(page).getByRole('button', { name: '确认收款' }).click()
+  await sheet(page).waitFor({ state: 'hidden' })
+  const open = async () => {
+    const address = `/independent/payments/unpaid?month=${monthOf()}&place_id=${site.id}`
+    return (await app.ask<{ records: { id: number }[] }>(people.worker, address)).records.map(({ id }) => id)
+  }
+  await expect.poll(open).toEqual([pieces.id])
+})

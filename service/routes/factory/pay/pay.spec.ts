@@ -131,6 +131,21 @@ describe('a statement', () => {
   })
 })
 
+it('whoever leaves is still paid, and finds his terms again when he is taken back', async () => {
+  const form = { name: '小顾', phone: '13911116666', password: demoPassword() }
+  const { id } = (await as.boss('POST', '/factory/staff', form)).data
+  await as.boss('PUT', `/factory/wages/${id}`, { salary_type: 'daily', daily_salary: 205.5 })
+  const packer = await service.as(form.phone)
+  for (const _ of [1, 2]) await packer('POST', '/factory/records', { product_id: product.id, quantity: 3 })
+  await as.boss('POST', '/exits', { user_id: id })
+  const row = async () =>
+    (await get('boss', `/salary/report?month=${thisMonth}`)).list.find((each: Fields) => each.user_id === id)
+  expect(await row()).toMatchObject({ name: '小顾', salary_type: 'fixed', piece_amount: 205.5 })
+  const { data } = await as.boss('PUT', `/exits/${id}/reemploy`)
+  expect(data).toMatchObject({ salary_type: 'daily', daily_salary: 205.5 })
+  expect(await row()).toMatchObject({ piece_amount: 205.5 })
+})
+
 it('gives a payslip to its worker, and to who reads wages', async () => {
   const path = `/salary/payslip/by-user-pdf?user_id=${me}&month=${lastMonth}`
   expect((await as.other('GET', path)).status).toBe(403)

@@ -13,6 +13,7 @@ import { now, today } from '../../../clock'
 import type { Row } from '../../../database'
 import { dayAsked, fenOf, flag, mentions, text } from '../../../fields'
 import type { Right } from '../../../permissions'
+import { payTermsIn } from '../../../payTerms'
 import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
 import { initialPassword } from '../../../settings'
@@ -22,6 +23,7 @@ import {
   endMembership,
   enterFactory,
   memberOf,
+  memberTerms,
   membersOf,
   moveMember,
   rosterView,
@@ -308,8 +310,10 @@ function answerMoves(api: Api) {
     const last = exits.at(-1) ?? refuse('没有找到离职记录', 404)
     const account = ask.db.get('account', ask.id) ?? refuse('该员工已注销账号')
     if (account.factory_id) refuse('该员工已加入工厂')
+    // Taken back, he is paid as before.
+    const terms = payTermsIn(memberTerms(ask, account)(last.date))
     const role = last.factory_role ?? 'worker'
-    return rosterView(ask)(enterFactory(ask, ask.id, ask.factoryId, { factory_role: role }))
+    return rosterView(ask)(enterFactory(ask, ask.id, ask.factoryId, { ...terms, factory_role: role }))
   })
 }
 
