@@ -19,7 +19,7 @@ installStaleChunkGuard()
 initThemeMode()
 
 const app = createApp(App).use(createPinia())
-connectClient({ session: sessionPort, notify: toast.fail, follow: followRequest })
+connectClient({ session: sessionPort, notify: toast.missing, follow: followRequest })
 holdFaultReports(privacyConsent())
 followStoredSignIn()
 installFaultHandlers(app)

@@ -1,5 +1,6 @@
 import { independentApi, type SmsPurpose } from '@/core/api/independent'
 import { errorText } from '@/core/http/errors'
+import { refuse } from '@/ui/forms/markFault'
 import { toast } from '@/ui/overlays/toast'
 import { useSmsRequest } from './useSmsRequest'
 
@@ -14,7 +15,7 @@ export function usePhoneCode(
   return useSmsRequest(async () => {
     const fault = wrong(phone())
     if (fault) {
-      toast.fail(fault)
+      refuse(fault)
       return false
     }
     try {

@@ -2,6 +2,7 @@ import { computed, reactive, type Ref, ref, toRefs, watch } from 'vue'
 import { type FirstSignInStep, independentApi } from '@/core/api/independent'
 import { errorText } from '@/core/http/errors'
 import type { SignInReply } from '@/core/model/user'
+import { refuse } from '@/ui/forms/markFault'
 import { confirmed } from '@/ui/forms/ask'
 import { toast } from '@/ui/overlays/toast'
 import { newPasswordFault } from '../fields/passwordRule'
@@ -95,7 +96,7 @@ export function useWechatBind(
   async function submit() {
     if (busy.value) return
     const fault = wrong()
-    if (fault) return toast.fail(fault)
+    if (fault) return refuse(fault)
     busy.value = true
     toast.clear()
     try {

@@ -1,3 +1,5 @@
+import { toast } from '../overlays/toast'
+
 const VERBS = /请?(先|重新)?(输入|填写|选择|设置|添加)|不能为空|必须|有效的?|正确的?/g
 
 /** How much of a field's name the words have in common with it, from two signs on. */
@@ -39,4 +41,10 @@ export function markFault(text: string) {
   }
   for (const change of ['input', 'click']) field.addEventListener(change, clear, { once: true })
   field.focus()
+}
+
+/** What was typed can't be taken: says why, and where. */
+export function refuse(text: string) {
+  toast.fail(text)
+  markFault(text)
 }

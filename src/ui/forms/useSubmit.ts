@@ -1,9 +1,9 @@
+import { refuse } from './markFault'
 import { ref } from 'vue'
 import type { WriteOptions } from '@/core/http/client'
 import { errorText, isRejection } from '@/core/http/errors'
 import { toldAsKept } from './keptWrite'
 import { toast } from '../overlays/toast'
-import { markFault } from './markFault'
 import type { WriteKey } from './useWriteKey'
 
 export interface Submission<Body, Answer> {
@@ -53,8 +53,7 @@ export function useSubmit() {
     for (const check of entry.checks ?? []) {
       const wrong = check()
       if (wrong) {
-        toast.fail(wrong)
-        markFault(wrong)
+        refuse(wrong)
         return 'stopped'
       }
     }

@@ -31,6 +31,8 @@ export const toast = {
   info: (text: string, ms?: number) => show('info', text, ms),
   success: (text: string) => show('success', text),
   fail: (text: string) => show('fail', text),
+  /** Of something that a page has loaded by itself; the page may say so where it is missing (`data-failure`). */
+  missing: (text: string) => setTimeout(() => document.querySelector('[data-failure]') ?? show('fail', text)),
   /** Stays until the next text or `clear`. */
   loading: (text: string) => show('loading', text),
   clear: () => element?.remove(),

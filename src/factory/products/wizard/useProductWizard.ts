@@ -1,6 +1,7 @@
 import { computed, reactive, ref } from 'vue'
 import { factoryApi } from '@/core/api/factory'
 import type { PriceMode } from '@/core/model/production'
+import { refuse } from '@/ui/forms/markFault'
 import { useSubmit } from '@/ui/forms/useSubmit'
 import { useWriteKey } from '@/ui/forms/useWriteKey'
 import { toast } from '@/ui/overlays/toast'
@@ -39,7 +40,7 @@ export function useProductWizard(close: () => void) {
   }
 
   function nextStep() {
-    if (!form.name.trim()) return toast.fail('请输入产品名称')
+    if (!form.name.trim()) return refuse('请输入产品名称')
     if (checkProductUnit()) currentStep.value++
   }
 

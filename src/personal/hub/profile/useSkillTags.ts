@@ -2,6 +2,7 @@ import { computed, reactive, shallowRef, watch } from 'vue'
 import { independentApi } from '@/core/api/independent'
 import { errorText } from '@/core/http/errors'
 import type { WorkProfileStats } from '@/core/model/independent'
+import { refuse } from '@/ui/forms/markFault'
 import { confirmed } from '@/ui/forms/ask'
 import type { Loaded } from '@/ui/lists/useLatest'
 import { toast } from '@/ui/overlays/toast'
@@ -59,7 +60,7 @@ export function useSkillTags(stats: Loaded<WorkProfileStats>) {
       (!tag && '请输入技能名称') ||
       (held.includes(tag) && '该技能已存在') ||
       (held.length >= MOST && `最多添加${MOST}个技能标签`)
-    if (wrong) toast.fail(wrong)
+    if (wrong) refuse(wrong)
     else void save([...held, tag])
     return !wrong
   }
