@@ -31,8 +31,15 @@ export const toast = {
   info: (text: string, ms?: number) => show('info', text, ms),
   success: (text: string) => show('success', text),
   fail: (text: string) => show('fail', text),
-  /** Of something that a page has loaded by itself; the page may say so where it is missing (`data-failure`). */
-  missing: (text: string) => setTimeout(() => document.querySelector('[data-failure]') ?? show('fail', text)),
+  /** Of something that a page loads by itself: gives way as soon as the page says so in its place (`data-failure`). */
+  missing(text: string) {
+    show('fail', text)
+    const mine = last
+    const look = setInterval(() => {
+      if (last === mine && document.querySelector('[data-failure]')) element?.remove()
+      if (last !== mine || !element?.isConnected) clearInterval(look)
+    }, 50)
+  },
   /** Stays until the next text or `clear`. */
   loading: (text: string) => show('loading', text),
   clear: () => element?.remove(),
