@@ -41,6 +41,8 @@ export interface AccountFields extends MemberFields, PayTerms {
   /** Salt and digest, see `hashPassword`; null: the account has no password. */
   password: string | null
   need_change_password: boolean
+  /** The factory that opened this account for its worker may set its password and phone, as long as he is there. */
+  opened_by?: number | null
   /** Came in through another maker's sign-in, and has to name a phone number before anything else. */
   must_bind_phone: boolean
   admin_role: string | null

@@ -65,6 +65,12 @@ describe('a write under an idempotency key', () => {
   })
 })
 
+it('reads no more of a stranger than a report can hold', async () => {
+  const report = (length: number) =>
+    service.request('POST', '/logs/report', { error: { message: 'x'.repeat(length) } })
+  expect([(await report(10_000)).status, (await report(1e6)).status]).toEqual([200, 413])
+})
+
 it('refuses a change made on the ground of an outdated row, and takes it once the row is known', async () => {
   const { data: memo } = await worker('POST', '/memos', { content: '买手套' })
   await worker('PUT', `/memos/${memo.id}`, { content: '买两副手套' })
@@ -95,6 +101,21 @@ it('lets whoever got a password from the factory do nothing before choosing anot
   })
   const chosen = await service.as(phone, 'fromboss1')
   expect((await chosen('GET', '/factory/records')).status).toBe(200)
+})
+
+it('lets a boss into no account that somebody opened for himself', async () => {
+  const boss = await service.as('13800000002')
+  const opened = (await boss('POST', '/factory/staff', { name: '小吴', phone: '13911116666' })).data
+  const reset = { password: 'fromboss2' }
+  expect((await boss('PUT', `/factory/staff/${opened.id}`, reset)).status).toBe(200)
+  const member = await service.as('13911116666', reset.password)
+  expect((await member('GET', '/notifications')).data.list[0].title).toBe('登录密码已重置')
+
+  // Who has left and comes back has meanwhile used the account as his own.
+  await boss('DELETE', `/factory/staff/${opened.id}`)
+  await boss('PUT', `/exits/${opened.id}/reemploy`)
+  for (const change of [reset, { phone: '13911117777' }])
+    expect((await boss('PUT', `/factory/staff/${opened.id}`, change)).status).toBe(403)
 })
 
 it("keeps a member's own pay settings apart from what the factory pays", async () => {

@@ -64,8 +64,23 @@ export class Ask {
 
 export type Handler = (ask: Ask) => unknown
 
-async function readBody(request: Request): Promise<Fields> {
-  const text = await request.text()
+/** What a request may carry at most, in bytes: anybody's, and that of an address for signed-in people. */
+const MOST = { open: 64_000, signedIn: 2_000_000 }
+
+/** Stops reading where it is too much, whatever length the request claims. */
+async function readText({ body }: Request, most: number) {
+  const parts: Uint8Array[] = []
+  let size = 0
+  for await (const part of (body ?? []) as AsyncIterable<Uint8Array>) {
+    size += part.length
+    if (size > most) refuse('提交的内容太大', 413)
+    parts.push(part)
+  }
+  return Buffer.concat(parts).toString()
+}
+
+async function readBody(request: Request, most: number): Promise<Fields> {
+  const text = await readText(request, most)
   if (!text.trim()) return {}
   try {
     const body: unknown = JSON.parse(text)
@@ -120,7 +135,11 @@ export class Api {
   private declare(method: 'GET' | 'POST' | 'PUT' | 'DELETE') {
     return (path: string, handler: Handler, { open = false } = {}) => {
       this.router.on(method, `/api${path.replace(/:id\b/g, ':id{[0-9]+}')}`, async (context) => {
-        const ask = new Ask(this.db, context, method === 'GET' ? {} : await readBody(context.req.raw))
+        const ask = new Ask(
+          this.db,
+          context,
+          method === 'GET' ? {} : await readBody(context.req.raw, open ? MOST.open : MOST.signedIn),
+        )
         if (!ask.account && !open) refuse('登录已过期，请重新登录', 401)
         if (ask.account?.need_change_password && !open && !BEFORE_OWN_PASSWORD.includes(ask.address))
           refuse('请先修改默认密码', 403)

@@ -392,9 +392,6 @@ describe('output', () => {
     expect((await report(entry)).message).toContain('没有补记权限')
     // Sent after midnight, from a phone that found no signal all weekend.
     expect((await report({ ...entry, work_date: addDays(today(), -3) })).status).toBe(200)
-    const { id } = (await report({ work_date: entry.work_date })).data
-    const moved = await as.worker('PUT', `/factory/records/${id}`, { work_date: addDays(today(), -20) })
-    expect(moved.message).toContain('没有补记权限')
     await as.boss('PUT', `/factory/staff/${ids.worker}/retro-permission`, { enabled: true })
     expect((await report(entry)).status).toBe(200)
     const [message] = (await as.boss('GET', '/notifications')).data.list

@@ -1,7 +1,7 @@
 /** A "no" that the asker can act on. Thrown anywhere in a handler; nothing the handler wrote is kept. */
 export class Refusal extends Error {
   constructor(
-    readonly status: 400 | 401 | 403 | 404 | 409 | 410 | 429 | 501,
+    readonly status: 400 | 401 | 403 | 404 | 409 | 410 | 413 | 429 | 501,
     message: string,
     readonly more: { code?: number | string; data?: unknown; error?: string } = {},
   ) {

@@ -6,9 +6,9 @@ import type { Right } from '../permissions'
 import { refuse } from '../refusal'
 import { type Announcement, announcementFilter, announcementView } from './factory/office/announcements'
 import { groupView } from './factory/people/groups'
-import { type Group, rosterView } from './factory/people/members'
-import { type OutputRecord, outputView, seesOutput } from './factory/work/output'
-import { type Salary, salaryVisible, statementView } from './factory/pay/statements'
+import { type Group, inSight, rosterView, wagesInSight } from './factory/people/members'
+import { type OutputRecord, outputInSight, outputView } from './factory/work/output'
+import { type Salary, statementView } from './factory/pay/statements'
 import type { Product } from './factory/goods/prices'
 import { productView } from './factory/goods/products'
 import { type Stock, stockView, warehousesInReach } from './factory/stock/stock'
@@ -25,8 +25,10 @@ interface Table {
 const as = <T>(view: (row: Row<T>) => object | undefined): View => view as unknown as View
 const held = (right: Right) => (ask: Ask) => (row: Row) => (ask.may(right) ? row : undefined)
 const everyone = () => (row: Row) => row
-const own = (right: Right) => (ask: Ask) => (row: Row) =>
-  ask.may(right) || row.user_id === ask.user.id ? row : undefined
+const own = (right: Right) => (ask: Ask) => {
+  const people = inSight(ask, right)
+  return (row: Row) => (people.has(Number(row.user_id)) ? row : undefined)
+}
 
 const TABLES: Record<string, Table> = {
   factory_users: { layer: 'L1', kind: 'account', view: (ask) => as<AccountFields>(rosterView(ask)) },
@@ -52,9 +54,9 @@ const TABLES: Record<string, Table> = {
     layer: 'L3',
     kind: 'output',
     view(ask) {
-      const all = seesOutput(ask)
+      const people = outputInSight(ask)
       const show = outputView(ask)
-      return as<OutputRecord>((row) => (all || row.user_id === ask.user.id ? show(row) : undefined))
+      return as<OutputRecord>((row) => (people.has(row.user_id) ? show(row) : undefined))
     },
   },
   attendance_records: { layer: 'L3', kind: 'attendance', view: own('attendance.read') },
@@ -64,8 +66,9 @@ const TABLES: Record<string, Table> = {
     layer: 'L4',
     kind: 'salary',
     view(ask) {
+      const people = wagesInSight(ask)
       const show = statementView(ask)
-      return as<Salary>((row) => (salaryVisible(ask, row) ? show(row) : undefined))
+      return as<Salary>((row) => (people.has(row.user_id) ? show(row) : undefined))
     },
   },
   factory_budgets: { layer: 'L4', kind: 'budget', view: held('finance.report.view') },

@@ -59,6 +59,7 @@ export function seedWorkers(
         phone: `139000001${String(index + 10)}`,
         password,
         factory_id: known.factory_id,
+        opened_by: known.factory_id,
         factory_role: 'worker',
         share_code: `KVRF${10 + index}`,
       }),

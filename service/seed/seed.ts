@@ -31,6 +31,7 @@ export function seed(db: Database) {
       admin_role: person.title === '平台运营' ? 'super_admin' : null,
       factory_id: role && factory.id,
       factory_role: role,
+      opened_by: role === 'boss' ? null : role && factory.id,
       share_code: `KVR${200 + index}`,
       ...(index === 0 && workerFields),
     } satisfies AccountFields & { created_at: string })

@@ -4,7 +4,7 @@ import { not, since } from '../../../conditions'
 import { addDays, today } from '../../../clock'
 import { sum, tidy } from '../../../fields'
 import { dayWages } from '../pay/payLines'
-import { membersOf } from '../people/members'
+import { inCharge, membersOf } from '../people/members'
 import { madeOnce, type OutputRecord, quantitiesOf } from '../work/output'
 import { configOf } from '../base/settings'
 import { groupBy, ownRows, yuanOf } from '../base/shared'
@@ -21,12 +21,14 @@ function dashboard(ask: Ask): DashboardSummary {
   ask.demand('factory.reports.view')
   const day = today()
   const days = Array.from({ length: DAYS_SHOWN }, (_, index) => addDays(day, index + 1 - DAYS_SHOWN))
-  const recent = ownRows(ask, 'output', { work_date: since(days[0]!) })
+  const people = inCharge(ask)
+  const recent = ownRows(ask, 'output', { work_date: since(days[0]!), ...people.rows() })
   const byDay = groupBy(recent, ({ work_date }) => work_date)
   const on = (date: string) => byDay.get(date) ?? []
-  const wagesOn = (date: string) => yuanOf(sum(dayWages(ask, date).values(), (fen) => fen))
+  const wagesOn = (date: string) =>
+    yuanOf(sum(dayWages(ask, date), ([userId, fen]) => (people.has(userId) ? fen : 0)))
 
-  const members = membersOf(ask)
+  const members = membersOf(ask).filter(({ id }) => people.has(id))
   const workers = members.filter(({ factory_role }) => factory_role === 'worker')
   const reported = new Set(on(day).map(({ user_id }) => user_id))
   const punched = new Set(ownRows(ask, 'attendance', { punch_date: day }).map(({ user_id }) => user_id))
@@ -57,7 +59,7 @@ function dashboard(ask: Ask): DashboardSummary {
     unchecked_attendance_count: punches ? workers.filter(({ id }) => !punched.has(id)).length : 0,
     // Somebody may have two months to get.
     unpaid_salary_count: new Set(
-      ownRows(ask, 'salary', { status: not('paid') }).map(({ user_id }) => user_id),
+      ownRows(ask, 'salary', { status: not('paid'), ...people.rows() }).map(({ user_id }) => user_id),
     ).size,
     low_stock_items: lowStock(ask),
     overdue_receivable: overdueYuan(ask, 'sale'),

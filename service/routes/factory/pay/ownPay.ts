@@ -4,11 +4,12 @@ import type { Api, Ask } from '../../../api'
 import { today } from '../../../clock'
 import { fenOf, monthAsked, sum, tidy } from '../../../fields'
 import { refuse } from '../../../refusal'
+import { needWagesInSight } from '../people/members'
 import { EARNED } from './monthPay'
 import { hoursWorked, peopleOf, type PayLine } from './payLines'
 import { isSettled } from './payMonths'
 import { payslip } from './payslip'
-import { byId, groupBy, ownRows, readsWages, yuanOf } from '../base/shared'
+import { byId, groupBy, ownRows, yuanOf } from '../base/shared'
 import {
   linesPaid,
   needMonth,
@@ -110,7 +111,7 @@ export function answerOwnPay(api: Api) {
   api.get('/worker/annual', annualReport)
   api.get('/salary/payslip/by-user-pdf', async (ask) => {
     const userId = Number(ask.query.user_id)
-    if (userId !== ask.user.id && !readsWages(ask)) refuse('没有权限查看他人工资', 403)
+    needWagesInSight(ask, userId)
     const month = needMonth(ask.query.month)
     const person: Account = peopleOf(ask, month).find(({ id }) => id === userId) ?? refuse('员工不存在', 404)
     const file = await payslip(ask, person, month)

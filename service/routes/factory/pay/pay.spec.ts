@@ -212,3 +212,40 @@ describe('a work order', () => {
       expect((await read(code)).status).toBeGreaterThan(399)
   })
 })
+
+it('a manager in charge of one team reads and approves the wages of its people only', async () => {
+  const { list: staff } = await get('boss', '/factory/staff?pageSize=100')
+  const manager = staff.find(({ factory_role }: Fields) => factory_role === 'manager')
+  const statements: Fields[] = (await get('boss', `/factory/salaries?month=${lastMonth}&pageSize=500`)).list
+  const teamOf = (userId: unknown) => staff.find(({ id }: Fields) => id === userId)?.group_id as number
+  const mine = statements.find(({ user_id }) => teamOf(user_id))!
+  const team = teamOf(mine.user_id)
+  const other = statements.find(({ user_id }) => teamOf(user_id) && teamOf(user_id) !== team)!
+  await as.boss('PUT', `/factory/roles/users/${manager.id}/scopes`, { group_ids: [team] })
+
+  const teams = async (path: string) => {
+    const { list, rows } = await get('manager', path)
+    const people = ((list ?? rows) as Fields[]).map((row) =>
+      Number(row.user_id ?? (row.payload as Fields)?.user_id),
+    )
+    return [...new Set(people.filter((id) => id !== manager.id).map(teamOf))]
+  }
+  for (const path of [
+    `/factory/salaries?month=${lastMonth}&pageSize=500`,
+    `/salary/report?month=${lastMonth}`,
+    '/factory/records?pageSize=500',
+    '/salary-rate/bindings',
+    '/sync/snapshot?layer=L4&table=factory_salaries',
+    '/sync/snapshot?layer=L3&table=factory_records',
+  ])
+    expect([path, await teams(path)]).toEqual([path, [team]])
+
+  const refused = [
+    await as.manager('GET', `/factory/salaries/preview?user_id=${other.user_id}`),
+    await as.manager('GET', `/salary/report/daily?user_id=${other.user_id}&month=${lastMonth}`),
+    await as.manager('GET', `/salary/payslip/by-user-pdf?user_id=${other.user_id}&month=${lastMonth}`),
+    await as.manager('POST', '/salary/report/approve', { ids: [mine.id, other.id] }),
+  ]
+  expect(refused.map(({ status }) => status)).toEqual([403, 403, 403, 403])
+  await as.boss('PUT', `/factory/roles/users/${manager.id}/scopes`, { group_ids: [] })
+})

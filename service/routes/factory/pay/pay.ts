@@ -4,25 +4,14 @@ import { now, today } from '../../../clock'
 import { given, within } from '../../../conditions'
 import type { Row } from '../../../database'
 import { fenOf, sum, text, tidy } from '../../../fields'
-import type { Right } from '../../../permissions'
+import { READS_WAGES, type Right } from '../../../permissions'
 import { refuse } from '../../../refusal'
 import { later } from '../../later'
-import { memberOf } from '../people/members'
+import { inCharge, memberOf, needInCharge, needWagesInSight, wagesInSight } from '../people/members'
 import { EARNED } from './monthPay'
 import { peopleOf } from './payLines'
 import { isClosed, sealOf } from './payMonths'
-import {
-  audit,
-  groupBy,
-  idsOf,
-  needBoss,
-  own,
-  ownPage,
-  ownRows,
-  positive,
-  readsWages,
-  yuanOf,
-} from '../base/shared'
+import { audit, groupBy, idsOf, needBoss, own, ownPage, ownRows, positive, yuanOf } from '../base/shared'
 import {
   linesPaid,
   makeStatements,
@@ -31,7 +20,6 @@ import {
   rateSnapshot,
   reopen,
   type Salary,
-  salaryVisible,
   settle,
   statementView,
   wagesOf,
@@ -46,12 +34,18 @@ declare module '../../../database' {
 /** States in which a statement still waits for somebody's yes. */
 const OPEN = ['calculated', 'reviewed', 'pending']
 
+const peopleInSight = (ask: Ask, month: string) => {
+  const wages = wagesInSight(ask)
+  return peopleOf(ask, month).filter(({ id }) => wages.has(id))
+}
+
 /** What a month will come to, for one person or the whole factory. */
 function preview(ask: Ask): SalaryPreview {
   const userId = Number(ask.query.user_id) || undefined
-  if (userId !== ask.user.id && !readsWages(ask)) refuse('没有权限查看他人工资', 403)
+  if (userId) needWagesInSight(ask, userId)
+  else ask.demand(READS_WAGES)
   const month = ask.query.month ? needMonth(ask.query.month) : today().slice(0, 7)
-  const people = userId ? [memberOf(ask, userId)] : peopleOf(ask, month)
+  const people = userId ? [memberOf(ask, userId)] : peopleInSight(ask, month)
   const pays = people.map(wagesOf(ask, month, userId))
   const total = (figure: (pay: (typeof pays)[number]) => number) => sum(pays, (pay) => fenOf(figure(pay)))
   const days = sum(pays, ({ work_days }) => work_days)
@@ -70,7 +64,9 @@ function preview(ask: Ask): SalaryPreview {
   }
 }
 
-const statementsOf = (ask: Ask, month: string) => ownRows(ask, 'salary', { salary_month: month })
+/** The month's statements that the asker decides about. */
+const statementsOf = (ask: Ask, month: string) =>
+  ownRows(ask, 'salary', { salary_month: month, ...inCharge(ask).rows() })
 
 /** A month is paid when each of its statements is. */
 function progressOf(statements: Row<Salary>[]) {
@@ -104,7 +100,7 @@ function monthReport(ask: Ask): SalaryMonthReport {
   const groups = new Map(ownRows(ask, 'group').map(({ id, name }) => [id, name]))
   const payOf = wagesOf(ask, month)
   const rateOf = rateSnapshot(ask, month)
-  const list = peopleOf(ask, month)
+  const list = peopleInSight(ask, month)
     .filter(({ group_id }) => !groupId || group_id === groupId)
     .flatMap((person) => {
       const pay = payOf(person)
@@ -141,7 +137,7 @@ function monthReport(ask: Ask): SalaryMonthReport {
 /** One person's month, day by day. */
 function dailyReport(ask: Ask): SalaryDailyDetail {
   const userId = Number(ask.query.user_id) || ask.user.id
-  if (userId !== ask.user.id && !readsWages(ask)) refuse('没有权限查看他人工资', 403)
+  needWagesInSight(ask, userId)
   const month = needMonth(ask.query.month)
   const person = peopleOf(ask, month).find(({ id }) => id === userId) ?? refuse('员工不存在', 404)
   const pay = wagesOf(ask, month, userId)(person)
@@ -161,7 +157,12 @@ function dailyReport(ask: Ask): SalaryDailyDetail {
   }
 }
 
-const chosen = (ask: Ask) => idsOf(ask.body.ids).map((id) => own(ask, 'salary', id, '工资单不存在'))
+function statement(ask: Ask, id: unknown) {
+  const found = own(ask, 'salary', id, '工资单不存在')
+  needInCharge(ask, found.user_id)
+  return found
+}
+const chosen = (ask: Ask) => idsOf(ask.body.ids).map((id) => statement(ask, id))
 
 function approve(ask: Ask) {
   ask.demand('payroll.approve')
@@ -237,20 +238,18 @@ export function answerPay(api: Api) {
   api.put('/factory/salaries/:id', later('工资扣款调整'))
   const lock = (locked: 0 | 1, right: Right) => (ask: Ask) => {
     ask.demand(right)
-    const statement = own(ask, 'salary', ask.id, '工资单不存在')
-    if (statement.status === 'paid') refuse('工资已发放')
-    audit(ask, '工资', `${locked ? '锁定' : '解锁'}${statement.name}${statement.salary_month}工资单`)
-    return locked ? settle(ask, statement, { locked }) : reopen(ask, statement, { locked })
+    const row = statement(ask, ask.id)
+    if (row.status === 'paid') refuse('工资已发放')
+    audit(ask, '工资', `${locked ? '锁定' : '解锁'}${row.name}${row.salary_month}工资单`)
+    return locked ? settle(ask, row, { locked }) : reopen(ask, row, { locked })
   }
   api.put('/factory/salaries/:id/lock', lock(1, 'payroll.lock'))
   api.put('/factory/salaries/:id/unlock', lock(0, 'payroll.unlock'))
   api.get('/factory/salaries', (ask) => {
     const { month = '', user_id } = ask.query
-    const person = Number(user_id) || undefined
-    if (person && !salaryVisible(ask, { user_id: person })) return { list: [], total: 0 }
     const where = {
       salary_month: month ? within(month.slice(0, 7)) : undefined,
-      user_id: readsWages(ask) ? person : ask.user.id,
+      ...wagesInSight(ask).rows(Number(user_id) || undefined),
     }
     // Whoever approves a month needs all of it.
     const usual = month ? undefined : 20
@@ -260,7 +259,7 @@ export function answerPay(api: Api) {
 
   api.get('/factory/person-seal', (ask) => {
     ask.demand('payroll.review')
-    const rows = ownRows(ask, 'person_seal').filter(
+    const rows = ownRows(ask, 'person_seal', inCharge(ask).rows()).filter(
       ({ month }) => !ask.query.month || month === ask.query.month,
     )
     return { list: rows, total: rows.length }
@@ -269,6 +268,7 @@ export function answerPay(api: Api) {
     ask.demand('payroll.lock')
     const month = needMonth(ask.body.month)
     const { id: user_id, nickname } = memberOf(ask, ask.body.user_id)
+    needInCharge(ask, user_id)
     const reason = text(ask.body.reason)
     audit(ask, '工资', `封存${nickname}${month}工资：${reason}`)
     const seal = { factory_id: ask.factoryId, user_id, user_name: nickname, month, reason }
@@ -277,6 +277,7 @@ export function answerPay(api: Api) {
   api.delete('/factory/person-seal', (ask) => {
     ask.demand('payroll.unlock')
     const month = needMonth(ask.body.month)
+    needInCharge(ask, Number(ask.body.user_id))
     const seal = sealOf(ask, Number(ask.body.user_id), month) ?? refuse('该员工这个月没有封存', 404)
     ask.db.remove('person_seal', seal.id)
     audit(ask, '工资', `解封${String(seal.user_name)}${month}工资：${text(ask.body.reason)}`)

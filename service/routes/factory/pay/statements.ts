@@ -1,5 +1,4 @@
 import type { Account } from '../../../accounts'
-import type { Ask } from '../../../api'
 import { daysOfMonth, today } from '../../../clock'
 import type { Fields, Row } from '../../../database'
 import { fenOf, isMonth, text } from '../../../fields'
@@ -8,7 +7,7 @@ import { memberTerms, tiersOn } from '../people/members'
 import { type MonthFigures, monthFigures } from './monthPay'
 import { payLines, type PayLine, peopleOf, personOf } from './payLines'
 import { isSettled, paidLines } from './payMonths'
-import { type Books, byId, ownRows, readsWages } from '../base/shared'
+import { type Books, byId, ownRows } from '../base/shared'
 
 declare module '../../../database' {
   interface Kinds {
@@ -26,10 +25,6 @@ export interface Salary extends Fields {
   paid_at: string | null
   rate_snapshot: object
 }
-
-/** A worker sees his own statements, those who read wages see all. */
-export const salaryVisible = (ask: Ask, { user_id }: { user_id: number }) =>
-  user_id === ask.user.id || readsWages(ask)
 
 export const needMonth = (value: unknown) => (isMonth(text(value)) ? text(value) : refuse('月份不正确'))
 

@@ -4,7 +4,7 @@ import { addDays, today } from '../../../clock'
 import type { Fields } from '../../../database'
 import { dayAsked, listOf, number, text } from '../../../fields'
 import { refuse } from '../../../refusal'
-import { memberOf, membersOf, rosterView, subordinate, tiersOn } from '../people/members'
+import { membersOf, rosterView, subordinate, tiersOn, wagesInSight } from '../people/members'
 import { setTierPrice } from '../goods/products'
 import { byId, idsOf, notNegative, own, ownRows } from '../base/shared'
 import { payUnpriced } from '../work/output'
@@ -30,7 +30,7 @@ const ownTier = (ask: Ask, id: unknown) => own(ask, 'tier', id, '工资档位不
 
 /** From the given day on the person belongs to the tier, and to no other. */
 function bind(ask: Ask, userId: unknown, tierId: unknown, from?: unknown) {
-  const member = memberOf(ask, userId)
+  const member = subordinate(ask, userId)
   const tier = ownTier(ask, tierId)
   // Somebody's first tier holds from his first day: until then there was no price for his work.
   const isFirst = !ownRows(ask, 'tier_binding', { user_id: member.id }).length
@@ -144,7 +144,7 @@ function answerSalaryRates(api: Api) {
     if (userId !== ask.user.id) ask.demand('payroll.review')
     const known = byId(ownRows(ask, 'tier'))
     const people = byId(membersOf(ask))
-    const list = ownRows(ask, 'tier_binding', userId ? { user_id: userId } : {}).map((binding) => {
+    const list = ownRows(ask, 'tier_binding', wagesInSight(ask).rows(userId)).map((binding) => {
       const { tier_name = null, daily_wage = null, piece_rate = null } = known.get(binding.tier_id) ?? {}
       const { monthly_salary = null, salary_type, daily_salary } = people.get(binding.user_id) ?? {}
       // What was agreed with the person goes before the tier's.

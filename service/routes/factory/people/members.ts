@@ -7,11 +7,13 @@ import {
 } from '../../../accounts'
 import type { Ask } from '../../../api'
 import { now, today } from '../../../clock'
+import { type Condition, oneOf } from '../../../conditions'
 import type { Fields, Row } from '../../../database'
 import { sum } from '../../../fields'
 import { NO_PAY_AGREED, payTermsOf } from '../../../payTerms'
+import { READS_WAGES, type Right } from '../../../permissions'
 import { refuse } from '../../../refusal'
-import { type Books, byId, groupBy, isBoss, own, ownRows, readsWages } from '../base/shared'
+import { type Books, byId, groupBy, isBoss, own, ownRows } from '../base/shared'
 
 declare module '../../../database' {
   interface Kinds {
@@ -80,6 +82,36 @@ export function teamsInCharge(ask: Ask) {
   return isBoss(ask) || !scope.length ? undefined : withSubgroups(ownRows(ask, 'group'), scope)
 }
 
+/** Some people, or everybody. */
+const people = (ids?: number[]) => {
+  const known = ids && new Set(ids)
+  const has = (userId: number) => !known || known.has(userId)
+  /** Finds their rows in the database; those of one of them, if named. */
+  function rows(userId?: number): { user_id?: number | Condition } {
+    if (userId) return { user_id: has(userId) ? userId : oneOf([]) }
+    return known ? { user_id: oneOf(known) } : {}
+  }
+  return { has, rows }
+}
+
+/** Whom the asker may look into and decide about: himself and the teams in his charge, or everybody. */
+export function inCharge(ask: Ask) {
+  const teams = teamsInCharge(ask)
+  if (!teams) return people()
+  const members = membersOf(ask).filter(({ group_id }) => teams.has(group_id ?? 0))
+  return people([ask.user.id, ...members.map(({ id }) => id)])
+}
+/** The same for whoever may look into others at all, and himself for anybody else. */
+export const inSight = (ask: Ask, right: Right) => (ask.may(right) ? inCharge(ask) : people([ask.user.id]))
+export const wagesInSight = (ask: Ask) => inSight(ask, READS_WAGES)
+
+export function needInCharge(ask: Ask, userId: number) {
+  if (!inCharge(ask).has(userId)) refuse('该员工不在您的管理范围内', 403)
+}
+export function needWagesInSight(ask: Ask, userId: number) {
+  if (!wagesInSight(ask).has(userId)) refuse('没有权限查看他人工资', 403)
+}
+
 /** Whoever was put in charge of some teams decides about the work of those only. */
 export function needTeamInCharge(ask: Ask, groupId: unknown) {
   const teams = teamsInCharge(ask)
@@ -117,7 +149,7 @@ export function rosterView(ask: Ask) {
   const roles = byId(ownRows(ask, 'role'))
   const tiers = byId(ownRows(ask, 'tier'))
   const tierOf = tiersOn(ask)
-  const seesWages = readsWages(ask)
+  const wages = wagesInSight(ask)
   const seesNumbers = ask.may('member.read')
 
   return (member: Account) => {
@@ -152,7 +184,7 @@ export function rosterView(ask: Ask) {
       role_name: role?.name ?? null,
       can_retro_record: Number(Boolean(member.can_retro_record)),
     }
-    if (!self && !seesWages) return shown
+    if (!wages.has(id)) return shown
     return {
       ...shown,
       salary_type: member.salary_type,
@@ -212,6 +244,7 @@ export function endMembership(ask: Ask, member: Account, exit: Fields = {}) {
     can_retro_record: false,
     custom_role_id: null,
     scope_group_ids: [],
+    opened_by: null,
   })
   return db.insert('exit', {
     factory_id: factoryId,

@@ -17,6 +17,7 @@ import { payTermsIn } from '../../../payTerms'
 import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
 import { initialPassword } from '../../../settings'
+import { tell } from '../../messages'
 import { salaryType } from '../../profile'
 import { teamAsked } from './groups'
 import {
@@ -179,6 +180,7 @@ function addStaff(ask: Ask) {
     phone: freePhone(ask, '该手机号已注册，请让对方用邀请码加入'),
     password: hashPassword(passwordAsked(ask) || initialPassword()),
     need_change_password: true,
+    opened_by: ask.factoryId,
     share_code: newShareCode(),
   })
   audit(ask, '人员', `新增员工${name}`)
@@ -189,6 +191,11 @@ function letGo(ask: Ask) {
   const member = changeable(ask, ask.id, 'staff.delete')
   audit(ask, '人员', `${member.nickname}移出工厂`)
   return endMembership(ask, member, { reason: text(ask.body.reason) })
+}
+
+/** Whoever registered himself keeps a book of his own here: nobody else may get into that account. */
+function needAccountOfFactory({ factoryId }: Ask, { opened_by, nickname }: Account) {
+  if (opened_by !== factoryId) refuse(`${nickname}的账号由本人注册，密码和手机号只能由本人修改`, 403)
 }
 
 function changeStaff(ask: Ask) {
@@ -202,14 +209,19 @@ function changeStaff(ask: Ask) {
   if (body.name !== undefined) fields.nickname = text(body.name, 30) || refuse('请填写姓名')
   if (body.phone !== undefined && (text(body.phone) || null) !== member.phone) {
     needBoss(ask)
+    needAccountOfFactory(ask, member)
     fields.phone = freePhone(ask, '该手机号已被使用')
   }
   const password = passwordAsked(ask)
   if (password) {
     needBoss(ask)
+    needAccountOfFactory(ask, member)
     fields.password = hashPassword(password)
     fields.need_change_password = true
-    revokeSessions(db, member.id, ask.session?.id)
+    revokeSessions(db, member.id)
+    audit(ask, '人员', `重置${member.nickname}的登录密码`)
+    const content = `${ask.user.nickname}重置了您的登录密码。登录后请先设置自己的新密码。`
+    tell(db, [member], { type: 'system', title: '登录密码已重置', content })
   }
   const changed = changeMember(ask, member.id, fields)
   const { groupId } = body

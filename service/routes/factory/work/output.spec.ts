@@ -66,8 +66,12 @@ it('a report pays its worker, uses the materials and brings in what was made, un
   // Ten benches, and two kilograms of sawdust that pay half a yuan each.
   expect((await ownRecords()).total_amount).toBeCloseTo(before.total_amount + 26, 2)
 
-  await worker('PUT', `/factory/records/${id}`, { quantity: 5 })
+  const changes = { quantity: 5 }
+  expect((await worker('PUT', `/factory/records/${id}`, changes)).message).toContain('删除后重新报工')
+  await boss('PUT', `/factory/records/${id}`, changes)
   expect(await goods()).toEqual([80, 5, 1])
+  const [line] = (await boss('GET', '/factory/audit-logs')).data.list
+  expect(line.action).toMatch(/修改报工记录.* 10个 → .* 5个$/)
 
   expect((await worker('DELETE', `/factory/records/${id}`, { reason: ' ' })).status).toBe(400)
   for (const _ of [1, 2])

@@ -9,7 +9,7 @@ import { flag, isDay, number, pick, sum, text, tidy, workDay } from '../../../fi
 import { checkSnapshot, refuse } from '../../../refusal'
 import { tell } from '../../messages'
 import { converted, KILOGRAM, rounded, unitsIn } from '../base/measures'
-import { memberOf, membersOf, needTeamInCharge } from '../people/members'
+import { inSight, memberOf, membersOf, needTeamInCharge, wagesInSight } from '../people/members'
 import { dayWages } from '../pay/payLines'
 import { isClosed, payingMonth } from '../pay/payMonths'
 import { noteWages } from '../pay/statements'
@@ -24,18 +24,7 @@ import {
 } from '../goods/prices'
 import { byproductsOf, moveMade, takeBackMade } from '../goods/recipes'
 import { changeConfig, configOf } from '../base/settings'
-import {
-  audit,
-  groupBy,
-  isBoss,
-  needBoss,
-  own,
-  ownPage,
-  ownRows,
-  positive,
-  readsWages,
-  yuanOf,
-} from '../base/shared'
+import { audit, groupBy, isBoss, needBoss, own, ownPage, ownRows, positive, yuanOf } from '../base/shared'
 
 declare module '../../../database' {
   interface Kinds {
@@ -179,14 +168,13 @@ export function storeMade(
 }
 
 /** Whoever runs the factory sees what everybody made, a worker only his own. */
-export const seesOutput = (ask: Ask) => ask.may('factory.reports.view')
-const visibleTo = (ask: Ask) => (seesOutput(ask) ? {} : { user_id: ask.user.id })
+export const outputInSight = (ask: Ask) => inSight(ask, 'factory.reports.view')
 
 /** A price is a wage: others see quantities only, unless they may read wages. */
 export function outputView(ask: Ask) {
-  const seesWages = readsWages(ask)
+  const wages = wagesInSight(ask)
   return ({ unit_price, amount, ...record }: Row<OutputRecord>) =>
-    seesWages || record.user_id === ask.user.id ? { ...record, unit_price, amount } : record
+    wages.has(record.user_id) ? { ...record, unit_price, amount } : record
 }
 
 /** What a settled month was paid by must stay as it is. */
@@ -194,9 +182,10 @@ function needOpenMonth(ask: Ask, { user_id, salary_month }: OutputRecord) {
   if (isClosed(ask, user_id, salary_month)) refuse('该员工这个月的工资已批准、发放或封存，不能再改动产量')
 }
 
+/** A worker who has mistyped deletes the record, with a reason, and reports anew. */
 function changeable(ask: Ask) {
   const record = own(ask, 'output', ask.id)
-  if (record.user_id !== ask.user.id && !ask.may('member_mgmt')) refuse('只能修改自己的记录', 403)
+  if (!ask.may('member_mgmt')) refuse('已报的产量不能修改，请删除后重新报工', 403)
   checkSnapshot(outputView(ask)(record), ask.body.expected_snapshot)
   needOpenMonth(ask, record)
   return record
@@ -307,19 +296,17 @@ function myToday(ask: Ask) {
 /** A month lists what its wages pay, so that its rows add up to the statement. */
 function listRecords(ask: Ask) {
   const { user_id, product_id, group_id, work_date, year, month } = ask.query
-  if (user_id && !seesOutput(ask) && Number(user_id) !== ask.user.id) return { list: [], total: 0 }
   const asked = year && month ? `${year}-${month.padStart(2, '0')}` : month || year
   const where = {
     work_date: work_date?.slice(0, 10) || undefined,
     salary_month: asked ? within(asked) : undefined,
-    user_id: Number(user_id) || undefined,
     product_id: Number(product_id) || undefined,
     group_id: Number(group_id) || undefined,
   }
   const { list, total } = ownPage(
     ask,
     'output',
-    { ...given(where), ...visibleTo(ask) },
+    { ...given(where), ...outputInSight(ask).rows(Number(user_id) || undefined) },
     { newest: 'created_at', usual: 20, searched: ['product_name', 'user_name'] },
   )
   return { list: list.map(outputView(ask)), total }
@@ -361,7 +348,9 @@ function correct(ask: Ask) {
     changes.salary_month = payingMonth(ask, record.user_id, changes.work_date.slice(0, 7))
   }
   if (body.quality !== undefined) changes.quality = qualityAsked(body.quality)
-  return changeOutput(ask, record, changes)
+  const changed = changeOutput(ask, record, changes)
+  audit(ask, '产量', `修改报工记录：${told(record)} → ${told({ ...record, ...changes })}`)
+  return changed
 }
 
 /** Work that is taken back is open again in the order that it was done for. */
@@ -422,13 +411,13 @@ export function answerOutput(api: Api) {
   )
   api.get('/factory/records/today', myToday)
   api.get('/factory/records/rework-pending', (ask) => {
-    const whose = ask.may('quality.read') ? {} : visibleTo(ask)
+    const whose = ask.may('quality.read') ? {} : outputInSight(ask).rows()
     const { list, total } = ownPage(ask, 'output', { status: 'rework', ...whose }, { newest: 'created_at' })
     return { list: list.map(outputView(ask)), total }
   })
   api.get('/factory/records/group/:id', (ask) => {
     const summary = own(ask, 'group_report', ask.id)
-    const records = ownRows(ask, 'output', { group_report_id: summary.id, ...visibleTo(ask) }).map(
+    const records = ownRows(ask, 'output', { group_report_id: summary.id, ...outputInSight(ask).rows() }).map(
       outputView(ask),
     )
     return { ...summary, records, list: records }
