@@ -5,7 +5,7 @@ import { findWindowlessBrowser, installBrowser, installPackages } from './ready.
 installPackages()
 installBrowser()
 const { chromium } = await import('playwright-core')
-const { createServer } = await import('vite')
+const { createServer, runnerImport } = await import('vite')
 
 const PASSWORD = (process.env.DEMO_PASSWORD ||= 'measured')
 process.env.SERVICE_DB = ':memory:'
@@ -61,4 +61,16 @@ const held = [
   }),
 ]
 await browser.close()
+
+/** An answer may cost what it shows, and not what a factory has done before. */
+const HISTORY_LIMIT = 1.5
+console.log(
+  `Answers after two years of a factory of 150 / after a tenth of them (each at most ${HISTORY_LIMIT})`,
+)
+const { module } = await runnerImport('./scripts/bench/service.ts', { configFile: false })
+for (const { title, ours, bare } of await module.yearsAgainstMonths()) {
+  const ratio = ours / bare
+  console.log(`  ${title}: ${ratio.toFixed(2)} (${ours.toFixed(1)} ms against ${bare.toFixed(1)} ms)`)
+  held.push(ratio <= HISTORY_LIMIT)
+}
 process.exit(held.every(Boolean) ? 0 : 1)

@@ -75,22 +75,24 @@ const JOURNAL = `
   CREATE TRIGGER IF NOT EXISTS journal_UPDATE AFTER UPDATE ON rows BEGIN ${noteChange('old')} ${noteChange('new')} END;
   CREATE TRIGGER IF NOT EXISTS journal_DELETE AFTER DELETE ON rows BEGIN ${noteChange('old')} END;`
 
-const tally = (row: 'old' | 'new', change: number) =>
-  `INSERT INTO tallies SELECT ${row}.data ->> '$.factory_id', ${row}.kind, ${change}
+const counted = (row: 'old' | 'new', change: number) =>
+  `INSERT INTO counts SELECT ${row}.data ->> '$.factory_id', ${row}.kind, ifnull(${row}.data ->> '$.status', ''), ${change}
     WHERE ${row}.data ->> '$.factory_id' IS NOT NULL
     ON CONFLICT DO UPDATE SET count = count + ${change};`
 
-/** How many rows of each kind a factory has: a list of all of them tells it with every page. */
-const TALLIES = `
-  CREATE TABLE IF NOT EXISTS tallies (
-    factory_id INTEGER, kind TEXT, count INTEGER, PRIMARY KEY (factory_id, kind)) WITHOUT ROWID;
-  INSERT INTO tallies SELECT data ->> '$.factory_id' AS factory, kind, count(*) FROM rows
-    WHERE factory IS NOT NULL AND NOT EXISTS (SELECT 1 FROM tallies) GROUP BY factory, kind;
-  CREATE TRIGGER IF NOT EXISTS tally_INSERT AFTER INSERT ON rows BEGIN ${tally('new', 1)} END;
-  CREATE TRIGGER IF NOT EXISTS tally_DELETE AFTER DELETE ON rows BEGIN ${tally('old', -1)} END;
-  CREATE TRIGGER IF NOT EXISTS tally_UPDATE AFTER UPDATE ON rows
+/** How many rows of each kind and status a factory has: a list of all of them tells it with every page. */
+const COUNTS = `
+  CREATE TABLE IF NOT EXISTS counts (
+    factory_id INTEGER, kind TEXT, status, count INTEGER, PRIMARY KEY (factory_id, kind, status)) WITHOUT ROWID;
+  INSERT INTO counts
+    SELECT data ->> '$.factory_id' AS factory, kind, ifnull(data ->> '$.status', '') AS state, count(*) FROM rows
+    WHERE factory IS NOT NULL AND NOT EXISTS (SELECT 1 FROM counts) GROUP BY factory, kind, state;
+  CREATE TRIGGER IF NOT EXISTS count_INSERT AFTER INSERT ON rows BEGIN ${counted('new', 1)} END;
+  CREATE TRIGGER IF NOT EXISTS count_DELETE AFTER DELETE ON rows BEGIN ${counted('old', -1)} END;
+  CREATE TRIGGER IF NOT EXISTS count_UPDATE AFTER UPDATE ON rows
     WHEN old.data ->> '$.factory_id' IS NOT new.data ->> '$.factory_id'
-    BEGIN ${tally('old', -1)} ${tally('new', 1)} END;`
+      OR old.data ->> '$.status' IS NOT new.data ->> '$.status'
+    BEGIN ${counted('old', -1)} ${counted('new', 1)} END;`
 
 /** 1 and 0 stand for true and false in SQLite, inside JSON too. */
 const bound = (value: unknown) => (typeof value === 'boolean' ? Number(value) : (value ?? null))
@@ -121,7 +123,6 @@ function rowsWhere(kind: string, where: Fields, { newest, word = '', searched = 
   return {
     rows: `FROM rows${index} WHERE ${[`kind = '${named(kind)}'`, ...tests].join(' AND ')}`,
     values: [...values, ...words.map(() => wanted)],
-    isWhole: tests.length === 1 && Object.keys(where)[0] === 'factory_id',
   }
 }
 
@@ -149,7 +150,7 @@ export function openDatabase(file: string | Buffer) {
       SELECT 'rows', 100000 WHERE NOT EXISTS (SELECT 1 FROM sqlite_sequence WHERE name = 'rows');
     ${HISTORY_INDEXES.join('\n')}
     ${JOURNAL}
-    ${TALLIES}
+    ${COUNTS}
   `)
 
   const statements = new Map<string, Sqlite.Statement>()
@@ -179,11 +180,16 @@ export function openDatabase(file: string | Buffer) {
     return row ? read(row) : undefined
   }
   function count<K extends Kind>(kind: K, where: Where<K>, asked?: PageAsked) {
-    const { rows, values, isWhole } = rowsWhere(kind, where, asked)
-    const counted = isWhole
-      ? sql('SELECT count FROM tallies WHERE factory_id = ? AND kind = ?').get(values[0], kind)
+    const { factory_id, status, ...others } = where as Fields
+    const isKnown =
+      factory_id && !Object.keys(others).length && !asked?.word && !(status instanceof Condition)
+    const { rows, values } = rowsWhere(kind, where, asked)
+    const answer = isKnown
+      ? sql(
+          'SELECT total(count) AS count FROM counts WHERE factory_id = ? AND kind = ? AND status = ifnull(?, status)',
+        ).get(factory_id, kind, status === null ? '' : status)
       : sql(`SELECT count(*) AS count ${rows}`).get(...values)
-    return (counted as { count: number } | undefined)?.count ?? 0
+    return (answer as { count: number }).count
   }
 
   const db = {

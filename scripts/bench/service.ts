@@ -9,10 +9,10 @@ const PEOPLE = 150
 /** What such a factory writes down on a day. */
 const DAILY = { output: 137, moves: 68, sales: 7 }
 const YEARS = 730
-const ROUNDS = 15
+const ROUNDS = 40
 
 /** What people open all day, and what it may read: never the years behind it. */
-const QUESTIONS: [what: string, who: 'boss' | 'worker', path: string][] = [
+const QUESTIONS: [title: string, who: 'boss' | 'worker', path: string][] = [
   ['dashboard', 'boss', '/factory/dashboard'],
   ['payroll report', 'boss', `/salary/report?month=${today().slice(0, 7)}`],
   ["worker's estimate", 'worker', `/salary/my-salary?month=${today().slice(0, 7)}`],
@@ -115,13 +115,13 @@ async function factoryOf(days: number) {
 export async function yearsAgainstMonths() {
   const [long, short] = [await factoryOf(YEARS), await factoryOf(YEARS / 10)]
   const results = []
-  for (const [what, who, path] of QUESTIONS) {
+  for (const [title, who, path] of QUESTIONS) {
     const best = [Infinity, Infinity]
     for (let round = 0; round < ROUNDS; round++) {
       best[0] = Math.min(best[0]!, await long(who, path))
       best[1] = Math.min(best[1]!, await short(who, path))
     }
-    results.push({ what, ours: best[0]!, bare: best[1]!, ratio: best[0]! / best[1]! })
+    results.push({ title, ours: best[0]!, bare: best[1]! })
   }
   return results
 }

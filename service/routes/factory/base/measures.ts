@@ -1,5 +1,6 @@
 import Decimal from 'decimal.js'
 import { rateUnitIdOf } from '../../../../src/core/format/units'
+import { refuse } from '../../../refusal'
 
 /** What a unit measures, and how much of it one unit is: kilograms, litres, metres or pieces. */
 interface Measure {
@@ -64,3 +65,27 @@ export const converted = (quantity: Decimal.Value, from: Unit, to: Unit) =>
 /** As people write it: at most so many decimals, and none that say nothing. */
 export const rounded = (quantity: Decimal.Value, decimals = 4) =>
   new Decimal(quantity).toDecimalPlaces(decimals).toNumber()
+
+/** Stock is kept fine enough for milligrams of what lies there in tons. */
+export const inStock = (quantity: Decimal.Value) => rounded(quantity, 9)
+
+/** Something that lies in stock, counted or weighed in its own unit. */
+interface Kept {
+  name: string
+  unit: string
+  /** Kilograms, of a product or a material. */
+  default_weight_per_unit?: number | null
+  weight_per_unit?: unknown
+}
+
+/** So much of it in its own unit, by the scales or by what one piece weighs; nothing where the units can't be compared. */
+export function inItsUnit(item: Kept, quantity: Decimal.Value, unit: string) {
+  if (!item.unit || !unit) return inStock(quantity)
+  const weight = Number(item.default_weight_per_unit ?? item.weight_per_unit)
+  const units = unitsIn(unit, item.unit) ?? (weight > 0 ? unitsIn(unit, KILOGRAM)?.div(weight) : undefined)
+  return units && inStock(units.times(quantity))
+}
+
+/** The same, where it is entered: a bare number would be booked as something else. */
+export const needItsUnit = (item: Kept, quantity: Decimal.Value, unit: string) =>
+  inItsUnit(item, quantity, unit) ?? refuse(`「${item.name}」按「${item.unit}」管库存，不能用「${unit}」填写`)

@@ -2,13 +2,13 @@ import Decimal from 'decimal.js'
 import type { Api, Ask } from '../../../api'
 import { today } from '../../../clock'
 import type { Fields, Row } from '../../../database'
-import { dayAsked, listOf, mentions, number, text, tidy } from '../../../fields'
+import { dayAsked, listOf, mentions, number, text } from '../../../fields'
 import { refuse } from '../../../refusal'
-import { converted } from '../base/measures'
+import { needItsUnit } from '../base/measures'
 import { ownProduct } from './prices'
 import { homeOf, takeFromStock } from './recipes'
 import { audit, byId, needBoss, notNegative, own, ownRows, positive } from '../base/shared'
-import { itemOf, moveStock } from '../stock/stock'
+import { itemOf, moveStock, type Material } from '../stock/stock'
 
 declare module '../../../database' {
   interface Kinds {
@@ -42,23 +42,29 @@ function templateFields(ask: Ask, body: Fields) {
   const name = text(body.name, 100) || refuse('请填写配方名称')
   const items = listOf(body.items).map((line): TemplateLine => {
     const product = ownProduct(ask, line.product_id)
+    const output_quantity = positive(line.output_quantity, '请填写产出数量')
+    needItsUnit(product, output_quantity, text(line.unit, 20))
     return {
       product_id: product.id,
       product_name: product.name,
-      output_quantity: positive(line.output_quantity, '请填写产出数量'),
+      output_quantity,
       split_ratio: notNegative(line.split_ratio, '请填写有效比例'),
       unit: text(line.unit, 20) || null,
     }
   })
   if (!items.length) refuse('请至少添加一项产出明细并填写产品与数量')
+  const material = body.material_id ? itemOf(ask, body.material_id) : undefined
+  const unit = text(body.unit, 20) || material?.unit || '个'
+  const material_quantity = notNegative(body.material_quantity, '请填写有效消耗数量')
+  if (material) needItsUnit(material, material_quantity, unit)
   return {
     name,
     type: text(body.type, 20) || 'standard',
     bom_mode: body.bom_mode === 'split' ? 'split' : 'assembly',
     description: text(body.description, 500) || null,
-    material_id: body.material_id ? itemOf(ask, body.material_id).id : null,
-    material_quantity: notNegative(body.material_quantity, '请填写有效消耗数量'),
-    unit: text(body.unit, 20) || '个',
+    material_id: material?.id ?? null,
+    material_quantity,
+    unit,
     items,
   }
 }
@@ -104,12 +110,12 @@ function produce(ask: Ask) {
     production_date,
     total_items: template.items.length,
   })
-  const booked = (quantity: number, from: string, to: string) =>
-    tidy(converted(new Decimal(quantity).times(batches), from, to).toNumber())
+  const booked = (item: Row<Material>, quantity: number, unit: string) =>
+    needItsUnit(item, new Decimal(quantity).times(batches), unit)
 
   if (template.material_id && template.material_quantity) {
     const material = itemOf(ask, template.material_id)
-    const needed = booked(template.material_quantity, template.unit, material.unit)
+    const needed = booked(material, template.material_quantity, template.unit)
     const missing = takeFromStock(ask, material, needed, { ref_id: batch.id, remark: batch_no })
     if (missing) refuse(`${material.name}库存不足，还差 ${missing}${material.unit}`)
   }
@@ -118,7 +124,7 @@ function produce(ask: Ask) {
     moveStock(ask, {
       warehouse_id: homeOf(ask, product) ?? anyWarehouse(ask),
       material_id: product.id,
-      quantity: booked(line.output_quantity, line.unit ?? product.unit, product.unit),
+      quantity: booked(product, line.output_quantity, line.unit ?? product.unit),
       change_type: 'product_in',
       ref_id: batch.id,
       remark: batch_no,

@@ -2,8 +2,8 @@ import Decimal from 'decimal.js'
 import type { ConservationResult } from '../../../../src/core/model/recipes'
 import type { Api, Ask } from '../../../api'
 import type { Fields, Row } from '../../../database'
-import { flag, listOf, number, sum, text, tidy } from '../../../fields'
-import { converted, measureOf, rounded, unitsIn } from '../base/measures'
+import { flag, listOf, number, sum, text } from '../../../fields'
+import { converted, inItsUnit, inStock, measureOf, needItsUnit, rounded, unitsIn } from '../base/measures'
 import type { Product } from './prices'
 import { groupBy, own, ownRows, positive } from '../base/shared'
 import { findItem, itemOf, type Material, moveStock } from '../stock/stock'
@@ -42,25 +42,31 @@ export function keepRecipe(ask: Ask, productId: number, body: Fields) {
   const { db, factoryId: factory_id } = ask
   const warehouse = (id: unknown) => own(ask, 'warehouse', id, '仓库不存在').id
   for (const item of listOf(body.bom_items)) {
-    const { id, unit } = itemOf(ask, item.material_id)
+    const material = itemOf(ask, item.material_id)
+    const quantity = positive(item.quantity, '请填写用料数量')
+    const unit = text(item.unit, 20) || material.unit
+    needItsUnit(material, quantity, unit)
     db.insert('bom_item', {
       factory_id,
       product_id: productId,
-      material_id: id,
+      material_id: material.id,
       material_type: item.material_type === 'product' ? 'product' : 'material',
-      quantity: positive(item.quantity, '请填写用料数量'),
-      unit: text(item.unit, 20) || unit,
+      quantity,
+      unit,
       warehouse_id: item.warehouse_id ? warehouse(item.warehouse_id) : null,
     })
   }
   for (const item of listOf(body.output_items)) {
-    const { id, unit } = own(ask, 'product', item.product_id, '副产出产品不存在')
+    const product = own(ask, 'product', item.product_id, '副产出产品不存在')
+    const quantity = positive(item.quantity, '请填写副产出数量')
+    const unit = text(item.unit, 20) || product.unit
+    needItsUnit(product, quantity, unit)
     db.insert('bom_output', {
       factory_id,
       of_product_id: productId,
-      product_id: id,
-      quantity: positive(item.quantity, '请填写副产出数量'),
-      unit: text(item.unit, 20) || unit,
+      product_id: product.id,
+      quantity,
+      unit,
       warehouse_id: warehouse(item.warehouse_id),
       payable: Number(flag(item.payable)),
     })
@@ -148,7 +154,7 @@ export function takeFromStock(
     const taken = Math.min(left, quantity)
     const move = { warehouse_id, material_id: item.id, quantity: -taken, change_type: 'production_consume' }
     if (taken) moveStock(ask, { ...move, ...note })
-    left = tidy(left - taken)
+    left = inStock(new Decimal(left).minus(taken))
   }
   return left
 }
@@ -159,8 +165,9 @@ export function takeFromStock(
  * tells the rest.
  */
 export function moveMade(ask: Ask, product: Row<Product>, units: Decimal, isGood: boolean, refId: number) {
-  const made = (quantity: number, from: string, to: string) =>
-    tidy(converted(units.times(quantity), from, to).toNumber())
+  /** What can't be told in the unit of the stock leaves it alone: the product's page names such lines. */
+  const made = (item: Row<Material>, { quantity, unit }: { quantity: number; unit: string }) =>
+    inItsUnit(item, units.times(quantity), unit) ?? 0
   const move = (warehouse_id: number, material_id: number, quantity: number, change_type: string) =>
     quantity && moveStock(ask, { warehouse_id, material_id, quantity, change_type, ref_id: refId })
 
@@ -168,13 +175,13 @@ export function moveMade(ask: Ask, product: Row<Product>, units: Decimal, isGood
   for (const line of ownRows(ask, 'bom_item', { product_id: product.id })) {
     const item = findItem(ask, line.material_id)
     const place = { only: line.warehouse_id, first: home }
-    if (item) takeFromStock(ask, item, made(line.quantity, line.unit, item.unit), { ref_id: refId }, place)
+    if (item) takeFromStock(ask, item, made(item, line), { ref_id: refId }, place)
   }
   for (const line of byproductsOf(ask, product.id)) {
-    const { id, unit } = itemOf(ask, line.product_id)
-    move(line.warehouse_id, id, made(line.quantity, line.unit, unit), 'product_in')
+    const item = itemOf(ask, line.product_id)
+    move(line.warehouse_id, item.id, made(item, line), 'product_in')
   }
-  if (home && isGood) move(home, product.id, tidy(units.toNumber()), 'product_in')
+  if (home && isGood) move(home, product.id, inStock(units), 'product_in')
 }
 
 /** Takes back what a report did to the stock, as far as it still lies there. */
@@ -184,7 +191,7 @@ export function takeBackMade(ask: Ask, refId: number) {
   for (const rows of places.values()) {
     const { warehouse_id, material_id } = rows[0]!
     const held = ownRows(ask, 'inventory', { warehouse_id, material_id })[0]?.quantity ?? 0
-    const quantity = Math.max(-held, -tidy(sum(rows, (row) => row.quantity)))
+    const quantity = Math.max(-held, -inStock(sum(rows, (row) => row.quantity)))
     const change_type = quantity > 0 ? 'adjustment_in' : 'adjustment_out'
     if (quantity)
       moveStock(ask, {

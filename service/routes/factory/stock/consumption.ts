@@ -4,9 +4,9 @@ import type { RecipeConsumptionPlan } from '../../../../src/core/model/recipes'
 import type { Api, Ask } from '../../../api'
 import { addDays, daysOfMonth, today } from '../../../clock'
 import type { Row } from '../../../database'
-import { listOf, sum, tidy } from '../../../fields'
+import { listOf, sum } from '../../../fields'
 import { refuse } from '../../../refusal'
-import { converted, rounded } from '../base/measures'
+import { converted, inStock, rounded } from '../base/measures'
 import { madeOnce, unitsMade } from '../work/output'
 import { ownProduct, type Product } from '../goods/prices'
 import { audit, byId, groupBy, own, ownRows, positive } from '../base/shared'
@@ -32,7 +32,7 @@ function accounts(ask: Ask, materialId: number, months: string[]) {
   const stockAfter = (month: string) => {
     const last = daysOfMonth(month).at(-1)!
     const since = moves.filter(({ created_at }) => created_at.slice(0, 10) > last)
-    return tidy(held - sum(since, ({ quantity }) => quantity))
+    return inStock(held - sum(since, ({ quantity }) => quantity))
   }
   return months.map((month) => {
     const startQty = stockAfter(addDays(`${month}-01`, -1).slice(0, 7))
@@ -40,8 +40,8 @@ function accounts(ask: Ask, materialId: number, months: string[]) {
     const inbound = moves.filter(
       ({ created_at, change_type }) => created_at.startsWith(month) && !USED.includes(change_type),
     )
-    const inboundQty = tidy(sum(inbound, ({ quantity }) => quantity))
-    return { month, startQty, inboundQty, endQty, consumed: tidy(startQty + inboundQty - endQty) }
+    const inboundQty = inStock(sum(inbound, ({ quantity }) => quantity))
+    return { month, startQty, inboundQty, endQty, consumed: inStock(startQty + inboundQty - endQty) }
   })
 }
 

@@ -1,8 +1,9 @@
+import Decimal from 'decimal.js'
 import type { Api, Ask } from '../../../api'
 import { addDays, today } from '../../../clock'
 import { given, oneOf } from '../../../conditions'
 import type { Fields, Row } from '../../../database'
-import { fenOf, flag, mentions, number, sum, text, tidy } from '../../../fields'
+import { fenOf, flag, mentions, number, sum, text } from '../../../fields'
 import type { Right } from '../../../permissions'
 import { conflict, Refusal, refuse } from '../../../refusal'
 import { paged, resource } from '../../../resource'
@@ -18,6 +19,7 @@ import {
   ownRows,
   positive,
 } from '../base/shared'
+import { inStock } from '../base/measures'
 import { later } from '../../later'
 
 declare module '../../../database' {
@@ -94,7 +96,7 @@ export function moveStock(ask: Ask, move: StockMove) {
       quantity: 0,
       unit_cost: 0,
     })
-  const after = tidy(row.quantity + quantity)
+  const after = inStock(new Decimal(row.quantity).plus(quantity))
   if (after < 0) refuse(`${warehouse.name}的${item.name}库存不足，现存 ${row.quantity}${item.unit}`)
   const cost =
     quantity > 0 && unit_cost !== undefined
@@ -169,7 +171,7 @@ export const lowStock = (ask: Ask) =>
       warehouse_name: row.warehouse_name ?? undefined,
       quantity: row.quantity,
       threshold: row.safety_stock,
-      shortage: tidy(row.safety_stock - row.quantity),
+      shortage: inStock(row.safety_stock - row.quantity),
     }))
 
 /** A warehouse whose stock the asker may both see and change. */
@@ -209,7 +211,7 @@ function listWarehouses(ask: Ask) {
       return {
         ...warehouse,
         item_count: held.length,
-        total_quantity: units.size > 1 ? null : tidy(sum(held, ({ quantity }) => quantity)),
+        total_quantity: units.size > 1 ? null : inStock(sum(held, ({ quantity }) => quantity)),
         total_unit: units.size === 1 ? [...units][0] : null,
       }
     })
@@ -244,7 +246,7 @@ function findStock(ask: Ask) {
     kind: rows[0]!.item_type,
     unit: rows[0]!.item_unit,
     spec: rows[0]!.item_spec,
-    total: tidy(sum(rows, ({ quantity }) => quantity)),
+    total: inStock(sum(rows, ({ quantity }) => quantity)),
     stocks: rows.map(({ warehouse_id, warehouse_name, quantity }) => ({
       warehouse_id,
       warehouse_name,

@@ -6,7 +6,8 @@ import { dayAsked, fenOf, number, text, tidy } from '../../../fields'
 import { checkSnapshot, refuse } from '../../../refusal'
 import { resource } from '../../../resource'
 import { audit, audited, own, ownPage, ownRows, positive, timesPrice, yuanOf } from '../base/shared'
-import { moveStock } from '../stock/stock'
+import { needItsUnit } from '../base/measures'
+import { findItem, type Material, moveStock } from '../stock/stock'
 import { answerDebts, noteSettled, reminders } from './debts'
 import {
   dueDate,
@@ -21,7 +22,7 @@ import {
 
 const showTrade = (trade: Row<Trade>) => ({ ...trade, settlement_label: settlementLabel(trade) })
 
-function newTrade(ask: Ask, side: Side) {
+function newTrade(ask: Ask, side: Side, item?: Row<Material>) {
   const { body, factoryId, db } = ask
   const { party, date } = SIDES[side]
   const terms = termsAsked(ask)
@@ -36,7 +37,7 @@ function newTrade(ask: Ask, side: Side) {
     factory_id: factoryId,
     product_name: text(body.product_name) || refuse('请填写品名'),
     quantity,
-    unit: text(body.unit) || '个',
+    unit: text(body.unit) || item?.unit || '个',
     unit_price,
     total,
     [party]: partner?.name ?? text(body[party]),
@@ -60,15 +61,15 @@ const warehouseFor = (ask: Ask, ...types: string[]) => {
 function purchase(ask: Ask) {
   ask.demand('purchase.create')
   const material = ask.body.material_id ? own(ask, 'material', ask.body.material_id, '物料不存在') : undefined
-  const row = newTrade(ask, 'purchase')
+  const row = newTrade(ask, 'purchase', material)
   if (!material) return showTrade(row)
   const { id } = warehouseFor(ask, 'material', 'raw', 'raw_material') ?? refuse('请先建立原材料仓')
-  const { quantity, unit_price } = row
+  const quantity = needItsUnit(material, row.quantity, row.unit)
   moveStock(ask, {
     warehouse_id: id,
     material_id: material.id,
     quantity,
-    unit_cost: unit_price,
+    unit_cost: row.total / quantity,
     change_type: 'purchase_in',
     ref_id: row.id,
   })
@@ -78,9 +79,9 @@ function purchase(ask: Ask) {
 /** Goods that the factory keeps in stock leave it with the sale; what it never stocked is only written down. */
 function sell(ask: Ask) {
   ask.demand('sales.create')
-  const row = newTrade(ask, 'sale')
-  const name = row.product_name
-  const item = [...ownRows(ask, 'product'), ...ownRows(ask, 'material')].find((each) => each.name === name)
+  const name = text(ask.body.product_name)
+  const item = [...ownRows(ask, 'product', { name }), ...ownRows(ask, 'material', { name })][0]
+  const row = newTrade(ask, 'sale', item)
   if (!item) return showTrade(row)
   const wanted = Number(ask.body.warehouse_id) || undefined
   const held = ownRows(ask, 'inventory', { material_id: item.id })
@@ -90,7 +91,7 @@ function sell(ask: Ask) {
   moveStock(ask, {
     warehouse_id,
     material_id: item.id,
-    quantity: -row.quantity,
+    quantity: -needItsUnit(item, row.quantity, row.unit),
     change_type: 'sales_out',
     ref_id: row.id,
   })
@@ -117,11 +118,12 @@ function answerTrades(api: Api, side: Side, path: string, create: (ask: Ask) => 
     checkSnapshot(row, ask.body.expected_snapshot)
     if (row.status !== 'active') refuse('单据已冲销')
     if (ownRows(ask, SIDES[side].paid, { trade_id: row.id }).length) refuse('单据已有收付款，不能冲销')
-    const kept = row.quantity - row.returned_quantity
-    if (row.material_id && kept > 0)
+    const item = findItem(ask, row.material_id)
+    const kept = item ? needItsUnit(item, tidy(row.quantity - row.returned_quantity), row.unit) : 0
+    if (item && kept > 0)
       moveStock(ask, {
         warehouse_id: Number(row.warehouse_id),
-        material_id: row.material_id,
+        material_id: item.id,
         quantity: side === 'sale' ? kept : -kept,
         change_type: side === 'sale' ? 'adjustment_in' : 'adjustment_out',
         remark: '单据冲销',
@@ -142,11 +144,12 @@ export function answerTrade(api: Api) {
     if (row.status !== 'active') refuse('单据已冲销')
     const returned_quantity = tidy(row.returned_quantity + quantity)
     if (returned_quantity > row.quantity) refuse('退货数量超过销售数量')
-    if (row.material_id)
+    const item = findItem(ask, row.material_id)
+    if (item)
       moveStock(ask, {
         warehouse_id: Number(row.warehouse_id),
-        material_id: row.material_id,
-        quantity,
+        material_id: item.id,
+        quantity: needItsUnit(item, quantity, row.unit),
         change_type: 'adjustment_in',
         remark: `销售退货 ${text(ask.body.reason)}`.trim(),
         ref_id: row.id,

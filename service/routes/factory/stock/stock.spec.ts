@@ -1,0 +1,59 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import type { Fields } from '../../../database'
+import { type AskAs, tryService } from '../../../tryService'
+
+let service: ReturnType<typeof tryService>
+let boss: AskAs
+let worker: AskAs
+beforeAll(async () => {
+  service = tryService()
+  boss = await service.as('13800000002')
+  worker = await service.as('13800000003')
+})
+afterAll(() => service.close())
+
+const add = async (path: string, fields: Fields) => (await boss('POST', path, fields)).data as { id: number }
+const heldOf = async (id: number) => {
+  const { list } = (await boss('GET', '/factory/inventory')).data
+  return list.find((row: Fields) => row.material_id === id)?.quantity ?? 0
+}
+const buy = (material_id: number, quantity: number, unit: string) =>
+  boss('POST', '/factory/purchases', { material_id, product_name: '料', quantity, unit, unit_price: 3 })
+const recipe = (name: string, material_id: number, quantity: number, unit: string) => ({
+  name,
+  unit: '个',
+  unit_price: 1,
+  bom_items: [{ material_id, quantity, unit }],
+})
+
+it('takes grams out of a stock kept in tons', async () => {
+  const { id } = await add('/factory/materials', { name: '色母', unit: '吨' })
+  expect((await buy(id, 2000, '千克')).status).toBe(200)
+  expect(await heldOf(id)).toBe(2)
+  const { id: product_id } = await add('/factory/product-wizard', recipe('彩色胶塞', id, 40, '克'))
+  for (let report = 0; report < 5; report++)
+    await worker('POST', '/factory/records', { product_id, quantity: 1 })
+  expect(await heldOf(id)).toBe(1.9998)
+})
+
+it('refuses a quantity in a unit that the stock can’t be told in, unless a piece has a weight', async () => {
+  const { id } = await add('/factory/materials', { name: '铝板', unit: '张' })
+  const refused = await buy(id, 10, '千克')
+  expect(refused).toMatchObject({ status: 400, message: '「铝板」按「张」管库存，不能用「千克」填写' })
+  expect((await boss('POST', '/factory/product-wizard', recipe('铝牌', id, 5, '千克'))).status).toBe(400)
+  expect(await heldOf(id)).toBe(0)
+  await boss('PUT', `/factory/materials/${id}`, { weight_per_unit: 20 })
+  await buy(id, 10, '千克')
+  expect(await heldOf(id)).toBe(0.5)
+})
+
+it('holds of each item in each warehouse what its movements add up to', async () => {
+  const sums = new Map<string, number>()
+  const keyOf = ({ warehouse_id, material_id }: Fields) => `${String(warehouse_id)} ${String(material_id)}`
+  const { list: moves, total } = (await boss('GET', '/factory/inventory/logs?pageSize=100000')).data
+  expect(moves).toHaveLength(total)
+  for (const move of moves) sums.set(keyOf(move), (sums.get(keyOf(move)) ?? 0) + move.quantity)
+  const { list } = (await boss('GET', '/factory/inventory')).data
+  expect(list.length).toBeGreaterThan(10)
+  for (const row of list) expect(sums.get(keyOf(row)) ?? 0).toBeCloseTo(row.quantity, 6)
+})
