@@ -15,6 +15,7 @@ interface List {
 const products = (page: Page) => inPage<List>(page, 'stores/factory', 'useFactoryStore().fetchProducts()')
 const staff = (page: Page) => inPage<List>(page, 'stores/factory', 'useFactoryStore().fetchStaff()')
 
+const OLD = /网络不稳，这是 .* 的数据/
 /** The service is gone; the shell and the page itself are still there. */
 const loseService = (page: Page) => page.route(`${app.url}/api/**`, (route) => route.abort())
 
@@ -39,6 +40,18 @@ it('lists open without the service, and follow what others changed there', async
   await page.reload()
   expect(await products(page)).toMatchObject({ source: 'local' })
   expect(await staff(page)).toEqual(everybody)
+})
+
+it('a list that the phone reads from itself says since when it has heard nothing', async () => {
+  const page = await app.open('/factory/worker-records', { as: people.boss })
+  await page.locator('.rows > *').first().waitFor()
+  await expect.poll(() => page.getByText(OLD).count()).toBe(0)
+  await loseService(page)
+  await page.reload()
+  await page.getByText(OLD).waitFor()
+  await page.unroute(`${app.url}/api/**`)
+  await button(page, '刷新').click()
+  await page.getByText(OLD).waitFor({ state: 'detached' })
 })
 
 it('without the service a warehouse keeper still enters the lists that the phone holds', async () => {

@@ -1,3 +1,4 @@
+import { factoryToday } from '../format/dates'
 import { httpClient as http, path, type WriteOptions } from '../http/client'
 import type { ListReply } from '../http/readList'
 import * as mirror from '../mirror/announcements'
@@ -29,5 +30,8 @@ export const announceApi = {
     http.get<SendTarget[] | { list?: SendTarget[]; targets?: SendTarget[] }>(
       '/factory/announce/send-targets',
     ),
-  teamDashboard: (groupId: Id) => http.get<TeamWorkbench>(path`/factory/groups/${groupId}/dashboard`),
+  teamDashboard: (groupId: Id) =>
+    http.get<TeamWorkbench>(path`/factory/groups/${groupId}/dashboard`, {
+      params: { today: factoryToday() },
+    }),
 }

@@ -6,11 +6,12 @@ export interface OldCopy {
   isOvertaken: boolean
 }
 
-type Found = (copy: OldCopy) => void
-let found: Found = () => undefined
+/** Hears of a copy, also after it was shown, and with nothing that it is none after all. */
+export type TellCopy = (copy: OldCopy | undefined) => void
+let found: TellCopy = () => undefined
 
 /** Tells of every old copy among what the given work asks for at once. */
-export function followCopies<T>(tell: Found, work: () => T): T {
+export function followCopies<T>(tell: TellCopy, work: () => T): T {
   const before = found
   found = tell
   try {

@@ -69,7 +69,7 @@ export async function localFirst<T>(
     await catchUpWithWrites().catch(() => undefined)
     const answer = await readHere()
     if (answer) {
-      lookForChanges().catch(() => undefined)
+      lookForChanges(tellCopy).catch(() => undefined)
       return answer
     }
   } catch (failure) {

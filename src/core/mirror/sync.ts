@@ -1,5 +1,6 @@
 import { type DataChangedType, emitDataChanged, onDataChanged } from '@/core/events'
 import { httpClient, type HttpClient } from '@/core/http/client'
+import type { OldCopy, TellCopy } from '@/core/http/copies'
 import { errorText } from '@/core/http/errors'
 import { recoverSyncingOutboxItems } from '@/core/outbox/outbox'
 import {
@@ -205,11 +206,38 @@ const SHOWN_AS: Record<string, DataChangedType> = {
 }
 
 let lastLook = -Infinity
+/** The service could not be asked for changes: what the mirror holds is as old as its last word. */
+let isCutOff = false
+/** Who has shown a list since the look for changes that is underway began. */
+const listening = new Set<TellCopy>()
 
-/** A list from here shows at once; what others have changed meanwhile follows as soon as the service has told it. */
-export async function lookForChanges() {
-  if (Date.now() - lastLook < PAUSE_MS) return
+/**
+ * A list from here shows at once; what others have changed meanwhile follows as soon as the service has told it. While it
+ * can't be asked, the list is an old copy, and `tell` hears of that.
+ */
+export async function lookForChanges(tell: TellCopy) {
+  if (isCutOff) tell(await lastWord())
+  const isPaused = Date.now() - lastLook < PAUSE_MS
+  if (!isPaused || listening.size) listening.add(tell)
+  if (isPaused) return
   lastLook = Date.now()
+  try {
+    await followChanges()
+    isCutOff = false
+  } catch {
+    isCutOff = true
+  }
+  const copy = isCutOff ? await lastWord() : undefined
+  for (const tell of listening) tell(copy)
+  listening.clear()
+}
+
+async function lastWord(): Promise<OldCopy> {
+  const heard = await localRows().get('_sync_meta', 'changes_cursor')
+  return { at: Number(heard?.updated_at) || Date.now(), isOvertaken: false }
+}
+
+async function followChanges() {
   const { tables } = await catchUp({ db: localRows() })
   const types = new Set(tables.flatMap((table) => SHOWN_AS[table] ?? []))
   types.forEach((type) => emitDataChanged(type))

@@ -41,15 +41,27 @@ export function useCopySign(reload: () => unknown) {
     onActivated(() => show(held))
   }
 
+  /** The last asking; what is heard of an earlier one comes too late. */
+  let newest = {}
   return {
     during<T>(ask: () => T) {
+      const mine = (newest = {})
+      /** What stays beside the new rows. */
+      let beside: OldCopy | undefined
       let found: OldCopy | undefined
-      const asked = followCopies((copy) => (found = worseOf(found, copy)), ask)
+      let isAnswered = false
+      const showFound = () => show(found && beside ? worseOf(beside, found) : (found ?? beside))
+      const asked = followCopies((copy) => {
+        found = copy && worseOf(found, copy)
+        if (isAnswered && mine === newest) showFound()
+      }, ask)
       return {
         asked,
-        isShown: () => show(found),
-        /** Beside what was there before. */
-        isAdded: () => show(held && found ? worseOf(held, found) : (found ?? held)),
+        isShown(isMore = false) {
+          isAnswered = true
+          if (isMore) beside = held
+          showFound()
+        },
       }
     },
     isGone: () => show(),

@@ -126,7 +126,7 @@ function pagedList<Row extends object>(
       const answer = sign.during(() => next(asked))
       const held = await answer.asked
       if (mine !== newest) return
-      answer[isMore ? 'isAdded' : 'isShown']()
+      answer.isShown(isMore)
       data.value = held.rows
       total.value = held.total
       isComplete.value = held.isLast
