@@ -1,11 +1,14 @@
 import { createHash, randomUUID } from 'node:crypto'
 import { type Context, Hono } from 'hono'
 import { type Account, type SessionFields, sessionOf } from './accounts'
-import type { Database, Fields, Row } from './database'
-import { minutesFromNow } from './clock'
-import { number, text, without } from './fields'
+import type { Database, Fields, Kind, Kinds, Row } from './database'
+import { timestamp } from './clock'
+import { text, without } from './fields'
 import { mayDo, type Right } from './permissions'
 import { Refusal, refuse } from './refusal'
+
+/** A phone may have been without a connection for this long; what comes later needs the right to enter the past. */
+export const DAYS_LATE = 31
 
 /** One request, as a handler sees it. */
 export class Ask {
@@ -42,9 +45,39 @@ export class Ask {
     return this.account ?? refuse('登录已过期，请重新登录', 401)
   }
 
-  /** When the asker entered what he sends: it may have waited on his phone for a connection, so many seconds. */
+  /** When the asker entered what he sends: it may have waited on his phone for a connection. */
   get enteredAt() {
-    return minutesFromNow(-Math.max(0, number(this.headers.get('x-waited')) || 0) / 60)
+    return timestamp(new Date(this.enteredMs))
+  }
+  get enteredMs() {
+    return this.waitedSince ?? Date.now()
+  }
+  get hasWaited() {
+    return this.waitedSince !== undefined
+  }
+
+  /** The same, only of what has waited, and no longer than a phone may be without a connection. */
+  private get waitedSince() {
+    const moment = Number(this.headers.get('x-entered-at'))
+    const isPast = moment <= Date.now() && moment > Date.now() - DAYS_LATE * 86_400_000
+    return isPast ? moment : undefined
+  }
+
+  /**
+   * The request as if it had arrived when it was entered, by whoever the asker was then. For work that somebody did: what
+   * was changed since must not cost him his wage.
+   */
+  get inTime(): Ask {
+    const account = this.account && this.asEntered('account', this.account)
+    return Object.create(this, { account: { value: account } }) as Ask
+  }
+
+  /** A row as it stood when the request was entered, also when it has been removed since. */
+  rowThen<K extends Kind>(kind: K, id: number): Row<Kinds[K]> | undefined {
+    return this.waitedSince ? this.db.asOf(kind, id, this.waitedSince) : this.db.get(kind, id)
+  }
+  asEntered<K extends Kind>(kind: K, row: Row<Kinds[K]>): Row<Kinds[K]> {
+    return this.rowThen(kind, row.id) ?? row
   }
 
   /** The factory the asker belongs to. */
@@ -118,6 +151,8 @@ export class Api {
       await next()
       context.header('x-request-id', randomUUID())
       context.header('cache-control', 'no-store')
+      // Phones may be days off; what is entered on them is dated by this clock.
+      context.header('x-service-time', String(Date.now()))
     })
     this.router.notFound((context) => context.json({ code: 404, message: '没有这个接口', data: null }, 404))
     this.router.onError((failure, context) => {

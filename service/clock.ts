@@ -5,7 +5,7 @@ const dayOf = (moment: Date) =>
   `${moment.getFullYear()}-${two(moment.getMonth() + 1)}-${two(moment.getDate())}`
 
 /** "2027-01-31 08:05:00" in local time. */
-const timestamp = (moment: Date) =>
+export const timestamp = (moment: Date) =>
   `${dayOf(moment)} ${two(moment.getHours())}:${two(moment.getMinutes())}:${two(moment.getSeconds())}`
 
 export const now = () => timestamp(new Date())

@@ -3,6 +3,7 @@ import { dirname } from 'node:path'
 import Sqlite from 'better-sqlite3'
 import { now } from './clock'
 import { above, Condition } from './conditions'
+import { DECISIVE, decisivePart } from './formerStates'
 import { type Histories, HISTORY_INDEXES, indexFor } from './histories'
 
 export type Fields = Record<string, unknown>
@@ -144,6 +145,8 @@ export function openDatabase(file: string | Buffer) {
     CREATE TABLE IF NOT EXISTS rows (id INTEGER PRIMARY KEY AUTOINCREMENT, kind TEXT NOT NULL, data TEXT NOT NULL);
     CREATE INDEX IF NOT EXISTS rows_by_kind ON rows (kind);
     ${INDEXED.map((field) => `CREATE INDEX IF NOT EXISTS rows_by_${field} ON rows (kind, data ->> '$.${field}');`).join('\n')}
+    CREATE TABLE IF NOT EXISTS former_states (row_id INTEGER, kind TEXT, until INTEGER, was TEXT);
+    CREATE INDEX IF NOT EXISTS former_states_by_row ON former_states (row_id, until);
     CREATE TABLE IF NOT EXISTS accepted_writes (
       user_id INTEGER, key TEXT, digest TEXT, answer TEXT, PRIMARY KEY (user_id, key)) WITHOUT ROWID;
     INSERT INTO sqlite_sequence (name, seq)
@@ -179,6 +182,9 @@ export function openDatabase(file: string | Buffer) {
     const row = sql('SELECT id, data FROM rows WHERE id = ? AND kind = ?').get(id, kind)
     return row ? read(row) : undefined
   }
+  /** What a change or a removal takes away of a row, as far as it decides anything about work. */
+  const keepFormer = (kind: Kind, id: number, was?: object) =>
+    was && sql('INSERT INTO former_states VALUES (?, ?, ?, ?)').run(id, kind, Date.now(), JSON.stringify(was))
   function count<K extends Kind>(kind: K, where: Where<K>, asked?: PageAsked) {
     const { factory_id, status, ...others } = where as Fields
     const isKnown =
@@ -244,11 +250,25 @@ export function openDatabase(file: string | Buffer) {
       const row = get(kind, id)
       if (!row) throw new Error(`no ${kind} ${id}`)
       const { id: _, ...data } = { ...row, updated_at: now(), ...fields }
+      keepFormer(kind, id, decisivePart(kind, row, data))
       sql('UPDATE rows SET data = ? WHERE id = ?').run(JSON.stringify(data), id)
       return { id, ...data } as unknown as Row<Kinds[K]>
     },
 
+    /** The row as it decided about work at that moment, also when it has been removed since. */
+    asOf<K extends Kind>(kind: K, id: number, moment: number): Row<Kinds[K]> | undefined {
+      const former = sql(
+        'SELECT was FROM former_states WHERE row_id = ? AND until >= ? AND kind = ? ORDER BY rowid DESC',
+      ).all(id, moment, kind) as { was: string }[]
+      const row = get(kind, id)
+      if (!former.length) return row
+      return Object.assign({ id }, row, ...former.map(({ was }) => JSON.parse(was) as object)) as Row<
+        Kinds[K]
+      >
+    },
+
     remove(kind: Kind, id: number) {
+      if (kind in DECISIVE) keepFormer(kind, id, get(kind, id))
       return sql('DELETE FROM rows WHERE id = ? AND kind = ?').run(id, kind).changes > 0
     },
 

@@ -22,6 +22,29 @@ function unmarkDay(db: Database, day: { user_id: number; work_date: string }) {
     db.remove('work_record', leave.id)
 }
 
+/** When each day was last spoken of, by a mark, a leave or a mark taken back. */
+interface DayWord {
+  user_id: number
+  work_date: string
+  entered_ms: number
+}
+
+declare module '../database' {
+  interface Kinds {
+    day_word: DayWord
+  }
+}
+
+/** Of all that is told about a day the last word counts, in whichever order it arrives. */
+function isLastWord({ db, user, enteredMs: entered_ms }: Ask, work_date: string) {
+  const word = { user_id: user.id, work_date }
+  const last = db.first('day_word', word)
+  if (last && last.entered_ms > entered_ms) return false
+  if (last) db.change('day_word', last.id, { entered_ms })
+  else db.insert('day_word', { ...word, entered_ms })
+  return true
+}
+
 /** A day off is marked, and stands among the entries with its reason. */
 export function noteLeave(
   db: Database,
@@ -57,7 +80,8 @@ interface LeaveFields {
   note: string
 }
 
-function markLeave({ db, user, body }: Ask) {
+function markLeave(ask: Ask) {
+  const { db, user, body } = ask
   // An invitation that comes along here after a registration asks for no leave.
   if (!body.type && !body.work_date && !body.start_date) return { marked: 0 }
   const type = text(body.type, 20) || refuse('请选择假种')
@@ -65,7 +89,8 @@ function markLeave({ db, user, body }: Ask) {
   const last = workDay(body.end_date ?? first)
   if (last < first || last > addDays(first, 30)) refuse('请假日期不正确')
   const days = []
-  for (let day = first; day <= last; day = addDays(day, 1))
+  for (let day = first; day <= last; day = addDays(day, 1)) {
+    if (!isLastWord(ask, day)) continue
     days.push(
       noteLeave(db, {
         user_id: user.id,
@@ -76,6 +101,7 @@ function markLeave({ db, user, body }: Ask) {
         note: text(body.reason, 500),
       }),
     )
+  }
   return { ...days[0], marked: days.length }
 }
 
@@ -132,7 +158,8 @@ export function answerAttendance(api: Api) {
   api.get('/independent/attendance/months', ({ db, user }) => db.find('work_month', { user_id: user.id }))
   api.post('/independent/attendance/months', saveAgreement)
   api.get('/independent/attendance/logs', attendanceMonth)
-  api.post('/independent/attendance/logs', ({ db, user, body }) => {
+  api.post('/independent/attendance/logs', (ask) => {
+    const { db, user, body } = ask
     const status = text(body.status)
     if (status !== 'work' && status !== 'rest' && status !== 'leave') refuse('打卡状态不正确')
     const fields = {
@@ -141,10 +168,13 @@ export function answerAttendance(api: Api) {
       status,
       note: text(body.note, 500),
     }
+    const { user_id, work_date } = fields
+    if (!isLastWord(ask, work_date)) return db.first('work_day', { user_id, work_date })
     return markDay(db, fields as WorkDayFields)
   })
-  api.delete('/independent/attendance/logs/:day', ({ db, user, params }) => {
-    unmarkDay(db, { user_id: user.id, work_date: params.day ?? '' })
+  api.delete('/independent/attendance/logs/:day', (ask) => {
+    const day = ask.params.day ?? ''
+    if (isLastWord(ask, day)) unmarkDay(ask.db, { user_id: ask.user.id, work_date: day })
   })
   api.post('/independent/mark-leave', markLeave)
 }

@@ -60,6 +60,12 @@ function wantedAllocations(wanted: unknown, open: WorkRecord[]) {
   return amounts
 }
 
+const isStillOpen = (wanted: unknown, open: WorkRecord[]) =>
+  Array.isArray(wanted) &&
+  (wanted as Partial<Allocation>[]).every((entry) =>
+    open.some((record) => record.id === entry?.record_id && Number(entry.amount_cents) <= unpaidFen(record)),
+  )
+
 /** Uses the money up on the given entries, one after another. */
 function spreadOver(records: WorkRecord[], amount: number) {
   const amounts = new Map<number, number>()
@@ -79,7 +85,9 @@ function allocate(ask: Ask) {
   const open = openRecords(ask, monthAsked({ month: text(body.month) }), body.place_id ?? 0)
   const openTotal = sum(open, unpaidFen)
   if (amount > openTotal) refuse(`超出所选工地未结合计 ${yuan(openTotal)}元，请核对金额或改选工地`)
-  const wanted = wantedAllocations(body.allocations, open)
+  // Other money may have come in for the same work while this waited: then it settles what is left.
+  const isOutdated = ask.hasWaited && !isStillOpen(body.allocations, open)
+  const wanted = wantedAllocations(isOutdated ? undefined : body.allocations, open)
   if (wanted.size && sum(wanted.values(), (part) => part) !== amount)
     refuse('分配金额合计与收款金额不一致，请重新核对')
   return { amount, open, amounts: wanted.size ? wanted : spreadOver(open, amount) }

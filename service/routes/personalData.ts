@@ -18,6 +18,7 @@ const KEPT_KINDS = [
   'supplier_delivery',
 ]
 const FORGOTTEN_KINDS = [
+  'day_word',
   'book_category',
   'borrowing',
   'memo',

@@ -26,13 +26,21 @@ function changeableRecord(ask: Ask) {
 const DAYS_AFTER_ARCHIVING = 7
 
 /** Where the work was done. A place that has ended still takes what was forgotten, for some days. */
-function placeAsked({ db, user, body }: Ask) {
+function placeAsked(ask: Ask) {
+  const { db, user, body } = ask
   if (!text(body.place_id) || number(body.place_id) === 0) return undefined
   const place =
     db.first('work_place', { user_id: user.id, id: number(body.place_id) }) ?? refuse('归属档案不存在')
   const until = place.archived_at && addDays(place.archived_at.slice(0, 10), DAYS_AFTER_ARCHIVING)
-  if (until && today() > until) refuse(`「${place.name}」已归档超过 ${DAYS_AFTER_ARCHIVING} 天，不能再记工`)
+  if (until && ask.enteredAt.slice(0, 10) > until)
+    refuse(`「${place.name}」已归档超过 ${DAYS_AFTER_ARCHIVING} 天，不能再记工`)
   return place
+}
+
+/** The product as it was when the work was entered, also one that has been deleted since. */
+function productThen(ask: Ask, id: number) {
+  const product = ask.rowThen('work_product', id)
+  return product?.user_id === ask.user.id ? product : undefined
 }
 
 /** What this worker has agreed on for the product and the place of the entry. */
@@ -44,7 +52,7 @@ function agreedRates(ask: Ask): AgreedRates & { placeId: number | null } {
   // Where nothing had been agreed on by then, the first rate since holds.
   const then = payTermsOf(db, { ...own, factory_id: null }, present)(text(body.work_date))
   const product = body.product_id
-    ? (db.first('work_product', { ...own, id: number(body.product_id) }) ?? refuse('产品不存在或已删除'))
+    ? (productThen(ask, number(body.product_id)) ?? refuse('产品不存在或已删除'))
     : undefined
   return {
     product: product as AgreedRates['product'],

@@ -31,7 +31,9 @@ export interface Product extends Fields {
   defective_settle_pct?: number | null
 }
 
-export const ownProduct = (ask: Ask, id: unknown) => own(ask, 'product', id, '产品不存在或已停用')
+/** A product of the factory, as it was when the asker entered what he sends. */
+export const ownProduct = (ask: Ask, id: unknown) =>
+  ask.asEntered('product', own(ask, 'product', id, '产品不存在或已停用'))
 
 export interface TierPrice extends Fields {
   product_id: number
@@ -135,7 +137,11 @@ export function pricesFor(ask: Ask, userId: number, day = today()) {
   const person = ask.db.get('account', userId)
   const byPiece = !person || memberTerms(ask, person)(day).salary_type === 'piece'
   const tier_id = tiersOn(ask, day).get(userId)
-  const tierPrices = tier_id ? ownRows(ask, 'tier_price', { tier_id, process_step_id: null }) : []
+  const tierPrices = tier_id
+    ? ownRows(ask, 'tier_price', { tier_id, process_step_id: null }).map((price) =>
+        ask.asEntered('tier_price', price),
+      )
+    : []
   const former = day < today() ? ownRows(ask, 'former_price', { until: since(day) }) : []
   const held = (product: Row<Product>, tierId: number | null, now?: Price): Price | undefined =>
     former

@@ -82,26 +82,27 @@ export function answerDispatch(api: Api) {
     })
   })
 
-  const mine = (ask: Ask, ...states: string[]) => {
-    const order = own(ask, 'dispatch_order', ask.id, '工单不存在')
+  const asked = (ask: Ask) => own(ask, 'dispatch_order', ask.id, '工单不存在')
+  const mine = (ask: Ask, order: Row<Order>, ...states: string[]) => {
     if (order.assignee_id && order.assignee_id !== ask.user.id) refuse('工单已由其他人接单', 403)
     return states.includes(order.status) ? order : refuse('工单状态已变化，请刷新后重试')
   }
   const change = (ask: Ask, id: number, fields: Partial<Order>) => ask.db.change('dispatch_order', id, fields)
   api.post(`${path}/:id/accept`, (ask) => {
-    const order = mine(ask, 'pending', 'accepted', 'in_progress')
+    const order = mine(ask, asked(ask), 'pending', 'accepted', 'in_progress')
     if (order.status !== 'pending') return order
     return change(ask, order.id, { status: 'accepted', assignee_id: ask.user.id })
   })
   api.post(`${path}/:id/reject`, (ask) => {
-    const order = mine(ask, 'pending', 'rejected')
+    const order = mine(ask, asked(ask), 'pending', 'rejected')
     if (order.assignee_id) return change(ask, order.id, { status: 'rejected' })
     // It stays open for the others.
     const declined_by = [...new Set([...(order.declined_by ?? []), ask.user.id])]
     return change(ask, order.id, { declined_by })
   })
-  api.post(`${path}/:id/complete`, (ask) => {
-    const order = mine(ask, 'accepted', 'in_progress')
+  api.post(`${path}/:id/complete`, ({ inTime: ask }) => {
+    const present = asked(ask)
+    const order = mine(ask, ask.asEntered('dispatch_order', present), 'accepted', 'in_progress')
     const quantity = positive(ask.body.quantity, '请填写完成数量')
     const rest = tidy(order.target_quantity - order.completed_quantity)
     if (quantity > rest) refuse(`完成数量超过未完成的 ${rest}${order.unit}`)
@@ -120,8 +121,15 @@ export function answerDispatch(api: Api) {
     )
     storeMade(ask, [ask.user], product, record, record.id)
     const done = quantity === rest
+    const completed_quantity = tidy(order.completed_quantity + quantity)
+    // Closed while this waited: it stays closed, with less missing.
+    if (!OPEN.includes(present.status))
+      return change(ask, order.id, {
+        completed_quantity,
+        shortfall_quantity: Math.max(0, tidy(present.target_quantity - completed_quantity)),
+      })
     return change(ask, order.id, {
-      completed_quantity: tidy(order.completed_quantity + quantity),
+      completed_quantity,
       status: done ? 'completed' : 'in_progress',
       ...(done ? { completed_at: now() } : {}),
     })

@@ -1,7 +1,7 @@
 import { given, within } from '../../../conditions'
 import Decimal from 'decimal.js'
 import type { Account } from '../../../accounts'
-import type { Api, Ask } from '../../../api'
+import { type Api, type Ask, DAYS_LATE } from '../../../api'
 import { addDays, minutesFromNow, monthOf, today } from '../../../clock'
 import { since } from '../../../conditions'
 import type { Fields, Row } from '../../../database'
@@ -55,8 +55,6 @@ export interface OutputRecord extends Fields {
   byproduct_of?: number
 }
 
-/** A phone may have been without a connection for this long; what comes later needs the right to enter the past. */
-const DAYS_LATE = 31
 /** A report begun before midnight and sent after it counts as entered later, and may then wait over a weekend. */
 const DAYS_PAST_MIDNIGHT = 3
 
@@ -423,7 +421,7 @@ export function answerOutput(api: Api) {
     return { ...summary, records, list: records }
   })
   api.get('/factory/records', listRecords)
-  api.post('/factory/records', report)
+  api.post('/factory/records', (ask) => report(ask.inTime))
   api.put('/factory/records/:id', correct)
   api.delete('/factory/records/:id', remove)
   api.put('/factory/records/:id/quality', (ask) =>

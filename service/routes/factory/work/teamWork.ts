@@ -7,7 +7,7 @@ import { rounded } from '../base/measures'
 import { type Group, membersOf, teamOf } from '../people/members'
 import { book, measured, reportedDay, storeMade, unitsMade } from './output'
 import { ownProduct } from '../goods/prices'
-import { idsOf, ownRows } from '../base/shared'
+import { byId, idsOf, ownRows } from '../base/shared'
 
 declare module '../../../database' {
   interface Kinds {
@@ -17,12 +17,21 @@ declare module '../../../database' {
 
 const rosterOf = (ask: Ask, { id }: Row<Group>) => membersOf(ask).filter(({ group_id }) => group_id === id)
 
+/** Who worked in the team when its report was entered, also whoever has been moved or let go since. */
+function workersThen(ask: Ask, { id }: Row<Group>, named: number[]) {
+  const people = byId([...membersOf(ask), ...named.flatMap((each) => ask.db.get('account', each) ?? [])])
+  return [...people.values()]
+    .map((person) => ask.asEntered('account', person))
+    .filter(({ factory_id, group_id }) => factory_id === ask.factoryId && group_id === id)
+}
+
 /** One report for a whole team: everybody on it gets the same quantity, at his own price. */
 function reportForTeam(ask: Ask) {
   const { body, db, factoryId, user } = ask
   const group = teamOf(ask, body.group_id)
-  const roster = rosterOf(ask, group)
-  const named = body.worker_ids === undefined ? roster.map(({ id }) => id) : idsOf(body.worker_ids)
+  const asked = body.worker_ids === undefined ? undefined : idsOf(body.worker_ids)
+  const roster = workersThen(ask, group, asked ?? [])
+  const named = asked ?? roster.map(({ id }) => id)
   if (!named.every((id) => roster.some((worker) => worker.id === id))) refuse('花名册已变化，请刷新后再上报')
   const workers = roster.filter(({ id }) => named.includes(id))
   if (!workers.length) refuse('花名册为空，无法上报')
@@ -91,7 +100,7 @@ function teamBoard(ask: Ask) {
 
 /** What a team does together. */
 export function answerTeamWork(api: Api) {
-  api.post('/factory/records/group-report', reportForTeam)
+  api.post('/factory/records/group-report', (ask) => reportForTeam(ask.inTime))
   api.get('/factory/group-roster/:id', teamRoster)
   api.get('/factory/groups/:id/dashboard', teamBoard)
 }

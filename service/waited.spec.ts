@@ -1,0 +1,159 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { today } from './clock'
+import type { Fields } from './database'
+import { type AskAs, tryService } from './tryService'
+
+let service: ReturnType<typeof tryService>
+let boss: AskAs
+let worker: AskAs
+let workerId = 0
+beforeAll(async () => {
+  service = tryService()
+  boss = await service.as('13800000002')
+  worker = await service.as('13800000003')
+  workerId = await idOf('13800000003')
+})
+afterAll(() => service.close())
+
+const staff = async (): Promise<Fields[]> => (await boss('GET', '/factory/staff?pageSize=100')).data.list
+const idOf = async (phone: string) => (await staff()).find((person) => person.phone === phone)!.id as number
+
+let products = 0
+const newProduct = async () =>
+  (await boss('POST', '/factory/products', { name: `铰链${++products}`, unit: '个', unit_price: 2 })).data
+/** The header under which a phone sends what was entered now, whenever it comes to that. */
+async function keptNow() {
+  const aMoment = () => new Promise((resolve) => setTimeout(resolve, 5))
+  await aMoment()
+  const entered = Date.now()
+  await aMoment()
+  return { 'x-entered-at': String(entered) }
+}
+
+it.each<[string, (id: number) => Promise<unknown>]>([
+  ['is stopped', (id) => boss('PUT', `/factory/products/${id}`, { status: 'inactive' })],
+  ['is deleted', (id) => boss('DELETE', `/factory/products/${id}`)],
+  ['costs less', (id) => boss('PUT', `/factory/products/${id}`, { unit_price: 0.5 })],
+])('pays a report that was kept before its product %s as if it had come in time', async (_, change) => {
+  const { id } = await newProduct()
+  const report = { product_id: id, quantity: 10, work_date: today() }
+  const kept = await keptNow()
+  await change(id)
+  const late = await worker('POST', '/factory/records', report, kept)
+  expect([late.message, late.data?.amount]).toEqual(['ok', 20])
+  const now = await worker('POST', '/factory/records', report)
+  expect(now.data?.amount ?? 0).toBeLessThan(20)
+})
+
+it('pays a whole team as it was when its report was made', async () => {
+  const { id: product_id } = await newProduct()
+  const people = await staff()
+  const { group_id } = people.find(({ id }) => id === workerId)!
+  const team = people.filter((person) => person.group_id === group_id).map(({ id }) => id as number)
+  const [moved, gone] = team.filter((id) => id !== workerId)
+  const other = (await boss('POST', '/factory/groups', { name: '包装二组' })).data.id
+  const report = { group_id, product_id, total_quantity: 5, worker_ids: team, work_date: today() }
+  const kept = await keptNow()
+  await boss('POST', `/factory/staff/${moved}/transfer`, { toGroupId: other })
+  await boss('POST', '/exits', { user_id: gone, type: 'exit' })
+  expect((await worker('POST', '/factory/records/group-report', report)).status).toBe(400)
+  const { message, data } = await worker('POST', '/factory/records/group-report', report, kept)
+  expect([message, data?.worker_count]).toEqual(['ok', team.length])
+})
+
+it('books work on an order that was closed meanwhile, and leaves it closed', async () => {
+  const { id: product_id } = await newProduct()
+  const order = { product_id, target_quantity: 10, unit_price: 3, assignee_id: workerId }
+  const { id } = (await boss('POST', '/factory/dispatch-orders', order)).data
+  await worker('POST', `/factory/dispatch-orders/${id}/accept`)
+  const kept = await keptNow()
+  await boss('POST', `/factory/dispatch-orders/${id}/short-close`, { reason: '客户减量' })
+  const complete = (headers?: Record<string, string>) =>
+    worker('POST', `/factory/dispatch-orders/${id}/complete`, { quantity: 4 }, headers)
+  expect((await complete()).status).toBe(400)
+  expect((await complete(kept)).data).toMatchObject({
+    status: 'completed',
+    completed_quantity: 4,
+    shortfall_quantity: 6,
+  })
+})
+
+it('pays the last work of somebody who was let go before it arrived, and nothing that he enters later', async () => {
+  const leaver = await service.as('13800000004')
+  const id = await idOf('13800000004')
+  const { id: product_id } = await newProduct()
+  const report = { product_id, quantity: 10, work_date: today() }
+  const kept = await keptNow()
+  await boss('POST', '/exits', { user_id: id, type: 'fire' })
+  expect((await leaver('POST', '/factory/records', report)).status).toBe(403)
+  const { message, data } = await leaver('POST', '/factory/records', report, kept)
+  expect([message, data?.amount]).toEqual(['ok', 20])
+  expect((await boss('GET', `/factory/records?user_id=${id}&work_date=${today()}`)).data.total).toBe(1)
+})
+
+it('books own work with a product that was deleted meanwhile', async () => {
+  const own = await service.as('13800000001')
+  const { id } = (await own('POST', '/independent/products', { name: '插头', price: 0.5, unit: '个' })).data
+  const entry = { settlement_mode: 'piece', product_id: id, quantity: 10, work_date: today() }
+  const kept = await keptNow()
+  await own('DELETE', `/independent/products/${id}`)
+  expect((await own('POST', '/independent/records', entry)).status).toBe(400)
+  expect((await own('POST', '/independent/records', entry, kept)).data).toMatchObject({ amount_cents: 500 })
+})
+
+it('lets the last word about a day count, whichever way it is told and whenever it arrives', async () => {
+  const own = await service.as('13800000001')
+  const marks = async () => {
+    const { logs } = (await own('GET', `/independent/attendance/logs?month=${today().slice(0, 7)}`)).data
+    return logs.filter((log: Fields) => log.work_date === today()).map((log: Fields) => log.status)
+  }
+  const [work_date, start_date] = [today(), today()]
+  const marked = await keptNow()
+  await own('POST', '/independent/mark-leave', { type: '病假', start_date })
+  expect(
+    (await own('POST', '/independent/attendance/logs', { work_date, status: 'work' }, marked)).status,
+  ).toBe(200)
+  expect(await marks()).toEqual(['leave'])
+  const leave = await keptNow()
+  await own('DELETE', `/independent/attendance/logs/${today()}`)
+  await own('POST', '/independent/mark-leave', { type: '病假', start_date }, leave)
+  expect(await marks()).toEqual([])
+})
+
+it('books both of two collections, though the first one waited and counted on what the second has settled', async () => {
+  const own = await service.as('13800000001')
+  const place_id = (await own('POST', '/independent/places', { name: '河西厂房', kind: 'project' })).data.id
+  const month = today().slice(0, 7)
+  for (const amount_cents of [20_000, 40_000])
+    await own('POST', '/independent/records', {
+      settlement_mode: 'daily',
+      input_mode: 'direct',
+      amount_cents,
+      place_id,
+      work_date: today(),
+    })
+  const { records } = (await own('GET', `/independent/payments/unpaid?month=${month}&place_id=${place_id}`))
+    .data
+  const owed = records.map((record: Fields) => [record.id, record.unpaid_cents])
+  expect(owed.map(([, fen]: number[]) => fen)).toEqual([20_000, 40_000])
+  const pay = (amount_cents: number, headers?: Record<string, string>) =>
+    own(
+      'POST',
+      '/independent/payments',
+      {
+        month,
+        place_id,
+        amount_cents,
+        payment_date: today(),
+        allocations: [
+          { record_id: owed[0][0], amount_cents: Math.min(amount_cents, 20_000) },
+          ...(amount_cents > 20_000 ? [{ record_id: owed[1][0], amount_cents: amount_cents - 20_000 }] : []),
+        ],
+      },
+      headers,
+    )
+  const kept = await keptNow()
+  expect((await pay(15_000)).message).toBe('ok')
+  expect((await pay(45_000)).status).toBe(400)
+  expect((await pay(45_000, kept)).message).toBe('ok')
+})
