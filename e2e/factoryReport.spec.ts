@@ -33,7 +33,7 @@ it('a label typed by hand, 20 pieces without a connection: they wait, and count 
   await button(page, '提交报工').click()
   await page.getByText(KEPT).waitFor()
   await form(page).waitFor({ state: 'hidden' })
-  await page.getByRole('status').filter({ hasText: '同步失败' }).click()
+  await page.getByRole('status').filter({ hasText: '待同步' }).click()
   await page.getByText('共 1 条未入账').waitFor()
   expect((await boss()).today_quantity).toBe(before.today_quantity)
 
@@ -67,7 +67,7 @@ it('a report that waits is booked after the boss has given the worker another pa
   await page.getByLabel('旧密码').waitFor()
   // The service refuses everything until the password is changed.
   await page.evaluate(() => void dispatchEvent(new Event('online')))
-  await page.getByRole('status').filter({ hasText: '同步失败' }).waitFor()
+  await page.getByRole('status').filter({ hasText: '待同步' }).waitFor()
   await page.getByLabel('旧密码').fill(given)
   await page.getByLabel('新密码', { exact: true }).fill(own)
   await page.getByLabel('确认新密码').fill(own)

@@ -47,7 +47,7 @@ it('an entry that failed eight times waits for a person, whose press sends it on
     return route.fulfill({ status: 503, json: { code: 503, message: '服务维护中' } })
   })
   await enterOvertime(page)
-  await bar(page, '同步失败').waitFor()
+  await bar(page, '待同步').waitFor()
   while (!(await bar(page, '需处理').isVisible())) {
     await backOnline(page)
     await page.waitForTimeout(50)
@@ -90,7 +90,7 @@ it('the list of waiting writes empties by itself when the connection comes back'
   const address = '**/api/independent/records'
   await page.route(address, (route) => route.abort())
   await enterOvertime(page)
-  await bar(page, '同步失败').click()
+  await bar(page, '待同步').click()
   await page.getByText('共 1 条未入账').waitFor()
   await page.unroute(address)
   await backOnline(page)

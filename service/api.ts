@@ -82,7 +82,11 @@ export class Ask {
 
   /** The factory the asker belongs to. */
   get factoryId(): number {
-    return this.user.factory_id ?? refuse('非工厂用户', 403)
+    const { factory_id } = this.user
+    // What waited is for the factory that it was entered for.
+    const meant = this.headers.get('x-entered-for')
+    if (meant && Number(meant) !== factory_id) refuse('您已不在这家工厂，这笔没有入账', 403)
+    return factory_id ?? refuse('非工厂用户', 403)
   }
 
   may(right: Right) {

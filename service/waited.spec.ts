@@ -79,16 +79,16 @@ it('books work on an order that was closed meanwhile, and leaves it closed', asy
 })
 
 it('pays the last work of somebody who was let go before it arrived, and nothing that he enters later', async () => {
-  const leaver = await service.as('13800000004')
-  const id = await idOf('13800000004')
   const { id: product_id } = await newProduct()
   const report = { product_id, quantity: 10, work_date: today() }
   const kept = await keptNow()
-  await boss('POST', '/exits', { user_id: id, type: 'fire' })
-  expect((await leaver('POST', '/factory/records', report)).status).toBe(403)
-  const { message, data } = await leaver('POST', '/factory/records', report, kept)
+  await boss('POST', '/exits', { user_id: workerId, type: 'fire' })
+  expect((await worker('POST', '/factory/records', report)).status).toBe(403)
+  const { message, data } = await worker('POST', '/factory/records', report, kept)
   expect([message, data?.amount]).toEqual(['ok', 20])
-  expect((await boss('GET', `/factory/records?user_id=${id}&work_date=${today()}`)).data.total).toBe(1)
+  expect(
+    (await boss('GET', `/factory/records?user_id=${workerId}&product_id=${product_id}`)).data.total,
+  ).toBe(1)
 })
 
 it('books own work with a product that was deleted meanwhile', async () => {

@@ -37,6 +37,8 @@ export interface WorkPaymentFields {
   allocations: Allocation[]
   voided: boolean
   void_reason: string | null
+  /** By which a phone knows what it could not hear the answer to. */
+  idempotency_key?: string
 }
 
 /** Entries that money is still owed for, oldest work first; those of one place (0: of none) when one is named. */
@@ -125,6 +127,7 @@ function createPayment(ask: Ask) {
     amount_cents: amount,
     method: ['cash', 'wechat', 'bank'].includes(text(body.method)) ? text(body.method) : 'other',
     note: text(body.note, 500),
+    idempotency_key: text(body.idempotency_key, 200),
   }
   return bookPayment(db, payment, open, amounts)
 }

@@ -1,3 +1,5 @@
+import { serviceNow } from '../clock'
+
 type DateLike = Date | string | number | null | undefined
 
 /**
@@ -23,7 +25,7 @@ const dayOf = (date: Date) =>
 const timeOf = (date: Date) => `${two(date.getHours())}:${two(date.getMinutes())}`
 
 /** YYYY-MM-DD */
-export function formatDate(value: DateLike = new Date()): string {
+export function formatDate(value: DateLike = serviceNow()): string {
   const date = readDate(value)
   return date ? dayOf(date) : ''
 }
@@ -32,11 +34,11 @@ export const todayIsoDate = () => formatDate()
 
 const shanghaiDay = new Intl.DateTimeFormat('sv-SE', { timeZone: 'Asia/Shanghai' })
 /** A factory's day is the one of its clocks, wherever the device is. */
-export const factoryToday = (moment = new Date()) => shanghaiDay.format(moment)
+export const factoryToday = (moment?: Date) => shanghaiDay.format(moment ?? serviceNow())
 
 /** Now, as a date-and-time input holds it. */
 export function nowLocalInputValue(): string {
-  const now = new Date()
+  const now = new Date(serviceNow())
   return `${dayOf(now)}T${timeOf(now)}`
 }
 
@@ -69,7 +71,7 @@ export function formatTimeShort(value: DateLike): string {
 }
 
 /** YYYY-MM */
-export const monthOf = (date = new Date()) => dayOf(date).slice(0, 7)
+export const monthOf = (date = new Date(serviceNow())) => dayOf(date).slice(0, 7)
 
 /** So many months after "YYYY-MM"; before it when negative. */
 export function monthAfter(month: string, by = 1): string {

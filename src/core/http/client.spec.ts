@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { onDataChanged } from '../events'
 import { connectClient, httpClient, path, type RequestConfig } from './client'
 import { isDegraded } from './degraded'
 import { ApiError, errorText, isRejection } from './errors'
@@ -39,6 +40,30 @@ async function failureOf(config: Partial<RequestConfig> = {}) {
   expect(failure).toBeInstanceOf(ApiError)
   return failure as ApiError
 }
+
+it('what is gone already has been deleted', async () => {
+  answer({ code: 404, message: '记录不存在或已删除' }, 404)
+  await expect(httpClient.delete('/independent/records/7')).resolves.toBeUndefined()
+  answer({ code: 404, message: '记录不存在或已删除' }, 404)
+  await expect(httpClient.put('/independent/records/7', {})).rejects.toThrow('已删除')
+  answer('Not Found', 404)
+  await expect(httpClient.delete('/independent/records/7')).rejects.toThrow()
+})
+
+it('a write without an answer may have been done: pages look again as soon as the service is heard', async () => {
+  const changed = vi.fn()
+  const stop = onDataChanged(changed)
+  fetched.mockRejectedValueOnce(new Error('offline'))
+  await httpClient.delete('/independent/records/7').catch(() => undefined)
+  expect(changed).not.toHaveBeenCalled()
+  for (const _ of [1, 2]) {
+    answer({ code: 0, data: [] })
+    await httpClient.get('/any')
+  }
+  expect(changed.mock.calls.map(([type]) => type)).toEqual(['record'])
+  stop()
+  await vi.dynamicImportSettled()
+})
 
 describe('an answer', () => {
   it.each<[body: object, expected: unknown, headers?: object]>([

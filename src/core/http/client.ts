@@ -2,6 +2,7 @@ import { currentInstallState } from '@/platform/hosts/installer'
 import { isInMpWebView } from '@/platform/wechat/miniProgram'
 import { isNativeApp } from '@/platform/hosts/native'
 import { tellChangesOf } from '../changes'
+import { learnServiceTime } from '../clock'
 import { forgetAskedAhead, takeAskedAhead } from './askedAhead'
 import { getApiBaseUrl } from './baseUrl'
 import { copyFollower, copyOf } from './copies'
@@ -245,6 +246,22 @@ export function quietly(work: () => unknown) {
   }
 }
 
+/** Writes that got no answer. They may have been done: as soon as the service is heard again, pages look. */
+const unheard = new Set<string>()
+
+function lookAfterUnheard() {
+  const urls = [...unheard]
+  unheard.clear()
+  urls.forEach(tellChangesOf)
+}
+
+/** What is to go and is gone already has been deleted, perhaps by the try before, whose answer was lost. */
+const isGone = (method: string, answer: Answer) =>
+  method === 'DELETE' &&
+  isFromService(answer) &&
+  [answer.status, envelopeOf(answer).code].includes(404) &&
+  !conflictFromBody(envelopeOf(answer))
+
 async function request<T = unknown>(config: RequestConfig): Promise<T> {
   const { url, params, data, quiet = isHushed, timeout = TIMEOUT_MS } = config
   const method = (config.method ?? 'get').toUpperCase()
@@ -254,10 +271,16 @@ async function request<T = unknown>(config: RequestConfig): Promise<T> {
   const tellCopy = copyFollower()
   const answer = await exchange(addressOf(url, params), { method, headers, body }, timeout)
   const { code } = envelopeOf(answer)
-  const isDone = isAccepted(answer) && (code === 0 || code === 200)
-  if (isReached(answer)) await answered(isDone)
+  const isDone = (isAccepted(answer) && (code === 0 || code === 200)) || isGone(method, answer)
+  const isWrite = WRITE_METHODS.includes(method)
+  if (isReached(answer)) {
+    learnServiceTime(answer.headers?.get('x-service-time'))
+    if (isDone) unheard.delete(url)
+    await answered(isDone)
+    lookAfterUnheard()
+  } else if (isWrite) unheard.add(url)
   if (isDone) {
-    if (WRITE_METHODS.includes(method)) tellChangesOf(url)
+    if (isWrite) tellChangesOf(url)
     const copy = copyOf(answer.headers)
     if (copy) tellCopy(copy)
     return dataOf(answer) as T

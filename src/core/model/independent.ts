@@ -150,6 +150,7 @@ export interface IndependentPayment {
   allocations?: Array<{ record_id: number; amount_cents: AmountCents; voided?: boolean }>
   voided?: boolean
   void_reason?: string | null
+  idempotency_key?: string
 }
 
 export interface PaymentShare {

@@ -26,12 +26,17 @@ export interface OutboxItem {
   summary?: string
   /** Whose write this is: it is only ever stored, sent and shown there. Told by the table that holds it. */
   scope: StoreScope
+  /** The factory that it was entered for; whoever has left it since books nothing in the next one. */
+  factory?: string
   status: OutboxStatus
   retries: number
   serverId: string | number | null
   lastError: string | null
   conflict?: ConflictInfo | null
+  /** By this phone's clock and never the same twice: tells the order of entries. */
   createdAt: number
+  /** By the service's clock: what the entry is judged by when it arrives late. */
+  enteredAt?: number
   updatedAt: number
 }
 

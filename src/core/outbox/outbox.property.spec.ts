@@ -19,6 +19,14 @@ const step = fc.oneof(
       isKept: fc.boolean(),
     }),
   },
+  {
+    weight: 2,
+    arbitrary: fc.record({
+      does: does('say'),
+      faults: fc.tuple(fault),
+      word: fc.constantFrom('yes', 'no'),
+    }),
+  },
   { weight: 2, arbitrary: fc.record({ does: does('flush'), faults }) },
   { weight: 2, arbitrary: fc.record({ does: does('hear of the service later'), faults }) },
   { weight: 1, arbitrary: fc.record({ does: does('restart'), faults: fc.constant([]) }) },
@@ -44,6 +52,8 @@ it.each([
       fc.asyncProperty(fc.array(step, { maxLength: 16 }), async (steps) => {
         const world = testWorld({ native })
         const entries: { key: string; user: string }[] = []
+        /** What was said about one thing, by one address or another. */
+        const words: { user: string; number: number }[] = []
         /** By user and field, the edits that must not be undone. Each writes its own number. */
         const edits: { user: string; field: string; number: number }[] = []
         let page = await world.openPage()
@@ -101,6 +111,13 @@ it.each([
                   { idempotencyKey: `series-${number}` },
                 )
               }
+              case 'say':
+                words.push({ user, number })
+                return page.outboxRequest({
+                  url: `/words/${next.word}`,
+                  data: { number },
+                  subject: 'the question',
+                })
               case 'edit':
                 return edit(number, next.fields, next.isKept)
               case 'flush':
@@ -132,6 +149,9 @@ it.each([
           .map(({ key, user: of }) => ({ key, user: of }))
         const byKey = (a: { key: string }, b: { key: string }) => a.key.localeCompare(b.key)
         expect(found.sort(byKey)).toEqual(owed.sort(byKey))
+
+        for (const { user: of, number } of words)
+          if (!refused.includes(number)) expect(world.words.get(of)).toBeGreaterThanOrEqual(number)
 
         for (const { user: of, field, number } of edits)
           if (!refused.includes(number))

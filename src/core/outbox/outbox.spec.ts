@@ -354,8 +354,6 @@ it.each([false, true])(
     await failing(page.outboxRequest({ url: '/independent/records', data: { quantity: 10 } }))
     world.signIn('7', 3)
     page = await world.openPage()
-    expect(await page.listOutboxItems()).toEqual([])
-    await page.bringOwnBook()
     await page.flushOutbox()
     expect(world.stored).toMatchObject([{ user: '7', data: { quantity: 10 } }])
     world.signIn('7')
@@ -363,6 +361,44 @@ it.each([false, true])(
     expect(await page.listOutboxItems()).toEqual([])
   },
 )
+
+it.each([false, true])(
+  'whoever is let go still finds what waited for the factory, and it says when and for whom it was entered (native: %s)',
+  async (native) => {
+    world.end()
+    world = testWorld({ native })
+    world.signIn('7', 3)
+    page = await world.openPage()
+    // A phone that is a day ahead.
+    const yesterday = Date.now() - 86_400_000
+    const { learnServiceTime } = await import('../clock')
+    learnServiceTime(String(yesterday))
+    world.willMeet('noAnswer')
+    await failing(page.outboxRequest({ url: '/factory/records', data: { quantity: 10 } }))
+    world.signIn('7')
+    expect(await page.listOutboxItems()).toMatchObject([{ factory: '3', scope: { copy: '7_personal' } }])
+    await page.flushOutbox()
+    expect(world.stored).toMatchObject([{ user: '7', enteredFor: '3' }])
+    expect(Math.abs(world.stored[0]!.enteredAt! - yesterday)).toBeLessThan(60_000)
+  },
+)
+
+it('an entry that another window has sent is told here, to whom it belongs', async () => {
+  const heard: string[] = []
+  const changed = vi.fn()
+  const { item } = await page.outboxRequest({ url: '/factory/records', http: service() })
+  page.subscribeOutbox(({ phase }) => heard.push(phase))
+  page.followOtherWindows(page.isOwn)
+  window.addEventListener('data-changed', changed)
+  const newValue = JSON.stringify({ phase: 'acked', item })
+  const tell = () =>
+    window.dispatchEvent(Object.assign(new Event('storage'), { key: 'outbox_news', newValue }))
+  tell()
+  world.signIn('8', 3)
+  tell()
+  expect(heard).toEqual(['acked'])
+  expect(changed).toHaveBeenCalledOnce()
+})
 
 it('wages can be settled once nothing waits', async () => {
   expect(await checkSettlementReady({ outboxItems: [] })).toEqual({ ok: true })

@@ -1,3 +1,4 @@
+import { serviceNow } from '@/core/clock'
 import {
   currentToken,
   httpClient,
@@ -6,7 +7,7 @@ import {
   type WriteOptions,
 } from '@/core/http/client'
 import { ApiError, conflictFromError, errorText, isRejection } from '@/core/http/errors'
-import { mustChangePassword } from '@/core/mirror/scope'
+import { factoryOfBook, mustChangePassword } from '@/core/mirror/scope'
 import {
   isDiscardable,
   isOpen,
@@ -26,9 +27,9 @@ import { emitOutboxPhase } from './phases'
 import { forgetSettled, isRenewalDue, isToBeRenewed, mayRenew, planRenewal } from './renewal'
 
 import {
-  bringOwnBook,
   dropOvertaken,
   heldItem,
+  isOwn,
   listOutboxItems,
   newOutboxKey,
   ownScope,
@@ -40,7 +41,7 @@ import {
 
 export * from './item'
 export * from './phases'
-export { bringOwnBook, listOutboxItems, newOutboxKey }
+export { isOwn, listOutboxItems, newOutboxKey }
 
 type Sender = Pick<HttpClient, 'request'>
 
@@ -87,13 +88,15 @@ interface SendOptions {
    * the phone eight times in a tunnel would have to send it by hand.
    */
   unsure?: boolean
+  /** It has waited: the service books it as if it had come when it was entered. */
+  held?: boolean
 }
 
 /** Sends one stored write and records what became of it. */
 export async function sendOutboxItem<T>(
   item: OutboxItem,
   http: Sender = httpClient,
-  { quiet = false, unsure = false }: SendOptions = {},
+  { quiet = false, unsure = false, held = false }: SendOptions = {},
 ): Promise<Sent<T>> {
   const { idempotencyKey, payload } = item
   if (!payload?.url) throw new Error('outbox payload.url required')
@@ -105,7 +108,11 @@ export async function sendOutboxItem<T>(
   underWay.add(idempotencyKey)
   try {
     if (ownScope().copy !== item.scope.copy) throw new Error('outbox item belongs to another sign-in')
-    const headers = { 'Idempotency-Key': idempotencyKey }
+    const headers = {
+      'Idempotency-Key': idempotencyKey,
+      ...(held && { 'X-Entered-At': String(item.enteredAt ?? item.createdAt) }),
+      ...(held && item.factory && { 'X-Entered-For': item.factory }),
+    }
     const data = await http.request<T>({ ...payload, headers, idempotencyKey, quiet })
     const acked = markAcked(sending, data)
     await record(acked)
@@ -152,18 +159,21 @@ function newItem({
   // A copy: the form that the entry stands in is cleared while the write may still wait.
   const entered = JSON.parse(JSON.stringify({ data, params })) as Pick<OutboxWrite, 'data' | 'params'>
   const now = nextMoment()
+  const scope = ownScope()
   return {
     idempotencyKey,
     domain: domain || 'generic',
     payload: { method: method.toLowerCase(), url, ...entered },
     subject,
     summary,
-    scope: ownScope(),
+    scope,
+    factory: factoryOfBook(scope),
     status: 'pending',
     retries: 0,
     serverId: null,
     lastError: null,
     createdAt: now,
+    enteredAt: serviceNow(),
     updatedAt: now,
   }
 }
@@ -237,7 +247,7 @@ function sendHeld(item: OutboxItem, { http, mayGo, unsure }: Again) {
         lastError: fresh ? null : held.lastError,
       },
       http,
-      { quiet: true, unsure },
+      { quiet: true, unsure, held: true },
     )
   })
 }
@@ -338,6 +348,11 @@ export async function flushOutbox(options: FlushOptions = {}): Promise<FlushResu
   } finally {
     flushing = false
   }
+}
+
+/** The same for whoever must not go on before all has been tried, also by another window. */
+export async function flushOutboxWhole() {
+  while ((await flushOutbox()).reason) await new Promise((resolve) => setTimeout(resolve, 200))
 }
 
 async function flush({ http, renewing }: FlushOptions): Promise<FlushResult> {

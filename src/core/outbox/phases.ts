@@ -1,3 +1,5 @@
+import { localStore } from '@/platform/device/storage'
+import { tellChangesOf } from '../changes'
 import type { OutboxItem } from './item'
 
 export interface OutboxPhaseEvent {
@@ -26,6 +28,33 @@ export function emitOutboxPhase(
   answer?: unknown,
 ) {
   const event: OutboxPhaseEvent = { phase, item, answer, at: Date.now() }
+  tellListeners(event)
+  tellOtherWindows(event)
+  return event
+}
+
+/** Raises an event in every other window that shares this storage, and leaves nothing there. */
+const NEWS = 'outbox_news'
+
+function tellOtherWindows({ phase, item, at }: OutboxPhaseEvent) {
+  if (!item) return
+  const { data: _, ...payload } = item.payload
+  localStore.setJson(NEWS, { phase, at, item: { ...item, payload } })
+  localStore.remove(NEWS)
+}
+
+/** Steps that another window has taken: what it sent waits here no longer, and its lists have changed. */
+export function followOtherWindows(isMine: (item: OutboxItem) => boolean) {
+  window.addEventListener('storage', ({ key, newValue }) => {
+    if (key !== NEWS || !newValue) return
+    const event = JSON.parse(newValue) as OutboxPhaseEvent
+    if (!event.item || !isMine(event.item)) return
+    tellListeners(event)
+    if (event.phase === 'acked') tellChangesOf(event.item.payload.url)
+  })
+}
+
+function tellListeners(event: OutboxPhaseEvent) {
   for (const listener of listeners) {
     try {
       listener(event)
@@ -33,5 +62,4 @@ export function emitOutboxPhase(
       console.warn('[outbox-bus] listener error', error)
     }
   }
-  return event
 }

@@ -1,6 +1,6 @@
 import { currentToken } from '@/core/http/client'
 import { localRows, mayHoldRows, OUTBOX_TABLE } from '@/core/mirror/localDatabase'
-import { isStoredSignIn, ownBookScope, storedScope, type StoreScope } from '@/core/mirror/scope'
+import { isStoredSignIn, otherBooks, rememberBook, storedScope, type StoreScope } from '@/core/mirror/scope'
 import { uniqueKey } from '@/platform/device/keys'
 import { comeAfter, leftAfter, subjectOf, type Change, type OutboxItem } from './item'
 import { planRenewal } from './renewal'
@@ -15,12 +15,16 @@ export function ownScope(): StoreScope {
   return own
 }
 
+/** Whether an item, of another window perhaps, belongs to whoever is signed in here. */
+export const isOwn = ({ scope }: OutboxItem) => scope.copy === ownScope().copy
+
 export const newOutboxKey = () => uniqueKey()
 
 export const rowsOf = async (scope: StoreScope) =>
   (await localRows(scope).list<OutboxItem>(OUTBOX_TABLE)).map((item): OutboxItem => ({ ...item, scope }))
 
 export async function listOutboxItems() {
+  await bringOtherBooks()
   const items = await rowsOf(ownScope())
   comeAfter(items)
   return items
@@ -31,27 +35,29 @@ export async function heldItem({ scope, idempotencyKey }: OutboxItem): Promise<O
   return held && { ...held, scope }
 }
 
-export const store = (item: OutboxItem) =>
-  localRows(item.scope).upsert(OUTBOX_TABLE, item.idempotencyKey, item)
+export function store(item: OutboxItem) {
+  rememberBook(item.scope)
+  return localRows(item.scope).upsert(OUTBOX_TABLE, item.idempotencyKey, item)
+}
 
 export const remove = (item: OutboxItem) => localRows(item.scope).delete(OUTBOX_TABLE, item.idempotencyKey)
 
-/** Where the own book was looked for already. */
-let bookBroughtTo: string | undefined
+/** Where the other books were looked for already. */
+let broughtTo: string | undefined
 
 /**
- * Somebody whom a factory has taken in since, from its own side, still has entries of their own book here: nobody would
- * find or send them any more.
+ * Somebody whom a factory has taken in, or let go, from its own side still has entries in the book that he had until
+ * then: nobody would find or send them any more.
  */
-export async function bringOwnBook() {
-  const book = ownBookScope()
+async function bringOtherBooks() {
   const scope = ownScope()
-  if (!book || [book.copy, bookBroughtTo].includes(scope.copy) || !isStoredSignIn(currentToken())) return
-  for (const item of mayHoldRows(book) ? await rowsOf(book) : []) {
-    await store({ ...item, scope })
-    await remove(item)
-  }
-  bookBroughtTo = scope.copy
+  if (broughtTo === scope.copy || !isStoredSignIn(currentToken())) return
+  broughtTo = scope.copy
+  for (const book of otherBooks(scope))
+    for (const item of mayHoldRows(book) ? await rowsOf(book) : []) {
+      await store({ ...item, scope })
+      await remove(item)
+    }
 }
 
 /**

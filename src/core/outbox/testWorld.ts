@@ -27,6 +27,9 @@ interface StoredWrite {
   /** The address and the body that came under the key. */
   sent: string
   data: unknown
+  /** When it was entered, as it is told of what has waited. */
+  enteredAt?: number
+  enteredFor?: string
 }
 
 /**
@@ -36,6 +39,7 @@ interface StoredWrite {
 export function testWorld({ native = false } = {}) {
   const stored: StoredWrite[] = []
   const things = new Map<string, Record<string, number>>()
+  const words = new Map<string, number>()
   const faults: Fault[] = []
   const folder = native ? mkdtempSync(join(tmpdir(), 'kelvra-native-')) : ''
   let sqlite: NativeSqlite | undefined
@@ -75,13 +79,17 @@ export function testWorld({ native = false } = {}) {
   const refused = (message: string) => answer(400, { code: 400, message })
 
   /** A PUT changes the fields it names, a POST adds a record; a key that is known gets the first answer again. */
-  function take(user: string, key: string, method: string, address: string, body: string) {
+  function take(user: string, headers: Headers, method: string, address: string, body: string) {
+    const key = headers.get('Idempotency-Key') ?? ''
+    const enteredAt = Number(headers.get('X-Entered-At')) || undefined
+    const enteredFor = headers.get('X-Entered-For') ?? undefined
     const sent = address + body
     const known = stored.findIndex((write) => write.user === user && write.key === key)
     if (known >= 0) return stored[known]!.sent === sent ? known + 1 : undefined
     const data = JSON.parse(body) as object
     if (method === 'PUT') things.set(address, { ...things.get(address), ...data })
-    return stored.push({ user, key, sent, data })
+    if (address.includes('/words/')) words.set(user, (data as { number: number }).number)
+    return stored.push({ user, key, sent, data, enteredAt, enteredFor })
   }
 
   async function serve(address: string, init: RequestInit = {}): Promise<Response> {
@@ -98,7 +106,7 @@ export function testWorld({ native = false } = {}) {
     const key = headers.get('Idempotency-Key') ?? ''
     if (fault === 'refused' && !stored.some((write) => write.user === user && write.key === key))
       return refused('不能这样记')
-    const id = take(user, key, method, address, String(body ?? '{}'))
+    const id = take(user, headers, method, address, String(body ?? '{}'))
     if (fault === 'lostAnswer') throw new TypeError('Failed to fetch')
     if (fault === 'closed') {
       pageClosed()
@@ -119,6 +127,8 @@ export function testWorld({ native = false } = {}) {
     stored,
     /** The fields of each record that edits change, by its address. */
     things,
+    /** What each person said last about the one thing that two addresses are about. */
+    words,
     /** Faults of the next requests, in this order; after them all is well. */
     willMeet: (...next: Fault[]) => void faults.splice(0, faults.length, ...next),
     signIn(user: string, factory?: number) {

@@ -1,3 +1,4 @@
+import { serviceNow } from '@/core/clock'
 import { httpClient } from '@/core/http/client'
 import { localStore } from '@/platform/device/storage'
 
@@ -62,7 +63,7 @@ function contains({ start, end }: ShiftDefinition, minute: number): boolean {
 
 /** The code of the shift that a moment falls into; where shifts overlap, the table's order decides. */
 export function resolveShiftByTime(moment?: unknown): string {
-  const time = moment instanceof Date && !Number.isNaN(moment.getTime()) ? moment : new Date()
+  const time = moment instanceof Date && !Number.isNaN(moment.getTime()) ? moment : new Date(serviceNow())
   const minute = time.getHours() * 60 + time.getMinutes()
   const shifts = loadShiftDefinitions()
   return (shifts.find((shift) => contains(shift, minute)) ?? shifts[0])?.code ?? 'day'

@@ -1,4 +1,5 @@
 import { computed, reactive, ref } from 'vue'
+import { serviceNow } from '@/core/clock'
 import { nowLocalInputValue, readDate } from '@/core/format/dates'
 import { toast } from '@/ui/overlays/toast'
 import { shiftLabel } from './shiftLabels'
@@ -56,7 +57,7 @@ export function useWorkMoment() {
     },
     /** False for a moment that is still to come. */
     confirmWorkDateTime(moment: string): boolean {
-      if ((readDate(moment)?.getTime() ?? Infinity) > Date.now()) {
+      if ((readDate(moment)?.getTime() ?? Infinity) > serviceNow()) {
         toast.fail('不能选择未来时间')
         return false
       }

@@ -21,23 +21,27 @@ const view = (text: string, tone: BarView['tone'], openPending = true): BarView 
   openPending,
 })
 
+/** Its form has just said that it is kept: to call that a failure would have it entered again. */
+const isKept = ({ status, retries = 2 }: Partial<OutboxItem>) => status === 'failed' && retries < 2
+
 export function phaseView({ phase, item }: Pick<OutboxPhaseEvent, 'phase' | 'item'>): BarView {
   if (phase === 'syncing') return view('同步中', 'info', false)
   if (phase === 'acked') return view('已入账', 'success', false)
   if (phase === 'conflict' || item?.conflict) return view('冲突待确认', 'warning')
+  if (phase === 'failed' && isKept(Object(item))) return view('待同步', 'info')
   if (phase === 'failed') return view(item?.status === 'dead' ? '需处理' : '同步失败', 'danger')
   if (phase === 'rejected' || item?.status === 'rejected') return view('已拒绝', 'warning')
   return hiddenView
 }
 
 /** What needs a person comes before what settles by itself. */
-export function outboxListView(items: Pick<OutboxItem, 'status' | 'conflict'>[]): BarView {
+export function outboxListView(items: Pick<OutboxItem, 'status' | 'conflict' | 'retries'>[]): BarView {
   const any = (...states: string[]) => items.some(({ status }) => states.includes(status))
   if (items.some(({ conflict }) => conflict)) return view('冲突待确认', 'warning')
   if (any('rejected')) return view('已拒绝', 'warning')
   if (any('dead')) return view('需处理', 'danger')
-  if (any('failed')) return view('同步失败', 'danger')
-  if (any('pending', 'syncing')) return view('待同步', 'info')
+  if (items.some((item) => item.status === 'failed' && !isKept(item))) return view('同步失败', 'danger')
+  if (any('pending', 'syncing', 'failed')) return view('待同步', 'info')
   return hiddenView
 }
 

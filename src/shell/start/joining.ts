@@ -1,4 +1,4 @@
-import { flushOutbox, subscribeOutbox, type OutboxItem } from '@/core/outbox/outbox'
+import { flushOutboxWhole, subscribeOutbox, type OutboxItem } from '@/core/outbox/outbox'
 import type { JoinedFactory } from '@/core/model/factory'
 import { useUserStore } from '@/core/stores/user'
 import { hardNavigate } from '@/platform/page/address'
@@ -11,7 +11,7 @@ const isJoining = ({ domain, payload }: OutboxItem) =>
 
 async function enterFactory({ factory_id, factory_name, role = 'worker' }: JoinedFactory) {
   // What was entered meanwhile belongs to the book that is being left, and goes before the change.
-  while ((await flushOutbox()).reason === 'in-progress') await pause(200)
+  await flushOutboxWhole()
   useUserStore().setFactoryInfo({ id: factory_id, name: factory_name, role })
   await pause(500)
   hardNavigate('/factory/worker-home')

@@ -1,9 +1,8 @@
 import { currentToken } from '@/core/http/client'
-import { bringOwnBook, flushOutbox, recoverSyncingOutboxItems } from '@/core/outbox/outbox'
+import { flushOutbox, followOtherWindows, isOwn, recoverSyncingOutboxItems } from '@/core/outbox/outbox'
 
 /** Puts back what an interrupted run left half sent, then sends what waits; nothing goes out without a session. */
 export async function flushOutboxAtStartup({ requireAuth = true } = {}) {
-  await bringOwnBook()
   await recoverSyncingOutboxItems()
   if (requireAuth && !currentToken()) return { flushed: 0, failed: 0, skipped: 0, reason: 'no-session' }
   return flushOutbox()
@@ -16,6 +15,7 @@ export function installOnlineOutboxFlush(): () => void {
   if (uninstall) return () => undefined
   const flush = () => void flushOutboxAtStartup().catch(() => undefined)
   const flushInView = () => !document.hidden && navigator.onLine && flush()
+  followOtherWindows(isOwn)
   window.addEventListener('online', flush)
   document.addEventListener('visibilitychange', flushInView)
   uninstall = () => {

@@ -29,6 +29,17 @@ export function wrongInGroupReport(entry: GroupEntry): string | undefined {
   return (readDecimal(entry.quantity) ?? 0) > 0 ? undefined : '请填写有效数量'
 }
 
+/** All that a refused report would have to be entered anew with: what, how much and for whom. */
+function entryText(entry: GroupEntry, roster: { name: string }[]) {
+  const { product, quantity, gross, tare } = entry
+  const made = isWeighed(product)
+    ? `毛重${gross}皮重${tare}千克`
+    : `${quantity.trim()}${product?.unit || '个'}`
+  return [product?.name, made, `${roster.length}人（${roster.map(({ name }) => name).join('、')}）`].join(
+    ' · ',
+  )
+}
+
 async function readTeam(named: unknown) {
   const id = Number(named) || (await factoryApi.leaderCheck()).group_id
   if (!id) return null
@@ -90,7 +101,7 @@ export function useGroupReport() {
       send: (body, options) =>
         factoryApi.groupReport<GroupReportResult>(body, {
           ...options,
-          summary: `${body.product_name} · ${body.worker_ids.length}人集体上报`,
+          summary: entryText(entry, team.data!.roster),
         }),
       // Pressed once more, it would pay the whole team again.
       close: () => Object.assign(entry, blank()),

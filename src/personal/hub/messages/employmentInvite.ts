@@ -15,7 +15,10 @@ export function inviteIn({ type, content }: Pick<NotificationItem, 'type' | 'con
   }
 }
 
-/** The first answer counts, however often it is given: its key follows from the invitation and the decision. */
+/**
+ * The first answer counts, however often it is given: its key follows from the invitation and the decision. Of two that
+ * wait on the phone it is the later one.
+ */
 export async function respondEmploymentInvite(id: number, decision: InviteDecision, options?: WriteOptions) {
   if (!Number.isSafeInteger(id) || id <= 0) throw new Error('invalid employment invite id')
   if (!['accept', 'reject'].includes(decision)) throw new Error('invalid employment invite decision')
@@ -23,6 +26,10 @@ export async function respondEmploymentInvite(id: number, decision: InviteDecisi
     'employment-invite.respond',
     `/factory/staff/employment-invites/${id}/respond`,
     { decision },
-    { ...options, idempotencyKey: `employment-invite:${id}:${decision}` },
+    {
+      ...options,
+      idempotencyKey: `employment-invite:${id}:${decision}`,
+      subject: `employment-invite:${id}`,
+    },
   )
 }

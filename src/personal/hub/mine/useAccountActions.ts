@@ -3,9 +3,10 @@ import { independentApi } from '@/core/api/independent'
 import { todayIsoDate } from '@/core/format/dates'
 import { errorText } from '@/core/http/errors'
 import { clearLocalDatabase } from '@/core/mirror/localDatabase'
-import { flushOutbox, forgetOutbox } from '@/core/outbox/outbox'
+import { flushOutboxWhole, forgetOutbox, hasUnsettledOutbox, listOutboxItems } from '@/core/outbox/outbox'
 import { logoutEverywhere } from '@/core/stores/session'
 import { useUserStore } from '@/core/stores/user'
+import { writeTitle } from '@/shell/outbox-pending/pendingWrites'
 import { saveTextFile } from '@/platform/device/files'
 import { hardNavigate } from '@/platform/page/address'
 import { confirmed } from '@/ui/forms/ask'
@@ -47,6 +48,20 @@ export function useAccountActions() {
     await leave()
   }
 
+  /** Wages entered here are kept by the service, also after the account; what it has not got by then is lost. */
+  async function isOutboxSettled() {
+    await flushOutboxWhole()
+    const left = (await listOutboxItems()).filter((item) => hasUnsettledOutbox([item]))
+    if (!left.length) return true
+    return confirmed({
+      title: `还有 ${left.length} 条单据未入账`,
+      message: `${left.map(writeTitle).slice(0, 5).join('\n')}\n现在注销，这些记录将会丢失。请先联网，等它们上传后再注销。`,
+      confirm: '仍然注销',
+      cancel: '先不注销',
+      danger: true,
+    })
+  }
+
   async function deleteAccount() {
     const isSure = await confirmed({
       title: '确认注销',
@@ -55,10 +70,8 @@ export function useAccountActions() {
       confirm: '确认注销',
       danger: true,
     })
-    if (!isSure) return
+    if (!isSure || !(await isOutboxSettled())) return
     try {
-      // Wages entered here are kept by the service, also after the account.
-      await flushOutbox()
       await independentApi.deleteAccount()
     } catch (failure) {
       toast.fail(errorText(failure, '注销失败，请重试'))

@@ -28,6 +28,15 @@ export type Collection = ReturnType<typeof blankCollection>
 export const owedFen = (records: IndependentWorkRecord[]) =>
   records.reduce((total, { unpaid_cents }) => total + Math.max(0, Number(unpaid_cents) || 0), 0)
 
+/** What the entries owe once the collections that wait on this phone are booked. */
+export function owedAfter(waiting: PaymentShare[], records: IndependentWorkRecord[]) {
+  const taken = (id: unknown) =>
+    waiting.reduce((sum, share) => sum + (share.record_id === Number(id) ? share.amount_cents : 0), 0)
+  return records
+    .map((record) => ({ ...record, unpaid_cents: owedFen([record]) - taken(record.id) }))
+    .filter(({ unpaid_cents }) => unpaid_cents > 0)
+}
+
 /** Uses the money up on the given entries, one after another. */
 export function spreadOver(records: IndependentWorkRecord[], fen: number): PaymentShare[] {
   let left = fen

@@ -24,6 +24,7 @@ let leave: () => void
 
 beforeEach(async () => {
   vi.useFakeTimers()
+  localStorage.clear()
   vi.spyOn(independentApi, 'getWorkPlaces').mockResolvedValue([...places])
   vi.spyOn(independentApi, 'getUnpaidRecords').mockImplementation(async () => ({ records: open }))
   preview.mockReset().mockImplementation(async (question) => spread(question))

@@ -3,15 +3,30 @@ import { independentApi } from '@/core/api/independent'
 import { fenText } from '@/core/format/money'
 import { errorText } from '@/core/http/errors'
 import { readList } from '@/core/http/readList'
-import type { IndependentWorkRecord, PaymentQuestion, PaymentShare } from '@/core/model/independent'
+import type {
+  IndependentPayment,
+  IndependentWorkRecord,
+  NewPayment,
+  PaymentQuestion,
+  PaymentShare,
+} from '@/core/model/independent'
 import { isPieceSettlement } from '@/personal/records/recordFields'
 import { timeKey } from '@/platform/device/keys'
 import { confirmed } from '@/ui/forms/ask'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { useLatest, useRows } from '@/ui/lists/useLatest'
+import { useWaiting } from '@/ui/lists/useWaiting'
 import { toast } from '@/ui/overlays/toast'
 import { readFen } from '@/core/format/typedNumber'
-import { blankCollection, owedFen, payersOf, spreadOver, tooMuch, wrongInCollection } from './collection'
+import {
+  blankCollection,
+  owedAfter,
+  owedFen,
+  payersOf,
+  spreadOver,
+  tooMuch,
+  wrongInCollection,
+} from './collection'
 import type { CollectionLink } from './collectionLink'
 
 const TYPING_PAUSE_MS = 350
@@ -20,6 +35,8 @@ interface ShownMonth {
   month: () => string
   /** What is still owed for it, once that is known. */
   open: () => IndependentWorkRecord[] | undefined
+  /** What has come in for it. */
+  payments?: () => IndependentPayment[] | undefined
   reload: () => unknown
 }
 
@@ -27,9 +44,16 @@ interface ShownMonth {
 export function useCollection(shown: ShownMonth) {
   // Also those that have ended: a finished site is where money is usually still owed.
   const places = useRows(() => independentApi.getWorkPlaces(), ['place'])
+  const kept = useWaiting<NewPayment>('independent.payment')
+  /** Without those that are booked, though their answer was lost. */
+  const waiting = computed(() => {
+    const booked = shown.payments?.() ?? []
+    return kept.value.filter(({ key }) => !booked.some(({ idempotency_key }) => idempotency_key === key))
+  })
+  const promised = computed(() => waiting.value.flatMap(({ allocations }) => allocations ?? []))
   const payers = computed(() => {
     const open = shown.open()
-    return places.data && open && payersOf(places.data, open)
+    return places.data && open && payersOf(places.data, owedAfter(promised.value, open))
   })
 
   const entry = reactive(blankCollection())
@@ -39,7 +63,7 @@ export function useCollection(shown: ShownMonth) {
     const { placeId: place_id, recordId: record_id } = entry
     const wished = record_id
       ? [{ record_id, amount_cents }]
-      : entry.isForTime && spreadOver(owing(), amount_cents)
+      : (entry.isForTime || promised.value.length > 0) && spreadOver(owing(), amount_cents)
     const wish = wished && { allocations: wished }
     return { amount_cents, month: shown.month(), place_id, ...wish }
   }
@@ -106,7 +130,10 @@ export function useCollection(shown: ShownMonth) {
     async (place) => readList<IndependentWorkRecord>(await independentApi.getUnpaidRecords(place)),
     ['record', 'payment'],
   )
-  const owing = () => (open.data ?? []).filter((record) => !entry.isForTime || !isPieceSettlement(record))
+  const owing = () =>
+    owedAfter(promised.value, open.data ?? []).filter(
+      (record) => !entry.isForTime || !isPieceSettlement(record),
+    )
   const owed = computed(() => open.data && owedFen(owing()))
 
   const isTooMuch = computed(() => owed.value !== undefined && (readFen(entry.amount) ?? 0) > owed.value)
@@ -123,6 +150,7 @@ export function useCollection(shown: ShownMonth) {
   return reactive({
     entry,
     form,
+    waiting,
     places,
     payers,
     payer,

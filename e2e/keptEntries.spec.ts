@@ -1,0 +1,112 @@
+import type { Page } from 'playwright-core'
+import { expect, it } from 'vitest'
+import { monthOf, todayIsoDate } from '../src/core/format/dates'
+import { button, enterOvertime, KEPT, people, useApp } from './support'
+
+const app = useApp()
+
+const bar = (page: Page, text: string) => page.getByRole('status').filter({ hasText: text })
+const backOnline = (page: Page) => page.evaluate(() => void dispatchEvent(new Event('online')))
+
+interface Person {
+  id: number
+  name: string
+  group_id: number
+  factory_role: string
+}
+
+it('a team report that was kept while its product was stopped and its team changed pays everybody on it', async () => {
+  const { group_id } = await app.ask<Person>(people.factoryWorker, '/factory/groups/leader-check')
+  const { user } = await app.signIn(people.factoryWorker)
+  const { list: staff } = await app.ask<{ list: Person[] }>(people.boss, '/factory/staff?pageSize=100')
+  const team = staff.filter((person) => person.group_id === group_id)
+  const [moved, gone] = team.filter(({ id }) => id !== user.id) as [Person, Person]
+  const bound = `/factory/groups/${group_id}/bound-products`
+  const [product] = (await app.ask<{ list: { id: number; name: string }[] }>(people.factoryWorker, bound))
+    .list
+
+  const page = await app.open('/factory/worker-home', { as: people.factoryWorker })
+  await button(page, /^更多功能/).click()
+  await button(page, '👥 集体上报').click()
+  await page.getByText(`共 ${team.length} 人将同步同一数量`).waitFor()
+  await button(page, /^产品/).click()
+  await button(page, product!.name).click()
+  await page.getByLabel('总数量').fill('4321')
+  await page.route('**/api/**', (route) => route.abort())
+  await button(page, '提交集体上报').click()
+  await page.getByText(KEPT).waitFor()
+
+  await app.ask(people.boss, `/factory/products/${product!.id}`, { status: 'inactive' }, 'PUT')
+  const other = staff.find((person) => person.group_id && person.group_id !== group_id)!.group_id
+  await app.ask(people.boss, `/factory/staff/${moved.id}/transfer`, { toGroupId: other })
+  await app.ask(people.boss, '/exits', { user_id: gone.id, type: 'exit' })
+
+  await page.unroute('**/api/**')
+  await backOnline(page)
+  await bar(page, '已入账').waitFor()
+  const { list } = await app.ask<{ list: { user_id: number; quantity: number }[] }>(
+    people.boss,
+    `/factory/records?work_date=${todayIsoDate()}&pageSize=200`,
+  )
+  const paid = list.filter(({ quantity }) => quantity === 4321).map(({ user_id }) => user_id)
+  expect(paid.sort()).toEqual(team.map(({ id }) => id).sort())
+})
+
+it('an entry that waits in one window is known as sent in the other, which shows it', async () => {
+  const booked = await app.countEntries()
+  const first = await app.open('/home', { as: people.worker })
+  const context = first.context()
+  const second = await context.newPage()
+  await second.goto(`${app.url}/records`)
+  await second.getByText('搬砖').or(second.locator('article')).first().waitFor()
+  const address = '**/api/independent/records'
+  await context.route(address, (route) =>
+    route.request().method() === 'POST' ? route.abort() : route.fallback(),
+  )
+  await enterOvertime(first)
+  await bar(first, '待同步').waitFor()
+  await bar(second, '待同步').waitFor()
+
+  await context.unroute(address)
+  await backOnline(first)
+  await bar(second, '待同步').waitFor({ state: 'detached' })
+  await second.getByText('88.80').first().waitFor()
+  expect(await booked()).toBe(1)
+})
+
+it('of 600 owed, 450 are kept on the phone and 150 collected: both are booked', async () => {
+  const post = <T>(path: string, body: object = {}) => app.ask<T>(people.worker, `/independent/${path}`, body)
+  const site = '西岸工地'
+  const { id: place_id } = await post<{ id: number }>('places', { kind: 'project', name: site })
+  for (const amount_cents of [30_000, 30_000])
+    await post('records', {
+      settlement_mode: 'daily',
+      input_mode: 'direct',
+      amount_cents,
+      place_id,
+      work_date: todayIsoDate(),
+    })
+  const page = await app.open('/payments', { as: people.worker })
+  async function collect(yuan: string, owed: string) {
+    await button(page, /^登记收款（/).click()
+    const choose = button(page, '工地/工厂：请选择工地/工厂')
+    if (await choose.isVisible()) {
+      await choose.click()
+      await button(page, `${site}，未结 ${owed}元`).click()
+    }
+    await page.getByLabel('收款金额(元)').fill(yuan)
+    await page.getByRole('dialog', { name: '登记收款' }).getByRole('button', { name: '确认收款' }).click()
+    await page.getByRole('dialog', { name: '确认收款' }).getByRole('button', { name: '确认收款' }).click()
+  }
+  await page.route('**/api/independent/payments', (route) => route.abort(), { times: 1 })
+  await collect('450', '¥600.00')
+  await page.getByText(KEPT).waitFor()
+  const waiting = page.getByRole('article').filter({ hasText: '450.00' }).filter({ hasText: '待同步' })
+  await waiting.waitFor()
+  await collect('150', '¥150.00')
+  await page.getByText('收款登记成功').waitFor()
+  await backOnline(page)
+  await waiting.waitFor({ state: 'detached' })
+  const owed = `/independent/payments/unpaid?month=${monthOf()}&place_id=${place_id}`
+  expect((await app.ask<{ records: object[] }>(people.worker, owed)).records).toEqual([])
+})

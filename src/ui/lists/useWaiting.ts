@@ -1,0 +1,20 @@
+import { onScopeDispose, shallowRef } from 'vue'
+import { isOpen, listOutboxItems, subscribeOutbox } from '@/core/outbox/outbox'
+
+/**
+ * What was entered under that name ("independent.payment") and waits on this phone to be booked, the newest first. Its
+ * list shows it, and what the next entry may take is less by it.
+ */
+export function useWaiting<Body extends object>(domain: string) {
+  const waiting = shallowRef<(Body & { key: string })[]>([])
+  async function look() {
+    const items = await listOutboxItems().catch(() => [])
+    waiting.value = items
+      .filter((item) => item.domain === domain && item.status !== 'syncing' && isOpen(item))
+      .sort((a, b) => b.createdAt - a.createdAt)
+      .map(({ idempotencyKey: key, payload }) => ({ ...(payload.data as Body), key }))
+  }
+  onScopeDispose(subscribeOutbox(({ item }) => void (item?.domain === domain && look())))
+  void look()
+  return waiting
+}
