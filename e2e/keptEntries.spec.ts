@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
+import { shiftClock } from '../scripts/clock.mjs'
 import { monthOf, todayIsoDate } from '../src/core/format/dates'
 import { button, enterOvertime, KEPT, people, useApp } from './support'
 
@@ -109,4 +110,64 @@ it('of 600 owed, 450 are kept on the phone and 150 collected: both are booked', 
   await waiting.waitFor({ state: 'detached' })
   const owed = `/independent/payments/unpaid?month=${monthOf()}&place_id=${place_id}`
   expect((await app.ask<{ records: object[] }>(people.worker, owed)).records).toEqual([])
+})
+
+it('what is entered without a connection on a phone that is a day ahead is booked today', async () => {
+  const booked = await app.countEntries()
+  const page = await app.open('/home', {
+    as: people.worker,
+    before: (page) => page.addInitScript(`(${shiftClock})(${86_400_000})`),
+  })
+  await page.getByText('今日工资').waitFor()
+  await page.route('**/api/**', (route) => route.abort())
+  await enterOvertime(page)
+  await page.getByText(KEPT).waitFor()
+  await page.unroute('**/api/**')
+  await backOnline(page)
+  await bar(page, '已入账').waitFor()
+  expect(await booked()).toBe(1)
+  const { list } = await app.ask<{ list: { work_date: string; record_type: string }[] }>(
+    people.worker,
+    '/independent/records',
+  )
+  expect(list.find(({ record_type }) => record_type === 'overtime')?.work_date).toBe(todayIsoDate())
+})
+
+it('whoever is let go while a report waits is paid for it', async () => {
+  const { user } = await app.signIn(people.factoryWorker)
+  const { list } = await app.ask<{ list: { id: number }[] }>(people.factoryWorker, '/worker/products')
+  const product = list[0]!.id
+  const page = await app.open('/factory/worker-home', { as: people.factoryWorker })
+  const report = async (quantity: number) => {
+    await page.goto(`${app.url}/factory/worker-home?report_product_id=${product}&report_quantity=${quantity}`)
+    await page.getByText(`× ${quantity}`).waitFor()
+    await page.route('**/api/**', (route) => route.abort())
+    await button(page, '提交报工').click()
+    await page.getByText(KEPT).waitFor()
+    await page.unroute('**/api/**')
+  }
+  await report(4321)
+  await app.ask(people.boss, '/exits', { user_id: user.id, type: 'fire' })
+  await backOnline(page)
+  await bar(page, '已入账').waitFor()
+  const made = await app.ask<{ list: { quantity: number; amount: number }[] }>(
+    people.boss,
+    `/factory/records?user_id=${user.id}&work_date=${todayIsoDate()}`,
+  )
+  expect(made.list.find(({ quantity }) => quantity === 4321)?.amount).toBeGreaterThan(0)
+})
+
+it('an account with an unsent entry is deleted only after a word about it', async () => {
+  const page = await app.open('/home', { as: people.worker })
+  await page.getByText('今日工资').waitFor()
+  await page.route('**/api/independent/records', (route) => route.abort())
+  await enterOvertime(page)
+  await page.getByText(KEPT).waitFor()
+  await page.getByRole('link', { name: '我的', exact: true }).click()
+  await button(page, '注销账号').click()
+  await button(page, '确认注销').click()
+  await page.getByRole('dialog', { name: '还有 1 条单据未入账' }).getByText('加班').waitFor()
+  await button(page, '先不注销').click()
+  await bar(page, '待同步').or(bar(page, '同步失败')).waitFor()
+  expect((await app.signIn(people.worker)).token).toBeTruthy()
 })

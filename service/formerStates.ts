@@ -4,7 +4,7 @@ import type { Kind, Kinds } from './database'
  * Kinds that decide whether work is booked, for whom and at which price, by the fields that do. An entry may wait on a
  * phone while one of them changes: it is judged by what held when it was made.
  */
-export const DECISIVE: { readonly [K in Kind]?: readonly (keyof Kinds[K])[] } = {
+export const DECISIVE: { readonly [K in Kind]?: readonly (keyof Kinds[K] & string)[] } = {
   account: ['factory_id', 'factory_role', 'group_id'],
   group: ['leader_id'],
   product: ['status', 'unit', 'unit_price', 'price_mode', 'default_weight_per_unit', 'defective_settle_pct'],
