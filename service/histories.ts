@@ -16,7 +16,7 @@ export const HISTORIES = {
   ],
   deleted_output: [['record_id'], ['user_id']],
   attendance: [['user_id', 'punch_date'], ['punch_date']],
-  salary: [['user_id', 'salary_month'], ['salary_month'], ['status']],
+  salary: [['user_id', 'salary_month'], ['salary_month'], ['status', 'paid_at'], ['status']],
   paid_lines: [['user_id', 'salary_month']],
   inventory_log: [['ref_id'], ['material_id'], ['warehouse_id']],
   sale: [['payment_mode', 'settled_at'], ['customer_id'], ['status', 'sale_date'], ['sale_date']],

@@ -44,7 +44,7 @@ export function tryService(file = ':memory:') {
     return demoSmsCode()
   }
 
-  return { request, fetch: service.fetch, as, smsCode, close: service.close }
+  return { request, fetch: service.fetch, as, smsCode, copy: service.copy, close: service.close }
 }
 export type AskAs = (
   method: string,

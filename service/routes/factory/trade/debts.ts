@@ -52,11 +52,14 @@ export const openDebts = (books: Books, side: Side) =>
 export const overdueYuan = (books: Books, side: Side) =>
   yuanOf(sum(openDebts(books, side), (debt) => (debt.status === 'overdue' ? fenOf(debt.unpaid_amount) : 0)))
 
+/** What is still to be paid of a sale or purchase; nothing of one that was paid at once. */
+export const unpaidFen = (books: Books, side: Side, trade: Row<Trade>) =>
+  trade.payment_mode === 'credit' ? fenOf(debtsOf(books, side, [trade])[0]!.unpaid_amount) : 0
+
 /** To be called after whatever changes what is open of a sale or purchase. */
 export function noteSettled(books: Books, side: Side, id: number) {
-  const trade = ownTrade(books, side, id)
-  const [debt] = debtsOf(books, side, [trade])
-  return books.db.change(side, id, { settled_at: debt!.unpaid_amount ? null : now() })
+  const isOpen = unpaidFen(books, side, ownTrade(books, side, id)) > 0
+  return books.db.change(side, id, { settled_at: isOpen ? null : now() })
 }
 
 export function answerDebts(api: Api, side: Side, path: string, settle: string) {
@@ -96,9 +99,8 @@ export function answerDebts(api: Api, side: Side, path: string, settle: string) 
     ask.demand(`${right}.create`)
     const trade = ownTrade(ask, side, ask.id)
     if (trade.payment_mode !== ON_CREDIT.payment_mode) refuse('账款不存在', 404)
-    const [debt] = debtsOf(ask, side, [trade])
     const amount = yuanOf(fenOf(positive(ask.body.amount, '请填写有效金额')))
-    if (!amount || fenOf(amount) > fenOf(debt!.unpaid_amount)) refuse('金额超过未结金额')
+    if (!amount || fenOf(amount) > unpaidFen(ask, side, trade)) refuse('金额超过未结金额')
     const payment = ask.db.insert(paid, {
       factory_id: ask.factoryId,
       trade_id: trade.id,

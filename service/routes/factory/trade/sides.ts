@@ -28,6 +28,8 @@ export interface Trade extends Fields, Terms {
   material_id: number | null
   quantity: number
   returned_quantity: number
+  /** What came back was worth so much. */
+  refunded?: number
   unit: string
   unit_price: number
   total: number
@@ -46,6 +48,8 @@ interface Returned extends Fields {
   trade_id: number
   quantity: number
   refund_amount: number
+  /** The part that was paid already and went back in cash; the rest is owed no more. */
+  paid_back: number
   return_date: string
   reason: string
 }

@@ -8,7 +8,7 @@ import { resource } from '../../../resource'
 import { audit, audited, own, ownPage, ownRows, positive, timesPrice, yuanOf } from '../base/shared'
 import { needItsUnit } from '../base/measures'
 import { findItem, type Material, moveStock } from '../stock/stock'
-import { answerDebts, noteSettled, reminders } from './debts'
+import { answerDebts, noteSettled, reminders, unpaidFen } from './debts'
 import {
   dueDate,
   ownTrade,
@@ -154,14 +154,14 @@ export function answerTrade(api: Api) {
         remark: `销售退货 ${text(ask.body.reason)}`.trim(),
         ref_id: row.id,
       })
-    const refund_amount = yuanOf(
-      fenOf(valueOf(row, returned_quantity)) - fenOf(valueOf(row, row.returned_quantity)),
-    )
+    const refund = fenOf(valueOf(row, returned_quantity)) - fenOf(valueOf(row, row.returned_quantity))
+    const refund_amount = yuanOf(refund)
     ask.db.insert('sale_return', {
       factory_id: ask.factoryId,
       trade_id: row.id,
       quantity,
       refund_amount,
+      paid_back: yuanOf(Math.max(0, refund - unpaidFen(ask, 'sale', row))),
       return_date: today(),
       reason: text(ask.body.reason),
     })

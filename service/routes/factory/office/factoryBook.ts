@@ -1,0 +1,145 @@
+import { daysOfMonth, monthAfter, monthOf, today } from '../../../clock'
+import { between } from '../../../conditions'
+import { fenOf, sum, text } from '../../../fields'
+import { type Books, groupBy, ownRows } from '../base/shared'
+import { peopleOf } from '../pay/payLines'
+import { wagesOf } from '../pay/statements'
+
+/** Where money is or who owes it, and what it came from or went for. */
+export type BookAccount =
+  | 'cash'
+  | 'receivable'
+  | 'payable'
+  | 'refunds'
+  | 'advances'
+  | 'wages_due'
+  | 'revenue'
+  | 'purchases'
+  | 'labour'
+
+export interface Movement {
+  day: string
+  account: BookAccount
+  /** Above zero what comes to an account, below what leaves it: the movements of a document add up to nothing. */
+  fen: number
+  document: 'sale' | 'sale_return' | 'purchase' | 'receipt' | 'payment' | 'advance' | 'wages' | 'wages_paid'
+  /** Of the document; of the person, for wages. */
+  id: number
+  title: string
+}
+
+/** Moves an amount from one account to another. */
+const moved = (
+  document: Omit<Movement, 'account' | 'fen'>,
+  from: BookAccount,
+  to: BookAccount,
+  fen: number,
+) =>
+  fen
+    ? [
+        { ...document, account: from, fen: -fen },
+        { ...document, account: to, fen },
+      ]
+    : []
+
+/**
+ * All money that a factory earned, spent, got and paid in some days, as one list. Profit, cash flow and what is owed are
+ * sums over it, so that they agree. Sales count without what came back of them, and without reversed ones; a month's wages
+ * count on its last day, or today.
+ */
+export function factoryBook(books: Books, from: string, until: string): Movement[] {
+  const days = between(from, until)
+  const moments = between(from, `${until} 99`)
+  const standing = { status: 'active' }
+
+  const sales = ownRows(books, 'sale', { ...standing, sale_date: days }).flatMap((row) => {
+    const sale = { document: 'sale' as const, id: row.id, day: text(row.sale_date), title: row.product_name }
+    const refunded = fenOf(row.refunded)
+    const owing = row.payment_mode === 'credit' ? 'receivable' : 'cash'
+    return [
+      ...moved(sale, 'revenue', owing, fenOf(row.total) - refunded),
+      // What came back since was paid for then, and is given back on its own day.
+      ...moved(sale, 'refunds', owing, refunded),
+    ]
+  })
+  const returns = ownRows(books, 'sale_return', { return_date: days }).flatMap((row) => {
+    const { id, return_date: day, reason: title } = row
+    const back = { document: 'sale_return' as const, id, day, title }
+    const paid = fenOf(row.paid_back)
+    return [
+      ...moved(back, 'cash', 'refunds', paid),
+      ...moved(back, 'receivable', 'refunds', fenOf(row.refund_amount) - paid),
+    ]
+  })
+  const purchases = ownRows(books, 'purchase', { ...standing, purchase_date: days }).flatMap((row) => {
+    const { id, product_name: title } = row
+    const purchase = { document: 'purchase' as const, id, day: text(row.purchase_date), title }
+    return moved(purchase, row.payment_mode === 'credit' ? 'payable' : 'cash', 'purchases', fenOf(row.total))
+  })
+  const receipts = ownRows(books, 'receipt', { receipt_date: days }).flatMap(({ id, receipt_date, amount }) =>
+    moved(
+      { document: 'receipt', id, day: text(receipt_date), title: '收款' },
+      'receivable',
+      'cash',
+      fenOf(amount),
+    ),
+  )
+  const payments = ownRows(books, 'payment', { payment_date: days }).flatMap(({ id, payment_date, amount }) =>
+    moved(
+      { document: 'payment', id, day: text(payment_date), title: '付款' },
+      'cash',
+      'payable',
+      fenOf(amount),
+    ),
+  )
+  const lent = ownRows(books, 'borrowing_request', { created_at: moments })
+    .filter(({ status }) => ['approved', 'deducted'].includes(status))
+    .flatMap(({ id, created_at, amount }) =>
+      moved(
+        { document: 'advance', id, day: created_at.slice(0, 10), title: '借支' },
+        'cash',
+        'advances',
+        fenOf(amount),
+      ),
+    )
+  const wagesPaid = ownRows(books, 'salary', { status: 'paid', paid_at: moments }).flatMap((row) => {
+    const { user_id: id, salary_month, name } = row
+    const paid = { document: 'wages_paid' as const, id, day: text(row.paid_at).slice(0, 10) }
+    return moved({ ...paid, title: `${name} ${salary_month}` }, 'cash', 'wages_due', fenOf(row.net_amount))
+  })
+  return [
+    ...sales,
+    ...returns,
+    ...purchases,
+    ...receipts,
+    ...payments,
+    ...lent,
+    ...wages(books, from, until),
+    ...wagesPaid,
+  ].sort((one, other) => one.day.localeCompare(other.day))
+}
+
+/** What the months that end in these days cost in wages, person by person. */
+function wages(books: Books, from: string, until: string) {
+  const movements: Movement[] = []
+  for (let month = monthOf(from); month <= monthOf(until); month = monthAfter(month)) {
+    const day = [daysOfMonth(month).at(-1)!, today()].sort()[0]!
+    if (day < from || day > until || monthOf(day) !== month) continue
+    const payOf = wagesOf(books, month)
+    for (const person of peopleOf(books, month)) {
+      const { net_amount, borrow_deduct } = payOf(person)
+      const wage = { document: 'wages' as const, id: person.id, day, title: `${person.nickname} ${month}` }
+      movements.push(
+        ...moved(wage, 'wages_due', 'labour', fenOf(net_amount)),
+        ...moved(wage, 'advances', 'labour', fenOf(borrow_deduct)),
+      )
+    }
+  }
+  return movements
+}
+
+/** What came to each account, in fen. */
+export function accountSums(movements: Movement[]): Partial<Record<BookAccount, number>> {
+  const accounts = [...groupBy(movements, ({ account }) => account)]
+  return Object.fromEntries(accounts.map(([account, rows]) => [account, sum(rows, ({ fen }) => fen)]))
+}
