@@ -44,7 +44,11 @@ it('a material that is missing in a new recipe is made on the spot', async () =>
   await button(page, '消耗料：不锈钢带').waitFor()
   await page.getByLabel('消耗数量').fill('6')
   await button(page, '+ 添加').click()
-  await button(page, /^产品/).click()
+  // What is missing is marked in its line, and the keys stand there.
+  await button(page, '创建配方').click()
+  const product = page.getByRole('region', { name: '产出 1' }).getByRole('button', { name: /^产品/ })
+  await expect.poll(() => product.getAttribute('aria-invalid')).toBe('true')
+  await page.keyboard.press('Enter')
   await page.getByRole('searchbox', { name: '搜索产品...' }).fill('角码')
   await button(page, /^加厚角码 30/).click()
   await page.getByLabel('数量', { exact: true }).fill('2')

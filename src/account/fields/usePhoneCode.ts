@@ -13,11 +13,7 @@ export function usePhoneCode(
   { sent = '验证码已发送', failed = '发送失败' } = {},
 ) {
   return useSmsRequest(async () => {
-    const fault = wrong(phone())
-    if (fault) {
-      refuse(fault)
-      return false
-    }
+    if (refuse(wrong(phone()))) return false
     try {
       await independentApi.sendSms({ phone: phone(), purpose })
     } catch (failure) {

@@ -94,9 +94,7 @@ export function useWechatBind(
   }
 
   async function submit() {
-    if (busy.value) return
-    const fault = wrong()
-    if (fault) return refuse(fault)
+    if (busy.value || refuse(wrong())) return
     busy.value = true
     toast.clear()
     try {

@@ -1,5 +1,43 @@
 import { toast } from '../overlays/toast'
 
+/**
+ * What is wrong with an entry: a text, or the same by the name of the field that it is about, in the order of the form.
+ *
+ *     { 产品名: !name.trim() && '请输入产品名称', 单价: !readDecimal(price) && '请输入有效单价' }
+ */
+export type Wrong = string | false | null | undefined | Faults
+export type Faults = Record<string, string | false | null | undefined>
+
+interface Fault {
+  text: string
+  /** The label of its field, for a line of a document behind that line's name: "用料 2 › 数量". */
+  field?: string
+}
+
+const IN_LINE = ' › '
+
+/** The first thing that is wrong. */
+export function faultIn(wrong: Wrong): Fault | undefined {
+  if (typeof wrong === 'string') return wrong ? { text: wrong } : undefined
+  const [field, text] = Object.entries(wrong || {}).find(([, text]) => text) ?? []
+  return text ? { text, field } : undefined
+}
+
+/** What is wrong in the lines of a document (`EntryLines`, of the same noun), each checked whole before the next. */
+export const faultsInLines = <Line>(
+  noun: string,
+  lines: Line[],
+  wrong: (line: Line, number: number) => Faults,
+) =>
+  Object.fromEntries(
+    lines.flatMap((line, place) =>
+      Object.entries(wrong(line, place + 1)).map(([label, text]) => [
+        `${noun} ${place + 1}${IN_LINE}${label}`,
+        text,
+      ]),
+    ),
+  ) as Faults
+
 const VERBS = /请?(先|重新)?(输入|填写|选择|设置|添加)|不能为空|必须|有效的?|正确的?/g
 
 /** How much of a field's name the words have in common with it, from two signs on. */
@@ -16,24 +54,27 @@ const isEmpty = (field: HTMLElement) =>
     : Boolean(field.querySelector('.placeholder'))
 
 /**
- * A form says in words what is missing ("请输入数量"). The field that they name is marked until somebody changes it, and the
- * keys go there.
+ * The field at fault is marked until somebody changes it, and the keys go there. Where a form says only in words what is
+ * missing ("请输入数量"), it is the field that they name.
  */
-export function markFault(text: string) {
+export function markFault({ text, field: path }: Fault) {
   const sheets = document.querySelectorAll('[role="dialog"]')
   const form = sheets[sheets.length - 1] ?? document.getElementById('main-content')
+  const [own, line] = path?.split(IN_LINE).reverse() ?? []
+  const part = line ? form?.querySelector(`section[aria-label="${line}"]`) : form
   const words = text.replace(VERBS, '')
-  const [named] = [...(form?.querySelectorAll<HTMLLabelElement>('label[for]') ?? [])]
+  const likenessOf = (name: string) => (own === undefined ? likeness(words, name) : Number(name === own))
+  const [named] = [...(part?.querySelectorAll<HTMLLabelElement>('label[for]') ?? [])]
     .map((label) => ({
       row: label.parentElement!,
       field: label.control!,
-      like: likeness(words, label.firstChild?.textContent?.trim() ?? ''),
+      like: likenessOf(label.firstChild?.textContent?.trim() ?? ''),
     }))
     .filter(({ field, like }) => field && like)
     .sort((one, other) => other.like - one.like || Number(isEmpty(other.field)) - Number(isEmpty(one.field)))
   if (!named) return
   const { row, field } = named
-  row.dataset.faulty = ''
+  row.dataset.faulty = text
   field.setAttribute('aria-invalid', 'true')
   const clear = () => {
     delete row.dataset.faulty
@@ -43,8 +84,11 @@ export function markFault(text: string) {
   field.focus()
 }
 
-/** What was typed can't be taken: says why, and where. */
-export function refuse(text: string) {
-  toast.fail(text)
-  markFault(text)
+/** Says what can't be taken of what was typed, and marks it; answers whether there was anything. */
+export function refuse(wrong: Wrong): boolean {
+  const fault = faultIn(wrong)
+  if (!fault) return false
+  toast.fail(fault.text)
+  markFault(fault)
+  return true
 }

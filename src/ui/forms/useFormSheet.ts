@@ -4,14 +4,15 @@ import { ApiError } from '@/core/http/errors'
 import { waitingChanges } from '@/core/outbox/waitingChanges'
 import { toast } from '@/ui/overlays/toast'
 import { changedIn, pick } from './changes'
+import { faultIn, type Wrong } from './markFault'
 import { useSubmit, type SubmitEnd } from './useSubmit'
 import { useWriteKey } from './useWriteKey'
 
 interface FormRules<Subject, Fields extends object, Body, Answer> {
   /** What stands in the fields when the form opens; `subject` is what it was opened for, such as the row to edit. */
   fields: (subject: Subject) => Fields
-  /** What is wrong with the entry; nothing when it may be sent. */
-  wrong?: (fields: Fields, subject: Subject) => string | false | null | undefined
+  /** What is wrong with the entry, best by the label of each field; nothing when it may be sent. */
+  wrong?: (fields: Fields, subject: Subject) => Wrong
   /** A last question to the person. */
   confirm?: (fields: Fields, subject: Subject) => Promise<boolean>
   /** All that the fields say, in the service's words. */
@@ -132,7 +133,7 @@ export function useFormSheet<Fields extends object, Body, Answer, Subject = void
       if (opening.value === mine) isOpen.value = false
     }
     const wrong = () => rules.wrong?.(fields, subject)
-    if (mine.isEdit && !mine.busy.value && !wrong() && !mine.changes()) {
+    if (mine.isEdit && !mine.busy.value && !faultIn(wrong()) && !mine.changes()) {
       toast.info('内容没有改动')
       close()
       return 'stopped'

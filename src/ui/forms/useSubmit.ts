@@ -1,14 +1,14 @@
-import { refuse } from './markFault'
 import { ref } from 'vue'
 import type { WriteOptions } from '@/core/http/client'
 import { errorText, isRejection } from '@/core/http/errors'
 import { toldAsKept } from './keptWrite'
 import { toast } from '../overlays/toast'
+import { refuse, type Wrong } from './markFault'
 import type { WriteKey } from './useWriteKey'
 
 export interface Submission<Body, Answer> {
   /** Each check answers what is wrong with the entry, or nothing. */
-  checks?: Array<() => string | false | null | undefined>
+  checks?: Array<() => Wrong>
   /** A last question to the person; false ends the attempt without a word. */
   confirm?: () => Promise<boolean>
   /** What is sent. As long as it is the same, each press sends it under the same key. */
@@ -50,13 +50,7 @@ export function useSubmit() {
 
   async function submit<Body, Answer>(entry: Submission<Body, Answer>): Promise<SubmitEnd> {
     if (busy.value) return 'stopped'
-    for (const check of entry.checks ?? []) {
-      const wrong = check()
-      if (wrong) {
-        refuse(wrong)
-        return 'stopped'
-      }
-    }
+    if (entry.checks?.some((check) => refuse(check()))) return 'stopped'
     const body = entry.body()
     const idempotencyKey = entry.key.keyOf(body)
     busy.value = true

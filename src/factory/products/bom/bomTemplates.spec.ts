@@ -1,5 +1,13 @@
 import { expect, it } from 'vitest'
-import { blankLine, bodyOfTemplate, formOfTemplate, wrongInTemplate, type BomLine } from './bomTemplates'
+import { faultIn } from '@/ui/forms/markFault'
+import {
+  blankLine,
+  bodyOfTemplate,
+  formOfTemplate,
+  wrongInTemplate,
+  type BomForm,
+  type BomLine,
+} from './bomTemplates'
 
 const line = (fields: Partial<BomLine>): BomLine => ({
   ...blankLine(),
@@ -14,25 +22,27 @@ const split = (...shares: string[]) => ({
   items: shares.map((split_ratio) => line({ split_ratio })),
 })
 
+const wrongOf = (form: BomForm) => faultIn(wrongInTemplate(form))?.text
+
 it.each([
   [['33', '33', '33'], undefined],
   [['50', '51'], undefined],
   [['50', '48.9'], '比例之和必须等于100%，当前98.9%'],
   [['', ''], undefined],
 ])('shares of %s are worth a word: %s', (shares, wrong) => {
-  expect(wrongInTemplate(split(...shares))).toBe(wrong)
+  expect(wrongOf(split(...shares))).toBe(wrong)
 })
 
 it('saves whole lines only, and tells which part of the others is missing', () => {
   const form = split('')
   form.items = [line({ output_quantity: '', quantity: '5' }), line({ output_quantity: '2', quantity: '5' })]
   form.items.push(blankLine('kg'))
-  expect(wrongInTemplate(form)).toBeUndefined()
+  expect(wrongOf(form)).toBeUndefined()
   expect(bodyOfTemplate(form).items.map(({ output_quantity }) => output_quantity)).toEqual([5, 2])
   form.items = [blankLine()]
-  expect(wrongInTemplate(form)).toBe('请点击产出明细中的产品名称选择具体产品')
+  expect(wrongOf(form)).toBe('请点击产出明细中的产品名称选择具体产品')
   form.items = [line({ output_quantity: '0' })]
-  expect(wrongInTemplate(form)).toBe('请至少添加一项产出明细并填写产品与数量')
+  expect(wrongOf(form)).toBe('请至少添加一项产出明细并填写产品与数量')
   form.items = [line({}), line({ output_quantity: '1,200' })]
-  expect(wrongInTemplate(form)).toBe('“1,200”不是有效数字')
+  expect(wrongOf(form)).toBe('“1,200”不是有效数字')
 })

@@ -3,6 +3,7 @@ import { httpClient } from '@/core/http/client'
 import type { WriteOptions } from '@/core/http/client'
 import type { Rows } from '@/core/api/types'
 import { outbox } from '@/core/outbox/outbox'
+import { faultsInLines, type Wrong } from '@/ui/forms/markFault'
 
 export type BomMode = 'assembly' | 'split'
 export type BomTemplateType = 'standard' | 'custom' | 'rework'
@@ -116,8 +117,8 @@ export const sharesFit = (form: BomForm) => Math.abs(sharesOf(form) - 100) <= 1
 const outputOf = ({ output_quantity, quantity }: BomLine) => figure(output_quantity) || figure(quantity)
 const isWhole = (line: BomLine) => Boolean(line.product_id) && outputOf(line) > 0
 
-export function wrongInTemplate(form: BomForm): string | undefined {
-  if (!form.name.trim()) return '请填写配方名称'
+export function wrongInTemplate(form: BomForm): Wrong {
+  if (!form.name.trim()) return { 配方名称: '请填写配方名称' }
   const figures = form.items.flatMap(({ output_quantity, quantity, split_ratio }) => [
     output_quantity,
     quantity,
@@ -129,9 +130,11 @@ export function wrongInTemplate(form: BomForm): string | undefined {
   if (form.bom_mode === 'split' && sharesOf(form) > 0 && !sharesFit(form))
     return `比例之和必须等于100%，当前${sharesOf(form)}%`
   if (form.items.some(isWhole)) return undefined
-  return form.items.some(({ product_id }) => !product_id)
-    ? '请点击产出明细中的产品名称选择具体产品'
-    : '请至少添加一项产出明细并填写产品与数量'
+  if (!form.items.length) return '请至少添加一项产出明细并填写产品与数量'
+  return faultsInLines('产出', form.items, (line) => ({
+    产品: !line.product_id && '请点击产出明细中的产品名称选择具体产品',
+    数量: !outputOf(line) && '请至少添加一项产出明细并填写产品与数量',
+  }))
 }
 
 export const bodyOfTemplate = (form: BomForm) => ({

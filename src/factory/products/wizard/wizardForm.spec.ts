@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { faultIn } from '@/ui/forms/markFault'
 import type { SalaryTier } from '@/core/model/wages'
 import { balanceText } from './useRecipeBalance'
 import {
@@ -26,7 +27,7 @@ it.each<[Partial<WizardForm>, string | undefined]>([
   [{ flatLosses: [newLoss(), { ...newLoss(), quantity: '1' }] }, '请完善第2条损耗的名称、数量和单位'],
   [{ flatBomItems: [steel], flatOutputs: [offcut], flatLosses: [newLoss()] }, undefined],
 ])('a recipe is saved whole or not at all: %j', (typed, wrong) =>
-  expect(wrongInRecipe(form(typed))).toBe(wrong),
+  expect(faultIn(wrongInRecipe(form(typed)))?.text).toBe(wrong),
 )
 
 it.each<[Partial<WizardForm>, string | undefined]>([

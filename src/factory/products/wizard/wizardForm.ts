@@ -1,3 +1,4 @@
+import { faultsInLines, type Wrong } from '@/ui/forms/markFault'
 import { readTyped } from '@/core/format/typedNumber'
 import type { PriceMode } from '@/core/model/production'
 import type { SalaryTier } from '@/core/model/wages'
@@ -48,29 +49,24 @@ const isAmount = (text: string) => readTyped(text) > 0
 const isShare = (text: string) => readTyped(text) >= 0 && readTyped(text) <= 100
 const isBlank = (...texts: string[]) => texts.every((text) => !text.trim())
 
-/** Each list tells of its first incomplete row. */
-const wrongRow = <Row>(rows: Row[], isWhole: (row: Row) => boolean, say: (place: number) => string) => {
-  const place = rows.findIndex((row) => !isWhole(row))
-  return place < 0 ? undefined : say(place + 1)
+export function wrongInRecipe({ flatBomItems, flatOutputs, flatLosses }: WizardForm): Wrong {
+  const lacks = (text: string) => (isMissing: boolean) => isMissing && text
+  return {
+    ...faultsInLines('用料', flatBomItems, ({ material_id, quantity, unit }, number) => {
+      const when = lacks(`请完善平产品第${number}条用料的物料、数量和单位`)
+      return { 料: when(!material_id), 用量: when(!isAmount(quantity)), 单位: when(isBlank(unit)) }
+    }),
+    ...faultsInLines('副产出', flatOutputs, ({ product_id, quantity, warehouse_id }, number) => {
+      const when = lacks(`请完善平产品第${number}条副产出的产品、数量和入库仓库`)
+      return { 副产出: when(!product_id), 数量: when(!isAmount(quantity)), 入库仓库: when(!warehouse_id) }
+    }),
+    ...faultsInLines('损耗', flatLosses, ({ name, quantity, unit }, number) => {
+      if (isBlank(name, quantity, unit)) return {}
+      const when = lacks(`请完善第${number}条损耗的名称、数量和单位`)
+      return { 损耗: when(isBlank(name)), 数量: when(!isAmount(quantity)), 单位: when(isBlank(unit)) }
+    }),
+  }
 }
-
-export const wrongInRecipe = ({ flatBomItems, flatOutputs, flatLosses }: WizardForm) =>
-  wrongRow(
-    flatBomItems,
-    ({ material_id, quantity, unit }) => Boolean(material_id) && isAmount(quantity) && !isBlank(unit),
-    (place) => `请完善平产品第${place}条用料的物料、数量和单位`,
-  ) ??
-  wrongRow(
-    flatOutputs,
-    ({ product_id, quantity, warehouse_id }) => Boolean(product_id && warehouse_id) && isAmount(quantity),
-    (place) => `请完善平产品第${place}条副产出的产品、数量和入库仓库`,
-  ) ??
-  wrongRow(
-    flatLosses,
-    ({ name, quantity, unit }) =>
-      isBlank(name, quantity, unit) || (!isBlank(name) && !isBlank(unit) && isAmount(quantity)),
-    (place) => `请完善第${place}条损耗的名称、数量和单位`,
-  )
 
 export function wrongInPrices(form: WizardForm, tiers: SalaryTier[]): string | undefined {
   if (!isShare(form.defective_settle_pct)) return '次品结算比例须为 0～100 的数字'
