@@ -121,6 +121,19 @@ it('what was typed is lost only when somebody says so', async () => {
   expect(await question.count()).toBe(0)
 })
 
+it('what is saved already is nothing to be asked about', async () => {
+  const page = await app.open('/factory/products', { as: people.boss, width: 1280 })
+  await button(page, '管理分类').click()
+  const manager = sheet(page, '管理产品分类')
+  await manager.getByRole('button', { name: '操作' }).first().click()
+  await button(page, '改名').click()
+  await manager.getByLabel('分类名称', { exact: true }).fill('新名')
+  await manager.getByRole('button', { name: '保存' }).click()
+  await manager.getByText('新名').waitFor()
+  await page.keyboard.press('Escape')
+  await manager.waitFor({ state: 'detached' })
+})
+
 it.each(['no-preference', 'reduce'] as const)(
   'the on-screen keyboard leaves the field in sight, motion: %s',
   async (reducedMotion) => {

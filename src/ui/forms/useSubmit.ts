@@ -3,6 +3,7 @@ import type { WriteOptions } from '@/core/http/client'
 import { errorText, isRejection } from '@/core/http/errors'
 import { toldAsKept } from './keptWrite'
 import { toast } from '../overlays/toast'
+import { typedIsSafe } from '../overlays/typedContent'
 import { refuse, type Wrong } from './markFault'
 import type { WriteKey } from './useWriteKey'
 
@@ -38,6 +39,7 @@ export function useSubmit() {
     { key, close, failed }: Submission<Body, Answer>,
   ): SubmitEnd {
     if (toldAsKept(failure)) {
+      typedIsSafe()
       key.renew(sent)
       close?.()
       return 'kept'
@@ -67,6 +69,7 @@ export function useSubmit() {
     }
     // From here on the entry is saved, and nothing may call it a failure any more.
     unanswered.value = false
+    typedIsSafe()
     entry.key.renew(idempotencyKey)
     entry.close?.()
     entry.saved?.(answer, body)

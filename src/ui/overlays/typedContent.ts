@@ -5,6 +5,12 @@ const isTypedIn = (target: EventTarget | null): target is Field =>
   target instanceof HTMLTextAreaElement ||
   (target instanceof HTMLInputElement && !['search', 'checkbox', 'radio', 'file'].includes(target.type))
 
+/** Of each open sheet, the topmost last. */
+const open: Map<Field, unknown>[] = []
+
+/** What was typed in the topmost sheet is with the service, or kept: nothing of it can be lost any more. */
+export const typedIsSafe = () => open[open.length - 1]?.clear()
+
 /**
  * Whether somebody has typed something that would be lost. What the application itself writes into a field is none, and
  * neither is what was typed and taken out again.
@@ -26,6 +32,10 @@ export function useTypedContent() {
         ([field, { before, typed }]) =>
           typed !== undefined && (field.isConnected ? field.value : typed).trim() !== before.trim(),
       ),
-    forget: () => fields.clear(),
+    begin() {
+      fields.clear()
+      open.push(fields)
+    },
+    end: () => void open.splice(open.indexOf(fields), 1),
   }
 }
