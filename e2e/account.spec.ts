@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { DEMO_ACCOUNTS, DEMO_WITHOUT_PHONE, demoSmsCode } from '../service/settings'
-import { button, PASSWORD, people, signOut, useApp } from './support'
+import { button, loseAnswer, PASSWORD, people, signOut, useApp } from './support'
 
 process.env.WECHAT_LOGIN = 'on'
 const app = useApp()
@@ -28,6 +28,8 @@ it('a friend’s invitation leads a new worker to an account and its first piece
   await field(page, '显示名').fill('小钱')
   await page.getByText('可用', { exact: true }).waitFor()
   await field(page, '手机号').fill('139 1111 2222')
+  await page.reload()
+  expect(await field(page, '手机号').inputValue()).toBe('13911112222')
   await receiveCode(page)
   await field(page, '验证码').fill('000000')
   await field(page, '密码').fill(NEW_PASSWORD)
@@ -42,6 +44,9 @@ it('a friend’s invitation leads a new worker to an account and its first piece
   await register.click()
   await told(page, '网络错误，请检查网络后重试')
   await page.context().setOffline(false)
+  await loseAnswer(page, '**/independent/register')
+  await register.click()
+  await expect.poll(() => register.isEnabled()).toBe(true)
   await register.click()
   await page.waitForURL('**/home')
 
@@ -123,6 +128,8 @@ it('a first password has to be changed, and signs nobody in any more', async () 
   const page = await app.open('/login')
   await signIn(page, phone, PASSWORD)
   await told(page, '请先修改默认密码')
+  // Whoever puts it off is asked again wherever they go.
+  await page.goto(`${app.url}/home`)
   await field(page, '旧密码').fill('nicht2027')
   for (const name of ['新密码', '确认新密码']) await field(page, name).fill(NEW_PASSWORD)
   await button(page, '确定').click()

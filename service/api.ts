@@ -89,6 +89,19 @@ export class Ask {
     return factory_id ?? refuse('非工厂用户', 403)
   }
 
+  /** The client's name for what it sends; a write that comes again bears the same. */
+  get writeKey() {
+    return this.headers.get('idempotency-key')?.trim() || text(this.body.idempotency_key, 1000)
+  }
+
+  /** Tells this write from any other, without telling what it holds. */
+  get writeDigest() {
+    const body = without(this.body, 'idempotency_key', 'idempotencyKey')
+    return createHash('sha256')
+      .update(JSON.stringify([this.writeKey, this.address, body]))
+      .digest('hex')
+  }
+
   may(right: Right) {
     return mayDo(this.db, this.user, right)
   }
@@ -200,11 +213,8 @@ export class Api {
  * the same key.
  */
 function once(ask: Ask, handler: Handler) {
-  const { db, user, body, headers, address } = ask
-  const key = headers.get('idempotency-key')?.trim() || text(body.idempotency_key, 1000)
+  const { db, user, writeKey: key, writeDigest: digest } = ask
   if (!key) return handler(ask)
-  const written = JSON.stringify([key, address, without(body, 'idempotency_key', 'idempotencyKey')])
-  const digest = createHash('sha256').update(written).digest('hex')
   const first = db.acceptedWrite(user.id, key)
   if (first && first.digest !== digest) refuse('这笔和先前已入账的内容不同，请重新填写后提交')
   if (first) return JSON.parse(first.answer) as unknown

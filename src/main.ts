@@ -19,7 +19,12 @@ installStaleChunkGuard()
 initThemeMode()
 
 const app = createApp(App).use(createPinia())
-connectClient({ session: sessionPort, notify: toast.missing, follow: followRequest })
+const doubt = () =>
+  void import('@/shell/routing/standing').then(
+    ({ reviewStanding }) => reviewStanding(),
+    () => undefined,
+  )
+connectClient({ session: { ...sessionPort, doubt }, notify: toast.missing, follow: followRequest })
 holdFaultReports(privacyConsent())
 followStoredSignIn()
 installFaultHandlers(app)

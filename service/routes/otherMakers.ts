@@ -8,7 +8,7 @@ import { featureDisabled, refuse } from '../refusal'
 import { newPassword, phoneNumber, type Secrets } from '../secrets'
 import { offersApple, offersWechat, SMS_OFF, smsMode } from '../settings'
 import { oneTimeTickets } from '../tickets'
-import { accountByPhone, newAccount, signInReply } from './signIn'
+import { accountByPhone, arrivesOnce, newAccount, signInReply } from './signIn'
 
 type Maker = IdentityFields['maker']
 
@@ -45,7 +45,7 @@ export function answerOtherMakers(api: Api, secrets: Secrets) {
   const offered =
     (maker: Maker, handler: Handler): Handler =>
     (ask) =>
-      MAKERS[maker].offered() ? handler(ask) : featureDisabled(MAKERS[maker].capability)
+      MAKERS[maker].offered() ? arrivesOnce(handler)(ask) : featureDisabled(MAKERS[maker].capability)
 
   // Each step hands out the ticket of the next. All of them hold until one has led to an account.
   const binding = oneTimeTickets<Newcomer>(TYPING_MS)

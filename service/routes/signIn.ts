@@ -23,6 +23,7 @@ import { salaryType, wageRate } from './profile'
 declare module '../database' {
   interface Kinds {
     invited_phone: InvitedPhone
+    arrival: Arrival
   }
 }
 
@@ -38,6 +39,28 @@ export function signInReply({ db, body, headers }: Ask, account: Account) {
   }
   return { token: openSession(db, account.id, device), user: describeUser(db, account) }
 }
+
+/** A first sign-in, by the write that led to it. */
+interface Arrival {
+  write_digest: string
+  user_id: number
+}
+const ARRIVAL_MINUTES = 60
+
+/** Whoever sends his first sign-in again, because its answer got lost, comes into the account that it made. */
+export const arrivesOnce =
+  (handler: Handler): Handler =>
+  (ask) => {
+    const { db, writeKey, writeDigest } = ask
+    if (!writeKey) return handler(ask)
+    const earlier = db.first('arrival', { write_digest: writeDigest })
+    const known = earlier && earlier.created_at > minutesFromNow(-ARRIVAL_MINUTES)
+    const account = known && db.get('account', earlier.user_id)
+    if (account) return signInReply(ask, account)
+    const answer = handler(ask) as Partial<ReturnType<typeof signInReply>>
+    if (answer.user) db.insert('arrival', { write_digest: writeDigest, user_id: answer.user.id })
+    return answer
+  }
 
 /** Who invited this person: by a code typed now, or by a link that the phone was proven for before. */
 function referrerOf(db: Database, code: string, phone?: string | null) {
@@ -156,8 +179,16 @@ export function answerSignIn(api: Api, secrets: Secrets) {
     ({ db, body }) => sendSmsCode(db, phoneNumber(body.phone), body.purpose),
     open,
   )
-  api.post('/independent/register', (ask) => register(ask, secrets), open)
-  api.post('/factory/register', (ask) => registerFactory(ask, secrets), open)
+  api.post(
+    '/independent/register',
+    arrivesOnce((ask) => register(ask, secrets)),
+    open,
+  )
+  api.post(
+    '/factory/register',
+    arrivesOnce((ask) => registerFactory(ask, secrets)),
+    open,
+  )
   api.post(
     '/independent/invite/verify-phone',
     ({ db, body }) => {
@@ -177,7 +208,11 @@ export function answerSignIn(api: Api, secrets: Secrets) {
     ({ db, query }) => ({ available: Boolean(text(query.username)) && !byName(db, text(query.username)) }),
     open,
   )
-  api.get('/independent/auth-status', ({ account }) => ({ signed_in: Boolean(account) }), open)
+  api.get(
+    '/independent/auth-status',
+    ({ db, account }) => ({ signed_in: Boolean(account), user: account ? describeUser(db, account) : null }),
+    open,
+  )
 
   api.get(
     '/independent/auth-capabilities',

@@ -34,14 +34,14 @@ interface Way extends Arrival {
 }
 
 /** Why WeChat's own page sent somebody back without a ticket. */
-const RETURN_TEXTS: Record<string, string> = {
-  cancelled: '你取消了微信授权',
-  not_configured: '微信登录暂未开放',
-  state_invalid: '授权已过期，请重新点击登录',
-  code_invalid: '授权信息异常，请重试',
-  wechat_failed: '微信授权失败，请重试',
-  server_error: '微信登录出错，请重试',
-}
+const RETURN_TEXTS = new Map([
+  ['cancelled', '你取消了微信授权'],
+  ['not_configured', '微信登录暂未开放'],
+  ['state_invalid', '授权已过期，请重新点击登录'],
+  ['code_invalid', '授权信息异常，请重试'],
+  ['wechat_failed', '微信授权失败，请重试'],
+  ['server_error', '微信登录出错，请重试'],
+])
 
 const isEnabled = (status: Promise<{ enabled: boolean }>) =>
   status.then(({ enabled }) => Boolean(enabled)).catch(() => false)
@@ -112,8 +112,8 @@ export function useOtherSignIns(busy: Ref<boolean>) {
     // A reload must not repeat the exchange. The friend who invited this person has come back within the address.
     const done = { wechat_ticket: undefined, wechat_error: undefined, wechat_redirect: undefined }
     const friend = searchParams.get('ref') ?? undefined
-    void router.replace({ path: '/login', query: { ref: friend, ...route.query, ...done } })
-    if (!ticket) return toast.fail(RETURN_TEXTS[error!] ?? '微信登录失败，请重试')
+    await router.replace({ path: '/login', query: { ref: friend, ...route.query, ...done } })
+    if (!ticket) return toast.fail(RETURN_TEXTS.get(error!) ?? '微信登录失败，请重试')
     await signIn({
       maker: 'wechat',
       ask: () => independentApi.exchangeWechatOaTicket({ ticket }),

@@ -1,9 +1,11 @@
 import { computed, reactive, type Ref, ref, toRefs, watch } from 'vue'
 import { type FirstSignInStep, independentApi } from '@/core/api/independent'
 import { errorText } from '@/core/http/errors'
+import type { WriteOptions } from '@/core/http/client'
 import type { SignInReply } from '@/core/model/user'
 import { refuse } from '@/ui/forms/markFault'
 import { confirmed } from '@/ui/forms/ask'
+import { useWriteKey } from '@/ui/forms/useWriteKey'
 import { toast } from '@/ui/overlays/toast'
 import { newPasswordFault } from '../fields/passwordRule'
 import { codeWrong, isPhone, phoneWrong } from '../fields/phone'
@@ -16,7 +18,6 @@ interface Given {
 }
 
 const FAILED = '微信绑定失败'
-const quiet = { quiet: true }
 
 /**
  * The way from a WeChat identity to an account. Each answer of the service names the next step: a password to choose, an
@@ -38,6 +39,11 @@ export function useWechatBind(
   })
   const sms = usePhoneCode('wechat_bind', () => phone.value, phoneWrong, { failed: '验证码发送失败' })
 
+  /** An answer may get lost: what is sent again is the same write. */
+  const key = useWriteKey()
+  const send = <Body, Step>(to: (body: Body, options: WriteOptions) => Promise<Step>, body: Body) =>
+    to(body, { quiet: true, idempotencyKey: key.keyOf(body) })
+
   function forget() {
     Object.assign(secrets, { code: '', password: '', again: '' })
     passwordTicket.value = undefined
@@ -52,16 +58,16 @@ export function useWechatBind(
     return newPasswordFault(secrets.password, secrets.again)
   }
 
-  function send(): Promise<FirstSignInStep> {
+  function takeStep(): Promise<FirstSignInStep> {
     const { bindTicket: bind_ticket, referralCode } = given
     const identity = { bind_ticket, ...(referralCode && { referral_code: referralCode }) }
-    if (step.value === 'temporary') return independentApi.wechatFirstLoginComplete(identity, quiet)
+    if (step.value === 'temporary') return send(independentApi.wechatFirstLoginComplete, identity)
     if (step.value === 'phone') {
       const proof = { phone: phone.value, sms_code: secrets.code }
-      return independentApi.wechatFirstLoginVerifyPhone({ ...identity, ...proof }, quiet)
+      return send(independentApi.wechatFirstLoginVerifyPhone, { ...identity, ...proof })
     }
     const choice = { password_ticket: passwordTicket.value!, new_password: secrets.password }
-    return independentApi.wechatFirstLoginSetPassword(choice, quiet)
+    return send(independentApi.wechatFirstLoginSetPassword, choice)
   }
 
   /** The session, once the person has agreed to join the account that the phone already has. */
@@ -72,7 +78,7 @@ export function useWechatBind(
       confirm: '确认绑定',
     })
     if (!agreed) return undefined
-    return independentApi.wechatFirstLoginConfirm({ confirm_ticket, new_password: secrets.password }, quiet)
+    return send(independentApi.wechatFirstLoginConfirm, { confirm_ticket, new_password: secrets.password })
   }
 
   function askForPassword({ password_ticket = '', account_exists }: FirstSignInStep) {
@@ -82,7 +88,7 @@ export function useWechatBind(
   }
 
   async function advance() {
-    const answer = await send()
+    const answer = await takeStep()
     // Whoever has closed the form meanwhile wants none of it.
     if (!show.value) return
     if (answer.password_required) return askForPassword(answer)

@@ -65,19 +65,27 @@ function useNameCheck(name: () => string) {
 
 const DRAFT = 'register_draft'
 type Draft = { mode: RegisterMode; entry: Partial<Registration> }
+/** Who comes to a shared phone later is somebody else. */
+const DRAFT_MINUTES = 15
 
-/** Policy and agreement are pages of their own: whoever reads them comes back to what was typed, secrets excepted. */
-function useDraft(read: () => Draft): Draft | undefined {
+/**
+ * Whoever reloads the form, or reads the policy on its page, finds what was typed, secrets excepted. It belongs to the
+ * person who typed it: once they are in, or have gone to another page of the application, nobody finds it.
+ */
+function useDraft(read: () => Draft | undefined): Draft | undefined {
   const keep = () => {
-    const { mode, entry } = read()
-    sessionStore.setJson(DRAFT, { mode, entry: { ...entry, password: '', code: '' } })
+    const draft = read()
+    if (!draft) return
+    const entry = { ...draft.entry, password: '', code: '' }
+    sessionStore.setJson(DRAFT, { ...draft, entry, until: Date.now() + DRAFT_MINUTES * 60_000 })
   }
   window.addEventListener('pagehide', keep)
   onScopeDispose(() => window.removeEventListener('pagehide', keep))
-  const kept = sessionStore.getJson<Draft>(DRAFT)
+  const kept = sessionStore.getJson<Draft & { until: number }>(DRAFT)
   sessionStore.remove(DRAFT)
   const [arrival] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]
-  return arrival?.type === 'back_forward' ? kept : undefined
+  const returns = arrival?.type !== 'navigate' && arrival?.name === window.location.href
+  return returns && kept && kept.until > Date.now() ? kept : undefined
 }
 
 /** A new account: for a worker alone, or for a boss together with the factory. */
@@ -92,7 +100,7 @@ export function useRegister() {
   const leaving = ref(false)
 
   const asked = (name: string) => String(route.query[name] ?? '').trim()
-  const draft = useDraft(() => ({ mode: mode.value, entry }))
+  const draft = useDraft(() => (leaving.value ? undefined : { mode: mode.value, entry }))
   const entry = reactive({ ...newRegistration(), inviteCode: asked('invite_code'), ...draft?.entry })
   const mode = ref<RegisterMode>(draft?.mode ?? (asked('role') === 'boss' ? 'factory' : 'personal'))
   const showsMore = ref(Boolean(entry.inviteCode))

@@ -52,10 +52,16 @@ export function useAccountSecurity() {
     forms.bindPhone = route.query.action === 'bind-phone'
     void router.replace(route.path)
   }
+  forms.changePassword ||= Boolean(user.value.need_change_password)
   forms.bindPhone ||= isPhoneDue.value && !forms.changePassword
   void refresh()
 
   function back() {
+    if (user.value.need_change_password) {
+      toast.fail('请先修改默认密码')
+      forms.changePassword = true
+      return
+    }
     if (!isPhoneDue.value) return navigateBackOrHome(router)
     toast.fail('请先绑定手机号')
     forms.bindPhone = true

@@ -1,5 +1,5 @@
 import { todayIsoDate } from '../format/dates'
-import { httpClient as http, path, type WriteOptions } from '../http/client'
+import { httpClient as http, path, type RequestOptions, type WriteOptions } from '../http/client'
 import type { ListReply } from '../http/readList'
 import { outbox } from '../outbox/outbox'
 import type {
@@ -47,7 +47,7 @@ import type {
   SupplierPaymentStats,
   SupplierRelation,
 } from '../model/supplierBook'
-import type { ShareCode, SignInReply } from '../model/user'
+import type { ShareCode, SignInReply, UserInfo } from '../model/user'
 import type { Id, Rows } from './types'
 
 export type SmsPurpose =
@@ -109,7 +109,8 @@ export const independentApi = {
     http.post<SignInReply>('/independent/register', body, options),
   checkUsername: (username: string) =>
     http.get<{ available?: boolean }>('/independent/check-username', { params: { username }, quiet: true }),
-  getAuthStatus: () => http.get('/independent/auth-status'),
+  getAuthStatus: (options?: RequestOptions) =>
+    http.get<{ signed_in?: boolean; user?: UserInfo | null }>('/independent/auth-status', options),
   getAuthCapabilities: () =>
     http.get<{ sms_mode?: string }>('/independent/auth-capabilities', { quiet: true }),
   loginByWechat: (body: { code: string }) => http.post<SignInReply>('/independent/login-by-wechat', body),

@@ -12,6 +12,7 @@ import {
   conflictFromBody,
   errorText,
   formatConflictMessage,
+  isAboutStanding,
   isNotFactoryUserMessage,
   SIGN_IN_EXPIRED,
   type ApiEnvelope,
@@ -24,6 +25,8 @@ export interface SessionPort {
   token(): string
   /** The service no longer knows the session: sign out here and go to the sign-in page. */
   expire(): void
+  /** The service refuses for who this person is: ask it, and lead them where they belong now. */
+  doubt?(): void
 }
 
 /**
@@ -297,6 +300,7 @@ async function request<T = unknown>(config: RequestConfig): Promise<T> {
     throw new ApiError(SIGN_IN_EXPIRED)
   }
   const failure = failureOf(answer, { method, url, params })
+  if (answer.status && isAboutStanding(failure.message)) session.doubt?.()
   // Somebody else has changed it: whoever shows it has to look again.
   if (failure.conflict) tellChangesOf(url)
   // The page itself tells of a wrong password and of a feature that is off.

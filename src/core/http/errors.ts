@@ -104,6 +104,10 @@ export function isRejection(error: unknown): boolean {
 /** The service's word to whoever belongs to no factory. People know that, so it is never shown. */
 export const isNotFactoryUserMessage = (message: string) => message.trim() === '非工厂用户'
 
+/** Refused for who the person is, which this device may not know yet: let go, taken in, or given a new password. */
+export const isAboutStanding = (message: string) =>
+  /^(非工厂用户|您已加入工厂|请先修改默认密码)/.test(message.trim())
+
 const quantityOf = (row: Row | null) => row?.quantity ?? row?.qty
 
 export function formatConflictMessage(conflict?: ConflictInfo | null): string {

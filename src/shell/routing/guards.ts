@@ -73,6 +73,13 @@ export function bossBillGuard({ name }: Target, user: UserStore): Verdict {
   if (name === 'FactoryBill' && user.token && user.isBoss) return '/factory/dashboard'
 }
 
+/** Somebody else has chosen this person's password: the service takes nothing from them before they have one of their own. */
+export const OWN_PASSWORD = '/account-security?from=login&action=change-pwd'
+export function firstPasswordGuard({ path, meta }: Target, user: UserStore): Verdict {
+  if (!user.token || !user.userInfo?.need_change_password) return
+  if (!meta.public && !path.startsWith('/account-security')) return OWN_PASSWORD
+}
+
 const OPEN_WITHOUT_PHONE = ['/account-security', '/wechat-bind', '/devices']
 
 export function phoneBindingGuard({ path, meta }: Target, user: UserStore): Verdict {
@@ -107,6 +114,7 @@ export async function productionModeGuard({ meta }: Target): Promise<Verdict> {
 const chain = [
   switchedOffPathGuard,
   authGuard,
+  firstPasswordGuard,
   adminOnlyGuard,
   factoryGuard,
   personalRouteGuard,

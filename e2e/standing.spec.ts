@@ -1,0 +1,36 @@
+import { it } from 'vitest'
+import { button, loseAnswer, people, useApp } from './support'
+
+const app = useApp()
+
+it('a worker whom the boss has let go is told, and finds their own book', async () => {
+  const page = await app.open('/factory/worker-home', { as: people.factoryWorker })
+  await page.getByRole('region', { name: '我的工资' }).waitFor()
+  const { user } = await app.signIn(people.factoryWorker)
+  await app.ask(people.boss, `/factory/staff/${String(user.id)}`, {}, 'DELETE')
+  await page.reload()
+  await page.getByRole('dialog', { name: '您已不在工厂' }).getByText('您已离开「宏达五金厂」').waitFor()
+  await button(page, '知道了').click()
+  await page.waitForURL('**/home')
+  await button(page, '记 工').waitFor()
+})
+
+it('a new boss whose answer got lost comes into the factory all the same', async () => {
+  const page = await app.open('/mine', { as: people.worker })
+  const found = async () => {
+    await button(page, /创建工厂/).click()
+    await page.getByRole('textbox', { name: '工厂名称' }).fill('小满加工厂')
+    await page.getByRole('dialog').getByRole('button', { name: '确认创建' }).click()
+  }
+  await loseAnswer(page, '**/api/factory/create')
+  await found()
+  await page
+    .getByText(/网络错误/)
+    .first()
+    .waitFor()
+  await page.reload()
+  await found()
+  await page.getByRole('dialog', { name: '您已加入工厂' }).getByText('「小满加工厂」').waitFor()
+  await button(page, '知道了').click()
+  await page.waitForURL('**/factory/dashboard')
+})

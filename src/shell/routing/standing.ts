@@ -1,0 +1,46 @@
+import { independentApi } from '@/core/api/independent'
+import { isDegraded } from '@/core/http/degraded'
+import type { UserInfo } from '@/core/model/user'
+import { startSession } from '@/core/stores/session'
+import { useUserStore } from '@/core/stores/user'
+import { hardNavigate } from '@/platform/page/address'
+import { ask } from '@/ui/forms/ask'
+import { storedHomePath } from './navigation'
+import { appRouter } from './router'
+import { OWN_PASSWORD } from './guards'
+
+const SECURITY = '/account-security'
+
+/** Nothing that belongs to the former place may stay in memory, so the whole application starts again in the new one. */
+async function moveHome(before: string, { factory_name: now }: UserInfo) {
+  await ask({
+    title: now ? '您已加入工厂' : '您已不在工厂',
+    message: now
+      ? `您现在是「${now}」的成员，将为您打开工厂首页。`
+      : `您已离开${before}，将为您打开个人记工。`,
+    confirm: '知道了',
+    cancel: '',
+  })
+  hardNavigate(storedHomePath(), { replace: true })
+}
+
+async function review() {
+  const store = useUserStore()
+  const { token, userInfo, factoryInfo } = store
+  const answer = await independentApi.getAuthStatus({ quiet: true }).catch(() => undefined)
+  const user = answer?.user
+  if (!user || isDegraded(answer) || store.token !== token) return
+  const former = factoryInfo?.id ?? userInfo?.factory_id ?? ''
+  if (String(former) !== String(user.factory_id ?? '')) {
+    startSession({ token, user })
+    await moveHome(factoryInfo?.name ? `「${factoryInfo.name}」` : '原工厂', user)
+  } else if (user.need_change_password) {
+    store.setUserInfo(user)
+    if (appRouter.currentRoute.value.path !== SECURITY) await appRouter.push(OWN_PASSWORD)
+  }
+}
+
+let reviewing: Promise<void> | undefined
+
+/** Asks the service who this person is by now; many refusals at once make one question. */
+export const reviewStanding = () => (reviewing ??= review().finally(() => (reviewing = undefined)))
