@@ -3,6 +3,7 @@ import type { Page } from 'playwright-core'
 import readExcelFile from 'read-excel-file/node'
 import { expect, it } from 'vitest'
 import { monthAfter, monthOf, monthText } from '../src/core/format/dates'
+import { yuanText } from '../src/core/format/money'
 import { button, people, useApp } from './support'
 
 const app = useApp()
@@ -26,6 +27,7 @@ async function watchPainting(page: Page): Promise<() => Promise<string[]>> {
 
 it('what was just entered goes out as a picture, which counts it in its month', async () => {
   const before = await monthWage()
+  const { today_amount } = await app.ask<{ today_amount: string }>(people.worker, '/independent/stats')
   const page = await app.open('/home?record=1', { as: people.worker })
   const painted = await watchPainting(page)
   await button(page, /^产品/).click()
@@ -35,7 +37,9 @@ it('what was just entered goes out as a picture, which counts it in its month', 
   await page.getByRole('dialog', { name: '报工成功' }).getByRole('button', { name: '分享' }).click()
   await page.getByAltText('分享海报').waitFor()
   expect(await monthWage()).toBeCloseTo(before + 52, 2)
-  await expect.poll(painted).toEqual(expect.arrayContaining(['¥52.00元', (before + 52).toFixed(2)]))
+  await expect
+    .poll(painted)
+    .toEqual(expect.arrayContaining([yuanText(Number(today_amount) + 52), (before + 52).toFixed(2)]))
 
   const saved = page.waitForEvent('download')
   await button(page, '保存到相册').click()

@@ -204,6 +204,8 @@ interface OwnSalary {
   /** One figure a unit. */
   quantities?: Array<{ quantity: number; unit: string }>
   piece_amount: AmountYuan
+  /** What of it was paid by time. */
+  base_amount?: AmountYuan
   bonus: AmountYuan
   deduction: AmountYuan
   /** Before deductions. */

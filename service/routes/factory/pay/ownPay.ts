@@ -27,6 +27,7 @@ function ownMonth(pay: ReturnType<ReturnType<typeof wagesOf>>) {
     total_quantity: pay.total_quantity,
     quantities: pay.quantities,
     piece_amount: yuanOf(fenOf(pay.piece_amount) + fenOf(pay.base_amount)),
+    base_amount: pay.base_amount,
     bonus: pay.other_income,
     deduction: pay.deduct_amount,
     actual: pay.total_amount,

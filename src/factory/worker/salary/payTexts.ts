@@ -18,6 +18,20 @@ export function compositionText(row: SalaryStatement): string {
     .join(' + ')
 }
 
+/** The wage for the work itself, apart by how it was agreed: a day's pay is no piece work. */
+export function wageParts({
+  piece_amount,
+  base_amount,
+}: Pick<MySalarySummary, 'piece_amount' | 'base_amount'>) {
+  const byTime = Number(base_amount) || 0
+  const byPiece = Math.round((Number(piece_amount) - byTime) * 100) / 100
+  const parts = [
+    { name: '计件', yuan: byPiece },
+    { name: '计时', yuan: byTime },
+  ]
+  return parts.filter(({ yuan }, place) => yuan > 0 || (place === 0 && !byTime))
+}
+
 /** The first that has not expired; it counts through its last day. */
 export const currentTier = (bindings: TierBinding[], today = todayIsoDate()) =>
   bindings.find(({ expired_at }) => !expired_at || expired_at >= today)

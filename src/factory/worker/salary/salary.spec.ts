@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { daysOf, totalOf } from './dailyDetail'
-import { compositionText, currentTier, fineReason } from './payTexts'
+import { compositionText, currentTier, fineReason, wageParts } from './payTexts'
 import { rateLine, rateTag } from './rateSnapshot'
 
 describe('the rate that a month was paid by', () => {
@@ -27,6 +27,15 @@ it('a statement names only what it is made of, under either spelling', () => {
   )
   const late = { deduct_amount: 210, borrow_deduct: 200, attendance_fine: 10 }
   expect(compositionText({ ...row, ...late })).toBe('基本0.00 + 计件0.00 + 借支扣款-200.00 + 考勤罚款-10.00')
+})
+
+it.each([
+  [{ piece_amount: 0 }, ['计件 0']],
+  [{ piece_amount: '120.5', base_amount: 0 }, ['计件 120.5']],
+  [{ piece_amount: 210, base_amount: 210 }, ['计时 210']],
+  [{ piece_amount: 330.3, base_amount: 210 }, ['计件 120.3', '计时 210']],
+])('the wage of %j is told by how it was agreed', (month, parts) => {
+  expect(wageParts(month).map(({ name, yuan }) => `${name} ${yuan}`)).toEqual(parts)
 })
 
 it('a tier holds through its last day', () => {
