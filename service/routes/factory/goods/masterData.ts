@@ -3,7 +3,6 @@ import { anyKind, type Fields, type Row } from '../../../database'
 import { text } from '../../../fields'
 import { Refusal, refuse } from '../../../refusal'
 import { reprice } from '../work/output'
-import { noteFormerPrice, type Product } from './prices'
 import { checkProduct } from './products'
 import { audit, needBoss, own, ownRows } from '../base/shared'
 
@@ -155,7 +154,6 @@ function applyImport(ask: Ask) {
   const entries = lines.flatMap(({ action, values, before }) => {
     if (action === 'create') return { after: db.insert(anyKind(type), { factory_id: factoryId, ...values }) }
     if (!before || action !== 'update') return []
-    if (type === 'product') noteFormerPrice(ask, before as unknown as Row<Product>)
     return { before, after: db.change(anyKind(type), before.id, values) }
   })
   if (type === 'product') reprice(ask, ({ unit_price }) => !unit_price)

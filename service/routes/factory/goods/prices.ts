@@ -1,8 +1,7 @@
 import Decimal from 'decimal.js'
 import { rateUnitAliases, rateUnitIdOf, rateUnits } from '../../../../src/core/format/units'
 import type { Ask } from '../../../api'
-import { addDays, today } from '../../../clock'
-import { since } from '../../../conditions'
+import { today } from '../../../clock'
 import type { Fields, Row } from '../../../database'
 import { MOST_FEN } from '../../../fields'
 import { refuse } from '../../../refusal'
@@ -14,7 +13,6 @@ declare module '../../../database' {
   interface Kinds {
     product: Product
     tier_price: TierPrice
-    former_price: FormerPrice
   }
 }
 
@@ -102,63 +100,25 @@ export const canPay = (product: Product, { unit_price, rate_unit_id }: Price) =>
 
 type Price = Pick<TierPrice, 'unit_price' | 'rate_unit_id'>
 
-/** What a product, or a tier by it, paid through its last day; work of then may still be told. */
-interface FormerPrice extends Fields, Price {
-  product_id: number
-  /** None: the product's own price. */
-  tier_id: number | null
-  /** What it was counted or weighed in: a price for another unit means nothing. */
-  unit: string
-  until: string
-}
-
-/** Keeps a price that ends with today. Work without a price is paid by the first one, whenever it was done. */
-export function keepFormerPrice(
-  ask: Ask,
-  product: Row<Product>,
-  price: Price,
-  tier_id: number | null = null,
-) {
-  if (!price.unit_price) return
-  const until = addDays(today(), -1)
-  const { unit, id: product_id } = product
-  const key = { product_id, tier_id, unit, until }
-  if (ownRows(ask, 'former_price', key).length) return
-  const { unit_price, rate_unit_id } = price
-  ask.db.insert('former_price', { factory_id: ask.factoryId, ...key, unit_price, rate_unit_id })
-}
-
-/** Before a product gets another price of its own. */
-export const noteFormerPrice = (ask: Ask, product: Row<Product>) =>
-  keepFormerPrice(ask, product, { unit_price: product.unit_price, rate_unit_id: null })
-
 /** What one unit of a product pays this person on that day. Whoever is paid by time earns nothing by the piece. */
 export function pricesFor(ask: Ask, userId: number, day = today()) {
   const person = ask.db.get('account', userId)
   const byPiece = !person || memberTerms(ask, person)(day).salary_type === 'piece'
   const tier_id = tiersOn(ask, day).get(userId)
-  const tierPrices = tier_id
-    ? ownRows(ask, 'tier_price', { tier_id, process_step_id: null }).map((price) =>
-        ask.asEntered('tier_price', price),
-      )
-    : []
-  const former = day < today() ? ownRows(ask, 'former_price', { until: since(day) }) : []
-  const held = (product: Row<Product>, tierId: number | null, now?: Price): Price | undefined =>
-    former
-      .filter((price) => price.product_id === product.id && price.tier_id === tierId)
-      .filter(({ unit }) => unit === product.unit)
-      .sort((one, other) => one.until.localeCompare(other.until))[0] ?? now
+  const tierPrices = tier_id ? ownRows(ask, 'tier_price', { tier_id, process_step_id: null }) : []
+  /** Work told late is paid by the prices of its day. */
+  const moment = Math.min(ask.enteredMs, Date.parse(`${day}T23:59:59`))
   return (product: Row<Product>) => {
-    const tierPrice = tier_id
-      ? held(
-          product,
-          tier_id,
-          tierPrices.find((price) => price.product_id === product.id),
-        )
-      : undefined
-    const ofTier = tierPrice && canPay(product, tierPrice) ? tierPrice : undefined
-    const own = { unit_price: product.unit_price, rate_unit_id: null }
-    const { unit_price, rate_unit_id } = ofTier ?? held(product, null, own)!
+    const then = ask.db.asOf('product', product.id, moment)
+    /** Where there was no price yet, or one for another unit, the present one holds. */
+    const held = <T extends { unit_price: number }>(now: T, before?: T) =>
+      before?.unit_price && then?.unit === product.unit ? before : now
+    const ofTier = tierPrices
+      .filter((price) => price.product_id === product.id)
+      .map((price) => held(price, ask.db.asOf('tier_price', price.id, moment)))
+      .find((price) => canPay(product, price))
+    const own = { unit_price: held(product, then).unit_price, rate_unit_id: null }
+    const { unit_price, rate_unit_id } = ofTier ?? own
     const price = agreedPrice(product, byPiece ? unit_price : 0, rate_unit_id)
     const incomplete = isWeighed(product) && !price.weight_factor
     return {

@@ -6,16 +6,7 @@ import { checkSnapshot, refuse } from '../../../refusal'
 import { paged, resource } from '../../../resource'
 import { PIECE } from '../base/measures'
 import { payUnpriced } from '../work/output'
-import {
-  canPay,
-  isWeighed,
-  keepFormerPrice,
-  noteFormerPrice,
-  type Product,
-  ratesPerUnit,
-  type TierPrice,
-  unitLabel,
-} from './prices'
+import { canPay, isWeighed, type Product, ratesPerUnit, type TierPrice, unitLabel } from './prices'
 import { keepRecipe } from './recipes'
 import { audit, audited, groupBy, idsOf, notNegative, own, ownRows } from '../base/shared'
 import { itemOf } from '../stock/stock'
@@ -144,7 +135,6 @@ export function setTierPrice(ask: Ask, productId: number, price: Fields, step: u
   const kept = ownRows(ask, 'tier_price', { product_id: productId, tier_id, process_step_id })[0]
   // Lists show a product with the span of its prices, so it has changed too.
   db.change('product', productId, {})
-  if (kept && !process_step_id) keepFormerPrice(ask, product, kept, tier_id)
   const fields = { factory_id: factoryId, product_id: productId, tier_id, process_step_id }
   const set = kept
     ? db.change('tier_price', kept.id, { unit_price, rate_unit_id })
@@ -233,11 +223,7 @@ export function answerProducts(api: Api) {
   })
   resource(api, '/factory/products', 'product', {
     write,
-    check(fields, ask, before) {
-      const product = checkProduct(fields, ask, before)
-      if (before) noteFormerPrice(ask, before)
-      return product
-    },
+    check: checkProduct,
     view: productView,
     after(done, product, ask) {
       audited('产品')(done, product, ask)
@@ -276,7 +262,6 @@ export function answerProducts(api: Api) {
       const price = notNegative(unit_price, '请填写有效单价')
       const product = own(ask, 'product', product_id)
       needUsablePrice(product, { unit_price: price })
-      noteFormerPrice(ask, product)
       ask.db.change('product', product.id, { unit_price: price })
       payUnpriced(ask, { product_id: product.id })
     }

@@ -1,0 +1,56 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { Fields } from '../../../database'
+import { type AskAs, tryService } from '../../../tryService'
+
+let service: ReturnType<typeof tryService>
+let boss: AskAs
+let worker: AskAs
+let me: Fields & { id: number; group_id: number }
+let product_id: number
+
+const setClock = (moment: string) =>
+  vi.useFakeTimers({ now: new Date(moment.replace(' ', 'T')), toFake: ['Date'] })
+/** What was entered at that moment and kept on the phone. */
+const keptAt = (moment: string) => ({ 'x-entered-at': String(Date.parse(moment.replace(' ', 'T'))) })
+
+beforeEach(async () => {
+  setClock('2027-03-31 14:00:00')
+  service = tryService()
+  boss = await service.as('13800000002')
+  worker = await service.as('13800000003')
+  const { list } = (await boss('GET', '/factory/staff?pageSize=100')).data
+  me = list.find(({ phone }: Fields) => phone === '13800000003')
+  product_id = (await worker('GET', '/worker/products')).data.list[0].id
+})
+afterEach(() => {
+  service.close()
+  vi.useRealTimers()
+})
+
+/** What comes beside the wage for the work itself. */
+const extra = async (month: string) => (await worker('GET', `/salary/my-salary?month=${month}`)).data.bonus
+
+it('work on an order that was told without a connection belongs to the day on which it was done', async () => {
+  const order = { product_id, target_quantity: 10, unit_price: 3, assignee_id: me.id }
+  const { id } = (await boss('POST', '/factory/dispatch-orders', order)).data
+  await worker('POST', `/factory/dispatch-orders/${id}/accept`)
+  const [before, after] = [await extra('2027-03'), await extra('2027-04')]
+  setClock('2027-04-01 23:10:00')
+  const done = { quantity: 10 }
+  await worker('POST', `/factory/dispatch-orders/${id}/complete`, done, keptAt('2027-03-31 14:05:00'))
+  const [record] = (await worker('GET', '/factory/records?pageSize=1')).data.list
+  expect(record).toMatchObject({ work_date: '2027-03-31', salary_month: '2027-03', amount: 30 })
+  expect([await extra('2027-03'), await extra('2027-04')]).toEqual([before, after])
+})
+
+it('a night allowance is for work done at night, not for what arrives or is typed in then', async () => {
+  const before = await extra('2027-03')
+  setClock('2027-03-31 23:10:00')
+  const report = { product_id, group_id: me.group_id, total_quantity: 5 }
+  const tellTeam = (headers = {}) => worker('POST', '/factory/records/group-report', report, headers)
+  expect((await tellTeam(keptAt('2027-03-31 14:00:00'))).status).toBe(200)
+  await boss('POST', '/factory/records', { product_id, quantity: 5, reported_for_user_id: me.id })
+  expect(await extra('2027-03')).toBe(before)
+  await tellTeam()
+  expect(await extra('2027-03')).toBe(before + 20)
+})
