@@ -107,6 +107,26 @@ it('the arrow and the back key agree on where one came from', async () => {
   expect(await depth(page)).toBe(start)
 })
 
+it('a tab stays as it was left, and its address leads to it', async () => {
+  const page = await app.open('/factory/dashboard', { as: people.boss })
+  await follow(page, '/factory/audit-logs')
+  const tab = (name: string) => page.getByRole('tab', { name })
+  const word = page.getByRole('searchbox', { name: '按模块筛选' })
+  await word.fill('公告')
+  await page.getByText('派工').first().waitFor({ state: 'detached' })
+  await tab('同工不同酬').click()
+  await word.waitFor({ state: 'detached' })
+  await tab('审计日志').click()
+  expect(await word.inputValue()).toBe('公告')
+  expect(await page.getByText('派工').count()).toBe(0)
+
+  await tab('同工不同酬').click()
+  await page.reload()
+  expect(await tab('同工不同酬').getAttribute('aria-selected')).toBe('true')
+  await page.goBack()
+  await arrives(page, '/factory/dashboard')
+})
+
 describe('back with an open sheet', () => {
   const sheet = (page: Page, name: string) => page.getByRole('dialog', { name })
   const entries = (page: Page) => page.evaluate(() => history.length)

@@ -1,4 +1,4 @@
-import { createApp, h } from 'vue'
+import { createApp, h, KeepAlive, nextTick, ref } from 'vue'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { emitDataChanged } from '@/core/events'
 import { connectClient, httpClient } from '@/core/http/client'
@@ -48,4 +48,28 @@ it('a change of several kinds reloads a screen once, and one that is being left 
   await vi.advanceTimersByTimeAsync(100)
   expect(stays).toHaveBeenCalledTimes(2)
   staying.unmount()
+})
+
+it('a tab that rests reloads when it is opened again, and only after a change', async () => {
+  connectPageTurns(async () => undefined)
+  const reload = vi.fn()
+  const tab = { setup: () => (useDataChanged(['purchase'], reload), () => h('div')) }
+  const isOpen = ref(true)
+  const app = createApp({ render: () => h(KeepAlive, () => (isOpen.value ? h(tab) : undefined)) })
+  app.mount(document.createElement('div'))
+  const turn = async () => {
+    isOpen.value = !isOpen.value
+    await nextTick()
+    await vi.advanceTimersByTimeAsync(100)
+  }
+  await turn()
+  emitDataChanged('purchase')
+  await vi.advanceTimersByTimeAsync(100)
+  expect(reload).not.toHaveBeenCalled()
+  await turn()
+  expect(reload).toHaveBeenCalledOnce()
+  await turn()
+  await turn()
+  expect(reload).toHaveBeenCalledOnce()
+  app.unmount()
 })
