@@ -50,7 +50,7 @@ describe('a write under an idempotency key', () => {
       await worker('POST', '/independent/records', daily({ amount_cents: 29000 }), key),
       await worker('POST', '/memos', daily(), key),
     ]
-    expect(others.map(({ status }) => status)).toEqual([400, 400])
+    expect(others.map(({ status }) => status)).toEqual([409, 409])
     expect(await todaysCount(worker)).toBe(before + 1)
   })
 

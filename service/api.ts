@@ -216,7 +216,8 @@ function once(ask: Ask, handler: Handler) {
   const { db, user, writeKey: key, writeDigest: digest } = ask
   if (!key) return handler(ask)
   const first = db.acceptedWrite(user.id, key)
-  if (first && first.digest !== digest) refuse('这笔和先前已入账的内容不同，请重新填写后提交')
+  if (first && first.digest !== digest)
+    throw new Refusal(409, '这笔和先前已入账的内容不同，请重新填写后提交', { code: 'KEY_REUSED' })
   if (first) return JSON.parse(first.answer) as unknown
   const answer = handler(ask) ?? null
   db.keepAcceptedWrite(user.id, key, { digest, answer: JSON.stringify(answer) })

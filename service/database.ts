@@ -55,6 +55,12 @@ interface AcceptedWrite {
   answer: string
 }
 
+interface Change {
+  seq: number
+  kind: Kind
+  row_id: number
+}
+
 /** Fields that most questions select by; any other field may be asked for too, it is only read more slowly. */
 const INDEXED = ['user_id', 'factory_id', 'token_hash']
 
@@ -272,12 +278,14 @@ export function openDatabase(file: string | Buffer) {
       return sql('DELETE FROM rows WHERE id = ? AND kind = ?').run(id, kind).changes > 0
     },
 
-    /** Which rows of a factory have changed since the given line of its journal, in order. */
-    changesAfter(factoryId: number, seq: number) {
-      return sql('SELECT seq, kind, row_id FROM journal WHERE factory_id = ? AND seq > ? ORDER BY seq').all(
-        factoryId,
-        seq,
-      ) as { seq: number; kind: Kind; row_id: number }[]
+    /** Which rows of a factory have changed since the given line of its journal, in order, read part by part. */
+    *changesAfter(factoryId: number, seq: number): Generator<Change> {
+      // The plus keeps SQLite from sorting all lines of the factory for the first few.
+      const part = sql(
+        `SELECT seq, kind, row_id FROM journal WHERE +factory_id = ? AND seq > ? ORDER BY seq LIMIT ${PART}`,
+      ).all(factoryId, seq) as Change[]
+      yield* part
+      if (part.length === PART) yield* db.changesAfter(factoryId, part.at(-1)!.seq)
     },
 
     /** What stands in the database before the first device asks needs no telling. */

@@ -18,6 +18,7 @@ const QUESTIONS: [title: string, who: 'boss' | 'worker', path: string][] = [
   ["worker's estimate", 'worker', `/salary/my-salary?month=${today().slice(0, 7)}`],
   ["worker's day", 'worker', '/factory/records/today'],
   ['page of the mirror', 'boss', '/sync/snapshot?layer=L3&table=factory_records&limit=200'],
+  ['changes for a mirror', 'boss', '/sync/changes?cursor=0&limit=200'],
   ['records', 'boss', '/factory/records?page=1&pageSize=20'],
   ["worker's records", 'worker', `/factory/records?month=${today().slice(0, 7)}`],
   ['stock movements', 'boss', '/factory/inventory/logs?page=1&pageSize=20'],

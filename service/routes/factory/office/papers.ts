@@ -5,7 +5,8 @@ import { dayAsked } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged, resource } from '../../../resource'
 import { memberOf } from '../people/members'
-import { figures, needBoss, own, ownRows } from '../base/shared'
+import { figures, needBoss, ownRows } from '../base/shared'
+import { steps } from '../base/steps'
 
 declare module '../../../database' {
   interface Kinds {
@@ -32,12 +33,13 @@ export function answerPapers(api: Api) {
       page: Number(ask.query.page) || 1,
     }
   })
-  api.put('/factory/contracts/:id/terminate', (ask) => {
-    needBoss(ask)
-    return ask.db.change('contract', own(ask, 'contract', ask.id).id, {
-      status: 'terminated',
-      terminated_at: now(),
-    })
+  steps(api, '/factory/contracts', 'contract', {
+    terminate: {
+      method: 'put',
+      from: ['active'],
+      to: 'terminated',
+      take: () => ({ terminated_at: now() }),
+    },
   })
   resource(api, '/factory/contracts', 'contract', {
     read: ['contract'],

@@ -33,6 +33,7 @@ import {
 } from './members'
 import { reprice } from '../work/output'
 import { audit, byId, idsOf, isBoss, needBoss, notNegative, own, ownRows, yuanOf } from '../base/shared'
+import { steps } from '../base/steps'
 
 declare module '../../../database' {
   interface Kinds {
@@ -296,10 +297,8 @@ function answerMoves(api: Api) {
     })
     return lent(ask)(row)
   })
-  api.put('/secondments/:id/end', (ask) => {
-    needBoss(ask)
-    const { id } = own(ask, 'secondment', ask.id)
-    return lent(ask)(ask.db.change('secondment', id, { status: 'ended', ended_at: now() }))
+  steps(api, '/secondments', 'secondment', {
+    end: { method: 'put', from: ['active'], to: 'ended', take: () => ({ ended_at: now() }), view: lent },
   })
 
   api.get('/exits', (ask) => {
