@@ -20,8 +20,13 @@ export function takeAskedAhead(address: string, headers: Headers): Question | un
   const isSame =
     [...headers].length === Object.keys(question.headers).length &&
     Object.entries(question.headers).every(([name, value]) => headers.get(name) === value)
-  return isSame && Date.now() - question.askedAt < GOOD_FOR_MS ? question : undefined
+  if (isSame && Date.now() - question.askedAt < GOOD_FOR_MS) return question
+  question.patience.abort()
+  return undefined
 }
 
-/** Something is being written: the answers may lack it. */
-export const forgetAskedAhead = () => void delete (window as { askedAhead?: unknown }).askedAhead
+/** Something is being written: the answers may lack it. What nobody takes must not hold the line either. */
+export function forgetAskedAhead() {
+  for (const { patience } of Object.values(questions() ?? {})) patience.abort()
+  delete (window as { askedAhead?: unknown }).askedAhead
+}
