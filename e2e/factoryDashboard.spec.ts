@@ -67,6 +67,33 @@ it('a window that changes its width keeps a half-filled entry, and reads nothing
   await page.getByRole('cell', { name: '246 个' }).waitFor()
 })
 
+it('defective output never goes out ungraded, and pieces are not booked as boxes', async () => {
+  const page = await app.open('/factory/mine', { as: people.boss, width: 390 })
+  await page.route('**/api/factory/config', (route) => route.abort())
+  await page.goto(`${app.url}/factory/dashboard`)
+  await button(page, '记一笔').click()
+  await fillIn(page, '17')
+  await button(page, '提交产量').click()
+  await page.getByText('工厂设置还没加载，请检查网络后重试').waitFor()
+  await page.unroute('**/api/factory/config')
+  await button(page, '提交产量').click()
+  await page.getByText('请确认品质后再提交').waitFor()
+  await button(page, /^品质/).click()
+  await button(page, '次品（50%工资）').click()
+
+  await page.getByLabel('单位').fill('箱')
+  await button(page, '提交产量').click()
+  await page
+    .getByText(/按「个」计量，不能按「箱」录入/)
+    .first()
+    .waitFor()
+  expect(await recordsOf(17)).toBe(0)
+  await page.getByLabel('单位').fill('个')
+  await button(page, '提交产量').click()
+  await page.getByText('录入成功').waitFor()
+  expect(await recordsOf(17)).toBe(1)
+})
+
 it('a failed read is told as one, never as a day without anything to do', async () => {
   const boss = await app.open('/factory/mine', { as: people.boss, width: 1280 })
   await boss.route('**/api/factory/dashboard*', (route) => route.abort())

@@ -57,7 +57,8 @@ function salaryDays(db: Database, user: Account, month: string): SalaryDays[] {
     const terms = termsOn(day)
     const fen = terms.salary_type === 'monthly' && !isEmployed(day) ? fenOf(terms.monthly_salary) : 0
     const last = stretches.at(-1)
-    if (last?.fen === fen) last.days.push(day)
+    // How many days make a full month, and its bonus, are known at its end.
+    if (last?.fen === fen) Object.assign(last, { terms, days: [...last.days, day] })
     else stretches.push({ terms, fen, days: [day] })
   }
   return stretches

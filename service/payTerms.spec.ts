@@ -52,6 +52,16 @@ it('a new salary leaves what was earned before as it was agreed', async () => {
   expect([await month(1), await month(2)]).toEqual(months)
 })
 
+it('a bonus for a full month that is agreed on within it counts for it, and for none before', async () => {
+  await agree({ salary_type: 'monthly', monthly_salary: 6200 })
+  for (const day of ['05', '06', '07']) await mark(`2028-01-${day}`)
+  await onDay('2028-02-10')
+  for (const day of ['01', '02', '03']) await mark(`2028-02-${day}`)
+  await agree({ full_attendance_enabled: 1, full_attendance_days: 3, full_attendance_bonus: 100 })
+  await onDay('2028-03-01')
+  expect([await month(1), await month(2)]).toEqual(['6200.00', '6300.00'])
+})
+
 it('a salary pays no month again that was earned by the piece', async () => {
   const product = { product_name: '钻孔', price: 1.005, unit: '件' }
   const { id: product_id } = (await worker('POST', '/independent/products', product)).data
