@@ -18,7 +18,7 @@ export const HISTORIES = {
   attendance: [['user_id', 'punch_date'], ['punch_date']],
   salary: [['user_id', 'salary_month'], ['salary_month'], ['status', 'paid_at'], ['status']],
   paid_lines: [['user_id', 'salary_month']],
-  inventory_log: [['ref_id'], ['material_id'], ['warehouse_id']],
+  inventory_log: [['ref_id'], ['material_id', 'batch_no'], ['batch_no'], ['material_id'], ['warehouse_id']],
   sale: [['payment_mode', 'settled_at'], ['customer_id'], ['status', 'sale_date'], ['sale_date']],
   purchase: [['payment_mode', 'settled_at'], ['supplier_id'], ['status', 'purchase_date'], ['purchase_date']],
   sale_return: [['trade_id'], ['return_date']],

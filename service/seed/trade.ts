@@ -1,4 +1,4 @@
-import { today } from '../clock'
+import { addDays, today } from '../clock'
 import type { Row } from '../database'
 import { sum } from '../fields'
 import type { OutputRecord } from '../routes/factory/work/output'
@@ -46,6 +46,7 @@ export function seedTrade(
     after: number,
     change_type: string,
     when: string,
+    batch: object = {},
   ) =>
     keep('inventory_log', {
       warehouse_id: warehouse.id,
@@ -61,6 +62,7 @@ export function seedTrade(
       remark: '',
       operator_name: '马国华',
       created_at: when,
+      ...batch,
     })
 
   /** Most of what was due has been paid; some of it is late. */
@@ -111,7 +113,12 @@ export function seedTrade(
           created_at: when,
         })
         settle('payment', purchase)
-        move(material, warehouse, needed, (held += needed), 'purchase_in', when)
+        move(material, warehouse, needed, (held += needed), 'purchase_in', when, {
+          batch_no: `RK${day.replaceAll('-', '')}-${index + 1}`,
+          production_date: day,
+          // Glue and plastics don't keep for ever.
+          ...(name.includes('胶') && { expiry_date: addDays(day, 30) }),
+        })
       }
       const used = usedOn(day)
       if (used)

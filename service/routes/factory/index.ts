@@ -23,6 +23,7 @@ import { answerRecipes } from './goods/recipes'
 import { answerRights } from './people/rights'
 import { answerSettings } from './base/settings'
 import { answerStaff } from './people/staff'
+import { answerBatches } from './stock/batches'
 import { answerStock } from './stock/stock'
 import { answerTeamWork } from './work/teamWork'
 import { answerTiers } from './pay/tiers'
@@ -54,6 +55,7 @@ export function answerFactory(api: Api) {
     answerOwnPay,
     answerTiers,
     answerStock,
+    answerBatches,
     answerTools,
     answerTrade,
     answerDispatch,

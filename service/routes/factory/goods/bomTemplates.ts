@@ -128,6 +128,8 @@ function produce(ask: Ask) {
       change_type: 'product_in',
       ref_id: batch.id,
       remark: batch_no,
+      batch_no,
+      production_date,
     })
   }
   audit(ask, '生产', `批量生产「${template.name}」${batches} 批，批次号 ${batch_no}`)

@@ -57,3 +57,20 @@ it('holds of each item in each warehouse what its movements add up to', async ()
   expect(list.length).toBeGreaterThan(10)
   for (const row of list) expect(sums.get(keyOf(row)) ?? 0).toBeCloseTo(row.quantity, 6)
 })
+
+it('tells by batch what is left, the newest last, and what expires soon', async () => {
+  const [template] = (await boss('GET', '/bom/templates?keyword=角码')).data.list
+  const made = template.items[0].product_id as number
+  const { batch_no } = (await boss('POST', '/factory/production/batch', { bom_id: template.id, quantity: 1 }))
+    .data
+  const batches = async () => (await boss('GET', `/factory/batch-inventory/${made}`)).data.batches as Fields[]
+  const [batch] = await batches()
+  expect(batch).toMatchObject({ batch_no, status: 'active' })
+  const { warehouse_id, quantity } = batch!
+  const rest = (await heldOf(made)) - Number(quantity)
+  const take = { warehouse_id, material_id: made, quantity: -rest - 100 }
+  await boss('POST', '/factory/inventory/adjust', take)
+  expect(await batches()).toMatchObject([{ batch_no, quantity: Number(quantity) - 100 }])
+  const expiring = (await boss('GET', '/factory/batch-inventory/expiring/all')).data.batches as Fields[]
+  expect(expiring.length).toBeGreaterThan(0)
+})

@@ -1,6 +1,5 @@
 import Decimal from 'decimal.js'
 import type { Api, Ask } from '../../../api'
-import { addDays, today } from '../../../clock'
 import { given, oneOf } from '../../../conditions'
 import type { Fields, Row } from '../../../database'
 import { fenOf, flag, mentions, number, sum, text } from '../../../fields'
@@ -28,7 +27,6 @@ declare module '../../../database' {
     inventory: Stock
     warehouse: Warehouse
     inventory_log: StockLine
-    stock_batch: Fields
   }
 }
 
@@ -48,8 +46,14 @@ export interface Stock extends Fields {
   quantity: number
   unit_cost: number
 }
+/** Goods that were made or came in together. */
+interface Batch {
+  batch_no?: string
+  production_date?: string
+  expiry_date?: string
+}
 /** One change of a balance, and why. */
-export interface StockLine extends Fields {
+export interface StockLine extends Fields, Batch {
   warehouse_id: number
   material_id: number
   /** Below 0 takes out. */
@@ -69,7 +73,7 @@ export const findItem = (ask: Ask, id: unknown) =>
   ownRows(ask, 'material', { id: Number(id) })[0] ?? ownRows(ask, 'product', { id: Number(id) })[0]
 export const itemOf = (ask: Ask, id: unknown) => findItem(ask, id) ?? refuse('物料不存在或已停用', 404)
 
-interface StockMove {
+interface StockMove extends Batch {
   warehouse_id: number
   material_id: number
   /** Below 0 takes out. */
@@ -83,7 +87,7 @@ interface StockMove {
 /** The one way in which stock changes: the balance and the line that tells why, never below nothing. */
 export function moveStock(ask: Ask, move: StockMove) {
   const { db, factoryId, user } = ask
-  const { warehouse_id, material_id, quantity, unit_cost } = move
+  const { warehouse_id, material_id, quantity, unit_cost, batch_no, production_date, expiry_date } = move
   const item = itemOf(ask, material_id)
   if (item.is_group) refuse('物料组不能入库，请选择规格')
   const warehouse = own(ask, 'warehouse', warehouse_id, '仓库不存在')
@@ -117,6 +121,7 @@ export function moveStock(ask: Ask, move: StockMove) {
     remark: move.remark ?? '',
     ref_id: move.ref_id ?? null,
     operator_name: user.nickname,
+    ...given({ batch_no, production_date, expiry_date }),
   })
   return db.change('inventory', row.id, { quantity: after, unit_cost: cost })
 }
@@ -155,7 +160,7 @@ export function stockView(ask: Ask) {
     }
   }
 }
-function stockRows(ask: Ask) {
+export function stockRows(ask: Ask) {
   const show = stockView(ask)
   return ownRows(ask, 'inventory').flatMap((row) => show(row) ?? [])
 }
@@ -335,18 +340,6 @@ export function answerStock(api: Api) {
     defaults: { type: 'material', address: '', status: 'active' },
   })
 
-  api.get('/factory/batch-inventory/expiring/all', (ask) => {
-    ask.demand('warehouse.read')
-    const batches = ownRows(ask, 'stock_batch').filter(
-      ({ expiry_date, quantity }) =>
-        expiry_date && Number(quantity) > 0 && String(expiry_date) <= addDays(today(), 30),
-    )
-    return { batches }
-  })
-  api.get('/factory/batch-inventory/:id', (ask) => {
-    ask.demand('warehouse.read')
-    return { batches: ownRows(ask, 'stock_batch', { material_id: ask.id }) }
-  })
   api.post('/factory/batch-inventory/consume', later('批次库存'))
 }
 
