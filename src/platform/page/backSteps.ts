@@ -91,6 +91,8 @@ window.addEventListener(
     }
     if (isLeaving || (!held && !stepOf(event.state))) return
     event.stopImmediatePropagation()
+    // A step that outlived its page lies between two others.
+    if (!held && !isSamePage) return history.go(-stepOf(event.state))
     if (stepOf(event.state) < held || !isSamePage) {
       ahead = held
       closeTop()
@@ -114,8 +116,11 @@ export function holdBackStep(): () => void {
   }
 }
 
+let givingUp: ReturnType<typeof setTimeout> | undefined
+
 /** Before the router turns to another page. */
 export function leaveBackSteps() {
+  clearTimeout(givingUp)
   isLeaving = true
   return settled()
 }
@@ -142,7 +147,7 @@ export function connectBackSteps(router: PageHistory, close: () => void) {
     withoutBackSteps(() => {
       go(...move)
       // There may be no such page.
-      setTimeout(returnToBackSteps, LOST_MS)
+      givingUp = setTimeout(returnToBackSteps, LOST_MS)
     })
   void settled()
 }

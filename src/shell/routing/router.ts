@@ -37,8 +37,8 @@ appRouter.beforeEach(async () => {
   if (useUserStore().token) await privacyConsent()
 })
 appRouter.afterEach((_to, _from, failure) => {
-  returnToBackSteps()
   const isOvertaken = isNavigationFailure(failure, NavigationFailureType.cancelled)
+  if (!isOvertaken) returnToBackSteps()
   arrival.screen = isOvertaken ? 'underway' : 'here'
 })
 appRouter.onError((error) => {

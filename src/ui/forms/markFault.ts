@@ -82,6 +82,7 @@ export function markFault({ text, field: path }: Fault) {
   }
   for (const change of ['input', 'click']) field.addEventListener(change, clear, { once: true })
   field.focus()
+  row.scrollIntoView({ block: 'center' })
 }
 
 /** Says what can't be taken of what was typed, and marks it; answers whether there was anything. */
