@@ -240,7 +240,7 @@ let isHushed = false
  * What the given work asks at once shows no toast. Behind an accepted entry "no connection" would read as if that had
  * been lost, and it would be made again.
  */
-export function quietly(work: () => unknown) {
+export function quietly<Result>(work: () => Result): Result {
   isHushed = true
   try {
     return work()

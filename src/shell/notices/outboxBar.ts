@@ -24,8 +24,17 @@ const view = (text: string, tone: BarView['tone'], openPending = true): BarView 
 /** Its form has just said that it is kept: to call that a failure would have it entered again. */
 const isKept = ({ status, retries = 2 }: Partial<OutboxItem>) => status === 'failed' && retries < 2
 
-export function phaseView({ phase, item }: Pick<OutboxPhaseEvent, 'phase' | 'item'>): BarView {
+/** What was sent late has a number that nobody has read yet. */
+const numberOf = (answer: unknown) => (Object(answer) as { batch_no?: string }).batch_no
+
+export function phaseView({
+  phase,
+  item,
+  answer,
+}: Pick<OutboxPhaseEvent, 'phase' | 'item' | 'answer'>): BarView {
   if (phase === 'syncing') return view('同步中', 'info', false)
+  const number = phase === 'acked' && numberOf(answer)
+  if (number) return view(`已入账，批次号：${number}`, 'success', false)
   if (phase === 'acked') return view('已入账', 'success', false)
   if (phase === 'conflict' || item?.conflict) return view('冲突待确认', 'warning')
   if (phase === 'failed' && isKept(Object(item))) return view('待同步', 'info')

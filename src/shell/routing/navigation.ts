@@ -75,9 +75,13 @@ const hasNoTab = (path: string, tabs: TabItem[]) => !tabs.some(({ to }) => to ==
 export const shouldShowIndependentBack = (path: string) => hasNoTab(path, independentTabs)
 export const shouldShowFactoryBack = (path: string, user: Member) => hasNoTab(path, tabsForUser(user))
 
+/** The layout around a page, which stays while one moves about in it. */
+export const layoutOf = ({ matched }: RouteLocationNormalized) =>
+  ['/', '/factory'].find((path) => path === matched[0]?.path)
+
 /** A signed-in page that neither of the two layouts frames. */
-export const isStandaloneRoute = ({ name, meta, matched }: RouteLocationNormalized) =>
-  Boolean(name) && !meta.public && !['/', '/factory'].includes(matched[0]?.path ?? '')
+export const isStandaloneRoute = (route: RouteLocationNormalized) =>
+  Boolean(route.name) && !route.meta.public && !layoutOf(route)
 
 export const showsStandaloneTabBar = ({ meta }: RouteLocationNormalized) => !meta.public && !meta.adminOnly
 
