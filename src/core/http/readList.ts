@@ -50,10 +50,11 @@ const ALL_PAGE_SIZE = 100
 /** Every row of a paged list, each once, also when rows move between pages while they are read. */
 export async function readAllPages<T extends { id: number }>(
   read: (page: { page: number; pageSize: number }) => Promise<unknown>,
+  pageSize = ALL_PAGE_SIZE,
 ): Promise<T[]> {
   const rows = new Map<number, T>()
   for (let page = 1; ; page++) {
-    const { list, total } = readPage<T>(await read({ page, pageSize: ALL_PAGE_SIZE }))
+    const { list, total } = readPage<T>(await read({ page, pageSize }))
     const before = rows.size
     for (const row of list) rows.set(row.id, row)
     // A service that counts more rows than it gives would be asked for ever.

@@ -169,14 +169,15 @@ function rollBack(ask: Ask) {
   const run = own(ask, 'import_run', ask.body.batchId, '没有这个批次')
   if (run.status !== 'completed') refuse('该批次已回滚')
   const { label, usedBy } = TYPES[run.type]!
+  const used = new Set(
+    usedBy.flatMap(([kind, field]) => ownRows(ask, anyKind(kind)).map((row) => (row as Fields)[field])),
+  )
   const content = (row?: Row) => JSON.stringify(row && { ...row, updated_at: undefined })
   for (const { before, after } of run.entries) {
     const name = text(after.name)
     if (content(db.get(anyKind(run.type), after.id)) !== content(after))
       refuse(`${label}「${name}」导入后又被修改，不能回滚`)
-    const isUsed =
-      !before && usedBy.some(([kind, field]) => ownRows(ask, anyKind(kind), { [field]: after.id }).length)
-    if (isUsed) refuse(`${label}「${name}」已被使用，不能回滚`)
+    if (!before && used.has(after.id)) refuse(`${label}「${name}」已被使用，不能回滚`)
   }
   for (const { before, after } of run.entries)
     if (before) db.change(anyKind(run.type), after.id, before)

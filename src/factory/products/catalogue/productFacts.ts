@@ -1,4 +1,4 @@
-import { formatMoney, formatNumberGrouped } from '@/core/format/money'
+import { formatPrice } from '@/core/format/money'
 import type { FactoryProduct } from '@/core/model/production'
 
 /** What the catalogue tells of a product. */
@@ -31,12 +31,12 @@ export function priceOf(product: FactoryProduct): { text: string; meaning: strin
   const { tier_price_min: least, tier_price_max: most, unit_price } = product
   if (!above0(least))
     return {
-      text: formatMoney(above0(Number(unit_price)) ? unit_price : 0),
+      text: formatPrice(above0(Number(unit_price)) ? unit_price : 0),
       meaning: '基准单价（未设档位价时用）',
     }
   const unit = product.tier_rate_unit_name?.trim()
-  const range = above0(most) && most > least ? `~${formatNumberGrouped(most)}` : ''
-  const text = `${formatMoney(least)}${range}${unit ? `/${unit}` : ''}`
+  const range = above0(most) && most > least ? `~${formatPrice(most).slice(1)}` : ''
+  const text = `${formatPrice(least)}${range}${unit ? `/${unit}` : ''}`
   return { text, meaning: `档位工价 ${text}${unit ? `（按${unit}计价）` : ''}（工资按档位算）` }
 }
 

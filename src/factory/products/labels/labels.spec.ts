@@ -1,13 +1,13 @@
 import { expect, it } from 'vitest'
-import { labelsOf } from './labels'
+import { labelDrawer } from './labels'
 
 it('a product and a work order of one number have labels of their own; one that cannot be drawn spoils no other', () => {
-  const labels = labelsOf([
-    { kind: 'product', id: 5 },
-    { kind: 'dispatch', id: 5 },
-    { kind: 'product', id: '5', title: '再印一张' },
-    { kind: 'product', id: 'x'.repeat(300) },
-  ])
+  const labels = [
+    { kind: 'product' as const, id: 5 },
+    { kind: 'dispatch' as const, id: 5 },
+    { kind: 'product' as const, id: '5', title: '再印一张' },
+    { kind: 'product' as const, id: 'x'.repeat(300) },
+  ].map(labelDrawer())
   expect(labels.map(({ text, dim }) => [text, dim])).toEqual([
     ['TLX:P:5', 116],
     ['TLX:W:5', 116],

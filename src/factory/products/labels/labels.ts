@@ -26,13 +26,13 @@ function codeOf(text: string) {
   }
 }
 
-/** Draws each code once, however often its label is printed. */
-export function labelsOf(items: readonly QrLabelItem[]): QrLabel[] {
+/** Draws labels, each code once, however often its label is printed. */
+export function labelDrawer() {
   const codes = new Map<string, ReturnType<typeof codeOf>>()
-  return items.map((item) => {
+  return (item: QrLabelItem): QrLabel => {
     const text = scanContentFor(item.kind, item.id)
     const code = codes.get(text) ?? codeOf(text)
     codes.set(text, code)
     return { ...item, ...code }
-  })
+  }
 }

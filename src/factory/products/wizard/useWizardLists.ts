@@ -1,7 +1,9 @@
 import { reactive } from 'vue'
 import { factoryApi } from '@/core/api/factory'
 import { salaryRateApi } from '@/core/api/salaryRate'
-import { readList } from '@/core/http/readList'
+import { quietly } from '@/core/http/client'
+import type { ApiError } from '@/core/http/errors'
+import { readAllPages, readList } from '@/core/http/readList'
 import type { FactoryProduct } from '@/core/model/production'
 import type { InventoryRow, Material, StockItemType } from '@/core/model/stock'
 import type { SalaryTier } from '@/core/model/wages'
@@ -16,29 +18,40 @@ export interface RecipeItem {
   kind: StockItemType
 }
 
-const ALL = { status: 'active', pageSize: 500 }
+/** As few questions as the service allows. */
+const PAGE_SIZE = 500
 const TAKEN = ['semi_finished', 'material', 'raw_material', 'waste']
 const YIELDED = ['semi_finished', 'finished', 'waste']
 
 async function loadItems() {
-  const [materials, products] = await Promise.all([factoryApi.materials(ALL), factoryApi.products(ALL)])
+  const [materials, products] = await Promise.all([
+    readAllPages<Material>((page) => factoryApi.materials({ status: 'active', ...page }), PAGE_SIZE),
+    readAllPages<FactoryProduct>((page) => factoryApi.products({ status: 'active', ...page }), PAGE_SIZE),
+  ])
   const ofType = (types: string[]) =>
-    readList<FactoryProduct>(products)
+    products
       .filter(({ status, product_type = '' }) => status !== 'inactive' && types.includes(product_type))
       .map(({ id, name, unit }): RecipeItem => ({ id, name, unit, kind: 'product' }))
-  const raw = readList<Material>(materials).map(({ id, name, unit }): RecipeItem => ({
-    id,
-    name,
-    unit,
-    kind: 'material',
-  }))
+  const raw = materials.map(({ id, name, unit }): RecipeItem => ({ id, name, unit, kind: 'material' }))
   return { taken: [...raw, ...ofType(TAKEN)], yielded: ofType(YIELDED) }
+}
+
+/** Not everybody who may add a product may see wages and stock: they find no choices there. */
+async function ifAllowed<Row>(ask: () => Promise<Row[]>): Promise<Row[]> {
+  try {
+    return await quietly(ask)
+  } catch (failure) {
+    if ((failure as ApiError).httpStatus === 403) return []
+    throw failure
+  }
 }
 
 /** The warehouses where each item lies. */
 async function loadPlaces() {
   const places = new Map<number, { id: number; name: string }[]>()
-  const stock = readList<InventoryRow>(await factoryApi.inventory({ pageSize: 500 }))
+  const stock = await ifAllowed(async () =>
+    readList<InventoryRow>(await factoryApi.inventory({ pageSize: 5000 })),
+  )
   for (const { material_id, warehouse_id, warehouse_name } of stock) {
     const known = places.get(material_id) ?? []
     if (!warehouse_id || known.some(({ id }) => id === warehouse_id)) continue
@@ -52,13 +65,12 @@ export function useWizardLists() {
   const user = useUserStore()
   const items = useLatest(loadItems, ['product'])
   const places = useLatest(loadPlaces)
-  const tiers = useLatest(
-    async () =>
-      readList<SalaryTier>(await salaryRateApi.getTiers({ factory_id: user.factoryInfo?.id })).filter(
-        ({ status }) => !status || status === 'active',
-      ),
-    ['salary'],
-  )
+  const tiers = useLatest(async () => {
+    const tiers = await ifAllowed(async () =>
+      readList<SalaryTier>(await salaryRateApi.getTiers({ factory_id: user.factoryInfo?.id })),
+    )
+    return tiers.filter(({ status }) => !status || status === 'active')
+  }, ['salary'])
 
   return reactive({
     items,
