@@ -40,7 +40,11 @@ beforeAll(async () => {
   connectClient({ session: { token: () => token, expire: () => undefined }, notify: () => undefined })
   await signIn()
 })
-afterAll(() => service.close())
+afterAll(async () => {
+  // Reports of what failed here come a moment later.
+  await vi.dynamicImportSettled()
+  service.close()
+})
 
 it('answers every operation of every facade', async () => {
   const operations = Object.values(facades)

@@ -33,7 +33,7 @@ export function answerPlacesAndProducts(api: Api) {
   resource(api, '/independent/places', 'work_place', {
     of: 'user',
     filters: ['status'],
-    check({ default_daily_rate_cents: rate, ...fields }, _, before) {
+    check({ default_daily_rate_cents: rate, ...fields }, { body }, before) {
       const name = text(fields.name, 120)
       if (!name) refuse('请填写名称')
       return {
@@ -43,8 +43,10 @@ export function answerPlacesAndProducts(api: Api) {
         contact: text(fields.contact),
         default_daily_rate_cents:
           rate == null ? null : amountFen(rate, '默认天工资无效，请填 0~100000 之间的数字', MOST_DAILY_FEN),
-        status: before?.status ?? 'active',
-        archived_at: before?.archived_at ?? null,
+        // Ended by mistake, it is taken up again.
+        ...(body.status === 'active' || !before
+          ? { status: 'active', archived_at: null }
+          : { status: before.status, archived_at: before.archived_at }),
       }
     },
     beforeDelete: () => refuse('归属档案不能删除，请归档'),

@@ -232,7 +232,8 @@ export const independentApi = {
     http.get<Rows<WorkPlace>>('/independent/places', { params: query }),
   createWorkPlace: (place: NewWorkPlace, options?: WriteOptions) =>
     http.post<WorkPlace>('/independent/places', place, options),
-  updateWorkPlace: (id: Id, place: Partial<NewWorkPlace>, options?: WriteOptions) =>
+  /** An ended place is taken up again by its status. */
+  updateWorkPlace: (id: Id, place: Partial<NewWorkPlace> & { status?: 'active' }, options?: WriteOptions) =>
     http.put<WorkPlace>(path`/independent/places/${id}`, place, options),
   archiveWorkPlace: (id: Id, options?: WriteOptions) =>
     http.post(path`/independent/places/${id}/archive`, undefined, options),

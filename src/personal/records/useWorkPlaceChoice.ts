@@ -1,5 +1,6 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { independentApi } from '@/core/api/independent'
+import { dayAfter, factoryToday } from '@/core/format/dates'
 import { readList } from '@/core/http/readList'
 import type { WorkPlace } from '@/core/model/independent'
 import { useOnDemand } from '@/ui/lists/useLatest'
@@ -8,10 +9,16 @@ import { rememberPlaceId, restoreLastPlace } from './recordMemory'
 
 export const kindText = (kind?: string | null) => (kind === 'factory' ? '工厂' : '工地')
 
+/** A place that has ended still takes what was forgotten, for some days. */
+const DAYS_AFTER_ARCHIVING = 7
+export const takesEntries = ({ status, archived_at }: WorkPlace) =>
+  status !== 'ended' ||
+  Boolean(archived_at && factoryToday() <= dayAfter(archived_at.slice(0, 10), DAYS_AFTER_ARCHIVING))
+
 /** Under which site or factory an entry is filed; a one-day job may carry a free text in its place. */
 export function useWorkPlaceChoice(usualKind?: WorkPlace['kind']) {
   const places = useOnDemand(async () =>
-    readList<WorkPlace>(await independentApi.getWorkPlaces({ status: 'active' })),
+    readList<WorkPlace>(await independentApi.getWorkPlaces()).filter(takesEntries),
   )
   const chosen = shallowRef<WorkPlace>()
   const temporaryText = ref('')

@@ -50,6 +50,8 @@ export interface RecordFieldProps<Row extends Pickable> {
   name?: string | null
   /** What it is called to choose none of them, where that is a choice. */
   none?: { title: string; subtitle?: string }
+  /** Offers to choose nothing again. */
+  clearable?: boolean
   /** Only these can be chosen here. */
   only?: (row: Row) => boolean
   /** The page's own list, such as the products of a team; nothing is made there. */

@@ -23,6 +23,8 @@ export interface Submission<Body, Answer> {
   saved?: (answer: Answer, body: Body) => void
   /** What to say when a refusal brings no words of its own. */
   failed?: string
+  /** How a refusal is told, where a toast would be too little. */
+  tell?: (text: string) => unknown
 }
 
 export type SubmitEnd = 'saved' | 'kept' | 'refused' | 'stopped'
@@ -36,7 +38,7 @@ export function useSubmit() {
   function fail<Body, Answer>(
     failure: unknown,
     sent: string,
-    { key, close, failed }: Submission<Body, Answer>,
+    { key, close, failed, tell = toast.fail }: Submission<Body, Answer>,
   ): SubmitEnd {
     if (toldAsKept(failure)) {
       typedIsSafe()
@@ -46,7 +48,7 @@ export function useSubmit() {
     }
     unanswered.value = !isRejection(failure)
     if (!unanswered.value) key.leaveToCorrection(sent)
-    toast.fail(errorText(failure, failed ?? '网络错误'))
+    void tell(errorText(failure, failed ?? '网络错误'))
     return 'refused'
   }
 

@@ -2,6 +2,7 @@ import type { Api, Ask } from '../../../api'
 import { holding } from '../../../conditions'
 import type { Fields } from '../../../database'
 import { flag, pick, text } from '../../../fields'
+import { SWITCH_SECTIONS } from '../../../../src/factory/shell/settings/switchSections'
 import { conflict, refuse } from '../../../refusal'
 import { resource } from '../../../resource'
 import { audit, audited, type Books, needBoss, notNegative, own, ownPage, ownRows, positive } from './shared'
@@ -54,6 +55,25 @@ function settings(ask: Ask) {
   return { ...defaults, ...values, ...Object.fromEntries(allowances), config_revision: String(revision) }
 }
 
+const NAMES: Record<string, string> = {
+  ...Object.fromEntries(
+    SWITCH_SECTIONS.flatMap(({ switches }) => switches.map(({ key, label }) => [key, label])),
+  ),
+  dispatch_enabled: '派工工单',
+  full_attendance_days: '满勤天数',
+  full_attendance_bonus: '满勤奖',
+}
+
+/** What somebody has changed, in the words of the settings page. */
+function changeText(ask: Ask, key: string, value: string) {
+  if (key === 'production_mode') return `生产模式改为${value === 'dispatch' ? '派工工单' : '主动上报'}`
+  const name = key.startsWith('allowance_')
+    ? text(ask.db.get('allowance', Number(key.slice(10)))?.name)
+    : (NAMES[key] ?? key)
+  if (/_(days|bonus)$/.test(key)) return `${name}改为 ${value}`
+  return `${value === '1' ? '开启' : '关闭'}${name}`
+}
+
 function settingAsked(key: string, value: unknown) {
   if (!/^[a-z]\w{0,60}$/.test(key) || key === 'config_revision') refuse(`没有这项设置：${key}`)
   const wanted = typeof value === 'boolean' ? String(Number(value)) : text(value)
@@ -78,8 +98,10 @@ export function answerSettings(api: Api) {
         '设置已被他人修改',
       )
     const values: Record<string, string> = {}
+    const changes: string[] = []
     for (const [key, value] of Object.entries(updates)) {
       const wanted = settingAsked(key, value)
+      changes.push(changeText(ask, key, wanted))
       if (!key.startsWith('allowance_')) values[key] = wanted
       else
         ask.db.change('allowance', own(ask, 'allowance', key.slice(10)).id, {
@@ -87,7 +109,7 @@ export function answerSettings(api: Api) {
         })
     }
     changeConfig(ask, values)
-    audit(ask, '设置', `修改设置：${Object.keys(updates).join('、')}`)
+    audit(ask, '设置', changes.join('、'))
     return settings(ask)
   })
 

@@ -21,7 +21,11 @@ export function timeText({ work_time, work_date }: ProductionRecord): string {
 
 /** How much was made, at what price. */
 export const outputText = (record: ProductionRecord) =>
-  [quantityText(record), record.unit_price != null && `单价 ${formatPrice(record.unit_price)}元`]
+  [
+    quantityText(record),
+    record.unit_price != null &&
+      `单价 ${formatPrice(record.unit_price)}元${record.unit ? `/${record.unit}` : ''}`,
+  ]
     .filter(Boolean)
     .join(' · ')
 
