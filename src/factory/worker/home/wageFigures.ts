@@ -17,8 +17,11 @@ const numberOf = (...values: unknown[]) => Number(values.find((value) => value !
 export function monthFigures(preview?: SalaryPreview, salaryType?: SalaryType | null) {
   const amount = numberOf(preview?.total_amount, preview?.estimated_amount, preview?.month_amount)
   const days = Math.max(0, Math.trunc(numberOf(preview?.work_days, preview?.attendance_days)))
-  const average = Number((days > 0 ? amount / days : numberOf(preview?.avg_daily)).toFixed(2))
   const isByTime = ['daily', 'monthly', 'hourly'].includes(salaryType ?? '')
+  // A bonus makes no day dearer, and a month's salary is for days that are still to come as well.
+  const worked = isByTime ? numberOf(preview?.daily_income, amount) : amount
+  const perDay = days > 0 ? worked / days : numberOf(preview?.avg_daily)
+  const average = salaryType === 'monthly' ? 0 : Number(perDay.toFixed(2))
   return {
     amount: preview && amount,
     days,
