@@ -1,19 +1,36 @@
 import { localStore } from '../platform/device/storage'
 
-/** How far the service's clock is ahead of this phone's; kept, so that it is known without a connection too. */
-const AHEAD = 'clock_ahead_ms'
+/** What the last answer of the service has told a phone whose clock is wrong. It is kept for the time without a line. */
+interface Lesson {
+  /** By how much the service's clock was ahead. */
+  ahead: number
+  /** When that was, by the phone's clock. */
+  at: number
+}
+const LESSON = 'service_clock'
 /** An answer takes its time, and no clock is exact. */
 const TOLERANCE_MS = 60_000
+const LONGEST_MS = 31 * 86_400_000
 
-let ahead = Number(localStore.get(AHEAD)) || 0
+let lesson = localStore.getJson<Lesson>(LESSON)
+
+/** The phone's clock may be put right meanwhile: then it has gone back, or on by more than anybody is without a line. */
+function isStillWrong({ at }: Lesson) {
+  const passed = Date.now() - at
+  return passed > -TOLERANCE_MS && passed < LONGEST_MS
+}
 
 /** Now, by the service's clock: on a phone that is a day ahead an entry would lie in the future. */
-export const serviceNow = () => Date.now() + ahead
+export const serviceNow = () => Date.now() + (lesson && isStillWrong(lesson) ? lesson.ahead : 0)
 
 /** Each answer of the service carries its time. */
 export function learnServiceTime(told?: string | null) {
-  const difference = Number(told ?? NaN) - Date.now()
-  if (!(Math.abs(difference - ahead) > TOLERANCE_MS)) return
-  ahead = Math.abs(difference) > TOLERANCE_MS ? difference : 0
-  localStore.set(AHEAD, String(ahead))
+  const at = Date.now()
+  const ahead = Number(told ?? NaN) - at
+  if (Number.isNaN(ahead)) return
+  if (Math.abs(ahead) > TOLERANCE_MS) localStore.setJson(LESSON, (lesson = { ahead, at }))
+  else if (lesson) {
+    lesson = undefined
+    localStore.remove(LESSON)
+  }
 }

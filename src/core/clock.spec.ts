@@ -1,0 +1,22 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { learnServiceTime, serviceNow } from './clock'
+
+const DAY = 86_400_000
+const noon = Date.parse('2027-01-15T12:00:00+08:00')
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+it.each([
+  ['a day ahead', noon + DAY, noon + 2 * DAY, noon + DAY],
+  ['a day behind', noon - DAY, noon, noon + DAY],
+  ['half a minute ahead', noon + 30_000, noon + DAY, noon + DAY],
+  ['a day ahead until it is put right', noon + DAY, noon + 3_600_000, noon + 3_600_000],
+  ['at its beginning until it is put right', 0, noon + DAY, noon + DAY],
+])('a phone whose clock was %s dates an entry by the service', (_, phone, later, expected) => {
+  vi.setSystemTime(phone)
+  learnServiceTime(String(noon))
+  expect(Math.abs(serviceNow() - noon)).toBeLessThan(60_000)
+  vi.setSystemTime(later)
+  expect(serviceNow()).toBe(expected)
+})
