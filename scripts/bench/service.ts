@@ -7,7 +7,7 @@ import { DEMO_ACCOUNTS, demoPassword } from '../../service/settings'
 
 const PEOPLE = 150
 /** What such a factory writes down on a day. */
-const DAILY = { output: 137, moves: 68, sales: 7 }
+const DAILY = { output: 137, moves: 68, sales: 7, orders: 5 }
 const YEARS = 730
 const ROUNDS = 40
 
@@ -21,6 +21,8 @@ const QUESTIONS: [title: string, who: 'boss' | 'worker', path: string][] = [
   ['changes for a mirror', 'boss', '/sync/changes?cursor=0&limit=200'],
   ['records', 'boss', '/factory/records?page=1&pageSize=20'],
   ["worker's records", 'worker', `/factory/records?month=${today().slice(0, 7)}`],
+  ['work orders', 'boss', '/factory/dispatch-orders?page=1'],
+  ["worker's orders", 'worker', '/factory/dispatch-orders/my'],
   ['stock movements', 'boss', '/factory/inventory/logs?page=1&pageSize=20'],
   ['sales', 'boss', '/factory/sales?page=1'],
   ['purchases', 'boss', '/factory/purchases?page=1'],
@@ -32,7 +34,13 @@ function grow(db: Database, days: number) {
   const { id: factory_id } = db.first('factory')!
   const keep = (kind: string, fields: Fields) => db.insert(anyKind(kind), { factory_id, ...fields })
   const sample = (kind: string) => db.first(anyKind(kind), { factory_id })!
-  const [output, move, sale, warehouse] = ['output', 'inventory_log', 'sale', 'warehouse'].map(sample)
+  const [output, move, sale, order, warehouse] = [
+    'output',
+    'inventory_log',
+    'sale',
+    'dispatch_order',
+    'warehouse',
+  ].map(sample)
   const products = db.find('product', { factory_id })
   const workers = Array.from({ length: PEOPLE }, (_, index) =>
     keep('account', {
@@ -69,6 +77,10 @@ function grow(db: Database, days: number) {
           created_at,
         }),
       )
+    for (let index = 0; index < DAILY.orders; index++) {
+      const assignee_id = workers[(index + ago) % PEOPLE]!.id
+      keep('dispatch_order', copy(order, { assignee_id, status: 'completed', created_at }))
+    }
     for (let index = 0; index < DAILY.sales; index++) {
       const terms = {
         payment_mode: 'credit',

@@ -1,10 +1,11 @@
 import type { Api, Ask } from '../../../api'
 import { now, today } from '../../../clock'
+import { oneOf } from '../../../conditions'
 import type { Fields, Row } from '../../../database'
 import { text, tidy } from '../../../fields'
 import { refuse } from '../../../refusal'
-import { paged, resource } from '../../../resource'
-import { byId, own, ownRows, positive } from '../base/shared'
+import { resource } from '../../../resource'
+import { byId, own, ownPage, ownRows, positive } from '../base/shared'
 import { moveStock, workableWarehouse } from './stock'
 
 declare module '../../../database' {
@@ -99,12 +100,13 @@ export function answerTools(api: Api) {
   }
   api.get('/factory/tool-loans/outstanding', (ask) => {
     ask.demand(...read)
-    const list = ownRows(ask, 'tool_loan').filter(({ status }) => status !== 'returned')
+    const list = ownRows(ask, 'tool_loan', { status: oneOf(['borrowed', 'partial']) })
     return { list: list.reverse().map(named(ask)).map(withOverdue), total: list.length }
   })
   api.get('/factory/tool-loans', (ask) => {
     ask.demand(...read)
-    return paged(ownRows(ask, 'tool_loan').reverse().map(named(ask)).map(withOverdue), ask.query)
+    const { list, total } = ownPage(ask, 'tool_loan', {}, { newest: 'created_at' })
+    return { list: list.map(named(ask)).map(withOverdue), total }
   })
   api.post('/factory/tool-loans', (ask) =>
     takeOut(ask, 'tool_loan', 'borrower', 'loan_time', {
@@ -141,7 +143,8 @@ export function answerTools(api: Api) {
   })
   api.get('/factory/tool-issues', (ask) => {
     ask.demand(...read)
-    return paged(ownRows(ask, 'tool_issue').reverse().map(named(ask)), ask.query)
+    const { list, total } = ownPage(ask, 'tool_issue', {}, { newest: 'created_at' })
+    return { list: list.map(named(ask)), total }
   })
   api.post('/factory/tool-issues', (ask) => takeOut(ask, 'tool_issue', 'recipient', 'issue_time'))
 }

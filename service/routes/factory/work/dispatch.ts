@@ -1,3 +1,4 @@
+import { oneOf } from '../../../conditions'
 import Decimal from 'decimal.js'
 import type { Api, Ask } from '../../../api'
 import { now } from '../../../clock'
@@ -9,7 +10,7 @@ import { rounded } from '../base/measures'
 import { memberOf, membersOf } from '../people/members'
 import { book, storeMade } from './output'
 import { agreedPrice, isWeighed, ownProduct, pricesFor, unitsPerKilogram } from '../goods/prices'
-import { audit, byId, needBoss, notNegative, own, ownRows, positive } from '../base/shared'
+import { audit, byId, needBoss, notNegative, own, ownPage, ownRows, positive } from '../base/shared'
 import { later } from '../../later'
 
 declare module '../../../database' {
@@ -35,29 +36,28 @@ const OPEN = ['pending', 'accepted', 'in_progress']
 /** Work orders: given by the boss, done by a worker, told by their labels. */
 export function answerDispatch(api: Api) {
   const path = '/factory/dispatch-orders'
-  const shown = (ask: Ask, orders: Row<Order>[]) => {
-    const { page, pageSize = '20', status } = ask.query
-    const wanted = status && status !== 'all' ? status.split(',') : undefined
+  const statesAsked = ({ query: { status } }: Ask) =>
+    status && status !== 'all' ? { status: oneOf(status.split(',')) } : {}
+  const shown = (ask: Ask, { list, total }: { list: Row<Order>[]; total: number }) => {
     const people = byId(membersOf(ask))
-    const rows = orders
-      .filter((order) => !wanted || wanted.includes(order.status))
-      .map((order) => ({ ...order, assignee_name: people.get(order.assignee_id ?? 0)?.nickname ?? null }))
-    return paged(rows.reverse(), { page, pageSize })
+    const named = (order: Row<Order>) => ({
+      ...order,
+      assignee_name: people.get(order.assignee_id ?? 0)?.nickname ?? null,
+    })
+    return { list: list.map(named), total }
   }
-  api.get(`${path}/my`, (ask) =>
-    shown(
-      ask,
-      ownRows(ask, 'dispatch_order').filter(
-        ({ assignee_id, status, declined_by }) =>
-          assignee_id === ask.user.id ||
-          (!assignee_id && status === 'pending' && !declined_by?.includes(ask.user.id)),
-      ),
-    ),
-  )
+  api.get(`${path}/my`, (ask) => {
+    const ofMine = ownRows(ask, 'dispatch_order', { assignee_id: ask.user.id, ...statesAsked(ask) })
+    const forAnybody = ownRows(ask, 'dispatch_order', { assignee_id: null, ...statesAsked(ask) }).filter(
+      ({ status, declined_by }) => status === 'pending' && !declined_by?.includes(ask.user.id),
+    )
+    const newest = [...ofMine, ...forAnybody].sort((one, other) => other.id - one.id)
+    return shown(ask, paged(newest, ask.query, 20))
+  })
   api.get(`${path}/gantt`, later('排产图'))
   api.get(path, (ask) => {
     ask.demand('production.report.view')
-    return shown(ask, ownRows(ask, 'dispatch_order'))
+    return shown(ask, ownPage(ask, 'dispatch_order', statesAsked(ask), { newest: 'created_at', usual: 20 }))
   })
   api.post(path, (ask) => {
     needBoss(ask)
@@ -158,7 +158,7 @@ export function answerDispatch(api: Api) {
   })
   api.post(`${path}/settle`, (ask) => {
     needBoss(ask)
-    const open = ownRows(ask, 'dispatch_order').filter(({ status }) => OPEN.includes(status))
+    const open = ownRows(ask, 'dispatch_order', { status: oneOf(OPEN) })
     for (const order of open) close(ask, order, text(ask.body.reason))
     return { message: `已结清 ${open.length} 张工单`, count: open.length }
   })

@@ -39,7 +39,7 @@ export function answerQuality(api: Api) {
       const total_qty = positive(fields.total_qty, '请填写检验数量')
       const found = figures(fields, 'pass_qty', 'defect_qty')
       if (sum(Object.values(found), Number) > total_qty) refuse('合格与不合格之和超过检验数量')
-      const serial = String(ownRows(ask, 'quality_check').length + 1).padStart(4, '0')
+      const serial = String(ask.db.count('quality_check', { factory_id: ask.factoryId }) + 1).padStart(4, '0')
       const batch_no = before?.batch_no ?? `QC${today().replaceAll('-', '')}-${serial}`
       return { ...fields, ...found, product_name: product.name, total_qty, batch_no }
     },
