@@ -1,6 +1,5 @@
 import type { LucideIcon } from '@lucide/vue'
 import { inject, type InjectionKey } from 'vue'
-import type { IconName } from './AppIcon.vue'
 
 /** What the page in a frame puts into the frame's bar: one button at the right, and a title of its own. */
 export interface NavbarButton {
@@ -9,7 +8,7 @@ export interface NavbarButton {
   visible: boolean
   label: string
   type: 'primary' | 'soft' | 'plain' | 'danger'
-  icon: IconName | LucideIcon | ''
+  icon: LucideIcon | ''
   onClick?: () => void
 }
 
