@@ -328,3 +328,15 @@ it('a weak signal reloads no page that somebody is using', async () => {
   await page.waitForTimeout(1000)
   expect(loads).toBe(0)
 })
+
+it('the factory menu keeps its place while one moves about in it', async () => {
+  const page = await app.open('/factory/dashboard', { as: people.boss, width: 1280 })
+  const menu = page.getByRole('navigation', { name: '工厂桌面端侧边导航' })
+  await menu.getByRole('link', { name: '审计中心' }).click()
+  await page.getByRole('heading', { name: '审计中心' }).waitFor()
+  const isInSight = await menu.getByRole('link', { name: '审计中心' }).evaluate((entry) => {
+    const { top, bottom } = entry.getBoundingClientRect()
+    return top > 0 && bottom < window.innerHeight
+  })
+  expect(isInSight).toBe(true)
+})

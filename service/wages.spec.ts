@@ -155,16 +155,20 @@ it('corrects a wage to nothing, but never by an empty field, and leaves a penalt
   expect([await amount(penalty, 50), await amount(penalty, -40)]).toEqual(['-50.00', '-40.00'])
 })
 
-it('books forgotten work at a finished place for a week', async () => {
+it('books forgotten work at a finished place for a week, and any once it is taken up again', async () => {
   const entry = { settlement_mode: 'daily', amount_cents: 10000, place_id: site }
   await worker('POST', `/independent/places/${site}/archive`)
   const answers: number[] = []
-  for (const days of [7, 8]) {
+  const enterAfter = async (days: number) => {
     vi.useFakeTimers({ now: Date.now() + days * 86_400_000, toFake: ['Date'] })
     answers.push((await record(entry)).status)
     vi.useRealTimers()
   }
-  expect(answers).toEqual([200, 400])
+  await enterAfter(7)
+  await enterAfter(8)
+  await worker('PUT', `/independent/places/${site}`, { status: 'active' })
+  await enterAfter(8)
+  expect(answers).toEqual([200, 400, 200])
 })
 
 it('notes a penalty below zero and takes it off no wage', async () => {

@@ -92,8 +92,8 @@ export const independentApi = {
   // Signing in
   login: (body: object) => http.post<SignInReply>('/independent/login-by-phone', body),
   loginByName: (body: object) => http.post<SignInReply>('/independent/login', body),
-  loginByPhone: (body: { phone: string; password: string }) =>
-    http.post<SignInReply>('/independent/login-by-phone', body),
+  loginByPhone: (body: { phone: string; password: string }, options?: WriteOptions) =>
+    http.post<SignInReply>('/independent/login-by-phone', body, options),
   loginById: (body: {
     id: string
     password: string
