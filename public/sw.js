@@ -90,7 +90,10 @@ function noteWrite() {
   return keep(openCache(API_CACHE), LAST_WRITE, new Response(String(lastWrite)))
 }
 async function isOvertaken(askedAt) {
-  lastWrite ??= Number(await (await find(openCache(API_CACHE), LAST_WRITE))?.text()) || 0
+  if (lastWrite === undefined) {
+    const kept = await (await find(openCache(API_CACHE), LAST_WRITE))?.text()
+    lastWrite = lastWrite ?? (Number(kept) || 0)
+  }
   return askedAt <= lastWrite
 }
 

@@ -72,6 +72,11 @@ const WORDS = [
   [/[{'"`; ]inset: ?['"`\w]/g, 'inset in a style'],
   [/color-mix\(/g, 'color-mix'],
 ]
+/** The build puts these in older words; what is served as it is has to do without. */
+const SYNTAX = [
+  [/(\?\?|\|\||&&)=/g, 'an assignment with a condition'],
+  [/[\s.]#\w+ ?[=(;]/g, 'a private field'],
+]
 
 /** Looked for by name before it is called: `'share' in navigator`, `list.at?.(…)`, `Error.captureStackTrace && …`. */
 const isAskedFor = (name, text) =>
@@ -85,7 +90,9 @@ function faultsInScript(text, isBuilt) {
   const calls = [...text.matchAll(CALL)]
     .map((call) => [call.index, call.slice(1).find(Boolean)])
     .filter(([, name]) => !(isBuilt && WRAPPED.test(name)) && !isAskedFor(name.replace(/.*\./, ''), text))
-  const words = WORDS.flatMap(([word, what]) => [...text.matchAll(word)].map(({ index }) => [index, what]))
+  const words = [...WORDS, ...(isBuilt ? SYNTAX : [])].flatMap(([word, what]) =>
+    [...text.matchAll(word)].map(({ index }) => [index, what]),
+  )
   return [...calls, ...words].map(([index, what]) => [lineOf(text, index), what])
 }
 
