@@ -86,6 +86,9 @@ it('pays the last work of somebody who was let go before it arrived, and nothing
   expect((await worker('POST', '/factory/records', report)).status).toBe(403)
   const { message, data } = await worker('POST', '/factory/records', report, kept)
   expect([message, data?.amount]).toEqual(['ok', 20])
+  expect((await boss('GET', '/notifications')).data.list[0].title).toBe('离职员工的报工已补到')
+  const yesterday = { 'x-entered-at': String(Date.now() - 86_400_000) }
+  expect((await worker('POST', '/factory/records', report, yesterday)).status).toBe(400)
   expect(
     (await boss('GET', `/factory/records?user_id=${workerId}&product_id=${product_id}`)).data.total,
   ).toBe(1)

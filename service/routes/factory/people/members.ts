@@ -66,6 +66,12 @@ export const memberTerms = ({ db, factoryId }: Books, person: Account) =>
 export const membersOf = (ask: Books) => ownRows(ask, 'account')
 export const memberOf = (ask: Ask, id: unknown) => own(ask, 'account', id, '员工不存在或已离职')
 
+/** Somebody who was a member when the request was entered, and may have left since. */
+export function memberThen(ask: Ask, id: unknown) {
+  const person = ask.rowThen('account', Number(id))
+  return person?.factory_id === ask.factoryId ? person : refuse('员工不存在或已离职', 404)
+}
+
 /** The teams below the given ones, these included. */
 export function withSubgroups(groups: Row<Group>[], ids: number[]) {
   const found = new Set(ids)

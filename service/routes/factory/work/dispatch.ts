@@ -8,7 +8,7 @@ import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
 import { rounded } from '../base/measures'
 import { memberOf, membersOf } from '../people/members'
-import { book, storeMade } from './output'
+import { book, storeMade, tellOfLeaver } from './output'
 import { agreedPrice, isWeighed, ownProduct, pricesFor, unitsPerKilogram } from '../goods/prices'
 import { audit, byId, needBoss, notNegative, own, ownPage, ownRows, positive } from '../base/shared'
 import { later } from '../../later'
@@ -120,6 +120,7 @@ export function answerDispatch(api: Api) {
       agreed,
     )
     storeMade(ask, [ask.user], product, record, record.id)
+    tellOfLeaver(ask, record)
     const done = quantity === rest
     const completed_quantity = tidy(order.completed_quantity + quantity)
     // Closed while this waited: it stays closed, with less missing.

@@ -9,7 +9,7 @@ import { flag, isDay, number, pick, sum, text, tidy, workDay } from '../../../fi
 import { checkSnapshot, refuse } from '../../../refusal'
 import { tell } from '../../messages'
 import { converted, KILOGRAM, rounded, unitsIn } from '../base/measures'
-import { inSight, memberOf, membersOf, needTeamInCharge, wagesInSight } from '../people/members'
+import { inSight, membersOf, memberThen, needTeamInCharge, wagesInSight } from '../people/members'
 import { dayWages } from '../pay/payLines'
 import { isClosed, payingMonth } from '../pay/payMonths'
 import { noteWages } from '../pay/statements'
@@ -90,6 +90,8 @@ export function reportedDay(
   daysBack = DAYS_LATE,
 ) {
   const day = workDay(asked)
+  // A price that held when it was entered holds for no work after that.
+  if (day > ask.enteredAt.slice(0, 10)) refuse('不能选择未来时间')
   if (day < addDays(today(), -daysBack) && !mayEnterPast(ask)) refuse('没有补记权限，请联系老板开通')
   return day
 }
@@ -315,15 +317,23 @@ const bossesOf = (ask: Ask) =>
 const told = ({ user_name, work_date, product_name, quantity, unit }: OutputRecord) =>
   `${user_name} ${work_date} ${product_name} ${quantity}${unit}`
 
+/** Work that arrives from somebody who has left since is paid like any other, and looked at by the boss. */
+export function tellOfLeaver(ask: Ask, record: OutputRecord) {
+  if (ask.db.get('account', ask.user.id)?.factory_id === ask.factoryId) return
+  const content = `${ask.user.nickname}离职前在手机上报、刚刚上传：${told(record)}`
+  tell(ask.db, bossesOf(ask), { type: 'record', title: '离职员工的报工已补到', content })
+}
+
 function report(ask: Ask) {
   const { body, user } = ask
   const other = body.reported_for_user_id ?? body.user_id
   const isOther = Boolean(other) && Number(other) !== user.id
   if (isOther) ask.demand('factory.reports.view')
-  const worker = isOther ? memberOf(ask, other) : user
+  const worker = isOther ? memberThen(ask, other) : user
   const product = ownProduct(ask, body.product_id)
   const record = book(ask, worker, product, measured(product, body, body.quantity))
   storeMade(ask, [worker], product, record, record.id)
+  tellOfLeaver(ask, record)
   if (isOther) audit(ask, '产量', `代填产量：${told(record)}`)
   else if (record.is_retroactive)
     tell(ask.db, bossesOf(ask), { type: 'record', title: '补记产量', content: `补记：${told(record)}` })

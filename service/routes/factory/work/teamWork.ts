@@ -5,7 +5,7 @@ import { refuse } from '../../../refusal'
 import { announcementFilter, announcementView, newestFirst } from '../office/announcements'
 import { rounded } from '../base/measures'
 import { type Group, membersOf, teamOf } from '../people/members'
-import { book, measured, reportedDay, storeMade, unitsMade } from './output'
+import { book, measured, reportedDay, storeMade, tellOfLeaver, unitsMade } from './output'
 import { ownProduct } from '../goods/prices'
 import { byId, idsOf, ownRows } from '../base/shared'
 
@@ -55,6 +55,7 @@ function reportForTeam(ask: Ask) {
   )
   // The team made the goods once, however many are paid for them.
   storeMade(ask, workers, product, records[0]!, summary.id)
+  tellOfLeaver(ask, records[0]!)
   return { group_report_id: summary.id, ...summary }
 }
 
