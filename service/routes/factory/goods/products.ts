@@ -9,7 +9,7 @@ import { payUnpriced } from '../work/output'
 import { canPay, isWeighed, type Product, ratesPerUnit, type TierPrice, unitLabel } from './prices'
 import { keepRecipe } from './recipes'
 import { audit, audited, groupBy, idsOf, notNegative, own, ownRows } from '../base/shared'
-import { itemOf } from '../stock/stock'
+import { needSameUnit, itemOf } from '../stock/stock'
 
 declare module '../../../database' {
   interface Kinds {
@@ -89,6 +89,7 @@ export function checkProduct(fields: Fields, ask: Ask, before?: Row) {
     refuse(`产品「${name}」已存在`)
   const warehouse = fields.default_warehouse_id
   const unit = text(fields.unit, 20) || refuse('请填写单位')
+  if (before) needSameUnit(ask, before, unit)
   const product = {
     ...NEW_PRODUCT,
     name,

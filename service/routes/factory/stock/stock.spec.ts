@@ -45,6 +45,8 @@ it('refuses a quantity in a unit that the stock can’t be told in, unless a pie
   await boss('PUT', `/factory/materials/${id}`, { weight_per_unit: 20 })
   await buy(id, 10, '千克')
   expect(await heldOf(id)).toBe(0.5)
+  const renamed = await boss('PUT', `/factory/materials/${id}`, { unit: '吨' })
+  expect(renamed).toMatchObject({ status: 400, message: expect.stringContaining('请先盘清库存') })
 })
 
 it('holds of each item in each warehouse what its movements add up to', async () => {

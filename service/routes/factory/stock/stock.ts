@@ -18,7 +18,7 @@ import {
   ownRows,
   positive,
 } from '../base/shared'
-import { inStock } from '../base/measures'
+import { inStock, unitsIn } from '../base/measures'
 import { later } from '../../later'
 
 declare module '../../../database' {
@@ -72,6 +72,13 @@ export interface Warehouse extends Fields {
 export const findItem = (ask: Ask, id: unknown) =>
   ownRows(ask, 'material', { id: Number(id) })[0] ?? ownRows(ask, 'product', { id: Number(id) })[0]
 export const itemOf = (ask: Ask, id: unknown) => findItem(ask, id) ?? refuse('物料不存在或已停用', 404)
+
+/** What lies in stock was counted in its unit: under another name the same number would be something else. */
+export function needSameUnit(ask: Ask, before: { id: number; name?: unknown; unit?: unknown }, unit: string) {
+  const isSame = !before.unit || unitsIn(text(before.unit), unit)?.eq(1)
+  if (!isSame && ownRows(ask, 'inventory', { material_id: before.id }).some(({ quantity }) => quantity > 0))
+    refuse(`仓库里还有按「${text(before.unit)}」计的「${text(before.name)}」，请先盘清库存再改单位`)
+}
 
 interface StockMove extends Batch {
   warehouse_id: number
@@ -321,14 +328,17 @@ export function answerStock(api: Api) {
     defaults: { status: 'active', unit: '', category: '', spec: '', safety_stock: 0, parent_id: null },
     required: { name: '请输入物料名称' },
     after: audited('物料'),
-    check: ({ reference_price, ...fields }) => ({
-      ...fields,
-      ...figures(fields, 'safety_stock', 'min_stock', 'weight_per_unit'),
-      is_group: Number(flag(fields.is_group)),
-      ...(reference_price === undefined
-        ? {}
-        : { reference_price, reference_price_cents: fenOf(notNegative(reference_price)) }),
-    }),
+    check({ reference_price, ...fields }, ask, before) {
+      if (before) needSameUnit(ask, before, text(fields.unit))
+      return {
+        ...fields,
+        ...figures(fields, 'safety_stock', 'min_stock', 'weight_per_unit'),
+        is_group: Number(flag(fields.is_group)),
+        ...(reference_price === undefined
+          ? {}
+          : { reference_price, reference_price_cents: fenOf(notNegative(reference_price)) }),
+      }
+    },
   })
   api.get('/factory/warehouses', listWarehouses)
   api.delete('/factory/warehouses/:id', closeWarehouse)
