@@ -3,7 +3,7 @@ import { dirname } from 'node:path'
 import Sqlite from 'better-sqlite3'
 import { now } from './clock'
 import { above, Condition } from './conditions'
-import { DECISIVE, decisivePart } from './formerStates'
+import { DECISIVE, decisivePart, OUTLIVED } from './formerStates'
 import { type Histories, HISTORY_INDEXES, indexFor } from './histories'
 
 export type Fields = Record<string, unknown>
@@ -274,7 +274,8 @@ export function openDatabase(file: string | Buffer) {
     },
 
     remove(kind: Kind, id: number) {
-      if (kind in DECISIVE) keepFormer(kind, id, get(kind, id))
+      if (OUTLIVED.includes(kind)) keepFormer(kind, id, get(kind, id))
+      else if (kind in DECISIVE) sql('DELETE FROM former_states WHERE row_id = ?').run(id)
       return sql('DELETE FROM rows WHERE id = ? AND kind = ?').run(id, kind).changes > 0
     },
 

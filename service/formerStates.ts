@@ -13,6 +13,9 @@ export const DECISIVE: { readonly [K in Kind]?: readonly (keyof Kinds[K] & strin
   work_product: ['unit_price', 'unit', 'piece_rate_type'],
 }
 
+/** Of these, work may still arrive when they have been deleted; of a deleted account nothing is kept. */
+export const OUTLIVED: Kind[] = ['group', 'work_product']
+
 /** What a change takes away of a row, as far as it decides anything. */
 export function decisivePart(kind: Kind, before: object, after: object) {
   const fields: readonly string[] = DECISIVE[kind] ?? []

@@ -126,7 +126,8 @@ export function needTeamInCharge(ask: Ask, groupId: unknown) {
 
 /** Who works in a team may look into it, and so may who runs the factory. */
 export function teamOf(ask: Ask, id: unknown) {
-  const group = own(ask, 'group', id, '班组不存在')
+  const group = ask.rowThen('group', Number(id))
+  if (group?.factory_id !== ask.factoryId) return refuse('班组不存在', 404)
   const { group_id, id: userId, factory_role } = ask.user
   const belongs = group_id === group.id || group.leader_id === userId
   if (!belongs && factory_role !== 'boss' && factory_role !== 'manager') refuse('只能查看自己的班组', 403)
