@@ -13,7 +13,16 @@ declare module './database' {
 }
 
 export type FactoryRole =
-  'boss' | 'manager' | 'director' | 'admin' | 'finance' | 'inspector' | 'warehouse' | 'worker'
+  | 'boss'
+  | 'manager'
+  | 'director'
+  | 'admin'
+  | 'finance'
+  | 'inspector'
+  | 'warehouse'
+  | 'supervisor'
+  | 'leader'
+  | 'worker'
 
 /** A right given in person: a bare key holds everywhere, a record only within one warehouse or team. */
 export type Grant = string | { key: string; scope_type: string | null; scope_id: number | null }

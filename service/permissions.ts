@@ -64,6 +64,8 @@ export const ROLE_PERMISSIONS: Record<Exclude<FactoryRole, 'boss'>, Right[]> = {
     ...rights(`
       warehouse.read warehouse.adjust warehouse.transfer inventory.report.view purchase.read product.read`),
   ],
+  supervisor: EVERYONE,
+  leader: EVERYONE,
   worker: EVERYONE,
 }
 

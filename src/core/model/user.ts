@@ -1,6 +1,5 @@
-/** A user's role in a factory. */
-export type FactoryRoleCode =
-  'boss' | 'manager' | 'director' | 'admin' | 'finance' | 'inspector' | 'warehouse' | 'worker'
+/** A user's role in a factory, such as "boss" or "worker". A factory may know more than this client. */
+export type FactoryRoleCode = string
 
 export type UserContext = 'personal' | 'factory'
 

@@ -9,6 +9,7 @@ import { clearGetCache } from '../http/getCache'
 import { isStoredSignIn } from '../mirror/scope'
 import { startNativeSync } from '../mirror/startSync'
 import type { Right } from '../model/rights'
+import { isShopFloor } from '../model/shopFloor'
 import type { CapabilitySnapshot, FactoryInfo, UserContext, UserInfo } from '../model/user'
 
 const MANAGING_ROLES = ['boss', 'admin', 'manager', 'inspector', 'warehouse', 'finance']
@@ -60,7 +61,7 @@ export const useUserStore = defineStore('user', () => {
   const isFixedWage = computed(() =>
     ['monthly', 'daily', 'hourly'].includes(userInfo.value?.salary_type ?? ''),
   )
-  const isWorkerOnly = computed(() => (factoryInfo.value?.role || 'worker') === 'worker')
+  const isWorkerOnly = computed(() => isShopFloor(factoryInfo.value?.role || 'worker'))
 
   const hasPermission = (key: Right) => isBoss.value || permissions.value.includes(key)
 

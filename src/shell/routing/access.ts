@@ -1,4 +1,5 @@
 import { type RouteMeta, useRouter } from 'vue-router'
+import { isShopFloor } from '@/core/model/shopFloor'
 import { useUserStore } from '@/core/stores/user'
 
 /** What is asked of the user store to judge somebody's way into a factory page. */
@@ -25,8 +26,12 @@ export function admits(
   if (permissions?.some((key) => member.hasPermission(key))) return true
   const role = roleOf(member)
   if (permissionsRequireRole) return role === 'boss'
-  return role !== undefined && Boolean(factoryRole?.includes(role))
+  return isListed(factoryRole, role)
 }
+
+/** Where workers may go, so may whoever leads them. */
+export const isListed = (roles: string[] = [], role?: string | null) =>
+  roles.includes(role ?? '') || (roles.includes('worker') && isShopFloor(role))
 
 /** Tells whether this person may open an address: nobody is offered a way that ends at a guard. */
 export function useMayOpen() {

@@ -207,6 +207,12 @@ it.each<[string, string, Visitor, string]>([
     { user: member('manager'), permissions: ['leave_approve'] },
     '/factory/leave',
   ],
+  [
+    'a team leader where workers report',
+    '/factory/group-report',
+    { user: member('leader') },
+    '/factory/group-report',
+  ],
   ['no factory', '/factory/worker-home', { user: independent }, '/home'],
   [
     'a page of the other production mode',

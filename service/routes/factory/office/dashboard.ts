@@ -1,4 +1,5 @@
 import type { DashboardSummary } from '../../../../src/core/model/factory'
+import { isShopFloor } from '../../../../src/core/model/shopFloor'
 import type { Api, Ask } from '../../../api'
 import { not, since } from '../../../conditions'
 import { addDays, today } from '../../../clock'
@@ -29,7 +30,7 @@ function dashboard(ask: Ask): DashboardSummary {
     yuanOf(sum(dayWages(ask, date), ([userId, fen]) => (people.has(userId) ? fen : 0)))
 
   const members = membersOf(ask).filter(({ id }) => people.has(id))
-  const workers = members.filter(({ factory_role }) => factory_role === 'worker')
+  const workers = members.filter(({ factory_role }) => isShopFloor(factory_role))
   const reported = new Set(on(day).map(({ user_id }) => user_id))
   const punched = new Set(ownRows(ask, 'attendance', { punch_date: day }).map(({ user_id }) => user_id))
   const punches = configOf(ask).values.attendance_enabled === '1'

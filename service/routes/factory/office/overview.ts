@@ -1,3 +1,4 @@
+import { isShopFloor } from '../../../../src/core/model/shopFloor'
 import type { Api, Ask } from '../../../api'
 import { anyKind, type Fields } from '../../../database'
 import { mentions } from '../../../fields'
@@ -43,7 +44,7 @@ export function answerOverview(api: Api) {
     const priced = new Set(ownRows(ask, 'tier_price').map(({ product_id }) => product_id))
     const tierOf = tiersOn(ask)
     const paidByPiece = membersOf(ask).filter(
-      ({ salary_type, factory_role }) => factory_role === 'worker' && salary_type === 'piece',
+      ({ salary_type, factory_role }) => isShopFloor(factory_role) && salary_type === 'piece',
     )
     const checks = {
       enterprise_profile: { ok: Boolean(ask.db.get('factory', ask.factoryId)?.name) },

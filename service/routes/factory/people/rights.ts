@@ -173,6 +173,8 @@ const PACKS = {
   inspector: ['质检员', '标品质，登记次品和废品'],
   finance: ['财务', '单据、账款、工资发放和报表导出'],
   admin: ['管理员', '人事和产品资料'],
+  supervisor: ['车间主任', '看本车间生产和流转情况'],
+  leader: ['组长', '代报本组员工，看本组产量汇总'],
   worker: ['生产工人', '报工，看自己的产量和工资'],
 } as const
 const packKeys = (role: keyof typeof PACKS) =>

@@ -8,6 +8,7 @@ import {
   newShareCode,
   revokeSessions,
 } from '../../../accounts'
+import { isShopFloor } from '../../../../src/core/model/shopFloor'
 import type { Api, Ask } from '../../../api'
 import { now, today } from '../../../clock'
 import type { Row } from '../../../database'
@@ -41,7 +42,17 @@ declare module '../../../database' {
   }
 }
 
-const ROLES: FactoryRole[] = ['manager', 'director', 'admin', 'finance', 'inspector', 'warehouse', 'worker']
+const ROLES: FactoryRole[] = [
+  'manager',
+  'director',
+  'admin',
+  'finance',
+  'inspector',
+  'warehouse',
+  'supervisor',
+  'leader',
+  'worker',
+]
 
 /** Only the boss makes anybody more than a worker; nobody makes a second boss. */
 function roleAsked(ask: Ask, before?: FactoryRole | null) {
@@ -130,11 +141,11 @@ function answerRoster(api: Api) {
   }
   api.get(
     '/factory/staff/managers',
-    few(({ factory_role }) => factory_role !== 'worker'),
+    few(({ factory_role }) => !isShopFloor(factory_role)),
   )
   api.get(
     '/factory/staff/workers',
-    few(({ factory_role }) => factory_role === 'worker'),
+    few(({ factory_role }) => isShopFloor(factory_role)),
   )
   api.get(
     '/factory/staff/employees',

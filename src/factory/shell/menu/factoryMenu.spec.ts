@@ -23,6 +23,7 @@ it.each([
   ['admin', '经营报表'],
   ['inspector', '品质管理 品质看板'],
   ['worker', '交接班'],
+  ['leader', '交接班'],
   ['warehouse', ''],
 ])('without further rights, a %s is offered only what the page behind it admits', (role, labels) => {
   expect(menuOf(role).join(' ')).toBe(labels)

@@ -50,6 +50,7 @@ import {
 } from '@lucide/vue'
 import type { Right } from '@/core/model/rights'
 import type { FactoryRoleCode } from '@/core/model/user'
+import { isListed } from '@/shell/routing/access'
 
 /** Who may see an entry or enter a page: the two kinds of tables name the same things a little differently. */
 export interface AccessFields {
@@ -198,8 +199,8 @@ export function canAccessMeta(
 ): boolean {
   if (permissions.length)
     return (Boolean(permissionsRequireRole) && userRole === 'boss') || permissions.some(holds)
-  const admitted: string[] = roles ?? factoryRole ?? []
-  return !admitted.length || admitted.includes(userRole ?? '')
+  const admitted = roles ?? factoryRole ?? []
+  return !admitted.length || isListed(admitted, userRole)
 }
 
 /** An address without what stands behind "?" or "#". */

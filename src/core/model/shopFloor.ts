@@ -1,0 +1,4 @@
+/** Whoever makes things, or leads those who do: a team leader reports as every worker does. */
+const SHOP_FLOOR = ['worker', 'leader', 'team_leader', 'group_leader', 'foreman', 'supervisor']
+
+export const isShopFloor = (role: string | null | undefined) => SHOP_FLOOR.includes(role ?? '')
