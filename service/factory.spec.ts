@@ -220,7 +220,9 @@ it('the boss of one factory finds nothing of another, whichever number he tries'
   expect(found).toEqual([])
   for (const table of TABLES) {
     const { rows } = (await as.stranger('GET', `/sync/snapshot?table=${table}`)).data
-    expect(rows.filter((row: Fields) => row.id !== ids.stranger)).toEqual([])
+    // Every factory starts with some roles of its own.
+    const own = (row: Fields) => row.id === ids.stranger || (table === 'factory_roles' && row.is_system)
+    expect(rows.filter((row: Fields) => !own(row) || row.factory_id === factoryId)).toEqual([])
   }
 })
 

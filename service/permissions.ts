@@ -1,5 +1,6 @@
 import type { Account, FactoryRole, Grant } from './accounts'
 import type { Database } from './database'
+import { refuse } from './refusal'
 import type { Right } from '../src/core/model/rights'
 
 export type { Right }
@@ -71,14 +72,51 @@ export const ROLE_PERMISSIONS: Record<Exclude<FactoryRole, 'boss'>, Right[]> = {
 
 export const keyOf = (grant: Grant) => (typeof grant === 'string' ? grant : grant.key)
 
-/** The keys in force: those of the role, of a role of the factory's own making, and those given in person. */
-export function permissionsOf(db: Database, account: Account) {
-  const { factory_role: role, permissions, withheld = [], custom_role_id } = account
-  if (!role || !account.factory_id) return []
-  const own = custom_role_id ? db.get('role', custom_role_id) : undefined
-  const ofRole = [...(role === 'boss' ? [] : ROLE_PERMISSIONS[role]), ...(own?.permissions ?? [])]
-  return [...new Set([...ofRole.filter((key) => !withheld.includes(key)), ...permissions.map(keyOf)])]
+/** What a team's people may do within it, as long as the team is switched to that. */
+export const TEAM_RIGHTS = rights('attendance.read')
+
+/** The rights of a role of the factory's own making: the person's, or else the one that his team brings. */
+function ownRoleOf(db: Database, { custom_role_id, group_id }: Account) {
+  const team = group_id ? db.get('group', group_id) : undefined
+  const role = db.get('role', custom_role_id ?? team?.default_role_id ?? 0)
+  const ofTeam = team?.scope_enabled
+    ? TEAM_RIGHTS.map((key) => ({ key, scope_type: 'group', scope_id: team.id }))
+    : []
+  return { ofRole: role?.permissions ?? [], ofTeam }
 }
+
+/** All that is in force: by position, by a role, given in person and by the team. */
+function grantsOf(db: Database, account: Account): Grant[] {
+  const { factory_role: role, permissions, withheld = [] } = account
+  if (!role || !account.factory_id) return []
+  const { ofRole, ofTeam } = ownRoleOf(db, account)
+  const usual = [...(role === 'boss' ? [] : ROLE_PERMISSIONS[role]), ...ofRole]
+  return [...usual.filter((key) => !withheld.includes(key)), ...permissions, ...ofTeam]
+}
+
+export const permissionsOf = (db: Database, account: Account) => [
+  ...new Set(grantsOf(db, account).map(keyOf)),
+]
 
 export const mayDo = (db: Database, account: Account, right: Right) =>
   account.factory_role === 'boss' || permissionsOf(db, account).includes(right)
+
+/** The teams to which a right is limited; undefined: it holds wherever the person is in charge. */
+export function teamsOfRight(db: Database, account: Account, right: Right) {
+  const held = grantsOf(db, account).filter((grant) => keyOf(grant) === right)
+  const teams = held.map((grant) =>
+    typeof grant === 'object' && /^(group|workshop)$/.test(grant.scope_type ?? '') ? grant.scope_id : null,
+  )
+  return held.length && teams.every((id) => id !== null) ? (teams as number[]) : undefined
+}
+
+/** Nobody hands on a right that he does not hold himself; what was there before is no gift. */
+export function giveOnlyOwn(
+  asker: { may: (right: Right) => boolean },
+  grants: Grant[],
+  before: Grant[] = [],
+) {
+  const held = before.map(keyOf)
+  const beyond = grants.map(keyOf).find((key) => !asker.may(key as Right) && !held.includes(key))
+  if (beyond) refuse(`无权授予：${beyond}`, 403)
+}

@@ -5,7 +5,7 @@ import { type Chronicle, chronicle } from './chronicle'
 import { seedMaterials, seedProducts, seedTemplates, seedWarehouses } from './goods'
 import { seedExtras, seedOutput, seedWages } from './output'
 import { seedOrders } from './orders'
-import { paySalaries, seedTeams, seedTiers, seedWorkers } from './people'
+import { paySalaries, seedRoles, seedTeams, seedTiers, seedWorkers } from './people'
 import { seedTrade } from './trade'
 
 /** The demonstration factory: two months of work that ends today. */
@@ -18,6 +18,7 @@ export function seedFactory(db: Database, factoryId: number, staff: Account[], p
   const tiers = seedTiers(history)
   const workers = seedWorkers(history, byRole('worker'), password, teams, tiers)
   paySalaries(history, staff)
+  seedRoles(history, workers)
 
   const warehouses = seedWarehouses(history)
   changeAccount(db, byRole('warehouse').id, {

@@ -1,4 +1,5 @@
 import { type Account, NEW_ACCOUNT } from '../accounts'
+import { presetRoles } from '../routes/factory/people/rights'
 import type { Chronicle } from './chronicle'
 
 const TEAMS = [
@@ -100,4 +101,13 @@ export function paySalaries({ db, first }: Chronicle, staff: Account[]) {
         monthly_salary: salaries[factory_role as keyof typeof salaries],
         joined_at: first,
       })
+}
+
+/** One of the packers also checks what leaves the team. */
+export function seedRoles({ db, factoryId }: Chronicle, workers: Worker[]) {
+  presetRoles(db, factoryId)
+  const checks = db.first('role', { factory_id: factoryId, name: '质检员' })!
+  db.change('account', workers.find(({ nickname }) => nickname === '梁秋菊')!.id, {
+    custom_role_id: checks.id,
+  })
 }

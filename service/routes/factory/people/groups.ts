@@ -1,6 +1,7 @@
 import type { Api, Ask } from '../../../api'
 import type { Row } from '../../../database'
-import { flag, pick, text } from '../../../fields'
+import { pick, text } from '../../../fields'
+import { giveOnlyOwn } from '../../../permissions'
 import { refuse } from '../../../refusal'
 import { resource } from '../../../resource'
 import {
@@ -68,6 +69,22 @@ function groupTree(ask: Ask) {
         return whole || children.length ? [{ ...group, children }] : []
       })
   return below(null, false)
+}
+
+/** The role that a team brings to its people: a gift like any other, unless it was there before. */
+function roleAsked(ask: Ask, id: unknown, before?: number | null) {
+  if (!id) return null
+  const role = own(ask, 'role', id, '角色不存在')
+  if (role.id !== before) giveOnlyOwn(ask, role.permissions)
+  return role.id
+}
+
+/** The whole branch goes. Its people stay in the factory, and what they have earned stays theirs. */
+function dissolve(ask: Ask, id: number) {
+  const branch = withSubgroups(ownRows(ask, 'group'), [id])
+  for (const member of membersOf(ask)) if (branch.has(member.group_id ?? 0)) moveMember(ask, member, null)
+  branch.delete(id)
+  for (const below of branch) ask.db.remove('group', below)
 }
 
 const NEW_GROUP = {
@@ -160,10 +177,11 @@ export function answerGroups(api: Api) {
   })
   api.put('/factory/groups/:id/settings', (ask) => {
     ask.demand(...write)
-    const { id, name, default_role_id } = { ...group(ask), ...pick(ask.body, 'name', 'default_role_id') }
-    return ask.db.change('group', id, {
+    const before = group(ask)
+    const { name, default_role_id } = { ...before, ...pick(ask.body, 'name', 'default_role_id') }
+    return ask.db.change('group', before.id, {
       name: text(name, 30) || refuse('请输入名称'),
-      default_role_id: default_role_id ? own(ask, 'role', default_role_id, '角色不存在').id : null,
+      default_role_id: roleAsked(ask, default_role_id, before.default_role_id),
     })
   })
   resource(api, '/factory/groups', 'group', {
@@ -175,21 +193,18 @@ export function answerGroups(api: Api) {
       const parent_id = fields.parent_id ? own(ask, 'group', fields.parent_id, '上级组织不存在').id : null
       if (before && parent_id && withSubgroups(ownRows(ask, 'group'), [before.id]).has(parent_id))
         refuse('不能移到自己的下级组织')
-      const { icon, icon_color, scope_enabled, default_role_id: role, leader_id: leader } = fields
+      const { icon, icon_color, default_role_id: role, leader_id: leader } = fields
       return {
         name: text(fields.name, 30) || refuse('请输入名称'),
         icon: text(icon, 20),
         icon_color: text(icon_color, 20),
-        scope_enabled: Number(flag(scope_enabled)),
+        scope_enabled: before?.scope_enabled ?? 0,
         parent_id,
         leader_id: leader ? memberOf(ask, leader).id : null,
-        default_role_id: role ? own(ask, 'role', role, '角色不存在').id : null,
+        default_role_id: roleAsked(ask, role, before?.default_role_id),
         product_ids: before?.product_ids ?? [],
       }
     },
-    beforeDelete(row, ask) {
-      if (ownRows(ask, 'group', { parent_id: row.id }).length) refuse('请先删除下级组织')
-      if (membersOf(ask).some(({ group_id }) => group_id === row.id)) refuse('请先移出组内人员')
-    },
+    beforeDelete: ({ id }, ask) => dissolve(ask, id),
   })
 }

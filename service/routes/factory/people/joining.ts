@@ -5,6 +5,7 @@ import type { Database } from '../../../database'
 import { number, text } from '../../../fields'
 import { featureDisabled, refuse } from '../../../refusal'
 import { endMembership, enterFactory, memberOf } from './members'
+import { presetRoles } from './rights'
 import { ownRows } from '../base/shared'
 
 declare module '../../../database' {
@@ -71,6 +72,7 @@ function createFactory(ask: Ask) {
   const name = text(body.factory_name ?? body.name, 50) || refuse('请输入工厂名称')
   const factory = db.insert('factory', { name })
   enterFactory(ask, user.id, factory.id, { factory_role: 'boss' })
+  presetRoles(db, factory.id)
   return { factory_id: factory.id, factory_name: name, factory_role: 'boss' }
 }
 

@@ -11,7 +11,7 @@ import { type Condition, oneOf } from '../../../conditions'
 import type { Fields, Row } from '../../../database'
 import { sum } from '../../../fields'
 import { NO_PAY_AGREED, payTermsOf } from '../../../payTerms'
-import { READS_WAGES, type Right } from '../../../permissions'
+import { giveOnlyOwn, READS_WAGES, type Right, teamsOfRight } from '../../../permissions'
 import { refuse } from '../../../refusal'
 import { type Books, byId, groupBy, isBoss, own, ownRows } from '../base/shared'
 
@@ -29,6 +29,8 @@ export interface Group extends Fields {
   leader_id: number | null
   default_role_id: number | null
   product_ids: number[]
+  /** Its people have the rights that hold within a team. */
+  scope_enabled: number
 }
 
 interface Rating extends Fields {
@@ -101,14 +103,19 @@ const people = (ids?: number[]) => {
 }
 
 /** Whom the asker may look into and decide about: himself and the teams in his charge, or everybody. */
-export function inCharge(ask: Ask) {
-  const teams = teamsInCharge(ask)
+export const inCharge = (ask: Ask) => peopleOf(ask, teamsInCharge(ask))
+
+function peopleOf(ask: Ask, teams?: Set<number>) {
   if (!teams) return people()
   const members = membersOf(ask).filter(({ group_id }) => teams.has(group_id ?? 0))
   return people([ask.user.id, ...members.map(({ id }) => id)])
 }
-/** The same for whoever may look into others at all, and himself for anybody else. */
-export const inSight = (ask: Ask, right: Right) => (ask.may(right) ? inCharge(ask) : people([ask.user.id]))
+/** The same for whoever may look into others at all, perhaps in some teams only, and himself for anybody else. */
+export function inSight(ask: Ask, right: Right) {
+  if (!ask.may(right)) return people([ask.user.id])
+  const teams = isBoss(ask) ? undefined : teamsOfRight(ask.db, ask.user, right)
+  return teams ? peopleOf(ask, withSubgroups(ownRows(ask, 'group'), teams)) : inCharge(ask)
+}
 export const wagesInSight = (ask: Ask) => inSight(ask, READS_WAGES)
 
 export function needInCharge(ask: Ask, userId: number) {
@@ -207,6 +214,9 @@ export function rosterView(ask: Ask) {
 /** Puts a person into a team, or into none; the team that he led and leaves has no leader then. */
 export function moveMember(ask: Ask, member: Account, groupId: number | null) {
   if (member.group_id === groupId) return member
+  // A team may bring rights: nobody takes himself to some that he lacks.
+  const roleId = member.id === ask.user.id && groupId && ask.db.get('group', groupId)?.default_role_id
+  if (roleId) giveOnlyOwn(ask, ask.db.get('role', roleId)?.permissions ?? [])
   for (const { id, leader_id } of ownRows(ask, 'group'))
     if (id === member.group_id)
       ask.db.change('group', id, { leader_id: leader_id === member.id ? null : leader_id })

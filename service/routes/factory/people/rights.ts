@@ -1,9 +1,17 @@
-import { changeAccount, type Grant } from '../../../accounts'
+import { type Account, changeAccount, type Grant } from '../../../accounts'
 import type { Api, Ask } from '../../../api'
-import type { Fields } from '../../../database'
+import type { Database, Fields } from '../../../database'
 import { flag, text } from '../../../fields'
-import { keyOf, permissionsOf, type Right, rights, ROLE_PERMISSIONS } from '../../../permissions'
-import { refuse } from '../../../refusal'
+import {
+  giveOnlyOwn,
+  keyOf,
+  permissionsOf,
+  type Right,
+  rights,
+  ROLE_PERMISSIONS,
+  TEAM_RIGHTS,
+} from '../../../permissions'
+import { checkSnapshot, refuse } from '../../../refusal'
 import { resource } from '../../../resource'
 import { memberOf, subordinate } from './members'
 import { audit, idsOf, isBoss, needBoss, own, ownRows } from '../base/shared'
@@ -53,6 +61,7 @@ const WITHIN: Partial<Record<Right, string>> = {
   'salary.view': 'self',
   'warehouse.read': 'warehouse',
   'warehouse.adjust': 'warehouse',
+  ...Object.fromEntries(TEAM_RIGHTS.map((key) => [key, 'group'])),
 }
 const IMPLIES: Partial<Record<Right, Right[]>> = {
   'warehouse.adjust': ['warehouse.read'],
@@ -85,16 +94,18 @@ const capabilities = Object.entries(CATALOGUE).flatMap(([module, keys]) =>
     implies: IMPLIES[key] ?? [],
   })),
 )
-const known = new Map<string, object>(capabilities.map((capability) => [capability.key, capability]))
+const known = new Set<string>(capabilities.map(({ key }) => key))
 
-function grantsAsked(value: unknown): Grant[] {
+/** What is to be given; a right that is no longer handed out stays with whoever has it. */
+function grantsAsked(value: unknown, before: Grant[] = []): Grant[] {
+  const held = before.map(keyOf)
   if (!Array.isArray(value)) return refuse('权限格式不正确')
   return value.map((item) => {
     const { key, scopeType, scopeId } = (typeof item === 'string' ? { key: item } : (item ?? {})) as {
       [field: string]: unknown
     }
     const name = text(key)
-    if (!known.has(name)) refuse(`没有这项权限：${name}`)
+    if (!known.has(name) && !held.includes(name)) refuse(`无权授予：${name}`, 403)
     const id = Number(scopeId)
     return scopeId != null && Number.isInteger(id) && text(scopeType)
       ? { key: name, scope_type: text(scopeType), scope_id: id }
@@ -145,18 +156,12 @@ function answerCapabilities(api: Api) {
   api.post('/factory/permissions/:id', (ask) => {
     ask.demand('permission.manage')
     const member = governed(ask)
-    const permissions = grantsAsked(ask.body.permissions)
+    checkSnapshot({ records: recordsOf(member.permissions) }, ask.body.expected_snapshot)
+    const permissions = grantsAsked(ask.body.permissions, member.permissions)
     giveOnlyOwn(ask, permissions, member.permissions)
     audit(ask, '权限', `修改${member.nickname}的权限`)
     return snapshotOf(ask, changeAccount(ask.db, member.id, { permissions }))
   })
-}
-
-/** Nobody hands on a right that he does not hold himself; what was there before is no gift. */
-function giveOnlyOwn(ask: Ask, grants: Grant[], before: Grant[] = []) {
-  const held = before.map(keyOf)
-  const beyond = grants.map(keyOf).find((key) => !ask.may(key as Right) && !held.includes(key))
-  if (beyond) refuse(`无权授予：${beyond}`, 403)
 }
 
 /** Somebody whose rights the asker may change; only the boss decides about his own. */
@@ -177,8 +182,20 @@ const PACKS = {
   leader: ['组长', '代报本组员工，看本组产量汇总'],
   worker: ['生产工人', '报工，看自己的产量和工资'],
 } as const
+/** Nobody gets these through the fine-tuning of a pack. */
+const PAYS_WAGES: string[] = rights('payroll.pay salary.settle')
 const packKeys = (role: keyof typeof PACKS) =>
   role === 'boss' ? capabilities.map(({ key }) => key) : ROLE_PERMISSIONS[role]
+
+/** What one person has beside and without his position's pack. */
+const tunedFor = ({ permissions, withheld = [] }: Account) => ({
+  added: recordsOf(permissions).map(({ key, scope_type, scope_id }) => ({
+    key,
+    scopeType: scope_type,
+    scopeId: scope_id,
+  })),
+  removed: withheld,
+})
 
 function answerPacks(api: Api) {
   api.get('/factory/role-packs', (ask) => {
@@ -199,12 +216,7 @@ function answerPacks(api: Api) {
     return {
       pack: member.factory_role,
       pack_capabilities: packKeys(member.factory_role ?? 'worker'),
-      added: recordsOf(member.permissions).map(({ key, scope_type, scope_id }) => ({
-        key,
-        scopeType: scope_type,
-        scopeId: scope_id,
-      })),
-      removed: member.withheld ?? [],
+      ...tunedFor(member),
       effective: member.factory_role === 'boss' ? packKeys('boss') : permissionsOf(ask.db, member),
     }
   })
@@ -212,10 +224,12 @@ function answerPacks(api: Api) {
     ask.demand('permission.manage')
     const member = governed(ask)
     if (member.factory_role === 'boss') refuse('老板的权限不能修改')
-    const permissions = grantsAsked(ask.body.added ?? [])
-    if (permissions.map(keyOf).some((key) => /^payroll\.pay$|^salary\.settle$/.test(key)))
+    checkSnapshot(tunedFor(member), ask.body.expected_snapshot)
+    const permissions = grantsAsked(ask.body.added ?? [], member.permissions)
+    const held = member.permissions.map(keyOf)
+    if (permissions.map(keyOf).some((key) => PAYS_WAGES.includes(key) && !held.includes(key)))
       refuse('工资发放类能力不得单独授予')
-    const withheld = grantsAsked(ask.body.removed ?? []).map(keyOf)
+    const withheld = grantsAsked(ask.body.removed ?? [], member.withheld).map(keyOf)
     const restored = (member.withheld ?? []).filter((key) => !withheld.includes(key))
     giveOnlyOwn(ask, [...permissions, ...restored], member.permissions)
     changeAccount(ask.db, member.id, { permissions, withheld })
@@ -245,6 +259,40 @@ const MATRIX: Record<string, string[]> = {
 interface Role extends Fields {
   name: string
   permissions: string[]
+}
+
+/** What only a role can hold. */
+const OF_ROLES = rights(`
+  attendance attendance_approve salary_view salary_all finance production inventory report export
+  member_view member_mgmt role_mgmt leave_approve contract equipment notify`)
+
+/** The roles that every factory starts with. */
+const PRESETS: [name: string, description: string, permissions: Right[]][] = [
+  [
+    '班组长',
+    '带班组，管考勤、请假和本组产量',
+    rights('attendance attendance_approve production member_view leave_approve member.read leave.approve'),
+  ],
+  [
+    '质检员',
+    '检验产品，登记次品和废品',
+    rights(`attendance production report notify
+      quality.read quality.check.create quality.result.submit quality.defect.create`),
+  ],
+  [
+    '仓管员',
+    '负责仓库查看、库存调整和盘点',
+    rights('attendance inventory production report warehouse.read warehouse.transfer product.read'),
+  ],
+  [
+    '统计员',
+    '核对产量，导出报表',
+    rights('attendance production report export product.read production.report.view report.export'),
+  ],
+]
+export function presetRoles(db: Database, factory_id: number) {
+  for (const [name, description, permissions] of PRESETS)
+    db.insert('role', { factory_id, name, description, permissions, tarvik_permissions: [], is_system: 1 })
 }
 
 function answerRoles(api: Api) {
@@ -293,7 +341,8 @@ function answerRoles(api: Api) {
     return scopes(ask, scope_group_ids)
   })
   api.put('/factory/roles/groups/:id/scope-members', (ask) => {
-    ask.demand('role.manage')
+    ask.demand('role.manage', 'permission.manage')
+    if (flag(ask.body.enabled)) giveOnlyOwn(ask, TEAM_RIGHTS)
     const { id } = own(ask, 'group', ask.id, '班组不存在')
     return ask.db.change('group', id, { scope_enabled: Number(flag(ask.body.enabled)) })
   })
@@ -302,17 +351,26 @@ function answerRoles(api: Api) {
     return roles.sort((a, b) => Number(b.is_system) - Number(a.is_system) || a.id - b.id)
   })
   resource(api, '/factory/roles', 'role', {
-    write: ['role.manage'],
+    // The workbench makes templates, which are roles too.
+    write: ['role.manage', 'permission.manage'],
     required: { name: '名称必填' },
     defaults: { description: '', permissions: [], tarvik_permissions: [], is_system: 0 },
     check(fields, ask, before) {
       const permissions = Array.isArray(fields.permissions) ? fields.permissions.map((key) => text(key)) : []
       giveOnlyOwn(ask, permissions, before?.permissions)
+      const strange = permissions.find(
+        (key) => !known.has(key) && !OF_ROLES.includes(key as Right) && !before?.permissions.includes(key),
+      )
+      if (strange) refuse(`无权授予：${strange}`, 403)
       return { ...fields, name: text(fields.name, 30), permissions, is_system: before?.is_system ?? 0 }
     },
     beforeDelete(role, ask) {
       if (role.is_system) refuse('预设角色不能删除')
-      if (ownRows(ask, 'account', { custom_role_id: role.id }).length) refuse('还有员工使用这个角色')
+      // Whoever had it goes by the role of his team from now on.
+      for (const { id } of ownRows(ask, 'account', { custom_role_id: role.id }))
+        changeAccount(ask.db, id, { custom_role_id: null })
+      for (const { id } of ownRows(ask, 'group', { default_role_id: role.id }))
+        ask.db.change('group', id, { default_role_id: null })
     },
   })
 }

@@ -1,0 +1,96 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import type { Fields } from '../../../database'
+import { type AskAs, tryService } from '../../../tryService'
+
+let service: ReturnType<typeof tryService>
+let boss: AskAs
+let worker: AskAs
+let me: Fields & { id: number; group_id: number }
+
+const rightsOf = async (who: AskAs) =>
+  (await who('GET', '/factory/permissions/effective')).data.permissions as string[]
+const recordsOf = async (id: number) =>
+  (await boss('GET', `/factory/permissions/${id}`)).data.capability_snapshot.records as object[]
+
+beforeAll(async () => {
+  service = tryService()
+  boss = await service.as('13800000002')
+  worker = await service.as('13800000003')
+  const { list } = (await boss('GET', '/factory/staff')).data
+  me = list.find(({ phone }: Fields) => phone === '13800000003')
+})
+afterAll(() => service.close())
+
+it('a person has the rights of the own role, else of the team, and a deleted role leaves the team its say', async () => {
+  const role = async (name: string, ...permissions: string[]) =>
+    (await boss('POST', '/factory/roles', { name, permissions })).data.id as number
+  const [own, ofTeam] = [await role('质检', 'quality.read'), await role('看料', 'bom.read')]
+  await boss('PUT', `/factory/groups/${me.group_id}/settings`, { default_role_id: ofTeam })
+  expect(await rightsOf(worker)).toContain('bom.read')
+
+  await boss('PUT', `/factory/roles/users/${me.id}`, { role_id: own })
+  const rights = await rightsOf(worker)
+  expect([rights.includes('quality.read'), rights.includes('bom.read')]).toEqual([true, false])
+
+  expect((await boss('DELETE', `/factory/roles/${own}`)).status).toBe(200)
+  expect(await rightsOf(worker)).toContain('bom.read')
+  await boss('DELETE', `/factory/roles/${ofTeam}`)
+  expect(await rightsOf(worker)).not.toContain('bom.read')
+})
+
+it('a team that is switched to it lets its people look into the team and no further', async () => {
+  const seen = async () => {
+    const { rows } = (await worker('GET', '/sync/snapshot?table=attendance_records&limit=1000')).data
+    return [...new Set(rows.map(({ user_id }: Fields) => user_id))] as number[]
+  }
+  const { members } = (await boss('GET', `/factory/groups/${me.group_id}/members`)).data
+  const team = members.map(({ id }: Fields) => id) as number[]
+  const cover = (enabled: boolean) =>
+    boss('PUT', `/factory/roles/groups/${me.group_id}/scope-members`, { enabled })
+
+  expect((await seen()).every((id) => id === me.id)).toBe(true)
+  await cover(true)
+  const inTeam = await seen()
+  expect(inTeam.length).toBeGreaterThan(1)
+  expect(inTeam.filter((id) => !team.includes(id))).toEqual([])
+  await cover(false)
+  expect((await seen()).every((id) => id === me.id)).toBe(true)
+})
+
+it('saving on the ground of rights that are others by now changes nothing', async () => {
+  const path = `/factory/permissions/${me.id}`
+  const seen = { records: await recordsOf(me.id) }
+  const save = (key: string) => boss('POST', path, { permissions: [{ key }], expected_snapshot: seen })
+  expect((await save('product.read')).status).toBe(200)
+  expect(await save('price.read')).toMatchObject({
+    status: 409,
+    code: 'CONFLICT',
+    data: { server: { records: [{ key: 'product.read' }] } },
+  })
+  const tune = `/factory/role-packs/individual/${me.id}`
+  const outdated = { added: [], removed: [], expected_snapshot: { added: [] } }
+  expect((await boss('PUT', tune, outdated)).status).toBe(409)
+  expect(await recordsOf(me.id)).toMatchObject([{ key: 'product.read' }])
+  await boss('POST', path, { permissions: [] })
+})
+
+it.each([
+  ['no such right', 'POST', 'permissions', { permissions: [{ key: 'moon.read' }] }, '无权授予：moon.read'],
+  ['to pay wages', 'PUT', 'role-packs/individual', { added: [{ key: 'payroll.pay' }] }, /工资发放/],
+])('nobody is given %s', async (_, method, path, body, said) => {
+  const { status, message } = await boss(method, `/factory/${path}/${me.id}`, body)
+  expect(status).toBeGreaterThanOrEqual(400)
+  expect(message).toMatch(said)
+})
+
+it('a branch that is deleted leaves its people in the factory, with their wages', async () => {
+  const { id, parent_id } = (await boss('GET', `/factory/groups/${me.group_id}/children`)).data.current
+  const earned = async () => (await worker('GET', '/factory/records?pageSize=1')).data.total as number
+  const before = await earned()
+  expect((await boss('DELETE', `/factory/groups/${parent_id}`)).status).toBe(200)
+  const left = (await boss('GET', '/factory/groups')).data.list.map((group: Fields) => group.id)
+  expect([left.includes(parent_id), left.includes(id), left.length > 0]).toEqual([false, false, true])
+  const { list } = (await boss('GET', '/factory/staff?ungrouped=true&pageSize=1000')).data
+  expect(list.map((person: Fields) => person.id)).toContain(me.id)
+  expect(await earned()).toBe(before)
+})
