@@ -78,6 +78,22 @@ it.each([390, 1280])(
   },
 )
 
+it('a new phone knows what was recorded last, and the next entry is one number away', async () => {
+  const page = await app.open('/home', { as: people.worker })
+  await page.evaluate(() => localStorage.removeItem('lastUsedProductId'))
+  await button(page, '记 工').click()
+  await button(page, /^产品.*¥/).waitFor()
+  await page.getByLabel('数量').fill('5')
+  await button(page, '记工').click()
+  // The question about sharing is in nobody's way.
+  const question = page.getByRole('dialog', { name: '报工成功' })
+  await question.waitFor()
+  await button(page, '记 工').click()
+  await question.waitFor({ state: 'detached' })
+  await page.keyboard.type('7')
+  expect(await page.getByLabel('数量').inputValue()).toBe('7')
+})
+
 describe.each(['piece', 'daily', 'overtime'] as const)(
   'a %s entry is kept and booked exactly once',
   (way) => {

@@ -139,6 +139,8 @@ export function useApp(setup: Setup = {}) {
           const day = new Date().toLocaleDateString('sv')
           localStorage.setItem('brand_splash_v1', JSON.stringify({ day, count: 9 }))
           if (!session) return
+          // The product recorded last on this phone is gone since: forms open without one.
+          localStorage.setItem('lastUsedProductId', '0')
           const { token, user } = session
           localStorage.setItem('token', token)
           localStorage.setItem('userInfo', JSON.stringify(user))

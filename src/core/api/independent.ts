@@ -210,8 +210,8 @@ export const independentApi = {
     http.get<MonthlyWages>('/independent/monthly-wages', { params: query }),
 
   // Work records
-  getRecords: (query?: { month?: string; page?: number; pageSize?: number }) =>
-    http.get<Rows<IndependentWorkRecord>>('/independent/records', { params: query }),
+  getRecords: (query?: { month?: string; page?: number; pageSize?: number }, options?: RequestOptions) =>
+    http.get<Rows<IndependentWorkRecord>>('/independent/records', { ...options, params: query }),
   /** A piece of work, a day's or some hours' pay, overtime, a penalty: somebody's wage, so it is kept until it is booked. */
   createRecord: (record: NewWorkRecord, options?: WriteOptions) =>
     outbox.post<IndependentWorkRecord>(

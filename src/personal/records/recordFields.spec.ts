@@ -1,5 +1,6 @@
 import { afterEach, describe, expect, it } from 'vitest'
 import { cellNumber2, cleanFileNamePart, exportUserLines, roundMoney2, weekdayLabel } from './exportFields'
+import type { IndependentRecordType } from '@/core/model/independent'
 import * as fields from './recordFields'
 
 const readers = { ...fields } as Record<string, unknown>
@@ -32,6 +33,7 @@ describe('a record as it is read', () => {
     ['recordKindLabel', { record_type: 'auto_generated', settlement_mode: 'daily' }, '系统生成'],
     ['recordKindLabel', { record_type: 'gift' }, '其他'],
     ['recordKindLabel', {}, '计件'],
+    ['recordTypeLabel', { record_type: 'normal', settlement_mode: 'hourly' }, '小时工'],
     ['recordSettlementLabel', { paid_on_workday: '1', settled_view: 'partial' }, '当天已结'],
     ['recordSettlementLabel', { paid_on_workday: 0, settled_view: 'partial' }, '部分结算'],
     ['recordSettlementLabel', { settled_view: 'lost' }, '未结清'],
@@ -46,7 +48,7 @@ describe('a record as it is read', () => {
     ['gift', 'gift', { edit: true, remove: true }],
     ['', '正常', { edit: true, remove: true }],
   ])('type "%s" reads %s and may be %j', (type, label, may) => {
-    expect(fields.recordTypeLabel(type)).toBe(label)
+    expect(fields.recordTypeLabel({ record_type: type as IndependentRecordType })).toBe(label)
     expect({ edit: fields.canEditRecordType(type), remove: fields.canDeleteRecordType(type) }).toEqual(may)
   })
 })

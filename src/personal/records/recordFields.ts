@@ -10,7 +10,6 @@ const RECORD_TYPE_LABELS: Labels = {
   leave: '请假',
   auto_generated: '自动生成',
   fixed_salary: '固定工资',
-  normal: '正常',
 }
 
 /** The words of the exports, which differ from the ledger's. */
@@ -93,8 +92,14 @@ export function recordWorkTimeText(record: Work): string {
   return `${formatDateTime(moment)}:${String(moment.getSeconds()).padStart(2, '0')}`
 }
 
-export const recordTypeLabel = (type: string | null | undefined) =>
-  type ? (RECORD_TYPE_LABELS[type] ?? type) : RECORD_TYPE_LABELS.normal!
+/** What kind of pay a record is that names no product; nothing for plain piecework. */
+export function recordKind(record: Work): string | undefined {
+  const { record_type: type, settlement_mode: settlement } = record ?? {}
+  if (type && type !== 'normal') return RECORD_TYPE_LABELS[type] ?? type
+  return SETTLEMENT_MODE_LABELS[settlement ?? '']
+}
+
+export const recordTypeLabel = (record: Work) => recordKind(record) ?? '正常'
 
 /** What kind of pay a record is, in the exports. */
 export function recordKindLabel(record: Work): string {

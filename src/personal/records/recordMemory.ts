@@ -54,6 +54,8 @@ export function rememberProduct(id: number | string, name: string) {
   if (name) localStore.set(PRODUCT_NAME_KEY, name)
 }
 
+export const remembersProduct = () => PRODUCT_ID_KEYS.some((key) => localStore.get(key))
+
 /** By its id, else by its name: the factory's report form keeps its own product ids under the same key. */
 export function restoreLastProduct<
   Product extends { id: number | string; product_name?: string; name?: string },

@@ -1,4 +1,4 @@
-import type { FactoryProduct } from '@/core/model/production'
+import type { FactoryProduct, ProductionRecord } from '@/core/model/production'
 import { localStore } from '@/platform/device/storage'
 
 const RECENT = 'recent_report_products'
@@ -12,8 +12,12 @@ function recentIds(): string[] {
 export const rememberReported = (id: number) =>
   localStore.setJson(RECENT, [...new Set([String(id), ...recentIds()])].slice(0, MOST))
 
-/** What this worker reported last on this device, in the list's own order, so that each keeps its place. */
-export function recentlyReported(products: FactoryProduct[]) {
-  const ids = recentIds()
+/**
+ * What this worker reported last, in the list's own order, so that each keeps its place. A new phone remembers nothing:
+ * then the records on the service tell.
+ */
+export function recentlyReported(products: FactoryProduct[], records: ProductionRecord[] = []) {
+  const known = recentIds()
+  const ids = known.length ? known : records.map(({ product_id }) => String(product_id))
   return products.filter(({ id }) => ids.includes(String(id))).slice(0, MOST)
 }

@@ -12,6 +12,7 @@ import {
 import {
   recordAmount,
   recordDateText,
+  recordKind,
   recordNetWeight,
   recordSettlementLabel,
   recordTypeLabel,
@@ -48,7 +49,7 @@ export function buildRecordListRows(records: readonly IndependentWorkRecord[], i
     const settled = recordSettlementLabel(record)
     if (isFixed) {
       const amount = cellNumber2(record.amount)
-      const type = recordTypeLabel(record.record_type)
+      const type = recordTypeLabel(record)
       return [day, type, amount, '-', amount, ...where, '-', record.note || '-', settled]
     }
     const figures = [
@@ -57,7 +58,8 @@ export function buildRecordListRows(records: readonly IndependentWorkRecord[], i
       cellNumber2(recordAmount(record)),
     ]
     const net = recordNetWeight(record) ? cellNumber2(recordNetWeight(record)) : '-'
-    return [day, record.product_name || '--', ...figures, ...where, net, '-', settled]
+    const name = record.product_name || recordKind(record) || '--'
+    return [day, name, ...figures, ...where, net, record.note || '-', settled]
   })
   return [RECORD_LIST_HEADERS, ...rows]
 }

@@ -1,10 +1,17 @@
 import { computed, reactive, shallowRef, type Ref } from 'vue'
 import { independentApi } from '@/core/api/independent'
 import { formatAmount2 } from '@/core/format/money'
-import type { IndependentProduct } from '@/core/model/independent'
+import { readList } from '@/core/http/readList'
+import type { IndependentProduct, IndependentWorkRecord } from '@/core/model/independent'
 import type { useSubmit } from '@/ui/forms/useSubmit'
 import { useWriteKey } from '@/ui/forms/useWriteKey'
-import { rememberProduct, rememberRecordMode, restoreLastProduct, type RecordMode } from '../recordMemory'
+import {
+  rememberProduct,
+  rememberRecordMode,
+  remembersProduct,
+  restoreLastProduct,
+  type RecordMode,
+} from '../recordMemory'
 import { buildShareCardData, type ShareCardData } from '../share/shareCardData'
 import type { WorkMoment } from '../useWorkMoment'
 import type { WorkPlaceChoice } from '../useWorkPlaceChoice'
@@ -37,6 +44,19 @@ export function useRecordForm({ moment, submit, close, ...popup }: RecordFormFra
     product.value = product.value
       ? (products.find(({ id }) => id === product.value?.id) ?? product.value)
       : restoreLastProduct(products)
+  }
+
+  /**
+   * A new phone remembers no product, but the service knows what was recorded last. It comes late, so it changes nothing of
+   * what the form asks for.
+   */
+  async function recallProduct() {
+    const answer = await independentApi.getRecords({ pageSize: 20 }, { quiet: true }).catch(() => [])
+    const products = popup.products().filter((each) => isByWeight(each) === (popup.mode.value === 'weight'))
+    const last = readList<IndependentWorkRecord>(answer)
+      .map(({ product_id }) => products.find(({ id }) => id === product_id))
+      .find(Boolean)
+    product.value ??= last
   }
 
   return reactive({
@@ -86,6 +106,7 @@ export function useRecordForm({ moment, submit, close, ...popup }: RecordFormFra
       key.renew()
       product.value = undefined
       followProducts()
+      if (!remembersProduct()) void recallProduct()
     },
   })
 }

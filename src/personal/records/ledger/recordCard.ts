@@ -16,8 +16,7 @@ import { shiftEmoji, shiftLabel } from '../shiftLabels'
 
 const kilograms = (weight: number) => formatQuantity(weight)
 
-export const recordName = ({ product_name, record_type }: IndependentWorkRecord) =>
-  product_name || recordTypeLabel(record_type)
+export const recordName = (record: IndependentWorkRecord) => record.product_name || recordTypeLabel(record)
 
 /** How much was made: the net weight where it was weighed. */
 export function recordOutput(record: IndependentWorkRecord): string {

@@ -1,27 +1,29 @@
-import { getCurrentScope, reactive, ref, shallowRef } from 'vue'
-import { confirmed, type Question } from '@/ui/forms/ask'
+import { getCurrentScope, reactive, ref, shallowRef, watch } from 'vue'
+import type { Question } from '@/ui/forms/ask'
 import type { ShareCardData } from './shareCardData'
 
 interface Offer {
   question: Question
   /** How long after the entry it is asked. */
   pause: number
-  /** Whoever is entering the next record already has other things to do. */
+  /** Whoever is entering the next record has answered the question by that. */
   isBusy: () => boolean
 }
 
-/** After a saved entry: the question whether to show it to others, and the picture for that. */
+/** After a saved entry: the question whether to show it to others (`ShareOffer`), and the picture for that. */
 export function useShareOffer({ question, pause, isBusy }: Offer) {
+  const asks = ref(false)
   const showsPoster = ref(false)
   const poster = shallowRef<ShareCardData>()
   const page = getCurrentScope()
   let timer: ReturnType<typeof setTimeout> | undefined
 
-  async function ask() {
-    // On a slow line, the entry may be saved only after the page was left.
-    if (page?.active && !isBusy()) showsPoster.value = await confirmed(question)
-  }
+  // On a slow line, the entry may be saved only after the page was left.
+  const ask = () => (asks.value = Boolean(page?.active) && !isBusy())
+  watch(isBusy, (busy) => busy && (asks.value = false))
   return reactive({
+    question,
+    asks,
     showsPoster,
     poster,
     offer(data: ShareCardData) {
@@ -29,5 +31,10 @@ export function useShareOffer({ question, pause, isBusy }: Offer) {
       clearTimeout(timer)
       timer = setTimeout(ask, pause)
     },
+    answer(agrees: boolean) {
+      asks.value = false
+      showsPoster.value = agrees
+    },
   })
 }
+export type ShareOffer = ReturnType<typeof useShareOffer>

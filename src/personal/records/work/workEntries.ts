@@ -156,4 +156,5 @@ export const personalEntries = (hasFactory: boolean) =>
     报工: '/home',
     备忘: hasFactory ? '/factory/memo' : '/memo',
     档案: '/profile',
+    ...(hasFactory ? {} : { 工地: '/workplace-manage' }),
   })
