@@ -93,7 +93,9 @@ export function pastEmployments(db: Database, userId: number) {
     const [start, end] = [text(exit.joined_at).slice(0, 10) || exit.date, exit.date]
     const within = (day: string) => day >= start && day <= end
     const output = db.find('output', there).filter(({ work_date }) => within(work_date))
-    const present = db.find('attendance', there).filter(({ punch_date }) => within(punch_date))
+    const present = db
+      .find('attendance', there)
+      .filter(({ punch_date, status }) => within(punch_date) && status !== 'absent')
     const salaries = db
       .find('salary', there)
       .filter(({ salary_month: month }) => month >= start.slice(0, 7) && month <= end.slice(0, 7))

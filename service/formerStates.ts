@@ -1,13 +1,23 @@
 import type { Kind, Kinds } from './database'
 
 /**
- * Kinds that decide whether work is booked, for whom and at which price, by the fields that do. An entry may wait on a
+ * Kinds that decide whether work and punches are booked, for whom and at which price, by the fields that do. An entry may wait on a
  * phone while one of them changes: it is judged by what held when it was made.
  */
 export const DECISIVE: { readonly [K in Kind]?: readonly (keyof Kinds[K] & string)[] } = {
   account: ['factory_id', 'factory_role', 'group_id'],
   group: ['leader_id'],
   product: ['status', 'unit', 'unit_price', 'price_mode', 'default_weight_per_unit', 'defective_settle_pct'],
+  config: ['values'],
+  attendance_rules: [
+    'work_start',
+    'work_end',
+    'late_threshold',
+    'early_threshold',
+    'late_fine',
+    'early_fine',
+    'absent_fine',
+  ],
   tier_price: ['unit_price', 'rate_unit_id'],
   dispatch_order: ['status', 'assignee_id', 'target_quantity', 'unit_price'],
   work_product: ['unit_price', 'unit', 'piece_rate_type'],

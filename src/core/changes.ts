@@ -51,7 +51,7 @@ const CHANGED_AT: Record<string, DataChangedType[]> = {
   '/exits': ['staff', 'hr'],
   '/factory/contracts': ['hr'],
   '/factory/shift-handovers': ['hr'],
-  '/attendance': ['hr'],
+  '/attendance': ['hr', 'salary'],
 
   '/factory/salaries': ['salary'],
   '/factory/wages': ['salary'],
@@ -70,7 +70,7 @@ const CHANGED_AT: Record<string, DataChangedType[]> = {
   '/factory/sales-receivables': ['sales'],
   '/factory/customers': ['sales'],
   '/factory/finance': ['finance'],
-  '/factory/borrowing-requests': ['finance'],
+  '/factory/borrowing-requests': ['finance', 'salary'],
   '/account-periods': ['finance'],
 
   '/factory/inventory': ['inventory'],

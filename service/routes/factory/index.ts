@@ -1,6 +1,8 @@
 import type { Api } from '../../api'
 import { later } from '../later'
+import { answerAdvances } from './pay/advances'
 import { answerAnnouncements } from './office/announcements'
+import { answerAttendance } from './people/attendance'
 import { answerBomTemplates } from './goods/bomTemplates'
 import { answerConsumption } from './stock/consumption'
 import { answerDashboard } from './office/dashboard'
@@ -9,6 +11,7 @@ import { answerDispatch } from './work/dispatch'
 import { answerEquipment } from './work/equipment'
 import { answerEstimates } from './goods/estimate'
 import { answerGroups } from './people/groups'
+import { answerLeave } from './people/leave'
 import { answerMembership } from './people/joining'
 import { answerMasterData } from './goods/masterData'
 import { answerOutput } from './work/output'
@@ -54,6 +57,9 @@ export function answerFactory(api: Api) {
     answerPay,
     answerOwnPay,
     answerTiers,
+    answerAdvances,
+    answerAttendance,
+    answerLeave,
     answerStock,
     answerBatches,
     answerTools,

@@ -1,5 +1,7 @@
 import type { Api, Ask } from '../../../api'
+import { now } from '../../../clock'
 import type { Fields, Kind, Kinds, Row } from '../../../database'
+import { text } from '../../../fields'
 import type { Right } from '../../../permissions'
 import { refuse } from '../../../refusal'
 import { needBoss, own } from './shared'
@@ -37,4 +39,30 @@ export function steps<K extends Kind>(api: Api, path: string, kind: K, ways: Rec
       return view(ask)(ask.db.change(kind, row.id, changes))
     })
   }
+}
+
+interface Decision<K extends Kind> {
+  /** Of which the asker needs one; only the boss may decide where none is named. */
+  rights?: Right[]
+  /** Refuses a decision, or does what follows from it. */
+  decided: (row: Row<Kinds[K]>, ask: Ask) => void
+}
+
+/** A request that is approved or rejected, once, with the answer in its body: `{ status, reason }`. */
+export function decisions<K extends Kind>(api: Api, path: string, kind: K, { rights, decided }: Decision<K>) {
+  api.post(`${path}/:id/approve`, (ask) => {
+    if (rights) ask.demand(...rights)
+    else needBoss(ask)
+    const row = own(ask, kind, ask.id)
+    const status =
+      ['approved', 'rejected'].find((each) => each === ask.body.status) ?? refuse('请选择通过或驳回')
+    const before = (row as Fields).status
+    if (before === status) return row
+    if (before !== 'pending') refuse('单据状态已变化，请刷新后重试', 409)
+    const reject_reason = status === 'rejected' ? text(ask.body.reason, 500) || null : null
+    const decision = { status, reject_reason, decided_by: ask.user.id, decided_at: now() }
+    const next = ask.db.change(kind, row.id, decision as unknown as Partial<Kinds[K]>)
+    decided(next, ask)
+    return next
+  })
 }

@@ -28,7 +28,7 @@ export interface Attendance extends Fields {
   early_minutes: number
   fine_amount: number
 }
-interface Leave extends Fields {
+export interface Leave extends Fields {
   user_id: number
   type: string
   start_date: string

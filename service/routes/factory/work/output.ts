@@ -13,6 +13,7 @@ import { inSight, membersOf, memberThen, needTeamInCharge, wagesInSight } from '
 import { dayWages } from '../pay/payLines'
 import { isClosed, payingMonth } from '../pay/payMonths'
 import { noteWages } from '../pay/statements'
+import { excuse } from '../people/attendance'
 import {
   type AgreedPrice,
   isWeighed,
@@ -140,6 +141,7 @@ export function book(ask: Ask, worker: Account, product: Row<Product>, made: Mad
     ...made,
   }
   const record = db.insert('output', { ...output, ...payFor(ask, output, agreed) })
+  excuse(ask, worker.id, [work_date])
   noteWages(ask, worker.id, output.salary_month)
   return record
 }

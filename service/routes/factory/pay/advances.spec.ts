@@ -1,0 +1,78 @@
+import { afterEach, beforeEach, expect, it } from 'vitest'
+import { addDays, today } from '../../../clock'
+import type { Fields } from '../../../database'
+import { type AskAs, tryService } from '../../../tryService'
+
+let service: ReturnType<typeof tryService>
+let boss: AskAs
+let worker: AskAs
+let me: number
+const month = today().slice(0, 7)
+const nextMonth = addDays(`${month}-28`, 4).slice(0, 7)
+
+beforeEach(async () => {
+  service = tryService()
+  boss = await service.as('13800000002')
+  worker = await service.as('13800000003')
+  me = (await worker('GET', '/factory/records')).data.list[0].user_id
+})
+afterEach(() => service.close())
+
+const path = '/factory/borrowing-requests'
+const ask = async (amount: unknown, deduct_month = month) =>
+  await worker('POST', path, { amount, note: null, deduct_month })
+const decide = (id: number, status: string, who = boss) => who('POST', `${path}/${id}/approve`, { status })
+const statement = async (of = month): Promise<Fields> =>
+  (await boss('GET', `/factory/salaries?month=${of}&pageSize=100`)).data.list.find(
+    ({ user_id }: Fields) => user_id === me,
+  )
+const mine = async (id: number) =>
+  (await worker('GET', `${path}/my`)).data.list.find((row: Fields) => row.id === id).status
+
+it('an approved advance is taken off once: by an open statement, then never again', async () => {
+  await worker('POST', '/factory/records', {
+    product_id: (await worker('GET', '/worker/products')).data.list[0].id,
+    quantity: 1000,
+  })
+  await boss('POST', '/factory/salaries/generate', { month })
+  const before = Number((await statement()).borrow_deduct)
+  const { id } = (await ask('10.50')).data
+  expect((await statement()).borrow_deduct).toBe(before)
+  expect((await decide(id, 'approved', worker)).status).toBe(403)
+  await decide(id, 'approved')
+  await decide(id, 'approved')
+  expect((await decide(id, 'rejected')).status).toBe(409)
+  expect((await statement()).borrow_deduct).toBe(before + 10.5)
+  const settled = await boss('POST', '/salary/report/approve', { ids: [(await statement()).id] })
+  expect([settled.message, await mine(id)]).toEqual(['ok', 'deducted'])
+  await boss('POST', '/salary/other-income/batch', {
+    user_ids: [me],
+    month: nextMonth,
+    amount: 100,
+    description: '加班',
+  })
+  const next = (await worker('GET', `/factory/salaries/preview?user_id=${me}&month=${nextMonth}`)).data
+  expect(next.borrow_deduct).toBe(0)
+})
+
+it('only an amount and a month still to be paid can be asked for', async () => {
+  const messages = []
+  for (const [amount, of] of [[0], ['-5'], ['x'], [5, '2020-01'], [5, '2999-01']] as const)
+    messages.push((await ask(amount, of)).message)
+  expect(messages).toEqual([...Array(3).fill('请输入有效金额'), ...Array(2).fill('请选择扣款月')])
+})
+
+it('a worker sees his own requests only, and the figures follow each decision', async () => {
+  const before = (await boss('GET', `${path}/stats`)).data
+  const { id } = (await ask(300)).data
+  const { data: asked } = await boss('GET', `${path}/stats`)
+  expect(asked.pendingAmount).toBe(before.pendingAmount + 300)
+  await boss('POST', `${path}/${id}/approve`, { status: 'rejected', reason: '上月未还清' })
+  expect((await boss('GET', `${path}/stats`)).data).toEqual({
+    ...before,
+    rejectedCount: before.rejectedCount + 1,
+  })
+  const { list } = (await worker('GET', path)).data
+  expect(new Set(list.map(({ user_id }: Fields) => user_id))).toEqual(new Set([me]))
+  expect(list[0].reject_reason).toBe('上月未还清')
+})

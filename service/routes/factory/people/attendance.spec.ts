@@ -1,0 +1,115 @@
+import { afterEach, beforeEach, describe, expect, it } from 'vitest'
+import { addDays, today } from '../../../clock'
+import type { Fields } from '../../../database'
+import { type AskAs, tryService } from '../../../tryService'
+import { earlyBy, lateBy, shiftOf } from './attendance'
+
+const RULES = {
+  work_start: '8:00',
+  work_end: '17:00',
+  late_threshold: 5,
+  early_threshold: 0,
+  late_fine: 20,
+  early_fine: 7.5,
+  absent_fine: 50,
+}
+/** A Sunday of the last two weeks: nobody has punched yet. */
+const quietDay = () => {
+  let day = addDays(today(), -1)
+  while (new Date(`${day}T12:00`).getDay()) day = addDays(day, -1)
+  return day
+}
+const at = (day: string, time: string) => ({ 'x-entered-at': String(Date.parse(`${day}T${time}`)) })
+const rules = { ...RULES, work_start: '08:00:00', work_end: '17:00:00' }
+const night = { ...rules, work_start: '20:00:00', work_end: '06:00:00' }
+it.each([
+  [rules, '2027-03-05 08:05:59', '2027-03-05', 0, 535],
+  [rules, '2027-03-05 08:06:00', '2027-03-05', 6, 534],
+  [rules, '2027-03-05 17:00:00', '2027-03-05', 540, 0],
+  [night, '2027-03-05 19:50:00', '2027-03-05', 0, 610],
+  [night, '2027-03-06 00:30:00', '2027-03-05', 270, 330],
+  [night, '2027-03-06 06:01:00', '2027-03-05', 601, 0],
+])('%o: a punch at %s belongs to %s, %d minutes late or %d early', (rules, moment, day, late, early) => {
+  const shift = shiftOf(rules, moment)
+  expect([shift.day, lateBy(rules, shift.minutes), earlyBy(rules, shift.minutes)]).toEqual([day, late, early])
+})
+
+describe('a factory that punches', () => {
+  let service: ReturnType<typeof tryService>
+  let boss: AskAs
+  let worker: AskAs
+  let me: number
+
+  beforeEach(async () => {
+    service = tryService()
+    boss = await service.as('13800000002')
+    worker = await service.as('13800000003')
+    me = (await worker('GET', '/factory/records')).data.list[0].user_id
+  })
+  afterEach(() => service.close())
+
+  const dayOf = async (day: string, userId = me) =>
+    (
+      await boss('GET', `/attendance/all-records?month=${day}&pageSize=2000`.replace(/-\d\d&/, '&'))
+    ).data.list.find((row: Fields) => row.punch_date === day && row.user_id === userId)
+
+  it('a punch counts from when it was made, by the rules of then, and the first one of a day counts', async () => {
+    const day = quietDay()
+    await boss('PUT', '/attendance/rules', RULES)
+    await worker('POST', '/attendance/punch-in', {}, at(day, '09:30'))
+    const early = await worker('POST', '/attendance/punch-in', {}, at(day, '07:58'))
+    await worker('POST', '/attendance/punch-in', {}, at(day, '12:00'))
+    expect(early.message).toBe('ok')
+    expect(await dayOf(day)).toMatchObject({ punch_in: '07:58:00', status: 'normal', fine_amount: 0 })
+    await worker('POST', '/attendance/punch-out', {}, at(day, '16:50'))
+    expect(await dayOf(day)).toMatchObject({ status: 'early', early_minutes: 10, punch_out: '16:50:00' })
+  })
+
+  it('stores times whole and refuses what is none', async () => {
+    const { data } = await boss('PUT', '/attendance/rules', {
+      ...RULES,
+      work_start: '8:30:00',
+      late_threshold: 0,
+    })
+    expect([data.work_start, data.late_threshold]).toEqual(['08:30:00', 0])
+    for (const work_start of ['8:30::00', '25:00', '']) {
+      const { message } = await boss('PUT', '/attendance/rules', { ...RULES, work_start })
+      expect(message).toBe('请填写正确的时间，如 08:00')
+    }
+    expect((await worker('PUT', '/attendance/rules', RULES)).status).toBe(403)
+  })
+
+  it('no punch while it is switched off, except one made before', async () => {
+    const before = Date.now()
+    await new Promise((resolve) => setTimeout(resolve, 5))
+    await boss('PUT', '/attendance/settings/enabled', { enabled: false })
+    expect((await worker('POST', '/attendance/punch-in')).message).toBe('工厂没有启用打卡')
+    expect((await worker('GET', '/attendance/today')).data).toMatchObject({
+      can_punch_in: false,
+      enabled: false,
+    })
+    expect(
+      (await worker('POST', '/attendance/punch-in', {}, { 'x-entered-at': String(before) })).message,
+    ).toBe('ok')
+  })
+
+  it('leave is decided once, by whoever may, and costs pay only where its kind does', async () => {
+    const month = today().slice(0, 7)
+    await boss('PUT', `/factory/staff/${me}`, { salary_type: 'monthly', monthly_salary: 6000 })
+    const pay = async () =>
+      (await boss('GET', `/factory/salaries/preview?user_id=${me}&month=${month}`)).data
+        .total_amount as number
+    const before = await pay()
+    const take = async (type: string) => {
+      const leave = { type, start_date: today(), end_date: today(), reason: '' }
+      const { id } = (await worker('POST', '/attendance/leave', leave)).data
+      const path = `/attendance/leave/${id}/approve`
+      expect((await worker('POST', path, { status: 'approved' })).status).toBe(403)
+      await boss('POST', path, { status: 'approved' })
+      expect((await boss('POST', path, { status: 'rejected' })).status).toBe(409)
+      return pay()
+    }
+    expect(await take(' 调休 ')).toBe(before)
+    expect(await take('事假')).toBeLessThan(before)
+  })
+})

@@ -1,0 +1,288 @@
+import type { Api, Ask } from '../../../api'
+import { addDays, monthOf } from '../../../clock'
+import { between, within } from '../../../conditions'
+import type { Fields, Row } from '../../../database'
+import { fenOf, flag, monthAsked, number, sum, text } from '../../../fields'
+import { refuse } from '../../../refusal'
+import { paged } from '../../../resource'
+import { changeConfig, configOf } from '../base/settings'
+import { audit, type Books, byId, needBoss, notNegative, ownRows, yuanOf } from '../base/shared'
+import type { Attendance } from '../pay/payLines'
+import { noteWages } from '../pay/statements'
+import { inSight, membersOf } from './members'
+
+declare module '../../../database' {
+  interface Kinds {
+    attendance_rules: Rules
+  }
+}
+
+/** When work begins and ends, so many minutes that nobody minds, and what it costs to come too late. */
+export interface Rules extends Fields {
+  work_start: string
+  work_end: string
+  late_threshold: number
+  early_threshold: number
+  late_fine: number
+  early_fine: number
+  absent_fine: number
+}
+const USUAL_RULES: Rules = {
+  work_start: '08:00:00',
+  work_end: '17:00:00',
+  late_threshold: 5,
+  early_threshold: 5,
+  late_fine: 0,
+  early_fine: 0,
+  absent_fine: 0,
+}
+
+const ownRules = (books: Books) => ownRows(books, 'attendance_rules')[0]
+const isSwitchedOn = ({ values }: { values: Record<string, string> }) => values.attendance_enabled === '1'
+
+/** "8:30" as "08:30:00". */
+function timeOfDay(value: unknown) {
+  const [, hours = '', rest = '', seconds = ':00'] =
+    /^([01]?\d|2[0-3])(:[0-5]\d)(:[0-5]\d)?$/.exec(text(value)) ?? refuse('请填写正确的时间，如 08:00')
+  return hours.padStart(2, '0') + rest + seconds
+}
+function minutesAsked(value: unknown) {
+  const minutes = number(value)
+  return Number.isInteger(minutes) && minutes >= 0 && minutes < 720 ? minutes : refuse('宽限请填写整数分钟')
+}
+const fineAsked = (value: unknown) => yuanOf(fenOf(notNegative(value, '请填写有效罚款金额')))
+
+const rulesAsked = (asked: Fields): Rules => ({
+  work_start: timeOfDay(asked.work_start),
+  work_end: timeOfDay(asked.work_end),
+  late_threshold: minutesAsked(asked.late_threshold),
+  early_threshold: minutesAsked(asked.early_threshold),
+  late_fine: fineAsked(asked.late_fine),
+  early_fine: fineAsked(asked.early_fine),
+  absent_fine: fineAsked(asked.absent_fine),
+})
+
+const DAY = 1440
+const minutesOf = (time: string) => Number(time.slice(0, 2)) * 60 + Number(time.slice(3, 5))
+
+/** On which day the shift of a moment began, and how many minutes after that day's midnight the moment is. */
+export function shiftOf({ work_start }: Pick<Rules, 'work_start'>, moment: string) {
+  const [day, minutes] = [moment.slice(0, 10), minutesOf(moment.slice(11))]
+  const isPastMidnight = minutes < minutesOf(work_start) - DAY / 2
+  return isPastMidnight ? { day: addDays(day, -1), minutes: minutes + DAY } : { day, minutes }
+}
+
+/** Minutes after the start of work, and before its end, as far as they are more than what nobody minds. */
+export function lateBy(rules: Rules, minutes: number) {
+  const late = minutes - minutesOf(rules.work_start)
+  return late > rules.late_threshold ? late : 0
+}
+export function earlyBy(rules: Rules, minutes: number) {
+  const end = minutesOf(rules.work_end) + (rules.work_end > rules.work_start ? 0 : DAY)
+  return end - minutes > rules.early_threshold ? end - minutes : 0
+}
+
+/** Nobody's shift is longer. */
+const LONGEST_SHIFT = 18 * 60
+
+const rowsOfDays = (ask: Ask, from: string, until: string) =>
+  ownRows(ask, 'attendance', { user_id: ask.user.id, punch_date: between(from, until) })
+
+/** The shift that a punch-out ends: the last one begun, also when that was yesterday. */
+function shiftToEnd(ask: Ask, moment: string) {
+  const day = moment.slice(0, 10)
+  const begun = rowsOfDays(ask, addDays(day, -1), day).filter(({ punch_in }) => punch_in)
+  return begun
+    .map((row) => ({ row, minutes: minutesOf(moment.slice(11)) + (row.punch_date < day ? DAY : 0) }))
+    .filter(({ row, minutes }) => minutes - minutesOf(row.punch_in!) < LONGEST_SHIFT)
+    .sort((one, other) => other.row.punch_date.localeCompare(one.row.punch_date))[0]
+}
+
+const statusOf = ({ late_minutes, early_minutes }: Pick<Attendance, 'late_minutes' | 'early_minutes'>) =>
+  late_minutes ? 'late' : early_minutes ? 'early' : 'normal'
+
+function keepDay(ask: Ask, day: string, row: Row<Attendance> | undefined, punch: Partial<Attendance>) {
+  const { db, user, factoryId } = ask
+  const nothing = { late_minutes: 0, early_minutes: 0, late_fine: 0, early_fine: 0 }
+  const before = row && !isAbsence(row) ? row : { ...nothing, punch_in: null, punch_out: null }
+  const next = { ...nothing, ...before, ...punch }
+  const fields = {
+    ...next,
+    status: statusOf(next),
+    fine_amount: yuanOf(fenOf(next.late_fine) + fenOf(next.early_fine)),
+  }
+  const kept = row
+    ? db.change('attendance', row.id, fields)
+    : db.insert('attendance', {
+        ...fields,
+        factory_id: factoryId,
+        user_id: user.id,
+        username: user.nickname,
+        punch_date: day,
+      })
+  noteWages(ask, user.id, monthOf(day))
+  return kept
+}
+
+/** What holds for a punch is what held when it was made: it may have waited for a connection. */
+function punching(ask: Ask) {
+  const [config, rules] = [configOf(ask), ownRules(ask)]
+  if (!isSwitchedOn(config.id ? ask.asEntered('config', config) : config)) refuse('工厂没有启用打卡')
+  return rules && rules.created_at <= ask.enteredAt ? ask.asEntered('attendance_rules', rules) : USUAL_RULES
+}
+
+/** The first punch of a day counts, in whichever order they arrive. */
+function punchIn(ask: Ask) {
+  const rules = punching(ask)
+  const { day, minutes } = shiftOf(rules, ask.enteredAt)
+  const [row] = rowsOfDays(ask, day, day)
+  const time = ask.enteredAt.slice(11)
+  const isKnown = row?.punch_in && shiftOf(rules, `${day} ${row.punch_in}`).minutes <= minutes
+  if (isKnown) return { ...row, message: `今天 ${row.punch_in!.slice(0, 5)} 已打过上班卡` }
+  noteAbsences(ask, day)
+  const late_minutes = lateBy(rules, minutes)
+  const late_fine = late_minutes ? rules.late_fine : 0
+  const kept = keepDay(ask, day, row, { punch_in: time, late_minutes, late_fine })
+  return { ...kept, message: late_minutes ? `已打卡，迟到${late_minutes}分钟` : '打卡成功' }
+}
+
+function punchOut(ask: Ask) {
+  const rules = punching(ask)
+  const ending = shiftToEnd(ask, ask.enteredAt)
+  // The punch-in may still be on its way.
+  if (!ending && !ask.hasWaited) refuse('请先打上班卡')
+  const shift = shiftOf(rules, ask.enteredAt)
+  const { minutes } = ending ?? shift
+  const row = ending?.row ?? rowsOfDays(ask, shift.day, shift.day)[0]
+  const day = row?.punch_date ?? shift.day
+  const time = ask.enteredAt.slice(11)
+  const minutesOut = (out: string) => minutesOf(out) + (out < (row?.punch_in ?? '') ? DAY : 0)
+  if (row?.punch_out && minutesOut(row.punch_out) <= minutes)
+    return { ...row, message: `${row.punch_out.slice(0, 5)} 已打过下班卡` }
+  const early_minutes = earlyBy(rules, minutes)
+  const early_fine = early_minutes ? rules.early_fine : 0
+  const kept = keepDay(ask, day, row, { punch_out: time, early_minutes, early_fine })
+  return { ...kept, message: early_minutes ? `已打卡，早退${early_minutes}分钟` : '打卡成功' }
+}
+
+function ownToday(ask: Ask) {
+  const rules = ownRules(ask) ?? USUAL_RULES
+  const { day } = shiftOf(rules, ask.enteredAt)
+  const [row] = rowsOfDays(ask, day, day)
+  const ending = shiftToEnd(ask, ask.enteredAt)?.row
+  const isOn = isSwitchedOn(configOf(ask))
+  const open = ending && !ending.punch_out ? ending : undefined
+  return {
+    enabled: isOn,
+    record: (row?.punch_in ? row : open) ?? row ?? null,
+    can_punch_in: isOn && !row?.punch_in,
+    can_punch_out: isOn && Boolean(open),
+  }
+}
+
+// ---- who did not come
+
+const isAbsence = ({ status }: Fields) => status === 'absent'
+
+/** Takes back that somebody was absent, because he was there, or was free to stay away. */
+export function excuse(ask: Ask, userId: number, days: string[]) {
+  const [first = '', last = ''] = [days[0], days.at(-1)]
+  const rows = ownRows(ask, 'attendance', { user_id: userId, punch_date: between(first, last) })
+  for (const row of rows.filter(isAbsence)) ask.db.remove('attendance', row.id)
+}
+
+/**
+ * The first punch of a day closes the one on which people punched last: whoever of the workers neither punched, nor
+ * reported work, nor asked for leave was absent. Where less than half of them came, it was no working day.
+ */
+function noteAbsences(ask: Ask, day: string) {
+  if (ownRows(ask, 'attendance', { punch_date: day }).length) return
+  const before = ownRows(ask, 'attendance', { punch_date: between(addDays(day, -10), addDays(day, -1)) })
+  const last = before
+    .map(({ punch_date }) => punch_date)
+    .sort()
+    .at(-1)
+  if (!last) return
+  const workers = membersOf(ask).filter(
+    ({ factory_role, joined_at }) => factory_role === 'worker' && text(joined_at).slice(0, 10) <= last,
+  )
+  const punched = new Set(before.filter((row) => row.punch_date === last).map(({ user_id }) => user_id))
+  if (workers.filter(({ id }) => punched.has(id)).length * 2 < workers.length) return
+  const reported = new Set(ownRows(ask, 'output', { work_date: last }).map(({ user_id }) => user_id))
+  const leaves = ownRows(ask, 'leave_request').filter(
+    ({ status, start_date, end_date }) => status !== 'rejected' && start_date <= last && last <= end_date,
+  )
+  const free = new Set(leaves.map(({ user_id }) => user_id))
+  const { absent_fine } = ownRules(ask) ?? USUAL_RULES
+  for (const { id, nickname } of workers) {
+    if (punched.has(id) || reported.has(id) || free.has(id)) continue
+    ask.db.insert('attendance', {
+      factory_id: ask.factoryId,
+      user_id: id,
+      username: nickname,
+      punch_date: last,
+      punch_in: null,
+      punch_out: null,
+      status: 'absent',
+      late_minutes: 0,
+      early_minutes: 0,
+      fine_amount: absent_fine,
+    })
+    noteWages(ask, id, monthOf(last))
+  }
+}
+
+// ---- a month of it
+
+function statsOf(rows: Attendance[]) {
+  const days = (status: string) => rows.filter((row) => row.status === status).length
+  return {
+    total: rows.length,
+    normal_days: days('normal'),
+    late_days: days('late'),
+    early_days: days('early'),
+    absent_days: days('absent'),
+    total_fines: yuanOf(sum(rows, ({ fine_amount }) => fenOf(fine_amount))),
+  }
+}
+
+const newestFirst = (one: Row<Attendance>, other: Row<Attendance>) =>
+  other.punch_date.localeCompare(one.punch_date) || text(one.username).localeCompare(text(other.username))
+
+function everybodysMonth(ask: Ask) {
+  const people = inSight(ask, 'attendance.read')
+  const members = byId(membersOf(ask))
+  const rows = ownRows(ask, 'attendance', { ...people.rows(), punch_date: within(monthAsked(ask.query)) })
+    .map((row) => ({ ...row, username: members.get(row.user_id)?.nickname ?? text(row.username) }))
+    .sort(newestFirst)
+  return { ...paged(rows, ask.query, 50), stats: statsOf(rows) }
+}
+
+export function answerAttendance(api: Api) {
+  api.post('/attendance/punch-in', punchIn)
+  api.post('/attendance/punch-out', punchOut)
+  api.get('/attendance/today', ownToday)
+  api.get('/attendance/records', (ask) => {
+    const punch_date = within(monthAsked(ask.query))
+    return paged(ownRows(ask, 'attendance', { user_id: ask.user.id, punch_date }).sort(newestFirst), {})
+  })
+  api.get('/attendance/all-records', everybodysMonth)
+
+  api.get('/attendance/rules', (ask) => ownRules(ask) ?? USUAL_RULES)
+  api.put('/attendance/rules', (ask) => {
+    needBoss(ask)
+    const before = ownRules(ask)
+    const rules = rulesAsked({ ...USUAL_RULES, ...before, ...ask.body })
+    audit(ask, '考勤', `考勤规则改为 ${rules.work_start.slice(0, 5)}～${rules.work_end.slice(0, 5)}`)
+    if (before) return ask.db.change('attendance_rules', before.id, rules)
+    return ask.db.insert('attendance_rules', { ...rules, factory_id: ask.factoryId })
+  })
+  api.get('/attendance/settings/enabled', (ask) => ({ enabled: isSwitchedOn(configOf(ask)) }))
+  api.put('/attendance/settings/enabled', (ask) => {
+    needBoss(ask)
+    const enabled = flag(ask.body.enabled)
+    changeConfig(ask, { attendance_enabled: enabled ? '1' : '0' })
+    audit(ask, '设置', `${enabled ? '开启' : '关闭'}考勤打卡`)
+    return { enabled }
+  })
+}

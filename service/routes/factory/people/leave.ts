@@ -1,0 +1,70 @@
+import type { Api, Ask } from '../../../api'
+import { addDays, monthOf, today } from '../../../clock'
+import { dayAsked, sum, text } from '../../../fields'
+import { refuse } from '../../../refusal'
+import { paged } from '../../../resource'
+import { ownRows } from '../base/shared'
+import { decisions } from '../base/steps'
+import type { Leave } from '../pay/payLines'
+import { noteWages } from '../pay/statements'
+import { excuse } from './attendance'
+import { inCharge, needInCharge } from './members'
+
+const DECIDES = ['leave.approve', 'leave_approve'] as const
+
+export function daysOff({ start_date, end_date }: Pick<Leave, 'start_date' | 'end_date'>) {
+  const days = [start_date]
+  while (days.at(-1)! < end_date) days.push(addDays(days.at(-1)!, 1))
+  return days
+}
+
+function askForLeave(ask: Ask) {
+  const { body, user, db, factoryId } = ask
+  const start_date = dayAsked(body.start_date, '') || refuse('请选择开始日期')
+  const end_date = dayAsked(body.end_date, start_date)
+  if (end_date < start_date || end_date > addDays(start_date, 365)) refuse('请假日期不正确')
+  return db.insert('leave_request', {
+    factory_id: factoryId,
+    user_id: user.id,
+    user_name: user.nickname,
+    type: text(body.type, 20) || refuse('请选择假种'),
+    start_date,
+    end_date,
+    reason: text(body.reason, 500) || null,
+    status: 'pending',
+  })
+}
+
+/** Days off that workers ask for. Whether one costs pay is for the pay lines to say. */
+export function answerLeave(api: Api) {
+  api.post('/attendance/leave', askForLeave)
+  api.get('/attendance/leave/list', (ask) => {
+    ask.demand(...DECIDES)
+    const { status = 'all' } = ask.query
+    const people = inCharge(ask)
+    const rows = ownRows(ask, 'leave_request')
+      .filter(({ user_id }) => people.has(user_id))
+      .reverse()
+    const of = (state: string) => rows.filter((row) => row.status === state)
+    const ofMonth = of('approved').filter(({ start_date }) => start_date >= monthOf(today()))
+    return {
+      ...paged(status === 'all' ? rows : of(status), ask.query, 20),
+      stats: {
+        pendingCount: of('pending').length,
+        approvedCount: of('approved').length,
+        rejectedCount: of('rejected').length,
+        monthLeaveDays: sum(ofMonth, (leave) => daysOff(leave).length),
+      },
+    }
+  })
+  decisions(api, '/attendance/leave', 'leave_request', {
+    rights: [...DECIDES],
+    decided(leave, ask) {
+      needInCharge(ask, leave.user_id)
+      if (leave.status !== 'approved') return
+      const days = daysOff(leave)
+      excuse(ask, leave.user_id, days)
+      for (const month of new Set(days.map(monthOf))) noteWages(ask, leave.user_id, month)
+    },
+  })
+}
