@@ -160,6 +160,18 @@ export interface StatementSummary {
   can_mark_paid?: boolean
 }
 
+/** What was made adds up only within a unit. */
+export interface QuantityInUnit {
+  quantity: number
+  unit: string
+}
+
+/** What is still missing before wages can be worked out. */
+export interface SalarySetupHealth {
+  overall_status?: string
+  checks?: Partial<Record<string, { ok?: unknown } | unknown[]>> | null
+}
+
 /** One worker's line of the month's payroll. */
 export interface SalaryReportRow {
   user_id: number
@@ -170,6 +182,7 @@ export interface SalaryReportRow {
   /** "fixed" for who is paid by time. */
   salary_type: string
   total_quantity: number
+  quantities?: QuantityInUnit[]
   piece_amount: AmountYuan
   bonus: AmountYuan
   deduction: AmountYuan
@@ -189,20 +202,21 @@ export interface SalaryMonthReport {
   paid: boolean
   paid_at?: string | null
   statement_summary: StatementSummary
+  /** The first month before this one whose wages aren't all paid. */
+  unpaid_month?: string | null
 }
 
 export interface SalaryDailyDetail {
   user: { name: string }
   work_days: number
   total_amount: AmountYuan
-  daily: Array<{ work_date: string; quantity: number; salary: AmountYuan }>
+  daily: Array<{ work_date: string; quantity: number; quantities?: QuantityInUnit[]; salary: AmountYuan }>
 }
 
 interface OwnSalary {
   work_days: number
   total_quantity: number
-  /** One figure a unit. */
-  quantities?: Array<{ quantity: number; unit: string }>
+  quantities?: QuantityInUnit[]
   piece_amount: AmountYuan
   /** What of it was paid by time. */
   base_amount?: AmountYuan

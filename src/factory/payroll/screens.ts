@@ -3,7 +3,7 @@ import { coming, type Screens } from '@/shell/routing/screen'
 export default {
   WorkerBorrowingApply: coming,
   WorkerAttendance: coming,
-  SalaryCenter: coming,
+  SalaryCenter: () => import('./salary-center/SalaryCenter.vue'),
   OtherIncome: coming,
   BossSecondment: coming,
   BossExit: coming,

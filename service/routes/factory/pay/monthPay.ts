@@ -36,23 +36,25 @@ function extrasOf(lines: PayLine[], month: string): Extra[] {
   return [...incomes, ...byRule]
 }
 
+const quantityOf = (made: PayLine[]) => tidy(sum(made, ({ quantity = 0 }) => quantity))
+/** What was made, one figure a unit. */
+export const quantitiesIn = (lines: PayLine[]) =>
+  [...groupBy(ofKinds(lines, 'piece'), ({ unit = '' }) => unit)].map(([unit, made]) => ({
+    quantity: quantityOf(made),
+    unit,
+  }))
+
 /** What a month comes to, in yuan, under the names that older and newer screens read. */
 export function monthFigures({ days, lines, carried }: MonthLines, month: string) {
   const fen = (...kinds: PayKind[]) => fenOfKinds(lines, ...kinds)
-  const pieces = ofKinds(lines, 'piece')
-  const quantity = (made: PayLine[]) => tidy(sum(made, (line) => line.quantity ?? 0))
   const [piece, base, other] = [fen('piece'), fen(...BY_TIME), fen(...BESIDE)]
   const [borrow, fine] = [0 - fen('advance'), 0 - fen('fine')]
   const total = piece + base + other
   return {
     /** Days on which the person punched in or reported output. */
     work_days: days.length,
-    total_quantity: quantity(pieces),
-    /** One figure a unit. */
-    quantities: [...groupBy(pieces, ({ unit = '' }) => unit)].map(([unit, made]) => ({
-      quantity: quantity(made),
-      unit,
-    })),
+    total_quantity: quantityOf(ofKinds(lines, 'piece')),
+    quantities: quantitiesIn(lines),
     piece_amount: yuanOf(piece),
     production_amount: yuanOf(piece),
     production_salary: yuanOf(piece),

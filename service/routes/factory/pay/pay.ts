@@ -1,14 +1,21 @@
 import type { SalaryDailyDetail, SalaryMonthReport, SalaryPreview } from '../../../../src/core/model/wages'
 import type { Api, Ask } from '../../../api'
 import { now, today } from '../../../clock'
-import { given, within } from '../../../conditions'
+import { given, not, within } from '../../../conditions'
 import type { Row } from '../../../database'
 import { fenOf, sum, text, tidy } from '../../../fields'
 import { READS_WAGES, type Right } from '../../../permissions'
 import { refuse } from '../../../refusal'
 import { later } from '../../later'
-import { inCharge, memberOf, needInCharge, needWagesInSight, wagesInSight } from '../people/members'
-import { EARNED } from './monthPay'
+import {
+  inCharge,
+  memberOf,
+  needInCharge,
+  needWagesInSight,
+  wagesInSight,
+  withSubgroups,
+} from '../people/members'
+import { EARNED, quantitiesIn } from './monthPay'
 import { peopleOf } from './payLines'
 import { isClosed, sealOf } from './payMonths'
 import { audit, groupBy, idsOf, needBoss, own, ownPage, ownRows, positive, yuanOf } from '../base/shared'
@@ -92,16 +99,25 @@ function progressOf(statements: Row<Salary>[]) {
   }
 }
 
+/** The first month before this one that somebody still waits for. */
+function unpaidBefore(ask: Ask, month: string) {
+  const unpaid = ownRows(ask, 'salary', { status: not('paid'), ...inCharge(ask).rows() })
+  const months = unpaid.map(({ salary_month }) => salary_month).filter((each) => each < month)
+  return months.sort()[0] ?? null
+}
+
 /** The month's wages of everybody, or of one team. */
 function monthReport(ask: Ask): SalaryMonthReport {
   ask.demand('payroll.review')
   const month = needMonth(ask.query.month)
   const groupId = Number(ask.query.group_id) || undefined
-  const groups = new Map(ownRows(ask, 'group').map(({ id, name }) => [id, name]))
+  const groups = ownRows(ask, 'group')
+  const names = new Map(groups.map(({ id, name }) => [id, name]))
+  const asked = groupId && withSubgroups(groups, [groupId])
   const payOf = wagesOf(ask, month)
   const rateOf = rateSnapshot(ask, month)
   const list = peopleInSight(ask, month)
-    .filter(({ group_id }) => !groupId || group_id === groupId)
+    .filter(({ group_id }) => !asked || asked.has(group_id ?? 0))
     .flatMap((person) => {
       const pay = payOf(person)
       if (!pay.total_amount && !pay.total_quantity && !pay.deduct_amount) return []
@@ -109,10 +125,11 @@ function monthReport(ask: Ask): SalaryMonthReport {
         user_id: person.id,
         name: person.nickname,
         phone: person.phone,
-        group_name: groups.get(person.group_id ?? 0) ?? null,
+        group_name: names.get(person.group_id ?? 0) ?? null,
         work_days: pay.work_days,
         salary_type: rateOf(person).salary_type === 'piece' ? 'piece' : 'fixed',
         total_quantity: pay.total_quantity,
+        quantities: pay.quantities,
         piece_amount: yuanOf(fenOf(pay.piece_amount) + fenOf(pay.base_amount)),
         bonus: pay.other_income,
         deduction: pay.deduct_amount,
@@ -131,6 +148,7 @@ function monthReport(ask: Ask): SalaryMonthReport {
       total_actual: total((row) => row.actual),
     },
     ...progressOf(statementsOf(ask, month)),
+    unpaid_month: unpaidBefore(ask, month),
   }
 }
 
@@ -146,6 +164,7 @@ function dailyReport(ask: Ask): SalaryDailyDetail {
     .map(([work_date, lines]) => ({
       work_date,
       quantity: tidy(sum(lines, ({ quantity = 0 }) => quantity)),
+      quantities: quantitiesIn(lines),
       salary: yuanOf(sum(lines, ({ fen }) => fen)),
     }))
     .sort((a, b) => a.work_date.localeCompare(b.work_date))

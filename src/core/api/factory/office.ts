@@ -9,6 +9,7 @@ import type {
   FactorySettings,
   SearchResult,
 } from '@/core/model/factory'
+import type { SalarySetupHealth } from '@/core/model/wages'
 import type { Id, Query } from '../types'
 
 /** A factory at a glance, and how it is set up. */
@@ -30,6 +31,6 @@ export const officeApi = {
   setBackfillSwitch: (enabled: unknown, options?: WriteOptions) =>
     http.put('/factory/backfill-switch', { enabled: Boolean(enabled) }, options),
   auditLogs: (query?: Query) => http.get<ListReply<AuditLogEntry>>('/factory/audit-logs', { params: query }),
-  setupHealth: (query?: Query) => http.get('/factory/setup-health', { params: query }),
+  setupHealth: (query?: Query) => http.get<SalarySetupHealth>('/factory/setup-health', { params: query }),
   progressDashboard: (query?: Query) => http.get('/factory/progress/dashboard', { params: query }),
 }

@@ -1,0 +1,133 @@
+import type { Page } from 'playwright-core'
+import { expect, it } from 'vitest'
+import { monthAfter } from '../src/core/format/dates'
+import { formatMoney, yuanText } from '../src/core/format/money'
+import { currentSalaryMonth } from '../src/core/format/salaryMonth'
+import { button, loseAnswer, people, useApp } from './support'
+
+const app = useApp()
+const THIS = currentSalaryMonth()
+const LAST = monthAfter(THIS, -1)
+
+interface Statement {
+  id: number
+  user_id: number
+  name: string
+  net_amount: number
+  status: string
+}
+interface Report {
+  list: { user_id: number; name: string; phone: string; actual: number; piece_amount: number }[]
+  summary: { total_workers: number; total_actual: number }
+}
+const report = (month: string) => app.ask<Report>(people.boss, `/salary/report?month=${month}`)
+const statements = async (month: string) =>
+  (await app.ask<{ list: Statement[] }>(people.boss, `/factory/salaries?month=${month}`)).list
+
+const fen = (yuan: number) => Math.round(yuan * 100)
+const byPerson = (rows: { user_id: number }[], figure: string) =>
+  Object.fromEntries(rows.map((row) => [row.user_id, fen((row as never as Record<string, number>)[figure]!)]))
+
+/** So many more people of one team, who have worked in the month before. */
+async function hire(count: number) {
+  const { list: groups } = await app.ask<{ list: { id: number; parent_id?: number }[] }>(
+    people.boss,
+    '/factory/groups',
+  )
+  const groupId = groups.find(({ parent_id }) => parent_id)!.id
+  const { list: tiers } = await app.ask<{ list: { id: number }[] }>(people.boss, '/salary-rate/tiers')
+  const worker_ids: number[] = []
+  for (let number = 1; number <= count; number++) {
+    const { id } = await app.ask<{ id: number }>(people.boss, '/factory/staff', { name: `新员工${number}` })
+    await app.ask(people.boss, `/factory/staff/${id}`, { groupId }, 'PUT')
+    worker_ids.push(id)
+  }
+  await app.ask(people.boss, '/salary-rate/bindings/batch', { user_ids: worker_ids, tier_id: tiers[0]!.id })
+  const { list: products } = await app.ask<{ list: { id: number; unit: string }[] }>(
+    people.boss,
+    '/worker/products',
+  )
+  const product_id = products.find(({ unit }) => unit === '个')!.id
+  const work = { group_id: groupId, worker_ids, product_id, total_quantity: 333, work_date: `${LAST}-28` }
+  await app.ask(people.boss, '/factory/records/group-report', work)
+  return { product_id, worker_ids }
+}
+
+async function open(as = people.boss, width = 1280) {
+  const page = await app.open('/factory/salary-center?tab=report', { as, width })
+  await page.getByText('实发合计').waitFor()
+  return page
+}
+async function take(page: Page, step: string, question: string, choice: string) {
+  await button(page, step).click()
+  await page.getByRole('dialog', { name: question }).getByRole('button', { name: choice }).click()
+}
+const approve = (page: Page) => take(page, '审核通过 / 批准', '确认批准', '确认批准')
+const pay = (page: Page) => take(page, '标记已发放', '确认发放', '确认发放')
+
+it('a month of 45 workers is approved and paid, and everybody reads the same of it', async () => {
+  const { worker_ids, product_id } = await hire(26)
+  const income = { amount: 88.8, year: Number(LAST.slice(0, 4)), month: Number(LAST.slice(5)) }
+  await app.ask(people.boss, '/salary/other-income/batch', { ...income, user_ids: worker_ids.slice(0, 5) })
+
+  const page = await open()
+  await button(page, '上个月').click()
+  const due = await report(LAST)
+  expect(due.list.filter(({ piece_amount }) => piece_amount > 0).length).toBeGreaterThanOrEqual(45)
+  await page.getByText(`待审核批准（${due.list.length} 条）`).waitFor()
+  await page.getByText(`合计（${due.summary.total_workers}人）`).waitFor()
+  await approve(page)
+  await page.getByText(`${LAST} 已批准 ${due.list.length} 条`).waitFor()
+
+  // Told too late for this month: it changes nothing here any more.
+  const late = { product_id, quantity: 10, work_date: `${LAST}-27` }
+  const told = await app.ask<{ amount: number }>(people.factoryWorker, '/factory/records', late)
+  expect(told.amount).toBeGreaterThan(0)
+
+  // The service pays, and its answer gets lost: pressing again pays nobody twice.
+  await loseAnswer(page, '**/api/salary/report/pay')
+  await pay(page)
+  await page.getByText(/ \d\d:\d\d 发放/).waitFor()
+  await page.getByRole('status').getByText('已发放').waitFor()
+
+  const paid = await statements(LAST)
+  expect(paid.every(({ status }) => status === 'paid')).toBe(true)
+  const now = await report(LAST)
+  expect(now.list).toEqual(due.list)
+  expect(byPerson(paid, 'net_amount')).toEqual(byPerson(due.list, 'actual'))
+  expect(fen(due.summary.total_actual)).toBe(paid.reduce((sum, row) => sum + fen(row.net_amount), 0))
+  const { unpaid_salary_count } = await app.ask<{ unpaid_salary_count: number }>(
+    people.boss,
+    '/factory/dashboard',
+  )
+  expect(unpaid_salary_count).toBe(0)
+
+  // Somebody with an advance and a fine.
+  const person = due.list.find(({ name }) => name === '刘春梅')!
+  await button(page, person.name).click()
+  await page.getByText(`实发 ${yuanText(person.actual)}`).waitFor()
+  const own = await app.open('/factory/worker-salary', { as: person.phone })
+  await button(own, '上个月').click()
+  const net = own.getByRole('region', { name: '本月扣款与实发' })
+  await net.getByText('借支扣款').waitFor()
+  await net.getByText('考勤罚款').first().waitFor()
+  await net.getByText(yuanText(person.actual), { exact: true }).waitFor()
+
+  // What was told late is paid with the next month, once.
+  await button(page, '下个月').click()
+  const next = await report(THIS)
+  const worker = next.list.find(({ phone }) => phone === people.factoryWorker)!
+  await take(page, '生成工资单', '生成工资单', '生成')
+  await page.getByText(`${THIS} 已生成`).waitFor()
+  await approve(page)
+  await page.getByText(`${THIS} 已批准`).waitFor()
+  await pay(page)
+  const total = formatMoney(next.summary.total_actual, { grouped: false })
+  await page.getByText(`${THIS} 已发放 ${total} 元`).waitFor()
+  const days = await app.ask<{ daily: { work_date: string; salary: number }[] }>(
+    people.boss,
+    `/salary/report/daily?month=${THIS}&user_id=${worker.user_id}`,
+  )
+  const lateDays = days.daily.filter(({ work_date }) => work_date.startsWith(LAST))
+  expect(lateDays).toMatchObject([{ work_date: late.work_date, salary: told.amount }])
+}, 90_000)
