@@ -65,6 +65,20 @@ it('a write without an answer may have been done: pages look again as soon as th
   await vi.dynamicImportSettled()
 })
 
+it('whoever only waits sees what became of a write without an answer, once the line is back', async () => {
+  vi.useFakeTimers()
+  const changed = vi.fn()
+  const stop = onDataChanged(changed)
+  fetched.mockRejectedValueOnce(new Error('offline')).mockRejectedValueOnce(new Error('offline'))
+  await httpClient.delete('/independent/records/7').catch(() => undefined)
+  await vi.advanceTimersByTimeAsync(1500)
+  expect(changed).not.toHaveBeenCalled()
+  answer({ code: 0, data: null })
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(changed.mock.calls.map(([type]) => type)).toEqual(['record'])
+  stop()
+})
+
 describe('an answer', () => {
   it.each<[body: object, expected: unknown, headers?: object]>([
     [{ code: 0, data: [1, 2], degraded: true }, [1, 2]],

@@ -251,6 +251,17 @@ export function quietly<Result>(work: () => Result): Result {
 
 /** Writes that got no answer. They may have been done: as soon as the service is heard again, pages look. */
 const unheard = new Set<string>()
+const [FIRST_PAUSE_MS, LONGEST_PAUSE_MS] = [1000, 60_000]
+
+/** Whoever waits in front of a list asks for nothing by himself, so the service is listened for. */
+function listen(pause = FIRST_PAUSE_MS) {
+  setTimeout(async () => {
+    if (!unheard.size) return
+    const question = { method: 'GET', headers: new Headers(), cache: 'no-store' } as const
+    if (isReached(await exchange(addressOf('/health'), question, TIMEOUT_MS))) lookAfterUnheard()
+    else listen(Math.min(pause * 2, LONGEST_PAUSE_MS))
+  }, pause)
+}
 
 function lookAfterUnheard() {
   const urls = [...unheard]
@@ -281,7 +292,10 @@ async function request<T = unknown>(config: RequestConfig): Promise<T> {
     if (isDone) unheard.delete(url)
     await answered(isDone)
     lookAfterUnheard()
-  } else if (isWrite) unheard.add(url)
+  } else if (isWrite) {
+    if (!unheard.size) listen()
+    unheard.add(url)
+  }
   if (isDone) {
     if (isWrite) tellChangesOf(url)
     const copy = copyOf(answer.headers)
