@@ -58,8 +58,10 @@ const CHANGED_AT: Record<string, DataChangedType[]> = {
   '/factory/person-seal': ['salary'],
   '/factory/allowances': ['salary'],
   '/factory/salary-tiers': ['salary'],
+  '/factory/salary-tiers/bind-employees': ['salary', 'staff'],
   '/factory/fixed-salary-employees': ['salary', 'staff'],
   '/salary-rate': ['salary'],
+  '/salary-rate/tier-prices': ['salary', 'product'],
   '/salary-rate/bindings': ['salary', 'staff'],
   '/salary': ['salary'],
 

@@ -111,6 +111,14 @@ export interface NewTierBinding {
   effective_date?: string
 }
 
+/** All who belong to a tier. */
+export interface TierPeople {
+  tier_id: number
+  user_ids: number[]
+  /** What they make. */
+  product_ids?: number[]
+}
+
 /** Somebody paid by the day or month, or bound to a tier. */
 export interface TierEmployee {
   id: number

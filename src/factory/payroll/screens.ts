@@ -10,7 +10,7 @@ export default {
   BossAttendance: coming,
   Reputation: coming,
   ContractPage: coming,
-  SalaryWizard: coming,
+  SalaryWizard: () => import('./salary-wizard/SalaryWizard.vue'),
   BossBorrowing: coming,
   BossLeave: coming,
   WorkReports: coming,

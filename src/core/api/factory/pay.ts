@@ -9,8 +9,9 @@ import type {
   SalaryStatement,
   SalaryTier,
   TierEmployee,
+  TierPeople,
 } from '@/core/model/wages'
-import { outbox } from '@/core/outbox/outbox'
+import { outbox, outboxSeries } from '@/core/outbox/outbox'
 import type { Body, Id, Rows } from '../types'
 
 interface SalaryQuery {
@@ -20,6 +21,12 @@ interface SalaryQuery {
   /** Past the copy on this device. */
   forceApi?: boolean
 }
+
+const bindingOf = (factoryId: Id, tierId: Id) =>
+  ['salary-tiers.bind-employees', path`/factory/${factoryId}/salary-tiers/${tierId}/bind-employees`] as const
+
+/** Each write tells all who belong to the tier: an older one that still waits must not come after a newer. */
+const tierPeople = (tierId: Id) => `tier-people:${tierId}`
 
 /** What people are owed, and by which terms. */
 export const payApi = {
@@ -81,10 +88,14 @@ export const payApi = {
   factorySalaryTierEmployees: (factoryId: Id, tierId: Id) =>
     http.get<Rows<TierEmployee>>(path`/factory/${factoryId}/salary-tiers/${tierId}/employees`),
   bindFactorySalaryTierEmployees: (factoryId: Id, tierId: Id, body: Body, options?: WriteOptions) =>
-    outbox.post(
-      'salary-tiers.bind-employees',
-      path`/factory/${factoryId}/salary-tiers/${tierId}/bind-employees`,
-      body,
+    outbox.post(...bindingOf(factoryId, tierId), body, { ...options, subject: tierPeople(tierId) }),
+  /** Several tiers at once: who moves to another one must not leave the old without reaching the new. */
+  bindFactorySalaryTiers: (factoryId: Id, tiers: TierPeople[], options?: WriteOptions) =>
+    outboxSeries(
+      tiers.map((data) => {
+        const [domain, url] = bindingOf(factoryId, data.tier_id)
+        return { domain, url, data, subject: tierPeople(data.tier_id), part: data.tier_id }
+      }),
       options,
     ),
   getFactoryTierPrices: (factoryId: Id, tierId: Id) =>

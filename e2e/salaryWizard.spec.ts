@@ -1,0 +1,107 @@
+import type { Page } from 'playwright-core'
+import { expect, it } from 'vitest'
+import { button, KEPT, people, useApp } from './support'
+
+const app = useApp()
+
+interface Tier {
+  id: number
+  tier_name: string
+  employee_count: number
+  pricing_coverage: number
+}
+const tiersOf = async (boss: string) =>
+  (await app.ask<{ list: Tier[] }>(boss, '/salary-rate/tiers')).list.map(
+    ({ tier_name, employee_count, pricing_coverage }) => [tier_name, employee_count, pricing_coverage],
+  )
+
+const choose = async (page: Page, what: '选择产品' | '选择档位', count: number) => {
+  const cards = button(page, what)
+  await cards.nth(count - 1).waitFor()
+  for (let place = 0; place < count; place++) await cards.nth(place).click()
+}
+
+it('a new factory has its wages in one sitting, and what was stored outlives a closed page', async () => {
+  const boss = people.worker
+  await app.ask(boss, '/factory/create', { factory_name: '新开五金厂' })
+  for (let number = 1; number <= 8; number++)
+    await app.ask(boss, '/factory/staff', { name: `员工${number}`, phone: `1370000000${number}` })
+
+  let page = await app.open('/factory/salary-wizard', { as: boss })
+  await button(page, '下一步').click()
+  await page.getByText('请选择至少一个产品').waitFor()
+  await button(page, '选择组装生产模板').click()
+  await button(page, '选择产品').nth(2).waitFor()
+  for (const name of ['轴套', '法兰', '角码', '合页', '拉手', '滑轨', '插销']) {
+    await button(page, '新增产品').click()
+    await page.getByLabel('产品名称').fill(name)
+    await button(page, '确认添加').click()
+    await page.getByRole('dialog').waitFor({ state: 'hidden' })
+  }
+  await button(page, '下一步').click()
+  const preset = button(page, '一键填入常见等级（大师傅/普工/学徒）')
+  await preset.click()
+  await button(page, '选择档位').nth(2).waitFor()
+  await preset.click()
+  await button(page, '下一步').click()
+  await page.getByRole('tab', { name: '表格' }).click()
+  const pricesOn = (page: Page) => page.getByRole('table').getByRole('textbox')
+  const prices = pricesOn(page)
+  await expect.poll(() => prices.count()).toBe(30)
+  for (let place = 0; place < 30; place++) await prices.nth(place).fill(String((place + 1) / 1000))
+  await prices.nth(4).fill('0,5')
+  await button(page, '下一步').click()
+  await page.getByText('的工价须为数字').waitFor()
+  await prices.nth(4).fill('0.005')
+  await button(page, '下一步').click()
+  await page.getByText('成本快照').waitFor()
+  await page.close()
+
+  page = await app.open('/factory/salary-wizard', { as: boss, width: 1280 })
+  await choose(page, '选择产品', 10)
+  await button(page, '下一步').click()
+  await choose(page, '选择档位', 3)
+  await button(page, '下一步').click()
+  await page.getByRole('tab', { name: '表格' }).click()
+  await expect.poll(() => pricesOn(page).last().inputValue()).toBe('0.03')
+  await button(page, '下一步').click()
+  const choices = page.getByRole('combobox', { name: /^员工\d的档位$/ })
+  await choices.nth(7).waitFor()
+  for (let place = 0; place < 8; place++) await choices.nth(place).selectOption({ index: 1 + (place % 3) })
+  await button(page, '批量绑定').click()
+  await page.getByText('已绑定 8 名员工').waitFor()
+  await page.waitForURL('**/factory/salary-center?tab=pricing')
+  expect((await tiersOf(boss)).sort()).toEqual([
+    ['大师傅', 2, 100],
+    ['学徒', 3, 100],
+    ['普工', 3, 100],
+  ])
+})
+
+it('who changes the tier while the connection breaks off is in the new one as soon as it is back', async () => {
+  const before = await tiersOf(people.boss)
+  const page = await app.open('/factory/salary-wizard', { as: people.boss })
+  await choose(page, '选择产品', 1)
+  await button(page, '下一步').click()
+  await choose(page, '选择档位', 2)
+  await button(page, '下一步').click()
+  await page.getByText('保存当前定价').waitFor()
+  await button(page, '下一步').click()
+  const moved = page.getByRole('combobox', { name: '李桂兰的档位' })
+  await moved.selectOption('学徒')
+  await button(page, '完成').click()
+  await page.getByRole('dialog').getByRole('button', { name: '返回' }).click()
+  await page.route('**/bind-employees', (route) => route.abort())
+  await button(page, '批量绑定').click()
+  await page.getByText(KEPT).waitFor()
+  expect(await tiersOf(people.boss)).toEqual(before)
+
+  await page.unroute('**/bind-employees')
+  await page.reload()
+  const after = before.map(([name, count, coverage]) => [
+    name,
+    Number(count) + (name === '学徒' ? 1 : name === '普工' ? -1 : 0),
+    coverage,
+  ])
+  await expect.poll(() => tiersOf(people.boss)).toEqual(after)
+})

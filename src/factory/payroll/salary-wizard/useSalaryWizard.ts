@@ -1,0 +1,62 @@
+import { reactive, ref } from 'vue'
+import { useRouter } from 'vue-router'
+import { confirmed } from '@/ui/forms/ask'
+import { refuse } from '@/ui/forms/markFault'
+import { usePriceMatrix } from './usePriceMatrix'
+import { useProductStep } from './useProductStep'
+import { useStaffTierBinding } from './useStaffTierBinding'
+import { useTierStep } from './useTierStep'
+
+export const PRICES = 2
+export const PEOPLE = 3
+
+/** What a factory needs before it can pay by the piece, in four steps. Each stores what it makes at once. */
+export function useSalaryWizard() {
+  const router = useRouter()
+  const currentStep = ref(0)
+  const productStep = useProductStep()
+  const tierStep = useTierStep()
+  const priceMatrix = usePriceMatrix(() => ({
+    isOpen: currentStep.value === PRICES,
+    products: productStep.selectedProducts,
+    productIds: productStep.selectedProductIds,
+    tiers: tierStep.selectedTiers,
+  }))
+  const leave = () => void router.push({ path: '/factory/salary-center', query: { tab: 'pricing' } })
+  const staffBinding = useStaffTierBinding(
+    () => currentStep.value === PEOPLE,
+    () => productStep.selectedProducts,
+    leave,
+  )
+
+  async function finish() {
+    const count = staffBinding.unboundCount
+    const question = {
+      title: '档位还没有绑定',
+      message: `已为 ${count} 名员工选了档位，点「批量绑定」才会生效。`,
+      confirm: '不绑定，离开',
+      cancel: '返回',
+    }
+    if (!count || (await confirmed(question))) leave()
+  }
+
+  async function nextStep() {
+    if (currentStep.value === PEOPLE) return finish()
+    if (!currentStep.value && refuse(!productStep.selectedProductIds.length && '请选择至少一个产品')) return
+    // Whatever the service refuses is told, and still stands in its field; only a slip of the finger is put right first.
+    const saves = currentStep.value === PRICES && priceMatrix.priceMatrixTotalCount > 0
+    if (saves && (await priceMatrix.saveAllPrices()) === 'stopped') return
+    currentStep.value++
+  }
+
+  return reactive({
+    currentStep,
+    productStep,
+    tierStep,
+    priceMatrix,
+    staffBinding,
+    nextStep,
+    prevStep: () => currentStep.value--,
+  })
+}
+export type SalaryWizard = ReturnType<typeof useSalaryWizard>
