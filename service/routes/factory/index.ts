@@ -28,6 +28,7 @@ import { answerSettings } from './base/settings'
 import { answerStaff } from './people/staff'
 import { answerBatches } from './stock/batches'
 import { answerStock } from './stock/stock'
+import { answerWarehouses } from './stock/warehouses'
 import { answerTeamWork } from './work/teamWork'
 import { answerTiers } from './pay/tiers'
 import { answerTools } from './stock/tools'
@@ -61,6 +62,7 @@ export function answerFactory(api: Api) {
     answerAttendance,
     answerLeave,
     answerStock,
+    answerWarehouses,
     answerBatches,
     answerTools,
     answerTrade,

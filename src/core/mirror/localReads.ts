@@ -1,7 +1,7 @@
 import type { Id, Rows } from '../api/types'
 import { monthOf } from '../format/dates'
 import { copyFollower, followCopies } from '../http/copies'
-import { errorText } from '../http/errors'
+import { errorText, isRejection } from '../http/errors'
 import type { ListReply } from '../http/readList'
 import type { FactoryProduct, ProductionRecord } from '../model/production'
 import type {
@@ -76,6 +76,20 @@ export async function localFirst<T>(
     console.warn(`${read} failed, fallback API:`, errorText(failure))
   }
   return followCopies(tellCopy, ask)
+}
+
+/** For what a change starts from: the service answers, and the copy here stands in only when no answer comes. */
+async function serviceFirst<T>(
+  read: string,
+  readHere: () => Promise<NoInfer<T> | undefined>,
+  ask: Ask<T>,
+): Promise<T> {
+  try {
+    return await ask()
+  } catch (failure) {
+    if (isRejection(failure)) throw failure
+    return localFirst(read, readHere, () => Promise.reject(failure))
+  }
 }
 
 // ---- what the reads have in common
@@ -402,7 +416,7 @@ const isActive = ({ status }: { status?: unknown }) =>
   !INACTIVE.includes(status) && String(status).toLowerCase() !== 'deleted'
 
 export const inventory = (query: StockQuery, ask: Ask<StockList>) =>
-  localFirst(
+  (query.forceApi ? serviceFirst : localFirst)(
     '[factoryApi] local inventory read',
     async () => {
       const stock = await readLocalFirst<InventoryRow>('inventory')

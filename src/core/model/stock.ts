@@ -80,6 +80,8 @@ export interface StockQuery {
   type?: string
   keyword?: string
   pageSize?: number
+  /** Past the copy on this device, which stands in only when no answer comes. */
+  forceApi?: boolean
 }
 
 /** The same rows under two names, as older and newer screens read them. */
@@ -106,4 +108,52 @@ export interface MaterialList {
 export interface WarehouseList {
   list?: WarehouseInfo[]
   warehouses?: WarehouseInfo[]
+}
+
+/** One change of a balance. Older screens read the change under its first name, newer ones under the second. */
+export interface InventoryLog {
+  id: number
+  change_type: string
+  item_name?: string | null
+  item_unit?: string | null
+  warehouse_name?: string | null
+  quantity?: number
+  quantity_change?: number
+  quantity_after?: number | null
+  remark?: string | null
+  ref_id?: number | string | null
+  created_at?: string
+  created_at_text?: string
+}
+
+/** Both sides of a transfer are booked: what went out, and what came in. */
+export interface WarehouseTransferRecord extends InventoryLog {
+  material_name?: string
+  material_spec?: string
+  material_unit?: string
+  operator_name?: string
+}
+
+/** Goods that came in or were made together. */
+export interface StockBatch {
+  id: number
+  batch_no: string
+  quantity: number
+  unit?: string
+  production_date?: string | null
+  expiry_date?: string | null
+  status?: string
+  item_name?: string
+  material_name?: string
+}
+
+/** A signed change of what lies in a warehouse, and how much of it was seen there before. */
+export interface InventoryAdjustRequest {
+  warehouse_id: number
+  material_id: number
+  /** Below 0 takes out. */
+  quantity: number
+  change_type: string
+  remark?: string
+  expected_snapshot: { quantity: number }
 }

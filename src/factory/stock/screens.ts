@@ -1,7 +1,7 @@
 import { coming, type Screens } from '@/shell/routing/screen'
 
 export default {
-  BossWarehouse: coming,
+  BossWarehouse: () => import('./warehouse/BossWarehouse.vue'),
   ToolLending: coming,
   InventoryManage: coming,
   ProductionCard: coming,

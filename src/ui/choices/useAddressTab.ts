@@ -6,12 +6,18 @@ import { useRoute, useRouter } from 'vue-router'
  * no word there.
  *
  *     const tab = useAddressTab(['products', 'pricing', 'report'])
+ *
+ * Where the address has other words for them, `wordOf` tells these.
  */
-export function useAddressTab<Tab extends string>(tabs: readonly Tab[], key = 'tab') {
+export function useAddressTab<Tab extends string>(
+  tabs: readonly Tab[],
+  key = 'tab',
+  wordOf: (tab: Tab, place: number) => string = (tab) => tab,
+) {
   const route = useRoute()
   const router = useRouter()
   const path = route.path
-  const told = () => tabs.find((tab) => tab === route.query[key]) ?? tabs[0]!
+  const told = () => tabs.find((tab, place) => wordOf(tab, place) === route.query[key]) ?? tabs[0]!
   const open = ref(told())
   // A page on its way out has another address already.
   watch(told, (tab) => route.path === path && (open.value = tab))
@@ -21,7 +27,7 @@ export function useAddressTab<Tab extends string>(tabs: readonly Tab[], key = 't
     set(tab) {
       open.value = tab
       void router.replace({
-        query: { ...route.query, [key]: tab === tabs[0] ? undefined : tab },
+        query: { ...route.query, [key]: tab === tabs[0] ? undefined : wordOf(tab, tabs.indexOf(tab)) },
         hash: route.hash,
       })
     },

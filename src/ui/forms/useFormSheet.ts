@@ -1,6 +1,7 @@
-import { computed, reactive, ref, shallowRef } from 'vue'
+import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import type { WriteOptions } from '@/core/http/client'
 import { ApiError } from '@/core/http/errors'
+import { discardOutboxItem, type OutboxItem } from '@/core/outbox/outbox'
 import { waitingChanges } from '@/core/outbox/waitingChanges'
 import { toast } from '@/ui/overlays/toast'
 import { changedIn, pick } from './changes'
@@ -28,6 +29,10 @@ interface FormRules<Subject, Fields extends object, Body, Answer> {
   keptAs?: string
   /** The edit also tells what stood in the changed fields (`expected_snapshot`); the service writes over nothing else. */
   expects?: boolean
+  /** Something new starts from what stood there, and that is another by now: the fields take it in, what was typed stays. */
+  catchUp?: (now: object, fields: Fields) => void
+  /** What was refused is of no use once the form is closed: it doesn't wait in the outbox for a person. */
+  dropsRefused?: boolean
   /** What only goes along with a change, such as its reason. */
   beside?: (keyof Body)[]
   saved?: (answer: Answer, body: Body, subject: Subject) => void
@@ -96,8 +101,10 @@ export function useFormSheet<Fields extends object, Body, Answer, Subject = void
       fields,
       isEdit,
       overtaken,
+      refused: undefined as OutboxItem | undefined,
       ...useSubmit(),
       follow(now: object) {
+        if (!isEdit) return rules.catchUp?.(now, fields)
         stored = { ...stored, ...now }
         show(stored)
       },
@@ -114,6 +121,13 @@ export function useFormSheet<Fields extends object, Body, Answer, Subject = void
   }
   const opening = shallowRef<ReturnType<typeof begin>>()
   const idOf = (subject?: Subject) => (Object(subject) as { id?: unknown }).id
+
+  function dropRefused() {
+    const item = opening.value?.refused
+    if (rules.dropsRefused && item)
+      discardOutboxItem(item).catch((failure) => console.warn('[form] refusal not dropped:', String(failure)))
+  }
+  watch(isOpen, (now) => now || dropRefused(), { flush: 'sync' })
 
   /** A form that may be opened for nothing in particular, to add something, is opened without a subject. */
   function open(...[subject]: undefined extends Subject ? [subject?: Subject] : [subject: Subject]) {
@@ -148,13 +162,17 @@ export function useFormSheet<Fields extends object, Body, Answer, Subject = void
       },
       key,
       async send(body, options) {
-        if (!mine.isEdit) return rules.send!(body, options, subject)
         try {
-          return await rules.change!(body, options, subject!)
+          const answer = await (mine.isEdit
+            ? rules.change!(body, options, subject!)
+            : rules.send!(body, options, subject))
+          mine.refused = undefined
+          return answer
         } catch (failure) {
-          const now = failure instanceof ApiError && failure.conflict?.server
-          if (now) {
-            mine.follow(now)
+          const { conflict, outboxItem } = failure instanceof ApiError ? failure : {}
+          mine.refused = outboxItem as OutboxItem | undefined
+          if (conflict?.server && (mine.isEdit || rules.catchUp)) {
+            mine.follow(conflict.server)
             mine.overtaken.value = true
           }
           throw failure

@@ -15,6 +15,8 @@ export interface DataTableColumn<Row extends object = Record<string, unknown>> {
   text?: (row: Row) => string | number | null | undefined
   /** Where it stands in a row on a phone (`PagedTable`); without a place it stands in the table only. */
   card?: 'title' | 'more' | 'detail' | 'end'
+  /** What it says there, without its head beside it: "成本价 ¥5.20". */
+  cardText?: (row: Row) => string | number | null | undefined
 }
 
 export interface TableCell<Row extends object> {

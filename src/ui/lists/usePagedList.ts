@@ -193,4 +193,5 @@ function pagedList<Row extends object>(
 }
 
 /** What shows such a list needs of it, whatever its rows are. */
-export type PagedRows<Row> = Omit<Paged<object>, 'data' | 'replace'> & { data?: Row[] }
+export type PagedRows<Row> = Omit<Paged<object>, 'data' | 'replace' | 'sort' | 'sortBy'> &
+  Partial<Pick<Paged<object>, 'sort' | 'sortBy'>> & { data?: Row[] }

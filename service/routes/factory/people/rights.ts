@@ -133,8 +133,23 @@ function snapshotOf(ask: Ask, member = ask.user) {
   }
 }
 
+/** Whoever reads stock by his position reads that of every warehouse: his pages ask for each that is named here. */
+function warehouseRecords(ask: Ask, permissions: string[]) {
+  const isNamed = ask.user.permissions.some((grant) => keyOf(grant) === 'warehouse.read')
+  if (isNamed || !permissions.includes('warehouse.read')) return []
+  return ownRows(ask, 'warehouse', { status: 'active' }).map(({ id }) => ({
+    key: 'warehouse.read',
+    scope_type: 'warehouse',
+    scope_id: id,
+  }))
+}
+
 function answerCapabilities(api: Api) {
-  api.get('/factory/permissions/effective', (ask) => snapshotOf(ask))
+  api.get('/factory/permissions/effective', (ask) => {
+    const { permissions, capability_snapshot: snapshot } = snapshotOf(ask)
+    const records = [...snapshot.records, ...warehouseRecords(ask, permissions)]
+    return { permissions, capability_snapshot: { ...snapshot, records } }
+  })
   api.get('/factory/permissions/catalog', (ask) => {
     ask.demand('permission.manage')
     return { capabilities }

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import type { Fields } from '../../../database'
 import { type AskAs, tryService } from '../../../tryService'
 
@@ -75,4 +75,66 @@ it('tells by batch what is left, the newest last, and what expires soon', async 
   expect(await batches()).toMatchObject([{ batch_no, quantity: Number(quantity) - 100 }])
   const expiring = (await boss('GET', '/factory/batch-inventory/expiring/all')).data.batches as Fields[]
   expect(expiring.length).toBeGreaterThan(0)
+})
+
+describe('warehouses', () => {
+  let from: number
+  let to: number
+  let item: number
+  beforeAll(async () => {
+    from = (await add('/factory/warehouses', { name: '甲仓' })).id
+    to = (await add('/factory/warehouses', { name: '乙仓' })).id
+    item = (await add('/factory/materials', { name: '方管', unit: '米', model: 'F-1', reference_price: 3 }))
+      .id
+    await boss('POST', '/factory/inventory/adjust', { warehouse_id: from, material_id: item, quantity: 10 })
+  })
+  const move = (fields: Fields) =>
+    boss('POST', '/factory/multi-warehouse/transfer', {
+      from_warehouse_id: from,
+      to_warehouse_id: to,
+      material_id: item,
+      quantity: 1,
+      ...fields,
+    })
+  const held = async () => {
+    const { list } = (await boss('GET', '/factory/inventory')).data
+    return [from, to].map(
+      (id) => list.find((row: Fields) => row.material_id === item && row.warehouse_id === id)?.quantity ?? 0,
+    )
+  }
+
+  it('move goods whole or not at all, and tell it from both sides', async () => {
+    for (const wrong of [{ to_warehouse_id: from }, { quantity: 0 }, { quantity: -1 }, { quantity: 10.5 }])
+      expect((await move(wrong)).status).toBe(400)
+    expect(await held()).toEqual([10, 0])
+    expect((await move({ quantity: 4 })).status).toBe(200)
+    expect(await held()).toEqual([6, 4])
+    const { list } = (await boss('GET', `/factory/multi-warehouse/transfers?warehouse_id=${to}`)).data
+    expect(list).toMatchObject([{ change_type: 'transfer_in', quantity_change: 4, material_unit: '米' }])
+  })
+
+  it('stay open while something lies there, and take nothing once closed', async () => {
+    const refused = await boss('DELETE', `/factory/warehouses/${to}`)
+    expect(refused).toMatchObject({ status: 409, data: { refs: [{ where: '库存', count: 1 }] } })
+    await move({ from_warehouse_id: to, to_warehouse_id: from, quantity: 4 })
+    expect((await boss('DELETE', `/factory/warehouses/${to}`)).status).toBe(200)
+    expect((await move({})).status).toBe(400)
+    const all = (await boss('GET', '/factory/multi-warehouse/list')).data.list as Fields[]
+    expect(all.find(({ id }) => id === to)).toMatchObject({ status: 'inactive', item_count: 0 })
+  })
+
+  it('are named to whoever reads stock by his position', async () => {
+    const director = await service.as('13800000008')
+    const { records } = (await director('GET', '/factory/permissions/effective')).data.capability_snapshot
+    const open = (await boss('GET', '/factory/warehouses')).data.list as Fields[]
+    expect(records).toEqual(
+      open.map(({ id }) => ({ key: 'warehouse.read', scope_type: 'warehouse', scope_id: id })),
+    )
+  })
+
+  it('an edit with a name empties what it leaves out, a switch touches nothing else', async () => {
+    const change = async (fields: Fields) => (await boss('PUT', `/factory/materials/${item}`, fields)).data
+    expect(await change({ status: 'inactive' })).toMatchObject({ model: 'F-1', reference_price_cents: 300 })
+    expect(await change({ name: '方管' })).toMatchObject({ model: null, reference_price_cents: null })
+  })
 })

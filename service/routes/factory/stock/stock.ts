@@ -4,7 +4,7 @@ import { given, oneOf } from '../../../conditions'
 import type { Fields, Row } from '../../../database'
 import { fenOf, flag, mentions, number, sum, text } from '../../../fields'
 import type { Right } from '../../../permissions'
-import { conflict, Refusal, refuse } from '../../../refusal'
+import { conflict, refuse } from '../../../refusal'
 import { paged, resource } from '../../../resource'
 import {
   audited,
@@ -187,13 +187,17 @@ export const lowStock = (ask: Ask) =>
     }))
 
 /** A warehouse whose stock the asker may both see and change. */
-export function workableWarehouse(ask: Ask, id = Number(ask.body.warehouse_id)) {
-  for (const right of ['warehouse.read', 'warehouse.adjust'] as const)
+export function workableWarehouse(
+  ask: Ask,
+  id = Number(ask.body.warehouse_id),
+  change: Right = 'warehouse.adjust',
+) {
+  for (const right of ['warehouse.read', change] as const)
     if (warehousesInReach(ask, right)?.has(id) === false) refuse('没有权限操作这个仓库', 403)
   return id
 }
 
-const READS_ITEMS = ['warehouse.read', 'purchase.read', 'sales.read', 'product.read'] as const
+export const READS_ITEMS = ['warehouse.read', 'purchase.read', 'sales.read', 'product.read'] as const
 
 function listMaterials(ask: Ask) {
   ask.demand(...READS_ITEMS)
@@ -208,26 +212,6 @@ function listMaterials(ask: Ask) {
     .filter((row) => mentions(keyword, row.name, row.spec, row.code))
   const { list, total } = paged(rows, ask.query)
   return { list, materials: list, total }
-}
-
-function listWarehouses(ask: Ask) {
-  ask.demand(...READS_ITEMS)
-  const reach = ask.may('warehouse.read') ? warehousesInReach(ask) : undefined
-  const stock = ownRows(ask, 'inventory').filter(({ quantity }) => quantity > 0)
-  const show = stockView(ask)
-  const list = ownRows(ask, 'warehouse')
-    .filter(({ id, status }) => status === 'active' && (!reach || reach.has(id)))
-    .map((warehouse) => {
-      const held = stock.filter(({ warehouse_id }) => warehouse_id === warehouse.id)
-      const units = new Set(held.map((row) => show(row)?.item_unit))
-      return {
-        ...warehouse,
-        item_count: held.length,
-        total_quantity: units.size > 1 ? null : inStock(sum(held, ({ quantity }) => quantity)),
-        total_unit: units.size === 1 ? [...units][0] : null,
-      }
-    })
-  return { list, warehouses: list, total: list.length }
 }
 
 function listMoves(ask: Ask) {
@@ -259,11 +243,9 @@ function findStock(ask: Ask) {
     unit: rows[0]!.item_unit,
     spec: rows[0]!.item_spec,
     total: inStock(sum(rows, ({ quantity }) => quantity)),
-    stocks: rows.map(({ warehouse_id, warehouse_name, quantity }) => ({
-      warehouse_id,
-      warehouse_name,
-      quantity,
-    })),
+    stocks: rows
+      .filter(({ quantity }) => quantity > 0)
+      .map(({ warehouse_id, warehouse_name, quantity }) => ({ warehouse_id, warehouse_name, quantity })),
   }))
   return { list, total: list.length }
 }
@@ -294,19 +276,13 @@ function adjustStock(ask: Ask) {
   return moveStock(ask, { warehouse_id, material_id, quantity, change_type, remark: text(body.remark) })
 }
 
-/** A warehouse that still holds something, or is to receive a product, stays open. */
-function closeWarehouse(ask: Ask) {
-  ask.demand('warehouse.manage')
-  const { id } = own(ask, 'warehouse', ask.id, '仓库不存在')
-  const held = ownRows(ask, 'inventory', { warehouse_id: id }).filter(({ quantity }) => quantity > 0)
-  const products = ownRows(ask, 'product', { default_warehouse_id: id, status: 'active' })
-  const refs = [
-    { where: '库存', count: held.length },
-    { where: '产品的默认仓库', count: products.length },
-  ].filter(({ count }) => count)
-  if (refs.length) throw new Refusal(409, '仓库仍在使用，不能停用', { data: { refs } })
-  return ask.db.change('warehouse', id, { status: 'inactive' })
-}
+const MAY_BE_EMPTY = ['model', 'material_grade', 'weight_per_unit', 'reference_price', 'parent_id']
+
+/** An edit with a name is the whole form: what it leaves out was emptied. A switch touches nothing else. */
+const leftOut = (body: Fields) =>
+  'name' in body
+    ? Object.fromEntries(MAY_BE_EMPTY.filter((field) => !(field in body)).map((field) => [field, null]))
+    : {}
 
 export function answerStock(api: Api) {
   api.get('/factory/inventory/logs', listMoves)
@@ -317,7 +293,6 @@ export function answerStock(api: Api) {
   })
   api.get('/factory/inventory/search', findStock)
   api.get('/factory/inventory/materials', listMaterials)
-  api.get('/factory/inventory/warehouses', listWarehouses)
   api.get('/factory/inventory', listStock)
   api.post('/factory/inventory/adjust', adjustStock)
 
@@ -328,7 +303,8 @@ export function answerStock(api: Api) {
     defaults: { status: 'active', unit: '', category: '', spec: '', safety_stock: 0, parent_id: null },
     required: { name: '请输入物料名称' },
     after: audited('物料'),
-    check({ reference_price, ...fields }, ask, before) {
+    check(given, ask, before) {
+      const { reference_price, ...fields } = { ...given, ...(before && leftOut(ask.body)) }
       if (before) needSameUnit(ask, before, text(fields.unit))
       return {
         ...fields,
@@ -336,18 +312,12 @@ export function answerStock(api: Api) {
         is_group: Number(flag(fields.is_group)),
         ...(reference_price === undefined
           ? {}
-          : { reference_price, reference_price_cents: fenOf(notNegative(reference_price)) }),
+          : {
+              reference_price,
+              reference_price_cents: text(reference_price) ? fenOf(notNegative(reference_price)) : null,
+            }),
       }
     },
-  })
-  api.get('/factory/warehouses', listWarehouses)
-  api.delete('/factory/warehouses/:id', closeWarehouse)
-  resource(api, '/factory/warehouses', 'warehouse', {
-    read: READS_ITEMS,
-    write: ['warehouse.manage'],
-    required: { name: '请输入仓库名称' },
-    after: audited('仓库'),
-    defaults: { type: 'material', address: '', status: 'active' },
   })
 
   api.post('/factory/batch-inventory/consume', later('批次库存'))

@@ -2,6 +2,9 @@ import { httpClient as http, path, type WriteOptions } from '@/core/http/client'
 import type { ListReply } from '@/core/http/readList'
 import * as mirror from '@/core/mirror/localReads'
 import type {
+  InventoryAdjustRequest,
+  InventoryLog,
+  InventoryRow,
   LowStockRow,
   Material,
   MaterialList,
@@ -17,11 +20,14 @@ import type { Body, Id, Query, Rows } from '../types'
 
 /** What lies where. */
 export const stockApi = {
-  inventory: (query: StockQuery = {}) =>
-    mirror.inventory(query, () => http.get<StockList>('/factory/inventory', { params: query })),
-  inventoryAdjust: (body: Body, options?: WriteOptions) =>
-    outbox.post('inventory.adjust', '/factory/inventory/adjust', body, options),
-  inventoryLogs: (query?: Query) => http.get('/factory/inventory/logs', { params: query }),
+  inventory: ({ forceApi, ...query }: StockQuery = {}) =>
+    mirror.inventory({ forceApi, ...query }, () =>
+      http.get<StockList>('/factory/inventory', { params: query }),
+    ),
+  inventoryAdjust: (body: InventoryAdjustRequest, options?: WriteOptions) =>
+    outbox.post<InventoryRow>('inventory.adjust', '/factory/inventory/adjust', body, options),
+  inventoryLogs: (query?: Query) =>
+    http.get<ListReply<InventoryLog>>('/factory/inventory/logs', { params: query }),
   inventoryLowStock: (query: Query = {}) =>
     http.get<Rows<LowStockRow>>('/factory/inventory/low-stock', { params: query }),
   inventorySearch: (query: Query = {}) =>

@@ -1,0 +1,53 @@
+import type { Page } from 'playwright-core'
+import { expect, it } from 'vitest'
+import { button, people, useApp } from './support'
+
+const app = useApp()
+
+interface StockRow {
+  warehouse_id: number
+  material_id: number
+  item_name: string
+  warehouse_name: string
+  quantity: number
+}
+const stockOf = async (name: string) =>
+  (await app.ask<{ list: StockRow[] }>(people.boss, '/factory/inventory')).list.filter(
+    ({ item_name }) => item_name === name,
+  )
+
+const row = (page: Page, name: string) => page.getByRole('button', { name: new RegExp(`^${name}`) })
+const typeQuantity = (page: Page, quantity: string) => page.getByLabel('数量').fill(quantity)
+
+it('a keeper who is overtaken while taking goods out hears what is left, and goes on from there', async () => {
+  const name = '加厚角码 30×30'
+  const [{ warehouse_id, material_id, quantity }] = (await stockOf(name)) as [StockRow]
+  const text = (count: number) => count.toLocaleString('zh-CN')
+  const page = await app.open('/factory/warehouse?tab=1', { as: people.warehouse })
+  await row(page, name).click()
+  await button(page, '出库').click()
+  await typeQuantity(page, '500')
+  await page.getByText(`出库后剩`).waitFor()
+  await app.ask(people.boss, '/factory/inventory/adjust', { warehouse_id, material_id, quantity: -100 })
+
+  await button(page, '确认出库').click()
+  await page.getByText(`现存 ${text(quantity - 100)}`).waitFor()
+  expect(await page.getByLabel('数量').inputValue()).toBe('500')
+  await button(page, '确认出库').click()
+  await page.getByText('出库成功').waitFor()
+
+  const left = text(quantity - 600)
+  await row(page, name).filter({ hasText: left }).waitFor()
+  await page.getByRole('tab', { name: '库存查询' }).click()
+  await row(page, name).filter({ hasText: left }).click()
+  await page.getByRole('dialog').getByText('-500').waitFor()
+  expect(await stockOf(name)).toMatchObject([{ quantity: quantity - 600 }])
+  const { list } = await app.ask<{ list: { quantity_after: number }[] }>(
+    people.boss,
+    `/factory/inventory/logs?item_id=${material_id}&type=product&limit=1`,
+  )
+  expect(list).toMatchObject([{ quantity_after: quantity - 600 }])
+  // Nothing is left that a person would have to see to before wages are paid.
+  await page.goto(`${app.url}/factory/outbox-pending`)
+  await page.getByText('暂无未入账单据').waitFor()
+})

@@ -1,0 +1,152 @@
+import type { Api, Ask } from '../../../api'
+import { given, oneOf } from '../../../conditions'
+import type { Row } from '../../../database'
+import { sum, text } from '../../../fields'
+import { checkSnapshot, Refusal, refuse } from '../../../refusal'
+import { resource } from '../../../resource'
+import { inStock } from '../base/measures'
+import { audit, audited, byId, groupBy, own, ownPage, ownRows, positive } from '../base/shared'
+import {
+  itemOf,
+  moveStock,
+  READS_ITEMS,
+  stockRows,
+  type Warehouse,
+  warehousesInReach,
+  workableWarehouse,
+} from './stock'
+
+const isOpen = ({ status }: Warehouse) => status === 'active'
+
+/** The warehouses that the asker may see, with what lies in each. */
+function warehouseRows(ask: Ask) {
+  const reach = ask.may('warehouse.read') ? warehousesInReach(ask) : undefined
+  const stock = groupBy(
+    stockRows(ask).filter(({ quantity }) => quantity > 0),
+    ({ warehouse_id }) => warehouse_id,
+  )
+  return ownRows(ask, 'warehouse')
+    .filter(({ id }) => !reach || reach.has(id))
+    .map((warehouse) => {
+      const held = stock.get(warehouse.id) ?? []
+      const units = new Set(held.map(({ item_unit }) => item_unit))
+      return {
+        ...warehouse,
+        item_count: held.length,
+        total_quantity: units.size > 1 ? null : inStock(sum(held, ({ quantity }) => quantity)),
+        total_unit: units.size === 1 ? [...units][0] : null,
+      }
+    })
+}
+
+function listWarehouses(ask: Ask, isWanted = isOpen) {
+  ask.demand(...READS_ITEMS)
+  const list = warehouseRows(ask).filter(isWanted)
+  return { list, warehouses: list, total: list.length }
+}
+
+/** A warehouse that still holds something, or that products and recipes lead to, stays open. */
+function closeWarehouse(ask: Ask) {
+  ask.demand('warehouse.manage')
+  const { id, name } = own(ask, 'warehouse', ask.id, '仓库不存在')
+  const at = { warehouse_id: id }
+  const refs = [
+    { where: '库存', count: ownRows(ask, 'inventory', at).filter(({ quantity }) => quantity > 0).length },
+    {
+      where: '产品的默认仓库',
+      count: ownRows(ask, 'product', { default_warehouse_id: id, status: 'active' }).length,
+    },
+    {
+      where: '配方',
+      count: ownRows(ask, 'bom_item', at).length + ownRows(ask, 'bom_output', at).length,
+    },
+  ].filter(({ count }) => count)
+  if (refs.length) throw new Refusal(409, '仓库仍在使用，不能停用', { data: { refs } })
+  audit(ask, '仓库', `停用${name}`)
+  return ask.db.change('warehouse', id, { status: 'inactive' })
+}
+
+function editWarehouse(ask: Ask) {
+  ask.demand('warehouse.manage')
+  const before = own(ask, 'warehouse', ask.id, '仓库不存在')
+  checkSnapshot(before, ask.body.expected_snapshot)
+  const { name = before.name, type = before.type, address = before.address } = ask.body
+  if (!text(name)) refuse('仓库名称不能为空')
+  audit(ask, '仓库', `修改${text(name)}`)
+  return ask.db.change('warehouse', before.id, { name: text(name), type: text(type), address: text(address) })
+}
+
+/** Both movements are booked or none. */
+function transfer(ask: Ask) {
+  ask.demand('warehouse.transfer')
+  const { body } = ask
+  const [from, to] = [body.from_warehouse_id, body.to_warehouse_id].map((id) =>
+    own(ask, 'warehouse', workableWarehouse(ask, Number(id), 'warehouse.transfer'), '仓库不存在'),
+  ) as [Row<Warehouse>, Row<Warehouse>]
+  if (from.id === to.id) refuse('调入仓库不能和调出仓库相同')
+  if (!isOpen(to)) refuse(`${to.name}已停用，不能调入`)
+  const material_id = itemOf(ask, body.material_id).id
+  const quantity = inStock(positive(body.quantity, '请输入有效的调拨数量'))
+  if (!quantity) refuse('请输入有效的调拨数量')
+  const remark = text(body.remark)
+  const taken = moveStock(ask, {
+    warehouse_id: from.id,
+    material_id,
+    quantity: -quantity,
+    change_type: 'transfer_out',
+    remark: remark || `调往${to.name}`,
+  })
+  return moveStock(ask, {
+    warehouse_id: to.id,
+    material_id,
+    quantity,
+    change_type: 'transfer_in',
+    remark: remark || `来自${from.name}`,
+    unit_cost: taken.unit_cost,
+  })
+}
+
+function listTransfers(ask: Ask) {
+  ask.demand('warehouse.read')
+  const reach = warehousesInReach(ask)
+  const asked = Number(ask.query.warehouse_id) || undefined
+  if (reach && asked && !reach.has(asked)) return { list: [], total: 0 }
+  const { list, total } = ownPage(
+    ask,
+    'inventory_log',
+    {
+      change_type: oneOf(['transfer_out', 'transfer_in']),
+      ...given({ warehouse_id: asked ?? (reach && oneOf(reach)) }),
+    },
+    { newest: 'created_at', usual: 20 },
+  )
+  const items = byId([...ownRows(ask, 'material'), ...ownRows(ask, 'product')])
+  const view = (row: (typeof list)[number]) => {
+    const item = items.get(row.material_id)
+    return {
+      ...row,
+      material_name: row.item_name,
+      material_spec: item?.spec ?? item?.specification ?? '',
+      material_unit: row.item_unit,
+    }
+  }
+  return { list: list.map(view), total }
+}
+
+export function answerWarehouses(api: Api) {
+  api.get('/factory/inventory/warehouses', (ask) => listWarehouses(ask))
+  api.get('/factory/warehouses', (ask) => listWarehouses(ask))
+  api.delete('/factory/warehouses/:id', closeWarehouse)
+  resource(api, '/factory/warehouses', 'warehouse', {
+    read: READS_ITEMS,
+    write: ['warehouse.manage'],
+    required: { name: '请输入仓库名称' },
+    after: audited('仓库'),
+    defaults: { type: 'material', address: '', status: 'active' },
+  })
+
+  api.get('/factory/multi-warehouse/list', (ask) => listWarehouses(ask, () => true))
+  api.put('/factory/multi-warehouse/warehouse/:id', editWarehouse)
+  api.post('/factory/multi-warehouse/transfer', transfer)
+  api.get('/factory/multi-warehouse/transfers', listTransfers)
+}

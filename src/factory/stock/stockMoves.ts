@@ -1,0 +1,36 @@
+import { formatDateTimeShort } from '@/core/format/dates'
+import type { InventoryLog } from '@/core/model/stock'
+import type { StatusTable } from '@/ui/lists/StatusTag.vue'
+
+/** Goods on their way between two warehouses: each side is a movement of its own. */
+export const TRANSFER_SIDES: StatusTable = {
+  transfer_out: ['调出', 'warn'],
+  transfer_in: ['调入', 'good'],
+}
+
+/** Why stock changed, as the office reads it. */
+export const FLOW_TYPES: StatusTable = {
+  ...TRANSFER_SIDES,
+  purchase_in: ['采购入库', 'info'],
+  production_consume: ['生产消耗', 'warn'],
+  product_in: ['成品入库', 'good'],
+  sales_out: ['销售出库', 'bad'],
+  adjustment_in: ['盘点入库'],
+  adjustment_out: ['盘点出库', 'bad'],
+  waste: ['报损', 'bad'],
+  return_to_production: ['返工退库'],
+}
+
+/** The same for whoever keeps a warehouse. */
+export const KEEPER_TYPES: StatusTable = {
+  ...FLOW_TYPES,
+  adjustment_in: ['入库', 'good'],
+  adjustment_out: ['出库', 'bad'],
+  return_to_production: ['返工退库', 'warn'],
+  initial_in: ['期初入库', 'info'],
+  material_out: ['物料出库', 'warn'],
+  produce_in: ['生产入库', 'good'],
+}
+
+export const timeOf = ({ created_at_text, created_at }: InventoryLog) =>
+  created_at_text || formatDateTimeShort(created_at) || created_at || ''

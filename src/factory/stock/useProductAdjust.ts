@@ -1,0 +1,33 @@
+import { factoryApi } from '@/core/api/factory'
+import type { InventoryRow } from '@/core/model/stock'
+import { useFormSheet } from '@/ui/forms/useFormSheet'
+import { adjustRequest, DIRECTION_NAMES, type Direction, emptyAdjust, wrongInAdjust } from './stockAdjust'
+
+interface Subject {
+  id: string
+  row: InventoryRow
+  direction: Direction
+}
+
+/** Takes finished goods in or out. Whoever was overtaken hears what lies there now, and goes on from that. */
+export function useProductAdjust() {
+  const form = useFormSheet({
+    fields: ({ row, direction }: Subject) => emptyAdjust(direction, row.quantity),
+    wrong: (adjust) => ({ 数量: wrongInAdjust(adjust) }),
+    body: (adjust, { row: { warehouse_id, item_id, material_id } }) =>
+      adjustRequest(
+        adjust,
+        { warehouse_id, material_id: item_id ?? material_id },
+        { in: 'product_in', out: 'sales_out' },
+      ),
+    send: factoryApi.inventoryAdjust,
+    catchUp: (now, adjust) => (adjust.held = Number((now as InventoryRow).quantity)),
+    dropsRefused: true,
+    done: ({ direction }) => `${DIRECTION_NAMES[direction]}成功`,
+    failed: '操作失败',
+  })
+  return Object.assign(form, {
+    openProductAdjust: (row: InventoryRow, direction: Direction) =>
+      form.open({ id: `${row.warehouse_id} ${row.material_id} ${direction}`, row, direction }),
+  })
+}

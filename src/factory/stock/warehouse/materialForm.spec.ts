@@ -1,0 +1,43 @@
+import { expect, it } from 'vitest'
+import type { Material } from '@/core/model/stock'
+import { materialBody, materialChanges, materialForm, newMaterialBody, wrongInMaterial } from './materialForm'
+
+const pipe: Material = {
+  id: 5,
+  name: '钢管',
+  unit: '米',
+  model: 'RC-25',
+  reference_price_cents: 1250,
+  parent_id: 2,
+  status: 'active',
+}
+
+it('a new material leaves out what it doesn’t have, an edit empties it', () => {
+  const form = { ...materialForm(pipe), model: ' ', parent_id: null }
+  expect(newMaterialBody(materialBody(form))).toEqual({
+    name: '钢管',
+    category: '',
+    spec: '',
+    unit: '米',
+    safety_stock: 0,
+    reference_price: 12.5,
+  })
+  expect(materialBody(form)).toMatchObject({ model: null, parent_id: null })
+})
+
+it('a new name takes along what the service would else empty', () => {
+  expect(materialChanges({ name: '方管' }, pipe)).toMatchObject({
+    name: '方管',
+    model: 'RC-25',
+    reference_price: 12.5,
+    parent_id: 2,
+  })
+  expect(materialChanges({ unit: '根' }, pipe)).toEqual({ unit: '根' })
+})
+
+it('asks for the unit of what stock will be booked on', () => {
+  const form = { ...materialForm(pipe), unit: '' }
+  expect(wrongInMaterial(form, false)).toMatchObject({ 单位: '请填写单位' })
+  expect(wrongInMaterial(form, true)).toMatchObject({ 单位: false })
+  expect(wrongInMaterial({ ...form, mode: 'group' }, false)).toBeUndefined()
+})

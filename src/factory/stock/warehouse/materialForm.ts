@@ -1,0 +1,83 @@
+import { centsToYuan } from '@/core/format/money'
+import { readTyped } from '@/core/format/typedNumber'
+import type { Material } from '@/core/model/stock'
+
+/** A group only classifies; stock is booked on the specifications below it. */
+export type MaterialMode = 'group' | 'spec'
+
+/** A material as it was typed. */
+export interface MaterialForm {
+  mode: MaterialMode
+  name: string
+  category: string
+  specification: string
+  unit: string
+  min_stock: string
+  model: string
+  material_grade: string
+  weight_per_unit: string
+  reference_price: string
+  parent_id: number | null
+}
+
+const typed = (value: unknown) => String(value ?? '')
+
+export const materialForm = (material?: Partial<Material>): MaterialForm => ({
+  mode: Number(material?.is_group) ? 'group' : 'spec',
+  name: typed(material?.name),
+  category: typed(material?.category),
+  specification: typed(material?.spec || material?.specification),
+  unit: typed(material?.unit),
+  min_stock: typed(material?.safety_stock || ''),
+  model: typed(material?.model),
+  material_grade: typed(material?.material_grade),
+  weight_per_unit: typed(material?.weight_per_unit),
+  reference_price: typed(
+    material?.reference_price ??
+      (material?.reference_price_cents == null ? '' : centsToYuan(material.reference_price_cents)),
+  ),
+  parent_id: material?.parent_id ?? null,
+})
+
+/** An edit may leave the unit as empty as it was. */
+export function wrongInMaterial(form: MaterialForm, isEdit: boolean) {
+  if (!form.name.trim()) return '请填写名称'
+  if (form.mode === 'group') return undefined
+  const wrongNumber = (text: string) => Number.isNaN(readTyped(text)) && '请填写有效数字'
+  return {
+    单位: !isEdit && !form.unit.trim() && '请填写单位',
+    '单重(千克)': wrongNumber(form.weight_per_unit),
+    '参考单价(元)': wrongNumber(form.reference_price),
+    最低库存预警: wrongNumber(form.min_stock),
+  }
+}
+
+const number = (text: string) => (text.trim() ? readTyped(text) : null)
+
+/** What may be empty is null then. */
+const optional = (form: MaterialForm) => ({
+  model: form.model.trim() || null,
+  material_grade: form.material_grade.trim() || null,
+  weight_per_unit: number(form.weight_per_unit),
+  reference_price: number(form.reference_price),
+  parent_id: form.parent_id,
+})
+
+export const materialBody = (form: MaterialForm) => ({
+  name: form.name.trim(),
+  category: form.category.trim(),
+  spec: form.specification.trim(),
+  unit: form.unit.trim(),
+  safety_stock: readTyped(form.min_stock),
+  ...(form.mode === 'spec' && optional(form)),
+  ...(form.mode === 'group' && { is_group: true }),
+})
+type MaterialBody = ReturnType<typeof materialBody>
+
+/** A new material leaves out what it doesn't have. */
+export const newMaterialBody = (body: MaterialBody) =>
+  Object.fromEntries(Object.entries(body).filter(([, value]) => value !== null))
+
+/** With a new name the service takes an edit for the whole, and empties what it leaves out. */
+export const materialChanges = (changes: Partial<MaterialBody>, before: Material) =>
+  'name' in changes ? { ...optional(materialForm(before)), ...changes } : changes

@@ -1,0 +1,32 @@
+import { onMounted } from 'vue'
+import { factoryApi } from '@/core/api/factory'
+import { multiWarehouseApi } from '@/core/api/warehouse'
+import { errorText } from '@/core/http/errors'
+import { readList } from '@/core/http/readList'
+import { useUserStore } from '@/core/stores/user'
+
+const DEFAULTS = [
+  { name: '原材料仓', type: 'material' },
+  { name: '成品仓', type: 'product' },
+]
+
+/**
+ * A factory that has no warehouse yet gets its first two. The service is asked itself, and for those out of use as well:
+ * they are no reason to make more.
+ */
+export function useDefaultWarehouses() {
+  const user = useUserStore()
+  onMounted(async () => {
+    if (!user.hasPermission('warehouse.manage')) return
+    try {
+      if (readList(await multiWarehouseApi.list()).length) return
+      for (const warehouse of DEFAULTS)
+        await factoryApi.addWarehouse(warehouse, {
+          idempotencyKey: `first-warehouse:${user.factoryInfo?.id}:${warehouse.type}`,
+          quiet: true,
+        })
+    } catch (failure) {
+      console.error('初始化仓库失败', errorText(failure))
+    }
+  })
+}

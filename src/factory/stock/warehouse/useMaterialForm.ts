@@ -1,0 +1,57 @@
+import { computed } from 'vue'
+import { materialApi } from '@/core/api/warehouse'
+import { groupBy } from '@/core/groupBy'
+import type { Material } from '@/core/model/stock'
+import { useFormSheet } from '@/ui/forms/useFormSheet'
+import { materialBody, materialChanges, materialForm, newMaterialBody, wrongInMaterial } from './materialForm'
+
+const isGroup = ({ is_group }: Material) => Boolean(Number(is_group))
+
+/** The materials by their groups, and the form that adds to them. */
+export function useMaterialForm(materials: () => Material[]) {
+  const materialGroups = computed(() => materials().filter(isGroup))
+  const groupNames = computed(() => new Map(materialGroups.value.map(({ id, name }) => [id, name])))
+  const specMaterials = computed(() =>
+    materials()
+      .filter((material) => !isGroup(material))
+      .map((spec) => ({ ...spec, group_name: groupNames.value.get(spec.parent_id ?? 0) ?? '未分组' })),
+  )
+  const specsByGroup = computed(() =>
+    groupBy(specMaterials.value, ({ parent_id }) =>
+      groupNames.value.has(parent_id ?? 0) ? parent_id! : undefined,
+    ),
+  )
+
+  const form = useFormSheet({
+    fields: (material?: Material) => materialForm(material),
+    wrong: (fields, material) => wrongInMaterial(fields, Boolean(material)),
+    body: materialBody,
+    send: (body, options) => materialApi.create(newMaterialBody(body), options),
+    change: (changes, options, material) =>
+      materialApi.update(material.id, materialChanges(changes, material), options),
+    keptAs: 'materials.update',
+    dropsRefused: true,
+    done: '保存成功',
+    failed: '保存失败',
+  })
+
+  return {
+    form,
+    materialGroups,
+    specMaterials,
+    specsOf: (groupId: number) => specsByGroup.value.get(groupId) ?? [],
+    /** In no group, or in one that isn't among the rows shown. */
+    orphanSpecs: computed(() => specsByGroup.value.get(undefined) ?? []),
+    openGroupDialog() {
+      form.open()
+      form.fields.mode = 'group'
+    },
+    /** A new one of a group starts as the group does. */
+    openSpecDialog(group?: Material) {
+      form.open()
+      if (group) Object.assign(form.fields, materialForm({ ...group, is_group: 0, parent_id: group.id }))
+    },
+    editMaterial: (material: Material) => form.open(material),
+  }
+}
+export type SpecMaterial = ReturnType<typeof useMaterialForm>['specMaterials']['value'][number]

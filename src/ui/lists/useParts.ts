@@ -1,0 +1,49 @@
+import { computed, reactive, ref, watch } from 'vue'
+import type { Loaded } from './useLatest'
+import type { PagedRows } from './usePagedList'
+
+/**
+ * A list that the service gives whole (`useRows`), shown a part at a time: what `PagedTable` and `PagedList` need of it.
+ *
+ *     const stock = useParts(useRows(word, (keyword) => factoryApi.inventory({ keyword }), ['inventory']))
+ */
+export function useParts<Row extends object>(whole: Loaded<Row[]>, pageSize = 15): PagedRows<Row> {
+  const rows = () => whole.data ?? []
+  const wanted = ref(1)
+  const length = ref(pageSize)
+  function turnTo(page: number) {
+    wanted.value = page
+    length.value = pageSize
+  }
+  // Another question is read from its top.
+  watch(
+    () => whole.data === undefined,
+    () => turnTo(1),
+  )
+  /** Its last rows may have left the list. */
+  const page = computed(() => Math.max(1, Math.min(wanted.value, Math.ceil(rows().length / pageSize))))
+  const first = () => (page.value - 1) * pageSize
+  const reload = async () => void (await whole.reload?.())
+
+  return reactive({
+    data: computed(() => whole.data && rows().slice(first(), first() + length.value)),
+    total: computed(() => rows().length),
+    error: computed(() => whole.error),
+    loading: computed(() => Boolean(whole.loading)),
+    isComplete: computed(() => first() + length.value >= rows().length),
+    page,
+    pageSize,
+    reload,
+    async restart() {
+      turnTo(1)
+      await reload()
+    },
+    async more() {
+      if (whole.error) return reload()
+      // The end of the list has to leave the window first, or all of it would come at once.
+      await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)))
+      length.value += 2 * pageSize
+    },
+    turnTo: async (page: number) => turnTo(page),
+  })
+}
