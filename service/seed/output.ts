@@ -87,7 +87,14 @@ export function seedExtras({ keep, lastMonth, at, days }: Chronicle, workers: Wo
     if (place % 3 === 0) income(worker, lastMonth, 200, '月底盘点加班')
     if (place % 5 === 0) income(worker, month, 120, '设备清洁')
   }
-  const advance = (worker: Worker, deduct_month: string, amount: number, status: string, note: string) =>
+  const advance = (
+    worker: Worker,
+    deduct_month: string,
+    amount: number,
+    status: string,
+    note: string,
+    reject_reason: string | null = null,
+  ) =>
     keep('borrowing_request', {
       user_id: worker.id,
       user_name: worker.nickname,
@@ -96,10 +103,14 @@ export function seedExtras({ keep, lastMonth, at, days }: Chronicle, workers: Wo
       note,
       deduct_month,
       status,
+      reject_reason,
       decided_by: status === 'pending' ? null : boss.id,
+      created_at: deduct_month === month ? at(days.at(-2)!, 1062) : at(`${lastMonth}-08`, 615),
     })
-  advance(workers[0]!, month, 500, 'approved', '孩子交学费')
   advance(workers[3]!, lastMonth, 800, 'approved', '房租')
+  advance(workers[0]!, lastMonth, 5000, 'rejected', '买摩托车', '超过一个月工资，先借一半吧')
+  advance(workers[0]!, month, 500, 'approved', '孩子交学费')
+  advance(workers[9]!, month, 700, 'pending', '老家修房子，月底前要交定金')
   advance(workers[6]!, month, 600, 'pending', '回家看病人')
 
   const allowance = (name: string, start_time: string, end_time: string, amount: number, enabled: number) =>

@@ -101,6 +101,12 @@ export function shortDayText(value: DateLike): string {
   return date ? `${date.getMonth() + 1}月${date.getDate()}日` : ''
 }
 
+/** 1/5 08:05 */
+export function slashMomentText(value: DateLike): string {
+  const date = readDate(value)
+  return date ? `${date.getMonth() + 1}/${date.getDate()} ${timeOf(date)}` : ''
+}
+
 /** 1月5日 周二 */
 export function dayText(value: DateLike): string {
   const date = readDate(value)

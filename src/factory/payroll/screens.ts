@@ -1,7 +1,7 @@
 import { coming, type Screens } from '@/shell/routing/screen'
 
 export default {
-  WorkerBorrowingApply: coming,
+  WorkerBorrowingApply: () => import('@/factory/payroll/worker-borrowing/WorkerBorrowingApply.vue'),
   WorkerAttendance: coming,
   SalaryCenter: () => import('./salary-center/SalaryCenter.vue'),
   OtherIncome: coming,
@@ -11,7 +11,7 @@ export default {
   Reputation: coming,
   ContractPage: coming,
   SalaryWizard: () => import('./salary-wizard/SalaryWizard.vue'),
-  BossBorrowing: coming,
+  BossBorrowing: () => import('@/factory/payroll/borrowing/BossBorrowing.vue'),
   BossLeave: coming,
   WorkReports: coming,
 } satisfies Screens

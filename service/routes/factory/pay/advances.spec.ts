@@ -47,12 +47,13 @@ it('an approved advance is taken off once: by an open statement, then never agai
   expect([settled.message, await mine(id)]).toEqual(['ok', 'deducted'])
   await boss('POST', '/salary/other-income/batch', {
     user_ids: [me],
-    month: nextMonth,
+    year: Number(nextMonth.slice(0, 4)),
+    month: Number(nextMonth.slice(5)),
     amount: 100,
     description: '加班',
   })
   const next = (await worker('GET', `/factory/salaries/preview?user_id=${me}&month=${nextMonth}`)).data
-  expect(next.borrow_deduct).toBe(0)
+  expect([next.other_income, next.borrow_deduct]).toEqual([100, 0])
 })
 
 it('only an amount and a month still to be paid can be asked for', async () => {

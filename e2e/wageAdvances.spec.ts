@@ -1,0 +1,52 @@
+import { expect, it } from 'vitest'
+import { monthOf } from '../src/core/format/dates'
+import { button, KEPT, loseAnswer, people, useApp } from './support'
+
+const app = useApp()
+
+it('an advance that a worker asks for and the boss approves is taken off his wages once', async () => {
+  const month = monthOf()
+  const { user } = await app.signIn(people.factoryWorker)
+  const lent = async () =>
+    (
+      await app.ask<{ borrow_deduct: number }>(
+        people.factoryWorker,
+        `/factory/salaries/preview?user_id=${user.id}&month=${month}`,
+      )
+    ).borrow_deduct
+  // Early in a month there is little to take it from.
+  const [year, number] = month.split('-').map(Number)
+  const extra = { user_ids: [user.id], year, month: number, amount: 2000, description: '盘点' }
+  await app.ask(people.boss, '/salary/other-income/batch', extra)
+  const before = await lent()
+
+  const worker = await app.open('/factory/worker-borrowing', { as: people.factoryWorker })
+  await button(worker, '申请借支').click()
+  await worker.getByLabel('金额').fill('0')
+  await button(worker, '提交申请').click()
+  await worker.getByText('请输入有效金额').first().waitFor()
+  await worker.getByLabel('金额').fill('321.5')
+  await worker.getByLabel('原因').fill('修三轮车')
+  // The service has it, but the phone never hears so: it is kept, and sent once more.
+  await loseAnswer(worker, '**/factory/borrowing-requests')
+  await button(worker, '提交申请').click()
+  await worker.getByText(KEPT).waitFor()
+  await worker.evaluate(() => void dispatchEvent(new Event('online')))
+  const own = worker.getByRole('article').filter({ hasText: '修三轮车' })
+  await own.getByText('待审批').waitFor()
+  expect([await own.count(), await lent()]).toEqual([1, before])
+
+  const boss = await app.open('/factory/borrowing', { as: people.boss })
+  const asked = boss.getByRole('article').filter({ hasText: '修三轮车' })
+  await asked.getByRole('button', { name: '通过' }).click()
+  await boss.getByText('321.50元？').waitFor()
+  await button(boss, '确定').click()
+  await asked.waitFor({ state: 'detached' })
+  expect(await lent()).toBe(before + 321.5)
+
+  await app.ask(people.boss, '/factory/salaries/generate', { month })
+  await app.ask(people.boss, '/factory/salaries/generate', { month })
+  expect(await lent()).toBe(before + 321.5)
+  await worker.reload()
+  await own.getByText('已从工资扣除').waitFor()
+})

@@ -1,0 +1,139 @@
+import { monthOf } from '../format/dates'
+import type { ListReply } from '../http/readList'
+import type { BorrowingRequest } from '../model/advances'
+import type { AttendanceRecord, AttendanceStats } from '../model/attendance'
+import type { StaffMember } from '../model/staff'
+import { useUserStore } from '../stores/user'
+import {
+  byId,
+  fromHere,
+  isFirstPage,
+  isGiven,
+  isSame,
+  latestFirst,
+  localFirst,
+  pageOf,
+  type Paging,
+  readLocalFirst,
+  readLocalTable,
+  staffId,
+} from './localReads'
+
+/** Who came to work, and who asked for an advance, as this device knows it. */
+
+function viewer() {
+  const { userInfo, factoryInfo } = useUserStore()
+  return { id: userInfo?.id, role: factoryInfo?.role ?? userInfo?.factory_role }
+}
+const isMine = ({ user_id }: { user_id: unknown }) => isSame(user_id, viewer().id)
+
+// ---- attendance
+
+const ofMonth = (rows: AttendanceRecord[], month?: string) =>
+  rows.filter(({ punch_date }) => String(punch_date ?? '').startsWith(month?.trim().slice(0, 7) || monthOf()))
+
+const byDayAndName = (one: AttendanceRecord, other: AttendanceRecord) =>
+  other.punch_date.localeCompare(one.punch_date) ||
+  String(one.username ?? '').localeCompare(String(other.username ?? ''))
+
+export function attendanceStats(rows: AttendanceRecord[]): AttendanceStats {
+  const days = (status: string) => rows.filter((row) => row.status === status).length
+  const fen = rows.reduce((sum, row) => sum + (Math.round(Number(row.fine_amount) * 100) || 0), 0)
+  return {
+    total: rows.length,
+    normal_days: days('normal'),
+    late_days: days('late'),
+    early_days: days('early'),
+    absent_days: days('absent'),
+    total_fines: fen / 100,
+  }
+}
+
+export const ownAttendance = (
+  month: string | undefined,
+  ask: () => Promise<ListReply<AttendanceRecord>>,
+): Promise<ListReply<AttendanceRecord>> =>
+  localFirst(
+    '[attendanceApi] local records read',
+    async () => {
+      const rows = await readLocalFirst<AttendanceRecord>('attendance_records')
+      if (!rows?.length || viewer().id == null) return
+      const own = ofMonth(rows.filter(isMine), month)
+      return fromHere(own.sort(byDayAndName))
+    },
+    ask,
+  )
+
+export type AttendanceMonth = ListReply<AttendanceRecord> & { stats?: AttendanceStats }
+
+/** Only the boss's device holds everybody's days. */
+export const allAttendance = (
+  query: Paging & { month?: string },
+  ask: () => Promise<AttendanceMonth>,
+): Promise<AttendanceMonth> =>
+  localFirst(
+    '[attendanceApi] local allRecords',
+    async () => {
+      if (!isFirstPage(query) || viewer().role !== 'boss') return
+      const rows = await readLocalFirst<AttendanceRecord>('attendance_records')
+      if (!rows?.length) return
+      const person = byId(await readLocalTable<StaffMember>('factory_users'), staffId)
+      const named = ofMonth(rows, query.month).map((row) => ({
+        ...row,
+        username: isGiven(row.username) ? row.username : person.get(String(row.user_id))?.name,
+      }))
+      const list = pageOf(named.sort(byDayAndName), { pageSize: query.pageSize ?? 50 })
+      if (list.every(({ username }) => isGiven(username)))
+        return { ...fromHere(list, named.length), stats: attendanceStats(named) }
+    },
+    ask,
+  )
+
+// ---- wage advances
+
+/** Who sees everybody's requests. */
+const MANAGING = ['boss', 'manager', 'finance']
+
+interface AdvanceQuery extends Paging {
+  status?: string
+}
+
+async function advancesHere(
+  query: AdvanceQuery,
+  isNamed: boolean,
+  isSeen: (row: BorrowingRequest) => boolean,
+) {
+  if (!isFirstPage(query) || viewer().id == null) return
+  const rows = await readLocalFirst<BorrowingRequest>('factory_borrowing_requests')
+  if (!rows?.length) return
+  const person = byId(isNamed ? await readLocalFirst<StaffMember>('factory_users') : null, staffId)
+  const { status = 'all' } = query
+  const wanted = rows.filter((row) => isSeen(row) && ([row.status, 'all', ''] as string[]).includes(status))
+  const list = pageOf(
+    latestFirst(wanted, ({ created_at }) => created_at),
+    query,
+  ).map((row) => {
+    const worker = person.get(String(row.user_id))
+    return {
+      ...row,
+      user_name: isGiven(row.user_name) ? row.user_name : worker?.name,
+      user_phone: isGiven(row.user_phone) ? row.user_phone : worker?.phone,
+    }
+  })
+  const isComplete = (row: BorrowingRequest) =>
+    row.id != null && row.amount != null && isGiven(row.status) && (!isNamed || isGiven(row.user_name))
+  if (list.every(isComplete)) return fromHere(list, wanted.length)
+}
+
+export const advances = (query: AdvanceQuery, ask: () => Promise<ListReply<BorrowingRequest>>) =>
+  localFirst(
+    '[factory-borrowing] local list',
+    () => {
+      const isManaging = MANAGING.includes(String(viewer().role))
+      return advancesHere(query, isManaging, (row) => isManaging || isMine(row))
+    },
+    ask,
+  )
+
+export const ownAdvances = (query: Paging, ask: () => Promise<ListReply<BorrowingRequest>>) =>
+  localFirst('[factory-borrowing] local myList', () => advancesHere(query, false, isMine), ask)
