@@ -282,7 +282,7 @@ function expected() {
   for (const { user_id, punch_date, fine_amount } of ours('attendance'))
     add(net, Number(user_id), String(punch_date).slice(0, 7), -fenOf(fine_amount))
   for (const { user_id, amount, deduct_month, status } of ours('borrowing_request')) {
-    let left = status === 'pending' ? 0 : fenOf(amount)
+    let left = /approved|deducted/.test(String(status)) ? fenOf(amount) : 0
     for (const month of MONTHS.filter((each) => each >= String(deduct_month))) {
       const taken = Math.min(left, net.get(`${user_id} ${month}`) ?? 0)
       add(net, Number(user_id), month, -taken)

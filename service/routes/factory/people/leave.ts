@@ -3,6 +3,7 @@ import { addDays, monthOf, today } from '../../../clock'
 import { dayAsked, sum, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
+import { later } from '../../later'
 import { ownRows } from '../base/shared'
 import { decisions } from '../base/steps'
 import type { Leave } from '../pay/payLines'
@@ -38,6 +39,7 @@ function askForLeave(ask: Ask) {
 /** Days off that workers ask for. Whether one costs pay is for the pay lines to say. */
 export function answerLeave(api: Api) {
   api.post('/attendance/leave', askForLeave)
+  api.post('/attendance/overtime', later('加班登记'))
   api.get('/attendance/leave/list', (ask) => {
     ask.demand(...DECIDES)
     const { status = 'all' } = ask.query
