@@ -4,6 +4,7 @@ import { groupBy } from '../routes/factory/base/shared'
 import { type Chronicle, chronicle } from './chronicle'
 import { seedMaterials, seedProducts, seedTemplates, seedWarehouses } from './goods'
 import { seedExtras, seedOutput, seedWages } from './output'
+import { seedContracts } from './staffPapers'
 import { seedOrders } from './orders'
 import { paySalaries, seedRoles, seedTeams, seedTiers, seedWorkers } from './people'
 import { seedTrade } from './trade'
@@ -44,6 +45,7 @@ export function seedFactory(db: Database, factoryId: number, staff: Account[], p
   seedOrders(history, workers, products, made.output)
   seedExtras(history, workers, byRole('boss'))
   seedWages(history)
+  seedContracts(history, workers)
   seedTrade(history, made.output, materials, products, warehouses.goods)
   seedNotices(history, byRole('boss'), teams[0]!)
   seedAudit(history, byRole('boss'))

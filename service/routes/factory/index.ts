@@ -17,6 +17,7 @@ import { answerMasterData } from './goods/masterData'
 import { answerOutput } from './work/output'
 import { answerOverview } from './office/overview'
 import { answerOwnPay } from './pay/ownPay'
+import { answerContracts } from './people/contracts'
 import { answerPapers } from './office/papers'
 import { answerPay } from './pay/pay'
 import { answerPayEquity } from './pay/payEquity'
@@ -69,6 +70,7 @@ export function answerFactory(api: Api) {
     answerDispatch,
     answerQuality,
     answerEquipment,
+    answerContracts,
     answerPapers,
   ]
   for (const answer of families) answer(api)

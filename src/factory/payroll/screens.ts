@@ -9,7 +9,7 @@ export default {
   BossExit: coming,
   BossAttendance: coming,
   Reputation: coming,
-  ContractPage: coming,
+  ContractPage: () => import('./contracts/ContractPage.vue'),
   SalaryWizard: () => import('./salary-wizard/SalaryWizard.vue'),
   BossBorrowing: () => import('@/factory/payroll/borrowing/BossBorrowing.vue'),
   BossLeave: coming,

@@ -1,0 +1,128 @@
+import type { Api, Ask } from '../../../api'
+import { addDays, now, today } from '../../../clock'
+import type { Fields, Row } from '../../../database'
+import { dayAsked, mentions, text } from '../../../fields'
+import { refuse } from '../../../refusal'
+import { paged, resource } from '../../../resource'
+import { needBoss, own, ownRows } from '../base/shared'
+import { steps } from '../base/steps'
+import { memberOf } from './members'
+
+declare module '../../../database' {
+  interface Kinds {
+    contract: Contract
+    contract_signature: Signature
+  }
+}
+
+interface Contract extends Fields {
+  worker_id: number
+  worker_name: string
+  worker_phone: string
+  contract_type: string
+  start_date: string
+  /** Empty for a contract without an end. */
+  end_date: string
+  status: string
+}
+
+interface Signature extends Fields {
+  contract_id: number
+  sign_type: string
+  image_url: string
+  signed_at: string
+}
+
+const SOON = 30
+
+/** It ends with its last day, whether or not anybody looks. */
+const standing = (row: Row<Contract>) =>
+  row.status === 'active' && row.end_date && row.end_date < today() ? { ...row, status: 'expired' } : row
+
+function listContracts(ask: Ask) {
+  needBoss(ask)
+  const { status = 'all', keyword, page } = ask.query
+  const rows = ownRows(ask, 'contract')
+    .map(standing)
+    .filter((row) => status === 'all' || !status || row.status === status)
+    .filter((row) => mentions(keyword, row.worker_name, row.worker_phone))
+  return { ...paged(rows.reverse(), ask.query, 20), page: Number(page) || 1 }
+}
+
+const daysUntil = (day: string) => Math.round((Date.parse(day) - Date.parse(today())) / 86_400_000)
+
+function listExpiring(ask: Ask) {
+  needBoss(ask)
+  const list = ownRows(ask, 'contract')
+    .map(standing)
+    .filter(({ status, end_date }) => status === 'active' && end_date && end_date <= addDays(today(), SOON))
+    .sort((one, other) => one.end_date.localeCompare(other.end_date))
+    .map((row) => ({ ...row, days_remaining: daysUntil(row.end_date) }))
+  return { list, total: list.length }
+}
+
+const LARGEST_IMAGE = 3_000_000
+
+/** A picture, and nothing else that a browser would open. */
+function imageAsked(value: unknown) {
+  const image = typeof value === 'string' ? value : ''
+  if (!/^data:image\/(png|jpeg|webp);base64,[A-Za-z0-9+/]+=*$/.test(image)) refuse('请上传签名图片')
+  return image.length <= LARGEST_IMAGE ? image : refuse('签名图片过大，请重新拍照')
+}
+
+function sign(ask: Ask) {
+  needBoss(ask)
+  return ask.db.insert('contract_signature', {
+    factory_id: ask.factoryId,
+    contract_id: own(ask, 'contract', ask.id).id,
+    sign_type: ask.body.sign_type === 'fingerprint' ? 'fingerprint' : 'signature',
+    image_url: imageAsked(ask.body.image_url),
+    signed_at: now(),
+  })
+}
+
+/** What was agreed with each worker, for how long, and who signed it. */
+export function answerContracts(api: Api) {
+  api.get('/factory/contracts', listContracts)
+  api.get('/factory/contracts/expiring', listExpiring)
+  api.get('/factory/contracts/:id', (ask) => {
+    needBoss(ask)
+    const contract = own(ask, 'contract', ask.id)
+    return {
+      ...standing(contract),
+      signatures: ownRows(ask, 'contract_signature', { contract_id: contract.id }),
+    }
+  })
+  api.post('/factory/contracts/:id/signature', sign)
+  steps(api, '/factory/contracts', 'contract', {
+    terminate: {
+      method: 'put',
+      from: ['active'],
+      to: 'terminated',
+      take: () => ({ terminated_at: now() }),
+    },
+  })
+  resource(api, '/factory/contracts', 'contract', {
+    read: ['contract'],
+    required: { worker_id: '请选择员工', contract_type: '请选择合同类型', start_date: '请选择开始日期' },
+    defaults: { status: 'active', end_date: '', remark: '' },
+    view: () => standing,
+    check(fields, ask) {
+      const worker = memberOf(ask, fields.worker_id)
+      const [start_date, end_date] = [dayAsked(fields.start_date), dayAsked(fields.end_date, '')]
+      if (end_date && end_date < start_date) refuse('结束日期不能早于开始日期')
+      return {
+        ...fields,
+        start_date,
+        end_date,
+        remark: text(fields.remark),
+        worker_name: worker.nickname,
+        worker_phone: worker.phone,
+      }
+    },
+    beforeDelete(row, ask) {
+      for (const { id } of ownRows(ask, 'contract_signature', { contract_id: row.id }))
+        ask.db.remove('contract_signature', id)
+    },
+  })
+}

@@ -1,0 +1,29 @@
+export type ContractStatus = 'active' | 'expired' | 'terminated'
+
+export interface ContractSignature {
+  id: number
+  sign_type: 'signature' | 'fingerprint'
+  image_url: string
+  signed_at: string
+}
+
+/** What the factory agreed with a worker, and for how long. */
+export interface LabourContract {
+  id: number
+  worker_id: number
+  worker_name?: string
+  worker_phone?: string | null
+  contract_type: string
+  start_date: string
+  /** Empty for a contract without an end. */
+  end_date?: string | null
+  status: ContractStatus
+  remark?: string | null
+  created_at?: string
+  /** Only where one contract is asked for. */
+  signatures?: ContractSignature[]
+}
+
+export interface ExpiringContract extends LabourContract {
+  days_remaining: number
+}

@@ -1,0 +1,31 @@
+const UNREADABLE = '图片无法读取，请换一张'
+
+function open(address: string): Promise<HTMLImageElement> {
+  return new Promise((resolve, reject) => {
+    const image = new Image()
+    image.onload = () => resolve(image)
+    image.onerror = () => reject(new Error(UNREADABLE))
+    image.src = address
+  })
+}
+
+/** A photo small enough to wait on the device for a connection: a JPEG, as a data address. */
+export async function scaledPhoto(photo: Blob, longest = 1200): Promise<string> {
+  const address = URL.createObjectURL(photo)
+  try {
+    const image = await open(address)
+    const scale = Math.min(1, longest / Math.max(image.width, image.height))
+    const canvas = document.createElement('canvas')
+    canvas.width = Math.round(image.width * scale)
+    canvas.height = Math.round(image.height * scale)
+    const paper = canvas.getContext('2d')
+    if (!paper) throw new Error(UNREADABLE)
+    // A JPEG has no clear ground: ink on it would stand on black.
+    paper.fillStyle = 'white'
+    paper.fillRect(0, 0, canvas.width, canvas.height)
+    paper.drawImage(image, 0, 0, canvas.width, canvas.height)
+    return canvas.toDataURL('image/jpeg', 0.85)
+  } finally {
+    URL.revokeObjectURL(address)
+  }
+}
