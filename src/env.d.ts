@@ -2,6 +2,8 @@
 
 interface ImportMetaEnv {
   readonly VITE_API_BASE?: string
+  /** What the service gives to staff whom the factory adds, as its own INITIAL_PASSWORD says. */
+  readonly VITE_INITIAL_PASSWORD?: string
   readonly VITE_BUILD_TARGET?: string
   readonly VITE_NATIVE_TARGETS?: string
   readonly VITE_BUILD_MODE?: string

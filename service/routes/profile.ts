@@ -121,7 +121,7 @@ export function answerProfile(api: Api) {
     const worker = db.first('account', { id: number(body.worker_id), factory_id: ask.factoryId })
     const rating = number(body.rating)
     if (!worker) refuse('员工不存在', 404)
-    if (!(rating >= 1 && rating <= 5)) refuse('评分须为 1～5 分')
+    if (!(rating >= 0.5 && rating <= 5)) refuse('评分须为 0.5～5 分')
     const month = {
       factory_id: ask.factoryId,
       worker_id: worker.id,

@@ -4,7 +4,7 @@ import { outbox, outboxSeries } from '../outbox/outbox'
 import type { FactoryInviteCode } from '../model/factory'
 import type { FactoryProduct } from '../model/production'
 import type { FactoryRole, OrgNode, StaffMember } from '../model/staff'
-import { batchTransfer, putStaff, transferStaff } from './staffUpdate'
+import { batchTransfer, postStaff, putStaff, putStaffAndTier, transferStaff } from './staffUpdate'
 import type { Id, Rows } from './types'
 
 interface GroupProducts {
@@ -23,8 +23,9 @@ export const staffApi = {
   // Staff
   getManagers: () => http.get<{ managers?: StaffMember[] } | StaffMember[]>('/factory/staff/managers'),
   getStaff: (query?: object) => http.get<Rows<StaffMember>>('/factory/staff', { params: query }),
-  addStaff: (body: object, options?: WriteOptions) => http.post<StaffMember>('/factory/staff', body, options),
+  addStaff: postStaff,
   updateStaff: putStaff,
+  updateStaffAndTier: putStaffAndTier,
   deleteStaff: remove,
   leaveStaff: (id: Id, body: object = {}, options?: WriteOptions) =>
     outbox.post('staff.leave', path`/factory/staff/${id}/leave`, body, options),

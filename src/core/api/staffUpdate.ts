@@ -1,4 +1,8 @@
 import { httpClient as http, path, type WriteOptions } from '../http/client'
+import { factoryToday } from '../format/dates'
+import type { ExpectedSnapshot } from '../model/factory'
+import type { StaffMember } from '../model/staff'
+import type { NewTierBinding } from '../model/wages'
 import { outbox, outboxRequest, outboxSeries } from '../outbox/outbox'
 import type { Id } from './types'
 
@@ -7,6 +11,50 @@ export const putStaff = (id: Id, body: object, options?: WriteOptions) =>
   'password' in body
     ? http.put(path`/factory/staff/${id}`, body, options)
     : outbox.put('staff.update', path`/factory/staff/${id}`, body, options)
+
+/** The same for somebody new. */
+export const postStaff = (body: object, options?: WriteOptions) =>
+  'password' in body
+    ? http.post<StaffMember>('/factory/staff', body, options)
+    : outbox.post<StaffMember>('staff.create', '/factory/staff', body, options)
+
+/** Somebody belongs to one tier: an older choice that still waits must not come back after a newer one. */
+const tierBinding = (data: NewTierBinding) => ({
+  domain: 'salary-rate.bindings.create',
+  url: '/salary-rate/bindings',
+  subject: `tier:${data.user_id}`,
+  data,
+})
+
+export const createBinding = async (binding: NewTierBinding, options?: WriteOptions) =>
+  (await outboxRequest({ ...tierBinding(binding), ...options })).data
+
+export interface StaffChanges {
+  name?: string
+  monthly_salary?: number
+  daily_salary?: number
+  status?: string
+  tier_id?: number | null
+  expected_snapshot?: ExpectedSnapshot
+}
+
+/** What was changed of a person in one form. The wage tier is a write of its own, and holds from that day on. */
+export function putStaffAndTier(id: Id, { tier_id, ...changes }: StaffChanges, options?: WriteOptions) {
+  const isChanged = Object.keys(changes).some((name) => name !== 'expected_snapshot')
+  const change = {
+    domain: 'staff.update',
+    method: 'put',
+    url: path`/factory/staff/${id}`,
+    data: changes,
+    part: 'staff',
+  }
+  const binding = tier_id &&
+    changes.status !== 'resigned' && {
+      ...tierBinding({ user_id: Number(id), tier_id, effective_date: factoryToday() }),
+      part: 'tier',
+    }
+  return outboxSeries([...(isChanged ? [change] : []), ...(binding ? [binding] : [])], options)
+}
 
 /** Somebody belongs to one team: a newer transfer takes the place of what still waits to be sent. */
 const transferOf = (id: Id, data: object) => ({

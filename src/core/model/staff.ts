@@ -9,10 +9,12 @@ export interface StaffMember {
   phone?: string | null
   permanent_id?: string
   id_level?: number
+  id_type?: string
   rating_avg?: number | string | null
   factory_role?: FactoryRoleCode | null
   /** Where rows without `factory_role` put the role. */
   role?: FactoryRoleCode | null
+  factory_id?: number | null
   group_id?: number | null
   group_name?: string | null
   /** "active" for people employed now. */

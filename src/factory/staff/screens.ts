@@ -3,7 +3,7 @@ import { coming, type Screens } from '@/shell/routing/screen'
 export default {
   StaffPage: coming,
   PermissionWorkbench: coming,
-  StaffEmployee: coming,
+  StaffEmployee: () => import('@/factory/staff/employees/StaffEmployee.vue'),
   StaffGroup: coming,
   StaffManager: coming,
   RoleManager: coming,

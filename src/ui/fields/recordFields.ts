@@ -1,10 +1,13 @@
 import { type FunctionalComponent, h } from 'vue'
 import { factoryApi } from '@/core/api/factory'
+import { salaryRateApi } from '@/core/api/salaryRate'
 import { customerApi, supplierApi } from '@/core/api/trade'
+import { readList } from '@/core/http/readList'
 import type { FactoryProduct } from '@/core/model/production'
 import type { StaffMember } from '@/core/model/staff'
 import type { Material, WarehouseInfo } from '@/core/model/stock'
 import type { TradePartner } from '@/core/model/trade'
+import type { SalaryTier } from '@/core/model/wages'
 import { useFactoryStore } from '@/core/stores/factory'
 import RecordField from './RecordField.vue'
 import type { Pickable, RecordFieldEvents, RecordFieldProps, RecordFieldSlots, RecordKind } from './records'
@@ -50,6 +53,30 @@ export const PersonField = fieldOf<StaffMember>({
   search: '搜索姓名、手机号或工号',
   isOffered: ({ status }) => status !== 'resigned',
   creation: { rights: ['staff.add', 'member_mgmt'], asks: { phone: PHONE }, send: factoryApi.addStaff },
+})
+
+const tierNamed = (tier: SalaryTier) => ({ ...tier, name: tier.tier_name })
+export const TierField = fieldOf<ReturnType<typeof tierNamed>>({
+  noun: '工资等级',
+  load: async () => readList<SalaryTier>(await salaryRateApi.getTiers({})).map(tierNamed),
+  shows: ['salary'],
+  detail: () => '',
+  search: '搜索工资等级',
+  isOffered: isInUse,
+  creation: {
+    rights: ['salary.rate.manage'],
+    placeholder: '如 初级工/中级工/高级工',
+    maxlength: 20,
+    says: {
+      name: '等级名称',
+      missing: '请输入档位名称',
+      action: '创建',
+      done: '档位已创建',
+      failed: '档位创建失败',
+    },
+    send: async ({ name }, options) =>
+      tierNamed(await salaryRateApi.createTier({ tier_name: name }, options)),
+  },
 })
 
 export const ProductField = fieldOf<FactoryProduct>({

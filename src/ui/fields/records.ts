@@ -39,6 +39,9 @@ export interface RecordKind<Row extends Pickable> {
     asks?: Record<string, NewRecordQuestion>
     placeholder?: string
     hint?: string
+    maxlength?: number
+    /** Where the usual words don't fit the thing. */
+    says?: { name?: string; missing?: string; action?: string; done?: string; failed?: string }
     send: (body: { name: string }, options: WriteOptions) => Promise<Row>
   }
 }

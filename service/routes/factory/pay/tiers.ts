@@ -33,8 +33,12 @@ function bind(ask: Ask, userId: unknown, tierId: unknown, from?: unknown) {
   const member = subordinate(ask, userId)
   const tier = ownTier(ask, tierId)
   // Somebody's first tier holds from his first day: until then there was no price for his work.
-  const isFirst = !ownRows(ask, 'tier_binding', { user_id: member.id }).length
-  const effective_date = dayAsked(from, isFirst ? dayAsked(member.joined_at) : today())
+  const bindings = ownRows(ask, 'tier_binding', { user_id: member.id })
+  const asked = dayAsked(from)
+  const effective_date = bindings.length || asked !== today() ? asked : dayAsked(member.joined_at)
+  const held = bindings.find(({ expired_at }) => !expired_at)
+  if (held?.tier_id === tier.id && held.effective_date <= effective_date)
+    return { ...held, tier_name: tier.tier_name }
   unbind(ask, member.id, effective_date)
   const binding = {
     factory_id: ask.factoryId,

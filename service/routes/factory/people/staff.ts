@@ -15,7 +15,7 @@ import type { Row } from '../../../database'
 import { dayAsked, fenOf, flag, mentions, text } from '../../../fields'
 import type { Right } from '../../../permissions'
 import { payTermsIn } from '../../../payTerms'
-import { refuse } from '../../../refusal'
+import { checkSnapshot, refuse } from '../../../refusal'
 import { paged } from '../../../resource'
 import { initialPassword } from '../../../settings'
 import { tell } from '../../messages'
@@ -89,10 +89,13 @@ export function changeMember(ask: Ask, id: number, fields: Partial<AccountFields
   return member
 }
 
-/** People who left and were not taken back, as rows of the roster. */
+/** People who left and were not taken back, as rows of the roster: each in the team that they left. */
 function resigned(ask: Ask) {
   if (!ask.may('member.read')) return []
-  return ownRows(ask, 'exit', { status: 'left' }).map((exit) => ({
+  const teams = teamsInCharge(ask)
+  const groups = byId(ownRows(ask, 'group'))
+  const exits = ownRows(ask, 'exit', { status: 'left' })
+  return (teams ? exits.filter(({ group_id }) => teams.has(group_id ?? 0)) : exits).map((exit) => ({
     id: exit.user_id,
     user_id: exit.user_id,
     permanent_id: String(exit.user_id),
@@ -100,8 +103,10 @@ function resigned(ask: Ask) {
     phone: exit.phone,
     factory_role: exit.factory_role,
     role: exit.factory_role,
-    group_id: null,
-    group_name: null,
+    factory_id: ask.factoryId,
+    group_id: exit.group_id,
+    group_name: groups.get(exit.group_id ?? 0)?.name ?? null,
+    tier_id: null,
     status: 'resigned',
     employment_status: 'resigned',
   }))
@@ -109,19 +114,18 @@ function resigned(ask: Ask) {
 
 function roster(ask: Ask) {
   const { keyword = '', group_id, ungrouped } = ask.query
-  const status = ask.query.status || ask.query.employment_status || 'active'
+  const status = ask.query.status || ask.query.employment_status || (group_id ? 'all' : 'active')
   const teams = teamsInCharge(ask)
   const active = membersOf(ask)
-    .filter((member) => !teams || teams.has(member.group_id ?? 0) || member.id === ask.user.id)
+    .filter((member) => !teams || teams.has(member.group_id ?? 0))
     .map(rosterView(ask))
   const people = [
     ...(status === 'resigned' ? [] : active),
     ...(/all|resigned/.test(status) ? resigned(ask) : []),
   ]
+  const isWithoutTeam = flag(ungrouped) || ungrouped === 'true' || status === 'ungrouped'
   return people
-    .filter(
-      (person) => !(flag(ungrouped) || ungrouped === 'true' || status === 'ungrouped') || !person.group_id,
-    )
+    .filter((person) => !isWithoutTeam || !person.group_id)
     .filter((person) => !group_id || person.group_id === Number(group_id))
     .filter((person) => mentions(keyword, person.name, person.phone, person.id))
 }
@@ -210,10 +214,25 @@ function needAccountOfFactory({ factoryId }: Ask, { opened_by, nickname }: Accou
   if (opened_by !== factoryId) refuse(`${nickname}的账号由本人注册，密码和手机号只能由本人修改`, 403)
 }
 
+/** Somebody who left works here again, paid as before. */
+function takeBack(ask: Ask, id: number) {
+  needBoss(ask)
+  const exits = ownRows(ask, 'exit', { user_id: id, status: 'left' })
+  const last = exits.at(-1) ?? refuse('没有找到离职记录', 404)
+  const account = ask.db.get('account', id) ?? refuse('该员工已注销账号')
+  if (account.factory_id) refuse('该员工已加入工厂')
+  const terms = payTermsIn(memberTerms(ask, account)(last.date))
+  const role = last.factory_role ?? 'worker'
+  return enterFactory(ask, id, ask.factoryId, { ...terms, factory_role: role })
+}
+
 function changeStaff(ask: Ask) {
   const { body, db } = ask
   if (text(body.status) === 'resigned') return letGo(ask)
+  if (text(body.status) === 'active' && db.get('account', ask.id)?.factory_id !== ask.factoryId)
+    takeBack(ask, ask.id)
   const member = changeable(ask, ask.id, 'staff.edit', 'member_mgmt')
+  checkSnapshot(rosterView(ask)(member), body.expected_snapshot)
   const fields: Partial<AccountFields> = {
     factory_role: roleAsked(ask, member.factory_role),
     ...setWages(ask, member),
@@ -326,17 +345,7 @@ function answerMoves(api: Api) {
     audit(ask, '人员', `${member.nickname}${type === 'fire' ? '被开除' : '离职'}`)
     return endMembership(ask, member, { type, date: dayAsked(body.date), reason: text(body.reason) })
   })
-  api.put('/exits/:id/reemploy', (ask) => {
-    needBoss(ask)
-    const exits = ownRows(ask, 'exit', { user_id: ask.id, status: 'left' })
-    const last = exits.at(-1) ?? refuse('没有找到离职记录', 404)
-    const account = ask.db.get('account', ask.id) ?? refuse('该员工已注销账号')
-    if (account.factory_id) refuse('该员工已加入工厂')
-    // Taken back, he is paid as before.
-    const terms = payTermsIn(memberTerms(ask, account)(last.date))
-    const role = last.factory_role ?? 'worker'
-    return rosterView(ask)(enterFactory(ask, ask.id, ask.factoryId, { ...terms, factory_role: role }))
-  })
+  api.put('/exits/:id/reemploy', (ask) => rosterView(ask)(takeBack(ask, ask.id)))
 }
 
 export function answerStaff(api: Api) {

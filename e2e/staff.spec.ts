@@ -1,0 +1,144 @@
+import type { Page } from 'playwright-core'
+import { expect, it } from 'vitest'
+import { button, KEPT, people, useApp } from './support'
+
+const app = useApp()
+
+interface Person {
+  id: number
+  name: string
+  daily_salary: number | null
+  tier_name: string | null
+  group_name: string | null
+  status: string
+}
+const find = async (name: string) => {
+  const { list } = await app.ask<{ list: Person[] }>(
+    people.boss,
+    `/factory/staff?status=all&keyword=${encodeURIComponent(name)}`,
+  )
+  return list.filter((person) => person.name === name)
+}
+
+/** On a phone. */
+async function act(page: Page, name: string, label: string) {
+  await page.getByRole('article').filter({ hasText: name }).getByRole('button', { name: '操作' }).click()
+  await button(page, label).click()
+}
+
+it('somebody taken on at a new wage tier reports, and is paid by that tier', async () => {
+  const page = await app.open('/factory/staff/employees', { as: people.boss })
+  await button(page, '添加员工').click()
+  await page.getByRole('textbox', { name: '姓名' }).fill('韦小宝')
+  await button(page, /^工资等级/).click()
+  await button(page, '＋ 新建工资等级').click()
+  await page.getByLabel('等级名称').fill('特级工')
+  await button(page, '创建').click()
+  await page.getByText('档位已创建').waitFor()
+  await button(page, '确认添加').click()
+  const welcome = page.getByRole('dialog', { name: '添加成功' })
+  await welcome.getByText('已定工资等级为「特级工」').waitFor()
+  const number = /工号：(\d+)/.exec((await welcome.textContent())!)![1]!
+  const password = /默认密码：(\d{8})/.exec((await welcome.textContent())!)![1]!
+  await button(page, '稍后').click()
+
+  const { list: tiers } = await app.ask<{ list: { id: number; tier_name: string }[] }>(
+    people.boss,
+    '/salary-rate/tiers',
+  )
+  const tier = tiers.find(({ tier_name }) => tier_name === '特级工')!
+  const { list: products } = await app.ask<{ list: { id: number; name: string }[] }>(
+    people.boss,
+    '/factory/products',
+  )
+  const product = products.find(({ name }) => name === '法兰底座 25管')!
+  await app.ask(people.boss, '/salary-rate/tier-prices', {
+    product_id: product.id,
+    prices: [{ tier_id: tier.id, unit_price: 0.75 }],
+  })
+
+  const worker = await app.open('/login')
+  const signIn = async (typed: string) => {
+    await worker.getByLabel('工号 / 手机号').fill(number)
+    await worker.getByLabel('密码', { exact: true }).fill(typed)
+    await button(worker, '登 录').click()
+  }
+  await signIn(password)
+  await worker.getByLabel('旧密码').fill(password)
+  await worker.getByLabel('新密码', { exact: true }).fill('OfMyOwn2027')
+  await worker.getByLabel('确认新密码').fill('OfMyOwn2027')
+  await button(worker, '确定').click()
+  await worker.waitForURL('**/login')
+  await signIn('OfMyOwn2027')
+  await worker.waitForURL('**/factory/worker-home*')
+  await worker.goto(`${app.url}/factory/worker-home?report_product_id=${product.id}&report_quantity=40`)
+  await worker.getByText(`已填好 ${product.name} × 40`).waitFor()
+  await button(worker, '提交报工').click()
+  await worker.getByText('报工成功').waitFor()
+  await worker.getByText('30.00').first().waitFor()
+})
+
+it('two windows that edit the same person leave each other’s changes alone', async () => {
+  const office = await app.open('/factory/staff/employees', { as: people.boss, width: 1280 })
+  const phone = await app.open('/factory/staff/employees', { as: people.boss })
+  await button(office, '编辑 陈阿秀').click()
+  await act(phone, '陈阿秀', '编辑')
+
+  await button(phone, /^工资等级/).click()
+  await button(phone, '学徒').click()
+  await phone.getByLabel('日薪').fill('180')
+  await button(phone, '保存修改').click()
+  await phone.getByText('修改成功').waitFor()
+
+  await office.getByRole('textbox', { name: '姓名' }).fill('陈秀')
+  await button(office, '保存修改').click()
+  await office.getByText('修改成功').waitFor()
+  expect(await find('陈秀')).toMatchObject([{ daily_salary: 180, tier_name: '学徒' }])
+})
+
+it('one of 300 people is found by one search, and the teams stand beside the table', async () => {
+  const names = Array.from({ length: 300 }, (_, place) => `临时工${place + 1}`)
+  for (const name of names) await app.ask(people.boss, '/factory/staff', { name })
+  const page = await app.open('/factory/staff/employees', { as: people.boss, width: 1280 })
+  await page.getByRole('searchbox', { name: /^搜索姓名/ }).fill('临时工287')
+  await page.getByText('共 1 条记录').waitFor()
+  await button(page, '转移 临时工287').click()
+  await page.getByRole('dialog', { name: '转移员工' }).getByRole('button', { name: '包装组' }).click()
+  await page.getByText('转移成功').waitFor()
+  await page
+    .getByRole('navigation', { name: '全部员工' })
+    .getByRole('button', { name: '包装组 5 人' })
+    .click()
+  await page.getByRole('row', { name: '临时工287' }).waitFor()
+})
+
+it('a wage tier that waited for the connection never comes back after a newer one', async () => {
+  const page = await app.open('/factory/staff/employees', { as: people.boss })
+  const choose = async (tier: string) => {
+    await act(page, '陈阿秀', '编辑')
+    await button(page, /^工资等级/).click()
+    await button(page, tier).click()
+    await button(page, '保存修改').click()
+  }
+  await page.route('**/salary-rate/bindings', (route) => route.abort(), { times: 1 })
+  await choose('学徒')
+  await page.getByText(KEPT).waitFor()
+  await choose('普工')
+  await page.getByText('修改成功').waitFor()
+  const flushed = page.waitForResponse('**/factory/staff*')
+  await page.reload()
+  await flushed
+  expect(await find('陈阿秀')).toMatchObject([{ tier_name: '普工' }])
+})
+
+it('people ticked on a phone are removed together, and none of their wages with them', async () => {
+  for (const name of ['甲临时', '乙临时']) await app.ask(people.boss, '/factory/staff', { name })
+  const page = await app.open('/factory/staff/employees', { as: people.boss })
+  await page.getByRole('searchbox', { name: /^搜索姓名/ }).fill('临时')
+  for (const name of ['甲临时', '乙临时']) await page.getByRole('checkbox', { name: `选择 ${name}` }).check()
+  await button(page, '批量移出').click()
+  await page.getByRole('dialog', { name: '确认删除' }).getByRole('button', { name: '确定' }).click()
+  await page.getByText('已批量移出').waitFor()
+  await page.getByText('已离职').nth(1).waitFor()
+  expect(await find('甲临时')).toMatchObject([{ status: 'resigned' }])
+})

@@ -1,0 +1,59 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { addDays, today } from '../../../clock'
+import { type AskAs, tryService } from '../../../tryService'
+
+const service = tryService()
+let boss: AskAs
+beforeAll(async () => (boss = await service.as('13800000002')))
+afterAll(service.close)
+
+interface Person {
+  id: number
+  name: string
+}
+const rows = async (path: string) => (await boss('GET', path)).data.list
+const named = async (query: string, name: string) =>
+  ((await rows(`/factory/staff?${query}`)) as Person[]).filter((person) => person.name === name)
+const add = async (name: string) => (await boss('POST', '/factory/staff', { name })).data.id as number
+
+it('lists a team with those who left it, and whoever is taken back is paid as before', async () => {
+  const id = await add('来回')
+  const [team] = await rows('/factory/groups')
+  await boss('POST', `/factory/staff/${id}/transfer`, { toGroupId: team.id })
+  await boss('PUT', `/factory/staff/${id}`, { daily_salary: 230 })
+  await boss('PUT', `/factory/staff/${id}`, { status: 'resigned' })
+  expect(await named(`group_id=${team.id}`, '来回')).toMatchObject([
+    { status: 'resigned', group_id: team.id },
+  ])
+  expect(await named('', '来回')).toEqual([])
+  expect(await named('status=ungrouped&ungrouped=true', '来回')).toEqual([])
+
+  await boss('PUT', `/factory/staff/${id}`, { status: 'active' })
+  expect(await named('', '来回')).toMatchObject([{ status: 'active', daily_salary: 230 }])
+})
+
+it('a person belongs to one tier at a time; choosing it again changes nothing', async () => {
+  const id = await add('定级')
+  const [first, second] = await rows('/salary-rate/tiers')
+  const bind = (tier: Person, effective_date = today()) =>
+    boss('POST', '/salary-rate/bindings', { user_id: id, tier_id: tier.id, effective_date })
+  const bindings = () => rows(`/salary-rate/bindings?user_id=${id}`)
+  await bind(first)
+  const [before] = await bindings()
+  await bind(first, addDays(today(), 2))
+  expect(await bindings()).toEqual([before])
+  const next = addDays(today(), 3)
+  await bind(second, next)
+  expect(await bindings()).toMatchObject([
+    { tier_id: second.id, effective_date: next, expired_at: null },
+    { tier_id: first.id, expired_at: addDays(next, -1) },
+  ])
+})
+
+it('an edit that saw another wage than the one that holds is refused', async () => {
+  const id = await add('改薪')
+  await boss('PUT', `/factory/staff/${id}`, { daily_salary: 200 })
+  const change = { daily_salary: 250, expected_snapshot: { daily_salary: null } }
+  expect((await boss('PUT', `/factory/staff/${id}`, change)).status).toBe(409)
+  expect(await named('', '改薪')).toMatchObject([{ daily_salary: 200 }])
+})
