@@ -66,6 +66,7 @@ function seedSettings({ db, keep }: Chronicle, factoryId: number) {
       dispatch_enabled: '0',
       attendance_enabled: '1',
       quality_enabled: '1',
+      batch_enabled: '1',
       salary_piece: '1',
       salary_monthly: '1',
       salary_role_diff: '1',

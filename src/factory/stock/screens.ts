@@ -3,7 +3,7 @@ import { coming, type Screens } from '@/shell/routing/screen'
 export default {
   BossWarehouse: () => import('./warehouse/BossWarehouse.vue'),
   ToolLending: coming,
-  InventoryManage: coming,
+  InventoryManage: () => import('./inventory/InventoryManage.vue'),
   ProductionCard: coming,
   QualityManage: coming,
   QualityDashboard: coming,

@@ -10,7 +10,7 @@ interface Subject {
 }
 
 /** Takes finished goods in or out. Whoever was overtaken hears what lies there now, and goes on from that. */
-export function useProductAdjust() {
+export function useProductAdjust(reload: () => unknown) {
   const form = useFormSheet({
     fields: ({ row, direction }: Subject) => emptyAdjust(direction, row.quantity),
     wrong: (adjust) => ({ 数量: wrongInAdjust(adjust) }),
@@ -21,7 +21,10 @@ export function useProductAdjust() {
         { in: 'product_in', out: 'sales_out' },
       ),
     send: factoryApi.inventoryAdjust,
-    catchUp: (now, adjust) => (adjust.held = Number((now as InventoryRow).quantity)),
+    catchUp(now, adjust) {
+      adjust.held = Number((now as InventoryRow).quantity)
+      void reload()
+    },
     dropsRefused: true,
     done: ({ direction }) => `${DIRECTION_NAMES[direction]}成功`,
     failed: '操作失败',

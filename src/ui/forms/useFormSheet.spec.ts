@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import type { HttpClient } from '@/core/http/client'
 import { ApiError } from '@/core/http/errors'
-import { outboxRequest } from '@/core/outbox/outbox'
+import { listOutboxItems, outboxRequest } from '@/core/outbox/outbox'
 import { useFormSheet } from './useFormSheet'
 
 /** A form for the price of a row, with a service that answers when told to. */
@@ -156,4 +156,23 @@ it('opens with what an unsent edit says', async () => {
   form.open({ ...table, id: 15 })
   await new Promise((resolve) => setTimeout(resolve, 20))
   expect(form.fields.price).toBe('2')
+})
+
+it('throws away what was refused when the form is closed, where nobody could still use it', async () => {
+  const refusing = {
+    request: () => Promise.reject(new ApiError('库存不足', { httpStatus: 400 })),
+  } as unknown as HttpClient
+  const form = useFormSheet({
+    fields: () => ({ quantity: '9' }),
+    body: ({ quantity }) => ({ quantity }),
+    send: (data, { idempotencyKey }) =>
+      outboxRequest({ domain: 'inventory.adjust', url: '/stock', data, idempotencyKey, http: refusing }),
+    dropsRefused: true,
+  })
+  const refused = async () =>
+    (await listOutboxItems()).filter(({ domain }) => domain === 'inventory.adjust').length
+  form.open()
+  expect([await form.submit(), await form.submit(), await refused()]).toEqual(['refused', 'refused', 1])
+  form.isOpen = false
+  await vi.waitFor(async () => expect(await refused()).toBe(0))
 })

@@ -1,4 +1,4 @@
-import { computed, reactive, ref, shallowRef, watch } from 'vue'
+import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
 import type { WriteOptions } from '@/core/http/client'
 import { ApiError } from '@/core/http/errors'
 import { discardOutboxItem, type OutboxItem } from '@/core/outbox/outbox'
@@ -128,6 +128,7 @@ export function useFormSheet<Fields extends object, Body, Answer, Subject = void
       discardOutboxItem(item).catch((failure) => console.warn('[form] refusal not dropped:', String(failure)))
   }
   watch(isOpen, (now) => now || dropRefused(), { flush: 'sync' })
+  onScopeDispose(dropRefused, true)
 
   /** A form that may be opened for nothing in particular, to add something, is opened without a subject. */
   function open(...[subject]: undefined extends Subject ? [subject?: Subject] : [subject: Subject]) {

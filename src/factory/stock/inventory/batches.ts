@@ -1,0 +1,14 @@
+import { serviceNow } from '@/core/clock'
+import { readDate } from '@/core/format/dates'
+import type { StockBatch } from '@/core/model/stock'
+
+const DAY_MS = 86_400_000
+
+/** Whole days until it expires, the last one begun; 0 once it has, nothing where there is no date. */
+export function daysToExpiry({ expiry_date }: StockBatch, now = serviceNow()): number | undefined {
+  const end = readDate(expiry_date)?.getTime()
+  return end === undefined ? undefined : Math.max(0, Math.ceil((end - now) / DAY_MS))
+}
+
+export const isExpired = (batch: StockBatch, now = serviceNow()) =>
+  batch.status === 'expired' || daysToExpiry(batch, now) === 0

@@ -1,0 +1,42 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, it } from 'vitest'
+import { useUserStore } from '@/core/stores/user'
+import { fetchAcrossScopes, mergeRows, type WarehouseScope } from './warehouseScopes'
+
+beforeEach(() => setActivePinia(createPinia()))
+
+async function asked(
+  role: 'boss' | 'warehouse',
+  ...records: [scope_type?: string, scope_id?: string | number][]
+) {
+  const user = useUserStore()
+  user.capabilitySnapshot = {
+    role,
+    records: records.map(([scope_type, scope_id]) => ({ key: 'warehouse.read', scope_type, scope_id })),
+  }
+  const scopes: WarehouseScope[] = []
+  await fetchAcrossScopes(async (scope) => void scopes.push(scope))
+  return scopes
+}
+
+it('asks once for the whole factory, or once for each warehouse that a grant names', async () => {
+  expect(await asked('boss')).toEqual([{}])
+  const named: Parameters<typeof asked>[1][] = [
+    ['warehouse', 3],
+    ['warehouse', '5'],
+    ['warehouse', 3],
+    ['warehouse', 0],
+    ['warehouse', 'abc'],
+    [undefined, undefined],
+  ]
+  expect(await asked('warehouse', ...named)).toEqual([{ warehouse_id: 3 }, { warehouse_id: 5 }])
+  expect(await asked('warehouse')).toEqual([])
+})
+
+it('shows each row once, also what has no id', () => {
+  const rows = [
+    [{ id: 1, a: 1 }, { a: 2 }],
+    [{ id: 1, a: 3 }, { a: 2 }, { a: 4 }],
+  ]
+  expect(mergeRows<object>(rows)).toEqual([{ id: 1, a: 1 }, { a: 2 }, { a: 4 }])
+})
