@@ -51,3 +51,18 @@ export type RoleRight =
 
 /** What pages, menus and the service ask for. */
 export type Right = Capability | RoleRight
+
+/** A right that can be handed down, as the service's catalogue describes it. */
+export interface CatalogueEntry {
+  key: string
+  module: string
+  /** "read", "write", "manage" or "export". */
+  action: string
+  /** Where it holds: "factory", "group", "workshop", "warehouse" or "self". */
+  default_scope: string
+  /** Rights that it needs as well. */
+  implies?: string[]
+}
+
+/** What a right can be limited to, by the kind of its scope. */
+export type ScopeOptions = Record<string, { id: number; name: string }[] | undefined>

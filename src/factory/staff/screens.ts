@@ -2,7 +2,7 @@ import { coming, type Screens } from '@/shell/routing/screen'
 
 export default {
   StaffPage: coming,
-  PermissionWorkbench: coming,
+  PermissionWorkbench: () => import('./permissions/PermissionWorkbench.vue'),
   StaffEmployee: () => import('@/factory/staff/employees/StaffEmployee.vue'),
   StaffGroup: coming,
   StaffManager: coming,

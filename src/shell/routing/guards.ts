@@ -1,4 +1,4 @@
-import { nextTick } from 'vue'
+import { nextTick, watch } from 'vue'
 import type { RouteLocationNormalized, Router } from 'vue-router'
 import { isDegraded } from '@/core/http/degraded'
 import { mustBindPhone, useUserStore } from '@/core/stores/user'
@@ -150,4 +150,25 @@ export function guardNavigation(router: Router) {
   router.afterEach((to, from, failure) => {
     if (!failure) afterNavigation(to, from)
   })
+
+  void router.isReady().then(
+    () => followRights(router),
+    () => undefined,
+  )
+}
+
+/** A right that was taken away closes the page that it had opened. */
+function followRights(router: Router) {
+  const user = useUserStore()
+  watch(
+    () => user.permissions.join(),
+    async () => {
+      const open = router.currentRoute.value
+      if (!open.meta.permissions || admits(open.meta, user)) return
+      const instead = await factoryGuard(open, user)
+      if (instead && router.currentRoute.value === open) await router.replace(instead)
+    },
+    // They may have come while the page was still on its way.
+    { immediate: true },
+  )
 }

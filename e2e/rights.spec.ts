@@ -1,0 +1,75 @@
+import type { Page } from 'playwright-core'
+import { expect, it } from 'vitest'
+import { button, people, useApp } from './support'
+
+const app = useApp()
+
+const WORKER = /^陈阿秀/
+const idOf = async (phone: string) => Number((await app.signIn(phone)).user.id)
+const recordsOf = async (id: number) =>
+  (
+    await app.ask<{ capability_snapshot: { records: { key: string }[] } }>(
+      people.boss,
+      `/factory/permissions/${id}`,
+    )
+  ).capability_snapshot.records.map(({ key }) => key)
+
+async function openRights(width: number, prepare?: (page: Page) => unknown) {
+  const page = await app.open('/factory/staff/permissions', { as: people.boss, width, before: prepare })
+  await button(page, WORKER).click()
+  return page
+}
+const tick = (page: Page, name: string) => page.getByRole('checkbox', { name, exact: true })
+const save = (page: Page) => button(page, '保存 陈阿秀 的权限')
+
+it('a right that is given opens its page to that person, and a right that is taken closes it', async () => {
+  const office = await openRights(1280)
+  const phone = await app.open('/factory/products', { as: people.factoryWorker })
+  await phone.waitForURL('**/factory/worker-home')
+
+  await tick(office, '查看产品').click()
+  await save(office).click()
+  await office.getByText('权限已保存').waitFor()
+  await phone.goto(`${app.url}/factory/products`)
+  await phone.getByRole('searchbox', { name: /^搜索产品/ }).waitFor()
+
+  await tick(office, '查看产品').click()
+  await save(office).click()
+  await expect.poll(async () => recordsOf(await idOf(people.factoryWorker))).toEqual([])
+  await phone.reload()
+  await phone.waitForURL('**/factory/worker-home')
+})
+
+it('rights that could not be read are never saved, and pressing the person reads them again', async () => {
+  const id = await idOf(people.factoryWorker)
+  await app.ask(people.boss, `/factory/permissions/${id}`, { permissions: ['bom.read', 'sales.read'] })
+  const address = `**/api/factory/permissions/${id}`
+  const page = await openRights(1280, (page) =>
+    page.route(address, (route) => route.fulfill({ status: 503, json: { code: 503, message: '服务繁忙' } })),
+  )
+  await page.getByText('员工权限读取失败').waitFor()
+  expect([await save(page).count(), await page.getByRole('checkbox').count()]).toEqual([0, 0])
+
+  await page.unroute(address)
+  await button(page, WORKER).click()
+  await page.getByText('已选择 2 项').waitFor()
+  await tick(page, '查看产品').click()
+  await save(page).click()
+  await page.getByText('权限已保存').waitFor()
+  expect(await recordsOf(id)).toEqual(['bom.read', 'sales.read', 'product.read'])
+})
+
+it('two windows that change the same person never undo each other', async () => {
+  const id = await idOf(people.factoryWorker)
+  const [office, phone] = [await openRights(1280), await openRights(390)]
+  await tick(office, '查看销售').click()
+  await tick(phone, '查看采购').click()
+  await save(phone).click()
+  await phone.getByText('权限已保存').waitFor()
+  await save(office).click()
+  await office.getByText('刚被别人改过').waitFor()
+  expect(await tick(office, '查看销售').isChecked()).toBe(true)
+  await save(office).click()
+  await office.getByText('权限已保存').waitFor()
+  expect((await recordsOf(id)).sort()).toEqual(['purchase.read', 'sales.read'])
+})
