@@ -73,3 +73,26 @@ it('two windows that change the same person never undo each other', async () => 
   await office.getByText('权限已保存').waitFor()
   expect((await recordsOf(id)).sort()).toEqual(['purchase.read', 'sales.read'])
 })
+
+it('two windows that change the same role never undo each other, and keep what they cannot show', async () => {
+  const roleOf = async () =>
+    (await app.ask<{ name: string; permissions: string[] }[]>(people.boss, '/factory/roles')).find(
+      ({ name }) => name === '质检员',
+    )!.permissions
+  const before = await roleOf()
+  const windows = [1280, 390].map((width) => app.open('/factory/roles', { as: people.boss, width }))
+  const [office, phone] = (await Promise.all(windows)) as [Page, Page]
+  for (const page of [office, phone]) await button(page, '编辑质检员').click()
+  await tick(office, '合同管理').click()
+  await tick(phone, '产量上报').click()
+  expect(await tick(phone, '产量查询').isChecked()).toBe(false)
+  await button(phone, '确认').click()
+  await phone.getByText('修改成功').waitFor()
+
+  await button(office, '确认').click()
+  await office.getByText('刚被别人改过').waitFor()
+  await button(office, '确认').click()
+  await office.getByText('修改成功').waitFor()
+  const expected = [...before.filter((key) => key !== 'production'), 'contract']
+  expect((await roleOf()).sort()).toEqual(expected.sort())
+})

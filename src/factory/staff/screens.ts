@@ -6,6 +6,6 @@ export default {
   StaffEmployee: () => import('@/factory/staff/employees/StaffEmployee.vue'),
   StaffGroup: coming,
   StaffManager: coming,
-  RoleManager: coming,
-  RolePacks: coming,
+  RoleManager: () => import('./roles/RoleManager.vue'),
+  RolePacks: () => import('./role-packs/RolePacks.vue'),
 } satisfies Screens

@@ -1,0 +1,25 @@
+import { expect, it } from 'vitest'
+import { carriedOver, labelWithKey, parseAddedCapabilities, textOfGrants } from './packGrants'
+
+it.each([
+  [
+    'warehouse.read[warehouse:3], inventory.adjust',
+    [{ key: 'warehouse.read', scopeType: 'warehouse', scopeId: 3 }, { key: 'inventory.adjust' }],
+    'warehouse.read[warehouse:3], inventory.adjust',
+  ],
+  ['salary.view[self]', [{ key: 'salary.view', scopeType: 'self', scopeId: null }], 'salary.view'],
+  ['a.b[warehouse:３]', [{ key: 'a.b[warehouse:３]' }], 'a.b[warehouse:３]'],
+  ['a.b，c.d', [{ key: 'a.b，c.d' }], 'a.b，c.d'],
+  [' , ', [], ''],
+])('"%s" means these rights, and is written so again', (text, grants, written) => {
+  expect(parseAddedCapabilities(text)).toEqual(grants)
+  expect(textOfGrants(parseAddedCapabilities(text))).toBe(written)
+})
+
+it('what was changed here is laid over what somebody else has saved meanwhile', () => {
+  expect(carriedOver(['a', 'b'], ['b', 'c'], ['a', 'b', 'd'])).toEqual(['b', 'd', 'c'])
+})
+
+it('a right without a name shows its key', () => {
+  expect([labelWithKey('bom.read'), labelWithKey('moon.read')]).toEqual(['配方查看（bom.read）', 'moon.read'])
+})
