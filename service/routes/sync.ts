@@ -12,6 +12,7 @@ import { type Salary, statementView } from './factory/pay/statements'
 import type { Product } from './factory/goods/prices'
 import { productView } from './factory/goods/products'
 import { type Stock, stockView, warehousesInReach } from './factory/stock/stock'
+import { showTrade, type Trade } from './factory/trade/sides'
 
 /** What this asker's device may hold of a row; nothing when the row is not for him. */
 type View = (row: Row) => object | undefined
@@ -24,6 +25,8 @@ interface Table {
 /** Reads rows of one kind as what they are; the database keeps them all alike. */
 const as = <T>(view: (row: Row<T>) => object | undefined): View => view as unknown as View
 const held = (right: Right) => (ask: Ask) => (row: Row) => (ask.may(right) ? row : undefined)
+const trades = (right: Right) => (ask: Ask) =>
+  as<Trade>((row) => (ask.may(right) ? showTrade(row) : undefined))
 const everyone = () => (row: Row) => row
 const own = (right: Right) => (ask: Ask) => {
   const people = inSight(ask, right)
@@ -60,8 +63,8 @@ const TABLES: Record<string, Table> = {
     },
   },
   attendance_records: { layer: 'L3', kind: 'attendance', view: own('attendance.read') },
-  factory_sales: { layer: 'L4', kind: 'sale', view: held('sales.read') },
-  factory_purchases: { layer: 'L4', kind: 'purchase', view: held('purchase.read') },
+  factory_sales: { layer: 'L4', kind: 'sale', view: trades('sales.read') },
+  factory_purchases: { layer: 'L4', kind: 'purchase', view: trades('purchase.read') },
   factory_salaries: {
     layer: 'L4',
     kind: 'salary',

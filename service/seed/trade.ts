@@ -23,15 +23,26 @@ export function seedTrade(
   /** What was made since the last time, up to the evening before. */
   const madeBetween = (from: string, until: string) =>
     output.filter(({ work_date: day }) => day >= from && day < until)
-  const party = (kind: string) => (name: string, index: number) =>
+  const party = (kind: 'customer' | 'supplier') => (name: string, index: number) =>
     keep(kind, {
       name,
-      contact: ['陈先生', '林小姐', '何经理', '谢先生', '潘小姐'][index],
-      contact_person: ['陈先生', '林小姐', '何经理', '谢先生', '潘小姐'][index],
+      [kind === 'customer' ? 'contact' : 'contact_person']: [
+        '陈先生',
+        '林小姐',
+        '何经理',
+        '谢先生',
+        '潘小姐',
+      ][index],
       phone: `1370000${String(2000 + index)}`,
       address: '佛山市',
       remark: '',
-      status: 1,
+      status: kind === 'customer' ? 1 : 'active',
+      // Some have agreed on terms once and for all.
+      ...(index % 2 && {
+        default_payment_mode: 'credit',
+        default_payment_days: 30,
+        default_month_end_settlement: 0,
+      }),
     })
   const customers = CUSTOMERS.map(party('customer'))
   const suppliers = SUPPLIERS.map(party('supplier'))

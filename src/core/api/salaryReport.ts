@@ -1,6 +1,6 @@
 import { saveBlobFile } from '@/platform/device/files'
-import { getApiBaseUrl } from '../http/baseUrl'
-import { currentToken, httpClient as http, type WriteOptions } from '../http/client'
+import { httpClient as http, type WriteOptions } from '../http/client'
+import { download } from '../http/download'
 import type {
   MySalaryHistory,
   MySalarySummary,
@@ -43,11 +43,8 @@ const isPdf = async (file: Blob) => (await file.slice(0, 5).text()) === '%PDF-'
 export async function downloadPayslipPdf(userId: Id, month: string): Promise<void> {
   const query = new URLSearchParams({ user_id: String(userId), month })
   try {
-    const answer = await fetch(`${getApiBaseUrl()}/salary/payslip/by-user-pdf?${query}`, {
-      headers: { Authorization: `Bearer ${currentToken()}` },
-    })
-    const file = await answer.blob()
-    if (!answer.ok || !(await isPdf(file))) throw new Error('下载失败')
+    const file = await download(`/salary/payslip/by-user-pdf?${query}`)
+    if (!file || !(await isPdf(file))) throw new Error('下载失败')
     await saveBlobFile(file, `工资条-${month}-${userId}.pdf`)
   } catch (error) {
     console.error('[Payslip] 下载失败:', error)

@@ -1,7 +1,13 @@
 import { httpClient as http, path, type WriteOptions } from '../http/client'
 import type { ListReply } from '../http/readList'
 import { outbox } from '../outbox/outbox'
-import type { TradePartner } from '../model/trade'
+import type {
+  CompanyLookupResult,
+  DebtPayment,
+  DebtStatistics,
+  TradeDebt,
+  TradePartner,
+} from '../model/trade'
 import type { Id } from './types'
 
 /** Customers, and what they owe for sales. */
@@ -12,11 +18,13 @@ export const customerApi = {
   update: (id: Id, body: object, options?: WriteOptions) =>
     http.put<TradePartner>(path`/factory/customers/${id}`, body, options),
   remove: (id: Id, options?: WriteOptions) => http.delete(path`/factory/customers/${id}`, options),
-  receivablesStatistics: () => http.get('/factory/sales-receivables/statistics'),
-  receivablesList: (query?: object) => http.get('/factory/sales-receivables', { params: query }),
-  overdueReceivables: () => http.get('/factory/sales-receivables/overdue'),
+  receivablesStatistics: () => http.get<DebtStatistics>('/factory/sales-receivables/statistics'),
+  receivablesList: (query?: object) =>
+    http.get<ListReply<TradeDebt>>('/factory/sales-receivables', { params: query }),
+  overdueReceivables: (query?: object) =>
+    http.get<ListReply<TradeDebt>>('/factory/sales-receivables/overdue', { params: query }),
   receipts: ({ receivable_id }: { receivable_id: Id }) =>
-    http.get(path`/factory/sales-receivables/${receivable_id}/receipts`),
+    http.get<ListReply<DebtPayment>>(path`/factory/sales-receivables/${receivable_id}/receipts`),
   receive: (id: Id, body: object, options?: WriteOptions) =>
     outbox.post(
       'arap.sales-receivables.receive',
@@ -34,11 +42,17 @@ export const supplierApi = {
   update: (id: Id, body: object, options?: WriteOptions) =>
     http.put<TradePartner>(path`/factory/suppliers/${id}`, body, options),
   remove: (id: Id, options?: WriteOptions) => http.delete(path`/factory/suppliers/${id}`, options),
-  payablesStatistics: () => http.get('/factory/purchase-payables/statistics'),
-  payablesList: (query?: object) => http.get('/factory/purchase-payables', { params: query }),
-  overduePayables: () => http.get('/factory/purchase-payables/overdue'),
+  payablesStatistics: () => http.get<DebtStatistics>('/factory/purchase-payables/statistics'),
+  payablesList: (query?: object) =>
+    http.get<ListReply<TradeDebt>>('/factory/purchase-payables', { params: query }),
+  overduePayables: (query?: object) =>
+    http.get<ListReply<TradeDebt>>('/factory/purchase-payables/overdue', { params: query }),
   payments: ({ payable_id }: { payable_id: Id }) =>
-    http.get(path`/factory/purchase-payables/${payable_id}/payments`),
+    http.get<ListReply<DebtPayment>>(path`/factory/purchase-payables/${payable_id}/payments`),
   pay: (id: Id, body: object, options?: WriteOptions) =>
     outbox.post('arap.purchase-payables.pay', path`/factory/purchase-payables/${id}/pay`, body, options),
 }
+
+/** What the register of companies knows under a name or a credit code. */
+export const findCompany = (keyword: string) =>
+  http.get<ListReply<CompanyLookupResult>>('/verification/company-lookup', { params: { keyword } })

@@ -1,8 +1,8 @@
 import { coming, type Screens } from '@/shell/routing/screen'
 
 export default {
-  BossPurchases: coming,
-  BossSales: coming,
+  BossPurchases: () => import('@/factory/trade/purchases/BossPurchases.vue'),
+  BossSales: () => import('@/factory/trade/sales/BossSales.vue'),
   FinanceHome: coming,
   FinanceReports: coming,
   FinanceVouchers: coming,

@@ -1,6 +1,7 @@
 import readExcelFile from 'read-excel-file/universal'
 import { expect, it, vi } from 'vitest'
-import { addStyledSheet, createWorkbook, sanitizeCell, saveWorkbook, type Workbook } from './workbook'
+import { sanitizeCell } from '@/core/format/cells'
+import { addStyledSheet, createWorkbook, saveWorkbook, type Workbook } from './workbook'
 
 const saveBlobFile = vi.hoisted(() => vi.fn<(content: Blob, name: string) => Promise<boolean>>())
 vi.mock('@/platform/device/files', () => ({ saveBlobFile }))

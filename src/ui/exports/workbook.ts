@@ -1,9 +1,9 @@
 import type { Cell, CellObject, Sheet } from 'write-excel-file/universal'
+import { sanitizeCell } from '@/core/format/cells'
 import { saveBlobFile } from '@/platform/device/files'
 
 /** What bounds the memory that a phone needs for one sheet. */
 const MOST_ROWS = 10_000
-const MOST_CHARACTERS = 10_000
 
 const FONT = { fontFamily: 'Microsoft YaHei', fontSize: 11 }
 const HEADER: Partial<CellObject> = {
@@ -31,13 +31,6 @@ export interface StyledSheetOptions {
 export type Workbook = Sheet<Blob>[]
 
 export const createWorkbook = (): Workbook => []
-
-/** A text that a spreadsheet would run as a formula gets an apostrophe in front. */
-export function sanitizeCell(value: unknown): string | number | boolean {
-  if (typeof value === 'number' || typeof value === 'boolean') return value
-  const text = String(value ?? '').slice(0, MOST_CHARACTERS)
-  return /^[=+\-@]/.test(text) ? `'${text}` : text
-}
 
 function cellOf(value: unknown, style: Partial<CellObject> = {}, format?: string): Cell {
   const safe = sanitizeCell(value)

@@ -66,6 +66,8 @@ export interface RecordFieldProps<Row extends Pickable> {
   title?: string
   placeholder?: string
   search?: string
+  /** Searched for as soon as it opens. */
+  wanted?: string
   empty?: string
 }
 export type RecordFieldEvents<Row> = {

@@ -62,7 +62,7 @@ export function factoryBook(books: Books, from: string, until: string): Movement
       ...moved(sale, 'refunds', owing, refunded),
     ]
   })
-  const returns = ownRows(books, 'sale_return', { return_date: days }).flatMap((row) => {
+  const returns = ownRows(books, 'sale_return', { ...standing, return_date: days }).flatMap((row) => {
     const { id, return_date: day, reason: title } = row
     const back = { document: 'sale_return' as const, id, day, title }
     const paid = fenOf(row.paid_back)

@@ -10,6 +10,7 @@ import { ownTrade, settlementLabel, type Side, SIDES, type Trade, valueOf } from
 
 function debtStatus(trade: Trade, settled: number, unpaid: number) {
   if (trade.status !== 'active') return 'cancelled'
+  if (trade.payment_mode === 'cash') return 'cash_settled'
   if (!unpaid) return 'paid'
   if (trade.due_date < today()) return 'overdue'
   return settled ? 'partial' : 'unpaid'
@@ -22,7 +23,8 @@ function debtsOf(books: Books, side: Side, trades: Row<Trade>[]) {
   const received = groupBy(payments, ({ trade_id }) => trade_id)
   return trades.map((row) => {
     const total = fenOf(row.total) - fenOf(valueOf(row, row.returned_quantity))
-    const settled = sum(received.get(row.id) ?? [], ({ amount }) => fenOf(amount))
+    const isCash = row.payment_mode === 'cash'
+    const settled = isCash ? total : sum(received.get(row.id) ?? [], ({ amount }) => fenOf(amount))
     const unpaid = row.status === 'active' ? Math.max(0, total - settled) : 0
     return {
       id: row.id,
@@ -88,7 +90,7 @@ export function answerDebts(api: Api, side: Side, path: string, settle: string) 
   )
   api.get(path, (ask) => {
     ask.demand(`${right}.read`)
-    const { list, total } = ownPage(ask, side, ON_CREDIT, { newest: 'created_at' })
+    const { list, total } = ownPage(ask, side, {}, { newest: 'created_at' })
     return { list: debtsOf(ask, side, list), total }
   })
   api.get(`${path}/:id/${paid}s`, (ask) => {

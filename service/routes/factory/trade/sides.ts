@@ -1,9 +1,9 @@
 import type { Ask } from '../../../api'
 import { addDays, daysOfMonth } from '../../../clock'
 import type { Fields, Row } from '../../../database'
-import { flag, number, text } from '../../../fields'
+import { fenOf, flag, number, text, tidy } from '../../../fields'
 import { refuse } from '../../../refusal'
-import { type Books, own, timesPrice } from '../base/shared'
+import { type Books, own, timesPrice, yuanOf } from '../base/shared'
 
 declare module '../../../database' {
   interface Kinds {
@@ -52,6 +52,8 @@ interface Returned extends Fields {
   paid_back: number
   return_date: string
   reason: string
+  /** "active", or "reversed" with its sale. */
+  status: string
 }
 interface Party extends Fields {
   name: string
@@ -96,3 +98,14 @@ export const settlementLabel = (terms: Terms) =>
 
 /** What so much of it was sold or bought for. What a return refunds is the difference of two of these, so that they add up. */
 export const valueOf = ({ unit_price }: Trade, quantity: number) => timesPrice(quantity, unit_price)
+
+/** As it stands now: without what came back of it. */
+export function showTrade(trade: Row<Trade>): Row<Trade> {
+  const { quantity, returned_quantity, refunded, total } = trade
+  return {
+    ...trade,
+    quantity: tidy(quantity - returned_quantity),
+    total: yuanOf(fenOf(total) - fenOf(refunded)),
+    settlement_label: settlementLabel(trade),
+  }
+}

@@ -1,26 +1,17 @@
 import type { Api, Ask } from '../../../api'
 import { now, today } from '../../../clock'
 import { given, holding } from '../../../conditions'
-import type { Row } from '../../../database'
+import type { Fields, Row } from '../../../database'
 import { dayAsked, fenOf, number, text, tidy } from '../../../fields'
 import { checkSnapshot, refuse } from '../../../refusal'
 import { resource } from '../../../resource'
 import { audit, audited, own, ownPage, ownRows, positive, timesPrice, yuanOf } from '../base/shared'
 import { needItsUnit } from '../base/measures'
 import { findItem, type Material, moveStock } from '../stock/stock'
-import { answerDebts, noteSettled, reminders, unpaidFen } from './debts'
-import {
-  dueDate,
-  ownTrade,
-  settlementLabel,
-  type Side,
-  SIDES,
-  termsAsked,
-  type Trade,
-  valueOf,
-} from './sides'
-
-const showTrade = (trade: Row<Trade>) => ({ ...trade, settlement_label: settlementLabel(trade) })
+import { findCompanies } from './companies'
+import { answerDebts, noteSettled, openDebts, reminders, unpaidFen } from './debts'
+import { exportSales } from './salesExport'
+import { dueDate, ownTrade, settlementLabel, showTrade, type Side, SIDES, termsAsked, valueOf } from './sides'
 
 function newTrade(ask: Ask, side: Side, item?: Row<Material>) {
   const { body, factoryId, db } = ask
@@ -115,7 +106,7 @@ function answerTrades(api: Api, side: Side, path: string, create: (ask: Ask) => 
   api.delete(`${path}/:id`, (ask) => {
     ask.demand(`${right}.create`)
     const row = ownTrade(ask, side, ask.id)
-    checkSnapshot(row, ask.body.expected_snapshot)
+    checkSnapshot(showTrade(row), ask.body.expected_snapshot)
     if (row.status !== 'active') refuse('单据已冲销')
     if (ownRows(ask, SIDES[side].paid, { trade_id: row.id }).length) refuse('单据已有收付款，不能冲销')
     const item = findItem(ask, row.material_id)
@@ -129,6 +120,8 @@ function answerTrades(api: Api, side: Side, path: string, create: (ask: Ask) => 
         remark: '单据冲销',
         ref_id: row.id,
       })
+    for (const { id } of ownRows(ask, 'sale_return', { trade_id: side === 'sale' ? row.id : 0 }))
+      ask.db.change('sale_return', id, { status: 'reversed' })
     audit(ask, side === 'sale' ? '销售' : '采购', `冲销${row.product_name} ${row.quantity}${row.unit}`)
     return showTrade(ask.db.change(side, row.id, { status: 'reversed', settled_at: now() }))
   })
@@ -147,7 +140,7 @@ export function answerTrade(api: Api) {
     const item = findItem(ask, row.material_id)
     if (item)
       moveStock(ask, {
-        warehouse_id: Number(row.warehouse_id),
+        warehouse_id: warehouseFor(ask, 'finished', 'product')!.id,
         material_id: item.id,
         quantity: needItsUnit(item, quantity, row.unit),
         change_type: 'adjustment_in',
@@ -164,14 +157,15 @@ export function answerTrade(api: Api) {
       paid_back: yuanOf(Math.max(0, refund - unpaidFen(ask, 'sale', row))),
       return_date: today(),
       reason: text(ask.body.reason),
+      status: 'active',
     })
     ask.db.change('sale', row.id, { returned_quantity, refunded: valueOf(row, returned_quantity) })
     noteSettled(ask, 'sale', row.id)
-    return { message: '退货已登记', refund_amount }
+    return { refund_amount }
   })
   api.get('/factory/sales/:id/print', (ask) => {
     ask.demand('sales.read')
-    const { id, sale_date, customer, total, remark, ...row } = own(ask, 'sale', ask.id)
+    const { id, sale_date, customer, total, remark, ...row } = showTrade(own(ask, 'sale', ask.id))
     const { product_name, quantity, unit, unit_price } = row
     return {
       document: '销售单',
@@ -186,6 +180,8 @@ export function answerTrade(api: Api) {
       printed_at: now(),
     }
   })
+  api.get('/factory/sales-export', exportSales)
+  api.get('/verification/company-lookup', findCompanies)
   answerDebts(api, 'sale', '/factory/sales-receivables', 'receive')
   answerDebts(api, 'purchase', '/factory/purchase-payables', 'pay')
   api.get('/factory/settlement-reminders', reminders)
@@ -195,12 +191,18 @@ export function answerTrade(api: Api) {
       read: [`${kind}.read`],
       write: [`${kind}.create`, `${kind}.update`],
       required: { name: demand },
-      defaults: { contact: '', phone: '', address: '', remark: '', status: 1 },
+      defaults: {
+        [kind === 'customer' ? 'contact' : 'contact_person']: '',
+        phone: '',
+        address: '',
+        remark: '',
+        status: kind === 'customer' ? 1 : 'active',
+      },
       searched: ['name', 'contact', 'contact_person', 'phone'],
       after: audited(kind === 'customer' ? '客户' : '供应商'),
       beforeDelete: (row, ask) => {
-        if (ask.db.count(side, { factory_id: ask.factoryId, [`${kind}_id`]: row.id }))
-          refuse('已有往来单据，不能删除')
+        if (openDebts(ask, side).some((debt) => (debt as Fields)[`${kind}_id`] === row.id))
+          refuse('还有账款未结清，不能删除')
       },
     })
   party('customer', 'sale', '请输入客户名称')

@@ -1,7 +1,7 @@
 import { httpClient as http, path, type WriteOptions } from '@/core/http/client'
 import type { ListReply } from '@/core/http/readList'
 import type { ExpectedSnapshot } from '@/core/model/factory'
-import type { NewPurchase, NewSale, PurchaseOrder, SalesOrder } from '@/core/model/trade'
+import type { NewPurchase, NewSale, PurchaseOrder, SalePrintSheet, SalesOrder } from '@/core/model/trade'
 import { outbox } from '@/core/outbox/outbox'
 import type { Body, Id, Query, ReadOptions } from '../types'
 import { seen } from './seen'
@@ -20,9 +20,11 @@ export const tradeApi = {
     http.get<ListReply<SalesOrder>>('/factory/sales', { ...options, params: query }),
   deleteSale: (id: Id, snapshot?: ExpectedSnapshot | null, options?: WriteOptions) =>
     outbox.delete('sales.reverse', path`/factory/sales/${id}`, seen(snapshot), options),
+  /** Sent at once or not at all: what came back lies in front of whoever enters it. */
   returnSale: (id: Id, body: Body = {}, options?: WriteOptions) =>
-    outbox.post('sales.return', path`/factory/sales/${id}/return`, body, options),
-  salePrint: (id: Id) => http.get(path`/factory/sales/${id}/print`),
+    http.post<{ message?: string; refund_amount?: number }>(path`/factory/sales/${id}/return`, body, options),
+  salePrint: (id: Id, options?: ReadOptions) =>
+    http.get<SalePrintSheet>(path`/factory/sales/${id}/print`, options),
   settlementReminders: (query?: Query) => http.get('/factory/settlement-reminders', { params: query }),
   reconcile: (query?: Query) => http.get('/factory/reconcile', { params: query }),
   cashFlowForecast: (query?: Query) => http.get('/factory/reports/cash-flow-forecast', { params: query }),

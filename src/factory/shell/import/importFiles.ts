@@ -1,4 +1,4 @@
-import { sanitizeCell } from '@/ui/exports/workbook'
+import { sanitizeCell } from '@/core/format/cells'
 
 export interface ImportTemplate {
   type: string

@@ -1,0 +1,36 @@
+import { csvLine } from '../../../../src/core/format/cells'
+import type { Ask } from '../../../api'
+import { number } from '../../../fields'
+import { ownPage } from '../base/shared'
+import { showTrade } from './sides'
+
+const MOST = 2000
+const COLUMNS = {
+  单号: 'id',
+  日期: 'sale_date',
+  客户: 'customer',
+  品名: 'product_name',
+  数量: 'quantity',
+  单位: 'unit',
+  '单价(元)': 'unit_price',
+  '金额(元)': 'total',
+  结算方式: 'settlement_label',
+  到期日: 'due_date',
+} as const
+
+/** The newest sales for a spreadsheet. A file that lacks some says so in its first line. */
+export function exportSales(ask: Ask) {
+  ask.demand('sales.read', 'report.export')
+  const size = Math.min(MOST, Math.trunc(number(ask.query.limit)) || MOST)
+  const { list, total } = ownPage(ask, 'sale', { status: 'active' }, { newest: 'sale_date', size })
+  const rows = list.map((sale) => {
+    const shown: Record<string, unknown> = showTrade(sale)
+    return Object.values(COLUMNS).map((field) => shown[field])
+  })
+  const missing = total > rows.length ? [[`共 ${total} 笔销售，这里是最近的 ${rows.length} 笔`]] : []
+  const lines = [...missing, Object.keys(COLUMNS), ...rows].map(csvLine)
+  // The mark in front has spreadsheets read the characters as they are meant.
+  return new Response(`\ufeff${lines.join('\r\n')}\r\n`, {
+    headers: { 'content-type': 'text/csv; charset=utf-8' },
+  })
+}

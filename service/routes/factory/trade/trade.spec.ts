@@ -1,0 +1,97 @@
+import { expect, it } from 'vitest'
+import { today } from '../../../clock'
+import { type Fields, openDatabase } from '../../../database'
+import { sum } from '../../../fields'
+import { tryService } from '../../../tryService'
+import { accountSums, factoryBook } from '../office/factoryBook'
+
+const CREDIT = { payment_mode: 'credit', payment_days: 30 }
+
+async function tryTrade() {
+  const service = tryService()
+  const boss = await service.as('13800000002')
+  const get = async (path: string) => (await boss('GET', path)).data
+  const post = async (path: string, fields: Fields) => (await boss('POST', path, fields)).data
+  /** Of all warehouses together. */
+  async function stockOf(name: string): Promise<number> {
+    const rows = (await get('/factory/inventory')).list as Fields[]
+    return sum(rows, ({ item_name, quantity }) => (item_name === name ? Number(quantity) : 0))
+  }
+  function money() {
+    const db = openDatabase(service.copy())
+    const factoryId = db.first('account', { phone: '13800000002' })!.factory_id!
+    const sums = accountSums(factoryBook({ db, factoryId }, '2000-01-01', today()))
+    db.close()
+    return [sums.cash, sums.receivable, sums.payable]
+  }
+  return { boss, get, post, stockOf, money, close: service.close }
+}
+
+it('what was sold, partly returned and then taken back leaves neither stock nor money behind', async () => {
+  const { boss, get, post, stockOf, money, close } = await tryTrade()
+  const name = '加厚角码 30×30'
+  const before = [await stockOf(name), money()]
+  for (const terms of [CREDIT, { payment_mode: 'cash' }]) {
+    const { id } = await post('/factory/sales', {
+      product_name: name,
+      quantity: 7,
+      unit: '个',
+      unit_price: 0.335,
+      ...terms,
+    })
+    await post(`/factory/sales/${id}/return`, { return_qty: 2 })
+    await post(`/factory/sales/${id}/return`, { return_qty: 2 })
+    const row = ((await get('/factory/sales')).list as Fields[]).find((sale) => sale.id === id)!
+    expect([row.quantity, row.total, row.returned_quantity]).toEqual([3, 1.01, 4])
+    expect((await boss('POST', `/factory/sales/${id}/return`, { return_qty: 3.1 })).status).toBe(400)
+
+    const late = await boss('DELETE', `/factory/sales/${id}`, { expected_snapshot: { quantity: 7 } })
+    expect([late.status, late.data.server.quantity, late.data.client.quantity]).toEqual([409, 3, 7])
+    const seen = { quantity: row.quantity, total: row.total, status: 'active' }
+    expect((await boss('DELETE', `/factory/sales/${id}`, { expected_snapshot: seen })).status).toBe(200)
+    expect([await stockOf(name), money()]).toEqual(before)
+  }
+  close()
+})
+
+it('a customer who owes something stays; one who has paid can go', async () => {
+  const { boss, post, close } = await tryTrade()
+  const customer = await post('/factory/customers', { name: '新客户' })
+  const { id } = await post('/factory/sales', {
+    product_name: '旧货架',
+    quantity: 1,
+    unit_price: 80,
+    customer_id: customer.id,
+    ...CREDIT,
+  })
+  const remove = async () => (await boss('DELETE', `/factory/customers/${customer.id}`)).status
+  expect(await remove()).toBe(400)
+  expect((await boss('POST', `/factory/sales-receivables/${id}/receive`, { amount: 80.01 })).status).toBe(400)
+  await post(`/factory/sales-receivables/${id}/receive`, { amount: 80 })
+  expect(await remove()).toBe(200)
+  close()
+})
+
+it('the file of sales runs no formula and says when it lacks some', async () => {
+  const service = tryService()
+  const { data } = await service.request('POST', '/independent/login-by-id', {
+    id: '13800000002',
+    password: 'Kelvra2027',
+  })
+  const authorization = `Bearer ${data.token as string}`
+  await service.request(
+    'POST',
+    '/factory/sales',
+    { product_name: '=1+1', quantity: 1, unit_price: 5 },
+    { authorization },
+  )
+  const file = await service.fetch(
+    new Request('http://localhost/api/factory/sales-export?limit=1', { headers: { authorization } }),
+  )
+  const text = await file.text()
+  const lines = text.split('\r\n')
+  expect(lines[0]).toMatch(/共 \d+ 笔销售，这里是最近的 1 笔/)
+  expect(lines[1]).toContain('"品名","数量"')
+  expect(lines[2]).toContain(`"'=1+1","1"`)
+  service.close()
+})

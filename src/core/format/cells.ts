@@ -1,0 +1,12 @@
+const MOST_CHARACTERS = 10_000
+
+/** A text that a spreadsheet would run as a formula gets an apostrophe in front. */
+export function sanitizeCell(value: unknown): string | number | boolean {
+  if (typeof value === 'number' || typeof value === 'boolean') return value
+  const text = String(value ?? '').slice(0, MOST_CHARACTERS)
+  return /^[=+\-@]/.test(text) ? `'${text}` : text
+}
+
+/** One line of a CSV file. */
+export const csvLine = (cells: unknown[]) =>
+  cells.map((cell) => `"${String(sanitizeCell(cell)).replaceAll('"', '""')}"`).join(',')

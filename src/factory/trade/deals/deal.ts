@@ -1,0 +1,80 @@
+import { formatMoney, formatPrice } from '@/core/format/money'
+import { formatQuantity } from '@/core/format/quantity'
+import { readDecimal } from '@/core/format/typedNumber'
+import type { PurchaseOrder, SalesOrder, SettlementTerms } from '@/core/model/trade'
+import type { Faults } from '@/ui/forms/markFault'
+import type { DataTableColumn } from '@/ui/lists/table'
+
+/** What purchases and sales have in common: so much of one thing for so much. */
+export interface DealFields {
+  quantity: string
+  unit: string
+  unit_price: string
+  terms: SettlementTerms
+}
+
+export const newDeal = (terms: SettlementTerms): DealFields => ({
+  quantity: '',
+  unit: '个',
+  unit_price: '',
+  terms: { ...terms },
+})
+
+export function dealBody({ quantity, unit, unit_price, terms }: DealFields) {
+  const [count, price] = [readDecimal(quantity) ?? 0, readDecimal(unit_price) ?? 0]
+  return { quantity: count, unit: unit.trim() || '个', unit_price: price, total: count * price, ...terms }
+}
+
+/** What the entry comes to; nothing as long as one of its numbers is missing. */
+export function dealTotal({ quantity, unit_price }: DealFields): number | undefined {
+  const [count, price] = [readDecimal(quantity), readDecimal(unit_price)]
+  return count && price !== undefined ? count * price : undefined
+}
+
+export function wrongDeal({ quantity, unit_price }: DealFields, wrongTerms = ''): Faults {
+  const text = '请填写有效数量和单价'
+  return {
+    数量: !readDecimal(quantity) && text,
+    单价: readDecimal(unit_price) === undefined && text,
+    [wrongTerms.includes('天数') ? '账期天数' : '结算方式']: wrongTerms,
+  }
+}
+
+type Deal = PurchaseOrder | SalesOrder
+
+export const quantityText = ({ quantity, unit }: Pick<Deal, 'quantity' | 'unit'>) =>
+  formatQuantity(quantity) + (unit ?? '')
+
+/** "3000个 × ¥0.90元 = ¥2,700.00元", the day, and what else there is to say. */
+export const dealFacts = (deal: Deal, day?: string, ...more: (string | null | undefined)[]) =>
+  [
+    `${quantityText(deal)} × ${formatPrice(deal.unit_price)}元 = ${formatMoney(deal.total)}元`,
+    day?.split('T')[0],
+    ...more,
+  ].filter((fact): fact is string => Boolean(fact))
+
+/** What somebody saw when they decided to take it back. */
+export const snapshotOf = ({ product_name, quantity, unit, unit_price, total, status }: Deal) => ({
+  product_name,
+  quantity,
+  unit,
+  unit_price,
+  total,
+  status: status || 'active',
+})
+
+/** The table of a wide window; what differs is given by the name of its field. */
+export const dealColumns = <Row extends Deal>(
+  day: keyof Row & string,
+  product: string,
+  partner: keyof Row & string,
+  partnerLabel: string,
+): DataTableColumn<Row>[] => [
+  { key: day, label: '日期', width: '120px', text: (row) => String(row[day] ?? '').split('T')[0] },
+  { key: 'product_name', label: product },
+  { key: partner, label: partnerLabel },
+  { key: 'quantity', label: '数量', align: 'end', text: quantityText },
+  { key: 'unit_price', label: '单价(元)', align: 'end', text: (row) => formatPrice(row.unit_price) },
+  { key: 'total', label: '金额(元)', align: 'end', text: (row) => formatMoney(row.total) },
+  { key: 'settlement_label', label: '结算' },
+]

@@ -1,0 +1,27 @@
+import type { Material } from '@/core/model/stock'
+
+const told = (facts: (string | false | null | undefined)[], between: string) =>
+  facts.filter(Boolean).join(between)
+const specOf = ({ spec, specification }: Material) => spec || specification
+
+/** 螺丝 M8 20mm */
+export const materialName = (material: Material) =>
+  told([material.name, material.model, specOf(material)], ' ').trim()
+
+export function materialDetail(material: Material): string {
+  const { model, material_grade: grade, unit } = material
+  const spec = specOf(material)
+  const facts = [
+    model && `型号：${model}`,
+    spec && `规格：${spec}`,
+    grade && `材质：${grade}`,
+    unit && `单位：${unit}`,
+  ]
+  return told(facts, ' · ') || '未填规格'
+}
+
+/** The first that can be bought and has the word in its name. */
+export const findMaterial = (materials: Material[], word: string) =>
+  materials.find(
+    ({ name, is_group }) => !Number(is_group) && name.toLowerCase().includes(word.trim().toLowerCase()),
+  )

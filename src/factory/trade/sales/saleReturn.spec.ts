@@ -1,0 +1,19 @@
+import { expect, it } from 'vitest'
+import { djb2Base36, returnKey, wrongReturn } from './saleReturn'
+
+it('a return has one key however often it is sent, and an equal one after it has another', () => {
+  expect([djb2Base36('abc'), djb2Base36('客户拒收')]).toEqual(['3772q3', '1cwybdy'])
+  expect(returnKey({ id: 17 }, 2)).toBe('sales.return:17:2:empty')
+  expect(returnKey({ id: 17, returned_quantity: 0 }, 1.5, 'abc')).toBe('sales.return:17:1.5:3772q3')
+  expect(returnKey({ id: 17, returned_quantity: 2 }, 2)).toBe('sales.return:17:2:empty:2')
+})
+
+it.each([
+  ['10', ''],
+  ['10.0000000001', ''],
+  ['10.001', '退货数量不能超过可退量 10'],
+  ['0', '请填写有效退货数量'],
+  ['两个', '请填写有效退货数量'],
+])('of 10 that are left, a return of %j is answered with %j', (typed, wrong) => {
+  expect(wrongReturn(typed, 10)).toBe(wrong)
+})

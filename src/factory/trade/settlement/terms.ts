@@ -1,0 +1,96 @@
+import { serviceNow } from '@/core/clock'
+import { formatDate } from '@/core/format/dates'
+import { readWhole } from '@/core/format/typedNumber'
+import type { PartnerTerms, SettlementTerms } from '@/core/model/trade'
+
+/** Nothing chosen yet. */
+export const NO_TERMS: SettlementTerms = {
+  payment_mode: '',
+  payment_days: 0,
+  month_end_settlement: 0,
+  due_date: '',
+}
+
+export type Period = '30' | '60' | '90' | 'month_end' | 'custom'
+export const PERIODS: { value: Period; title: string }[] = [
+  { value: '30', title: '30天' },
+  { value: '60', title: '60天' },
+  { value: '90', title: '90天' },
+  { value: 'month_end', title: '月底结' },
+  { value: 'custom', title: '自定义天数' },
+]
+
+/** What stands in the section: mode, period and the days typed by hand. */
+export interface TermsChoice {
+  mode: SettlementTerms['payment_mode']
+  period: Period
+  days: string
+}
+
+const isPreset = (days: number) => [30, 60, 90].includes(days)
+
+export function choiceOf(terms: SettlementTerms): TermsChoice {
+  const days = Number(terms.payment_days) || 0
+  const isCredit = terms.payment_mode === 'credit'
+  const custom = isCredit && !terms.month_end_settlement && days && !isPreset(days)
+  const period = custom ? 'custom' : isCredit && isPreset(days) ? (String(days) as Period) : '30'
+  return {
+    mode: terms.payment_mode,
+    period: isCredit && terms.month_end_settlement ? 'month_end' : period,
+    days: custom ? String(days) : '',
+  }
+}
+
+const daysOf = ({ period, days }: TermsChoice) => (period === 'custom' ? readWhole(days) : Number(period))
+
+/** The terms that were chosen; nothing as long as the days are missing. */
+export function termsOf(choice: TermsChoice): SettlementTerms | undefined {
+  const { mode, period } = choice
+  if (mode === 'cash') return { ...NO_TERMS, payment_mode: mode }
+  if (mode !== 'credit') return undefined
+  if (period === 'month_end') return { ...NO_TERMS, payment_mode: mode, month_end_settlement: 1 }
+  const payment_days = daysOf(choice)
+  return payment_days > 0 ? { ...NO_TERMS, payment_mode: mode, payment_days } : undefined
+}
+
+export const isSameTerms = (one?: SettlementTerms, other?: SettlementTerms) =>
+  one?.payment_mode === other?.payment_mode &&
+  (Number(one?.payment_days) || 0) === (Number(other?.payment_days) || 0) &&
+  Boolean(one?.month_end_settlement) === Boolean(other?.month_end_settlement)
+
+export function periodText({ period, days }: TermsChoice): string {
+  if (period === 'month_end') return '月底结'
+  const typed = period === 'custom' ? days.trim() : period
+  return typed && `${typed}天`
+}
+
+/** By this device's calendar; the service fixes the day that counts. */
+export function estimatedDueDate(choice: TermsChoice, today = new Date(serviceNow())): string {
+  const [year, month, day] = [today.getFullYear(), today.getMonth(), today.getDate()]
+  if (choice.period === 'month_end') return formatDate(new Date(year, month + 1, 0))
+  const days = daysOf(choice)
+  return days > 0 ? formatDate(new Date(year, month, day + days)) : ''
+}
+
+export function wrongTerms(choice: TermsChoice): string {
+  if (!choice.mode) return '请选择结算方式（现款/赊账）'
+  return termsOf(choice) ? '' : '请填写有效账期天数'
+}
+
+/** What was agreed with a customer or a supplier once and for all. */
+export const termsOfPartner = (partner?: PartnerTerms | null): SettlementTerms => ({
+  payment_mode: partner?.default_payment_mode || '',
+  payment_days: Number(partner?.default_payment_days) || 0,
+  month_end_settlement: partner?.default_month_end_settlement ? 1 : 0,
+  due_date: '',
+})
+
+/** Without a mode nothing is said about them, and what the service holds stands. */
+export const partnerTerms = (terms: SettlementTerms): PartnerTerms =>
+  terms.payment_mode
+    ? {
+        default_payment_mode: terms.payment_mode,
+        default_payment_days: terms.payment_days || 0,
+        default_month_end_settlement: terms.month_end_settlement ? 1 : 0,
+      }
+    : {}
