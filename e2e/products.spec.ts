@@ -55,6 +55,29 @@ it('the boss makes a product with recipe, by-product and tier prices once, thoug
   expect(recipe.list).toMatchObject([{ material_name: '冷轧钢板', quantity: 1.2, unit: '千克' }])
 })
 
+it('whoever may add products, but sees neither stock nor wages, adds one; others are offered nothing to add', async () => {
+  const refused: string[] = []
+  const open = (as: string) =>
+    app.open('/factory/products', {
+      as,
+      before: (page) =>
+        page.on('response', (answer) => answer.status() === 403 && refused.push(answer.url())),
+    })
+  const page = await open(people.admin)
+  await button(page, '新增产品').click()
+  await page.getByRole('dialog').getByLabel('产品名称').fill('门挡')
+  await button(page, '下一步').click()
+  await button(page, '下一步').click()
+  await page.getByText('工价由有工资权限的人填写').waitFor()
+  await button(page, '完成保存').click()
+  await page.getByText('产品创建成功').waitFor()
+
+  const other = await open(people.manager)
+  await other.getByRole('button', { name: '门挡' }).waitFor()
+  expect(await button(other, '新增产品').count()).toBe(0)
+  expect(refused).toEqual([])
+})
+
 it('a price edited in two windows is told as a conflict, and nothing typed is lost', async () => {
   const windows = await Promise.all(
     [1280, 390].map((width) => app.open('/factory/products', { as: people.boss, width })),

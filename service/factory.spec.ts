@@ -115,6 +115,16 @@ describe('a role', () => {
     expect((await asking(who, question, body)).status).toBe(403)
   })
 
+  it('that may stop a product may start it again, and change nothing else of it', async () => {
+    const [product] = (await as.boss('GET', '/factory/products')).data.list
+    const path = `/factory/products/${product.id}`
+    await as.boss('POST', `/factory/permissions/${ids.inspector}`, { permissions: ['product.delete'] })
+    expect((await as.inspector('DELETE', path)).data.status).toBe('inactive')
+    expect((await as.inspector('PUT', path, { status: 'active', unit_price: 99 })).status).toBe(403)
+    expect((await as.inspector('PUT', path, { status: 'active' })).data.status).toBe('active')
+    await as.boss('POST', `/factory/permissions/${ids.inspector}`, { permissions: [] })
+  })
+
   it('is told as it is now, not as it was at the sign-in', async () => {
     const told = async () => (await as.inspector('GET', '/factory/permissions/effective')).data
     expect(await told()).toMatchObject({ capability_snapshot: { role: 'inspector', records: [] } })

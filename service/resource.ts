@@ -10,7 +10,7 @@ interface ResourceOptions<T> {
   of?: 'factory' | 'user'
   /** Rights of which the asker needs one: for reading, and for writing (`read` when absent). None: every member. */
   read?: readonly Right[]
-  write?: readonly Right[]
+  write?: readonly Right[] | ((ask: Ask) => readonly Right[])
   /** Values of a new row where the asker gives none. */
   defaults?: Fields
   /** Fields that must not be empty, with what to say when they are. */
@@ -85,7 +85,8 @@ export function resource<K extends Kind>(
   const ownerOf = (ask: Ask): Fields =>
     of === 'user' ? { user_id: ask.user.id } : { factory_id: ask.factoryId }
 
-  function admit(ask: Ask, rights: readonly Right[]) {
+  function admit(ask: Ask, asked: typeof write) {
+    const rights = typeof asked === 'function' ? asked(ask) : asked
     if (rights.length) ask.demand(...rights)
   }
   const own = (ask: Ask) =>

@@ -3,7 +3,7 @@ import type { Api, Ask } from '../../../api'
 import type { Fields, Row } from '../../../database'
 import { listOf, mentions, number, pick, text } from '../../../fields'
 import { checkSnapshot, refuse } from '../../../refusal'
-import { paged, resource } from '../../../resource'
+import { paged, resource, withoutOwnFields } from '../../../resource'
 import { PIECE } from '../base/measures'
 import { payUnpriced } from '../work/output'
 import { canPay, isWeighed, type Product, ratesPerUnit, type TierPrice, unitLabel } from './prices'
@@ -179,6 +179,9 @@ function listProducts(ask: Ask) {
 /** Everybody in the factory works with its products, so all may read them. */
 export function answerProducts(api: Api) {
   const write = ['product.manage'] as const
+  const end = ['product.delete', ...write] as const
+  /** Whoever may stop a product may start it again. */
+  const isRestart = ({ body }: Ask) => Object.keys(withoutOwnFields(body)).join() === 'status'
 
   api.get('/factory/products/:id/bom-materials', (ask) => {
     ask.demand('bom.read', ...write)
@@ -215,7 +218,7 @@ export function answerProducts(api: Api) {
   api.get('/factory/products', listProducts)
   api.get('/products', listProducts)
   api.delete('/factory/products/:id', (ask) => {
-    ask.demand('product.delete', ...write)
+    ask.demand(...end)
     const product = own(ask, 'product', ask.id, '产品不存在')
     // Devices send the whole row; a new price or recipe is no reason to keep the product.
     checkSnapshot(product, pick(Object(ask.body.expected_snapshot) as Fields, 'name', 'status'))
@@ -223,7 +226,7 @@ export function answerProducts(api: Api) {
     return ask.db.change('product', product.id, { status: 'inactive' })
   })
   resource(api, '/factory/products', 'product', {
-    write,
+    write: (ask) => (isRestart(ask) ? end : write),
     check: checkProduct,
     view: productView,
     after(done, product, ask) {

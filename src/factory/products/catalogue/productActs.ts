@@ -1,12 +1,28 @@
 import type { FactoryProduct } from '@/core/model/production'
+import { useUserStore } from '@/core/stores/user'
 import { isActive } from './productFacts'
 
 /** What can be done with a product of the catalogue. */
 export type ProductAct = 'edit' | 'delete' | 'recipe' | 'label' | 'pricing' | 'restart'
 
-export const EDITS = { key: 'edit', label: '编辑', type: 'primary' as const }
+const EDITS = { key: 'edit', label: '编辑', type: 'primary' as const }
 const DELETES = { key: 'delete', label: '删除', type: 'danger' as const }
 const RESTARTS = { key: 'restart', label: '重新启用', type: 'primary' as const }
 
-/** A deleted product stays in the list, stopped, and can be started again. */
-export const endOf = (product: FactoryProduct) => (isActive(product) ? DELETES : RESTARTS)
+/**
+ * What this person may do with a product; nothing that would be refused in the end. A deleted product stays in the list,
+ * stopped, and can be started again.
+ */
+export function useProductActs() {
+  const { hasPermission } = useUserStore()
+  const mayEdit = hasPermission('product.manage')
+  const mayEnd = mayEdit || hasPermission('product.delete')
+  return {
+    mayEnd,
+    actsOn: (product: FactoryProduct, ...between: { key: ProductAct; label: string }[]) => [
+      ...(mayEdit ? [EDITS] : []),
+      ...between,
+      ...(mayEnd ? [isActive(product) ? DELETES : RESTARTS] : []),
+    ],
+  }
+}

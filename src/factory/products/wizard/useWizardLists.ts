@@ -1,8 +1,6 @@
 import { reactive } from 'vue'
 import { factoryApi } from '@/core/api/factory'
 import { salaryRateApi } from '@/core/api/salaryRate'
-import { quietly } from '@/core/http/client'
-import type { ApiError } from '@/core/http/errors'
 import { readAllPages, readList } from '@/core/http/readList'
 import type { FactoryProduct } from '@/core/model/production'
 import type { InventoryRow, Material, StockItemType } from '@/core/model/stock'
@@ -36,22 +34,15 @@ async function loadItems() {
   return { taken: [...raw, ...ofType(TAKEN)], yielded: ofType(YIELDED) }
 }
 
-/** Not everybody who may add a product may see wages and stock: they find no choices there. */
-async function ifAllowed<Row>(ask: () => Promise<Row[]>): Promise<Row[]> {
-  try {
-    return await quietly(ask)
-  } catch (failure) {
-    if ((failure as ApiError).httpStatus === 403) return []
-    throw failure
-  }
+interface Place {
+  id: number
+  name: string
 }
 
 /** The warehouses where each item lies. */
 async function loadPlaces() {
-  const places = new Map<number, { id: number; name: string }[]>()
-  const stock = await ifAllowed(async () =>
-    readList<InventoryRow>(await factoryApi.inventory({ pageSize: 5000 })),
-  )
+  const places = new Map<number, Place[]>()
+  const stock = readList<InventoryRow>(await factoryApi.inventory({ pageSize: 5000 }))
   for (const { material_id, warehouse_id, warehouse_name } of stock) {
     const known = places.get(material_id) ?? []
     if (!warehouse_id || known.some(({ id }) => id === warehouse_id)) continue
@@ -60,15 +51,16 @@ async function loadPlaces() {
   return places
 }
 
-/** What a new product is put together from. */
+/** What a new product is put together from. Who may add one need not see stock and wages, and isn't asked for them. */
 export function useWizardLists() {
   const user = useUserStore()
+  const seesStock = user.hasPermission('warehouse.read')
+  const seesWages = user.hasPermission('price.read') || user.hasPermission('payroll.review')
   const items = useLatest(loadItems, ['product'])
-  const places = useLatest(loadPlaces)
+  const places = useLatest(async () => (seesStock ? loadPlaces() : new Map<number, Place[]>()))
   const tiers = useLatest(async () => {
-    const tiers = await ifAllowed(async () =>
-      readList<SalaryTier>(await salaryRateApi.getTiers({ factory_id: user.factoryInfo?.id })),
-    )
+    if (!seesWages) return []
+    const tiers = readList<SalaryTier>(await salaryRateApi.getTiers({ factory_id: user.factoryInfo?.id }))
     return tiers.filter(({ status }) => !status || status === 'active')
   }, ['salary'])
 
@@ -76,6 +68,7 @@ export function useWizardLists() {
     items,
     places,
     tiers,
+    seesWages,
   })
 }
 export type WizardLists = ReturnType<typeof useWizardLists>
