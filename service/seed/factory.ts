@@ -7,6 +7,7 @@ import { seedExtras, seedOutput, seedWages } from './output'
 import { seedContracts } from './staffPapers'
 import { seedOrders } from './orders'
 import { paySalaries, seedRoles, seedTeams, seedTiers, seedWorkers } from './people'
+import { seedPresence } from './presence'
 import { seedTrade } from './trade'
 
 /** The demonstration factory: two months of work that ends today. */
@@ -44,6 +45,7 @@ export function seedFactory(db: Database, factoryId: number, staff: Account[], p
   const made = seedOutput(history, workers, products)
   seedOrders(history, workers, products, made.output)
   seedExtras(history, workers, byRole('boss'))
+  seedPresence(history, workers, made.attendance, teams, byRole('boss'))
   seedWages(history)
   seedContracts(history, workers)
   seedTrade(history, made.output, materials, products, warehouses.goods)

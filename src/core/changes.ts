@@ -52,6 +52,7 @@ const CHANGED_AT: Record<string, DataChangedType[]> = {
   '/factory/contracts': ['hr'],
   '/factory/shift-handovers': ['hr'],
   '/attendance': ['hr', 'salary'],
+  '/attendance/settings': ['settings'],
 
   '/factory/salaries': ['salary'],
   '/factory/wages': ['salary'],

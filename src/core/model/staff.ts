@@ -109,6 +109,24 @@ export interface EffectivePack {
   effective: string[]
 }
 
+export type ExitType = 'exit' | 'fire'
+
+/** Somebody who left, or was dismissed. */
+export interface ExitRecord {
+  id: number
+  user_id?: number
+  worker_id?: number
+  worker_name?: string | null
+  user_name?: string | null
+  type: ExitType
+  date?: string | null
+  exit_date?: string | null
+  reason?: string | null
+  remark?: string | null
+  /** "reemployed" once he was taken back. */
+  status?: string
+}
+
 export type SecondmentBearer = 'original' | 'target' | 'shared'
 
 /** A worker lent to another group for a time. */

@@ -2,16 +2,16 @@ import { coming, type Screens } from '@/shell/routing/screen'
 
 export default {
   WorkerBorrowingApply: () => import('@/factory/payroll/worker-borrowing/WorkerBorrowingApply.vue'),
-  WorkerAttendance: coming,
+  WorkerAttendance: () => import('@/factory/payroll/worker-attendance/WorkerAttendance.vue'),
   SalaryCenter: () => import('./salary-center/SalaryCenter.vue'),
   OtherIncome: coming,
-  BossSecondment: coming,
-  BossExit: coming,
-  BossAttendance: coming,
+  BossSecondment: () => import('@/factory/payroll/secondment/BossSecondment.vue'),
+  BossExit: () => import('@/factory/payroll/exit/BossExit.vue'),
+  BossAttendance: () => import('@/factory/payroll/attendance/BossAttendance.vue'),
   Reputation: coming,
   ContractPage: () => import('./contracts/ContractPage.vue'),
   SalaryWizard: () => import('./salary-wizard/SalaryWizard.vue'),
   BossBorrowing: () => import('@/factory/payroll/borrowing/BossBorrowing.vue'),
-  BossLeave: coming,
+  BossLeave: () => import('@/factory/payroll/leave/BossLeave.vue'),
   WorkReports: coming,
 } satisfies Screens

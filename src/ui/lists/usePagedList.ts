@@ -44,12 +44,12 @@ interface Options<Row> {
 export function usePagedList<Answer>(
   load: (page: PageQuery) => Promise<Answer>,
   options?: Options<RowOf<Answer> & object>,
-): Paged<RowOf<Answer> & object>
+): Paged<RowOf<Answer> & object> & { answer?: Answer }
 export function usePagedList<Question, Answer>(
   question: MaybeRefOrGetter<Question | undefined>,
   load: (question: Question, page: PageQuery) => Promise<Answer>,
   options?: Options<RowOf<Answer> & object>,
-): Paged<RowOf<Answer> & object>
+): Paged<RowOf<Answer> & object> & { answer?: Answer }
 export function usePagedList(...given: unknown[]) {
   const isAsked = typeof given[1] === 'function'
   const [question, load, options] = isAsked ? given : [true, given[0], given[1]]
@@ -70,6 +70,8 @@ function pagedList<Row extends object>(
 ) {
   const data = shallowRef<Row[]>()
   const total = ref(0)
+  /** What came with the newest rows: sums of the whole list, say. */
+  const whole = shallowRef<unknown>()
   const error = shallowRef<unknown>()
   const loading = ref(false)
   const isComplete = ref(false)
@@ -83,12 +85,13 @@ function pagedList<Row extends object>(
     total: number
     isLast: boolean
     page: number
+    whole: unknown
   }
 
   async function read(asked: unknown, page: number) {
     const { key, order } = sort.value ?? {}
     const answer = await load(asked, { page, pageSize, ...(key && { sort: key, order }) })
-    return readPage<Row>(answer)
+    return { ...readPage<Row>(answer), whole: answer }
   }
 
   /** Only rows that are not there yet; a row without an identity is always one. */
@@ -105,16 +108,16 @@ function pagedList<Row extends object>(
     const isLast = answer.list.length < pageSize || page * pageSize >= answer.total
     // Rows that came in at the top have pushed the known ones onto this page: the new ones stand on the next.
     if (isLast || (fresh.length && rows.length >= wanted))
-      return { rows, total: answer.total, isLast, page: 1 }
+      return { rows, total: answer.total, isLast, page: 1, whole: answer.whole }
     return follow(asked, rows, wanted, page + 1)
   }
 
   /** One page alone. When its last rows have left the list, the last page that there is. */
   async function onlyPage(asked: unknown, page: number): Promise<Held> {
-    const { list, total } = await read(asked, page)
+    const { list, total, whole } = await read(asked, page)
     const last = Math.max(1, Math.min(page - 1, Math.ceil(total / pageSize)))
     if (!list.length && page > 1) return onlyPage(asked, last)
-    return { rows: list, total, isLast: page * pageSize >= total, page }
+    return { rows: list, total, isLast: page * pageSize >= total, page, whole }
   }
 
   async function ask(next: (asked: unknown) => Promise<Held>, isMore = false) {
@@ -129,6 +132,7 @@ function pagedList<Row extends object>(
       answer.isShown(isMore)
       data.value = held.rows
       total.value = held.total
+      whole.value = held.whole
       isComplete.value = held.isLast
       page.value = held.page
       error.value = undefined
@@ -149,7 +153,7 @@ function pagedList<Row extends object>(
   watch(
     words,
     () => {
-      data.value = error.value = undefined
+      data.value = error.value = whole.value = undefined
       total.value = 0
       isComplete.value = false
       page.value = 1
@@ -164,6 +168,7 @@ function pagedList<Row extends object>(
   return reactive({
     data,
     total,
+    answer: whole,
     error,
     loading,
     isComplete,
@@ -193,5 +198,5 @@ function pagedList<Row extends object>(
 }
 
 /** What shows such a list needs of it, whatever its rows are. */
-export type PagedRows<Row> = Omit<Paged<object>, 'data' | 'replace' | 'sort' | 'sortBy'> &
+export type PagedRows<Row> = Omit<Paged<object>, 'data' | 'answer' | 'replace' | 'sort' | 'sortBy'> &
   Partial<Pick<Paged<object>, 'sort' | 'sortBy'>> & { data?: Row[] }

@@ -3,16 +3,20 @@ import { isOpen, listOutboxItems, subscribeOutbox } from '@/core/outbox/outbox'
 
 /**
  * What was entered under that name ("independent.payment") and waits on this phone to be booked, the newest first. Its
- * list shows it, and what the next entry may take is less by it.
+ * list shows it, and what the next entry may take is less by it. `at` tells when it was entered.
  */
 export function useWaiting<Body extends object>(domain: string) {
-  const waiting = shallowRef<(Body & { key: string })[]>([])
+  const waiting = shallowRef<(Body & { key: string; at: number })[]>([])
   async function look() {
     const items = await listOutboxItems().catch(() => [])
     waiting.value = items
       .filter((item) => item.domain === domain && item.status !== 'syncing' && isOpen(item))
       .sort((a, b) => b.createdAt - a.createdAt)
-      .map(({ idempotencyKey: key, payload }) => ({ ...(payload.data as Body), key }))
+      .map(({ idempotencyKey: key, payload, enteredAt, createdAt }) => ({
+        ...(payload.data as Body),
+        key,
+        at: enteredAt ?? createdAt,
+      }))
   }
   onScopeDispose(subscribeOutbox(({ item }) => void (item?.domain === domain && look())))
   void look()

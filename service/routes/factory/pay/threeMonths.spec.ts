@@ -258,7 +258,8 @@ function expected() {
     const night = time >= '22:00' ? day : time && time <= '06:00' ? dayBefore(day) : ''
     if (night) shifts.set(`${id} ${night}`, [shifts.get(`${id} ${night}`) ?? paid, paid].sort()[0]!)
   }
-  for (const { user_id, punch_date, created_at } of ours('attendance')) {
+  for (const { user_id, punch_date, punch_in, created_at } of ours('attendance')) {
+    if (!punch_in) continue
     const [key, month] = [`${user_id} ${punch_date}`, String(punch_date).slice(0, 7)]
     seen.set(key, [seen.get(key) ?? 'z', paidWith(month, String(created_at))].sort()[0]!)
   }

@@ -250,6 +250,8 @@ export function endMembership(ask: Ask, member: Account, exit: Fields = {}) {
   moveMember(ask, member, null)
   for (const group of ownRows(ask, 'group', { leader_id: member.id }))
     db.change('group', group.id, { leader_id: null })
+  for (const { id } of ownRows(ask, 'secondment', { user_id: member.id, status: 'active' }))
+    db.change('secondment', id, { status: 'ended', ended_at: now() })
   for (const binding of ownRows(ask, 'tier_binding', { user_id: member.id }))
     if (holds(binding, today())) db.change('tier_binding', binding.id, { expired_at: today() })
   changeAccount(db, member.id, {

@@ -289,6 +289,7 @@ function answerMoves(api: Api) {
     return (row: Row) => ({
       ...row,
       worker_name: people.get(Number(row.user_id))?.nickname ?? row.worker_name,
+      wage_bearer: row.cost_bearer,
       from_group_name: groups.get(Number(row.from_group_id))?.name ?? null,
       to_group_name: groups.get(Number(row.to_group_id))?.name ?? null,
       target_group_name: groups.get(Number(row.to_group_id))?.name ?? null,
@@ -304,13 +305,14 @@ function answerMoves(api: Api) {
     needBoss(ask)
     const { body, db, factoryId } = ask
     const worker = memberOf(ask, body.user_id)
-    const target = own(ask, 'group', body.target_group_id, '请选择目标班组')
+    const target = own(ask, 'group', body.target_group_id ?? body.to_group_id, '请选择目标班组')
     const start_date = dayAsked(body.start_date, '') || refuse('请输入开始日期')
     const end_date = dayAsked(body.end_date, '') || refuse('请输入结束日期')
     if (end_date < start_date) refuse('结束日期不能早于开始日期')
     if (worker.group_id === target.id) refuse('该员工已在这个班组')
     if (ownRows(ask, 'secondment', { user_id: worker.id, status: 'active' }).length)
       refuse('该员工已在借调中')
+    const bearer = text(body.cost_bearer ?? body.wage_bearer)
     const row = db.insert('secondment', {
       factory_id: factoryId,
       user_id: worker.id,
@@ -319,9 +321,7 @@ function answerMoves(api: Api) {
       to_group_id: target.id,
       start_date,
       end_date,
-      cost_bearer: ['target', 'shared'].includes(text(body.cost_bearer))
-        ? text(body.cost_bearer)
-        : 'original',
+      cost_bearer: ['target', 'shared'].includes(bearer) ? bearer : 'original',
       reason: text(body.reason),
       status: 'active',
     })
@@ -342,8 +342,15 @@ function answerMoves(api: Api) {
     const { body } = ask
     const member = memberOf(ask, body.user_id)
     const type = text(body.type) === 'fire' ? 'fire' : 'exit'
-    audit(ask, '人员', `${member.nickname}${type === 'fire' ? '被开除' : '离职'}`)
-    return endMembership(ask, member, { type, date: dayAsked(body.date), reason: text(body.reason) })
+    const date = dayAsked(body.date)
+    if (date > today()) refuse('离职日期不能晚于今天')
+    const what = `${member.nickname}${type === 'fire' ? '被开除' : '离职'}`
+    audit(ask, '人员', what)
+    const managers = membersOf(ask).filter(
+      ({ id, factory_role }) => factory_role === 'manager' && id !== member.id,
+    )
+    tell(ask.db, managers, { type: 'system', title: '人员变动', content: `${what}，最后一天是 ${date}。` })
+    return endMembership(ask, member, { type, date, reason: text(body.reason) })
   })
   api.put('/exits/:id/reemploy', (ask) => rosterView(ask)(takeBack(ask, ask.id)))
 }

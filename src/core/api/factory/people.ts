@@ -5,6 +5,7 @@ import * as mirror from '@/core/mirror/localReads'
 import type { FactoryInviteCode, JoinedFactory, PayEquityGroup } from '@/core/model/factory'
 import type {
   EffectivePack,
+  ExitRecord,
   GroupMembers,
   OrgNode,
   RolePack,
@@ -124,7 +125,7 @@ export const peopleApi = {
     outbox.post<SecondmentRecord>('secondments.create', '/secondments', body, options),
   endSecondment: (id: Id, options?: WriteOptions) =>
     outbox.put('secondments.end', path`/secondments/${id}/end`, {}, options),
-  exits: (query: Query = {}) => http.get('/exits', { params: query }),
+  exits: (query: Query = {}) => http.get<ListReply<ExitRecord>>('/exits', { params: query }),
   createExit: (body: Body, options?: WriteOptions) => outbox.post('exits.create', '/exits', body, options),
   reemploy: (id: Id, options?: WriteOptions) =>
     outbox.put('exits.reemploy', path`/exits/${id}/reemploy`, {}, options),

@@ -1,0 +1,123 @@
+import { type Account, NEW_ACCOUNT } from '../accounts'
+import { addDays, today } from '../clock'
+import type { Row } from '../database'
+import type { Chronicle } from './chronicle'
+import type { Worker } from './people'
+
+const REASONS = [
+  ['事假', '家里装修，要在场'],
+  ['调休', '上周日加过班'],
+  ['病假', '发烧，去医院看看'],
+  ['年假', '陪孩子回老家'],
+] as const
+
+/** Who was off, who stayed away, who is lent to another team, and who has left. */
+export function seedPresence(
+  history: Chronicle,
+  workers: Worker[],
+  attendance: { user_id: number; punch_date: string }[],
+  teams: Row<{ name: string }>[],
+  boss: Account,
+) {
+  const { keep, days, at } = history
+  const yesterday = addDays(today(), -1)
+  const leave = (
+    { id, nickname }: Worker,
+    place: number,
+    [start_date, end_date]: [string, string],
+    status: string,
+  ) => {
+    const [type, reason] = REASONS[place % REASONS.length]!
+    keep('leave_request', {
+      user_id: id,
+      user_name: nickname,
+      type,
+      reason,
+      start_date,
+      end_date,
+      status,
+      reject_reason: status === 'rejected' ? '月底赶货，请改下周' : null,
+      decided_by: status === 'pending' ? null : boss.id,
+      created_at: at([addDays(start_date, -2), yesterday].sort()[0]!, 1080 - (place % 50) * 7),
+    })
+  }
+  const came = new Set(attendance.map(({ user_id, punch_date }) => `${user_id} ${punch_date}`))
+  let place = 0
+  for (const day of days.filter((each) => each < today()))
+    for (const worker of workers) {
+      if (came.has(`${worker.id} ${day}`)) continue
+      if (place++ % 3) leave(worker, place, [day, day], 'approved')
+      else
+        keep('attendance', {
+          user_id: worker.id,
+          username: worker.nickname,
+          punch_date: day,
+          punch_in: null,
+          punch_out: null,
+          status: 'absent',
+          late_minutes: 0,
+          early_minutes: 0,
+          fine_amount: 0,
+          created_at: at(day, 1200),
+        })
+    }
+  const soon = addDays(today(), 3)
+  leave(workers[5]!, 2, [soon, soon], 'rejected')
+  leave(workers[2]!, 0, [soon, addDays(soon, 2)], 'pending')
+  leave(workers[11]!, 1, [soon, soon], 'pending')
+  leave(workers[8]!, 3, [addDays(soon, 4), addDays(soon, 8)], 'pending')
+
+  seedSecondments(history, workers, teams)
+  seedExits(history)
+}
+
+function seedSecondments({ keep, at }: Chronicle, workers: Worker[], teams: Row<{ name: string }>[]) {
+  const lend = (worker: Worker, from: number, until: number, cost_bearer: string, reason: string) => {
+    const start_date = addDays(today(), from)
+    const target = teams.find(({ id }) => id !== worker.group_id)!
+    keep('secondment', {
+      user_id: worker.id,
+      worker_name: worker.nickname,
+      from_group_id: worker.group_id,
+      to_group_id: target.id,
+      start_date,
+      end_date: addDays(today(), until),
+      cost_bearer,
+      reason,
+      status: until < 0 ? 'ended' : 'active',
+      created_at: at(addDays(start_date, -1), 990),
+    })
+  }
+  lend(workers[7]!, -30, -12, 'original', '月底发货，包装人手不够')
+  lend(workers[13]!, -9, 20, 'target', '新模具试产')
+  lend(workers[10]!, -12, 2, 'shared', '赶出口订单')
+}
+
+function seedExits({ db, keep, days, first, at }: Chronicle) {
+  const left = (name: string, phone: string, type: string, back: number, reason: string) => {
+    const { id } = db.insert('account', {
+      ...NEW_ACCOUNT,
+      created_at: first,
+      username: name,
+      nickname: name,
+      phone,
+      share_code: `KVRX${phone.slice(-2)}`,
+    })
+    const date = days.at(-Math.min(back, days.length))!
+    keep('exit', {
+      user_id: id,
+      worker_name: name,
+      phone,
+      factory_role: 'worker',
+      group_id: null,
+      joined_at: first,
+      type,
+      date,
+      reason,
+      status: 'left',
+      created_at: at(date, 1050),
+    })
+  }
+  left('邓小芳', '13900000151', 'exit', 14, '回老家照顾老人')
+  left('何家豪', '13900000152', 'fire', 6, '多次旷工，谈话后没有改正')
+}

@@ -1,0 +1,40 @@
+import { readDate, shortDayText } from '@/core/format/dates'
+import type { LeaveRequest } from '@/core/model/attendance'
+import type { StatusTable } from '@/ui/lists/StatusTag.vue'
+
+export const LEAVE_STATES: StatusTable = {
+  pending: ['待审批', 'warn'],
+  approved: ['已通过', 'good'],
+  rejected: ['已驳回', 'bad'],
+}
+
+export const LEAVE_TYPES: StatusTable = {
+  事假: ['事假', 'warn'],
+  病假: ['病假', 'bad'],
+  婚假: ['婚假', 'bad'],
+  产假: ['产假', 'bad'],
+  年假: ['年假', 'good'],
+  休班: ['休班', 'info'],
+  排休: ['排休', 'info'],
+}
+
+const REST = ['休班', '排休', '调休', 'rest', 'off']
+/** Days of rest cost nothing; any other leave is taken off the month's pay, day by day. */
+export const isRest = ({ type }: Pick<LeaveRequest, 'type'>) => REST.includes(type?.trim() ?? '')
+
+/** The first and the last day are both off. */
+export function leaveDays({ start_date, end_date }: Pick<LeaveRequest, 'start_date' | 'end_date'>): number {
+  const [first, last] = [readDate(start_date), readDate(end_date)]
+  if (!first || !last) return 0
+  return Math.max(1, Math.ceil((last.getTime() - first.getTime()) / 86_400_000) + 1)
+}
+
+export const leaveRange = ({ start_date, end_date }: LeaveRequest) =>
+  [...new Set([start_date, end_date].map(shortDayText))].filter(Boolean).join(' ~ ')
+
+export function approvalOf(leave: LeaveRequest) {
+  const type = `「${leave.type?.trim() || '请假'}」`
+  return isRest(leave)
+    ? { message: `${type}通过后不扣本月工资，仅作登记。`, done: '已通过（休班不扣工资）' }
+    : { message: `${type}通过后按天扣本月工资。`, done: '已通过（请假按天扣月薪）' }
+}
