@@ -6,7 +6,9 @@ import { fileURLToPath } from 'node:url'
  */
 
 interface Modules {
-  getModuleInfo(id: string): { code: string | null; importedIds: string[] } | null
+  getModuleInfo(
+    id: string,
+  ): { code: string | null; importedIds: string[]; dynamicallyImportedIds: string[] } | null
 }
 
 /** What the first screens are made of; each kind of person has one of their own. */
@@ -23,6 +25,9 @@ const FIRST = {
   ],
 }
 type First = keyof typeof FIRST
+
+/** The rooms of people who stand at a machine. Their phones load nothing that only an office needs. */
+const WORKERS = ['personal/records', 'personal/hub', 'factory/worker']
 
 const ALL_ICONS = /@lucide\/vue\/dist\/esm\/lucide-vue\.mjs$/
 
@@ -52,14 +57,15 @@ function withNeeded(ids: string[], modules: Modules, found = new Set<string>()) 
   return found
 }
 
+const source = (file: string) => fileURLToPath(new URL(`../src/${file}`, import.meta.url))
+
 let needed: Record<First, Set<string>> | undefined
 
 /** What is needed first stands together; the rest falls to the groups below. */
 function firstFile(id: string, modules: Modules): string | null {
   needed ??= Object.fromEntries(
     Object.entries(FIRST).map(([name, files]) => {
-      const ids = files.map((file) => fileURLToPath(new URL(`../src/${file}`, import.meta.url)))
-      return [name, withNeeded(ids, modules)]
+      return [name, withNeeded(files.map(source), modules)]
     }),
   ) as Record<First, Set<string>>
   const isFor = (name: First) => needed![name].has(id)
@@ -79,6 +85,20 @@ const first = (name: string, priority: number) => ({
   priority,
 })
 
+let neededAtMachines: Set<string> | undefined
+
+/** What many screens share, apart for workers and for the office. */
+function sharedFile(id: string, modules: Modules): string | null {
+  if (!/\/src\/(?:core\/format|platform|shell|ui)\/|lucide/.test(id)) return null
+  neededAtMachines ??= withNeeded(
+    WORKERS.flatMap(
+      (room) => modules.getModuleInfo(source(`${room}/screens.ts`))?.dynamicallyImportedIds ?? [],
+    ),
+    modules,
+  )
+  return neededAtMachines.has(id) ? 'shared' : 'office'
+}
+
 const roomOf = (id: string) =>
   /\/src\/(account|help|console|(?:personal|factory)\/[\w-]+)\//.exec(id)?.[1]!.replace('/', '-') ?? null
 
@@ -92,12 +112,7 @@ export const chunks = {
     first('data', 5),
     first('factory', 4),
     { name: 'kit', test: /\/@?vant\//, minShareCount: 2, priority: 3 },
-    {
-      name: 'shared',
-      test: /\/src\/(?:core\/format|platform|shell|ui)\/|lucide/,
-      minShareCount: 3,
-      priority: 2,
-    },
+    { debugName: 'shared', name: sharedFile, minShareCount: 3, priority: 2 },
     { debugName: 'rooms', name: roomOf, minShareCount: 3 },
   ],
 }
