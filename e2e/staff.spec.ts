@@ -131,7 +131,7 @@ it('a wage tier that waited for the connection never comes back after a newer on
   expect(await find('陈阿秀')).toMatchObject([{ tier_name: '普工' }])
 })
 
-it('people ticked on a phone are removed together, and none of their wages with them', async () => {
+it('people ticked on a phone are removed together', async () => {
   for (const name of ['甲临时', '乙临时']) await app.ask(people.boss, '/factory/staff', { name })
   const page = await app.open('/factory/staff/employees', { as: people.boss })
   await page.getByRole('searchbox', { name: /^搜索姓名/ }).fill('临时')
@@ -141,4 +141,44 @@ it('people ticked on a phone are removed together, and none of their wages with 
   await page.getByText('已批量移出').waitFor()
   await page.getByText('已离职').nth(1).waitFor()
   expect(await find('甲临时')).toMatchObject([{ status: 'resigned' }])
+})
+
+it('rights that could not be read are never saved, and neither is a tick that was cancelled', async () => {
+  const matrix = () => app.ask<{ matrix: Record<string, string[]> }>(people.boss, '/permissions')
+  const before = await matrix()
+  const page = await app.open('/factory/staff/managers', { as: people.boss })
+  await page.route('**/api/permissions', (route) => route.abort(), { times: 1 })
+  await button(page, '权限 吴志强').click()
+  await page.getByText('权限没有读到').waitFor()
+  expect(await button(page, '保存').count()).toBe(0)
+
+  const rights = page.getByRole('dialog', { name: '权限配置 — 吴志强' })
+  const tick = (name: string) => rights.getByRole('checkbox', { name }).click()
+  await button(page, '权限 吴志强').click()
+  await tick('员工：删除记录')
+  await button(page, '取消').click()
+  await button(page, '权限 吴志强').click()
+  await tick('财务：修改记录')
+  await button(page, '保存').click()
+  await page.getByText('保存成功').waitFor()
+  const { finance, ...others } = (await matrix()).matrix
+  expect(finance).toEqual(['can_submit_record', 'can_view_records', 'can_edit_records', 'can_view_reports'])
+  expect({ ...others, finance: before.matrix.finance }).toEqual(before.matrix)
+})
+
+it('a manager moves somebody to another of his teams', async () => {
+  const page = await app.open('/factory/staff', { as: people.manager })
+  await button(page, '调班 陈阿秀').click()
+  const sheet = page.getByRole('dialog', { name: '调班' })
+  const choose = async (team: string) => {
+    await sheet.getByRole('button', { name: /^目标班组/ }).click()
+    await button(page, team).click()
+  }
+  await button(page, '确认调班').click()
+  await page.getByText('请选择目标班组').waitFor()
+  await choose('包装组')
+  await button(page, '确认调班').click()
+  await page.getByText('调班成功').waitFor()
+  await page.getByText('包装组').first().waitFor()
+  expect(await find('陈阿秀')).toMatchObject([{ group_name: '包装组' }])
 })

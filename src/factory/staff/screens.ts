@@ -1,11 +1,11 @@
 import { coming, type Screens } from '@/shell/routing/screen'
 
 export default {
-  StaffPage: coming,
+  StaffPage: () => import('@/factory/staff/hub/StaffPage.vue'),
   PermissionWorkbench: () => import('./permissions/PermissionWorkbench.vue'),
   StaffEmployee: () => import('@/factory/staff/employees/StaffEmployee.vue'),
   StaffGroup: coming,
-  StaffManager: coming,
+  StaffManager: () => import('@/factory/staff/managers/StaffManager.vue'),
   RoleManager: () => import('./roles/RoleManager.vue'),
   RolePacks: () => import('./role-packs/RolePacks.vue'),
 } satisfies Screens
