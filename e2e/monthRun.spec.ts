@@ -131,3 +131,28 @@ it('a month of 45 workers is approved and paid, and everybody reads the same of 
   const lateDays = days.daily.filter(({ work_date }) => work_date.startsWith(LAST))
   expect(lateDays).toMatchObject([{ work_date: late.work_date, salary: told.amount }])
 }, 90_000)
+
+it('nobody is paid from a phone that still holds unsent entries', async () => {
+  const page = await open(people.boss, 390)
+  await button(page, '上个月').click()
+  await approve(page)
+  await button(page, '标记已发放').waitFor()
+  // A price that was changed in a tunnel.
+  await page.route('**/api/factory/*/salary-tiers/*/prices', (route) =>
+    route.request().method() === 'PUT' ? route.abort() : route.fallback(),
+  )
+  await page.getByRole('tab', { name: '工价台' }).click()
+  await button(page, /^¥[\d.]+元，修改/)
+    .first()
+    .click()
+  await page.getByRole('textbox', { name: /单价$/ }).fill('0.5')
+  await page.keyboard.press('Enter')
+  await page.getByText('已离线保存').waitFor()
+  await page.getByRole('tab', { name: '报表' }).click()
+  await page.getByText('有 1 条未入账，不可发放').waitFor()
+  await button(page, '标记已发放').click()
+  await page.getByText('还有单据未入账，请先到「未入账」处理后再结算').waitFor()
+  expect((await statements(LAST)).every(({ status }) => status === 'approved')).toBe(true)
+  await page.getByRole('link', { name: /去处理/ }).click()
+  await page.waitForURL('**/factory/outbox-pending')
+})

@@ -71,6 +71,8 @@ export interface PriceInTier {
   id: number
   product_name?: string
   price_type?: string
+  /** What the price is for: "个", "吨". */
+  priced_unit?: string
   unit_price?: AmountYuan | null
 }
 
@@ -126,6 +128,7 @@ export interface TierEmployee {
   name?: string
   real_name?: string
   phone?: string | null
+  tier_name?: string | null
   daily_salary?: AmountYuan | null
   monthly_salary?: AmountYuan | null
 }

@@ -130,10 +130,12 @@ export function setTierPrice(ask: Ask, productId: number, price: Fields, step: u
   const product = own(ask, 'product', productId, '产品不存在')
   const tier_id = own(ask, 'tier', price.tier_id, '工资档位不存在').id
   const unit_price = notNegative(price.unit_price, '请填写有效单价')
-  const rate_unit_id = Number(price.rate_unit_id) || null
-  needUsablePrice(product, { unit_price, rate_unit_id })
   const process_step_id = Number(step) || null
   const kept = ownRows(ask, 'tier_price', { product_id: productId, tier_id, process_step_id })[0]
+  // Whoever changes the figure alone means it for the same unit: a ton's price must not become that of a piece.
+  const { rate_unit_id: unit = kept?.rate_unit_id } = price
+  const rate_unit_id = Number(unit) || null
+  needUsablePrice(product, { unit_price, rate_unit_id })
   // Lists show a product with the span of its prices, so it has changed too.
   db.change('product', productId, {})
   const fields = { factory_id: factoryId, product_id: productId, tier_id, process_step_id }

@@ -1,10 +1,12 @@
 import { changeAccount } from '../../../accounts'
 import type { Api, Ask, Handler } from '../../../api'
 import { addDays, today } from '../../../clock'
-import type { Fields } from '../../../database'
+import type { Fields, Row } from '../../../database'
 import { dayAsked, listOf, number, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { membersOf, rosterView, subordinate, tiersOn, wagesInSight } from '../people/members'
+import { PIECE } from '../base/measures'
+import { type Product, unitLabel } from '../goods/prices'
 import { setTierPrice } from '../goods/products'
 import { byId, idsOf, notNegative, own, ownRows } from '../base/shared'
 import { payUnpriced } from '../work/output'
@@ -61,6 +63,20 @@ function unbind(ask: Ask, userId: number, from = today()) {
       ask.db.change('tier_binding', binding.id, { expired_at: until })
 }
 
+/** What a price is for: the product's own unit, unless another was agreed. */
+const pricedUnit = (product: Row<Product>, rateUnit?: number | null) =>
+  unitLabel(!rateUnit || rateUnit === PIECE ? product.unit : rateUnit)
+
+/** Whose tier was changed after the request was entered: a list that has waited on a phone knows nothing of it. */
+const decidedSince = (ask: Ask) =>
+  new Set(
+    ask.hasWaited
+      ? ownRows(ask, 'tier_binding')
+          .filter(({ created_at, updated_at }) => text(updated_at ?? created_at) > ask.enteredAt)
+          .map(({ user_id }) => user_id)
+      : [],
+  )
+
 function tierPrices(ask: Ask, tierId: number) {
   const prices = new Map(
     ownRows(ask, 'tier_price', { tier_id: tierId, process_step_id: null }).map((price) => [
@@ -75,6 +91,7 @@ function tierPrices(ask: Ask, tierId: number) {
     product_name: product.name,
     price_type: product.price_mode === 'per_weight' ? 'weight' : 'count',
     unit: product.unit,
+    priced_unit: pricedUnit(product, prices.get(product.id)?.rate_unit_id),
     unit_price: prices.get(product.id)?.unit_price ?? 0,
     rate_unit_id: prices.get(product.id)?.rate_unit_id ?? null,
   }))
@@ -201,9 +218,11 @@ function answerFactoryTiers(api: Api) {
       const { id } = tierOf(ask)
       const wanted = idsOf(ask.body.user_ids)
       const bound = tiersOn(ask)
+      const decided = decidedSince(ask)
       for (const member of membersOf(ask))
-        if (bound.get(member.id) === id && !wanted.includes(member.id)) unbind(ask, member.id)
-      for (const userId of wanted) if (bound.get(userId) !== id) bind(ask, userId, id)
+        if (bound.get(member.id) === id && !wanted.includes(member.id) && !decided.has(member.id))
+          unbind(ask, member.id)
+      for (const userId of wanted) if (bound.get(userId) !== id && !decided.has(userId)) bind(ask, userId, id)
       return employees(ask)
     }),
   )

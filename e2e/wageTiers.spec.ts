@@ -1,0 +1,67 @@
+import { expect, it } from 'vitest'
+import { button, KEPT, loseAnswer, people, useApp } from './support'
+
+const app = useApp()
+
+interface Tier {
+  id: number
+  factory_id: number
+  tier_name: string
+}
+type List<T> = { list: T[] }
+
+async function tierNamed(name: string) {
+  const { list } = await app.ask<List<Tier>>(people.boss, '/factory/salary-tiers')
+  const { id, factory_id } = list.find(({ tier_name }) => tier_name === name)!
+  const path = `/factory/${factory_id}/salary-tiers/${id}`
+  return {
+    path,
+    people: async () => (await app.ask<List<{ name: string }>>(people.boss, `${path}/employees`)).list,
+    prices: async () => (await app.ask<List<{ unit_price: number }>>(people.boss, `${path}/prices`)).list,
+  }
+}
+
+it('whoever joins a tier throws nobody out, though the page has stood open for long', async () => {
+  const tier = await tierNamed('普工')
+  const page = await app.open('/factory/salary-center?tab=pricing', { as: people.boss, width: 1280 })
+  await button(page, /^普工/).click()
+  await page.getByText('普工 · 工价矩阵').waitFor()
+  await page.getByText(/^已绑定员工/).click()
+  const before = await tier.people()
+
+  // Meanwhile somebody else is taken in elsewhere.
+  const all = await app.ask<List<{ id: number; name: string }>>(people.boss, '/factory/staff/employees')
+  const [first, second] = all.list.filter(({ name }) => !before.some((each) => each.name === name))
+  const ids = all.list.filter(({ name }) => before.some((each) => each.name === name)).map(({ id }) => id)
+  await app.ask(people.boss, `${tier.path}/bind-employees`, { user_ids: [...ids, first!.id] })
+
+  await button(page, '绑定员工').click()
+  await page.getByRole('checkbox', { name: second!.name }).check()
+  await button(page, '绑定 (1)').click()
+  await page.getByText('绑定成功').waitFor()
+  const names = (await tier.people()).map(({ name }) => name)
+  expect(names.sort()).toEqual([...before.map(({ name }) => name), first!.name, second!.name].sort())
+
+  await button(page, `移除${second!.name}`).click()
+  await page.getByRole('dialog', { name: '取消绑定' }).getByRole('button', { name: '确定' }).click()
+  await button(page, `移除${second!.name}`).waitFor({ state: 'detached' })
+  expect(await tier.people()).toHaveLength(before.length + 1)
+})
+
+it('prices rise once, though the answer got lost and somebody presses again', async () => {
+  const tier = await tierNamed('学徒')
+  const before = await tier.prices()
+  const page = await app.open('/factory/salary-center?tab=pricing', { as: people.boss })
+  await loseAnswer(page, '**/batch-adjust')
+  const adjust = async () => {
+    await button(page, '批量操作').click()
+    await page.getByLabel('调整倍率').fill('1.1')
+    await button(page, '确定').click()
+  }
+  await adjust()
+  await page.getByText(KEPT).waitFor()
+  await button(page, '批量操作').click()
+  await page.getByText(/上一次调价还没有入账/).waitFor()
+  const scaled = before.map(({ unit_price }) => Math.round(unit_price * 11_000) / 10_000)
+  expect((await tier.prices()).map(({ unit_price }) => unit_price)).toEqual(scaled)
+})
