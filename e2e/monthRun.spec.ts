@@ -156,3 +156,26 @@ it('nobody is paid from a phone that still holds unsent entries', async () => {
   await page.getByRole('link', { name: /去处理/ }).click()
   await page.waitForURL('**/factory/outbox-pending')
 })
+
+it.each([390, 1280])(
+  '300 people stand on the page within a second after the answer, at %i px',
+  async (width) => {
+    const answer = await app.ask<Report>(people.boss, `/salary/report?month=${THIS}`)
+    const list = Array.from({ length: 300 }, (_, place) => ({
+      ...answer.list[place % answer.list.length]!,
+      user_id: place + 1,
+      name: `员工${place + 1}`,
+    }))
+    let answered = 0
+    const page = await open(people.boss, width)
+    await page.route('**/api/salary/report?*', async (route) => {
+      await route.fulfill({ json: { code: 0, data: { ...answer, list } } })
+      answered = Date.now()
+    })
+    await button(page, '上个月').click()
+    await button(page, /^员工1(的日明细)?$/).waitFor()
+    expect(Date.now() - answered).toBeLessThan(1000)
+    await page.getByRole('searchbox', { name: '搜索员工姓名' }).fill('员工300')
+    await button(page, /^员工300(的日明细)?$/).waitFor()
+  },
+)

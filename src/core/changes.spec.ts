@@ -28,7 +28,11 @@ it.each<[string, () => Promise<unknown>, string[]]>([
   ['a question about one', () => independentApi.previewPayment({} as never), []],
   ['an edited colleague', () => factoryApi.updateStaff(7, { name: 'N' }), ['staff']],
   ['a team’s products', () => staffApi.setGroupProducts(7, [1]), ['staff', 'product']],
-  ['a tier’s prices', () => factoryApi.updateFactoryTierPrices(3, 2, { prices: [] }), ['salary']],
+  [
+    'a tier’s prices, which the catalogue shows',
+    () => factoryApi.updateFactoryTierPrices(3, 2, { prices: [] }),
+    ['salary', 'product'],
+  ],
   ['a list', () => factoryApi.records(), []],
   ['a list by ids', () => factoryApi.staffBatchGet([1]), []],
 ])('%s tells what has changed, once', async (_, ask, types) => {

@@ -4,6 +4,7 @@ import { download } from '../http/download'
 import type {
   MySalaryHistory,
   MySalarySummary,
+  NewOtherIncome,
   OtherIncomeEntry,
   SalaryDailyDetail,
   SalaryMonthReport,
@@ -31,6 +32,9 @@ export const salaryReportApi = {
     http.get<T>('/salary/my-salary', { params: query }),
   getOtherIncome: (query: { year: number; month: number }) =>
     http.get<{ list: OtherIncomeEntry[] }>('/salary/other-income', { params: query }),
+  /** The same amount for each of these people, with the wages of that month. */
+  addOtherIncome: (body: NewOtherIncome, options?: WriteOptions) =>
+    http.post<{ count: number }>('/salary/other-income/batch', body, options),
   getAnnualReport: (year: number) => http.get<WorkerAnnualReport>('/worker/annual', { params: { year } }),
 }
 

@@ -261,6 +261,15 @@ export interface OtherIncomeEntry {
   created_at?: string
 }
 
+export interface NewOtherIncome {
+  /** For each person. */
+  amount: AmountYuan
+  year: number
+  month: number
+  description: string
+  user_ids: number[]
+}
+
 /** A part of the yearly report, or why it could not be worked out. */
 export type ReportSection<T> = T | { error: string }
 

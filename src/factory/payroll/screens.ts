@@ -4,7 +4,7 @@ export default {
   WorkerBorrowingApply: () => import('@/factory/payroll/worker-borrowing/WorkerBorrowingApply.vue'),
   WorkerAttendance: () => import('@/factory/payroll/worker-attendance/WorkerAttendance.vue'),
   SalaryCenter: () => import('./salary-center/SalaryCenter.vue'),
-  OtherIncome: coming,
+  OtherIncome: () => import('./other-income/OtherIncome.vue'),
   BossSecondment: () => import('@/factory/payroll/secondment/BossSecondment.vue'),
   BossExit: () => import('@/factory/payroll/exit/BossExit.vue'),
   BossAttendance: () => import('@/factory/payroll/attendance/BossAttendance.vue'),

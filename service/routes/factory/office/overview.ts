@@ -49,7 +49,7 @@ export function answerOverview(api: Api) {
     const checks = {
       enterprise_profile: { ok: Boolean(ask.db.get('factory', ask.factoryId)?.name) },
       has_products: { ok: products.length > 0 },
-      has_tiers: { ok: ownRows(ask, 'tier').length > 0 },
+      has_tiers: { ok: ownRows(ask, 'tier', { status: 'active' }).length > 0 },
       has_staff: { ok: membersOf(ask).length > 1 },
       products_without_price: products
         .filter(({ id, unit_price }) => !unit_price && !priced.has(id))
