@@ -1,3 +1,4 @@
+import { factoryToday } from '../format/dates'
 import { httpClient as http, path, type WriteOptions } from '../http/client'
 import type { ListReply } from '../http/readList'
 import * as mirror from '../mirror/presenceReads'
@@ -26,7 +27,7 @@ export const attendanceApi = {
     outbox.post<{ message?: string }>('attendance.punch-in', '/attendance/punch-in', {}, options),
   punchOut: (options?: WriteOptions) =>
     outbox.post<{ message?: string }>('attendance.punch-out', '/attendance/punch-out', {}, options),
-  today: () => http.get<AttendanceToday>('/attendance/today'),
+  today: () => http.get<AttendanceToday>('/attendance/today', { params: { today: factoryToday() } }),
   records: (month?: string) =>
     mirror.ownAttendance(month, () =>
       http.get<ListReply<AttendanceRecord>>('/attendance/records', { params: { month } }),

@@ -80,6 +80,20 @@ const noticeTeams = [
   { announcement_id: 3, group_id: 6 },
 ]
 
+const days = [
+  { id: 1, user_id: 4, punch_date: '2026-03-04', status: 'late', fine_amount: '20.10', username: '陈一' },
+  { id: 2, user_id: 2, punch_date: '2026-03-05', status: 'normal', fine_amount: 0 },
+  { id: 3, user_id: 2, punch_date: '2026-02-28', status: 'absent', fine_amount: 50 },
+]
+const advances = [9, 10, 11].map((id) => ({
+  id,
+  user_id: id === 9 ? 4 : 2,
+  amount: 300,
+  status: id === 11 ? 'rejected' : 'pending',
+  created_at: '2026-03-05 08:00:00',
+}))
+const presence = () => import('./presenceReads')
+
 interface Case {
   it: string
   tables: Tables
@@ -313,6 +327,53 @@ const CASES: Case[] = [
     tables: { announcements: notices, announcement_groups: noticeTeams, factory_users: people },
     read: async () => (await import('./announcements')).announcements({}, ask),
     gives: { list: [{ id: 2, creator_name: '王老板' }, { id: 1 }], total: 2 },
+  },
+  {
+    it: 'the boss reads a month of everybody’s days, named, with sums of the whole month',
+    tables: { attendance_records: days, factory_users: people },
+    read: async () => (await presence()).allAttendance({ month: '2026-03-15', pageSize: 1 }, ask),
+    gives: {
+      list: [{ id: 2, username: '张三' }],
+      total: 2,
+      stats: { normal_days: 1, late_days: 1, total_fines: 20.1 },
+    },
+  },
+  {
+    it: 'a month of days is asked for by whoever else manages',
+    as: { id: 9, role: 'manager' },
+    tables: { attendance_records: days, factory_users: people },
+    read: async () => (await presence()).allAttendance({ month: '2026-03' }, ask),
+  },
+  {
+    it: 'a month is asked for when somebody in it has no name here',
+    tables: { attendance_records: days, factory_users: [] },
+    read: async () => (await presence()).allAttendance({ month: '2026-03' }, ask),
+  },
+  {
+    it: 'the boss’s own days are his own, even when there are none',
+    tables: { attendance_records: days },
+    read: async () => (await presence()).ownAttendance('2026-03', ask),
+    gives: { list: [], total: 0, source: 'local' },
+  },
+  {
+    it: 'finance sees everybody’s requests for an advance, the later one first',
+    as: { id: 9, role: 'finance' },
+    tables: { factory_borrowing_requests: advances, factory_users: people },
+    read: async () => (await presence()).advances({ status: 'pending' }, ask),
+    gives: { list: [{ id: 10, user_name: '张三' }, { id: 9 }], total: 2 },
+  },
+  {
+    it: 'a worker sees only his own requests',
+    as: { id: 4, role: 'worker' },
+    tables: { factory_borrowing_requests: advances },
+    read: async () => (await presence()).advances({}, ask),
+    gives: { list: [{ id: 9 }], total: 1 },
+  },
+  {
+    it: 'the boss’s own requests are his own as well',
+    tables: { factory_borrowing_requests: advances },
+    read: async () => (await presence()).ownAdvances({}, ask),
+    gives: { list: [], total: 0, source: 'local' },
   },
   {
     it: 'notices without a title are asked for',

@@ -32,7 +32,9 @@ function dashboard(ask: Ask): DashboardSummary {
   const members = membersOf(ask).filter(({ id }) => people.has(id))
   const workers = members.filter(({ factory_role }) => isShopFloor(factory_role))
   const reported = new Set(on(day).map(({ user_id }) => user_id))
-  const punched = new Set(ownRows(ask, 'attendance', { punch_date: day }).map(({ user_id }) => user_id))
+  const punched = new Set(
+    ownRows(ask, 'attendance', { punch_date: day, status: not('absent') }).map(({ user_id }) => user_id),
+  )
   const punches = configOf(ask).values.attendance_enabled === '1'
 
   const { quantity, unit } = quantitiesOf(on(day))

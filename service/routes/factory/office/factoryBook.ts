@@ -92,15 +92,13 @@ export function factoryBook(books: Books, from: string, until: string): Movement
       fenOf(amount),
     ),
   )
-  const lent = ownRows(books, 'borrowing_request', { created_at: moments })
+  // The money changes hands once the request is approved.
+  const lent = ownRows(books, 'borrowing_request')
     .filter(({ status }) => ['approved', 'deducted'].includes(status))
-    .flatMap(({ id, created_at, amount }) =>
-      moved(
-        { document: 'advance', id, day: created_at.slice(0, 10), title: '借支' },
-        'cash',
-        'advances',
-        fenOf(amount),
-      ),
+    .map((row) => ({ ...row, day: text(row.decided_at ?? row.created_at).slice(0, 10) }))
+    .filter(({ day }) => from <= day && day <= until)
+    .flatMap(({ id, day, amount }) =>
+      moved({ document: 'advance', id, day, title: '借支' }, 'cash', 'advances', fenOf(amount)),
     )
   const wagesPaid = ownRows(books, 'salary', { status: 'paid', paid_at: moments }).flatMap((row) => {
     const { user_id: id, salary_month, name } = row

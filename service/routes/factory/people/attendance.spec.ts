@@ -1,6 +1,7 @@
-import { afterEach, beforeEach, describe, expect, it } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { addDays, today } from '../../../clock'
 import type { Fields } from '../../../database'
+import { demoPassword } from '../../../settings'
 import { type AskAs, tryService } from '../../../tryService'
 import { earlyBy, lateBy, shiftOf } from './attendance'
 
@@ -46,7 +47,10 @@ describe('a factory that punches', () => {
     worker = await service.as('13800000003')
     me = (await worker('GET', '/factory/records')).data.list[0].user_id
   })
-  afterEach(() => service.close())
+  afterEach(() => {
+    vi.useRealTimers()
+    service.close()
+  })
 
   const dayOf = async (day: string, userId = me) =>
     (
@@ -91,6 +95,23 @@ describe('a factory that punches', () => {
     expect(
       (await worker('POST', '/attendance/punch-in', {}, { 'x-entered-at': String(before) })).message,
     ).toBe('ok')
+  })
+
+  it('whoever stays away on a working day is absent, until it is known that he was there', async () => {
+    await boss('PUT', '/attendance/rules', RULES)
+    const phone = '13900000999'
+    const hired = { name: '郭新来', phone, password: demoPassword() }
+    const { id } = (await boss('POST', '/factory/staff', hired)).data
+    const newcomer = await service.as(phone)
+    const product_id = (await newcomer('GET', '/worker/products')).data.list[0].id
+    const day = today()
+    const entered = Date.now()
+    vi.useFakeTimers({ toFake: ['Date'], now: entered + 86_400_000 })
+    await worker('POST', '/attendance/punch-in')
+    expect(await dayOf(day, id)).toMatchObject({ status: 'absent', fine_amount: 50 })
+    const report = { product_id, quantity: 5, work_date: day }
+    await newcomer('POST', '/factory/records', report, { 'x-entered-at': String(entered) })
+    expect(await dayOf(day, id)).toBeUndefined()
   })
 
   it('leave is decided once, by whoever may, and costs pay only where its kind does', async () => {
