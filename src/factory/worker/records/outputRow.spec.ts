@@ -13,9 +13,11 @@ it.each([
       gross_weight: 10.3,
       tare_weight: 2.1,
       net_weight: 8.2,
+      unit_price: 200,
+      rate_unit: '吨',
       work_date: '2024-05-01',
     },
-    ['毛10.3 / 皮2.1 / 净8.2千克', '2024-05-01'],
+    ['毛10.3 / 皮2.1 / 净8.2千克 · 单价 ¥200.00元/吨', '2024-05-01'],
   ],
   [
     { quantity: 8.2, gross_weight: 8.2, tare_weight: 0, work_date: '2024-05-01' },
