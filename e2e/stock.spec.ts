@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { button, people, useApp } from './support'
+import { button, KEPT, loseAnswer, people, useApp } from './support'
 
 const app = useApp()
 
@@ -50,4 +50,53 @@ it('a keeper who is overtaken while taking goods out hears what is left, and goe
   // Nothing is left that a person would have to see to before wages are paid.
   await page.goto(`${app.url}/factory/outbox-pending`)
   await page.getByText('暂无未入账单据').waitFor()
+})
+
+it('a transfer whose answer got lost moves the goods once', async () => {
+  const name = '冷轧钢板'
+  const [{ quantity }] = (await stockOf(name)) as [StockRow]
+  const page = await app.open('/factory/multi-warehouse', { as: people.boss })
+  await button(page, '调拨').first().click()
+  await button(page, /^调入仓库/).click()
+  await button(page, '成品仓').click()
+  await button(page, /^物料/).click()
+  await button(page, name).click()
+  await typeQuantity(page, '600')
+  await page.getByText(`出库后剩`).waitFor()
+  await loseAnswer(page, '**/multi-warehouse/transfer')
+  await button(page, '确认调拨').click()
+  // It goes out again by itself, and the service knows it.
+  await page.getByText(KEPT).waitFor()
+  await page.evaluate(() => window.dispatchEvent(new Event('online')))
+  await page.getByText('已入账').waitFor()
+
+  const rows = await stockOf(name)
+  expect(rows.map((row) => [row.warehouse_name, row.quantity])).toEqual([
+    ['原材料仓', quantity - 600],
+    ['成品仓', 600],
+  ])
+  await page.getByRole('tab', { name: '调拨记录' }).click()
+  await page.getByText('-600').waitFor()
+  expect(await page.getByText('+600').count()).toBe(1)
+})
+
+it('a keeper books what comes into his own warehouse, and finds it by two letters', async () => {
+  const name = '铝合金型材'
+  const [{ quantity }] = (await stockOf(name)) as [StockRow]
+  const page = await app.open('/factory/inventory', { as: people.warehouse })
+  await page.getByRole('tab', { name: '入库/出库' }).click()
+  await button(page, '提交').click()
+  await page.getByText('请选择仓库').first().waitFor()
+  await button(page, /^仓库：/).click()
+  await button(page, '原材料仓').click()
+  await button(page, /^物料：/).click()
+  await button(page, name).click()
+  await typeQuantity(page, '50.5')
+  await button(page, '提交').click()
+  await page.getByText('入库成功').waitFor()
+  await page.getByRole('tab', { name: '库存列表' }).click()
+  await page.getByPlaceholder('搜索名称或规格').fill('合金')
+  await row(page, name)
+    .filter({ hasText: (quantity + 50.5).toLocaleString('zh-CN') })
+    .waitFor()
 })

@@ -13,5 +13,5 @@ export default {
   TicketPrint: coming,
   Equipment: coming,
   ScrapManage: coming,
-  MultiWarehouse: coming,
+  MultiWarehouse: () => import('./multi-warehouse/MultiWarehouse.vue'),
 } satisfies Screens

@@ -3,6 +3,7 @@ import { factoryApi } from '@/core/api/factory'
 import { salaryRateApi } from '@/core/api/salaryRate'
 import { customerApi, supplierApi } from '@/core/api/trade'
 import { readList } from '@/core/http/readList'
+import { warehouseTypeLabel } from '@/core/format/warehouseType'
 import type { FactoryProduct } from '@/core/model/production'
 import type { StaffMember } from '@/core/model/staff'
 import type { Material, WarehouseInfo } from '@/core/model/stock'
@@ -108,7 +109,7 @@ export const WarehouseField = fieldOf<WarehouseInfo>({
   noun: '仓库',
   load: factoryApi.warehouses,
   shows: ['inventory'],
-  detail: ({ type }) => type ?? '',
+  detail: ({ type }) => warehouseTypeLabel(type),
   search: '搜索仓库',
   isOffered: isInUse,
   creation: {

@@ -1,4 +1,5 @@
 import Decimal from 'decimal.js'
+import { warehouseTypeLabel } from '../../../../src/core/format/warehouseType'
 import type { ConservationResult } from '../../../../src/core/model/recipes'
 import type { Api, Ask } from '../../../api'
 import type { Fields, Row } from '../../../database'
@@ -113,19 +114,19 @@ export function recipeBalance(inputs: Part[], outputs: Part[]): ConservationResu
 }
 
 /** Where output goes when its product names no warehouse: to the one kept for such things. */
-const RAW = ['raw', 'material', 'raw_material', '原材料']
-const KEPT_IN: Record<string, string[]> = {
-  finished: ['finished', 'product', '成品'],
-  semi_finished: ['semi', 'semi_finished', '半成品'],
-  waste: ['waste', 'scrap', '废料'],
-  material: RAW,
-  raw_material: RAW,
+const KEPT_IN: Record<string, string> = {
+  finished: '成品',
+  semi_finished: '半成品',
+  waste: '废料',
+  material: '原材料',
+  raw_material: '原材料',
 }
 export function homeOf(ask: Ask, { default_warehouse_id: home, product_type }: Product) {
-  const types = KEPT_IN[product_type] ?? []
+  const wanted = KEPT_IN[product_type]
   return (
     Number(home) ||
-    ownRows(ask, 'warehouse', { status: 'active' }).find(({ type }) => types.includes(type))?.id
+    ownRows(ask, 'warehouse', { status: 'active' }).find(({ type }) => warehouseTypeLabel(type) === wanted)
+      ?.id
   )
 }
 

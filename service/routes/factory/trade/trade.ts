@@ -1,3 +1,4 @@
+import { warehouseTypeLabel } from '../../../../src/core/format/warehouseType'
 import type { Api, Ask } from '../../../api'
 import { now, today } from '../../../clock'
 import { given, holding } from '../../../conditions'
@@ -44,9 +45,9 @@ function newTrade(ask: Ask, side: Side, item?: Row<Material>) {
   return db.insert(side, { ...fields, material_id: null })
 }
 
-const warehouseFor = (ask: Ask, ...types: string[]) => {
+const warehouseFor = (ask: Ask, kept: string) => {
   const open = ownRows(ask, 'warehouse', { status: 'active' })
-  return open.find(({ type }) => types.includes(type)) ?? open[0]
+  return open.find(({ type }) => warehouseTypeLabel(type) === kept) ?? open[0]
 }
 
 function purchase(ask: Ask) {
@@ -54,7 +55,7 @@ function purchase(ask: Ask) {
   const material = ask.body.material_id ? own(ask, 'material', ask.body.material_id, '物料不存在') : undefined
   const row = newTrade(ask, 'purchase', material)
   if (!material) return showTrade(row)
-  const { id } = warehouseFor(ask, 'material', 'raw', 'raw_material') ?? refuse('请先建立原材料仓')
+  const { id } = warehouseFor(ask, '原材料') ?? refuse('请先建立原材料仓')
   const quantity = needItsUnit(material, row.quantity, row.unit)
   moveStock(ask, {
     warehouse_id: id,

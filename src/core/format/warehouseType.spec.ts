@@ -1,0 +1,11 @@
+import { expect, it } from 'vitest'
+import { warehouseTypeLabel } from './warehouseType'
+
+it.each([
+  ['raw', '原材料'],
+  ['finished', '成品'],
+  ['次品', '次品'],
+  ['tool', 'tool'],
+  ['constructor', 'constructor'],
+  [null, ''],
+])('a warehouse of type %j is called %j', (type, label) => expect(warehouseTypeLabel(type)).toBe(label))

@@ -1,0 +1,50 @@
+import { readDecimal } from '@/core/format/typedNumber'
+import { warehouseTypeLabel } from '@/core/format/warehouseType'
+import { ApiError, errorText } from '@/core/http/errors'
+import type { WarehouseInfo } from '@/core/model/stock'
+
+export const isEnabled = ({ status }: WarehouseInfo) => status === 'active' || status === 1
+
+const COLOURS: Record<string, string> = {
+  原材料: 'var(--primary)',
+  半成品: 'var(--purple)',
+  成品: 'var(--success)',
+  次品: 'var(--warning)',
+  废料: 'var(--danger)',
+}
+export const warehouseTypeColour = (value?: string | null) =>
+  COLOURS[warehouseTypeLabel(value)] ?? 'var(--text-secondary)'
+
+/** Goods that go from one warehouse to another, as they were typed. */
+export interface Transfer {
+  to_warehouse_id: number | null
+  material_id: number | null
+  quantity: string
+  remark: string
+}
+
+export const wrongInTransfer = ({ to_warehouse_id, material_id, quantity }: Transfer) => ({
+  调入仓库: !to_warehouse_id && '请选择目标仓库',
+  物料: !material_id && '请选择物料',
+  数量: !((readDecimal(quantity) ?? 0) > 0) && '请输入有效的调拨数量',
+})
+
+export const transferBody = ({ quantity, remark, ...goods }: Transfer, from_warehouse_id: number) => ({
+  from_warehouse_id,
+  ...goods,
+  quantity: readDecimal(quantity)!,
+  ...(remark.trim() && { remark: remark.trim() }),
+})
+
+interface Reference {
+  where: string
+  count: number
+}
+
+/** Why a warehouse can't be closed: what still leads to it, or else what the service says. */
+export function whyStillOpen(failure: unknown): string {
+  const answer = failure instanceof ApiError ? (failure.response?.data as { data?: unknown }) : undefined
+  const { refs } = Object(answer?.data) as { refs?: Reference[] }
+  if (!refs?.length) return errorText(failure, '停用失败')
+  return `无法停用，仍被引用：${refs.map(({ where, count }) => `${where} ${count} 处`).join('、')}`
+}
