@@ -141,7 +141,7 @@ export function answerTrade(api: Api) {
     const item = findItem(ask, row.material_id)
     if (item)
       moveStock(ask, {
-        warehouse_id: warehouseFor(ask, 'finished', 'product')!.id,
+        warehouse_id: warehouseFor(ask, '成品')!.id,
         material_id: item.id,
         quantity: needItsUnit(item, quantity, row.unit),
         change_type: 'adjustment_in',
