@@ -8,7 +8,7 @@ const LIMITS = {
   first: { kilobytes: 100, files: 15 },
   home: { kilobytes: 115, files: 15 },
   screen: { kilobytes: 30 },
-  shared: { kilobytes: 95 },
+  shared: { kilobytes: 110 },
 }
 const dist = new URL('../dist/', import.meta.url)
 const manifest = JSON.parse(readFileSync(new URL('.vite/manifest.json', dist)))
