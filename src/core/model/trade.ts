@@ -114,6 +114,7 @@ export interface DebtPayment {
   receipt_method?: string | null
   payment_method?: string | null
   remark?: string | null
+  idempotency_key?: string
 }
 
 /** What the register of companies knows of one. */

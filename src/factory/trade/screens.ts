@@ -9,8 +9,8 @@ export default {
   BossFinance: coming,
   AccountPeriod: coming,
   SettlementReminders: coming,
-  Suppliers: coming,
+  Suppliers: () => import('@/factory/trade/suppliers/Suppliers.vue'),
   SupplierInviteCodes: coming,
-  FactoryCustomers: coming,
+  FactoryCustomers: () => import('@/factory/trade/customers/Customers.vue'),
   Reconcile: coming,
 } satisfies Screens

@@ -3,10 +3,10 @@ import { isOpen, listOutboxItems, subscribeOutbox } from '@/core/outbox/outbox'
 
 /**
  * What was entered under that name ("independent.payment") and waits on this phone to be booked, the newest first. Its
- * list shows it, and what the next entry may take is less by it. `at` tells when it was entered.
+ * list shows it, and what the next entry may take is less by it. `at` tells when it was entered, `url` for what.
  */
 export function useWaiting<Body extends object>(domain: string) {
-  const waiting = shallowRef<(Body & { key: string; at: number })[]>([])
+  const waiting = shallowRef<(Body & { key: string; url: string; at: number })[]>([])
   async function look() {
     const items = await listOutboxItems().catch(() => [])
     waiting.value = items
@@ -15,6 +15,7 @@ export function useWaiting<Body extends object>(domain: string) {
       .map(({ idempotencyKey: key, payload, enteredAt, createdAt }) => ({
         ...(payload.data as Body),
         key,
+        url: payload.url,
         at: enteredAt ?? createdAt,
       }))
   }

@@ -1,6 +1,6 @@
 import type { Api, Ask } from '../../../api'
 import { addDays, now, today } from '../../../clock'
-import { oneOf } from '../../../conditions'
+import { given, oneOf } from '../../../conditions'
 import type { Fields, Row } from '../../../database'
 import { dayAsked, fenOf, sum, text } from '../../../fields'
 import { refuse } from '../../../refusal'
@@ -90,7 +90,10 @@ export function answerDebts(api: Api, side: Side, path: string, settle: string) 
   )
   api.get(path, (ask) => {
     ask.demand(`${right}.read`)
-    const { list, total } = ownPage(ask, side, {}, { newest: 'created_at' })
+    const { id } = ask.query
+    const { list, total } = ownPage(ask, side, given({ id: id ? Number(id) : undefined }), {
+      newest: 'created_at',
+    })
     return { list: debtsOf(ask, side, list), total }
   })
   api.get(`${path}/:id/${paid}s`, (ask) => {
@@ -109,6 +112,7 @@ export function answerDebts(api: Api, side: Side, path: string, settle: string) 
       amount,
       [`${paid}_date`]: dayAsked(ask.body[`${paid}_date`]),
       [`${paid}_method`]: text(ask.body[`${paid}_method`]) || null,
+      idempotency_key: ask.writeKey,
     })
     noteSettled(ask, side, trade.id)
     return payment

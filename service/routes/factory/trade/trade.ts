@@ -41,6 +41,7 @@ function newTrade(ask: Ask, side: Side, item?: Row<Material>) {
     returned_quantity: 0,
     refunded: 0,
     remark: text(body.remark),
+    idempotency_key: ask.writeKey,
   }
   return db.insert(side, { ...fields, material_id: null })
 }

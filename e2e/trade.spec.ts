@@ -1,0 +1,170 @@
+import type { Page } from 'playwright-core'
+import { expect, it } from 'vitest'
+import { button, KEPT, loseAnswer, people, useApp } from './support'
+
+const app = useApp()
+
+interface Rows<Row> {
+  list: Row[]
+  total: number
+}
+interface Deal {
+  id: number
+  product_name: string
+  quantity: number
+  total: number
+}
+const read = <T>(path: string) => app.ask<T>(people.boss, path)
+const newest = async (path: string) => (await read<Rows<Deal>>(path)).list[0]!
+const count = async (path: string) => (await read<Rows<Deal>>(path)).total
+
+async function stockOf(name: string) {
+  const { list } = await read<Rows<{ item_name: string; quantity: number }>>('/factory/inventory')
+  return list.reduce((sum, row) => (row.item_name === name ? sum + row.quantity : sum), 0)
+}
+const owed = async () =>
+  (await read<{ unpaid_amount: number }>('/factory/sales-receivables/statistics')).unpaid_amount
+const due = async () =>
+  (await read<{ unpaid_amount: number }>('/factory/purchase-payables/statistics')).unpaid_amount
+const fen = (yuan: number) => Math.round(yuan * 100)
+
+async function choose(page: Page, field: RegExp, name: string) {
+  await page.getByRole('button', { name: field }).click()
+  await button(page, name).click()
+}
+
+async function buy(page: Page, quantity: string) {
+  await button(page, '录入采购').click()
+  await choose(page, /^原材料/, '铆钉')
+  await choose(page, /^供货商/, '鑫源钢材')
+  await page.getByLabel('数量', { exact: true }).fill(quantity)
+  await page.getByLabel('单价').fill('0.03')
+  await page.getByRole('tab', { name: '赊账' }).click()
+  await button(page, '确认录入').click()
+}
+
+it('bought, sold, returned twice and paid twice: stock and debts agree to the fen after each step', async () => {
+  const rivets = await stockOf('铆钉')
+  const dueBefore = fen(await due())
+  const purchases = await app.open('/factory/purchases', { as: people.boss })
+  await buy(purchases, '1001')
+  await purchases.getByText('录入成功').waitFor()
+  expect(await stockOf('铆钉')).toBe(rivets + 1001)
+  expect(fen(await due())).toBe(dueBefore + 3003)
+
+  const name = '加厚角码 30×30'
+  const [goods, owedBefore] = [await stockOf(name), fen(await owed())]
+  const page = await app.open('/factory/sales', { as: people.boss })
+  await button(page, '录入销售').click()
+  await page.getByLabel('品名').fill(name)
+  await page.getByLabel('数量', { exact: true }).fill('7')
+  await choose(page, /^客户/, '东升家具厂')
+  await page.getByLabel('单价').fill('0.335')
+  await page.getByRole('tab', { name: '赊账', selected: true }).waitFor()
+  await button(page, '确认录入').click()
+  await page.getByText('录入成功').waitFor()
+  expect(await stockOf(name)).toBe(goods - 7)
+  expect(fen(await owed())).toBe(owedBefore + 235)
+
+  // Two equal returns are two returns; the one whose answer got lost is one.
+  for (const [left, debt] of [
+    [5, 168],
+    [3, 101],
+  ] as const) {
+    const row = page.locator('.row', { hasText: `${left + 2}个 ×` }).first()
+    await row.getByRole('button', { name: '操作' }).click()
+    await button(page, '退货').click()
+    await page.getByLabel('退货数量').fill('2')
+    await page.getByLabel('退货原因').fill('客户拒收')
+    if (left === 3) {
+      await loseAnswer(page, '**/api/factory/sales/*/return')
+      await button(page, '确认退货').click()
+      await page.getByText('没收到回音').waitFor()
+    }
+    await button(page, '确认退货').click()
+    await page.getByText('已退货，退款¥0.67').waitFor()
+    await page.getByText(`${left}个 × ¥0.335元`).waitFor()
+    expect(await stockOf(name)).toBe(goods - left)
+    expect(fen(await owed())).toBe(owedBefore + debt)
+  }
+
+  const customers = await app.open('/factory/customers?tab=debts', { as: people.boss })
+  await customers.getByRole('button').filter({ hasText: '总额：¥1.01元' }).click()
+  await customers.getByLabel('收款金额').fill('0.5')
+  await button(customers, '确认收款').click()
+  await customers.getByText('收款成功').waitFor()
+  await customers.getByText('¥0.51元').first().waitFor()
+  expect(fen(await owed())).toBe(owedBefore + 51)
+
+  await loseAnswer(customers, '**/api/factory/sales-receivables/*/receive')
+  await customers.getByLabel('收款金额').fill('0.51')
+  await button(customers, '确认收款').click()
+  await customers.getByText(KEPT).waitFor()
+  // Whatever is on its way can't be entered a second time.
+  await customers.getByLabel('收款金额').waitFor({ state: 'detached' })
+  expect(fen(await owed())).toBe(owedBefore)
+  await customers.reload()
+  await customers.getByText('总额：¥1.01元').waitFor()
+  const { id } = await newest('/factory/sales')
+  expect(await count(`/factory/sales-receivables/${id}/receipts`)).toBe(2)
+})
+
+it('a usual sale takes customer, product, quantity and one press; its sheet alone is on the paper', async () => {
+  const page = await app.open('/factory/sales', { as: people.boss, width: 1280 })
+  await button(page, '录入销售').click()
+  await choose(page, /^客户/, '东升家具厂')
+  await page.getByLabel('品名').fill('加厚角码 50×50')
+  await page.getByLabel('数量', { exact: true }).fill('10')
+  await page.getByText('¥14.00元').waitFor()
+  await button(page, '确认录入').click()
+  await page.getByText('录入成功').waitFor()
+
+  await page.evaluate(() => (window.print = () => document.body.setAttribute('data-printed', 'yes')))
+  await page
+    .getByRole('row', { name: /加厚角码 50×50 东升家具厂 10个/ })
+    .getByRole('button')
+    .click()
+  await button(page, '打印销售单').click()
+  await page.locator('[data-printed]').waitFor()
+  await page.emulateMedia({ media: 'print' })
+  await page.getByText('合计：¥14.00元').waitFor()
+  const seen = await page.evaluate(() => document.body.innerText)
+  expect(seen).toContain('客户：东升家具厂 · 账期30天')
+  expect(seen).not.toContain('录入销售')
+})
+
+it('purchases and sales entered without a connection wait on the device and are booked once', async () => {
+  const [bought, sold] = [await count('/factory/purchases'), await count('/factory/sales')]
+  const page = await app.open('/factory/purchases', { as: people.boss })
+  await page.getByText('千克 ×').first().waitFor()
+  // The form's lists are there already when the signal goes.
+  await button(page, '录入采购').click()
+  await choose(page, /^原材料/, '铆钉')
+  await choose(page, /^供货商/, '鑫源钢材')
+  await page.getByLabel('数量', { exact: true }).fill('40')
+  await page.getByRole('tab', { name: '现款' }).click()
+  await page.context().setOffline(true)
+  await button(page, '确认录入').click()
+  await page.getByText(KEPT).waitFor()
+  await page.getByRole('region', { name: '待上传' }).getByText('40个 ×').waitFor()
+  expect(await count('/factory/purchases')).toBe(bought)
+  await page.context().setOffline(false)
+  await page.getByRole('region', { name: '待上传' }).waitFor({ state: 'detached' })
+  await page.getByText('40个 ×').waitFor()
+  expect(await count('/factory/purchases')).toBe(bought + 1)
+
+  await page.goto(`${app.url}/factory/sales`)
+  await page.getByText('个 ×').first().waitFor()
+  await button(page, '录入销售').click()
+  await page.getByLabel('品名').fill('旧货架')
+  await page.getByLabel('数量', { exact: true }).fill('1')
+  await page.getByLabel('单价').fill('80')
+  await page.getByRole('tab', { name: '现款' }).click()
+  await loseAnswer(page, '**/api/factory/sales')
+  await button(page, '确认录入').click()
+  await page.getByText(KEPT).waitFor()
+  await page.reload()
+  await page.getByText('旧货架').waitFor()
+  await page.getByRole('region', { name: '待上传' }).waitFor({ state: 'detached' })
+  expect(await count('/factory/sales')).toBe(sold + 1)
+})
