@@ -1,3 +1,4 @@
+import { isShopFloor } from '../model/shopFloor'
 import type { Id } from '../api/types'
 import type { ListReply } from '../http/readList'
 import type { Announcement, AnnouncementReader, AnnouncementReadStats } from '../model/announcements'
@@ -62,7 +63,7 @@ export function filterAnnouncements(
       .map((link) => String(link.announcement_id)),
   )
   const visible = announcements
-    .filter(({ id, target_all }) => role !== 'worker' || Number(target_all) === 1 || ofTeam.has(String(id)))
+    .filter(({ id, target_all }) => !isShopFloor(role) || Number(target_all) === 1 || ofTeam.has(String(id)))
     .map((each) => ({
       ...each,
       read_count: Number(each.read_count) || 0,
@@ -118,7 +119,7 @@ function viewerAmong(staff: Person[] | null) {
   const { factoryInfo, userInfo } = useUserStore()
   const own = byId(staff, staffId).get(String(idOf(userInfo)))
   const role = factoryInfo?.role ?? userInfo?.factory_role
-  return role === 'worker' && !own ? undefined : { role, team: own?.group_id }
+  return isShopFloor(role) && !own ? undefined : { role, team: own?.group_id }
 }
 
 const isComplete = ({ id, title }: Announcement) => isGiven(id) && isGiven(title)

@@ -1,3 +1,4 @@
+import { isShopFloor } from '../../../../src/core/model/shopFloor'
 import type { Api, Ask } from '../../../api'
 import { now } from '../../../clock'
 import type { Fields, Row } from '../../../database'
@@ -29,7 +30,8 @@ export function announcementFilter(ask: Ask, { role, teamId } = me(ask)) {
   const ofTeam = new Set(
     ownRows(ask, 'announcement_group', { group_id: teamId }).map((link) => link.announcement_id),
   )
-  return ({ id, target_all }: Row<Announcement>) => role !== 'worker' || Boolean(target_all) || ofTeam.has(id)
+  return ({ id, target_all }: Row<Announcement>) =>
+    !isShopFloor(role) || Boolean(target_all) || ofTeam.has(id)
 }
 
 export const newestFirst = (ask: Ask, isMeant: (row: Row<Announcement>) => boolean) =>

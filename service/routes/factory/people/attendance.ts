@@ -1,3 +1,4 @@
+import { isShopFloor } from '../../../../src/core/model/shopFloor'
 import type { Api, Ask } from '../../../api'
 import { addDays, monthOf } from '../../../clock'
 import { between, within } from '../../../conditions'
@@ -204,7 +205,7 @@ function noteAbsences(ask: Ask, day: string) {
     .at(-1)
   if (!last) return
   const workers = membersOf(ask).filter(
-    ({ factory_role, joined_at }) => factory_role === 'worker' && text(joined_at).slice(0, 10) <= last,
+    ({ factory_role, joined_at }) => isShopFloor(factory_role) && text(joined_at).slice(0, 10) <= last,
   )
   const punched = new Set(before.filter((row) => row.punch_date === last).map(({ user_id }) => user_id))
   if (workers.filter(({ id }) => punched.has(id)).length * 2 < workers.length) return
