@@ -37,6 +37,8 @@ export const HISTORIES = {
   receipt: [['trade_id'], ['receipt_date']],
   payment: [['trade_id'], ['payment_date']],
   audit: [],
+  work_report: [['assignee_user_id'], ['user_id'], ['status']],
+  work_report_event: [['report_id']],
 } as const satisfies Record<string, readonly (readonly string[])[]>
 
 export type Histories = typeof HISTORIES

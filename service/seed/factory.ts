@@ -1,10 +1,12 @@
 import { type Account, changeAccount, type FactoryRole } from '../accounts'
 import { anyKind, type Database, type Row } from '../database'
 import { groupBy } from '../routes/factory/base/shared'
+import { addDays, today } from '../clock'
+import { judgeMonth } from '../routes/factory/people/reputation'
 import { type Chronicle, chronicle } from './chronicle'
 import { seedMaterials, seedProducts, seedTemplates, seedWarehouses } from './goods'
 import { seedExtras, seedOutput, seedWages } from './output'
-import { seedContracts } from './staffPapers'
+import { seedContracts, seedWorkReports } from './staffPapers'
 import { seedOrders } from './orders'
 import { paySalaries, seedRoles, seedTeams, seedTiers, seedWorkers } from './people'
 import { seedPresence } from './presence'
@@ -48,6 +50,9 @@ export function seedFactory(db: Database, factoryId: number, staff: Account[], p
   seedPresence(history, workers, made.attendance, teams, byRole('boss'))
   seedWages(history)
   seedContracts(history, workers)
+  seedWorkReports(history, workers, byRole('manager'))
+  const endOfMonth = addDays(`${today().slice(0, 7)}-01`, -1)
+  judgeMonth(history, history.lastMonth, history.at(endOfMonth, 1100))
   seedTrade(history, made.output, materials, products, warehouses.goods)
   seedNotices(history, byRole('boss'), teams[0]!)
   seedAudit(history, byRole('boss'))

@@ -25,7 +25,6 @@ const CHANGED_AT: Record<string, DataChangedType[]> = {
   '/memos': ['memo'],
 
   '/factory/records': ['record'],
-  '/factory/work-reports': ['record'],
   '/factory/production/batch': ['record', 'inventory'],
   '/factory/tickets': ['record'],
 
@@ -50,6 +49,8 @@ const CHANGED_AT: Record<string, DataChangedType[]> = {
   '/secondments': ['staff', 'hr'],
   '/exits': ['staff', 'hr'],
   '/factory/contracts': ['hr'],
+  '/factory/reputation': ['hr'],
+  '/factory/work-reports': ['hr'],
   '/factory/shift-handovers': ['hr'],
   '/attendance': ['hr', 'salary'],
   '/attendance/settings': ['settings'],

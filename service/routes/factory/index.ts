@@ -18,6 +18,8 @@ import { answerOutput } from './work/output'
 import { answerOverview } from './office/overview'
 import { answerOwnPay } from './pay/ownPay'
 import { answerContracts } from './people/contracts'
+import { answerReputation } from './people/reputation'
+import { answerWorkReports } from './people/workReports'
 import { answerPapers } from './office/papers'
 import { answerPay } from './pay/pay'
 import { answerPayEquity } from './pay/payEquity'
@@ -71,6 +73,8 @@ export function answerFactory(api: Api) {
     answerQuality,
     answerEquipment,
     answerContracts,
+    answerReputation,
+    answerWorkReports,
     answerPapers,
   ]
   for (const answer of families) answer(api)

@@ -8,10 +8,10 @@ export default {
   BossSecondment: () => import('@/factory/payroll/secondment/BossSecondment.vue'),
   BossExit: () => import('@/factory/payroll/exit/BossExit.vue'),
   BossAttendance: () => import('@/factory/payroll/attendance/BossAttendance.vue'),
-  Reputation: coming,
+  Reputation: () => import('./reputation/Reputation.vue'),
   ContractPage: () => import('./contracts/ContractPage.vue'),
   SalaryWizard: () => import('./salary-wizard/SalaryWizard.vue'),
   BossBorrowing: () => import('@/factory/payroll/borrowing/BossBorrowing.vue'),
   BossLeave: () => import('@/factory/payroll/leave/BossLeave.vue'),
-  WorkReports: coming,
+  WorkReports: () => import('./work-reports/WorkReports.vue'),
 } satisfies Screens

@@ -61,7 +61,7 @@ function listExpiring(ask: Ask) {
   return { list, total: list.length }
 }
 
-const LARGEST_IMAGE = 3_000_000
+const LARGEST_IMAGE = 1_500_000
 
 /** A picture, and nothing else that a browser would open. */
 function imageAsked(value: unknown) {

@@ -1,0 +1,168 @@
+import {
+  WORK_REPORT_STEPS,
+  type WorkReportPeriod,
+  type WorkReportStatus,
+  type WorkReportStep,
+} from '../../../../src/core/model/workReports'
+import type { Api, Ask } from '../../../api'
+import { not } from '../../../conditions'
+import type { Fields, Row, Where } from '../../../database'
+import { dayAsked, flag, listOf, sum, text } from '../../../fields'
+import { refuse } from '../../../refusal'
+import { isBoss, needBoss, own, ownPage, ownRows } from '../base/shared'
+import { inSight, memberOf } from './members'
+
+declare module '../../../database' {
+  interface Kinds {
+    work_report: Report
+    work_report_event: Event
+    work_report_periods: { periods: WorkReportPeriod[] }
+  }
+}
+
+interface Report extends Fields {
+  /** Who reported. */
+  user_id: number
+  period_type: string
+  period_start: string
+  period_end: string
+  status: WorkReportStatus
+  /** Who received it last. */
+  assignee_user_id: number | null
+}
+
+interface Event extends Fields {
+  report_id: number
+  user_id: number
+  action: WorkReportStep | 'submit'
+  from_status: WorkReportStatus | null
+  to_status: WorkReportStatus
+  target_user_id: number | null
+  reason: string | null
+}
+
+const ENTERS = ['report.submit', 'report.read'] as const
+const PERIODS = ['day', 'shift', 'week', 'month']
+const usualPeriods = PERIODS.map((period_type) => ({ period_type, enabled: true }))
+const periodsOf = (ask: Ask) => ownRows(ask, 'work_report_periods')[0]?.periods ?? usualPeriods
+
+const oneOf = (value: unknown, known: string[], demand: string) =>
+  known.includes(text(value)) ? text(value) : refuse(demand)
+
+function submit(ask: Ask) {
+  ask.demand('report.submit')
+  const { body, user, factoryId, db } = ask
+  const enabled = periodsOf(ask).filter((period) => period.enabled)
+  const allowed = enabled.length ? enabled.map(({ period_type }) => period_type) : ['day']
+  const [period_start, period_end] = [body.period_start, body.period_end].map(
+    (day) => dayAsked(day, '') || refuse('请填写汇报周期'),
+  ) as [string, string]
+  if (period_end < period_start) refuse('结束日期不能早于开始日期')
+  const report = db.insert('work_report', {
+    factory_id: factoryId,
+    user_id: user.id,
+    reporter_name: user.nickname,
+    period_type: oneOf(body.period_type, allowed, '工厂没有启用这种汇报周期'),
+    period_start,
+    period_end,
+    category: oneOf(body.category, ['progress', 'risk', 'issue', 'suggestion', 'other'], '请选择分类'),
+    impact_level: oneOf(body.impact_level, ['low', 'medium', 'high'], '请选择影响'),
+    content: text(body.content, 2000) || refuse('请填写汇报内容'),
+    recommendation: text(body.recommendation, 2000),
+    status: 'submitted',
+    assignee_user_id: null,
+  })
+  note(ask, report, { action: 'submit', from_status: null, to_status: 'submitted' })
+  return view(report)
+}
+
+type Step = Pick<Event, 'action' | 'from_status' | 'to_status'> & { target_user_id?: number; reason?: string }
+const note = ({ db, factoryId, user }: Ask, { id }: Row<Report>, step: Step) =>
+  db.insert('work_report_event', {
+    factory_id: factoryId,
+    report_id: id,
+    user_id: user.id,
+    target_user_id: null,
+    reason: null,
+    ...step,
+  })
+
+const view = (report: Row<Report>) => ({ ...report, reporter_user_id: report.user_id })
+
+/** One's own, those that wait for one, or all that one may see. */
+function asked(ask: Ask): Where<'work_report'> {
+  const { id } = ask.user
+  if (ask.query.view === 'assigned') return { assignee_user_id: id, status: not('closed') }
+  return ask.query.view === 'scope' ? inSight(ask, 'report.read').rows() : { user_id: id }
+}
+
+/** A report that the asker wrote, received, or may look into. */
+function reportInSight(ask: Ask) {
+  const report = own(ask, 'work_report', ask.id)
+  const isSeen = report.assignee_user_id === ask.user.id || inSight(ask, 'report.read').has(report.user_id)
+  return isSeen ? report : refuse('没有权限查看这份汇报', 403)
+}
+
+const stepAsked = ({ params }: Ask) =>
+  oneOf(params.step, Object.keys(WORK_REPORT_STEPS), '没有这种操作') as WorkReportStep
+
+function take(ask: Ask, action: WorkReportStep) {
+  if (!isBoss(ask)) ask.demand(`report.${action}`)
+  const report = reportInSight(ask)
+  const { from, to } = WORK_REPORT_STEPS[action]
+  if (!from.includes(report.status)) refuse('汇报状态已变化，请刷新后重试', 409)
+  const target = action === 'close' ? undefined : memberOf(ask, ask.body.target_user_id).id
+  const reason = text(ask.body.reason, 500) || undefined
+  note(ask, report, { action, from_status: report.status, to_status: to, target_user_id: target, reason })
+  return view(
+    ask.db.change('work_report', report.id, { status: to, ...(target && { assignee_user_id: target }) }),
+  )
+}
+
+function countByState(ask: Ask) {
+  ask.demand(...ENTERS)
+  const states = ['submitted', ...Object.values(WORK_REPORT_STEPS).map(({ to }) => to)] as WorkReportStatus[]
+  const where = asked(ask)
+  const by_status = Object.fromEntries(
+    states
+      .filter((status) => !(where.status && status === 'closed'))
+      .map((status) => [status, ownPage(ask, 'work_report', { ...where, status }, { size: 1 }).total]),
+  )
+  return {
+    total: sum(Object.values(by_status), (count) => count),
+    abnormal: by_status.escalated ?? 0,
+    by_status,
+  }
+}
+
+/** What people report of their work, and who takes care of it. */
+export function answerWorkReports(api: Api) {
+  const path = '/factory/work-reports'
+  api.get(`${path}/period-config`, (ask) => {
+    ask.demand(...ENTERS)
+    return { periods: periodsOf(ask) }
+  })
+  api.put(`${path}/period-config`, (ask) => {
+    needBoss(ask)
+    const periods = listOf(ask.body.periods).map(({ period_type, enabled }) => ({
+      period_type: oneOf(period_type, PERIODS, '周期不正确'),
+      enabled: flag(enabled),
+    }))
+    const [kept] = ownRows(ask, 'work_report_periods')
+    if (kept) ask.db.change('work_report_periods', kept.id, { periods })
+    else ask.db.insert('work_report_periods', { factory_id: ask.factoryId, periods })
+    return { periods }
+  })
+  api.get(`${path}/summary`, countByState)
+  api.get(path, (ask) => {
+    ask.demand(...ENTERS)
+    const { list, total } = ownPage(ask, 'work_report', asked(ask), { usual: 20 })
+    return { list: list.map(view), total }
+  })
+  api.post(path, submit)
+  api.get(`${path}/:id/history`, (ask) => {
+    ask.demand(...ENTERS)
+    return { list: ownRows(ask, 'work_report_event', { report_id: reportInSight(ask).id }) }
+  })
+  api.post(`${path}/:id/:step`, (ask) => take(ask, stepAsked(ask)))
+}

@@ -1,0 +1,16 @@
+export interface ReputationRow {
+  id: number
+  name: string
+  factory_role?: string | null
+  reputation_level?: string | null
+  reputation_score?: number | null
+}
+
+/** What changed somebody's score, and what it came to. */
+export interface ReputationLog {
+  id: number
+  score_change: number
+  reason?: string
+  created_at?: string
+  total_score?: number
+}
