@@ -1,4 +1,4 @@
-import { coming, type Screens } from '@/shell/routing/screen'
+import type { Screens } from '@/shell/routing/screen'
 
 export default {
   WorkerBorrowingApply: () => import('@/factory/payroll/worker-borrowing/WorkerBorrowingApply.vue'),
