@@ -221,7 +221,14 @@ export interface SalaryDailyDetail {
   user: { name: string }
   work_days: number
   total_amount: AmountYuan
-  daily: Array<{ work_date: string; quantity: number; quantities?: QuantityInUnit[]; salary: AmountYuan }>
+  daily: Array<{
+    work_date: string
+    quantity: number
+    quantities?: QuantityInUnit[]
+    /** What was paid beside the pieces: "月薪", "夜班补贴". */
+    beside?: string[]
+    salary: AmountYuan
+  }>
 }
 
 interface OwnSalary {

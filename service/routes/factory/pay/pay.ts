@@ -165,6 +165,7 @@ function dailyReport(ask: Ask): SalaryDailyDetail {
       work_date,
       quantity: tidy(sum(lines, ({ quantity = 0 }) => quantity)),
       quantities: quantitiesIn(lines),
+      beside: [...new Set(lines.filter(({ kind }) => kind !== 'piece').map(({ name }) => name))],
       salary: yuanOf(sum(lines, ({ fen }) => fen)),
     }))
     .sort((a, b) => a.work_date.localeCompare(b.work_date))
