@@ -8,6 +8,7 @@ import { readList } from '@/core/http/readList'
 import type { PriceInTier, SalaryTier, TierEmployee } from '@/core/model/wages'
 import { isOpen, listOutboxItems } from '@/core/outbox/outbox'
 import { useFactoryStore } from '@/core/stores/factory'
+import { useUserStore } from '@/core/stores/user'
 import { confirmThen } from '@/ui/forms/ask'
 import { toldAsKept } from '@/ui/forms/keptWrite'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
@@ -39,6 +40,7 @@ async function pricesWaiting(tierId: number) {
 /** The factory's wage tiers: what each earns by each product, who belongs to it, and who is paid by time instead. */
 export function useSalarySetting() {
   const store = useFactoryStore()
+  const user = useUserStore()
   const factoryId = () => store.factoryId ?? undefined
   const own = () => store.factoryId!
 
@@ -243,6 +245,8 @@ export function useSalarySetting() {
   }
 
   return reactive({
+    /** Others only look: a refused change would wait here for somebody to clear it away. */
+    readOnly: computed(() => !user.hasPermission('salary.rate.manage')),
     tiers,
     activeTier,
     select: (tier: SalaryTier) => (activeId.value = tier.id),
