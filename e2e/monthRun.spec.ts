@@ -135,6 +135,11 @@ it('a month of 45 workers is approved and paid, and everybody reads the same of 
 it('nobody is paid from a phone that still holds unsent entries', async () => {
   const page = await open(people.boss, 390)
   await button(page, '上个月').click()
+  await button(page, '审核通过 / 批准').waitFor()
+  await page.context().setOffline(true)
+  await approve(page)
+  await page.getByRole('alert').getByText('网络错误').waitFor()
+  await page.context().setOffline(false)
   await approve(page)
   await button(page, '标记已发放').waitFor()
   // A price that was changed in a tunnel.

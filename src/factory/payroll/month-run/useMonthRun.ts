@@ -2,6 +2,7 @@ import { computed, onScopeDispose, reactive, ref } from 'vue'
 import { factoryApi } from '@/core/api/factory'
 import { salaryReportApi } from '@/core/api/salaryReport'
 import type { DataChangedType } from '@/core/events'
+import { errorText } from '@/core/http/errors'
 import { currentSalaryMonth } from '@/core/format/salaryMonth'
 import type { SalaryReportRow } from '@/core/model/wages'
 import { hasUnsettledOutbox, listOutboxItems, subscribeOutbox } from '@/core/outbox/outbox'
@@ -151,8 +152,12 @@ export function useMonthRun() {
     if (!(await confirmed({ title: '确认批准', message, confirm: '确认批准' }))) return
     // As they stand now, not as they stood when the question was asked.
     await run(async () => {
-      const ids = approvableStatementIds(await statementsOf(month))
-      return approveMonthStatements({ month, ids, approveApi: salaryReportApi.approve })
+      try {
+        const ids = approvableStatementIds(await factoryApi.allSalaries({ month }))
+        return await approveMonthStatements({ month, ids, approveApi: salaryReportApi.approve })
+      } catch (failure) {
+        return { ok: false, message: errorText(failure, '批准失败') }
+      }
     })
   }
 
