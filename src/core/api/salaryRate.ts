@@ -1,7 +1,7 @@
 import { httpClient as http, path, type WriteOptions } from '../http/client'
 import { outbox, outboxSeries } from '../outbox/outbox'
 import type { NewSalaryTier, SalaryTier, TierBinding, TierPrice, TierPriceEntry } from '../model/wages'
-import { createBinding } from './staffUpdate'
+import { bindPerson, createBinding } from './staffUpdate'
 import type { Id, Rows } from './types'
 
 const PRICES = { domain: 'salary-rate.tier-prices.save', url: '/salary-rate/tier-prices' }
@@ -41,6 +41,7 @@ export const salaryRateApi = {
   getBindings: (query?: { factory_id?: Id; user_id?: Id }) =>
     http.get<Rows<TierBinding>>('/salary-rate/bindings', { params: query }),
   createBinding,
+  bindPerson,
   batchBindings: (body: object, options?: WriteOptions) =>
     outbox.post('salary-rate.bindings.batch', '/salary-rate/bindings/batch', body, options),
 }

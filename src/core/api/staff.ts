@@ -4,7 +4,15 @@ import { outbox, outboxSeries } from '../outbox/outbox'
 import type { FactoryInviteCode } from '../model/factory'
 import type { FactoryProduct } from '../model/production'
 import type { FactoryRole, OrgNode, StaffMember } from '../model/staff'
-import { batchTransfer, postStaff, putStaff, putStaffAndTier, transferStaff } from './staffUpdate'
+import {
+  assignToGroup,
+  batchTransfer,
+  postStaff,
+  putStaff,
+  putStaffAndTier,
+  transferStaff,
+  unassignFromGroup,
+} from './staffUpdate'
 import type { Id, Rows } from './types'
 
 interface GroupProducts {
@@ -60,10 +68,8 @@ export const staffApi = {
     outbox.delete('groups.delete', path`/factory/groups/${id}`, undefined, options),
   updateGroupSettings: (id: Id, body: object, options?: WriteOptions) =>
     outbox.put('groups.settings', path`/factory/groups/${id}/settings`, body, options),
-  assignToGroup: (groupId: Id, userId: Id, options?: WriteOptions) =>
-    outbox.post('groups.assign', path`/factory/groups/${groupId}/assign`, { userId }, options),
-  unassignFromGroup: (groupId: Id, userId: Id, options?: WriteOptions) =>
-    outbox.post('groups.unassign', path`/factory/groups/${groupId}/unassign/${userId}`, {}, options),
+  assignToGroup,
+  unassignFromGroup,
   getGroupBoundProducts: (id: Id) => productsOf(path`/factory/groups/${id}/bound-products`),
   getGroupProducts: (id: Id) => productsOf(path`/factory/groups/${id}/products`),
   setGroupProducts: (id: Id, productIds: Id[], options?: WriteOptions) =>

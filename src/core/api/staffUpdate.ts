@@ -29,6 +29,25 @@ const tierBinding = (data: NewTierBinding) => ({
 export const createBinding = async (binding: NewTierBinding, options?: WriteOptions) =>
   (await outboxRequest({ ...tierBinding(binding), ...options })).data
 
+/** A new place brings a tier, and at its prices what is made there. */
+export function bindPerson(
+  { product_ids, ...binding }: NewTierBinding & { product_ids: Id[] },
+  options?: WriteOptions,
+) {
+  const { user_id, tier_id } = binding
+  const products = {
+    ...tierBinding(binding),
+    domain: 'salary-rate.bindings.batch',
+    url: '/salary-rate/bindings/batch',
+    data: { tier_id, user_ids: [user_id], product_ids },
+    part: 'products',
+  }
+  return outboxSeries(
+    [{ ...tierBinding(binding), part: 'tier' }, ...(product_ids.length ? [products] : [])],
+    options,
+  )
+}
+
 export interface StaffChanges {
   name?: string
   monthly_salary?: number
@@ -57,12 +76,28 @@ export function putStaffAndTier(id: Id, { tier_id, ...changes }: StaffChanges, o
 }
 
 /** Somebody belongs to one team: a newer transfer takes the place of what still waits to be sent. */
+const placeOf = (id: Id) => `transfer:${id}`
 const transferOf = (id: Id, data: object) => ({
   domain: 'staff.transfer',
   url: path`/factory/staff/${id}/transfer`,
-  subject: `transfer:${id}`,
+  subject: placeOf(id),
   data,
 })
+
+export const assignToGroup = (groupId: Id, userId: Id, options?: WriteOptions) =>
+  outbox.post(
+    'groups.assign',
+    path`/factory/groups/${groupId}/assign`,
+    { userId },
+    { ...options, subject: placeOf(userId) },
+  )
+export const unassignFromGroup = (groupId: Id, userId: Id, options?: WriteOptions) =>
+  outbox.post(
+    'groups.unassign',
+    path`/factory/groups/${groupId}/unassign/${userId}`,
+    {},
+    { ...options, subject: placeOf(userId) },
+  )
 
 export const transferStaff = async (id: Id, body: object, options?: WriteOptions) =>
   (await outboxRequest({ ...transferOf(id, body), ...options })).data
