@@ -96,3 +96,28 @@ it('two windows that change the same role never undo each other, and keep what t
   const expected = [...before.filter((key) => key !== 'production'), 'contract']
   expect((await roleOf()).sort()).toEqual(expected.sort())
 })
+
+it('somebody gets less and more than the position brings, but never the right to pay wages', async () => {
+  const id = await idOf(people.warehouse)
+  const page = await app.open('/factory/role-packs?tab=individual', { as: people.boss, width: 1280 })
+  await button(page, /^马国华/).click()
+  await tick(page, '库存调拨（warehouse.transfer）').click()
+  const added = page.getByLabel('加项')
+  const before = await added.inputValue()
+  expect(before).toMatch(/^warehouse\.read\[warehouse:\d+\], /)
+  await added.fill(`${before}, payroll.pay`)
+  await button(page, '保存个人微调').click()
+  await page.getByText('工资发放类能力不得单独授予', { exact: true }).waitFor()
+
+  await added.fill(`${before}, bom.read`)
+  await button(page, '保存个人微调').click()
+  await page.getByRole('status').getByText('已保存').waitFor()
+  await page.getByText('个人加 5 · 个人减 1').waitFor()
+  const { permissions } = await app.ask<{ permissions: string[] }>(
+    people.warehouse,
+    '/factory/permissions/effective',
+  )
+  const held = ['bom.read', 'warehouse.read', 'warehouse.transfer'].map((key) => permissions.includes(key))
+  expect(held).toEqual([true, true, false])
+  expect(await recordsOf(id)).toHaveLength(5)
+})

@@ -31,15 +31,15 @@ export const createBinding = async (binding: NewTierBinding, options?: WriteOpti
 
 /** A new place brings a tier, and at its prices what is made there. */
 export function bindPerson(
-  { product_ids, ...binding }: NewTierBinding & { product_ids: Id[] },
+  { product_ids = [], ...binding }: NewTierBinding & { product_ids?: Id[] },
   options?: WriteOptions,
 ) {
-  const { user_id, tier_id } = binding
+  const { user_id, ...tier } = binding
   const products = {
     ...tierBinding(binding),
     domain: 'salary-rate.bindings.batch',
     url: '/salary-rate/bindings/batch',
-    data: { tier_id, user_ids: [user_id], product_ids },
+    data: { ...tier, user_ids: [user_id], product_ids },
     part: 'products',
   }
   return outboxSeries(

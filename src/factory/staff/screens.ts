@@ -1,4 +1,4 @@
-import { coming, type Screens } from '@/shell/routing/screen'
+import type { Screens } from '@/shell/routing/screen'
 
 export default {
   StaffPage: () => import('@/factory/staff/hub/StaffPage.vue'),

@@ -182,7 +182,7 @@ function answerSalaryRates(api: Api) {
     ask.demand(MANAGE)
     const ids = idsOf(ask.body.user_ids)
     if (!ids.length) refuse('请选择员工')
-    return { list: ids.map((id) => bind(ask, id, ask.body.tier_id)) }
+    return { list: ids.map((id) => bind(ask, id, ask.body.tier_id, ask.body.effective_date)) }
   })
 }
 

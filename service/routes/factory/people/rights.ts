@@ -377,7 +377,7 @@ function answerRoles(api: Api) {
         (key) => !known.has(key) && !OF_ROLES.includes(key as Right) && !before?.permissions.includes(key),
       )
       if (strange) refuse(`无权授予：${strange}`, 403)
-      return { ...fields, name: text(fields.name, 30), permissions, is_system: before?.is_system ?? 0 }
+      return { ...fields, name: text(fields.name, 40), permissions, is_system: before?.is_system ?? 0 }
     },
     beforeDelete(role, ask) {
       if (role.is_system) refuse('预设角色不能删除')

@@ -28,6 +28,7 @@ export const useRenaming = () =>
     wrong: named,
     body: ({ name }) => ({ name: name.trim() }),
     change: (changes, options, { id }) => staffApi.updateGroup(id, changes, options),
+    keptAs: 'groups.update',
     done: '修改成功',
     failed: '操作失败',
   })

@@ -1,4 +1,5 @@
 import { salaryRateApi } from '@/core/api/salaryRate'
+import { factoryToday } from '@/core/format/dates'
 import type { StaffMember } from '@/core/model/staff'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { toast } from '@/ui/overlays/toast'
@@ -14,6 +15,7 @@ export const useTierForm = () =>
     body: ({ tierId, productIds }, { person }) => ({
       user_id: person.id,
       tier_id: tierId!,
+      effective_date: factoryToday(),
       product_ids: productIds,
     }),
     send: salaryRateApi.bindPerson,
