@@ -29,7 +29,17 @@ const FORGOTTEN_KINDS = [
   'wecom_identity',
 ]
 /** What a factory has written down about its member stays with the factory. */
-const FACTORY_KINDS = ['output', 'attendance', 'salary', 'paid_lines', 'exit', 'reward']
+const FACTORY_KINDS = [
+  'output',
+  'attendance',
+  'leave_request',
+  'secondment',
+  'borrowing_request',
+  'salary',
+  'paid_lines',
+  'exit',
+  'reward',
+]
 
 /** Takes the person out of what stays. */
 export function forgetPerson(db: Database, userId: number) {
