@@ -235,6 +235,7 @@ it('a manager in charge of one team reads and approves the wages of its people o
     `/salary/report?month=${lastMonth}`,
     '/factory/records?pageSize=500',
     '/salary-rate/bindings',
+    '/secondments',
     '/sync/snapshot?layer=L4&table=factory_salaries',
     '/sync/snapshot?layer=L3&table=factory_records',
   ])

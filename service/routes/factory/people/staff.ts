@@ -24,6 +24,7 @@ import { teamAsked } from './groups'
 import {
   endMembership,
   enterFactory,
+  inCharge,
   memberOf,
   memberTerms,
   membersOf,
@@ -298,7 +299,10 @@ function answerMoves(api: Api) {
   api.get('/secondments', (ask) => {
     ask.demand('member.read')
     const { status = 'all' } = ask.query
-    const rows = ownRows(ask, 'secondment').filter((row) => status === 'all' || row.status === status)
+    const [people, teams] = [inCharge(ask), teamsInCharge(ask)]
+    const rows = ownRows(ask, 'secondment')
+      .filter((row) => status === 'all' || row.status === status)
+      .filter((row) => people.has(Number(row.user_id)) || teams?.has(Number(row.to_group_id)))
     return paged(rows.reverse().map(lent(ask)), ask.query, 20)
   })
   api.post('/secondments', (ask) => {
