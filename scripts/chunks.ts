@@ -89,7 +89,7 @@ let neededAtMachines: Set<string> | undefined
 
 /** What many screens share, apart for workers and for the office. */
 function sharedFile(id: string, modules: Modules): string | null {
-  if (!/\/src\/(?:core\/format|platform|shell|ui)\/|lucide/.test(id)) return null
+  if (!/\/src\/(?:core\/(?:api|format)|platform|shell|ui)\/|lucide/.test(id)) return null
   neededAtMachines ??= withNeeded(
     WORKERS.flatMap(
       (room) => modules.getModuleInfo(source(`${room}/screens.ts`))?.dynamicallyImportedIds ?? [],
