@@ -81,6 +81,10 @@ it.each([390, 1280])(
 it('a new phone knows what was recorded last, and the next entry is one number away', async () => {
   const page = await app.open('/home', { as: people.worker })
   await page.evaluate(() => localStorage.removeItem('lastUsedProductId'))
+  // On a weak signal the products come after that.
+  const known = page.waitForResponse('**/api/independent/records?pageSize=20')
+  await page.route('**/api/independent/products', (route) => known.then(() => route.continue()))
+  await page.reload()
   await button(page, '记 工').click()
   await button(page, /^产品.*¥/).waitFor()
   await page.getByLabel('数量').fill('5')

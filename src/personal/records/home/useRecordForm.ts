@@ -38,25 +38,25 @@ export function useRecordForm({ moment, submit, close, ...popup }: RecordFormFra
   const product = shallowRef<IndependentProduct>()
   const key = useWriteKey()
 
+  /** What the service knows to have been recorded last: a new phone remembers no product. */
+  let recorded: IndependentWorkRecord[] = []
+  function lastRecorded(products: IndependentProduct[]) {
+    // It may come late, and then changes nothing of what the form asks for.
+    const offered = products.filter((each) => isByWeight(each) === (popup.mode.value === 'weight'))
+    return recorded.map(({ product_id }) => offered.find(({ id }) => id === product_id)).find(Boolean)
+  }
+
   /** A list that arrives late or anew brings the remembered product, or the chosen one's new price. */
   function followProducts() {
     const products = popup.products()
     product.value = product.value
       ? (products.find(({ id }) => id === product.value?.id) ?? product.value)
-      : restoreLastProduct(products)
+      : (restoreLastProduct(products) ?? lastRecorded(products))
   }
 
-  /**
-   * A new phone remembers no product, but the service knows what was recorded last. It comes late, so it changes nothing of
-   * what the form asks for.
-   */
   async function recallProduct() {
-    const answer = await independentApi.getRecords({ pageSize: 20 }, { quiet: true }).catch(() => [])
-    const products = popup.products().filter((each) => isByWeight(each) === (popup.mode.value === 'weight'))
-    const last = readList<IndependentWorkRecord>(answer)
-      .map(({ product_id }) => products.find(({ id }) => id === product_id))
-      .find(Boolean)
-    product.value ??= last
+    recorded = readList(await independentApi.getRecords({ pageSize: 20 }, { quiet: true }).catch(() => []))
+    followProducts()
   }
 
   return reactive({
