@@ -112,7 +112,7 @@ export const chunks = {
     first('data', 5),
     first('factory', 4),
     { name: 'kit', test: /\/@?vant\//, minShareCount: 2, priority: 3 },
-    { debugName: 'shared', name: sharedFile, minShareCount: 3, priority: 2 },
+    { debugName: 'shared', name: sharedFile, minShareCount: 6, priority: 2 },
     { debugName: 'rooms', name: roomOf, minShareCount: 3 },
   ],
 }
