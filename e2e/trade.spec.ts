@@ -112,7 +112,14 @@ it('bought, sold, returned twice and paid twice: stock and debts agree to the fe
 it('a usual sale takes customer, product, quantity and one press; its sheet alone is on the paper', async () => {
   const page = await app.open('/factory/sales', { as: people.boss, width: 1280 })
   await button(page, '录入销售').click()
+  // What was agreed with one customer holds for no other.
+  const onCredit = page.getByRole('tab', { name: '赊账', selected: true })
+  await choose(page, /^客户/, '永昌木门')
+  await onCredit.waitFor()
+  await choose(page, /^客户/, '佳和门业')
+  await onCredit.waitFor({ state: 'detached' })
   await choose(page, /^客户/, '东升家具厂')
+  await onCredit.waitFor()
   await page.getByLabel('品名').fill('加厚角码 50×50')
   await page.getByLabel('数量', { exact: true }).fill('10')
   await page.getByText('¥14.00元').waitFor()

@@ -62,6 +62,8 @@ export interface RecordFieldProps<Row extends Pickable> {
   /** No new ones here. */
   fixed?: boolean
   detail?: (row: Row) => string
+  /** What the field says of the chosen one, where its name is not enough. */
+  shown?: (row: Row) => string
   label?: string
   title?: string
   placeholder?: string

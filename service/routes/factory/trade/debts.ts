@@ -64,6 +64,40 @@ export function noteSettled(books: Books, side: Side, id: number) {
   return books.db.change(side, id, { settled_at: isOpen ? null : now() })
 }
 
+/** The documents behind what is owed for one sale or purchase. */
+function sourcesOf(books: Books, side: Side, trade: Row<Trade>) {
+  const { party, date, paid, owed } = SIDES[side]
+  const debt: Fields = debtsOf(books, side, [trade])[0]!
+  const route = `/factory/${side}s`
+  const source = (source_type: string, row: Row, label: string, day: unknown, amount: unknown) => ({
+    source_type,
+    source_id: row.id,
+    label,
+    date: day,
+    amount_cents: fenOf(amount),
+    route,
+  })
+  const of = { trade_id: trade.id }
+  const returns = side === 'sale' ? ownRows(books, 'sale_return', of) : []
+  return {
+    [side === 'sale' ? 'receivable' : 'payable']: {
+      id: trade.id,
+      party_name: trade[party],
+      total_amount_cents: fenOf(debt.total_amount),
+      [`${owed}_cents`]: fenOf(debt[owed]),
+      unpaid_amount_cents: fenOf(debt.unpaid_amount),
+      status: debt.status,
+    },
+    sources: [
+      source(side, trade, trade.product_name, trade[date], trade.total),
+      ...returns.map((row) => source('sale_return', row, '退货', row.return_date, -row.refund_amount)),
+      ...ownRows(books, paid, of).map((row) =>
+        source(paid, row, side === 'sale' ? '收款' : '付款', row[`${paid}_date`], row.amount),
+      ),
+    ],
+  }
+}
+
 export function answerDebts(api: Api, side: Side, path: string, settle: string) {
   const { right, paid, owed } = SIDES[side]
   const open = (ask: Ask) => {
@@ -99,6 +133,10 @@ export function answerDebts(api: Api, side: Side, path: string, settle: string) 
   api.get(`${path}/:id/${paid}s`, (ask) => {
     ask.demand(`${right}.read`)
     return paged(ownRows(ask, paid, { trade_id: ownTrade(ask, side, ask.id).id }), ask.query)
+  })
+  api.get(`${path}/:id/sources`, (ask) => {
+    ask.demand(`${right}.read`)
+    return sourcesOf(ask, side, ownTrade(ask, side, ask.id))
   })
   api.post(`${path}/:id/${settle}`, (ask) => {
     ask.demand(`${right}.create`)

@@ -54,8 +54,49 @@ it('what was sold, partly returned and then taken back leaves neither stock nor 
   close()
 })
 
+it('cash and debts move by the fen with each purchase, sale, return and payment', async () => {
+  const { post, money, close } = await tryTrade()
+  let before = money()
+  /** What came to cash, receivables and payables since the last look. */
+  const moved = () => {
+    const now = money()
+    const by = now.map((fen, account) => (fen ?? 0) - (before[account] ?? 0))
+    before = now
+    return by
+  }
+  const bought = await post('/factory/purchases', {
+    product_name: '机油',
+    quantity: 3,
+    unit_price: 33.335,
+    ...CREDIT,
+  })
+  expect(moved()).toEqual([0, 0, -10001])
+  await post(`/factory/purchase-payables/${bought.id}/pay`, { amount: 100 })
+  expect(moved()).toEqual([-10000, 0, 10000])
+
+  const sold = await post('/factory/sales', {
+    product_name: '旧货架',
+    quantity: 7,
+    unit_price: 0.335,
+    ...CREDIT,
+  })
+  expect(moved()).toEqual([0, 235, 0])
+  for (const _ of [1, 2]) {
+    await post(`/factory/sales/${sold.id}/return`, { return_qty: 2 })
+    expect(moved()).toEqual([0, -67, 0])
+  }
+  for (const amount of [0.5, 0.51]) {
+    await post(`/factory/sales-receivables/${sold.id}/receive`, { amount })
+    expect(moved()).toEqual([amount * 100, -amount * 100, 0])
+  }
+  // Of what is paid already, the money goes back.
+  await post(`/factory/sales/${sold.id}/return`, { return_qty: 3 })
+  expect(moved()).toEqual([-101, 0, 0])
+  close()
+})
+
 it('a customer who owes something stays; one who has paid can go', async () => {
-  const { boss, post, close } = await tryTrade()
+  const { boss, get, post, close } = await tryTrade()
   const customer = await post('/factory/customers', { name: '新客户' })
   const { id } = await post('/factory/sales', {
     product_name: '旧货架',
@@ -68,6 +109,9 @@ it('a customer who owes something stays; one who has paid can go', async () => {
   expect(await remove()).toBe(400)
   expect((await boss('POST', `/factory/sales-receivables/${id}/receive`, { amount: 80.01 })).status).toBe(400)
   await post(`/factory/sales-receivables/${id}/receive`, { amount: 80 })
+  const { receivable, sources } = await get(`/factory/sales-receivables/${id}/sources`)
+  expect([receivable.status, receivable.received_amount_cents]).toEqual(['paid', 8000])
+  expect((sources as Fields[]).map(({ amount_cents }) => amount_cents)).toEqual([8000, 8000])
   expect(await remove()).toBe(200)
   close()
 })
