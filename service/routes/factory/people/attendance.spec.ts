@@ -69,6 +69,28 @@ describe('a factory that punches', () => {
     expect(await dayOf(day)).toMatchObject({ status: 'early', early_minutes: 10, punch_out: '16:50:00' })
   })
 
+  it('ends the night shift that was begun, also when the punch arrives after the next one has begun', async () => {
+    await boss('PUT', '/attendance/rules', { ...RULES, work_start: '20:00', work_end: '06:00' })
+    const evening = addDays(today(), 1)
+    const next = addDays(evening, 1)
+    vi.useFakeTimers({ toFake: ['Date'] })
+    const punch = (who: AskAs, way: 'in' | 'out', day: string, time: string, headers = {}) => {
+      vi.setSystemTime(new Date(`${day}T${time}`))
+      return who('POST', `/attendance/punch-${way}`, {}, headers)
+    }
+    await punch(boss, 'in', evening, '19:50')
+    await punch(worker, 'in', next, '00:20')
+    await punch(worker, 'out', next, '06:03')
+    await punch(boss, 'in', next, '19:55')
+    await punch(boss, 'out', next, '19:56', at(next, '06:02'))
+    const { id } = (await boss('GET', '/factory/staff?pageSize=100')).data.list.find(
+      ({ factory_role }: Fields) => factory_role === 'boss',
+    )
+    expect(await dayOf(evening, id)).toMatchObject({ punch_in: '19:50:00', punch_out: '06:02:00' })
+    expect(await dayOf(next, id)).toMatchObject({ punch_in: '19:55:00', punch_out: null })
+    expect(await dayOf(evening)).toMatchObject({ punch_out: '06:03:00', early_minutes: 0 })
+  })
+
   it('stores times whole and refuses what is none', async () => {
     const { data } = await boss('PUT', '/attendance/rules', {
       ...RULES,

@@ -89,13 +89,19 @@ const LONGEST_SHIFT = 18 * 60
 const rowsOfDays = (ask: Ask, from: string, until: string) =>
   ownRows(ask, 'attendance', { user_id: ask.user.id, punch_date: between(from, until) })
 
-/** The shift that a punch-out ends: the last one begun, also when that was yesterday. */
-function shiftToEnd(ask: Ask, moment: string) {
+const begunAt = (rules: Rules, { punch_date, punch_in }: Attendance) =>
+  shiftOf(rules, `${punch_date} ${punch_in}`).minutes
+
+/** The shift that a punch-out ends: the last one begun before it, also when that was yesterday. */
+function shiftToEnd(ask: Ask, rules: Rules, moment: string) {
   const day = moment.slice(0, 10)
   const begun = rowsOfDays(ask, addDays(day, -1), day).filter(({ punch_in }) => punch_in)
   return begun
     .map((row) => ({ row, minutes: minutesOf(moment.slice(11)) + (row.punch_date < day ? DAY : 0) }))
-    .filter(({ row, minutes }) => minutes - minutesOf(row.punch_in!) < LONGEST_SHIFT)
+    .filter(({ row, minutes }) => {
+      const worked = minutes - begunAt(rules, row)
+      return worked >= 0 && worked < LONGEST_SHIFT
+    })
     .sort((one, other) => other.row.punch_date.localeCompare(one.row.punch_date))[0]
 }
 
@@ -149,7 +155,7 @@ function punchIn(ask: Ask) {
 
 function punchOut(ask: Ask) {
   const rules = punching(ask)
-  const ending = shiftToEnd(ask, ask.enteredAt)
+  const ending = shiftToEnd(ask, rules, ask.enteredAt)
   // The punch-in may still be on its way.
   if (!ending && !ask.hasWaited) refuse('请先打上班卡')
   const shift = shiftOf(rules, ask.enteredAt)
@@ -157,7 +163,8 @@ function punchOut(ask: Ask) {
   const row = ending?.row ?? rowsOfDays(ask, shift.day, shift.day)[0]
   const day = row?.punch_date ?? shift.day
   const time = ask.enteredAt.slice(11)
-  const minutesOut = (out: string) => minutesOf(out) + (out < (row?.punch_in ?? '') ? DAY : 0)
+  const begun = row?.punch_in ? begunAt(rules, row) : 0
+  const minutesOut = (out: string) => minutesOf(out) + (minutesOf(out) < begun ? DAY : 0)
   if (row?.punch_out && minutesOut(row.punch_out) <= minutes)
     return { ...row, message: `${row.punch_out.slice(0, 5)} 已打过下班卡` }
   const early_minutes = earlyBy(rules, minutes)
@@ -170,7 +177,7 @@ function ownToday(ask: Ask) {
   const rules = ownRules(ask) ?? USUAL_RULES
   const { day } = shiftOf(rules, ask.enteredAt)
   const [row] = rowsOfDays(ask, day, day)
-  const ending = shiftToEnd(ask, ask.enteredAt)?.row
+  const ending = shiftToEnd(ask, rules, ask.enteredAt)?.row
   const isOn = isSwitchedOn(configOf(ask))
   const open = ending && !ending.punch_out ? ending : undefined
   return {
