@@ -1,12 +1,7 @@
 import { readDecimal } from '@/core/format/typedNumber'
 import { rateUnitCodeFromId, rateUnitIdOf } from '@/core/format/units'
 import type { TierPriceEntry } from '@/core/model/wages'
-
-/** A price as it stands in its field, and the unit it is for; no code means the product's own. */
-export interface TypedPrice {
-  unit_price: string
-  rate_unit: string
-}
+import type { TypedPrice } from '@/ui/fields/PriceInput.vue'
 
 export const NO_PRICE: TypedPrice = { unit_price: '', rate_unit: '' }
 

@@ -5,11 +5,12 @@ import { readTyped } from '@/core/format/typedNumber'
 import { rateUnitCodeFromId } from '@/core/format/units'
 import type { FactoryProduct } from '@/core/model/production'
 import type { SalaryTier, TierPriceEntry } from '@/core/model/wages'
+import type { TypedPrice } from '@/ui/fields/PriceInput.vue'
 import { useSubmit } from '@/ui/forms/useSubmit'
 import { useWriteKey } from '@/ui/forms/useWriteKey'
 import { useLatest } from '@/ui/lists/useLatest'
 import { toast } from '@/ui/overlays/toast'
-import { changedPrice, NO_PRICE, priceKey, readStoredPrices, type TypedPrice } from './prices'
+import { changedPrice, NO_PRICE, priceKey, readStoredPrices } from './prices'
 
 export type PriceMode = 'page' | 'table'
 
@@ -87,7 +88,8 @@ export function usePriceMatrix(chosen: () => Chosen) {
       for (const tier of chosen().tiers) {
         if (!Number.isNaN(readTyped(typedIn(priceKey(id, tier.id)).unit_price))) continue
         priceProductId.value = id
-        return { [priceFieldName(name, tier.tier_name)]: `「${name}」${tier.tier_name}的工价须为数字` }
+        const field = priceMode.value === 'page' ? tier.tier_name : priceFieldName(name, tier.tier_name)
+        return { [field]: `「${name}」${tier.tier_name}的工价须为数字` }
       }
     return undefined
   }

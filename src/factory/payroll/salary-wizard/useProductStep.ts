@@ -43,6 +43,9 @@ export function useProductStep() {
   const selectedProducts = computed(() =>
     (products.data ?? []).filter(({ id }) => selectedProductIds.value.includes(id)),
   )
+  const inOrderChosen = computed(() =>
+    selectedProductIds.value.flatMap((id) => products.data?.find((product) => product.id === id) ?? []),
+  )
   const productMaterials = reactive<Record<number, RecipeRow[]>>({})
 
   async function fetchProductMaterials(id: number) {
@@ -107,6 +110,7 @@ export function useProductStep() {
     products,
     selectedProductIds,
     selectedProducts,
+    inOrderChosen,
     productMaterials,
     calcMaterialCost,
     toggleProduct,

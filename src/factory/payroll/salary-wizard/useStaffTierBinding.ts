@@ -43,11 +43,13 @@ export function useStaffTierBinding(
 
   const { busy, submit } = useSubmit()
   const key = useWriteKey()
-  const batchBind = () =>
-    submit({
+  async function batchBind() {
+    // Somebody may have been bound elsewhere since: a set without him would take him out of his tier.
+    await people.reload()
+    await submit({
       checks: [
         () => !factoryId() && '未获取到工厂信息，请重新登录',
-        () => !people.data && '网络错误',
+        () => (people.error || !people.data) && '网络错误',
         () => !peopleByTier(people.data!.bound, chosen).length && '请至少选择一名员工绑定等级',
       ],
       body() {
@@ -60,7 +62,15 @@ export function useStaffTierBinding(
       saved: (_, tiers) =>
         toast.success(`已绑定 ${tiers.reduce((sum, { user_ids }) => sum + user_ids.length, 0)} 名员工`),
     })
+  }
 
-  return reactive({ people, tierOf, setStaffTier, unboundCount, batchBind, binding: busy })
+  return reactive({
+    people,
+    tierOf,
+    setStaffTier,
+    unboundCount,
+    batchBind,
+    binding: computed(() => busy.value || people.loading),
+  })
 }
 export type StaffTierBinding = ReturnType<typeof useStaffTierBinding>

@@ -1,0 +1,60 @@
+import { expect, it } from 'vitest'
+import { button, people, useApp } from './support'
+
+const app = useApp()
+
+interface Contract {
+  id: number
+  signatures: { image_url: string }[]
+}
+
+it('a contract is made and signed on the phone, and the photo travels small', async () => {
+  const page = await app.open('/factory/contracts', { as: people.boss })
+  await button(page, '新增合同').click()
+  await button(page, '保存合同').click()
+  await page.getByText('请选择工人', { exact: true }).last().waitFor()
+  await button(page, /^选择工人/).click()
+  await button(page, '陈阿秀').click()
+  await button(page, /^合同类型/).click()
+  await button(page, '承揽').click()
+  await button(page, /^开始日期/).click()
+  await button(page, '确认').click()
+  await button(page, '保存合同').click()
+  await page.getByText('合同创建成功').waitFor()
+
+  const made = page.getByRole('article').filter({ hasText: '承揽' })
+  const photo = await page.screenshot({ type: 'png' })
+  await made.getByRole('button', { name: '签名' }).click()
+  await page.getByLabel('签名图片').setInputFiles({ name: '签名.png', mimeType: 'image/png', buffer: photo })
+  await page.getByRole('dialog').locator('img').waitFor()
+  await button(page, '确认上传').click()
+  await page.getByText('签名上传成功').waitFor()
+  const { list } = await app.ask<{ list: Contract[] }>(people.boss, '/factory/contracts')
+  const { signatures } = await app.ask<Contract>(people.boss, `/factory/contracts/${list[0]!.id}`)
+  expect(signatures).toHaveLength(1)
+  expect(signatures[0]!.image_url).toMatch(/^data:image\/jpeg;base64,/)
+})
+
+it('what a worker reports reaches the one whom the boss gives it to', async () => {
+  const worker = await app.open('/factory/work-reports', { as: people.factoryWorker })
+  await button(worker, '提交汇报').click()
+  await worker.getByLabel('汇报内容').fill('3 号台钻缺钻头')
+  await worker.getByRole('dialog').getByRole('button', { name: '提交汇报' }).click()
+  await worker.getByText('提交成功').waitFor()
+  const own = worker.getByRole('article').filter({ hasText: '3 号台钻' })
+  await own.getByText('待处理').waitFor()
+  expect(await own.getByRole('button', { name: '指派' }).count()).toBe(0)
+
+  const boss = await app.open('/factory/work-reports', { as: people.boss, width: 1280 })
+  await boss.getByRole('tab', { name: '全部' }).click()
+  const report = boss.getByRole('article').filter({ hasText: '3 号台钻' })
+  await report.getByRole('button', { name: '指派' }).click()
+  await button(boss, /^接收人/).click()
+  await button(boss, '吴志强').click()
+  await boss.getByRole('dialog').getByRole('button', { name: '指派' }).click()
+  await report.getByText('已指派').waitFor()
+
+  const manager = await app.open('/factory/work-reports', { as: people.manager })
+  await manager.getByRole('tab', { name: '待交接' }).click()
+  await manager.getByText('3 号台钻缺钻头').waitFor()
+})
