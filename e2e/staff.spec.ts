@@ -96,6 +96,23 @@ it('two windows that edit the same person leave each other’s changes alone', a
   expect(await find('陈秀')).toMatchObject([{ daily_salary: 180, tier_name: '学徒' }])
 })
 
+it('a wage changed in two windows is asked about, and the tier chosen beside it is kept', async () => {
+  const page = await app.open('/factory/staff/employees', { as: people.boss })
+  const [person] = await find('陈阿秀')
+  await act(page, '陈阿秀', '编辑')
+  await app.ask(people.boss, `/factory/staff/${person!.id}`, { daily_salary: 200 }, 'PUT')
+  await page.getByLabel('日薪').fill('210')
+  await button(page, /^工资等级/).click()
+  await button(page, '学徒').click()
+  await button(page, '保存修改').click()
+  await page.getByText('刚被别人改过').waitFor()
+  expect(await find('陈阿秀')).toMatchObject([{ daily_salary: 200, tier_name: person!.tier_name }])
+  await button(page, '保存修改').click()
+  await page.getByText('修改成功').waitFor()
+  expect(await find('陈阿秀')).toMatchObject([{ daily_salary: 210, tier_name: '学徒' }])
+  expect(await page.getByText('查看未入账').count()).toBe(0)
+})
+
 it('one of 300 people is found by one search, and the teams stand beside the table', async () => {
   const names = Array.from({ length: 300 }, (_, place) => `临时工${place + 1}`)
   for (const name of names) await app.ask(people.boss, '/factory/staff', { name })

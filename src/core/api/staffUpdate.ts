@@ -1,9 +1,10 @@
 import { httpClient as http, path, type WriteOptions } from '../http/client'
 import { factoryToday } from '../format/dates'
+import type { ApiError } from '../http/errors'
 import type { ExpectedSnapshot } from '../model/factory'
 import type { StaffMember } from '../model/staff'
 import type { NewTierBinding } from '../model/wages'
-import { outbox, outboxRequest, outboxSeries } from '../outbox/outbox'
+import { isOpen, outbox, outboxRequest, outboxSeries } from '../outbox/outbox'
 import type { Id } from './types'
 
 /** A new password is never kept on the device, so such a change is sent once or not at all. */
@@ -57,22 +58,28 @@ export interface StaffChanges {
   expected_snapshot?: ExpectedSnapshot
 }
 
-/** What was changed of a person in one form. The wage tier is a write of its own, and holds from that day on. */
-export function putStaffAndTier(id: Id, { tier_id, ...changes }: StaffChanges, options?: WriteOptions) {
-  const isChanged = Object.keys(changes).some((name) => name !== 'expected_snapshot')
-  const change = {
-    domain: 'staff.update',
-    method: 'put',
-    url: path`/factory/staff/${id}`,
-    data: changes,
-    part: 'staff',
+/**
+ * What was changed of a person in one form. The wage tier is a write of its own, and holds from that day on: it follows what
+ * was accepted, or waits beside what waits.
+ */
+export async function putStaffAndTier(
+  id: Id,
+  { tier_id, ...changes }: StaffChanges,
+  { idempotencyKey: key, ...options }: WriteOptions = {},
+) {
+  const partly = (part: string) => ({ ...options, ...(key && { idempotencyKey: `${key}:${part}` }) })
+  async function bindTier() {
+    if (!tier_id || changes.status === 'resigned') return
+    await createBinding({ user_id: Number(id), tier_id, effective_date: factoryToday() }, partly('tier'))
   }
-  const binding = tier_id &&
-    changes.status !== 'resigned' && {
-      ...tierBinding({ user_id: Number(id), tier_id, effective_date: factoryToday() }),
-      part: 'tier',
+  if (Object.keys(changes).some((name) => name !== 'expected_snapshot'))
+    try {
+      await putStaff(id, changes, partly('staff'))
+    } catch (failure) {
+      if (isOpen((failure as ApiError).outboxItem)) await bindTier().catch(() => undefined)
+      throw failure
     }
-  return outboxSeries([...(isChanged ? [change] : []), ...(binding ? [binding] : [])], options)
+  await bindTier()
 }
 
 /** Somebody belongs to one team: a newer transfer takes the place of what still waits to be sent. */
