@@ -69,3 +69,11 @@ it("a month that can't be loaded says so and shows no figures of another", async
   await button(page, '重新加载').click()
   await page.getByText('产品分布').waitFor()
 })
+
+it('last month’s wages, asked for at the end of the page, come into sight from their first day', async () => {
+  const page = await app.open('/today-salary', { as: people.worker })
+  await page.getByRole('button', { name: /^上月总工资/ }).click()
+  const title = page.getByRole('heading', { name: `${monthText(lastMonth)} 每日工资` })
+  await page.getByText('月合计').waitFor()
+  await expect.poll(async () => (await title.boundingBox())?.y).toBeGreaterThan(40)
+})
