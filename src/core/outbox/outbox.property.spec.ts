@@ -93,6 +93,8 @@ it.each([
           }
           if (next.does === 'restart') page = await world.openPage()
           if (!localStorage.getItem('token')) continue
+          // As each start with a sign-in does, long before a person can press anything.
+          if (next.does === 'restart' || next.does === 'sign in') await page.listOutboxItems()
           world.willMeet(...next.faults)
           const last = entries.at(-1)
           const work = () => {
