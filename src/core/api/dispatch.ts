@@ -18,7 +18,7 @@ export const dispatchApi = {
   myList: (query?: DispatchQuery) =>
     http.get<ListReply<DispatchOrder> | DispatchOrder[]>('/factory/dispatch-orders/my', { params: query }),
   create: (body: object, options?: WriteOptions) =>
-    http.post<DispatchOrder>('/factory/dispatch-orders', body, options),
+    outbox.post<DispatchOrder>('dispatch.create', '/factory/dispatch-orders', body, options),
   accept: (id: Id, options?: WriteOptions) =>
     outbox.post<DispatchOrder>(
       'dispatch.accept',

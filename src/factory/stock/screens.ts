@@ -9,7 +9,7 @@ export default {
   QualityDashboard: coming,
   SupplyChainTrace: coming,
   ProgressBoard: coming,
-  BossDispatch: coming,
+  BossDispatch: () => import('./dispatch/BossDispatch.vue'),
   TicketPrint: coming,
   Equipment: coming,
   ScrapManage: coming,

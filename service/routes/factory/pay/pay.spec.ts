@@ -200,6 +200,25 @@ describe('a work order', () => {
     expect(await mine('worker', 'in_progress')).toContain(id)
   })
 
+  it('is planned anew or closed short for a reason, and only while it is under way', async () => {
+    const id = await order({})
+    const plan = (target_quantity: number, reason = '客户改单') =>
+      as.boss('PUT', `/factory/dispatch-orders/${id}/plan`, { target_quantity, reason })
+    const close = (reason: string) => act(as.boss, id, 'short-close', { reason })
+    expect((await close('不再生产')).status).toBe(409)
+    await act(as.worker, id, 'accept')
+    await act(as.worker, id, 'complete', { quantity: 30 })
+    expect((await plan(50, ' ')).status).toBe(400)
+    expect((await plan(20)).status).toBe(400)
+    expect((await plan(50)).data.target_quantity).toBe(50)
+    expect((await close(' ')).status).toBe(400)
+    expect((await act(as.worker, id, 'short-close', { reason: '不想做' })).status).toBe(403)
+    const closed = { status: 'completed', shortfall_quantity: 20, close_reason: '不再生产' }
+    expect((await close('不再生产')).data).toMatchObject(closed)
+    expect((await close('又一次')).data).toMatchObject(closed)
+    expect((await plan(60)).status).toBe(400)
+  })
+
   it('and a product are known by their labels', async () => {
     const read = (code: string) => as.worker('POST', '/factory/scan-code/resolve', { code })
     const id = await order({ unit_price: 3 })

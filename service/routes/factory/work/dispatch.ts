@@ -10,6 +10,7 @@ import { rounded } from '../base/measures'
 import { memberOf, membersOf } from '../people/members'
 import { book, storeMade, tellOfLeaver } from './output'
 import { agreedPrice, isWeighed, ownProduct, pricesFor, unitsPerKilogram } from '../goods/prices'
+import { steps } from '../base/steps'
 import { audit, byId, needBoss, notNegative, own, ownPage, ownRows, positive } from '../base/shared'
 import { later } from '../../later'
 
@@ -30,6 +31,8 @@ interface Order extends Fields {
   status: string
   /** Who has turned down an order that anybody may take. */
   declined_by?: number[]
+  /** Of an order that was closed before all was done. */
+  close_reason?: string
 }
 const OPEN = ['pending', 'accepted', 'in_progress']
 
@@ -135,32 +138,38 @@ export function answerDispatch(api: Api) {
       ...(done ? { completed_at: now() } : {}),
     })
   })
-  const close = (ask: Ask, order: Row<Order>, reason: string) =>
-    change(ask, order.id, {
-      status: 'completed',
-      close_reason: reason,
-      completed_at: now(),
-      shortfall_quantity: Math.max(0, order.target_quantity - order.completed_quantity),
-    })
+  /** What is still missing is written off, with the reason; what was reported stays as it is. */
+  const closing = (order: Row<Order>, ask: Ask) => ({
+    close_reason: text(ask.body.reason) || refuse('请填写平账原因'),
+    completed_at: now(),
+    shortfall_quantity: Math.max(0, tidy(order.target_quantity - order.completed_quantity)),
+  })
   api.put(`${path}/:id/plan`, (ask) => {
     needBoss(ask)
-    const order = own(ask, 'dispatch_order', ask.id, '工单不存在')
+    const order = asked(ask)
     if (!OPEN.includes(order.status)) refuse('工单已结束')
     const target_quantity = positive(ask.body.target_quantity, '请填写计划数量')
     if (target_quantity < order.completed_quantity) refuse('计划数量不能少于已完成数量')
-    audit(ask, '派工', `工单 ${order.id} 计划改为 ${target_quantity}：${text(ask.body.reason)}`)
+    const reason = text(ask.body.reason) || refuse('请填写调整原因')
+    audit(ask, '派工', `工单 ${order.id} 计划由 ${order.target_quantity} 改为 ${target_quantity}：${reason}`)
     return change(ask, order.id, { target_quantity })
   })
-  api.post(`${path}/:id/short-close`, (ask) => {
-    needBoss(ask)
-    const order = own(ask, 'dispatch_order', ask.id, '工单不存在')
-    if (!['accepted', 'in_progress'].includes(order.status)) refuse('工单不在进行中')
-    return close(ask, order, text(ask.body.reason))
+  steps(api, path, 'dispatch_order', {
+    'short-close': {
+      from: ['accepted', 'in_progress'],
+      to: 'completed',
+      take(order, ask) {
+        const closed = closing(order, ask)
+        audit(ask, '派工', `工单 ${order.id} 平账：${closed.close_reason}`)
+        return closed
+      },
+    },
   })
   api.post(`${path}/settle`, (ask) => {
     needBoss(ask)
     const open = ownRows(ask, 'dispatch_order', { status: oneOf(OPEN) })
-    for (const order of open) close(ask, order, text(ask.body.reason))
+    for (const order of open) change(ask, order.id, { ...closing(order, ask), status: 'completed' })
+    if (open.length) audit(ask, '派工', `月结平账 ${open.length} 张工单：${text(ask.body.reason)}`)
     return { message: `已结清 ${open.length} 张工单`, count: open.length }
   })
 

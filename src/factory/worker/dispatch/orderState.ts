@@ -45,6 +45,10 @@ export const ORDER_STATES: StatusTable = {
   rejected: ['已拒单', 'bad'],
 }
 
+/** An order in one of these still expects work. */
+export const OPEN_STATES: DispatchStatus[] = ['pending', 'accepted', 'in_progress']
+export const isOpenOrder = ({ status }: DispatchOrder) => OPEN_STATES.includes(status)
+
 /** Where an order of that state is looked for; without a known one, among those under way. */
 export function tabOfState(status: unknown): OrderTab {
   if (status === 'rejected') return 'completed'

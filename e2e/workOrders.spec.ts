@@ -1,0 +1,133 @@
+import type { Page } from 'playwright-core'
+import { expect, it } from 'vitest'
+import { currentSalaryMonth } from '../src/core/format/salaryMonth'
+import { button, loseAnswer, people, useApp } from './support'
+
+const app = useApp()
+const PRODUCT = '加厚角码 30×30'
+const PRICE = 0.5
+
+interface Order {
+  id: number
+  status: string
+  shortfall_quantity: number
+  close_reason?: string
+}
+const orders = async (status = '') =>
+  (await app.ask<{ list: Order[] }>(people.boss, `/factory/dispatch-orders?pageSize=100&status=${status}`))
+    .list
+
+async function handOut() {
+  const updates = { production_mode: 'dispatch', dispatch_enabled: '1' }
+  await app.ask(people.boss, '/factory/config', { updates }, 'PUT')
+}
+/** Somebody who makes the same in the same factory. */
+async function colleague() {
+  const { list } = await app.ask<{ list: { phone: string; factory_role: string; nickname: string }[] }>(
+    people.boss,
+    '/factory/staff?pageSize=100',
+  )
+  return list.find(({ phone, factory_role }) => factory_role === 'worker' && phone !== people.factoryWorker)!
+}
+const wageOf = async (phone: string) =>
+  (await app.ask<{ actual: number }>(phone, `/salary/my-salary?month=${currentSalaryMonth()}`)).actual
+async function stock() {
+  const { list } = await app.ask<{ list: { item_name: string; quantity: number }[] }>(
+    people.boss,
+    '/factory/inventory',
+  )
+  return list
+    .filter(({ item_name }) => item_name === PRODUCT)
+    .reduce((sum, { quantity }) => sum + quantity, 0)
+}
+
+async function issue(page: Page, quantity: string, worker?: string) {
+  await button(page, '新建工单').click()
+  await button(page, /^产品/).click()
+  await button(page, new RegExp(`^${PRODUCT}`)).click()
+  await page.getByLabel('数量').fill(quantity)
+  await page.getByLabel('工价').fill(String(PRICE))
+  if (worker) {
+    await button(page, /^指派人/).click()
+    await button(page, new RegExp(`^${worker}`)).click()
+  }
+  await button(page, '创建工单').click()
+  await page.getByText('工单创建成功').last().waitFor()
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+}
+const newest = (page: Page) => page.getByRole('article', { name: PRODUCT }).first()
+const makes = async (page: Page, quantity: string) => {
+  await page.getByRole('tab', { name: '进行中' }).click()
+  await newest(page).getByRole('textbox').fill(quantity)
+  await newest(page).getByRole('button', { name: '报工' }).click()
+  await page.getByRole('dialog', { name: '确认报工' }).getByRole('button', { name: '确定' }).click()
+  await page.getByText('报工成功').waitFor()
+}
+
+it('two workers report on what the boss handed out; it is closed short, wages and stock follow', async () => {
+  await handOut()
+  const other = await colleague()
+  // By night the first report of a day also brings an allowance.
+  const [product] = (
+    await app.ask<{ list: { id: number; name: string }[] }>(people.boss, '/worker/products')
+  ).list.filter(({ name }) => name === PRODUCT)
+  const workers = [people.factoryWorker, other.phone]
+  for (const phone of workers)
+    await app.ask(phone, '/factory/records', { product_id: product!.id, quantity: 1 })
+  const [wages, stored] = [await Promise.all(workers.map(wageOf)), await stock()]
+
+  const boss = await app.open('/factory/dispatch', { as: people.boss, width: 1280 })
+  await issue(boss, '100')
+  const first = await app.open('/factory/worker-dispatch', { as: people.factoryWorker })
+  const second = await app.open('/factory/worker-dispatch', { as: other.phone })
+  await newest(second).waitFor()
+  await newest(first).getByRole('button', { name: '接单' }).click()
+  await first.getByText('接单成功').waitFor()
+  // Who comes second hears so, and gets an order of his own.
+  await newest(second).getByRole('button', { name: '接单' }).click()
+  await second.getByText('工单已由其他人接单').first().waitFor()
+  await issue(boss, '50', other.nickname)
+  await second.reload()
+  await newest(second).getByRole('button', { name: '接单' }).click()
+  await second.getByText('接单成功').waitFor()
+  await makes(first, '60')
+  await makes(second, '20')
+
+  await boss.reload()
+  const card = boss.getByRole('article', { name: PRODUCT }).filter({ hasText: '100' }).first()
+  await card.getByRole('button', { name: '平账' }).click()
+  await boss.getByText('欠产 40 件将一笔勾销').waitFor()
+  await button(boss, '确定').click()
+  await boss.getByText('请填写平账原因').first().waitFor()
+  await boss.getByLabel('平账原因').fill('客户取消剩余订单')
+  await loseAnswer(boss, '**/short-close')
+  await button(boss, '确定').click()
+  await boss.getByText('没收到回音').waitFor()
+  await button(boss, '确定').click()
+  await boss.getByText('平账完成').waitFor()
+  await card.getByText('已平账欠产').waitFor()
+
+  expect(await Promise.all(workers.map(wageOf))).toEqual([
+    expect.closeTo(wages[0]! + 60 * PRICE, 2),
+    expect.closeTo(wages[1]! + 20 * PRICE, 2),
+  ])
+  expect(await stock()).toBe(stored + 80)
+})
+
+it('the month is closed for all open orders, and the boss is told how many they are', async () => {
+  await handOut()
+  const [product] = (await app.ask<{ list: { id: number }[] }>(people.boss, '/worker/products')).list
+  for (let count = 0; count < 21; count++)
+    await app.ask(people.boss, '/factory/dispatch-orders', { product_id: product!.id, target_quantity: 10 })
+  const open = await orders('pending,accepted,in_progress')
+  const boss = await app.open('/factory/dispatch', { as: people.boss })
+  await boss.getByRole('article').first().waitFor()
+  await button(boss, '月结平账').click()
+  await boss.getByText(`将把本工厂 ${open.length} 个未完成工单全部平账`).waitFor()
+  await boss.getByLabel('平账原因').fill('月底月结')
+  await button(boss, '确定').click()
+  await boss.getByText(`已结清 ${open.length} 张工单`).waitFor()
+  expect(await orders('pending,accepted,in_progress')).toEqual([])
+  const closed = (await orders('completed')).find(({ id }) => id === open[0]!.id)
+  expect(closed).toMatchObject({ shortfall_quantity: 10, close_reason: '月底月结' })
+})
