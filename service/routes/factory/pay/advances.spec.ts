@@ -46,7 +46,8 @@ it('an approved advance is taken off once: by an open statement, then never agai
   const settled = await boss('POST', '/salary/report/approve', { ids: [(await statement()).id] })
   expect([settled.message, await mine(id)]).toEqual(['ok', 'deducted'])
   await boss('POST', '/salary/other-income/batch', {
-    user_ids: [me],
+    // Named twice, he still gets it once.
+    user_ids: [me, me],
     year: Number(nextMonth.slice(0, 4)),
     month: Number(nextMonth.slice(5)),
     amount: 100,

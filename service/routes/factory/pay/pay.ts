@@ -215,7 +215,7 @@ function bookOtherIncome(ask: Ask) {
   needBoss(ask)
   const { amount, year, month, description, user_ids } = ask.body
   const due = needMonth(`${text(year)}-${text(month).padStart(2, '0')}`)
-  const people = idsOf(user_ids).map((id) => memberOf(ask, id))
+  const people = [...new Set(idsOf(user_ids))].map((id) => memberOf(ask, id))
   if (!people.length) refuse('请先选择要发放的员工')
   const yuan = yuanOf(fenOf(positive(amount, '请先填写每人金额')))
   const income = { month: due, amount: yuan, description: text(description, 100) || '其他收入' }

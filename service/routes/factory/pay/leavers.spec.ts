@@ -1,0 +1,44 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { Fields } from '../../../database'
+import { demoPassword } from '../../../settings'
+import { tryService } from '../../../tryService'
+
+const setClock = (moment: string) => vi.useFakeTimers({ now: new Date(moment), toFake: ['Date'] })
+let service: ReturnType<typeof tryService>
+beforeEach(() => {
+  setClock('2027-03-20T08:00:00')
+  service = tryService()
+})
+afterEach(() => {
+  service.close()
+  vi.useRealTimers()
+})
+
+it('whoever works on after his month was approved, and leaves, gets those days with the next month', async () => {
+  let boss = await service.as('13800000002')
+  const form = { name: '小顾', phone: '13911116666', password: demoPassword() }
+  const { id } = (await boss('POST', '/factory/staff', form)).data
+  await boss('PUT', `/factory/wages/${id}`, { salary_type: 'daily', daily_salary: 205.5 })
+  const packer = await service.as(form.phone)
+  const punch = async () => expect((await packer('POST', '/attendance/punch-in', {})).message).toBe('ok')
+  const mine = async (month: string) =>
+    (await boss('GET', `/factory/salaries?month=${month}`)).data.list.find(
+      ({ user_id }: Fields) => user_id === id,
+    )
+  await punch()
+  await boss('POST', '/factory/salaries/generate', { month: '2027-03' })
+  const { list } = (await boss('GET', '/factory/salaries?month=2027-03')).data
+  const ids = list.map((row: Fields) => row.id)
+  await boss('POST', '/salary/report/approve', { ids })
+  expect(await mine('2027-03')).toMatchObject({ total_amount: 205.5 })
+
+  setClock('2027-03-22T08:00:00')
+  await punch()
+  expect((await boss('POST', '/exits', { user_id: id })).message).toBe('ok')
+  setClock('2027-04-05T08:00:00')
+  boss = await service.as('13800000002')
+  await boss('POST', '/factory/salaries/generate', { month: '2027-04' })
+  expect(await mine('2027-04')).toMatchObject({ name: '小顾', total_amount: 205.5 })
+  const report = (await boss('GET', '/salary/report?month=2027-04')).data.list
+  expect(report.find(({ user_id }: Fields) => user_id === id)).toMatchObject({ actual: 205.5 })
+})
