@@ -261,11 +261,14 @@ export function payLines(books: Books, userId?: number) {
       const shifts = groupBy(records, (record) => shiftDay(rule, workedAt(record)))
       const isPaidBefore = (shift: string) =>
         shift < `${month}-01` &&
-        [shift, addDays(shift, 1)].some((work_date) =>
-          ownRows(books, 'output', { user_id: person.id, work_date }).some(
-            (record) => record.salary_month < month && shiftDay(rule, workedAt(record)) === shift,
-          ),
-        )
+        (paidSince(books, person.id, monthOf(shift))?.some(
+          ({ kind, source, day }) => kind === 'allowance' && source === rule.id && day === shift,
+        ) ||
+          [shift, addDays(shift, 1)].some((work_date) =>
+            ownRows(books, 'output', { user_id: person.id, work_date }).some(
+              (record) => record.salary_month < month && shiftDay(rule, workedAt(record)) === shift,
+            ),
+          ))
       return [...shifts.keys()]
         .filter((shift) => shift !== undefined)
         .filter((shift) => !isPaidBefore(shift))

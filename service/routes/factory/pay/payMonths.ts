@@ -46,6 +46,17 @@ export interface PaidLines extends Fields, MonthLines {
 export const paidLines = (books: Books, user_id: number, salary_month: string) =>
   ownRows(books, 'paid_lines', { user_id, salary_month })[0]
 
+interface Work {
+  user_id: number
+  salary_month: string
+  work_date: string
+}
+/** Whether a settled statement has paid for the day of this work already, by the day, the hour or the month. */
+export const isPaidByTime = (books: Books, { user_id, salary_month, work_date }: Work) =>
+  paidLines(books, user_id, salary_month)?.lines.some(
+    ({ kind, day }) => kind === 'month' || (['day', 'hours'].includes(kind) && day === work_date),
+  )
+
 /** All that this person has been paid by the statements of that month and later ones, as far as that is known. */
 export function paidSince(books: Books, user_id: number, month: string) {
   const isPaid = ownRows(books, 'salary', { user_id, salary_month: month }).length > 0

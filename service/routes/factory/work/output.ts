@@ -11,7 +11,7 @@ import { tell } from '../../messages'
 import { converted, KILOGRAM, rounded, unitsIn } from '../base/measures'
 import { inSight, membersOf, memberThen, needTeamInCharge, wagesInSight } from '../people/members'
 import { dayWages } from '../pay/payLines'
-import { isClosed, payingMonth } from '../pay/payMonths'
+import { isClosed, isPaidByTime, payingMonth } from '../pay/payMonths'
 import { noteWages } from '../pay/statements'
 import { excuse } from '../people/attendance'
 import {
@@ -222,15 +222,20 @@ function changeOutput(ask: Ask, record: Row<OutputRecord>, changes: Partial<Outp
   return outputView(ask)(changed)
 }
 
-/** Works out anew what records of open months pay, where other terms hold now or a price was missing. */
+/**
+ * Works out anew what records pay, where other terms hold now or a price was missing. What a closed month has paid
+ * stands; what it held without a price is paid with the next.
+ */
 export function reprice(ask: Ask, concerns: (record: Row<OutputRecord>) => boolean) {
   const lastMonth = monthOf(addDays(`${monthOf(today())}-01`, -1))
   for (const record of ownRows(ask, 'output', { salary_month: since(lastMonth) })) {
-    const { id, user_id, salary_month, unit_price, amount } = record
-    if (!concerns(record) || isClosed(ask, user_id, salary_month)) continue
+    const { id, user_id, unit_price, amount } = record
+    if (!concerns(record)) continue
+    const salary_month = payingMonth(ask, user_id, record.salary_month)
+    if (salary_month !== record.salary_month && (unit_price || isPaidByTime(ask, record))) continue
     const pay = payFor(ask, record, unit_price ? record : undefined)
     if (pay.amount === amount) continue
-    ask.db.change('output', id, pay)
+    ask.db.change('output', id, { ...pay, salary_month })
     noteWages(ask, user_id, salary_month)
   }
 }

@@ -42,3 +42,31 @@ it('whoever works on after his month was approved, and leaves, gets those days w
   const report = (await boss('GET', '/salary/report?month=2027-04')).data.list
   expect(report.find(({ user_id }: Fields) => user_id === id)).toMatchObject({ actual: 205.5 })
 })
+
+it('work that had no price when its month was approved is paid once, with the next month, when it gets one', async () => {
+  let boss = await service.as('13800000002')
+  const worker = await service.as('13800000003')
+  const product = { name: '新件', unit: '个', unit_price: 0, product_type: 'finished' }
+  const { id: product_id } = (await boss('POST', '/factory/products', product)).data
+  const night = { work_date: '2027-03-18', work_time: '2027-03-18T23:30' }
+  const made = (await worker('POST', '/factory/records', { product_id, quantity: 100, ...night })).data
+  expect(made).toMatchObject({ amount: 0, salary_month: '2027-03' })
+  await boss('POST', '/factory/salaries/generate', { month: '2027-03' })
+  const { list } = (await boss('GET', '/factory/salaries?month=2027-03')).data
+  await boss('POST', '/salary/report/approve', { ids: list.map(({ id }: Fields) => id) })
+  const paid = async (month: string): Promise<Fields> =>
+    (await boss('GET', `/salary/report?month=${month}`)).data.list.find(
+      ({ user_id }: Fields) => user_id === made.user_id,
+    )
+  const settled = await paid('2027-03')
+
+  setClock('2027-04-05T08:00:00')
+  boss = await service.as('13800000002')
+  const tiers: Fields[] = (await boss('GET', '/factory/salary-tiers')).data.list
+  for (const unit_price of [0.5, 0.8]) {
+    const prices = tiers.map(({ id }) => ({ tier_id: id, unit_price }))
+    expect((await boss('POST', '/salary-rate/tier-prices', { product_id, prices })).message).toBe('ok')
+    expect(await paid('2027-03')).toEqual(settled)
+    expect(await paid('2027-04')).toMatchObject({ piece_amount: 50, bonus: 0 })
+  }
+})
