@@ -36,6 +36,7 @@ export const HISTORIES = {
   sale_return: [['trade_id'], ['return_date']],
   receipt: [['trade_id'], ['receipt_date']],
   payment: [['trade_id'], ['payment_date']],
+  voucher: [['document_id'], ['period']],
   audit: [],
   work_report: [['assignee_user_id'], ['user_id'], ['status']],
   work_report_event: [['report_id']],

@@ -1,6 +1,7 @@
 import { type Account, changeAccount, type FactoryRole } from '../accounts'
 import { anyKind, type Database, type Row } from '../database'
-import { groupBy } from '../routes/factory/base/shared'
+import { type Books, groupBy } from '../routes/factory/base/shared'
+import { openAccounts, openYear } from '../routes/factory/office/ledger'
 import { addDays, today } from '../clock'
 import { judgeMonth } from '../routes/factory/people/reputation'
 import { type Chronicle, chronicle } from './chronicle'
@@ -54,8 +55,17 @@ export function seedFactory(db: Database, factoryId: number, staff: Account[], p
   const endOfMonth = addDays(`${today().slice(0, 7)}-01`, -1)
   judgeMonth(history, history.lastMonth, history.at(endOfMonth, 1100))
   seedTrade(history, made.output, materials, products, warehouses.goods)
+  seedAccounts({ db, factoryId })
   seedNotices(history, byRole('boss'), teams[0]!)
   seedAudit(history, byRole('boss'))
+}
+
+/** The accounts, with the last year that can have been closed by now. */
+function seedAccounts(books: Books) {
+  openAccounts(books)
+  const year = Number(addDays(today(), -90).slice(0, 4))
+  for (const { id } of openYear(books, year - 1)) books.db.change('ledger_month', id, { status: 'closed' })
+  for (const open of new Set([year, Number(today().slice(0, 4))])) openYear(books, open)
 }
 
 function seedSettings({ db, keep }: Chronicle, factoryId: number) {

@@ -10,6 +10,7 @@ import { answerDependency } from './goods/dependency'
 import { answerDispatch } from './work/dispatch'
 import { answerEquipment } from './work/equipment'
 import { answerEstimates } from './goods/estimate'
+import { answerFinancialStatements } from './office/financialStatements'
 import { answerGroups } from './people/groups'
 import { answerLeave } from './people/leave'
 import { answerMembership } from './people/joining'
@@ -19,6 +20,7 @@ import { answerOverview } from './office/overview'
 import { answerOwnPay } from './pay/ownPay'
 import { answerContracts } from './people/contracts'
 import { answerReputation } from './people/reputation'
+import { answerVouchers } from './office/vouchers'
 import { answerWorkReports } from './people/workReports'
 import { answerPapers } from './office/papers'
 import { answerPay } from './pay/pay'
@@ -76,6 +78,8 @@ export function answerFactory(api: Api) {
     answerReputation,
     answerWorkReports,
     answerPapers,
+    answerVouchers,
+    answerFinancialStatements,
   ]
   for (const answer of families) answer(api)
   api.get('/factory/progress/dashboard', later('产量看板'))

@@ -1,5 +1,6 @@
 import { daysOfMonth, monthAfter, monthOf, today } from '../../../clock'
 import { between } from '../../../conditions'
+import type { Kinds, Row } from '../../../database'
 import { fenOf, sum, text } from '../../../fields'
 import { type Books, groupBy, ownRows } from '../base/shared'
 import { peopleOf } from '../pay/payLines'
@@ -42,6 +43,42 @@ const moved = (
       ]
     : []
 
+/** The money that each kind of document moves. */
+export const moneyOf = {
+  sale(row: Row<Kinds['sale']>) {
+    const sale = { document: 'sale' as const, id: row.id, day: text(row.sale_date), title: row.product_name }
+    const refunded = fenOf(row.refunded)
+    const owing = row.payment_mode === 'credit' ? 'receivable' : 'cash'
+    return [
+      ...moved(sale, 'revenue', owing, fenOf(row.total) - refunded),
+      // What came back since was paid for then, and is given back on its own day.
+      ...moved(sale, 'refunds', owing, refunded),
+    ]
+  },
+  sale_return(row: Row<Kinds['sale_return']>) {
+    const { id, return_date: day, reason: title } = row
+    const back = { document: 'sale_return' as const, id, day, title }
+    const paid = fenOf(row.paid_back)
+    return [
+      ...moved(back, 'cash', 'refunds', paid),
+      ...moved(back, 'receivable', 'refunds', fenOf(row.refund_amount) - paid),
+    ]
+  },
+  purchase(row: Row<Kinds['purchase']>) {
+    const { id, product_name: title } = row
+    const purchase = { document: 'purchase' as const, id, day: text(row.purchase_date), title }
+    return moved(purchase, row.payment_mode === 'credit' ? 'payable' : 'cash', 'purchases', fenOf(row.total))
+  },
+  receipt({ id, receipt_date, amount }: Row<Kinds['receipt']>) {
+    const receipt = { document: 'receipt' as const, id, day: text(receipt_date), title: '收款' }
+    return moved(receipt, 'receivable', 'cash', fenOf(amount))
+  },
+  payment({ id, payment_date, amount }: Row<Kinds['payment']>) {
+    const payment = { document: 'payment' as const, id, day: text(payment_date), title: '付款' }
+    return moved(payment, 'cash', 'payable', fenOf(amount))
+  },
+}
+
 /**
  * All money that a factory earned, spent, got and paid in some days, as one list. Profit, cash flow and what is owed are
  * sums over it, so that they agree. Sales count without what came back of them, and without reversed ones; a month's wages
@@ -52,46 +89,13 @@ export function factoryBook(books: Books, from: string, until: string): Movement
   const moments = between(from, `${until} 99`)
   const standing = { status: 'active' }
 
-  const sales = ownRows(books, 'sale', { ...standing, sale_date: days }).flatMap((row) => {
-    const sale = { document: 'sale' as const, id: row.id, day: text(row.sale_date), title: row.product_name }
-    const refunded = fenOf(row.refunded)
-    const owing = row.payment_mode === 'credit' ? 'receivable' : 'cash'
-    return [
-      ...moved(sale, 'revenue', owing, fenOf(row.total) - refunded),
-      // What came back since was paid for then, and is given back on its own day.
-      ...moved(sale, 'refunds', owing, refunded),
-    ]
-  })
-  const returns = ownRows(books, 'sale_return', { ...standing, return_date: days }).flatMap((row) => {
-    const { id, return_date: day, reason: title } = row
-    const back = { document: 'sale_return' as const, id, day, title }
-    const paid = fenOf(row.paid_back)
-    return [
-      ...moved(back, 'cash', 'refunds', paid),
-      ...moved(back, 'receivable', 'refunds', fenOf(row.refund_amount) - paid),
-    ]
-  })
-  const purchases = ownRows(books, 'purchase', { ...standing, purchase_date: days }).flatMap((row) => {
-    const { id, product_name: title } = row
-    const purchase = { document: 'purchase' as const, id, day: text(row.purchase_date), title }
-    return moved(purchase, row.payment_mode === 'credit' ? 'payable' : 'cash', 'purchases', fenOf(row.total))
-  })
-  const receipts = ownRows(books, 'receipt', { receipt_date: days }).flatMap(({ id, receipt_date, amount }) =>
-    moved(
-      { document: 'receipt', id, day: text(receipt_date), title: '收款' },
-      'receivable',
-      'cash',
-      fenOf(amount),
-    ),
+  const sales = ownRows(books, 'sale', { ...standing, sale_date: days }).flatMap(moneyOf.sale)
+  const returns = ownRows(books, 'sale_return', { ...standing, return_date: days }).flatMap(
+    moneyOf.sale_return,
   )
-  const payments = ownRows(books, 'payment', { payment_date: days }).flatMap(({ id, payment_date, amount }) =>
-    moved(
-      { document: 'payment', id, day: text(payment_date), title: '付款' },
-      'cash',
-      'payable',
-      fenOf(amount),
-    ),
-  )
+  const purchases = ownRows(books, 'purchase', { ...standing, purchase_date: days }).flatMap(moneyOf.purchase)
+  const receipts = ownRows(books, 'receipt', { receipt_date: days }).flatMap(moneyOf.receipt)
+  const payments = ownRows(books, 'payment', { payment_date: days }).flatMap(moneyOf.payment)
   // The money changes hands once the request is approved.
   const lent = ownRows(books, 'borrowing_request')
     .filter(({ status }) => ['approved', 'deducted'].includes(status))

@@ -6,6 +6,7 @@ import { dayAsked, fenOf, sum, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
 import { type Books, groupBy, ownPage, ownRows, positive, yuanOf } from '../base/shared'
+import { bookDocument } from '../office/ledger'
 import { ownTrade, settlementLabel, type Side, SIDES, type Trade, valueOf } from './sides'
 
 function debtStatus(trade: Trade, settled: number, unpaid: number) {
@@ -152,6 +153,7 @@ export function answerDebts(api: Api, side: Side, path: string, settle: string) 
       [`${paid}_method`]: text(ask.body[`${paid}_method`]) || null,
       idempotency_key: ask.writeKey,
     })
+    bookDocument(ask, paid, payment)
     noteSettled(ask, side, trade.id)
     return payment
   })

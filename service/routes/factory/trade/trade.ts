@@ -8,6 +8,7 @@ import { checkSnapshot, refuse } from '../../../refusal'
 import { resource } from '../../../resource'
 import { audit, audited, own, ownPage, ownRows, positive, timesPrice, yuanOf } from '../base/shared'
 import { needItsUnit } from '../base/measures'
+import { bookDocument, unbookDocument } from '../office/ledger'
 import { findItem, type Material, moveStock } from '../stock/stock'
 import { findCompanies } from './companies'
 import { answerDebts, noteSettled, openDebts, reminders, unpaidFen } from './debts'
@@ -43,7 +44,9 @@ function newTrade(ask: Ask, side: Side, item?: Row<Material>) {
     remark: text(body.remark),
     idempotency_key: ask.writeKey,
   }
-  return db.insert(side, { ...fields, material_id: null })
+  const row = db.insert(side, { ...fields, material_id: null })
+  bookDocument(ask, side, row)
+  return row
 }
 
 const warehouseFor = (ask: Ask, kept: string) => {
@@ -122,8 +125,11 @@ function answerTrades(api: Api, side: Side, path: string, create: (ask: Ask) => 
         remark: '单据冲销',
         ref_id: row.id,
       })
-    for (const { id } of ownRows(ask, 'sale_return', { trade_id: side === 'sale' ? row.id : 0 }))
+    for (const { id } of ownRows(ask, 'sale_return', { trade_id: side === 'sale' ? row.id : 0 })) {
       ask.db.change('sale_return', id, { status: 'reversed' })
+      unbookDocument(ask, id)
+    }
+    unbookDocument(ask, row.id)
     audit(ask, side === 'sale' ? '销售' : '采购', `冲销${row.product_name} ${row.quantity}${row.unit}`)
     return showTrade(ask.db.change(side, row.id, { status: 'reversed', settled_at: now() }))
   })
@@ -151,7 +157,7 @@ export function answerTrade(api: Api) {
       })
     const refund = fenOf(valueOf(row, returned_quantity)) - fenOf(valueOf(row, row.returned_quantity))
     const refund_amount = yuanOf(refund)
-    ask.db.insert('sale_return', {
+    const goods = ask.db.insert('sale_return', {
       factory_id: ask.factoryId,
       trade_id: row.id,
       quantity,
@@ -161,6 +167,7 @@ export function answerTrade(api: Api) {
       reason: text(ask.body.reason),
       status: 'active',
     })
+    bookDocument(ask, 'sale_return', goods)
     ask.db.change('sale', row.id, { returned_quantity, refunded: valueOf(row, returned_quantity) })
     noteSettled(ask, 'sale', row.id)
     return { refund_amount }

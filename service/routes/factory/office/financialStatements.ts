@@ -1,0 +1,149 @@
+import type { Api, Ask } from '../../../api'
+import { monthOf, today } from '../../../clock'
+import { oneOf } from '../../../conditions'
+import { fenOf, monthAsked, sum } from '../../../fields'
+import { refuse } from '../../../refusal'
+import { ownRows } from '../base/shared'
+import { openDebts } from '../trade/debts'
+import { ledgerOf } from './ledger'
+
+/** The accounts of each part of the statements, by how their codes begin. */
+const ASSETS = /^[15]/
+const LIABILITIES = /^2/
+const EQUITY = /^4/
+const PROFIT = /^6/
+const EARNED = /^6[0-3]/
+const SOLD = /^64/
+const SPENT = /^66/
+const CASH = /^10/
+const RUNNING_PROFIT = '4103'
+const FLOWS = { investing: /^1[67]/, financing: /^(2001|2501|4)/, operating: /^/ }
+
+type LedgerRow = ReturnType<typeof ledgerOf>[number]
+const among = (rows: LedgerRow[], part: RegExp) => rows.filter(({ code }) => part.test(code))
+const ending = (rows: LedgerRow[]) => sum(rows, (row) => row.ending)
+const onDebit = (fen: number) => Math.max(0, fen)
+const onCredit = (fen: number) => Math.max(0, -fen)
+
+function trialBalance(ledger: LedgerRow[]) {
+  const rows = ledger
+    .filter(({ opening, debit, credit }) => opening || debit || credit)
+    .map((row) => ({
+      accountId: row.id,
+      code: row.code,
+      name: row.name,
+      openingDebit: onDebit(row.opening),
+      openingCredit: onCredit(row.opening),
+      periodDebit: row.debit,
+      periodCredit: row.credit,
+      endingDebit: onDebit(row.ending),
+      endingCredit: onCredit(row.ending),
+    }))
+  const debitTotal = sum(rows, ({ periodDebit }) => periodDebit)
+  const creditTotal = sum(rows, ({ periodCredit }) => periodCredit)
+  return { rows, debitTotal, creditTotal, balanced: debitTotal === creditTotal && ending(ledger) === 0 }
+}
+
+function incomeStatement(ledger: LedgerRow[]) {
+  const amountOf = ({ code, debit, credit }: LedgerRow) =>
+    EARNED.test(code) ? credit - debit : debit - credit
+  const rows = among(ledger, PROFIT).filter(({ debit, credit }) => debit || credit)
+  const total = (part: RegExp) => sum(among(rows, part), amountOf)
+  const [revenueCents, cogsCents, periodExpenseCents] = [total(EARNED), total(SOLD), total(SPENT)]
+  return {
+    rows: rows.map((row) => ({ code: row.code, label: row.name, amountCents: amountOf(row) })),
+    revenueCents,
+    cogsCents,
+    periodExpenseCents,
+    preTaxProfitCents: revenueCents - cogsCents - periodExpenseCents,
+  }
+}
+
+function balanceSheet(ledger: LedgerRow[]) {
+  // What the year has earned so far belongs to the owner already.
+  const profit = ending(among(ledger, PROFIT))
+  const whole = ledger.map((row) =>
+    row.code === RUNNING_PROFIT ? { ...row, ending: row.ending + profit } : row,
+  )
+  const part = (codes: RegExp, sign: 1 | -1) =>
+    among(whole, codes)
+      .filter((row) => row.ending)
+      .map(({ code, ending }) => ({ code, endingCents: sign * ending }))
+  const [assetRows, liabilityRows, equityRows] = [part(ASSETS, 1), part(LIABILITIES, -1), part(EQUITY, -1)]
+  const [assetsCents, liabilitiesCents, equityCents] = [assetRows, liabilityRows, equityRows].map((rows) =>
+    sum(rows, ({ endingCents }) => endingCents),
+  ) as [number, number, number]
+  return {
+    assetRows,
+    liabilityRows,
+    equityRows,
+    assetsCents,
+    liabilitiesCents,
+    equityCents,
+    balanced: assetsCents === liabilitiesCents + equityCents,
+  }
+}
+
+/** What came to the cash accounts and left them, by what stands against it in each voucher. */
+function cashFlow(ask: Ask, ledger: LedgerRow[], period: string) {
+  const codes = new Map(ledger.map(({ id, code }) => [id, code]))
+  const flows = { operating: [0, 0], investing: [0, 0], financing: [0, 0] }
+  for (const { lines } of ownRows(ask, 'voucher', { period, status: oneOf(['posted', 'reversed']) })) {
+    const others = lines.filter(({ account_id }) => !CASH.test(codes.get(account_id)!))
+    if (!sum(others, ({ debit, credit }) => credit - debit)) continue
+    const came = { operating: 0, investing: 0, financing: 0 }
+    for (const { account_id, debit, credit } of others) {
+      const kind = (Object.keys(FLOWS) as (keyof typeof FLOWS)[]).find((each) =>
+        FLOWS[each].test(codes.get(account_id)!),
+      )!
+      came[kind] += credit - debit
+    }
+    for (const [kind, fen] of Object.entries(came)) {
+      const flow = flows[kind as keyof typeof flows]
+      flow[0]! += onDebit(fen)
+      flow[1]! += onCredit(fen)
+    }
+  }
+  const cash = among(ledger, CASH)
+  return {
+    operatingInCents: flows.operating[0],
+    operatingOutCents: flows.operating[1],
+    investingInCents: flows.investing[0],
+    investingOutCents: flows.investing[1],
+    financingInCents: flows.financing[0],
+    financingOutCents: flows.financing[1],
+    netChangeCents: sum(cash, ({ debit, credit }) => debit - credit),
+    endingCashCents: ending(cash),
+  }
+}
+
+const RECONCILED = { receivable: ['sale', '1122', 1], payable: ['purchase', '2202', -1] } as const
+
+/** Whether the open documents come to what their account says. What was open in a past month is not known any more. */
+function reconciliation(ask: Ask) {
+  const [side, account, sign] =
+    RECONCILED[ask.params.kind as keyof typeof RECONCILED] ?? refuse('对账类型不正确', 404)
+  const period = monthAsked({ month: ask.query.period ?? '' })
+  const row = ledgerOf(ask, period).find(({ code }) => code === account)
+  if (!row || period < monthOf(today())) return { status: 'unavailable' }
+  const detailCents = sum(openDebts(ask, side), ({ unpaid_amount }) => fenOf(unpaid_amount))
+  const ledgerCents = sign * row.ending
+  return { detailCents, ledgerCents, status: detailCents === ledgerCents ? 'balanced' : 'difference' }
+}
+
+export function answerFinancialStatements(api: Api) {
+  const statement = (name: string, of: (ledger: LedgerRow[], ask: Ask, period: string) => object) =>
+    api.get(`/factory/finance/reports/${name}`, (ask) => {
+      ask.demand('finance.report.view')
+      const period = monthAsked({ month: ask.query.period ?? '' })
+      return { period, ...of(ledgerOf(ask, period), ask, period) }
+    })
+  statement('trial-balance', trialBalance)
+  statement('income-statement', incomeStatement)
+  statement('balance-sheet', balanceSheet)
+  statement('cash-flow', (ledger, ask, period) => cashFlow(ask, ledger, period))
+  api.get('/factory/finance/reconciliation/:kind', (ask) => {
+    ask.demand('finance.report.view')
+    return reconciliation(ask)
+  })
+}

@@ -1,0 +1,153 @@
+import { expect, it } from 'vitest'
+import { addDays, today } from '../../../clock'
+import type { Fields } from '../../../database'
+import { fenOf, sum } from '../../../fields'
+import { tryService } from '../../../tryService'
+
+const period = today().slice(0, 7)
+const finance = '/factory/finance'
+
+async function tryAccounts() {
+  const service = tryService()
+  const boss = await service.as('13800000002')
+  const get = async (path: string) => (await boss('GET', path)).data
+  const report = (name: string) => get(`${finance}/reports/${name}?period=${period}`)
+  const accounts = (await get(`${finance}/accounts`)) as Fields[]
+  const idOf = (code: string) => accounts.find((account) => account.code === code)!.id
+  const draft = (debit: string, credit: string, cents: unknown, fields: Fields = {}) => ({
+    period,
+    businessDate: today(),
+    lines: [
+      { accountId: idOf(debit), debitCents: cents, creditCents: 0 },
+      { accountId: idOf(credit), debitCents: 0, creditCents: cents },
+    ],
+    ...fields,
+  })
+  return { ...service, boss, get, report, draft }
+}
+
+/** The same "random" numbers in each run. */
+function dice(seed: number) {
+  return (sides: number) => {
+    seed = (seed * 48271) % 2147483647
+    return seed % sides
+  }
+}
+
+it('the balance sheet balances after 1,000 random documents, and the accounts agree with what is owed', async () => {
+  const { boss, get, report, draft, close } = await tryAccounts()
+  const throwDice = dice(20270101)
+  const open: { path: string; settle: string; debts: string; id: number }[] = []
+  let accepted = 0
+  for (let count = 0; accepted < 1000 && count < 3000; count++) {
+    const trade = open[throwDice(open.length || 1)]
+    const amount = (1 + throwDice(90_000)) / 100
+    const act = throwDice(8)
+    let answer
+    if (act < 3 || !trade) {
+      const isSale = throwDice(2) === 1
+      const path = isSale ? '/factory/sales' : '/factory/purchases'
+      answer = await boss('POST', path, {
+        product_name: '旧货架',
+        quantity: 1 + throwDice(9),
+        unit_price: (1 + throwDice(99_999)) / 1000,
+        payment_mode: throwDice(3) ? 'credit' : 'cash',
+        payment_days: 30,
+      })
+      open.push({
+        path,
+        settle: isSale ? 'receive' : 'pay',
+        debts: isSale ? '/factory/sales-receivables' : '/factory/purchase-payables',
+        id: answer.data.id,
+      })
+    } else if (act < 5) answer = await boss('POST', `${trade.debts}/${trade.id}/${trade.settle}`, { amount })
+    else if (act === 5) answer = await boss('POST', `/factory/sales/${trade.id}/return`, { return_qty: 1 })
+    else if (act === 6) answer = await boss('DELETE', `${trade.path}/${trade.id}`, {})
+    else {
+      answer = await boss('POST', `${finance}/vouchers`, draft('6602', '1002', 1 + throwDice(99_999)))
+      for (const step of ['submit', 'approve', 'post'])
+        await boss('POST', `${finance}/vouchers/${answer.data.id}/${step}`, {})
+      if (throwDice(2))
+        await boss('POST', `${finance}/vouchers/${answer.data.id}/reverse`, { reason: '记错了' })
+    }
+    if (answer.status === 200) accepted++
+  }
+  expect(accepted).toBe(1000)
+
+  const sheet = await report('balance-sheet')
+  expect(sheet.balanced).toBe(true)
+  expect(sheet.assetsCents).toBe(sheet.liabilitiesCents + sheet.equityCents)
+  const trial = await report('trial-balance')
+  expect([trial.balanced, trial.debitTotal]).toEqual([true, trial.creditTotal])
+  const flow = await report('cash-flow')
+  const cashRows = (trial.rows as Fields[]).filter(({ code }) => code === '1002')
+  expect(flow.netChangeCents).toBe(sum(cashRows, (row) => Number(row.periodDebit) - Number(row.periodCredit)))
+  expect(flow.operatingInCents - flow.operatingOutCents).toBe(flow.netChangeCents)
+
+  for (const [kind, debts] of [
+    ['receivable', '/factory/sales-receivables'],
+    ['payable', '/factory/purchase-payables'],
+  ] as const) {
+    const { unpaid_amount } = await get(`${debts}/statistics`)
+    expect(await get(`${finance}/reconciliation/${kind}`)).toMatchObject({
+      detailCents: fenOf(unpaid_amount),
+      status: 'balanced',
+    })
+  }
+  close()
+}, 120_000)
+
+it('a voucher counts once it is posted, each step follows the one before, and a reversal takes it back', async () => {
+  const { boss, report, draft, close } = await tryAccounts()
+  const spent = async () => (await report('income-statement')).periodExpenseCents
+  const before = await spent()
+  const { id } = (await boss('POST', `${finance}/vouchers`, draft('6602', '1002', 12_345))).data
+  const step = async (name: string, fields = {}) =>
+    (await boss('POST', `${finance}/vouchers/${id}/${name}`, fields)).status
+  expect(await step('post')).toBe(409)
+  expect([await step('submit'), await step('reject'), await step('approve')]).toEqual([200, 400, 200])
+  expect(await spent()).toBe(before)
+  // The second press of somebody who got no answer books nothing more.
+  expect([await step('post'), await step('post')]).toEqual([200, 200])
+  expect(await spent()).toBe(before + 12_345)
+  const reason = { reason: '重复入账' }
+  expect([await step('reverse'), await step('reverse', reason), await step('reverse', reason)]).toEqual([
+    400, 200, 200,
+  ])
+  expect(await spent()).toBe(before)
+  close()
+})
+
+it('takes no voucher that is unbalanced, in fractions, on a heading, or in a month that is closed', async () => {
+  const { boss, as, get, draft, close } = await tryAccounts()
+  const closed = ((await get(`${finance}/periods`)) as Fields[]).filter(({ status }) => status === 'closed')
+  expect(closed).toHaveLength(12)
+  const businessDate = `${closed[0]!.period as string}-15`
+  const whole = draft('6602', '1002', 100)
+  const wrong = [
+    { ...whole, lines: [whole.lines[0]!, { ...whole.lines[1], creditCents: 99 }] },
+    { ...whole, lines: [whole.lines[0]!] },
+    draft('6602', '1002', 0.5),
+    draft('6602', '1002', -100),
+    draft('2221', '1002', 100),
+    draft('6602', '1002', 100, { businessDate: `${period}-32` }),
+    draft('6602', '1002', 100, { businessDate, period: businessDate.slice(0, 7) }),
+    draft('6602', '1002', 100, { businessDate: addDays(today(), 4000), period: '' }),
+  ]
+  for (const voucher of wrong) expect((await boss('POST', `${finance}/vouchers`, voucher)).status).toBe(400)
+
+  const sale = { product_name: '旧货架', quantity: 1, unit_price: 1, sale_date: businessDate }
+  const sales = async () => (await get('/factory/sales?status=all')).total
+  const before = await sales()
+  expect((await boss('POST', '/factory/sales', sale)).status).toBe(400)
+  expect(await sales()).toBe(before)
+
+  // A year that is set up again stays closed.
+  await boss('POST', `${finance}/periods/init`, { year: Number(businessDate.slice(0, 4)) })
+  expect((await boss('POST', '/factory/sales', sale)).status).toBe(400)
+
+  const worker = await as('13800000003')
+  expect((await worker('GET', `${finance}/vouchers`)).status).toBe(403)
+  expect((await worker('POST', `${finance}/accounts/init`, {})).status).toBe(403)
+  close()
+})

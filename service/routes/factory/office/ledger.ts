@@ -1,0 +1,232 @@
+import { monthOf, today } from '../../../clock'
+import type { Kinds, Row } from '../../../database'
+import { sum } from '../../../fields'
+import { refuse } from '../../../refusal'
+import { type Books, byId, ownRows } from '../base/shared'
+import { accountSums, type BookAccount, moneyOf } from './factoryBook'
+
+export interface LedgerAccount {
+  factory_id: number
+  code: string
+  name: string
+  is_postable: boolean
+}
+
+/** A month of the accounts, with what its posted vouchers came to. */
+interface LedgerMonth {
+  factory_id: number
+  period: string
+  status: 'open' | 'closed'
+  last_number: number
+  /** Debit and credit in fen, by the account's id. */
+  sums: Record<number, [debit: number, credit: number]>
+}
+
+export interface VoucherLine {
+  account_id: number
+  debit: number
+  credit: number
+}
+
+export interface Voucher {
+  factory_id: number
+  period: string
+  business_date: string
+  voucher_no: string
+  status: string
+  description: string
+  reason?: string
+  lines: VoucherLine[]
+  /** Of the sale, purchase, return, receipt or payment that it was written for. */
+  document_id: number | null
+}
+
+declare module '../../../database' {
+  interface Kinds {
+    ledger_account: LedgerAccount
+    ledger_month: LedgerMonth
+    voucher: Voucher
+  }
+}
+
+const CHART =
+  `1001 库存现金,1002 银行存款,1012 其他货币资金,1122 应收账款,1123 预付账款,1221 其他应收款,1403 原材料,
+  1405 库存商品,1601 固定资产,1602 累计折旧,2001 短期借款,2202 应付账款,2203 预收账款,2211 应付职工薪酬,2221 应交税费,
+  222101 应交增值税,222102 应交企业所得税,2241 其他应付款,2501 长期借款,4001 实收资本,4101 盈余公积,4103 本年利润,
+  4104 利润分配,5001 生产成本,6001 主营业务收入,6301 营业外收入,6401 主营业务成本,6601 销售费用,6602 管理费用,6603 财务费用`
+    .split(',')
+    .map((account) => account.trim().split(' ') as [code: string, name: string])
+/** It only heads the accounts whose codes begin with its own. */
+const HEADINGS = ['2221']
+
+/** Where the factory's money stands in the accounts. */
+const CODES: Record<BookAccount, string> = {
+  cash: '1002',
+  receivable: '1122',
+  payable: '2202',
+  advances: '1221',
+  wages_due: '2211',
+  revenue: '6001',
+  refunds: '6001',
+  purchases: '6401',
+  labour: '6401',
+}
+const NOUNS = { sale: '销售', sale_return: '销售退货', purchase: '采购', receipt: '收款', payment: '付款' }
+type Document = keyof typeof moneyOf
+
+export const ledgerMonth = (books: Books, period: string) =>
+  ownRows(books, 'ledger_month', { period })[0] ??
+  books.db.insert('ledger_month', {
+    factory_id: books.factoryId!,
+    period,
+    status: 'open',
+    last_number: 0,
+    sums: {},
+  })
+
+function openMonth(books: Books, period: string) {
+  const month = ledgerMonth(books, period)
+  return month.status === 'closed' ? refuse(`${period} 已结账，不能再记账`) : month
+}
+
+/** Adds a voucher to the accounts: from here on the statements count it. */
+export function enterVoucher(books: Books, { period, lines }: Voucher) {
+  const month = openMonth(books, period)
+  const sums = { ...month.sums }
+  for (const { account_id, debit, credit } of lines) {
+    const [debits, credits] = sums[account_id] ?? [0, 0]
+    sums[account_id] = [debits + debit, credits + credit]
+  }
+  books.db.change('ledger_month', month.id, { sums })
+}
+
+type NewVoucher = Pick<Voucher, 'business_date' | 'description' | 'lines'> & Partial<Voucher>
+
+export function writeVoucher(books: Books, voucher: NewVoucher) {
+  const period = monthOf(voucher.business_date)
+  const month = openMonth(books, period)
+  const last_number = month.last_number + 1
+  books.db.change('ledger_month', month.id, { last_number })
+  const row = books.db.insert('voucher', {
+    factory_id: books.factoryId!,
+    period,
+    voucher_no: `记-${period.replace('-', '')}-${String(last_number).padStart(4, '0')}`,
+    status: 'draft',
+    document_id: null,
+    ...voucher,
+  })
+  if (row.status === 'posted') enterVoucher(books, row)
+  return row
+}
+
+/** What was posted stays; an entry of today takes it back. */
+export const writeCounterEntry = (books: Books, { voucher_no, lines }: Voucher) =>
+  writeVoucher(books, {
+    business_date: today(),
+    description: `冲正 ${voucher_no}`,
+    lines: lines.map(({ account_id, debit, credit }) => ({ account_id, debit: credit, credit: debit })),
+    status: 'posted',
+  })
+
+/** Writes the vouchers of documents, for a factory that keeps accounts. */
+function bookkeeper(books: Books) {
+  const ids = new Map(ownRows(books, 'ledger_account').map(({ code, id }) => [code, id]))
+  return <K extends Document>(kind: K, row: Row<Kinds[K]>) => {
+    const movements = (moneyOf[kind] as (row: Row<Kinds[K]>) => ReturnType<typeof moneyOf.sale>)(row)
+    if (!ids.size || !movements.length) return
+    const { day, title } = movements[0]!
+    const lines = Object.entries(accountSums(movements))
+      .filter(([, fen]) => fen)
+      .map(([account, fen]) => ({
+        account_id: ids.get(CODES[account as BookAccount])!,
+        debit: Math.max(0, fen),
+        credit: Math.max(0, -fen),
+      }))
+      .sort((one, other) => other.debit - one.debit)
+    const noun = NOUNS[kind]
+    const description = title && title !== noun ? `${noun} ${title}` : noun
+    writeVoucher(books, { business_date: day, description, lines, status: 'posted', document_id: row.id })
+  }
+}
+
+/** To be called with each new document that moves money. */
+export const bookDocument = <K extends Document>(books: Books, kind: K, row: Row<Kinds[K]>) =>
+  bookkeeper(books)(kind, row)
+
+/** Takes back what a document, reversed now, has brought into the accounts. */
+export function unbookDocument(books: Books, document_id: number) {
+  for (const voucher of ownRows(books, 'voucher', { document_id, status: 'posted' })) {
+    writeCounterEntry(books, voucher)
+    books.db.change('voucher', voucher.id, { status: 'reversed' })
+  }
+}
+
+/** The chart of accounts; when it is new, everything that the factory has traded so far is booked. */
+export function openAccounts(books: Books) {
+  const { db, factoryId } = books
+  const known = ownRows(books, 'ledger_account')
+  if (known.length) return known
+  for (const [code, name] of CHART)
+    db.insert('ledger_account', { factory_id: factoryId!, code, name, is_postable: !HEADINGS.includes(code) })
+  const book = bookkeeper(books)
+  const standing = { factory_id: factoryId, status: 'active' }
+  const documents = [
+    ...[...db.each('sale', standing)].map((row) => ({
+      day: row.sale_date,
+      // Its returns are booked by themselves.
+      write: () => book('sale', { ...row, refunded: 0 }),
+    })),
+    ...[...db.each('purchase', standing)].map((row) => ({
+      day: row.purchase_date,
+      write: () => book('purchase', row),
+    })),
+    ...[...db.each('sale_return', standing)].map((row) => ({
+      day: row.return_date,
+      write: () => book('sale_return', row),
+    })),
+    ...[...db.each('receipt', { factory_id: factoryId })].map((row) => ({
+      day: row.receipt_date,
+      write: () => book('receipt', row),
+    })),
+    ...[...db.each('payment', { factory_id: factoryId })].map((row) => ({
+      day: row.payment_date,
+      write: () => book('payment', row),
+    })),
+  ]
+  documents.sort((one, other) => String(one.day).localeCompare(String(other.day)))
+  for (const { write } of documents) write()
+  return ownRows(books, 'ledger_account')
+}
+
+/** The twelve months of a year; those that are there stay as they are. */
+export const openYear = (books: Books, year: number) =>
+  Array.from({ length: 12 }, (_, month) =>
+    ledgerMonth(books, `${year}-${String(month + 1).padStart(2, '0')}`),
+  )
+
+const PROFIT = /^6/
+const RETAINED = '4104'
+
+/** What stood in each account before a month, and what the month brought. The profit of former years is retained. */
+export function ledgerOf(books: Books, period: string) {
+  const accounts = ownRows(books, 'ledger_account').sort((one, other) => one.code.localeCompare(other.code))
+  const byAccount = byId(accounts)
+  const retained = accounts.find(({ code }) => code === RETAINED)?.id
+  const rows = new Map(
+    accounts.map(({ id, code, name }) => [id, { id, code, name, opening: 0, debit: 0, credit: 0 }]),
+  )
+  for (const month of ownRows(books, 'ledger_month')) {
+    if (month.period > period) continue
+    const isFormerYear = month.period.slice(0, 4) < period.slice(0, 4)
+    for (const [key, [debit, credit]] of Object.entries(month.sums)) {
+      const id = Number(key)
+      const isRetained = isFormerYear && PROFIT.test(byAccount.get(id)!.code)
+      const row = rows.get(isRetained ? retained! : id)!
+      if (month.period < period) row.opening += debit - credit
+      else Object.assign(row, { debit, credit })
+    }
+  }
+  return [...rows.values()].map((row) => ({ ...row, ending: row.opening + row.debit - row.credit }))
+}
+
+export const totalOf = (lines: VoucherLine[]) => sum(lines, ({ debit }) => debit)

@@ -1,0 +1,139 @@
+import type { Api, Ask } from '../../../api'
+import { monthOf, today } from '../../../clock'
+import { given } from '../../../conditions'
+import type { Fields, Row } from '../../../database'
+import { isDay, listOf, number, sum, text } from '../../../fields'
+import { refuse } from '../../../refusal'
+import { audit, own, ownRows } from '../base/shared'
+import { steps } from '../base/steps'
+import {
+  enterVoucher,
+  type LedgerAccount,
+  openAccounts,
+  openYear,
+  totalOf,
+  type Voucher,
+  type VoucherLine,
+  writeCounterEntry,
+  writeVoucher,
+} from './ledger'
+
+const READ = 'finance.report.view'
+const MANAGE = 'finance.manage'
+const MOST = 1e12
+
+const showVoucher = (row: Row<Voucher>) => ({
+  id: row.id,
+  voucherNo: row.voucher_no,
+  period: row.period,
+  businessDate: row.business_date,
+  status: row.status,
+  description: row.description,
+  reason: row.reason,
+  debitTotalCents: totalOf(row.lines),
+})
+const showAccount = ({ id, code, name, is_postable }: Row<LedgerAccount>) => ({
+  id,
+  code,
+  name,
+  isPostable: is_postable,
+})
+const showMonth = ({ id, period, status }: { id: number; period: string; status: string }) => ({
+  id,
+  period,
+  status,
+})
+
+function lineAsked(ask: Ask, line: Fields): VoucherLine {
+  const account = own(ask, 'ledger_account', line.accountId, '科目不存在')
+  if (!account.is_postable) refuse(`${account.code} ${account.name} 不能直接记账`)
+  const [debit, credit] = [line.debitCents, line.creditCents].map((cents) => number(cents ?? 0)) as [
+    number,
+    number,
+  ]
+  const isWhole = [debit, credit].every((fen) => Number.isInteger(fen) && fen >= 0 && fen < MOST)
+  if (!isWhole || debit > 0 === credit > 0) refuse('每条分录必须且只能填写借方或贷方')
+  return { account_id: account.id, debit, credit }
+}
+
+function draftVoucher(ask: Ask) {
+  ask.demand(MANAGE)
+  const business_date = text(ask.body.businessDate)
+  if (!isDay(business_date)) refuse('请选择有效的业务日期')
+  const period = monthOf(business_date)
+  if (text(ask.body.period) && ask.body.period !== period) refuse('业务日期不在所选会计期间')
+  if (!ownRows(ask, 'ledger_month', { period }).length) refuse(`${period} 的会计期间尚未建立，请先初始化`)
+  const lines = listOf(ask.body.lines).map((line) => lineAsked(ask, line))
+  if (lines.length < 2) refuse('至少需要两条分录')
+  if (totalOf(lines) !== sum(lines, ({ credit }) => credit)) refuse('借贷合计必须相等且大于零')
+  return showVoucher(
+    writeVoucher(ask, { business_date, description: text(ask.body.description, 255), lines }),
+  )
+}
+
+const reasonAsked = (ask: Ask) => text(ask.body.reason) || refuse('请填写原因')
+
+export function answerVouchers(api: Api) {
+  api.get('/factory/finance/accounts', (ask) => {
+    ask.demand(READ)
+    return ownRows(ask, 'ledger_account').map(showAccount)
+  })
+  api.post('/factory/finance/accounts/init', (ask) => {
+    ask.demand(MANAGE)
+    audit(ask, '财务', '初始化会计科目')
+    return openAccounts(ask).map(showAccount)
+  })
+  api.get('/factory/finance/periods', (ask) => {
+    ask.demand(READ)
+    const months = ownRows(ask, 'ledger_month').map(showMonth)
+    return months.sort((one, other) => other.period.localeCompare(one.period))
+  })
+  api.post('/factory/finance/periods/init', (ask) => {
+    ask.demand(MANAGE)
+    const year = number(ask.body.year ?? today().slice(0, 4))
+    if (!Number.isInteger(year) || year < 2000 || year > 2100) refuse('年份不正确')
+    return openYear(ask, year).map(showMonth)
+  })
+
+  const path = '/factory/finance/vouchers'
+  api.get(path, (ask) => {
+    ask.demand(READ)
+    const period = text(ask.query.period) || monthOf(today())
+    const rows = ownRows(ask, 'voucher', { period, ...given({ status: ask.query.status || undefined }) })
+    const newestFirst = (one: Row<Voucher>, other: Row<Voucher>) =>
+      other.business_date.localeCompare(one.business_date) || other.id - one.id
+    return rows.sort(newestFirst).map(showVoucher)
+  })
+  api.post(path, draftVoucher)
+  const common = { rights: [MANAGE] as [typeof MANAGE], view: () => showVoucher }
+  steps(api, path, 'voucher', {
+    submit: { ...common, from: ['draft'], to: 'submitted' },
+    approve: { ...common, from: ['submitted'], to: 'reviewed' },
+    reject: {
+      ...common,
+      from: ['submitted'],
+      to: 'rejected',
+      take: (_, ask) => ({ reason: reasonAsked(ask) }),
+    },
+    post: {
+      ...common,
+      from: ['reviewed'],
+      to: 'posted',
+      take(voucher, ask) {
+        enterVoucher(ask, voucher)
+        return {}
+      },
+    },
+    reverse: {
+      ...common,
+      from: ['posted'],
+      to: 'reversed',
+      take(voucher, ask) {
+        const reason = reasonAsked(ask)
+        writeCounterEntry(ask, voucher)
+        audit(ask, '财务', `冲正凭证 ${voucher.voucher_no}`)
+        return { reason }
+      },
+    },
+  })
+}
