@@ -18,6 +18,8 @@ interface Exit {
   phone: string | null
   factory_role: FactoryRole | null
   group_id: number | null
+  /** The wage tier until then. */
+  tier_id?: number | null
   joined_at?: string | null
   date: string
   type: string

@@ -1,6 +1,4 @@
-import { changeAccount } from '../../../accounts'
 import type { Api, Ask, Handler } from '../../../api'
-import { addDays, today } from '../../../clock'
 import type { Fields, Row } from '../../../database'
 import { dayAsked, listOf, number, text } from '../../../fields'
 import { refuse } from '../../../refusal'
@@ -9,8 +7,8 @@ import { PIECE } from '../base/measures'
 import { type Product, unitLabel } from '../goods/prices'
 import { setTierPrice } from '../goods/products'
 import { byId, idsOf, notNegative, own, ownRows } from '../base/shared'
-import { payUnpriced } from '../work/output'
 import { changeMember, setWages } from '../people/staff'
+import { bind, ownTier, unbind } from '../people/tierBindings'
 
 declare module '../../../database' {
   interface Kinds {
@@ -27,41 +25,6 @@ interface Tier extends Fields {
 }
 
 const MANAGE = 'salary.rate.manage'
-
-const ownTier = (ask: Ask, id: unknown) => own(ask, 'tier', id, '工资档位不存在')
-
-/** From the given day on the person belongs to the tier, and to no other. */
-function bind(ask: Ask, userId: unknown, tierId: unknown, from?: unknown) {
-  const member = subordinate(ask, userId)
-  const tier = ownTier(ask, tierId)
-  // Somebody's first tier holds from his first day: until then there was no price for his work.
-  const bindings = ownRows(ask, 'tier_binding', { user_id: member.id })
-  const asked = dayAsked(from)
-  const effective_date = bindings.length || asked !== today() ? asked : dayAsked(member.joined_at)
-  const held = bindings.find(({ expired_at }) => !expired_at)
-  if (held?.tier_id === tier.id && held.effective_date <= effective_date)
-    return { ...held, tier_name: tier.tier_name }
-  unbind(ask, member.id, effective_date)
-  const binding = {
-    factory_id: ask.factoryId,
-    user_id: member.id,
-    tier_id: tier.id,
-    effective_date,
-    expired_at: null,
-  }
-  const bound = ask.db.insert('tier_binding', binding)
-  payUnpriced(ask, { user_id: member.id })
-  return { ...bound, tier_name: tier.tier_name }
-}
-function unbind(ask: Ask, userId: number, from = today()) {
-  const until = addDays(from, -1)
-  // The roster shows the tier, so the person's row has changed too.
-  changeAccount(ask.db, userId, {})
-  for (const binding of ownRows(ask, 'tier_binding', { user_id: userId }))
-    if (binding.effective_date >= from) ask.db.remove('tier_binding', binding.id)
-    else if (!binding.expired_at || binding.expired_at > until)
-      ask.db.change('tier_binding', binding.id, { expired_at: until })
-}
 
 /** What a price is for: the product's own unit, unless another was agreed. */
 const pricedUnit = (product: Row<Product>, rateUnit?: number | null) =>

@@ -247,6 +247,7 @@ export function enterFactory(
 export function endMembership(ask: Ask, member: Account, exit: Fields = {}) {
   const { db, factoryId } = ask
   if (member.factory_role === 'boss') refuse('老板不能离开自己的工厂')
+  const tier_id = tiersOn(ask).get(member.id) ?? null
   moveMember(ask, member, null)
   for (const group of ownRows(ask, 'group', { leader_id: member.id }))
     db.change('group', group.id, { leader_id: null })
@@ -272,6 +273,7 @@ export function endMembership(ask: Ask, member: Account, exit: Fields = {}) {
     phone: member.phone,
     factory_role: member.factory_role,
     group_id: member.group_id ?? null,
+    tier_id,
     joined_at: member.joined_at ?? null,
     type: 'exit',
     date: today(),

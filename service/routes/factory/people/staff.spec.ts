@@ -16,11 +16,13 @@ const named = async (query: string, name: string) =>
   ((await rows(`/factory/staff?${query}`)) as Person[]).filter((person) => person.name === name)
 const add = async (name: string) => (await boss('POST', '/factory/staff', { name })).data.id as number
 
-it('lists a team with those who left it, and whoever is taken back is paid as before', async () => {
+it('lists a team with those who left it, and whoever is taken back is there again, paid as before', async () => {
   const id = await add('来回')
   const [team] = await rows('/factory/groups')
   await boss('POST', `/factory/staff/${id}/transfer`, { toGroupId: team.id })
   await boss('PUT', `/factory/staff/${id}`, { daily_salary: 230 })
+  const [tier] = await rows('/salary-rate/tiers')
+  await boss('POST', '/salary-rate/bindings', { user_id: id, tier_id: tier.id })
   await boss('PUT', `/factory/staff/${id}`, { status: 'resigned' })
   expect(await named(`group_id=${team.id}`, '来回')).toMatchObject([
     { status: 'resigned', group_id: team.id },
@@ -28,8 +30,14 @@ it('lists a team with those who left it, and whoever is taken back is paid as be
   expect(await named('', '来回')).toEqual([])
   expect(await named('status=ungrouped&ungrouped=true', '来回')).toEqual([])
 
-  await boss('PUT', `/factory/staff/${id}`, { status: 'active' })
-  expect(await named('', '来回')).toMatchObject([{ status: 'active', daily_salary: 230 }])
+  const back = { status: 'active', expected_snapshot: { status: 'resigned' } }
+  expect((await boss('PUT', `/factory/staff/${id}`, back)).status).toBe(200)
+  expect(await named('', '来回')).toMatchObject([
+    { status: 'active', daily_salary: 230, group_id: team.id, tier_id: tier.id },
+  ])
+  expect(await rows(`/salary-rate/bindings?user_id=${id}`)).toMatchObject([
+    { tier_id: tier.id, expired_at: null },
+  ])
 })
 
 it('a person belongs to one tier at a time; choosing it again changes nothing', async () => {

@@ -33,6 +33,7 @@ import {
   subordinate,
   teamsInCharge,
 } from './members'
+import { bind } from './tierBindings'
 import { reprice } from '../work/output'
 import { audit, byId, idsOf, isBoss, needBoss, notNegative, own, ownRows, yuanOf } from '../base/shared'
 import { steps } from '../base/steps'
@@ -215,7 +216,7 @@ function needAccountOfFactory({ factoryId }: Ask, { opened_by, nickname }: Accou
   if (opened_by !== factoryId) refuse(`${nickname}的账号由本人注册，密码和手机号只能由本人修改`, 403)
 }
 
-/** Somebody who left works here again, paid as before. */
+/** Somebody who left works here again, in the same team and paid as before. */
 function takeBack(ask: Ask, id: number) {
   needBoss(ask)
   const exits = ownRows(ask, 'exit', { user_id: id, status: 'left' })
@@ -224,16 +225,19 @@ function takeBack(ask: Ask, id: number) {
   if (account.factory_id) refuse('该员工已加入工厂')
   const terms = payTermsIn(memberTerms(ask, account)(last.date))
   const role = last.factory_role ?? 'worker'
-  return enterFactory(ask, id, ask.factoryId, { ...terms, factory_role: role })
+  const member = enterFactory(ask, id, ask.factoryId, { ...terms, factory_role: role })
+  if (last.tier_id) bind(ask, id, last.tier_id)
+  const team = ownRows(ask, 'group').find((group) => group.id === last.group_id)
+  return team ? moveMember(ask, member, team.id) : member
 }
 
 function changeStaff(ask: Ask) {
   const { body, db } = ask
   if (text(body.status) === 'resigned') return letGo(ask)
-  if (text(body.status) === 'active' && db.get('account', ask.id)?.factory_id !== ask.factoryId)
-    takeBack(ask, ask.id)
+  const left = text(body.status) === 'active' && resigned(ask).find(({ id }) => id === ask.id)
+  if (left) takeBack(ask, ask.id)
   const member = changeable(ask, ask.id, 'staff.edit', 'member_mgmt')
-  checkSnapshot(rosterView(ask)(member), body.expected_snapshot)
+  checkSnapshot(left || rosterView(ask)(member), body.expected_snapshot)
   const fields: Partial<AccountFields> = {
     factory_role: roleAsked(ask, member.factory_role),
     ...setWages(ask, member),

@@ -1,0 +1,42 @@
+import { changeAccount } from '../../../accounts'
+import type { Ask } from '../../../api'
+import { addDays, today } from '../../../clock'
+import { dayAsked } from '../../../fields'
+import { own, ownRows } from '../base/shared'
+import { payUnpriced } from '../work/output'
+import { subordinate } from './members'
+
+export const ownTier = (ask: Ask, id: unknown) => own(ask, 'tier', id, '工资档位不存在')
+
+/** From the given day on the person belongs to the tier, and to no other. */
+export function bind(ask: Ask, userId: unknown, tierId: unknown, from?: unknown) {
+  const member = subordinate(ask, userId)
+  const tier = ownTier(ask, tierId)
+  // Somebody's first tier holds from his first day: until then there was no price for his work.
+  const bindings = ownRows(ask, 'tier_binding', { user_id: member.id })
+  const asked = dayAsked(from)
+  const effective_date = bindings.length || asked !== today() ? asked : dayAsked(member.joined_at)
+  const held = bindings.find(({ expired_at }) => !expired_at)
+  if (held?.tier_id === tier.id && held.effective_date <= effective_date)
+    return { ...held, tier_name: tier.tier_name }
+  unbind(ask, member.id, effective_date)
+  const binding = {
+    factory_id: ask.factoryId,
+    user_id: member.id,
+    tier_id: tier.id,
+    effective_date,
+    expired_at: null,
+  }
+  const bound = ask.db.insert('tier_binding', binding)
+  payUnpriced(ask, { user_id: member.id })
+  return { ...bound, tier_name: tier.tier_name }
+}
+export function unbind(ask: Ask, userId: number, from = today()) {
+  const until = addDays(from, -1)
+  // The roster shows the tier, so the person's row has changed too.
+  changeAccount(ask.db, userId, {})
+  for (const binding of ownRows(ask, 'tier_binding', { user_id: userId }))
+    if (binding.effective_date >= from) ask.db.remove('tier_binding', binding.id)
+    else if (!binding.expired_at || binding.expired_at > until)
+      ask.db.change('tier_binding', binding.id, { expired_at: until })
+}
