@@ -10,6 +10,11 @@ interface Tier {
   employee_count: number
   pricing_coverage: number
 }
+interface Person {
+  id: number
+  name: string
+  tier_id: number | null
+}
 const tiersOf = async (boss: string) =>
   (await app.ask<{ list: Tier[] }>(boss, '/salary-rate/tiers')).list.map(
     ({ tier_name, employee_count, pricing_coverage }) => [tier_name, employee_count, pricing_coverage],
@@ -104,4 +109,34 @@ it('who changes the tier while the connection breaks off is in the new one as so
     coverage,
   ])
   await expect.poll(() => tiersOf(people.boss)).toEqual(after)
+})
+
+it('whoever was put into a tier while the wizard stood open stays in it', async () => {
+  const page = await app.open('/factory/salary-wizard', { as: people.boss })
+  await choose(page, '选择产品', 1)
+  await button(page, '下一步').click()
+  await choose(page, '选择档位', 2)
+  await button(page, '下一步').click()
+  await page.getByText('保存当前定价').waitFor()
+  await button(page, '下一步').click()
+  const choices = page.getByRole('combobox', { name: /的档位$/ })
+  await choices.first().waitFor()
+
+  const { list: tiers } = await app.ask<{ list: Tier[] }>(people.boss, '/salary-rate/tiers')
+  const { id: tier_id } = tiers.find(({ tier_name }) => tier_name === '学徒')!
+  const { list: staff } = await app.ask<{ list: Person[] }>(people.boss, '/factory/staff/employees')
+  const [newcomer, moved] = staff.filter((person) => person.tier_id && person.tier_id !== tier_id)
+  await app.ask(people.boss, '/salary-rate/bindings', { user_id: newcomer!.id, tier_id })
+
+  await page.getByRole('combobox', { name: `${moved!.name}的档位` }).selectOption('学徒')
+  // Without a connection the page only has its old list of people.
+  await page.route('**/salary-tiers/*/employees', (route) => route.abort())
+  await button(page, '批量绑定').click()
+  await page.getByText('网络错误').waitFor()
+  await page.unroute('**/salary-tiers/*/employees')
+  await button(page, '批量绑定').click()
+  await page.waitForURL('**/factory/salary-center?tab=pricing')
+  const after = await app.ask<{ list: Person[] }>(people.boss, '/factory/staff/employees')
+  const tierOf = (person?: Person) => after.list.find(({ id }) => id === person!.id)!.tier_id
+  expect([tierOf(newcomer), tierOf(moved)]).toEqual([tier_id, tier_id])
 })

@@ -1,5 +1,6 @@
 import { computed, reactive } from 'vue'
 import { factoryApi } from '@/core/api/factory'
+import { isDegraded } from '@/core/http/degraded'
 import { readList } from '@/core/http/readList'
 import type { FactoryProduct } from '@/core/model/production'
 import type { SalaryTier, TierEmployee } from '@/core/model/wages'
@@ -23,12 +24,16 @@ export function useStaffTierBinding(
     const factory = factoryId()
     const staffList = readList<TierEmployee>(await factoryApi.factoryEmployees())
     const bound = new Map<number, number>()
-    const tiers = factory ? readList<SalaryTier>(await factoryApi.factorySalaryTiers(factory)) : []
+    const answer = factory ? await factoryApi.factorySalaryTiers(factory) : []
+    const tiers = readList<SalaryTier>(answer)
+    // A copy from this device is good to look at, not to bind by.
+    let isOld = isDegraded(answer)
     for (const tier of tiers) {
       const people = await factoryApi.factorySalaryTierEmployees(factory!, tier.id)
+      isOld ||= isDegraded(people)
       for (const { user_id, id } of readList<TierEmployee>(people)) bound.set(user_id ?? id, tier.id)
     }
-    return { staffList, bound, tiers }
+    return { staffList, bound, tiers, isOld }
   }
   const people = useLatest(() => isOpen() || undefined, readPeople, ['staff'])
 
@@ -49,7 +54,7 @@ export function useStaffTierBinding(
     await submit({
       checks: [
         () => !factoryId() && '未获取到工厂信息，请重新登录',
-        () => (people.error || !people.data) && '网络错误',
+        () => (people.error || !people.data || people.data.isOld) && '网络错误',
         () => !peopleByTier(people.data!.bound, chosen).length && '请至少选择一名员工绑定等级',
       ],
       body() {
