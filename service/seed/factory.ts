@@ -8,7 +8,7 @@ import { type Chronicle, chronicle } from './chronicle'
 import { seedMaterials, seedProducts, seedTemplates, seedWarehouses } from './goods'
 import { seedExtras, seedOutput, seedWages } from './output'
 import { seedContracts, seedWorkReports } from './staffPapers'
-import { seedOrders } from './orders'
+import { seedOrders, seedTickets } from './orders'
 import { paySalaries, seedRoles, seedTeams, seedTiers, seedWorkers } from './people'
 import { seedPresence } from './presence'
 import { seedTrade } from './trade'
@@ -47,6 +47,7 @@ export function seedFactory(db: Database, factoryId: number, staff: Account[], p
 
   const made = seedOutput(history, workers, products)
   seedOrders(history, workers, products, made.output)
+  seedTickets(history, made.output)
   seedExtras(history, workers, byRole('boss'))
   seedPresence(history, workers, made.attendance, teams, byRole('boss'))
   seedWages(history)

@@ -2,6 +2,7 @@ import { addDays, today } from '../clock'
 import type { Row } from '../database'
 import { sum } from '../fields'
 import type { OutputRecord } from '../routes/factory/work/output'
+import { newTicket } from '../routes/factory/work/tickets'
 import type { Chronicle } from './chronicle'
 import type { SeededProduct } from './goods'
 import type { Worker } from './people'
@@ -82,4 +83,15 @@ export function seedOrders(
           created_at: at(day, minutes),
         })
       }
+}
+
+/** Tickets for the work of the last days; what was made yesterday is not on paper yet. */
+export function seedTickets({ db }: Chronicle, output: Row<OutputRecord>[]) {
+  const yesterday = addDays(today(), -1)
+  for (const { id, work_date } of output)
+    if (work_date >= addDays(today(), -3) && work_date < today())
+      db.change('output', id, {
+        ...newTicket(db.get('output', id)!),
+        ...(work_date < yesterday && { ticket_status: 'printed' }),
+      })
 }

@@ -35,6 +35,7 @@ import { answerBatches } from './stock/batches'
 import { answerStock } from './stock/stock'
 import { answerWarehouses } from './stock/warehouses'
 import { answerTeamWork } from './work/teamWork'
+import { answerTickets } from './work/tickets'
 import { answerTiers } from './pay/tiers'
 import { answerTools } from './stock/tools'
 import { answerTrade } from './trade/trade'
@@ -72,6 +73,7 @@ export function answerFactory(api: Api) {
     answerTools,
     answerTrade,
     answerDispatch,
+    answerTickets,
     answerQuality,
     answerEquipment,
     answerContracts,

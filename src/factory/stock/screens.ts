@@ -10,7 +10,7 @@ export default {
   SupplyChainTrace: coming,
   ProgressBoard: coming,
   BossDispatch: () => import('./dispatch/BossDispatch.vue'),
-  TicketPrint: coming,
+  TicketPrint: () => import('./ticket-print/TicketPrint.vue'),
   Equipment: coming,
   ScrapManage: coming,
   MultiWarehouse: () => import('./multi-warehouse/MultiWarehouse.vue'),

@@ -54,6 +54,9 @@ export interface OutputRecord extends Fields {
   group_report_id?: number
   /** A by-product that came with the output of this record, or of this team report. */
   byproduct_of?: number
+  /** The number of its work ticket, once it has one, and whether that is on paper ("pending", "printed"). */
+  ticket_no?: string
+  ticket_status?: string
 }
 
 /** A report begun before midnight and sent after it counts as entered later, and may then wait over a weekend. */
@@ -412,7 +415,8 @@ function splitOffDefective(ask: Ask) {
   if (defective >= record.quantity) refuse('次品数量必须小于记录数量')
   const good = changeOutput(ask, record, { quantity: tidy(record.quantity - defective) })
   const { id: _, created_at: __, ...copy } = record
-  const part = { ...copy, quantity: defective, quality: 'defective', split_from: record.id }
+  const ownTicket = { ticket_no: undefined, ticket_status: undefined }
+  const part = { ...copy, ...ownTicket, quantity: defective, quality: 'defective', split_from: record.id }
   const bad = ask.db.insert('output', { ...part, ...payFor(ask, part, record) })
   if (!bad.group_report_id) storeMade(ask, [workerOf(ask, bad)], ownProduct(ask, bad.product_id), bad, bad.id)
   return { good, defective: outputView(ask)(bad) }

@@ -76,3 +76,36 @@ it('the boss sees who is paid differently for the same work, and what was done i
   expect(logs.list[0]).toMatchObject({ module: '客户', action: '新增新门业', user_name: '周建国' })
   expect((await worker('GET', '/factory/audit-logs')).status).toBe(403)
 })
+
+it('each report gets one work ticket, which tells what it pays also when that is corrected', async () => {
+  const [product] = (await boss('GET', '/factory/products')).data.list
+  const made = (await worker('POST', '/factory/records', { product_id: product.id, quantity: 7 })).data
+  const days = { dateFrom: made.work_date, dateTo: made.work_date }
+  const tickets = async (more = '') =>
+    (
+      await boss(
+        'GET',
+        `/factory/tickets?pageSize=100&dateFrom=${days.dateFrom}&dateTo=${days.dateTo}${more}`,
+      )
+    ).data
+  const generate = async () => (await boss('POST', '/factory/tickets/generate', days)).data.count
+  expect((await tickets()).total).toBe(0)
+  const count = await generate()
+  expect(count).toBeGreaterThan(0)
+  expect(await generate()).toBe(0)
+
+  const before = await tickets()
+  expect([before.total, before.pendingCount]).toEqual([count, count])
+  const ofMade = ({ list }: { list: Fields[] }) => list.find(({ id }) => id === made.id)
+  expect(ofMade(before)).toMatchObject({ quantity: 7, status: 'pending' })
+  await boss('PUT', `/factory/records/${made.id}`, { quantity: 9 })
+  expect(ofMade(await tickets())).toMatchObject({ quantity: 9, ticket_no: ofMade(before)!.ticket_no })
+
+  for (const _ of [1, 2])
+    expect((await boss('PUT', '/factory/tickets/batch-print', { ids: [made.id] })).status).toBe(200)
+  const printed = await tickets('&status=printed')
+  expect([printed.total, printed.pendingCount]).toEqual([1, 0])
+  expect(printed.sumAmount).toBe(Number(ofMade(printed)!.amount).toFixed(2))
+  expect((await tickets()).pendingCount).toBe(count - 1)
+  expect((await worker('GET', '/factory/tickets')).status).toBe(403)
+})

@@ -1,0 +1,95 @@
+import type { Api, Ask } from '../../../api'
+import { between, given, not, since, until } from '../../../conditions'
+import type { Row } from '../../../database'
+import { dayAsked, pick, text } from '../../../fields'
+import { refuse } from '../../../refusal'
+import { audit, idsOf, needBoss, own, ownPage, ownRows } from '../base/shared'
+import type { OutputRecord } from './output'
+
+const isTicket = { ticket_no: not(null) }
+
+/** By the hours that shifts have where nobody has set others. */
+function shiftOf(moment: string) {
+  const time = moment.slice(11, 16)
+  if (!time) return ''
+  return time >= '07:00' && time < '19:00' ? '白班' : '夜班'
+}
+
+/** What makes a ticket of a record. */
+export const newTicket = ({ id, work_date }: Row<OutputRecord>) => ({
+  ticket_no: `GP${work_date.replaceAll('-', '')}-${id}`,
+  ticket_status: 'pending',
+})
+
+const ticketOf = (record: Row<OutputRecord>) => ({
+  ...pick(
+    record,
+    'id',
+    'ticket_no',
+    'user_name',
+    'product_name',
+    'quantity',
+    'unit_price',
+    'amount',
+    'work_date',
+  ),
+  status: record.ticket_status,
+  shift: shiftOf(text(record.work_time)),
+})
+
+/** The days asked for; either end may be open. */
+function daysAsked(dateFrom: unknown, dateTo: unknown) {
+  const [from, to] = [dayAsked(dateFrom, ''), dayAsked(dateTo, '')]
+  if (from && to) return between(from, to)
+  return from ? since(from) : to ? until(to) : undefined
+}
+
+function mark(ask: Ask, ids: number[]) {
+  const tickets = ids.map((id) => own(ask, 'output', id, '工票不存在'))
+  if (tickets.some(({ ticket_no }) => !ticket_no)) refuse('工票不存在', 404)
+  return tickets.map(({ id }) => ticketOf(ask.db.change('output', id, { ticket_status: 'printed' })))
+}
+
+/**
+ * Work tickets. A ticket is a record of output that was given a number: it tells what the record pays, also when that is
+ * corrected, and no record has two.
+ */
+export function answerTickets(api: Api) {
+  const path = '/factory/tickets'
+  api.get(path, (ask) => {
+    needBoss(ask)
+    const { dateFrom, dateTo, status } = ask.query
+    const inTime = { factory_id: ask.factoryId, ...given({ work_date: daysAsked(dateFrom, dateTo) }) }
+    const where = { ...inTime, ...isTicket, ...given({ ticket_status: status || undefined }) }
+    const { list, total } = ownPage(ask, 'output', where, { newest: 'work_date', usual: 20 })
+    const pendingCount =
+      status === 'printed' ? 0 : ask.db.count('output', { ...where, ticket_status: 'pending' })
+    return {
+      list: list.map(ticketOf),
+      total,
+      pendingCount,
+      sumAmount: ask.db.sum('output', where, 'amount').toFixed(2),
+    }
+  })
+  api.post(`${path}/generate`, (ask) => {
+    needBoss(ask)
+    const { dateFrom, dateTo } = ask.body
+    if (!text(dateFrom) || !text(dateTo)) refuse('请先选择日期范围')
+    const work_date = between(dayAsked(dateFrom), dayAsked(dateTo))
+    const records = ownRows(ask, 'output', { work_date, ticket_no: null })
+    for (const record of records) ask.db.change('output', record.id, newTicket(record))
+    if (!records.length) return { message: '没有需要生成工票的报工记录', count: 0 }
+    audit(ask, '工票', `生成工票 ${records.length} 张`)
+    return { message: `已生成 ${records.length} 张工票`, count: records.length }
+  })
+  api.put(`${path}/batch-print`, (ask) => {
+    needBoss(ask)
+    const ids = idsOf(ask.body.ids)
+    if (!ids.length) refuse('请选择要打印的工票')
+    return { message: `已打印 ${mark(ask, ids).length} 张` }
+  })
+  api.put(`${path}/:id/print`, (ask) => {
+    needBoss(ask)
+    return mark(ask, [ask.id])[0]
+  })
+}
