@@ -129,12 +129,13 @@ describe('a role', () => {
     const told = async () => (await as.inspector('GET', '/factory/permissions/effective')).data
     expect(await told()).toMatchObject({ capability_snapshot: { role: 'inspector', records: [] } })
     await as.boss('PUT', `/factory/staff/${ids.inspector}`, { role: 'finance' })
-    const grant = { key: 'warehouse.read', scopeType: 'warehouse', scopeId: 7 }
+    const { id } = (await as.boss('GET', '/factory/warehouses')).data.list[0]
+    const grant = { key: 'warehouse.read', scopeType: 'warehouse', scopeId: id }
     await as.boss('POST', `/factory/permissions/${ids.inspector}`, { permissions: [grant] })
     const { permissions, capability_snapshot: snapshot } = await told()
     expect(permissions).toEqual(expect.arrayContaining(['payroll.pay', 'warehouse.read']))
     expect(snapshot.role).toBe('finance')
-    expect(snapshot.records).toEqual([{ key: 'warehouse.read', scope_type: 'warehouse', scope_id: 7 }])
+    expect(snapshot.records).toEqual([{ key: 'warehouse.read', scope_type: 'warehouse', scope_id: id }])
     await as.boss('POST', `/factory/permissions/${ids.inspector}`, { permissions: [] })
     await as.boss('PUT', `/factory/staff/${ids.inspector}`, { role: 'inspector' })
   })

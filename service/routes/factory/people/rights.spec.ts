@@ -83,6 +83,29 @@ it.each([
   expect(message).toMatch(said)
 })
 
+it('a right is limited to what there is, or not given: a limit that fails would open everything', async () => {
+  const [{ id }] = (await boss('GET', '/factory/warehouses')).data.list
+  const team = me.group_id
+  const give = async (key: string, scopeType: string, scopeId: number) => {
+    const added = [{ key, scopeType, scopeId }]
+    return (await boss('PUT', `/factory/role-packs/individual/${me.id}`, { added, removed: [] })).status
+  }
+  expect([
+    await give('warehouse.read', 'warehous', id),
+    await give('warehouse.read', 'group', team),
+    await give('warehouse.read', 'warehouse', 1),
+    await give('attendance.read', 'warehouse', id),
+    await give('bom.read', 'group', team),
+  ]).toEqual([400, 400, 400, 400, 400])
+  expect(await recordsOf(me.id)).toEqual([])
+  expect([
+    await give('attendance.read', 'group', team),
+    await give('warehouse.read', 'warehouse', id),
+  ]).toEqual([200, 200])
+  expect(await recordsOf(me.id)).toEqual([{ key: 'warehouse.read', scope_type: 'warehouse', scope_id: id }])
+  await boss('POST', `/factory/permissions/${me.id}`, { permissions: [] })
+})
+
 it('a branch that is deleted leaves its people in the factory, with their wages', async () => {
   const { id, parent_id } = (await boss('GET', `/factory/groups/${me.group_id}/children`)).data.current
   const earned = async () => (await worker('GET', '/factory/records?pageSize=1')).data.total as number

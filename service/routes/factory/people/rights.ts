@@ -96,20 +96,35 @@ const capabilities = Object.entries(CATALOGUE).flatMap(([module, keys]) =>
 )
 const known = new Set<string>(capabilities.map(({ key }) => key))
 
-/** What is to be given; a right that is no longer handed out stays with whoever has it. */
-function grantsAsked(value: unknown, before: Grant[] = []): Grant[] {
-  const held = before.map(keyOf)
+/** Rights that can hold for some teams only; those to stock can hold for some warehouses. */
+const WITHIN_TEAMS: string[] = rights('attendance.read report.read payroll.review factory.reports.view')
+
+/** Whether a limit would hold. One that doesn't would leave the right without any. */
+function canLimit(ask: Ask, key: string, kind: string, id: number) {
+  if (key.startsWith('warehouse.'))
+    return kind === 'warehouse' && ownRows(ask, 'warehouse').some((warehouse) => warehouse.id === id)
+  const isTeam = /^(group|workshop)$/.test(kind) && ownRows(ask, 'group').some((group) => group.id === id)
+  return WITHIN_TEAMS.includes(key) && isTeam
+}
+
+/** What is to be given; what the person has already stays as it is, also if it is no longer handed out. */
+function grantsAsked(ask: Ask, value: unknown, before: Grant[] = []): Grant[] {
+  const held = recordsOf(before)
   if (!Array.isArray(value)) return refuse('权限格式不正确')
   return value.map((item) => {
     const { key, scopeType, scopeId } = (typeof item === 'string' ? { key: item } : (item ?? {})) as {
       [field: string]: unknown
     }
     const name = text(key)
-    if (!known.has(name) && !held.includes(name)) refuse(`无权授予：${name}`, 403)
-    const id = Number(scopeId)
-    return scopeId != null && Number.isInteger(id) && text(scopeType)
-      ? { key: name, scope_type: text(scopeType), scope_id: id }
-      : name
+    if (!known.has(name) && !held.some((grant) => grant.key === name)) refuse(`无权授予：${name}`, 403)
+    if (scopeId == null) return name
+    const [scope_type, scope_id] = [text(scopeType), Number(scopeId)]
+    const isHeld = held.some(
+      (grant) => grant.key === name && grant.scope_type === scope_type && grant.scope_id === scope_id,
+    )
+    if (!isHeld && !canLimit(ask, name, scope_type, scope_id))
+      refuse(`授权范围不正确：${name}[${scope_type}:${scope_id}]`)
+    return { key: name, scope_type, scope_id }
   })
 }
 
@@ -172,7 +187,7 @@ function answerCapabilities(api: Api) {
     ask.demand('permission.manage')
     const member = governed(ask)
     checkSnapshot({ records: recordsOf(member.permissions) }, ask.body.expected_snapshot)
-    const permissions = grantsAsked(ask.body.permissions, member.permissions)
+    const permissions = grantsAsked(ask, ask.body.permissions, member.permissions)
     giveOnlyOwn(ask, permissions, member.permissions)
     audit(ask, '权限', `修改${member.nickname}的权限`)
     return snapshotOf(ask, changeAccount(ask.db, member.id, { permissions }))
@@ -240,11 +255,11 @@ function answerPacks(api: Api) {
     const member = governed(ask)
     if (member.factory_role === 'boss') refuse('老板的权限不能修改')
     checkSnapshot(tunedFor(member), ask.body.expected_snapshot)
-    const permissions = grantsAsked(ask.body.added ?? [], member.permissions)
+    const permissions = grantsAsked(ask, ask.body.added ?? [], member.permissions)
     const held = member.permissions.map(keyOf)
     if (permissions.map(keyOf).some((key) => PAYS_WAGES.includes(key) && !held.includes(key)))
       refuse('工资发放类能力不得单独授予')
-    const withheld = grantsAsked(ask.body.removed ?? [], member.withheld).map(keyOf)
+    const withheld = grantsAsked(ask, ask.body.removed ?? [], member.withheld).map(keyOf)
     const restored = (member.withheld ?? []).filter((key) => !withheld.includes(key))
     giveOnlyOwn(ask, [...permissions, ...restored], member.permissions)
     changeAccount(ask.db, member.id, { permissions, withheld })
