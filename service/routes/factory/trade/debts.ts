@@ -25,7 +25,9 @@ function debtsOf(books: Books, side: Side, trades: Row<Trade>[]) {
   return trades.map((row) => {
     const total = fenOf(row.total) - fenOf(valueOf(row, row.returned_quantity))
     const isCash = row.payment_mode === 'cash'
-    const settled = isCash ? total : sum(received.get(row.id) ?? [], ({ amount }) => fenOf(amount))
+    const paidFen = sum(received.get(row.id) ?? [], ({ amount }) => fenOf(amount))
+    // What was paid for goods that came back has gone back as well.
+    const settled = isCash ? total : Math.min(total, paidFen)
     const unpaid = row.status === 'active' ? Math.max(0, total - settled) : 0
     return {
       id: row.id,

@@ -1,0 +1,64 @@
+import { createPinia } from 'pinia'
+import { afterEach, expect, it } from 'vitest'
+import { createApp, h, nextTick, ref } from 'vue'
+import type { SettlementTerms } from '@/core/model/trade'
+import SettlementFields from './SettlementFields.vue'
+import { NO_TERMS } from './terms'
+
+const MEMORY = 'tlx:settlement:default:sale'
+const stored = () => JSON.parse(localStorage.getItem(MEMORY) ?? 'null') as unknown
+let close = () => {}
+afterEach(() => {
+  close()
+  localStorage.clear()
+})
+
+function open(remember = true) {
+  const terms = ref<SettlementTerms>({ ...NO_TERMS })
+  const page = document.body.appendChild(document.createElement('div'))
+  const app = createApp({
+    render: () =>
+      h(SettlementFields, {
+        type: 'sale',
+        remember,
+        modelValue: terms.value,
+        'onUpdate:modelValue': (now: SettlementTerms) => (terms.value = now),
+      }),
+  })
+  app.use(createPinia()).mount(page)
+  close = () => app.unmount()
+  const choose = async (mode: string) => {
+    page.querySelector<HTMLElement>(`[aria-label="${mode}"]`)!.click()
+    await nextTick()
+  }
+  return { terms, page, choose }
+}
+
+it('begins as a person left it, and takes over what the form fills in without remembering that', async () => {
+  localStorage.setItem(MEMORY, '{"payment_mode":"credit","payment_days":60}')
+  const { terms, page, choose } = open()
+  expect(terms.value).toMatchObject({ payment_mode: 'credit', payment_days: 30 })
+  expect(stored()).toEqual({ payment_mode: 'credit', payment_days: 30 })
+
+  terms.value = { ...NO_TERMS, payment_mode: 'credit', payment_days: 45 }
+  await nextTick()
+  expect(page.textContent).toContain('45天')
+  expect(stored()).toEqual({ payment_mode: 'credit', payment_days: 30 })
+
+  await choose('现款')
+  expect(page.textContent).toContain('付款即结清')
+  expect([terms.value, stored()]).toEqual([
+    { ...NO_TERMS, payment_mode: 'cash' },
+    { payment_mode: 'cash', payment_days: 0 },
+  ])
+  await choose('赊账')
+  expect(terms.value.payment_days).toBe(45)
+})
+
+it('a partner’s own terms neither come from that memory nor go there', async () => {
+  localStorage.setItem(MEMORY, '{"payment_mode":"credit"}')
+  const { terms, choose } = open(false)
+  expect(terms.value).toEqual(NO_TERMS)
+  await choose('现款')
+  expect(stored()).toEqual({ payment_mode: 'credit' })
+})
