@@ -1,0 +1,28 @@
+import { expect, it, vi } from 'vitest'
+import { moved, useDragSort } from './dragSort'
+
+const touch = (clientY: number, timeStamp: number) =>
+  ({ touches: [{ clientY }], timeStamp, cancelable: true, preventDefault: vi.fn() }) as unknown as TouchEvent
+
+it.each([
+  ['let go too soon', 1, 150, 300, undefined],
+  ['hardly moved', 1, 400, 8, undefined],
+  ['a row down', 1, 300, 80, 2],
+  ['half a row down', 1, 300, 36, 2],
+  ['half a row up', 1, 300, -36, undefined],
+  ['beyond the first', 1, 300, -200, 0],
+  ['beyond the last', 1, 300, 900, 3],
+])('a row that is %s lands where the finger left it', (_, from, after, by, to) => {
+  const drop = vi.fn()
+  const { drag, ...rows } = useDragSort(() => 4, drop)
+  rows.start(from, touch(100, 0))
+  rows.move(from, touch(100 + by, after))
+  rows.end(from, touch(100 + by, after + 1))
+  expect(drop.mock.calls).toEqual(to === undefined ? [] : [[from, to]])
+  expect(drag).toMatchObject({ place: -1, dragging: false, offset: 0 })
+})
+
+it('the others close up behind it', () => {
+  expect(moved(['a', 'b', 'c', 'd'], 0, 2)).toEqual(['b', 'c', 'a', 'd'])
+  expect(moved(['a', 'b', 'c', 'd'], 3, 1)).toEqual(['a', 'd', 'b', 'c'])
+})

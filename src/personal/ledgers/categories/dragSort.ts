@@ -1,0 +1,52 @@
+import { reactive } from 'vue'
+
+const SLOP_PX = 8
+const HOLD_MS = 200
+const ROW_PX = 72
+
+/** Where a row lands that was pushed so far from its place; half a row counts towards the end of the list. */
+export function landing(from: number, offset: number, count: number): number {
+  const steps = Math.round(offset / ROW_PX)
+  return Math.min(count - 1, Math.max(0, from + steps))
+}
+
+export function moved<T>(rows: T[], from: number, to: number): T[] {
+  const rest = rows.filter((_, place) => place !== from)
+  return [...rest.slice(0, to), rows[from]!, ...rest.slice(to)]
+}
+
+const AT_REST = { place: -1, startY: 0, startedAt: 0, dragging: false, offset: 0 }
+
+/** A finger that rests on a row for a moment takes it along; one that moves at once scrolls the page. */
+export function useDragSort(count: () => number, drop: (from: number, to: number) => unknown) {
+  const drag = reactive({ ...AT_REST })
+  const cancel = () => Object.assign(drag, AT_REST)
+  return {
+    drag,
+    start(place: number, { touches, timeStamp }: TouchEvent) {
+      if (touches.length === 1)
+        Object.assign(drag, AT_REST, { place, startY: touches[0]!.clientY, startedAt: timeStamp })
+      else cancel()
+    },
+    move(place: number, event: TouchEvent) {
+      if (place !== drag.place) return
+      const dy = event.touches[0]!.clientY - drag.startY
+      if (Math.abs(dy) > SLOP_PX && event.timeStamp - drag.startedAt > HOLD_MS) {
+        drag.dragging = true
+        drag.offset = dy
+      }
+      // Neither does the page scroll under it, nor does the row take the finger's end for a tap.
+      if (drag.dragging && event.cancelable) event.preventDefault()
+    },
+    end(place: number, event: TouchEvent) {
+      if (place !== drag.place) return
+      const { dragging, offset } = drag
+      cancel()
+      if (!dragging) return
+      if (event.cancelable) event.preventDefault()
+      const to = landing(place, offset, count())
+      if (to !== place) drop(place, to)
+    },
+    cancel,
+  }
+}
