@@ -117,6 +117,13 @@ it('a month of 45 workers is approved and paid, and everybody reads the same of 
   await button(page, '下个月').click()
   const next = await report(THIS)
   const worker = next.list.find(({ phone }) => phone === people.factoryWorker)!
+  await page.getByText('包装组', { exact: true }).first().click()
+  await page.getByText(`合计（${next.summary.total_workers}人）`).waitFor({ state: 'detached' })
+  await button(page, '生成工资单').click()
+  const question = page.getByRole('dialog', { name: '生成工资单' })
+  await question.getByText('这一步对所有班组生效').waitFor()
+  await question.getByRole('button', { name: '取消' }).click()
+  await page.getByText('全部班组', { exact: true }).click()
   await take(page, '生成工资单', '生成工资单', '生成')
   await page.getByText(`${THIS} 已生成`).waitFor()
   await approve(page)

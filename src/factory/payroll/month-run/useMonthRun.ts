@@ -132,8 +132,12 @@ export function useMonthRun() {
   const underGenerateKey = useRunKey('salary.generate')
   const underPayKey = useRunKey('salary.report.pay')
 
+  /** Each step is for the whole month, also while the report shows one team. */
+  const asked = (...lines: string[]) =>
+    [...lines, ...(groupId.value ? ['现在只显示一个班组，这一步对所有班组生效。'] : [])].join('\n')
+
   async function generate(month: string) {
-    const message = `确认生成 ${month} 工资单？本月报工和其他收入会汇总进正式工资单。`
+    const message = asked(`确认生成 ${month} 工资单？本月报工和其他收入会汇总进正式工资单。`)
     if (!(await confirmed({ title: '生成工资单', message, confirm: '生成' }))) return
     await run(() =>
       underGenerateKey(month, (idempotencyKey) =>
@@ -145,10 +149,10 @@ export function useMonthRun() {
   async function approve(month: string) {
     const { length } = approvableStatementIds(loaded.data?.statements ?? [])
     if (!length) return toast.info('没有可批准的工资单（已排除异常数据行）')
-    const message = [
+    const message = asked(
       `确认将 ${month} 中 ${length} 条安全工资单审核通过并批准？污染行已自动排除，批准后将锁定。`,
       ...(month === currentSalaryMonth() ? ['这个月还没结束：批准后才报的产量，跟下个月工资一起发。'] : []),
-    ].join('\n')
+    )
     if (!(await confirmed({ title: '确认批准', message, confirm: '确认批准' }))) return
     // As they stand now, not as they stood when the question was asked.
     await run(async () => {
@@ -169,7 +173,7 @@ export function useMonthRun() {
   }
   async function pay(month: string) {
     if (!(await isReady())) return
-    const message = `确认将 ${month} 工资标记为已发放？操作后不可撤销。`
+    const message = asked(`确认将 ${month} 工资标记为已发放？操作后不可撤销。`)
     if (!(await confirmed({ title: '确认发放', message, confirm: '确认发放' }))) return
     if (!(await isReady())) return
     await run(() =>
