@@ -151,3 +151,31 @@ it('work recorded without a connection outlives an expired sign-in', async () =>
   await Promise.all([page.getByText('已入账').waitFor(), button(page, '登 录').click()])
   expect(await booked()).toBe(1)
 })
+
+it('a keeper takes out of the same stock again and again, and still sees it without the service', async () => {
+  const page = await app.open('/factory/warehouse?tab=1', { as: people.warehouse })
+  const hinge = page.getByRole('button', { name: /^不锈钢合页 4寸/ })
+  const held = async () => Number((await hinge.innerText()).match(/([\d,]+) 个/)![1]!.replace(',', ''))
+  await hinge.waitFor()
+  const before = await held()
+  for (const [quantity, left] of [
+    [10, before - 10],
+    [20, before - 30],
+  ] as const) {
+    await hinge.click()
+    await button(page, '出库').click()
+    await page.getByLabel('数量').fill(String(quantity))
+    await button(page, '确认出库').click()
+    await expect.poll(held).toBe(left)
+  }
+  // The phone's own copy follows behind.
+  const kept = (table: string) =>
+    inPage<{ quantity?: number }[]>(page, 'mirror/localReads', `readLocalTable('${table}')`)
+  for (const table of ['factory_products', 'warehouses'])
+    await expect.poll(async () => (await kept(table)).length, { timeout: 20_000 }).toBeGreaterThan(0)
+  const isFollowed = async () => (await kept('inventory')).some(({ quantity }) => quantity === before - 30)
+  await expect.poll(isFollowed, { timeout: 20_000 }).toBe(true)
+  await loseService(page)
+  await page.getByRole('tab', { name: '库存查询' }).click()
+  await page.getByRole('button', { name: /^冷轧钢板/ }).waitFor()
+})

@@ -78,6 +78,17 @@ export async function localFirst<T>(
   return followCopies(tellCopy, ask)
 }
 
+/** The sign-in whose copy was filled, by what is read. */
+const filled = new Map<string, string>()
+
+/** A table that nobody has read would be empty once the service is gone, and lack what was written since. */
+async function keepCopy(read: string, readHere: () => Promise<unknown>) {
+  const { token } = useUserStore()
+  if (filled.get(read) !== token) await readHere()
+  filled.set(read, token)
+  await catchUpWithWrites()
+}
+
 /** For what a change starts from: the service answers, and the copy here stands in only when no answer comes. */
 async function serviceFirst<T>(
   read: string,
@@ -85,7 +96,9 @@ async function serviceFirst<T>(
   ask: Ask<T>,
 ): Promise<T> {
   try {
-    return await ask()
+    const answer = await ask()
+    keepCopy(read, readHere).catch((failure) => console.warn(`${read} not kept:`, errorText(failure)))
+    return answer
   } catch (failure) {
     if (isRejection(failure)) throw failure
     return localFirst(read, readHere, () => Promise.reject(failure))
