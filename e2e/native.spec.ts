@@ -178,4 +178,5 @@ it('a keeper takes out of the same stock again and again, and still sees it with
   await loseService(page)
   await page.getByRole('tab', { name: '库存查询' }).click()
   await page.getByRole('button', { name: /^冷轧钢板/ }).waitFor()
+  await page.getByText(OLD).waitFor()
 })

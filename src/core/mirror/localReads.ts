@@ -95,13 +95,14 @@ async function serviceFirst<T>(
   readHere: () => Promise<NoInfer<T> | undefined>,
   ask: Ask<T>,
 ): Promise<T> {
+  const tellCopy = copyFollower()
   try {
     const answer = await ask()
     keepCopy(read, readHere).catch((failure) => console.warn(`${read} not kept:`, errorText(failure)))
     return answer
   } catch (failure) {
     if (isRejection(failure)) throw failure
-    return localFirst(read, readHere, () => Promise.reject(failure))
+    return followCopies(tellCopy, () => localFirst(read, readHere, () => Promise.reject(failure)))
   }
 }
 
