@@ -110,13 +110,28 @@ export function teamsOfRight(db: Database, account: Account, right: Right) {
   return held.length && teams.every((id) => id !== null) ? (teams as number[]) : undefined
 }
 
-/** Nobody hands on a right that he does not hold himself; what was there before is no gift. */
+const limitOf = (grant: Grant) => (typeof grant === 'object' ? grant.scope_id : null)
+/** Whether one grant allows all that another does. */
+const includes = (wide: Grant, grant: Grant) =>
+  keyOf(wide) === keyOf(grant) && (limitOf(wide) === null || limitOf(wide) === limitOf(grant))
+
+/** What somebody holds of a right, as widely as it holds: named warehouses limit what comes with a position. */
+function heldOf(db: Database, account: Account, key: string) {
+  const named = account.permissions.filter((grant) => keyOf(grant) === key && limitOf(grant) !== null)
+  return key.startsWith('warehouse.') && named.length
+    ? named
+    : grantsOf(db, account).filter((grant) => keyOf(grant) === key)
+}
+
+/** Nobody hands on a right that he does not hold himself, or not as widely; what was there before is no gift. */
 export function giveOnlyOwn(
-  asker: { may: (right: Right) => boolean },
+  { db, user }: { db: Database; user: Account },
   grants: Grant[],
   before: Grant[] = [],
 ) {
-  const held = before.map(keyOf)
-  const beyond = grants.map(keyOf).find((key) => !asker.may(key as Right) && !held.includes(key))
-  if (beyond) refuse(`无权授予：${beyond}`, 403)
+  if (user.factory_role === 'boss') return
+  const beyond = grants.find(
+    (grant) => ![...before, ...heldOf(db, user, keyOf(grant))].some((held) => includes(held, grant)),
+  )
+  if (beyond) refuse(`无权授予：${keyOf(beyond)}`, 403)
 }

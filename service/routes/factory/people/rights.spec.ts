@@ -106,6 +106,23 @@ it('a right is limited to what there is, or not given: a limit that fails would 
   await boss('POST', `/factory/permissions/${me.id}`, { permissions: [] })
 })
 
+it('whoever has a right for one warehouse hands it on for that one only, and widens nobody’s', async () => {
+  const [{ id }, other] = (await boss('GET', '/factory/warehouses')).data.list
+  const at = (scopeId: number) => ({ key: 'warehouse.read', scopeType: 'warehouse', scopeId })
+  const { list } = (await boss('GET', '/factory/staff')).data
+  const colleague = list.find(({ factory_role: role, id }: Fields) => role === 'worker' && id !== me.id)
+  const give = async (who: AskAs, to: number, ...permissions: object[]) =>
+    (await who('POST', `/factory/permissions/${to}`, { permissions })).status
+  await give(boss, me.id, { key: 'permission.manage' }, at(id))
+  await give(boss, colleague.id, at(other.id))
+  expect([
+    await give(worker, colleague.id, at(other.id), at(id)),
+    await give(worker, colleague.id, { key: 'warehouse.read' }),
+  ]).toEqual([200, 403])
+  expect(await recordsOf(colleague.id)).toHaveLength(2)
+  for (const person of [me, colleague]) await give(boss, person.id)
+})
+
 it('a branch that is deleted leaves its people in the factory, with their wages', async () => {
   const { id, parent_id } = (await boss('GET', `/factory/groups/${me.group_id}/children`)).data.current
   const earned = async () => (await worker('GET', '/factory/records?pageSize=1')).data.total as number

@@ -372,8 +372,9 @@ function answerRoles(api: Api) {
   })
   api.put('/factory/roles/groups/:id/scope-members', (ask) => {
     ask.demand('role.manage', 'permission.manage')
-    if (flag(ask.body.enabled)) giveOnlyOwn(ask, TEAM_RIGHTS)
     const { id } = own(ask, 'group', ask.id, '班组不存在')
+    const within = TEAM_RIGHTS.map((key) => ({ key, scope_type: 'group', scope_id: id }))
+    if (flag(ask.body.enabled)) giveOnlyOwn(ask, within)
     return ask.db.change('group', id, { scope_enabled: Number(flag(ask.body.enabled)) })
   })
   api.get('/factory/roles', (ask) => {
