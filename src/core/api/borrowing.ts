@@ -1,10 +1,17 @@
-import { httpClient as http } from '../http/client'
+import { httpClient as http, path, type WriteOptions } from '../http/client'
 import type { ListReply } from '../http/readList'
 import type { BorrowingEntry } from '../model/bookkeeping'
+import { outbox } from '../outbox/outbox'
+
+export type NewBorrowing = Omit<BorrowingEntry, 'id' | 'status'>
 
 /** What a person lent and borrowed. */
 export const borrowingApi = {
   listBorrowing: (query?: { page?: number; pageSize?: number; type?: BorrowingEntry['type'] }) =>
     http.get<ListReply<BorrowingEntry>>('/borrowing', { params: query }),
   listOverdueBorrowing: () => http.get<{ list: BorrowingEntry[] }>('/borrowing/overdue'),
+  createBorrowing: (entry: NewBorrowing, options?: WriteOptions) =>
+    outbox.post<BorrowingEntry>('borrowing.create', '/borrowing', entry, options),
+  updateBorrowing: (id: number, changes: Partial<NewBorrowing>, options?: WriteOptions) =>
+    outbox.put<BorrowingEntry>('borrowing.update', path`/borrowing/${id}`, changes, options),
 }

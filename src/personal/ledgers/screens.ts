@@ -1,12 +1,13 @@
 import { coming, type Screens } from '@/shell/routing/screen'
 
 const categories = () => import('./categories/BookkeepingCategories.vue')
+const memo = () => import('./memo/Memo.vue')
 
 export default {
-  IndependentBorrowing: coming,
+  IndependentBorrowing: () => import('./borrowing/Borrowing.vue'),
   IndependentBookkeeping: coming,
   IndependentBookkeepingCategories: categories,
-  IndependentMemo: coming,
+  IndependentMemo: memo,
   SupplierPayments: coming,
   FactoryPersonalBookkeeping: coming,
   FactoryPersonalCategories: categories,
@@ -17,7 +18,7 @@ export default {
   FactoryBookkeepingAccounts: coming,
   FactoryBookkeepingCategories: categories,
   FactoryBookkeepingBudgets: coming,
-  FactoryMemo: coming,
+  FactoryMemo: memo,
   BonusManage: coming,
   FamilyLedger: coming,
 } satisfies Screens

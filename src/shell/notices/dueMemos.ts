@@ -27,9 +27,12 @@ export async function listDueMemos(): Promise<MemoItem[]> {
   return readList<MemoItem>(answer).filter(isDue)
 }
 
-export function memoReminderTitle({ title, content }: Pick<MemoItem, 'title' | 'content'>): string {
+export function memoReminderTitle(
+  { title, content }: Pick<MemoItem, 'title' | 'content'>,
+  unnamed = '备忘提醒',
+): string {
   const firstLine = content?.trim().split('\n', 1)[0]?.trim()
-  return title?.trim() || (firstLine || '备忘提醒').slice(0, 40)
+  return title?.trim() || (firstLine || unnamed).slice(0, 40)
 }
 
 /** Marks it done and tells the memo page. */

@@ -1,0 +1,69 @@
+import { expect, it } from 'vitest'
+import { button, KEPT, people, useApp } from './support'
+
+const app = useApp()
+
+interface Loan {
+  counterparty: string
+  amount: number
+  type: string
+}
+const loansWith = async (name: string) =>
+  (await app.ask<{ list: Loan[] }>(people.worker, '/borrowing')).list.filter(
+    ({ counterparty }) => counterparty === name,
+  )
+
+it('a memo is written, found by its tag, ticked off and deleted', async () => {
+  const page = await app.open('/memo?tab=todo', { as: people.worker })
+  await button(page, '添加备忘录').click()
+  const form = page.getByRole('dialog', { name: '添加备忘录' })
+  await form.getByLabel('正文').fill('  ')
+  await form.getByRole('button', { name: '添加', exact: true }).click()
+  await page.getByText('请输入备忘内容').first().waitFor()
+  await form.getByLabel('正文').fill('买菜\n鸡蛋 牛奶')
+  await form.getByRole('textbox', { name: '标签' }).fill('家里')
+  await form.getByRole('button', { name: '添加', exact: true }).click()
+  await form.waitFor({ state: 'hidden' })
+
+  await button(page, '家里').click()
+  const done = page.getByRole('checkbox')
+  await expect.poll(() => done.count()).toBe(1)
+  await page.getByText('鸡蛋 牛奶').waitFor()
+  await done.click()
+  await page.getByText('暂无待办').waitFor()
+
+  await page.getByRole('tab', { name: '已完成' }).click()
+  await button(page, '删除：买菜').click()
+  await page.getByRole('dialog', { name: '确认删除' }).getByRole('button', { name: '删除' }).click()
+  await page.getByText('暂无已完成').waitFor()
+  const { list } = await app.ask<{ list: { content: string }[] }>(people.worker, '/memos')
+  expect(list.filter(({ content }) => content.startsWith('买菜'))).toEqual([])
+})
+
+it('a loan noted without a connection is booked once, and can be corrected', async () => {
+  const page = await app.open('/borrowing', { as: people.worker })
+  await page.getByText('老赵').waitFor()
+  await button(page, '新增记录').click()
+  const form = page.getByRole('dialog', { name: '新增记录' })
+  await form.getByLabel('对方').fill('小李')
+  await form.getByLabel('金额').fill('-5')
+  await form.getByRole('button', { name: '保存' }).click()
+  await page.getByText('请输入有效金额').first().waitFor()
+  await form.getByLabel('金额').fill('1500')
+  await page.context().setOffline(true)
+  await form.getByRole('button', { name: '保存' }).click()
+  await page.getByText(KEPT).waitFor()
+  await page.getByRole('region', { name: '待同步的记录' }).getByText('小李').waitFor()
+
+  await page.context().setOffline(false)
+  const card = page.getByRole('button', { name: '编辑借支记录' }).filter({ hasText: '小李' })
+  await card.getByText('已到期').waitFor()
+  expect(await loansWith('小李')).toMatchObject([{ type: '借出', amount: 1500 }])
+
+  await card.click()
+  const edit = page.getByRole('dialog', { name: '编辑记录' })
+  await edit.getByLabel('金额').fill('1200.5')
+  await edit.getByRole('button', { name: '保存' }).click()
+  await card.getByText('1,200.50').waitFor()
+  expect(await loansWith('小李')).toMatchObject([{ type: '借出', amount: 1200.5 }])
+})

@@ -1,0 +1,41 @@
+import { borrowingApi } from '@/core/api/borrowing'
+import { todayIsoDate } from '@/core/format/dates'
+import { centsToYuan, yuanText } from '@/core/format/money'
+import { readFen } from '@/core/format/typedNumber'
+import type { BorrowingEntry } from '@/core/model/bookkeeping'
+import { useFormSheet } from '@/ui/forms/useFormSheet'
+
+const INCOMPLETE = '请填写完整信息'
+
+/** Money lent or borrowed, to be noted or, when the form is opened with an entry, to be corrected. */
+export const useBorrowingForm = () =>
+  useFormSheet({
+    fields: (entry?: BorrowingEntry) => ({
+      type: entry?.type ?? '借出',
+      counterparty: entry?.counterparty ?? '',
+      amount: entry ? String(entry.amount) : '',
+      dueDate: entry ? (entry.due_date ?? '').slice(0, 10) : todayIsoDate(),
+      note: entry?.note ?? '',
+    }),
+    wrong: ({ counterparty, amount }) => ({
+      对方: !counterparty.trim() && INCOMPLETE,
+      金额: !amount.trim() ? INCOMPLETE : !readFen(amount) && '请输入有效金额',
+    }),
+    body: ({ type, counterparty, amount, dueDate, note }) => ({
+      type,
+      counterparty: counterparty.trim(),
+      amount: centsToYuan(readFen(amount)),
+      due_date: dueDate || null,
+      note: note || null,
+    }),
+    send: (entry, options) =>
+      borrowingApi.createBorrowing(entry, {
+        ...options,
+        summary: `${entry.type} ${entry.counterparty} ${yuanText(entry.amount)}`,
+      }),
+    change: (changes, options, { id, counterparty }) =>
+      borrowingApi.updateBorrowing(id, changes, { ...options, summary: `借钱记录 ${counterparty}` }),
+    keptAs: 'borrowing.update',
+    done: (entry) => (entry ? '更新成功' : '新增成功'),
+    failed: '保存失败，请检查后重试',
+  })

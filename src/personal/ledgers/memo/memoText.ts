@@ -1,0 +1,26 @@
+import type { MemoItem } from '@/core/model/messages'
+import { memoReminderTitle } from '@/shell/notices/dueMemos'
+
+type MemoWords = Pick<MemoItem, 'title' | 'content'>
+
+const PREVIEW_LENGTH = 120
+
+export const memoDisplayTitle = (memo: MemoWords) => memoReminderTitle(memo, '无标题')
+
+/** What the title has not said yet; empty when that is nothing. */
+export function memoPreviewText({ title, content }: MemoWords): string {
+  const whole = (content ?? '').trim()
+  const named = title?.trim() ?? ''
+  const rest = !named
+    ? whole.split(/\r?\n/).slice(1).join('\n').trim()
+    : whole.startsWith(named)
+      ? whole.slice(named.length).replace(/^\r?\n+/, '')
+      : whole
+  return rest.length > PREVIEW_LENGTH ? `${rest.slice(0, PREVIEW_LENGTH)}…` : rest
+}
+
+export const tagsOf = ({ tags }: Pick<MemoItem, 'tags'>) =>
+  (tags ?? '')
+    .split(/[,，]/)
+    .map((tag) => tag.trim())
+    .filter(Boolean)

@@ -1,0 +1,25 @@
+import { messagesApi } from '@/core/api/messages'
+import type { MemoItem } from '@/core/model/messages'
+import { useFormSheet } from '@/ui/forms/useFormSheet'
+
+/** A memo to be written or, when the form is opened with one, to be changed. */
+export const useMemoForm = () =>
+  useFormSheet({
+    fields: (memo?: MemoItem) => ({
+      title: memo?.title ?? '',
+      content: memo?.content ?? '',
+      tags: memo?.tags ?? '',
+      remindAt: memo?.remind_at ?? '',
+    }),
+    wrong: ({ content }) => ({ 正文: !content.trim() && '请输入备忘内容' }),
+    body: ({ title, content, tags, remindAt }) => ({
+      title: title.trim() || null,
+      content: content.trim(),
+      tags: tags || null,
+      remind_at: remindAt || null,
+    }),
+    send: messagesApi.createMemo,
+    change: (changes, options, { id }) => messagesApi.updateMemo(id, changes, options),
+    done: (memo) => (memo ? '已更新' : '备忘已创建'),
+    failed: '操作失败',
+  })
