@@ -217,6 +217,12 @@ describe('a work order', () => {
     expect((await close('不再生产')).data).toMatchObject(closed)
     expect((await close('又一次')).data).toMatchObject(closed)
     expect((await plan(60)).status).toBe(400)
+
+    const [last] = (await get('worker', '/factory/records?pageSize=1')).list
+    await as.worker('DELETE', `/factory/records/${last.id}`, { reason: '数错了' })
+    const { list } = await get('boss', '/factory/dispatch-orders?status=completed&pageSize=100')
+    const taken = { status: 'completed', completed_quantity: 0, shortfall_quantity: 50 }
+    expect(list.find((row: Fields) => row.id === id)).toMatchObject(taken)
   })
 
   it('and a product are known by their labels', async () => {

@@ -380,6 +380,10 @@ function reopenOrder(ask: Ask, { dispatch_order_id, order_quantity }: OutputReco
   ask.db.change('dispatch_order', order.id, {
     completed_quantity,
     ...(reopened && { status: 'in_progress', completed_at: null }),
+    // Closed short, it stays closed, with more missing.
+    ...(order.shortfall_quantity && {
+      shortfall_quantity: tidy(Math.max(0, order.target_quantity - completed_quantity)),
+    }),
   })
 }
 
