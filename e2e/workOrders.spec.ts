@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { currentSalaryMonth } from '../src/core/format/salaryMonth'
-import { button, loseAnswer, people, useApp } from './support'
+import { button, KEPT, loseAnswer, people, useApp } from './support'
 
 const app = useApp()
 const PRODUCT = '加厚角码 30×30'
@@ -41,7 +41,7 @@ async function stock() {
     .reduce((sum, { quantity }) => sum + quantity, 0)
 }
 
-async function issue(page: Page, quantity: string, worker?: string) {
+async function issue(page: Page, quantity: string, worker?: string, said = '工单创建成功') {
   await button(page, '新建工单').click()
   await button(page, /^产品/).click()
   await button(page, new RegExp(`^${PRODUCT}`)).click()
@@ -52,7 +52,7 @@ async function issue(page: Page, quantity: string, worker?: string) {
     await button(page, new RegExp(`^${worker}`)).click()
   }
   await button(page, '创建工单').click()
-  await page.getByText('工单创建成功').last().waitFor()
+  await page.getByText(said).last().waitFor()
   await page.getByRole('dialog').waitFor({ state: 'detached' })
 }
 const newest = (page: Page) => page.getByRole('article', { name: PRODUCT }).first()
@@ -130,4 +130,20 @@ it('the month is closed for all open orders, and the boss is told how many they 
   expect(await orders('pending,accepted,in_progress')).toEqual([])
   const closed = (await orders('completed')).find(({ id }) => id === open[0]!.id)
   expect(closed).toMatchObject({ shortfall_quantity: 10, close_reason: '月底月结' })
+})
+
+it('an order that is issued without a connection waits in sight, and is issued once', async () => {
+  await handOut()
+  const before = (await orders()).length
+  const boss = await app.open('/factory/dispatch', { as: people.boss })
+  await boss.getByRole('article').first().waitFor()
+  const isCut = (url: URL) => url.pathname.endsWith('/factory/dispatch-orders')
+  await boss.route(isCut, (route) => (route.request().method() === 'POST' ? route.abort() : route.continue()))
+  await issue(boss, '70', undefined, KEPT)
+  await boss.getByRole('region', { name: '待上传' }).getByText('计划 70').waitFor()
+  await boss.unroute(isCut)
+  await boss.evaluate(() => void dispatchEvent(new Event('online')))
+  await boss.getByRole('region', { name: '待上传' }).waitFor({ state: 'detached' })
+  await newest(boss).getByText('70', { exact: true }).first().waitFor()
+  expect((await orders()).length).toBe(before + 1)
 })

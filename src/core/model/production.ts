@@ -108,6 +108,7 @@ export interface DispatchOrder {
   remark?: string | null
   status: DispatchStatus
   close_reason?: string | null
+  idempotency_key?: string
   created_at?: string
   completed_at?: string | null
 }

@@ -1,4 +1,4 @@
-import { onScopeDispose, shallowRef } from 'vue'
+import { computed, onScopeDispose, shallowRef } from 'vue'
 import { isOpen, listOutboxItems, subscribeOutbox } from '@/core/outbox/outbox'
 
 /**
@@ -22,4 +22,15 @@ export function useWaiting<Body extends object>(domain: string) {
   onScopeDispose(subscribeOutbox(({ item }) => void (item?.domain === domain && look())))
   void look()
   return waiting
+}
+
+/** Without what stands in the list already: there only the answer got lost. */
+export function useUnbooked<Body extends object>(
+  domain: string,
+  booked: () => { idempotency_key?: string }[] | undefined,
+) {
+  const waiting = useWaiting<Body>(domain)
+  return computed(() =>
+    waiting.value.filter(({ key }) => !booked()?.some(({ idempotency_key }) => idempotency_key === key)),
+  )
 }

@@ -26,6 +26,8 @@ interface Order extends Fields {
   unit: string
   target_quantity: number
   completed_quantity: number
+  /** Written off when the order was closed short. */
+  shortfall_quantity?: number
   unit_price: number
   assignee_id: number | null
   status: string
@@ -82,6 +84,7 @@ export function answerDispatch(api: Api) {
       issuer_name: ask.user.nickname,
       remark: text(body.remark) || null,
       status: 'pending',
+      idempotency_key: ask.writeKey,
     })
   })
 
