@@ -17,6 +17,7 @@ export const HISTORIES = {
   dispatch_order: [['assignee_id'], ['status'], ['product_id']],
   production_batch: [['production_date']],
   quality_check: [],
+  quality_defect: [['check_id']],
   tool_loan: [['status']],
   tool_issue: [['machine_id']],
   deleted_output: [['record_id'], ['user_id']],

@@ -11,6 +11,7 @@ import { seedContracts, seedWorkReports } from './staffPapers'
 import { seedOrders, seedTickets } from './orders'
 import { paySalaries, seedRoles, seedTeams, seedTiers, seedWorkers } from './people'
 import { seedPresence } from './presence'
+import { seedQuality } from './quality'
 import { seedTrade } from './trade'
 
 /** The demonstration factory: two months of work that ends today. */
@@ -56,6 +57,7 @@ export function seedFactory(db: Database, factoryId: number, staff: Account[], p
   const endOfMonth = addDays(`${today().slice(0, 7)}-01`, -1)
   judgeMonth(history, history.lastMonth, history.at(endOfMonth, 1100))
   seedTrade(history, made.output, materials, products, warehouses.goods)
+  seedQuality(history, products)
   seedAccounts({ db, factoryId })
   seedNotices(history, byRole('boss'), teams[0]!)
   seedAudit(history, byRole('boss'))

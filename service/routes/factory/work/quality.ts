@@ -1,47 +1,146 @@
-import type { Api } from '../../../api'
-import { today } from '../../../clock'
-import type { Row } from '../../../database'
-import { sum } from '../../../fields'
+import type { Api, Ask } from '../../../api'
+import { addDays, today } from '../../../clock'
+import { asked, since } from '../../../conditions'
+import type { Fields, Row } from '../../../database'
+import { number, sum, text } from '../../../fields'
 import { refuse } from '../../../refusal'
-import { resource } from '../../../resource'
-import { figures, own, ownRows, positive } from '../base/shared'
+import { groupBy, own, ownPage, ownRows } from '../base/shared'
 
+interface Check extends Fields {
+  batch_no: string
+  product_id: number
+  product_name: string
+  check_type: string
+  total_qty: number
+  pass_qty: number | null
+  defect_qty: number | null
+  result: 'pending' | 'pass' | 'fail'
+}
+interface Defect extends Fields {
+  check_id: number
+  defect_type: string
+  qty: number
+}
 declare module '../../../database' {
   interface Kinds {
-    quality_check: Fields
-    quality_defect: Fields
+    quality_check: Check
+    quality_defect: Defect
   }
 }
 
-export function answerQuality(api: Api) {
-  const withPassRate = (row: Row) => {
-    const total = Number(row.total_qty)
-    const passed = row.pass_qty == null ? undefined : Number(row.pass_qty)
-    return {
-      ...row,
-      pass_rate: passed === undefined || !total ? null : Math.round((passed / total) * 1000) / 10,
-    }
+const CHECK_TYPES = ['incoming', 'in_process', 'outgoing']
+const MOST_PIECES = 1e8
+const TREND_MONTHS = 6
+
+const oneDecimal = (rate: number) => Math.round(rate * 10) / 10
+const rateOf = ({ pass_qty, total_qty }: Check) => (Number(pass_qty) / total_qty) * 100
+const withPassRate = (check: Row<Check>) => ({
+  ...check,
+  pass_rate: check.result === 'pending' ? null : oneDecimal(rateOf(check)),
+})
+
+function pieces(value: unknown, least: number, demand: string) {
+  const count = number(value)
+  return Number.isInteger(count) && count >= least && count < MOST_PIECES ? count : refuse(demand)
+}
+
+const averageRate = (checks: Check[]) =>
+  checks.length ? oneDecimal(sum(checks, rateOf) / checks.length) : null
+
+/** This month's figures, and the rate of the last months; a batch without a result counts nowhere. */
+function statistics(ask: Ask) {
+  const month = today().slice(0, 7)
+  let first = month
+  for (let back = 1; back < TREND_MONTHS; back++) first = addDays(`${first}-01`, -1).slice(0, 7)
+  const checks = ownRows(ask, 'quality_check', { created_at: since(first) }).filter(
+    ({ result }) => result !== 'pending',
+  )
+  const monthOf = ({ created_at }: Row<Check>) => created_at.slice(0, 7)
+  const current = checks.filter((check) => monthOf(check) === month)
+  const defects = ownRows(ask, 'quality_defect', { created_at: since(month) })
+  return {
+    avg_pass_rate: averageRate(current),
+    total_checks: current.length,
+    by_type: [...groupBy(current, ({ check_type }) => check_type)].map(([check_type, rows]) => ({
+      check_type,
+      avg_rate: averageRate(rows),
+      total_checks: rows.length,
+    })),
+    top_defects: [...groupBy(defects, ({ defect_type }) => defect_type)]
+      .map(([defect_name, rows]) => ({ defect_name, count: sum(rows, ({ qty }) => qty) }))
+      .sort((one, other) => other.count - one.count)
+      .slice(0, 5),
+    by_month: [...groupBy(checks, monthOf)]
+      .map(([month, rows]) => ({ month, avg_rate: averageRate(rows) }))
+      .sort((one, other) => one.month.localeCompare(other.month)),
   }
+}
+
+/** Inspection batches: opened for a product, given their result once, and then the defects that were found. */
+export function answerQuality(api: Api) {
+  api.get('/quality/stats', (ask) => {
+    ask.demand('quality.read')
+    return statistics(ask)
+  })
+  api.get('/quality/checks', (ask) => {
+    ask.demand('quality.read')
+    const { check_type, result } = ask.query
+    const where = {
+      ...(check_type && { check_type: asked(check_type) }),
+      ...(result && { result: asked(result) }),
+    }
+    const { list, total } = ownPage(ask, 'quality_check', where, { searched: ['product_name', 'batch_no'] })
+    return { list: list.map(withPassRate), total }
+  })
   api.get('/quality/checks/:id', (ask) => {
     ask.demand('quality.read')
     const check = own(ask, 'quality_check', ask.id)
     return { check: withPassRate(check), defects: ownRows(ask, 'quality_defect', { check_id: check.id }) }
   })
-  resource(api, '/quality/checks', 'quality_check', {
-    read: ['quality.read'],
-    write: ['quality.check.create', 'quality.result.submit'],
-    filters: ['check_type', 'result'],
-    searched: ['product_name', 'batch_no'],
-    defaults: { check_type: 'in_process', result: 'pending' },
-    view: () => withPassRate,
-    check(fields, ask, before) {
-      const product = own(ask, 'product', fields.product_id, '请选择产品')
-      const total_qty = positive(fields.total_qty, '请填写检验数量')
-      const found = figures(fields, 'pass_qty', 'defect_qty')
-      if (sum(Object.values(found), Number) > total_qty) refuse('合格与不合格之和超过检验数量')
-      const serial = String(ask.db.count('quality_check', { factory_id: ask.factoryId }) + 1).padStart(4, '0')
-      const batch_no = before?.batch_no ?? `QC${today().replaceAll('-', '')}-${serial}`
-      return { ...fields, ...found, product_name: product.name, total_qty, batch_no }
-    },
+  api.post('/quality/checks', (ask) => {
+    ask.demand('quality.check.create')
+    const { product_id, check_type, total_qty } = ask.body
+    const product = own(ask, 'product', product_id, '请选择产品')
+    const serial = String(ask.db.count('quality_check', { factory_id: ask.factoryId }) + 1).padStart(4, '0')
+    return withPassRate(
+      ask.db.insert('quality_check', {
+        factory_id: ask.factoryId,
+        user_id: ask.user.id,
+        batch_no: `QC${today().replaceAll('-', '')}-${serial}`,
+        product_id: product.id,
+        product_name: text(product.name),
+        check_type: CHECK_TYPES.find((type) => type === check_type) ?? refuse('请选择检验类型'),
+        total_qty: pieces(total_qty, 1, '数量必须大于0'),
+        pass_qty: null,
+        defect_qty: null,
+        result: 'pending',
+      }),
+    )
+  })
+  api.put('/quality/checks/:id', (ask) => {
+    ask.demand('quality.result.submit')
+    const check = own(ask, 'quality_check', ask.id)
+    const demand = `合格数+不良数必须等于${check.total_qty}`
+    const pass_qty = pieces(ask.body.pass_qty, 0, demand)
+    const defect_qty = pieces(ask.body.defect_qty, 0, demand)
+    if (pass_qty + defect_qty !== check.total_qty) refuse(demand)
+    if (check.result !== 'pending') {
+      if (check.pass_qty !== pass_qty) refuse('该批次已提交检验结果，不能再改', 409)
+      return withPassRate(check)
+    }
+    const result = defect_qty ? 'fail' : 'pass'
+    return withPassRate(ask.db.change('quality_check', check.id, { pass_qty, defect_qty, result }))
+  })
+  api.post('/quality/defects', (ask) => {
+    ask.demand('quality.defect.create')
+    const check = own(ask, 'quality_check', ask.body.check_id)
+    if (check.result === 'pending') refuse('请先提交检验结果')
+    return ask.db.insert('quality_defect', {
+      factory_id: ask.factoryId,
+      user_id: ask.user.id,
+      check_id: check.id,
+      defect_type: text(ask.body.defect_type, 50) || refuse('请输入缺陷名称'),
+      qty: pieces(ask.body.qty, 1, '数量必须大于0'),
+    })
   })
 }

@@ -1,0 +1,28 @@
+import type { StatusTable } from '@/ui/lists/StatusTag.vue'
+
+export const CHECK_TYPES: Record<string, string> = {
+  incoming: '来料检验',
+  in_process: '过程检验',
+  outgoing: '出货检验',
+}
+export const checkTypeLabel = (type?: string | null) => (type ? (CHECK_TYPES[type] ?? type) : '—')
+
+export const RESULTS: StatusTable = {
+  pending: ['待检验', 'warn'],
+  pass: ['合格', 'good'],
+  fail: ['不合格', 'bad'],
+}
+/** A state that this page doesn't know has no result yet. */
+export const resultOf = (result?: string | null) =>
+  result === 'pass' || result === 'fail' ? result : 'pending'
+
+const readRate = (rate: unknown) => (rate == null || rate === '' ? Number.NaN : Number(rate))
+export function rateText(rate: unknown) {
+  const percent = readRate(rate)
+  return Number.isFinite(percent) ? `${percent.toFixed(1)}%` : '—'
+}
+export function rateColour(rate: unknown) {
+  const percent = readRate(rate)
+  if (percent >= 95) return 'var(--primary)'
+  return percent >= 80 ? 'var(--warning)' : 'var(--danger)'
+}
