@@ -1,7 +1,7 @@
 import { type Account, changeAccount, type FactoryRole } from '../accounts'
 import { anyKind, type Database, type Row } from '../database'
 import { type Books, groupBy } from '../routes/factory/base/shared'
-import { openAccounts, openYear } from '../routes/factory/office/ledger'
+import { openAccounts, openYear, writeVoucher } from '../routes/factory/office/ledger'
 import { addDays, today } from '../clock'
 import { judgeMonth } from '../routes/factory/people/reputation'
 import { type Chronicle, chronicle } from './chronicle'
@@ -63,12 +63,30 @@ export function seedFactory(db: Database, factoryId: number, staff: Account[], p
   seedAudit(history, byRole('boss'))
 }
 
+/** What no sale and no purchase tells of, each some days old and as far as it has come. */
+const BY_HAND = [
+  [9, '支付厂房租金', '6602', 18_000_00, 'posted'],
+  [6, '购入冲床模具', '1601', 26_800_00, 'reviewed'],
+  [3, '支付车间电费', '6602', 6_432_50, 'submitted'],
+  [1, '办公用纸和墨盒', '6602', 386_00, 'draft'],
+] as const
+
 /** The accounts, with the last year that can have been closed by now. */
 function seedAccounts(books: Books) {
-  openAccounts(books)
+  const ids = new Map(openAccounts(books).map(({ code, id }) => [code, id]))
   const year = Number(addDays(today(), -90).slice(0, 4))
   for (const { id } of openYear(books, year - 1)) books.db.change('ledger_month', id, { status: 'closed' })
   for (const open of new Set([year, Number(today().slice(0, 4))])) openYear(books, open)
+  for (const [daysAgo, description, code, fen, status] of BY_HAND)
+    writeVoucher(books, {
+      business_date: addDays(today(), -daysAgo),
+      description,
+      status,
+      lines: [
+        { account_id: ids.get(code)!, debit: fen, credit: 0 },
+        { account_id: ids.get('1002')!, debit: 0, credit: fen },
+      ],
+    })
 }
 
 function seedSettings({ db, keep }: Chronicle, factoryId: number) {

@@ -1,3 +1,4 @@
+import { uniqueKey } from '@/platform/device/keys'
 import { monthOf } from './dates'
 import { centsToYuan, formatNumberGrouped, formatYuanText } from './money'
 
@@ -5,6 +6,9 @@ export { errorText as apiErrorMessage } from '../http/errors'
 export { readList as unwrapList } from '../http/readList'
 
 export const FINANCE_PERMISSIONS = { READ: 'finance.report.view', MANAGE: 'finance.manage' } as const
+
+/** "finance.voucher.create:" and what no other write has. */
+export const makeIdempotencyKey = (action = 'finance') => uniqueKey(`${action}:`)
 
 export const PROFIT_BASES = [
   { key: 'operating', label: '经营利润', desc: '现有经营报表口径，供日常经营趋势参考' },

@@ -3,9 +3,9 @@ import { coming, type Screens } from '@/shell/routing/screen'
 export default {
   BossPurchases: () => import('@/factory/trade/purchases/BossPurchases.vue'),
   BossSales: () => import('@/factory/trade/sales/BossSales.vue'),
-  FinanceHome: coming,
-  FinanceReports: coming,
-  FinanceVouchers: coming,
+  FinanceHome: () => import('@/factory/trade/finance/FinanceHome.vue'),
+  FinanceReports: () => import('@/factory/trade/statements/FinanceReports.vue'),
+  FinanceVouchers: () => import('@/factory/trade/vouchers/FinanceVouchers.vue'),
   BossFinance: coming,
   AccountPeriod: coming,
   SettlementReminders: coming,

@@ -7,12 +7,13 @@ import { useRoute, useRouter } from 'vue-router'
  *
  *     const tab = useAddressTab(['products', 'pricing', 'report'])
  *
- * Where the address has other words for them, `wordOf` tells these.
+ * Where the address has other words for them, `wordOf` tells these; what else is to stand there with a tab, `beside`.
  */
 export function useAddressTab<Tab extends string>(
   tabs: readonly Tab[],
   key = 'tab',
   wordOf: (tab: Tab, place: number) => string = (tab) => tab,
+  beside?: () => Record<string, string>,
 ) {
   const route = useRoute()
   const router = useRouter()
@@ -27,7 +28,11 @@ export function useAddressTab<Tab extends string>(
     set(tab) {
       open.value = tab
       void router.replace({
-        query: { ...route.query, [key]: tab === tabs[0] ? undefined : wordOf(tab, tabs.indexOf(tab)) },
+        query: {
+          ...route.query,
+          ...beside?.(),
+          [key]: tab === tabs[0] ? undefined : wordOf(tab, tabs.indexOf(tab)),
+        },
         hash: route.hash,
       })
     },

@@ -97,6 +97,39 @@ it('the balance sheet balances after 1,000 random documents, and the accounts ag
   close()
 }, 120_000)
 
+it('a credit sale, its two equal returns and two receipts are in the accounts to the fen after each', async () => {
+  const { boss, get, report, close } = await tryAccounts()
+  const look = async () => {
+    const [income, flow, debt] = [
+      await report('income-statement'),
+      await report('cash-flow'),
+      await get(`${finance}/reconciliation/receivable`),
+    ]
+    expect(debt.status).toBe('balanced')
+    return [income.revenueCents, flow.endingCashCents, debt.detailCents] as number[]
+  }
+  const before = await look()
+  const moved = async () => (await look()).map((fen, at) => fen - before[at]!)
+  const terms = { payment_mode: 'credit', payment_days: 30 }
+  const sale = { product_name: '旧货架', quantity: 7, unit_price: 0.335, ...terms }
+  const { id } = (await boss('POST', '/factory/sales', sale)).data
+  expect(await moved()).toEqual([235, 0, 235])
+  const give = () => boss('POST', `/factory/sales/${id}/return`, { return_qty: 2, reason: '客户拒收' })
+  const receive = (amount: number, key: string) =>
+    boss('POST', `/factory/sales-receivables/${id}/receive`, { amount }, { 'idempotency-key': key })
+  await give()
+  expect(await moved()).toEqual([168, 0, 168])
+  await give()
+  expect(await moved()).toEqual([101, 0, 101])
+  await receive(0.5, 'first')
+  // Its answer got lost, and it comes again.
+  await receive(0.5, 'first')
+  expect(await moved()).toEqual([101, 50, 51])
+  await receive(0.51, 'second')
+  expect(await moved()).toEqual([101, 101, 0])
+  close()
+})
+
 it('a voucher counts once it is posted, each step follows the one before, and a reversal takes it back', async () => {
   const { boss, report, draft, close } = await tryAccounts()
   const spent = async () => (await report('income-statement')).periodExpenseCents

@@ -1,0 +1,76 @@
+import { makeIdempotencyKey } from '../format/finance'
+import { httpClient as http, path, type WriteOptions } from '../http/client'
+import { readList } from '../http/readList'
+import type {
+  BalanceSheet,
+  CashFlowStatement,
+  FinanceAccount,
+  FinancePeriod,
+  IncomeStatement,
+  ReconciliationResult,
+  TrialBalance,
+  Voucher,
+  VoucherDraft,
+} from '../model/finance'
+import type { Id } from './types'
+
+/** Services name their figures `revenueCents` or `revenue_cents`; the first holds where both are there. */
+function inCamelCase<T extends object>(answer: object | null | undefined) {
+  const named: Record<string, unknown> = {}
+  for (const [name, value] of Object.entries(answer ?? {})) {
+    const camel = name.replace(/_(\w)/g, (_, letter: string) => letter.toUpperCase())
+    if (camel === name || named[camel] == null) named[camel] = value ?? named[camel]
+  }
+  return named as T
+}
+
+const BASE = '/factory/finance'
+const statement =
+  <T extends object>(name: string) =>
+  async (params: { period: string }) =>
+    inCamelCase<T>(await http.get<object>(`${BASE}/reports/${name}`, { params }))
+const rowsOf = async <T extends object>(address: string, params?: object) =>
+  readList<object | string>(await http.get(address, { params })).map((row) =>
+    typeof row === 'string' ? row : inCamelCase<T>(row),
+  )
+
+/** Each write has a key, of its own unless the caller keeps one for the same entry. */
+function write<T = unknown>(action: string, address: string, body: object = {}, options: WriteOptions = {}) {
+  const idempotencyKey = options.idempotencyKey || makeIdempotencyKey(action)
+  return http.post<T>(address, body, { ...options, idempotencyKey })
+}
+const step = (name: string) => (id: Id, body?: object, options?: WriteOptions) =>
+  write(`finance.voucher.${name}:${id}`, path`/factory/finance/vouchers/${id}/${name}`, body, options)
+
+/** The formal accounts: accounts, months, vouchers and the statements made of them. */
+export const financeApi = {
+  getFinanceAccounts: (params?: object) =>
+    rowsOf<FinanceAccount>(`${BASE}/accounts`, params) as Promise<FinanceAccount[]>,
+  initFinanceAccounts: (body?: object, options?: WriteOptions) =>
+    write('finance.accounts.init', `${BASE}/accounts/init`, body, options),
+  /** Some services tell only the months, as texts. */
+  getFinancePeriods: async (params?: object): Promise<FinancePeriod[]> =>
+    (await rowsOf<FinancePeriod>(`${BASE}/periods`, params))
+      .map((row) => (typeof row === 'string' ? { period: row } : row))
+      .filter(({ period }) => period),
+  initFinancePeriods: (body?: object, options?: WriteOptions) =>
+    write('finance.periods.init', `${BASE}/periods/init`, body, options),
+
+  listVouchers: (params?: object) => rowsOf<Voucher>(`${BASE}/vouchers`, params) as Promise<Voucher[]>,
+  createVoucher: (body: VoucherDraft, options?: WriteOptions) =>
+    write('finance.voucher.create', `${BASE}/vouchers`, body, options),
+  submitVoucher: step('submit'),
+  approveVoucher: step('approve'),
+  rejectVoucher: step('reject'),
+  postVoucher: step('post'),
+  reverseVoucher: step('reverse'),
+
+  getTrialBalance: statement<TrialBalance>('trial-balance'),
+  getIncomeStatement: statement<IncomeStatement>('income-statement'),
+  getBalanceSheet: statement<BalanceSheet>('balance-sheet'),
+  getCashFlow: statement<CashFlowStatement>('cash-flow'),
+  getReconciliation: async (kind: 'receivable' | 'payable', params?: object) =>
+    inCamelCase<ReconciliationResult>(
+      await http.get<object>(path`/factory/finance/reconciliation/${kind}`, { params }),
+    ),
+}

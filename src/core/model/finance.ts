@@ -1,0 +1,90 @@
+/** Amounts of the formal accounts are whole fen. */
+export type AmountCents = number
+
+export interface FinanceAccount {
+  id: number
+  code: string
+  name: string
+  /** A heading takes no lines; whatever doesn't say so takes them. */
+  isPostable?: boolean | 0 | 1
+}
+
+export interface FinancePeriod {
+  /** "YYYY-MM" */
+  period: string
+  status?: string
+}
+
+export interface Voucher {
+  id: number
+  voucherNo?: string
+  businessDate: string
+  status: string
+  description?: string
+  debitTotalCents?: AmountCents
+}
+
+export interface VoucherDraft {
+  period: string
+  businessDate: string
+  description?: string
+  lines: { accountId: number; debitCents: AmountCents; creditCents: AmountCents }[]
+}
+
+export interface TrialBalanceRow {
+  accountId: number
+  code: string
+  name: string
+  openingDebit: AmountCents
+  openingCredit: AmountCents
+  periodDebit: AmountCents
+  periodCredit: AmountCents
+  endingDebit: AmountCents
+  endingCredit: AmountCents
+}
+
+export interface TrialBalance {
+  rows?: TrialBalanceRow[]
+  debitTotal?: AmountCents
+  creditTotal?: AmountCents
+  balanced?: boolean
+}
+
+export interface IncomeStatement {
+  rows?: { code: string; label?: string; amountCents: AmountCents }[]
+  revenueCents?: AmountCents
+  cogsCents?: AmountCents
+  periodExpenseCents?: AmountCents
+  preTaxProfitCents?: AmountCents
+}
+
+export interface BalanceSheetRow {
+  code: string
+  endingCents: AmountCents
+}
+
+export interface BalanceSheet {
+  assetRows?: BalanceSheetRow[]
+  liabilityRows?: BalanceSheetRow[]
+  equityRows?: BalanceSheetRow[]
+  assetsCents?: AmountCents
+  liabilitiesCents?: AmountCents
+  equityCents?: AmountCents
+  balanced?: boolean
+}
+
+export interface CashFlowStatement {
+  operatingInCents?: AmountCents
+  operatingOutCents?: AmountCents
+  investingInCents?: AmountCents
+  investingOutCents?: AmountCents
+  financingInCents?: AmountCents
+  financingOutCents?: AmountCents
+  netChangeCents?: AmountCents
+  endingCashCents?: AmountCents
+}
+
+export interface ReconciliationResult {
+  detailCents?: AmountCents
+  status?: 'balanced' | 'difference' | 'unavailable'
+}
