@@ -92,8 +92,8 @@ const CHANGED_AT: Record<string, DataChangedType[]> = {
   '/factory/dispatch-orders/complete': ['dispatch', 'record', 'inventory'],
   '/factory/equipment': ['equipment'],
   '/factory/tool-machines': ['equipment'],
-  '/factory/tool-loans': ['equipment'],
-  '/factory/tool-issues': ['equipment'],
+  '/factory/tool-loans': ['equipment', 'inventory'],
+  '/factory/tool-issues': ['equipment', 'inventory'],
   '/quality': ['quality'],
 
   '/factory/settings': ['settings'],

@@ -2,7 +2,7 @@ import { coming, type Screens } from '@/shell/routing/screen'
 
 export default {
   BossWarehouse: () => import('./warehouse/BossWarehouse.vue'),
-  ToolLending: coming,
+  ToolLending: () => import('./tool-lending/ToolLending.vue'),
   InventoryManage: () => import('./inventory/InventoryManage.vue'),
   ProductionCard: coming,
   QualityManage: () => import('./quality/QualityManage.vue'),

@@ -2,7 +2,7 @@ import type { Api, Ask } from '../../../api'
 import { now, today } from '../../../clock'
 import { oneOf } from '../../../conditions'
 import type { Fields, Row } from '../../../database'
-import { text, tidy } from '../../../fields'
+import { isDay, text, tidy } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { resource } from '../../../resource'
 import { byId, own, ownPage, ownRows, positive } from '../base/shared'
@@ -51,7 +51,10 @@ export function answerTools(api: Api) {
   })
   api.get('/factory/tool-machines/:id/history', (ask) => {
     ask.demand(...read)
-    const issues = ownRows(ask, 'tool_issue', { machine_id: own(ask, 'tool_machine', ask.id).id })
+    // Some are entered days later.
+    const issues = ownRows(ask, 'tool_issue', { machine_id: own(ask, 'tool_machine', ask.id).id }).sort(
+      (a, b) => String(a.issue_time).localeCompare(String(b.issue_time)) || a.id - b.id,
+    )
     const list = issues.map((issue, index) => {
       const before = issues[index - 1]
       const days =
@@ -84,7 +87,7 @@ export function answerTools(api: Api) {
       machine_id: body.machine_id ? own(ask, 'tool_machine', body.machine_id, '机器不存在').id : null,
       user_name: text(body.user_name),
       [who]: text(body[who]) || refuse('请填写领取人'),
-      [time]: text(body[time]) || now(),
+      [time]: momentOf(body[time]),
       quantity,
       ...more,
     }
@@ -110,7 +113,7 @@ export function answerTools(api: Api) {
   })
   api.post('/factory/tool-loans', (ask) =>
     takeOut(ask, 'tool_loan', 'borrower', 'loan_time', {
-      expected_return: text(ask.body.expected_return) || null,
+      expected_return: dueDay(ask.body.expected_return),
       returned_quantity: 0,
       status: 'borrowed',
     }),
@@ -127,7 +130,7 @@ export function answerTools(api: Api) {
       loan_id: loan.id,
       quantity,
       condition,
-      return_time: text(ask.body.return_time) || now(),
+      return_time: momentOf(ask.body.return_time),
     })
     if (condition === 'good')
       moveStock(ask, {
@@ -147,6 +150,18 @@ export function answerTools(api: Api) {
     return { list: list.map(named(ask)), total }
   })
   api.post('/factory/tool-issues', (ask) => takeOut(ask, 'tool_issue', 'recipient', 'issue_time'))
+}
+
+/** As it was typed: a day, and mostly a time. */
+function momentOf(typed: unknown) {
+  const moment = text(typed).replace('T', ' ')
+  const isMoment = isDay(moment.slice(0, 10)) && /^( ([01]\d|2[0-3])(:[0-5]\d){1,2})?$/.test(moment.slice(10))
+  return !moment ? now() : isMoment ? moment : refuse('时间格式不正确，如 2026-01-01 08:30')
+}
+
+function dueDay(typed: unknown) {
+  const day = text(typed)
+  return !day ? null : isDay(day) ? day : refuse('预计归还日期不正确，如 2026-01-01')
 }
 
 const withOverdue = <T extends Fields>(loan: T) => {

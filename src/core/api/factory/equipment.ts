@@ -1,19 +1,23 @@
 import { httpClient as http, path, type WriteOptions } from '@/core/http/client'
+import type { ListReply } from '@/core/http/readList'
+import type { ToolIssue, ToolLoan, ToolMachine, ToolMachineUse } from '@/core/model/tools'
 import { outbox } from '@/core/outbox/outbox'
 import type { Body, Id, Query } from '../types'
 
 /** Tools and machines. */
 export const equipmentApi = {
-  toolMachines: () => http.get('/factory/tool-machines'),
+  toolMachines: () => http.get<ListReply<ToolMachine>>('/factory/tool-machines'),
   toolMachineCreate: (body: Body, options?: WriteOptions) =>
     http.post('/factory/tool-machines', body, options),
-  toolMachineHistory: (id: Id) => http.get(path`/factory/tool-machines/${id}/history`),
+  toolMachineHistory: (id: Id) =>
+    http.get<ListReply<ToolMachineUse>>(path`/factory/tool-machines/${id}/history`),
   toolLoans: (query: Query = {}) => http.get('/factory/tool-loans', { params: query }),
-  toolLoansOutstanding: () => http.get('/factory/tool-loans/outstanding'),
+  toolLoansOutstanding: () => http.get<ListReply<ToolLoan>>('/factory/tool-loans/outstanding'),
   toolLoanCreate: (body: Body, options?: WriteOptions) => http.post('/factory/tool-loans', body, options),
   toolLoanReturn: (id: Id, body: Body, options?: WriteOptions) =>
     http.post(path`/factory/tool-loans/${id}/returns`, body, options),
-  toolIssues: (query: Query = {}) => http.get('/factory/tool-issues', { params: query }),
+  toolIssues: (query: Query = {}) =>
+    http.get<ListReply<ToolIssue>>('/factory/tool-issues', { params: query }),
   toolIssueCreate: (body: Body, options?: WriteOptions) => http.post('/factory/tool-issues', body, options),
   equipment: (query?: Query) => http.get('/factory/equipment', { params: query }),
   addEquipment: (body: Body, options?: WriteOptions) =>

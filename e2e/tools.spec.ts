@@ -1,0 +1,36 @@
+import { expect, it } from 'vitest'
+import { button, loseAnswer, people, useApp } from './support'
+
+const app = useApp()
+
+it('a keeper lends tools once though the answer got lost, and some come back', async () => {
+  const held = async () =>
+    (
+      await app.ask<{ list: { item_name: string; quantity: number }[] }>(people.boss, '/factory/inventory')
+    ).list.find(({ item_name }) => item_name === '加厚角码 30×30')!.quantity
+  const before = await held()
+  const page = await app.open('/factory/tool-lending', { as: people.warehouse })
+  await page.getByText('暂无在借工具').waitFor()
+  await button(page, '借出登记').click()
+  await button(page, '确认借出').click()
+  await page.getByText('借用人和数量必填').first().waitFor()
+  await button(page, /^工具编号/).click()
+  await button(page, /^加厚角码 30×30/).click()
+  await button(page, /^工具仓编号/).click()
+  await button(page, /^成品仓/).click()
+  await page.getByLabel('借用人').fill('王芳')
+  await page.getByLabel('数量').fill('5')
+  await loseAnswer(page, '**/factory/tool-loans')
+  await button(page, '确认借出').click()
+  await page.getByText('没收到回音').waitFor()
+  await button(page, '确认借出').click()
+  await page.getByText('借出登记成功').waitFor()
+  await page.getByText('借出：5（已还 0）').waitFor()
+  expect(await held()).toBe(before - 5)
+
+  await button(page, '归还').click()
+  await page.getByLabel('数量').fill('2')
+  await button(page, '确认归还').click()
+  await page.getByText('借出：5（已还 2）').waitFor()
+  expect(await held()).toBe(before - 3)
+})

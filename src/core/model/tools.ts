@@ -1,0 +1,42 @@
+/** Tools that somebody has and is to bring back. */
+export interface ToolLoan {
+  id: number
+  product_id: number
+  product_name?: string | null
+  borrower: string
+  /** Who works with them, where that is somebody else. */
+  user_name?: string | null
+  machine_name?: string | null
+  quantity: number
+  returned_quantity?: number | null
+  /** "borrowed" until something has come back. */
+  status: string
+  overdue_days?: number | null
+}
+
+/** Tools that were handed out for good. */
+export interface ToolIssue {
+  id: number
+  product_id: number
+  product_name?: string | null
+  recipient: string
+  user_name?: string | null
+  machine_name?: string | null
+  quantity: number
+  issue_time?: string | null
+}
+
+export interface ToolMachine {
+  id: number
+  name: string
+  code?: string | null
+}
+
+/** Tools that were handed out for a machine, and how long after those before. */
+export interface ToolMachineUse {
+  id: number
+  happened_at?: string | null
+  actor: string
+  quantity: number
+  interval_days?: number | null
+}

@@ -1,0 +1,22 @@
+import { expect, it } from 'vitest'
+import { emptyHandOut, handOutBody, toolEntry, wrongInHandOut } from './toolForms'
+
+it('sends an entry without a time as of its first press, however often it goes out', () => {
+  const first = new Date(2026, 2, 5, 14, 7, 9).getTime()
+  const options = { idempotencyKey: `web-loan:${first}-ab12cd34` }
+  expect(toolEntry({ loan_time: '' }, options, 'loan_time')).toEqual({
+    loan_time: '2026-03-05 14:07:09',
+    idempotency_key: options.idempotencyKey,
+  })
+  expect(toolEntry({ loan_time: '2026-03-01 08:30' }, options, 'loan_time').loan_time).toBe(
+    '2026-03-01 08:30',
+  )
+  expect(toolEntry({ name: '冲床' }, options)).not.toHaveProperty('loan_time')
+})
+
+it('asks for who takes how many, and leaves out what was left empty', () => {
+  const typed = { ...emptyHandOut(), taker: '王芳' }
+  expect(wrongInHandOut(typed, 'loan')).toEqual({ 借用人: false, 数量: '借用人和数量必填' })
+  const body = JSON.stringify(handOutBody({ ...typed, quantity: '1.5' }, 'issue'))
+  expect(body).toBe('{"product_id":0,"warehouse_id":0,"recipient":"王芳","quantity":1.5,"issue_time":""}')
+})

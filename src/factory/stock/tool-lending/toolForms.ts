@@ -1,0 +1,90 @@
+import { factoryApi } from '@/core/api/factory'
+import { formatDateTime } from '@/core/format/dates'
+import { readDecimal } from '@/core/format/typedNumber'
+import type { WriteOptions } from '@/core/http/client'
+
+/** Tools that leave their warehouse, as it was typed. */
+export interface HandOut {
+  product_id: number | null
+  warehouse_id: number | null
+  /** Who takes them. */
+  taker: string
+  user_name: string
+  machine_id: number | null
+  quantity: string
+  time: string
+  expected_return: string
+}
+
+export const emptyHandOut = (): HandOut => ({
+  product_id: null,
+  warehouse_id: null,
+  taker: '',
+  user_name: '',
+  machine_id: null,
+  quantity: '',
+  time: '',
+  expected_return: '',
+})
+
+/** Tools are lent, or handed out for good. */
+export const HAND_OUTS = {
+  loan: {
+    title: '借出登记',
+    action: '确认借出',
+    taker: '借用人',
+    time: '借出时间',
+    done: '借出登记成功',
+    failed: '借出失败',
+    keyed: 'web-loan:',
+    names: { taker: 'borrower', time: 'loan_time' },
+    send: factoryApi.toolLoanCreate,
+  },
+  issue: {
+    title: '领用登记（一次性出库）',
+    action: '确认领用',
+    taker: '领用人',
+    time: '领用时间',
+    done: '领用登记成功',
+    failed: '领用失败',
+    keyed: 'web-issue:',
+    names: { taker: 'recipient', time: 'issue_time' },
+    send: factoryApi.toolIssueCreate,
+  },
+} as const
+export type HandOutKind = keyof typeof HAND_OUTS
+
+export function wrongInHandOut({ taker, quantity }: HandOut, kind: HandOutKind) {
+  const { taker: label } = HAND_OUTS[kind]
+  const missing = `${label}和数量必填`
+  return { [label]: !taker.trim() && missing, 数量: !quantity.trim() && missing }
+}
+
+export function handOutBody(fields: HandOut, kind: HandOutKind) {
+  const { names } = HAND_OUTS[kind]
+  return {
+    product_id: Number(fields.product_id),
+    warehouse_id: Number(fields.warehouse_id),
+    [names.taker]: fields.taker.trim(),
+    user_name: fields.user_name.trim() || undefined,
+    machine_id: fields.machine_id ?? undefined,
+    quantity: readDecimal(fields.quantity),
+    [names.time]: fields.time.trim(),
+    ...(kind === 'loan' && { expected_return: fields.expected_return || undefined }),
+  }
+}
+
+/**
+ * An entry without a time is of the moment at which it was first sent. Its key tells that moment, so that the same entry
+ * goes out however often it has to be sent.
+ */
+export function toolEntry(body: object, { idempotencyKey = '' }: WriteOptions, time?: string) {
+  const entry: Record<string, unknown> = { ...body, idempotency_key: idempotencyKey }
+  if (time) entry[time] ||= momentOfKey(idempotencyKey)
+  return entry
+}
+
+function momentOfKey(key: string) {
+  const moment = new Date(Number(/:(\d+)-/.exec(key)?.[1]))
+  return `${formatDateTime(moment)}:${String(moment.getSeconds()).padStart(2, '0')}`
+}

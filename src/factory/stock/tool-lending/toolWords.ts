@@ -1,0 +1,10 @@
+/** What is lent or handed out; a tool without a name is told by its number. */
+export const toolName = ({
+  product_name,
+  product_id,
+}: {
+  product_name?: string | null
+  product_id: number
+}) => product_name || `工具 #${product_id}`
+
+export const momentOf = (time?: string | null) => (time ?? '').slice(0, 16).replace('T', ' ')

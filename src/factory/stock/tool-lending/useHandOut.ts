@@ -1,0 +1,26 @@
+import { reactive } from 'vue'
+import { timeKey } from '@/platform/device/keys'
+import { useFormSheet } from '@/ui/forms/useFormSheet'
+import {
+  emptyHandOut,
+  HAND_OUTS,
+  handOutBody,
+  type HandOutKind,
+  toolEntry,
+  wrongInHandOut,
+} from './toolForms'
+
+/** Lends tools or hands them out. What was typed stands there for the next one, who often takes the same. */
+export function useHandOut(kind: HandOutKind) {
+  const { done, failed, keyed, names, send } = HAND_OUTS[kind]
+  const typed = reactive(emptyHandOut())
+  return useFormSheet({
+    fields: () => typed,
+    wrong: (fields) => wrongInHandOut(fields, kind),
+    body: (fields) => handOutBody(fields, kind),
+    send: (body, options) => send(toolEntry(body, options, names.time), options),
+    makeKey: () => timeKey(keyed),
+    done,
+    failed,
+  })
+}
