@@ -6,6 +6,7 @@ import type {
   AccountSecurity,
   AttendanceAgreement,
   AttendanceMonth,
+  BonusRecord,
   DailyWages,
   DayMark,
   DeletedWorkRecord,
@@ -23,11 +24,11 @@ import type {
   PaymentQuestion,
   SalarySettings,
   SettlementSummary,
-  WorkbenchSummary,
   WorkPlace,
   WorkProfile,
   WorkProfileStats,
   WorkRecordEdit,
+  WorkbenchSummary,
 } from '../model/independent'
 import type {
   AnnualExport,
@@ -299,7 +300,11 @@ export const independentApi = {
     http.get<AnnualExport>('/independent/annual/export', { params: query }),
 
   // Bonuses and the supplier book
-  getBonuses: (query?: object) => http.get('/independent/bonuses', { params: query }),
+  getBonuses: (query: { year: number; month: number; page?: number; pageSize?: number }) =>
+    http.get<BonusRecord[] | ListReply<BonusRecord>>('/independent/bonuses', { params: query }),
+  createBonus: (bonus: Omit<BonusRecord, 'id'>, options?: WriteOptions) =>
+    http.post<BonusRecord>('/independent/bonuses', bonus, options),
+  deleteBonus: (id: Id, options?: WriteOptions) => http.delete(path`/independent/bonuses/${id}`, options),
   getSupplierRelations: (query?: { q?: string }) =>
     http.get<ListReply<SupplierRelation>>('/independent/supplier/relations', { params: query }),
   getSupplierRelationByCode: (code: string) =>

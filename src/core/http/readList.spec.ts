@@ -8,6 +8,8 @@ it('reads the whole list, each row once, whatever the page size the service give
   const read = async ({ page }: { page: number }) => ({ list: pages[page - 1] ?? [], total: 45 })
   expect(await readAllPages(read)).toEqual(rows)
   expect(await readAllPages(async () => rows)).toEqual(rows)
+  // Nobody says how many there are.
+  expect(await readAllPages(async ({ page }) => rows.slice(page * 20 - 20, page * 20), 20)).toEqual(rows)
   expect(await readAllPages(async () => ({ list: rows.slice(0, 20), total: 45 }))).toEqual(rows.slice(0, 20))
 })
 

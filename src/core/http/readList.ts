@@ -54,10 +54,14 @@ export async function readAllPages<T extends { id: number }>(
 ): Promise<T[]> {
   const rows = new Map<number, T>()
   for (let page = 1; ; page++) {
-    const { list, total } = readPage<T>(await read({ page, pageSize }))
+    const answer = await read({ page, pageSize })
+    const { list, total } = readPage<T>(answer)
     const before = rows.size
     for (const row of list) rows.set(row.id, row)
+    // Where nobody counts the rows, more may follow a full page.
+    const isCounted = (answer as { total?: unknown } | null)?.total !== undefined
+    const isLast = isCounted ? rows.size >= total : list.length < pageSize
     // A service that counts more rows than it gives would be asked for ever.
-    if (rows.size === before || rows.size >= total) return [...rows.values()]
+    if (isLast || rows.size === before) return [...rows.values()]
   }
 }

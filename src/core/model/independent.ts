@@ -356,3 +356,13 @@ export interface AccountSecurity {
   has_usable_password: Flag
   id_changed_count: number
 }
+
+/** Money on top of the month's wage, as the worker noted it down. */
+export interface BonusRecord {
+  id: number
+  bonus_type: 'monthly' | 'yearly'
+  year: number
+  month: number | null
+  amount: AmountYuan
+  note: string | null
+}

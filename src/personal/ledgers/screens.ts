@@ -19,6 +19,6 @@ export default {
   FactoryBookkeepingCategories: categories,
   FactoryBookkeepingBudgets: coming,
   FactoryMemo: memo,
-  BonusManage: coming,
+  BonusManage: () => import('./bonuses/BonusManage.vue'),
   FamilyLedger: coming,
 } satisfies Screens

@@ -1,0 +1,20 @@
+import { yearAndMonth } from '@/core/format/dates'
+import { wholeFen } from '@/core/format/typedNumber'
+import type { BonusRecord } from '@/core/model/independent'
+
+export const BONUS_TYPES = [
+  { value: 'monthly' as const, label: '月度奖金' },
+  { value: 'yearly' as const, label: '年度奖金' },
+]
+
+export const bonusName = ({ bonus_type }: Pick<BonusRecord, 'bonus_type'>) =>
+  bonus_type === 'monthly' ? '月度奖金' : '年度奖金'
+
+/** In yuan, added up in whole fen. */
+export function sumOfMonth(bonuses: BonusRecord[], month: string): number {
+  const asked = yearAndMonth(month)
+  const fen = bonuses
+    .filter((bonus) => Number(bonus.year) === asked.year && Number(bonus.month) === asked.month)
+    .map(({ amount }) => wholeFen(Number(amount ?? 0) * 100))
+  return fen.reduce((sum, each) => sum + each, 0) / 100
+}

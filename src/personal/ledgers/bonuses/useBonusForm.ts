@@ -1,0 +1,32 @@
+import { independentApi } from '@/core/api/independent'
+import { monthOf, yearAndMonth } from '@/core/format/dates'
+import { centsToYuan } from '@/core/format/money'
+import { readFen } from '@/core/format/typedNumber'
+import type { BonusRecord } from '@/core/model/independent'
+import { useFormSheet } from '@/ui/forms/useFormSheet'
+
+type BonusType = BonusRecord['bonus_type'] | ''
+
+/** What was typed stays in the form until a bonus is saved; the next one needs a type of its own. */
+export function useBonusForm() {
+  const draft = (type: BonusType) => ({ type, amount: '', note: '', month: monthOf() })
+  let typed = draft('monthly')
+  return useFormSheet({
+    // The month of the opening holds: sent again after its end, the entry is still the same.
+    fields: () => Object.assign(typed, { month: monthOf() }),
+    wrong: ({ type, amount }) => ({
+      奖金类型: !type && '请选择奖金类型',
+      '金额（元）': !readFen(amount) && '请输入有效金额',
+    }),
+    body: ({ type, amount, note, month }) => ({
+      bonus_type: type as BonusRecord['bonus_type'],
+      amount: centsToYuan(readFen(amount)),
+      ...yearAndMonth(month),
+      note: note || null,
+    }),
+    send: independentApi.createBonus,
+    closed: () => (typed = draft('')),
+    done: '奖金已添加',
+    failed: '添加失败，请重试',
+  })
+}
