@@ -1,6 +1,9 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import type { BookkeepingCategory } from '../src/core/model/bookkeeping'
+import { monthOf } from '../src/core/format/dates'
+import { yuanText } from '../src/core/format/money'
+import type { BookkeepingCategory, BookkeepingMonth } from '../src/core/model/bookkeeping'
+import type { AnnualIncome } from '../src/core/model/independentReports'
 import { button, people, useApp } from './support'
 
 const app = useApp()
@@ -52,4 +55,61 @@ it('a category of one’s own can be added and taken away, a preset only changes
   await page.getByRole('dialog', { name: '确认删除' }).getByRole('button', { name: '删除' }).click()
   await page.getByText('删除成功').waitFor()
   expect(await categoryNames()).not.toContain('买菜')
+})
+
+it('five expenses, one of them without a connection, add up in ledger, bill and report', async () => {
+  const month = monthOf()
+  const spent = async () =>
+    (await app.ask<BookkeepingMonth>(people.worker, `/bookkeeping/list?month=${month}&scope=personal`))
+      .month_expense
+  const before = Number(await spent())
+  const year = await app.ask<{ income: AnnualIncome }>(
+    people.worker,
+    `/independent/annual?year=${month.slice(0, 4)}`,
+  )
+  const yearBefore = Number(year.income.expense)
+
+  const page = await app.open('/home', { as: people.worker })
+  await button(page, '打开记账')
+    .or(page.getByRole('link', { name: '打开记账' }))
+    .click()
+  const sheet = page.getByRole('dialog', { name: '记一笔' })
+  const book = async (amount: string, category?: string) => {
+    await button(page, '记一笔').click()
+    if (category) await sheet.getByRole('button', { name: category, exact: true }).click()
+    await sheet.getByLabel('金额 ¥').fill(amount)
+    await sheet.getByRole('button', { name: '确认记支出' }).click()
+    await sheet.waitFor({ state: 'hidden' })
+  }
+  await button(page, '记一笔').click()
+  await sheet.getByRole('button', { name: '餐饮', exact: true }).click()
+  for (const slip of ['-5', '.', '0']) {
+    await sheet.getByLabel('金额 ¥').fill(slip)
+    await sheet.getByRole('button', { name: '确认记支出' }).click()
+    await sheet.locator('[data-faulty="请选择分类并输入金额"]').waitFor()
+  }
+  await sheet.getByLabel('金额 ¥').fill('12.35')
+  await sheet.getByRole('button', { name: '确认记支出' }).click()
+  await sheet.waitFor({ state: 'hidden' })
+  // What comes every day needs no more than the amount: its category is chosen already.
+  await book('0.1')
+  await book('0.2')
+  await page.context().setOffline(true)
+  await book('30', '交通')
+  const kept = page.getByRole('region', { name: '待上传' })
+  await kept.getByText('-¥30.00元').waitFor()
+  await page.context().setOffline(false)
+  await book('7.05', '餐饮')
+  await kept.waitFor({ state: 'hidden' })
+
+  const sum = yuanText(before + 49.7)
+  await page.getByRole('region', { name: '本月收支' }).getByText(sum).waitFor()
+  expect(Number(await spent())).toBeCloseTo(before + 49.7, 6)
+  await page.goto(`${app.url}/bill`)
+  await page.getByRole('region', { name: '本月收支' }).getByText(sum).waitFor()
+  await page.goto(`${app.url}/annual-report`)
+  await page
+    .getByText(yuanText(yearBefore + 49.7))
+    .first()
+    .waitFor()
 })

@@ -113,6 +113,7 @@ function monthOfBook({ db, user, query }: Ask) {
         ...item,
         source: source === 'factory' ? 'work_auto' : source,
         record_date: date,
+        category_icon: item.category_emoji,
         amount: fen / 100,
       })),
     }

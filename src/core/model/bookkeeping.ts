@@ -39,6 +39,16 @@ export interface BookkeepingItem {
   record_date?: string
 }
 
+/** An income or expense typed in by hand; its address tells which. */
+export interface PersonalBookkeepingEntry {
+  category_id: number
+  /** Yuan, as text. */
+  amount: string
+  record_date: string
+  record_time: string
+  note: string
+}
+
 export interface BookkeepingMonth {
   month_income: AmountYuan
   month_expense: AmountYuan

@@ -1,15 +1,16 @@
 import { coming, type Screens } from '@/shell/routing/screen'
 
+const bookkeeping = () => import('./bookkeeping/PersonalBookkeeping.vue')
 const categories = () => import('./categories/BookkeepingCategories.vue')
 const memo = () => import('./memo/Memo.vue')
 
 export default {
   IndependentBorrowing: () => import('./borrowing/Borrowing.vue'),
-  IndependentBookkeeping: coming,
+  IndependentBookkeeping: bookkeeping,
   IndependentBookkeepingCategories: categories,
   IndependentMemo: memo,
   SupplierPayments: coming,
-  FactoryPersonalBookkeeping: coming,
+  FactoryPersonalBookkeeping: bookkeeping,
   FactoryPersonalCategories: categories,
   FactoryBookkeeping: coming,
   FactoryBookkeepingRecords: coming,

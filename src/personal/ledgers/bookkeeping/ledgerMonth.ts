@@ -1,0 +1,33 @@
+import { shortDayText, todayIsoDate } from '@/core/format/dates'
+import { yuanText } from '@/core/format/money'
+import type { BookkeepingItem, BookkeepingMonth, BookkeepingType } from '@/core/model/bookkeeping'
+
+export type Filter = 'all' | BookkeepingType
+export type LedgerDay = BookkeepingMonth['days'][number]
+
+const sumOf = (items: BookkeepingItem[], type: BookkeepingType) =>
+  items.reduce((fen, item) => fen + (item.type === type ? Math.round(Number(item.amount) * 100) : 0), 0) / 100
+
+/** The days with entries of that type, and what those alone add up to. */
+export function daysShown(days: LedgerDay[], filter: Filter): LedgerDay[] {
+  if (filter === 'all') return days
+  return days.flatMap((day) => {
+    const items = (day.items ?? []).filter(({ type }) => type === filter)
+    const sums = { day_income: sumOf(items, 'income'), day_expense: sumOf(items, 'expense') }
+    return items.length ? [{ ...day, ...sums, items }] : []
+  })
+}
+
+export function dayTitle(date: string): string {
+  const day = date.slice(0, 10)
+  if (day.split('-').length !== 3) return date
+  return day === todayIsoDate() ? `今天 ${shortDayText(day)}` : shortDayText(day)
+}
+
+export const daySums = ({ day_income, day_expense }: LedgerDay) =>
+  [
+    Number(day_income) > 0 && `收 ${yuanText(day_income)}`,
+    Number(day_expense) > 0 && `支 ${yuanText(day_expense)}`,
+  ]
+    .filter(Boolean)
+    .join(' · ')

@@ -1,0 +1,101 @@
+import { computed, reactive, ref } from 'vue'
+import { bookkeepingApi } from '@/core/api/bookkeeping'
+import {
+  expenseCategories,
+  incomeCategories,
+  lastUsedCategory,
+  recentCategories,
+  rememberCategoryUse,
+} from '@/core/api/bookkeepingCategories'
+import { nowLocalInputValue, todayIsoDate } from '@/core/format/dates'
+import { centsToYuanText } from '@/core/format/money'
+import { readFen } from '@/core/format/typedNumber'
+import type { BookkeepingType, PersonalBookkeepingEntry } from '@/core/model/bookkeeping'
+import { useFormSheet } from '@/ui/forms/useFormSheet'
+import { useLatest } from '@/ui/lists/useLatest'
+
+const blankEntry = () => ({
+  /** As long as nobody chooses, the one used last. */
+  category_id: undefined as number | undefined,
+  amount: '',
+  record_date: todayIsoDate(),
+  note: '',
+})
+
+type Fields = { type: BookkeepingType } & Record<BookkeepingType, ReturnType<typeof blankEntry>>
+
+const WAYS = {
+  expense: { send: bookkeepingApi.addBookkeepingExpense, word: '支出' },
+  income: { send: bookkeepingApi.addBookkeepingIncome, word: '收入' },
+}
+
+/** An expense or an income typed in by hand. Both lie side by side, each with what was typed there. */
+export function useBookkeepingPopup() {
+  const categories = useLatest(async () => {
+    const all = await bookkeepingApi.getBookkeepingCategories()
+    return { income: incomeCategories(all), expense: expenseCategories(all) }
+  }, ['bookkeeping'])
+  const categoriesOf = (type: BookkeepingType) => categories.data?.[type] ?? []
+
+  function chosenOf({ type, ...entries }: Fields) {
+    const id = entries[type].category_id ?? lastUsedCategory(type)
+    return categoriesOf(type).find((category) => category.id === id)
+  }
+
+  /** What the person pressed for last. */
+  let sent = { type: 'expense' as BookkeepingType, category_id: 0 }
+
+  const form = useFormSheet({
+    fields: () => ({
+      type: 'expense' as BookkeepingType,
+      expense: blankEntry(),
+      income: blankEntry(),
+      /** Of the opening: the same entry, sent again a minute later, is still the same. */
+      time: nowLocalInputValue().slice(11),
+    }),
+    wrong(fields) {
+      const missing = '请选择分类并输入金额'
+      if (!chosenOf(fields)) return missing
+      return { '金额 ¥': !readFen(fields[fields.type].amount) && missing }
+    },
+    body(fields): PersonalBookkeepingEntry {
+      const category_id = chosenOf(fields)!.id
+      sent = { type: fields.type, category_id }
+      const { amount, record_date, note } = fields[fields.type]
+      return {
+        category_id,
+        amount: centsToYuanText(readFen(amount)),
+        record_date,
+        record_time: `${record_date}T${fields.time}`,
+        note: note.trim(),
+      }
+    },
+    async send(entry, options) {
+      const { send, word } = WAYS[sent.type]
+      await send(entry, { ...options, summary: `${word} ${entry.amount}元` })
+    },
+    closed: () => rememberCategoryUse(sent.type, sent.category_id),
+    done: () => `${WAYS[sent.type].word}已记录`,
+    failed: '记录失败',
+  })
+
+  const active = computed(() => categoriesOf(form.fields.type))
+  /** The latest four as they were when the form opened: none moves away from under a finger. */
+  const openings = ref(0)
+  const recent = computed(() => (openings.value ? recentCategories(active.value, form.fields.type) : []))
+  return reactive({
+    form,
+    categories,
+    categoryById: (id: unknown) =>
+      [...categoriesOf('expense'), ...categoriesOf('income')].find((category) => category.id === Number(id)),
+    chosen: computed(() => chosenOf(form.fields)),
+    recent,
+    others: computed(() => active.value.filter((category) => !recent.value.includes(category))),
+    open() {
+      openings.value++
+      form.open()
+      void categories.reload()
+    },
+  })
+}
+export type BookkeepingPopup = ReturnType<typeof useBookkeepingPopup>
