@@ -12,7 +12,7 @@ import { seedOrders, seedTickets } from './orders'
 import { paySalaries, seedRoles, seedTeams, seedTiers, seedWorkers } from './people'
 import { seedPresence } from './presence'
 import { seedQuality } from './quality'
-import { seedTrade } from './trade'
+import { seedNotedDebts, seedTrade } from './trade'
 
 /** The demonstration factory: two months of work that ends today. */
 export function seedFactory(db: Database, factoryId: number, staff: Account[], password: string) {
@@ -58,6 +58,7 @@ export function seedFactory(db: Database, factoryId: number, staff: Account[], p
   judgeMonth(history, history.lastMonth, history.at(endOfMonth, 1100))
   seedTrade(history, made.output, materials, products, warehouses.goods)
   seedQuality(history, products)
+  seedNotedDebts(history)
   seedAccounts({ db, factoryId })
   seedNotices(history, byRole('boss'), teams[0]!)
   seedAudit(history, byRole('boss'))

@@ -180,3 +180,20 @@ export function seedTrade(
     keep('inventory', { warehouse_id: goods.id, material_id: product.id, quantity: held, unit_cost: 0 })
   }
 }
+
+/** What is owed without a sale or purchase behind it. */
+export function seedNotedDebts({ keep }: Chronicle) {
+  const noted = (type: string, counterparty: string, description: string, total: number, days: number) =>
+    keep('noted_debt', {
+      type,
+      counterparty,
+      description,
+      total,
+      due_date: addDays(today(), days),
+      remark: '口头约定',
+    })
+  noted('receivable', '隔壁汽修厂', '仓库转租租金', 1800, -6)
+  noted('receivable', '佳和门业', '模具加工费', 2600, 12)
+  noted('payable', '宏达机修', '冲床维修费', 950, -3)
+  noted('payable', '乐从物业', '厂房租金', 12000, 9)
+}

@@ -41,6 +41,8 @@ interface FormRules<Subject, Fields extends object, Body, Answer> {
   /** Said once it is saved, and when a refusal brings no words of its own. */
   done?: string | ((subject: Subject) => string)
   failed?: string | ((subject: Subject) => string)
+  /** How a refusal is told, where its own words are not enough. */
+  tell?: (text: string) => unknown
   makeKey?: () => string
 }
 
@@ -188,6 +190,7 @@ export function useFormSheet<Fields extends object, Body, Answer, Subject = void
         rules.saved?.(answer, whole, subject)
       },
       failed: said(rules.failed),
+      tell: rules.tell,
     })
   }
 

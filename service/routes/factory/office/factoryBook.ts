@@ -23,7 +23,16 @@ export interface Movement {
   account: BookAccount
   /** Above zero what comes to an account, below what leaves it: the movements of a document add up to nothing. */
   fen: number
-  document: 'sale' | 'sale_return' | 'purchase' | 'receipt' | 'payment' | 'advance' | 'wages' | 'wages_paid'
+  document:
+    | 'sale'
+    | 'sale_return'
+    | 'purchase'
+    | 'receipt'
+    | 'payment'
+    | 'noted_payment'
+    | 'advance'
+    | 'wages'
+    | 'wages_paid'
   /** Of the document; of the person, for wages. */
   id: number
   title: string
@@ -77,6 +86,13 @@ export const moneyOf = {
     const payment = { document: 'payment' as const, id, day: text(payment_date), title: '付款' }
     return moved(payment, 'cash', 'payable', fenOf(amount))
   },
+  /** What was noted by hand has no document: it counts when the money moves. */
+  noted_payment({ id, paid_on: day, type, title, amount }: Row<Kinds['noted_payment']>) {
+    const paid = { document: 'noted_payment' as const, id, day, title }
+    return type === 'receivable'
+      ? moved(paid, 'revenue', 'cash', fenOf(amount))
+      : moved(paid, 'cash', 'purchases', fenOf(amount))
+  },
 }
 
 /**
@@ -96,6 +112,7 @@ export function factoryBook(books: Books, from: string, until: string): Movement
   const purchases = ownRows(books, 'purchase', { ...standing, purchase_date: days }).flatMap(moneyOf.purchase)
   const receipts = ownRows(books, 'receipt', { receipt_date: days }).flatMap(moneyOf.receipt)
   const payments = ownRows(books, 'payment', { payment_date: days }).flatMap(moneyOf.payment)
+  const noted = ownRows(books, 'noted_payment', { paid_on: days }).flatMap(moneyOf.noted_payment)
   // The money changes hands once the request is approved.
   const lent = ownRows(books, 'borrowing_request')
     .filter(({ status }) => ['approved', 'deducted'].includes(status))
@@ -115,6 +132,7 @@ export function factoryBook(books: Books, from: string, until: string): Movement
     ...purchases,
     ...receipts,
     ...payments,
+    ...noted,
     ...lent,
     ...wages(books, from, until),
     ...wagesPaid,

@@ -71,7 +71,14 @@ const CODES: Record<BookAccount, string> = {
   purchases: '6401',
   labour: '6401',
 }
-const NOUNS = { sale: '销售', sale_return: '销售退货', purchase: '采购', receipt: '收款', payment: '付款' }
+const NOUNS = {
+  sale: '销售',
+  sale_return: '销售退货',
+  purchase: '采购',
+  receipt: '收款',
+  payment: '付款',
+  noted_payment: '账款',
+}
 type Document = keyof typeof moneyOf
 
 export const ledgerMonth = (books: Books, period: string) =>
@@ -191,6 +198,10 @@ export function openAccounts(books: Books) {
     ...[...db.each('payment', { factory_id: factoryId })].map((row) => ({
       day: row.payment_date,
       write: () => book('payment', row),
+    })),
+    ...ownRows(books, 'noted_payment').map((row) => ({
+      day: row.paid_on,
+      write: () => book('noted_payment', row),
     })),
   ]
   documents.sort((one, other) => String(one.day).localeCompare(String(other.day)))

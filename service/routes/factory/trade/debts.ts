@@ -18,7 +18,7 @@ function debtStatus(trade: Trade, settled: number, unpaid: number) {
 }
 
 /** What sales or purchases came to, what has been paid of them, and what is left. */
-function debtsOf(books: Books, side: Side, trades: Row<Trade>[]) {
+export function debtsOf(books: Books, side: Side, trades: Row<Trade>[]) {
   const { party, paid, owed } = SIDES[side]
   const payments = ownRows(books, paid, { trade_id: oneOf(trades.map(({ id }) => id)) })
   const received = groupBy(payments, ({ trade_id }) => trade_id)
@@ -46,7 +46,7 @@ function debtsOf(books: Books, side: Side, trades: Row<Trade>[]) {
   })
 }
 
-const ON_CREDIT = { payment_mode: 'credit' }
+export const ON_CREDIT = { payment_mode: 'credit' }
 
 /** What customers still owe, or suppliers still get. */
 export const openDebts = (books: Books, side: Side) =>
@@ -56,6 +56,22 @@ export const openDebts = (books: Books, side: Side) =>
 
 export const overdueYuan = (books: Books, side: Side) =>
   yuanOf(sum(openDebts(books, side), (debt) => (debt.status === 'overdue' ? fenOf(debt.unpaid_amount) : 0)))
+
+/** What all sales or purchases on credit come to, in fen. */
+export function debtSums(books: Books, side: Side) {
+  const standing = { factory_id: books.factoryId, ...ON_CREDIT, status: 'active' }
+  const fen = (field: string) => fenOf(books.db.sum(side, standing, field))
+  return {
+    total: fen('total') - fen('refunded'),
+    unpaid: sum(openDebts(books, side), ({ unpaid_amount }) => fenOf(unpaid_amount)),
+    overdue: fenOf(overdueYuan(books, side)),
+  }
+}
+
+/** Managers take and pay money as well, without a right to trade. */
+export function demandSettling(ask: Ask, side: Side) {
+  if (!ask.factoryId || ask.user.factory_role !== 'manager') ask.demand(`${SIDES[side].right}.create`)
+}
 
 /** What is still to be paid of a sale or purchase; nothing of one that was paid at once. */
 export const unpaidFen = (books: Books, side: Side, trade: Row<Trade>) =>
@@ -108,15 +124,13 @@ export function answerDebts(api: Api, side: Side, path: string, settle: string) 
     return openDebts(ask, side).reverse()
   }
   api.get(`${path}/statistics`, (ask) => {
-    const unpaid = sum(open(ask), ({ unpaid_amount }) => fenOf(unpaid_amount))
-    const standing = { ...ON_CREDIT, status: 'active' }
-    const fen = (field: string) => fenOf(ask.db.sum(side, { factory_id: ask.factoryId, ...standing }, field))
-    const total = fen('total') - fen('refunded')
+    ask.demand(`${right}.read`)
+    const { total, unpaid, overdue } = debtSums(ask, side)
     return {
       total_amount: yuanOf(total),
       [owed]: yuanOf(total - unpaid),
       unpaid_amount: yuanOf(unpaid),
-      overdue_amount: overdueYuan(ask, side),
+      overdue_amount: yuanOf(overdue),
     }
   })
   api.get(`${path}/overdue`, (ask) =>
@@ -142,7 +156,7 @@ export function answerDebts(api: Api, side: Side, path: string, settle: string) 
     return sourcesOf(ask, side, ownTrade(ask, side, ask.id))
   })
   api.post(`${path}/:id/${settle}`, (ask) => {
-    ask.demand(`${right}.create`)
+    demandSettling(ask, side)
     const trade = ownTrade(ask, side, ask.id)
     if (trade.payment_mode !== ON_CREDIT.payment_mode) refuse('账款不存在', 404)
     const amount = yuanOf(fenOf(positive(ask.body.amount, '请填写有效金额')))

@@ -10,6 +10,7 @@ import { audit, audited, own, ownPage, ownRows, positive, timesPrice, yuanOf } f
 import { needItsUnit } from '../base/measures'
 import { bookDocument, unbookDocument } from '../office/ledger'
 import { findItem, type Material, moveStock } from '../stock/stock'
+import { answerAccountPeriods } from './accountPeriods'
 import { findCompanies } from './companies'
 import { answerDebts, noteSettled, openDebts, reminders, unpaidFen } from './debts'
 import { exportSales } from './salesExport'
@@ -194,6 +195,7 @@ export function answerTrade(api: Api) {
   answerDebts(api, 'sale', '/factory/sales-receivables', 'receive')
   answerDebts(api, 'purchase', '/factory/purchase-payables', 'pay')
   api.get('/factory/settlement-reminders', reminders)
+  answerAccountPeriods(api)
 
   const party = (kind: 'customer' | 'supplier', side: Side, demand: string) =>
     resource(api, `/factory/${kind}s`, kind, {

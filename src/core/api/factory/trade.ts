@@ -1,5 +1,6 @@
 import { httpClient as http, path, type WriteOptions } from '@/core/http/client'
 import type { ListReply } from '@/core/http/readList'
+import type { SettlementReminders } from '@/core/model/accountPeriod'
 import type { ExpectedSnapshot } from '@/core/model/factory'
 import type { NewPurchase, NewSale, PurchaseOrder, SalePrintSheet, SalesOrder } from '@/core/model/trade'
 import { outbox } from '@/core/outbox/outbox'
@@ -25,7 +26,8 @@ export const tradeApi = {
     http.post<{ message?: string; refund_amount?: number }>(path`/factory/sales/${id}/return`, body, options),
   salePrint: (id: Id, options?: ReadOptions) =>
     http.get<SalePrintSheet>(path`/factory/sales/${id}/print`, options),
-  settlementReminders: (query?: Query) => http.get('/factory/settlement-reminders', { params: query }),
+  settlementReminders: (query?: Query) =>
+    http.get<SettlementReminders>('/factory/settlement-reminders', { params: query }),
   reconcile: (query?: Query) => http.get('/factory/reconcile', { params: query }),
   cashFlowForecast: (query?: Query) => http.get('/factory/reports/cash-flow-forecast', { params: query }),
 }

@@ -1,0 +1,53 @@
+import { expect, it } from 'vitest'
+import { button, loseAnswer, people, useApp } from './support'
+
+const app = useApp()
+
+interface Item {
+  id: string | number
+  origin: string
+  counterparty: string
+  description: string
+  paid_amount: number
+  status: string
+}
+const items = async (type: string) =>
+  (await app.ask<{ list: Item[] }>(people.finance, `/account-periods/ledger?type=${type}`)).list
+
+it('money for something overdue is booked once, though the answer got lost', async () => {
+  const page = await app.open('/factory/account-period?tab=receivable&overdue=1', { as: people.finance })
+  await button(page, /隔壁汽修厂/).click()
+  await button(page, '收款').click()
+  await button(page, '确认收款').click()
+  await page.getByText('请输入有效金额').waitFor()
+  await page.getByLabel('本次金额').fill('300.5')
+  await loseAnswer(page, '**/api/account-periods/*/mark-paid')
+  await button(page, '确认收款').click()
+  await page.getByText(/^操作失败：/).waitFor()
+  await button(page, '确认收款').click()
+  await page.getByText('操作成功').waitFor()
+  await page.getByText('1,499.50元').first().waitFor()
+  const noted = (await items('receivable')).find(({ counterparty }) => counterparty === '隔壁汽修厂')!
+  expect(noted.paid_amount).toBe(300.5)
+})
+
+it('a purchase is paid where its due date stands, and the reminders tell what is late', async () => {
+  const late = (await items('payable')).find(
+    ({ origin, status }) => origin === 'trade' && status === 'overdue',
+  )!
+  const page = await app.open('/factory/account-period?type=payable', { as: people.finance })
+  await button(page, new RegExp(`${late.counterparty}.*${late.description}`))
+    .first()
+    .click()
+  await button(page, '付款').click()
+  await page.getByLabel('本次金额').fill('12.34')
+  await button(page, '确认付款').click()
+  await page.getByText('操作成功').waitFor()
+  const paid = (await items('payable')).find(({ id }) => id === late.id)!
+  expect(Math.round((paid.paid_amount - late.paid_amount) * 100)).toBe(1234)
+
+  const reminders = await app.open('/factory/settlement-reminders', { as: people.finance })
+  await reminders.getByRole('tab', { name: '已逾期' }).click()
+  await reminders.locator('.row', { hasText: late.counterparty }).first().waitFor()
+  expect(await reminders.locator('.row', { hasText: '即将到期' }).count()).toBe(0)
+})

@@ -1,0 +1,147 @@
+import type { Api, Ask } from '../../../api'
+import { addDays, today } from '../../../clock'
+import { since } from '../../../conditions'
+import type { Fields, Row } from '../../../database'
+import { fenOf, sum, text } from '../../../fields'
+import { refuse } from '../../../refusal'
+import { type Books, own, ownRows, positive, yuanOf } from '../base/shared'
+import { bookDocument } from '../office/ledger'
+import { debtsOf, debtSums, demandSettling, ON_CREDIT } from './debts'
+import { type Side, SIDES } from './sides'
+
+type Direction = 'receivable' | 'payable'
+const SIDE_OF: Record<Direction, Side> = { receivable: 'sale', payable: 'purchase' }
+
+declare module '../../../database' {
+  interface Kinds {
+    noted_debt: NotedDebt
+    noted_payment: NotedPayment
+  }
+}
+/** What is owed without a sale or purchase behind it. */
+interface NotedDebt {
+  factory_id: number
+  type: Direction
+  counterparty: string
+  description: string
+  total: number
+  due_date: string
+  remark: string
+}
+interface NotedPayment {
+  factory_id: number
+  debt_id: number
+  type: Direction
+  title: string
+  amount: number
+  paid_on: string
+}
+
+const STATES: Record<string, string> = { paid: 'settled', partial: 'partially_paid', unpaid: 'pending' }
+/** How long what is settled can still be looked up here. */
+const SHOWN_DAYS = 90
+
+const daysLate = (due: string) => Math.round((Date.parse(today()) - Date.parse(due)) / 86_400_000)
+
+function tradeItems(books: Books, type: Direction) {
+  const side = SIDE_OF[type]
+  const { party, owed } = SIDES[side]
+  const trades = [null, since(addDays(today(), -SHOWN_DAYS))].flatMap((settled_at) =>
+    ownRows(books, side, { ...ON_CREDIT, settled_at }),
+  )
+  return debtsOf(books, side, trades)
+    .filter(({ status }) => status !== 'cancelled')
+    .map((debt) => ({
+      id: debt.id as number | string,
+      origin: 'trade',
+      type,
+      trade_id: debt.id,
+      counterparty: text((debt as Fields)[`${party}_name`]),
+      description: debt.product_name,
+      total_amount: debt.total_amount,
+      paid_amount: Number((debt as Fields)[owed]),
+      due_date: debt.due_date,
+      status: STATES[debt.status] ?? debt.status,
+      remark: '',
+    }))
+}
+
+function notedItem(books: Books, debt: Row<NotedDebt>) {
+  const { id, type, counterparty, description, total, due_date, remark } = debt
+  const paid = sum(ownRows(books, 'noted_payment', { debt_id: id }), ({ amount }) => fenOf(amount))
+  const isSettled = paid >= fenOf(total)
+  const open = due_date < today() ? 'overdue' : paid ? 'partially_paid' : 'pending'
+  return {
+    id: `manual:${id}`,
+    origin: 'manual',
+    type,
+    counterparty,
+    description,
+    total_amount: total,
+    paid_amount: yuanOf(paid),
+    due_date,
+    status: isSettled ? 'settled' : open,
+    remark,
+  }
+}
+const notedItems = (books: Books, type: Direction) =>
+  ownRows(books, 'noted_debt', { type }).map((debt) => notedItem(books, debt))
+
+function ledger(ask: Ask) {
+  ask.demand('factory.reports.view')
+  const type = ask.query.type === 'payable' ? 'payable' : 'receivable'
+  /** What is open comes first, the longest due before the rest. */
+  const place = ({ status, due_date }: { status: string; due_date: string }) =>
+    `${Number(status === 'settled')}${due_date}`
+  const list = [...tradeItems(ask, type), ...notedItems(ask, type)]
+    .filter(({ status }) => ask.query.overdue !== '1' || status === 'overdue')
+    .map((item) => ({ ...item, overdue_days: item.status === 'overdue' ? daysLate(item.due_date) : 0 }))
+    .sort((one, other) => place(one).localeCompare(place(other)))
+  return { list }
+}
+
+function summary(ask: Ask) {
+  ask.demand('factory.reports.view')
+  const rows = (['receivable', 'payable'] as const).map((type) => {
+    const trades = debtSums(ask, SIDE_OF[type])
+    const noted = notedItems(ask, type)
+    const openFen = (items: typeof noted) =>
+      sum(items, ({ total_amount, paid_amount }) => fenOf(total_amount) - fenOf(paid_amount))
+    const total = trades.total + sum(noted, ({ total_amount }) => fenOf(total_amount))
+    const unpaid = trades.unpaid + openFen(noted)
+    const overdue = trades.overdue + openFen(noted.filter(({ status }) => status === 'overdue'))
+    return {
+      type,
+      total_amount: yuanOf(total),
+      total_paid: yuanOf(total - unpaid),
+      unpaid_amount: yuanOf(unpaid),
+      overdue_amount: yuanOf(overdue),
+    }
+  })
+  return { summary: rows }
+}
+
+function markPaid(ask: Ask) {
+  const debt = own(ask, 'noted_debt', ask.id)
+  demandSettling(ask, SIDE_OF[debt.type])
+  const fen = fenOf(positive(ask.body.amount, '请输入有效金额'))
+  const { total_amount, paid_amount } = notedItem(ask, debt)
+  if (!fen || fen > fenOf(total_amount) - fenOf(paid_amount)) refuse('金额超过未结金额')
+  const payment = ask.db.insert('noted_payment', {
+    factory_id: debt.factory_id,
+    debt_id: debt.id,
+    type: debt.type,
+    title: `${debt.counterparty} ${debt.description}`,
+    amount: yuanOf(fen),
+    paid_on: today(),
+  })
+  bookDocument(ask, 'noted_payment', payment)
+  return notedItem(ask, debt)
+}
+
+/** Everything that is to come in or go out by a day, with a document behind it or noted by hand. */
+export function answerAccountPeriods(api: Api) {
+  api.get('/account-periods/ledger', ledger)
+  api.get('/account-periods/summary', summary)
+  api.post('/account-periods/:id/mark-paid', markPaid)
+}
