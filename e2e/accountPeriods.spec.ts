@@ -51,3 +51,13 @@ it('a purchase is paid where its due date stands, and the reminders tell what is
   await reminders.locator('.row', { hasText: late.counterparty }).first().waitFor()
   expect(await reminders.locator('.row', { hasText: '即将到期' }).count()).toBe(0)
 })
+
+it('the boss sees whether the books agree, and that nothing was checked when the service is away', async () => {
+  const page = await app.open('/factory/reconcile', { as: people.boss })
+  await page.getByText('未发现异常').waitFor()
+  expect(await page.getByText('通过', { exact: true }).count()).toBe(3)
+  await page.route('**/api/factory/reconcile', (route) => route.abort())
+  await page.reload()
+  await page.getByText('核验服务暂时不可用，请稍后重试').waitFor()
+  expect(await page.getByText('通过', { exact: true }).count()).toBe(0)
+})

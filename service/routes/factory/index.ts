@@ -4,6 +4,7 @@ import { answerAdvances } from './pay/advances'
 import { answerAnnouncements } from './office/announcements'
 import { answerAttendance } from './people/attendance'
 import { answerBomTemplates } from './goods/bomTemplates'
+import { answerConsistency } from './office/consistency'
 import { answerConsumption } from './stock/consumption'
 import { answerDashboard } from './office/dashboard'
 import { answerDependency } from './goods/dependency'
@@ -82,10 +83,10 @@ export function answerFactory(api: Api) {
     answerPapers,
     answerVouchers,
     answerFinancialStatements,
+    answerConsistency,
   ]
   for (const answer of families) answer(api)
   api.get('/factory/progress/dashboard', later('产量看板'))
-  api.get('/factory/reconcile', later('核验中心'))
   api.get('/factory/reports/cash-flow-forecast', later('现金流预测'))
   api.post('/vision/work-report-hint', later('拍照识别报工'))
 }

@@ -12,5 +12,5 @@ export default {
   Suppliers: () => import('@/factory/trade/suppliers/Suppliers.vue'),
   SupplierInviteCodes: coming,
   FactoryCustomers: () => import('@/factory/trade/customers/Customers.vue'),
-  Reconcile: coming,
+  Reconcile: () => import('@/factory/trade/reconcile/Reconcile.vue'),
 } satisfies Screens

@@ -3,7 +3,7 @@ import { monthOf, today } from '../../../clock'
 import { oneOf } from '../../../conditions'
 import { fenOf, monthAsked, sum } from '../../../fields'
 import { refuse } from '../../../refusal'
-import { ownRows } from '../base/shared'
+import { type Books, ownRows } from '../base/shared'
 import { openDebts } from '../trade/debts'
 import { ledgerOf } from './ledger'
 
@@ -120,15 +120,17 @@ function cashFlow(ask: Ask, ledger: LedgerRow[], period: string) {
 const RECONCILED = { receivable: ['sale', '1122', 1], payable: ['purchase', '2202', -1] } as const
 
 /** Whether the open documents come to what their account says. What was open in a past month is not known any more. */
-function reconciliation(ask: Ask) {
-  const [side, account, sign] =
-    RECONCILED[ask.params.kind as keyof typeof RECONCILED] ?? refuse('对账类型不正确', 404)
-  const period = monthAsked({ month: ask.query.period ?? '' })
-  const row = ledgerOf(ask, period).find(({ code }) => code === account)
-  if (!row || period < monthOf(today())) return { status: 'unavailable' }
-  const detailCents = sum(openDebts(ask, side), ({ unpaid_amount }) => fenOf(unpaid_amount))
+export function openAgainstAccount(books: Books, kind: string, period: string) {
+  const [side, account, sign] = RECONCILED[kind as keyof typeof RECONCILED] ?? refuse('对账类型不正确', 404)
+  const row = ledgerOf(books, period).find(({ code }) => code === account)
+  if (!row || period < monthOf(today())) return { status: 'unavailable' as const }
+  const detailCents = sum(openDebts(books, side), ({ unpaid_amount }) => fenOf(unpaid_amount))
   const ledgerCents = sign * row.ending
-  return { detailCents, ledgerCents, status: detailCents === ledgerCents ? 'balanced' : 'difference' }
+  return {
+    detailCents,
+    ledgerCents,
+    status: detailCents === ledgerCents ? ('balanced' as const) : ('difference' as const),
+  }
 }
 
 export function answerFinancialStatements(api: Api) {
@@ -144,6 +146,6 @@ export function answerFinancialStatements(api: Api) {
   statement('cash-flow', (ledger, ask, period) => cashFlow(ask, ledger, period))
   api.get('/factory/finance/reconciliation/:kind', (ask) => {
     ask.demand('finance.report.view')
-    return reconciliation(ask)
+    return openAgainstAccount(ask, ask.params.kind ?? '', monthAsked({ month: ask.query.period ?? '' }))
   })
 }

@@ -17,6 +17,7 @@ import {
   ownPage,
   ownRows,
   positive,
+  type Books,
 } from '../base/shared'
 import { inStock, unitsIn } from '../base/measures'
 import { later } from '../../later'
@@ -69,7 +70,7 @@ export interface Warehouse extends Fields {
 }
 
 /** Materials and products share one sequence of ids, so a stock row needs to name only one. */
-export const findItem = (ask: Ask, id: unknown) =>
+export const findItem = (ask: Books, id: unknown) =>
   ownRows(ask, 'material', { id: Number(id) })[0] ?? ownRows(ask, 'product', { id: Number(id) })[0]
 export const itemOf = (ask: Ask, id: unknown) => findItem(ask, id) ?? refuse('物料不存在或已停用', 404)
 

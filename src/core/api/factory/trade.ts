@@ -1,6 +1,7 @@
 import { httpClient as http, path, type WriteOptions } from '@/core/http/client'
 import type { ListReply } from '@/core/http/readList'
 import type { SettlementReminders } from '@/core/model/accountPeriod'
+import type { ConsistencyReport } from '@/core/model/consistency'
 import type { ExpectedSnapshot } from '@/core/model/factory'
 import type { NewPurchase, NewSale, PurchaseOrder, SalePrintSheet, SalesOrder } from '@/core/model/trade'
 import { outbox } from '@/core/outbox/outbox'
@@ -28,6 +29,6 @@ export const tradeApi = {
     http.get<SalePrintSheet>(path`/factory/sales/${id}/print`, options),
   settlementReminders: (query?: Query) =>
     http.get<SettlementReminders>('/factory/settlement-reminders', { params: query }),
-  reconcile: (query?: Query) => http.get('/factory/reconcile', { params: query }),
+  reconcile: () => http.get<ConsistencyReport>('/factory/reconcile'),
   cashFlowForecast: (query?: Query) => http.get('/factory/reports/cash-flow-forecast', { params: query }),
 }

@@ -1,0 +1,30 @@
+import { expect, it } from 'vitest'
+import { openDatabase } from '../../../database'
+import { tryService } from '../../../tryService'
+import { consistencyOf } from './consistency'
+
+it('finds nothing wrong in sound books, and names the stock and the debt that are off', async () => {
+  const service = tryService()
+  const boss = await service.as('13800000002')
+  const credit = { payment_mode: 'credit', payment_days: 30 }
+  const sale = { product_name: '加厚角码 30×30', quantity: 7, unit: '个', unit_price: 0.335, ...credit }
+  const { id } = (await boss('POST', '/factory/sales', sale)).data
+  await boss('POST', `/factory/sales/${id}/return`, { return_qty: 2 })
+  await boss('POST', `/factory/sales-receivables/${id}/receive`, { amount: 1 })
+  const { checks, issues } = (await boss('GET', '/factory/reconcile')).data
+  expect(issues).toEqual([])
+  expect(checks.map(({ status }: { status: string }) => status)).toEqual(['PASS', 'PASS', 'PASS'])
+  const manager = await service.as('13800000004')
+  expect((await manager('GET', '/factory/reconcile')).status).toBe(403)
+
+  const db = openDatabase(service.copy())
+  const factoryId = db.first('account', { phone: '13800000002' })!.factory_id!
+  const stock = db.first('inventory', { factory_id: factoryId })!
+  db.change('inventory', stock.id, { quantity: stock.quantity + 3 })
+  db.change('sale', id, { unit_price: 0.435, total: 3.05 })
+  const found = consistencyOf({ db, factoryId })
+  expect(found.checks.map(({ status }) => status)).toEqual(['FAIL', 'FAIL', 'PASS'])
+  expect(found.issues).toHaveLength(2)
+  db.close()
+  service.close()
+})
