@@ -11,7 +11,7 @@ export default {
   ProgressBoard: coming,
   BossDispatch: () => import('./dispatch/BossDispatch.vue'),
   TicketPrint: () => import('./ticket-print/TicketPrint.vue'),
-  Equipment: coming,
+  Equipment: () => import('./equipment/Equipment.vue'),
   ScrapManage: coming,
   MultiWarehouse: () => import('./multi-warehouse/MultiWarehouse.vue'),
 } satisfies Screens

@@ -1,6 +1,6 @@
 import type { Api } from '../../../api'
-import { today } from '../../../clock'
-import { number, text } from '../../../fields'
+import { addDays, today } from '../../../clock'
+import { isDay, number, text, without } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged, resource } from '../../../resource'
 import { figures, notNegative, own, ownRows } from '../base/shared'
@@ -38,15 +38,22 @@ export function answerEquipment(api: Api) {
   })
   api.post(`${path}/:id/maintenance`, (ask) => {
     ask.demand(...read)
-    return ask.db.insert('maintenance', {
+    const device = own(ask, 'equipment', ask.id)
+    const maintain_date = dayOrNone(ask.body.maintain_date)
+    const record = ask.db.insert('maintenance', {
       factory_id: ask.factoryId,
-      equipment_id: own(ask, 'equipment', ask.id).id,
+      equipment_id: device.id,
       fault_desc: text(ask.body.fault_desc) || refuse('请填写故障描述'),
       maintainer: text(ask.body.maintainer),
       cost: notNegative(ask.body.cost),
       result: text(ask.body.result),
-      maintain_date: text(ask.body.maintain_date) || null,
+      maintain_date,
     })
+    // One entered late never brings an earlier date back.
+    const next = addDays(maintain_date ?? today(), number(device.maintain_cycle_days) || 90)
+    if (device.next_maintain_date && next > String(device.next_maintain_date))
+      ask.db.change('equipment', device.id, { next_maintain_date: next })
+    return record
   })
   resource(api, path, 'equipment', {
     read,
@@ -59,10 +66,17 @@ export function answerEquipment(api: Api) {
       depreciation_years: 5,
       maintain_cycle_days: 90,
     },
-    check: (fields) => ({
+    check: (fields, _, before) => ({
       ...fields,
+      // An edit without a new photo keeps the one that is there.
+      photo: fields.photo || before?.photo || null,
+      purchase_date: dayOrNone(fields.purchase_date),
+      next_maintain_date: dayOrNone(fields.next_maintain_date),
       ...figures(fields, 'purchase_price', 'salvage_value', 'depreciation_years', 'maintain_cycle_days'),
     }),
+    beforeDelete: ({ id }, ask) => {
+      if (ownRows(ask, 'maintenance', { equipment_id: id }).length) refuse('该设备有维修记录，不能删除')
+    },
     view: () => (row) => {
       const price = number(row.purchase_price) || 0
       const rest = number(row.salvage_value) || 0
@@ -70,10 +84,16 @@ export function answerEquipment(api: Api) {
       const years = Number.isNaN(bought) ? 0 : Math.max(0, (Date.now() - bought) / 31_557_600_000)
       const worn = ((price - rest) * years) / (number(row.depreciation_years) || 5)
       return {
-        ...row,
+        // No list shows the photos, and each is larger than all the rest.
+        ...without(row, 'photo'),
         current_value: Math.round(Math.max(rest, price - worn) * 100) / 100,
         maintain_overdue: Boolean(row.next_maintain_date) && String(row.next_maintain_date) < today(),
       }
     },
   })
+}
+
+function dayOrNone(value: unknown) {
+  const day = text(value)
+  return !day ? null : isDay(day) ? day : refuse('日期不正确')
 }

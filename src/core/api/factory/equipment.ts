@@ -1,5 +1,6 @@
 import { httpClient as http, path, type WriteOptions } from '@/core/http/client'
 import type { ListReply } from '@/core/http/readList'
+import type { EquipmentRecord, MaintenanceRecord } from '@/core/model/equipment'
 import type { ToolIssue, ToolLoan, ToolMachine, ToolMachineUse } from '@/core/model/tools'
 import { outbox } from '@/core/outbox/outbox'
 import type { Body, Id, Query } from '../types'
@@ -19,7 +20,7 @@ export const equipmentApi = {
   toolIssues: (query: Query = {}) =>
     http.get<ListReply<ToolIssue>>('/factory/tool-issues', { params: query }),
   toolIssueCreate: (body: Body, options?: WriteOptions) => http.post('/factory/tool-issues', body, options),
-  equipment: (query?: Query) => http.get('/factory/equipment', { params: query }),
+  equipment: (query?: Query) => http.get<ListReply<EquipmentRecord>>('/factory/equipment', { params: query }),
   addEquipment: (body: Body, options?: WriteOptions) =>
     outbox.post('equipment.create', '/factory/equipment', body, options),
   updateEquipment: (id: Id, body: Body, options?: WriteOptions) =>
@@ -28,7 +29,7 @@ export const equipmentApi = {
     outbox.delete('equipment.delete', path`/factory/equipment/${id}`, undefined, options),
   equipmentRepairLogs: (id: Id) => http.get(path`/factory/equipment/${id}/maintenance`),
   equipmentMaintenance: (id: Id, query?: Query) =>
-    http.get(path`/factory/equipment/${id}/maintenance`, { params: query }),
+    http.get<ListReply<MaintenanceRecord>>(path`/factory/equipment/${id}/maintenance`, { params: query }),
   addEquipmentMaintenance: (id: Id, body: Body, options?: WriteOptions) =>
     outbox.post('equipment.maintenance', path`/factory/equipment/${id}/maintenance`, body, options),
   faultTickets: (query?: Query) => http.get('/factory/equipment/fault-tickets', { params: query }),

@@ -1,0 +1,30 @@
+import { expect, it } from 'vitest'
+import { button, people, useApp } from './support'
+
+const app = useApp()
+const day = (from: number) => new Date(Date.now() + from * 86_400_000).toLocaleDateString('sv')
+
+it('a boss registers a machine, sees that it wants looking after, and writes down who did', async () => {
+  await app.ask(people.boss, '/factory/equipment', { name: '液压冲床', next_maintain_date: day(-5) })
+  const page = await app.open('/factory/equipment', { as: people.boss })
+  await button(page, '新增设备').click()
+  await button(page, '保存').click()
+  await page.getByText('请填写设备名称').first().waitFor()
+  await page.getByLabel('设备名称', { exact: true }).fill('点焊机')
+  await page.getByLabel('采购价格(元)').fill('12000')
+  await button(page, '保存').click()
+  await page.getByText('添加成功').waitFor()
+
+  await page.getByText('维保逾期').waitFor()
+  await page.getByText('液压冲床').click()
+  await page.getByText('暂无维修记录').waitFor()
+  await button(page, /新增维修记录/).click()
+  await page.getByLabel('故障描述').fill('油管漏油')
+  await page.getByLabel('维修人').fill('老李')
+  await page.getByLabel('费用(元)').fill('350')
+  await button(page, '保存').click()
+  await page.getByText('维修人：老李').waitFor()
+  await page.getByText('维保逾期').waitFor({ state: 'hidden' })
+  const { list } = await app.ask<{ list: object[] }>(people.boss, '/factory/equipment?keyword=冲床')
+  expect(list).toMatchObject([{ maintain_overdue: false }])
+})

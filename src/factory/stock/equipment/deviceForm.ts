@@ -1,0 +1,48 @@
+import { readTyped } from '@/core/format/typedNumber'
+import type { EquipmentRecord, EquipmentStatus } from '@/core/model/equipment'
+
+const MOST_YUAN = 99_999_999.99
+const YEARS = '5'
+const CYCLE = '90'
+
+export const deviceFields = (device?: EquipmentRecord) => ({
+  name: device?.name ?? '',
+  model: device?.model ?? '',
+  serial_no: device?.serial_no ?? '',
+  purchase_date: device?.purchase_date ?? '',
+  purchase_price: String(device?.purchase_price ?? ''),
+  depreciation_years: String(device?.depreciation_years ?? YEARS),
+  salvage_value: String(device?.salvage_value ?? ''),
+  next_maintain_date: device?.next_maintain_date ?? '',
+  maintain_cycle_days: String(device?.maintain_cycle_days ?? CYCLE),
+  status: device?.status ?? ('正常' as EquipmentStatus),
+  remark: device?.remark ?? '',
+  /** Only a new one: the one that the service has stays there. */
+  photo: '',
+})
+export type DeviceFields = ReturnType<typeof deviceFields>
+
+export const deviceBody = (fields: DeviceFields) => ({
+  ...fields,
+  name: fields.name.trim(),
+  purchase_price: readTyped(fields.purchase_price),
+  salvage_value: readTyped(fields.salvage_value),
+  depreciation_years: readTyped(fields.depreciation_years || YEARS),
+  maintain_cycle_days: readTyped(fields.maintain_cycle_days || CYCLE),
+  photo: fields.photo || null,
+})
+
+const isYuan = (yuan: number) => yuan >= 0 && yuan <= MOST_YUAN
+const isWholeUpTo = (most: number, number: number) =>
+  Number.isInteger(number) && number >= 1 && number <= most
+
+export function wrongInDevice(fields: DeviceFields) {
+  const { name, purchase_price, salvage_value, depreciation_years, maintain_cycle_days } = deviceBody(fields)
+  return {
+    设备名称: !name && '请填写设备名称',
+    '采购价格(元)': !isYuan(purchase_price) && '采购价格超出范围',
+    '残值(元)': !isYuan(salvage_value) && '残值超出范围',
+    折旧年限: !isWholeUpTo(100, depreciation_years) && '折旧年限须为 1~100',
+    '维护周期(天)': !isWholeUpTo(3650, maintain_cycle_days) && '维护周期须为 1~3650 天',
+  }
+}
