@@ -15,3 +15,6 @@ export const actionsOf = ({ status, factory_role }: StaffMember): (Action & { ke
     disabled: status === 'resigned' || factory_role === 'boss',
   },
 ]
+
+/** Who can be moved and removed along with others. */
+export const isMovable = (person: StaffMember) => actionsOf(person).every(({ disabled }) => !disabled)
