@@ -57,6 +57,19 @@ it('an approved advance is taken off once: by an open statement, then never agai
   expect([next.other_income, next.borrow_deduct]).toEqual([100, 0])
 })
 
+it('whoever leaves before the month of his advance pays it back with his last wages', async () => {
+  const [product] = (await worker('GET', '/worker/products')).data.list
+  await worker('POST', '/factory/records', { product_id: product.id, quantity: 1000 })
+  await boss('POST', '/factory/salaries/generate', { month })
+  await decide((await ask('10.50', nextMonth)).data.id, 'approved')
+  const before = (await statement()).borrow_deduct as number
+  await boss('POST', '/exits', { user_id: me, type: 'exit' })
+  const last = await statement()
+  expect(last.borrow_deduct).toBeCloseTo(before + 10.5)
+  await boss('PUT', `/exits/${me}/reemploy`)
+  expect((await statement()).borrow_deduct).toBe(before)
+})
+
 it('only an amount and a month still to be paid can be asked for', async () => {
   const messages = []
   for (const [amount, of] of [[0], ['-5'], ['x'], [5, '2020-01'], [5, '2999-01']] as const)

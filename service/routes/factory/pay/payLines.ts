@@ -282,15 +282,21 @@ export function payLines(books: Books, userId?: number) {
     })
   }
 
+  /** Whoever has left has no later month to pay back in: his last wages take off all that he owes. */
+  function dueFrom(person: Account, { deduct_month }: Advance) {
+    const last = isHere(person) ? undefined : exits.get(person.id)?.at(-1)
+    return last && monthOf(last.date) < deduct_month ? monthOf(last.date) : deduct_month
+  }
+
   /** What is left to take off for money that was lent: it waits for the first month that can still take it. */
   function advanceLines(person: Account, month: string): PayLine[] {
     return (advances.get(person.id) ?? [])
       .filter(
-        ({ status, deduct_month }) => ['approved', 'deducted'].includes(status) && deduct_month <= month,
+        (advance) => ['approved', 'deducted'].includes(advance.status) && dueFrom(person, advance) <= month,
       )
       .map((advance) => {
         let due = fenOf(advance.amount) - (advance.deducted_fen ?? 0)
-        let taking = nextPaying(books, person.id, advance.deduct_month)
+        let taking = nextPaying(books, person.id, dueFrom(person, advance))
         while (due > 0 && taking < month) {
           due += sum(linesOf(person, taking).lines, ({ kind, source, fen }) =>
             kind === 'advance' && source === advance.id ? fen : 0,
