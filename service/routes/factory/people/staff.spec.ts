@@ -40,6 +40,14 @@ it('lists a team with those who left it, and whoever is taken back is there agai
   ])
 })
 
+it('nobody leaves before he came: he would lose the pay of every day since', async () => {
+  const id = await add('错年')
+  const leave = (date: string) => boss('POST', '/exits', { user_id: id, type: 'exit', date })
+  expect((await leave(addDays(today(), -365))).message).toBe('离职日期不能早于入职日期')
+  expect(await named('', '错年')).toHaveLength(1)
+  expect((await leave(today())).message).toBe('ok')
+})
+
 it('a person belongs to one tier at a time; choosing it again changes nothing', async () => {
   const id = await add('定级')
   const [first, second] = await rows('/salary-rate/tiers')

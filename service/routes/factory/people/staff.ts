@@ -352,6 +352,8 @@ function answerMoves(api: Api) {
     const type = text(body.type) === 'fire' ? 'fire' : 'exit'
     const date = dayAsked(body.date)
     if (date > today()) refuse('离职日期不能晚于今天')
+    // Days after it are not paid: a slip in the year would cost him the whole month's salary.
+    if (date < text(member.joined_at).slice(0, 10)) refuse('离职日期不能早于入职日期')
     const what = `${member.nickname}${type === 'fire' ? '被开除' : '离职'}`
     audit(ask, '人员', what)
     const managers = membersOf(ask).filter(
