@@ -1,4 +1,4 @@
-import { readDate, shortDayText } from '@/core/format/dates'
+import { formatDate, readDate } from '@/core/format/dates'
 import type { LeaveRequest } from '@/core/model/attendance'
 import type { StatusTable } from '@/ui/lists/StatusTag.vue'
 
@@ -30,7 +30,7 @@ export function leaveDays({ start_date, end_date }: Pick<LeaveRequest, 'start_da
 }
 
 export const leaveRange = ({ start_date, end_date }: LeaveRequest) =>
-  [...new Set([start_date, end_date].map(shortDayText))].filter(Boolean).join(' ~ ')
+  [...new Set([start_date, end_date].map((day) => formatDate(day ?? '')))].filter(Boolean).join(' ~ ')
 
 export function approvalOf(leave: LeaveRequest) {
   const type = `「${leave.type?.trim() || '请假'}」`
