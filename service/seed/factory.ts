@@ -5,6 +5,7 @@ import { openAccounts, openYear, writeVoucher } from '../routes/factory/office/l
 import { addDays, today } from '../clock'
 import { judgeMonth } from '../routes/factory/people/reputation'
 import { type Chronicle, chronicle } from './chronicle'
+import { seedMachines } from './machines'
 import { seedMaterials, seedProducts, seedTemplates, seedWarehouses } from './goods'
 import { seedExtras, seedOutput, seedWages } from './output'
 import { seedContracts, seedWorkReports } from './staffPapers'
@@ -59,6 +60,7 @@ export function seedFactory(db: Database, factoryId: number, staff: Account[], p
   seedTrade(history, made.output, materials, products, warehouses.goods)
   seedQuality(history, products)
   seedNotedDebts(history)
+  seedMachines(history)
   seedAccounts({ db, factoryId })
   seedNotices(history, byRole('boss'), teams[0]!)
   seedAudit(history, byRole('boss'))

@@ -1,0 +1,42 @@
+import { addDays, today } from '../clock'
+import type { Chronicle } from './chronicle'
+
+/** Name, model, number, years in use, yuan, state, days until somebody has to look after it. */
+const MACHINES: [string, string, string, number, number, string, number][] = [
+  ['冲床 1 号', 'J23-40', 'CC-01', 4, 46_000, '正常', 41],
+  ['冲床 2 号', 'J23-63', 'CC-02', 2, 68_000, '正常', -6],
+  ['台式攻丝机', 'SWJ-12', 'GS-01', 3, 3_800, '维修', 12],
+  ['自动包装机', 'DXD-80', 'BZ-01', 1, 32_500, '正常', 66],
+  ['手动剪板机', 'Q01-1', 'JB-01', 9, 5_200, '报废', 0],
+]
+
+/** The machines, what was repaired on them, and those that tools are handed out for. */
+export function seedMachines({ keep, days }: Chronicle) {
+  for (const [name, model, serial_no, years, price, status, due] of MACHINES) {
+    const { id } = keep('equipment', {
+      name,
+      model,
+      serial_no,
+      purchase_date: addDays(today(), -365 * years),
+      purchase_price: price,
+      salvage_value: price / 20,
+      depreciation_years: 8,
+      maintain_cycle_days: 90,
+      next_maintain_date: due ? addDays(today(), due) : null,
+      status,
+      remark: '',
+      photo: null,
+    })
+    if (status === '报废') continue
+    keep('tool_machine', { name, code: serial_no })
+    if (status === '维修')
+      keep('maintenance', {
+        equipment_id: id,
+        fault_desc: '主轴异响，等轴承到货',
+        maintainer: '马国华',
+        cost: 180,
+        result: '',
+        maintain_date: days.at(-3)!,
+      })
+  }
+}
