@@ -43,6 +43,22 @@ it('whoever works on after his month was approved, and leaves, gets those days w
   expect(report.find(({ user_id }: Fields) => user_id === id)).toMatchObject({ actual: 205.5 })
 })
 
+it('a last day written down too early leaves nobody out who has punched in since', async () => {
+  setClock('2027-01-10T08:00:00')
+  let boss = await service.as('13800000002')
+  const form = { name: '小顾', phone: '13911116666', password: demoPassword() }
+  const { id } = (await boss('POST', '/factory/staff', form)).data
+  await boss('PUT', `/factory/wages/${id}`, { salary_type: 'daily', daily_salary: 205.5 })
+  setClock('2027-03-20T08:00:00')
+  boss = await service.as('13800000002')
+  const packer = await service.as(form.phone)
+  expect((await packer('POST', '/attendance/punch-in', {})).message).toBe('ok')
+  expect((await boss('POST', '/exits', { user_id: id, date: '2027-01-20' })).message).toBe('ok')
+  await boss('POST', '/factory/salaries/generate', { month: '2027-03' })
+  const { list } = (await boss('GET', '/factory/salaries?month=2027-03&pageSize=100')).data
+  expect(list.find(({ user_id }: Fields) => user_id === id)).toMatchObject({ total_amount: 205.5 })
+})
+
 it('work that had no price when its month was approved is paid once, with the next month, when it gets one', async () => {
   let boss = await service.as('13800000002')
   const worker = await service.as('13800000003')

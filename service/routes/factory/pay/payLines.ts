@@ -376,8 +376,8 @@ export function peopleOf(books: Books, month: string): Account[] {
       ({ user_id, user_name }) => [user_id, user_name] as const,
     ),
     ...ownRows(books, 'exit')
-      // Days after the approval of somebody's last month are paid with the next.
-      .filter(({ date }) => monthAfter(monthOf(date)) >= month)
+      // Days after the approval of somebody's last month are paid with the next, whatever day was given as his last.
+      .filter(({ created_at }) => monthAfter(monthOf(created_at)) >= month)
       .map(({ user_id, worker_name }) => [user_id, worker_name] as const),
     ...ownRows(books, 'other_income', { month }).map(({ user_id }) => [user_id, ''] as const),
   ])
