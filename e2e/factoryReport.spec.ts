@@ -66,8 +66,10 @@ it('a report that waits is booked after the boss has given the worker another pa
   await signIn(given)
   await page.getByLabel('旧密码').waitFor()
   // The service refuses everything until the password is changed.
-  await page.evaluate(() => void dispatchEvent(new Event('online')))
-  await page.getByRole('status').filter({ hasText: '待同步' }).waitFor()
+  await Promise.all([
+    page.getByRole('status').filter({ hasText: '待同步' }).waitFor(),
+    page.evaluate(() => void dispatchEvent(new Event('online'))),
+  ])
   await page.getByLabel('旧密码').fill(given)
   await page.getByLabel('新密码', { exact: true }).fill(own)
   await page.getByLabel('确认新密码').fill(own)

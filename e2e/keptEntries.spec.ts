@@ -33,9 +33,10 @@ it('a team report that was kept while its product was stopped and its team chang
   await button(page, /^产品/).click()
   await button(page, product!.name).click()
   await page.getByLabel('总数量').fill('4321')
+  // The form has asked how this factory pays for defective output.
+  await page.waitForLoadState('networkidle')
   await page.route('**/api/**', (route) => route.abort())
-  await button(page, '提交集体上报').click()
-  await page.getByText(KEPT).waitFor()
+  await Promise.all([page.getByText(KEPT).waitFor(), button(page, '提交集体上报').click()])
 
   await app.ask(people.boss, `/factory/products/${product!.id}`, { status: 'inactive' }, 'PUT')
   const other = staff.find((person) => person.group_id && person.group_id !== group_id)!.group_id

@@ -14,12 +14,11 @@ it('a batch is opened, gets its result and a defect, and shows on the board', as
   await button(page, '创建').click()
   await page.getByText('创建成功').waitFor()
 
-  await page.getByRole('article').first().getByText('待检验').waitFor()
-  await page
-    .getByRole('article')
-    .first()
-    .getByRole('button', { name: /^查看质检批次/ })
-    .click()
+  // The new batch comes first, once the list has it.
+  const first = page.getByRole('article').first()
+  await first.filter({ hasText: '加厚角码 30×30' }).getByText('10', { exact: true }).waitFor()
+  await first.getByText('待检验').waitFor()
+  await first.getByRole('button', { name: /^查看质检批次/ }).click()
   await page.getByLabel('合格数').fill('8')
   await page.getByLabel('不良数').fill('1')
   await button(page, '提交结果').click()

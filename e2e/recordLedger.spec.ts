@@ -115,11 +115,14 @@ it('a long month is drawn down to its first day, though never all at once', asyn
   await page.getByText(monthText(month)).waitFor()
   const cards = page.getByRole('article')
   await cards.filter({ hasText: list[0]!.work_date }).first().waitFor()
-  await page.getByText('没有更多了').scrollIntoViewIfNeeded()
-  await cards
-    .filter({ hasText: list.at(-1)!.work_date })
-    .first()
-    .waitFor()
+  // A page that has just opened returns to its top once more.
+  const firstDay = cards.filter({ hasText: list.at(-1)!.work_date })
+  await expect
+    .poll(async () => {
+      await page.getByText('没有更多了').scrollIntoViewIfNeeded()
+      return firstDay.count()
+    })
+    .toBeGreaterThan(0)
   expect(await cards.count()).toBeLessThan(list.length)
 })
 

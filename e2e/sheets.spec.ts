@@ -104,6 +104,8 @@ it('what was typed is lost only when somebody says so', async () => {
   expect(await quantity.inputValue()).toBe('7555')
   await form.getByRole('button', { name: '关闭' }).click()
   await button(page, '继续填写').click()
+  // A reload within the moment that the question takes to leave the history would be called off.
+  await page.waitForFunction(() => history.state.overlay === 1)
 
   const asked = page.waitForEvent('dialog')
   const reloaded = page.reload()
