@@ -36,7 +36,8 @@ it('a team report that was kept while its product was stopped and its team chang
   // The form has asked how this factory pays for defective output.
   await page.waitForLoadState('networkidle')
   await page.route('**/api/**', (route) => route.abort())
-  await Promise.all([page.getByText(KEPT).waitFor(), button(page, '提交集体上报').click()])
+  await button(page, '提交集体上报').click()
+  await bar(page, '待同步').waitFor()
 
   await app.ask(people.boss, `/factory/products/${product!.id}`, { status: 'inactive' }, 'PUT')
   const other = staff.find((person) => person.group_id && person.group_id !== group_id)!.group_id
