@@ -1,3 +1,4 @@
+import type { FactoryRole } from '@/core/model/staff'
 import type { RoleRight } from '@/core/model/rights'
 
 /** What a role's card calls the rights that only roles can hold. */
@@ -73,6 +74,10 @@ export const SECTIONS: [title: string, rows: [label: string, right: RoleRight][]
 
 export const rightLabel = (key: string) =>
   Object.hasOwn(ROLE_RIGHTS, key) ? ROLE_RIGHTS[key as RoleRight] : key
+
+/** What a role may do; roles from older days have no list. */
+export const rightsOf = (role?: Pick<FactoryRole, 'permissions'>): string[] =>
+  Array.isArray(role?.permissions) ? role.permissions : []
 
 const SHOWN = 4
 

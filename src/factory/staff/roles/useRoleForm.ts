@@ -1,7 +1,7 @@
 import { staffApi } from '@/core/api/staff'
 import type { FactoryRole } from '@/core/model/staff'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
-import { ROLE_RIGHTS } from './roleRights'
+import { rightsOf, ROLE_RIGHTS } from './roleRights'
 
 /**
  * Each right is a field of its own, so that of two windows each changes only what was ticked there. Rights that the form
@@ -14,7 +14,7 @@ export interface RoleFields {
 }
 
 const fieldsOf = (role?: FactoryRole): RoleFields => {
-  const held = Array.isArray(role?.permissions) ? role.permissions : []
+  const held = rightsOf(role)
   const keys = [...new Set([...held, ...Object.keys(ROLE_RIGHTS)])]
   return {
     name: role?.name ?? '',
