@@ -1,5 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest'
-import { currentAppPath, hardNavigate, resolveAppUrl } from './address'
+import { currentAppPath, hardNavigate, isAppPath, resolveAppUrl } from './address'
 
 const location = { pathname: '/home', hash: '', assign: vi.fn(), replace: vi.fn(), reload: vi.fn() }
 
@@ -34,4 +34,16 @@ it.each([
   vi.stubGlobal('window', { location: { ...location, hash } })
   expect(currentAppPath('harmony')).toBe(path)
   expect(currentAppPath('android')).toBe('/home')
+})
+
+it('takes nothing for a path of the application that can lead out of it', () => {
+  const addresses = [
+    '/factory/sales?id=9',
+    '/',
+    '//elsewhere.example',
+    '/\\elsewhere.example',
+    'factory/sales',
+    '',
+  ]
+  expect(addresses.filter(isAppPath)).toEqual(['/factory/sales?id=9', '/'])
 })

@@ -12,7 +12,8 @@ interface LoadOptions {
 /** The HarmonyOS shell serves the page from a file: routes live behind "#", files beside the page. */
 const buildTarget: AddressTarget = isHarmonyBuild ? 'harmony' : 'android'
 
-const isAppPath = (address: string) => address.startsWith('/') && !address.startsWith('//')
+/** A path of this application: what begins with "//" or "/\" names another host. */
+export const isAppPath = (address: string) => /^\/(?![/\\])/.test(address)
 const textOf = (path: unknown) => (path == null ? '' : String(path))
 
 let isLoading = false
