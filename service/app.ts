@@ -16,7 +16,8 @@ import { answerProfile } from './routes/profile'
 import { answerRecords } from './routes/records'
 import { answerReports } from './routes/reports'
 import { answerShare } from './routes/share'
-import { answerSideBooks } from './routes/sideBooks'
+import { answerBonuses } from './routes/bonuses'
+import { answerSupplierBook } from './routes/supplierBook'
 import { answerSignIn } from './routes/signIn'
 import { answerStatistics } from './routes/statistics'
 import { answerSync } from './routes/sync'
@@ -45,7 +46,8 @@ export function createService({ file }: { file: string | Buffer }) {
   answerAnnual(api)
   answerPlaceLedger(api)
   answerBookkeeping(api)
-  answerSideBooks(api)
+  answerBonuses(api)
+  answerSupplierBook(api)
   answerMessages(api)
   answerFaultReports(api)
   answerShare(api)

@@ -7,6 +7,7 @@ import { seedDesk } from './desk'
 import { type Diary, type Entry, openDiary } from './diary'
 import { seedOwnBook } from './ownBook'
 import { seedPastFactory } from './pastFactory'
+import { seedSupplierBook } from './supplierBook'
 
 /** The months that the worker's own book goes back; before them he was in a factory. */
 const MONTHS = 16
@@ -29,6 +30,7 @@ export function seedWorker(db: Database, worker: Account) {
   seedCollections(db, worker, months, diary.places)
   seedPastFactory(db, worker, months[0]!)
   seedOwnBook(db, worker, months)
+  seedSupplierBook(db, worker)
   seedDesk(db, worker, months)
 }
 

@@ -1,0 +1,21 @@
+import type { Api } from '../api'
+import { monthAsked, text, typedFen } from '../fields'
+import { resource } from '../resource'
+
+/** The bonuses that independent workers keep beside their wages. */
+export function answerBonuses(api: Api) {
+  resource(api, '/independent/bonuses', 'bonus', {
+    of: 'user',
+    filters: ['year', 'month'],
+    check(fields) {
+      const [year, month] = monthAsked({ year: text(fields.year), month: text(fields.month) }).split('-')
+      return {
+        bonus_type: fields.bonus_type === 'yearly' ? 'yearly' : 'monthly',
+        amount: typedFen(fields.amount, '请输入有效金额') / 100,
+        year: Number(year),
+        month: Number(month),
+        note: text(fields.note, 500) || null,
+      }
+    },
+  })
+}

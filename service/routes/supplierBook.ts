@@ -1,0 +1,217 @@
+import type { Api, Ask } from '../api'
+import { addDays, now, today } from '../clock'
+import type { Database, Fields, Row } from '../database'
+import { listOf, mentions, MOST_FEN, number, sum, text, wholeFen, without, yuan } from '../fields'
+import { refuse } from '../refusal'
+import { paged } from '../resource'
+
+declare module '../database' {
+  interface Kinds {
+    supplier_relation: RelationFields
+    supplier_delivery: DeliveryFields
+    supplier_invite: SupplierInvite
+  }
+}
+
+/** A factory hands it out; the supplier who types it in is bound to that factory, once. */
+export interface SupplierInvite {
+  factory_id: number
+  code: string
+  expires_at: string
+  used_by: number | null
+  used_at: string | null
+}
+
+export interface RelationFields {
+  user_id: number
+  bind_type: 'invite' | 'manual'
+  factory_id: number | null
+  entity_type: 'factory' | 'personal'
+  entity_name: string
+  contact_name: string
+  contact_phone: string
+  address: string
+  payment_mode: 'credit' | 'full'
+  payment_days: number
+}
+
+export interface DeliveryFields extends RelationFields {
+  relation_id: number | null
+  items: {
+    id: number
+    product_name: string
+    spec: string
+    quantity: number
+    unit: string
+    unit_price: number
+    fen: number
+  }[]
+  total_fen: number
+  status: 'paid' | 'unpaid'
+  due_date: string
+  paid_at: string | null
+  note: string
+}
+
+function termsIn(body: Fields): Pick<RelationFields, 'payment_mode' | 'payment_days'> {
+  const days = number(body.payment_days ?? 0) || 0
+  if (!Number.isInteger(days) || days < 0 || days > 365) refuse('账期天数不正确')
+  const isCredit = body.payment_mode ? body.payment_mode === 'credit' : days > 0
+  return isCredit ? { payment_mode: 'credit', payment_days: days } : { payment_mode: 'full', payment_days: 0 }
+}
+
+const partyIn = (body: Fields): Omit<RelationFields, 'user_id'> => ({
+  bind_type: 'manual',
+  factory_id: null,
+  entity_type: body.entity_type === 'personal' ? 'personal' : 'factory',
+  entity_name: text(body.entity_name),
+  contact_name: text(body.contact_name),
+  contact_phone: text(body.contact_phone),
+  address: text(body.address),
+  ...termsIn(body),
+})
+
+const withFactoryName = <T extends { factory_id: number | null }>({ db }: Ask, row: T) => ({
+  ...row,
+  factory_name_linked: row.factory_id ? (db.get('factory', row.factory_id)?.name ?? null) : null,
+})
+
+const isNamed = (row: RelationFields & { factory_name_linked?: unknown }, word?: string) =>
+  mentions(word, row.entity_name, row.contact_name, row.contact_phone, row.address, row.factory_name_linked)
+
+/** What was delivered, each line to the fen; something may come along for nothing. */
+const goodsIn = (body: Fields) =>
+  listOf(body.items).map((line, index) => {
+    const [quantity, price] = [number(line.quantity), number(line.unit_price ?? 0)]
+    const name = text(line.product_name) || refuse('请填写货品名称')
+    if (!(quantity > 0)) refuse(`「${name}」的数量不正确`)
+    if (!(price >= 0)) refuse(`「${name}」的单价不正确`)
+    const fen = wholeFen(quantity * price * 100)
+    if (fen > MOST_FEN) refuse(`「${name}」的金额不正确`)
+    return {
+      id: index + 1,
+      product_name: name,
+      spec: text(line.spec),
+      quantity,
+      unit: text(line.unit, 10) || '个',
+      unit_price: price,
+      fen,
+    }
+  })
+
+/** A delivery is what is owed for it, from the day on which it is written down. */
+export function newDelivery(
+  customer: RelationFields & { id?: number },
+  items: DeliveryFields['items'],
+  note: string,
+  day = today(),
+): DeliveryFields {
+  return {
+    ...without(customer as Row<RelationFields>, 'id', 'created_at', 'updated_at'),
+    relation_id: customer.id ?? null,
+    items,
+    total_fen: sum(items, ({ fen }) => fen),
+    status: 'unpaid',
+    due_date: addDays(day, customer.payment_days),
+    paid_at: null,
+    note,
+  }
+}
+
+function customerIn({ db, user, body }: Ask): RelationFields & { id?: number } {
+  if (body.relation_id)
+    return (
+      db.first('supplier_relation', { user_id: user.id, id: number(body.relation_id) }) ??
+      refuse('客户不存在')
+    )
+  const party = partyIn(body)
+  if (!party.entity_name && !party.contact_name && !party.contact_phone) refuse('请填写送货对象')
+  return { ...party, user_id: user.id }
+}
+
+function deliver(ask: Ask) {
+  const items = goodsIn(ask.body)
+  if (!items.length) refuse('请填写货物')
+  const delivery = newDelivery(customerIn(ask), items, text(ask.body.note, 500))
+  return describeDelivery(ask, ask.db.insert('supplier_delivery', delivery))
+}
+
+const describeDelivery = (ask: Ask, delivery: Row<DeliveryFields>) => ({
+  ...withFactoryName(ask, without(delivery, 'items', 'total_fen')),
+  total_amount: yuan(delivery.total_fen),
+})
+
+const deliveriesOf = ({ db, user }: Ask) => db.find('supplier_delivery', { user_id: user.id }).reverse()
+const ownDelivery = ({ db, user, id }: Ask) =>
+  db.first('supplier_delivery', { user_id: user.id, id }) ?? refuse('送货单不存在', 404)
+
+/** An invitation that still binds. */
+function openInvite(db: Database, code: unknown) {
+  const invite = db.first('supplier_invite', { code: text(code).toUpperCase(), used_by: null })
+  if (!invite || invite.expires_at < now()) return refuse('邀请码无效、已使用或已过期')
+  return { invite, factory: db.get('factory', invite.factory_id) ?? refuse('工厂不存在', 404) }
+}
+
+function bindByCode({ db, user, body }: Ask) {
+  const { invite, factory } = openInvite(db, body.code)
+  if (db.first('supplier_relation', { user_id: user.id, factory_id: factory.id }))
+    refuse(`您已绑定「${factory.name}」`)
+  db.change('supplier_invite', invite.id, { used_by: user.id, used_at: now() })
+  return db.insert('supplier_relation', {
+    ...partyIn({ entity_name: factory.name }),
+    bind_type: 'invite',
+    factory_id: factory.id,
+    user_id: user.id,
+  })
+}
+
+function sums(ask: Ask) {
+  const deliveries = deliveriesOf(ask)
+  const amount = (counts: (row: DeliveryFields) => boolean) =>
+    sum(deliveries.filter(counts), (row) => row.total_fen) / 100
+  return {
+    total_amount: amount(() => true),
+    paid_amount: amount((row) => row.status === 'paid'),
+    unpaid_amount: amount((row) => row.status === 'unpaid'),
+    overdue_amount: amount((row) => row.status === 'unpaid' && row.due_date < today()),
+  }
+}
+
+/** What an independent worker supplies to whom, and the money owed for it. */
+export function answerSupplierBook(api: Api) {
+  api.get('/independent/supplier/relations', (ask) => {
+    const relations = ask.db.find('supplier_relation', { user_id: ask.user.id }).reverse()
+    const rows = relations.map((row) => withFactoryName(ask, row)).filter((row) => isNamed(row, ask.query.q))
+    return { list: rows, total: rows.length }
+  })
+  api.post('/independent/supplier/relations/manual', ({ db, user, body }) =>
+    db.insert('supplier_relation', { ...partyIn(body), user_id: user.id }),
+  )
+  api.get('/independent/supplier/relations/by-code', ({ db, query }) => ({
+    factory_name: openInvite(db, query.code).factory.name,
+  }))
+  api.post('/independent/supplier/relations/invite', bindByCode)
+
+  api.get('/independent/supplier/payments', (ask) => {
+    const { status, relation_id: relation, q } = ask.query
+    const rows = deliveriesOf(ask)
+      .filter(
+        (row) => (!status || row.status === status) && (!relation || row.relation_id === Number(relation)),
+      )
+      .map((row) => describeDelivery(ask, row))
+      .filter((row) => isNamed(row, q))
+    return paged(rows, ask.query)
+  })
+  api.get('/independent/supplier/payments/stats', sums)
+  api.get('/independent/supplier/payments/:id/items', (ask) => ({
+    list: ownDelivery(ask).items.map(({ fen, ...item }) => ({ ...item, subtotal: yuan(fen) })),
+  }))
+  api.post('/independent/supplier/deliveries', deliver)
+  api.post('/independent/supplier/payments', deliver)
+  api.post('/independent/supplier/payments/:id/confirm', (ask) => {
+    const delivery = ownDelivery(ask)
+    if (delivery.status === 'paid') return describeDelivery(ask, delivery)
+    const paid = { status: 'paid' as const, paid_at: now() }
+    return describeDelivery(ask, ask.db.change('supplier_delivery', delivery.id, paid))
+  })
+}
