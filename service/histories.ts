@@ -39,6 +39,7 @@ export const HISTORIES = {
   payment: [['trade_id'], ['payment_date']],
   voucher: [['document_id'], ['period']],
   audit: [],
+  boss_entry: [['category_id', 'transaction_date'], ['account_id', 'transaction_date'], ['transaction_date']],
   work_report: [['assignee_user_id'], ['user_id'], ['status']],
   work_report_event: [['report_id']],
 } as const satisfies Record<string, readonly (readonly string[])[]>

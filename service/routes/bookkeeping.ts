@@ -1,78 +1,18 @@
 import type { Api, Ask } from '../api'
 import { bookOf, type EntryType, figuresOf } from '../book'
 import { lastMonths, today } from '../clock'
-import type { Database, Fields } from '../database'
+import type { Fields } from '../database'
 import { earningsOf, total } from '../earnings'
 import { dayAsked, monthAsked, number, sum, text, tidy, typedFen, workDay } from '../fields'
 import { refuse } from '../refusal'
 import { paged, resource } from '../resource'
-import { later } from './later'
+import { answerCategories, categoriesOf } from './bookCategories'
+import { periodStatistics } from './factory/office/bossBook'
 
 declare module '../database' {
   interface Kinds {
-    book_category: CategoryFields
     borrowing: Fields
   }
-}
-
-interface CategoryFields {
-  user_id: number
-  name: string
-  type: EntryType
-  icon: string | null
-  color: string | null
-  sort_order: number
-  is_system: 0 | 1
-}
-
-const PRESETS: Record<EntryType, string> = {
-  expense: '🍜餐饮 🚗交通 🛒购物 🎮娱乐 💊医疗 🏠居住 📚教育 📱通讯 👔服饰 🧹日用 🎁人情 📦其他',
-  income: '💰工资 🎉奖金 📈投资 💼兼职 📋报销 💵其他收入',
-}
-
-/** Everybody starts with the same categories, and may change their look and order. */
-export function categoriesOf(db: Database, userId: number) {
-  const own = { user_id: userId }
-  const found = () => db.find('book_category', own)
-  const begin = () => {
-    if (found().length) return
-    for (const type of ['expense', 'income'] as const)
-      for (const [sort_order, preset] of PRESETS[type].split(' ').entries()) {
-        const [icon, ...name] = preset
-        const look = { icon: icon!, color: null, sort_order, is_system: 1 as const }
-        db.insert('book_category', { ...own, name: name.join(''), type, ...look })
-      }
-  }
-  if (!found().length) db.atomically(begin)
-  return found().sort((a, b) => a.sort_order - b.sort_order || a.id - b.id)
-}
-
-function answerCategories(api: Api) {
-  api.get('/bookkeeping/categories', ({ db, user }) => categoriesOf(db, user.id))
-  api.post('/bookkeeping/categories/reorder', (ask) => {
-    const { items } = ask.body
-    const places = new Map((Array.isArray(items) ? items : []).map((item) => [item?.id, item?.sort_order]))
-    for (const { id } of categoriesOf(ask.db, ask.user.id)) {
-      const place = number(places.get(id))
-      if (place >= 0) ask.db.change('book_category', id, { sort_order: place })
-    }
-    return categoriesOf(ask.db, ask.user.id)
-  })
-  resource(api, '/bookkeeping/categories', 'book_category', {
-    of: 'user',
-    check(fields, ask, before) {
-      const look = { icon: text(fields.icon, 20) || null, color: text(fields.color, 40) || null }
-      if (before?.is_system) return { ...before, ...look }
-      const type = fields.type === 'income' ? 'income' : 'expense'
-      const name = text(fields.name, 10) || refuse('请输入分类名称')
-      const others = categoriesOf(ask.db, ask.user.id).filter(
-        (each) => each.type === type && each.id !== before?.id,
-      )
-      if (others.some((each) => each.name === name)) refuse('已有同名分类')
-      return { name, type, ...look, sort_order: before?.sort_order ?? others.length, is_system: 0 }
-    },
-    beforeDelete: (row) => row.is_system && refuse('系统预设不可删除'),
-  })
 }
 
 const book = (type: EntryType) => (ask: Ask) => {
@@ -143,7 +83,7 @@ function spending(items: ReturnType<typeof bookOf>) {
 }
 
 function monthStatistics(ask: Ask) {
-  if (ask.query.period) return later('工厂记账统计')()
+  if (ask.query.period) return periodStatistics(ask)
   const items = bookOf(ask.db, ask.user, monthAsked(ask.query))
   const breakdown = figuresOf(items)
   return {
@@ -217,11 +157,4 @@ export function answerBookkeeping(api: Api) {
   answerCategories(api)
   answerWagePaid(api)
   answerBorrowing(api)
-
-  api.get('/bookkeeping/budgets', later('预算'))
-  api.put('/bookkeeping/budgets/:id', later('预算'))
-  api.get('/bookkeeping/accounts', later('账户管理'))
-  api.put('/bookkeeping/accounts/:id', later('账户管理'))
-  api.delete('/bookkeeping/accounts/:id', later('账户管理'))
-  api.post('/bookkeeping/accounts/transfer', later('账户管理'))
 }

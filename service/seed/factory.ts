@@ -5,6 +5,7 @@ import { openAccounts, openYear, writeVoucher } from '../routes/factory/office/l
 import { addDays, today } from '../clock'
 import { judgeMonth } from '../routes/factory/people/reputation'
 import { type Chronicle, chronicle } from './chronicle'
+import { seedBossBook } from './bossBook'
 import { seedMachines } from './machines'
 import { seedMaterials, seedProducts, seedTemplates, seedWarehouses } from './goods'
 import { seedExtras, seedOutput, seedWages } from './output'
@@ -62,6 +63,7 @@ export function seedFactory(db: Database, factoryId: number, staff: Account[], p
   seedNotedDebts(history)
   seedMachines(history)
   seedAccounts({ db, factoryId })
+  seedBossBook(db, byRole('boss'))
   seedNotices(history, byRole('boss'), teams[0]!)
   seedAudit(history, byRole('boss'))
 }

@@ -2,7 +2,7 @@ import type { Account } from '../accounts'
 import type { EntryType } from '../book'
 import { addDays, today } from '../clock'
 import type { Database } from '../database'
-import { categoriesOf } from '../routes/bookkeeping'
+import { categoriesOf } from '../routes/bookCategories'
 import type { BonusFields } from '../workBook'
 import { steadyNumbers } from './steadyNumbers'
 

@@ -3,6 +3,7 @@ import { later } from '../later'
 import { answerAdvances } from './pay/advances'
 import { answerAnnouncements } from './office/announcements'
 import { answerAttendance } from './people/attendance'
+import { answerBossBook } from './office/bossBook'
 import { answerBomTemplates } from './goods/bomTemplates'
 import { answerConsistency } from './office/consistency'
 import { answerConsumption } from './stock/consumption'
@@ -84,6 +85,7 @@ export function answerFactory(api: Api) {
     answerVouchers,
     answerFinancialStatements,
     answerConsistency,
+    answerBossBook,
   ]
   for (const answer of families) answer(api)
   api.get('/factory/progress/dashboard', later('产量看板'))

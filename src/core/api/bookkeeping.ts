@@ -25,7 +25,7 @@ function wagePaidKey({ month, idempotency_key, idempotencyKey }: WagePaidMark): 
   return idempotency_key || idempotencyKey || `bookkeeping.mark_wage_paid:${who}:${month ?? ''}`
 }
 
-/** A person's income and expenses; a factory's bookkeeping screens share the addresses. */
+/** A person's own income and expenses, and the categories that a boss uses for the factory's as well. */
 export const bookkeepingApi = {
   getBookkeepingBalance: () => http.get<BookkeepingBalance>('/bookkeeping/balance'),
   getBookkeepingList: (query: { month: string; scope?: string }) =>
@@ -64,22 +64,4 @@ export const bookkeepingApi = {
     outbox.delete('bookkeeping.categories.delete', path`/bookkeeping/categories/${id}`, undefined, options),
   reorderBookkeepingCategories: (body: object, options?: WriteOptions) =>
     outbox.post('bookkeeping.categories.reorder', '/bookkeeping/categories/reorder', body, options),
-
-  getBookkeepingBudgets: (query?: { period?: 'monthly' | 'yearly' }) =>
-    http.get('/bookkeeping/budgets', { params: query }),
-  updateBookkeepingBudget: (id: Id, body: object, options?: WriteOptions) =>
-    outbox.put('bookkeeping.budgets.update', path`/bookkeeping/budgets/${id}`, body, options),
-
-  getBookkeepingAccounts: (query?: object) => http.get('/bookkeeping/accounts', { params: query }),
-  updateBookkeepingAccount: (id: Id, body: object, options?: WriteOptions) =>
-    outbox.put('bookkeeping.accounts.update', path`/bookkeeping/accounts/${id}`, body, options),
-  archiveBookkeepingAccount: (id: Id, options?: WriteOptions) =>
-    outbox.delete('bookkeeping.accounts.archive', path`/bookkeeping/accounts/${id}`, undefined, options),
-  hardDeleteBookkeepingAccount: (id: Id, options?: WriteOptions) =>
-    outbox.delete('bookkeeping.accounts.hard-delete', path`/bookkeeping/accounts/${id}`, undefined, {
-      ...options,
-      params: { hard: true },
-    }),
-  transferBetweenAccounts: (body: object, options?: WriteOptions) =>
-    outbox.post('bookkeeping.accounts.transfer', '/bookkeeping/accounts/transfer', body, options),
 }
