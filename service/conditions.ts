@@ -18,6 +18,7 @@ export const between = (least: string | number, most: string | number) =>
 /** Every day or moment of a "2027" or a "2027-01". */
 export const within = (period: string) => between(period, `${period}-99`)
 
+export const below = (most: number) => compared('< ?', most)
 export const above = (least: number) => compared('> ?', least)
 export const not = (value: string | number | null) => compared('IS NOT ?', value)
 export const oneOf = (values: Iterable<unknown>) =>

@@ -117,7 +117,7 @@ export function seedProducts(
 }
 
 /** What comes off beside the products, what vanishes, and the parts that one product takes from another. */
-function seedBesides({ keep, days }: Chronicle, products: Row<{ name: string }>[], scrap: Row) {
+function seedBesides({ keep, days, at, byNow }: Chronicle, products: Row<{ name: string }>[], scrap: Row) {
   const offcuts = keep('product', {
     ...NEW_PRODUCT,
     name: '钢板边角料',
@@ -128,22 +128,28 @@ function seedBesides({ keep, days }: Chronicle, products: Row<{ name: string }>[
     default_warehouse_id: scrap.id,
   })
   keep('product_category', { name: '废料' })
-  keep('inventory', { warehouse_id: scrap.id, material_id: offcuts.id, quantity: 86.5, unit_cost: 0 })
-  keep('inventory_log', {
-    warehouse_id: scrap.id,
-    warehouse_name: scrap.name,
-    material_id: offcuts.id,
-    item_id: offcuts.id,
-    item_name: offcuts.name,
-    item_unit: offcuts.unit,
-    change_type: 'initial_in',
-    quantity: 86.5,
-    quantity_change: 86.5,
-    quantity_after: 86.5,
-    remark: '',
-    operator_name: '马国华',
-    created_at: `${days[0]} 08:00:00`,
-  })
+  let held = 0
+  const comes = (quantity: number, change_type: string, created_at: string, remark = '') =>
+    keep('inventory_log', {
+      warehouse_id: scrap.id,
+      warehouse_name: scrap.name,
+      material_id: offcuts.id,
+      item_id: offcuts.id,
+      item_name: offcuts.name,
+      item_unit: offcuts.unit,
+      change_type,
+      quantity,
+      quantity_change: quantity,
+      quantity_after: (held += quantity),
+      remark,
+      operator_name: '马国华',
+      created_at,
+    })
+  comes(86.5, 'initial_in', `${days[0]} 08:00:00`)
+  for (const [place, day] of days.entries())
+    if (place % 4 === 3 || day === days.at(-1))
+      comes(6 + (place % 5), 'adjustment_in', at(day, byNow(day, 1080)), '下班过磅')
+  keep('inventory', { warehouse_id: scrap.id, material_id: offcuts.id, quantity: held, unit_cost: 0 })
   const named = (name: string) => products.find((product) => product.name === name)!
   for (const name of ['自攻螺丝 M4×16', '法兰底座 25管', '防盗插销 6寸']) {
     const of_product_id = named(name).id

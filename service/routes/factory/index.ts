@@ -28,6 +28,7 @@ import { answerPapers } from './office/papers'
 import { answerPay } from './pay/pay'
 import { answerPayEquity } from './pay/payEquity'
 import { answerProducts } from './goods/products'
+import { answerScrap } from './stock/scrap'
 import { answerQuality } from './work/quality'
 import { answerRecipes } from './goods/recipes'
 import { answerRights } from './people/rights'
@@ -77,6 +78,7 @@ export function answerFactory(api: Api) {
     answerDispatch,
     answerTickets,
     answerQuality,
+    answerScrap,
     answerEquipment,
     answerContracts,
     answerReputation,

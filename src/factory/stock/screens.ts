@@ -12,6 +12,6 @@ export default {
   BossDispatch: () => import('./dispatch/BossDispatch.vue'),
   TicketPrint: () => import('./ticket-print/TicketPrint.vue'),
   Equipment: () => import('./equipment/Equipment.vue'),
-  ScrapManage: coming,
+  ScrapManage: () => import('./scrap/ScrapManage.vue'),
   MultiWarehouse: () => import('./multi-warehouse/MultiWarehouse.vue'),
 } satisfies Screens

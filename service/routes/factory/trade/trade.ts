@@ -9,7 +9,7 @@ import { resource } from '../../../resource'
 import { audit, audited, own, ownPage, ownRows, positive, timesPrice, yuanOf } from '../base/shared'
 import { needItsUnit } from '../base/measures'
 import { bookDocument, unbookDocument } from '../office/ledger'
-import { findItem, type Material, moveStock } from '../stock/stock'
+import { findItem, itemOf, type Material, moveStock } from '../stock/stock'
 import { answerAccountPeriods } from './accountPeriods'
 import { findCompanies } from './companies'
 import { answerDebts, noteSettled, openDebts, reminders, unpaidFen } from './debts'
@@ -77,7 +77,10 @@ function purchase(ask: Ask) {
 function sell(ask: Ask) {
   ask.demand('sales.create')
   const name = text(ask.body.product_name)
-  const item = [...ownRows(ask, 'product', { name }), ...ownRows(ask, 'material', { name })][0]
+  // Names may be shared: whoever knows the very item says so.
+  const item = ask.body.material_id
+    ? itemOf(ask, ask.body.material_id)
+    : [...ownRows(ask, 'product', { name }), ...ownRows(ask, 'material', { name })][0]
   const row = newTrade(ask, 'sale', item)
   if (!item) return showTrade(row)
   const wanted = Number(ask.body.warehouse_id) || undefined

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { usualDays } from './ticketDays'
+import { usualDays } from './days'
 
 it.each([
   ['2027-01-03', '本周', '2026-12-28', '2027-01-03'],

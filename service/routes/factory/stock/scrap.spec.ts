@@ -1,0 +1,48 @@
+import { expect, it } from 'vitest'
+import type { Fields } from '../../../database'
+import { tryService } from '../../../tryService'
+
+it('tells what came to the waste warehouses and was sold, whatever they are called, and sells the very item', async () => {
+  const { as, close } = tryService()
+  const boss = await as('13800000002')
+  const get = async (path: string) => (await boss('GET', path)).data
+  const add = async (path: string, fields: Fields) => (await boss('POST', path, fields)).data.id as number
+  const ranked = async () =>
+    (await get('/scrap/by-product')).find(({ productName }: Fields) => productName === '铜屑')
+  const stock = async () =>
+    (await get('/scrap/waste-inventory')).map(({ material_id, quantity }: Fields) => [material_id, quantity])
+
+  const warehouse_id = await add('/factory/warehouses', { name: '后院', type: '废料' })
+  const named = { name: '铜屑', unit: '千克' }
+  const [fine, coarse] = [await add('/factory/materials', named), await add('/factory/materials', named)]
+  const { today } = await get('/scrap/summary')
+  for (const material_id of [fine, coarse])
+    await boss('POST', '/factory/inventory/adjust', { warehouse_id, material_id, quantity: 20 })
+  expect((await get('/scrap/summary')).today).toEqual({
+    scrapQty: today.scrapQty + 40,
+    inStock: today.inStock + 40,
+  })
+
+  const sale = { product_name: '铜屑', warehouse_id, material_id: coarse, unit: '千克', unit_price: 40 }
+  const tooMuch = await boss('POST', '/factory/sales', { ...sale, quantity: 20.001 })
+  expect(tooMuch).toMatchObject({ status: 400, message: expect.stringContaining('库存不足') })
+  const id = await add('/factory/sales', { ...sale, quantity: 15 })
+  expect(await stock()).toEqual(
+    expect.arrayContaining([
+      [fine, 20],
+      [coarse, 5],
+    ]),
+  )
+  expect((await get('/scrap/list?direction=out&keyword=铜')).list).toMatchObject([
+    { quantity: 15, quantity_change: -15, unit: '千克', warehouse_name: '后院' },
+  ])
+  // What a sale gives back was scrap before.
+  await boss('DELETE', `/factory/sales/${id}`)
+  expect(await stock()).toEqual(expect.arrayContaining([[coarse, 20]]))
+  expect(await ranked()).toEqual({ productName: '铜屑', scrapQty: 20, outQty: 0, totalBatches: 1 })
+  expect((await get('/scrap/summary')).today.scrapQty).toBe(today.scrapQty + 40)
+
+  const keeper = await as('13800000007')
+  expect((await keeper('GET', '/scrap/summary')).status).toBe(403)
+  close()
+})

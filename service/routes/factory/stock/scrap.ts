@@ -1,0 +1,139 @@
+import { warehouseTypeLabel } from '../../../../src/core/format/warehouseType'
+import type { Api, Ask } from '../../../api'
+import { addDays, today } from '../../../clock'
+import { below, between, given, oneOf, since } from '../../../conditions'
+import { dayAsked, sum, text } from '../../../fields'
+import { inStock, KILOGRAM, unitsIn } from '../base/measures'
+import { groupBy, needBoss, ownPage, ownRows } from '../base/shared'
+import { type StockLine, stockRows } from './stock'
+
+/** Warehouses of that kind were written down in several ways. */
+const wasteWarehouses = (ask: Ask) =>
+  new Set(
+    ownRows(ask, 'warehouse')
+      .filter(({ type }) => warehouseTypeLabel(type) === '废料')
+      .map(({ id }) => id),
+  )
+
+/** Both days included. */
+const daysBetween = (first: string, last: string) => between(first, `${last} 99`)
+function daysAsked({ query }: Ask) {
+  if (!query.dateFrom && !query.dateTo) return undefined
+  return daysBetween(dayAsked(query.dateFrom, '2000-01-01'), dayAsked(query.dateTo))
+}
+
+const scrapLines = (ask: Ask, created_at = since('2000')) =>
+  ownRows(ask, 'inventory_log', { warehouse_id: oneOf(wasteWarehouses(ask)), created_at })
+
+/** How much scrap a movement has brought, and how much of it was sold. */
+function partsOf(ask: Ask, { change_type, ref_id, quantity }: StockLine) {
+  const isUndoneSale = () => change_type === 'adjustment_in' && ref_id && ask.db.get('sale', ref_id)
+  if (change_type === 'sales_out' || isUndoneSale()) return { came: 0, sold: -quantity }
+  // What lay there at the start is nobody's scrap of that day.
+  if (change_type === 'initial_in') return { came: 0, sold: 0 }
+  const isCorrection = change_type === 'adjustment_out' && ref_id
+  return { came: isCorrection ? quantity : Math.max(0, quantity), sold: 0 }
+}
+const cameBy = (ask: Ask, lines: StockLine[]) => inStock(sum(lines, (line) => partsOf(ask, line).came))
+
+/** What is counted in pieces has no weight to compare. */
+const kilograms = ({ item_unit }: StockLine, quantity: number) =>
+  quantity * (unitsIn(text(item_unit), KILOGRAM)?.toNumber() ?? 0)
+
+/** Of the material that was used in these days, by weight, the percentage that ended as scrap. */
+function scrapRate(ask: Ask, first: string, last: string) {
+  const created_at = daysBetween(first, last)
+  const taken = ownRows(ask, 'inventory_log', { change_type: 'production_consume', created_at })
+  const used = -sum(taken, (line) => kilograms(line, line.quantity))
+  const scrap = sum(scrapLines(ask, created_at), (line) => kilograms(line, partsOf(ask, line).came))
+  return used > 0 ? (scrap / used) * 100 : 0
+}
+
+function summary(ask: Ask) {
+  needBoss(ask)
+  const day = today()
+  const firstOfMonth = `${day.slice(0, 7)}-01`
+  const endOfLast = addDays(firstOfMonth, -1)
+  const lastMonth = endOfLast.slice(0, 7)
+  const sameDay = [`${lastMonth}${day.slice(7)}`, endOfLast].sort()[0]!
+  const waste = wasteWarehouses(ask)
+  const held = stockRows(ask).filter(({ warehouse_id }) => waste.has(warehouse_id))
+  const lines = scrapLines(ask, daysBetween(firstOfMonth, day))
+  const rate = scrapRate(ask, firstOfMonth, day)
+  const before = scrapRate(ask, `${lastMonth}-01`, sameDay)
+  return {
+    today: {
+      scrapQty: cameBy(
+        ask,
+        lines.filter(({ created_at }) => String(created_at).startsWith(day)),
+      ),
+      inStock: inStock(sum(held, ({ quantity }) => quantity)),
+    },
+    month: { scrapRate: rate.toFixed(1), scrapQty: cameBy(ask, lines) },
+    yoyChange: before ? (((rate - before) / before) * 100).toFixed(1) : '0',
+  }
+}
+
+function listScrap(ask: Ask) {
+  needBoss(ask)
+  const { direction, keyword } = ask.query
+  const quantity = direction === 'in' ? since(0) : direction === 'out' ? below(0) : undefined
+  const where = { warehouse_id: oneOf(wasteWarehouses(ask)), quantity, created_at: daysAsked(ask) }
+  const { list, total } = ownPage(ask, 'inventory_log', given(where), {
+    newest: 'created_at',
+    usual: 20,
+    word: keyword,
+    searched: ['item_name', 'operator_name'],
+  })
+  const view = (line: (typeof list)[number]) => ({
+    id: line.id,
+    product_name: line.item_name,
+    quantity_change: line.quantity,
+    quantity: Math.abs(line.quantity),
+    unit: line.item_unit,
+    warehouse_name: line.warehouse_name,
+    created_at: line.created_at,
+    remark: line.remark,
+  })
+  return { list: list.map(view), total }
+}
+
+/** Which goods give the most scrap. */
+function byProduct(ask: Ask) {
+  needBoss(ask)
+  return [...groupBy(scrapLines(ask, daysAsked(ask)), ({ material_id }) => material_id).values()]
+    .map((lines) => {
+      const parts = lines.map((line) => partsOf(ask, line))
+      return {
+        productName: lines.at(-1)!.item_name,
+        scrapQty: inStock(sum(parts, ({ came }) => came)),
+        outQty: inStock(sum(parts, ({ sold }) => sold)),
+        totalBatches: parts.filter(({ came }) => came > 0).length,
+      }
+    })
+    .filter(({ scrapQty, outQty }) => scrapQty || outQty)
+    .sort((one, other) => other.scrapQty - one.scrapQty)
+}
+
+function wasteStock(ask: Ask) {
+  needBoss(ask)
+  const waste = wasteWarehouses(ask)
+  return stockRows(ask)
+    .filter(({ warehouse_id, quantity }) => waste.has(warehouse_id) && quantity > 0)
+    .map(({ warehouse_id, warehouse_name, material_id, material_name, quantity, item_unit }) => ({
+      warehouse_id,
+      warehouse_name,
+      material_id,
+      material_name,
+      quantity,
+      unit: item_unit,
+    }))
+}
+
+/** Scrap as the movements and the stock of the waste warehouses tell it; it is sold like anything else. */
+export function answerScrap(api: Api) {
+  api.get('/scrap/summary', summary)
+  api.get('/scrap/list', listScrap)
+  api.get('/scrap/by-product', byProduct)
+  api.get('/scrap/waste-inventory', wasteStock)
+}

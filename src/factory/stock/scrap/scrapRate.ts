@@ -1,0 +1,9 @@
+/** How the scrap rate has moved since the last month. More than five percent deserve attention, or praise. */
+export function changeOfRate(change: unknown): { text: string; tone?: 'good' | 'bad' } {
+  const percent = Number(change) || 0
+  if (!percent) return { text: '持平' }
+  return {
+    text: `${percent > 0 ? '↑' : '↓'} ${Math.abs(percent)}%`,
+    tone: percent > 5 ? 'bad' : percent < -5 ? 'good' : undefined,
+  }
+}

@@ -1,0 +1,44 @@
+import { scrapApi } from '@/core/api/scrap'
+import { readDecimal } from '@/core/format/typedNumber'
+import type { WasteStockRow } from '@/core/model/scrap'
+import { timeKey } from '@/platform/device/keys'
+import { useFormSheet } from '@/ui/forms/useFormSheet'
+
+/** Sells scrap for cash. The service takes it out of the waste warehouse, and knows whether there is enough. */
+export const useScrapSale = (closed: () => unknown) =>
+  useFormSheet({
+    fields: () => ({
+      scrap: undefined as WasteStockRow | undefined,
+      quantity: '',
+      unit_price: '',
+      customer: '',
+      customer_id: null as number | null,
+    }),
+    wrong: ({ scrap, quantity, unit_price, customer_id }) => ({
+      废料: !scrap && '请选择要卖的废料',
+      客户: !customer_id && '请选择客户（合作方）',
+      数量: !readDecimal(quantity) && '请填写有效数量',
+      单价: readDecimal(unit_price) === undefined && '请填写有效单价',
+    }),
+    body({ scrap, ...fields }) {
+      const [quantity, unit_price] = [readDecimal(fields.quantity)!, readDecimal(fields.unit_price)!]
+      return {
+        product_name: scrap!.material_name,
+        quantity,
+        unit: scrap!.unit || 'kg',
+        unit_price,
+        total: quantity * unit_price,
+        warehouse_id: scrap!.warehouse_id,
+        // Different things may bear one name.
+        material_id: scrap!.material_id,
+        customer: fields.customer || undefined,
+        customer_id: fields.customer_id,
+        payment_mode: 'cash' as const,
+      }
+    },
+    send: scrapApi.sell,
+    makeKey: () => timeKey('scrap.sell:'),
+    closed,
+    done: '卖出成功，废料库已减库存',
+    failed: '卖出失败',
+  })
