@@ -13,7 +13,7 @@ it('finds nothing wrong in sound books, and names the stock and the debt that ar
   await boss('POST', `/factory/sales-receivables/${id}/receive`, { amount: 1 })
   const { checks, issues } = (await boss('GET', '/factory/reconcile')).data
   expect(issues).toEqual([])
-  expect(checks.map(({ status }: { status: string }) => status)).toEqual(['PASS', 'PASS', 'PASS'])
+  expect(checks.map(({ status }: { status: string }) => status)).toEqual(Array(5).fill('PASS'))
   const manager = await service.as('13800000004')
   expect((await manager('GET', '/factory/reconcile')).status).toBe(403)
 
@@ -23,7 +23,7 @@ it('finds nothing wrong in sound books, and names the stock and the debt that ar
   db.change('inventory', stock.id, { quantity: stock.quantity + 3 })
   db.change('sale', id, { unit_price: 0.435, total: 3.05 })
   const found = consistencyOf({ db, factoryId })
-  expect(found.checks.map(({ status }) => status)).toEqual(['FAIL', 'FAIL', 'PASS'])
+  expect(found.checks.map(({ status }) => status)).toEqual(['FAIL', 'FAIL', 'PASS', 'PASS', 'PASS'])
   expect(found.issues).toHaveLength(2)
   db.close()
   service.close()

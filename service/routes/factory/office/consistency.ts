@@ -27,7 +27,7 @@ function stockAgainstMoves(books: Books): Checked {
   }
 }
 
-/** What is open of sales or purchases is what their account says, whatever day they bear. */
+/** What is open of sales, purchases, wages or advances is what their account says, whatever day they bear. */
 function debtsAgainstAccount(books: Books, kind: string, name: string): Checked[] {
   const compared = openAgainstAccount(books, kind, '9999-12')
   if (compared.status === 'unavailable') return []
@@ -50,6 +50,8 @@ export function consistencyOf(books: Books): Required<ConsistencyReport> {
     stockAgainstMoves(books),
     ...debtsAgainstAccount(books, 'receivable', '应收账款'),
     ...debtsAgainstAccount(books, 'payable', '应付账款'),
+    ...debtsAgainstAccount(books, 'wages', '应付工资'),
+    ...debtsAgainstAccount(books, 'advances', '借支'),
   ]
   return {
     checks: checked.map(({ label, status, detail, diff }) => ({ label, status, detail, diff })),

@@ -38,6 +38,9 @@ export interface Movement {
   title: string
 }
 
+/** States of an advance that was handed out. */
+export const LENT = ['approved', 'deducted']
+
 /** Moves an amount from one account to another. */
 const moved = (
   document: Omit<Movement, 'account' | 'fen'>,
@@ -92,6 +95,25 @@ export const moneyOf = {
     return type === 'receivable'
       ? moved(paid, 'revenue', 'cash', fenOf(amount))
       : moved(paid, 'cash', 'purchases', fenOf(amount))
+  },
+  /** The money changes hands once the request is approved. */
+  advance({ id, status, decided_at, created_at, amount }: Row<Kinds['borrowing_request']>) {
+    if (!LENT.includes(status)) return []
+    const day = text(decided_at ?? created_at).slice(0, 10)
+    return moved({ document: 'advance' as const, id, day, title: '借支' }, 'cash', 'advances', fenOf(amount))
+  },
+  /** A month's wages count on its last day, or today. An advance is a part of them that was paid before. */
+  wages({ user_id: id, name, salary_month, net_amount, borrow_deduct }: Kinds['salary']) {
+    const day = [daysOfMonth(salary_month).at(-1)!, today()].sort()[0]!
+    const wage = { document: 'wages' as const, id, day, title: `${name} ${salary_month}` }
+    return [
+      ...moved(wage, 'wages_due', 'labour', fenOf(net_amount)),
+      ...moved(wage, 'advances', 'labour', fenOf(borrow_deduct)),
+    ]
+  },
+  wages_paid({ user_id: id, name, salary_month, net_amount, paid_at }: Kinds['salary']) {
+    const paid = { document: 'wages_paid' as const, id, day: text(paid_at).slice(0, 10) }
+    return moved({ ...paid, title: `${name} ${salary_month}` }, 'cash', 'wages_due', fenOf(net_amount))
   },
 }
 

@@ -1,10 +1,13 @@
 import type { Api, Ask } from '../../../api'
 import { monthOf, today } from '../../../clock'
-import { oneOf } from '../../../conditions'
+import { not, oneOf } from '../../../conditions'
 import { fenOf, monthAsked, sum } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { type Books, ownRows } from '../base/shared'
+import { isSettled } from '../pay/payMonths'
 import { openDebts } from '../trade/debts'
+import type { Side } from '../trade/sides'
+import { LENT } from './factoryBook'
 import { ledgerOf } from './ledger'
 
 /** The accounts of each part of the statements, by how their codes begin. */
@@ -117,14 +120,39 @@ function cashFlow(ask: Ask, ledger: LedgerRow[], period: string) {
   }
 }
 
-const RECONCILED = { receivable: ['sale', '1122', 1], payable: ['purchase', '2202', -1] } as const
+const owed = (side: Side) => (books: Books) =>
+  sum(openDebts(books, side), ({ unpaid_amount }) => fenOf(unpaid_amount))
+
+/** What is open of each kind of document, in fen, and the account that tells the same. */
+const RECONCILED = {
+  receivable: { account: '1122', sign: 1, openFen: owed('sale') },
+  payable: { account: '2202', sign: -1, openFen: owed('purchase') },
+  wages: {
+    account: '2211',
+    sign: -1,
+    openFen: (books: Books) =>
+      sum(ownRows(books, 'salary', { status: not('paid') }).filter(isSettled), ({ net_amount }) =>
+        fenOf(net_amount),
+      ),
+  },
+  advances: {
+    account: '1221',
+    sign: 1,
+    openFen: (books: Books) =>
+      sum(
+        ownRows(books, 'borrowing_request', { status: oneOf(LENT) }),
+        ({ amount, deducted_fen = 0 }) => fenOf(amount) - deducted_fen,
+      ),
+  },
+}
 
 /** Whether the open documents come to what their account says. What was open in a past month is not known any more. */
 export function openAgainstAccount(books: Books, kind: string, period: string) {
-  const [side, account, sign] = RECONCILED[kind as keyof typeof RECONCILED] ?? refuse('对账类型不正确', 404)
+  const { account, sign, openFen } =
+    RECONCILED[kind as keyof typeof RECONCILED] ?? refuse('对账类型不正确', 404)
   const row = ledgerOf(books, period).find(({ code }) => code === account)
   if (!row || period < monthOf(today())) return { status: 'unavailable' as const }
-  const detailCents = sum(openDebts(books, side), ({ unpaid_amount }) => fenOf(unpaid_amount))
+  const detailCents = openFen(books)
   const ledgerCents = sign * row.ending
   return {
     detailCents,

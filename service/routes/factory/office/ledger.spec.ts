@@ -130,6 +130,52 @@ it('a credit sale, its two equal returns and two receipts are in the accounts to
   close()
 })
 
+it('wages and advances are in the accounts to the fen, whatever becomes of a statement', async () => {
+  const { boss, as, get, report, close } = await tryAccounts()
+  const month = addDays(`${period}-01`, -1).slice(0, 7)
+  const statements = async (): Promise<Fields[]> =>
+    (await get(`/factory/salaries?month=${month}&pageSize=100`)).list
+  const look = async () => {
+    for (const kind of ['wages', 'advances'])
+      expect((await get(`${finance}/reconciliation/${kind}`)).status).toBe('balanced')
+    expect((await report('balance-sheet')).balanced).toBe(true)
+    const { cogsCents } = await get(`${finance}/reports/income-statement?period=${month}`)
+    return [cogsCents, (await report('cash-flow')).endingCashCents] as number[]
+  }
+  const before = await look()
+  const moved = async () => (await look()).map((fen, at) => fen - before[at]!)
+  const costOf = (rows: Fields[]) =>
+    sum(rows, ({ net_amount, borrow_deduct }) => fenOf(net_amount) + fenOf(borrow_deduct))
+
+  const own = (await statements()).find(({ borrow_deduct }) => borrow_deduct)!
+  const lock = (way: string) => boss('PUT', `/factory/salaries/${own.id as number}/${way}`, {})
+  await lock('lock')
+  await lock('lock')
+  expect(await moved()).toEqual([costOf([own]), 0])
+  await lock('unlock')
+  expect(await moved()).toEqual([0, 0])
+  const [year, number] = month.split('-').map(Number)
+  const income = { user_ids: [own.user_id], year, month: number, amount: 100.01, description: '加班' }
+  await boss('POST', '/salary/other-income/batch', income)
+  await lock('lock')
+  expect(await moved()).toEqual([costOf([own]) + 10_001, 0])
+
+  const all = await statements()
+  const ids = all.map(({ id }) => id)
+  await boss('POST', '/salary/report/approve', { ids })
+  await boss('POST', '/salary/report/approve', { ids })
+  expect(await moved()).toEqual([costOf(all), 0])
+  const { paid_amount } = (await boss('PUT', '/salary/report/pay', { month })).data
+  await boss('PUT', '/salary/report/pay', { month })
+  expect(await moved()).toEqual([costOf(all), -fenOf(paid_amount)])
+
+  const worker = await as('13800000003')
+  const { id } = (await worker('POST', '/factory/borrowing-requests', { amount: 300.5 })).data
+  await boss('POST', `/factory/borrowing-requests/${id}/approve`, { status: 'approved' })
+  expect(await moved()).toEqual([costOf(all), -fenOf(paid_amount) - 30_050])
+  close()
+})
+
 it('a voucher counts once it is posted, each step follows the one before, and a reversal takes it back', async () => {
   const { boss, report, draft, close } = await tryAccounts()
   const spent = async () => (await report('income-statement')).periodExpenseCents

@@ -1,9 +1,11 @@
 import { monthOf, today } from '../../../clock'
-import type { Kinds, Row } from '../../../database'
-import { sum } from '../../../fields'
+import type { Row } from '../../../database'
+import { sum, text } from '../../../fields'
 import { refuse } from '../../../refusal'
-import { type Books, byId, ownRows } from '../base/shared'
-import { accountSums, type BookAccount, moneyOf } from './factoryBook'
+import { type Books, byId, groupBy, ownRows } from '../base/shared'
+import { isSettled } from '../pay/payMonths'
+import type { Salary } from '../pay/statements'
+import { accountSums, type BookAccount, type Movement, moneyOf } from './factoryBook'
 
 export interface LedgerAccount {
   factory_id: number
@@ -78,8 +80,12 @@ const NOUNS = {
   receipt: '收款',
   payment: '付款',
   noted_payment: '账款',
+  advance: '借支',
+  wages: '工资',
+  wages_paid: '发放工资',
 }
 type Document = keyof typeof moneyOf
+type RowOf<K extends Document> = Parameters<(typeof moneyOf)[K]>[0] & { id: number }
 
 export const ledgerMonth = (books: Books, period: string) =>
   ownRows(books, 'ledger_month', { period })[0] ??
@@ -127,19 +133,23 @@ export function writeVoucher(books: Books, voucher: NewVoucher) {
 }
 
 /** What was posted stays; an entry of today takes it back. */
-export const writeCounterEntry = (books: Books, { voucher_no, lines }: Voucher) =>
+export const writeCounterEntry = (books: Books, { voucher_no, lines }: Voucher, day = today()) =>
   writeVoucher(books, {
-    business_date: today(),
+    business_date: day,
     description: `冲正 ${voucher_no}`,
     lines: lines.map(({ account_id, debit, credit }) => ({ account_id, debit: credit, credit: debit })),
     status: 'posted',
   })
 
-/** Writes the vouchers of documents, for a factory that keeps accounts. */
+/** A month that is closed takes no more wages, but they are owed nevertheless: today's month takes them. */
+const dayForWages = (books: Books, day: string) =>
+  ownRows(books, 'ledger_month', { period: monthOf(day) })[0]?.status === 'closed' ? today() : day
+
+/** Writes the voucher of a document, or of several that are one to the accounts; for a factory that keeps any. */
 function bookkeeper(books: Books) {
   const ids = new Map(ownRows(books, 'ledger_account').map(({ code, id }) => [code, id]))
-  return <K extends Document>(kind: K, row: Row<Kinds[K]>) => {
-    const movements = (moneyOf[kind] as (row: Row<Kinds[K]>) => ReturnType<typeof moneyOf.sale>)(row)
+  return <K extends Document>(kind: K, rows: RowOf<K>[], description?: string) => {
+    const movements = rows.flatMap((row) => (moneyOf[kind] as (row: RowOf<K>) => Movement[])(row))
     if (!ids.size || !movements.length) return
     const { day, title } = movements[0]!
     const lines = Object.entries(accountSums(movements))
@@ -151,24 +161,47 @@ function bookkeeper(books: Books) {
       }))
       .sort((one, other) => other.debit - one.debit)
     const noun = NOUNS[kind]
-    const description = title && title !== noun ? `${noun} ${title}` : noun
-    writeVoucher(books, { business_date: day, description, lines, status: 'posted', document_id: row.id })
+    writeVoucher(books, {
+      business_date: kind.startsWith('wages') ? dayForWages(books, day) : day,
+      description: description ?? (title && title !== noun ? `${noun} ${title}` : noun),
+      lines,
+      status: 'posted',
+      document_id: rows.length === 1 ? rows[0]!.id : null,
+    })
   }
 }
 
 /** To be called with each new document that moves money. */
-export const bookDocument = <K extends Document>(books: Books, kind: K, row: Row<Kinds[K]>) =>
-  bookkeeper(books)(kind, row)
+export const bookDocument = <K extends Document>(books: Books, kind: K, row: RowOf<K>) =>
+  bookkeeper(books)(kind, [row])
+
+/**
+ * To be called with statements whose figures stand from now on, or that were paid. Together they are one voucher, so that
+ * the accounts tell nobody's own wage; what can still be opened again has its own.
+ */
+export function bookWages(books: Books, kind: 'wages' | 'wages_paid', statements: Row<Salary>[]) {
+  const book = bookkeeper(books)
+  const together = groupBy(statements, ({ id, status, salary_month, paid_at }) =>
+    kind === 'wages' ? `${salary_month} ${isSettled({ status }) || id}` : `${salary_month} ${paid_at}`,
+  )
+  for (const rows of together.values()) {
+    book(kind, rows, `${NOUNS[kind]} ${rows[0]!.salary_month}`)
+  }
+}
 
 /** Takes back what a document, reversed now, has brought into the accounts. */
-export function unbookDocument(books: Books, document_id: number) {
+export function unbookDocument(books: Books, document_id: number, dayOf?: (voucher: Voucher) => string) {
   for (const voucher of ownRows(books, 'voucher', { document_id, status: 'posted' })) {
-    writeCounterEntry(books, voucher)
+    writeCounterEntry(books, voucher, dayOf?.(voucher))
     books.db.change('voucher', voucher.id, { status: 'reversed' })
   }
 }
 
-/** The chart of accounts; when it is new, everything that the factory has traded so far is booked. */
+/** A statement that was opened again: its month is to cost what it comes to in the end. */
+export const unbookWages = (books: Books, { id }: Row<Salary>) =>
+  unbookDocument(books, id, ({ business_date }) => dayForWages(books, business_date))
+
+/** The chart of accounts; when it is new, everything that the factory has traded and paid so far is booked. */
 export function openAccounts(books: Books) {
   const { db, factoryId } = books
   const known = ownRows(books, 'ledger_account')
@@ -176,36 +209,33 @@ export function openAccounts(books: Books) {
   for (const [code, name] of CHART)
     db.insert('ledger_account', { factory_id: factoryId!, code, name, is_postable: !HEADINGS.includes(code) })
   const book = bookkeeper(books)
-  const standing = { factory_id: factoryId, status: 'active' }
+  const every = { factory_id: factoryId }
+  const standing = { ...every, status: 'active' }
+  const entry = <K extends Document>(kind: K, row: RowOf<K>, day: unknown) => ({
+    day: text(day),
+    write: () => book(kind, [row]),
+  })
+  const wages = [...db.each('salary', every)].filter(isSettled)
   const documents = [
-    ...[...db.each('sale', standing)].map((row) => ({
-      day: row.sale_date,
-      // Its returns are booked by themselves.
-      write: () => book('sale', { ...row, refunded: 0 }),
-    })),
-    ...[...db.each('purchase', standing)].map((row) => ({
-      day: row.purchase_date,
-      write: () => book('purchase', row),
-    })),
-    ...[...db.each('sale_return', standing)].map((row) => ({
-      day: row.return_date,
-      write: () => book('sale_return', row),
-    })),
-    ...[...db.each('receipt', { factory_id: factoryId })].map((row) => ({
-      day: row.receipt_date,
-      write: () => book('receipt', row),
-    })),
-    ...[...db.each('payment', { factory_id: factoryId })].map((row) => ({
-      day: row.payment_date,
-      write: () => book('payment', row),
-    })),
-    ...ownRows(books, 'noted_payment').map((row) => ({
-      day: row.paid_on,
-      write: () => book('noted_payment', row),
-    })),
+    // Its returns are booked by themselves.
+    ...[...db.each('sale', standing)].map((row) => entry('sale', { ...row, refunded: 0 }, row.sale_date)),
+    ...[...db.each('purchase', standing)].map((row) => entry('purchase', row, row.purchase_date)),
+    ...[...db.each('sale_return', standing)].map((row) => entry('sale_return', row, row.return_date)),
+    ...[...db.each('receipt', every)].map((row) => entry('receipt', row, row.receipt_date)),
+    ...[...db.each('payment', every)].map((row) => entry('payment', row, row.payment_date)),
+    ...ownRows(books, 'noted_payment').map((row) => entry('noted_payment', row, row.paid_on)),
+    ...ownRows(books, 'borrowing_request').map((row) =>
+      entry('advance', row, row.decided_at ?? row.created_at),
+    ),
   ]
-  documents.sort((one, other) => String(one.day).localeCompare(String(other.day)))
+  documents.sort((one, other) => one.day.localeCompare(other.day))
   for (const { write } of documents) write()
+  bookWages(books, 'wages', wages)
+  bookWages(
+    books,
+    'wages_paid',
+    wages.filter(({ status }) => status === 'paid'),
+  )
   return ownRows(books, 'ledger_account')
 }
 

@@ -5,6 +5,7 @@ import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
 import { ownRows, yuanOf } from '../base/shared'
 import { decisions } from '../base/steps'
+import { bookDocument } from '../office/ledger'
 import { wagesInSight } from '../people/members'
 import { nextPaying } from './payMonths'
 import { noteWages } from './statements'
@@ -61,7 +62,10 @@ export function answerAdvances(api: Api) {
   })
   api.post(path, askForAdvance)
   decisions(api, path, 'borrowing_request', {
-    decided: ({ user_id, deduct_month }, ask) =>
-      noteWages(ask, user_id, nextPaying(ask, user_id, deduct_month)),
+    decided(advance, ask) {
+      const { user_id, deduct_month } = advance
+      noteWages(ask, user_id, nextPaying(ask, user_id, deduct_month))
+      bookDocument(ask, 'advance', advance)
+    },
   })
 }

@@ -16,8 +16,9 @@ import {
   withSubgroups,
 } from '../people/members'
 import { EARNED, quantitiesIn } from './monthPay'
+import { bookWages, unbookWages } from '../office/ledger'
 import { peopleOf } from './payLines'
-import { isClosed, sealOf } from './payMonths'
+import { isClosed, isSettled, sealOf } from './payMonths'
 import { audit, groupBy, idsOf, needBoss, own, ownPage, ownRows, positive, yuanOf } from '../base/shared'
 import {
   linesPaid,
@@ -184,6 +185,18 @@ function statement(ask: Ask, id: unknown) {
 }
 const chosen = (ask: Ask) => idsOf(ask.body.ids).map((id) => statement(ask, id))
 
+/** From now on the figures of these statements stand, also in the accounts. */
+function settleAll(ask: Ask, statements: Row<Salary>[], changes: Partial<Salary>) {
+  const isNew = new Set(statements.filter((row) => !isSettled(row)).map(({ id }) => id))
+  const settled = statements.map((row) => settle(ask, row, changes))
+  bookWages(
+    ask,
+    'wages',
+    settled.filter(({ id }) => isNew.has(id)),
+  )
+  return settled
+}
+
 function approve(ask: Ask) {
   ask.demand('payroll.approve')
   const statements = chosen(ask)
@@ -191,7 +204,7 @@ function approve(ask: Ask) {
   // Whoever earned something since the month's statements were made is approved with the others, or next.
   for (const month of new Set(statements.map(({ salary_month }) => salary_month))) makeStatements(ask, month)
   const open = statements.filter(({ status }) => OPEN.includes(status))
-  for (const row of open) settle(ask, row, { status: 'approved', is_confirmed: 1, approved_at: now() })
+  settleAll(ask, open, { status: 'approved', is_confirmed: 1, approved_at: now() })
   if (open.length) audit(ask, '工资', `批准${open[0]!.salary_month}工资单 ${open.length} 条`)
   return { approved: open.length > 0, already: !open.length, count: open.length }
 }
@@ -204,7 +217,8 @@ function payMonth(ask: Ask) {
   if (statements.some(({ status }) => OPEN.includes(status))) refuse('还有工资单未批准，不能发放')
   const due = statements.filter(({ status }) => status !== 'paid')
   const paid_at = due.length ? now() : progressOf(statements).paid_at
-  for (const { id } of due) ask.db.change('salary', id, { status: 'paid', paid_at })
+  const paid = due.map(({ id }) => ask.db.change('salary', id, { status: 'paid', paid_at }))
+  bookWages(ask, 'wages_paid', paid)
   const amount = sum(due.length ? due : statements, ({ net_amount }) => fenOf(net_amount))
   if (due.length) audit(ask, '工资', `发放${month}工资 ${yuanOf(amount)} 元`)
   return { paid: true, paid_at, paid_amount: yuanOf(amount) }
@@ -261,7 +275,10 @@ export function answerPay(api: Api) {
     const row = statement(ask, ask.id)
     if (row.status === 'paid') refuse('工资已发放')
     audit(ask, '工资', `${locked ? '锁定' : '解锁'}${row.name}${row.salary_month}工资单`)
-    return locked ? settle(ask, row, { locked }) : reopen(ask, row, { locked })
+    if (locked) return settleAll(ask, [row], { locked })[0]
+    const next = reopen(ask, row, { locked })
+    if (!isSettled(next)) unbookWages(ask, next)
+    return next
   }
   api.put('/factory/salaries/:id/lock', lock(1, 'payroll.lock'))
   api.put('/factory/salaries/:id/unlock', lock(0, 'payroll.unlock'))
