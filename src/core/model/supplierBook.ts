@@ -49,8 +49,8 @@ export interface SupplierGoodsRow extends SupplierGoods {
   subtotal: AmountYuan
 }
 
-export interface NewSupplierDelivery extends SupplierParty {
+/** Somebody new says the terms; a customer has them already. */
+export type NewSupplierDelivery = {
   items: SupplierGoods[]
-  note?: string
-  relation_id?: number
-}
+  note: string | null
+} & ({ relation_id: number } | { [Field in keyof SupplierParty]: SupplierParty[Field] | null })

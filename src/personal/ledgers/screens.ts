@@ -9,7 +9,7 @@ export default {
   IndependentBookkeeping: bookkeeping,
   IndependentBookkeepingCategories: categories,
   IndependentMemo: memo,
-  SupplierPayments: coming,
+  SupplierPayments: () => import('./supplier/SupplierPayments.vue'),
   FactoryPersonalBookkeeping: bookkeeping,
   FactoryPersonalCategories: categories,
   FactoryBookkeeping: coming,

@@ -1,0 +1,133 @@
+import { factoryToday } from '@/core/format/dates'
+import { readDecimal, readTyped, readWhole, wholeFen } from '@/core/format/typedNumber'
+import type {
+  NewSupplierDelivery,
+  SupplierGoods,
+  SupplierPayment,
+  SupplierRelation,
+} from '@/core/model/supplierBook'
+import { type Faults, faultsInLines } from '@/ui/forms/markFault'
+import type { StatusTable } from '@/ui/lists/StatusTag.vue'
+
+export const PAYMENT_STATES: StatusTable = { paid: ['已收款', 'good'], unpaid: ['待收款', 'warn'] }
+
+export const ENTITY_TYPES = [
+  { value: 'factory' as const, label: '工厂' },
+  { value: 'personal' as const, label: '个人' },
+]
+export type EntityType = (typeof ENTITY_TYPES)[number]['value']
+export const entityText = (type?: string) => (type === 'personal' ? '个人' : '工厂')
+
+export function customerName(customer: SupplierRelation): string {
+  if (customer.bind_type === 'invite') return customer.factory_name_linked || `工厂#${customer.factory_id}`
+  return customer.entity_name || customer.contact_name || '（未命名客户）'
+}
+
+/** Whom the goods went to. */
+export const payerName = ({
+  bind_type,
+  factory_name_linked,
+  entity_name,
+  contact_name,
+}: Partial<SupplierPayment>) =>
+  (bind_type === 'invite' && factory_name_linked) || entity_name || contact_name || '客户'
+
+/** From the day after the one that was agreed. */
+export const isOverdue = (
+  { status, due_date }: Pick<SupplierPayment, 'status' | 'due_date'>,
+  today = factoryToday(),
+) => status !== 'paid' && Boolean(due_date) && due_date!.slice(0, 10) < today
+
+/** One of the goods as it is typed. */
+export interface GoodsLine {
+  product_name: string
+  unit: string
+  quantity: string
+  unit_price: string
+  spec: string
+}
+export const GOODS = '货物'
+export const blankGoods = (): GoodsLine => ({
+  product_name: '',
+  unit: '个',
+  quantity: '',
+  unit_price: '',
+  spec: '',
+})
+
+/** Goods without a name or a quantity are none. */
+const isGoods = ({ product_name, quantity }: GoodsLine) =>
+  Boolean(product_name.trim()) && (readDecimal(quantity) ?? 0) > 0
+
+export const goodsOf = (lines: GoodsLine[]): SupplierGoods[] =>
+  lines.filter(isGoods).map((line) => ({
+    product_name: line.product_name.trim(),
+    spec: line.spec.trim(),
+    quantity: readDecimal(line.quantity)!,
+    unit: line.unit.trim() || '个',
+    unit_price: readDecimal(line.unit_price) ?? 0,
+  }))
+
+/** What is owed for the goods that will be saved, each line rounded as the service books it. */
+export const owedFen = (lines: GoodsLine[]) =>
+  goodsOf(lines).reduce(
+    (fen, { quantity, unit_price }) => fen + (wholeFen(quantity * Number(unit_price) * 100) || 0),
+    0,
+  )
+
+/** Lines in which something was typed that nobody will find again. */
+export const leftOut = (lines: GoodsLine[]) =>
+  lines.filter(
+    (line) =>
+      !isGoods(line) && [line.product_name, line.quantity, line.unit_price].some((text) => text.trim()),
+  ).length
+
+export const wrongInGoods = (lines: GoodsLine[]): Faults => ({
+  ...faultsInLines(GOODS, lines, ({ product_name, quantity, unit_price }) =>
+    product_name.trim()
+      ? {
+          数量: Number.isNaN(readTyped(quantity)) && '请输入有效数量',
+          单价: Number.isNaN(readTyped(unit_price)) && '请输入有效单价',
+        }
+      : {},
+  ),
+  [`${GOODS} 1 › 产品`]: !lines.some(isGoods) && '请填写货物',
+})
+
+interface Delivery {
+  entity_type: EntityType
+  entity_name: string
+  contact_name: string
+  contact_phone: string
+  address: string
+  days: string
+  items: GoodsLine[]
+  note: string
+}
+export const blankDelivery = (): Delivery => ({
+  entity_type: 'factory',
+  entity_name: '',
+  contact_name: '',
+  contact_phone: '',
+  address: '',
+  days: '30',
+  items: [blankGoods()],
+  note: '',
+})
+
+/** A customer's own terms hold; somebody new says them with the delivery. */
+export function bodyOfDelivery(fields: Delivery, customer?: SupplierRelation): NewSupplierDelivery {
+  const delivery = { items: goodsOf(fields.items), note: fields.note.trim() || null }
+  if (customer) return { ...delivery, relation_id: customer.id }
+  const days = readWhole(fields.days)
+  return {
+    ...delivery,
+    entity_type: fields.entity_type,
+    entity_name: fields.entity_name.trim() || null,
+    contact_name: fields.contact_name.trim() || null,
+    contact_phone: fields.contact_phone.trim() || null,
+    address: fields.address.trim() || null,
+    payment_days: days,
+    payment_mode: days > 0 ? 'credit' : 'full',
+  }
+}
