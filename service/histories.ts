@@ -13,6 +13,7 @@ export const HISTORIES = {
     ['salary_month'],
     ['user_id'],
     ['status'],
+    ['product_id', 'unit_price'],
   ],
   dispatch_order: [['assignee_id'], ['status'], ['product_id']],
   production_batch: [['production_date']],

@@ -28,6 +28,7 @@ export function seedOutput(
         punch_date: day,
         punch_in: at(day, arrival).slice(11),
         punch_out: past(day, 1080) ? at(day, 1050 + between(0, 30)).slice(11) : null,
+        shift_end: `${day} 17:00:00`,
         status: late ? 'late' : 'normal',
         late_minutes: late,
         early_minutes: 0,

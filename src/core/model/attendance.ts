@@ -9,6 +9,8 @@ export interface AttendanceRecord {
   /** Times of day, "HH:mm:ss". */
   punch_in?: string | null
   punch_out?: string | null
+  /** Until this moment whoever doesn't punch out counts as there. */
+  shift_end?: string | null
   status: string
   late_minutes: number
   early_minutes: number

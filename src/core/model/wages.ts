@@ -25,6 +25,7 @@ export interface SalaryStatement {
   borrow_deduct?: AmountYuan
   borrow_carried?: AmountYuan
   attendance_fine?: AmountYuan
+  overpaid_deduct?: AmountYuan
   deduction_breakdown?: unknown
   total_amount?: AmountYuan
   net_amount?: AmountYuan
@@ -250,6 +251,9 @@ export interface MySalarySummary extends OwnSalary {
   paid_at: string | null
   /** What of an advance the month couldn't pay back, and the next one will. */
   borrow_carried?: AmountYuan
+  /** What settled months have paid too much, month by month, and what of it is left for the next one. */
+  overpaid_items?: Array<{ description: string; amount: AmountYuan }>
+  overpaid_carried?: AmountYuan
   rate_snapshot?: RateSnapshot
   deduction_breakdown?: { borrow: AmountYuan; attendance_fine: AmountYuan }
   net_amount?: AmountYuan

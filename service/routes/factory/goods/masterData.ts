@@ -2,7 +2,7 @@ import type { Api, Ask } from '../../../api'
 import { anyKind, type Fields, type Row } from '../../../database'
 import { text } from '../../../fields'
 import { Refusal, refuse } from '../../../refusal'
-import { reprice } from '../work/output'
+import { payUnpriced } from '../work/output'
 import { checkProduct } from './products'
 import { audit, needBoss, own, ownRows } from '../base/shared'
 
@@ -156,7 +156,7 @@ function applyImport(ask: Ask) {
     if (!before || action !== 'update') return []
     return { before, after: db.change(anyKind(type), before.id, values) }
   })
-  if (type === 'product') reprice(ask, ({ unit_price }) => !unit_price)
+  if (type === 'product') for (const { after } of entries) payUnpriced(ask, { product_id: after.id })
   const run = db.insert('import_run', { factory_id: factoryId, type, status: 'completed', counts, entries })
   audit(ask, '导入', `导入${TYPES[type]!.label} ${counts.create + counts.update} 条`)
   return { batchId: run.id, counts }

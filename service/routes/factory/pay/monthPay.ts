@@ -15,13 +15,13 @@ export const fenOfKinds = (lines: PayLine[], ...kinds: PayKind[]) =>
   sum(ofKinds(lines, ...kinds), ({ fen }) => fen)
 
 const BY_TIME: PayKind[] = ['day', 'hours', 'month']
-const BESIDE: PayKind[] = ['income', 'allowance', 'attendance']
+const BESIDE: PayKind[] = ['income', 'allowance', 'attendance', 'arrears']
 export const EARNED: PayKind[] = ['piece', ...BY_TIME, ...BESIDE]
 
 /** An allowance stands in one line with all its shifts. */
 function extrasOf(lines: PayLine[], month: string): Extra[] {
-  const incomes = ofKinds(lines, 'income').map(({ source, fen, name, day, created_at }) => ({
-    id: source,
+  const incomes = ofKinds(lines, 'income', 'arrears').map(({ kind, source, fen, name, day, created_at }) => ({
+    id: kind === 'income' ? source : `${kind}-${day}`,
     amount: yuanOf(fen),
     description: name,
     created_at: created_at ?? day,
@@ -45,10 +45,10 @@ export const quantitiesIn = (lines: PayLine[]) =>
   }))
 
 /** What a month comes to, in yuan, under the names that older and newer screens read. */
-export function monthFigures({ days, lines, carried }: MonthLines, month: string) {
+export function monthFigures({ days, lines, carried, overpaid }: MonthLines, month: string) {
   const fen = (...kinds: PayKind[]) => fenOfKinds(lines, ...kinds)
   const [piece, base, other] = [fen('piece'), fen(...BY_TIME), fen(...BESIDE)]
-  const [borrow, fine] = [0 - fen('advance'), 0 - fen('fine')]
+  const [borrow, fine, tooMuch] = [0 - fen('advance'), 0 - fen('fine'), 0 - fen('overpaid')]
   const total = piece + base + other
   return {
     /** Days on which the person punched in or reported output. */
@@ -68,8 +68,15 @@ export function monthFigures({ days, lines, carried }: MonthLines, month: string
     /** What of an advance waits for the next month: nobody gets less than nothing. */
     borrow_carried: yuanOf(carried),
     attendance_fine: yuanOf(fine),
-    deduct_amount: yuanOf(borrow + fine),
-    deduction_breakdown: { borrow: yuanOf(borrow), attendance_fine: yuanOf(fine) },
+    /** What earlier months have paid too much: taken back now, and left for the next month. */
+    overpaid_deduct: yuanOf(tooMuch),
+    overpaid_carried: yuanOf(overpaid),
+    overpaid_items: ofKinds(lines, 'overpaid').map(({ name, fen: taken }) => ({
+      description: name,
+      amount: yuanOf(0 - taken),
+    })),
+    deduct_amount: yuanOf(borrow + fine + tooMuch),
+    deduction_breakdown: { borrow: yuanOf(borrow), attendance_fine: yuanOf(fine), overpaid: yuanOf(tooMuch) },
     fine_items: ofKinds(lines, 'fine').map(({ day, late_minutes = 0, early_minutes = 0, fen: taken }) => ({
       date: day,
       late_minutes,
@@ -78,7 +85,7 @@ export function monthFigures({ days, lines, carried }: MonthLines, month: string
     })),
     /** Before deductions, and after them. */
     total_amount: yuanOf(total),
-    net_amount: yuanOf(total - borrow - fine),
+    net_amount: yuanOf(total - borrow - fine - tooMuch),
   }
 }
 export type MonthFigures = ReturnType<typeof monthFigures>

@@ -53,6 +53,8 @@ function mySalary(ask: Ask): MySalarySummary | MySalaryHistory {
     rate_snapshot: statement?.rate_snapshot ?? rateSnapshot(ask, month)(user),
     deduction_breakdown: pay.deduction_breakdown,
     borrow_carried: pay.borrow_carried,
+    overpaid_carried: pay.overpaid_carried,
+    overpaid_items: pay.overpaid_items,
     net_amount: pay.net_amount,
     fine_items: pay.fine_items,
   }

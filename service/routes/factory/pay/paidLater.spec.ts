@@ -76,7 +76,7 @@ it('work that had no price when its month was approved is paid once, with the ne
     )
   const settled = await paid('2027-03')
 
-  setClock('2027-04-05T08:00:00')
+  setClock('2027-06-05T08:00:00')
   boss = await service.as('13800000002')
   const tiers: Fields[] = (await boss('GET', '/factory/salary-tiers')).data.list
   for (const unit_price of [0.5, 0.8]) {

@@ -1,5 +1,6 @@
 import { type Account, NEW_ACCOUNT } from '../../../accounts'
-import { addDays, daysOfMonth, monthAfter, monthOf } from '../../../clock'
+import { monthText } from '../../../../src/core/format/dates'
+import { addDays, daysOfMonth, monthAfter, monthOf, now } from '../../../clock'
 import { within } from '../../../conditions'
 import type { Fields, Row } from '../../../database'
 import { fenOf, sum, text, tidy, wholeFen } from '../../../fields'
@@ -8,7 +9,7 @@ import { type Allowance, configOf } from '../base/settings'
 import { type Books, groupBy, ownRows } from '../base/shared'
 import { memberTerms } from '../people/members'
 import type { OutputRecord } from '../work/output'
-import { isOver, nextPaying, paidSince } from './payMonths'
+import { isOver, lateChangesFor, nextPaying, paidSince } from './payMonths'
 
 declare module '../../../database' {
   interface Kinds {
@@ -27,6 +28,8 @@ export interface Attendance extends Fields {
   late_minutes: number
   early_minutes: number
   fine_amount: number
+  /** The moment at which the shift ends by the rules of that day, where it was begun before. */
+  shift_end?: string | null
 }
 export interface Leave extends Fields {
   user_id: number
@@ -51,7 +54,18 @@ export interface Advance extends Fields {
 }
 
 export type PayKind =
-  'piece' | 'day' | 'hours' | 'month' | 'allowance' | 'attendance' | 'income' | 'fine' | 'advance'
+  | 'piece'
+  | 'day'
+  | 'hours'
+  | 'month'
+  | 'allowance'
+  | 'attendance'
+  | 'income'
+  /** What an earlier month came to, after it was settled, beyond what it has paid; or what it has paid too much. */
+  | 'arrears'
+  | 'overpaid'
+  | 'fine'
+  | 'advance'
 
 /** One thing that a month pays or takes off. Whatever is told about somebody's wages is a sum of these. */
 export interface PayLine {
@@ -106,10 +120,15 @@ interface MonthlyTerms {
 export const monthlySalary = (fen: number, { days, leave, part }: MonthlyTerms) =>
   Math.max(0, wholeFen(fen * part - (fen * leave) / days))
 
-const hoursBetween = ({ punch_in, punch_out }: Attendance) => {
-  if (!punch_in || !punch_out) return 0
+/** Whoever forgets to punch out has worked until the end of his shift, unless he still tells otherwise. */
+const assumedEnd = ({ punch_out, shift_end }: Attendance) =>
+  !punch_out && shift_end && shift_end <= now() ? shift_end.slice(11) : undefined
+
+const hoursBetween = (day: Attendance) => {
+  const [from, until] = [day.punch_in, day.punch_out ?? assumedEnd(day)]
+  if (!from || !until) return 0
   const minutes = (time: string) => Number(time.slice(0, 2)) * 60 + Number(time.slice(3, 5))
-  return ((minutes(punch_out) - minutes(punch_in) + 1440) % 1440) / 60
+  return ((minutes(until) - minutes(from) + 1440) % 1440) / 60
 }
 export const hoursWorked = (days: Attendance[]) => tidy(sum(days, hoursBetween))
 
@@ -133,8 +152,11 @@ export function timeLines(terms: PayTerms, day: string, isThere: boolean, punche
   const line = (kind: PayKind, fen: number, name: string): PayLine[] =>
     fen ? [{ kind, day, fen, source: punches[0]?.id ?? 0, name }] : []
   if (terms.salary_type === 'daily' && isThere) return line('day', fenOf(terms.daily_salary), '日薪')
-  if (terms.salary_type === 'hourly')
-    return line('hours', wholeFen(fenOf(terms.hourly_rate) * hoursWorked(punches)), '时薪')
+  if (terms.salary_type === 'hourly') {
+    const end = punches.map(assumedEnd).find(Boolean)?.slice(0, 5)
+    const name = end ? `时薪（未打下班卡，工时算到${end}）` : '时薪'
+    return line('hours', wholeFen(fenOf(terms.hourly_rate) * hoursWorked(punches)), name)
+  }
   return []
 }
 
@@ -152,13 +174,31 @@ export interface MonthLines {
   /** On which the person punched in or reported output. */
   days: string[]
   lines: PayLine[]
-  /** What of an advance is left for the next month, in fen. */
+  /** What is left to take off for the next month, in fen: of advances, and of what was paid too much. */
   carried: number
+  overpaid: number
+  /** By which the salary was worked out. */
+  rules: SalaryRules
 }
+
+interface SalaryRules {
+  /** For how many days the salary stands, where that isn't the whole month. */
+  fullDays: number
+  bonus: number
+}
+function salaryRules(config: Record<string, string>): SalaryRules {
+  if (config.full_attendance_enabled !== '1') return { fullDays: 0, bonus: 0 }
+  return { fullDays: Number(config.full_attendance_days), bonus: fenOf(config.full_attendance_bonus) }
+}
+
+/** What a month pays for time, and fines: all of it follows what becomes known after the month was settled. */
+const FOLLOWS: PayKind[] = ['day', 'hours', 'month', 'attendance', 'fine', 'arrears', 'overpaid']
+
+const fenIn = (lines: PayLine[]) => sum(lines, ({ fen }) => fen)
 
 /** Works out the lines of people's months from everything that was written down about them; of one person, if named. */
 export function payLines(books: Books, userId?: number) {
-  const { values: config } = configOf(books)
+  const rulesNow = salaryRules(configOf(books).values)
   const who = userId ? { user_id: userId } : {}
   const byPerson = <T extends { user_id: number }>(rows: T[]) => groupBy(rows, ({ user_id }) => user_id)
   const leaves = byPerson(ownRows(books, 'leave_request', who))
@@ -166,8 +206,8 @@ export function payLines(books: Books, userId?: number) {
   const advances = byPerson(ownRows(books, 'borrowing_request', who))
   const exits = byPerson(ownRows(books, 'exit', who))
   const terms = byPerson(ownRows(books, 'pay_terms', who))
+  const lateChanges = byPerson(ownRows(books, 'late_change', who))
   const allowances = ownRows(books, 'allowance').filter(({ enabled }) => enabled)
-  const fullMonth = config.full_attendance_enabled === '1'
 
   /** Everybody's rows of a month are read together, when the first person needs them. */
   function ofMonth<T extends { user_id: number }>(rowsOf: (month: string) => T[]) {
@@ -190,7 +230,7 @@ export function payLines(books: Books, userId?: number) {
   }
 
   /** A salary that changes within the month pays each stretch by itself. */
-  function salaryLines(person: Account, month: string): PayLine[] {
+  function salaryLines(person: Account, month: string, rules: SalaryRules): PayLine[] {
     const calendar = daysOfMonth(month)
     const [termsOn, employed] = [termsOf(person), isEmployed(person)]
     const salaryOn = (day: string) => {
@@ -201,16 +241,17 @@ export function payLines(books: Books, userId?: number) {
       if (!salary) return []
       const leave = leaveDays(leaves.get(person.id) ?? [], days)
       const fen = monthlySalary(salary, {
-        days: (fullMonth && Number(config.full_attendance_days)) || calendar.length,
+        days: rules.fullDays || calendar.length,
         leave,
         part: days.length / calendar.length,
       })
       const line = { day: days.at(-1)!, source: person.id }
-      const bonus = fenOf(config.full_attendance_bonus)
-      const isFull = fullMonth && bonus && !leave && days.length === calendar.length
+      const isFull = rules.bonus && !leave && days.length === calendar.length
       return [
         ...(fen ? [{ ...line, kind: 'month' as const, fen, name: '月薪' }] : []),
-        ...(fen && isFull ? [{ ...line, kind: 'attendance' as const, fen: bonus, name: '满勤奖' }] : []),
+        ...(fen && isFull
+          ? [{ ...line, kind: 'attendance' as const, fen: rules.bonus, name: '满勤奖' }]
+          : []),
       ]
     })
   }
@@ -221,7 +262,7 @@ export function payLines(books: Books, userId?: number) {
   }
 
   /** What being there pays for the days of a month. */
-  function byTime(person: Account, month: string, records: OutputRecord[]): PayLine[] {
+  function byTime(person: Account, month: string, records: OutputRecord[], rules = rulesNow): PayLine[] {
     if (isByPiece(person, month)) return []
     const termsOn = termsOf(person)
     const punched = groupBy(punchesOf(person.id, month), ({ punch_date }) => punch_date)
@@ -231,27 +272,72 @@ export function payLines(books: Books, userId?: number) {
       const isThere = reported.has(day) || ofDay.some(({ punch_in }) => punch_in)
       return timeLines(termsOn(day), day, isThere, ofDay)
     })
-    return [...daily, ...salaryLines(person, month)]
+    return [...daily, ...salaryLines(person, month, rules)]
   }
 
-  /**
-   * Days of settled months that no statement has paid: told late, or by terms that were agreed on late. Each day is
-   * paid once, however many reports of it arrive afterwards.
-   */
-  function leftFromBefore(person: Account, month: string, records: OutputRecord[]) {
-    const months = new Set(
-      [addDays(`${month}-01`, -1), ...records.map(({ work_date }) => work_date)].map(monthOf),
+  /** What it costs to be late, early or absent. Punching may be switched off by now: a fine that was due stays due. */
+  const fineLines = (person: Account, month: string) =>
+    punchesOf(person.id, month).map(
+      ({ id, punch_date, late_minutes, early_minutes, fine_amount }): PayLine => ({
+        kind: 'fine',
+        day: punch_date,
+        fen: -fenOf(fine_amount),
+        source: id,
+        name: '考勤罚款',
+        late_minutes,
+        early_minutes,
+      }),
     )
-    const keyOf = ({ kind, day }: PayLine) =>
-      `${kind} ${['day', 'hours'].includes(kind) ? day : monthOf(day)}`
+
+  /**
+   * What a settled month would come to by all that is known now, by the rules of then, less what was paid for it since.
+   * Pieces and allowances are no part of it: the reports that were told too late bring them to the next month.
+   */
+  function differenceOf(person: Account, month: string) {
+    const statements = paidSince(books, person.id, month)
+    if (!statements) return 0
+    const isOfMonth = ({ kind, day }: PayLine) => FOLLOWS.includes(kind) && monthOf(day) === month
+    const own = statements.find(({ salary_month }) => salary_month === month)
+    const beside = own?.lines.filter((line) => line.fen > 0 && !isOfMonth(line)) ?? []
+    const reports = ownRows(books, 'output', { user_id: person.id, work_date: within(month) })
+    const timed = byTime(person, month, reports, (own ?? statements[0])?.rules)
+    const due = [...timed, ...takenFrom(fenIn([...beside, ...timed]), fineLines(person, month))]
+    return fenIn(due) - fenIn(statements.flatMap(({ lines }) => lines).filter(isOfMonth))
+  }
+
+  /** The part of an amount that a month has to pay or take off, after the open months before it. */
+  function leftFor(
+    month: string,
+    person: Account,
+    from: string,
+    fen: number,
+    isIt: (line: PayLine) => boolean,
+  ) {
+    let left = fen
+    let taking = nextPaying(books, person.id, from)
+    while (left && taking < month) {
+      left -= fenIn(linesOf(person, taking).lines.filter(isIt))
+      taking = nextPaying(books, person.id, monthAfter(taking))
+    }
+    return left
+  }
+
+  /** Settled months that paid too little or too much, each in a line of its own. */
+  function settledLines(person: Account, month: string): PayLine[] {
+    const last = monthOf(addDays(`${month}-01`, -1))
+    const noted = (lateChanges.get(person.id) ?? []).map(({ salary_month }) => salary_month)
+    // What is paid by time goes on after a month was settled before its end.
+    const months = new Set([...noted, ...(isByPiece(person, last) ? [] : [last])])
     return [...months]
-      .filter((before) => before < month && !isByPiece(person, before) && isOver(books, person.id, before))
+      .filter((before) => before < month && isOver(books, person.id, before))
+      .sort()
       .flatMap((before) => {
-        const paid = paidSince(books, person.id, before)
-        if (!paid) return []
-        const keys = new Set(paid.map(keyOf))
-        const known = ownRows(books, 'output', { user_id: person.id, salary_month: before })
-        return byTime(person, before, [...records, ...known]).filter((line) => !keys.has(keyOf(line)))
+        const day = daysOfMonth(before).at(-1)!
+        const isIt = (line: PayLine) => ['arrears', 'overpaid'].includes(line.kind) && line.day === day
+        const fen = leftFor(month, person, before, differenceOf(person, before), isIt)
+        const line = { day, fen, source: person.id }
+        if (fen > 0) return { ...line, kind: 'arrears', name: `补发${monthText(before)}工资` }
+        return fen ? { ...line, kind: 'overpaid', name: `扣回${monthText(before)}多发工资` } : []
       })
   }
 
@@ -261,8 +347,8 @@ export function payLines(books: Books, userId?: number) {
       const shifts = groupBy(records, (record) => shiftDay(rule, workedAt(record)))
       const isPaidBefore = (shift: string) =>
         shift < `${month}-01` &&
-        (paidSince(books, person.id, monthOf(shift))?.some(
-          ({ kind, source, day }) => kind === 'allowance' && source === rule.id && day === shift,
+        (paidSince(books, person.id, monthOf(shift))?.some(({ lines }) =>
+          lines.some(({ kind, source, day }) => kind === 'allowance' && source === rule.id && day === shift),
         ) ||
           [shift, addDays(shift, 1)].some((work_date) =>
             ownRows(books, 'output', { user_id: person.id, work_date }).some(
@@ -295,26 +381,30 @@ export function payLines(books: Books, userId?: number) {
         (advance) => ['approved', 'deducted'].includes(advance.status) && dueFrom(person, advance) <= month,
       )
       .map((advance) => {
-        let due = fenOf(advance.amount) - (advance.deducted_fen ?? 0)
-        let taking = nextPaying(books, person.id, dueFrom(person, advance))
-        while (due > 0 && taking < month) {
-          due += sum(linesOf(person, taking).lines, ({ kind, source, fen }) =>
-            kind === 'advance' && source === advance.id ? fen : 0,
-          )
-          taking = nextPaying(books, person.id, monthAfter(taking))
-        }
-        return { kind: 'advance', day: `${month}-01`, fen: -due, source: advance.id, name: '借支扣款' }
+        const isIt = ({ kind, source }: PayLine) => kind === 'advance' && source === advance.id
+        const due = fenOf(advance.amount) - (advance.deducted_fen ?? 0)
+        const fen = leftFor(month, person, dueFrom(person, advance), -due, isIt)
+        return { kind: 'advance', day: `${month}-01`, fen, source: advance.id, name: '借支扣款' }
       })
   }
 
-  function linesOf(person: Account, month: string): MonthLines {
+  function workOut(person: Account, month: string): MonthLines {
     const records = outputOf(person.id, month)
-    const attendance = punchesOf(person.id, month)
-    const present = attendance.filter(({ punch_in }) => punch_in).map(({ punch_date }) => punch_date)
-    const days = [...new Set([...present, ...records.map(({ work_date }) => work_date)])].sort()
+    const present = punchesOf(person.id, month).filter(({ punch_in }) => punch_in)
+    const days = [
+      ...new Set([
+        ...present.map(({ punch_date }) => punch_date),
+        ...records.map(({ work_date }) => work_date),
+      ]),
+    ]
+    const whole = { days: days.sort(), rules: rulesNow }
+    // Settled for everybody else: what there is for this person comes with the next.
+    if (isOver(books, person.id, month))
+      return { ...whole, lines: records.map(pieceLine), carried: 0, overpaid: 0 }
+    const settled = settledLines(person, month)
     const earned: PayLine[] = [
       ...records.map(pieceLine),
-      ...leftFromBefore(person, month, records),
+      ...settled.filter(({ kind }) => kind === 'arrears'),
       ...byTime(person, month, records),
       ...allowanceLines(person, month, records),
       ...(incomes.get(person.id) ?? [])
@@ -328,21 +418,26 @@ export function payLines(books: Books, userId?: number) {
           created_at,
         })),
     ]
-    const fines = config.attendance_enabled === '1' ? attendance : []
-    const wanted = fines.map(({ id, punch_date, late_minutes, early_minutes, fine_amount }): PayLine => ({
-      kind: 'fine',
-      day: punch_date,
-      fen: -fenOf(fine_amount),
-      source: id,
-      name: '考勤罚款',
-      late_minutes,
-      early_minutes,
-    }))
-    const lent = advanceLines(person, month)
-    const fen = (lines: PayLine[]) => sum(lines, (line) => line.fen)
-    const fined = takenFrom(fen(earned), wanted)
-    const repaid = takenFrom(fen([...earned, ...fined]), lent)
-    return { days, lines: [...earned, ...fined, ...repaid], carried: fen(repaid) - fen(lent) }
+    const wanted = [
+      ...fineLines(person, month),
+      ...settled.filter(({ kind }) => kind === 'overpaid'),
+      ...advanceLines(person, month),
+    ]
+    const taken = takenFrom(fenIn(earned), wanted)
+    const leftOf = (kind: PayKind) => {
+      const [had, has] = [wanted, taken].map((lines) => fenIn(lines.filter((line) => line.kind === kind)))
+      return has! - had!
+    }
+    const lines = [...earned, ...taken]
+    return { ...whole, lines, carried: leftOf('advance'), overpaid: leftOf('overpaid') }
+  }
+
+  /** A month is asked for again by the later ones, for what it leaves them. */
+  const known = new Map<string, MonthLines>()
+  function linesOf(person: Account, month: string): MonthLines {
+    const key = `${person.id} ${month}`
+    if (!known.has(key)) known.set(key, workOut(person, month))
+    return known.get(key)!
   }
   return linesOf
 }
@@ -380,6 +475,7 @@ export function peopleOf(books: Books, month: string): Account[] {
       .filter(({ created_at }) => monthAfter(monthOf(created_at)) >= month)
       .map(({ user_id, worker_name }) => [user_id, worker_name] as const),
     ...ownRows(books, 'other_income', { month }).map(({ user_id }) => [user_id, ''] as const),
+    ...lateChangesFor(books, month).map(({ user_id }) => [user_id, ''] as const),
   ])
   for (const { id } of members) others.delete(id)
   return [...members, ...[...others].map(([id, name]) => personOf(books, id, name))]

@@ -1,4 +1,4 @@
-import { monthAfter } from '../../../clock'
+import { monthAfter, monthOf, today } from '../../../clock'
 import { since } from '../../../conditions'
 import type { Fields } from '../../../database'
 import { type Books, ownRows } from '../base/shared'
@@ -8,7 +8,15 @@ declare module '../../../database' {
   interface Kinds {
     paid_lines: PaidLines
     person_seal: Fields
+    late_change: LateChange
   }
+}
+
+/** A settled month about which something has changed since: what it comes to is worked out anew from then on. */
+interface LateChange extends Fields {
+  user_id: number
+  salary_month: string
+  noted_on: string
 }
 
 /** From then on a statement's figures stand, and nothing that it pays may change. */
@@ -37,6 +45,19 @@ export const nextPaying = (books: Books, userId: number, month: string): string 
 export const payingMonth = (books: Books, userId: number, month: string): string =>
   isClosed(books, userId, month) ? payingMonth(books, userId, monthAfter(month)) : month
 
+/** Leave, a punch or a last day that was told too late for somebody's month, if it was settled already. */
+export function noteLateChange(books: Books, user_id: number, salary_month: string) {
+  if (!isOver(books, user_id, salary_month)) return
+  const { db, factoryId: factory_id } = books
+  const [known] = ownRows(books, 'late_change', { user_id, salary_month })
+  if (known) db.change('late_change', known.id, { noted_on: today() })
+  else db.insert('late_change', { factory_id, user_id, salary_month, noted_on: today() })
+}
+
+/** Whoever has left may still have a difference to get: it stands in the month after it was found, at the latest. */
+export const lateChangesFor = (books: Books, month: string) =>
+  ownRows(books, 'late_change').filter(({ noted_on }) => monthAfter(monthOf(noted_on)) >= month)
+
 /** What a settled statement pays, line by line: rules and terms may be others by now. */
 export interface PaidLines extends Fields, MonthLines {
   user_id: number
@@ -46,20 +67,9 @@ export interface PaidLines extends Fields, MonthLines {
 export const paidLines = (books: Books, user_id: number, salary_month: string) =>
   ownRows(books, 'paid_lines', { user_id, salary_month })[0]
 
-interface Work {
-  user_id: number
-  salary_month: string
-  work_date: string
-}
-/** Whether a settled statement has paid for the day of this work already, by the day, the hour or the month. */
-export const isPaidByTime = (books: Books, { user_id, salary_month, work_date }: Work) =>
-  paidLines(books, user_id, salary_month)?.lines.some(
-    ({ kind, day }) => kind === 'month' || (['day', 'hours'].includes(kind) && day === work_date),
-  )
-
-/** All that this person has been paid by the statements of that month and later ones, as far as that is known. */
+/** What this person has been paid by the statements of that month and later ones, as far as that is known. */
 export function paidSince(books: Books, user_id: number, month: string) {
   const isPaid = ownRows(books, 'salary', { user_id, salary_month: month }).length > 0
   if (isPaid && !paidLines(books, user_id, month)) return undefined
-  return ownRows(books, 'paid_lines', { user_id, salary_month: since(month) }).flatMap(({ lines }) => lines)
+  return ownRows(books, 'paid_lines', { user_id, salary_month: since(month) })
 }

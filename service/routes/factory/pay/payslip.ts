@@ -94,15 +94,16 @@ export async function payslip(books: Books, person: Account, month: string): Pro
     ['借支扣款', money(-pay.borrow_deduct)],
     ['考勤罚款', money(-pay.attendance_fine)],
   ]
-  section(
-    '扣款',
-    deductions.filter((_, index) => [pay.borrow_deduct, pay.attendance_fine][index]),
-  )
+  section('扣款', [
+    ...deductions.filter((_, index) => [pay.borrow_deduct, pay.attendance_fine][index]),
+    ...pay.overpaid_items.map(({ description, amount }): Line => [description, money(-amount)]),
+  ])
   doc.y += 8
   rule()
   row(['应发合计', money(pay.total_amount)])
   row(['实发', money(pay.net_amount)], 15)
   if (pay.borrow_carried) row(['借支未扣完，转入下月', money(pay.borrow_carried)])
+  if (pay.overpaid_carried) row(['多发未扣完，转入下月', money(pay.overpaid_carried)])
   doc.y += 12
   doc
     .fontSize(9)

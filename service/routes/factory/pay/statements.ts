@@ -1,12 +1,12 @@
 import type { Account } from '../../../accounts'
-import { daysOfMonth, today } from '../../../clock'
+import { daysOfMonth, monthOf, today } from '../../../clock'
 import type { Fields, Row } from '../../../database'
 import { fenOf, isMonth, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { memberTerms, tiersOn } from '../people/members'
 import { type MonthFigures, monthFigures } from './monthPay'
 import { payLines, type PayLine, peopleOf, personOf } from './payLines'
-import { isSettled, paidLines } from './payMonths'
+import { isSettled, nextPaying, noteLateChange, paidLines, paidSince } from './payMonths'
 import { type Books, byId, ownRows } from '../base/shared'
 
 declare module '../../../database' {
@@ -112,6 +112,13 @@ export function settle(books: Books, row: Row<Salary>, changes: Partial<Salary>)
 /** Lets a statement follow the work again, where nothing else holds it. */
 export function reopen(books: Books, row: Row<Salary>, changes: Partial<Salary>) {
   const next = books.db.change('salary', row.id, changes)
+  const isSquared = ({ kind, day }: PayLine) =>
+    ['arrears', 'overpaid'].includes(kind) && monthOf(day) === row.salary_month
+  if (
+    !isSettled(next) &&
+    paidSince(books, row.user_id, row.salary_month)?.some(({ lines }) => lines.some(isSquared))
+  )
+    refuse('后面的工资单已补发或扣回过这个月的差额，不能再解锁')
   const paid = !isSettled(next) && paidLines(books, row.user_id, row.salary_month)
   if (paid) {
     bookAdvances(books, paid.lines, false)
@@ -158,10 +165,12 @@ export function makeStatements(books: Books, month: string, userId?: number, mor
 
 /**
  * Devices keep statements, and an open one has changed with what it pays. Whoever earns in a month that has its
- * statements already gets one as well.
+ * statements already gets one as well. What a settled month came to too late changes the next open one.
  */
-export function noteWages(books: Books, userId: number, month: string) {
+export function noteWages(books: Books, userId: number, changed: string) {
+  noteLateChange(books, userId, changed)
+  const month = nextPaying(books, userId, changed)
   const [own] = ownRows(books, 'salary', { user_id: userId, salary_month: month })
   if (!own && statementsOf(books, month).length) makeStatements(books, month, userId)
-  if (own && !isSettled(own)) books.db.change('salary', own.id, {})
+  if (own) books.db.change('salary', own.id, {})
 }

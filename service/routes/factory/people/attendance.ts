@@ -78,10 +78,15 @@ export function lateBy(rules: Rules, minutes: number) {
   const late = minutes - minutesOf(rules.work_start)
   return late > rules.late_threshold ? late : 0
 }
+const endOf = ({ work_start, work_end }: Rules) => minutesOf(work_end) + (work_end > work_start ? 0 : DAY)
 export function earlyBy(rules: Rules, minutes: number) {
-  const end = minutesOf(rules.work_end) + (rules.work_end > rules.work_start ? 0 : DAY)
-  return end - minutes > rules.early_threshold ? end - minutes : 0
+  const left = endOf(rules) - minutes
+  return left > rules.early_threshold ? left : 0
 }
+
+/** The moment at which a shift ends that was begun so many minutes after midnight; none, where it had ended by then. */
+const shiftEnd = (rules: Rules, day: string, minutes: number) =>
+  endOf(rules) > minutes ? `${addDays(day, Math.floor(endOf(rules) / DAY))} ${rules.work_end}` : null
 
 /** Nobody's shift is longer. */
 const LONGEST_SHIFT = 18 * 60
@@ -149,7 +154,12 @@ function punchIn(ask: Ask) {
   noteAbsences(ask, day)
   const late_minutes = lateBy(rules, minutes)
   const late_fine = late_minutes ? rules.late_fine : 0
-  const kept = keepDay(ask, day, row, { punch_in: time, late_minutes, late_fine })
+  const kept = keepDay(ask, day, row, {
+    punch_in: time,
+    late_minutes,
+    late_fine,
+    shift_end: shiftEnd(rules, day, minutes),
+  })
   return { ...kept, message: late_minutes ? `已打卡，迟到${late_minutes}分钟` : '打卡成功' }
 }
 

@@ -6,7 +6,7 @@ import {
   payOnLeaving,
 } from '../../../accounts'
 import type { Ask } from '../../../api'
-import { now, today } from '../../../clock'
+import { monthAfter, monthOf, now, today } from '../../../clock'
 import { type Condition, oneOf } from '../../../conditions'
 import type { Fields, Row } from '../../../database'
 import { sum } from '../../../fields'
@@ -14,6 +14,7 @@ import { NO_PAY_AGREED, payTermsOf } from '../../../payTerms'
 import { giveOnlyOwn, READS_WAGES, type Right, teamsOfRight } from '../../../permissions'
 import { refuse } from '../../../refusal'
 import { type Books, byId, groupBy, isBoss, own, ownRows } from '../base/shared'
+import { noteLateChange } from '../pay/payMonths'
 
 declare module '../../../database' {
   interface Kinds {
@@ -266,7 +267,7 @@ export function endMembership(ask: Ask, member: Account, exit: Fields = {}) {
     scope_group_ids: [],
     opened_by: null,
   })
-  return db.insert('exit', {
+  const left = db.insert('exit', {
     factory_id: factoryId,
     user_id: member.id,
     worker_name: member.nickname,
@@ -281,4 +282,7 @@ export function endMembership(ask: Ask, member: Account, exit: Fields = {}) {
     status: 'left',
     ...exit,
   })
+  for (let month = monthOf(left.date); month <= monthOf(today()); month = monthAfter(month))
+    noteLateChange(ask, member.id, month)
+  return left
 }

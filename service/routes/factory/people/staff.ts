@@ -11,6 +11,7 @@ import {
 import { isShopFloor } from '../../../../src/core/model/shopFloor'
 import type { Api, Ask } from '../../../api'
 import { now, today } from '../../../clock'
+import { since } from '../../../conditions'
 import type { Row } from '../../../database'
 import { dayAsked, fenOf, flag, mentions, text } from '../../../fields'
 import type { Right } from '../../../permissions'
@@ -87,7 +88,7 @@ export function setWages(ask: Ask, member: Account) {
 /** Work of today is paid by the terms of today, also what was reported before they changed. */
 export function changeMember(ask: Ask, id: number, fields: Partial<AccountFields>) {
   const member = changeAccount(ask.db, id, fields)
-  if (fields.salary_type) reprice(ask, ({ user_id, work_date }) => user_id === id && work_date >= today())
+  if (fields.salary_type) reprice(ask, ownRows(ask, 'output', { user_id: id, work_date: since(today()) }))
   return member
 }
 

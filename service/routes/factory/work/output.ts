@@ -3,15 +3,21 @@ import Decimal from 'decimal.js'
 import type { Account } from '../../../accounts'
 import { type Api, type Ask, DAYS_LATE } from '../../../api'
 import { addDays, minutesFromNow, monthOf, today } from '../../../clock'
-import { since } from '../../../conditions'
 import type { Fields, Row } from '../../../database'
 import { flag, isDay, number, pick, sum, text, tidy, workDay } from '../../../fields'
 import { checkSnapshot, refuse } from '../../../refusal'
 import { tell } from '../../messages'
 import { converted, KILOGRAM, rounded, unitsIn } from '../base/measures'
-import { inSight, membersOf, memberThen, needTeamInCharge, wagesInSight } from '../people/members'
-import { dayWages } from '../pay/payLines'
-import { isClosed, isPaidByTime, payingMonth } from '../pay/payMonths'
+import {
+  inSight,
+  membersOf,
+  memberTerms,
+  memberThen,
+  needTeamInCharge,
+  wagesInSight,
+} from '../people/members'
+import { dayWages, personOf } from '../pay/payLines'
+import { isClosed, payingMonth } from '../pay/payMonths'
 import { noteWages } from '../pay/statements'
 import { excuse } from '../people/attendance'
 import {
@@ -145,7 +151,7 @@ export function book(ask: Ask, worker: Account, product: Row<Product>, made: Mad
   }
   const record = db.insert('output', { ...output, ...payFor(ask, output, agreed) })
   excuse(ask, worker.id, [work_date])
-  noteWages(ask, worker.id, output.salary_month)
+  for (const month of new Set([monthOf(work_date), output.salary_month])) noteWages(ask, worker.id, month)
   return record
 }
 
@@ -229,13 +235,19 @@ function changeOutput(ask: Ask, record: Row<OutputRecord>, changes: Partial<Outp
  * Works out anew what records pay, where other terms hold now or a price was missing. What a closed month has paid
  * stands; what it held without a price is paid with the next.
  */
-export function reprice(ask: Ask, concerns: (record: Row<OutputRecord>) => boolean) {
-  const lastMonth = monthOf(addDays(`${monthOf(today())}-01`, -1))
-  for (const record of ownRows(ask, 'output', { salary_month: since(lastMonth) })) {
-    const { id, user_id, unit_price, amount } = record
-    if (!concerns(record)) continue
+export function reprice(ask: Ask, records: Row<OutputRecord>[]) {
+  const termsOf = new Map(
+    [...new Set(records.map(({ user_id }) => user_id))].map((id) => [
+      id,
+      memberTerms(ask, personOf(ask, id)),
+    ]),
+  )
+  for (const record of records) {
+    const { id, user_id, unit_price, amount, work_date } = record
+    const isByTime = termsOf.get(user_id)!(work_date).salary_type !== 'piece'
+    if (isByTime && !unit_price) continue
     const salary_month = payingMonth(ask, user_id, record.salary_month)
-    if (salary_month !== record.salary_month && (unit_price || isPaidByTime(ask, record))) continue
+    if (salary_month !== record.salary_month && unit_price) continue
     const pay = payFor(ask, record, unit_price ? record : undefined)
     if (pay.amount === amount) continue
     ask.db.change('output', id, { ...pay, salary_month })
@@ -243,12 +255,9 @@ export function reprice(ask: Ask, concerns: (record: Row<OutputRecord>) => boole
   }
 }
 
-/** What was made before there was a price for it is paid by the first one. */
-export const payUnpriced = (ask: Ask, of: { product_id?: number; user_id?: number }) =>
-  reprice(
-    ask,
-    (record) => !record.unit_price && (record.product_id === of.product_id || record.user_id === of.user_id),
-  )
+/** What was made before there was a price for it is paid by the first one, however long ago it was. */
+export const payUnpriced = (ask: Ask, of: { product_id: number } | { user_id: number }) =>
+  reprice(ask, ownRows(ask, 'output', { ...of, unit_price: 0 }))
 
 /** A record that the asker may judge. */
 function inspected(ask: Ask) {

@@ -1,3 +1,4 @@
+import { serviceNow } from '@/core/clock'
 import { yuanText } from '@/core/format/money'
 import type { AttendanceRecord, AttendanceRules, AttendanceToday } from '@/core/model/attendance'
 import type { StatusTable } from '@/ui/lists/StatusTag.vue'
@@ -8,12 +9,21 @@ export const DAY_STATES: StatusTable = {
   early: ['早退', 'warn'],
   absent: ['缺勤', 'bad'],
 }
+/** The same, told to whoever it is about: all but a normal day costs him something. */
+export const OWN_DAY_STATES: StatusTable = { ...DAY_STATES, early: ['早退', 'bad'] }
+
+/** Whoever forgot to punch out is counted until the end of his shift. */
+export const assumedEnd = ({ punch_in, punch_out, shift_end }: AttendanceRecord) =>
+  punch_in && !punch_out && shift_end && Date.parse(`${shift_end.replace(' ', 'T')}+08:00`) <= serviceNow()
+    ? shift_end.slice(11, 16)
+    : undefined
 
 /** When somebody came and went, and what was wrong with it. */
 export function dayDetail(day: AttendanceRecord): string {
   const { punch_in, punch_out, late_minutes, early_minutes, fine_amount } = day
   return [
     `上班: ${punch_in || '--'} | 下班: ${punch_out || '--'}`,
+    assumedEnd(day) && `未打下班卡，工时算到${assumedEnd(day)}`,
     late_minutes > 0 && `迟到${late_minutes}分`,
     early_minutes > 0 && `早退${early_minutes}分`,
     Number(fine_amount) > 0 && `罚${yuanText(fine_amount)}`,

@@ -6,13 +6,15 @@ import type { MySalarySummary, SalaryStatement, TierBinding } from '@/core/model
 export function compositionText(row: SalaryStatement): string {
   const bonus = row.bonus_amount ?? row.bonus
   const fine = Number(row.attendance_fine) || 0
-  const borrow = Number(row.borrow_deduct ?? Number(row.deduct_amount) - fine)
+  const overpaid = Number(row.overpaid_deduct) || 0
+  const borrow = Number(row.borrow_deduct ?? Number(row.deduct_amount) - fine - overpaid)
   return [
     `基本${formatNumberGrouped(row.base_amount ?? row.base_salary)}`,
     `计件${formatNumberGrouped(row.production_amount ?? row.production_salary)}`,
     Number(bonus) > 0 && `其他${formatNumberGrouped(bonus)}`,
     borrow > 0 && `借支扣款-${formatNumberGrouped(borrow)}`,
     fine > 0 && `考勤罚款-${formatNumberGrouped(fine)}`,
+    overpaid > 0 && `扣回多发-${formatNumberGrouped(overpaid)}`,
   ]
     .filter(Boolean)
     .join(' + ')

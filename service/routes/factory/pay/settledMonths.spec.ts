@@ -1,0 +1,113 @@
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import type { Fields } from '../../../database'
+import { demoPassword } from '../../../settings'
+import { type AskAs, tryService } from '../../../tryService'
+
+/** What becomes known about March after it was settled, and what the months then pay: each figure worked out by hand. */
+
+const LATE_FINE = 20
+const monthly = (monthly_salary: number) => ({ salary_type: 'monthly', monthly_salary })
+
+const PEOPLE = {
+  // 9300 for 31 days, three of them off: 900 too much.
+  'is given leave in April for three days of March': [monthly(9300), 9300, 8400, 9300],
+  // March was a month of leave; April earns 3100 × 10 / 30 = 1033.33, May pays the other 2066.67 back.
+  'was off for more than the next month earns': [monthly(3100), 3100, 0, 1033.33],
+  // A day of March (300) found in April; another one and a day of April (310) found in May.
+  'has two days of March found out one after the other': [monthly(9300), 9300, 9000, 8690],
+  // Paid to the end of March, gone on the 28th: there are no later wages to take it from.
+  'leaves after a month that was paid to its end': [monthly(9300), 9300, undefined, undefined],
+  // On the 30th 8:00 to 17:00 for want of a punch; then 8:00 to 17:30 on the 31st, and an hour more for the 30th.
+  'is paid by the hour and punches out late': [
+    { salary_type: 'hourly', hourly_rate: 30 },
+    270,
+    315,
+    undefined,
+  ],
+  'comes late on the day of the approval': [{ salary_type: 'daily', daily_salary: 200 }, 200, 180, undefined],
+} as const
+type Name = keyof typeof PEOPLE
+const names = Object.keys(PEOPLE) as Name[]
+
+let service: ReturnType<typeof tryService>
+let boss: AskAs
+const ids = new Map<Name, number>()
+const phoneOf = (name: Name) => `1391111000${names.indexOf(name)}`
+
+async function at(moment: string) {
+  vi.useFakeTimers({ now: new Date(moment.replace(' ', 'T')), toFake: ['Date'] })
+  boss = await service.as('13800000002')
+}
+async function ok(answer: ReturnType<AskAs>) {
+  const { message, data } = await answer
+  expect(message).toBe('ok')
+  return data
+}
+const as = (name: Name) => service.as(phoneOf(name), `${demoPassword()}own`)
+async function punch(name: Name, way: 'in' | 'out', moment?: string) {
+  const headers = moment && { 'x-entered-at': String(Date.parse(moment.replace(' ', 'T'))) }
+  await ok((await as(name))('POST', `/attendance/punch-${way}`, {}, headers || {}))
+}
+async function takeLeave(name: Name, start_date: string, end_date = start_date) {
+  const { id } = await ok(
+    (await as(name))('POST', '/attendance/leave', { type: '事假', start_date, end_date }),
+  )
+  await ok(boss('POST', `/attendance/leave/${id}/approve`, { status: 'approved' }))
+}
+async function settle(month: string) {
+  await ok(boss('POST', '/factory/salaries/generate', { month }))
+  const { list } = await ok(boss('GET', `/factory/salaries?month=${month}`))
+  await ok(boss('POST', '/salary/report/approve', { ids: list.map(({ id }: Fields) => id) }))
+}
+const statement = async (name: Name, month: string) =>
+  (await ok(boss('GET', `/factory/salaries?month=${month}&user_id=${ids.get(name)}`))).list[0]
+
+beforeAll(async () => {
+  vi.useFakeTimers({ now: new Date('2027-03-01T07:00'), toFake: ['Date'] })
+  service = tryService()
+  await at('2027-03-01 07:00')
+  const hours = { work_start: '8:00', work_end: '17:00', late_threshold: 5, early_threshold: 0 }
+  await ok(boss('PUT', '/attendance/rules', { ...hours, late_fine: LATE_FINE }))
+  for (const name of names) {
+    const form = { name: `工人${names.indexOf(name)}`, phone: phoneOf(name), password: demoPassword() }
+    const { id } = await ok(boss('POST', '/factory/staff', form))
+    ids.set(name, id)
+    await ok(boss('PUT', `/factory/wages/${id}`, PEOPLE[name][0]))
+    await service.as(form.phone)
+  }
+  const [offThree, offLong, offTwice, leaver, hourly, daily] = names as [Name, Name, Name, Name, Name, Name]
+  await punch(daily, 'in')
+  await at('2027-03-30 08:00')
+  await punch(hourly, 'in')
+  await at('2027-03-31 08:00')
+  await punch(hourly, 'in')
+  await at('2027-03-31 12:00')
+  await settle('2027-03')
+  await punch(daily, 'in')
+  await at('2027-03-31 17:30')
+  await punch(hourly, 'out')
+  await ok(boss('POST', '/exits', { user_id: ids.get(leaver), date: '2027-03-28' }))
+
+  await at('2027-04-02 09:00')
+  await punch(hourly, 'out', '2027-03-30 18:00')
+  await takeLeave(offThree, '2027-03-10', '2027-03-12')
+  await takeLeave(offLong, '2027-03-01', '2027-03-31')
+  await takeLeave(offLong, '2027-04-01', '2027-04-20')
+  await takeLeave(offTwice, '2027-03-10')
+  await at('2027-05-01 09:00')
+  await settle('2027-04')
+  await takeLeave(offTwice, '2027-03-11')
+  await takeLeave(offTwice, '2027-04-06')
+  await at('2027-06-01 09:00')
+  await settle('2027-05')
+}, 60_000)
+afterAll(() => {
+  service.close()
+  vi.useRealTimers()
+})
+
+it.each(names)('whoever %s gets what he is due, once', async (name) => {
+  const months = ['2027-03', '2027-04', '2027-05']
+  const paid = await Promise.all(months.map((month) => statement(name, month)))
+  expect(paid.map((row) => row?.net_amount)).toEqual(PEOPLE[name].slice(1))
+})
