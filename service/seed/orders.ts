@@ -1,4 +1,4 @@
-import { addDays, today } from '../clock'
+import { addDays, daysOfMonth, monthOf, today } from '../clock'
 import type { Row } from '../database'
 import { sum } from '../fields'
 import type { OutputRecord } from '../routes/factory/work/output'
@@ -44,6 +44,12 @@ export function seedOrders(
   order(products[1]!, known, 2000, 'accepted', 6)
   order(products[5]!, second, 1200, 'accepted', 1)
   order(products[8]!, third, 400, 'cancelled', 3)
+  // The others have theirs for the whole month.
+  const rest = daysOfMonth(monthOf(today())).filter((day) => day > today()).length
+  for (const [place, worker] of workers.slice(3).entries()) {
+    const product = products[place % products.length]!
+    order(product, worker, product.daily * 22, 'accepted', rest)
+  }
 
   /** The last reports of a worker about one product become the work done for an order. */
   const begun = (worker: Worker, rest: number) => {

@@ -29,6 +29,7 @@ import { answerPay } from './pay/pay'
 import { answerPayEquity } from './pay/payEquity'
 import { answerProducts } from './goods/products'
 import { answerScrap } from './stock/scrap'
+import { answerProgress } from './work/progress'
 import { answerQuality } from './work/quality'
 import { answerRecipes } from './goods/recipes'
 import { answerRights } from './people/rights'
@@ -78,6 +79,7 @@ export function answerFactory(api: Api) {
     answerDispatch,
     answerTickets,
     answerQuality,
+    answerProgress,
     answerScrap,
     answerEquipment,
     answerContracts,
@@ -90,7 +92,6 @@ export function answerFactory(api: Api) {
     answerBossBook,
   ]
   for (const answer of families) answer(api)
-  api.get('/factory/progress/dashboard', later('产量看板'))
   api.get('/factory/reports/cash-flow-forecast', later('现金流预测'))
   api.post('/vision/work-report-hint', later('拍照识别报工'))
 }

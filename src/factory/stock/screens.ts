@@ -8,7 +8,7 @@ export default {
   QualityManage: () => import('./quality/QualityManage.vue'),
   QualityDashboard: () => import('./quality-dashboard/QualityDashboard.vue'),
   SupplyChainTrace: coming,
-  ProgressBoard: coming,
+  ProgressBoard: () => import('./progress-board/ProgressBoard.vue'),
   BossDispatch: () => import('./dispatch/BossDispatch.vue'),
   TicketPrint: () => import('./ticket-print/TicketPrint.vue'),
   Equipment: () => import('./equipment/Equipment.vue'),

@@ -78,7 +78,7 @@ const labelsFrom = (marked: number) => ({
   },
 })
 
-function scalesOf({ highlight, series }: Drawing) {
+function scalesOf({ highlight, series, axis = short.format }: Drawing) {
   const { text, textSecondary } = getThemeColors()
   const isMarked = ({ tick }: { tick: { value: number } }) => tick.value === highlight
   return {
@@ -101,7 +101,7 @@ function scalesOf({ highlight, series }: Drawing) {
       beginAtZero: true,
       grid: { color: gridLineColor() },
       border: { display: false },
-      ticks: { maxTicksLimit: 5, callback: (value: string | number) => short.format(Number(value)) },
+      ticks: { maxTicksLimit: 5, callback: (value: string | number) => axis(Number(value)) },
     },
   }
 }

@@ -11,6 +11,8 @@ export interface Drawing {
   labels: string[]
   series: ChartSeries[]
   format: (value: number) => string
+  /** A figure beside the axis, where thousands are usually told in 万. */
+  axis?: (value: number) => string
   /** The place of the value that people came for; the others stay pale. */
   highlight?: number
 }

@@ -9,6 +9,7 @@ import type {
   FactorySettings,
   SearchResult,
 } from '@/core/model/factory'
+import type { ProgressBoard } from '@/core/model/progress'
 import type { SalarySetupHealth } from '@/core/model/wages'
 import type { Id, Query } from '../types'
 
@@ -32,5 +33,6 @@ export const officeApi = {
     http.put('/factory/backfill-switch', { enabled: Boolean(enabled) }, options),
   auditLogs: (query?: Query) => http.get<ListReply<AuditLogEntry>>('/factory/audit-logs', { params: query }),
   setupHealth: (query?: Query) => http.get<SalarySetupHealth>('/factory/setup-health', { params: query }),
-  progressDashboard: (query?: Query) => http.get('/factory/progress/dashboard', { params: query }),
+  progressDashboard: (query?: Query) =>
+    http.get<ProgressBoard>('/factory/progress/dashboard', { params: query }),
 }

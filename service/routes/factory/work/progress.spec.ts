@@ -1,0 +1,32 @@
+import { expect, it } from 'vitest'
+import type { ProgressBoard } from '../../../../src/core/model/progress'
+import { addDays, today } from '../../../clock'
+import { tryService } from '../../../tryService'
+
+it('sets the month’s output, a team’s goods once, against what the orders due in it ask for', async () => {
+  const { as, close } = tryService()
+  const boss = await as('13800000002')
+  const board = async (): Promise<ProgressBoard> => (await boss('GET', '/factory/progress/dashboard')).data
+  const before = await board()
+  const { list: products } = (await boss('GET', '/factory/products?keyword=加厚角码')).data
+  const { id: product_id, name } = products[0]
+  const order = { product_id, target_quantity: 5000, unit_price: 0 }
+  await boss('POST', '/factory/dispatch-orders', order)
+  await boss('POST', '/factory/dispatch-orders', { ...order, deadline: addDays(today(), 40) })
+
+  const { list: groups } = (await boss('GET', '/factory/groups')).data
+  const group = groups.find(({ member_count }: { member_count: number }) => member_count > 1)
+  const made = { group_id: group.id, product_id, total_quantity: 90_000 }
+  expect(await boss('POST', '/factory/records/group-report', made)).toMatchObject({ status: 200 })
+
+  const after = await board()
+  expect(after.target).toBe(before.target! + 5000)
+  expect(after.completed).toBe(before.completed! + 90_000)
+  expect(after.rate).toBeCloseTo((after.completed! / after.target!) * 100, 0)
+  expect(after.by_product![0]).toMatchObject({ name, pct: 100 })
+  expect(after.by_worker).toHaveLength(5)
+  expect(after.trend).toHaveLength(7)
+  expect(after.trend![6]!.qty).toBe(before.trend![6]!.qty + 90_000)
+  expect((await (await as('13800000003'))('GET', '/factory/progress/dashboard')).status).toBe(403)
+  close()
+})

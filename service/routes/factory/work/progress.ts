@@ -1,0 +1,66 @@
+import type { ProgressBoard } from '../../../../src/core/model/progress'
+import type { Api, Ask } from '../../../api'
+import { addDays, daysOfMonth, today } from '../../../clock'
+import { between, oneOf, within } from '../../../conditions'
+import { monthAsked, sum, tidy } from '../../../fields'
+import { groupBy, needBoss, ownRows } from '../base/shared'
+import { madeOnce, type OutputRecord } from './output'
+
+/** How long before its month an order may have been given out. */
+const DAYS_AHEAD = 100
+
+/** No target is set anywhere: it is what the orders ask for that are due in the month. */
+function targetOf(ask: Ask, month: string) {
+  const days = daysOfMonth(month)
+  const orders = ownRows(ask, 'dispatch_order', {
+    created_at: between(addDays(days[0]!, -DAYS_AHEAD), `${days.at(-1)!} 99`),
+    status: oneOf(['pending', 'accepted', 'in_progress', 'completed']),
+  })
+  const due = orders.filter(({ deadline, created_at }) => String(deadline || created_at).startsWith(month))
+  return tidy(sum(due, ({ target_quantity }) => target_quantity))
+}
+
+const madeIn = (records: OutputRecord[]) => tidy(sum(records, ({ quantity }) => quantity))
+
+/** Who or what has most, each beside the first. */
+function ranked(records: OutputRecord[], by: 'product_id' | 'user_id', name: 'product_name' | 'user_name') {
+  const rows = [...groupBy(records, (record) => record[by]).values()]
+    .map((own) => ({ name: own.at(-1)![name], qty: madeIn(own) }))
+    .sort((one, other) => other.qty - one.qty)
+  return rows.map((row) => ({ ...row, pct: Math.round((row.qty / rows[0]!.qty) * 100) }))
+}
+
+const percent = (part: number, whole: number) => (whole > 0 ? Math.round((part / whole) * 1000) / 10 : 0)
+
+/** The month's output against its target and the time that has passed. */
+function board(ask: Ask): ProgressBoard {
+  needBoss(ask)
+  const month = monthAsked(ask.query)
+  const records = ownRows(ask, 'output', { work_date: within(month) })
+  const goods = madeOnce(records)
+  const days = daysOfMonth(month)
+  const target = targetOf(ask, month)
+  const completed = madeIn(goods)
+
+  const week = Array.from({ length: 7 }, (_, place) => addDays(today(), place - 6))
+  const latest = groupBy(
+    madeOnce(ownRows(ask, 'output', { work_date: between(week[0]!, week[6]!) })),
+    ({ work_date }) => work_date,
+  )
+  return {
+    target,
+    completed,
+    rate: percent(completed, target),
+    time_progress: percent(days.filter((day) => day <= today()).length, days.length),
+    by_product: ranked(goods, 'product_id', 'product_name').slice(0, 12),
+    by_worker: ranked(records, 'user_id', 'user_name').slice(0, 5),
+    trend: week.map((day) => ({
+      label: day.slice(5).replace(/^0?(\d+)-0?/, '$1/'),
+      qty: madeIn(latest.get(day) ?? []),
+    })),
+  }
+}
+
+export function answerProgress(api: Api) {
+  api.get('/factory/progress/dashboard', board)
+}

@@ -1,0 +1,21 @@
+interface Ranked {
+  name: string
+  qty: number
+  /** Beside the first. */
+  pct: number
+}
+
+/** A month's output against what was planned. */
+export interface ProgressBoard {
+  /** 0 when none is set. */
+  target?: number
+  completed?: number
+  /** Of the target, in percent. */
+  rate?: number
+  /** Of the month, in percent. */
+  time_progress?: number
+  by_product?: Ranked[]
+  by_worker?: Ranked[]
+  /** The last seven days, oldest first. */
+  trend?: { label: string; qty: number }[]
+}
