@@ -23,6 +23,13 @@ export const monthOf = (day: string) => day.slice(0, 7)
 /** The "YYYY-MM" month after the given one. */
 export const monthAfter = (month: string) => addDays(`${month}-28`, 4).slice(0, 7)
 
+/** Every "YYYY-MM" month that has one of these days. */
+export function monthsBetween(from: string, until: string) {
+  const months = [monthOf(from)]
+  while (months.at(-1)! < monthOf(until)) months.push(monthAfter(months.at(-1)!))
+  return months
+}
+
 /** So many "YYYY-MM" months up to this one, oldest first. */
 export function lastMonths(count: number) {
   const [year, month] = today().split('-').map(Number)

@@ -177,7 +177,12 @@ export function seedTrade(
       settle('receipt', sale)
       move(product, goods, -quantity, (held -= quantity), 'sales_out', at(day, 1050))
     }
-    keep('inventory', { warehouse_id: goods.id, material_id: product.id, quantity: held, unit_cost: 0 })
+    const parts = sum(
+      product.recipe,
+      ([id, each]) => each * materials.find((part) => part.id === id)!.reference_price,
+    )
+    const unit_cost = Math.round((parts + product.unit_price) * 100) / 100
+    keep('inventory', { warehouse_id: goods.id, material_id: product.id, quantity: held, unit_cost })
   }
 }
 

@@ -32,6 +32,7 @@ import { answerScrap } from './stock/scrap'
 import { answerProgress } from './work/progress'
 import { answerQuality } from './work/quality'
 import { answerRecipes } from './goods/recipes'
+import { answerReports } from './reports'
 import { answerRights } from './people/rights'
 import { answerSettings } from './base/settings'
 import { answerStaff } from './people/staff'
@@ -90,6 +91,7 @@ export function answerFactory(api: Api) {
     answerFinancialStatements,
     answerConsistency,
     answerBossBook,
+    answerReports,
   ]
   for (const answer of families) answer(api)
   api.get('/factory/reports/cash-flow-forecast', later('现金流预测'))

@@ -1,6 +1,6 @@
 import { coming, type Screens } from '@/shell/routing/screen'
 
 export default {
-  ReportCenter: coming,
+  ReportCenter: () => import('@/factory/reports/center/ReportCenter.vue'),
   FactoryAnnualReport: coming,
 } satisfies Screens

@@ -1,4 +1,4 @@
-import { computed, ref, watch } from 'vue'
+import { computed, type MaybeRefOrGetter, ref, toValue, watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 
 /**
@@ -7,18 +7,20 @@ import { useRoute, useRouter } from 'vue-router'
  *
  *     const tab = useAddressTab(['products', 'pricing', 'report'])
  *
- * Where the address has other words for them, `wordOf` tells these; what else is to stand there with a tab, `beside`.
+ * Where the address has other words for them, `wordOf` tells these; what else is to stand there with a tab, `beside`. When
+ * the open tab is none of them any more, the first one opens.
  */
 export function useAddressTab<Tab extends string>(
-  tabs: readonly Tab[],
+  tabs: MaybeRefOrGetter<readonly Tab[]>,
   key = 'tab',
   wordOf: (tab: Tab, place: number) => string = (tab) => tab,
-  beside?: () => Record<string, string>,
+  beside?: () => Record<string, string | undefined>,
 ) {
   const route = useRoute()
   const router = useRouter()
   const path = route.path
-  const told = () => tabs.find((tab, place) => wordOf(tab, place) === route.query[key]) ?? tabs[0]!
+  const all = () => toValue(tabs)
+  const told = () => all().find((tab, place) => wordOf(tab, place) === route.query[key]) ?? all()[0]!
   const open = ref(told())
   // A page on its way out has another address already.
   watch(told, (tab) => route.path === path && (open.value = tab))
@@ -31,7 +33,7 @@ export function useAddressTab<Tab extends string>(
         query: {
           ...route.query,
           ...beside?.(),
-          [key]: tab === tabs[0] ? undefined : wordOf(tab, tabs.indexOf(tab)),
+          [key]: tab === all()[0] ? undefined : wordOf(tab, all().indexOf(tab)),
         },
         hash: route.hash,
       })

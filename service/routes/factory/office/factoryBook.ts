@@ -1,8 +1,8 @@
-import { daysOfMonth, monthAfter, monthOf, today } from '../../../clock'
-import { between } from '../../../conditions'
+import { daysOfMonth, monthOf, monthsBetween, today } from '../../../clock'
+import { between, oneOf } from '../../../conditions'
 import type { Kinds, Row } from '../../../database'
 import { fenOf, sum, text } from '../../../fields'
-import { type Books, groupBy, ownRows } from '../base/shared'
+import { type Books, byId, groupBy, ownRows } from '../base/shared'
 import { peopleOf } from '../pay/payLines'
 import { wagesOf } from '../pay/statements'
 
@@ -17,6 +17,8 @@ export type BookAccount =
   | 'revenue'
   | 'purchases'
   | 'labour'
+  | 'expenses'
+  | 'elsewhere'
 
 export interface Movement {
   day: string
@@ -33,6 +35,7 @@ export interface Movement {
     | 'advance'
     | 'wages'
     | 'wages_paid'
+    | 'voucher'
   /** Of the document; of the person, for wages. */
   id: number
   title: string
@@ -54,6 +57,14 @@ const moved = (
         { ...document, account: to, fen },
       ]
     : []
+
+interface Wage {
+  user_id: number
+  name: string
+  salary_month: string
+  net_amount?: unknown
+  borrow_deduct?: unknown
+}
 
 /** The money that each kind of document moves. */
 export const moneyOf = {
@@ -103,7 +114,7 @@ export const moneyOf = {
     return moved({ document: 'advance' as const, id, day, title: '借支' }, 'cash', 'advances', fenOf(amount))
   },
   /** A month's wages count on its last day, or today. An advance is a part of them that was paid before. */
-  wages({ user_id: id, name, salary_month, net_amount, borrow_deduct }: Kinds['salary']) {
+  wages({ user_id: id, name, salary_month, net_amount, borrow_deduct }: Wage) {
     const day = [daysOfMonth(salary_month).at(-1)!, today()].sort()[0]!
     const wage = { document: 'wages' as const, id, day, title: `${name} ${salary_month}` }
     return [
@@ -120,63 +131,80 @@ export const moneyOf = {
 /**
  * All money that a factory earned, spent, got and paid in some days, as one list. Profit, cash flow and what is owed are
  * sums over it, so that they agree. Sales count without what came back of them, and without reversed ones; a month's wages
- * count on its last day, or today.
+ * count on its last day, or today. Whoever needs only some kinds of documents names them.
  */
-export function factoryBook(books: Books, from: string, until: string): Movement[] {
+export function factoryBook(
+  books: Books,
+  from: string,
+  until: string,
+  documents?: readonly Movement['document'][],
+): Movement[] {
   const days = between(from, until)
-  const moments = between(from, `${until} 99`)
   const standing = { status: 'active' }
-
-  const sales = ownRows(books, 'sale', { ...standing, sale_date: days }).flatMap(moneyOf.sale)
-  const returns = ownRows(books, 'sale_return', { ...standing, return_date: days }).flatMap(
-    moneyOf.sale_return,
-  )
-  const purchases = ownRows(books, 'purchase', { ...standing, purchase_date: days }).flatMap(moneyOf.purchase)
-  const receipts = ownRows(books, 'receipt', { receipt_date: days }).flatMap(moneyOf.receipt)
-  const payments = ownRows(books, 'payment', { payment_date: days }).flatMap(moneyOf.payment)
-  const noted = ownRows(books, 'noted_payment', { paid_on: days }).flatMap(moneyOf.noted_payment)
-  // The money changes hands once the request is approved.
-  const lent = ownRows(books, 'borrowing_request')
-    .filter(({ status }) => ['approved', 'deducted'].includes(status))
-    .map((row) => ({ ...row, day: text(row.decided_at ?? row.created_at).slice(0, 10) }))
-    .filter(({ day }) => from <= day && day <= until)
-    .flatMap(({ id, day, amount }) =>
-      moved({ document: 'advance', id, day, title: '借支' }, 'cash', 'advances', fenOf(amount)),
-    )
-  const wagesPaid = ownRows(books, 'salary', { status: 'paid', paid_at: moments }).flatMap((row) => {
-    const { user_id: id, salary_month, name } = row
-    const paid = { document: 'wages_paid' as const, id, day: text(row.paid_at).slice(0, 10) }
-    return moved({ ...paid, title: `${name} ${salary_month}` }, 'cash', 'wages_due', fenOf(row.net_amount))
-  })
-  return [
-    ...sales,
-    ...returns,
-    ...purchases,
-    ...receipts,
-    ...payments,
-    ...noted,
-    ...lent,
-    ...wages(books, from, until),
-    ...wagesPaid,
-  ].sort((one, other) => one.day.localeCompare(other.day))
+  const read: Record<Movement['document'], () => Movement[]> = {
+    sale: () => ownRows(books, 'sale', { ...standing, sale_date: days }).flatMap(moneyOf.sale),
+    sale_return: () =>
+      ownRows(books, 'sale_return', { ...standing, return_date: days }).flatMap(moneyOf.sale_return),
+    purchase: () =>
+      ownRows(books, 'purchase', { ...standing, purchase_date: days }).flatMap(moneyOf.purchase),
+    receipt: () => ownRows(books, 'receipt', { receipt_date: days }).flatMap(moneyOf.receipt),
+    payment: () => ownRows(books, 'payment', { payment_date: days }).flatMap(moneyOf.payment),
+    noted_payment: () => ownRows(books, 'noted_payment', { paid_on: days }).flatMap(moneyOf.noted_payment),
+    advance: () =>
+      ownRows(books, 'borrowing_request')
+        .flatMap(moneyOf.advance)
+        .filter(({ day }) => from <= day && day <= until),
+    wages: () => wages(books, from, until),
+    wages_paid: () =>
+      ownRows(books, 'salary', { status: 'paid', paid_at: between(from, `${until} 99`) }).flatMap(
+        moneyOf.wages_paid,
+      ),
+    voucher: () => expenses(books, from, until),
+  }
+  const asked = documents ?? (Object.keys(read) as Movement['document'][])
+  return asked.flatMap((document) => read[document]()).sort((one, other) => one.day.localeCompare(other.day))
 }
 
-/** What the months that end in these days cost in wages, person by person. */
-function wages(books: Books, from: string, until: string) {
+/** What a month costs in wages, person by person; an advance is a part that was paid before. */
+export function labourOf(books: Books, month: string) {
+  if (month > monthOf(today())) return []
+  const payOf = wagesOf(books, month)
+  return peopleOf(books, month).map((person) => {
+    const pay = payOf(person)
+    return { person, pay, fen: fenOf(pay.net_amount) + fenOf(pay.borrow_deduct) }
+  })
+}
+
+/** What the months that end in these days cost in wages. */
+const wages = (books: Books, from: string, until: string) =>
+  monthsBetween(from, until)
+    .flatMap((salary_month) =>
+      labourOf(books, salary_month).flatMap(({ person, pay }) =>
+        moneyOf.wages({ ...pay, user_id: person.id, name: person.nickname, salary_month }),
+      ),
+    )
+    .filter(({ day }) => from <= day && day <= until)
+
+const CASH = /^10/
+const EXPENSE = /^66/
+const WAGES = '2211'
+
+/** Rent, electricity and the like, of which only a voucher tells. One about wages would count these twice. */
+function expenses(books: Books, from: string, until: string) {
+  const accounts = byId(ownRows(books, 'ledger_account'))
   const movements: Movement[] = []
-  for (let month = monthOf(from); month <= monthOf(until); month = monthAfter(month)) {
-    const day = [daysOfMonth(month).at(-1)!, today()].sort()[0]!
-    if (day < from || day > until || monthOf(day) !== month) continue
-    const payOf = wagesOf(books, month)
-    for (const person of peopleOf(books, month)) {
-      const { net_amount, borrow_deduct } = payOf(person)
-      const wage = { document: 'wages' as const, id: person.id, day, title: `${person.nickname} ${month}` }
-      movements.push(
-        ...moved(wage, 'wages_due', 'labour', fenOf(net_amount)),
-        ...moved(wage, 'advances', 'labour', fenOf(borrow_deduct)),
-      )
+  for (const period of monthsBetween(from, until))
+    for (const row of ownRows(books, 'voucher', { period, status: oneOf(['posted', 'reversed']) })) {
+      const { id, business_date: day, description: title } = row
+      const lines = row.lines.map((line) => ({ ...line, code: accounts.get(line.account_id)!.code }))
+      const isExpense =
+        lines.some(({ code }) => EXPENSE.test(code)) && !lines.some(({ code }) => code === WAGES)
+      if (!isExpense || day < from || day > until) continue
+      for (const { code, debit, credit } of lines) {
+        const account = EXPENSE.test(code) ? 'expenses' : CASH.test(code) ? 'cash' : 'elsewhere'
+        movements.push({ document: 'voucher', id, day, title, account, fen: debit - credit })
+      }
     }
-  }
   return movements
 }
 
@@ -184,4 +212,20 @@ function wages(books: Books, from: string, until: string) {
 export function accountSums(movements: Movement[]): Partial<Record<BookAccount, number>> {
   const accounts = [...groupBy(movements, ({ account }) => account)]
   return Object.fromEntries(accounts.map(([account, rows]) => [account, sum(rows, ({ fen }) => fen)]))
+}
+
+/** The documents that decide about profit. */
+const PROFIT_FROM = ['sale', 'purchase', 'noted_payment', 'wages', 'voucher'] as const
+export const profitBook = (books: Books, from: string, until: string) =>
+  factoryBook(books, from, until, PROFIT_FROM)
+
+/** Profit and what it is made of, in fen. What was paid without a purchase is an expense of another kind. */
+export function profitOf(movements: Movement[]) {
+  const sums = accountSums(movements)
+  const unbought = accountSums(movements.filter(({ document }) => document !== 'purchase')).purchases ?? 0
+  const [revenue, labour] = [-(sums.revenue ?? 0), sums.labour ?? 0]
+  const material = (sums.purchases ?? 0) - unbought
+  const other = unbought + (sums.expenses ?? 0)
+  const cost = material + labour + other
+  return { revenue, material, labour, other, cost, profit: revenue - cost }
 }

@@ -61,8 +61,9 @@ const CHART =
 /** It only heads the accounts whose codes begin with its own. */
 const HEADINGS = ['2221']
 
-/** Where the factory's money stands in the accounts. */
-const CODES: Record<BookAccount, string> = {
+/** Where the money that documents move stands in the accounts. */
+type Booked = Exclude<BookAccount, 'expenses' | 'elsewhere'>
+const CODES: Record<Booked, string> = {
   cash: '1002',
   receivable: '1122',
   payable: '2202',
@@ -155,7 +156,7 @@ function bookkeeper(books: Books) {
     const lines = Object.entries(accountSums(movements))
       .filter(([, fen]) => fen)
       .map(([account, fen]) => ({
-        account_id: ids.get(CODES[account as BookAccount])!,
+        account_id: ids.get(CODES[account as Booked])!,
         debit: Math.max(0, fen),
         credit: Math.max(0, -fen),
       }))

@@ -100,16 +100,23 @@ function ledger(ask: Ask) {
   return { list }
 }
 
+/** All that is to come in or go out, in fen, and what of it is still open. */
+export function owedBy(books: Books, type: Direction) {
+  const trades = debtSums(books, SIDE_OF[type])
+  const noted = notedItems(books, type)
+  const openFen = (items: typeof noted) =>
+    sum(items, ({ total_amount, paid_amount }) => fenOf(total_amount) - fenOf(paid_amount))
+  return {
+    total: trades.total + sum(noted, ({ total_amount }) => fenOf(total_amount)),
+    unpaid: trades.unpaid + openFen(noted),
+    overdue: trades.overdue + openFen(noted.filter(({ status }) => status === 'overdue')),
+  }
+}
+
 function summary(ask: Ask) {
   ask.demand('factory.reports.view')
   const rows = (['receivable', 'payable'] as const).map((type) => {
-    const trades = debtSums(ask, SIDE_OF[type])
-    const noted = notedItems(ask, type)
-    const openFen = (items: typeof noted) =>
-      sum(items, ({ total_amount, paid_amount }) => fenOf(total_amount) - fenOf(paid_amount))
-    const total = trades.total + sum(noted, ({ total_amount }) => fenOf(total_amount))
-    const unpaid = trades.unpaid + openFen(noted)
-    const overdue = trades.overdue + openFen(noted.filter(({ status }) => status === 'overdue'))
+    const { total, unpaid, overdue } = owedBy(ask, type)
     return {
       type,
       total_amount: yuanOf(total),

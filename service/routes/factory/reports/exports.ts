@@ -1,0 +1,119 @@
+import type { Ask } from '../../../api'
+import { today } from '../../../clock'
+import { monthAsked } from '../../../fields'
+import { refuse } from '../../../refusal'
+import { ownRows, yuanOf } from '../base/shared'
+import { wagesInSight } from '../people/members'
+import { outputView } from '../work/output'
+import { dealsOf } from './deals'
+import { cashFlow } from './finance'
+import { checksOf } from './inspections'
+import { outputBetween } from './production'
+import { profitOfMonth } from './profit'
+import { monthSpan, percentOf } from './steps'
+import { stockOn } from './stock'
+import { wagesByPerson } from './wages'
+
+interface Table {
+  /** The fields that become columns. */
+  headers: string
+  rows: object[]
+}
+
+function production(ask: Ask, month: string): Table {
+  const groups = new Map(ownRows(ask, 'group').map(({ id, name }) => [id, name]))
+  const rows = outputBetween(ask, monthSpan(month))
+    .sort((one, other) => one.work_date.localeCompare(other.work_date))
+    .map(outputView(ask))
+    .map((row) => ({ ...row, worker_name: row.user_name, group_name: groups.get(Number(row.group_id)) }))
+  return { headers: 'work_date product_name worker_name group_name quantity unit unit_price amount', rows }
+}
+
+function salary(ask: Ask, month: string): Table {
+  const wages = wagesInSight(ask)
+  return {
+    headers: 'name group_name work_days actual_salary status salary_month',
+    rows: wagesByPerson(ask, month).filter(({ id }) => wages.has(id)),
+  }
+}
+
+const deals = (side: 'sale' | 'purchase', party: string) => (ask: Ask, month: string) => ({
+  headers: `${side}_date ${party} product_name quantity unit unit_price total_amount payment_status`,
+  rows: dealsOf(ask, side, monthSpan(month)).map((deal) => ({
+    ...deal,
+    [`${side}_date`]: deal.work_date,
+    [party]: deal.party_name,
+  })),
+})
+
+/** Costs stand below zero, so that what all come to is the profit. */
+function profit(ask: Ask, month: string): Table {
+  const { revenue, material, labour, other } = profitOfMonth(ask, month)
+  const row = (item: string, fen: number) => ({ item, amount: yuanOf(fen) })
+  const costs = [row('物料采购额', -material), row('人工成本', -labour), row('其他费用', -other)]
+  return { headers: 'item amount', rows: [row('营收', revenue), ...costs] }
+}
+
+/** What went out stands below zero, so that all come to the net cash flow. */
+const finance = (ask: Ask, month: string): Table => ({
+  headers: 'transaction_date type category amount description',
+  rows: cashFlow(ask, monthSpan(month)).map(({ fen, day, title, category }) => ({
+    transaction_date: day,
+    type: fen > 0 ? 'income' : 'expense',
+    category,
+    amount: yuanOf(fen),
+    description: title,
+  })),
+})
+
+/** The stock of the month's last evening, or of now. */
+function inventory(ask: Ask, month: string): Table {
+  const day = [monthSpan(month).end, today()].sort()[0]!
+  return {
+    headers: 'item_type item quantity unit unit_price amount',
+    rows: stockOn(ask, day)
+      .filter(({ qty }) => qty)
+      .map(({ type, name, qty, unit, price, fen }) => ({
+        item_type: type,
+        item: name,
+        quantity: qty,
+        unit,
+        unit_price: price,
+        amount: yuanOf(fen),
+      })),
+  }
+}
+
+const quality = (ask: Ask, month: string): Table => ({
+  headers: 'created_at batch_no product_name check_type total_qty pass_qty defect_qty pass_rate result',
+  rows: checksOf(ask, month).map((check) => ({
+    ...check,
+    check_type: check.check_type === 'outgoing' ? 'final' : check.check_type,
+    pass_rate: percentOf(Number(check.pass_qty), check.total_qty),
+  })),
+})
+
+const TABLES: Record<string, (ask: Ask, month: string) => Table> = {
+  production,
+  salary,
+  sales: deals('sale', 'customer_name'),
+  purchases: deals('purchase', 'supplier_name'),
+  profit,
+  finance,
+  inventory,
+  quality,
+}
+
+/** One report of a month as a table: which columns it has, and the plain values under them. */
+export function exportReport(ask: Ask) {
+  ask.demand('report.export')
+  const table = Object.hasOwn(TABLES, ask.query.type ?? '') && TABLES[ask.query.type!]
+  const { headers, rows } = (table || refuse('没有这种报表', 404))(ask, monthAsked(ask.query))
+  const columns = headers.split(' ')
+  return {
+    headers: columns,
+    rows: rows.map((row) =>
+      Object.fromEntries(columns.map((key) => [key, (row as Record<string, unknown>)[key] ?? null])),
+    ),
+  }
+}

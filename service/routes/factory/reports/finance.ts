@@ -1,0 +1,87 @@
+import type { Ask } from '../../../api'
+import { between } from '../../../conditions'
+import { fenOf, sum } from '../../../fields'
+import { type Books, groupBy, ownRows, yuanOf } from '../base/shared'
+import { factoryBook, type Movement } from '../office/factoryBook'
+import { owedBy } from '../trade/accountPeriods'
+import { debtsOf } from '../trade/debts'
+import { type Side, SIDES } from '../trade/sides'
+import { type Period, periodAsked } from './steps'
+
+/** What is open now, with and without a document behind it. */
+export const openNow = (direction: 'receivable' | 'payable') => (ask: Ask) => {
+  const { unpaid, overdue } = owedBy(ask, direction)
+  return { totalAmount: yuanOf(unpaid), overdueAmount: yuanOf(overdue) }
+}
+
+const CATEGORIES: Record<Movement['document'], string> = {
+  sale: '销售收款',
+  sale_return: '销售退款',
+  purchase: '采购付款',
+  receipt: '回款',
+  payment: '付供应商款',
+  noted_payment: '账款',
+  advance: '员工借支',
+  wages: '工资',
+  wages_paid: '发放工资',
+  voucher: '费用',
+}
+/** All that moves cash; a month's wages do so only when they are paid. */
+const CASH_FROM = Object.keys(CATEGORIES).filter((document) => document !== 'wages') as Movement['document'][]
+
+/** Money that came in and went out, document by document, the newest first. */
+export function cashFlow(books: Books, { start, end }: Period) {
+  const moved = factoryBook(books, start, end, CASH_FROM).filter(({ account }) => account === 'cash')
+  return [...groupBy(moved, ({ document, id, title }) => `${document}-${id}-${title}`)]
+    .map(([id, rows]) => {
+      const { document, day, title } = rows[0]!
+      return { id, fen: sum(rows, ({ fen }) => fen), day, title, category: CATEGORIES[document] }
+    })
+    .filter(({ fen }) => fen)
+    .reverse()
+}
+
+export function incomeExpense(ask: Ask) {
+  const period = periodAsked(ask)
+  const flow = cashFlow(ask, period)
+  return {
+    ...period,
+    income: yuanOf(sum(flow, ({ fen }) => Math.max(0, fen))),
+    expense: yuanOf(sum(flow, ({ fen }) => Math.max(0, -fen))),
+    list: flow.map(({ id, fen, day, title, category }) => ({
+      id,
+      type: fen > 0 ? 'income' : 'expense',
+      category_name: category,
+      record_date: day,
+      note: title,
+      amount: yuanOf(Math.abs(fen)),
+    })),
+  }
+}
+
+/** What was sold or bought in these days: paid at once, on credit, and what of that is still open. */
+function creditOf(books: Books, side: Side, { start, end }: Period) {
+  const where = { status: 'active', [SIDES[side].date]: between(start, end) } as { status: string }
+  const debts = debtsOf(books, side, ownRows(books, side, where))
+  const fen = (field: 'total_amount' | 'unpaid_amount', counts: (status: string) => boolean) =>
+    sum(debts, (debt) => (counts(debt.status) ? fenOf(debt[field]) : 0))
+  const isCash = (status: string) => status === 'cash_settled'
+  const credit = fen('total_amount', (status) => !isCash(status))
+  const unpaid = fen('unpaid_amount', () => true)
+  return {
+    cash: yuanOf(fen('total_amount', isCash)),
+    credit: yuanOf(credit),
+    [side === 'sale' ? 'credit_received' : 'credit_paid']: yuanOf(credit - unpaid),
+    credit_unpaid: yuanOf(unpaid),
+    overdue: yuanOf(fen('unpaid_amount', (status) => status === 'overdue')),
+  }
+}
+
+export function tradeSummary(ask: Ask) {
+  const period = periodAsked(ask)
+  return {
+    ...period,
+    purchase: creditOf(ask, 'purchase', period),
+    sale: creditOf(ask, 'sale', period),
+  }
+}

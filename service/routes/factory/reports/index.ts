@@ -1,0 +1,46 @@
+import type { Api, Handler } from '../../../api'
+import { later } from '../../later'
+import { dealsDaily, dealsDetail } from './deals'
+import { exportReport } from './exports'
+import { incomeExpense, openNow, tradeSummary } from './finance'
+import { qualityReport } from './inspections'
+import { productionDaily, productionDetail } from './production'
+import { overview, profitStatement, trend } from './profit'
+import { report } from './steps'
+import { stockOfType, timeline, turnover } from './stock'
+import { salaryReport } from './wages'
+
+const REPORTS: Record<string, Handler> = {
+  overview,
+  'overview/trend': trend,
+  'profit/statement': profitStatement,
+  'production/daily': productionDaily,
+  'production/detail': productionDetail,
+  'production/salary': salaryReport,
+  'production/quality': qualityReport,
+  'sales/daily': dealsDaily('sale'),
+  'sales/detail': dealsDetail('sale'),
+  'purchases/daily': dealsDaily('purchase'),
+  'purchases/detail': dealsDetail('purchase'),
+  'finance/ar-aging': openNow('receivable'),
+  'finance/ap-aging': openNow('payable'),
+  'finance/income-expense': incomeExpense,
+  'finance/trade-summary': tradeSummary,
+  'inventory/products': stockOfType('product'),
+  'inventory/materials': stockOfType('material'),
+  'inventory/turnover': turnover,
+  'inventory/timeline': timeline,
+  export: exportReport,
+}
+
+/** How a factory is doing. All figures add up the lists of its money, its wages, its output and its stock. */
+export function answerReports(api: Api) {
+  for (const [address, answer] of Object.entries(REPORTS)) api.get(`/reports-v2/${address}`, report(answer))
+
+  // What no page shows.
+  const unread = `finance/statement finance/ledger sales/customer-contribution sales/trend
+    purchases/supplier-analysis purchases/trend production/stats production/ranking
+    production/metrics production/anomalies`
+  for (const address of unread.split(/\s+/)) api.get(`/reports-v2/${address}`, later('这个报表'))
+  api.post('/reports-v2/inventory/adjust', later('报表里的库存调整'))
+}

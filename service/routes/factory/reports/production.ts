@@ -1,0 +1,86 @@
+import type { Ask } from '../../../api'
+import { between } from '../../../conditions'
+import type { Row } from '../../../database'
+import { dayAsked, fenOf, sum, tidy } from '../../../fields'
+import { groupBy, ownPage, ownRows, yuanOf } from '../base/shared'
+import { madeOnce, outputInSight, type OutputRecord, outputView, quantitiesOf } from '../work/output'
+import { byDay, pagination, type Period, periodAsked } from './steps'
+
+export const outputBetween = (ask: Ask, { start, end }: Period) =>
+  ownRows(ask, 'output', { work_date: between(start, end), ...outputInSight(ask).rows() })
+
+/** Pieces and kilograms have no sum: how much was made in the unit that most reports use. */
+export function usualQuantity(records: OutputRecord[]) {
+  const [usual] = [...groupBy(records, ({ unit }) => unit)].sort(
+    ([, one], [, other]) => other.length - one.length,
+  )
+  const { quantity, unit } = quantitiesOf(usual?.[1] ?? [])
+  return { quantity: quantity ?? 0, unit }
+}
+
+/** What was counted has no weight; where the scales told only one, it is the net weight. */
+const weighed = ({ gross_weight, tare_weight, net_weight, quantity, unit }: OutputRecord) => ({
+  gross_weight: gross_weight ?? null,
+  tare_weight: tare_weight ?? null,
+  net_weight: net_weight ?? (unit === '千克' ? quantity : null),
+})
+function weightOf(records: OutputRecord[], field: 'gross_weight' | 'tare_weight' | 'net_weight') {
+  const weights = madeOnce(records)
+    .map((record) => weighed(record)[field])
+    .filter((weight) => weight !== null)
+  return weights.length ? tidy(sum(weights, Number)) : null
+}
+
+function figuresOf(records: OutputRecord[]) {
+  const different = (field: 'product_id' | 'group_id' | 'user_id') =>
+    new Set(records.map((record) => record[field]).filter(Boolean)).size
+  return {
+    submission_count: records.length,
+    gross_weight: weightOf(records, 'gross_weight'),
+    tare_weight: weightOf(records, 'tare_weight'),
+    net_weight: weightOf(records, 'net_weight'),
+    total_amount: yuanOf(sum(records, ({ amount }) => fenOf(amount))),
+    quantity_totals: quantitiesOf(records).quantities,
+    product_count: different('product_id'),
+    group_count: different('group_id'),
+    worker_count: different('user_id'),
+  }
+}
+
+export function productionDaily(ask: Ask) {
+  const period = periodAsked(ask)
+  const records = outputBetween(ask, period)
+  return {
+    range: period,
+    state: records.length ? 'ready' : 'empty',
+    days: byDay(records, ({ work_date }) => work_date, figuresOf),
+    totals: figuresOf(records),
+  }
+}
+
+/** The reports of one day, each by itself. */
+export function productionDetail(ask: Ask) {
+  const groups = new Map(ownRows(ask, 'group').map(({ id, name }) => [id, name]))
+  const show = outputView(ask)
+  const where = { work_date: dayAsked(ask.query.date || ask.query.start), ...outputInSight(ask).rows() }
+  const { list, total } = ownPage(ask, 'output', where, { newest: 'created_at', usual: 50 })
+  const records = list.map((row: Row<OutputRecord>) => ({
+    id: row.id,
+    work_date: row.work_date,
+    work_time: row.work_time ?? null,
+    created_at: row.created_at,
+    product: { id: row.product_id, name: row.product_name },
+    producer: { id: row.user_id, name: row.user_name },
+    group: row.group_id ? { id: row.group_id, name: groups.get(row.group_id) ?? null } : null,
+    ...weighed(row),
+    quantity: row.quantity,
+    unit: row.unit,
+    unit_price: null,
+    quality: row.quality,
+    ...priceOf(show(row)),
+  }))
+  return { records, ...pagination(ask, total) }
+}
+
+const priceOf = (shown: ReturnType<ReturnType<typeof outputView>>) =>
+  'amount' in shown ? { unit_price: shown.unit_price, authoritative_amount: shown.amount } : {}

@@ -1,0 +1,91 @@
+import type { Ask } from '../../../api'
+import { monthsBetween } from '../../../clock'
+import { monthAsked, sum } from '../../../fields'
+import { type Books, ownRows, yuanOf } from '../base/shared'
+import { profitBook, profitOf } from '../office/factoryBook'
+import { membersOf } from '../people/members'
+import { outputBetween, usualQuantity } from './production'
+import { monthSpan, monthsUntil, percentOf, periodAsked } from './steps'
+import { materialsUsed } from './stock'
+import { incomeBesidePayroll } from './wages'
+
+const TREND_MONTHS = 6
+
+export const profitOfMonth = (books: Books, month: string) => {
+  const { start, end } = monthSpan(month)
+  return profitOf(profitBook(books, start, end))
+}
+
+/** Everybody who worked here on some day of the month. */
+function staffOf(books: Books, month: string) {
+  const { start, end } = monthSpan(month)
+  const isHere = ({ joined_at, created_at }: { joined_at?: unknown; created_at: string }) =>
+    String(joined_at ?? created_at).slice(0, 10) <= end
+  const left = ownRows(books, 'exit').filter((exit) => isHere(exit) && String(exit.date) >= start)
+  return new Set([
+    ...membersOf(books)
+      .filter(isHere)
+      .map(({ id }) => id),
+    ...left.map(({ user_id }) => user_id),
+  ]).size
+}
+
+/** The month in five figures. */
+export function overview(ask: Ask) {
+  const month = monthAsked(ask.query)
+  const { revenue, material, labour, profit } = profitOfMonth(ask, month)
+  const { quantity, unit } = usualQuantity(outputBetween(ask, monthSpan(month)))
+  return {
+    month,
+    revenue: yuanOf(revenue),
+    cost_purchase: yuanOf(material),
+    cost_labor: yuanOf(labour),
+    net_profit: yuanOf(profit),
+    total_staff: staffOf(ask, month),
+    total_output: quantity,
+    total_output_unit: unit,
+  }
+}
+
+/** The last months, and how this one's profit stands against the one before. */
+export function trend(ask: Ask) {
+  const months = monthsUntil(monthAsked(ask.query), TREND_MONTHS).map((month) => ({
+    month,
+    ...profitOfMonth(ask, month),
+  }))
+  const [before, now] = months.slice(-2).map(({ profit }) => profit) as [number, number]
+  return {
+    mom: { profit_pct: before ? percentOf(now - before, Math.abs(before)) : null },
+    list: months.map(({ month, revenue, cost, profit }) => ({
+      month,
+      revenue: yuanOf(revenue),
+      cost: yuanOf(cost),
+      profit: yuanOf(profit),
+    })),
+  }
+}
+
+export function profitStatement(ask: Ask) {
+  const { start, end } = periodAsked(ask)
+  const { revenue, material, labour, other, cost, profit } = profitOf(profitBook(ask, start, end))
+  const gross = revenue - material - labour
+  const months = monthsBetween(start, end)
+  return {
+    period: months.length === 1 ? months[0] : `${start} 至 ${end}`,
+    revenue: yuanOf(revenue),
+    materialCost: yuanOf(material),
+    /** To compare only: what was bought counts, whenever it is used. */
+    materialConsumeCost: yuanOf(sum(materialsUsed(ask, { start, end }), ({ fen }) => fen)),
+    laborCost: yuanOf(labour),
+    laborFromOtherIncome: yuanOf(sum(months, (month) => incomeBesidePayroll(ask, month))),
+    otherCost: yuanOf(other),
+    totalCost: yuanOf(cost),
+    grossProfit: yuanOf(gross),
+    netProfit: yuanOf(profit),
+    grossMargin: percentOf(gross, revenue),
+    netMargin: percentOf(profit, revenue),
+    materialCostLabel: '物料采购额',
+    materialBasisNote: '物料按采购额计入成本；出库消耗仅作对照，勿与采购额混加。',
+    checkPassed: true,
+  }
+}

@@ -1,0 +1,144 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { addDays, lastMonths, today } from '../../../clock'
+import type { Fields } from '../../../database'
+import { fenOf, sum } from '../../../fields'
+import { type AskAs, tryService } from '../../../tryService'
+
+const [lastMonth, month] = lastMonths(2) as [string, string]
+let service: ReturnType<typeof tryService>
+let boss: AskAs
+beforeAll(async () => {
+  service = tryService()
+  boss = await service.as('13800000002')
+})
+afterAll(() => service.close())
+
+const get = async (path: string) => {
+  const answer = await boss('GET', path)
+  expect(answer).toMatchObject({ status: 200 })
+  return answer.data
+}
+const of = (report: string, query = `month=${month}`) => get(`/reports-v2/${report}?${query}`)
+const fen = (rows: Fields[], field: string) => sum(rows, (row) => fenOf(row[field]))
+const exported = async (type: string, asked: string) =>
+  (await of('export', `type=${type}&month=${asked}`)).rows
+
+it.each([lastMonth, month])(
+  'revenue, wages and profit of %s are the same wherever they stand',
+  async (asked) => {
+    const query = `month=${asked}`
+    const [overview, profit, trend, salary, sales, purchases, statement] = await Promise.all([
+      of('overview', query),
+      of('profit/statement', query),
+      of('overview/trend', query),
+      of('production/salary', query),
+      of('sales/daily', query),
+      of('purchases/daily', query),
+      get(`/factory/finance/reports/income-statement?period=${asked}`),
+    ])
+    if (asked === lastMonth) expect(overview.revenue).toBeGreaterThan(0)
+    expect([
+      profit.revenue,
+      salary.total_revenue,
+      sales.totals.total_amount,
+      trend.list.at(-1).revenue,
+    ]).toEqual(Array(4).fill(overview.revenue))
+    expect([profit.laborCost, salary.total_salary]).toEqual(Array(2).fill(overview.cost_labor))
+    expect([profit.materialCost, purchases.totals.total_amount]).toEqual(
+      Array(2).fill(overview.cost_purchase),
+    )
+    expect([profit.netProfit, trend.list.at(-1).profit]).toEqual(Array(2).fill(overview.net_profit))
+    expect(fenOf(profit.revenue)).toBe(statement.revenueCents)
+    // Wages are no part of the formal accounts.
+    expect(fenOf(profit.totalCost) - fenOf(profit.laborCost)).toBe(
+      statement.cogsCents + statement.periodExpenseCents,
+    )
+    expect(fen(salary.detail_list, 'actual_salary')).toBe(fenOf(salary.total_salary))
+    expect(fen(sales.days, 'total_amount')).toBe(fenOf(sales.totals.total_amount))
+
+    expect(fen(await exported('profit', asked), 'amount')).toBe(fenOf(profit.netProfit))
+    expect(fen(await exported('salary', asked), 'actual_salary')).toBe(fenOf(salary.total_salary))
+    expect(fen(await exported('sales', asked), 'total_amount')).toBe(fenOf(overview.revenue))
+  },
+)
+
+it('a sale, its return, a purchase and a report are in the day, the month and the profit', async () => {
+  const look = async () => ({
+    sold: (await of('sales/daily')).totals.total_amount,
+    bought: (await of('purchases/daily')).totals.total_amount,
+    profit: (await of('overview')).net_profit,
+    reports: (await of('production/daily', `start=${today()}&end=${today()}`)).totals.submission_count,
+  })
+  const before = await look()
+  const post = async (path: string, fields: Fields) => (await boss('POST', path, fields)).data
+  const sale = await post('/factory/sales', { product_name: '旧货架', quantity: 3, unit_price: 33.335 })
+  await post(`/factory/sales/${sale.id}/return`, { return_qty: 1, reason: '客户拒收' })
+  const wrong = await post('/factory/sales', { product_name: '记错的', quantity: 1, unit_price: 900 })
+  await boss('DELETE', `/factory/sales/${wrong.id}`, {})
+  await post('/factory/purchases', { product_name: '机油', quantity: 2, unit_price: 45 })
+  const after = await look()
+  const moved = (figure: keyof typeof before) => fenOf(after[figure]) - fenOf(before[figure])
+  expect([moved('sold'), moved('bought'), moved('profit')]).toEqual([6667, 9000, 6667 - 9000])
+
+  const detail = await of('sales/detail', `date=${today()}&page=1&pageSize=50`)
+  expect(detail.records[0]).toMatchObject({ product_name: '旧货架', quantity: 2, total_amount: 66.67 })
+  expect(detail.pagination).toMatchObject({ total: detail.records.length, page: 1, page_size: 50 })
+})
+
+it('the profit of a month is that of its income statement, once its wages are approved', async () => {
+  const statements = (await get(`/factory/salaries?month=${lastMonth}&pageSize=100`)).list as Fields[]
+  await boss('POST', '/salary/report/approve', { ids: statements.map(({ id }) => id) })
+  const { preTaxProfitCents } = await get(`/factory/finance/reports/income-statement?period=${lastMonth}`)
+  expect(fenOf((await of('overview', `month=${lastMonth}`)).net_profit)).toBe(preTaxProfitCents)
+})
+
+it('a day of output adds up the reports behind it, each unit by itself', async () => {
+  const { days, totals } = await of('production/daily', `month=${lastMonth}`)
+  expect(sum(days, (day: Fields) => Number(day.submission_count))).toBe(totals.submission_count)
+  const [day] = days
+  const size = Math.ceil(day.submission_count / 2)
+  const pages = await Promise.all(
+    [1, 2].map((page) => of('production/detail', `date=${day.work_date}&page=${page}&pageSize=${size}`)),
+  )
+  const records = pages.flatMap((page) => page.records as Fields[])
+  expect(new Set(records.map(({ id }) => id)).size).toBe(day.submission_count)
+  expect(fen(records, 'authoritative_amount')).toBe(fenOf(day.total_amount))
+  expect(totals.quantity_totals.map(({ unit }: Fields) => unit)).toContain('千克')
+})
+
+it('the stock of a past day is what lay there then', async () => {
+  const materials = (await of('inventory/materials')).list as Fields[]
+  const now = (await exported('inventory', month)) as Fields[]
+  const steel = now.find(({ item }) => item === '冷轧钢板')!
+  expect(steel.quantity).toBe(materials.find(({ name }) => name === '冷轧钢板')!.qty)
+  const moves = (await get('/factory/inventory/logs?type=all&pageSize=100000')).list as Fields[]
+  const since = moves.filter((row) => row.item_name === '冷轧钢板' && String(row.created_at) >= month)
+  const then = ((await exported('inventory', lastMonth)) as Fields[]).find(({ item }) => item === '冷轧钢板')!
+  expect(Number(then.quantity)).toBeCloseTo(
+    Number(steel.quantity) - sum(since, ({ quantity }) => Number(quantity)),
+    6,
+  )
+})
+
+it('is open to those who run the factory, tells wages to those who may know them, and gives files to whoever may', async () => {
+  const [worker, admin, finance] = await Promise.all(
+    ['13800000003', '13800000011', '13800000005'].map((phone) => service.as(phone)),
+  )
+  const salary = `/reports-v2/production/salary?month=${lastMonth}`
+  const file = `/reports-v2/export?type=salary&month=${lastMonth}`
+  const status = async (ask: AskAs | undefined, path: string) => (await ask!('GET', path)).status
+  expect([await status(worker, salary), await status(admin, file), await status(finance, file)]).toEqual([
+    403, 403, 200,
+  ])
+  const seen = async (ask: AskAs | undefined) => (await ask!('GET', salary)).data
+  expect((await seen(finance)).detail_list.length).toBeGreaterThan(20)
+  const { detail_list, total_salary } = await seen(admin)
+  expect(detail_list.every(({ name }: Fields) => name === '罗建平')).toBe(true)
+  expect(total_salary).toBe((await seen(finance)).total_salary)
+
+  const backwards = `/reports-v2/sales/daily?start=${today()}&end=${addDays(today(), -1)}`
+  expect([
+    await status(finance, backwards),
+    await status(finance, '/reports-v2/export?type=constructor'),
+  ]).toEqual([400, 404])
+})

@@ -1,0 +1,60 @@
+import type { Ask, Handler } from '../../../api'
+import { addDays, daysOfMonth } from '../../../clock'
+import { dayAsked, monthAsked } from '../../../fields'
+import { refuse } from '../../../refusal'
+import { groupBy } from '../base/shared'
+
+/** Roles that the factory's reports are open to. */
+const READERS = ['boss', 'director', 'admin', 'finance']
+
+/** An answer for whoever may read the factory's reports. */
+export const report =
+  (answer: Handler): Handler =>
+  (ask) =>
+    ask.factoryId && READERS.includes(ask.user.factory_role ?? '')
+      ? answer(ask)
+      : refuse('没有权限查看报表', 403)
+
+/** First and last day, both included. */
+export interface Period {
+  start: string
+  end: string
+}
+
+export const monthSpan = (month: string): Period => ({
+  start: `${month}-01`,
+  end: daysOfMonth(month).at(-1)!,
+})
+
+/** The days asked for; without any, those of the month asked for, or of this one. */
+export function periodAsked({ query }: Ask): Period {
+  const month = monthSpan(monthAsked(query))
+  const [start, end] = [dayAsked(query.start, month.start), dayAsked(query.end, month.end)]
+  return start <= end ? { start, end } : refuse('开始日期不能晚于结束日期')
+}
+
+/** So many months up to the given one, oldest first. */
+export function monthsUntil(month: string, count: number) {
+  const months = [month]
+  while (months.length < count) months.unshift(addDays(`${months[0]!}-01`, -1).slice(0, 7))
+  return months
+}
+
+/** What each day came to, the newest first. */
+export const byDay = <Row, Figures extends object>(
+  rows: Row[],
+  dayOf: (row: Row) => string,
+  figures: (rows: Row[]) => Figures,
+) =>
+  [...groupBy(rows, dayOf)]
+    .sort(([one], [other]) => other.localeCompare(one))
+    .map(([work_date, ofDay]) => ({ work_date, ...figures(ofDay) }))
+
+/** One page of rows, in the words that day details are asked and answered in. */
+export const pagination = ({ query }: Ask, total: number) => ({
+  pagination: { total, page: Number(query.page) || 1, page_size: Number(query.pageSize) || total },
+})
+
+/** How large a part is, in percent with two decimals; 0 of nothing. */
+export const percentOf = (part: number, whole: number) =>
+  whole ? Math.round((part / whole) * 10_000) / 100 : 0

@@ -1,0 +1,100 @@
+import type { Ask } from '../../../api'
+import { addDays, today } from '../../../clock'
+import { between, since } from '../../../conditions'
+import type { Row } from '../../../database'
+import { fenOf, sum } from '../../../fields'
+import { inStock } from '../base/measures'
+import { type Books, byId, groupBy, ownRows, timesPrice, yuanOf } from '../base/shared'
+import type { StockLine } from '../stock/stock'
+import { type Period, percentOf } from './steps'
+
+const DAYS_SHOWN = 30
+
+const keyOf = ({ warehouse_id, material_id }: { warehouse_id: number; material_id: number }) =>
+  `${warehouse_id} ${material_id}`
+const worth = (quantity: number, price: number) => fenOf(timesPrice(quantity, price))
+
+/** Names and units of all that can lie in stock. */
+function itemsOf(books: Books) {
+  const named = (type: string) => (row: { id: number; name: string; unit: string }) =>
+    [row.id, { name: row.name, unit: row.unit, type }] as const
+  return new Map([
+    ...ownRows(books, 'product').map(named('product')),
+    ...ownRows(books, 'material').map(named('material')),
+  ])
+}
+
+/** What lay in stock in the evening of a day: today's stock less all that has moved since. */
+export function stockOn(books: Books, day: string) {
+  const items = itemsOf(books)
+  const later = groupBy(
+    day < today() ? ownRows(books, 'inventory_log', { created_at: since(addDays(day, 1)) }) : [],
+    keyOf,
+  )
+  const held = ownRows(books, 'inventory').map((row) => {
+    const quantity = inStock(row.quantity - sum(later.get(keyOf(row)) ?? [], (move) => move.quantity))
+    return { ...row, quantity, fen: worth(quantity, row.unit_cost) }
+  })
+  return [...groupBy(held, ({ material_id }) => material_id)].map(([id, rows]) => {
+    const qty = inStock(sum(rows, ({ quantity }) => quantity))
+    const fen = sum(rows, (row) => row.fen)
+    const { name = `物料#${id}`, unit = '', type = 'material' } = items.get(id) ?? {}
+    /** On average, where warehouses hold it at different prices. */
+    const price = qty ? Math.round(fen / qty) / 100 : 0
+    return { id, name, type, unit, qty, price, fen }
+  })
+}
+
+const valueOf = (stock: ReturnType<typeof stockOn>) => sum(stock, ({ fen }) => fen)
+
+export const stockOfType = (type: 'product' | 'material') => (ask: Ask) => {
+  const stock = stockOn(ask, today()).filter((item) => item.type === type && item.qty)
+  return {
+    list: stock
+      .sort((one, other) => other.fen - one.fen)
+      .map(({ fen, ...item }) => ({ ...item, value: yuanOf(fen) })),
+    totalValue: yuanOf(valueOf(stock)),
+  }
+}
+
+/** Materials that production took, at what they cost. */
+export function materialsUsed(books: Books, { start, end }: Period) {
+  const materials = byId(ownRows(books, 'material'))
+  const costs = new Map(ownRows(books, 'inventory').map((row) => [keyOf(row), row.unit_cost]))
+  return ownRows(books, 'inventory_log', {
+    change_type: 'production_consume',
+    created_at: between(start, `${end} 99`),
+  })
+    .filter(({ material_id }) => materials.has(material_id))
+    .map((row) => ({ ...row, fen: worth(-row.quantity, costs.get(keyOf(row)) ?? 0) }))
+}
+
+/** How often the stock of the last month was used up, which keeps its money moving from once in two months on. */
+export function turnover(ask: Ask) {
+  const start = addDays(today(), -DAYS_SHOWN)
+  const average = (valueOf(stockOn(ask, start)) + valueOf(stockOn(ask, today()))) / 2
+  const used = sum(materialsUsed(ask, { start, end: today() }), ({ fen }) => fen)
+  const times = percentOf(used, average) / 100
+  return {
+    turnover: Math.round(times * 100) / 100,
+    healthy: times >= 0.5,
+    avgInventory: yuanOf(Math.round(average)),
+  }
+}
+
+const showMove = (row: Row<StockLine>) => ({
+  id: row.id,
+  item_name: row.item_name,
+  change_type: row.change_type,
+  quantity_change: row.quantity,
+  unit: row.item_unit,
+  warehouse_name: row.warehouse_name,
+  created_at: row.created_at,
+})
+
+/** What came and went lately, the newest first. */
+export const timeline = (ask: Ask) => ({
+  list: ownRows(ask, 'inventory_log', { created_at: since(addDays(today(), 1 - DAYS_SHOWN)) })
+    .map(showMove)
+    .sort((one, other) => other.created_at.localeCompare(one.created_at)),
+})

@@ -1,0 +1,65 @@
+import { httpClient as http } from '../http/client'
+import type {
+  DailyReport,
+  DayRecords,
+  IncomeExpense,
+  ProductionDay,
+  ProductionReportRow,
+  ProfitReport,
+  ProfitTrend,
+  QualityReport,
+  ReportOverview,
+  SalaryReport,
+  StockList,
+  StockMovement,
+  StockTurnover,
+  TradeDay,
+  TradeRow,
+  TradeSummary,
+} from '../model/reports'
+import type { Body, Query } from './types'
+
+const ask =
+  <Answer>(report: string) =>
+  (params?: Query) =>
+    http.get<Answer>(`/reports-v2/${report}`, { params })
+
+/** How a factory is doing: by the day, the month, and as it stands. */
+export const reportApi = {
+  fetchOverview: ask<ReportOverview>('overview'),
+  fetchTrendComparison: ask<ProfitTrend>('overview/trend'),
+  fetchProfitStatement: ask<ProfitReport>('profit/statement'),
+
+  fetchArAging: ask<{ totalAmount?: number }>('finance/ar-aging'),
+  fetchApAging: ask<{ totalAmount?: number }>('finance/ap-aging'),
+  fetchIncomeExpense: ask<IncomeExpense>('finance/income-expense'),
+  fetchTradeSummary: ask<TradeSummary>('finance/trade-summary'),
+  fetchStatement: ask('finance/statement'),
+  fetchLedger: ask('finance/ledger'),
+
+  fetchInventoryProducts: ask<StockList>('inventory/products'),
+  fetchInventoryMaterials: ask<StockList>('inventory/materials'),
+  fetchInventoryTurnover: ask<StockTurnover>('inventory/turnover'),
+  fetchInventoryTimeline: ask<{ list?: StockMovement[] }>('inventory/timeline'),
+  postInventoryAdjust: (body?: Body) => http.post('/reports-v2/inventory/adjust', body),
+
+  fetchSalesDetail: ask('sales/detail'),
+  fetchSalesCustomer: ask('sales/customer-contribution'),
+  fetchSalesTrend: ask('sales/trend'),
+  fetchSalesDaily: ask<DailyReport<TradeDay>>('sales/daily'),
+  fetchSalesDayDetail: ask<DayRecords<TradeRow>>('sales/detail'),
+  fetchPurchasesDetail: ask('purchases/detail'),
+  fetchPurchasesSupplier: ask('purchases/supplier-analysis'),
+  fetchPurchasesTrend: ask('purchases/trend'),
+  fetchPurchasesDaily: ask<DailyReport<TradeDay>>('purchases/daily'),
+  fetchPurchasesDayDetail: ask<DayRecords<TradeRow>>('purchases/detail'),
+
+  fetchProductionStats: ask('production/stats'),
+  fetchProductionSalary: ask<SalaryReport>('production/salary'),
+  fetchProductionQuality: ask<QualityReport>('production/quality'),
+  fetchProductionRanking: ask('production/ranking'),
+  fetchProductionDaily: ask<DailyReport<ProductionDay>>('production/daily'),
+  fetchProductionDetail: ask<DayRecords<ProductionReportRow>>('production/detail'),
+  fetchProductionMetrics: ask('production/metrics'),
+  fetchProductionAnomalies: ask<{ anomalies?: object[] }>('production/anomalies'),
+}

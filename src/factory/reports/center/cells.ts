@@ -1,0 +1,33 @@
+import { formatDateTime } from '@/core/format/dates'
+import { formatPrice } from '@/core/format/money'
+import { countText, formatQuantity } from '@/core/format/quantity'
+import type { Tone } from '@/ui/lists/StatusTag.vue'
+
+const UNKNOWN = '未记录'
+const isMissing = (value: unknown) => value == null || value === ''
+const grouped = new Intl.NumberFormat('zh-CN', { maximumFractionDigits: 2 })
+
+/** What is missing is told as such: a 0 would be a figure. */
+export const countCell = (value: unknown) => (isMissing(value) ? '—' : grouped.format(Number(value)))
+export const weightCell = (value: unknown) => (isMissing(value) ? UNKNOWN : formatQuantity(value))
+export const priceCell = (value: unknown) => (isMissing(value) ? UNKNOWN : `${formatPrice(value)}元`)
+export const momentCell = (value?: string | null) => (value ? formatDateTime(value) : UNKNOWN)
+export const quantityCell = (value: unknown, unit?: string | null) =>
+  isMissing(value) ? UNKNOWN : [formatQuantity(value), unit].filter(Boolean).join(' ')
+
+/** Pieces and kilograms have no sum: "8,365个、506千克". */
+export const quantitiesCell = (made: readonly { quantity: number; unit: string }[] = []) =>
+  made.map(({ quantity, unit }) => countText(quantity) + unit).join('、') || '0'
+
+const QUALITIES: readonly (readonly [text: string, tone: Tone, codes: string])[] = [
+  ['良品', 'good', 'good 合格 良品 qualified pass ok'],
+  ['次品', 'warn', 'defective 次品 不合格 bad'],
+  ['废品', 'bad', 'returned 废品 报废 退回 scrap rework'],
+]
+
+/** How good a report's output was, in whichever words it was written down. */
+export function classifyRecordQuality(quality?: string | null): readonly [text: string, tone: Tone] {
+  const word = (quality ?? '').trim().toLowerCase()
+  const found = QUALITIES.find(([, , codes]) => word && codes.split(' ').includes(word))
+  return found ? [found[0], found[1]] : ['未标记', 'quiet']
+}

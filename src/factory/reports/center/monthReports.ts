@@ -1,0 +1,114 @@
+import { onActivated, onDeactivated, ref, watch } from 'vue'
+import type { DataChangedType } from '@/core/events'
+import { monthOf } from '@/core/format/dates'
+import type { ProfitMonth, ProfitReport, TradeSummary } from '@/core/model/reports'
+import { useLatest } from '@/ui/lists/useLatest'
+import { monthToRange } from './period'
+import {
+  type ReportApi,
+  requireReportResponse as needed,
+  unwrapReportData,
+  useReportApi,
+} from './useReportApi'
+
+/**
+ * A report of the page's month. A tab that rests keeps the month that it was loaded for, and loads again when it is opened
+ * under another one.
+ *
+ *     const profit = useMonthReport(() => month, loadProfit, ['sales', 'purchase'])
+ */
+export function useMonthReport<T>(
+  month: () => string,
+  load: (api: ReportApi, month: string) => Promise<T>,
+  shows: DataChangedType[],
+) {
+  const api = useReportApi()
+  const asked = ref(month())
+  let isOpen = true
+  const follow = () => void (isOpen && (asked.value = month()))
+  watch(month, follow)
+  onDeactivated(() => (isOpen = false))
+  onActivated(() => {
+    isOpen = true
+    follow()
+  })
+  return useLatest(asked, (month) => load(api, month), shows)
+}
+
+export const loadSalary = async ({ fetchProductionSalary }: ReportApi, month: string) =>
+  needed(await fetchProductionSalary({ month }), '工资报表加载失败')
+
+export interface ProfitFigures extends ProfitReport {
+  trend: ProfitMonth[]
+  /** Against the month before, in percent; known of the present month only. */
+  change?: number
+}
+
+export async function loadProfit(api: ReportApi, month: string): Promise<ProfitFigures> {
+  const [statement, comparison] = await Promise.all([
+    api.fetchProfitStatement(monthToRange(month)),
+    api.fetchTrendComparison(),
+  ])
+  const profit = needed(statement, '利润表加载失败')
+  const { mom, list } = needed(comparison, '利润趋势加载失败')
+  const { revenue = 0, totalCost: cost = 0, netProfit = 0 } = profit
+  return {
+    ...profit,
+    trend: list?.length ? list : [{ month, revenue, cost, profit: netProfit }],
+    change: month === monthOf() ? (mom?.profit_pct ?? undefined) : undefined,
+  }
+}
+
+export async function loadFinance(api: ReportApi, month: string) {
+  const days = monthToRange(month)
+  const [receivable, payable, flow, trade] = await Promise.all([
+    api.fetchArAging(),
+    api.fetchApAging(),
+    api.fetchIncomeExpense(days),
+    api.fetchTradeSummary(days),
+  ])
+  const arTotal = needed(receivable, '应收账款加载失败').totalAmount ?? 0
+  const apTotal = needed(payable, '应付账款加载失败').totalAmount ?? 0
+  const { income = 0, expense = 0, list = [] } = needed(flow, '收支明细加载失败')
+  const tradeSummary: TradeSummary | null = trade ? unwrapReportData(trade) : null
+  return { arTotal, apTotal, netCashflow: income - expense, income, expense, flowList: list, tradeSummary }
+}
+export type FinanceFigures = Awaited<ReturnType<typeof loadFinance>>
+
+/** As it lies there now, whatever the month. */
+export async function loadInventory(api: ReportApi) {
+  const [products, materials, turnover, timeline] = await Promise.all([
+    api.fetchInventoryProducts(),
+    api.fetchInventoryMaterials(),
+    api.fetchInventoryTurnover(),
+    api.fetchInventoryTimeline(),
+  ])
+  const goods = needed(products, '成品库存加载失败')
+  const stuff = needed(materials, '物料库存加载失败')
+  const speed = needed(turnover, '库存周转加载失败')
+  return {
+    totalValue: (goods.totalValue ?? 0) + (stuff.totalValue ?? 0),
+    productList: goods.list ?? [],
+    materialList: stuff.list ?? [],
+    turnover: speed.turnover ?? 0,
+    healthy: speed.healthy ?? false,
+    avgInventory: speed.avgInventory ?? 0,
+    timelineList: needed(timeline, '库存时间线加载失败').list ?? [],
+  }
+}
+export type InventoryFigures = Awaited<ReturnType<typeof loadInventory>>
+
+export async function loadQuality({ fetchProductionQuality }: ReportApi, month: string) {
+  const report = needed(await fetchProductionQuality({ month }), '品质报表加载失败')
+  const defects = report.top_defects ?? []
+  return {
+    totalChecked: report.total_checked ?? 0,
+    defectiveQty: report.defective_quantity ?? 0,
+    yieldRate: report.yield_rate ?? 0,
+    checkCount: (report.by_result ?? []).reduce((sum, { count }) => sum + (Number(count) || 0), 0),
+    defectTypeCount: defects.length,
+    defectList: defects,
+    trendList: report.trend ?? [],
+  }
+}
+export type QualityFigures = Awaited<ReturnType<typeof loadQuality>>

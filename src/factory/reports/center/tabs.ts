@@ -1,0 +1,43 @@
+/** The reports of the centre in the order of its tabs; each is also what its export is called on the service. */
+export const REPORT_TABS = [
+  { value: 'production', label: '产量' },
+  { value: 'salary', label: '工资' },
+  { value: 'sales', label: '销售' },
+  { value: 'purchases', label: '采购' },
+  { value: 'profit', label: '利润' },
+  { value: 'finance', label: '财务' },
+  { value: 'inventory', label: '库存' },
+  { value: 'quality', label: '品质' },
+] as const
+export type ReportTab = (typeof REPORT_TABS)[number]['value']
+
+/** The groups that the menu leads to. */
+export const REPORT_GROUPS: Record<string, { title: string; tabs: ReportTab[] }> = {
+  production: { title: '生产与人工', tabs: ['production', 'salary', 'quality'] },
+  trade: { title: '采购与销售', tabs: ['sales', 'purchases'] },
+  finance: { title: '财务与库存', tabs: ['finance', 'profit', 'inventory'] },
+}
+
+/** Reports with a period of their own, day by day; the others show the month of the page. */
+export const RANGE_TABS = ['production', 'sales', 'purchases'] as const
+export type RangeTab = (typeof RANGE_TABS)[number]
+export const isRangeTab = (tab: ReportTab): tab is RangeTab =>
+  (RANGE_TABS as readonly ReportTab[]).includes(tab)
+
+/** The tabs of a group, or all; a line parts those of one group from the next. */
+export function tabsOf(group?: string) {
+  const groupOf = (tab: ReportTab) => Object.values(REPORT_GROUPS).findIndex(({ tabs }) => tabs.includes(tab))
+  const shown = REPORT_TABS.filter(({ value }) => !group || REPORT_GROUPS[group]!.tabs.includes(value))
+  return shown.map((tab, place) => ({
+    ...tab,
+    parted: place > 0 && groupOf(shown[place - 1]!.value) !== groupOf(tab.value),
+  }))
+}
+
+/** Where a key figure is explained. */
+export const INDICATOR_TAB_TARGETS: Record<string, ReportTab | undefined> = {
+  revenue: 'sales',
+  'net-profit': 'profit',
+  'total-output': 'production',
+  'labor-cost': 'salary',
+}
