@@ -1,14 +1,16 @@
-import { createHash, randomBytes, scryptSync, timingSafeEqual } from 'node:crypto'
+import { createHash, randomBytes, randomInt, scryptSync, timingSafeEqual } from 'node:crypto'
 import { minutesFromNow, now, today } from './clock'
+import { not } from './conditions'
 import type { Database, Row } from './database'
 import { agreeOnPay, keepPayTerms, NO_PAY_AGREED, payTermsOf, payTermsIn, type PayTerms } from './payTerms'
-import { SMS_OFF, smsMode } from './settings'
+import { operatorPhone, SMS_OFF, smsMode } from './settings'
 
 declare module './database' {
   interface Kinds {
     account: AccountFields
     session: SessionFields
     identity: IdentityFields
+    sign_in: SignIn
   }
 }
 
@@ -82,6 +84,12 @@ export interface SessionFields {
   revoked_at: string | null
 }
 
+/** When somebody signed in last; sessions end, and are forgotten then. */
+interface SignIn {
+  user_id: number
+  signed_in_at: string
+}
+
 const SESSION_DAYS = 30
 
 export function hashPassword(password: string) {
@@ -95,10 +103,10 @@ export function passwordFits(password: string, stored: string | null) {
   return timingSafeEqual(scryptSync(password, Buffer.from(salt, 'hex'), 32), Buffer.from(digest, 'hex'))
 }
 
-/** Letters and digits that nobody mixes up when reading them aloud. */
-export function newShareCode() {
-  const signs = 'ABCDEFGHJKMNPQRSTUVWXYZ23456789'
-  return Array.from(randomBytes(6), (byte) => signs[byte % signs.length]).join('')
+/** Six digits that nobody has yet: they are read aloud, and typed on a phone's number keys. */
+export function newShareCode(db: Database): string {
+  const code = String(randomInt(100_000, 1_000_000))
+  return db.first('account', { share_code: code }) ? newShareCode(db) : code
 }
 
 /** The one way to change an account: other terms of pay hold from today, and the former ones stay with their days. */
@@ -141,6 +149,23 @@ export const NEW_ACCOUNT: AccountFields = {
   initial_balance_cents: 0,
 }
 
+const OPERATOR = 'super_admin'
+export const isOperator = ({ admin_role }: AccountFields) => admin_role === OPERATOR
+
+/** The setting alone says who runs the service; whoever did before no longer does. */
+export function appointOperator(db: Database) {
+  for (const account of db.find('account', { admin_role: not(null) }))
+    if (account.phone !== operatorPhone()) db.change('account', account.id, { admin_role: null })
+  const operator = db.first('account', { phone: operatorPhone() })
+  if (operator && !isOperator(operator)) db.change('account', operator.id, { admin_role: OPERATOR })
+}
+
+function noteSignIn(db: Database, user_id: number) {
+  const last = db.first('sign_in', { user_id })
+  if (last) db.change('sign_in', last.id, { signed_in_at: now() })
+  else db.insert('sign_in', { user_id, signed_in_at: now() })
+}
+
 const digestOf = (token: string) => createHash('sha256').update(token).digest('hex')
 
 export function openSession(db: Database, userId: number, device: Partial<SessionFields> = {}) {
@@ -158,6 +183,7 @@ export function openSession(db: Database, userId: number, device: Partial<Sessio
     platform: device.platform || 'web',
     revoked_at: null,
   })
+  noteSignIn(db, userId)
   return token
 }
 

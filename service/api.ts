@@ -1,6 +1,6 @@
 import { createHash, randomUUID } from 'node:crypto'
 import { type Context, Hono } from 'hono'
-import { type Account, type SessionFields, sessionOf } from './accounts'
+import { type Account, isOperator, type SessionFields, sessionOf } from './accounts'
 import type { Database, Fields, Kind, Kinds, Row } from './database'
 import { timestamp } from './clock'
 import { text, without } from './fields'
@@ -148,6 +148,9 @@ const BEFORE_OWN_PASSWORD = [
   'POST /api/independent/set-password',
 ]
 
+/** What only the people who run the service may ask, whichever file answers it. */
+const FOR_OPERATORS = /^\/(admin|logs|support-tickets)(\/|$)/
+
 /**
  * Declares what the service answers. A handler gives the answer's data, or throws a `Refusal`:
  *
@@ -161,6 +164,7 @@ export class Api {
   readonly get = this.declare('GET')
   readonly post = this.declare('POST')
   readonly put = this.declare('PUT')
+  readonly patch = this.declare('PATCH')
   readonly delete = this.declare('DELETE')
 
   constructor(readonly db: Database) {
@@ -184,7 +188,7 @@ export class Api {
 
   fetch = async (request: Request) => this.router.fetch(request)
 
-  private declare(method: 'GET' | 'POST' | 'PUT' | 'DELETE') {
+  private declare(method: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE') {
     return (path: string, handler: Handler, { open = false } = {}) => {
       this.router.on(method, `/api${path.replace(/:id\b/g, ':id{[0-9]+}')}`, async (context) => {
         const ask = new Ask(
@@ -195,6 +199,7 @@ export class Api {
         if (!ask.account && !open) refuse('登录已过期，请重新登录', 401)
         if (ask.account?.need_change_password && !open && !BEFORE_OWN_PASSWORD.includes(ask.address))
           refuse('请先修改默认密码', 403)
+        if (!open && FOR_OPERATORS.test(path) && !isOperator(ask.user)) refuse('仅限管理员访问', 403)
         const answer =
           method === 'GET'
             ? await handler(ask)

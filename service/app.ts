@@ -1,11 +1,12 @@
+import { appointOperator } from './accounts'
 import { Api } from './api'
 import { openDatabase } from './database'
 import { answerAccountSecurity } from './routes/account'
 import { answerAnnual } from './routes/annual'
 import { answerAttendance } from './routes/attendance'
 import { answerBookkeeping } from './routes/bookkeeping'
+import { answerConsole } from './routes/console'
 import { answerFactory } from './routes/factory'
-import { answerFaultReports } from './routes/faultReports'
 import { answerMessages } from './routes/messages'
 import { answerOtherMakers } from './routes/otherMakers'
 import { answerPayments } from './routes/payments'
@@ -29,7 +30,11 @@ import { seed } from './seed/seed'
 export function createService({ file }: { file: string | Buffer }) {
   const db = openDatabase(file)
   // A copy has its people already.
-  if (typeof file === 'string') db.atomically(() => seed(db))
+  if (typeof file === 'string')
+    db.atomically(() => {
+      seed(db)
+      appointOperator(db)
+    })
   const api = new Api(db)
   const secrets = new Secrets()
   answerSignIn(api, secrets)
@@ -49,7 +54,7 @@ export function createService({ file }: { file: string | Buffer }) {
   answerBonuses(api)
   answerSupplierBook(api)
   answerMessages(api)
-  answerFaultReports(api)
+  answerConsole(api)
   answerShare(api)
   answerWechat(api)
   answerFactory(api)

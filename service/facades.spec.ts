@@ -3,7 +3,9 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { connectClient } from '@/core/http/client'
 import { createService, type Service } from './app'
-import { demoPassword } from './settings'
+import { not } from './conditions'
+import { openDatabase } from './database'
+import { demoPassword, operatorPhone } from './settings'
 
 type Operation = (...args: unknown[]) => Promise<unknown>
 
@@ -12,8 +14,9 @@ const facades = import.meta.glob<Record<string, Operation | Record<string, Opera
   { eager: true },
 )
 
-/** Stands for whatever an operation takes: an id, a text, a list of ids, a query, a body. */
-const anything = Object.assign([7], { receivable_id: 7, payable_id: 7, toJSON: () => ({ name: '试' }) })
+/** Stands for whatever an operation takes: an id, a text, a list of ids, a query, a body. It always asks for more rights. */
+const sent = { name: '试', admin_role: 'super_admin' }
+const anything = Object.assign([7], { receivable_id: 7, payable_id: 7, toJSON: () => sent })
 
 let service: Service
 let token = ''
@@ -62,4 +65,7 @@ it('answers every operation of every facade', async () => {
     if (answered.some(({ status }) => status === 401)) await signIn()
   }
   expect(unanswered).toEqual([])
+
+  const operators = openDatabase(service.copy()).find('account', { admin_role: not(null) })
+  expect(operators.map(({ phone }) => phone)).toEqual([operatorPhone()])
 })

@@ -18,6 +18,9 @@ export const SMS_OFF = 'temporarily_unavailable'
 /** Set to `SMS_OFF` it shows the sign-in page without SMS codes. */
 export const smsMode = () => process.env.SMS_MODE || 'available'
 
+/** Who runs the service, by phone number. No request can make anybody its operator. */
+export const operatorPhone = () => process.env.OPERATOR_PHONE || '13800000009'
+
 /** What a person added by the factory signs in with first, and must then change. */
 export const initialPassword = () => process.env.INITIAL_PASSWORD || '90817263'
 

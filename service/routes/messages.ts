@@ -1,5 +1,6 @@
 import type { Api, Ask } from '../api'
-import { addDays, now, today } from '../clock'
+import { minutesFromNow, now } from '../clock'
+import { since } from '../conditions'
 import type { Database } from '../database'
 import { flag, isDay, mentions, text, without } from '../fields'
 import { refuse } from '../refusal'
@@ -19,6 +20,8 @@ export interface NotificationFields {
   summary: string
   content: string
   is_read: 0 | 1
+  /** Where an announcement leads; no client follows it yet. */
+  target_path?: string
 }
 
 export interface MemoFields {
@@ -52,11 +55,11 @@ const NOTICE = 'platform_notice'
 export function announce(
   db: Database,
   userIds: Iterable<number>,
-  { title, content }: { title: string; content: string },
+  { title, content, target_path }: { title: string; content: string; target_path?: string },
   from = now(),
 ) {
   const summary = content.split('\n', 1)[0]!.slice(0, 60)
-  const fields = { type: NOTICE, title, summary, content, is_read: 0 as const, created_at: from }
+  const fields = { type: NOTICE, title, summary, content, target_path, is_read: 0 as const, created_at: from }
   for (const user_id of userIds) db.insert('notification', { user_id, ...fields })
 }
 
@@ -102,21 +105,26 @@ const unreadNotices = (ask: Ask) =>
     .filter(({ type, is_read }) => type === NOTICE && !is_read)
     .reverse()
 
-function broadcast({ db, user, body }: Ask) {
-  if (user.admin_role !== 'super_admin') refuse('仅限管理员访问', 403)
+/** How long after the last sign-in somebody counts as active, in days. */
+const ACTIVE_DAYS = 30
+
+function audienceOf({ db, body }: Ask) {
+  if (body.audience === 'active') {
+    const monthAgo = minutesFromNow(-ACTIVE_DAYS * 24 * 60)
+    return db.find('sign_in', { signed_in_at: since(monthAgo) }).map(({ user_id }) => user_id)
+  }
+  return [undefined, 'all'].includes(body.audience as string)
+    ? db.find('account').map(({ id }) => id)
+    : refuse('请选择受众')
+}
+
+function broadcast(ask: Ask) {
+  const { db, body } = ask
   const title = text(body.title, 100) || refuse('请填写公告标题')
   const content = text(body.content, 2000) || refuse('请填写公告正文')
-  const monthAgo = addDays(today(), -30)
-  const recipients =
-    body.audience === 'active'
-      ? db
-          .find('session')
-          .filter(({ created_at }) => created_at >= monthAgo)
-          .map(({ user_id }) => user_id)
-      : db.find('account').map(({ id }) => id)
-  const reached = new Set(recipients)
-  announce(db, reached, { title, content })
-  return { total_recipients: reached.size, success_count: reached.size, failed_count: 0, failures: [] }
+  const reached = audienceOf(ask)
+  announce(db, reached, { title, content, target_path: text(body.target_path) })
+  return { total_recipients: reached.length, success_count: reached.length, failed_count: 0, failures: [] }
 }
 
 /** The message centre, memos, and what the operators announce to everybody. */

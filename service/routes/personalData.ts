@@ -16,6 +16,9 @@ const KEPT_KINDS = [
   'bonus',
   'book_entry',
   'supplier_delivery',
+  'commission',
+  'withdrawal',
+  'feature_wish',
 ]
 const FORGOTTEN_KINDS = [
   'day_word',
@@ -27,6 +30,10 @@ const FORGOTTEN_KINDS = [
   'share_link',
   'identity',
   'wecom_identity',
+  'sign_in',
+  'support_ticket',
+  'promoter_rate',
+  'promoter_review',
 ]
 /** What a factory has written down about its member stays with the factory. */
 const FACTORY_KINDS = [
@@ -47,6 +54,10 @@ export function forgetPerson(db: Database, userId: number) {
     for (const row of db.find(anyKind(kind), { user_id: userId })) db.remove(anyKind(kind), row.id)
   for (const { id } of db.find('work_place', { user_id: userId }))
     db.change('work_place', id, { address: '', contact: '' })
+  // Money that is still on its way has to find its account.
+  for (const { id, status } of db.find('withdrawal', { user_id: userId }))
+    if (status !== 'pending' && status !== 'approved')
+      db.change('withdrawal', id, { account: '', account_name: '' })
   db.remove('account', userId)
 }
 

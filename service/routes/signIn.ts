@@ -80,7 +80,7 @@ const INVITED_DAYS = 30
 
 /** A name can be chosen later by whoever came without filling in a form. */
 export function newAccount(db: Database, fields: Partial<AccountFields>, referralCode = '') {
-  const code = newShareCode()
+  const code = newShareCode(db)
   const username = fields.username ?? `工友${code}`
   return db.insert('account', {
     ...NEW_ACCOUNT,

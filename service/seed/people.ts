@@ -62,7 +62,7 @@ export function seedWorkers(
         factory_id: known.factory_id,
         opened_by: known.factory_id,
         factory_role: 'worker',
-        share_code: `KVRF${10 + index}`,
+        share_code: String(620_400 + index),
       }),
     ),
   ].map((worker, index) => ({

@@ -101,7 +101,7 @@ function seedExits({ db, keep, days, first, at }: Chronicle) {
       username: name,
       nickname: name,
       phone,
-      share_code: `KVRX${phone.slice(-2)}`,
+      share_code: `6205${phone.slice(-2)}`,
     })
     const date = days.at(-Math.min(back, days.length))!
     keep('exit', {

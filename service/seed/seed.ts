@@ -3,6 +3,7 @@ import { addDays, minutesFromNow, today } from '../clock'
 import type { Database } from '../database'
 import { announce } from '../routes/messages'
 import { DEMO_ACCOUNTS, DEMO_WITHOUT_PHONE, demoPassword } from '../settings'
+import { seedConsole } from './console'
 import { seedFactory } from './factory'
 import { seedWorker, workerFields } from './worker'
 
@@ -28,11 +29,10 @@ export function seed(db: Database) {
       phone: person.phone,
       password,
       need_change_password: 'hasFirstPassword' in person,
-      admin_role: person.title === '平台运营' ? 'super_admin' : null,
       factory_id: role && factory.id,
       factory_role: role,
       opened_by: role === 'boss' ? null : role && factory.id,
-      share_code: `KVR${200 + index}`,
+      share_code: String(620_200 + index),
       ...(index === 0 && workerFields),
     } satisfies AccountFields & { created_at: string })
   })
@@ -43,11 +43,12 @@ export function seed(db: Database) {
     nickname: DEMO_WITHOUT_PHONE.name,
     password,
     must_bind_phone: true,
-    share_code: 'KVR300',
+    share_code: '620300',
   })
   seedWorker(db, people[0]!)
   const staff = people.filter(({ factory_id }) => factory_id === factory.id)
   seedFactory(db, factory.id, staff, password)
+  seedConsole(db)
   // Announcements and reminders interrupt; the first look at the application is left in peace.
   announce(
     db,

@@ -1,7 +1,7 @@
 import { coming, type Screens } from '@/shell/routing/screen'
 
 export default {
-  AdminDashboard: coming,
+  AdminDashboard: () => import('./dashboard/Dashboard.vue'),
   PromoterCenter: coming,
   PromoterTeam: coming,
   PromoterCommission: coming,

@@ -17,6 +17,8 @@ const NOTHING_SHOWN = [
   /^\/independent\/(delete-account|user\/mini-invite-link|(change|set|reset)-password)$/,
   /^\/independent\/(bind|unbind|change)-(phone|wechat|wechat-app|apple-app)$/,
   /^\/(notifications|platform-notices|share|wechat|wecom|vision)\//,
+  // The operators' lists show their own changes at once.
+  /^\/(admin|logs|support-tickets|promoter)\//,
 ]
 
 /** Stands for whatever an operation takes: an id, a list of ids, a query, a body. */

@@ -1,4 +1,4 @@
-import { newShareCode } from '../../../accounts'
+import { randomBytes } from 'node:crypto'
 import type { Api, Ask } from '../../../api'
 import { minutesFromNow, now } from '../../../clock'
 import type { Database } from '../../../database'
@@ -17,10 +17,16 @@ declare module '../../../database' {
 
 const CODE_DAYS = 7
 
+/** Letters and digits that nobody mixes up when reading them aloud. */
+function codeToRead() {
+  const signs = 'ABCDEFGHJKMNPQRSTUVWXYZ23456789'
+  return Array.from(randomBytes(6), (byte) => signs[byte % signs.length]).join('')
+}
+
 /** A code that lets anyone who knows it join, for some days. Every member may bring colleagues. */
 function newInviteCode(ask: Ask) {
   const expires = minutesFromNow(CODE_DAYS * 24 * 60)
-  const code = { factory_id: ask.factoryId, code: newShareCode(), expires_at: expires }
+  const code = { factory_id: ask.factoryId, code: codeToRead(), expires_at: expires }
   ask.db.insert('invite_code', code)
   return { code: code.code, invite_code: code.code, expires_at: expires, expiresAt: expires }
 }

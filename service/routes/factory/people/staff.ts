@@ -200,7 +200,7 @@ function addStaff(ask: Ask) {
     password: hashPassword(passwordAsked(ask) || initialPassword()),
     need_change_password: true,
     opened_by: ask.factoryId,
-    share_code: newShareCode(),
+    share_code: newShareCode(ask.db),
   })
   audit(ask, '人员', `新增员工${name}`)
   return rosterView(ask)(enterFactory(ask, id, ask.factoryId, { factory_role: roleAsked(ask) }))

@@ -1,0 +1,76 @@
+import type { Page } from 'playwright-core'
+import { expect, it } from 'vitest'
+import { button, loseAnswer, people, useApp } from './support'
+
+const app = useApp()
+const tab = (page: Page, name: string) => page.getByRole('tab', { name, exact: true }).click()
+
+it('a fault on somebody’s phone is seen, mended, and seen again when it comes back', async () => {
+  const phone = await app.open('/home', { as: people.worker })
+  const fail = async () => {
+    await button(phone, '记 工').waitFor()
+    const told = phone.waitForResponse('**/api/logs/report')
+    await phone.evaluate(() => void setTimeout(() => Promise.reject(new RangeError('<i>单价</i>读不出来'))))
+    await told
+  }
+  await fail()
+
+  const page = await app.open('/admin/errors', { as: people.operator })
+  const fault = page.getByRole('article').filter({ hasText: 'RangeError' })
+  await fault.getByText('<i>单价</i>读不出来').click()
+  await fault.getByText('发生次数：1').waitFor()
+  await fault.getByRole('button', { name: '✓ 标记已解决' }).click()
+  await fault.getByText('已解决').first().waitFor()
+  await button(page, /^状态/).click()
+  await button(page, '待处理').click()
+  await fault.waitFor({ state: 'detached' })
+
+  await phone.reload()
+  await fail()
+  await button(page, '刷新').click()
+  await fault.getByText('发生次数：2').waitFor()
+
+  await phone.goto(`${app.url}/admin`)
+  await phone.waitForURL('**/home')
+})
+
+it('each answer to a ticket is kept, also a second one in the same state', async () => {
+  const { data } = await app.ask<{ data: { ticket_id: number } }>(
+    people.worker,
+    '/independent/feedback/ticket',
+    { nickname: '小满', phone: '', content: '少了一笔工资', rating: 5 },
+  )
+  const page = await app.open('/admin', { as: people.operator })
+  await tab(page, '支持工单')
+  await page.getByRole('button', { name: `#${data.ticket_id} 少了一笔工资` }).click()
+  const sheet = page.getByRole('dialog', { name: '工单处理' })
+  await sheet.getByText('手机：13800000001').waitFor()
+  const stored = async () => {
+    const { list } = await app.ask<{ list: { id: number }[] }>(people.operator, '/support-tickets')
+    return list.find(({ id }) => id === data.ticket_id)
+  }
+  for (const resolution of ['正在核对流水', '已补记，请刷新账本']) {
+    await sheet.getByLabel('处理说明').fill(resolution)
+    const answered = page.waitForResponse('**/api/support-tickets/*')
+    await button(page, '开始处理').click()
+    await answered
+    await page.getByText('工单已更新').waitFor()
+    expect(await stored()).toMatchObject({ status: 'in_progress', resolution })
+  }
+})
+
+it('an announcement whose answer got lost reaches everybody once', async () => {
+  const page = await app.open('/admin', { as: people.operator, width: 1280 })
+  await tab(page, '通知公告')
+  await page.getByLabel('标题').fill('今晚维护')
+  await page.getByLabel('正文').fill('22点起停用半小时。')
+  await loseAnswer(page, '**/api/admin/notifications/broadcast')
+  await button(page, '发送公告').click()
+  await page.getByText('没收到回音，不知道发出没有。').waitFor()
+  await button(page, '发送公告').click()
+  await page.getByText(/发送成功：下发 \d+ 人/).waitFor()
+  for (const person of [people.worker, people.boss]) {
+    const { list } = await app.ask<{ list: { title: string }[] }>(person, '/notifications')
+    expect(list.filter(({ title }) => title === '今晚维护')).toHaveLength(1)
+  }
+})

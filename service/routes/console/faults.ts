@@ -1,0 +1,145 @@
+import type { Api, Ask } from '../../api'
+import { addDays, minutesFromNow, now, today } from '../../clock'
+import { given, oneOf, since } from '../../conditions'
+import type { Database, Fields } from '../../database'
+import { groupBy } from '../../../src/core/groupBy'
+import { number, pick, sum, text } from '../../fields'
+import { refuse } from '../../refusal'
+import { pageAsked } from '../../resource'
+
+declare module '../../database' {
+  interface Kinds {
+    fault: Fault
+    fault_tally: FaultTally
+  }
+}
+
+/** One thing that goes wrong, however often and with however many people. */
+export interface Fault {
+  source: string
+  component: string
+  error_type: string
+  error_message: string
+  level: string
+  stack_trace?: string
+  url: string
+  user_agent?: string
+  request_id?: string
+  diagnostic?: Fields
+  occurrence_count: number
+  first_seen: string
+  last_seen: string
+  resolved: 0 | 1
+  resolution_note?: string
+}
+
+/** How much went wrong in ten minutes. */
+interface FaultTally {
+  at: string
+  count: number
+}
+
+const SOURCES = ['frontend', 'backend', 'agent', 'guardian']
+const DIAGNOSTIC_FIELDS = `target buildMode buildId sourceDigest page arkWebVersion deviceModel osFullName
+  displayVersion requestId endpoint httpStatus bridgeVersion sdkApiVersion`.split(/\s+/)
+
+/** "2027-01-31 08:0" */
+const tenMinutesOf = (moment: string) => moment.slice(0, 15)
+
+export function countFaults(db: Database, moment = now(), count = 1) {
+  const at = tenMinutesOf(moment)
+  const tally = db.first('fault_tally', { at })
+  if (tally) db.change('fault_tally', tally.id, { count: tally.count + count })
+  else db.insert('fault_tally', { at, count })
+}
+
+/** Anybody may tell of a fault. One that was thought to be mended is open again when it comes back. */
+function report({ db, body }: Ask) {
+  const { error, extra } = body as { error?: Fields; extra?: Fields }
+  const fault = {
+    source: SOURCES.find((source) => source === extra?.source) ?? 'frontend',
+    component: text(body.component, 100),
+    error_type: text(error?.name, 100),
+    error_message: text(error?.message, 500),
+  }
+  const diagnostic = Object.entries(pick((extra?.diagnostic ?? {}) as Fields, ...DIAGNOSTIC_FIELDS))
+  const latest = {
+    level: text(extra?.level, 20) || 'error',
+    url: text(extra?.url),
+    user_agent: text(extra?.userAgent),
+    request_id: text(extra?.requestId, 128),
+    diagnostic: Object.fromEntries(diagnostic.map(([field, value]) => [field, text(value)])),
+    last_seen: now(),
+    resolved: 0 as const,
+  }
+  const known = db.first('fault', fault)
+  if (known) db.change('fault', known.id, { ...latest, occurrence_count: known.occurrence_count + 1 })
+  else db.insert('fault', { ...fault, ...latest, occurrence_count: 1, first_seen: now() })
+  countFaults(db)
+}
+
+/** The Monday of this week. */
+const weekStart = () => addDays(today(), -((new Date().getDay() + 6) % 7))
+
+const SINCE: Record<string, () => string> = {
+  today,
+  week: weekStart,
+  month: () => today().slice(0, 7),
+}
+
+function stats({ db }: Ask) {
+  const countSince = (moment: string) => db.sum('fault_tally', { at: since(moment) }, 'count')
+  const days = Array.from({ length: 7 }, (_, index) => addDays(today(), index - 6))
+  const ofDay = groupBy(db.find('fault_tally', { at: since(days[0]!) }), ({ at }) => at.slice(0, 10))
+  const types = groupBy(db.find('fault'), ({ error_type }) => error_type)
+  const byType = Array.from(types, ([error_type, faults]) => ({
+    error_type,
+    error_count: faults.length,
+    total_occurrences: sum(faults, ({ occurrence_count }) => occurrence_count),
+  }))
+  return {
+    today_count: countSince(today()),
+    week_count: countSince(weekStart()),
+    recentHour: countSince(tenMinutesOf(minutesFromNow(-60))),
+    pending: db.count('fault', { resolved: 0 }),
+    resolved: db.count('fault', { resolved: 1 }),
+    errorCount: byType.length,
+    totalOccurrences: sum(byType, ({ total_occurrences }) => total_occurrences),
+    dailyTrend: days.map((date) => ({ date, error_count: sum(ofDay.get(date) ?? [], ({ count }) => count) })),
+    byType: byType.sort((one, other) => other.total_occurrences - one.total_occurrences),
+  }
+}
+
+function list({ db, query }: Ask) {
+  const { level, source, time = '', resolved, search } = query
+  const where = {
+    level: level === 'warning' ? oneOf(['warning', 'warn']) : level || undefined,
+    source: source || undefined,
+    last_seen: SINCE[time] && since(SINCE[time]()),
+    resolved: resolved ? (Number(resolved) as 0 | 1) : undefined,
+  }
+  return db.page('fault', given(where), {
+    ...pageAsked({ ...query, search }, 20),
+    newest: 'last_seen',
+    searched: ['error_message', 'error_type', 'component'],
+  })
+}
+
+function resolve(db: Database, ids: unknown[], note?: string) {
+  const faults = ids.map((id) => db.get('fault', number(id) || 0) ?? refuse('错误记录不存在', 404))
+  const mended = { resolved: 1 as const, ...(note && { resolution_note: note }) }
+  return faults.map(({ id }) => db.change('fault', id, mended))
+}
+
+/** Whether the service can be reached, and what went wrong on people's devices and elsewhere. */
+export function answerFaults(api: Api) {
+  api.get('/health', () => ({ status: 'ok' }), { open: true })
+  api.post('/logs/report', report, { open: true })
+  api.get('/logs/stats', stats)
+  api.get('/logs/list', list)
+  api.put('/logs/resolve', ({ db, body }) => resolve(db, [body.id], text(body.note, 500))[0])
+  api.post('/logs/batch-resolve', ({ db, body }) => {
+    const ids = Array.isArray(body.ids) && body.ids.length ? body.ids : refuse('请选择错误记录')
+    return { count: resolve(db, ids).length }
+  })
+}

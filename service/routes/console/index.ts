@@ -1,0 +1,13 @@
+import type { Api } from '../../api'
+import { answerFaults } from './faults'
+import { answerPlatform } from './platform'
+import { answerPromoters } from './promoters'
+import { answerWishes } from './wishes'
+
+/** What the people who run the service look after, and the addresses by which others reach them. */
+export function answerConsole(api: Api) {
+  answerFaults(api)
+  answerPlatform(api)
+  answerWishes(api)
+  answerPromoters(api)
+}

@@ -1,0 +1,258 @@
+import type { Account } from '../../accounts'
+import type { Api, Ask } from '../../api'
+import { today } from '../../clock'
+import { given, not, since, within } from '../../conditions'
+import type { Database } from '../../database'
+import { flag, isDay, mentions, number, sum, text } from '../../fields'
+import { refuse } from '../../refusal'
+import { pageAsked, paged } from '../../resource'
+
+declare module '../../database' {
+  interface Kinds {
+    promoter_programme: Programme
+    promoter_rate: PromoterRate
+    promoter_review: Review
+    commission: Commission
+    withdrawal: Withdrawal
+  }
+}
+
+interface Programme {
+  activity_active: boolean
+  /** Local moments, kept as they were typed: "2027-01-31T08:00", or empty. */
+  activity_start_at: string
+  activity_end_at: string
+  /** 0.3 is 30 %. */
+  commission_rate: number
+  monthly_order_threshold: number
+}
+
+/** What one promoter gets in place of the programme's rate. */
+interface PromoterRate {
+  user_id: number
+  commission_rate: number
+  effective_at: string
+}
+
+/** Whether somebody brought enough orders in a month. */
+interface Review {
+  user_id: number
+  review_month: string
+  outcome: 'qualified' | 'grace' | 'missed'
+}
+
+export interface Commission {
+  user_id: number
+  customer_id: number
+  order_type: 'user_order' | 'factory_onboard'
+  order_fen: number
+  fen: number
+  status: 'pending' | 'settled' | 'cancelled'
+  note: string
+}
+
+export interface Withdrawal {
+  user_id: number
+  fen: number
+  payment_method: string
+  account: string
+  account_name: string
+  status: 'pending' | 'approved' | 'completed' | 'rejected'
+  settled_at: string | null
+}
+
+const AT_FIRST: Programme = {
+  activity_active: false,
+  activity_start_at: '',
+  activity_end_at: '',
+  commission_rate: 0.3,
+  monthly_order_threshold: 10,
+}
+const programmeOf = (db: Database): Programme => ({ ...AT_FIRST, ...db.first('promoter_programme') })
+
+function momentAsked(value: unknown) {
+  const moment = text(value)
+  const isMoment = isDay(moment.slice(0, 10)) && /^T([01]\d|2[0-3]):[0-5]\d$/.test(moment.slice(10))
+  return !moment || isMoment ? moment : refuse('时间不正确')
+}
+
+function rateAsked(value: unknown) {
+  const rate = number(value)
+  return rate >= 0 && rate <= 1 ? rate : refuse('分润比例须在 0 到 100 之间')
+}
+
+function changeProgramme({ db, body }: Ask) {
+  const threshold = number(body.monthly_order_threshold)
+  if (!Number.isInteger(threshold) || threshold < 0) refuse('月有效订单数须为整数')
+  const programme = {
+    activity_active: flag(body.activity_active),
+    activity_start_at: momentAsked(body.activity_start_at),
+    activity_end_at: momentAsked(body.activity_end_at),
+    commission_rate: rateAsked(body.commission_rate),
+    monthly_order_threshold: threshold,
+  }
+  const before = db.first('promoter_programme')
+  if (before) db.change('promoter_programme', before.id, programme)
+  else db.insert('promoter_programme', programme)
+  return programme
+}
+
+const customersOf = (db: Database, userId: number) => db.find('account', { referred_by: userId })
+
+const reviewOf = (db: Database, userId: number) => db.find('promoter_review', { user_id: userId }).at(-1)
+const isPartner = (db: Database, userId: number) => reviewOf(db, userId)?.outcome !== 'missed'
+
+/** Whoever has brought somebody is a promoter. */
+function promoters(db: Database) {
+  const ids = new Set(db.find('account', { referred_by: not(null) }).map(({ referred_by }) => referred_by!))
+  return [...ids].flatMap((id) => db.get('account', id) ?? [])
+}
+
+const describePromoter = (db: Database, { id, nickname, phone }: Account) => {
+  const own = db.first('promoter_rate', { user_id: id })
+  return {
+    id,
+    user_id: id,
+    name: nickname,
+    phone,
+    status: isPartner(db, id) ? 'active' : '已暂停',
+    ...(own && { override: { commission_rate: own.commission_rate, effective_at: own.effective_at } }),
+  }
+}
+
+/** Orders that came before keep the commission that they were booked with. */
+function changeRate({ db, id, body }: Ask) {
+  const promoter = promoters(db).find((each) => each.id === id) ?? refuse('推广员不存在', 404)
+  const rate = {
+    user_id: id,
+    commission_rate: rateAsked(body.commission_rate),
+    effective_at: momentAsked(body.effective_at) || refuse('请选择生效时间'),
+  }
+  const before = db.first('promoter_rate', { user_id: id })
+  if (before) db.change('promoter_rate', before.id, rate)
+  else db.insert('promoter_rate', rate)
+  return describePromoter(db, promoter)
+}
+
+/** Of what was settled, what nobody has asked to be paid yet. */
+function balanceFen(db: Database, user_id: number) {
+  const settled = db.sum('commission', { user_id, status: 'settled' }, 'fen')
+  const paid = db.find('withdrawal', { user_id }).filter(({ status }) => status !== 'rejected')
+  return settled - sum(paid, ({ fen }) => fen)
+}
+
+function activityReview({ db, user }: Ask) {
+  const review = reviewOf(db, user.id)
+  const ofMonth = { user_id: user.id, created_at: within(today().slice(0, 7)) }
+  return {
+    current_month: db.count('commission', { ...ofMonth, status: not('cancelled') }),
+    threshold: programmeOf(db).monthly_order_threshold,
+    status: isPartner(db, user.id) ? 'active' : 'suspended',
+    ...(review && { latest_review: { review_month: review.review_month, outcome: review.outcome } }),
+  }
+}
+
+function team({ db, user, query }: Ask) {
+  const list = customersOf(db, user.id).map(({ id, username, nickname, created_at }) => ({
+    id,
+    username,
+    nickname,
+    name: nickname,
+    relation_type: customersOf(db, id).length ? 'promoter' : 'user',
+    created_at,
+    total_commission:
+      db.sum('commission', { user_id: user.id, customer_id: id, status: not('cancelled') }, 'fen') / 100,
+  }))
+  const wanted = { promoters: 'promoter', users: 'user' }[query.type ?? '']
+  return paged(list.filter(({ relation_type }) => !wanted || relation_type === wanted).reverse(), query, 20)
+}
+
+/** With the sums of this month, whatever the list is filtered by. */
+function commissions({ db, user, query }: Ask) {
+  const { type, start_date } = query
+  const where = {
+    user_id: user.id,
+    order_type: type ? (type as Commission['order_type']) : undefined,
+    created_at: start_date ? since(start_date) : undefined,
+  }
+  const { list, total } = db.page('commission', given(where), {
+    ...pageAsked({ page: query.page, pageSize: query.pageSize }, 20),
+    newest: 'created_at',
+  })
+  const ofMonth = { user_id: user.id, created_at: within(today().slice(0, 7)) }
+  const yuanOfMonth = (status: ReturnType<typeof not> | 'settled') =>
+    db.sum('commission', { ...ofMonth, status }, 'fen') / 100
+  return {
+    list: list.map(({ fen, order_fen, ...row }) => ({
+      ...row,
+      amount: fen / 100,
+      commission_amount: fen / 100,
+      order_amount: order_fen / 100,
+    })),
+    total,
+    total_amount: yuanOfMonth(not('cancelled')),
+    settled_amount: yuanOfMonth('settled'),
+  }
+}
+
+const LEAST_FEN = 5000
+
+/** The amount comes as it was typed, and is judged as that text. */
+function withdrawalFen(value: unknown) {
+  const typed = typeof value === 'string' ? value : ''
+  const [, whole, fraction = ''] =
+    /^(0|[1-9]\d{0,8})(?:\.(\d{1,2}))?$/.exec(typed) ?? refuse('请输入最多两位小数的有效金额')
+  return Number(whole) * 100 + Number(fraction.padEnd(2, '0'))
+}
+
+function withdraw({ db, user, body }: Ask) {
+  const fen = withdrawalFen(body.amount)
+  if (fen < LEAST_FEN) refuse('最低提现金额50元')
+  if (fen > balanceFen(db, user.id)) refuse('超出可提现余额')
+  const payment_method =
+    ['wechat', 'alipay'].find((method) => method === body.payment_method) ?? refuse('请选择收款方式')
+  const { id } = db.insert('withdrawal', {
+    user_id: user.id,
+    fen,
+    payment_method,
+    account: text(body.account, 100) || refuse('请输入收款账号'),
+    account_name: text(body.account_name, 50) || refuse('请输入收款人姓名'),
+    status: 'pending',
+    settled_at: null,
+  })
+  return { id }
+}
+
+/** Who brings new users, what it earns them, and the terms on which it does. */
+export function answerPromoters(api: Api) {
+  api.get('/admin/promoter/activity-settings', ({ db }) => programmeOf(db))
+  api.put('/admin/promoter/activity-settings', changeProgramme)
+  api.get('/admin/promoter/rates', ({ db, query }) =>
+    promoters(db)
+      .filter(({ nickname, phone }) => mentions(query.q, nickname, phone))
+      .map((account) => describePromoter(db, account)),
+  )
+  api.put('/admin/promoter/rates/:id', changeRate)
+
+  api.get('/promoter/info', ({ db, user }) => {
+    const balance = balanceFen(db, user.id) / 100
+    return { direct_count: customersOf(db, user.id).length, balance, withdrawable: balance }
+  })
+  api.get('/promoter/activity-review', activityReview)
+  api.get('/promoter/team', team)
+  api.get('/promoter/commissions', commissions)
+  api.get('/promoter/withdrawals', ({ db, user, query }) => {
+    const { list, total } = db.page('withdrawal', { user_id: user.id }, pageAsked(query, 20))
+    return {
+      list: list.map(({ id, created_at, fen, status, settled_at }) => ({
+        id,
+        created_at,
+        status,
+        settled_at,
+        amount: fen / 100,
+      })),
+      total,
+    }
+  })
+  api.post('/promoter/withdraw', withdraw)
+}

@@ -1,0 +1,157 @@
+import { groupBy } from '../../../src/core/groupBy'
+import type { Api, Ask } from '../../api'
+import { minutesFromNow, now } from '../../clock'
+import type { Database, Row } from '../../database'
+import { number, text, without } from '../../fields'
+import { refuse } from '../../refusal'
+
+declare module '../../database' {
+  interface Kinds {
+    feature_request: FeatureRequest
+    feature_wish: FeatureWish
+    support_ticket: SupportTicket
+  }
+}
+
+/** What several people wish for in the same words. */
+export interface FeatureRequest {
+  category: string | null
+  user_input: string
+  /** The words without what doesn't change their meaning; like wishes have the same. */
+  words: string
+  status: string
+  last_seen: string
+}
+/** One person who asked for it, once. */
+interface FeatureWish {
+  request_id: number
+  user_id: number | null
+}
+
+export interface SupportTicket {
+  user_id: number | null
+  subject: string
+  description: string
+  status: string
+  priority: string
+  sla_due_at: string
+  resolution: string
+}
+
+const LONGEST = 5000
+
+function contentOf({ body }: Ask) {
+  const content = text(body.content, LONGEST + 1) || refuse('请填写反馈内容')
+  return content.length > LONGEST ? refuse(`反馈内容请控制在${LONGEST}字以内`) : content
+}
+
+const wordsOf = (content: string) => content.toLowerCase().replace(/[\s\p{P}\p{S}]/gu, '') || content
+
+export function wish(
+  db: Database,
+  user_input: string,
+  userId: number | null,
+  { at = now(), category = null as string | null } = {},
+) {
+  const words = wordsOf(user_input)
+  const known = db.first('feature_request', { words })
+  const { id } = known
+    ? db.change('feature_request', known.id, { last_seen: at })
+    : db.insert('feature_request', {
+        category,
+        user_input,
+        words,
+        status: 'new',
+        last_seen: at,
+        created_at: at,
+      })
+  db.insert('feature_wish', { request_id: id, user_id: userId, created_at: at })
+  return id
+}
+
+/** By when somebody has to look after it, in hours. */
+const HOURS = { urgent: 4, high: 24, normal: 72 }
+
+/** Whoever is least content is answered first. */
+const priorityOf = (stars: number) => (stars === 1 ? 'urgent' : stars === 2 ? 'high' : 'normal')
+
+/** The console shows no other contact than what stands in the description. */
+export function openTicket({ db, account, body }: Pick<Ask, 'db' | 'account' | 'body'>, content: string) {
+  const stars = Math.trunc(number(body.rating)) || 0
+  const priority = priorityOf(stars)
+  const [first = ''] = content.split('\n', 1)
+  const contact = {
+    姓名: text(body.nickname, 50) || account?.nickname,
+    手机: text(body.phone, 30) || account?.phone,
+    评分: stars >= 1 && stars <= 5 && `${stars} 星`,
+  }
+  const told = Object.entries(contact).flatMap(([what, value]) => (value ? [`${what}：${value}`] : []))
+  return db.insert('support_ticket', {
+    user_id: account?.id ?? null,
+    subject: first.length > 30 ? `${first.slice(0, 30)}…` : first,
+    description: [content, told.join('\n')].filter(Boolean).join('\n\n'),
+    status: 'open',
+    priority,
+    sla_due_at: minutesFromNow(HOURS[priority] * 60),
+    resolution: '',
+  })
+}
+
+/** Wishes are gathered; whatever else people write is a ticket, or nobody would read it. */
+function feedback(ask: Ask) {
+  const content = contentOf(ask)
+  if (ask.body.feedback_type === 'feature') wish(ask.db, content, ask.account?.id ?? null)
+  else openTicket(ask, content)
+}
+
+const REQUEST_STATES = ['new', 'reviewed', 'planned', 'done', 'declined']
+const TICKET_STATES = ['open', 'in_progress', 'pending_customer', 'resolved', 'closed']
+
+const stateAsked = ({ body }: Ask, states: string[]) =>
+  states.find((state) => state === body.status) ?? refuse('状态不正确')
+
+/** The newest wishes first, and whole: a page of twenty would hide the others for good. */
+function featureRequests({ db }: Ask) {
+  const wishes = groupBy(db.find('feature_wish'), ({ request_id }) => request_id)
+  const list = db.find('feature_request').map((request) => {
+    const asked = wishes.get(request.id) ?? []
+    return {
+      ...without(request, 'words'),
+      count: asked.length,
+      user_count: new Set(asked.map(({ user_id }) => user_id)).size,
+      first_seen: request.created_at,
+    }
+  })
+  return { list: list.sort((one, other) => other.last_seen.localeCompare(one.last_seen)) }
+}
+
+const isOver = ({ status }: SupportTicket) => status === 'resolved' || status === 'closed'
+
+/** What is due first stands first; what is done stands below. */
+const inTurn = (one: Row<SupportTicket>, other: Row<SupportTicket>) =>
+  Number(isOver(one)) - Number(isOver(other)) ||
+  (isOver(one) ? other.id - one.id : one.sla_due_at.localeCompare(other.sla_due_at))
+
+/** What people wish for and where they need help. */
+export function answerWishes(api: Api) {
+  api.post('/independent/feedback', feedback, { open: true })
+  api.post('/independent/feedback/ticket', (ask) => ({
+    data: { ticket_id: openTicket(ask, contentOf(ask)).id },
+  }))
+
+  api.get('/admin/feature-requests', featureRequests)
+  api.put('/admin/feature-requests/:id', (ask) => {
+    const request = ask.db.get('feature_request', ask.id) ?? refuse('需求不存在', 404)
+    return ask.db.change('feature_request', request.id, { status: stateAsked(ask, REQUEST_STATES) })
+  })
+  api.get('/support-tickets', ({ db, query }) => ({
+    list: db.find('support_ticket', query.status ? { status: query.status } : {}).sort(inTurn),
+  }))
+  api.patch('/support-tickets/:id', (ask) => {
+    const ticket = ask.db.get('support_ticket', ask.id) ?? refuse('工单不存在', 404)
+    return ask.db.change('support_ticket', ticket.id, {
+      status: stateAsked(ask, TICKET_STATES),
+      resolution: text(ask.body.resolution, LONGEST),
+    })
+  })
+}

@@ -1,0 +1,43 @@
+import { readDate } from '@/core/format/dates'
+import type { StatusTable } from '@/ui/lists/StatusTag.vue'
+
+export const REQUEST_STATES: StatusTable = {
+  new: ['新需求', 'bad'],
+  reviewed: ['已查看', 'warn'],
+  planned: ['计划中', 'info'],
+  done: ['已完成', 'good'],
+  declined: ['不考虑'],
+}
+
+export const TICKET_STATES: StatusTable = {
+  open: ['待处理', 'bad'],
+  in_progress: ['处理中', 'info'],
+  pending_customer: ['等待用户', 'warn'],
+  resolved: ['已解决', 'good'],
+  closed: ['已关闭'],
+}
+
+export const PRIORITIES: StatusTable = {
+  urgent: ['紧急', 'bad'],
+  high: ['高', 'warn'],
+  normal: ['普通', 'info'],
+  low: ['低'],
+}
+
+export const wordOf = (table: StatusTable, code: string) => table[code]?.[0] ?? code
+
+const DUE = new Intl.DateTimeFormat('zh-CN', {
+  year: 'numeric',
+  month: 'numeric',
+  day: 'numeric',
+  hour: '2-digit',
+  minute: '2-digit',
+  second: '2-digit',
+  hourCycle: 'h23',
+})
+
+/** 2027/1/31 08:05:00 */
+export function dueText(value?: string | null) {
+  const date = readDate(value)
+  return date ? DUE.format(date) : '-'
+}
