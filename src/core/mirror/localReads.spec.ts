@@ -339,6 +339,12 @@ const CASES: Case[] = [
     },
   },
   {
+    it: 'whoever has no name among the staff goes by his user name',
+    tables: { attendance_records: days, factory_users: [{ user_id: 2, username: 'zhangsan' }] },
+    read: async () => (await presence()).allAttendance({ month: '2026-03', pageSize: 1 }, ask),
+    gives: { list: [{ id: 2, username: 'zhangsan' }] },
+  },
+  {
     it: 'a month of days is asked for by whoever else manages',
     as: { id: 9, role: 'manager' },
     tables: { attendance_records: days, factory_users: people },

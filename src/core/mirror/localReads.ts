@@ -109,7 +109,7 @@ async function serviceFirst<T>(
 // ---- what the reads have in common
 
 export const isGiven = (value: unknown) => String(value ?? '').trim() !== ''
-const firstGiven = (...texts: (string | null | undefined)[]) => texts.find(isGiven) ?? null
+export const firstGiven = (...texts: (string | null | undefined)[]) => texts.find(isGiven) ?? null
 export const isSame = (one: unknown, other: unknown) => String(one) === String(other)
 const isChosen = (filter: unknown) => isGiven(filter) && filter !== 'all'
 const contains = (keyword: string, ...texts: unknown[]) =>

@@ -6,6 +6,7 @@ import type { StaffMember } from '../model/staff'
 import { useUserStore } from '../stores/user'
 import {
   byId,
+  firstGiven,
   fromHere,
   isFirstPage,
   isGiven,
@@ -77,11 +78,11 @@ export const allAttendance = (
       if (!isFirstPage(query) || viewer().role !== 'boss') return
       const rows = await readLocalFirst<AttendanceRecord>('attendance_records')
       if (!rows?.length) return
-      const person = byId(await readLocalTable<StaffMember>('factory_users'), staffId)
-      const named = ofMonth(rows, query.month).map((row) => ({
-        ...row,
-        username: isGiven(row.username) ? row.username : person.get(String(row.user_id))?.name,
-      }))
+      const person = byId(await readLocalTable<StaffMember & { username?: string }>('factory_users'), staffId)
+      const named = ofMonth(rows, query.month).map((row) => {
+        const worker = person.get(String(row.user_id))
+        return { ...row, username: firstGiven(row.username, worker?.name, worker?.username) }
+      })
       const list = pageOf(named.sort(byDayAndName), { pageSize: query.pageSize ?? 50 })
       if (list.every(({ username }) => isGiven(username)))
         return { ...fromHere(list, named.length), stats: attendanceStats(named) }

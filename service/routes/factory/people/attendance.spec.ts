@@ -136,6 +136,26 @@ describe('a factory that punches', () => {
     expect(await dayOf(day, id)).toBeUndefined()
   })
 
+  it('whoever stayed away on leave that is refused later was absent, and is fined though nobody punches any more', async () => {
+    await boss('PUT', '/attendance/rules', RULES)
+    const phone = '13900000999'
+    const hired = { name: '郭新来', phone, password: demoPassword() }
+    const { id } = (await boss('POST', '/factory/staff', hired)).data
+    await boss('PUT', `/factory/wages/${id}`, { salary_type: 'monthly', monthly_salary: 3100 })
+    const day = today()
+    const asked = { type: '事假', start_date: day, end_date: addDays(day, 1) }
+    const leave = (await (await service.as(phone))('POST', '/attendance/leave', asked)).data
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 86_400_000 })
+    await worker('POST', '/attendance/punch-in')
+    expect(await dayOf(day, id)).toBeUndefined()
+    await boss('PUT', '/attendance/settings/enabled', { enabled: false })
+    await boss('POST', `/attendance/leave/${leave.id}/approve`, { status: 'rejected' })
+    expect(await dayOf(day, id)).toMatchObject({ status: 'absent', fine_amount: 50 })
+    expect(await dayOf(addDays(day, 1), id)).toBeUndefined()
+    const { list } = (await boss('GET', `/salary/report?month=${day.slice(0, 7)}`)).data
+    expect(list.find(({ user_id }: Fields) => user_id === id)).toMatchObject({ deduction: 50 })
+  })
+
   it('leave is decided once, by whoever may, and costs pay only where its kind does', async () => {
     const month = today().slice(0, 7)
     await boss('PUT', `/factory/staff/${me}`, { salary_type: 'monthly', monthly_salary: 6000 })

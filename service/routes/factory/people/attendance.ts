@@ -1,7 +1,8 @@
 import { isShopFloor } from '../../../../src/core/model/shopFloor'
+import type { Account } from '../../../accounts'
 import type { Api, Ask } from '../../../api'
 import { addDays, monthOf } from '../../../clock'
-import { between, within } from '../../../conditions'
+import { between, since, within } from '../../../conditions'
 import type { Fields, Row } from '../../../database'
 import { fenOf, flag, monthAsked, number, sum, text } from '../../../fields'
 import { refuse } from '../../../refusal'
@@ -210,35 +211,32 @@ export function excuse(ask: Ask, userId: number, days: string[]) {
 }
 
 /**
- * The first punch of a day closes the one on which people punched last: whoever of the workers neither punched, nor
- * reported work, nor asked for leave was absent. Where less than half of them came, it was no working day.
+ * The workers who neither punched, nor reported work, nor asked for leave on a day. Where less than half of them came,
+ * it was no working day.
  */
-function noteAbsences(ask: Ask, day: string) {
-  if (ownRows(ask, 'attendance', { punch_date: day }).length) return
-  const before = ownRows(ask, 'attendance', { punch_date: between(addDays(day, -10), addDays(day, -1)) })
-  const last = before
-    .map(({ punch_date }) => punch_date)
-    .sort()
-    .at(-1)
-  if (!last) return
+function absentOn(ask: Ask, day: string) {
   const workers = membersOf(ask).filter(
-    ({ factory_role, joined_at }) => isShopFloor(factory_role) && text(joined_at).slice(0, 10) <= last,
+    ({ factory_role, joined_at }) => isShopFloor(factory_role) && text(joined_at).slice(0, 10) <= day,
   )
-  const punched = new Set(before.filter((row) => row.punch_date === last).map(({ user_id }) => user_id))
-  if (workers.filter(({ id }) => punched.has(id)).length * 2 < workers.length) return
-  const reported = new Set(ownRows(ask, 'output', { work_date: last }).map(({ user_id }) => user_id))
+  const rows = ownRows(ask, 'attendance', { punch_date: day })
+  const came = new Set(rows.filter((row) => !isAbsence(row)).map(({ user_id }) => user_id))
+  if (workers.filter(({ id }) => came.has(id)).length * 2 < workers.length) return []
   const leaves = ownRows(ask, 'leave_request').filter(
-    ({ status, start_date, end_date }) => status !== 'rejected' && start_date <= last && last <= end_date,
+    ({ status, start_date, end_date }) => status !== 'rejected' && start_date <= day && day <= end_date,
   )
-  const free = new Set(leaves.map(({ user_id }) => user_id))
+  const judged = [...rows, ...ownRows(ask, 'output', { work_date: day }), ...leaves]
+  const known = new Set(judged.map(({ user_id }) => user_id))
+  return workers.filter(({ id }) => !known.has(id))
+}
+
+function noteAbsent(ask: Ask, day: string, people: Account[]) {
   const { absent_fine } = ownRules(ask) ?? USUAL_RULES
-  for (const { id, nickname } of workers) {
-    if (punched.has(id) || reported.has(id) || free.has(id)) continue
+  for (const { id, nickname } of people) {
     ask.db.insert('attendance', {
       factory_id: ask.factoryId,
       user_id: id,
       username: nickname,
-      punch_date: last,
+      punch_date: day,
       punch_in: null,
       punch_out: null,
       status: 'absent',
@@ -246,7 +244,28 @@ function noteAbsences(ask: Ask, day: string) {
       early_minutes: 0,
       fine_amount: absent_fine,
     })
-    noteWages(ask, id, monthOf(last))
+    noteWages(ask, id, monthOf(day))
+  }
+}
+
+/** The first punch of a day closes the one on which people punched last: who stayed away then was absent. */
+function noteAbsences(ask: Ask, day: string) {
+  if (ownRows(ask, 'attendance', { punch_date: day }).length) return
+  const before = ownRows(ask, 'attendance', { punch_date: between(addDays(day, -10), addDays(day, -1)) })
+  const last = before
+    .map(({ punch_date }) => punch_date)
+    .sort()
+    .at(-1)
+  if (last) noteAbsent(ask, last, absentOn(ask, last))
+}
+
+/** Leave that is refused afterwards was none: on the days that are closed by now, the person was absent. */
+export function refuseDaysOff(ask: Ask, userId: number, days: string[]) {
+  const isClosed = (day: string) =>
+    ask.db.first('attendance', { factory_id: ask.factoryId, punch_date: since(addDays(day, 1)) })
+  for (const day of days.filter(isClosed)) {
+    const absent = absentOn(ask, day).filter(({ id }) => id === userId)
+    noteAbsent(ask, day, absent)
   }
 }
 

@@ -48,5 +48,23 @@ it('a contract ends with its day, is told beforehand, and is signed with picture
   expect((await sign('data:image/jpeg;base64,/9j/4AAQ')).status).toBe(200)
   const { signatures } = (await boss('GET', `/factory/contracts/${later}`)).data
   expect(signatures).toMatchObject([{ sign_type: 'signature', image_url: 'data:image/jpeg;base64,/9j/4AAQ' }])
+
+  // What was agreed is the boss's alone, whatever a role brings.
+  const helper = await service.as('13800000003')
+  const role = (await boss('POST', '/factory/roles', { name: '合同', permissions: ['contract'] })).data
+  const people = (await boss('GET', '/factory/staff?pageSize=100')).data.list as {
+    id: number
+    phone: string
+  }[]
+  const { id } = people.find(({ phone }) => phone === '13800000003')!
+  await boss('PUT', `/factory/roles/users/${id}`, { role_id: role.id })
+  expect((await helper('GET', '/factory/permissions/effective')).data.permissions).toContain('contract')
+  const path = `/factory/contracts/${later}`
+  const refused = [
+    await helper('POST', '/factory/contracts', { worker_id: worker.id }),
+    await helper('PUT', path, { remark: '改' }),
+    await helper('DELETE', path),
+  ]
+  expect(refused.map(({ status }) => status)).toEqual([403, 403, 403])
   service.close()
 })

@@ -103,7 +103,10 @@ export function answerContracts(api: Api) {
     },
   })
   resource(api, '/factory/contracts', 'contract', {
-    read: ['contract'],
+    write: (ask) => {
+      needBoss(ask)
+      return []
+    },
     required: { worker_id: '请选择员工', contract_type: '请选择合同类型', start_date: '请选择开始日期' },
     defaults: { status: 'active', end_date: '', remark: '' },
     view: () => standing,

@@ -8,7 +8,7 @@ import { ownRows } from '../base/shared'
 import { decisions } from '../base/steps'
 import type { Leave } from '../pay/payLines'
 import { noteWages } from '../pay/statements'
-import { excuse } from './attendance'
+import { excuse, refuseDaysOff } from './attendance'
 import { inCharge, needInCharge } from './members'
 
 const DECIDES = ['leave.approve', 'leave_approve'] as const
@@ -63,8 +63,8 @@ export function answerLeave(api: Api) {
     rights: [...DECIDES],
     decided(leave, ask) {
       needInCharge(ask, leave.user_id)
-      if (leave.status !== 'approved') return
       const days = daysOff(leave)
+      if (leave.status !== 'approved') return refuseDaysOff(ask, leave.user_id, days)
       excuse(ask, leave.user_id, days)
       for (const month of new Set(days.map(monthOf))) noteWages(ask, leave.user_id, month)
     },
