@@ -8,7 +8,7 @@ import { steadyNumbers } from './steadyNumbers'
 const ACCOUNTS = [
   ['现金', 'cash', 6_000],
   ['工行对公卡', 'bank', 80_000],
-  ['微信零钱', 'wechat', 3_200],
+  ['微信零钱', 'wechat', 9_600],
 ] as const
 
 /** Every so many days: category, account, the least and the most in yuan, and what for. */

@@ -18,11 +18,7 @@ import type {
 } from '../model/factoryBookkeeping'
 import { outbox } from '../outbox/outbox'
 
-type AccountChange = Partial<BookkeepingAccountFields> & {
-  status?: 'active'
-  /** What the new balance is to take the place of. */
-  expected_snapshot?: Partial<BookkeepingAccount>
-}
+type AccountChange = Partial<BookkeepingAccountFields> & { status?: 'active' }
 
 /** The small cash of a factory that its boss keeps by hand; its categories are those of `bookkeepingApi`. */
 export const factoryBookkeepingApi = {

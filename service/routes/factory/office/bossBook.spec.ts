@@ -73,9 +73,9 @@ it('keeps the balance when an account is renamed, and takes a counted one only i
   })
   await change({ name: '新卡' })
   expect(await balanceOf(account)).toBe(150)
-  const stale = await change({ initial_balance: 90, expected_snapshot: { current_balance: 100 } })
+  const stale = await change({ initial_balance: 90, expected_snapshot: { initial_balance: 100 } })
   expect(stale.status).toBe(409)
-  await change({ initial_balance: 90, expected_snapshot: { current_balance: 150 } })
+  await change({ initial_balance: 90, expected_snapshot: { initial_balance: 150 } })
   expect(await balanceOf(account)).toBe(90)
 })
 

@@ -59,7 +59,12 @@ const typed = (value: unknown, demand = '请输入有效金额') => amountFen(fe
 
 const ACCOUNT_TYPES = ['cash', 'bank', 'alipay', 'wechat', 'other']
 
-const accountView = ({ fen, ...account }: Row<BossAccount>) => ({ ...account, current_balance: fen / 100 })
+/** An edit sends the balance as `initial_balance`, and tells by the same name which one it saw. */
+const accountView = ({ fen, ...account }: Row<BossAccount>) => ({
+  ...account,
+  current_balance: fen / 100,
+  initial_balance: fen / 100,
+})
 const isActive = ({ status }: BossAccount) => status === 'active'
 
 /** Those in use first, and of them the one that entries begin with. */

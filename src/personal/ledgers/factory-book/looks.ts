@@ -1,0 +1,41 @@
+import type { BookkeepingCategory } from '@/core/model/bookkeeping'
+
+/** The icon of a category that has none of its own, by its name. */
+export const defaultCategoryIcons: Record<string, string> = {
+  餐饮: '🍔',
+  交通: '🚗',
+  购物: '🛒',
+  娱乐: '🎮',
+  医疗: '💊',
+  居住: '🏠',
+  教育: '📚',
+  通讯: '📱',
+  服饰: '👔',
+  日用: '🧹',
+  人情: '🎁',
+  其他: '📦',
+  工资: '💰',
+  奖金: '🎉',
+  投资: '📈',
+  兼职: '💼',
+  报销: '📋',
+  其他收入: '💵',
+}
+
+export const categoryIcon = (category?: Pick<BookkeepingCategory, 'name' | 'icon'>) =>
+  category?.icon || defaultCategoryIcons[category?.name ?? ''] || '📦'
+
+/** Kinds of money accounts, in the order in which they are offered. */
+export const BookkeepingAccountType: Record<string, { label: string; icon: string }> = {
+  cash: { label: '现金', icon: '💵' },
+  bank: { label: '银行卡', icon: '💳' },
+  alipay: { label: '支付宝', icon: '🔵' },
+  wechat: { label: '微信', icon: '🟢' },
+  other: { label: '其他', icon: '💼' },
+}
+
+/** A type that is none of these is shown as it is. */
+export const accountLook = (type: string, unknown = '💳') =>
+  BookkeepingAccountType[type] ?? { label: type, icon: unknown }
+
+export const isArchived = ({ status }: { status?: string }) => status === 'archived'

@@ -1,0 +1,56 @@
+import { wholeFen } from '@/core/format/typedNumber'
+
+/** An amount on its way: what is being typed and, behind "+" or "-", what it is to be joined with. */
+export interface Keypad {
+  readonly entry: string
+  readonly operator?: '+' | '-'
+  readonly first: string
+}
+
+const DIGITS = ['0', '1', '2', '3', '4', '5', '6', '7', '8', '9'] as const
+export type Key = (typeof DIGITS)[number] | '.' | '+' | '-' | 'back' | 'clear'
+
+export const EMPTY: Keypad = { entry: '', first: '' }
+const LONGEST = 10
+
+/** 50 + 30 as 80. A difference below nothing is 0; without a second number there is nothing to work out. */
+export function evaluated(keypad: Keypad): Keypad {
+  const { entry, operator, first } = keypad
+  if (!operator || !first || !entry) return keypad
+  const result = Number(first) + (operator === '+' ? 1 : -1) * Number(entry)
+  return { ...EMPTY, entry: String(Math.max(0, wholeFen(result * 100) / 100)) }
+}
+
+export function press(keypad: Keypad, key: Key): Keypad {
+  const { entry } = keypad
+  switch (key) {
+    case 'clear':
+      return EMPTY
+    case 'back':
+      return { ...keypad, entry: entry.slice(0, -1) }
+    case '.':
+      return entry.includes('.') ? keypad : { ...keypad, entry: `${entry || '0'}.` }
+    case '+':
+    case '-':
+      return entry ? { entry: '', operator: key, first: evaluated(keypad).entry } : keypad
+    default:
+      if (entry === '0') return { ...keypad, entry: key }
+      return entry.length < LONGEST ? { ...keypad, entry: entry + key } : keypad
+  }
+}
+
+/** What a key of a real keyboard stands for. */
+export const keyOfKeyboard = (key: string): Key | undefined =>
+  [...DIGITS, '.', '+', '-'].includes(key) ? (key as Key) : key === 'Backspace' ? 'back' : undefined
+
+export const quickAmount = (yuan: number): Keypad => ({ ...EMPTY, entry: String(yuan) })
+
+export function displayOf({ entry, operator, first }: Keypad): string {
+  if (operator) return `${first} ${operator} ${entry || '0'}`
+  const [whole = '', fraction] = (entry || '0').split('.')
+  const grouped = whole.replace(/\B(?=(\d{3})+$)/g, ',')
+  return fraction === undefined ? grouped : `${grouped}.${fraction}`
+}
+
+/** In yuan; 0 while an operator waits for its second number. */
+export const amountOf = (keypad: Keypad) => Number(evaluated(keypad).entry) || 0
