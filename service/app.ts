@@ -7,6 +7,7 @@ import { answerAttendance } from './routes/attendance'
 import { answerBookkeeping } from './routes/bookkeeping'
 import { answerConsole } from './routes/console'
 import { answerFactory } from './routes/factory'
+import { answerFamily } from './routes/family'
 import { answerMessages } from './routes/messages'
 import { answerOtherMakers } from './routes/otherMakers'
 import { answerPayments } from './routes/payments'
@@ -53,6 +54,7 @@ export function createService({ file }: { file: string | Buffer }) {
   answerBookkeeping(api)
   answerBonuses(api)
   answerSupplierBook(api)
+  answerFamily(api)
   answerMessages(api)
   answerConsole(api)
   answerShare(api)

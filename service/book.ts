@@ -31,7 +31,7 @@ export interface BookEntryFields {
   note: string
 }
 
-type BookItem = Pick<
+export type BookItem = Pick<
   BookEntryFields,
   'type' | 'fen' | 'date' | 'note' | 'category_name' | 'category_emoji'
 > & {
@@ -42,6 +42,8 @@ type BookItem = Pick<
    */
   source: 'work_auto' | 'factory' | 'attendance' | 'bonus' | 'manual'
   work_record_id?: number
+  /** The factory that owes it. */
+  factory_id?: number
 }
 
 /** A day as it counts in a month: work told late is paid with a later one, and a salary may lie ahead. */
@@ -68,6 +70,7 @@ function factoryItems(db: Database, user: Account, period: string) {
           category_name: fen < 0 ? '罚款' : '工资',
           category_emoji: fen < 0 ? '📋' : '💰',
           source: 'factory',
+          factory_id: factoryId,
         })),
     )
   })

@@ -12,7 +12,7 @@ interface Answer {
 }
 
 /** A throw-away service for tests, asked the way a browser would: `ask('POST', '/memos', { content: '…' })`. */
-export function tryService(file = ':memory:') {
+export function tryService(file: string | Buffer = ':memory:') {
   const service = createService({ file })
 
   async function request(method: string, path: string, body?: Fields, headers: Record<string, string> = {}) {

@@ -2,6 +2,7 @@ import type { Api, Ask } from '../api'
 import { now } from '../clock'
 import { anyKind, type Database } from '../database'
 import { without } from '../fields'
+import { leaveFamilies } from './family'
 
 /** Wages and money must be kept, also when the account they belong to is gone and nobody is named by them. */
 const KEPT_KINDS = [
@@ -34,6 +35,7 @@ const FORGOTTEN_KINDS = [
   'support_ticket',
   'promoter_rate',
   'promoter_review',
+  'family_member',
 ]
 /** What a factory has written down about its member stays with the factory. */
 const FACTORY_KINDS = [
@@ -50,6 +52,7 @@ const FACTORY_KINDS = [
 
 /** Takes the person out of what stays. */
 export function forgetPerson(db: Database, userId: number) {
+  leaveFamilies(db, userId)
   for (const kind of FORGOTTEN_KINDS)
     for (const row of db.find(anyKind(kind), { user_id: userId })) db.remove(anyKind(kind), row.id)
   for (const { id } of db.find('work_place', { user_id: userId }))

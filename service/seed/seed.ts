@@ -5,6 +5,7 @@ import { announce } from '../routes/messages'
 import { DEMO_ACCOUNTS, DEMO_WITHOUT_PHONE, demoPassword } from '../settings'
 import { seedConsole } from './console'
 import { seedFactory } from './factory'
+import { seedFamily } from './family'
 import { seedWorker, workerFields } from './worker'
 
 declare module '../database' {
@@ -49,6 +50,7 @@ export function seed(db: Database) {
   const staff = people.filter(({ factory_id }) => factory_id === factory.id)
   seedFactory(db, factory.id, staff, password)
   seedConsole(db)
+  seedFamily(db, [people[0]!, people[2]!, people[5]!])
   // Announcements and reminders interrupt; the first look at the application is left in peace.
   announce(
     db,

@@ -21,5 +21,5 @@ export default {
   FactoryBookkeepingBudgets: () => import('./budgets/BookkeepingBudgets.vue'),
   FactoryMemo: memo,
   BonusManage: () => import('./bonuses/BonusManage.vue'),
-  FamilyLedger: coming,
+  FamilyLedger: () => import('./family/FamilyLedger.vue'),
 } satisfies Screens

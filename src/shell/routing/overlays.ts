@@ -16,14 +16,19 @@ const displayed = (page: Document) =>
     .filter(isDisplayed)
     .sort((below, above) => heightOf(below) - heightOf(above))
 
-export const hasOpenOverlay = (page = document) => displayed(page).length > 0
+/** The way up in a page that has been opened further than where it begins. */
+const stepUp = (page: Document) => page.querySelector<HTMLElement>('#app header [data-back]')
+
+/** Whether "back" has something to close before it leaves the page. */
+export const hasOpenOverlay = (page = document) => displayed(page).length > 0 || Boolean(stepUp(page))
 
 /**
  * Closes what lies on top as if it had been tapped away. Never presses its cancel button: on some dialogs that button
  * acts. An overlay that only its own buttons may close stays.
  */
 export function closeTopOverlay(page = document): boolean {
-  const wayOut = displayed(page).at(-1)?.querySelector<HTMLElement>('[data-back]')
+  const top = displayed(page).at(-1)
+  const wayOut = top ? top.querySelector<HTMLElement>('[data-back]') : stepUp(page)
   wayOut?.click()
   return Boolean(wayOut)
 }

@@ -10,6 +10,8 @@ export interface NavbarButton {
   type: 'primary' | 'soft' | 'plain' | 'danger'
   icon: LucideIcon | ''
   onClick?: () => void
+  /** Leads one step up within the page, where the frame's own way back would leave it. */
+  back?: () => void
 }
 
 export const emptyNavbarButton = (): NavbarButton => ({
@@ -19,6 +21,7 @@ export const emptyNavbarButton = (): NavbarButton => ({
   type: 'primary',
   icon: '',
   onClick: undefined,
+  back: undefined,
 })
 
 export const navbarRight: InjectionKey<NavbarButton> = Symbol('navbarRight')

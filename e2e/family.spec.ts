@@ -1,0 +1,106 @@
+import type { Page } from 'playwright-core'
+import { expect, it } from 'vitest'
+import { monthAfter, monthOf, yearAndMonth } from '../src/core/format/dates'
+import { formatMoney } from '../src/core/format/money'
+import type { BookkeepingStats } from '../src/core/model/bookkeeping'
+import { button, loseAnswer, people, useApp } from './support'
+
+const app = useApp()
+const lastMonth = monthAfter(monthOf(), -1)
+const { year, month } = yearAndMonth(lastMonth)
+
+async function openMonth(page: Page) {
+  await page.getByText(/^\d+年$/).waitFor()
+  if (year !== yearAndMonth(monthOf()).year) await button(page, '上一年').click()
+  await button(page, new RegExp(`^${year}年${month}月 `)).click()
+  await page.getByText('成员总账（每人赚/花/剩）').waitFor()
+}
+const row = (page: Page, name: string) => page.getByRole('button', { name: new RegExp(`^${name}`) })
+const earnedBy = async (phone: string) => {
+  const { breakdown } = await app.ask<BookkeepingStats>(phone, `/bookkeeping/stats?month=${lastMonth}`)
+  return `赚${formatMoney(breakdown!.total)}`
+}
+
+it('two people found a family, and each sees of the other what he has opened', async () => {
+  const his = await app.open('/family', { as: people.finance })
+  await his.getByLabel('组名').fill('小金库')
+  await his.getByRole('tab', { name: '家庭组' }).click()
+  // The group is founded, but he doesn't hear of it, and presses again.
+  await loseAnswer(his, '**/api/family/groups')
+  await button(his, '建组').click()
+  await his.getByText('网络错误，请检查网络后重试').waitFor()
+  await button(his, '建组').click()
+  await his.getByRole('heading', { name: '小金库' }).waitFor()
+  const { groups } = await app.ask<{ groups: unknown[] }>(people.finance, '/family/my-groups')
+  expect(groups).toHaveLength(1)
+  await button(his, '改名').click()
+  await button(his, '生成邀请码').click()
+  const code = (await his.getByText(/^[0-9a-f]{64}$/).textContent())!
+
+  const hers = await app.open('/family', { as: people.manager })
+  await hers.getByLabel('邀请码').fill(code.slice(0, 7))
+  await button(hers, '同意进组').click()
+  await hers.locator('[data-faulty="邀请码不正确"]').waitFor()
+  await hers.getByLabel('邀请码').fill(code)
+  await button(hers, '同意进组').click()
+  await openMonth(hers)
+  const earned = await earnedBy(people.finance)
+  expect(await row(hers, '郑敏').textContent()).toContain(earned)
+  await row(hers, '郑敏').click()
+  await hers.getByText('该成员仅开放汇总，明细未放开').waitFor()
+
+  await his.getByLabel('明细互看').click()
+  await his.getByText('工资可见 · 支出可见 · 明细互看').waitFor()
+  await hers.goBack()
+  await row(hers, '郑敏').click()
+  await button(hers, new RegExp(`^${lastMonth}-`))
+    .first()
+    .click()
+  await hers.getByText('工资', { exact: true }).first().waitFor()
+
+  await his.getByLabel('工资进组可见').click()
+  await his.getByText('工资隐藏 · 支出可见 · 明细互看').waitFor()
+  await hers.reload()
+  await openMonth(hers)
+  expect(await row(hers, '郑敏').textContent()).toContain('赚¥0.00')
+  await row(hers, '郑敏').click()
+  await hers.getByText('本月还没有流水').waitFor()
+
+  await button(his, '退出一键').click()
+  await button(his, '确认退出').click()
+  await his.getByText('还没有家庭组，建一个吧').waitFor()
+  await hers.reload()
+  await openMonth(hers)
+  expect(await row(hers, '郑敏').count()).toBe(0)
+})
+
+it('a family of three sees only what each has opened, and one member’s days never under another’s name', async () => {
+  const page = await app.open('/family', { as: people.inspector })
+  await openMonth(page)
+  for (const [name, phone] of Object.entries({ 林小满: people.worker, 陈阿秀: people.factoryWorker }))
+    expect(await row(page, name).textContent()).toContain(await earnedBy(phone))
+  await row(page, '陈阿秀').click()
+  await button(page, new RegExp(`^${lastMonth}-`))
+    .first()
+    .waitFor()
+  await page.goBack()
+  await row(page, '林小满').click()
+  await page.getByText('该成员仅开放汇总，明细未放开').waitFor()
+  await app.ask(people.worker, '/family/members/visibility', await opened(), 'PATCH')
+  await page.goBack()
+  await row(page, '林小满').click()
+  await button(page, `${lastMonth}-03 查看`).click()
+  await page.getByText('房租').waitFor()
+  expect(await page.getByRole('region', { name: '当日流水' }).textContent()).not.toContain('拉丝')
+
+  // "Back" leads up step by step, and out of the page only from its top.
+  for (const title of ['林小满 · 成员总账', `${year}年${month}月 · 月总账`, '家庭总账本']) {
+    await page.goBack()
+    await page.getByRole('heading', { name: title }).waitFor()
+  }
+})
+
+async function opened() {
+  const { groups } = await app.ask<{ groups: { id: number }[] }>(people.worker, '/family/my-groups')
+  return { groupId: groups[0]!.id, detail_visible: 1 }
+}

@@ -1,0 +1,275 @@
+import { randomBytes } from 'node:crypto'
+import type { Account } from '../accounts'
+import type { Api, Ask } from '../api'
+import { type BookItem, bookOf, figuresOf } from '../book'
+import { monthOf, today } from '../clock'
+import type { Database, Row } from '../database'
+import { dayAsked, flag, monthAsked, number, text } from '../fields'
+import { refuse } from '../refusal'
+import { isOver } from './factory/pay/payMonths'
+
+declare module '../database' {
+  interface Kinds {
+    family_group: GroupFields
+    family_member: MemberFields
+    family_invite: { group_id: number; code: string }
+    family_managed: ManagedFields
+  }
+}
+
+/** A household, or people who travel together; these share their expenses and never see a wage. */
+interface GroupFields {
+  name: string
+  type: 'family' | 'event'
+  tier: 'family' | 'event_free'
+}
+
+/** What each member lets the others see; his own pages show him the rest. */
+interface Switches {
+  wage_visible: 0 | 1
+  expense_visible: 0 | 1
+  detail_visible: 0 | 1
+}
+interface MemberFields extends Switches {
+  group_id: number
+  user_id: number
+  role: 'owner' | 'member'
+}
+type Member = Row<MemberFields>
+
+/** A child or an old person of the family, without an account until there is one. */
+interface ManagedFields {
+  group_id: number
+  name: string
+  status: 'active' | 'promoted'
+  member_id: number | null
+}
+
+const nameAsked = (value: unknown, demand: string) => {
+  const name = text(value)
+  return name && [...name].length <= 20 ? name : refuse(demand)
+}
+
+const membersOf = (db: Database, groupId: number) => db.find('family_member', { group_id: groupId })
+
+/** The asker's own place in the group that he asks about: nobody else learns anything of it. */
+function membership({ db, user }: Ask, groupId: unknown) {
+  const member = db.first('family_member', { group_id: number(groupId) || 0, user_id: user.id })
+  return member ?? refuse('你不在这个组里', 403)
+}
+
+function ownership(ask: Ask, groupId: unknown) {
+  const member = membership(ask, groupId)
+  return member.role === 'owner' ? member : refuse('只有组长可以这样做', 403)
+}
+
+/** Totals are shared by whoever joins; single rows, and wages among travellers, stay closed until he opens them. */
+export function joinFamily(
+  db: Database,
+  { id, type }: Row<GroupFields>,
+  user: Account,
+  role: MemberFields['role'],
+) {
+  return db.insert('family_member', {
+    group_id: id,
+    user_id: user.id,
+    role,
+    wage_visible: type === 'family' ? 1 : 0,
+    expense_visible: 1,
+    detail_visible: 0,
+  })
+}
+
+/** Nobody sees anything of the other any more. The codes end as well, or they would lead back in unasked. */
+function leave(db: Database, { id, group_id, role }: Member) {
+  db.remove('family_member', id)
+  for (const invite of db.find('family_invite', { group_id })) db.remove('family_invite', invite.id)
+  const [next] = membersOf(db, group_id)
+  if (next && role === 'owner') db.change('family_member', next.id, { role })
+  if (next) return
+  for (const managed of db.find('family_managed', { group_id })) db.remove('family_managed', managed.id)
+  db.remove('family_group', group_id)
+}
+
+/** Before an account ends. */
+export function leaveFamilies(db: Database, userId: number) {
+  for (const member of db.find('family_member', { user_id: userId })) leave(db, member)
+}
+
+/**
+ * What the group sees of a member's book, the member himself included: it is the same list as on his own pages, without
+ * what he keeps closed.
+ */
+function shownOf(db: Database, { type }: GroupFields, member: Member, period: string) {
+  const showsWages = member.wage_visible && type === 'family'
+  return bookOf(db, db.get('account', member.user_id)!, period).filter((item) => {
+    const isOfWages = item.type === 'income' || item.source !== 'manual'
+    return (!isOfWages || showsWages) && (item.type === 'income' || member.expense_visible)
+  })
+}
+
+/** Wages of several factories in one month count once each of them has settled its part. */
+function awaitsFactories(db: Database, userId: number, month: string, items: BookItem[]) {
+  const factories = new Set(items.flatMap(({ factory_id }) => factory_id ?? []))
+  return factories.size > 1 && [...factories].some((factoryId) => !isOver({ db, factoryId }, userId, month))
+}
+
+function monthTotals(db: Database, { user_id: userId }: Member, month: string, items: BookItem[]) {
+  const { total, expense, balance } = figuresOf(items)
+  const status = awaitsFactories(db, userId, month, items) ? 'pending_multi_factory' : 'ok'
+  return { income: total, expense, balance, status }
+}
+
+/** A year as far as it has come. */
+function yearTotals(db: Database, member: Member, year: string, items: BookItem[]) {
+  const months = Array.from({ length: 12 }, (_, index) => `${year}-${String(index + 1).padStart(2, '0')}`)
+  const { total, expense, balance } = figuresOf(items)
+  return {
+    income: total,
+    expense,
+    balance,
+    status: 'ok',
+    months: months
+      .filter((month) => month <= monthOf(today()))
+      .map((month) => ({
+        month: number(month.slice(5)),
+        ...monthTotals(
+          db,
+          member,
+          month,
+          items.filter(({ date }) => date.startsWith(month)),
+        ),
+      })),
+  }
+}
+
+function overview(ask: Ask) {
+  const { db, query } = ask
+  const group = db.get('family_group', membership(ask, query.groupId).group_id)!
+  const month = monthAsked({ year: query.year ?? today().slice(0, 4), month: query.month ?? '1' })
+  const year = month.slice(0, 4)
+  const members = membersOf(db, group.id).map((member) => ({
+    ...describe(db, member),
+    ...(query.month
+      ? monthTotals(db, member, month, shownOf(db, group, member, month))
+      : yearTotals(db, member, year, shownOf(db, group, member, year))),
+  }))
+  return { group, members }
+}
+
+const describe = (db: Database, member: Member) => ({
+  user_id: member.user_id,
+  name: db.get('account', member.user_id)!.nickname,
+  role: member.role,
+  wage_visible: member.wage_visible,
+  expense_visible: member.expense_visible,
+  detail_visible: member.detail_visible,
+})
+
+function memberDay(ask: Ask) {
+  const { db, query, id: userId } = ask
+  const { group_id } = membership(ask, query.groupId)
+  const member = db.first('family_member', { group_id, user_id: userId }) ?? refuse('成员不存在', 404)
+  if (!member.detail_visible) refuse('该成员仅开放汇总，明细未放开', 403)
+  const day = dayAsked(query.date)
+  const rows = shownOf(db, db.get('family_group', group_id)!, member, monthOf(day))
+    .filter(({ date }) => date === day)
+    .map(({ id, type, source, note, category_name, fen }) => ({
+      id,
+      type,
+      isWage: source !== 'manual',
+      note: note || category_name,
+      // A fine is told with the wages that it is taken off.
+      amount: (source !== 'manual' && type === 'expense' ? -fen : fen) / 100,
+    }))
+  const told = (isWage: boolean) =>
+    rows
+      .filter((row) => row.isWage === isWage)
+      .map(({ id, type, note, amount }) => ({ id, type, note, amount }))
+  return { wageRows: told(true), bookRows: told(false) }
+}
+
+function setVisibility(ask: Ask) {
+  const { db, body } = ask
+  const member = membership(ask, body.groupId)
+  const changes: Partial<Switches> = {}
+  for (const name of ['wage_visible', 'expense_visible', 'detail_visible'] as const)
+    if (body[name] !== undefined) changes[name] = flag(body[name]) ? 1 : 0
+  const { user_id, ...switches } = describe(db, db.change('family_member', member.id, changes))
+  return { userId: user_id, ...switches }
+}
+
+function answerGroups(api: Api) {
+  api.get('/family/my-groups', ({ db, user }) => ({
+    groups: db.find('family_member', { user_id: user.id }).map(({ group_id, role }) => ({
+      ...db.get('family_group', group_id)!,
+      role,
+    })),
+  }))
+  api.post('/family/groups', ({ db, user, body }) => {
+    const tier = body.tier === 'family' || body.tier === 'event_free' ? body.tier : refuse('请选择组类型')
+    const name = nameAsked(body.name, '组名必填且最多20个字')
+    const group = db.insert('family_group', { name, tier, type: tier === 'family' ? 'family' : 'event' })
+    joinFamily(db, group, user, 'owner')
+    return { groupId: group.id, name, tier, type: group.type }
+  })
+  api.patch('/family/groups/:id', (ask) => {
+    const { group_id } = ownership(ask, ask.id)
+    return ask.db.change('family_group', group_id, { name: nameAsked(ask.body.name, '组名必填且最多20个字') })
+  })
+  api.post('/family/leave', (ask) => {
+    leave(ask.db, membership(ask, ask.body.groupId))
+  })
+
+  api.post('/family/invites', (ask) => {
+    const { group_id } = membership(ask, ask.body.groupId)
+    const { code } = ask.db.insert('family_invite', { group_id, code: randomBytes(32).toString('hex') })
+    return { code }
+  })
+  api.post('/family/invites/accept', ({ db, user, body }) => {
+    const invite =
+      db.first('family_invite', { code: text(body.code) }) ?? refuse('邀请码无效，请让家人重新生成')
+    const { group_id } = invite
+    if (db.first('family_member', { group_id, user_id: user.id })) refuse('你已经在这个组里了')
+    joinFamily(db, db.get('family_group', group_id)!, user, 'member')
+    return { groupId: group_id }
+  })
+}
+
+function answerManaged(api: Api) {
+  const described = ({ id, name, status }: Row<ManagedFields>) => ({ id, name, status })
+  api.get('/family/managed', (ask) => {
+    const { group_id } = membership(ask, ask.query.groupId)
+    return { profiles: ask.db.find('family_managed', { group_id }).map(described) }
+  })
+  api.post('/family/managed', (ask) => {
+    const { group_id } = membership(ask, ask.body.groupId)
+    const name = nameAsked(ask.body.name, '姓名必填且最多20个字')
+    return described(ask.db.insert('family_managed', { group_id, name, status: 'active', member_id: null }))
+  })
+  api.post('/family/managed/:id/promote', (ask) => {
+    const { db, body, id } = ask
+    const owner = ownership(ask, body.groupId)
+    const { group_id } = owner
+    const profile = db.first('family_managed', { group_id, id }) ?? refuse('被代记人不存在', 404)
+    // An account comes in by its own consent only: whoever is here, but for the owner, has accepted an invitation.
+    const member = db.first('family_member', { group_id, user_id: number(body.user_id) || 0 })
+    if (!member || member.id === owner.id) return refuse('对方还没有接受本组的邀请，请先把邀请码发给TA')
+    return described(
+      db.change('family_managed', profile.id, { status: 'promoted', member_id: member.user_id }),
+    )
+  })
+}
+
+/** One account of what the members of a group earn and spend, of which each opens as much as he likes. */
+export function answerFamily(api: Api) {
+  answerGroups(api)
+  api.get('/family/overview', overview)
+  api.get('/family/members', (ask) => {
+    const { group_id } = membership(ask, ask.query.groupId)
+    return { members: membersOf(ask.db, group_id).map((member) => describe(ask.db, member)) }
+  })
+  api.get('/family/members/:id/daily', memberDay)
+  api.patch('/family/members/visibility', setVisibility)
+  answerManaged(api)
+}

@@ -1,0 +1,62 @@
+import { timeKey } from '@/platform/device/keys'
+import { httpClient as http, path, type WriteOptions } from '../http/client'
+import type {
+  FamilyDaily,
+  FamilyGroup,
+  FamilyManagedProfile,
+  FamilyMemberRow,
+  FamilyOverview,
+  FamilySwitches,
+  FamilyTier,
+} from '../model/family'
+import type { ReadOptions } from './types'
+
+interface OfGroup {
+  groupId: number
+}
+
+/** A form brings the key of its entry; anything else gets one that tells what was done. */
+const withIdempotencyKey = (action: string, options?: WriteOptions): WriteOptions => ({
+  ...options,
+  idempotencyKey: options?.idempotencyKey ?? timeKey(`fam-${action}-`),
+})
+
+/** The ledger that a household, or people who travel together, share: each member decides what he opens in it. */
+export const familyApi = {
+  getMyGroups: () => http.get<{ groups: Required<FamilyGroup>[] }>('/family/my-groups'),
+  createGroup: (group: { tier: FamilyTier; name: string }, options?: WriteOptions) =>
+    http.post<Omit<FamilyGroup, 'id'> & OfGroup>(
+      '/family/groups',
+      group,
+      withIdempotencyKey('create', options),
+    ),
+  renameGroup: (id: number, name: string, options?: WriteOptions) =>
+    http.patch(path`/family/groups/${id}`, { name }, withIdempotencyKey('rename', options)),
+  leaveGroup: (groupId: number, options?: WriteOptions) =>
+    http.post('/family/leave', { groupId }, withIdempotencyKey('leave', options)),
+
+  createInvite: (groupId: number, options?: WriteOptions) =>
+    http.post<{ code?: string }>('/family/invites', { groupId }, withIdempotencyKey('invite', options)),
+  acceptInvite: (code: string, options?: WriteOptions) =>
+    http.post('/family/invites/accept', { code }, withIdempotencyKey('accept', options)),
+
+  getOverview: (query: OfGroup & { year: number; month?: number }) =>
+    http.get<FamilyOverview>('/family/overview', { params: query }),
+  getMembers: (groupId: number, options?: ReadOptions) =>
+    http.get<{ members?: FamilyMemberRow[] }>('/family/members', { ...options, params: { groupId } }),
+  getMemberDaily: (memberId: number, query: OfGroup & { date: string }, options?: ReadOptions) =>
+    http.get<FamilyDaily>(path`/family/members/${memberId}/daily`, { ...options, params: query }),
+  setVisibility: (change: OfGroup & Partial<FamilySwitches>, options?: WriteOptions) =>
+    http.patch<{ userId: number }>('/family/members/visibility', change, withIdempotencyKey('vis', options)),
+
+  listManaged: (groupId: number) =>
+    http.get<{ profiles?: FamilyManagedProfile[] }>('/family/managed', { params: { groupId } }),
+  createManaged: (person: OfGroup & { name: string }, options?: WriteOptions) =>
+    http.post('/family/managed', person, withIdempotencyKey('managed-create', options)),
+  promoteManaged: (profileId: number, account: OfGroup & { user_id: number }, options?: WriteOptions) =>
+    http.post(
+      path`/family/managed/${profileId}/promote`,
+      account,
+      withIdempotencyKey('managed-promote', options),
+    ),
+}

@@ -1,0 +1,103 @@
+import type { FamilyDaily, FamilyMemberRow } from '@/core/model/family'
+
+const yuan = (value: unknown) => Number(value) || 0
+const flag = (value: unknown) => Boolean(Number(value ?? 0))
+
+/** Some gateways wrap the answer once or twice more. */
+export function unwrapFamilyResponse<T extends object>(answer: T | null | undefined): Partial<T> {
+  const { data } = (answer ?? {}) as { data?: { data?: T } & T }
+  return data?.data ?? data ?? answer ?? {}
+}
+
+export type FamilyMember = ReturnType<typeof normalizeFamilyMember>
+
+/** A member with the totals of the period that was asked for. */
+export function normalizeFamilyMember(row: FamilyMemberRow) {
+  const id = Number(row.userId ?? row.user_id ?? row.id)
+  const status = row.status ?? 'ok'
+  return {
+    id,
+    userId: id,
+    nickname: row.name || row.nickname || `成员${id}`,
+    role: row.role ?? 'member',
+    wageVisible: flag(row.wageVisible ?? row.wage_visible),
+    expenseVisible: flag(row.expenseVisible ?? row.expense_visible),
+    detailVisible: flag(row.detailVisible ?? row.detail_visible),
+    income: yuan(row.income),
+    expense: yuan(row.expense),
+    balance: yuan(row.balance),
+    status,
+    multiFactoryConflict: status === 'pending_multi_factory',
+  }
+}
+
+/** News of who is in the group and what they open; the totals of those who were there already stay. */
+export const updateMembers = (held: FamilyMember[], rows: FamilyMemberRow[]): FamilyMember[] =>
+  rows.map((row) => {
+    const member = normalizeFamilyMember(row)
+    const known = row.status === undefined && held.find(({ id }) => id === member.id)
+    if (!known) return member
+    const { income, expense, balance, status, multiFactoryConflict } = known
+    return { ...member, income, expense, balance, status, multiFactoryConflict }
+  })
+
+export interface FamilyYearMonth {
+  month: number
+  income: number
+  expense: number
+  /** Not settled for every member: what is known of it counts in no total. */
+  pending: boolean
+}
+
+export const buildYearMonths = (rows: FamilyMemberRow[]): FamilyYearMonth[] =>
+  Array.from({ length: 12 }, (_, index) => {
+    const month = index + 1
+    const entries = rows.map(({ months }) => months?.find((entry) => Number(entry.month) === month))
+    const settled = entries.filter((entry) => entry?.status === 'ok')
+    return {
+      month,
+      ...sumOf(settled.map((entry) => ({ income: yuan(entry?.income), expense: yuan(entry?.expense) }))),
+      pending: settled.length < entries.length,
+    }
+  })
+
+/** Added up in whole fen. */
+export function sumOf(rows: { income: number; expense: number }[]) {
+  const total = (name: 'income' | 'expense') =>
+    rows.reduce((fen, row) => fen + Math.round(row[name] * 100), 0)
+  const [income, expense] = [total('income'), total('expense')]
+  return { income: income / 100, expense: expense / 100, balance: (income - expense) / 100 }
+}
+
+export interface FamilyDayRow {
+  id: string
+  /** Empty where the page says already whose day it is. */
+  ownerName: string
+  kind: 'wage' | 'income' | 'expense'
+  title: string
+  /** What was spent is below zero. */
+  amount: number
+}
+
+export const dayRows = ({ wageRows = [], bookRows = [] }: FamilyDaily): FamilyDayRow[] => [
+  ...wageRows.map(({ id, note, quantity, amount }) => ({
+    id: `w-${id}`,
+    ownerName: '',
+    kind: 'wage' as const,
+    title: note || `记工#${id} ${quantity || ''}件`,
+    amount: yuan(amount),
+  })),
+  ...bookRows.map(({ id, type, note, amount }) => ({
+    id: `b-${id}`,
+    ownerName: '',
+    kind: type === 'income' ? ('income' as const) : ('expense' as const),
+    title: note || `记账#${id}`,
+    amount: type === 'income' ? yuan(amount) : -yuan(amount),
+  })),
+]
+
+export function checkName(name: string): string {
+  const length = [...name.trim()].length
+  if (!length) return '组名不能为空'
+  return length > 20 ? '组名最多20个字' : ''
+}

@@ -1,0 +1,131 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { familyApi } from '@/core/api/family'
+import type { FamilyDaily, FamilyMemberRow, FamilyOverview } from '@/core/model/family'
+import { checkName, normalizeFamilyMember } from './familyRows'
+import { lockedReason, useFamilyLedger } from './useFamilyLedger'
+
+const group = { id: 1, name: '咱家', type: 'family' as const, tier: 'family' as const }
+const row = (user_id: number, more: Partial<FamilyMemberRow> = {}): FamilyMemberRow => ({
+  user_id,
+  detail_visible: 1,
+  status: 'ok',
+  ...more,
+})
+
+let ledger: ReturnType<typeof useFamilyLedger>
+beforeEach(() => {
+  vi.restoreAllMocks()
+  setActivePinia(createPinia())
+  ledger = useFamilyLedger()
+  ledger.selectGroup(group)
+})
+const answerOverview = (answer: FamilyOverview) =>
+  vi.spyOn(familyApi, 'getOverview').mockResolvedValueOnce(answer)
+
+it('reads members in either spelling', () => {
+  expect(normalizeFamilyMember({ user_id: 7, wage_visible: 1 })).toEqual({
+    id: 7,
+    userId: 7,
+    nickname: '成员7',
+    role: 'member',
+    wageVisible: true,
+    expenseVisible: false,
+    detailVisible: false,
+    income: 0,
+    expense: 0,
+    balance: 0,
+    status: 'ok',
+    multiFactoryConflict: false,
+  })
+  const other = normalizeFamilyMember({ userId: 8, user_id: 7, name: '', nickname: '阿秀', wageVisible: 0 })
+  expect(other).toMatchObject({ id: 8, nickname: '阿秀', wageVisible: false })
+})
+
+it.each([
+  ['', '组名不能为空'],
+  ['  ', '组名不能为空'],
+  ['🏠'.repeat(20), ''],
+  ['家'.repeat(21), '组名最多20个字'],
+])('a group named %j', (name, wrong) => expect(checkName(name)).toBe(wrong))
+
+it('leaves a month out of the year until it is settled for everybody', async () => {
+  const months = [
+    { month: 1, status: 'ok', income: '100.10', expense: 0.2 },
+    { month: 2, status: 'ok', income: 50, expense: 0 },
+    { month: 3, status: 'ok', income: 70, expense: 0 },
+  ]
+  const other = [months[0]!, { month: 2, status: 'pending_multi_factory', income: 9000, expense: 0 }]
+  answerOverview({ members: [row(7, { months }), row(8, { months: other })] })
+  await ledger.loadOverview('year')
+  expect(ledger.yearMonths.slice(0, 3)).toMatchObject([
+    { income: 200.2, expense: 0.4, pending: false },
+    { income: 50, pending: true },
+    { income: 70, pending: true },
+  ])
+  expect(ledger.yearTotals).toEqual({ income: 200.2, expense: 0.4, balance: 199.8 })
+})
+
+it('shares a journey’s expenses among all, also those whose month doesn’t count yet', async () => {
+  const members = [
+    row(7, { expense: 60 }),
+    row(8, { expense: 30 }),
+    row(9, { expense: 900, status: 'pending_multi_factory' }),
+  ]
+  answerOverview({ group: { ...group, type: 'event' }, members })
+  await ledger.loadOverview()
+  expect(ledger.monthTotals).toMatchObject({ expense: 90, skipped: 1 })
+  expect(ledger.eventSplit).toEqual({ members: 3, expense: 90, average: 30 })
+  expect(lockedReason(ledger.members[2])).toBe('该成员本月多厂待确认，暂不计入')
+})
+
+it('shows no sums of a year as those of a month, however late they come', async () => {
+  let answerYear: (answer: FamilyOverview) => void = () => {}
+  vi.spyOn(familyApi, 'getOverview').mockReturnValueOnce(new Promise((resolve) => (answerYear = resolve)))
+  const late = ledger.loadOverview('year')
+  ledger.drillMonth(3)
+  answerOverview({ members: [row(7, { income: 100 })] })
+  await ledger.loadOverview('month')
+  answerYear({ members: [row(7, { income: 1200, months: [] })] })
+  await late
+  expect(ledger.monthTotals.income).toBe(100)
+
+  // Who is in the group is told without figures: those of the month stay.
+  vi.spyOn(familyApi, 'getMembers').mockResolvedValue({ members: [{ user_id: 7, detail_visible: 0 }] })
+  await ledger.loadMembers()
+  expect(ledger.members[0]).toMatchObject({ income: 100, detailVisible: false })
+})
+
+it('never shows one member’s days under another’s name', async () => {
+  answerOverview({ members: [row(7), row(8)] })
+  await ledger.loadOverview()
+  const answers: ((day: FamilyDaily) => void)[] = []
+  vi.spyOn(familyApi, 'getMemberDaily').mockImplementation(
+    () => new Promise((resolve) => answers.push(resolve)),
+  )
+  ledger.selectedYear = 2026
+  ledger.drillMonth(2)
+  ledger.drillMember(7)
+  void ledger.loadDays()
+  ledger.drillMember(8)
+  for (const answer of answers) answer({ wageRows: [{ id: 1, note: '轴套 20件', amount: 88 }] })
+  await new Promise((resolve) => setTimeout(resolve))
+  expect(ledger.dailyDates).toEqual([])
+
+  const asked = answers.length
+  void ledger.loadDays()
+  await vi.waitFor(() => expect(answers.length).toBeGreaterThan(asked))
+  answers[asked]!({
+    wageRows: [{ id: 1, note: '', quantity: 20, amount: '50.5' }],
+    bookRows: [{ id: 2, type: 'expense', note: '买菜', amount: 20 }],
+  })
+  await vi.waitFor(() => expect(ledger.dailyDates).toEqual(['2026-02-01']))
+  ledger.drillDay('2026-02-01')
+  expect(ledger.visibleDaily).toMatchObject([
+    { id: 'w-1', kind: 'wage', title: '记工#1 20件', amount: 50.5 },
+    { id: 'b-2', kind: 'expense', title: '买菜', amount: -20 },
+  ])
+  expect(ledger.dayTotals).toEqual({ income: 50.5, expense: 20, balance: 30.5 })
+  ledger.selectGroup({ ...group, type: 'event' })
+  expect(ledger.visibleDaily).toHaveLength(1)
+})

@@ -1,0 +1,231 @@
+import { defineStore } from 'pinia'
+import { computed, ref, shallowRef } from 'vue'
+import { familyApi } from '@/core/api/family'
+import { dayAfter, monthOf, todayIsoDate, yearAndMonth } from '@/core/format/dates'
+import { formatNumberGrouped, formatYuanText } from '@/core/format/money'
+import type { FamilyGroup, FamilyOverview } from '@/core/model/family'
+import { idOf, useUserStore } from '@/core/stores/user'
+import {
+  buildYearMonths,
+  dayRows,
+  type FamilyDayRow,
+  type FamilyMember,
+  type FamilyYearMonth,
+  normalizeFamilyMember,
+  sumOf,
+  unwrapFamilyResponse,
+  updateMembers,
+} from './familyRows'
+
+/** So many days of a member are asked for at a time. */
+const DAYS_AT_ONCE = 4
+
+const noGroup = (): FamilyGroup => ({ id: undefined, name: '', type: 'family', tier: '' })
+
+export const canViewDetail = (member?: FamilyMember) => Boolean(member?.detailVisible)
+
+/** Why somebody's days can't be opened. */
+export function lockedReason(member?: FamilyMember): string {
+  if (member?.multiFactoryConflict) return '该成员本月多厂待确认，暂不计入'
+  return !member || member.detailVisible ? '' : '该成员仅开放汇总，明细未放开'
+}
+
+/**
+ * The group's ledger as far as it has been opened: the year, one of its months, a member in it, one of his days. Whoever
+ * comes back to the page goes on where he was. All figures come from the service; nobody changes them here.
+ */
+export const useFamilyLedger = defineStore('familyLedger', () => {
+  const group = ref(noGroup())
+  const myGroups = shallowRef<Required<FamilyGroup>[]>([])
+  const members = ref<FamilyMember[]>([])
+  const yearMonths = shallowRef<FamilyYearMonth[]>([])
+  /** The selected member's days. */
+  const dailyMap = ref<Record<string, FamilyDayRow[]>>({})
+  const level = ref<'year' | 'month' | 'member' | 'day'>('year')
+  const { year, month } = yearAndMonth(monthOf())
+  const selectedYear = ref(year)
+  const selectedMonth = ref(month)
+  const selectedMemberId = ref('')
+  const selectedDate = ref('')
+  const maskAmounts = ref(false)
+
+  const isEventGroup = computed(() => group.value.type === 'event')
+  const yearTotals = computed(() => sumOf(yearMonths.value.filter(({ pending }) => !pending)))
+  const memberRows = computed(() =>
+    members.value.map((member) => ({
+      ...member,
+      balance: sumOf([member]).balance,
+      locked: !member.detailVisible,
+      excluded: member.multiFactoryConflict,
+    })),
+  )
+  const monthTotals = computed(() => {
+    const counted = memberRows.value.filter(({ excluded }) => !excluded)
+    return { ...sumOf(counted), skipped: memberRows.value.length - counted.length }
+  })
+  /** What each traveller's share would be; they settle it among themselves. */
+  const eventSplit = computed(() => {
+    if (!isEventGroup.value) return undefined
+    const [count, { expense }] = [members.value.length, monthTotals.value]
+    return { members: count, expense, average: count ? expense / count : 0 }
+  })
+  const selectedMember = computed(() => members.value.find(({ id }) => String(id) === selectedMemberId.value))
+  const user = useUserStore()
+  /** The user as a member like the others. */
+  const ownRow = computed(() => members.value.find(({ id }) => String(id) === String(idOf(user.userInfo))))
+  const selectedPeriod = computed(
+    () => `${selectedYear.value}-${String(selectedMonth.value).padStart(2, '0')}`,
+  )
+  const visibleDaily = computed(() => {
+    if (!canViewDetail(selectedMember.value)) return []
+    const rows = dailyMap.value[selectedDate.value] ?? []
+    return rows.filter(({ kind }) => kind !== 'wage' || !isEventGroup.value)
+  })
+  const dayTotals = computed(() =>
+    sumOf(
+      visibleDaily.value.map(({ amount }) => ({
+        income: Math.max(0, amount),
+        expense: Math.max(0, -amount),
+      })),
+    ),
+  )
+  const dailyDates = computed(() =>
+    Object.keys(dailyMap.value)
+      .filter((date) => date.startsWith(selectedPeriod.value) && dailyMap.value[date]!.length)
+      .sort(),
+  )
+  /** An amount in a list, which others may look at over one's shoulder. */
+  const fmt = (amount: number) => (maskAmounts.value ? '***' : formatNumberGrouped(amount))
+  const amountText = (amount: number) => formatYuanText(fmt(amount))
+
+  let newest = 0
+  /** A slow answer about a year must not stand for the month that was opened since. */
+  async function latest<T extends object>(asked: Promise<T>): Promise<Partial<T> | undefined> {
+    const mine = ++newest
+    const answer = unwrapFamilyResponse(await asked)
+    return mine === newest ? answer : undefined
+  }
+
+  function selectGroup(chosen: FamilyGroup) {
+    if (chosen.id !== group.value.id) {
+      newest++
+      members.value = []
+      yearMonths.value = []
+      dailyMap.value = {}
+      level.value = 'year'
+    }
+    const { id, name, type, tier } = chosen
+    group.value = { id, name, type, tier }
+  }
+
+  /** The group that was open stays, as long as one belongs to it. */
+  async function loadMyGroups() {
+    const { groups } = unwrapFamilyResponse(await familyApi.getMyGroups())
+    myGroups.value = Array.isArray(groups) ? groups : []
+    const current = myGroups.value.find(({ id }) => id === group.value.id) ?? myGroups.value[0]
+    selectGroup(current ?? noGroup())
+    return myGroups.value
+  }
+
+  function takeOverview(answer: Partial<FamilyOverview>, isYear: boolean) {
+    if (answer.group) selectGroup(answer.group)
+    if (!Array.isArray(answer.members)) return
+    members.value = answer.members.map(normalizeFamilyMember)
+    if (isYear && Array.isArray(answer.members[0]?.months)) yearMonths.value = buildYearMonths(answer.members)
+  }
+
+  async function loadOverview(scope: 'year' | 'month' = 'month') {
+    const isYear = scope === 'year'
+    const asked = familyApi.getOverview({
+      groupId: group.value.id!,
+      year: selectedYear.value,
+      ...(!isYear && { month: selectedMonth.value }),
+    })
+    const answer = await latest(asked)
+    if (answer) takeOverview(answer, isYear)
+    return answer
+  }
+
+  /** Who is in the group now, and what they open. */
+  async function loadMembers() {
+    const asked = group.value.id
+    const { members: rows } = unwrapFamilyResponse(await familyApi.getMembers(asked!, { quiet: true }))
+    if (asked === group.value.id && Array.isArray(rows)) members.value = updateMembers(members.value, rows)
+    return members.value
+  }
+
+  async function loadDaily(memberId: string, date: string) {
+    const groupId = group.value.id!
+    const answer = unwrapFamilyResponse(
+      await familyApi.getMemberDaily(Number(memberId), { groupId, date }, { quiet: true }),
+    )
+    if (memberId === selectedMemberId.value && groupId === group.value.id)
+      dailyMap.value[date] = dayRows(answer)
+    return answer
+  }
+
+  /** The selected member's days of the selected month, up to today. */
+  async function loadDays() {
+    const [memberId, month] = [selectedMemberId.value, selectedPeriod.value]
+    const days: string[] = []
+    for (let day = `${month}-01`; day.startsWith(month) && day <= todayIsoDate(); day = dayAfter(day))
+      days.push(day)
+    const isWanted = () => memberId === selectedMemberId.value && month === selectedPeriod.value
+    while (days.length && isWanted())
+      await Promise.all(days.splice(0, DAYS_AT_ONCE).map((day) => loadDaily(memberId, day)))
+    return true
+  }
+
+  function drillMonth(month: number) {
+    selectedMonth.value = month
+    level.value = 'month'
+  }
+  function drillMember(id: number | string) {
+    selectedMemberId.value = String(id)
+    dailyMap.value = {}
+    level.value = 'member'
+  }
+  function drillDay(date: string) {
+    selectedDate.value = date
+    level.value = 'day'
+  }
+
+  return {
+    group,
+    myGroups,
+    members,
+    yearMonths,
+    dailyMap,
+    level,
+    selectedYear,
+    selectedMonth,
+    selectedMemberId,
+    selectedDate,
+    selectedPeriod,
+    maskAmounts,
+    isEventGroup,
+    yearTotals,
+    memberRows,
+    monthTotals,
+    eventSplit,
+    selectedMember,
+    ownRow,
+    visibleDaily,
+    dayTotals,
+    dailyDates,
+    fmt,
+    amountText,
+    selectGroup,
+    loadMyGroups,
+    loadOverview,
+    loadMembers,
+    loadDays,
+    drillMonth,
+    backToYear: () => void (level.value = 'year'),
+    drillMember,
+    backToMonth: () => void (level.value = 'month'),
+    drillDay,
+    backToMember: () => void (level.value = 'member'),
+    toggleMask: () => void (maskAmounts.value = !maskAmounts.value),
+  }
+})
