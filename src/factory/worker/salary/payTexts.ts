@@ -38,6 +38,13 @@ export function wageParts({
 export const currentTier = (bindings: TierBinding[], today = todayIsoDate()) =>
   bindings.find(({ expired_at }) => !expired_at || expired_at >= today)
 
+/** What the month couldn't take off any more, and the next one will. */
+export const carriedOver = ({ borrow_carried, overpaid_carried }: MySalarySummary) =>
+  [
+    { name: '借支未扣完，转入下月', yuan: borrow_carried },
+    { name: '多发未扣完，转入下月', yuan: overpaid_carried },
+  ].filter(({ yuan }) => Number(yuan) > 0)
+
 type Fine = NonNullable<MySalarySummary['fine_items']>[number]
 
 export const fineReason = ({ late_minutes, early_minutes }: Fine) =>
