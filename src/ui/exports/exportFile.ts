@@ -2,6 +2,16 @@ import { toast } from '../overlays/toast'
 
 let busy = false
 
+/** Why there is no file, in the words that are shown. */
+export class NoFile extends Error {
+  constructor(
+    message: string,
+    readonly kind: 'fail' | 'info' = 'fail',
+  ) {
+    super(message)
+  }
+}
+
 /**
  * Makes and saves a file for a person, one at a time, and says how that went. `save` answers whether it was really saved:
  * whoever gives up hears nothing, or `givenUp`.
@@ -15,6 +25,7 @@ export async function exportFile(save: () => Promise<boolean>, making: string, d
     else if (givenUp) toast.info(givenUp)
     else toast.clear()
   } catch (failure) {
+    if (failure instanceof NoFile) return toast[failure.kind](failure.message)
     console.warn('导出失败', failure)
     toast.fail('导出失败，请重试')
   } finally {

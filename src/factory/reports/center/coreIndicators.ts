@@ -57,7 +57,7 @@ export function buildCoreIndicators(
   })
   return [
     money('revenue', '当月营收', revenue, 'var(--primary)'),
-    money('net-profit', '净利润', profit, 'var(--success)'),
+    money('net-profit', '净利润', profit, isKnown && read(profit) < 0 ? 'var(--danger)' : 'var(--success)'),
     count('total-staff', '员工人数', total_staff),
     count('total-output', '产量总计', known.total_output ?? known.total_qty, total_output_unit),
     money('labor-cost', '人工成本', cost_labor, 'var(--danger)'),

@@ -41,3 +41,11 @@ export const INDICATOR_TAB_TARGETS: Record<string, ReportTab | undefined> = {
   'total-output': 'production',
   'labor-cost': 'salary',
 }
+
+/** Where people ask how a figure came about. */
+export const REPORT_NOTES: Partial<Record<ReportTab, string>> = {
+  salary:
+    '这些数怎么算的：工资 = 计件/固定 + 其他收入 − 扣款。其他收入（加班等）发了就会进本页待发放；正式进工资单需在工资中心「生成工资」。',
+  finance: '这些数怎么算的：应收=客户欠款总额，应付=供应商欠款总额，净现金流=收入-支出',
+  profit: '这些数怎么算的：利润 = 营收 − 物料 − 人工成本（工资单 + 未并入工资单的其他收入）− 其他费用',
+}

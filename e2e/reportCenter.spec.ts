@@ -1,0 +1,84 @@
+import { expect, it } from 'vitest'
+import { button, people, useApp } from './support'
+
+const app = useApp()
+const today = () => new Date().toLocaleDateString('sv')
+const yuan = (amount: number) =>
+  Math.abs(amount).toLocaleString('zh-CN', { minimumFractionDigits: 2, maximumFractionDigits: 2 })
+
+interface Profit {
+  revenue: number
+  netProfit: number
+}
+const profit = () => app.ask<Profit>(people.boss, `/reports-v2/profit/statement?month=${today().slice(0, 7)}`)
+
+it('finds what was sold and sent back today in the day, its documents, the month and the file', async () => {
+  const before = await profit()
+  const goods = { product_name: '旧货架', quantity: 3, unit_price: 33.335 }
+  const { id } = await app.ask<{ id: number }>(people.boss, '/factory/sales', goods)
+  await app.ask(people.boss, `/factory/sales/${id}/return`, { return_qty: 1, reason: '客户拒收' })
+  const after = await profit()
+  expect(after.netProfit).toBeCloseTo(before.netProfit + 66.67, 6)
+
+  const page = await app.open('/factory/reports', { as: people.boss })
+  await page.getByRole('tab', { name: '销售' }).click()
+  const report = page.getByRole('region', { name: '销售报表' })
+  await report.getByText(yuan(after.revenue)).first().waitFor()
+  const day = `${Number(today().slice(5, 7))}月${Number(today().slice(8))}日`
+  await report.getByRole('button', { name: new RegExp(`^${day}`) }).click()
+  const documents = report.getByRole('region', { name: `${today()} 单据明细` })
+  await documents.getByText('旧货架').waitFor()
+  await documents.getByText('66.67').waitFor()
+
+  await button(page, '导出').click()
+  const file = page.waitForEvent('download')
+  await button(page, /^导出 Excel/).click()
+  expect((await file).suggestedFilename()).toBe(`Kelvra_销售报表_${today().slice(0, 7)}.xlsx`)
+  await page.getByText('导出成功').waitFor()
+
+  await page.getByRole('tab', { name: '利润' }).click()
+  await page.getByText(yuan(after.netProfit)).waitFor()
+  // A key figure leads to its report, and "back" leaves the page from there.
+  await button(page, '查看当月营收').click()
+  await documents.waitFor()
+  expect(new URL(page.url()).searchParams.get('tab')).toBe('sales')
+})
+
+it('a group of the menu opens on its first report, a failed one can be had again, and no late answer shows', async () => {
+  const page = await app.open('/factory/reports?group=finance', { as: people.finance, width: 1280 })
+  const tabs = page.getByRole('tablist', { name: '报表分类选项卡' }).getByRole('tab')
+  await tabs.first().waitFor()
+  expect(await tabs.allInnerTexts()).toEqual(['利润', '财务', '库存'])
+  await page.route('**/finance/ar-aging*', (route) => route.abort(), { times: 1 })
+  await page.getByRole('tab', { name: '财务' }).click()
+  await page.getByText('应收账款加载失败').waitFor()
+  await button(page, '重试').click()
+  await page.getByText('应收总额').waitFor()
+
+  // The answer for the month before comes after that for this one.
+  let late = () => {}
+  await page.route(
+    '**/profit/statement*',
+    async (route) => {
+      await new Promise<void>((resolve) => (late = resolve))
+      await route.continue()
+    },
+    { times: 1 },
+  )
+  await page.getByRole('tab', { name: '利润' }).click()
+  await button(page, '上月').click()
+  await button(page, '本月').click()
+  const { netProfit } = await profit()
+  await page.getByText(yuan(netProfit)).waitFor()
+  const arrived = page.waitForResponse('**/profit/statement*')
+  late()
+  await arrived
+  expect(await page.getByText(yuan(netProfit)).count()).toBe(1)
+})
+
+it('shows a director all reports, and no way to take them along', async () => {
+  const page = await app.open('/factory/reports?group=nothing', { as: people.director })
+  await page.getByRole('region', { name: '生产报表' }).waitFor()
+  expect(await page.getByRole('tab', { name: /^(产量|工资|销售|采购|利润|财务|库存|品质)$/ }).count()).toBe(8)
+  expect(await button(page, '导出').count()).toBe(0)
+})

@@ -1,0 +1,55 @@
+import { describe, expect, it } from 'vitest'
+import { exportCellValue, exportHeaderLabel } from './exportWords'
+import { buildReportTable } from './reportTable'
+
+const table = (headers: string[], rows: Record<string, unknown>[], type = 'production') =>
+  buildReportTable({ type, headers, rows, month: '2024-05', factoryName: '' })
+
+describe('a report as a table', () => {
+  it('has its figures as numbers, and below them what they come to', () => {
+    const rows = [
+      { work_date: '2024-05-01', quantity: 3, amount: 10.005 },
+      { work_date: '2024-05-02', quantity: 'x', amount: 5 },
+    ]
+    const made = table(['work_date', 'quantity', 'amount'], rows)
+    expect(made).toMatchObject({ numericCols: [1, 2], totalRowIndex: 3, title: 'Kelvra · 产量报表' })
+    expect(made.table).toEqual([
+      ['日期', '数量', '金额(元)'],
+      ['2024-05-01', 3, 10.005],
+      ['2024-05-02', '', 5],
+      ['合计', 3, 15.01],
+    ])
+  })
+
+  it('sums no prices, no rates, and no pieces with kilograms', () => {
+    const rows = [
+      { item: '钢板', quantity: 10, unit: '千克', unit_price: 5, pass_rate: 98.5 },
+      { item: '铆钉', quantity: 20, unit: '个', unit_price: 1, pass_rate: 97.25 },
+    ]
+    const headers = ['item', 'quantity', 'unit', 'unit_price', 'pass_rate']
+    expect(table(headers, rows).table.at(-1)).toEqual(['合计', '', '', '', ''])
+    expect(table(headers, rows.slice(0, 1)).table.at(-1)).toEqual(['合计', 10, '', '', ''])
+  })
+
+  it('has no sum without rows or figures, and a name in any case', () => {
+    expect(table(['quantity'], []).totalRowIndex).toBe(-1)
+    expect(table(['name'], [{ name: '甲' }]).totalRowIndex).toBe(-1)
+    expect(table(['name'], [], 'constructor').filename).toBe('Kelvra_报表_2024-05')
+  })
+
+  it.each([
+    ['status', 'paid', '已发放'],
+    ['payment_status', 'paid', '已结清'],
+    ['status', 'constructor', 'constructor'],
+    ['quantity', '12.5', 12.5],
+    ['quantity', 'viel', ''],
+    ['quantity', null, ''],
+    ['quantity', 0, 0],
+    ['description', null, ''],
+  ])('shows %s %s as %s', (column, value, shown) => {
+    expect(exportCellValue(column, value)).toBe(shown)
+  })
+  it('heads a column that it does not know with its field', () => {
+    expect([exportHeaderLabel('batch_no'), exportHeaderLabel('toString')]).toEqual(['批次号', 'toString'])
+  })
+})

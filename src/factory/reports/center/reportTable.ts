@@ -1,0 +1,73 @@
+import { formatDateTime } from '@/core/format/dates'
+import { wholeFen } from '@/core/format/typedNumber'
+import type { ReportExportData } from '@/core/model/reports'
+import { addStyledSheet, createWorkbook, saveWorkbook } from '@/ui/exports/workbook'
+import {
+  exportCellValue,
+  exportHeaderLabel,
+  MONEY_COLUMNS,
+  NUMERIC_COLUMNS,
+  PERCENT_COLUMNS,
+  REPORT_TYPE_LABELS,
+} from './exportWords'
+
+export interface ReportExport extends ReportExportData {
+  type: string
+  /** "YYYY-MM", or empty for all. */
+  month: string
+  factoryName: string
+}
+
+/** Their sum would say nothing. */
+const WITHOUT_SUM = ['unit_price', 'pass_rate']
+
+/** What a column comes to; pieces and kilograms come to nothing together. */
+function sumOf(column: string, rows: ReportExportData['rows']) {
+  if (WITHOUT_SUM.includes(column)) return ''
+  if (column === 'quantity' && new Set(rows.map(({ unit }) => unit)).size > 1) return ''
+  const total = rows.reduce((sum, row) => sum + (Number(row[column]) || 0), 0)
+  return wholeFen(total * 100) / 100
+}
+
+/** A report as a sheet of paper or a workbook has it: title, table and what its columns come to. */
+export function buildReportTable({ type, headers, rows = [], month, factoryName }: ReportExport) {
+  const label = (Object.hasOwn(REPORT_TYPE_LABELS, type) && REPORT_TYPE_LABELS[type]) || '报表'
+  const numericCols = headers.flatMap((key, place) => (NUMERIC_COLUMNS.includes(key) ? [place] : []))
+  const hasTotal = rows.length > 0 && numericCols.length > 0
+  const total = headers.map((key, place) =>
+    place === 0 ? '合计' : numericCols.includes(place) ? sumOf(key, rows) : '',
+  )
+  return {
+    label,
+    title: `${factoryName || 'Kelvra'} · ${label}`,
+    meta: [`统计周期：${month || '全部'}`, `生成时间：${formatDateTime(new Date())}`],
+    table: [
+      headers.map(exportHeaderLabel),
+      ...rows.map((row) => headers.map((key) => exportCellValue(key, row[key]))),
+      ...(hasTotal ? [total] : []),
+    ],
+    numericCols,
+    totalRowIndex: hasTotal ? rows.length + 1 : -1,
+    filename: `Kelvra_${label}_${month || '全部'}`,
+  }
+}
+
+const formatOf = (key: string) =>
+  MONEY_COLUMNS.includes(key) ? '#,##0.00' : PERCENT_COLUMNS.includes(key) ? '0.00"%"' : '#,##0.##'
+const LONG_TEXTS = ['description', 'next_action', 'title']
+
+/** Saves the report as a workbook; false when the person cancelled. */
+export function exportReportExcel(report: ReportExport) {
+  const { label, title, meta, table, numericCols, totalRowIndex, filename } = buildReportTable(report)
+  const { headers } = report
+  const workbook = createWorkbook()
+  addStyledSheet(workbook, label, table, {
+    title,
+    meta,
+    widths: headers.map((key) => (LONG_TEXTS.includes(key) ? 30 : 16)),
+    numFmt: Object.fromEntries(numericCols.map((place) => [place, formatOf(headers[place]!)])),
+    boldRows: totalRowIndex > 0 ? [totalRowIndex] : [],
+    freezeHeader: true,
+  })
+  return saveWorkbook(workbook, `${filename}.xlsx`)
+}

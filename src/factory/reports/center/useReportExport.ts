@@ -1,0 +1,44 @@
+import { ref } from 'vue'
+import type { ApiEnvelope } from '@/core/http/errors'
+import { download } from '@/core/http/download'
+import type { ReportExportData } from '@/core/model/reports'
+import { exportFile, NoFile } from '@/ui/exports/exportFile'
+import { buildReportTable, exportReportExcel } from './reportTable'
+
+const rowsOf = <T>(value: unknown) => (Array.isArray(value) ? (value as T[]) : [])
+
+/** The plain values of a report, of which the file is made here. */
+async function describe(type: string, month: string): Promise<ReportExportData> {
+  const query = new URLSearchParams({ type, format: 'json', ...(month && { month }) })
+  const answer = await download(`/reports-v2/export?${query.toString()}`)
+  const body = answer && (JSON.parse(await answer.text()) as ApiEnvelope & Partial<ReportExportData>)
+  const isRefused = body?.code !== undefined && ![0, 200].includes(Number(body.code))
+  if (!body || isRefused) throw new NoFile('导出失败，请稍后重试')
+  const { headers, rows } = (body.data as Partial<ReportExportData>) || body
+  if (!rowsOf(headers).length) throw new NoFile('当前周期没有可导出的数据', 'info')
+  return { headers: rowsOf(headers), rows: rowsOf(rows) }
+}
+
+/** Saves a report as a workbook or on A4 pages. */
+export function useReportExport() {
+  /** The report whose file is being made. */
+  const exportingTab = ref<string>()
+
+  async function handleExport(
+    type: string,
+    month: string,
+    { factoryName = '', format = 'excel' }: { factoryName?: string; format?: string } = {},
+  ) {
+    exportingTab.value = type
+    const save = async () => {
+      const report = { ...(await describe(type, month)), type, month, factoryName }
+      if (format !== 'pdf') return exportReportExcel(report)
+      const { exportTablePdf } = await import('@/ui/exports/tablePdf')
+      const table = buildReportTable(report)
+      return exportTablePdf({ ...table, filename: `${table.filename}.pdf` })
+    }
+    await exportFile(save, '正在导出', '导出成功')
+    exportingTab.value = undefined
+  }
+  return { exportingTab, handleExport }
+}
