@@ -27,6 +27,21 @@ it('a factory’s code binds one supplier, once', async () => {
   expect(list[0].factory_name_linked).toBe('宏达五金厂')
 })
 
+it('the boss hands out codes for a day, and takes back those that nobody has used', async () => {
+  const boss = await service.as('13800000002')
+  const path = '/factory/supplier-invite-codes'
+  const make = async () => (await boss('POST', `${path}/generate`, { count: 1 })).data.codes[0].code as string
+  const [used, spare] = [await make(), await make()]
+  const other = await service.as('13800000009')
+  expect((await other('POST', '/independent/supplier/relations/invite', { code: used })).status).toBe(200)
+  expect((await boss('DELETE', `${path}/${used}`)).status).toBe(400)
+  expect((await boss('DELETE', `${path}/${spare}`)).status).toBe(200)
+  const codes = (await boss('GET', path)).data.list.map(({ code }: { code: string }) => code)
+  expect([codes.includes(used), codes.includes(spare)]).toEqual([true, false])
+  const manager = await service.as('13800000004')
+  expect((await manager('POST', `${path}/generate`, {})).status).toBe(403)
+})
+
 it('a delivery is owed to the fen by its customer’s terms, until its money is received once', async () => {
   const before = await sums()
   const terms = { payment_mode: 'credit', payment_days: 15 }

@@ -13,6 +13,7 @@ import { answerDispatch } from './work/dispatch'
 import { answerEquipment } from './work/equipment'
 import { answerEstimates } from './goods/estimate'
 import { answerFinancialStatements } from './office/financialStatements'
+import { answerIncomeSources } from './office/incomeSources'
 import { answerGroups } from './people/groups'
 import { answerLeave } from './people/leave'
 import { answerMembership } from './people/joining'
@@ -89,6 +90,7 @@ export function answerFactory(api: Api) {
     answerPapers,
     answerVouchers,
     answerFinancialStatements,
+    answerIncomeSources,
     answerConsistency,
     answerBossBook,
     answerReports,

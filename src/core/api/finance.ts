@@ -12,6 +12,7 @@ import type {
   Voucher,
   VoucherDraft,
 } from '../model/finance'
+import type { IncomeSourceLine } from '../model/sources'
 import type { Id } from './types'
 
 /** Services name their figures `revenueCents` or `revenue_cents`; the first holds where both are there. */
@@ -67,6 +68,9 @@ export const financeApi = {
 
   getTrialBalance: statement<TrialBalance>('trial-balance'),
   getIncomeStatement: statement<IncomeStatement>('income-statement'),
+  /** The documents behind each line of it. */
+  getIncomeSources: (params: { period: string }) =>
+    http.get<{ lines?: IncomeSourceLine[] }>('/finance/reports/income-statement/sources', { params }),
   getBalanceSheet: statement<BalanceSheet>('balance-sheet'),
   getCashFlow: statement<CashFlowStatement>('cash-flow'),
   getReconciliation: async (kind: 'receivable' | 'payable', params?: object) =>

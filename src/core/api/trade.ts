@@ -8,6 +8,7 @@ import type {
   TradeDebt,
   TradePartner,
 } from '../model/trade'
+import type { TradeSources } from '../model/sources'
 import type { Id } from './types'
 
 /** Customers, and what they owe for sales. */
@@ -25,6 +26,7 @@ export const customerApi = {
     http.get<ListReply<TradeDebt>>('/factory/sales-receivables/overdue', { params: query }),
   receipts: ({ receivable_id }: { receivable_id: Id }) =>
     http.get<ListReply<DebtPayment>>(path`/factory/sales-receivables/${receivable_id}/receipts`),
+  receivableSources: (id: Id) => http.get<TradeSources>(path`/factory/sales-receivables/${id}/sources`),
   receive: (id: Id, body: object, options?: WriteOptions) =>
     outbox.post(
       'arap.sales-receivables.receive',
@@ -49,6 +51,7 @@ export const supplierApi = {
     http.get<ListReply<TradeDebt>>('/factory/purchase-payables/overdue', { params: query }),
   payments: ({ payable_id }: { payable_id: Id }) =>
     http.get<ListReply<DebtPayment>>(path`/factory/purchase-payables/${payable_id}/payments`),
+  payableSources: (id: Id) => http.get<TradeSources>(path`/factory/purchase-payables/${id}/sources`),
   pay: (id: Id, body: object, options?: WriteOptions) =>
     outbox.post('arap.purchase-payables.pay', path`/factory/purchase-payables/${id}/pay`, body, options),
 }

@@ -25,6 +25,15 @@ export interface FactoryInviteCode {
   expiresAt?: string
 }
 
+/** Binds the supplier who types it in to the factory, once. */
+export interface SupplierInviteCode {
+  id: number
+  code: string
+  expires_at?: string
+  used_by?: number | string | null
+  used_at?: string | null
+}
+
 export interface JoinedFactory {
   factory_id: number
   factory_name: string

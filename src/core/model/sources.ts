@@ -13,3 +13,31 @@ export interface ResultSource {
   /** The page that shows it, with its query. */
   route?: string
 }
+
+/** How a line of a statement is tied to its documents. */
+export type SourceBasis = 'voucher' | 'business' | 'none' | 'mixed'
+
+export interface IncomeSourceLine {
+  key: string
+  label?: string
+  source_basis?: SourceBasis
+  sources?: ResultSource[] | null
+}
+
+/** The sale or purchase behind something owed. */
+interface TradeDocumentSummary {
+  id: number
+  trade_no?: string
+  party_name?: string | null
+  total_amount_cents?: AmountCents
+  received_amount_cents?: AmountCents
+  paid_amount_cents?: AmountCents
+  unpaid_amount_cents?: AmountCents
+  status?: string
+}
+
+export interface TradeSources {
+  receivable?: TradeDocumentSummary
+  payable?: TradeDocumentSummary
+  sources?: ResultSource[]
+}

@@ -85,6 +85,7 @@ export interface TradePartner extends PartnerTerms {
 /** What one sale or purchase leaves to be paid: by a customer, or to a supplier. */
 export interface TradeDebt {
   id: number
+  trade_no?: string | null
   customer_name?: string | null
   supplier_name?: string | null
   product_name?: string

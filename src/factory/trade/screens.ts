@@ -1,4 +1,4 @@
-import { coming, type Screens } from '@/shell/routing/screen'
+import type { Screens } from '@/shell/routing/screen'
 
 export default {
   BossPurchases: () => import('@/factory/trade/purchases/BossPurchases.vue'),
@@ -6,11 +6,11 @@ export default {
   FinanceHome: () => import('@/factory/trade/finance/FinanceHome.vue'),
   FinanceReports: () => import('@/factory/trade/statements/FinanceReports.vue'),
   FinanceVouchers: () => import('@/factory/trade/vouchers/FinanceVouchers.vue'),
-  BossFinance: coming,
+  BossFinance: () => import('@/factory/trade/boss-finance/BossFinance.vue'),
   AccountPeriod: () => import('@/factory/trade/account-period/AccountPeriod.vue'),
   SettlementReminders: () => import('@/factory/trade/settlement-reminders/SettlementReminders.vue'),
   Suppliers: () => import('@/factory/trade/suppliers/Suppliers.vue'),
-  SupplierInviteCodes: coming,
+  SupplierInviteCodes: () => import('@/factory/trade/supplier-invite-codes/SupplierInviteCodes.vue'),
   FactoryCustomers: () => import('@/factory/trade/customers/Customers.vue'),
   Reconcile: () => import('@/factory/trade/reconcile/Reconcile.vue'),
 } satisfies Screens

@@ -12,6 +12,17 @@ async function tryAccounts() {
   const boss = await service.as('13800000002')
   const get = async (path: string) => (await boss('GET', path)).data
   const report = (name: string) => get(`${finance}/reports/${name}?period=${period}`)
+  /** A month's income statement, which is what the documents behind it come to. */
+  const income = async (month = period) => {
+    const statement = await get(`${finance}/reports/income-statement?period=${month}`)
+    const { lines } = await get(`/finance/reports/income-statement/sources?period=${month}`)
+    const [revenue, cost, labor, expense] = (lines as { sources: Fields[] }[]).map(({ sources }) =>
+      sum(sources, ({ amount_cents }) => Number(amount_cents)),
+    ) as [number, number, number, number]
+    const { revenueCents, cogsCents, periodExpenseCents } = statement
+    expect([revenue, cost + labor, expense]).toEqual([revenueCents, cogsCents, periodExpenseCents])
+    return { ...statement, labor }
+  }
   const accounts = (await get(`${finance}/accounts`)) as Fields[]
   const idOf = (code: string) => accounts.find((account) => account.code === code)!.id
   const draft = (debit: string, credit: string, cents: unknown, fields: Fields = {}) => ({
@@ -23,7 +34,7 @@ async function tryAccounts() {
     ],
     ...fields,
   })
-  return { ...service, boss, get, report, draft }
+  return { ...service, boss, get, report, income, draft }
 }
 
 /** The same "random" numbers in each run. */
@@ -98,15 +109,15 @@ it('the balance sheet balances after 1,000 random documents, and the accounts ag
 }, 120_000)
 
 it('a credit sale, its two equal returns and two receipts are in the accounts to the fen after each', async () => {
-  const { boss, get, report, close } = await tryAccounts()
+  const { boss, get, report, income, close } = await tryAccounts()
   const look = async () => {
-    const [income, flow, debt] = [
-      await report('income-statement'),
+    const [{ revenueCents }, flow, debt] = [
+      await income(),
       await report('cash-flow'),
       await get(`${finance}/reconciliation/receivable`),
     ]
     expect(debt.status).toBe('balanced')
-    return [income.revenueCents, flow.endingCashCents, debt.detailCents] as number[]
+    return [revenueCents, flow.endingCashCents, debt.detailCents] as number[]
   }
   const before = await look()
   const moved = async () => (await look()).map((fen, at) => fen - before[at]!)
@@ -131,7 +142,7 @@ it('a credit sale, its two equal returns and two receipts are in the accounts to
 })
 
 it('wages and advances are in the accounts to the fen, whatever becomes of a statement', async () => {
-  const { boss, as, get, report, close } = await tryAccounts()
+  const { boss, as, get, report, income, close } = await tryAccounts()
   const month = addDays(`${period}-01`, -1).slice(0, 7)
   const statements = async (): Promise<Fields[]> =>
     (await get(`/factory/salaries?month=${month}&pageSize=100`)).list
@@ -139,8 +150,7 @@ it('wages and advances are in the accounts to the fen, whatever becomes of a sta
     for (const kind of ['wages', 'advances'])
       expect((await get(`${finance}/reconciliation/${kind}`)).status).toBe('balanced')
     expect((await report('balance-sheet')).balanced).toBe(true)
-    const { cogsCents } = await get(`${finance}/reports/income-statement?period=${month}`)
-    return [cogsCents, (await report('cash-flow')).endingCashCents] as number[]
+    return [(await income(month)).labor, (await report('cash-flow')).endingCashCents] as number[]
   }
   const before = await look()
   const moved = async () => (await look()).map((fen, at) => fen - before[at]!)
@@ -155,8 +165,8 @@ it('wages and advances are in the accounts to the fen, whatever becomes of a sta
   await lock('unlock')
   expect(await moved()).toEqual([0, 0])
   const [year, number] = month.split('-').map(Number)
-  const income = { user_ids: [own.user_id], year, month: number, amount: 100.01, description: '加班' }
-  await boss('POST', '/salary/other-income/batch', income)
+  const extra = { user_ids: [own.user_id], year, month: number, amount: 100.01, description: '加班' }
+  await boss('POST', '/salary/other-income/batch', extra)
   await lock('lock')
   expect(await moved()).toEqual([costOf([own]) + 10_001, 0])
 

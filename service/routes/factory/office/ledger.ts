@@ -39,7 +39,8 @@ export interface Voucher {
   description: string
   reason?: string
   lines: VoucherLine[]
-  /** Of the sale, purchase, return, receipt or payment that it was written for. */
+  /** What it was written for, and which one, unless it was several. */
+  document?: Document | null
   document_id: number | null
 }
 
@@ -134,12 +135,13 @@ export function writeVoucher(books: Books, voucher: NewVoucher) {
 }
 
 /** What was posted stays; an entry of today takes it back. */
-export const writeCounterEntry = (books: Books, { voucher_no, lines }: Voucher, day = today()) =>
+export const writeCounterEntry = (books: Books, { voucher_no, lines, document }: Voucher, day = today()) =>
   writeVoucher(books, {
     business_date: day,
     description: `冲正 ${voucher_no}`,
     lines: lines.map(({ account_id, debit, credit }) => ({ account_id, debit: credit, credit: debit })),
     status: 'posted',
+    document: document ?? null,
   })
 
 /** A month that is closed takes no more wages, but they are owed nevertheless: today's month takes them. */
@@ -167,6 +169,7 @@ function bookkeeper(books: Books) {
       description: description ?? (title && title !== noun ? `${noun} ${title}` : noun),
       lines,
       status: 'posted',
+      document: kind,
       document_id: rows.length === 1 ? rows[0]!.id : null,
     })
   }

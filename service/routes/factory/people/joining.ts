@@ -3,7 +3,7 @@ import type { Api, Ask } from '../../../api'
 import { minutesFromNow, now } from '../../../clock'
 import type { Database } from '../../../database'
 import { number, text } from '../../../fields'
-import { featureDisabled, refuse } from '../../../refusal'
+import { refuse } from '../../../refusal'
 import { endMembership, enterFactory, memberOf } from './members'
 import { presetRoles } from './rights'
 import { ownRows } from '../base/shared'
@@ -18,7 +18,7 @@ declare module '../../../database' {
 const CODE_DAYS = 7
 
 /** Letters and digits that nobody mixes up when reading them aloud. */
-function codeToRead() {
+export function codeToRead() {
   const signs = 'ABCDEFGHJKMNPQRSTUVWXYZ23456789'
   return Array.from(randomBytes(6), (byte) => signs[byte % signs.length]).join('')
 }
@@ -101,9 +101,4 @@ export function answerMembership(api: Api) {
     endMembership(ask, memberOf(ask, ask.user.id))
     return { left: true }
   })
-
-  const suppliersOff = () => featureDisabled('supplier_invite_codes')
-  api.get('/factory/supplier-invite-codes', suppliersOff)
-  api.post('/factory/supplier-invite-codes/generate', suppliersOff)
-  api.delete('/factory/supplier-invite-codes/:code', suppliersOff)
 }

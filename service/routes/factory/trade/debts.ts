@@ -87,14 +87,14 @@ export function noteSettled(books: Books, side: Side, id: number) {
 function sourcesOf(books: Books, side: Side, trade: Row<Trade>) {
   const { party, date, paid, owed } = SIDES[side]
   const debt: Fields = debtsOf(books, side, [trade])[0]!
-  const route = `/factory/${side}s`
   const source = (source_type: string, row: Row, label: string, day: unknown, amount: unknown) => ({
     source_type,
     source_id: row.id,
     label,
     date: day,
     amount_cents: fenOf(amount),
-    route,
+    voucher_no: ownRows(books, 'voucher', { document_id: row.id })[0]?.voucher_no,
+    route: `/factory/${side}s`,
   })
   const of = { trade_id: trade.id }
   const returns = side === 'sale' ? ownRows(books, 'sale_return', of) : []

@@ -14,6 +14,7 @@ import { answerAccountPeriods } from './accountPeriods'
 import { findCompanies } from './companies'
 import { answerDebts, noteSettled, openDebts, reminders, unpaidFen } from './debts'
 import { exportSales } from './salesExport'
+import { answerSupplierInvites } from './supplierInvites'
 import { dueDate, ownTrade, settlementLabel, showTrade, type Side, SIDES, termsAsked, valueOf } from './sides'
 
 function newTrade(ask: Ask, side: Side, item?: Row<Material>) {
@@ -199,6 +200,7 @@ export function answerTrade(api: Api) {
   answerDebts(api, 'purchase', '/factory/purchase-payables', 'pay')
   api.get('/factory/settlement-reminders', reminders)
   answerAccountPeriods(api)
+  answerSupplierInvites(api)
 
   const party = (kind: 'customer' | 'supplier', side: Side, demand: string) =>
     resource(api, `/factory/${kind}s`, kind, {

@@ -2,7 +2,12 @@ import { httpClient as http, path, type WriteOptions } from '@/core/http/client'
 import { cachedRead } from '@/core/http/getCache'
 import type { ListReply } from '@/core/http/readList'
 import * as mirror from '@/core/mirror/localReads'
-import type { FactoryInviteCode, JoinedFactory, PayEquityGroup } from '@/core/model/factory'
+import type {
+  FactoryInviteCode,
+  SupplierInviteCode,
+  JoinedFactory,
+  PayEquityGroup,
+} from '@/core/model/factory'
 import type {
   EffectivePack,
   ExitRecord,
@@ -41,16 +46,16 @@ export const peopleApi = {
     const { code = '', expiresAt = '' } = answer?.codes?.[0] ?? {}
     return { code, expires_at: expiresAt }
   },
-  supplierInviteCodes: () => http.get<{ list: FactoryInviteCode[] }>('/factory/supplier-invite-codes'),
+  supplierInviteCodes: () => http.get<{ list?: SupplierInviteCode[] }>('/factory/supplier-invite-codes'),
   generateSupplierInviteCode: (body: Body, options?: WriteOptions) =>
-    outbox.post<{ codes: FactoryInviteCode[] }>(
+    outbox.post<{ codes?: Pick<SupplierInviteCode, 'code'>[] }>(
       'invite.supplier-generate',
       '/factory/supplier-invite-codes/generate',
       body,
       options,
     ),
-  deleteSupplierInviteCode: (id: Id, options?: WriteOptions) =>
-    outbox.delete('invite.supplier-delete', path`/factory/supplier-invite-codes/${id}`, undefined, options),
+  deleteSupplierInviteCode: (code: string, options?: WriteOptions) =>
+    outbox.delete('invite.supplier-delete', path`/factory/supplier-invite-codes/${code}`, undefined, options),
 
   // Staff, organisation, permissions and role packs
   staff: (query: Query = {}, options?: ReadOptions) =>
