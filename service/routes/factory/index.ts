@@ -28,6 +28,7 @@ import { answerWorkReports } from './people/workReports'
 import { answerPapers } from './office/papers'
 import { answerPay } from './pay/pay'
 import { answerPayEquity } from './pay/payEquity'
+import { answerProductionChain } from './goods/productionChain'
 import { answerProducts } from './goods/products'
 import { answerScrap } from './stock/scrap'
 import { answerProgress } from './work/progress'
@@ -82,6 +83,7 @@ export function answerFactory(api: Api) {
     answerTickets,
     answerQuality,
     answerProgress,
+    answerProductionChain,
     answerScrap,
     answerEquipment,
     answerContracts,

@@ -4,7 +4,7 @@ export default {
   BossWarehouse: () => import('./warehouse/BossWarehouse.vue'),
   ToolLending: () => import('./tool-lending/ToolLending.vue'),
   InventoryManage: () => import('./inventory/InventoryManage.vue'),
-  ProductionCard: coming,
+  ProductionCard: () => import('./production-card/ProductionCard.vue'),
   QualityManage: () => import('./quality/QualityManage.vue'),
   QualityDashboard: () => import('./quality-dashboard/QualityDashboard.vue'),
   SupplyChainTrace: coming,

@@ -1,0 +1,42 @@
+import { expect, it } from 'vitest'
+import { button, people, useApp } from './support'
+
+const app = useApp()
+
+it('a boss learns what keeps him from making something new, buys the very material, and goes on from there', async () => {
+  const add = async (path: string, fields: object) =>
+    (await app.ask<{ id: number }>(people.boss, path, fields)).id
+  await add('/factory/materials', { name: '铜棒', unit: '千克', spec: 'φ8' })
+  const material_id = await add('/factory/materials', { name: '铜棒', unit: '千克', spec: 'φ12' })
+  const product = await add('/factory/product-wizard', {
+    name: '铜把手',
+    unit: '个',
+    unit_price: 1.2,
+    bom_items: [{ material_id, quantity: 0.2, unit: '千克' }],
+  })
+
+  const page = await app.open(`/factory/production-card?product_id=${product}`, { as: people.boss })
+  await page.getByRole('heading', { name: '生产卡 · 铜把手' }).waitFor()
+  await button(page, '下一步：原料库存：「铜棒」没有库存').click()
+  const sheet = page.getByRole('dialog', { name: '录入采购' })
+  await sheet.getByText('φ12').first().waitFor()
+  await button(page, /^供货商/).click()
+  await button(page, '鑫源钢材').click()
+  await sheet.getByLabel('数量').fill('30')
+  await sheet.getByLabel('单价').fill('62')
+  await sheet.getByText('现款').click()
+  await button(page, '确认录入').click()
+  await page.getByText('录入成功').waitFor()
+  await sheet.waitFor({ state: 'detached' })
+
+  await page.goBack()
+  await button(page, '下一步：报工：还没有人报过这个产品').waitFor()
+  await button(page, /^产品：/).click()
+  await button(page, '加厚角码 30×30（个）').click()
+  await page.getByText('全链已打通').waitFor()
+  const { list } = await app.ask<{ list: { material_id: number; quantity: number }[] }>(
+    people.boss,
+    '/factory/inventory?keyword=铜棒',
+  )
+  expect(list.map((row) => [row.material_id, row.quantity])).toEqual([[material_id, 30]])
+})
