@@ -4,7 +4,7 @@ import { monthOf } from '../src/core/format/dates'
 import { yuanText } from '../src/core/format/money'
 import type { BookkeepingCategory, BookkeepingMonth } from '../src/core/model/bookkeeping'
 import type { AnnualIncome } from '../src/core/model/independentReports'
-import { button, people, useApp } from './support'
+import { button, KEPT, loseAnswer, people, useApp } from './support'
 
 const app = useApp()
 
@@ -112,4 +112,32 @@ it('five expenses, one of them without a connection, add up in ledger, bill and 
     .getByText(yuanText(yearBefore + 49.7))
     .first()
     .waitFor()
+})
+
+it('an expense whose answer got lost stands there once; a refused one stays in sight until somebody sees to it', async () => {
+  const page = await app.open('/bookkeeping?write=1', { as: people.worker })
+  const sheet = page.getByRole('dialog', { name: '记一笔' })
+  const book = async (amount: string) => {
+    await sheet.getByRole('button', { name: '餐饮', exact: true }).first().click()
+    await sheet.getByLabel('金额 ¥').fill(amount)
+    await sheet.getByRole('button', { name: '确认记支出' }).click()
+  }
+  const kept = page.getByRole('region', { name: '待上传' })
+  await loseAnswer(page, '**/api/bookkeeping/expense')
+  await book('33.21')
+  await page.getByText(KEPT).waitFor()
+  // Whatever the page asks next may bring the entry, long before it is sent again.
+  await button(page, '上一月').click()
+  await button(page, '下一月').click()
+  await page.getByText('-¥33.21元').waitFor()
+  await expect.poll(() => page.getByText('-¥33.21元').count()).toBe(1)
+  expect(await kept.count()).toBe(0)
+
+  await button(page, '记一笔').click()
+  await page.context().setOffline(true)
+  await book('5000000')
+  await kept.getByText('有网络后自动入账').waitFor()
+  await page.context().setOffline(false)
+  await kept.getByText('请输入有效金额').click()
+  await page.getByText('支出 5000000元').waitFor()
 })

@@ -29,11 +29,13 @@ export interface BookEntryFields {
   date: string
   record_time: string
   note: string
+  /** By which a phone knows what it could not hear the answer to. */
+  idempotency_key?: string
 }
 
 export type BookItem = Pick<
   BookEntryFields,
-  'type' | 'fen' | 'date' | 'note' | 'category_name' | 'category_emoji'
+  'type' | 'fen' | 'date' | 'note' | 'category_name' | 'category_emoji' | 'idempotency_key'
 > & {
   id: number
   /**

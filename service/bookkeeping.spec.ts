@@ -38,3 +38,16 @@ it('lets people change the look of a built-in category, but neither its name nor
   const other = await service.as('13800000009')
   expect((await other('PUT', `/bookkeeping/categories/${id}`, { icon: '🍕' })).status).toBe(404)
 })
+
+it('books an expense that has waited, also when its category was deleted meanwhile, and tells its phone so', async () => {
+  const { id } = (await worker('POST', '/bookkeeping/categories', { name: '夜宵', type: 'expense' })).data
+  const supper = { category_id: id, amount: '8' }
+  const entered = { 'idempotency-key': 'supper', 'x-entered-at': String(Date.now() - 3_600_000) }
+  await worker('DELETE', `/bookkeeping/categories/${id}`)
+  expect((await worker('POST', '/bookkeeping/expense', supper)).status).toBe(400)
+  await worker('POST', '/bookkeeping/expense', supper, entered)
+  const { items } = (await thisMonth()).days[0]
+  expect(items).toContainEqual(
+    expect.objectContaining({ category_name: '夜宵', amount: 8, idempotency_key: 'supper' }),
+  )
+})

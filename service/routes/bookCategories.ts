@@ -1,4 +1,4 @@
-import type { Api } from '../api'
+import type { Api, Ask } from '../api'
 import type { EntryType } from '../book'
 import type { Database } from '../database'
 import { number, text } from '../fields'
@@ -41,6 +41,13 @@ export function categoriesOf(db: Database, userId: number) {
   }
   if (!found().length) db.atomically(begin)
   return found().sort((a, b) => a.sort_order - b.sort_order || a.id - b.id)
+}
+
+/** One of the asker's own; for what has waited on his phone also one that he has deleted since. */
+export function categoryAsked(ask: Ask, type: EntryType, id: unknown) {
+  categoriesOf(ask.db, ask.user.id)
+  const category = ask.rowThen('book_category', number(id))
+  return category?.user_id === ask.user.id && category.type === type ? category : refuse('请选择分类')
 }
 
 export function answerCategories(api: Api) {

@@ -3,10 +3,10 @@ import { bookOf, type EntryType, figuresOf } from '../book'
 import { lastMonths, today } from '../clock'
 import type { Fields } from '../database'
 import { earningsOf, total } from '../earnings'
-import { dayAsked, monthAsked, number, sum, text, tidy, typedFen, workDay } from '../fields'
+import { dayAsked, monthAsked, sum, text, tidy, typedFen, workDay } from '../fields'
 import { refuse } from '../refusal'
 import { paged, resource } from '../resource'
-import { answerCategories, categoriesOf } from './bookCategories'
+import { answerCategories, categoryAsked } from './bookCategories'
 import { periodStatistics } from './factory/office/bossBook'
 
 declare module '../database' {
@@ -17,10 +17,7 @@ declare module '../database' {
 
 const book = (type: EntryType) => (ask: Ask) => {
   const { db, user, body } = ask
-  const category = categoriesOf(ask.db, ask.user.id).find(
-    (each) => each.id === number(body.category_id) && each.type === type,
-  )
-  if (!category) return refuse('请选择分类')
+  const category = categoryAsked(ask, type, body.category_id)
   const { fen, ...entry } = db.insert('book_entry', {
     user_id: user.id,
     type,
@@ -32,6 +29,7 @@ const book = (type: EntryType) => (ask: Ask) => {
     date: workDay(body.record_date ?? today()),
     record_time: text(body.record_time),
     note: text(body.note, 100),
+    idempotency_key: ask.writeKey,
   })
   return { ...entry, amount: fen / 100 }
 }

@@ -37,7 +37,7 @@ const BUDGETS = [
 
 /** The small cash that the boss notes down, of the last three months. */
 export function seedBossBook(db: Database, boss: Account) {
-  const own = { factory_id: boss.factory_id }
+  const own = { factory_id: boss.factory_id ?? 0 }
   const between = steadyNumbers(41)
   const categories = categoriesOf(db, boss.id)
   const named = (name: string) => {

@@ -37,6 +37,8 @@ export interface BookkeepingItem {
   date?: string
   work_record_id?: number
   record_date?: string
+  /** Of an entry typed in: by this a phone knows what it could not hear the answer to. */
+  idempotency_key?: string
 }
 
 /** An income or expense typed in by hand; its address tells which. */

@@ -13,6 +13,8 @@ export interface BookkeepingAccount {
   status: 'active' | 'archived'
   /** Chosen first for a new entry. */
   is_default: Flag
+  /** Of the last transfer out of it. */
+  idempotency_key?: string
 }
 
 export interface BookkeepingAccountFields {
@@ -40,9 +42,13 @@ export interface BookkeepingTransaction {
   transaction_date: string
   note: string
   created_at: string
+  idempotency_key?: string
 }
 
-export type NewBookkeepingTransaction = Omit<BookkeepingTransaction, 'id' | 'created_at' | 'amount'> & {
+export type NewBookkeepingTransaction = Omit<
+  BookkeepingTransaction,
+  'id' | 'created_at' | 'idempotency_key' | 'amount'
+> & {
   amount: number
 }
 

@@ -1,22 +1,39 @@
 import { computed, onScopeDispose, shallowRef } from 'vue'
-import { isOpen, listOutboxItems, subscribeOutbox } from '@/core/outbox/outbox'
+import {
+  hasUnsettledOutbox,
+  isOpen,
+  isSendable,
+  listOutboxItems,
+  subscribeOutbox,
+} from '@/core/outbox/outbox'
+
+interface Waiting {
+  key: string
+  url: string
+  at: number
+  /** Why it doesn't go out by itself any more: a person has to see to it, in the list of unsent writes. */
+  stuck?: string
+}
 
 /**
  * What was entered under that name ("independent.payment") and waits on this phone to be booked, the newest first. Its
- * list shows it, and what the next entry may take is less by it. `at` tells when it was entered, `url` for what.
+ * list shows it, and what the next entry may take is less by it. `at` tells when it was entered, `url` for what. With `refused`, what the
+ * service said no to stands there as well, until somebody has seen to it.
  */
-export function useWaiting<Body extends object>(domain: string) {
-  const waiting = shallowRef<(Body & { key: string; url: string; at: number })[]>([])
+export function useWaiting<Body extends object>(domain: string, { refused = false } = {}) {
+  const waiting = shallowRef<(Body & Waiting)[]>([])
   async function look() {
     const items = await listOutboxItems().catch(() => [])
     waiting.value = items
-      .filter((item) => item.domain === domain && item.status !== 'syncing' && isOpen(item))
+      .filter((item) => item.domain === domain && item.status !== 'syncing')
+      .filter((item) => isOpen(item) || (refused && hasUnsettledOutbox([item])))
       .sort((a, b) => b.createdAt - a.createdAt)
-      .map(({ idempotencyKey: key, payload, enteredAt, createdAt }) => ({
-        ...(payload.data as Body),
-        key,
-        url: payload.url,
-        at: enteredAt ?? createdAt,
+      .map((item) => ({
+        ...(item.payload.data as Body),
+        key: item.idempotencyKey,
+        url: item.payload.url,
+        at: item.enteredAt ?? item.createdAt,
+        stuck: isSendable(item) ? undefined : (item.lastError ?? '需处理'),
       }))
   }
   onScopeDispose(subscribeOutbox(({ item }) => void (item?.domain === domain && look())))
@@ -28,8 +45,9 @@ export function useWaiting<Body extends object>(domain: string) {
 export function useUnbooked<Body extends object>(
   domain: string,
   booked: () => { idempotency_key?: string }[] | undefined,
+  options?: { refused?: boolean },
 ) {
-  const waiting = useWaiting<Body>(domain)
+  const waiting = useWaiting<Body>(domain, options)
   return computed(() =>
     waiting.value.filter(({ key }) => !booked()?.some(({ idempotency_key }) => idempotency_key === key)),
   )

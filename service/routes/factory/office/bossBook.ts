@@ -5,7 +5,7 @@ import { between, given, within } from '../../../conditions'
 import type { Fields, Row } from '../../../database'
 import { amountFen, fenOf, flag, isDay, isMonth, monthAsked, number, sum, text } from '../../../fields'
 import { checkSnapshot, refuse } from '../../../refusal'
-import { categoriesOf } from '../../bookCategories'
+import { categoriesOf, categoryAsked } from '../../bookCategories'
 import { groupBy, needBoss, own, ownPage, ownRows } from '../base/shared'
 
 declare module '../../../database' {
@@ -18,6 +18,7 @@ declare module '../../../database' {
 }
 
 interface BossAccount {
+  factory_id: number
   name: string
   type: string
   /** What is in it now; each entry and transfer moves it. */
@@ -25,25 +26,27 @@ interface BossAccount {
   status: 'active' | 'archived'
   /** One of those in use: the one that a new entry begins with. */
   is_default: 0 | 1
+  /** Of the last transfer out of it: by this a phone knows what it could not hear the answer to. */
+  idempotency_key?: string
 }
 
-interface BossEntry {
+interface CategoryAsBooked {
+  category_id: number
+  category_name: string
+  category_icon: string | null
+}
+
+interface BossEntry extends CategoryAsBooked {
   type: EntryType
   fen: number
   account_id: number
-  category_id: number
-  /** As booked: the entry outlives its category. */
-  category_name: string
-  category_icon: string | null
   /** "YYYY-MM-DD HH:mm:ss" */
   transaction_date: string
   note: string
+  idempotency_key?: string
 }
 
-interface BossBudget {
-  category_id: number
-  category_name: string
-  category_icon: string | null
+interface BossBudget extends CategoryAsBooked {
   fen: number
   period: 'monthly' | 'yearly'
 }
@@ -105,11 +108,14 @@ function saveAccount(ask: Ask, before?: Row<BossAccount>) {
   return accountView(own(ask, 'boss_account', id))
 }
 
-/** An account that takes entries; what was entered before it was archived still gets there. */
+/**
+ * An account that takes entries. What was entered on a phone before the account was archived or deleted is booked all the
+ * same, as long as there is a line.
+ */
 function openAccount(ask: Ask, id: unknown, demand = '请选择账户') {
-  const account = own(ask, 'boss_account', number(id) || refuse(demand), '账户已删除，请重新选择')
-  if (!isActive(ask.asEntered('boss_account', account))) refuse(`账户「${account.name}」已归档，请先取消归档`)
-  return account
+  const account = ask.rowThen('boss_account', number(id) || refuse(demand))
+  if (account?.factory_id !== ask.factoryId) return refuse('账户已删除，请重新选择')
+  return isActive(account) ? account : refuse(`账户「${account.name}」已归档，请先取消归档`)
 }
 
 /** An account that was deleted since has nothing left to move. */
@@ -121,12 +127,16 @@ function move(ask: Ask, accountId: number, fen: number) {
 function transfer(ask: Ask) {
   needBoss(ask)
   const { from_account_id, to_account_id, amount, note } = ask.body
-  const from = openAccount(ask, from_account_id, '请选择转出账户')
-  const to = openAccount(ask, to_account_id, '请选择转入账户')
+  // Into an account that is gone the money would vanish.
+  const purse = (id: unknown, demand: string) =>
+    own(ask, 'boss_account', openAccount(ask, id, demand).id, '账户已删除，请重新选择')
+  const from = purse(from_account_id, '请选择转出账户')
+  const to = purse(to_account_id, '请选择转入账户')
   if (from.id === to.id) refuse('转出和转入不能是同一个账户')
   const fen = typed(amount, '请输入金额')
   if (fen > from.fen) refuse(`「${from.name}」余额不足，当前 ¥${(from.fen / 100).toFixed(2)}元`)
   move(ask, from.id, -fen)
+  ask.db.change('boss_account', from.id, { idempotency_key: ask.writeKey })
   move(ask, to.id, fen)
   const { id } = ask.db.insert('boss_transfer', {
     factory_id: ask.factoryId,
@@ -179,29 +189,27 @@ function momentAsked(value: unknown, usual: string) {
   return `${day} ${time ? time.padEnd(8, ':00') : usual.slice(11)}`
 }
 
-const pickCategory = ({ category_id, category_name, category_icon }: BossEntry | BossBudget) => ({
-  category_id,
-  category_name,
-  category_icon,
-})
-
-function categoryAsked(ask: Ask, type: EntryType, id: unknown) {
-  const category = categoriesOf(ask.db, ask.user.id).find(
-    (each) => each.id === number(id) && each.type === type,
-  )
-  if (!category) return refuse('请选择分类')
+/** An entry keeps the category that it has, also when that is gone. */
+function bookedCategory(ask: Ask, type: EntryType, id: unknown, before?: CategoryAsBooked): CategoryAsBooked {
+  if (before?.category_id === number(id)) {
+    const { category_id, category_name, category_icon } = before
+    return { category_id, category_name, category_icon }
+  }
+  const category = categoryAsked(ask, type, id)
   return { category_id: category.id, category_name: category.name, category_icon: category.icon }
 }
 
 function checkedEntry(ask: Ask, before?: Row<BossEntry>): BossEntry {
   const sent = { ...before, ...ask.body } as Fields
   const type = before?.type ?? (sent.type === 'income' ? 'income' : 'expense')
-  const keeps = (field: 'category_id' | 'account_id') => before && number(sent[field]) === before[field]
   return {
     type,
     fen: before && ask.body.amount === undefined ? before.fen : typed(sent.amount),
-    ...(before && keeps('category_id') ? pickCategory(before) : categoryAsked(ask, type, sent.category_id)),
-    account_id: keeps('account_id') ? before!.account_id : openAccount(ask, sent.account_id).id,
+    ...bookedCategory(ask, type, sent.category_id, before),
+    account_id:
+      before?.account_id === number(sent.account_id)
+        ? before.account_id
+        : openAccount(ask, sent.account_id).id,
     transaction_date: momentAsked(ask.body.transaction_date, before?.transaction_date ?? ask.enteredAt),
     note: text(sent.note, 100),
   }
@@ -228,7 +236,11 @@ function answerEntries(api: Api) {
   })
   api.post('/bookkeeping/transactions', (ask) => {
     needBoss(ask)
-    const entry = ask.db.insert('boss_entry', { factory_id: ask.factoryId, ...checkedEntry(ask) })
+    const entry = ask.db.insert('boss_entry', {
+      factory_id: ask.factoryId,
+      ...checkedEntry(ask),
+      idempotency_key: ask.writeKey,
+    })
     move(ask, entry.account_id, effectOf(entry))
     return entryView(entry)
   })
@@ -347,9 +359,7 @@ const budgetsOf = (ask: Ask, period?: BossBudget['period']) =>
 function checkedBudget(ask: Ask, before?: Row<BossBudget>): BossBudget {
   const { category_id, amount, period } = { ...before, amount: before && before.fen / 100, ...ask.body }
   const budget = {
-    ...(before?.category_id === number(category_id)
-      ? pickCategory(before)
-      : categoryAsked(ask, 'expense', category_id)),
+    ...bookedCategory(ask, 'expense', category_id, before),
     fen: typed(amount, '请输入预算金额'),
     period: period === 'yearly' ? ('yearly' as const) : ('monthly' as const),
   }

@@ -1,0 +1,78 @@
+import { expect, it } from 'vitest'
+import { yuanText } from '../src/core/format/money'
+import type {
+  BookkeepingAccount,
+  BookkeepingBudget,
+  BookkeepingSummary,
+} from '../src/core/model/factoryBookkeeping'
+import { button, KEPT, loseAnswer, people, useApp } from './support'
+
+const app = useApp()
+
+const read = <T>(path: string) => app.ask<T>(people.boss, `/bookkeeping/${path}`)
+const balances = async () =>
+  Object.fromEntries(
+    (await read<BookkeepingAccount[]>('accounts')).map(({ name, current_balance }) => [
+      name,
+      Number(current_balance),
+    ]),
+  )
+
+it('a transfer whose answer is lost moves the money once, and says so', async () => {
+  const before = await balances()
+  const page = await app.open('/factory/bookkeeping/accounts', { as: people.boss })
+  await button(page, /^工行对公卡/).click()
+  await button(page, '转账').click()
+  await button(page, /^转入账户/).click()
+  await button(page, /^现金 ·/).click()
+  const sheet = page.getByRole('dialog', { name: '账户转账' })
+  await sheet.getByLabel('转账金额').fill('1000000')
+  await sheet.getByRole('button', { name: '确认转账' }).click()
+  await sheet.locator('[data-faulty="金额需大于0且不超过转出余额"]').waitFor()
+  await sheet.getByLabel('转账金额').fill('1000')
+  await loseAnswer(page, '**/api/bookkeeping/accounts/transfer')
+  await sheet.getByRole('button', { name: '确认转账' }).click()
+  await page.getByText(KEPT).waitFor()
+  await page.evaluate(() => void dispatchEvent(new Event('online')))
+  await button(page, new RegExp(`^现金.*${yuanText(before.现金! + 1000)}`)).waitFor()
+  expect(await balances()).toEqual({
+    ...before,
+    现金: before.现金! + 1000,
+    工行对公卡: before.工行对公卡! - 1000,
+  })
+})
+
+it('what the boss books on the keypad counts once in account, budget and overview, also without a connection', async () => {
+  const spentOn = async (name: string) =>
+    Number(
+      (await read<BookkeepingBudget[]>('budgets')).find(({ category_name }) => category_name === name)!.spent,
+    )
+  const [purse, meals, month] = [
+    await balances(),
+    await spentOn('餐饮'),
+    await read<BookkeepingSummary>('overview'),
+  ]
+  const page = await app.open('/factory/bookkeeping', { as: people.boss })
+  const type = async (...keys: string[]) => {
+    for (const key of keys) await button(page, key).click()
+  }
+  await button(page, /^账户：现金/).waitFor()
+  await type('完成')
+  await page.getByText('请输入金额').waitFor()
+  await type('5', '0', '加', '3', '0', '完成')
+  await page.getByText('请选择分类').waitFor()
+  await type('餐饮', '完成')
+  await page.getByText('记账成功').waitFor()
+  await button(page, new RegExp(`^账户：现金 · ¥${yuanText(purse.现金! - 80).slice(1, -1)}`)).waitFor()
+
+  await page.context().setOffline(true)
+  await type('2', '小数点', '5', '完成')
+  await page.getByText(KEPT).waitFor()
+  await page.context().setOffline(false)
+  await expect.poll(async () => (await balances()).现金).toBeCloseTo(purse.现金! - 82.5, 6)
+  expect(await spentOn('餐饮')).toBeCloseTo(meals + 82.5, 6)
+
+  await page.goto(`${app.url}/factory/bookkeeping/overview`)
+  const spent = yuanText(Number(month.expense) + 82.5)
+  await page.getByRole('region', { name: '本月收支' }).getByText(spent).waitFor()
+})
