@@ -71,11 +71,59 @@ interface RowStyle {
   zebra?: boolean
 }
 
+interface Column {
+  left: number
+  width: number
+  /** Its numbers are figures, not numbers of something. */
+  isNumeric: boolean
+}
+
+const cellText = (cell: unknown, isNumeric: boolean) =>
+  typeof cell === 'number' && isNumeric
+    ? cell.toLocaleString('zh-CN', { maximumFractionDigits: 2 })
+    : String(cell ?? '')
+
+/** Beside the text of a cell. */
+const PADDING = 13
+const NARROWEST = 36
+const WIDEST = 160
+/** So many rows tell how wide a column has to be. */
+const MEASURED_ROWS = 300
+
+/** Columns share the page by what stands in them. */
+function layOut(
+  context: CanvasRenderingContext2D,
+  table: readonly (readonly unknown[])[],
+  numericCols: readonly number[],
+): Column[] {
+  const [header = [], ...rows] = table.slice(0, MEASURED_ROWS)
+  function widths(font: string, row: readonly unknown[]) {
+    context.font = `${font} ${FONT}`
+    return header.map((_, column) => {
+      // Longer texts are cut off anyway.
+      const text = cellText(row[column], numericCols.includes(column)).slice(0, WIDEST)
+      return context.measureText(text).width
+    })
+  }
+  const measured = [widths('600 12px', header), ...rows.map((row) => widths('11px', row))]
+  const wanted = header.map((_, column) => {
+    const widest = Math.max(...measured.map((row) => row[column]!))
+    return Math.min(WIDEST, Math.max(NARROWEST, widest + PADDING))
+  })
+  const share = (RIGHT - PAGE.margin) / wanted.reduce((sum, width) => sum + width, 0)
+  let left = PAGE.margin
+  return wanted.map((width, place) => {
+    const column = { left, width: width * share, isNumeric: numericCols.includes(place) }
+    left += column.width
+    return column
+  })
+}
+
 function drawPdfRow(
   context: CanvasRenderingContext2D,
   cells: readonly unknown[],
   centre: number,
-  { columns, numericCols = [] }: { columns: number; numericCols?: readonly number[] },
+  columns: Column[],
   { header = false, bold = false, zebra = false }: RowStyle = {},
 ) {
   const band = (color: string, top: number, height: number) => {
@@ -86,20 +134,16 @@ function drawPdfRow(
   if (header || zebra) band(header ? COLORS.header : COLORS.zebra, centre - height / 2, height)
   band(COLORS.rule, centre + height / 2 - 0.5, 0.5)
 
-  const width = (RIGHT - PAGE.margin) / columns
   const style: TextStyle = header
     ? { size: 12, bold: true, color: COLORS.headerText }
     : { size: 11, bold, color: COLORS.text }
-  cells.slice(0, columns).forEach((cell, column) => {
-    const left = PAGE.margin + column * width
-    const isNumber = typeof cell === 'number'
-    const text =
-      isNumber && numericCols.includes(column)
-        ? cell.toLocaleString('zh-CN', { maximumFractionDigits: 2 })
-        : cell
-    drawPdfText(context, text, isNumber ? left + width - 8 : left + 8, centre, {
+  cells.slice(0, columns.length).forEach((cell, place) => {
+    const { left, width, isNumeric } = columns[place]!
+    // The head of a column of figures stands above them.
+    const isRight = typeof cell === 'number' || (header && isNumeric)
+    drawPdfText(context, cellText(cell, isNumeric), isRight ? left + width - 8 : left + 8, centre, {
       ...style,
-      align: isNumber ? 'right' : 'left',
+      align: isRight ? 'right' : 'left',
       maxWidth: width - 12,
     })
   })
@@ -125,7 +169,7 @@ export async function exportTablePdf({
   title,
   meta = [],
   table,
-  numericCols,
+  numericCols = [],
   totalRowIndex = -1,
   filename = '报表.pdf',
 }: TablePdfSpec): Promise<boolean> {
@@ -139,7 +183,7 @@ export async function exportTablePdf({
 
   const { jsPDF } = await import('jspdf')
   const pdf = new jsPDF({ unit: 'pt', format: 'a4' })
-  const columns = { columns: header.length, numericCols }
+  const columns = layOut(context, table, numericCols)
 
   let page = 0
   /** Begins a page and tells where the centre of its first row is. */
