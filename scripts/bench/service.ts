@@ -26,6 +26,8 @@ const QUESTIONS: [title: string, who: 'boss' | 'worker', path: string][] = [
   ['stock movements', 'boss', '/factory/inventory/logs?page=1&pageSize=20'],
   ['sales', 'boss', '/factory/sales?page=1'],
   ['purchases', 'boss', '/factory/purchases?page=1'],
+  ["a month's figures", 'boss', `/reports-v2/overview?month=${today().slice(0, 7)}`],
+  ['output by the day', 'boss', `/reports-v2/production/daily?month=${today().slice(0, 7)}`],
   ['what is due', 'boss', '/factory/settlement-reminders?days=7'],
 ]
 

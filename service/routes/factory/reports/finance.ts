@@ -3,14 +3,14 @@ import { between } from '../../../conditions'
 import { fenOf, sum } from '../../../fields'
 import { type Books, groupBy, ownRows, yuanOf } from '../base/shared'
 import { factoryBook, type Movement } from '../office/factoryBook'
-import { owedBy } from '../trade/accountPeriods'
+import { openBy } from '../trade/accountPeriods'
 import { debtsOf } from '../trade/debts'
 import { type Side, SIDES } from '../trade/sides'
 import { type Period, periodAsked } from './steps'
 
 /** What is open now, with and without a document behind it. */
 export const openNow = (direction: 'receivable' | 'payable') => (ask: Ask) => {
-  const { unpaid, overdue } = owedBy(ask, direction)
+  const { unpaid, overdue } = openBy(ask, direction)
   return { totalAmount: yuanOf(unpaid), overdueAmount: yuanOf(overdue) }
 }
 

@@ -40,7 +40,10 @@ function figuresOf(records: OutputRecord[]) {
     tare_weight: weightOf(records, 'tare_weight'),
     net_weight: weightOf(records, 'net_weight'),
     total_amount: yuanOf(sum(records, ({ amount }) => fenOf(amount))),
-    quantity_totals: quantitiesOf(records).quantities,
+    // In the same order on each day.
+    quantity_totals: quantitiesOf(records).quantities.sort((one, other) =>
+      one.unit.localeCompare(other.unit),
+    ),
     product_count: different('product_id'),
     group_count: different('group_id'),
     worker_count: different('user_id'),

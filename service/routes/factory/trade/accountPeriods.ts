@@ -6,7 +6,7 @@ import { fenOf, sum, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { type Books, own, ownRows, positive, yuanOf } from '../base/shared'
 import { bookDocument } from '../office/ledger'
-import { debtsOf, debtSums, demandSettling, ON_CREDIT } from './debts'
+import { debtsOf, debtSums, demandSettling, ON_CREDIT, openDebts } from './debts'
 import { type Side, SIDES } from './sides'
 
 type Direction = 'receivable' | 'payable'
@@ -100,23 +100,27 @@ function ledger(ask: Ask) {
   return { list }
 }
 
-/** All that is to come in or go out, in fen, and what of it is still open. */
-export function owedBy(books: Books, type: Direction) {
-  const trades = debtSums(books, SIDE_OF[type])
+const openFen = (items: { total_amount: number; paid_amount: number }[]) =>
+  sum(items, ({ total_amount, paid_amount }) => fenOf(total_amount) - fenOf(paid_amount))
+
+/** What is still to come in or go out, in fen, and how much of that is late. */
+export function openBy(books: Books, type: Direction) {
   const noted = notedItems(books, type)
-  const openFen = (items: typeof noted) =>
-    sum(items, ({ total_amount, paid_amount }) => fenOf(total_amount) - fenOf(paid_amount))
+  const trades = openDebts(books, SIDE_OF[type])
+  const unpaid = (debts: typeof trades) => sum(debts, ({ unpaid_amount }) => fenOf(unpaid_amount))
+  const isLate = ({ status }: { status: string }) => status === 'overdue'
   return {
-    total: trades.total + sum(noted, ({ total_amount }) => fenOf(total_amount)),
-    unpaid: trades.unpaid + openFen(noted),
-    overdue: trades.overdue + openFen(noted.filter(({ status }) => status === 'overdue')),
+    unpaid: unpaid(trades) + openFen(noted),
+    overdue: unpaid(trades.filter(isLate)) + openFen(noted.filter(isLate)),
   }
 }
 
 function summary(ask: Ask) {
   ask.demand('factory.reports.view')
   const rows = (['receivable', 'payable'] as const).map((type) => {
-    const { total, unpaid, overdue } = owedBy(ask, type)
+    const noted = sum(notedItems(ask, type), ({ total_amount }) => fenOf(total_amount))
+    const total = debtSums(ask, SIDE_OF[type]).total + noted
+    const { unpaid, overdue } = openBy(ask, type)
     return {
       type,
       total_amount: yuanOf(total),
