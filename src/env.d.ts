@@ -19,4 +19,11 @@ interface ImportMetaEnv {
   readonly VITE_UPDATE_HOSTS_IOS?: string
   readonly VITE_SUPPORT_PHONE?: string
   readonly VITE_SUPPORT_EMAIL?: string
+  readonly VITE_OPERATOR_NAME?: string
+  readonly VITE_SITE_ADDRESS?: string
+  readonly VITE_WEB_APP_ADDRESS?: string
+  readonly VITE_FILING_LABEL?: string
+  readonly VITE_FILING_NUMBER?: string
+  readonly VITE_FILING_APPROVED?: string
+  readonly VITE_FILING_SITE?: string
 }

@@ -1,11 +1,11 @@
 import { coming, type Screens } from '@/shell/routing/screen'
 
 export default {
-  EnterpriseInfo: coming,
-  Agreement: coming,
-  About: coming,
+  EnterpriseInfo: () => import('./enterprise/EnterpriseInfo.vue'),
+  Agreement: () => import('./about/Agreement.vue'),
+  About: () => import('./about/About.vue'),
   IndependentHelp: coming,
-  IndependentFeedback: coming,
+  IndependentFeedback: () => import('./feedback/Feedback.vue'),
   TutorialHub: coming,
   IndependentGuide: coming,
 } satisfies Screens

@@ -28,6 +28,17 @@ export const build = {
   /** Where users reach the operator; what is empty is not shown. */
   supportPhone: env.VITE_SUPPORT_PHONE ?? '',
   supportEmail: env.VITE_SUPPORT_EMAIL ?? '',
+  /** The operator's name, its public web site, and where this application is served. */
+  operator: env.VITE_OPERATOR_NAME ?? '',
+  siteAddress: env.VITE_SITE_ADDRESS ?? '',
+  webAppAddress: env.VITE_WEB_APP_ADDRESS ?? '',
+  /** The application's entry in the public register; its number counts as pending until it is approved. */
+  filing: {
+    label: env.VITE_FILING_LABEL ?? '备案号',
+    number: env.VITE_FILING_NUMBER ?? '',
+    approved: env.VITE_FILING_APPROVED === '1',
+    site: env.VITE_FILING_SITE ?? '',
+  },
 }
 
 export const isHarmonyBuild = build.target === 'harmony'

@@ -1,0 +1,27 @@
+import { afterEach, expect, it, vi } from 'vitest'
+import * as harmony from '../hosts/harmony'
+import { openExternalLink } from './externalLink'
+
+afterEach(() => vi.restoreAllMocks())
+
+const SITE = 'https://example.com/'
+
+it.each([
+  ['a web page in a new window that knows nothing of this one', SITE, null, {}, true, []],
+  ['a web page in place of this one, when no window opens', SITE, null, null, true, [SITE]],
+  ['a phone number from this page', ' tel:400 ', null, {}, true, ['tel:400']],
+  ['anything through a shell that can', 'tel:400', true, null, true, []],
+  ['nothing when the shell refuses', SITE, false, {}, false, []],
+  ['no script', 'javascript:alert(1)', null, {}, false, []],
+  ['no file', 'file:///etc/passwd', true, {}, false, []],
+])('opens %s', async (_, address, shell, window_, answer, gone) => {
+  const opened = window_ && { opener: window }
+  vi.spyOn(harmony, 'harmonyOpenExternal').mockResolvedValue(shell)
+  vi.spyOn(window, 'open').mockReturnValue(opened as unknown as Window)
+  const assign = vi.fn()
+  vi.spyOn(window, 'location', 'get').mockReturnValue({ assign } as unknown as Location)
+
+  expect(await openExternalLink(address)).toBe(answer)
+  expect(assign.mock.calls.flat()).toEqual(gone)
+  if (answer && !gone.length && shell === null) expect(opened?.opener).toBeNull()
+})

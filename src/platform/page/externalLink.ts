@@ -1,0 +1,14 @@
+import { harmonyOpenExternal } from '../hosts/harmony'
+
+/** Opens a web page, a phone number or a mail address outside the application; false for any other address. */
+export async function openExternalLink(text: string): Promise<boolean> {
+  const address = text.trim()
+  if (!/^(https?|tel|mailto):/i.test(address)) return false
+  const isOpened = await harmonyOpenExternal(address)
+  if (isOpened !== null) return isOpened
+  const page = /^http/i.test(address) && window.open(address, '_blank')
+  // Asked for without an opener, a browser doesn't tell whether a window has opened.
+  if (page) page.opener = null
+  else window.location.assign(address)
+  return true
+}
