@@ -22,6 +22,7 @@ interface ImportMetaEnv {
   readonly VITE_OPERATOR_NAME?: string
   readonly VITE_SITE_ADDRESS?: string
   readonly VITE_WEB_APP_ADDRESS?: string
+  readonly VITE_VIDEO_HOSTS?: string
   readonly VITE_FILING_LABEL?: string
   readonly VITE_FILING_NUMBER?: string
   readonly VITE_FILING_APPROVED?: string

@@ -7,5 +7,5 @@ export default {
   IndependentHelp: coming,
   IndependentFeedback: () => import('./feedback/Feedback.vue'),
   TutorialHub: coming,
-  IndependentGuide: coming,
+  IndependentGuide: () => import('./guide/Guide.vue'),
 } satisfies Screens

@@ -32,6 +32,8 @@ export const build = {
   operator: env.VITE_OPERATOR_NAME ?? '',
   siteAddress: env.VITE_SITE_ADDRESS ?? '',
   webAppAddress: env.VITE_WEB_APP_ADDRESS ?? '',
+  /** Sites whose tutorial videos may be opened, each as ".example.com". */
+  videoHosts: listOf(env.VITE_VIDEO_HOSTS),
   /** The application's entry in the public register; its number counts as pending until it is approved. */
   filing: {
     label: env.VITE_FILING_LABEL ?? '备案号',

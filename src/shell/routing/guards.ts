@@ -5,7 +5,7 @@ import { mustBindPhone, useUserStore } from '@/core/stores/user'
 import { toast } from '@/ui/overlays/toast'
 import { admits, dashboardAccess, roleOf } from './access'
 import { DASHBOARD, homePathForUser, recordNavigationOrigin, WORKER_HOME } from './navigation'
-import { isPageChange, resetScrollPositions } from './scroll'
+import { isPageChange, resetScrollPositions, resetScrollSoon } from './scroll'
 import { clearExpiredChunkReloadRecord, removeChunkReloadNotice } from '../start/staleChunk'
 
 type Target = Pick<RouteLocationNormalized, 'path' | 'name' | 'query' | 'meta'>
@@ -129,8 +129,7 @@ function afterNavigation(to: RouteLocationNormalized, from: RouteLocationNormali
   if (!isPageChange(to, from)) return
   // The first page begins at its top, and looking there would hold it up.
   if (from.name) void nextTick(resetScrollPositions)
-  setTimeout(resetScrollPositions, 50)
-  setTimeout(resetScrollPositions, 200)
+  resetScrollSoon()
 }
 
 export function guardNavigation(router: Router) {

@@ -36,10 +36,25 @@ function scrollDocument() {
   if (window.scrollX || window.scrollY) window.scrollTo(0, 0)
 }
 
+let frame = 0
+let timers: ReturnType<typeof setTimeout>[] = []
+
 export function resetScrollPositions() {
   scrollDocument()
   document.querySelectorAll(KNOWN_AREAS).forEach(toTop)
   for (const area of document.querySelectorAll<HTMLElement>(POSSIBLE_AREAS))
     if (scrollsByItself(area)) toTop(area)
-  requestAnimationFrame(scrollDocument)
+  frame = requestAnimationFrame(scrollDocument)
+}
+
+/** What a page leaves to be done until its content has arrived. */
+export function resetScrollSoon() {
+  timers.forEach(clearTimeout)
+  timers = [50, 200].map((pause) => setTimeout(resetScrollPositions, pause))
+}
+
+/** For a page that leads to a place further down by itself. */
+export function keepScrollPosition() {
+  timers.forEach(clearTimeout)
+  cancelAnimationFrame(frame)
 }

@@ -1,0 +1,16 @@
+/** Listeners for a surface whose neighbours come in with a finger; a scroll up or down is none. */
+export function swipes(step: (by: 1 | -1) => void) {
+  let from = { x: 0, y: 0 }
+  const at = (event: TouchEvent) => {
+    const { clientX: x, clientY: y } = event.changedTouches[0]!
+    return { x, y }
+  }
+  return {
+    touchstart: (event: TouchEvent) => (from = at(event)),
+    touchend(event: TouchEvent) {
+      const { x, y } = at(event)
+      const [across, down] = [x - from.x, Math.abs(y - from.y)]
+      if (Math.abs(across) > 60 && Math.abs(across) > 2 * down) step(across < 0 ? 1 : -1)
+    },
+  }
+}
