@@ -4,7 +4,7 @@ export default {
   EnterpriseInfo: () => import('./enterprise/EnterpriseInfo.vue'),
   Agreement: () => import('./about/Agreement.vue'),
   About: () => import('./about/About.vue'),
-  IndependentHelp: coming,
+  IndependentHelp: () => import('./centre/Help.vue'),
   IndependentFeedback: () => import('./feedback/Feedback.vue'),
   TutorialHub: coming,
   IndependentGuide: () => import('./guide/Guide.vue'),

@@ -1,0 +1,44 @@
+import { reactive } from 'vue'
+import { submitFeedback, submitFeedbackTicket } from '@/core/api/support'
+import { useUserStore } from '@/core/stores/user'
+import { useSubmit } from '@/ui/forms/useSubmit'
+import { useWriteKey } from '@/ui/forms/useWriteKey'
+import { toast } from '@/ui/overlays/toast'
+import { ticketNumber } from './ticketNumber'
+
+const emptyForm = () => ({ name: '', phone: '', content: '', rating: 5 })
+
+const ticketKey = () => `support-feedback:${Date.now()}:${Math.random().toString(36).slice(2)}`
+
+/** A question to the operators: a ticket with a number for whoever is signed in, else a plain message. */
+export function useHelpFeedback() {
+  const user = useUserStore()
+  const form = reactive(emptyForm())
+  const key = useWriteKey(ticketKey)
+  const { busy, submit } = useSubmit()
+
+  const submitHelpFeedback = () =>
+    submit({
+      checks: [
+        () => ({ 反馈内容: !form.content && '请填写反馈内容' }),
+        () => ({ 反馈内容: !form.content.trim() && '请输入反馈内容' }),
+      ],
+      body: () => ({
+        nickname: form.name,
+        phone: form.phone,
+        content: form.content,
+        rating: form.rating,
+      }),
+      key,
+      send: (body, options) =>
+        user.isLoggedIn ? submitFeedbackTicket(body, options) : submitFeedback(body, { quiet: true }),
+      saved(answer) {
+        const number = ticketNumber(answer)
+        toast.info(number ? `反馈已提交，工单编号：${number}` : '感谢您的反馈！')
+        Object.assign(form, emptyForm())
+      },
+      failed: '提交失败，请重试',
+    })
+
+  return reactive({ form, busy, submitHelpFeedback })
+}
