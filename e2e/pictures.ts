@@ -2,6 +2,8 @@ import { mkdirSync } from 'node:fs'
 import { it } from 'vitest'
 import { people, useApp } from './support'
 
+const WIZARD = ['选择产品', '下一步', '选择档位', '下一步']
+
 /** The help centre's pictures of the finished screens, by the names under which its manual shows them. */
 const PICTURES: Record<string, [person: string, path: string, ...presses: string[]]> = {
   '03-home': [people.worker, '/home'],
@@ -15,8 +17,8 @@ const PICTURES: Record<string, [person: string, path: string, ...presses: string
   '36-announce': [people.factoryWorker, '/notifications'],
   '39-salary-center': [people.boss, '/factory/salary-center'],
   '40-wizard-step1': [people.boss, '/factory/salary-wizard'],
-  '41-wizard-step3': [people.boss, '/factory/salary-wizard', '下一步', '下一步'],
-  '42-wizard-step5': [people.boss, '/factory/salary-wizard', '下一步', '下一步', '下一步'],
+  '41-wizard-step3': [people.boss, '/factory/salary-wizard', ...WIZARD],
+  '42-wizard-step5': [people.boss, '/factory/salary-wizard', ...WIZARD, '下一步'],
   '43-staff': [people.boss, '/factory/staff'],
   '47-products': [people.boss, '/factory/products'],
   '49-purchases': [people.boss, '/factory/purchases'],
@@ -34,11 +36,12 @@ it.each(Object.entries(PICTURES))('%s', async (name, [as, path, ...presses]) => 
   const settle = () => page.waitForLoadState('networkidle')
   await settle()
   for (const name of presses) {
-    await page.getByRole('button', { name }).first().click()
+    await page.locator(`[aria-label^="${name}"], button:has-text("${name}")`).first().click()
     await settle()
   }
   await page.addStyleTag({
-    content: '*, ::before, ::after { animation: none !important; transition: none !important }',
+    content:
+      '.over-label { display: none } *, ::before, ::after { animation: none !important; transition: none !important }',
   })
   await page.screenshot({ path: `${folder}/${name}.png`, clip: { x: 0, y: 0, width: 390, height: 700 } })
 })
