@@ -110,15 +110,15 @@ export function pricesFor(ask: Ask, userId: number, day = today()) {
   const moment = Math.min(ask.enteredMs, Date.parse(`${day}T23:59:59`))
   return (product: Row<Product>) => {
     const then = ask.db.asOf('product', product.id, moment)
-    /** Where there was no price yet, or one for another unit, the present one holds. */
-    const held = <T extends { unit_price: number }>(now: T, before?: T) =>
-      before?.unit_price && then?.unit === product.unit ? before : now
+    /** Where there was no price yet, or none that can pay this unit, the present one holds. */
+    const held = (now: Price, before?: Price) =>
+      before && then?.unit === product.unit && canPay(product, before) ? before : now
+    const ownOf = ({ unit_price }: Product) => ({ unit_price, rate_unit_id: null })
     const ofTier = tierPrices
       .filter((price) => price.product_id === product.id)
       .map((price) => held(price, ask.db.asOf('tier_price', price.id, moment)))
       .find((price) => canPay(product, price))
-    const own = { unit_price: held(product, then).unit_price, rate_unit_id: null }
-    const { unit_price, rate_unit_id } = ofTier ?? own
+    const { unit_price, rate_unit_id } = ofTier ?? held(ownOf(product), then && ownOf(then))
     const price = agreedPrice(product, byPiece ? unit_price : 0, rate_unit_id)
     const incomplete = isWeighed(product) && !price.weight_factor
     return {
