@@ -72,7 +72,7 @@ it('a loan noted without a connection is booked once, and can be corrected', asy
 it('a bonus whose answer got lost counts once in the month, until it is deleted', async () => {
   const page = await app.open('/bonus-manage', { as: people.worker })
   const sum = page.getByRole('region', { name: '本月已加奖金' })
-  await sum.getByText('共 0 条记录').waitFor()
+  await sum.getByText('共 1 条记录').waitFor()
   await button(page, '添加奖金').click()
   const form = page.getByRole('dialog', { name: '添加奖金' })
   await form.getByLabel('金额（元）').fill('200')
@@ -81,8 +81,8 @@ it('a bonus whose answer got lost counts once in the month, until it is deleted'
   await page.getByText('没收到回音').waitFor()
   await form.getByRole('button', { name: '添加', exact: true }).click()
   await form.waitFor({ state: 'hidden' })
-  await sum.getByText('共 1 条记录').waitFor()
-  await sum.getByText('200.00').waitFor()
+  await sum.getByText('共 2 条记录').waitFor()
+  await sum.getByText('350.00').waitFor()
 
   // The next one is asked for its type again.
   await button(page, '添加奖金').click()
@@ -91,14 +91,14 @@ it('a bonus whose answer got lost counts once in the month, until it is deleted'
   await page.getByText('请选择奖金类型').first().waitFor()
   await form.getByRole('tab', { name: '年度奖金' }).click()
   await form.getByRole('button', { name: '添加', exact: true }).click()
-  await sum.getByText('1,200.00').waitFor()
+  await sum.getByText('1,350.00').waitFor()
 
   await button(page, '删除：月度奖金 ¥200.00元').click()
   await page.getByRole('dialog', { name: '确认删除' }).getByRole('button', { name: '删除' }).click()
-  await sum.getByText('1,000.00').waitFor()
+  await sum.getByText('1,150.00').waitFor()
   const { month_bonus } = await app.ask<{ month_bonus: unknown }>(
     people.worker,
     `/independent/stats?${new URLSearchParams({ year: monthOf().slice(0, 4), month: monthOf().slice(5) })}`,
   )
-  expect(Number(month_bonus)).toBe(1000)
+  expect(Number(month_bonus)).toBe(1150)
 })

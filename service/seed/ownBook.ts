@@ -49,7 +49,13 @@ export function seedOwnBook(db: Database, worker: Account, months: string[]) {
     if (index % 2 === 0) book('income', `${month}-21`, '兼职', between(12, 30) * 10, '周末帮人搬家')
   }
 
-  const bonus = (month: string, bonus_type: BonusFields['bonus_type'], amount: number, note: string) =>
+  const bonus = (
+    month: string,
+    bonus_type: BonusFields['bonus_type'],
+    amount: number,
+    note: string,
+    day = '25',
+  ) =>
     db.insert('bonus', {
       ...own,
       bonus_type,
@@ -57,10 +63,11 @@ export function seedOwnBook(db: Database, worker: Account, months: string[]) {
       month: Number(month.slice(5)),
       amount,
       note,
-      created_at: `${month}-25 09:00:00`,
+      created_at: `${month}-${day} 09:00:00`,
     })
   bonus(months.at(-7)!, 'yearly', 800, '年终红包')
   bonus(months.at(-2)!, 'monthly', 200, '质量奖')
+  bonus(months.at(-1)!, 'monthly', 150, '上月全勤奖', '01')
 
   const loan = (type: '借出' | '借入', counterparty: string, amount: number, days: number, more = {}) =>
     db.insert('borrowing', { ...own, type, counterparty, amount, due_date: addDays(today(), days), ...more })
