@@ -106,8 +106,11 @@ export function pricesFor(ask: Ask, userId: number, day = today()) {
   const byPiece = !person || memberTerms(ask, person)(day).salary_type === 'piece'
   const tier_id = tiersOn(ask, day).get(userId)
   const tierPrices = tier_id ? ownRows(ask, 'tier_price', { tier_id, process_step_id: null }) : []
-  /** Work told late is paid by the prices of its day. */
-  const moment = Math.min(ask.enteredMs, Date.parse(`${day}T23:59:59`))
+  /**
+   * Work told late is paid by the prices of its day. What is told now is paid by those of now, also in the very moment in
+   * which they were changed.
+   */
+  const moment = Math.min(ask.hasWaited ? ask.enteredMs : Infinity, Date.parse(`${day}T23:59:59`))
   return (product: Row<Product>) => {
     const then = ask.db.asOf('product', product.id, moment)
     /** Where there was no price yet, or none that can pay this unit, the present one holds. */

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest'
 import type { Fields } from '../../../database'
 import { type AskAs, tryService } from '../../../tryService'
 
@@ -13,6 +13,7 @@ beforeAll(async () => {
   worker = await service.as('13800000003')
   tiers = (await boss('GET', '/salary-rate/tiers')).data.list.map(({ id }: Fields) => id)
 })
+afterEach(() => vi.useRealTimers())
 afterAll(() => service.close())
 
 const create = (fields: Fields) => boss('POST', '/factory/products', fields)
@@ -42,6 +43,8 @@ it('a price for a unit that the product has no longer counts as none, and its wo
   const { id: record, amount } = (await report(id, { quantity: 10 })).data
   expect(amount).toBe(0)
   expect((await price(id, 2.5, PIECE)).message).toContain('不能按')
+  // A price counts from the very moment in which it is set.
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 10 })
   await price(id, 1.2)
   const { list } = (await worker('GET', '/factory/records')).data
   expect(list.find((row: Fields) => row.id === record).amount).toBe(12)
