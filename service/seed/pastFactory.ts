@@ -39,7 +39,12 @@ export function seedPastFactory(db: Database, worker: Account, firstOwnMonth: st
     const paid = `${monthAfter(month)}-15 10:00:00`
     const salary = { salary_month: month, total_amount: total, net_amount: total, created_at: paid }
     db.insert(anyKind('salary'), { ...there, ...salary, status: 'paid', paid_at: paid })
-    db.insert(anyKind('paid_lines'), { ...there, salary_month: month, lines })
+    db.insert(anyKind('paid_lines'), {
+      ...there,
+      salary_month: month,
+      days: lines.map(({ day }) => day),
+      lines,
+    })
   }
 
   const [first, last] = [`${months[0]}-01`, end]

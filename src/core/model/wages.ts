@@ -218,10 +218,17 @@ export interface SalaryMonthReport {
   unpaid_month?: string | null
 }
 
+/** What a settled month had paid too much, by what became known later. */
+interface TakenBack {
+  description: string
+  amount: AmountYuan
+}
+
 export interface SalaryDailyDetail {
   user: { name: string }
   work_days: number
   total_amount: AmountYuan
+  overpaid_items?: TakenBack[]
   daily: Array<{
     work_date: string
     quantity: number
@@ -251,8 +258,8 @@ export interface MySalarySummary extends OwnSalary {
   paid_at: string | null
   /** What of an advance the month couldn't pay back, and the next one will. */
   borrow_carried?: AmountYuan
-  /** What settled months have paid too much, month by month, and what of it is left for the next one. */
-  overpaid_items?: Array<{ description: string; amount: AmountYuan }>
+  /** What settled months have paid too much, and what of it is left for the next one. */
+  overpaid_items?: TakenBack[]
   overpaid_carried?: AmountYuan
   rate_snapshot?: RateSnapshot
   deduction_breakdown?: { borrow: AmountYuan; attendance_fine: AmountYuan }

@@ -174,6 +174,7 @@ function dailyReport(ask: Ask): SalaryDailyDetail {
     user: { name: person.nickname },
     work_days: pay.work_days,
     total_amount: pay.total_amount,
+    overpaid_items: pay.overpaid_items,
     daily,
   }
 }

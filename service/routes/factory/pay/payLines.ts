@@ -391,12 +391,11 @@ export function payLines(books: Books, userId?: number) {
   function workOut(person: Account, month: string): MonthLines {
     const records = outputOf(person.id, month)
     const present = punchesOf(person.id, month).filter(({ punch_in }) => punch_in)
-    const days = [
-      ...new Set([
-        ...present.map(({ punch_date }) => punch_date),
-        ...records.map(({ work_date }) => work_date),
-      ]),
-    ]
+    // A report that was told late may be of a day that its own month has counted.
+    const isCounted = (day: string) =>
+      day < month && paidSince(books, person.id, monthOf(day))?.some(({ days }) => days.includes(day))
+    const told = records.map(({ work_date }) => work_date).filter((day) => !isCounted(day))
+    const days = [...new Set([...present.map(({ punch_date }) => punch_date), ...told])]
     const whole = { days: days.sort(), rules: rulesNow }
     // Settled for everybody else: what there is for this person comes with the next.
     if (isOver(books, person.id, month))

@@ -33,6 +33,7 @@ it('tells of a day only what was wrong with it', () => {
   expect(dayDetail(day({ shift_end: '2020-03-05 17:00:00' }))).toBe(
     '上班: 08:00:00 | 下班: -- · 未打下班卡，工时算到17:00',
   )
+  expect(dayDetail(day({ punch_date: '2020-03-05', shift_end: null }))).toContain('没有算工时')
   expect(dayDetail(day({ shift_end: '2999-03-05 17:00:00' }))).toBe('上班: 08:00:00 | 下班: --')
 })
 

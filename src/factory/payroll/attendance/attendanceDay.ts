@@ -1,4 +1,5 @@
 import { serviceNow } from '@/core/clock'
+import { factoryToday } from '@/core/format/dates'
 import { yuanText } from '@/core/format/money'
 import type { AttendanceRecord, AttendanceRules, AttendanceToday } from '@/core/model/attendance'
 import type { StatusTable } from '@/ui/lists/StatusTag.vue'
@@ -18,12 +19,17 @@ export const assumedEnd = ({ punch_in, punch_out, shift_end }: AttendanceRecord)
     ? shift_end.slice(11, 16)
     : undefined
 
+/** Whoever came after his shift had ended is paid for no hours until he tells when he went. */
+const isUncounted = ({ punch_in, punch_out, shift_end, punch_date }: AttendanceRecord) =>
+  punch_in && !punch_out && shift_end === null && punch_date < factoryToday()
+
 /** When somebody came and went, and what was wrong with it. */
 export function dayDetail(day: AttendanceRecord): string {
   const { punch_in, punch_out, late_minutes, early_minutes, fine_amount } = day
   return [
     `上班: ${punch_in || '--'} | 下班: ${punch_out || '--'}`,
     assumedEnd(day) && `未打下班卡，工时算到${assumedEnd(day)}`,
+    isUncounted(day) && '未打下班卡，没有算工时',
     late_minutes > 0 && `迟到${late_minutes}分`,
     early_minutes > 0 && `早退${early_minutes}分`,
     Number(fine_amount) > 0 && `罚${yuanText(fine_amount)}`,
