@@ -43,6 +43,7 @@ interface BossEntry extends CategoryAsBooked {
   /** "YYYY-MM-DD HH:mm:ss" */
   transaction_date: string
   note: string
+  /** By it the phone knows the entry whose answer got lost. */
   idempotency_key?: string
 }
 

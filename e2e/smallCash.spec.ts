@@ -1,0 +1,95 @@
+import { expect, it } from 'vitest'
+import { monthOf } from '../src/core/format/dates'
+import { yuanText } from '../src/core/format/money'
+import type { BookkeepingCategory } from '../src/core/model/bookkeeping'
+import type {
+  BookkeepingAccount,
+  BookkeepingBudget,
+  BookkeepingTotals,
+} from '../src/core/model/factoryBookkeeping'
+import { button, KEPT, people, useApp } from './support'
+
+const app = useApp()
+const ask = <T>(path: string, body?: object) => app.ask<T>(people.boss, `/bookkeeping/${path}`, body)
+
+/** Whatever shows what was spent on meals, and the purse that paid for it. */
+async function figures() {
+  const month = monthOf()
+  const [totals, budgets, accounts, shares] = await Promise.all([
+    ask<BookkeepingTotals>(`stats?period=month&date=${month}`),
+    ask<BookkeepingBudget[]>('budgets'),
+    ask<BookkeepingAccount[]>('accounts'),
+    ask<{ name: string; total: number }[]>(`stats/category?period=month&date=${month}`),
+  ])
+  return {
+    month: Number(totals.expense),
+    budget: Number(budgets.find(({ category_name }) => category_name === '餐饮')!.spent),
+    share: shares.find(({ name }) => name === '餐饮')?.total ?? 0,
+    purse: Number(accounts[0]!.current_balance),
+  }
+}
+type Figures = Awaited<ReturnType<typeof figures>>
+const after = (before: Figures, spent: number): Figures => ({
+  month: before.month + spent,
+  budget: before.budget + spent,
+  share: before.share + spent,
+  purse: before.purse - spent,
+})
+
+it('an entry that is put right without a connection, then deleted, leaves every figure of the month in agreement', async () => {
+  const before = await figures()
+  const categories = await ask<BookkeepingCategory[]>('categories')
+  const [account] = await ask<BookkeepingAccount[]>('accounts')
+  await ask('transactions', {
+    type: 'expense',
+    amount: 100,
+    category_id: categories.find(({ name }) => name === '餐饮')!.id,
+    account_id: account!.id,
+    note: '请客户吃饭',
+  })
+  expect(await figures()).toEqual(after(before, 100))
+
+  const page = await app.open('/factory/bookkeeping/records', { as: people.boss })
+  const row = button(page, '查看餐饮流水详情').filter({ hasText: '请客户吃饭' })
+  await row.click()
+  await button(page, '编辑').click()
+  const form = page.getByRole('dialog', { name: '编辑交易' })
+  for (const slip of ['', '0', '-3']) {
+    await form.getByLabel('金额').fill(slip)
+    await form.getByRole('button', { name: '保存修改' }).click()
+    await form.locator('[data-faulty="请输入有效金额"]').waitFor()
+  }
+  await page.context().setOffline(true)
+  await form.getByLabel('金额').fill('120.5')
+  await form.getByRole('button', { name: '保存修改' }).click()
+  await page.getByText(KEPT).waitFor()
+  await page.context().setOffline(false)
+  await row.filter({ hasText: '-¥120.50元' }).waitFor()
+  expect(await figures()).toEqual(after(before, 120.5))
+  await page
+    .getByRole('region', { name: '合计' })
+    .getByText(yuanText(before.month + 120.5))
+    .waitFor()
+
+  await page.goto(`${app.url}/factory/bookkeeping/stats`)
+  await page
+    .getByRole('region', { name: '合计' })
+    .getByText(yuanText(before.month + 120.5))
+    .waitFor()
+  await page
+    .getByRole('region', { name: '分类占比' })
+    .getByRole('button', { name: `餐饮 ${yuanText(before.share + 120.5)}` })
+    .waitFor()
+  await page
+    .getByRole('region', { name: '预算进度' })
+    .getByText(yuanText(before.budget + 120.5))
+    .waitFor()
+
+  await page.goBack()
+  await row.click()
+  await button(page, '删除').click()
+  await page.getByRole('dialog', { name: '确认删除' }).getByRole('button', { name: '删除' }).click()
+  await page.getByText('已删除').waitFor()
+  await row.waitFor({ state: 'hidden' })
+  expect(await figures()).toEqual(before)
+})
