@@ -1,4 +1,4 @@
-import { coming, type Screens } from '@/shell/routing/screen'
+import type { Screens } from '@/shell/routing/screen'
 
 const bookkeeping = () => import('./bookkeeping/PersonalBookkeeping.vue')
 const categories = () => import('./categories/BookkeepingCategories.vue')
