@@ -29,6 +29,7 @@ export function useReportExport() {
     month: string,
     { factoryName = '', format = 'excel' }: { factoryName?: string; format?: string } = {},
   ) {
+    if (exportingTab.value) return
     exportingTab.value = type
     const save = async () => {
       const report = { ...(await describe(type, month)), type, month, factoryName }
