@@ -55,9 +55,10 @@ export function seedBossBook(db: Database, boss: Account) {
     }),
   )
   for (let ago = 92; ago >= 0; ago--)
-    for (const [every, type, category, account, least, most, note] of HABITS) {
-      const transaction_date = `${addDays(today(), -ago)} ${ago ? '17:40:00' : '00:00:00'}`
-      if (ago % every || transaction_date > now()) continue
+    for (const [place, habit] of HABITS.entries()) {
+      const [every, type, category, account, least, most, note] = habit
+      if ((ago + 4 * place) % every) continue
+      const transaction_date = ago ? `${addDays(today(), -ago)} 17:40:00` : now()
       const { id } = accounts[account]!
       const fen = between(least, most) * 100
       const entry = { type, fen, account_id: id, ...named(category), transaction_date, note }
