@@ -28,6 +28,21 @@ const due = async () =>
   (await read<{ unpaid_amount: number }>('/factory/purchase-payables/statistics')).unpaid_amount
 const fen = (yuan: number) => Math.round(yuan * 100)
 
+interface Statement {
+  revenueCents: number
+  cogsCents: number
+  endingCashCents: number
+}
+/** What the accounts say was earned and spent this month, what cash there is, and how many vouchers were written. */
+async function accounts() {
+  const period = new Date().toLocaleDateString('sv').slice(0, 7)
+  const report = (name: string) => read<Statement>(`/factory/finance/reports/${name}?period=${period}`)
+  const { revenueCents, cogsCents } = await report('income-statement')
+  const { endingCashCents } = await report('cash-flow')
+  const vouchers = await read<object[]>(`/factory/finance/vouchers?period=${period}&status=posted`)
+  return [revenueCents, cogsCents, endingCashCents, vouchers.length]
+}
+
 async function choose(page: Page, field: RegExp, name: string) {
   await page.getByRole('button', { name: field }).click()
   await button(page, name).click()
@@ -46,11 +61,14 @@ async function buy(page: Page, quantity: string) {
 it('bought, sold, returned twice and paid twice: stock and debts agree to the fen after each step', async () => {
   const rivets = await stockOf('铆钉')
   const dueBefore = fen(await due())
+  const booksBefore = await accounts()
+  const booked = async () => (await accounts()).map((figure, at) => figure - booksBefore[at]!)
   const purchases = await app.open('/factory/purchases', { as: people.boss })
   await buy(purchases, '1001')
   await purchases.getByText('录入成功').waitFor()
   expect(await stockOf('铆钉')).toBe(rivets + 1001)
   expect(fen(await due())).toBe(dueBefore + 3003)
+  expect(await booked()).toEqual([0, 3003, 0, 1])
 
   const name = '加厚角码 30×30'
   const [goods, owedBefore] = [await stockOf(name), fen(await owed())]
@@ -65,6 +83,7 @@ it('bought, sold, returned twice and paid twice: stock and debts agree to the fe
   await page.getByText('录入成功').waitFor()
   expect(await stockOf(name)).toBe(goods - 7)
   expect(fen(await owed())).toBe(owedBefore + 235)
+  expect(await booked()).toEqual([235, 3003, 0, 2])
 
   // Two equal returns are two returns; the one whose answer got lost is one.
   for (const [left, debt] of [
@@ -86,6 +105,7 @@ it('bought, sold, returned twice and paid twice: stock and debts agree to the fe
     await page.getByText(`${left}个 × ¥0.335元`).waitFor()
     expect(await stockOf(name)).toBe(goods - left)
     expect(fen(await owed())).toBe(owedBefore + debt)
+    expect(await booked()).toEqual([debt, 3003, 0, left === 5 ? 3 : 4])
   }
 
   const customers = await app.open('/factory/customers?tab=debts', { as: people.boss })
@@ -95,6 +115,7 @@ it('bought, sold, returned twice and paid twice: stock and debts agree to the fe
   await customers.getByText('收款成功').waitFor()
   await customers.getByText('¥0.51元').first().waitFor()
   expect(fen(await owed())).toBe(owedBefore + 51)
+  expect(await booked()).toEqual([101, 3003, 50, 5])
 
   await loseAnswer(customers, '**/api/factory/sales-receivables/*/receive')
   await customers.getByLabel('收款金额').fill('0.51')
@@ -103,10 +124,22 @@ it('bought, sold, returned twice and paid twice: stock and debts agree to the fe
   // Whatever is on its way can't be entered a second time.
   await customers.getByLabel('收款金额').waitFor({ state: 'detached' })
   expect(fen(await owed())).toBe(owedBefore)
+  expect(await booked()).toEqual([101, 3003, 101, 6])
   await customers.reload()
   await customers.getByText('总额：¥1.01元').waitFor()
   const { id } = await newest('/factory/sales')
   expect(await count(`/factory/sales-receivables/${id}/receipts`)).toBe(2)
+  // The receipt that was sent again has no second voucher.
+  expect(await booked()).toEqual([101, 3003, 101, 6])
+
+  // The boss finds the purchase behind the year's costs, and is led to its page.
+  const year = await app.open('/factory/boss-finance', { as: people.boss })
+  await button(year, '看来源：年成本费用').click()
+  await year
+    .getByRole('button', { name: /^查看来源 采购 铆钉/ })
+    .first()
+    .click()
+  await year.getByText('1001个 ×').waitFor()
 })
 
 it('a usual sale takes customer, product, quantity and one press; its sheet alone is on the paper', async () => {

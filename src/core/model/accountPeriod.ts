@@ -32,7 +32,7 @@ export interface AccountPeriodSummaryRow {
 
 /** Something that is late, or due within days. */
 export interface SettlementReminder {
-  id: number
+  id: number | string
   direction: string
   category: 'overdue' | 'upcoming'
   counterparty_name?: string | null

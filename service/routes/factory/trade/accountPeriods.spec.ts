@@ -60,6 +60,9 @@ it('the list of what is open adds up to its summary, and a manager can settle a 
     const late = list.filter(({ overdue_days }) => Number(overdue_days) > 0)
     expect(late.length).toBeGreaterThan(0)
     expect(openFen(late)).toBe(Math.round(Number(row.overdue_amount) * 100))
+    const { overdue } = (await manager('GET', '/factory/settlement-reminders')).data
+    const reminded = (overdue as Fields[]).filter(({ direction }) => direction === type)
+    expect(reminded.map(({ id }) => id).sort()).toEqual(late.map(({ id }) => id).sort())
     const trade = list.find(({ origin, status }) => origin === 'trade' && status !== 'settled')!
     const address =
       type === 'receivable'

@@ -132,6 +132,42 @@ function summary(ask: Ask) {
   return { summary: rows }
 }
 
+/** What is due within some days, or has been for long, the longest due first. */
+function reminders(ask: Ask) {
+  ask.demand('factory.reports.view')
+  const until = addDays(today(), Math.min(90, Number(ask.query.days) || 7))
+  const due = (['receivable', 'payable'] as const)
+    .flatMap((direction) => {
+      const side = SIDE_OF[direction]
+      const trades = openDebts(ask, side).map((debt) => ({
+        id: debt.id as number | string,
+        direction,
+        counterparty_name: text((debt as Fields)[`${SIDES[side].party}_name`]) || '未记名',
+        settlement_label: debt.settlement_label,
+        due_date: debt.due_date,
+        remaining_amount: debt.unpaid_amount,
+      }))
+      const noted = notedItems(ask, direction)
+        .filter(({ status }) => status !== 'settled')
+        .map(({ id, counterparty, description, due_date, total_amount, paid_amount }) => ({
+          id,
+          direction,
+          counterparty_name: counterparty,
+          settlement_label: description,
+          due_date,
+          remaining_amount: yuanOf(fenOf(total_amount) - fenOf(paid_amount)),
+        }))
+      return [...trades, ...noted]
+    })
+    .filter(({ due_date }) => due_date <= until)
+    .map((item) => ({ ...item, category: item.due_date < today() ? 'overdue' : 'upcoming' }))
+    .sort((one, other) => one.due_date.localeCompare(other.due_date))
+  return {
+    overdue: due.filter(({ category }) => category === 'overdue'),
+    upcoming: due.filter(({ category }) => category === 'upcoming'),
+  }
+}
+
 function markPaid(ask: Ask) {
   const debt = own(ask, 'noted_debt', ask.id)
   demandSettling(ask, SIDE_OF[debt.type])
@@ -155,4 +191,5 @@ export function answerAccountPeriods(api: Api) {
   api.get('/account-periods/ledger', ledger)
   api.get('/account-periods/summary', summary)
   api.post('/account-periods/:id/mark-paid', markPaid)
+  api.get('/factory/settlement-reminders', reminders)
 }

@@ -1,5 +1,5 @@
 import type { Api, Ask } from '../../../api'
-import { addDays, now, today } from '../../../clock'
+import { now, today } from '../../../clock'
 import { given, oneOf } from '../../../conditions'
 import type { Fields, Row } from '../../../database'
 import { dayAsked, fenOf, sum, text } from '../../../fields'
@@ -54,17 +54,15 @@ export const openDebts = (books: Books, side: Side) =>
     ({ unpaid_amount }) => unpaid_amount > 0,
   )
 
-export const overdueYuan = (books: Books, side: Side) =>
-  yuanOf(sum(openDebts(books, side), (debt) => (debt.status === 'overdue' ? fenOf(debt.unpaid_amount) : 0)))
-
 /** What all sales or purchases on credit come to, in fen. */
 export function debtSums(books: Books, side: Side) {
   const standing = { factory_id: books.factoryId, ...ON_CREDIT, status: 'active' }
   const fen = (field: string) => fenOf(books.db.sum(side, standing, field))
+  const open = openDebts(books, side)
   return {
     total: fen('total') - fen('refunded'),
-    unpaid: sum(openDebts(books, side), ({ unpaid_amount }) => fenOf(unpaid_amount)),
-    overdue: fenOf(overdueYuan(books, side)),
+    unpaid: sum(open, ({ unpaid_amount }) => fenOf(unpaid_amount)),
+    overdue: sum(open, ({ status, unpaid_amount }) => (status === 'overdue' ? fenOf(unpaid_amount) : 0)),
   }
 }
 
@@ -173,27 +171,4 @@ export function answerDebts(api: Api, side: Side, path: string, settle: string) 
     noteSettled(ask, side, trade.id)
     return payment
   })
-}
-
-/** What is due within some days, or has been for long. */
-export function reminders(ask: Ask) {
-  ask.demand('factory.reports.view')
-  const until = addDays(today(), Math.min(90, Number(ask.query.days) || 7))
-  const due = (['sale', 'purchase'] as const).flatMap((side) =>
-    openDebts(ask, side)
-      .filter(({ due_date }) => due_date <= until)
-      .map((debt) => ({
-        id: debt.id,
-        direction: side === 'sale' ? 'receivable' : 'payable',
-        category: debt.status === 'overdue' ? 'overdue' : 'upcoming',
-        counterparty_name: (debt as Fields)[`${SIDES[side].party}_name`] || '未记名',
-        settlement_label: debt.settlement_label,
-        due_date: debt.due_date,
-        remaining_amount: debt.unpaid_amount,
-      })),
-  )
-  return {
-    overdue: due.filter(({ category }) => category === 'overdue'),
-    upcoming: due.filter(({ category }) => category === 'upcoming'),
-  }
 }

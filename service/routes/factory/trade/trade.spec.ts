@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { today } from '../../../clock'
+import { addDays, today } from '../../../clock'
 import { type Fields, openDatabase } from '../../../database'
 import { sum } from '../../../fields'
 import { tryService } from '../../../tryService'
@@ -51,6 +51,15 @@ it('what was sold, partly returned and then taken back leaves neither stock nor 
     expect((await boss('DELETE', `/factory/sales/${id}`, { expected_snapshot: seen })).status).toBe(200)
     expect([await stockOf(name), money()]).toEqual(before)
   }
+  close()
+})
+
+it('a sale that waited for a connection belongs to the day on which it was entered', async () => {
+  const { boss, close } = await tryTrade()
+  const sale = { product_name: '旧货架', quantity: 1, unit_price: 80, ...CREDIT }
+  const headers = { 'x-entered-at': String(Date.now() - 86_400_000) }
+  const { sale_date, due_date } = (await boss('POST', '/factory/sales', sale, headers)).data
+  expect([sale_date, due_date]).toEqual([addDays(today(), -1), addDays(today(), 29)])
   close()
 })
 

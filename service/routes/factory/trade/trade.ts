@@ -12,7 +12,7 @@ import { bookDocument, unbookDocument } from '../office/ledger'
 import { findItem, itemOf, type Material, moveStock } from '../stock/stock'
 import { answerAccountPeriods } from './accountPeriods'
 import { findCompanies } from './companies'
-import { answerDebts, noteSettled, openDebts, reminders, unpaidFen } from './debts'
+import { answerDebts, noteSettled, openDebts, unpaidFen } from './debts'
 import { exportSales } from './salesExport'
 import { answerSupplierInvites } from './supplierInvites'
 import { dueDate, ownTrade, settlementLabel, showTrade, type Side, SIDES, termsAsked, valueOf } from './sides'
@@ -27,7 +27,8 @@ function newTrade(ask: Ask, side: Side, item?: Row<Material>) {
   const total = timesPrice(quantity, unit_price)
   if (total >= 1e8) refuse('金额过大，请核对数量和单价')
   const partner = body[`${party}_id`] ? own(ask, party, body[`${party}_id`]) : undefined
-  const day = dayAsked(body[date])
+  // What waited for a connection was bought or sold when it was entered.
+  const day = dayAsked(body[date], ask.enteredAt.slice(0, 10))
   const fields = {
     factory_id: factoryId,
     product_name: text(body.product_name) || refuse('请填写品名'),
@@ -198,7 +199,6 @@ export function answerTrade(api: Api) {
   api.get('/verification/company-lookup', findCompanies)
   answerDebts(api, 'sale', '/factory/sales-receivables', 'receive')
   answerDebts(api, 'purchase', '/factory/purchase-payables', 'pay')
-  api.get('/factory/settlement-reminders', reminders)
   answerAccountPeriods(api)
   answerSupplierInvites(api)
 

@@ -20,8 +20,12 @@ export function materialDetail(material: Material): string {
   return told(facts, ' · ') || '未填规格'
 }
 
-/** The first that can be bought and has the word in its name. */
-export const findMaterial = (materials: Material[], word: string) =>
-  materials.find(
-    ({ name, is_group }) => !Number(is_group) && name.toLowerCase().includes(word.trim().toLowerCase()),
+/** The one with that id; where there is none, the first that can be bought and has the word in its name. */
+export function findMaterial(materials: Material[], word: string, id?: number) {
+  const bought = materials.filter(({ is_group }) => !Number(is_group))
+  const wanted = word.trim().toLowerCase()
+  return (
+    bought.find((material) => material.id === id) ??
+    (wanted ? bought.find(({ name }) => name.toLowerCase().includes(wanted)) : undefined)
   )
+}

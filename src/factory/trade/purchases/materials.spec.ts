@@ -1,0 +1,20 @@
+import { expect, it } from 'vitest'
+import type { Material } from '@/core/model/stock'
+import { findMaterial } from './materials'
+
+const MATERIALS = [
+  { id: 1, name: '钢板', is_group: 1 },
+  { id: 2, name: '冷轧钢板 1.2mm' },
+  { id: 3, name: '冷轧钢板 1.5mm' },
+] as Material[]
+
+it.each([
+  ['冷轧钢板', 3, 3],
+  ['钢板', undefined, 2],
+  ['钢板', 1, 2],
+  ['钢板', 99, 2],
+  ['', 3, 3],
+  ['', 99, undefined],
+])('what runs short as "%s" under the id %s is bought as %s', (word, id, found) => {
+  expect(findMaterial(MATERIALS, word, id)?.id).toBe(found)
+})
