@@ -1,7 +1,9 @@
 import { formatMoney, formatPrice } from '@/core/format/money'
 import { formatQuantity } from '@/core/format/quantity'
 import { readDecimal } from '@/core/format/typedNumber'
+import type { WriteOptions } from '@/core/http/client'
 import type { PurchaseOrder, SalesOrder, SettlementTerms } from '@/core/model/trade'
+import { uniqueKey } from '@/platform/device/keys'
 import type { Faults } from '@/ui/forms/markFault'
 import type { DataTableColumn } from '@/ui/lists/table'
 
@@ -30,6 +32,21 @@ export function dealTotal({ quantity, unit_price }: DealFields): number | undefi
   const [count, price] = [readDecimal(quantity), readDecimal(unit_price)]
   return count && price !== undefined ? count * price : undefined
 }
+
+/** How a purchase or a sale is sent: its key stands in the body as well. */
+export const sendsDeal = <Body extends { product_name: string }, Answer>(
+  noun: '采购' | '销售',
+  send: (body: Body & { idempotency_key?: string }, options: WriteOptions) => Promise<Answer>,
+) => ({
+  send: (body: Body, options: WriteOptions) =>
+    send(
+      { ...body, ...(options.idempotencyKey && { idempotency_key: options.idempotencyKey }) },
+      { ...options, summary: `${noun} ${body.product_name}` },
+    ),
+  makeKey: () => uniqueKey(noun === '采购' ? 'purchases.create:' : 'sales.create:'),
+  done: '录入成功',
+  failed: '录入失败，请重试',
+})
 
 export function wrongDeal({ quantity, unit_price }: DealFields, wrongTerms = ''): Faults {
   const text = '请填写有效数量和单价'

@@ -1,0 +1,40 @@
+import { afterEach, expect, it, vi } from 'vitest'
+import { financeApi } from '@/core/api/finance'
+import { countClosed, loadTotals } from './year'
+
+afterEach(() => vi.restoreAllMocks())
+
+const MONTH = { revenueCents: 1000, cogsCents: 300, periodExpenseCents: 50, preTaxProfitCents: 650 }
+const answer = (failing: string[]) =>
+  vi.spyOn(financeApi, 'getIncomeStatement').mockImplementation(async ({ period }) => {
+    if (failing.includes(period)) throw new Error('网络错误')
+    return MONTH
+  })
+
+it('adds up the months that were told, and names those that were not', async () => {
+  answer(['2026-03', '2026-11'])
+  expect(await loadTotals(2026)).toEqual({
+    revenue: 10_000,
+    cost: 3500,
+    profit: 6500,
+    missing: ['3月', '11月'],
+  })
+})
+
+it('calls a year without any month unavailable, not one without income', async () => {
+  vi.spyOn(financeApi, 'getIncomeStatement').mockRejectedValue(new Error('网络错误'))
+  await expect(loadTotals(2026)).rejects.toThrow('请先初始化科目与期间')
+})
+
+it('counts the closed months of that year only, and none when they are not told', async () => {
+  const months = (year: number, status: string) =>
+    Array.from({ length: 12 }, (_, month) => ({
+      period: `${year}-${String(month + 1).padStart(2, '0')}`,
+      status,
+    }))
+  const periods = vi.spyOn(financeApi, 'getFinancePeriods')
+  periods.mockResolvedValue([...months(2025, 'CLOSED'), ...months(2026, 'open'), { period: '2025-13' }])
+  expect([await countClosed(2025), await countClosed(2026)]).toEqual([12, 0])
+  periods.mockRejectedValue(new Error('网络错误'))
+  expect(await countClosed(2025)).toBe(0)
+})
