@@ -55,7 +55,7 @@ it('a purchase is paid where its due date stands, and the reminders tell what is
 it('the boss sees whether the books agree, and that nothing was checked when the service is away', async () => {
   const page = await app.open('/factory/reconcile', { as: people.boss })
   await page.getByText('未发现异常').waitFor()
-  expect(await page.getByText('通过', { exact: true }).count()).toBe(3)
+  expect(await page.getByText('通过', { exact: true }).count()).toBe(5)
   await page.route('**/api/factory/reconcile', (route) => route.abort())
   await page.reload()
   await page.getByText('核验服务暂时不可用，请稍后重试').waitFor()
