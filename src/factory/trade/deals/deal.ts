@@ -1,6 +1,6 @@
 import { formatMoney, formatPrice } from '@/core/format/money'
 import { formatQuantity } from '@/core/format/quantity'
-import { readDecimal } from '@/core/format/typedNumber'
+import { readDecimal, wholeFen } from '@/core/format/typedNumber'
 import type { WriteOptions } from '@/core/http/client'
 import type { PurchaseOrder, SalesOrder, SettlementTerms } from '@/core/model/trade'
 import { uniqueKey } from '@/platform/device/keys'
@@ -27,10 +27,13 @@ export function dealBody({ quantity, unit, unit_price, terms }: DealFields) {
   return { quantity: count, unit: unit.trim() || '个', unit_price: price, total: count * price, ...terms }
 }
 
+/** An amount as the service books it, to the fen. */
+export const bookedAs = (yuan: number) => wholeFen(yuan * 100) / 100
+
 /** What the entry comes to; nothing as long as one of its numbers is missing. */
 export function dealTotal({ quantity, unit_price }: DealFields): number | undefined {
   const [count, price] = [readDecimal(quantity), readDecimal(unit_price)]
-  return count && price !== undefined ? count * price : undefined
+  return count && price !== undefined ? bookedAs(count * price) : undefined
 }
 
 /** How a purchase or a sale is sent: its key stands in the body as well. */
@@ -65,7 +68,7 @@ export const quantityText = ({ quantity, unit }: Pick<Deal, 'quantity' | 'unit'>
 /** "3000个 × ¥0.90元 = ¥2,700.00元", the day, and what else there is to say. */
 export const dealFacts = (deal: Deal, day?: string, ...more: (string | null | undefined)[]) =>
   [
-    `${quantityText(deal)} × ${formatPrice(deal.unit_price)}元 = ${formatMoney(deal.total)}元`,
+    `${quantityText(deal)} × ${formatPrice(deal.unit_price)}元 = ${formatMoney(bookedAs(Number(deal.total)))}元`,
     day?.split('T')[0],
     ...more,
   ].filter((fact): fact is string => Boolean(fact))

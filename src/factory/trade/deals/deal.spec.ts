@@ -1,0 +1,17 @@
+import { expect, it } from 'vitest'
+import { dealFacts, dealTotal, newDeal } from './deal'
+import { NO_TERMS } from '../settlement/terms'
+
+it('tells an entry’s total as it is booked, also where binary fractions lie just below half a fen', () => {
+  const deal = { ...newDeal(NO_TERMS), quantity: '3', unit_price: '33.335' }
+  expect(dealTotal(deal)).toBe(100.01)
+  const waiting = {
+    id: 0,
+    product_name: '旧货架',
+    quantity: 3,
+    unit: '个',
+    unit_price: 33.335,
+    total: 3 * 33.335,
+  }
+  expect(dealFacts(waiting)).toEqual(['3个 × ¥33.335元 = ¥100.01元'])
+})
