@@ -10,7 +10,7 @@ import { madeOnce, type OutputRecord, quantitiesOf } from '../work/output'
 import { configOf } from '../base/settings'
 import { groupBy, ownRows, yuanOf } from '../base/shared'
 import { lowStock } from '../stock/stock'
-import { owedBy } from '../trade/accountPeriods'
+import { openBy } from '../trade/accountPeriods'
 
 const DAYS_SHOWN = 14
 
@@ -65,8 +65,8 @@ function dashboard(ask: Ask): DashboardSummary {
       ownRows(ask, 'salary', { status: not('paid'), ...people.rows() }).map(({ user_id }) => user_id),
     ).size,
     low_stock_items: lowStock(ask),
-    overdue_receivable: yuanOf(owedBy(ask, 'receivable').overdue),
-    overdue_payable: yuanOf(owedBy(ask, 'payable').overdue),
+    overdue_receivable: yuanOf(openBy(ask, 'receivable').overdue),
+    overdue_payable: yuanOf(openBy(ask, 'payable').overdue),
     meta: { state: 'ready', domains: {} },
   }
 }

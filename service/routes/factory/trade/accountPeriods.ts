@@ -155,7 +155,7 @@ function reminders(ask: Ask) {
           counterparty_name: counterparty,
           settlement_label: description,
           due_date,
-          remaining_amount: yuanOf(fenOf(total_amount) - fenOf(paid_amount)),
+          remaining_amount: yuanOf(openFen([{ total_amount, paid_amount }])),
         }))
       return [...trades, ...noted]
     })
