@@ -139,6 +139,12 @@ export function answerDebts(api: Api, side: Side, path: string, settle: string) 
   )
   api.get(path, (ask) => {
     ask.demand(`${right}.read`)
+    // Among many that were paid at once, what is owed would be far down; the longest due comes first.
+    if (ask.query.open)
+      return paged(
+        openDebts(ask, side).sort((one, other) => one.due_date.localeCompare(other.due_date)),
+        ask.query,
+      )
     const { id } = ask.query
     const { list, total } = ownPage(ask, side, given({ id: id ? Number(id) : undefined }), {
       newest: 'created_at',

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { addDays, today } from '../../../clock'
 import { type Fields, openDatabase } from '../../../database'
-import { sum } from '../../../fields'
+import { fenOf, sum } from '../../../fields'
 import { tryService } from '../../../tryService'
 import { accountSums, factoryBook } from '../office/factoryBook'
 
@@ -101,6 +101,18 @@ it('cash and debts move by the fen with each purchase, sale, return and payment'
   // Of what is paid already, the money goes back.
   await post(`/factory/sales/${sold.id}/return`, { return_qty: 3 })
   expect(moved()).toEqual([-101, 0, 0])
+  close()
+})
+
+it('what is owed is found behind any number of sales that were paid at once', async () => {
+  const { get, post, close } = await tryTrade()
+  const sale = { product_name: '旧货架', quantity: 1, unit_price: 80 }
+  const { id } = await post('/factory/sales', { ...sale, ...CREDIT })
+  for (const _ of Array(50)) await post('/factory/sales', { ...sale, payment_mode: 'cash' })
+  const { unpaid_amount } = await get('/factory/sales-receivables/statistics')
+  const { list } = await get('/factory/sales-receivables?open=1&pageSize=50')
+  expect(sum(list as Fields[], (row) => fenOf(row.unpaid_amount))).toBe(fenOf(unpaid_amount))
+  expect((list as Fields[]).some((row) => row.id === id)).toBe(true)
   close()
 })
 
