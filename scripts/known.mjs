@@ -18,8 +18,8 @@ const HARMLESS =
 const BROUGHT = /^(at|hasOwn|replaceAll)$/
 /** Much that isn't the browser's has these names too. */
 const COMMON = /^(dispose|resize|restore)$/
-/** Vue's lists have them, for whoever calls them. */
-const WRAPPED = /^(toReversed|toSorted|toSpliced)$/
+/** Libraries have functions of these names, which nobody here calls or which are their own. */
+const WRAPPED = /^(toReversed|toSorted|toSpliced|[gs]etBig(Int|Uint)64|toHex)$/
 /** What belongs to these is called by their own name: `Object.groupBy`. */
 const KINDS = /^(Array|Atomics|Intl|Iterator|JSON|Map|Math|Object|Promise|Reflect)$/
 /** What a page calls things of without asking first; others are new as a whole, and found by their name. */
