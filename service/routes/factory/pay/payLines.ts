@@ -466,6 +466,8 @@ export const personOf = ({ db }: Books, id: number, nickname = ''): Account =>
 export function peopleOf(books: Books, month: string): Account[] {
   const members = ownRows(books, 'account')
   const others = new Map([
+    ...ownRows(books, 'other_income', { month }).map(({ user_id }) => [user_id, ''] as const),
+    ...lateChangesFor(books, month).map(({ user_id }) => [user_id, ''] as const),
     ...ownRows(books, 'output', { salary_month: month }).map(
       ({ user_id, user_name }) => [user_id, user_name] as const,
     ),
@@ -473,8 +475,6 @@ export function peopleOf(books: Books, month: string): Account[] {
       // Days after the approval of somebody's last month are paid with the next, whatever day was given as his last.
       .filter(({ created_at }) => monthAfter(monthOf(created_at)) >= month)
       .map(({ user_id, worker_name }) => [user_id, worker_name] as const),
-    ...ownRows(books, 'other_income', { month }).map(({ user_id }) => [user_id, ''] as const),
-    ...lateChangesFor(books, month).map(({ user_id }) => [user_id, ''] as const),
   ])
   for (const { id } of members) others.delete(id)
   return [...members, ...[...others].map(([id, name]) => personOf(books, id, name))]
