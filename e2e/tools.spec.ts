@@ -34,3 +34,11 @@ it('a keeper lends tools once though the answer got lost, and some come back', a
   await page.getByText('借出：5（已还 2）').waitFor()
   expect(await held()).toBe(before - 3)
 })
+
+it('whoever may only look at the tools is offered nothing to enter', async () => {
+  const page = await app.open('/factory/tool-lending', { as: people.director })
+  await page.getByText('暂无在借工具').waitFor()
+  await page.getByRole('tab', { name: '机器档案' }).click()
+  await page.getByText('冲床 1 号').waitFor()
+  expect(await button(page, /登记|建档/).count()).toBe(0)
+})

@@ -45,6 +45,7 @@ import { answerTeamWork } from './work/teamWork'
 import { answerTickets } from './work/tickets'
 import { answerTiers } from './pay/tiers'
 import { answerTools } from './stock/tools'
+import { answerTraceability } from './stock/traceability'
 import { answerTrade } from './trade/trade'
 
 /** Everything a factory asks for. */
@@ -84,6 +85,7 @@ export function answerFactory(api: Api) {
     answerQuality,
     answerProgress,
     answerProductionChain,
+    answerTraceability,
     answerScrap,
     answerEquipment,
     answerContracts,

@@ -1,4 +1,4 @@
-import { coming, type Screens } from '@/shell/routing/screen'
+import type { Screens } from '@/shell/routing/screen'
 
 export default {
   BossWarehouse: () => import('./warehouse/BossWarehouse.vue'),
@@ -7,7 +7,7 @@ export default {
   ProductionCard: () => import('./production-card/ProductionCard.vue'),
   QualityManage: () => import('./quality/QualityManage.vue'),
   QualityDashboard: () => import('./quality-dashboard/QualityDashboard.vue'),
-  SupplyChainTrace: coming,
+  SupplyChainTrace: () => import('./supply-chain-trace/SupplyChainTrace.vue'),
   ProgressBoard: () => import('./progress-board/ProgressBoard.vue'),
   BossDispatch: () => import('./dispatch/BossDispatch.vue'),
   TicketPrint: () => import('./ticket-print/TicketPrint.vue'),

@@ -1,5 +1,3 @@
-import { formatDateTimeShort } from '@/core/format/dates'
-import type { InventoryLog } from '@/core/model/stock'
 import type { StatusTable } from '@/ui/lists/StatusTag.vue'
 
 /** Goods on their way between two warehouses: each side is a movement of its own. */
@@ -31,6 +29,3 @@ export const KEEPER_TYPES: StatusTable = {
   material_out: ['物料出库', 'warn'],
   produce_in: ['生产入库', 'good'],
 }
-
-export const timeOf = ({ created_at_text, created_at }: InventoryLog) =>
-  created_at_text || formatDateTimeShort(created_at) || created_at || ''

@@ -1,0 +1,125 @@
+import { KEEPER_TYPES } from '../../../../src/factory/stock/moveTypes'
+import type { ProductTrace, TraceEntry, TraceSource } from '../../../../src/core/model/traceability'
+import type { Api, Ask } from '../../../api'
+import { addDays, today } from '../../../clock'
+import { between, type Condition, oneOf, since } from '../../../conditions'
+import type { Fields, Row } from '../../../database'
+import { dayAsked, fenOf, sum, text, tidy, without } from '../../../fields'
+import { converted } from '../base/measures'
+import { needBoss, own, ownRows, timesPrice, yuanOf } from '../base/shared'
+import type { RecipeInput } from '../goods/recipes'
+import { findItem } from './stock'
+import { unitsMade } from '../work/output'
+import { showTrade, type Trade } from '../trade/sides'
+
+const MOST = 200
+
+/** Over so many days of output it shows what a material is used for. */
+const DAYS_COUNTED = 90
+
+/**
+ * What is bought for a product, which is itself or what its recipe takes, and how much of that: several products share a
+ * material by what their output takes of it.
+ */
+function sharesOf(ask: Ask, productId: number) {
+  const work_date = since(addDays(today(), -DAYS_COUNTED))
+  const takenBy = ({ product_id, quantity, unit, material_id }: RecipeInput) => {
+    const product = own(ask, 'product', product_id)
+    const made = ask.db.sum('output', { factory_id: ask.factoryId, product_id, work_date }, 'quantity')
+    const stockUnit = findItem(ask, material_id)?.unit ?? unit
+    return unitsMade(product, made)
+      .times(converted(quantity, unit, stockUnit))
+      .toNumber()
+  }
+  const shares = new Map([[productId, 1]])
+  for (const { material_id } of ownRows(ask, 'bom_item', { product_id: productId })) {
+    const lines = ownRows(ask, 'bom_item', { material_id })
+    const all = sum(lines, takenBy)
+    const isOwn = (line: RecipeInput) => line.product_id === productId
+    shares.set(material_id, all ? sum(lines.filter(isOwn), takenBy) / all : 1 / lines.length)
+  }
+  return shares
+}
+
+function purchasesFor(ask: Ask, productId: number, purchase_date: Condition) {
+  const shares = sharesOf(ask, productId)
+  const where = { material_id: oneOf(shares.keys()), purchase_date, status: 'active' }
+  return ownRows(ask, 'purchase', where).flatMap((row): Row<Trade>[] => {
+    const share = shares.get(Number(row.material_id))!
+    if (!share) return []
+    const whole = `整单 ${row.quantity}${row.unit}，按用量分摊 ${Math.round(share * 1000) / 10}%`
+    const remark = [text(row.remark), share < 1 && whole].filter(Boolean).join('；')
+    return [{ ...row, quantity: tidy(row.quantity * share), total: timesPrice(row.total, share), remark }]
+  })
+}
+
+/**
+ * A product's purchases, production, sales and stock in some days, newest first. The sums are those of all its documents,
+ * also where the list ends earlier.
+ */
+function trace(ask: Ask): ProductTrace {
+  needBoss(ask)
+  const { db, factoryId: factory_id, query } = ask
+  const { id, name } = own(ask, 'product', ask.id, '产品不存在')
+  const [from, to] = [dayAsked(query.startDate, '2000-01-01'), dayAsked(query.endDate, today())]
+  const days = between(from, `${to} 99`)
+  const size = Math.min(MOST, Math.max(1, Math.trunc(Number(query.pageSize)) || MOST))
+  const purchases = purchasesFor(ask, id, days)
+  const made = { factory_id, product_id: id, work_date: days }
+  const sold = { factory_id, material_id: id, sale_date: days, status: 'active' }
+  const moved = { factory_id, material_id: id, created_at: days }
+
+  const entry = (source: TraceSource, row: Row, day: unknown, more: Partial<TraceEntry>) => ({
+    _source: source,
+    id: row.id,
+    record_date: text(day),
+    product_name: text(row.product_name) || name,
+    quantity: Number(row.quantity),
+    unit: text(row.unit) || null,
+    amount: Number(row.amount ?? row.total ?? 0),
+    remark: text(row.remark),
+    ...more,
+    moment: `${text(day).slice(0, 10)} ${row.created_at}`,
+  })
+  const partner = (row: Fields, side: 'supplier' | 'customer') => ({ [side]: text(row[side]) || null })
+  const timeline = [
+    ...purchases.map((row) => entry('采购', row, row.purchase_date, partner(row, 'supplier'))),
+    ...db
+      .page('output', made, { newest: 'work_date', size })
+      .list.map((row) => entry('生产', row, row.work_date, { worker_name: row.user_name })),
+    ...db
+      .page('sale', sold, { newest: 'sale_date', size })
+      .list.map(showTrade)
+      .map((row) => entry('销售', row, row.sale_date, partner(row, 'customer'))),
+    ...db.page('inventory_log', moved, { newest: 'created_at', size }).list.map((row) =>
+      entry('库存', row, row.created_at, {
+        unit: text(row.item_unit) || null,
+        change_label: KEEPER_TYPES[row.change_type]?.[0] ?? row.change_type,
+      }),
+    ),
+  ]
+    .sort((one, other) => other.moment.localeCompare(one.moment) || other.id - one.id)
+    .slice(0, size)
+    .map((shown) => without(shown, 'moment'))
+
+  const spent = sum(purchases, ({ total }) => fenOf(total))
+  const production = fenOf(db.sum('output', made, 'amount'))
+  const sales = fenOf(db.sum('sale', sold, 'total')) - fenOf(db.sum('sale', sold, 'refunded'))
+  return {
+    summary: {
+      purchase_amount: yuanOf(spent),
+      production_amount: yuanOf(production),
+      sale_amount: yuanOf(sales),
+      net_cashflow: yuanOf(sales - spent - production),
+    },
+    timeline,
+  }
+}
+
+export function answerTraceability(api: Api) {
+  api.get('/factory/traceability', (ask) => {
+    needBoss(ask)
+    return { products: ownRows(ask, 'product', { status: 'active' }) }
+  })
+  api.get('/factory/traceability/:id', trace)
+}

@@ -1,0 +1,13 @@
+import { formatQuantity } from '@/core/format/quantity'
+import type { TraceEntry, TraceSource } from '@/core/model/traceability'
+
+/** How each kind of entry is told: its tab, the sign of its amount, and who stands on the other side. */
+export const SOURCES: Record<TraceSource, { tab: string; sign: string; look: string; party: string }> = {
+  采购: { tab: '采购明细', sign: '-', look: 'purchase', party: '供应商' },
+  生产: { tab: '生产明细', sign: '-', look: 'production', party: '工人' },
+  销售: { tab: '销售明细', sign: '+', look: 'sale', party: '客户' },
+  库存: { tab: '库存日志', sign: '', look: 'stock', party: '备注' },
+}
+
+export const dayOf = ({ record_date }: TraceEntry) => record_date?.slice(0, 10) || '-'
+export const amountOf = ({ quantity, unit }: TraceEntry) => formatQuantity(quantity) + (unit ?? '')
