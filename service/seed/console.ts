@@ -117,7 +117,7 @@ function seedPromoters(db: Database) {
   for (const { id } of customers.slice(0, 2)) db.change('account', id, { referred_by: partner!.id })
   const between = steadyNumbers(30)
   for (let number = 0; number < 26; number++) {
-    const days = 78 - number * 3
+    const days = 75 - number * 3
     const order_type = number % 6 === 5 ? 'factory_onboard' : 'user_order'
     const order_fen = order_type === 'factory_onboard' ? 39_900 : between(2, 9) * 990
     const commission: Commission = {
@@ -129,7 +129,7 @@ function seedPromoters(db: Database) {
       status: number % 9 === 8 ? 'cancelled' : days > 30 ? 'settled' : 'pending',
       note: order_type === 'factory_onboard' ? '工厂入驻' : '用户订单',
     }
-    db.insert('commission', { ...commission, created_at: `${addDays(today(), -days)} 10:2${number % 10}:00` })
+    db.insert('commission', { ...commission, created_at: ago(days * DAY + number + 5) })
   }
   const review = { user_id: promoter!.id, review_month: addDays(`${today().slice(0, 7)}-01`, -1).slice(0, 7) }
   db.insert('promoter_review', { ...review, outcome: 'grace' })

@@ -1,10 +1,10 @@
-import { coming, type Screens } from '@/shell/routing/screen'
+import type { Screens } from '@/shell/routing/screen'
 
 export default {
   AdminDashboard: () => import('./dashboard/Dashboard.vue'),
-  PromoterCenter: coming,
-  PromoterTeam: coming,
-  PromoterCommission: coming,
-  PromoterWithdraw: coming,
-  PromoterMaterials: coming,
+  PromoterCenter: () => import('./promoter/center/PromoterCenter.vue'),
+  PromoterTeam: () => import('./promoter/team/PromoterTeam.vue'),
+  PromoterCommission: () => import('./promoter/commission/PromoterCommission.vue'),
+  PromoterWithdraw: () => import('./promoter/withdraw/PromoterWithdraw.vue'),
+  PromoterMaterials: () => import('./promoter/materials/PromoterMaterials.vue'),
 } satisfies Screens

@@ -1,3 +1,4 @@
+import { exactFen } from '../../../src/core/format/typedNumber'
 import type { Account } from '../../accounts'
 import type { Api, Ask } from '../../api'
 import { today } from '../../clock'
@@ -197,16 +198,10 @@ function commissions({ db, user, query }: Ask) {
 
 const LEAST_FEN = 5000
 
-/** The amount comes as it was typed, and is judged as that text. */
-function withdrawalFen(value: unknown) {
-  const typed = typeof value === 'string' ? value : ''
-  const [, whole, fraction = ''] =
-    /^(0|[1-9]\d{0,8})(?:\.(\d{1,2}))?$/.exec(typed) ?? refuse('请输入最多两位小数的有效金额')
-  return Number(whole) * 100 + Number(fraction.padEnd(2, '0'))
-}
-
 function withdraw({ db, user, body }: Ask) {
-  const fen = withdrawalFen(body.amount)
+  // The amount comes as it was typed, and is judged as that text.
+  const typed = typeof body.amount === 'string' ? body.amount : ''
+  const fen = exactFen(typed) ?? refuse('请输入最多两位小数的有效金额')
   if (fen < LEAST_FEN) refuse('最低提现金额50元')
   if (fen > balanceFen(db, user.id)) refuse('超出可提现余额')
   const payment_method =

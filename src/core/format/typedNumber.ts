@@ -25,3 +25,9 @@ export function readFen(text: string): number | undefined {
   const fen = wholeFen((readDecimal(text) ?? 0) * 100)
   return fen > 0 && Number.isSafeInteger(fen) ? fen : undefined
 }
+
+/** Yuan in whole fen, only from a text that says them exactly: "50", "50.5" and "0.05", but no " 50", "050" or ".5". */
+export function exactFen(text: string): number | undefined {
+  const [, yuan, part = ''] = /^(0|[1-9]\d{0,8})(?:\.(\d{1,2}))?$/.exec(text) ?? []
+  return yuan === undefined ? undefined : Number(yuan) * 100 + Number(part.padEnd(2, '0'))
+}

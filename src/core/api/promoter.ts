@@ -1,0 +1,38 @@
+import { httpClient as http, type WriteOptions } from '../http/client'
+import type { ListReply } from '../http/readList'
+import type {
+  PromoterActivityReview,
+  PromoterCommissionRow,
+  PromoterInfo,
+  PromoterTeamMember,
+  PromoterWithdrawal,
+  WithdrawalRequest,
+} from '../model/promoter'
+import type { ShareCode } from '../model/user'
+import type { Rows } from './types'
+
+interface PageAsked {
+  page: number
+  pageSize: number
+}
+
+type Commissions = ListReply<PromoterCommissionRow> & {
+  /** Of this month, without what was cancelled. */
+  total_amount?: number
+  settled_amount?: number
+}
+
+/** What a promoter sees of the programme. */
+export const promoterApi = {
+  getPromoterInfo: () => http.get<PromoterInfo>('/promoter/info'),
+  getActivityReview: () => http.get<PromoterActivityReview>('/promoter/activity-review'),
+  getPromoterTeam: (query: PageAsked & { type?: 'promoters' | 'users' }) =>
+    http.get<Rows<PromoterTeamMember>>('/promoter/team', { params: query }),
+  getPromoterCommissions: (query: PageAsked & { type?: string; start_date?: string }) =>
+    http.get<Commissions>('/promoter/commissions', { params: query }),
+  submitWithdraw: (request: WithdrawalRequest, options?: WriteOptions) =>
+    http.post('/promoter/withdraw', request, options),
+  getWithdrawals: (query: PageAsked) =>
+    http.get<Rows<PromoterWithdrawal>>('/promoter/withdrawals', { params: query }),
+  getPromoterShareCode: () => http.get<{ share_code: ShareCode }>('/independent/user/share-code'),
+}
