@@ -35,19 +35,20 @@ it('a fault on somebody’s phone is seen, mended, and seen again when it comes 
 })
 
 it('each answer to a ticket is kept, also a second one in the same state', async () => {
-  const { data } = await app.ask<{ data: { ticket_id: number } }>(
-    people.worker,
-    '/independent/feedback/ticket',
-    { nickname: '小满', phone: '', content: '少了一笔工资', rating: 5 },
-  )
+  const phone = await app.open('/help?tab=feedback', { as: people.worker })
+  await phone.getByLabel('反馈内容').fill('少了一笔工资')
+  await button(phone, '提交反馈').click()
+  const told = await phone.getByText(/^反馈已提交，工单编号：/).textContent()
+  const id = Number(told!.replace(/\D/g, ''))
+
   const page = await app.open('/admin', { as: people.operator })
   await tab(page, '支持工单')
-  await page.getByRole('button', { name: `#${data.ticket_id} 少了一笔工资` }).click()
+  await page.getByRole('button', { name: `#${id} 少了一笔工资` }).click()
   const sheet = page.getByRole('dialog', { name: '工单处理' })
   await sheet.getByText('手机：13800000001').waitFor()
   const stored = async () => {
     const { list } = await app.ask<{ list: { id: number }[] }>(people.operator, '/support-tickets')
-    return list.find(({ id }) => id === data.ticket_id)
+    return list.find((ticket) => ticket.id === id)
   }
   for (const resolution of ['正在核对流水', '已补记，请刷新账本']) {
     await sheet.getByLabel('处理说明').fill(resolution)

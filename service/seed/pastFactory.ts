@@ -1,5 +1,5 @@
 import type { Account } from '../accounts'
-import { addDays, daysOfMonth, monthAfter } from '../clock'
+import { addDays, daysOfMonth, monthAfter, today } from '../clock'
 import { anyKind, type Database } from '../database'
 import { fenOf, sum } from '../fields'
 import type { PayLine } from '../routes/factory/pay/payLines'
@@ -13,7 +13,10 @@ const PRODUCTS = [
 
 /** The factory where the worker was before he went his own way: eight months of output, wages and praise. */
 export function seedPastFactory(db: Database, worker: Account, firstOwnMonth: string) {
-  const factory = db.insert('factory', { name: '永发五金制品厂' })
+  const factory = db.insert('factory', {
+    name: '永发五金制品厂',
+    created_at: `${addDays(today(), -1500)} 09:00:00`,
+  })
   const there = { user_id: worker.id, factory_id: factory.id }
   const between = steadyNumbers(20250101)
   const end = addDays(`${firstOwnMonth}-01`, -1)

@@ -17,9 +17,9 @@ declare module '../database' {
 /** Fills an empty database with the demonstration's people and their work. */
 export function seed(db: Database) {
   if (db.first('account')) return renewPassword(db)
-  const factory = db.insert('factory', { name: '宏达五金厂' })
-  const { password } = db.insert('demonstration', { password: hashPassword(demoPassword()) })
   const joined = { created_at: `${addDays(today(), -800)} 09:00:00` }
+  const factory = db.insert('factory', { name: '宏达五金厂', ...joined })
+  const { password } = db.insert('demonstration', { password: hashPassword(demoPassword()) })
   const people = DEMO_ACCOUNTS.map((person, index) => {
     const role = 'role' in person ? person.role : null
     return db.insert('account', {

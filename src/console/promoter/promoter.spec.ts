@@ -1,5 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest'
-import { type App, type Component, createApp, nextTick } from 'vue'
+import { type App, type Component, createApp, nextTick, type Slots } from 'vue'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { promoterApi } from '@/core/api/promoter'
 import { ApiError } from '@/core/http/errors'
@@ -7,6 +7,10 @@ import PromoterCenter from './center/PromoterCenter.vue'
 import { startOf } from './commissions'
 import { wrongAmount } from './withdraw/amount'
 import PromoterWithdraw from './withdraw/PromoterWithdraw.vue'
+
+vi.mock('@/ui/lists/PullRefresh.vue', () => ({
+  default: (_: unknown, { slots }: { slots: Slots }) => slots.default?.(),
+}))
 
 let app: App | undefined
 const settled = async () => {
@@ -19,7 +23,6 @@ async function show(Page: Component) {
   const page = document.body.appendChild(document.createElement('div'))
   app = createApp(Page)
   app.use(createRouter({ history: createMemoryHistory(), routes: [{ path: '/', component: {} }] }))
-  app.component('VanPullRefresh', (_, { slots }) => slots.default?.())
   app.mount(page)
   await settled()
   return page
