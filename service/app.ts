@@ -23,6 +23,7 @@ import { answerSupplierBook } from './routes/supplierBook'
 import { answerSignIn } from './routes/signIn'
 import { answerStatistics } from './routes/statistics'
 import { answerSync } from './routes/sync'
+import { answerTutorials } from './routes/tutorials'
 import { answerWechat } from './routes/wechat'
 import { Secrets } from './secrets'
 import { seed } from './seed/seed'
@@ -60,6 +61,7 @@ export function createService({ file }: { file: string | Buffer }) {
   answerShare(api)
   answerWechat(api)
   answerFactory(api)
+  answerTutorials(api)
   answerSync(api)
   return { fetch: api.fetch, copy: db.copy, close: db.close }
 }

@@ -36,6 +36,7 @@ const FORGOTTEN_KINDS = [
   'promoter_rate',
   'promoter_review',
   'family_member',
+  'tutorial_session',
 ]
 /** What a factory has written down about its member stays with the factory. */
 const FACTORY_KINDS = [

@@ -1,4 +1,4 @@
-import { coming, type Screens } from '@/shell/routing/screen'
+import { type Screens } from '@/shell/routing/screen'
 
 export default {
   EnterpriseInfo: () => import('./enterprise/EnterpriseInfo.vue'),
@@ -6,6 +6,6 @@ export default {
   About: () => import('./about/About.vue'),
   IndependentHelp: () => import('./centre/Help.vue'),
   IndependentFeedback: () => import('./feedback/Feedback.vue'),
-  TutorialHub: coming,
+  TutorialHub: () => import('./tutorials/TutorialHub.vue'),
   IndependentGuide: () => import('./guide/Guide.vue'),
 } satisfies Screens

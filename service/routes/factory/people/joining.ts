@@ -24,8 +24,8 @@ export function codeToRead() {
 }
 
 /** A code that lets anyone who knows it join, for some days. Every member may bring colleagues. */
-function newInviteCode(ask: Ask) {
-  const expires = minutesFromNow(CODE_DAYS * 24 * 60)
+function newInviteCode(ask: Ask, days = CODE_DAYS) {
+  const expires = minutesFromNow(days * 24 * 60)
   const code = { factory_id: ask.factoryId, code: codeToRead(), expires_at: expires }
   ask.db.insert('invite_code', code)
   return { code: code.code, invite_code: code.code, expires_at: expires, expiresAt: expires }
@@ -85,7 +85,8 @@ function createFactory(ask: Ask) {
 /** How people come into a factory, and out of it. */
 export function answerMembership(api: Api) {
   api.post('/factory/create', createFactory)
-  api.post('/factory/invite', newInviteCode)
+  // Whoever hands it out is told that it holds for a day.
+  api.post('/factory/invite', (ask) => newInviteCode(ask, 1))
   api.post('/factory/invite-codes/generate', (ask) => {
     const count = Math.min(20, Math.max(1, Math.trunc(number(ask.body.count)) || 1))
     return { codes: Array.from({ length: count }, () => newInviteCode(ask)) }

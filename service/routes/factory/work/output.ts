@@ -343,13 +343,22 @@ export function tellOfLeaver(ask: Ask, record: OutputRecord) {
   tell(ask.db, bossesOf(ask), { type: 'record', title: '离职员工的报工已补到', content })
 }
 
+/** The product that was chosen, or the one whose name somebody has typed. */
+function productTold(ask: Ask) {
+  const { product_id, product_name } = ask.body
+  const name = text(product_name)
+  if (product_id || !name) return ownProduct(ask, product_id)
+  const [product] = ownRows(ask, 'product', { name, status: 'active' })
+  return product ?? refuse(`没有找到产品「${name}」，请核对名称，或请老板先添加`)
+}
+
 function report(ask: Ask) {
   const { body, user } = ask
   const other = body.reported_for_user_id ?? body.user_id
   const isOther = Boolean(other) && Number(other) !== user.id
   if (isOther) ask.demand('factory.reports.view')
   const worker = isOther ? memberThen(ask, other) : user
-  const product = ownProduct(ask, body.product_id)
+  const product = productTold(ask)
   const record = book(ask, worker, product, measured(product, body, body.quantity))
   storeMade(ask, [worker], product, record, record.id)
   tellOfLeaver(ask, record)

@@ -1,0 +1,163 @@
+import type { Ask } from '../../api'
+import { above, not } from '../../conditions'
+import type { Kind, Where } from '../../database'
+import { recordsOf } from '../../workBook'
+import { ownRows } from '../factory/base/shared'
+
+/** One thing to learn by doing it. It counts as done when what it leads to can be found in the books. */
+export interface Lesson {
+  key: string
+  action: string
+  /** What is missing, in words for the learner; nothing when the step has been done. */
+  missing?: (ask: Ask, relationId: number) => string | false
+}
+
+const lesson = (key: string, action: string, missing?: Lesson['missing']): Lesson => ({
+  key,
+  action,
+  missing,
+})
+
+/** Whether the factory has any such row. */
+const has = <K extends Kind>(ask: Ask, kind: K, where = {}) =>
+  ask.db.count(kind, { factory_id: ask.factoryId, ...where } as Where<K>) > 0
+
+/** The demand stands until the factory has such a row. */
+const needs =
+  (kind: Kind, demand: string, where?: (ask: Ask) => object): Lesson['missing'] =>
+  (ask) =>
+    !has(ask, kind, where?.(ask)) && demand
+
+const MADE = () => ({ quantity: above(0) })
+const MINE = ({ user }: Ask) => ({ user_id: user.id, quantity: above(0) })
+const hasDebt = (ask: Ask) =>
+  has(ask, 'sale', { payment_mode: 'credit' }) || has(ask, 'purchase', { payment_mode: 'credit' })
+
+/** What each kind of people learns, in this order. */
+export const CATALOGUES: Record<string, Lesson[]> = {
+  freelancer: [
+    lesson('welcome', 'tutorial.welcome'),
+    lesson(
+      'pick-work-mode',
+      'personal.work_mode.set',
+      ({ user }) => !user.salary_type && '还没有选择记工方式',
+    ),
+    lesson(
+      'create-personal-product',
+      'personal.product.create',
+      ({ db, user }) => !db.count('work_product', { user_id: user.id }) && '还没有添加个人产品',
+    ),
+    lesson(
+      'open-personal-record',
+      'personal.record.start',
+      ({ db, user }) => !recordsOf(db, user.id).length && '还没有个人记工记录，请先记一笔',
+    ),
+  ],
+  boss: [
+    lesson('factory-ready', 'factory.ensure'),
+    lesson('create-product', 'factory.product.create', needs('product', '工厂还没有产品')),
+    lesson(
+      'build-product-template',
+      'factory.product.template.apply',
+      needs('bom_item', '还没有建立带用料的产品模板'),
+    ),
+    lesson(
+      'generate-employee-invite',
+      'factory.employee.invite.generate',
+      needs('invite_code', '还没有生成邀请码'),
+    ),
+    lesson('create-warehouse', 'factory.warehouse.create', needs('warehouse', '工厂还没有仓库')),
+    lesson(
+      'configure-product-structure',
+      'factory.product.structure.configure',
+      needs('bom_item', '还没有找到带材料明细的产品配方'),
+    ),
+    lesson('configure-organization', 'factory.organization.configure', needs('group', '还没有车间或班组')),
+    lesson(
+      'assign-product-workflow',
+      'factory.product.workflow.assign',
+      (ask) =>
+        ownRows(ask, 'group').every(({ product_ids }) => !product_ids?.length) && '还没有把产品分配给班组',
+    ),
+    lesson(
+      'configure-product-price',
+      'factory.product.price.configure',
+      needs('tier_price', '还没有大于 0 的产品工价', () => ({ unit_price: above(0) })),
+    ),
+    lesson(
+      'confirm-employee-binding',
+      'factory.employee.binding',
+      needs('account', '还没有员工加入工厂', ({ user }) => ({ id: not(user.id) })),
+    ),
+    lesson(
+      'submit-first-work-record',
+      'factory.production.first_record',
+      needs('output', '还没有员工提交有效的报工', MADE),
+    ),
+    lesson(
+      'review-production-results',
+      'factory.production.review',
+      needs('output', '还没有可以查看的生产结果', MADE),
+    ),
+    lesson(
+      'review-management-reports',
+      'factory.report.review',
+      needs('output', '报表里还没有生产数据', MADE),
+    ),
+  ],
+  worker: [
+    lesson('welcome', 'factory.worker.ready'),
+    lesson('view-my-products', 'factory.worker.products.view', (ask) => {
+      const team = ownRows(ask, 'group').find(({ id }) => id === ask.user.group_id)
+      return !team?.product_ids?.length && '您的班组还没有可报的产品，请联系老板或管理员设置'
+    }),
+    lesson('submit-work-record', 'factory.worker.record', needs('output', '还没有找到您的报工记录', MINE)),
+  ],
+  warehouse: [
+    lesson('warehouse-ready', 'warehouse.exists', needs('warehouse', '工厂还没有仓库，请联系老板建立')),
+    lesson('review-inventory', 'inventory.view', needs('inventory', '还没有可以查看的库存')),
+    lesson(
+      'record-stock-move',
+      'stock.move',
+      needs('inventory_log', '还没有找到您办理的入库或出库', ({ user }) => ({
+        operator_name: user.nickname,
+      })),
+    ),
+  ],
+  finance: [
+    lesson(
+      'arap-ready',
+      'arap.exists',
+      (ask) => !hasDebt(ask) && '还没有应收或应付，请先完成一笔赊账的采购或销售',
+    ),
+    lesson('review-arap', 'arap.review', (ask) => !hasDebt(ask) && '还没有可以查看的应收或应付'),
+    lesson(
+      'record-settlement',
+      'settlement.record',
+      (ask) =>
+        !['receipt', 'payment', 'noted_payment'].some((kind) => has(ask, kind as Kind)) &&
+        '还没有登记过收款或付款',
+    ),
+  ],
+  manager: [
+    lesson('team-ready', 'team.exists', needs('group', '还没有班组，请先在人员管理里建立')),
+    lesson('review-work-report', 'work_report.review', needs('work_report', '还没有成员提交工作汇报')),
+    lesson(
+      'handle-approval',
+      'approval.handle',
+      (ask) =>
+        !has(ask, 'leave_request', { decided_by: ask.user.id }) &&
+        !has(ask, 'work_report_event', { user_id: ask.user.id }) &&
+        '还没有处理过请假或汇报',
+    ),
+  ],
+  supplier: [
+    lesson('supplier-ready', 'supplier.relation.ready'),
+    lesson(
+      'record-delivery',
+      'supplier.delivery.create',
+      ({ db, user }, relation_id) =>
+        !db.count('supplier_delivery', { user_id: user.id, relation_id }) && '还没有给这位客户记过送货',
+    ),
+  ],
+}

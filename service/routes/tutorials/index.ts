@@ -1,0 +1,161 @@
+import type { Api, Ask } from '../../api'
+import { monthOf, today } from '../../clock'
+import type { Row } from '../../database'
+import { flag, text } from '../../fields'
+import { refuse } from '../../refusal'
+import { overview } from '../factory/reports/profit'
+import { wagesByPerson } from '../factory/reports/wages'
+import { report } from '../factory/reports/steps'
+import { wagesInSight } from '../factory/people/members'
+import { CATALOGUES } from './catalogues'
+
+declare module '../../database' {
+  interface Kinds {
+    tutorial_session: TutorialSession
+  }
+}
+
+interface Scope {
+  scope_type: string
+  scope_id: string
+  role: string
+  tutorial_available: boolean
+}
+
+/** How far somebody has come in one tutorial. */
+interface TutorialSession extends Omit<Scope, 'tutorial_available'> {
+  user_id: number
+  tutorial_key: string
+  mode: 'live' | 'sandbox'
+  status: 'active' | 'completed'
+  current_step: string
+  done: string[]
+  failed: string[]
+}
+
+/** Where the asker can learn: the entries of a tutorial go to the account or factory that is theirs now. */
+function scopesOf({ db, user }: Ask): Scope[] {
+  const scope = (scope_type: string, id: number, role: string) => ({
+    scope_type,
+    scope_id: String(id),
+    role,
+    tutorial_available: Object.hasOwn(CATALOGUES, role),
+  })
+  return [
+    user.factory_id
+      ? scope('factory', user.factory_id, user.factory_role ?? 'worker')
+      : scope('personal', user.id, 'freelancer'),
+    ...db
+      .find('supplier_relation', { user_id: user.id })
+      .map(({ id }) => scope('supplier_relation', id, 'supplier')),
+  ]
+}
+
+function scopeAsked(ask: Ask, { scope_type, scope_id }: { scope_type?: unknown; scope_id?: unknown }) {
+  const scope = scopesOf(ask).find(
+    (each) => each.scope_type === scope_type && each.scope_id === text(scope_id),
+  )
+  if (!scope) return refuse('教学范围不属于当前账号，请重新选择', 403)
+  return scope.tutorial_available ? scope : refuse('该身份教学尚未开放')
+}
+
+const headOf = ({ scope_type, scope_id, role }: Scope) => ({
+  tutorial_key: `${role}-basics`,
+  scope_type,
+  scope_id,
+  role,
+})
+
+/** Each lesson builds on the one before. */
+const catalogOf = (scope: Scope) => ({
+  ...headOf(scope),
+  steps: CATALOGUES[scope.role]!.map(({ key, action }, index, all) => ({
+    key,
+    action,
+    order: index + 1,
+    prerequisites: index ? [all[index - 1]!.key] : [],
+  })),
+})
+
+function listScopes(ask: Ask) {
+  if (!ask.query.scope_type) return { scopes: scopesOf(ask) }
+  const scope = scopeAsked(ask, ask.query)
+  const { scope_type, scope_id, role } = scope
+  return { resolved: { scope_type, scope_id, role }, catalog: catalogOf(scope), catalogs: [headOf(scope)] }
+}
+
+function begin(ask: Ask) {
+  const { db, user, body } = ask
+  const scope = scopeAsked(ask, body)
+  const catalog = catalogOf(scope)
+  if (body.tutorial_key !== catalog.tutorial_key) refuse('教学目录已更新，请重新选择')
+  if (!flag(body.mode_confirmed)) refuse('请先确认教学会写入真实业务数据')
+  const mine = { ...headOf(scope), user_id: user.id }
+  const session =
+    db.first('tutorial_session', mine) ??
+    db.insert('tutorial_session', {
+      ...mine,
+      mode: body.mode === 'sandbox' ? 'sandbox' : 'live',
+      status: 'active',
+      current_step: catalog.steps[0]!.key,
+      done: [],
+      failed: [],
+    })
+  return { catalog, session }
+}
+
+const ownSession = ({ db, user, id }: Ask) =>
+  db.first('tutorial_session', { id, user_id: user.id }) ?? refuse('教学会话不存在', 404)
+
+const progressOf = ({ done, failed }: TutorialSession) => [
+  ...done.map((step_key) => ({ step_key, status: 'completed' })),
+  ...failed.map((step_key) => ({ step_key, status: 'failed' })),
+]
+
+/** What follows when a step has been found done; after the last one the tutorial is over. */
+function settle(ask: Ask, session: Row<TutorialSession>, key: string) {
+  const done = [...session.done, key]
+  const next = CATALOGUES[session.role]!.find((lesson) => !done.includes(lesson.key))
+  return ask.db.change('tutorial_session', session.id, {
+    done,
+    failed: session.failed.filter((each) => each !== key),
+    current_step: next?.key ?? '',
+    status: next ? 'active' : 'completed',
+  })
+}
+
+function complete(ask: Ask) {
+  const session = ownSession(ask)
+  const { scope_id } = scopeAsked(ask, session)
+  const lessons = CATALOGUES[session.role]!
+  const place = lessons.findIndex(({ key }) => key === ask.params.step)
+  const lesson = lessons[place] ?? refuse('教学步骤不存在', 404)
+  if (session.done.includes(lesson.key)) return session
+  if (place && !session.done.includes(lessons[place - 1]!.key)) refuse('请先完成前面的步骤')
+  const missing = session.mode === 'live' && lesson.missing?.(ask, Number(scope_id))
+  if (!missing) return settle(ask, session, lesson.key)
+  ask.db.change('tutorial_session', session.id, { failed: [...new Set([...session.failed, lesson.key])] })
+  // A refusal that is thrown would take that note back.
+  return Response.json({ code: 400, message: missing, data: null }, { status: 400 })
+}
+
+/** Learning by doing: what a tutorial has people enter is real, and is found again in the books. */
+export function answerTutorials(api: Api) {
+  api.get('/tutorials/catalog', listScopes)
+  api.post('/tutorial/sessions', begin)
+  api.get('/tutorial/sessions/:id', (ask) => {
+    const session = ownSession(ask)
+    return { session, steps: progressOf(session) }
+  })
+  api.post('/tutorial/sessions/:id/steps/:step/complete', complete)
+
+  // What the last lessons show.
+  api.get('/factory/reports/summary', report(overview))
+  api.get(
+    '/factory/reports/salary',
+    report((ask) => {
+      const wages = wagesInSight(ask)
+      return wagesByPerson(ask, monthOf(today())).filter(({ id }) => wages.has(id))
+    }),
+  )
+}

@@ -1,0 +1,83 @@
+import { afterEach, expect, it } from 'vitest'
+import { today } from '../../clock'
+import type { Fields } from '../../database'
+import { type AskAs, tryService } from '../../tryService'
+
+let service = tryService()
+afterEach(() => {
+  service.close()
+  service = tryService()
+})
+
+/** Begins the first tutorial that the service offers. */
+async function begin(ask: AskAs, scope?: Fields) {
+  const { scopes } = (await ask('GET', '/tutorials/catalog')).data
+  const { scope_type, scope_id } = scope ?? scopes[0]
+  const asked = `scope_type=${String(scope_type)}&scope_id=${String(scope_id)}`
+  const { tutorial_key } = (await ask('GET', `/tutorials/catalog?${asked}`)).data.catalog
+  const body = { scope_type, scope_id, tutorial_key, mode: 'live', mode_confirmed: true }
+  return (await ask('POST', '/tutorial/sessions', body)).data
+}
+const complete = (ask: AskAs, id: number, step: string) =>
+  ask('POST', `/tutorial/sessions/${id}/steps/${step}/complete`)
+const progress = async (ask: AskAs, id: number) => {
+  const { session, steps } = (await ask('GET', `/tutorial/sessions/${id}`)).data
+  return { ...session, steps: Object.fromEntries(steps.map((step: Fields) => [step.step_key, step.status])) }
+}
+
+it('takes a step for done when its data is there, and says what is missing', async () => {
+  const phone = '13912345678'
+  const sms_code = await service.smsCode(phone, 'register')
+  const form = { username: '新人', phone, password: 'abcd1234', sms_code, salary_type: 'piece' }
+  await service.request('POST', '/independent/register', form)
+  const ask = await service.as(phone, 'abcd1234')
+  const { session } = await begin(ask)
+  const early = await complete(ask, session.id, 'create-personal-product')
+  expect([early.status, early.message]).toEqual([400, '请先完成前面的步骤'])
+
+  await complete(ask, session.id, 'welcome')
+  await complete(ask, session.id, 'pick-work-mode')
+  const missing = await complete(ask, session.id, 'create-personal-product')
+  expect([missing.status, missing.message]).toEqual([400, '还没有添加个人产品'])
+  expect(await progress(ask, session.id)).toMatchObject({
+    current_step: 'create-personal-product',
+    steps: { welcome: 'completed', 'create-personal-product': 'failed' },
+  })
+
+  const product = { product_name: '安装', unit: '件', price: 5 }
+  const { id: product_id } = (await ask('POST', '/independent/products', product)).data
+  await complete(ask, session.id, 'create-personal-product')
+  await ask('POST', '/independent/records', { product_id, quantity: 2, work_date: today() })
+  await complete(ask, session.id, 'open-personal-record')
+  expect(await progress(ask, session.id)).toMatchObject({ status: 'completed', current_step: '' })
+  // Whoever comes back goes on where he stood.
+  expect((await begin(ask)).session.id).toBe(session.id)
+})
+
+it('shows nobody the tutorial of others, and none without a yes to real data', async () => {
+  const boss = await service.as('13800000002')
+  const worker = await service.as('13800000003')
+  const { session, catalog } = await begin(boss)
+  expect((await worker('GET', `/tutorial/sessions/${session.id}`)).status).toBe(404)
+  expect((await complete(worker, session.id, 'factory-ready')).status).toBe(404)
+  expect((await worker('GET', '/tutorials/catalog?scope_type=personal&scope_id=1')).status).toBe(403)
+  const { scope_type, scope_id, tutorial_key } = catalog
+  const refused = await boss('POST', '/tutorial/sessions', {
+    scope_type,
+    scope_id,
+    tutorial_key,
+    mode: 'live',
+  })
+  expect(refused.status).toBe(400)
+})
+
+it('books work by the name of its product, and none that nobody knows', async () => {
+  const worker = await service.as('13800000003')
+  const { list } = (await worker('GET', '/factory/products')).data
+  const { name, unit } = list.find(({ price_mode }: Fields) => price_mode !== 'per_weight')
+  const report = (product_name: string, told = unit) =>
+    worker('POST', '/factory/records', { product_name, quantity: 3, unit: told })
+  expect((await report(name)).data).toMatchObject({ product_name: name, quantity: 3 })
+  expect((await report(name, '千克')).status).toBe(400)
+  expect((await report('没有的产品')).message).toContain('没有找到产品')
+})

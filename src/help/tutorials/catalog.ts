@@ -1,0 +1,94 @@
+import { errorText } from '@/core/http/errors'
+import type {
+  ScopedCatalog,
+  TutorialCatalog,
+  TutorialScope,
+  TutorialSession,
+  TutorialStep,
+  TutorialStepProgress,
+} from '@/core/model/tutorials'
+
+/** Who can learn in which scope. */
+const SCOPE_ROLES: Record<string, string[]> = {
+  personal: ['freelancer'],
+  factory: ['boss', 'worker', 'warehouse', 'finance', 'manager'],
+  supplier_relation: ['supplier'],
+}
+
+export function normalizeTutorialScope(scope: Partial<TutorialScope>): TutorialScope[] {
+  const { scope_type = '', scope_id, role = '', tutorial_available } = scope
+  const roles = Object.hasOwn(SCOPE_ROLES, scope_type) ? SCOPE_ROLES[scope_type]! : []
+  if (!roles.includes(role) || scope_id == null) return []
+  return [
+    {
+      ...scope,
+      scope_type,
+      scope_id: String(scope_id),
+      role,
+      tutorial_available: tutorial_available === true,
+    },
+  ]
+}
+
+type Place = { scope_type?: unknown; scope_id?: unknown }
+export const sameTutorialScope = (one?: Place, other?: Place) =>
+  one?.scope_type === other?.scope_type && String(one?.scope_id) === String(other?.scope_id)
+
+/** What is wrong with a catalogue for the chosen scope, or nothing: entries must not end up in another's books. */
+function faultIn({ resolved, catalog, catalogs }: ScopedCatalog, scope?: TutorialScope): string | undefined {
+  const isPersonal = scope?.scope_type === 'personal'
+  const isOfScope = (id: unknown) => id == null || String(id) === scope?.scope_id
+  if (!scope || !catalog?.tutorial_key || !catalog.scope_type || !catalog.role)
+    return '服务端教学目录不完整，请稍后重试。'
+  if (!sameTutorialScope(resolved, scope) || resolved?.role !== scope.role)
+    return '教学范围已变化，请重新选择后重试。'
+  if (catalog.scope_type !== resolved.scope_type || catalog.role !== resolved.role)
+    return '教学目录与当前身份范围不匹配，请重新选择后重试。'
+  if (!isPersonal && catalog.scope_id == null) return 'catalog scope is incomplete'
+  if (!isOfScope(catalog.scope_id)) return '教学目录与当前教学范围不匹配，请重新选择后重试。'
+  if (!catalogs) return undefined
+  const head = catalogs.find(({ tutorial_key }) => tutorial_key === catalog.tutorial_key)
+  if (!head) return '教学目录不存在或已被更新，请重新选择后重试。'
+  const isSame =
+    head.scope_type === scope.scope_type &&
+    head.role === scope.role &&
+    (isPersonal || head.scope_id != null) &&
+    isOfScope(head.scope_id)
+  return isSame ? undefined : '教学目录 key 与当前身份范围不匹配，请重新选择后重试。'
+}
+
+export function validateTutorialCatalog(answer: ScopedCatalog, scope?: TutorialScope): TutorialCatalog {
+  const fault = faultIn(answer, scope)
+  if (fault) throw new Error(fault)
+  return answer.catalog as TutorialCatalog
+}
+
+export interface DerivedStep extends TutorialStep {
+  order: number
+  status: string
+}
+
+/** The steps as they are shown, each with how far it has come. */
+export const deriveSteps = (steps: TutorialStep[] = [], progress: TutorialStepProgress[]): DerivedStep[] =>
+  steps.map((step, index) => ({
+    ...step,
+    order: Number(step.order) || index + 1,
+    status: progress.find(({ step_key }) => step_key === step.key)?.status ?? 'pending',
+  }))
+
+export const currentStepKey = (steps: DerivedStep[], session?: TutorialSession) =>
+  session?.current_step || steps.find(({ status }) => status !== 'completed')?.key || ''
+
+export const canComplete = (
+  { prerequisites = [] }: TutorialStep,
+  session: TutorialSession | undefined,
+  progress: TutorialStepProgress[],
+) =>
+  session?.status === 'active' &&
+  ['sandbox', 'live'].includes(session.mode) &&
+  prerequisites.every((key) =>
+    progress.some(({ step_key, status }) => step_key === key && status === 'completed'),
+  )
+
+export const tutorialErrorMessage = (failure: unknown) =>
+  errorText(failure, '网络或服务暂不可用，请稍后重试。')

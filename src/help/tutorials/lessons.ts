@@ -1,0 +1,378 @@
+/** The words of the tutorials, by the keys that the service gives to steps and actions. */
+
+export const TUTORIAL_STEP_LABELS: Record<string, string> = {
+  welcome: '了解教学方式',
+  'pick-work-mode': '选择记工方式',
+  'create-personal-product': '添加个人产品',
+  'open-personal-record': '开始个人记工',
+  'factory-ready': '确认工厂基础信息',
+  'create-product': '添加第一个产品',
+  'build-product-template': '建立产品和配方模板',
+  'configure-product-structure': '添加材料和产品结构',
+  'assign-product-workflow': '把产品分配给班组',
+  'generate-employee-invite': '邀请员工加入工厂',
+  'create-warehouse': '建立一个仓库',
+  'create-raw-material': '添加第一种原材料',
+  'purchase-raw-material': '采购并入库原材料',
+  'configure-organization': '建立车间和班组',
+  'confirm-employee-binding': '确认员工加入并分配',
+  'review-production-results': '查看生产进度和工资',
+  'review-management-reports': '查看经营报表',
+  'submit-work-record': '提交第一次报工',
+  'record-delivery': '记录第一次送货',
+  'view-my-products': '查看我的岗位和可报产品',
+  'warehouse-ready': '确认仓库已就绪',
+  'review-inventory': '查看库存',
+  'record-stock-move': '完成一次入库或出库',
+  'arap-ready': '确认账款已就绪',
+  'review-arap': '查看应收或应付',
+  'record-settlement': '登记一次收款或付款',
+  'team-ready': '确认班组和员工',
+  'review-work-report': '查看工作汇报',
+  'handle-approval': '处理一次审批',
+  'supplier-ready': '确认供应商已就绪',
+}
+
+interface TutorialAction {
+  description: string
+  /** What the service checks, or what to do after a failed save. */
+  recovery: string
+}
+interface TutorialRoleGuide {
+  description: string
+  boundary: string
+  actions: Record<string, TutorialAction>
+}
+
+const BOUNDARY =
+  '这里是教学。您确认保存后，填写的内容会写入当前账号、工厂或合作关系的真实业务；步骤是否完成，以服务端确认并保存的进度为准。'
+
+const action = (description: string, recovery: string): TutorialAction => ({ description, recovery })
+
+export const TUTORIAL_ROLE_GUIDES: Record<string, TutorialRoleGuide> = {
+  freelancer: {
+    description: '了解适合个人的记工方式，做好以后要用的基本设置。',
+    boundary: BOUNDARY,
+    actions: {
+      'tutorial.welcome': action(
+        '先看看这次教学包括哪些步骤，按什么顺序做，进度怎样保存。',
+        '刷新或重新进入后，服务端会带您回到当前这一步。',
+      ),
+      'personal.work_mode.set': action(
+        '按个数、按天、按小时还是按月，选一种最接近您平时拿钱的方式。',
+        '想换方式时回到这里修改；实际设置以服务端返回的为准。',
+      ),
+      'personal.product.create': action(
+        '填写产品的名称、单位和单价，以后记工时直接选它。',
+        '产品由服务端保存，刷新后教学接着往下走。',
+      ),
+      'personal.record.start': action(
+        '打开个人记工，填写您的第一笔真实记录。',
+        '记完回到这里确认，服务端会检查记录是否已经保存。',
+      ),
+    },
+  },
+  boss: {
+    description: '在当前工厂里做好基础准备，并学会管理产品。',
+    boundary: BOUNDARY,
+    actions: {
+      'factory.ensure': action(
+        '先弄清顺序：工厂资料、记工方式、管理入口，一样一样准备。',
+        '工厂有变化时请重新选择范围，以服务端返回的范围为准。',
+      ),
+      'factory.product.create': action(
+        '产品有名称和单位，员工报工、算工资、管库存都用它。',
+        '教学从已保存的进度继续；正式的产品请在产品管理里再核对一遍。',
+      ),
+      'factory.product.template.apply': action(
+        '选一个接近您这一行的模板，产品和基础料清单会写入工厂，以后可以修改。',
+        '保存后就留在工厂里；再次进入时，同名的产品和配方会继续使用。',
+      ),
+      'factory.employee.invite.generate': action(
+        '生成一个限时有效的邀请码，员工在自己的账号里输入，就能加入工厂。',
+        '邀请码由服务端生成和保存，回来时可以再生成一个。',
+      ),
+      'factory.warehouse.create': action(
+        '填写仓库的名称和类型，以后的物料和库存都记在里面。',
+        '保存失败时这一步不算完成；没有仓库权限的，可以先不学后面的库存课。',
+      ),
+      'factory.product.structure.configure': action(
+        '配方就是产品的材料清单。打开配方页，填写材料、规格、单位和用量，再回到这里。',
+        '服务端会检查工厂是否已有带材料明细的产品配方。',
+      ),
+      'factory.product.workflow.assign': action(
+        '一个产品一份配方。把产品分配给岗位或班组，员工才会在正确的范围里报工。',
+        '服务端会检查是否已有产品分配给班组。',
+      ),
+      'factory.product.price.configure': action(
+        '给产品设一个大于 0 的档位工价，报工才能算出工资。',
+        '服务端会检查是否已有大于 0 的有效产品工价。',
+      ),
+      'factory.organization.configure': action(
+        '车间和班组把人和产品管起来。在正式页面里建一个。',
+        '服务端会检查是否已有有效的车间或班组。',
+      ),
+      'factory.employee.binding': action(
+        '员工用邀请码加入后，给他分配岗位、班组和权限。',
+        '服务端会检查除老板外是否已有有效员工。',
+      ),
+      'factory.production.first_record': action(
+        '请一位已加入的员工报一次工，数量要大于 0。',
+        '服务端会检查是否已有这样的报工。',
+      ),
+      'factory.production.review': action(
+        '有了真实的报工，就来看看进度、产量和工资。',
+        '服务端会检查是否已有有效报工。',
+      ),
+      'factory.report.review': action(
+        '最后打开经营报表，看产量、人员和经营结果。',
+        '服务端会检查是否已有有效的生产记录。',
+      ),
+    },
+  },
+  worker: {
+    description: '报工前要准备什么，怎样查看自己的记录。',
+    boundary: BOUNDARY,
+    actions: {
+      'factory.worker.ready': action(
+        '先看看这次教学的范围和步骤，以及从哪里开始报工。',
+        '工厂范围不可用时，请回到范围选择。',
+      ),
+      'factory.worker.products.view': action(
+        '打开报工页面，核对自己的岗位和可以报的产品；没有的话，请老板或管理员设置班组和产品。',
+        '服务端会检查您的班组是否已绑定产品；绑定后再来确认一次。',
+      ),
+      'factory.worker.record': action(
+        '填写一笔真实的产量，之后在工厂的报工页面里就能看到。',
+        '报工失败时这一步不算完成，请核对数量后重试。',
+      ),
+    },
+  },
+  warehouse: {
+    description: '用最短的路走一遍仓库、库存和出入库。',
+    boundary: BOUNDARY,
+    actions: {
+      'warehouse.exists': action(
+        '先确认工厂有可用的仓库，以后的出入库都记在里面。',
+        '还没有仓库时，请老板或管理员建立。',
+      ),
+      'inventory.view': action(
+        '打开库存管理，看看原材料和成品各剩多少。',
+        '服务端会检查是否已有可以查看的库存记录。',
+      ),
+      'stock.move': action(
+        '办理一次真实的入库或出库，保存后库存随之变化。',
+        '保存失败时这一步不算完成，请核对仓库、物料和数量。',
+      ),
+    },
+  },
+  finance: {
+    description: '用最短的路走一遍应收应付、收付款和未结余额。',
+    boundary: BOUNDARY,
+    actions: {
+      'arap.exists': action('先确认工厂有采购或销售产生的应收或应付。', '还没有时，请先完成一笔采购或销售。'),
+      'arap.review': action('在账期管理里看看金额和未结余额。', '服务端会检查是否已有带金额的应收或应付。'),
+      'settlement.record': action(
+        '登记一次真实的收款或付款，保存后未结金额随之减少。',
+        '保存失败时这一步不算完成，请核对金额和方式。',
+      ),
+    },
+  },
+  manager: {
+    description: '用最短的路走一遍班组成员、工作汇报和审批。',
+    boundary: BOUNDARY,
+    actions: {
+      'team.exists': action(
+        '先确认工厂有班组或已加入的员工，汇报和申请都从他们那里来。',
+        '还没有时，请在人员管理里建立班组或邀请员工。',
+      ),
+      'work_report.review': action(
+        '打开工作汇报，看看成员的进度、问题和建议。',
+        '服务端会检查是否已有提交的汇报。',
+      ),
+      'approval.handle': action(
+        '处理一份请假申请，或待办里的一份汇报。',
+        '处理失败时这一步不算完成，稍后再打开审批页。',
+      ),
+    },
+  },
+  supplier: {
+    description: '在当前合作关系里记送货、管货品、对货款。',
+    boundary: BOUNDARY,
+    actions: {
+      'supplier.relation.ready': action(
+        '看看从这份合作关系怎样进入各项业务。',
+        '合作关系有变化时请重新选择，以服务端的范围为准。',
+      ),
+      'supplier.delivery.create': action(
+        '填写一次送货的货物和数量，它会进入这份合作关系的货款记录。',
+        '保存失败时这一步不算完成，修改后重试。',
+      ),
+    },
+  },
+}
+
+/** A step that is done on a regular page. */
+export interface TutorialFollowUp {
+  title: string
+  description: string
+  route: string
+  entryLabel: string
+}
+
+const followUp = (
+  title: string,
+  route: string,
+  entryLabel: string,
+  description: string,
+): TutorialFollowUp => ({ title, route, entryLabel, description })
+
+export const BOSS_FOLLOW_UPS: Record<string, TutorialFollowUp> = {
+  'configure-product-price': followUp(
+    '设置有效工价',
+    '/factory/salary-center',
+    '产品和工价',
+    '给产品设一个大于 0 的档位工价，以后的报工才能算出工资。',
+  ),
+  'configure-organization': followUp(
+    '建立车间和班组',
+    '/factory/staff/groups',
+    '班组和车间',
+    '在人员管理里至少建立一个车间或班组。',
+  ),
+  'confirm-employee-binding': followUp(
+    '确认员工加入并分配',
+    '/factory/staff/employees',
+    '员工管理',
+    '员工用邀请码加入；然后分配岗位、班组和权限。',
+  ),
+  'submit-first-work-record': followUp(
+    '完成第一次报工',
+    '/factory/worker-records',
+    '报工记录',
+    '请一位已加入的员工报一次工，数量大于 0；工资和生产结果都由它而来。',
+  ),
+  'review-production-results': followUp(
+    '查看生产进度和工资',
+    '/factory/worker-records',
+    '生产记录',
+    '员工报工以后，看看进度、产量和工资。',
+  ),
+  'generate-first-salary': followUp(
+    '生成第一笔工资',
+    '/factory/salary-center',
+    '工资中心',
+    '用已确认的有效报工生成工资单，再进入销售和财务。',
+  ),
+  'create-first-sale': followUp(
+    '完成第一笔销售',
+    '/factory/sales',
+    '销售开单',
+    '卖出一件有库存的成品；库存随之减少，并产生应收或现款销售。',
+  ),
+  'create-raw-material': followUp(
+    '添加第一种原材料',
+    '/factory/inventory',
+    '材料与库存',
+    '建立材料的名称、单位和安全库存，采购和配方都指向同一份材料。',
+  ),
+  'purchase-raw-material': followUp(
+    '采购并入库原材料',
+    '/factory/purchases',
+    '采购入库',
+    '完成一次真实的采购并确认入库，由此有了数量、采购成本和应付来源。',
+  ),
+  'review-sales-receivable': followUp(
+    '查看销售应收',
+    '/factory/customers',
+    '客户与应收',
+    '核对这笔销售是否产生应收，金额和未收金额是多少。',
+  ),
+  'settle-first-receivable': followUp(
+    '登记第一笔收款',
+    '/factory/customers',
+    '登记收款',
+    '登记客户的一笔付款；未收金额减少相应的数目。',
+  ),
+  'review-purchase-payable': followUp(
+    '查看采购应付',
+    '/factory/suppliers',
+    '供应商与应付',
+    '核对这笔采购是否产生应付，未付金额是多少。',
+  ),
+  'settle-first-payable': followUp(
+    '登记第一笔付款',
+    '/factory/suppliers',
+    '登记付款',
+    '登记付给供应商的一笔钱；未付金额减少相应的数目。',
+  ),
+  'review-management-reports': followUp(
+    '查看经营结果',
+    '/factory/finance',
+    '经营结果',
+    '最后看看销售、材料成本、人工成本、应收应付，以及利润从哪里来。',
+  ),
+}
+
+export const ROLE_FOLLOW_UPS: Record<string, TutorialFollowUp> = {
+  'view-my-products': followUp(
+    '查看我的岗位和可报产品',
+    '/factory/worker-home',
+    '报工页面',
+    '打开报工页面，核对岗位和可以报的产品；没有的话，请联系老板或管理员。',
+  ),
+  'warehouse-ready': followUp(
+    '确认仓库已就绪',
+    '/factory/warehouse',
+    '仓库管理',
+    '打开仓库管理，确认有可用的仓库。',
+  ),
+  'review-inventory': followUp(
+    '查看库存',
+    '/factory/inventory',
+    '库存管理',
+    '打开库存管理，看看原材料和成品各剩多少。',
+  ),
+  'record-stock-move': followUp(
+    '完成一次入库或出库',
+    '/factory/inventory',
+    '库存管理',
+    '办理一次真实的入库或出库，保存后数量随之变化。',
+  ),
+  'arap-ready': followUp(
+    '确认账款已就绪',
+    '/factory/account-period',
+    '账期管理',
+    '打开账期管理，确认已有应收或应付。',
+  ),
+  'review-arap': followUp(
+    '查看应收或应付',
+    '/factory/account-period',
+    '账期管理',
+    '看看客户应收或供应商应付的金额和未结余额。',
+  ),
+  'record-settlement': followUp(
+    '登记一次收款或付款',
+    '/factory/account-period',
+    '账期管理',
+    '登记一次真实的收款或付款，未结金额随之减少。',
+  ),
+  'team-ready': followUp(
+    '确认班组和员工',
+    '/factory/staff',
+    '人员管理',
+    '打开人员管理，确认已有班组或加入的员工。',
+  ),
+  'review-work-report': followUp(
+    '查看工作汇报',
+    '/factory/work-reports',
+    '工作汇报',
+    '打开工作汇报，看看成员的进度、问题和建议。',
+  ),
+  'handle-approval': followUp(
+    '处理一次请假或汇报审批',
+    '/factory/leave',
+    '请假审批',
+    '打开请假审批处理一份申请，或处理待办里的一份汇报。',
+  ),
+}

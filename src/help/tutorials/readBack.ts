@@ -1,0 +1,48 @@
+import { tutorialApi } from '@/core/api/tutorials'
+import { formatYuanText } from '@/core/format/money'
+
+/** What a step has led to, read from the books again. */
+export interface ResultNotice {
+  title: string
+  detail: string
+}
+
+type Result = Record<string, unknown>
+
+const newestOf = (answer: { list?: Result[] } | null, missing: string) => {
+  const [newest] = answer?.list ?? []
+  if (!newest) throw new Error(missing)
+  return newest
+}
+
+const told = ({ quantity, unit }: Result) => `${String(quantity ?? 0)}${String(unit ?? '')}`
+const asWork = (row: Result, nameless: string) =>
+  `${String(row.product_name || nameless)} ${told(row)}，金额 ${formatYuanText(row.amount ?? 0)}`
+
+const READ_BACKS: Record<string, () => Promise<ResultNotice>> = {
+  'open-personal-record': async () => {
+    const row = newestOf(await tutorialApi.newestPersonalRecord(), '个人记录已通过校验，但暂未读回记录结果')
+    return { title: '个人记工结果已读回', detail: asWork(row, '工作记录') }
+  },
+  'submit-work-record': async () => {
+    const row = newestOf(await tutorialApi.newestFactoryRecord(), '报工已通过校验，但暂未读回生产结果')
+    return { title: '员工报工结果已读回', detail: asWork(row, '生产记录') }
+  },
+  'review-production-results': async () => {
+    const [records, salaries] = await Promise.all([
+      tutorialApi.newestFactoryRecord(),
+      tutorialApi.salaryRows(),
+    ])
+    const row = newestOf(records, '生产结果未读回')
+    const count = Array.isArray(salaries) ? salaries.length : 0
+    return { title: '生产和工资结果已读回', detail: `最新报工 ${told(row)}，工资报表 ${count} 条` }
+  },
+  'review-management-reports': async () => {
+    const summary: unknown = await tutorialApi.summary()
+    if (!summary || typeof summary !== 'object') throw new Error('经营报表未读回')
+    return { title: '经营报表已读回', detail: '当前工厂报表接口返回成功，教程闭环结果已保存。' }
+  },
+}
+
+export const readBackStepResult = async (step: string) =>
+  Object.hasOwn(READ_BACKS, step) ? READ_BACKS[step]!() : undefined

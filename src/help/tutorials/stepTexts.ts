@@ -1,0 +1,36 @@
+import type { TutorialStep } from '@/core/model/tutorials'
+import { BOSS_FOLLOW_UPS, ROLE_FOLLOW_UPS, TUTORIAL_ROLE_GUIDES, TUTORIAL_STEP_LABELS } from './lessons'
+
+const among = <Entry>(table: Record<string, Entry>, key = ''): Entry | undefined =>
+  Object.hasOwn(table, key) ? table[key] : undefined
+
+export const findRoleGuide = (role?: string) => among(TUTORIAL_ROLE_GUIDES, role)
+export const findAction = (role?: string, action?: string) =>
+  among(findRoleGuide(role)?.actions ?? {}, action)
+
+export const stepLabel = (key: string): string =>
+  among(TUTORIAL_STEP_LABELS, key) ??
+  among(BOSS_FOLLOW_UPS, key)?.title ??
+  among(ROLE_FOLLOW_UPS, key)?.title ??
+  '教学步骤'
+
+/** What to know about a step before pressing its button. */
+export function stepHint(
+  { status, action, prerequisites }: TutorialStep & { status?: string },
+  role?: string,
+) {
+  if (status === 'completed') return '该步骤已由服务端确认完成。'
+  const { recovery } = findAction(role, action) ?? {}
+  if (recovery) return recovery
+  if (prerequisites?.length) return `需先完成：${prerequisites.map(stepLabel).join('、')}。`
+  return findRoleGuide(role)?.boundary ?? '完成后将由服务端保存当前进度。'
+}
+
+const FOLLOW_UP_ROLES = ['worker', 'warehouse', 'finance', 'manager']
+/** The regular page that a step is done on, if it is. */
+export const followUpOf = (key: string, role?: string) =>
+  role === 'boss'
+    ? among(BOSS_FOLLOW_UPS, key)
+    : FOLLOW_UP_ROLES.includes(role ?? '')
+      ? among(ROLE_FOLLOW_UPS, key)
+      : undefined

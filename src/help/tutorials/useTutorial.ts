@@ -1,0 +1,161 @@
+import { computed, reactive, ref, shallowRef } from 'vue'
+import { tutorialApi } from '@/core/api/tutorials'
+import { useUserStore } from '@/core/stores/user'
+import type {
+  TutorialCatalog,
+  TutorialScope,
+  TutorialSession,
+  TutorialStep,
+  TutorialStepProgress,
+} from '@/core/model/tutorials'
+import {
+  canComplete,
+  currentStepKey,
+  deriveSteps,
+  normalizeTutorialScope,
+  tutorialErrorMessage,
+  validateTutorialCatalog,
+} from './catalog'
+import { readBackStepResult, type ResultNotice } from './readBack'
+
+/** One visit to the tutorials. How far somebody has come is known to the service alone. */
+export function useTutorial() {
+  const user = useUserStore()
+  const scopes = shallowRef<TutorialScope[]>([])
+  const scope = shallowRef<TutorialScope>()
+  const confirmed = ref(false)
+  const catalog = shallowRef<TutorialCatalog>()
+  const session = shallowRef<TutorialSession>()
+  const progress = shallowRef<TutorialStepProgress[]>([])
+  const loading = ref(false)
+  const loadError = ref('')
+  const saving = ref(false)
+  const savingStep = ref('')
+  const saveError = ref('')
+  const result = shallowRef<ResultNotice>()
+
+  async function load(work: () => Promise<void>, clear: () => void) {
+    loading.value = true
+    loadError.value = ''
+    try {
+      await work()
+    } catch (failure) {
+      loadError.value = tutorialErrorMessage(failure)
+      clear()
+    }
+    loading.value = false
+  }
+
+  async function loadTutorialScopes() {
+    if (!user.isLoggedIn) return
+    await load(
+      async () => {
+        const answer = await tutorialApi.getScopes()
+        const known = Array.isArray(answer?.scopes) ? answer.scopes : []
+        scopes.value = known.flatMap(normalizeTutorialScope)
+        if (!scopes.value.length) throw new Error('服务端未返回可选教学范围，请稍后重试。')
+      },
+      () => (scopes.value = []),
+    )
+  }
+
+  function selectTutorialScope(chosen: TutorialScope) {
+    scope.value = chosen
+    confirmed.value = false
+    loadError.value = ''
+    saveError.value = ''
+  }
+
+  /** The books are asked anew after every step: only they tell what has been done. */
+  async function refreshTutorialSession() {
+    const { id } = session.value ?? {}
+    if (!id) return
+    saveError.value = ''
+    try {
+      const answer = await tutorialApi.getSession(id)
+      session.value = answer?.session ?? session.value
+      progress.value = Array.isArray(answer?.steps) ? answer.steps : []
+    } catch (failure) {
+      saveError.value = tutorialErrorMessage(failure)
+    }
+  }
+
+  async function startTutorial() {
+    const chosen = scope.value
+    if (!user.isLoggedIn || !chosen?.tutorial_available || !confirmed.value || loading.value) return
+    saveError.value = ''
+    await load(
+      async () => {
+        const valid = validateTutorialCatalog(await tutorialApi.getCatalog(chosen), chosen)
+        const { scope_type, scope_id } = chosen
+        const opened = await tutorialApi.openSession({
+          scope_type,
+          scope_id,
+          tutorial_key: valid.tutorial_key,
+        })
+        catalog.value = opened?.catalog ?? valid
+        session.value = opened?.session
+        await refreshTutorialSession()
+      },
+      () => {
+        catalog.value = undefined
+        session.value = undefined
+        progress.value = []
+      },
+    )
+  }
+
+  /** True when the service has found the step done. */
+  async function completeTutorialStep(step: string): Promise<boolean> {
+    const { id } = session.value ?? {}
+    if (!id || saving.value) return false
+    saving.value = true
+    savingStep.value = step
+    saveError.value = ''
+    let isDone = false
+    try {
+      await tutorialApi.completeStep(id, step)
+      isDone = true
+      await refreshTutorialSession()
+      result.value = (await readBackStepResult(step)) ?? result.value
+    } catch (failure) {
+      const message = tutorialErrorMessage(failure)
+      // What the refusal left behind: a step that needs another try.
+      if (!isDone) await refreshTutorialSession()
+      saveError.value = message
+    }
+    saving.value = false
+    savingStep.value = ''
+    return isDone
+  }
+
+  const steps = computed(() => deriveSteps(catalog.value?.steps, progress.value))
+  const currentKey = computed(() => currentStepKey(steps.value, session.value))
+
+  return reactive({
+    scopes,
+    scope,
+    confirmed,
+    catalog,
+    session,
+    loading,
+    loadError,
+    saving,
+    savingStep,
+    saveError,
+    result,
+    steps,
+    currentKey,
+    currentStep: computed(() => steps.value.find(({ key }) => key === currentKey.value)),
+    /** Whose words the steps are told in. */
+    role: computed(() => session.value?.role || catalog.value?.role || scope.value?.role),
+    isCompleted: computed(() => session.value?.status === 'completed'),
+    canComplete: (step: TutorialStep) => canComplete(step, session.value, progress.value),
+    loadTutorialScopes,
+    selectTutorialScope,
+    startTutorial,
+    refreshTutorialSession,
+    completeTutorialStep,
+  })
+}
+export type Tutorial = ReturnType<typeof useTutorial>
