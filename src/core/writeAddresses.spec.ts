@@ -16,7 +16,7 @@ const NOTHING_SHOWN = [
   /^\/independent\/(login|logout|register|send-sms|wechat-oa|mp-session|(apple|wechat)-first-login)\b/,
   /^\/independent\/(delete-account|user\/mini-invite-link|(change|set|reset)-password)$/,
   /^\/independent\/(bind|unbind|change)-(phone|wechat|wechat-app|apple-app)$/,
-  /^\/(notifications|platform-notices|share|wechat|wecom|vision|independent\/feedback)\b/,
+  /^\/(notifications|platform-notices|share|wechat|wecom|vision|independent\/feedback|tutorial)\b/,
   // The operators' lists show their own changes at once.
   /^\/(admin|logs|support-tickets|promoter)\//,
 ]
