@@ -59,7 +59,7 @@ export const CATALOGUES: Record<string, Lesson[]> = {
     lesson(
       'build-product-template',
       'factory.product.template.apply',
-      needs('bom_item', '还没有建立带用料的产品模板'),
+      needs('material', '还没有建立行业模板'),
     ),
     lesson(
       'generate-employee-invite',
