@@ -47,6 +47,7 @@ const FACTORY_KINDS = [
   'borrowing_request',
   'salary',
   'paid_lines',
+  'late_change',
   'exit',
   'reward',
 ]

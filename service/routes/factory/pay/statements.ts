@@ -112,18 +112,14 @@ export function settle(books: Books, row: Row<Salary>, changes: Partial<Salary>)
 /** Lets a statement follow the work again, where nothing else holds it. */
 export function reopen(books: Books, row: Row<Salary>, changes: Partial<Salary>) {
   const next = books.db.change('salary', row.id, changes)
+  const paid = !isSettled(next) && paidLines(books, row.user_id, row.salary_month)
+  if (!paid) return next
   const isSquared = ({ kind, day }: PayLine) =>
     ['arrears', 'overpaid'].includes(kind) && monthOf(day) === row.salary_month
-  if (
-    !isSettled(next) &&
-    paidSince(books, row.user_id, row.salary_month)?.some(({ lines }) => lines.some(isSquared))
-  )
+  if (paidSince(books, row.user_id, row.salary_month)?.some(({ lines }) => lines.some(isSquared)))
     refuse('后面的工资单已补发或扣回过这个月的差额，不能再解锁')
-  const paid = !isSettled(next) && paidLines(books, row.user_id, row.salary_month)
-  if (paid) {
-    bookAdvances(books, paid.lines, false)
-    books.db.remove('paid_lines', paid.id)
-  }
+  bookAdvances(books, paid.lines, false)
+  books.db.remove('paid_lines', paid.id)
   return next
 }
 
