@@ -85,6 +85,27 @@ it('a sale, its return, a purchase and a report are in the day, the month and th
   expect(detail.pagination).toMatchObject({ total: detail.records.length, page: 1, page_size: 50 })
 })
 
+it('rent that only a voucher tells of is a cost, until the voucher is taken back', async () => {
+  const cost = async () => (await of('profit/statement')).otherCost
+  const before = await cost()
+  const accounts = (await get('/factory/finance/accounts')) as Fields[]
+  const line = (code: string, debitCents: number, creditCents: number) => ({
+    accountId: accounts.find((account) => account.code === code)!.id,
+    debitCents,
+    creditCents,
+  })
+  const lines = [line('6602', 80_050, 0), line('1002', 0, 80_050)]
+  const path = '/factory/finance/vouchers'
+  const { id } = (await boss('POST', path, { businessDate: today(), lines })).data
+  const step = (name: string) => boss('POST', `${path}/${id}/${name}`, { reason: '记错了' })
+  for (const name of ['submit', 'approve']) await step(name)
+  expect(await cost()).toBe(before)
+  await step('post')
+  expect(await cost()).toBeCloseTo(before + 800.5, 6)
+  await step('reverse')
+  expect(await cost()).toBe(before)
+})
+
 it('the profit of a month is that of its income statement, once its wages are approved', async () => {
   const statements = (await get(`/factory/salaries?month=${lastMonth}&pageSize=100`)).list as Fields[]
   await boss('POST', '/salary/report/approve', { ids: statements.map(({ id }) => id) })
