@@ -21,16 +21,14 @@ const SPENDING: [day: number, category: string, least: number, most: number, not
   [26, '人情', 100, 300, '随礼'],
 ]
 
-/** What the worker writes down beside his wages: spending, side jobs, bonuses and loans. */
-export function seedOwnBook(db: Database, worker: Account, months: string[]) {
-  const own = { user_id: worker.id }
-  const between = steadyNumbers(88)
-  const categories = categoriesOf(db, worker.id)
-  function book(type: EntryType, date: string, name: string, yuan: number, note: string) {
+/** Writes into a person's book what came in or went out, unless the day still lies ahead. */
+export function openOwnBook(db: Database, userId: number) {
+  const categories = categoriesOf(db, userId)
+  return (type: EntryType, date: string, name: string, yuan: number, note: string) => {
     if (date > today()) return
     const category = categories.find((each) => each.type === type && each.name === name)!
     db.insert('book_entry', {
-      ...own,
+      user_id: userId,
       type,
       fen: yuan * 100,
       category_id: category.id,
@@ -43,6 +41,13 @@ export function seedOwnBook(db: Database, worker: Account, months: string[]) {
       created_at: `${date} 20:15:00`,
     })
   }
+}
+
+/** What the worker writes down beside his wages: spending, side jobs, bonuses and loans. */
+export function seedOwnBook(db: Database, worker: Account, months: string[]) {
+  const own = { user_id: worker.id }
+  const between = steadyNumbers(88)
+  const book = openOwnBook(db, worker.id)
   for (const [index, month] of months.entries()) {
     for (const [day, category, least, most, note] of SPENDING)
       book('expense', `${month}-${String(day).padStart(2, '0')}`, category, between(least, most), note)
