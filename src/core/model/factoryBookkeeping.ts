@@ -95,12 +95,15 @@ export interface BookkeepingTotals {
 }
 
 /** `date` is written as it stands under the chart: "1/4", for a year "1月". */
-export type BookkeepingTrendPoint = BookkeepingTotals & { date: string }
+export type BookkeepingTrendPoint = BookkeepingTotals & { date?: string; label?: string }
 
+/** What a category has cost; either of its names, and of its sum's, may be the one that is there. */
 export interface CategorySpending {
-  category_id: number
-  name: string
-  total: AmountYuan
+  category_id?: number
+  name?: string
+  category_name?: string
+  total?: AmountYuan
+  amount?: AmountYuan
 }
 
 export interface BookkeepingSummary extends Partial<BookkeepingTotals> {

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { pieChart, trendChart } from './charts'
+import { pieChart, shareRow, trendChart, trendRow } from './charts'
 
 const day = (place: number, income = 0, expense = 0) => ({ label: String(place), income, expense })
 const days = (count: number) => Array.from({ length: count }, (_, place) => day(place))
@@ -58,4 +58,14 @@ it('cuts the disc into shares, clockwise from the top', () => {
     { place: 1, share: '100.0', path: 'M 110 20 A 90 90 0 1 1 110 200 A 90 90 0 1 1 110 20 Z' },
   ])
   expect(pieChart([0, 0])).toEqual([])
+})
+
+it('reads rows by whichever names they come with', () => {
+  expect(trendRow({ label: '1月', income: '3.5', expense: 0 })).toEqual({
+    label: '1月',
+    income: 3.5,
+    expense: 0,
+  })
+  expect(shareRow({ category_name: '餐饮', amount: '12.5' })).toEqual({ name: '餐饮', total: 12.5 })
+  expect(shareRow({ name: '交通', total: 0, amount: 9 })).toEqual({ name: '交通', total: 0 })
 })

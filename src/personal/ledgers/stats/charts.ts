@@ -1,3 +1,5 @@
+import type { BookkeepingTrendPoint, CategorySpending } from '@/core/model/factoryBookkeeping'
+
 /**
  * Charts as plain geometry: what is drawn where, in the units of the drawing's own box. The page turns it into vector
  * graphics.
@@ -8,6 +10,19 @@ export interface TrendRow {
   income: number
   expense: number
 }
+const figure = (value: unknown) => Number(value) || 0
+
+export const trendRow = ({ date, label, income, expense }: BookkeepingTrendPoint): TrendRow => ({
+  label: date || label || '',
+  income: figure(income),
+  expense: figure(expense),
+})
+
+export const shareRow = ({ name, category_name, total, amount }: CategorySpending) => ({
+  name: name || category_name || '',
+  total: figure(total ?? amount),
+})
+
 export const TREND_BOX = { width: 340, height: 200 }
 const [LEFT, RIGHT, TOP, BOTTOM] = [40, 328, 16, 180]
 const GRID_LINES = 5
