@@ -50,7 +50,9 @@ it('follows a product from its share of what was bought to whoever has it, and a
     net_cashflow: 675 - 4500 - 100,
   })
   const of = (source: string) => timeline.filter(({ _source }) => _source === source)
-  expect(of('采购')).toMatchObject([{ quantity: 75, remark: '整单 100千克，按用量分摊 75%' }])
+  expect(of('采购')).toMatchObject([
+    { product_name: '铜棒（按用量分摊 75%）', quantity: 75, amount: 4500, remark: '整单 100千克' },
+  ])
   expect(of('生产')).toMatchObject([{ quantity: 50, amount: 100 }])
   expect(of('销售')).toMatchObject([{ quantity: 15, amount: 675 }])
   expect(of('库存').map(({ quantity, change_label }) => [quantity, change_label])).toEqual([

@@ -47,9 +47,16 @@ function purchasesFor(ask: Ask, productId: number, purchase_date: Condition) {
   return ownRows(ask, 'purchase', where).flatMap((row): Row<Trade>[] => {
     const share = shares.get(Number(row.material_id))!
     if (!share) return []
-    const whole = `整单 ${row.quantity}${row.unit}，按用量分摊 ${Math.round(share * 1000) / 10}%`
-    const remark = [text(row.remark), share < 1 && whole].filter(Boolean).join('；')
-    return [{ ...row, quantity: tidy(row.quantity * share), total: timesPrice(row.total, share), remark }]
+    if (share === 1) return [row]
+    return [
+      {
+        ...row,
+        product_name: `${row.product_name}（按用量分摊 ${Math.round(share * 1000) / 10}%）`,
+        quantity: tidy(row.quantity * share),
+        total: timesPrice(row.total, share),
+        remark: [text(row.remark), `整单 ${row.quantity}${row.unit}`].filter(Boolean).join('；'),
+      },
+    ]
   })
 }
 

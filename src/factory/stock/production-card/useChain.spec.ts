@@ -1,0 +1,53 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { effectScope } from 'vue'
+import { factoryApi } from '@/core/api/factory'
+import { productionChainApi } from '@/core/api/productionChain'
+import { useChain } from './useChain'
+
+vi.mock('@/ui/lists/useDataChanged', () => ({ useDataChanged: () => undefined }))
+
+const asked = vi.spyOn(productionChainApi, 'chainStatus')
+let scope = effectScope()
+beforeEach(() => {
+  scope = effectScope()
+  const product = (id: number, status = 'active') => ({ id, name: `产品${id}`, status })
+  vi.spyOn(factoryApi, 'products').mockResolvedValue({
+    list: [product(1, 'inactive'), product(2), product(3), product(4), product(5)],
+  } as never)
+  const states: Record<number, string> = { 3: 'blocked', 4: 'pending', 5: 'verified' }
+  asked.mockImplementation(async (id) => {
+    if (!states[Number(id)]) throw new Error('没有回答')
+    return { status: states[Number(id)], product: { name: `产品${id}` } } as never
+  })
+})
+afterEach(() => {
+  scope.stop()
+  asked.mockClear()
+})
+const openWith = (wanted?: string) => scope.run(() => useChain(wanted))!
+const askedFor = () => asked.mock.calls.map(([id]) => id)
+
+it('opens on the first product that something can be done for, and asks for its chain once', async () => {
+  const card = openWith()
+  expect(card.isLoading).toBe(true)
+  await vi.waitFor(() => expect(card.chain.data?.product.name).toBe('产品4'))
+  expect(askedFor()).toEqual([2, 3, 4])
+})
+
+it.each([
+  ['5 号', 5, [5]],
+  ['1', 4, [2, 3, 4]],
+  ['门吸', 4, [2, 3, 4]],
+])('an address that names %j leads to product %i', async (wanted, id, asks) => {
+  const card = openWith(wanted)
+  await vi.waitFor(() => expect(card.chain.data).toBeTruthy())
+  expect([card.productId, askedFor()]).toEqual([id, asks])
+})
+
+it('looks no further once somebody has chosen', async () => {
+  const card = openWith()
+  card.productId = 5
+  await vi.waitFor(() => expect(card.chain.data?.product.name).toBe('产品5'))
+  await new Promise((resolve) => setTimeout(resolve))
+  expect([card.productId, askedFor()]).toEqual([5, [5]])
+})
