@@ -1,4 +1,4 @@
-import { independentApi, type SmsPurpose } from '@/core/api/independent'
+import { accountApi, type SmsPurpose } from '@/core/api/account'
 import { errorText } from '@/core/http/errors'
 import { refuse } from '@/ui/forms/markFault'
 import { toast } from '@/ui/overlays/toast'
@@ -15,7 +15,7 @@ export function usePhoneCode(
   return useSmsRequest(async () => {
     if (refuse(wrong(phone()))) return false
     try {
-      await independentApi.sendSms({ phone: phone(), purpose })
+      await accountApi.sendSms({ phone: phone(), purpose })
     } catch (failure) {
       toast.fail(errorText(failure, failed))
       return false

@@ -1,4 +1,4 @@
-import { independentApi } from '@/core/api/independent'
+import { accountApi } from '@/core/api/account'
 import type { PasswordRules } from '../fields/PasswordByPhone.vue'
 import { newPasswordFault } from '../fields/passwordRule'
 import { codeWrong, phoneWrong } from '../fields/phone'
@@ -14,7 +14,7 @@ export const passwordReset: PasswordRules = {
   codeFailed: '验证码发送失败',
   wrong: ({ phone, code, password, again }) =>
     phoneWrong(phone) || codeWrong(code) || newPasswordFault(password, again),
-  send: independentApi.resetPassword,
+  send: accountApi.resetPassword,
   done: '密码重置成功，请重新登录',
   failed: '密码重置失败',
 }

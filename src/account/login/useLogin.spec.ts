@@ -1,7 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { effectScope } from 'vue'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { independentApi } from '@/core/api/independent'
+import { accountApi } from '@/core/api/account'
 import { ApiError } from '@/core/http/errors'
 import type { UserInfo } from '@/core/model/user'
 import { useUserStore } from '@/core/stores/user'
@@ -16,9 +16,9 @@ vi.mock('@/platform/page/address', async (original) => ({
 }))
 
 const api = {
-  loginById: vi.spyOn(independentApi, 'loginById'),
-  sendSms: vi.spyOn(independentApi, 'sendSms'),
-  getAuthCapabilities: vi.spyOn(independentApi, 'getAuthCapabilities'),
+  loginById: vi.spyOn(accountApi, 'loginById'),
+  sendSms: vi.spyOn(accountApi, 'sendSms'),
+  getAuthCapabilities: vi.spyOn(accountApi, 'getAuthCapabilities'),
 }
 const log = vi.spyOn(console, 'warn').mockReturnValue()
 let scope = effectScope()

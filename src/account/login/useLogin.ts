@@ -1,6 +1,6 @@
 import { reactive, ref, watch } from 'vue'
 import { useRouter } from 'vue-router'
-import { independentApi } from '@/core/api/independent'
+import { accountApi } from '@/core/api/account'
 import { errorText } from '@/core/http/errors'
 import { startSession } from '@/core/stores/session'
 import { useUserStore } from '@/core/stores/user'
@@ -74,10 +74,10 @@ export function useLogin() {
     if (busy.value || !passes(entryFault(mode.value, entry))) return
     const { account, password, code } = entry
     if (mode.value === 'sms') {
-      const ask = () => independentApi.loginBySms({ phone: account, code })
+      const ask = () => accountApi.loginBySms({ phone: account, code })
       await signIn('sms', ask, '登录成功', '登录失败，请检查验证码')
     } else {
-      const ask = () => independentApi.loginById({ id: account, password, ...describeDevice() })
+      const ask = () => accountApi.loginById({ id: account, password, ...describeDevice() })
       await signIn(isPhone(account) ? 'phone' : 'id', ask, '欢迎回来')
     }
   }
@@ -85,7 +85,7 @@ export function useLogin() {
   const sms = useSmsRequest(async () => {
     if (!passes(phoneFault(entry.account))) return false
     try {
-      const refusal = smsRefusal(await independentApi.sendSms({ phone: entry.account, purpose: 'login' }))
+      const refusal = smsRefusal(await accountApi.sendSms({ phone: entry.account, purpose: 'login' }))
       if (refusal) fail(refusal)
       else toast.success('验证码已发送')
       return !refusal
@@ -118,8 +118,7 @@ export function useLogin() {
 
   async function askCapabilities() {
     try {
-      smsUnavailable.value =
-        (await independentApi.getAuthCapabilities()).sms_mode === 'temporarily_unavailable'
+      smsUnavailable.value = (await accountApi.getAuthCapabilities()).sms_mode === 'temporarily_unavailable'
     } catch {
       smsUnavailable.value = false
     }

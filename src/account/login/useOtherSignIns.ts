@@ -1,6 +1,6 @@
 import { computed, reactive, type Ref } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
-import { independentApi } from '@/core/api/independent'
+import { accountApi } from '@/core/api/account'
 import { errorText } from '@/core/http/errors'
 import type { SignInReply } from '@/core/model/user'
 import { useUserStore } from '@/core/stores/user'
@@ -92,7 +92,7 @@ export function useOtherSignIns(busy: Ref<boolean>) {
     if (!isWechatNativeAvailable()) return toast.info('当前版本暂未接入微信登录，请用手机号或账号登录')
     return signIn({
       maker: 'wechat',
-      ask: async () => independentApi.loginByWechatApp({ code: await wechatNativeLogin() }),
+      ask: async () => accountApi.loginByWechatApp({ code: await wechatNativeLogin() }),
       failed: '微信登录失败',
       refused: '微信登录失败，请重试',
       welcome: '欢迎回来',
@@ -116,7 +116,7 @@ export function useOtherSignIns(busy: Ref<boolean>) {
     if (!ticket) return toast.fail(RETURN_TEXTS.get(error!) ?? '微信登录失败，请重试')
     await signIn({
       maker: 'wechat',
-      ask: () => independentApi.exchangeWechatOaTicket({ ticket }),
+      ask: () => accountApi.exchangeWechatOaTicket({ ticket }),
       failed: '微信登录失败，请重试',
       duties: PHONE_DUTY,
       returnTo: pathname === '/login' ? undefined : back,
@@ -128,7 +128,7 @@ export function useOtherSignIns(busy: Ref<boolean>) {
     if (!code) return toast.fail('微信授权失败')
     await signIn({
       maker: 'wechat',
-      ask: () => independentApi.loginByWechat({ code }),
+      ask: () => accountApi.loginByWechat({ code }),
       failed: '微信登录失败',
       unknown: () => toast.info('该微信未绑定账号，请先注册或绑定'),
       welcome: '欢迎回来',
@@ -144,7 +144,7 @@ export function useOtherSignIns(busy: Ref<boolean>) {
       return
     }
     if (isInWechat) {
-      enabled.officialAccount ||= await isEnabled(independentApi.getWechatOaStatus())
+      enabled.officialAccount ||= await isEnabled(accountApi.getWechatOaStatus())
       if (enabled.officialAccount) return visitOfficialAccount()
     }
     if (hasWechatPageLogin()) return signInOnPage()
@@ -157,7 +157,7 @@ export function useOtherSignIns(busy: Ref<boolean>) {
       maker: 'apple',
       async ask() {
         const credential = await requestAppleCredential()
-        return independentApi.loginByAppleApp({ ...credential, referral_code: referralCode.value })
+        return accountApi.loginByAppleApp({ ...credential, referral_code: referralCode.value })
       },
       failed: 'Apple 登录失败，请重试',
       welcome: 'Apple 登录成功',
@@ -168,9 +168,9 @@ export function useOtherSignIns(busy: Ref<boolean>) {
   async function askWhatIsOffered() {
     const ask = async (name: keyof typeof enabled, status: () => Promise<{ enabled: boolean }>) =>
       (enabled[name] = await isEnabled(status()))
-    if (isNative && isWechatNativeAvailable()) void ask('wechatApp', independentApi.getWechatAppStatus)
-    if (isAppleLoginAvailable()) void ask('apple', independentApi.getAppleAppStatus)
-    if (!isNative && isInWechat) void ask('officialAccount', independentApi.getWechatOaStatus)
+    if (isNative && isWechatNativeAvailable()) void ask('wechatApp', accountApi.getWechatAppStatus)
+    if (isAppleLoginAvailable()) void ask('apple', accountApi.getAppleAppStatus)
+    if (!isNative && isInWechat) void ask('officialAccount', accountApi.getWechatOaStatus)
   }
 
   /** Looks at the address that the page was opened with. */

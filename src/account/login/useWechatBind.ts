@@ -1,5 +1,5 @@
 import { computed, reactive, type Ref, ref, toRefs, watch } from 'vue'
-import { type FirstSignInStep, independentApi } from '@/core/api/independent'
+import { type FirstSignInStep, accountApi } from '@/core/api/account'
 import { errorText } from '@/core/http/errors'
 import type { WriteOptions } from '@/core/http/client'
 import type { SignInReply } from '@/core/model/user'
@@ -61,13 +61,13 @@ export function useWechatBind(
   function takeStep(): Promise<FirstSignInStep> {
     const { bindTicket: bind_ticket, referralCode } = given
     const identity = { bind_ticket, ...(referralCode && { referral_code: referralCode }) }
-    if (step.value === 'temporary') return send(independentApi.wechatFirstLoginComplete, identity)
+    if (step.value === 'temporary') return send(accountApi.wechatFirstLoginComplete, identity)
     if (step.value === 'phone') {
       const proof = { phone: phone.value, sms_code: secrets.code }
-      return send(independentApi.wechatFirstLoginVerifyPhone, { ...identity, ...proof })
+      return send(accountApi.wechatFirstLoginVerifyPhone, { ...identity, ...proof })
     }
     const choice = { password_ticket: passwordTicket.value!, new_password: secrets.password }
-    return send(independentApi.wechatFirstLoginSetPassword, choice)
+    return send(accountApi.wechatFirstLoginSetPassword, choice)
   }
 
   /** The session, once the person has agreed to join the account that the phone already has. */
@@ -78,7 +78,7 @@ export function useWechatBind(
       confirm: '确认绑定',
     })
     if (!agreed) return undefined
-    return send(independentApi.wechatFirstLoginConfirm, { confirm_ticket, new_password: secrets.password })
+    return send(accountApi.wechatFirstLoginConfirm, { confirm_ticket, new_password: secrets.password })
   }
 
   function askForPassword({ password_ticket = '', account_exists }: FirstSignInStep) {

@@ -1,7 +1,7 @@
 import { computed, onScopeDispose, reactive, ref, watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import { factoryApi } from '@/core/api/factory'
-import { independentApi } from '@/core/api/independent'
+import { accountApi } from '@/core/api/account'
 import { errorText } from '@/core/http/errors'
 import type { UserInfo } from '@/core/model/user'
 import { startSession } from '@/core/stores/session'
@@ -27,7 +27,7 @@ import {
 const WAYS = {
   personal: {
     body: personalBody,
-    send: independentApi.register,
+    send: accountApi.register,
     done: ({ permanent_id }: UserInfo) => `注册成功！你的ID: #${permanent_id}`,
     home: '/home',
     tag: '注册失败:',
@@ -55,7 +55,7 @@ function useNameCheck(name: () => string) {
     else timer = setTimeout(() => void check(typed), NAME_PAUSE_MS)
   })
   async function check(typed: string) {
-    const answer = await independentApi.checkUsername(typed).catch(() => undefined)
+    const answer = await accountApi.checkUsername(typed).catch(() => undefined)
     // A late answer belongs to a name that no longer stands there.
     if (typed === name()) availability.value = answer ?? undefined
   }
@@ -148,7 +148,7 @@ export function useRegister() {
         toast.success(done(session.user))
         // The service may want to know that the invitation was followed; nobody waits for that.
         if (invitation)
-          void independentApi.markLeave({ inviteCode: invitation }, { quiet: true }).catch(() => undefined)
+          void accountApi.markLeave({ inviteCode: invitation }, { quiet: true }).catch(() => undefined)
         void leaveFor(home)
       },
       failed: FAILED,

@@ -1,4 +1,4 @@
-import { independentApi } from '@/core/api/independent'
+import { accountApi } from '@/core/api/account'
 import type { PasswordRules } from '../fields/PasswordByPhone.vue'
 import { newPasswordFault, validatePassword } from '../fields/passwordRule'
 import { isPhone } from '../fields/phone'
@@ -20,7 +20,7 @@ export const firstPassword: PasswordRules = {
   purpose: 'set_password',
   phoneWrong: (phone) => !isPhone(phone) && '请输入正确的绑定手机号',
   wrong: ({ password, again, code }) => newPasswordFault(password, again) || codeMissing(code),
-  send: independentApi.setPassword,
+  send: accountApi.setPassword,
   done: '密码设置成功',
   failed: '设置失败',
 }
@@ -33,7 +33,7 @@ export const passwordReset: PasswordRules = {
   purpose: 'reset_password',
   phoneWrong: phoneMissing,
   wrong: ({ phone, code, ...typed }) => phoneMissing(phone) || codeMissing(code) || passwordWrong(typed),
-  send: independentApi.resetPassword,
+  send: accountApi.resetPassword,
   done: '密码重置成功，请重新登录',
   failed: '重置失败',
 }

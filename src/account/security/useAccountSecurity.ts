@@ -1,6 +1,6 @@
 import { computed, reactive, ref } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
-import { independentApi } from '@/core/api/independent'
+import { accountApi } from '@/core/api/account'
 import { errorText } from '@/core/http/errors'
 import type { UserInfo } from '@/core/model/user'
 import { logoutEverywhere } from '@/core/stores/session'
@@ -36,7 +36,7 @@ export function useAccountSecurity() {
   async function refresh() {
     try {
       const { phone, phone_bound, wechat_bound, has_usable_password, id_changed_count } =
-        await independentApi.getAccountSecurity()
+        await accountApi.getAccountSecurity()
       store.setUserInfo({ phone, phone_bound, wechat_bound, has_usable_password, id_changed_count })
     } catch (failure) {
       console.warn('[AccountSecurity] 刷新用户信息失败:', errorText(failure))
@@ -84,14 +84,14 @@ export function useAccountSecurity() {
   const unbindPhone = () =>
     confirmThen(
       { title: '解绑手机号', message: '解绑后无法使用手机号登录，确定解绑吗？', danger: true },
-      independentApi.unbindPhone,
+      accountApi.unbindPhone,
       { done: '手机号已解绑，请使用账号密码重新登录', failed: '解绑失败', reload: signOut },
     )
 
   const unbindWechat = () =>
     confirmThen(
       { title: '解绑微信', message: '解绑后无法使用微信登录，确定解绑吗？', danger: true },
-      independentApi.unbindWechat,
+      accountApi.unbindWechat,
       { done: '微信已解绑', reload: refresh },
     )
 
@@ -109,7 +109,7 @@ export function useAccountSecurity() {
   async function bindWechat() {
     if (isNativePlatform()) {
       if (!isWechatNativeAvailable()) return toast.info('当前版本暂未接入微信绑定')
-      return bindBy(async () => independentApi.bindWechatApp({ code: await wechatNativeLogin() }))
+      return bindBy(async () => accountApi.bindWechatApp({ code: await wechatNativeLogin() }))
     }
     if (isInMpWebView()) {
       if (await navigateToMpBindWechat()) return toast.info('请按页面提示完成微信授权')
@@ -119,7 +119,7 @@ export function useAccountSecurity() {
     if (!hasWechatPageLogin()) return toast.info('请在微信小程序中完成绑定')
     const code = await wechatPageLogin()
     if (!code) return toast.fail('微信授权失败')
-    await bindBy(() => independentApi.bindWechat({ code }))
+    await bindBy(() => accountApi.bindWechat({ code }))
   }
 
   return {

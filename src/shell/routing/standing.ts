@@ -1,4 +1,4 @@
-import { independentApi } from '@/core/api/independent'
+import { accountApi } from '@/core/api/account'
 import { isDegraded } from '@/core/http/degraded'
 import type { UserInfo } from '@/core/model/user'
 import { startSession } from '@/core/stores/session'
@@ -27,7 +27,7 @@ async function moveHome(before: string, { factory_name: now }: UserInfo) {
 async function review() {
   const store = useUserStore()
   const { token, userInfo, factoryInfo } = store
-  const answer = await independentApi.getAuthStatus({ quiet: true }).catch(() => undefined)
+  const answer = await accountApi.getAuthStatus({ quiet: true }).catch(() => undefined)
   const user = answer?.user
   if (!user || isDegraded(answer) || store.token !== token) return
   const former = factoryInfo?.id ?? userInfo?.factory_id ?? ''

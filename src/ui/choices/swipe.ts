@@ -6,8 +6,8 @@ export function swipes(step: (by: 1 | -1) => void) {
     return { x, y }
   }
   return {
-    touchstart: (event: TouchEvent) => (from = at(event)),
-    touchend(event: TouchEvent) {
+    onTouchstart: (event: TouchEvent) => (from = at(event)),
+    onTouchend(event: TouchEvent) {
       const { x, y } = at(event)
       const [across, down] = [x - from.x, Math.abs(y - from.y)]
       if (Math.abs(across) > 60 && Math.abs(across) > 2 * down) step(across < 0 ? 1 : -1)

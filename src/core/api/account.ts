@@ -1,0 +1,122 @@
+import { httpClient as http, type RequestOptions, type WriteOptions } from '../http/client'
+import type { AccountSecurity } from '../model/independent'
+import type { SignInReply, UserInfo } from '../model/user'
+
+export type SmsPurpose =
+  | 'login'
+  | 'register'
+  | 'reset_password'
+  | 'set_password'
+  | 'bind_phone'
+  | 'change_phone_old'
+  | 'change_phone_new'
+  | 'wechat_bind'
+  | 'apple_bind'
+  | 'invite_binding'
+
+/** What an identity of another maker still lacks before it has an account here. */
+export interface FirstSignInStep extends SignInReply {
+  password_required?: boolean
+  password_ticket?: string
+  account_exists?: boolean
+  /** The phone has an account already: joining it wants a yes. */
+  confirmation_required?: boolean
+  confirm_ticket?: string
+  phone_masked?: string
+}
+
+/** A new password may end every sign-in; services put the word for it at either place. */
+interface PasswordChange {
+  force_relogin?: boolean
+  data?: { force_relogin?: boolean }
+}
+
+/** The ways into an account and what secures it: all that the first page asks the service. */
+export const accountApi = {
+  // Signing in
+  login: (body: object) => http.post<SignInReply>('/independent/login-by-phone', body),
+  loginByName: (body: object) => http.post<SignInReply>('/independent/login', body),
+  loginByPhone: (body: { phone: string; password: string }, options?: WriteOptions) =>
+    http.post<SignInReply>('/independent/login-by-phone', body, options),
+  loginById: (body: {
+    id: string
+    password: string
+    device_id?: string
+    device_name?: string
+    platform?: string
+  }) => http.post<SignInReply>('/independent/login-by-id', body),
+  loginBySms: (body: { phone: string; code: string }) =>
+    http.post<SignInReply>('/independent/login-by-sms', body),
+  sendSms: (body: { phone: string; purpose: SmsPurpose }) =>
+    http.post<object | null>('/independent/send-sms', body),
+  register: (body: object, options?: WriteOptions) =>
+    http.post<SignInReply>('/independent/register', body, options),
+  markLeave: (body: object = {}, options?: WriteOptions) =>
+    http.post('/independent/mark-leave', body, options),
+  checkUsername: (username: string) =>
+    http.get<{ available?: boolean }>('/independent/check-username', { params: { username }, quiet: true }),
+  getAuthStatus: (options?: RequestOptions) =>
+    http.get<{ signed_in?: boolean; user?: UserInfo | null }>('/independent/auth-status', options),
+  getAuthCapabilities: () =>
+    http.get<{ sms_mode?: string }>('/independent/auth-capabilities', { quiet: true }),
+  loginByWechat: (body: { code: string }) => http.post<SignInReply>('/independent/login-by-wechat', body),
+  loginByWechatApp: (body: { code: string }) =>
+    http.post<SignInReply>('/independent/login-by-wechat-app', body),
+  getWechatAppStatus: () => http.get<{ enabled: boolean }>('/independent/wechat-app/status', { quiet: true }),
+  getAppleAppStatus: () => http.get<{ enabled: boolean }>('/independent/apple-app/status', { quiet: true }),
+  getWechatOaStatus: () => http.get<{ enabled: boolean }>('/independent/wechat-oa/status', { quiet: true }),
+  exchangeWechatOaTicket: (body: { ticket: string }) =>
+    http.post<SignInReply>('/independent/wechat-oa/login-exchange', body),
+  loginByAppleApp: (body: object) => http.post<SignInReply>('/independent/login-by-apple-app', body),
+  appleFirstLoginVerifyPhone: (
+    body: { bind_ticket: string; phone: string; sms_code: string },
+    options?: WriteOptions,
+  ) => http.post<FirstSignInStep>('/independent/apple-first-login/verify-phone', body, options),
+  wechatFirstLoginVerifyPhone: (
+    body: {
+      bind_ticket: string
+      phone: string
+      sms_code: string
+      referral_code?: string
+    },
+    options?: WriteOptions,
+  ) => http.post<FirstSignInStep>('/independent/wechat-first-login/verify-phone', body, options),
+  wechatFirstLoginSetPassword: (
+    body: { password_ticket: string; new_password: string },
+    options?: WriteOptions,
+  ) => http.post<FirstSignInStep>('/independent/wechat-first-login/set-password', body, options),
+  wechatFirstLoginComplete: (body: { bind_ticket: string; referral_code?: string }, options?: WriteOptions) =>
+    http.post<FirstSignInStep>('/independent/wechat-first-login/complete', body, options),
+  wechatFirstLoginConfirm: (body: { confirm_ticket: string; new_password: string }, options?: WriteOptions) =>
+    http.post<FirstSignInStep>('/independent/wechat-first-login/confirm-existing-account', body, options),
+  createMpSession: () => http.post('/independent/mp-session/create', {}),
+  exchangeMpSession: (body: { ticket: string }) =>
+    http.post<SignInReply>('/independent/mp-session/exchange', body),
+  logout: () => http.post('/independent/logout', undefined, { quiet: true }),
+  deleteAccount: () => http.post('/independent/delete-account', undefined, { quiet: true }),
+  /** Collected while one waits, so it takes longer than other answers. */
+  exportPersonalData: () => http.get('/independent/export-personal-data', { timeout: 30_000, quiet: true }),
+
+  // Account security
+  getAccountSecurity: () => http.get<AccountSecurity>('/independent/account-security'),
+  changePassword: (body: { old_password: string; new_password: string }, options?: WriteOptions) =>
+    http.post<PasswordChange | null>('/independent/change-password', body, options),
+  setPassword: (body: { phone: string; sms_code: string; new_password: string }, options?: WriteOptions) =>
+    http.post('/independent/set-password', body, options),
+  resetPassword: (body: { phone: string; sms_code: string; new_password: string }, options?: WriteOptions) =>
+    http.post('/independent/reset-password', body, options),
+  bindPhone: (body: { phone: string; sms_code: string; new_password?: string }, options?: WriteOptions) =>
+    http.post('/independent/bind-phone', body, options),
+  changePhone: (
+    body: { old_phone: string; sms_code: string; new_phone: string; new_sms_code: string },
+    options?: WriteOptions,
+  ) => http.post('/independent/change-phone', body, options),
+  unbindPhone: (options?: WriteOptions) => http.post('/independent/unbind-phone', undefined, options),
+  bindWechat: (body: { code: string }, options?: WriteOptions) =>
+    http.post('/independent/bind-wechat', body, options),
+  bindWechatApp: (body: { code: string }, options?: WriteOptions) =>
+    http.post('/independent/bind-wechat-app', body, options),
+  bindAppleApp: (body: object, options?: WriteOptions) =>
+    http.post('/independent/bind-apple-app', body, options),
+  unbindWechat: (options?: WriteOptions) => http.post('/independent/unbind-wechat', undefined, options),
+}
