@@ -66,10 +66,12 @@ export function forgetPerson(db: Database, userId: number) {
   db.remove('account', userId)
 }
 
-/** All that is stored about the asker, and nothing that opens his account. */
+/** All that is stored about the asker, but nothing that opens his account, nor what the operators note for themselves. */
 function personalData({ db, user }: Ask) {
   const rows = (kind: string) =>
-    db.find(anyKind(kind), { user_id: user.id }).map((row) => without(row, 'token', 'token_hash'))
+    db
+      .find(anyKind(kind), { user_id: user.id })
+      .map((row) => without(row, 'token', 'token_hash', 'resolution'))
   const kinds = [...KEPT_KINDS, ...FORGOTTEN_KINDS, ...FACTORY_KINDS]
   return {
     exported_at: now(),

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { adminApi } from '@/core/api/admin'
 import { httpClient } from '@/core/http/client'
+import { appointOperator } from '../../accounts'
 import { not } from '../../conditions'
 import { openDatabase } from '../../database'
 import { operatorPhone } from '../../settings'
@@ -16,6 +17,11 @@ beforeEach(async () => {
   operator = await service.as(operatorPhone())
 })
 afterEach(() => service.close())
+
+const holders = (copy: Buffer) =>
+  openDatabase(copy)
+    .find('account', { admin_role: not(null) })
+    .map(({ phone }) => phone)
 
 describe('rights', () => {
   it('let nobody but the operator ask what the console asks, whatever they send', async () => {
@@ -58,8 +64,15 @@ describe('rights', () => {
     ]
     for (const [ask, method, path, body] of writes)
       expect((await ask(method, path, { ...body, ...claim })).status, path).toBe(200)
-    const holders = openDatabase(service.copy()).find('account', { admin_role: not(null) })
-    expect(holders.map((account) => account.phone)).toEqual([operatorPhone()])
+    expect(holders(service.copy())).toEqual([operatorPhone()])
+  })
+
+  it('move to somebody else with the setting', () => {
+    const db = openDatabase(service.copy())
+    vi.stubEnv('OPERATOR_PHONE', '13800000002')
+    appointOperator(db)
+    vi.unstubAllEnvs()
+    expect(holders(db.copy())).toEqual(['13800000002'])
   })
 })
 

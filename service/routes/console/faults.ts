@@ -81,11 +81,11 @@ function report({ db, body }: Ask) {
 /** The Monday of this week. */
 const weekStart = () => addDays(today(), -((new Date().getDay() + 6) % 7))
 
-const SINCE: Record<string, () => string> = {
-  today,
-  week: weekStart,
-  month: () => today().slice(0, 7),
-}
+const SINCE = new Map([
+  ['today', today],
+  ['week', weekStart],
+  ['month', () => today().slice(0, 7)],
+])
 
 function stats({ db }: Ask) {
   const countSince = (moment: string) => db.sum('fault_tally', { at: since(moment) }, 'count')
@@ -112,10 +112,11 @@ function stats({ db }: Ask) {
 
 function list({ db, query }: Ask) {
   const { level, source, time = '', resolved, search } = query
+  const first = SINCE.get(time)?.()
   const where = {
     level: level === 'warning' ? oneOf(['warning', 'warn']) : level || undefined,
     source: source || undefined,
-    last_seen: SINCE[time] && since(SINCE[time]()),
+    last_seen: first && since(first),
     resolved: resolved ? (Number(resolved) as 0 | 1) : undefined,
   }
   return db.page('fault', given(where), {
