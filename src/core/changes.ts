@@ -87,6 +87,7 @@ const CHANGED_AT: Record<string, DataChangedType[]> = {
   '/factory/materials': ['inventory'],
   '/factory/recipe-consumption': ['inventory'],
   '/reports-v2/inventory': ['inventory'],
+  '/reports-v2/production/anomalies': [],
 
   '/factory/dispatch-orders': ['dispatch'],
   '/factory/dispatch-orders/complete': ['dispatch', 'record', 'inventory'],

@@ -1,4 +1,5 @@
-import { httpClient as http } from '../http/client'
+import { httpClient as http, path, type WriteOptions } from '../http/client'
+import type { ProductionAnomaly } from '../model/anomalies'
 import type {
   DailyReport,
   DayRecords,
@@ -61,5 +62,15 @@ export const reportApi = {
   fetchProductionDaily: ask<DailyReport<ProductionDay>>('production/daily'),
   fetchProductionDetail: ask<DayRecords<ProductionReportRow>>('production/detail'),
   fetchProductionMetrics: ask('production/metrics'),
-  fetchProductionAnomalies: ask<{ anomalies?: object[] }>('production/anomalies'),
+  fetchProductionAnomalies: ask<{ anomalies?: ProductionAnomaly[] }>('production/anomalies'),
+}
+
+/** What went wrong in production, one by one. */
+export const anomalyApi = {
+  getSource: (id: string) =>
+    http.get<{ fact?: Record<string, unknown> }>(path`/reports-v2/production/anomalies/${id}/source`, {
+      quiet: true,
+    }),
+  change: (id: string, body: { status: string; next_action: string }, options?: WriteOptions) =>
+    http.post(path`/reports-v2/production/anomalies/${id}/action`, body, options),
 }

@@ -18,7 +18,7 @@ import {
 import { EARNED, quantitiesIn } from './monthPay'
 import { bookWages, unbookWages } from '../office/ledger'
 import { peopleOf } from './payLines'
-import { isClosed, isSettled, sealOf } from './payMonths'
+import { isClosed, isSettled, sealOf, UNSETTLED } from './payMonths'
 import { audit, groupBy, idsOf, needBoss, own, ownPage, ownRows, positive, yuanOf } from '../base/shared'
 import {
   linesPaid,
@@ -38,9 +38,6 @@ declare module '../../../database' {
     budget: Fields
   }
 }
-
-/** States in which a statement still waits for somebody's yes. */
-const OPEN = ['calculated', 'reviewed', 'pending']
 
 const peopleInSight = (ask: Ask, month: string) => {
   const wages = wagesInSight(ask)
@@ -86,7 +83,7 @@ function progressOf(statements: Row<Salary>[]) {
     partially_paid: count('partially_paid'),
     paid: count('paid'),
   }
-  const open = count(...OPEN)
+  const open = count(...UNSETTLED)
   return {
     paid: statements.length > 0 && named.paid === statements.length,
     paid_at: statements.findLast(({ paid_at }) => paid_at)?.paid_at ?? null,
@@ -204,7 +201,7 @@ function approve(ask: Ask) {
   if (!statements.length) refuse('请选择要批准的工资单')
   // Whoever earned something since the month's statements were made is approved with the others, or next.
   for (const month of new Set(statements.map(({ salary_month }) => salary_month))) makeStatements(ask, month)
-  const open = statements.filter(({ status }) => OPEN.includes(status))
+  const open = statements.filter(({ status }) => UNSETTLED.includes(status))
   settleAll(ask, open, { status: 'approved', is_confirmed: 1, approved_at: now() })
   if (open.length) audit(ask, '工资', `批准${open[0]!.salary_month}工资单 ${open.length} 条`)
   return { approved: open.length > 0, already: !open.length, count: open.length }
@@ -215,7 +212,7 @@ function payMonth(ask: Ask) {
   const month = needMonth(ask.body.month)
   const statements = statementsOf(ask, month)
   if (!statements.length) refuse('该月还没有工资单')
-  if (statements.some(({ status }) => OPEN.includes(status))) refuse('还有工资单未批准，不能发放')
+  if (statements.some(({ status }) => UNSETTLED.includes(status))) refuse('还有工资单未批准，不能发放')
   const due = statements.filter(({ status }) => status !== 'paid')
   const paid_at = due.length ? now() : progressOf(statements).paid_at
   const paid = due.map(({ id }) => ask.db.change('salary', id, { status: 'paid', paid_at }))

@@ -21,6 +21,8 @@ interface LateChange extends Fields {
 
 /** From then on a statement's figures stand, and nothing that it pays may change. */
 const SETTLED = ['approved', 'partially_paid', 'paid']
+/** States in which a statement still waits for somebody's yes. */
+export const UNSETTLED = ['calculated', 'reviewed', 'pending']
 export const isSettled = ({ status, locked }: Fields) => Boolean(locked) || SETTLED.includes(String(status))
 
 export const sealOf = (ask: Books, userId: number, month: string) =>

@@ -1,5 +1,6 @@
 import type { Api, Handler } from '../../../api'
 import { later } from '../../later'
+import { anomalies, anomalySource, handleAnomaly, productionMetrics } from './anomalies'
 import { dealsDaily, dealsDetail } from './deals'
 import { exportReport } from './exports'
 import { incomeExpense, openNow, tradeSummary } from './finance'
@@ -18,6 +19,8 @@ const REPORTS: Record<string, Handler> = {
   'production/detail': productionDetail,
   'production/salary': salaryReport,
   'production/quality': qualityReport,
+  'production/metrics': productionMetrics,
+  'production/anomalies': anomalies,
   'sales/daily': dealsDaily('sale'),
   'sales/detail': dealsDetail('sale'),
   'purchases/daily': dealsDaily('purchase'),
@@ -37,10 +40,13 @@ const REPORTS: Record<string, Handler> = {
 export function answerReports(api: Api) {
   for (const [address, answer] of Object.entries(REPORTS)) api.get(`/reports-v2/${address}`, report(answer))
 
+  const anomaly = '/reports-v2/production/anomalies/:anomaly'
+  api.get(`${anomaly}/source`, report(anomalySource))
+  api.post(`${anomaly}/action`, handleAnomaly)
+
   // What no page shows.
   const unread = `finance/statement finance/ledger sales/customer-contribution sales/trend
-    purchases/supplier-analysis purchases/trend production/stats production/ranking
-    production/metrics production/anomalies`
+    purchases/supplier-analysis purchases/trend production/stats production/ranking`
   for (const address of unread.split(/\s+/)) api.get(`/reports-v2/${address}`, later('这个报表'))
   api.post('/reports-v2/inventory/adjust', later('报表里的库存调整'))
 }

@@ -177,6 +177,7 @@ export const lowStock = (ask: Ask) =>
   stockRows(ask)
     .filter(({ quantity, safety_stock }) => safety_stock > 0 && quantity < safety_stock)
     .map((row) => ({
+      id: row.id,
       material_id: row.material_id,
       material_name: row.item_name,
       unit: row.item_unit ?? undefined,

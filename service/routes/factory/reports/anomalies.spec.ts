@@ -1,0 +1,67 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import type { ProductionAnomaly } from '../../../../src/core/model/anomalies'
+import { lastMonths } from '../../../clock'
+import type { Fields } from '../../../database'
+import { type AskAs, tryService } from '../../../tryService'
+
+const [lastMonth, month] = lastMonths(2) as [string, string]
+let service: ReturnType<typeof tryService>
+let boss: AskAs
+beforeAll(async () => {
+  service = tryService()
+  boss = await service.as('13800000002')
+})
+afterAll(() => service.close())
+
+const base = '/reports-v2/production/anomalies'
+const listed = async (of = month) =>
+  (await boss('GET', `${base}?month=${of}`)).data.anomalies as ProductionAnomaly[]
+const oneOf = async (type: string, of?: string) =>
+  (await listed(of)).find((anomaly) => anomaly.source?.type === type && anomaly.status === 'open')!
+const begin = { status: 'in_progress', next_action: '继续核对原始质检记录' }
+
+it('keeps what was done about an anomaly, and lets only those decide whose matter it is', async () => {
+  const check = await oneOf('quality_check', lastMonth)
+  const debt = await oneOf('purchase_payable_overdue')
+  const [finance, director, inspector, stranger] = (await Promise.all(
+    ['13800000005', '13800000008', '13800000006', '13800000001'].map((phone) => service.as(phone)),
+  )) as [AskAs, AskAs, AskAs, AskAs]
+  const act = async (ask: AskAs, { id }: ProductionAnomaly, body: Fields = begin) =>
+    (await ask('POST', `${base}/${id}/action`, body)).status
+  expect(await act(finance, debt)).toBe(200)
+  expect(await act(boss, debt, { status: 'ignored' })).toBe(400)
+  expect([await act(finance, check), await act(director, debt)]).toEqual([403, 403])
+  expect([await act(stranger, check), await act(inspector, check)]).toEqual([403, 200])
+
+  const after = await listed()
+  expect(after.find(({ id }) => id === debt.id)).toMatchObject(begin)
+  expect((await listed(lastMonth)).find(({ id }) => id === check.id)).toMatchObject(begin)
+  const { fact } = (await boss('GET', `${base}/${check.id}/source`)).data
+  expect(fact).toMatchObject({ 结果: '不合格' })
+  expect((await boss('GET', `${base}/quality_check-1/source`)).status).toBe(404)
+})
+
+it('what was paid is no anomaly any more, and what runs short once more is a new one', async () => {
+  const debt = await oneOf('sales_receivable_overdue')
+  const id = Number(debt.source!.id)
+  const { list } = (await boss('GET', `/factory/sales-receivables?id=${id}`)).data
+  await boss('POST', `/factory/sales-receivables/${id}/receive`, { amount: list[0].unpaid_amount })
+  expect((await listed()).map((anomaly) => anomaly.id)).not.toContain(debt.id)
+  expect((await boss('POST', `${base}/${debt.id}/action`, begin)).status).toBe(404)
+
+  const short = await oneOf('inventory_low_stock')
+  await boss('POST', `${base}/${short.id}/action`, { status: 'resolved', next_action: '已补货' })
+  const row = (await boss('GET', '/factory/inventory?pageSize=1000')).data.list.find(
+    (each: Fields) => each.id === short.source!.id,
+  )
+  const { warehouse_id, material_id } = row
+  const move = (quantity: number) =>
+    boss('POST', '/factory/inventory/adjust', { warehouse_id, material_id, quantity })
+  const ofItem = async () => (await listed()).filter(({ source }) => source?.id === short.source!.id)
+  await move(-1)
+  expect(await ofItem()).toMatchObject([{ id: short.id, status: 'resolved' }])
+  await move(row.safety_stock)
+  expect(await ofItem()).toEqual([])
+  await move(-row.safety_stock)
+  expect(await ofItem()).toMatchObject([{ status: 'open' }])
+})

@@ -1,0 +1,304 @@
+import { yuanText } from '../../../../src/core/format/money'
+import { countText } from '../../../../src/core/format/quantity'
+import { monthText, shortDayText } from '../../../../src/core/format/dates'
+import {
+  type AnomalyPriority,
+  type AnomalySourceType,
+  type AnomalyStatus,
+  handlesAnomaly,
+  type ProductionAnomaly,
+} from '../../../../src/core/model/anomalies'
+import type { Ask } from '../../../api'
+import { addDays, monthAfter, monthOf, today } from '../../../clock'
+import { below, oneOf, since } from '../../../conditions'
+import type { Fields } from '../../../database'
+import { monthAsked, text, without } from '../../../fields'
+import { refuse } from '../../../refusal'
+import { groupBy, own, ownRows } from '../base/shared'
+import { isSettled, UNSETTLED } from '../pay/payMonths'
+import { membersOf } from '../people/members'
+import { lowStock } from '../stock/stock'
+import { openDebts } from '../trade/debts'
+import { type Side, SIDES } from '../trade/sides'
+import { checksOf } from './inspections'
+import { monthSpan } from './steps'
+
+declare module '../../../database' {
+  interface Kinds {
+    anomaly: Handled
+  }
+}
+/** How far somebody has come with an anomaly. */
+interface Handled extends Fields {
+  anomaly: string
+  status: AnomalyStatus
+  next_action: string
+}
+
+/** An anomaly as the records tell it, with the fields of the record behind it in words. */
+interface Found extends ProductionAnomaly {
+  occurred_at: string
+  priority: AnomalyPriority
+  fact: Fields
+}
+const found = (type: AnomalySourceType, id: number | string, told: Omit<Found, 'id' | 'source'>): Found => ({
+  id: `${type}-${id}`,
+  source: { type, id },
+  ...told,
+})
+
+const RESULT = { pass: '合格', fail: '不合格', pending: '待检' }
+
+function failedChecks(ask: Ask, month: string) {
+  const people = namesOf(ask)
+  return checksOf(ask, month)
+    .filter(({ result }) => result === 'fail')
+    .map((check) =>
+      found('quality_check', check.id, {
+        title: `${check.product_name} 质检不合格`,
+        impact: { description: `抽检 ${check.total_qty}，不良 ${check.defect_qty}` },
+        occurred_at: check.created_at,
+        priority: 'high',
+        owner_name: people.get(Number(check.user_id)),
+        next_action: '安排返工或报废，再复检',
+        fact: {
+          批次号: check.batch_no,
+          产品: check.product_name,
+          检验数量: check.total_qty,
+          合格数量: check.pass_qty,
+          不良数量: check.defect_qty,
+          结果: RESULT[check.result],
+          检验时间: check.created_at,
+        },
+      }),
+    )
+}
+
+/** The movement by which an item fell below what should be there. Each such fall is an anomaly of its own. */
+function fellBy({ db, factoryId: factory_id }: Ask, row: ReturnType<typeof lowStock>[number]) {
+  const { material_id, warehouse_id, threshold } = row
+  const moves = { factory_id, material_id, warehouse_id }
+  const enough = { ...moves, quantity_after: since(threshold) }
+  const [last] = db.page('inventory_log', enough, { newest: 'created_at', size: 1 }).list
+  return db.first('inventory_log', {
+    ...moves,
+    created_at: since(last?.created_at ?? ''),
+    quantity_after: below(threshold),
+  })
+}
+
+const shortItems = (ask: Ask) =>
+  lowStock(ask).map((row) => {
+    const { material_name, warehouse_name, unit = '', quantity, threshold, shortage } = row
+    const fall = fellBy(ask, row)
+    return {
+      ...found('inventory_low_stock', row.id, {
+        title: `${material_name} 低于安全库存`,
+        impact: {
+          description: `${warehouse_name ?? '仓库'}现存 ${countText(quantity)}${unit}，安全库存 ${countText(threshold)}${unit}`,
+        },
+        occurred_at: fall?.created_at ?? today(),
+        priority: quantity ? 'high' : 'critical',
+        next_action: `补货 ${countText(shortage)}${unit}`,
+        fact: {
+          物料: material_name,
+          仓库: warehouse_name,
+          现存: `${countText(quantity)}${unit}`,
+          安全库存: `${countText(threshold)}${unit}`,
+          缺口: `${countText(shortage)}${unit}`,
+        },
+      }),
+      id: `inventory_low_stock-${row.id}-${fall?.id ?? 0}`,
+    }
+  })
+
+/** Months that are over and whose wages nobody has approved yet. */
+function openPayrolls(ask: Ask) {
+  const open = ownRows(ask, 'salary', { status: oneOf(UNSETTLED) }).filter(
+    (row) => !isSettled(row) && row.salary_month < monthOf(today()),
+  )
+  return [...groupBy(open, ({ salary_month }) => salary_month)].map(([month, rows]) =>
+    found('salary_review', month, {
+      title: `${monthText(month)}工资单待审核`,
+      impact: { description: `还有 ${rows.length} 人的工资单没有审核` },
+      occurred_at: `${monthAfter(month)}-01`,
+      priority: 'normal',
+      next_action: '核对并审核工资单',
+      fact: { 工资月份: monthText(month), 待审核: `${rows.length} 份` },
+    }),
+  )
+}
+
+const DEBTS = {
+  sale: {
+    type: 'sales_receivable_overdue',
+    name: '应收',
+    party: '客户',
+    settled: '已收',
+    next: '联系客户催收，登记回款',
+  },
+  purchase: {
+    type: 'purchase_payable_overdue',
+    name: '应付',
+    party: '供应商',
+    settled: '已付',
+    next: '核对账单，安排付款',
+  },
+} as const
+const DAYS_MUCH_TOO_LATE = 30
+
+function overdueDebts(ask: Ask, side: Side) {
+  const { type, name, party, settled, next } = DEBTS[side]
+  const veryLate = addDays(today(), -DAYS_MUCH_TOO_LATE)
+  return openDebts(ask, side)
+    .filter(({ status }) => status === 'overdue')
+    .map((debt) => {
+      const who = text((debt as Fields)[`${SIDES[side].party}_name`]) || '未记名'
+      const unpaid = yuanText(debt.unpaid_amount)
+      return found(type, debt.id, {
+        title: `${name}逾期：${who}`,
+        impact: { description: `${unpaid}，${shortDayText(debt.due_date)}到期` },
+        occurred_at: addDays(debt.due_date, 1),
+        priority: debt.due_date < veryLate ? 'critical' : 'high',
+        due_at: debt.due_date,
+        next_action: next,
+        fact: {
+          [party]: who,
+          货品: debt.product_name,
+          金额: yuanText(debt.total_amount),
+          [settled]: yuanText((debt as Fields)[SIDES[side].owed]),
+          未结: unpaid,
+          到期日: debt.due_date,
+        },
+      })
+    })
+}
+
+const DAYS_WITHOUT_WORD = 3
+
+/** Orders whose day has passed, and those of people who have told no work for days. */
+function lateOrders(ask: Ask) {
+  const people = namesOf(ask)
+  const quietSince = addDays(today(), -DAYS_WITHOUT_WORD)
+  const reporting = new Set(
+    ownRows(ask, 'output', { work_date: since(quietSince) }).map(({ user_id }) => user_id),
+  )
+  return ownRows(ask, 'dispatch_order', { status: oneOf(['pending', 'accepted', 'in_progress']) }).flatMap(
+    (order) => {
+      const { id, product_name, unit, target_quantity, completed_quantity, assignee_id, created_at } = order
+      const deadline = text(order.deadline)
+      const common = {
+        owner_name: people.get(assignee_id ?? 0),
+        due_at: deadline || null,
+        fact: {
+          产品: product_name,
+          计划数量: `${countText(target_quantity)}${unit}`,
+          已完成: `${countText(completed_quantity)}${unit}`,
+          负责人: people.get(assignee_id ?? 0),
+          交期: deadline,
+          下发时间: created_at,
+        },
+      }
+      if (deadline && deadline.slice(0, 10) < today())
+        return found('production_delivery_overdue', id, {
+          ...common,
+          title: `${product_name} 交期已过`,
+          impact: {
+            description: `计划 ${countText(target_quantity)}${unit}，完成 ${countText(completed_quantity)}${unit}`,
+          },
+          occurred_at: addDays(deadline.slice(0, 10), 1),
+          priority: order.priority === 'urgent' ? 'critical' : 'high',
+          next_action: '确认进度，重新约定交期',
+        })
+      const isQuiet =
+        order.status !== 'pending' && created_at < quietSince && assignee_id && !reporting.has(assignee_id)
+      if (!isQuiet) return []
+      return found('unreported_work', id, {
+        ...common,
+        title: `${product_name} 接单后没有报工`,
+        impact: { description: `计划 ${countText(target_quantity)}${unit}，${DAYS_WITHOUT_WORD} 天没有报工` },
+        occurred_at: created_at,
+        priority: 'normal',
+        next_action: '确认是否开工，补报产量',
+      })
+    },
+  )
+}
+
+const namesOf = (ask: Ask) => new Map(membersOf(ask).map(({ id, nickname }) => [id, nickname]))
+
+/** What is wrong as long as nobody puts it right, whenever it began. */
+const standing = (ask: Ask) => [
+  ...shortItems(ask),
+  ...openPayrolls(ask),
+  ...overdueDebts(ask, 'purchase'),
+  ...overdueDebts(ask, 'sale'),
+  ...lateOrders(ask),
+]
+
+const PRIORITIES: AnomalyPriority[] = ['critical', 'high', 'normal', 'low']
+
+/** The month's anomalies, with what was done about them; what wants somebody most comes first. */
+function anomaliesOf(ask: Ask, month: string) {
+  const { end } = monthSpan(month)
+  const all = [
+    ...failedChecks(ask, month),
+    ...(month <= monthOf(today()) ? standing(ask) : []).filter(
+      ({ occurred_at }) => occurred_at.slice(0, 10) <= end,
+    ),
+  ]
+  const handled = new Map(
+    ownRows(ask, 'anomaly', { anomaly: oneOf(all.map(({ id }) => id)) }).map((row) => [row.anomaly, row]),
+  )
+  const place = ({ status, priority }: { status: AnomalyStatus; priority: AnomalyPriority }) =>
+    Number(status === 'resolved') * PRIORITIES.length + PRIORITIES.indexOf(priority)
+  return all
+    .map((anomaly) => {
+      const { status = 'open' as const, next_action = anomaly.next_action } = handled.get(anomaly.id) ?? {}
+      return { ...anomaly, status, next_action }
+    })
+    .sort((one, other) => place(one) - place(other) || other.occurred_at.localeCompare(one.occurred_at))
+}
+
+export const anomalies = (ask: Ask) => ({
+  anomalies: anomaliesOf(ask, monthAsked(ask.query)).map((anomaly) => without(anomaly, 'fact')),
+})
+
+/** The one that the address names, as it stands now. */
+function anomalyAsked(ask: Ask) {
+  const id = ask.params.anomaly
+  const [, check] = /^quality_check-(\d+)$/.exec(id ?? '') ?? []
+  const month = monthOf(check ? own(ask, 'quality_check', check).created_at : today())
+  return (
+    anomaliesOf(ask, month).find((anomaly) => anomaly.id === id) ??
+    refuse('这条异常已经不存在，请刷新后重试', 404)
+  )
+}
+
+export function anomalySource(ask: Ask) {
+  const { source, fact } = anomalyAsked(ask)
+  return { source, fact }
+}
+
+const STEPS = ['in_progress', 'resolved'] as const
+
+export function handleAnomaly(ask: Ask) {
+  const { id, source } = anomalyAsked(ask)
+  if (!handlesAnomaly(ask.user.factory_role, source?.type)) refuse('没有权限处理这条异常', 403)
+  const status = STEPS.find((step) => step === ask.body.status) ?? refuse('请选择处理状态')
+  const step = { status, next_action: text(ask.body.next_action, 500), handled_by: ask.user.id }
+  const [known] = ownRows(ask, 'anomaly', { anomaly: id })
+  if (known) ask.db.change('anomaly', known.id, step)
+  else ask.db.insert('anomaly', { factory_id: ask.factoryId, anomaly: id, ...step })
+  return { id, ...step }
+}
+
+/** What the figures of the production reports are called and counted in. */
+export const productionMetrics = () => ({
+  metrics: [
+    { key: 'submission_count', label: '上报次数', unit: '次' },
+    { key: 'net_weight', label: '总净重', unit: '千克' },
+    { key: 'quantity_totals', label: '计件数量', unit: null },
+    { key: 'total_amount', label: '应计金额', unit: '元' },
+  ],
+})

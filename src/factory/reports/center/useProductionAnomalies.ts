@@ -1,0 +1,149 @@
+import { reactive } from 'vue'
+import { anomalyApi } from '@/core/api/reports'
+import { errorText } from '@/core/http/errors'
+import {
+  type AnomalyPriority,
+  type AnomalySourceType,
+  type AnomalyStatus,
+  handlesAnomaly,
+  type ProductionAnomaly,
+} from '@/core/model/anomalies'
+import { timeKey } from '@/platform/device/keys'
+import { ask } from '@/ui/forms/ask'
+import { toast } from '@/ui/overlays/toast'
+import { type ReportApi, requireReportResponse, unwrapReportData } from './useReportApi'
+
+const STATUS_LABELS: Record<AnomalyStatus, string> = {
+  open: '待处理',
+  in_progress: '处理中',
+  resolved: '已解决',
+  ignored: '已忽略',
+}
+const PRIORITY_LABELS: Record<AnomalyPriority, string> = {
+  critical: '紧急',
+  high: '高',
+  normal: '普通',
+  low: '低',
+}
+
+const page = (path: string, query: (id: string) => Record<string, string>) => ({ path, query })
+const dispatch = page('/factory/dispatch', (dispatchId) => ({ dispatchId }))
+/** Where the record behind an anomaly is kept. */
+const ANOMALY_SOURCE_ROUTES: Partial<Record<AnomalySourceType, ReturnType<typeof page>>> = {
+  quality_check: page('/factory/quality', (checkId) => ({ checkId })),
+  inventory_low_stock: page('/factory/inventory', (inventoryId) => ({ inventoryId })),
+  salary_review: page('/factory/salary-center', (sourceId) => ({ tab: 'report', sourceId })),
+  purchase_payable_overdue: page('/factory/purchases', (payableId) => ({ payableId })),
+  sales_receivable_overdue: page('/factory/sales', (receivableId) => ({ receivableId })),
+  production_delivery_overdue: dispatch,
+  unreported_work: dispatch,
+}
+
+const labelIn = (labels: Record<string, string>, key: string | undefined, none: string) =>
+  (key && (Object.hasOwn(labels, key) ? labels[key] : key)) || none
+export const anomalyStatusLabel = (status?: string) => labelIn(STATUS_LABELS, status, '未知状态')
+export const anomalyPriorityLabel = (priority?: string) => labelIn(PRIORITY_LABELS, priority, '未设置')
+
+const minuteOf = (moment?: string | null) => (moment ?? '').slice(0, 16).replace('T', ' ')
+export const formatAnomalyDueAt = (moment?: string | null) => minuteOf(moment) || '未设置'
+export const anomalyTime = (moment?: string | null) => minuteOf(moment) || '时间未记录'
+
+export function anomalyOwner({ owner_name, owner }: ProductionAnomaly): string {
+  return owner_name || (typeof owner === 'string' ? owner : owner?.name) || '未指派'
+}
+
+export function resolveAnomalySourceTarget({ source }: ProductionAnomaly) {
+  const { type = '', id } = source ?? {}
+  const route = Object.hasOwn(ANOMALY_SOURCE_ROUTES, type)
+    ? ANOMALY_SOURCE_ROUTES[type as AnomalySourceType]
+    : undefined
+  return route && id ? { path: route.path, query: route.query(String(id)) } : null
+}
+
+/** What the raw record says, a line for each field that says anything. */
+export function factText(fact: Record<string, unknown> = {}): string {
+  const known = Object.entries(fact).filter(([, value]) => value != null && value !== '')
+  return known.map(([name, value]) => `${name}: ${String(value)}`).join('\n') || '原始记录暂无可显示字段'
+}
+
+/** A month's anomalies, and what the figures around them are called. A missing list is a failure, never an all-clear. */
+export async function fetchProductionB4Context(api: ReportApi, month: string) {
+  const [metrics, list] = await Promise.all([
+    api.fetchProductionMetrics(),
+    api.fetchProductionAnomalies({ month }),
+  ])
+  const { anomalies } = requireReportResponse(list, '生产异常加载失败')
+  return { dictionary: metrics ? unwrapReportData(metrics) : null, anomalies: anomalies ?? [] }
+}
+
+const STEPS = {
+  in_progress: { next: '继续核对原始质检记录', done: '异常已进入处理中', other: 'resolved' },
+  resolved: { next: '已完成处理并复核结果', done: '异常已标记为已解决', other: 'in_progress' },
+} as const
+
+/** Looking into anomalies and moving them on, each by itself. */
+export function useProductionAnomalies({
+  factoryRole,
+  refreshProductionContext,
+}: {
+  factoryRole: () => string | null | undefined
+  refreshProductionContext: () => Promise<unknown>
+}) {
+  const anomalyActionLoading = reactive(new Set<string>())
+  const anomalyActionErrorById = reactive<Record<string, string>>({})
+  /** The same step is sent under the same key until the opposite one has been taken. */
+  const keys = new Map<string, string>()
+
+  const isAnomalyActionLoading = (id: string) => anomalyActionLoading.has(id)
+  const canHandleAnomaly = ({ source }: ProductionAnomaly) => handlesAnomaly(factoryRole(), source?.type)
+
+  function fail(id: string, failure: unknown, otherwise: string) {
+    anomalyActionErrorById[id] = errorText(failure, otherwise)
+    toast.fail(anomalyActionErrorById[id])
+  }
+
+  async function openAnomalySource(anomaly: ProductionAnomaly) {
+    const { id } = anomaly
+    if (!resolveAnomalySourceTarget(anomaly)) {
+      anomalyActionErrorById[id] = '来源待定位，暂不能跳转到未确认的详情路由'
+      return
+    }
+    try {
+      const { fact } = unwrapReportData(await anomalyApi.getSource(id))
+      await ask({ title: '异常原始记录', message: factText(fact), confirm: '知道了', cancel: '' })
+    } catch (failure) {
+      fail(id, failure, '原始异常记录加载失败')
+    }
+  }
+
+  async function updateAnomaly(anomaly: ProductionAnomaly, status: keyof typeof STEPS) {
+    const { id } = anomaly
+    if (!id || !canHandleAnomaly(anomaly) || anomalyActionLoading.has(id)) return
+    const { next, done, other } = STEPS[status]
+    const step = `${id}:${status}`
+    const idempotencyKey = keys.get(step) ?? timeKey(`report-anomaly:${step}:`)
+    keys.set(step, idempotencyKey)
+    anomalyActionErrorById[id] = ''
+    anomalyActionLoading.add(id)
+    try {
+      await anomalyApi.change(id, { status, next_action: next }, { idempotencyKey, quiet: true })
+      // Taken again later, the opposite step is a new one and no repetition.
+      keys.delete(`${id}:${other}`)
+      await refreshProductionContext()
+      toast.success(done)
+    } catch (failure) {
+      fail(id, failure, '异常处理失败')
+    } finally {
+      anomalyActionLoading.delete(id)
+    }
+  }
+
+  return {
+    anomalyActionLoading,
+    anomalyActionErrorById,
+    isAnomalyActionLoading,
+    canHandleAnomaly,
+    openAnomalySource,
+    updateAnomaly,
+  }
+}
