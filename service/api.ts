@@ -56,11 +56,16 @@ export class Ask {
     return this.waitedSince !== undefined
   }
 
-  /** The same, only of what has waited, and no longer than a phone may be without a connection. */
+  /** Whether it has waited for longer than a phone may be without a connection: then it counts as entered now. */
+  get isTooLate() {
+    const moment = Number(this.headers.get('x-entered-at'))
+    return moment > 0 && moment <= Date.now() - DAYS_LATE * 86_400_000
+  }
+
+  /** The same, only of what has waited, and not for too long. */
   private get waitedSince() {
     const moment = Number(this.headers.get('x-entered-at'))
-    const isPast = moment <= Date.now() && moment > Date.now() - DAYS_LATE * 86_400_000
-    return isPast ? moment : undefined
+    return moment > 0 && moment <= Date.now() && !this.isTooLate ? moment : undefined
   }
 
   /**

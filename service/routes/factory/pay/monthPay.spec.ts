@@ -1,6 +1,8 @@
 import { expect, it } from 'vitest'
 import { daysOfMonth } from '../../../clock'
-import { leaveDays, monthlySalary, shiftDay } from './payLines'
+import type { Row } from '../../../database'
+import { NO_PAY_AGREED } from '../../../payTerms'
+import { type Attendance, leaveDays, monthlySalary, shiftDay, timeLines } from './payLines'
 
 it.each([
   ['22:00', '06:00', '2027-03-05 23:10:00', '2027-03-05'],
@@ -37,4 +39,11 @@ it.each([
   [{ days: 31, leave: 0, part: 0.5 }, 325_000],
 ])('a salary of 6500 yuan comes to %j: %d fen', (terms, fen) => {
   expect(monthlySalary(650_000, terms)).toBe(fen)
+})
+
+it('pays hours by the minute: 8 hours 40 at 52.10 yuan are 451.53', () => {
+  const day = { id: 1, punch_date: '2027-03-05', punch_in: '08:20:00', punch_out: '17:00:00' }
+  const terms = { ...NO_PAY_AGREED, salary_type: 'hourly' as const, hourly_rate: 52.1 }
+  const [line] = timeLines(terms, day.punch_date, true, [day as Row<Attendance>])
+  expect(line?.fen).toBe(45_153)
 })

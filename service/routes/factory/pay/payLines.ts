@@ -155,7 +155,7 @@ export function timeLines(terms: PayTerms, day: string, isThere: boolean, punche
   if (terms.salary_type === 'hourly') {
     const end = punches.map(assumedEnd).find(Boolean)?.slice(0, 5)
     const name = end ? `时薪（未打下班卡，工时算到${end}）` : '时薪'
-    return line('hours', wholeFen(fenOf(terms.hourly_rate) * hoursWorked(punches)), name)
+    return line('hours', wholeFen(fenOf(terms.hourly_rate) * sum(punches, hoursBetween)), name)
   }
   return []
 }

@@ -69,6 +69,13 @@ describe('a factory that punches', () => {
     expect(await dayOf(day)).toMatchObject({ status: 'early', early_minutes: 10, punch_out: '16:50:00' })
   })
 
+  it('a punch that was on its way for too long is refused, and not taken for one of today', async () => {
+    for (const way of ['in', 'out']) {
+      const late = await worker('POST', `/attendance/punch-${way}`, {}, at(addDays(today(), -32), '08:00'))
+      expect(late).toMatchObject({ status: 400, message: expect.stringContaining('请联系老板') })
+    }
+  })
+
   it('ends the night shift that was begun, also when the punch arrives after the next one has begun', async () => {
     await boss('PUT', '/attendance/rules', { ...RULES, work_start: '20:00', work_end: '06:00' })
     const evening = addDays(today(), 1)

@@ -1,6 +1,6 @@
 import { isShopFloor } from '../../../../src/core/model/shopFloor'
 import type { Account } from '../../../accounts'
-import type { Api, Ask } from '../../../api'
+import { type Api, type Ask, DAYS_LATE } from '../../../api'
 import { addDays, monthOf } from '../../../clock'
 import { between, since, within } from '../../../conditions'
 import type { Fields, Row } from '../../../database'
@@ -139,6 +139,8 @@ function keepDay(ask: Ask, day: string, row: Row<Attendance> | undefined, punch:
 
 /** What holds for a punch is what held when it was made: it may have waited for a connection. */
 function punching(ask: Ask) {
+  // Taken for one of today it would pay, or fine, a day that has nothing to do with it.
+  if (ask.isTooLate) refuse(`打卡已过去 ${DAYS_LATE} 天以上，不能再入账，请联系老板补发`)
   const [config, rules] = [configOf(ask), ownRules(ask)]
   if (!isSwitchedOn(config.id ? ask.asEntered('config', config) : config)) refuse('工厂没有启用打卡')
   return rules && rules.created_at <= ask.enteredAt ? ask.asEntered('attendance_rules', rules) : USUAL_RULES
