@@ -200,6 +200,29 @@ describe('a work order', () => {
     expect(await mine('worker', 'in_progress')).toContain(id)
   })
 
+  it('counts what its records say, also once they were corrected, divided or taken back', async () => {
+    const id = await order({ unit_price: 3, target_quantity: 80 })
+    await act(as.worker, id, 'accept')
+    const made = async (quantity: number) => {
+      await act(as.worker, id, 'complete', { quantity })
+      return (await get('worker', '/factory/records?pageSize=1')).list[0].id as number
+    }
+    const [first, second] = [await made(50), await made(30)]
+    const counted = async () => {
+      const { list } = await get('boss', '/factory/dispatch-orders?pageSize=100')
+      const { status, completed_quantity } = list.find((row: Fields) => row.id === id)
+      return [status, completed_quantity]
+    }
+    const split = await as.boss('POST', `/factory/records/${first}/quality-split`, { defective_qty: 10 })
+    expect(await counted()).toEqual(['completed', 80])
+    await as.boss('DELETE', `/factory/records/${split.data.defective.id}`, { reason: '重做' })
+    expect(await counted()).toEqual(['in_progress', 70])
+    await as.boss('PUT', `/factory/records/${second}`, { quantity: 25 })
+    expect(await counted()).toEqual(['in_progress', 65])
+    await as.boss('PUT', `/factory/records/${second}`, { quantity: 40 })
+    expect(await counted()).toEqual(['completed', 80])
+  })
+
   it('is planned anew or closed short for a reason, and only while it is under way', async () => {
     const id = await order({})
     const plan = (target_quantity: number, reason = '客户改单') =>

@@ -2,7 +2,7 @@ import { given, within } from '../../../conditions'
 import Decimal from 'decimal.js'
 import type { Account } from '../../../accounts'
 import { type Api, type Ask, DAYS_LATE } from '../../../api'
-import { addDays, minutesFromNow, monthOf, today } from '../../../clock'
+import { addDays, minutesFromNow, monthOf, now, today } from '../../../clock'
 import type { Fields, Row } from '../../../database'
 import { flag, isDay, number, pick, sum, text, tidy, workDay } from '../../../fields'
 import { checkSnapshot, refuse } from '../../../refusal'
@@ -60,6 +60,9 @@ export interface OutputRecord extends Fields {
   group_report_id?: number
   /** A by-product that came with the output of this record, or of this team report. */
   byproduct_of?: number
+  /** The order that it was done for, and how much of it, in the order's own unit. */
+  dispatch_order_id?: number
+  order_quantity?: number
   /** The number of its work ticket, once it has one, and whether that is on paper ("pending", "printed"). */
   ticket_no?: string
   ticket_status?: string
@@ -368,6 +371,25 @@ function report(ask: Ask) {
   return outputView(ask)(record)
 }
 
+/** How much of its order a record stands for, once it says another quantity. */
+const shareOfOrder = ({ order_quantity, quantity }: OutputRecord, next: number) =>
+  order_quantity ? tidy((order_quantity * next) / quantity) : undefined
+
+/** The order that a record was done for follows what is corrected or taken back. */
+function recountOrder(ask: Ask, { dispatch_order_id, order_quantity = 0 }: OutputRecord, next = 0) {
+  const order = ownRows(ask, 'dispatch_order', { id: Number(dispatch_order_id) })[0]
+  if (!order || next === order_quantity) return
+  const completed_quantity = tidy(Math.max(0, order.completed_quantity - order_quantity + next))
+  const missing = tidy(Math.max(0, order.target_quantity - completed_quantity))
+  // Closed short, it stays closed, with more or less missing.
+  const state = order.close_reason
+    ? { shortfall_quantity: missing }
+    : missing
+      ? { status: 'in_progress', completed_at: null }
+      : { status: 'completed', completed_at: order.completed_at ?? now() }
+  ask.db.change('dispatch_order', order.id, { completed_quantity, ...state })
+}
+
 function correct(ask: Ask) {
   const record = changeable(ask)
   const { body } = ask
@@ -384,25 +406,14 @@ function correct(ask: Ask) {
     changes.salary_month = payingMonth(ask, record.user_id, changes.work_date.slice(0, 7))
   }
   if (body.quality !== undefined) changes.quality = qualityAsked(body.quality)
+  if (record.dispatch_order_id) {
+    const isSame = product.id === record.product_id
+    changes.order_quantity = isSame ? shareOfOrder(record, changes.quantity ?? record.quantity) : 0
+    recountOrder(ask, record, changes.order_quantity)
+  }
   const changed = changeOutput(ask, record, changes)
   audit(ask, '产量', `修改报工记录：${told(record)} → ${told({ ...record, ...changes })}`)
   return changed
-}
-
-/** Work that is taken back is open again in the order that it was done for. */
-function reopenOrder(ask: Ask, { dispatch_order_id, order_quantity }: OutputRecord) {
-  const order = ownRows(ask, 'dispatch_order', { id: Number(dispatch_order_id) })[0]
-  if (!order) return
-  const completed_quantity = tidy(Math.max(0, order.completed_quantity - Number(order_quantity)))
-  const reopened = order.status === 'completed' && !order.shortfall_quantity
-  ask.db.change('dispatch_order', order.id, {
-    completed_quantity,
-    ...(reopened && { status: 'in_progress', completed_at: null }),
-    // Closed short, it stays closed, with more missing.
-    ...(order.shortfall_quantity && {
-      shortfall_quantity: tidy(Math.max(0, order.target_quantity - completed_quantity)),
-    }),
-  })
 }
 
 /** A deleted record is put away, so that it can be brought back; deleting it again changes nothing. */
@@ -419,7 +430,7 @@ function remove(ask: Ask) {
   noteWages(ask, record.user_id, record.salary_month)
   db.insert('deleted_output', { ...record, id: undefined, record_id: id, reason })
   dropCredits(ask, record)
-  reopenOrder(ask, record)
+  recountOrder(ask, record)
   const { group_report_id } = record
   if (!group_report_id) takeBackMade(ask, id)
   else if (!ownRows(ask, 'output', { group_report_id }).length) takeBackMade(ask, group_report_id)
@@ -435,10 +446,21 @@ function splitOffDefective(ask: Ask) {
   const record = inspected(ask)
   const defective = positive(ask.body.defective_qty, '请填写次品数量')
   if (defective >= record.quantity) refuse('次品数量必须小于记录数量')
-  const good = changeOutput(ask, record, { quantity: tidy(record.quantity - defective) })
+  const order_quantity = shareOfOrder(record, defective)
+  const good = changeOutput(ask, record, {
+    quantity: tidy(record.quantity - defective),
+    ...(order_quantity && { order_quantity: tidy(record.order_quantity! - order_quantity) }),
+  })
   const { id: _, created_at: __, ...copy } = record
   const ownTicket = { ticket_no: undefined, ticket_status: undefined }
-  const part = { ...copy, ...ownTicket, quantity: defective, quality: 'defective', split_from: record.id }
+  const part = {
+    ...copy,
+    ...ownTicket,
+    order_quantity,
+    quantity: defective,
+    quality: 'defective',
+    split_from: record.id,
+  }
   const bad = ask.db.insert('output', { ...part, ...payFor(ask, part, record) })
   if (!bad.group_report_id) storeMade(ask, [workerOf(ask, bad)], ownProduct(ask, bad.product_id), bad, bad.id)
   return { good, defective: outputView(ask)(bad) }
