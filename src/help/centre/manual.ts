@@ -50,7 +50,7 @@ export const MANUAL: Record<Reader, ManualSection[]> = {
     },
     {
       title: '🔨 报工',
-      text: '选择产品 → 填数量 → 有次品的注明 → 提交报工。工资按您的工价档位自动计算。',
+      text: '选择产品 → 填数量 → 核对预计金额 → 提交报工。工资按您的工价档位自动计算；是不是次品，由质检认定。',
       pictures: [picture('29-worker-work.png', '报工页面')],
     },
     {
@@ -70,7 +70,7 @@ export const MANUAL: Record<Reader, ManualSection[]> = {
     },
     {
       title: '📢 公告',
-      text: '老板发布的通知登录后就能看到，没看过的会标出来。',
+      text: '老板发布的通知在“更多功能 → 公告”里，点开就能看全文。',
       pictures: [picture('36-announce.png', '公告')],
     },
   ],
@@ -91,12 +91,12 @@ export const MANUAL: Record<Reader, ManualSection[]> = {
     },
     {
       title: '👥 人员管理',
-      text: '“员工花名册”管在职和离职，“组织架构”管车间和班组，“角色与权限”决定谁能看什么、做什么。',
+      text: '点“邀请员工入厂”发邀请码。“员工花名册”管在职和离职，“组织架构”管车间和班组，“角色与权限”决定谁能看什么、做什么。',
       pictures: [picture('43-staff.png', '人员管理')],
     },
     {
       title: '📦 产品和配方',
-      text: '在“产品管理”里填名称、单位和单价。填了配方，员工报工时自动扣料、入库。',
+      text: '在“产品管理”点“新增产品”，填名称、单位和单价。填了配方，员工报工时自动扣料、入库。',
       pictures: [picture('47-products.png', '产品管理')],
     },
     {
@@ -121,7 +121,7 @@ export const MANUAL: Record<Reader, ManualSection[]> = {
     },
     {
       title: '🧰 其他管理',
-      text: '设备、废料、劳动合同、信誉、账期、公告和工厂设置，都在“全部功能”里。',
+      text: '设备、废料、劳动合同、信誉、账期、公告和工厂设置，都在工作台下方的菜单里。',
       pictures: [picture('69-equipment.png', '设备台账')],
     },
   ],

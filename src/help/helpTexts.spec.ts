@@ -1,0 +1,36 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { expect, it } from 'vitest'
+import { GUIDE_STEPS } from './guide/steps'
+
+const read = (file: string) => readFileSync(file, 'utf8')
+const HELP = /^help\/(centre|guide)\//
+
+/** Everything that a screen can say. */
+const screens = readdirSync('src', { recursive: true, encoding: 'utf8' })
+  .filter((file) => /\.(vue|ts)$/.test(file) && !file.includes('.spec.') && !HELP.test(file))
+  .map((file) => read(`src/${file}`).replace(/\/\*[^]*?\*\/|^ *\/\/.*$/gm, ''))
+  .join('\n')
+
+/** Words that stand by themselves on a screen, and not inside of others. */
+const isSaid = (words: string) => new RegExp(`(?<![\\p{L}\\d])${words}(?![\\p{L}\\d])`, 'u').test(screens)
+
+const chapters = read('public/manual/index.html')
+  .replace(/\s+/g, ' ')
+  .split('<h2>')
+  .slice(1)
+  .map((text): [string, string] => [text.split('<')[0]!, text])
+const help = ['centre/manual', 'centre/questions', 'guide/steps'].map((file): [string, string] => [
+  file,
+  read(`src/help/${file}.ts`),
+])
+
+it.each([...chapters, ...help])('%s calls every button, tab and message by its name', (_, text) => {
+  const names = [...text.matchAll(/“(.+?)”/g)].flatMap(([, path = '']) => path.split(' → '))
+  expect(names.length).toBeGreaterThan(2)
+  expect(names.filter((name) => !isSaid(name))).toEqual([])
+})
+
+it('the drawn screens have the buttons of the real ones', () => {
+  const buttons = GUIDE_STEPS.flatMap(({ screen }) => screen.buttons ?? [])
+  expect(buttons.filter((name) => !isSaid(name))).toEqual([])
+})
