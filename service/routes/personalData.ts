@@ -43,6 +43,7 @@ const FACTORY_KINDS = [
   'output',
   'attendance',
   'leave_request',
+  'overtime',
   'secondment',
   'borrowing_request',
   'salary',

@@ -182,4 +182,14 @@ describe('a factory that punches', () => {
     expect(await take(' 调休 ')).toBe(before)
     expect(await take('事假')).toBeLessThan(before)
   })
+
+  it('overtime is taken as it is told, once, and the boss hears of it', async () => {
+    const key = { 'idempotency-key': 'overtime-1' }
+    const told = { work_date: '2027-01-01', hours: 2, reason: '赶货' }
+    const [first, again] = [0, 1].map(() => worker('POST', '/attendance/overtime', told, key))
+    expect((await again!).data).toEqual((await first!).data)
+    expect((await worker('POST', '/attendance/overtime', {})).message).toBe('ok')
+    const { list } = (await boss('GET', '/notifications?pageSize=50')).data
+    expect(list.filter(({ title }: Fields) => title === '员工登记加班')).toHaveLength(2)
+  })
 })

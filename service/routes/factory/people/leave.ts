@@ -1,15 +1,21 @@
 import type { Api, Ask } from '../../../api'
 import { addDays, monthOf, today } from '../../../clock'
-import { dayAsked, sum, text } from '../../../fields'
+import { dayAsked, isDay, sum, text, without } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
-import { later } from '../../later'
+import { tell } from '../../messages'
 import { ownRows } from '../base/shared'
 import { decisions } from '../base/steps'
 import type { Leave } from '../pay/payLines'
 import { noteWages } from '../pay/statements'
 import { excuse, refuseDaysOff } from './attendance'
-import { inCharge, needInCharge } from './members'
+import { bossesOf, inCharge, needInCharge } from './members'
+
+declare module '../../../database' {
+  interface Kinds {
+    overtime: Fields
+  }
+}
 
 const DECIDES = ['leave.approve', 'leave_approve'] as const
 
@@ -36,10 +42,22 @@ function askForLeave(ask: Ask) {
   })
 }
 
+/** Overtime is kept as it was told, and the boss hears of it: what it pays he gives as other income. */
+function tellOvertime(ask: Ask) {
+  const { db, user, factoryId, body, enteredAt } = ask
+  const told = without(body, 'idempotency_key')
+  const work_date = isDay(text(body.work_date)) ? text(body.work_date) : enteredAt.slice(0, 10)
+  const hours = text(body.hours) && `${text(body.hours)}小时`
+  const what = [user.nickname, work_date, '加班', hours, text(body.reason)].filter(Boolean).join(' ')
+  const content = `${what}\n加班费请在「其他收入」里发放`
+  tell(db, bossesOf(ask), { type: 'system', title: '员工登记加班', content })
+  return db.insert('overtime', { factory_id: factoryId, user_id: user.id, work_date, told })
+}
+
 /** Days off that workers ask for. Whether one costs pay is for the pay lines to say. */
 export function answerLeave(api: Api) {
   api.post('/attendance/leave', askForLeave)
-  api.post('/attendance/overtime', later('加班登记'))
+  api.post('/attendance/overtime', (ask) => tellOvertime(ask.inTime))
   api.get('/attendance/leave/list', (ask) => {
     ask.demand(...DECIDES)
     const { status = 'all' } = ask.query

@@ -69,6 +69,10 @@ export const memberTerms = ({ db, factoryId }: Books, person: Account) =>
 export const membersOf = (ask: Books) => ownRows(ask, 'account')
 export const memberOf = (ask: Ask, id: unknown) => own(ask, 'account', id, '员工不存在或已离职')
 
+/** Who hears of what the asker has done; not he himself. */
+export const bossesOf = (ask: Ask) =>
+  membersOf(ask).filter(({ id, factory_role }) => factory_role === 'boss' && id !== ask.user.id)
+
 /** Somebody who was a member when the request was entered, and may have left since. */
 export function memberThen(ask: Ask, id: unknown) {
   const person = ask.rowThen('account', Number(id))

@@ -8,14 +8,7 @@ import { flag, isDay, number, pick, sum, text, tidy, workDay } from '../../../fi
 import { checkSnapshot, refuse } from '../../../refusal'
 import { tell } from '../../messages'
 import { converted, KILOGRAM, rounded, unitsIn } from '../base/measures'
-import {
-  inSight,
-  membersOf,
-  memberTerms,
-  memberThen,
-  needTeamInCharge,
-  wagesInSight,
-} from '../people/members'
+import { bossesOf, inSight, memberTerms, memberThen, needTeamInCharge, wagesInSight } from '../people/members'
 import { dayWages, personOf } from '../pay/payLines'
 import { isClosed, payingMonth } from '../pay/payMonths'
 import { noteWages } from '../pay/statements'
@@ -334,8 +327,6 @@ function listRecords(ask: Ask) {
   return { list: list.map(outputView(ask)), total }
 }
 
-const bossesOf = (ask: Ask) =>
-  membersOf(ask).filter(({ id, factory_role }) => factory_role === 'boss' && id !== ask.user.id)
 const told = ({ user_name, work_date, product_name, quantity, unit }: OutputRecord) =>
   `${user_name} ${work_date} ${product_name} ${quantity}${unit}`
 
