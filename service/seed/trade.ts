@@ -57,7 +57,7 @@ export function seedTrade(
     after: number,
     change_type: string,
     when: string,
-    batch: object = {},
+    more: object = {},
   ) =>
     keep('inventory_log', {
       warehouse_id: warehouse.id,
@@ -73,7 +73,7 @@ export function seedTrade(
       remark: '',
       operator_name: '马国华',
       created_at: when,
-      ...batch,
+      ...more,
     })
 
   /** Most of what was due has been paid; some of it is late. */
@@ -125,6 +125,7 @@ export function seedTrade(
         })
         settle('payment', purchase)
         move(material, warehouse, needed, (held += needed), 'purchase_in', when, {
+          ref_id: purchase.id,
           batch_no: `RK${day.replaceAll('-', '')}-${index + 1}`,
           production_date: day,
           // Glue and plastics don't keep for ever.
@@ -175,7 +176,7 @@ export function seedTrade(
         created_at: at(day, 1050),
       })
       settle('receipt', sale)
-      move(product, goods, -quantity, (held -= quantity), 'sales_out', at(day, 1050))
+      move(product, goods, -quantity, (held -= quantity), 'sales_out', at(day, 1050), { ref_id: sale.id })
     }
     const parts = sum(
       product.recipe,

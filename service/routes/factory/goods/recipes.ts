@@ -3,11 +3,11 @@ import { warehouseTypeLabel } from '../../../../src/core/format/warehouseType'
 import type { ConservationResult } from '../../../../src/core/model/recipes'
 import type { Api, Ask } from '../../../api'
 import type { Fields, Row } from '../../../database'
-import { flag, listOf, number, sum, text } from '../../../fields'
+import { flag, listOf, number, text } from '../../../fields'
 import { converted, inItsUnit, inStock, measureOf, needItsUnit, rounded, unitsIn } from '../base/measures'
 import type { Product } from './prices'
-import { groupBy, own, ownRows, positive } from '../base/shared'
-import { findItem, itemOf, type Material, moveStock } from '../stock/stock'
+import { own, ownRows, positive } from '../base/shared'
+import { findItem, itemOf, type Material, movedBy, moveStock } from '../stock/stock'
 
 declare module '../../../database' {
   interface Kinds {
@@ -187,12 +187,9 @@ export function moveMade(ask: Ask, product: Row<Product>, units: Decimal, isGood
 
 /** Takes back what a report did to the stock, as far as it still lies there. */
 export function takeBackMade(ask: Ask, refId: number) {
-  const moves = ownRows(ask, 'inventory_log', { ref_id: refId })
-  const places = groupBy(moves, ({ warehouse_id, material_id }) => `${warehouse_id} ${material_id}`)
-  for (const rows of places.values()) {
-    const { warehouse_id, material_id } = rows[0]!
+  for (const { warehouse_id, material_id, quantity: moved } of movedBy(ask, refId)) {
     const held = ownRows(ask, 'inventory', { warehouse_id, material_id })[0]?.quantity ?? 0
-    const quantity = Math.max(-held, -inStock(sum(rows, (row) => row.quantity)))
+    const quantity = Math.max(-held, -moved)
     const change_type = quantity > 0 ? 'adjustment_in' : 'adjustment_out'
     if (quantity)
       moveStock(ask, {

@@ -1,6 +1,7 @@
 import type { Api, Ask } from '../../../api'
 import { addDays, today } from '../../../clock'
 import { given, since } from '../../../conditions'
+import { sum } from '../../../fields'
 import { inStock } from '../base/measures'
 import { groupBy, ownRows } from '../base/shared'
 import { stockRows } from './stock'
@@ -33,6 +34,19 @@ function batchesOf(ask: Ask, material_id?: number) {
         warehouse_name: row.warehouse_name,
       }
     })
+  })
+}
+
+/** What so much of an item, taken out of a warehouse, is made of: first what bears no batch, then what came first. */
+export function takenByBatch(ask: Ask, warehouse_id: number, material_id: number, quantity: number) {
+  const batches = batchesOf(ask, material_id).filter((batch) => batch.warehouse_id === warehouse_id)
+  const held = ownRows(ask, 'inventory', { warehouse_id, material_id })[0]?.quantity ?? 0
+  const loose = inStock(held - sum(batches, (batch) => batch.quantity))
+  let left = quantity
+  return [{ quantity: loose }, ...batches.reverse()].flatMap(({ quantity: there, ...batch }) => {
+    const taken = Math.min(left, there)
+    left = inStock(left - taken)
+    return taken > 0 ? { ...batch, quantity: taken } : []
   })
 }
 

@@ -10,10 +10,16 @@ import { converted, inStock, rounded } from '../base/measures'
 import { madeOnce, unitsMade } from '../work/output'
 import { ownProduct, type Product } from '../goods/prices'
 import { audit, byId, groupBy, own, ownRows, positive } from '../base/shared'
-import { findItem } from './stock'
+import { findItem, type StockLine } from './stock'
 
-/** Moves that only follow what production used, or what a count found; all others bring in or send away. */
 const USED = ['production_consume', 'material_out', 'adjustment_in', 'adjustment_out']
+
+/**
+ * Whether a move only follows what production used, or what a count found; all others bring in or send away, also those
+ * that take back a sale or a purchase.
+ */
+const isUse = ({ db }: Ask, { change_type, ref_id }: StockLine) =>
+  USED.includes(change_type) && !(ref_id && (db.get('purchase', ref_id) ?? db.get('sale', ref_id)))
 
 /** A recipe off by less than this share is left as it is. */
 const TOLERANCE = 0.05
@@ -37,9 +43,7 @@ function accounts(ask: Ask, materialId: number, months: string[]) {
   return months.map((month) => {
     const startQty = stockAfter(addDays(`${month}-01`, -1).slice(0, 7))
     const endQty = stockAfter(month)
-    const inbound = moves.filter(
-      ({ created_at, change_type }) => created_at.startsWith(month) && !USED.includes(change_type),
-    )
+    const inbound = moves.filter((move) => move.created_at.startsWith(month) && !isUse(ask, move))
     const inboundQty = inStock(sum(inbound, ({ quantity }) => quantity))
     return { month, startQty, inboundQty, endQty, consumed: inStock(startQty + inboundQty - endQty) }
   })

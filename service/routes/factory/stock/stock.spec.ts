@@ -49,6 +49,38 @@ it('refuses a quantity in a unit that the stock can’t be told in, unless a pie
   expect(renamed).toMatchObject({ status: 400, message: expect.stringContaining('请先盘清库存') })
 })
 
+it('takes back what a purchase brought in, though its pieces have been weighed anew since', async () => {
+  const { id } = await add('/factory/materials', { name: '铜板', unit: '张', weight_per_unit: 2 })
+  const { data } = await buy(id, 200, '千克')
+  expect(await heldOf(id)).toBe(100)
+  await boss('PUT', `/factory/materials/${id}`, { weight_per_unit: 20 })
+  expect((await boss('DELETE', `/factory/purchases/${data.id}`)).status).toBe(200)
+  expect(await heldOf(id)).toBe(0)
+  expect((await boss('DELETE', `/factory/materials/${id}`)).status).toBe(400)
+  // It never was there to be used.
+  const { id: product_id } = await add('/factory/product-wizard', recipe('铜牌', id, 1, '张'))
+  const { materials } = (await boss('GET', `/factory/recipe-consumption/plan?product_id=${product_id}`)).data
+  expect(materials[0].monthly.at(-1)).toMatchObject({ inboundQty: 0, consumed: 0 })
+})
+
+it('books what a keeper carried out without a connection, whatever moved since; at the counter it asks him', async () => {
+  const { id: material_id } = await add('/factory/materials', { name: '焊丝', unit: '卷' })
+  await buy(material_id, 10, '卷')
+  const [{ warehouse_id }] = (await boss('GET', '/factory/inventory?keyword=焊丝')).data.list
+  const take = (quantity: number, headers?: Record<string, string>) =>
+    boss(
+      'POST',
+      '/factory/inventory/adjust',
+      { warehouse_id, material_id, quantity, expected_snapshot: { quantity: 12 } },
+      headers,
+    )
+  expect(await take(-4)).toMatchObject({ status: 409, data: { server: { quantity: 10 } } })
+  const late = { 'x-entered-at': String(Date.now() - 3_600_000) }
+  expect((await take(-4, late)).status).toBe(200)
+  expect((await take(-7, late)).status).toBe(400)
+  expect(await heldOf(material_id)).toBe(6)
+})
+
 it('holds of each item in each warehouse what its movements add up to', async () => {
   const sums = new Map<string, number>()
   const keyOf = ({ warehouse_id, material_id }: Fields) => `${String(warehouse_id)} ${String(material_id)}`
@@ -73,6 +105,14 @@ it('tells by batch what is left, the newest last, and what expires soon', async 
   const take = { warehouse_id, material_id: made, quantity: -rest - 100 }
   await boss('POST', '/factory/inventory/adjust', take)
   expect(await batches()).toMatchObject([{ batch_no, quantity: Number(quantity) - 100 }])
+  // A batch stays one in another warehouse.
+  const { id: other } = await add('/factory/warehouses', { name: '外租仓' })
+  const move = { from_warehouse_id: warehouse_id, to_warehouse_id: other, material_id: made, quantity: 30 }
+  await boss('POST', '/factory/multi-warehouse/transfer', move)
+  expect(await batches()).toMatchObject([
+    { batch_no, quantity: Number(quantity) - 130 },
+    { batch_no, quantity: 30, warehouse_id: other },
+  ])
   const expiring = (await boss('GET', '/factory/batch-inventory/expiring/all')).data.batches as Fields[]
   expect(expiring.length).toBeGreaterThan(0)
 })
@@ -117,8 +157,17 @@ describe('warehouses', () => {
     const refused = await boss('DELETE', `/factory/warehouses/${to}`)
     expect(refused).toMatchObject({ status: 409, data: { refs: [{ where: '库存', count: 1 }] } })
     await move({ from_warehouse_id: to, to_warehouse_id: from, quantity: 4 })
+    await boss('PUT', `/factory/materials/${item}`, { safety_stock: 20 })
+    const shortIn = async () =>
+      ((await boss('GET', '/factory/inventory/low-stock')).data.list as Fields[])
+        .filter(({ material_id }) => material_id === item)
+        .map(({ warehouse_id }) => warehouse_id)
+    expect(await shortIn()).toEqual([from, to])
     expect((await boss('DELETE', `/factory/warehouses/${to}`)).status).toBe(200)
+    expect(await shortIn()).toEqual([from])
     expect((await move({})).status).toBe(400)
+    const goods = { warehouse_id: to, material_id: item, quantity: 1 }
+    expect((await boss('POST', '/factory/inventory/adjust', goods)).status).toBe(400)
     const all = (await boss('GET', '/factory/multi-warehouse/list')).data.list as Fields[]
     expect(all.find(({ id }) => id === to)).toMatchObject({ status: 'inactive', item_count: 0 })
   })

@@ -19,7 +19,7 @@ import {
   positive,
   type Books,
 } from '../base/shared'
-import { inStock, unitsIn } from '../base/measures'
+import { converted, inStock, unitsIn } from '../base/measures'
 import { later } from '../../later'
 
 declare module '../../../database' {
@@ -50,8 +50,8 @@ export interface Stock extends Fields {
 /** Goods that were made or came in together. */
 interface Batch {
   batch_no?: string
-  production_date?: string
-  expiry_date?: string
+  production_date?: string | null
+  expiry_date?: string | null
 }
 /** One change of a balance, and why. */
 export interface StockLine extends Fields, Batch {
@@ -74,6 +74,8 @@ export const findItem = (ask: Books, id: unknown) =>
   ownRows(ask, 'material', { id: Number(id) })[0] ?? ownRows(ask, 'product', { id: Number(id) })[0]
 export const itemOf = (ask: Ask, id: unknown) => findItem(ask, id) ?? refuse('物料不存在或已停用', 404)
 
+export const isOpen = ({ status }: Warehouse) => status === 'active'
+
 /** What lies in stock was counted in its unit: under another name the same number would be something else. */
 export function needSameUnit(ask: Ask, before: { id: number; name?: unknown; unit?: unknown }, unit: string) {
   const isSame = !before.unit || unitsIn(text(before.unit), unit)?.eq(1)
@@ -95,7 +97,8 @@ interface StockMove extends Batch {
 /** The one way in which stock changes: the balance and the line that tells why, never below nothing. */
 export function moveStock(ask: Ask, move: StockMove) {
   const { db, factoryId, user } = ask
-  const { warehouse_id, material_id, quantity, unit_cost, batch_no, production_date, expiry_date } = move
+  const { warehouse_id, material_id, unit_cost, batch_no, production_date, expiry_date } = move
+  const quantity = inStock(move.quantity)
   const item = itemOf(ask, material_id)
   if (item.is_group) refuse('物料组不能入库，请选择规格')
   const warehouse = own(ask, 'warehouse', warehouse_id, '仓库不存在')
@@ -134,6 +137,21 @@ export function moveStock(ask: Ask, move: StockMove) {
   return db.change('inventory', row.id, { quantity: after, unit_cost: cost })
 }
 
+/** What a document has brought to each place so far, below 0 what it took, in the units of today. */
+export function movedBy(ask: Ask, refId: number) {
+  const places = groupBy(
+    ownRows(ask, 'inventory_log', { ref_id: refId }),
+    ({ warehouse_id, material_id }) => `${warehouse_id} ${material_id}`,
+  )
+  return [...places.values()].flatMap((lines) => {
+    const { warehouse_id, material_id } = lines[0]!
+    const item = findItem(ask, material_id)
+    if (!item) return []
+    const moved = sum(lines, (line) => converted(line.quantity, text(line.item_unit), item.unit).toNumber())
+    return { warehouse_id, material_id, quantity: inStock(moved) }
+  })
+}
+
 /** The warehouses in which the asker has a right; undefined: in all of them. */
 export function warehousesInReach(ask: Ask, right: Right = 'warehouse.read') {
   if (!ask.may(right)) return new Set<number>()
@@ -168,13 +186,20 @@ export function stockView(ask: Ask) {
     }
   }
 }
+/** Without the places in closed warehouses, which are empty for good. */
 export function stockRows(ask: Ask) {
   const show = stockView(ask)
-  return ownRows(ask, 'inventory').flatMap((row) => show(row) ?? [])
+  const open = byId(ownRows(ask, 'warehouse', { status: 'active' }))
+  return ownRows(ask, 'inventory')
+    .filter(({ warehouse_id, quantity }) => quantity || open.has(warehouse_id))
+    .flatMap((row) => show(row) ?? [])
 }
 
-export const lowStock = (ask: Ask) =>
-  stockRows(ask)
+/** Nobody buys what is out of use. */
+export function lowStock(ask: Ask) {
+  const used = byId(ownRows(ask, 'material', { status: 'active' }))
+  return stockRows(ask)
+    .filter(({ material_id }) => used.has(material_id))
     .filter(({ quantity, safety_stock }) => safety_stock > 0 && quantity < safety_stock)
     .map((row) => ({
       id: row.id,
@@ -187,6 +212,7 @@ export const lowStock = (ask: Ask) =>
       threshold: row.safety_stock,
       shortage: inStock(row.safety_stock - row.quantity),
     }))
+}
 
 /** A warehouse whose stock the asker may both see and change. */
 export function workableWarehouse(
@@ -268,11 +294,14 @@ function adjustStock(ask: Ask) {
   const { body } = ask
   const warehouse_id = workableWarehouse(ask)
   const material_id = Number(body.material_id)
-  const quantity = number(body.quantity)
+  const quantity = inStock(number(body.quantity))
   positive(Math.abs(quantity), '请填写数量')
+  const warehouse = own(ask, 'warehouse', warehouse_id, '仓库不存在')
+  if (quantity > 0 && !isOpen(warehouse)) refuse(`${warehouse.name}已停用，不能入库`)
   const held = ownRows(ask, 'inventory', { warehouse_id, material_id })[0]?.quantity ?? 0
   const seen = (body.expected_snapshot as Fields | undefined)?.quantity
-  if (seen !== undefined && number(seen) !== held)
+  // What waited for a connection has long been carried out or in, whatever else has moved since.
+  if (seen !== undefined && number(seen) !== held && !ask.hasWaited)
     conflict({ quantity: held }, { quantity: seen }, '库存已变化')
   const change_type = text(body.change_type) || (quantity > 0 ? 'adjustment_in' : 'adjustment_out')
   return moveStock(ask, { warehouse_id, material_id, quantity, change_type, remark: text(body.remark) })
@@ -305,6 +334,14 @@ export function answerStock(api: Api) {
     defaults: { status: 'active', unit: '', category: '', spec: '', safety_stock: 0, parent_id: null },
     required: { name: '请输入物料名称' },
     after: audited('物料'),
+    beforeDelete({ id }, ask) {
+      const uses = [
+        ...ownRows(ask, 'inventory', { material_id: id }),
+        ...ownRows(ask, 'bom_item', { material_id: id }),
+        ...ownRows(ask, 'material', { parent_id: id }),
+      ]
+      if (uses.length) refuse('已有库存、配方或规格用到它，不能删除，可以停用')
+    },
     check(given, ask, before) {
       const { reference_price, ...fields } = { ...given, ...(before && leftOut(ask.body)) }
       if (before) needSameUnit(ask, before, text(fields.unit))

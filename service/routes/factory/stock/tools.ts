@@ -125,6 +125,7 @@ export function answerTools(api: Api) {
     const returned = tidy(loan.returned_quantity + quantity)
     if (returned > loan.quantity) refuse('归还数量超过在借数量')
     const condition = text(ask.body.condition) === 'damaged' ? 'damaged' : 'good'
+    const warehouse_id = workableWarehouse(ask, loan.warehouse_id)
     ask.db.insert('tool_return', {
       factory_id: ask.factoryId,
       loan_id: loan.id,
@@ -134,7 +135,7 @@ export function answerTools(api: Api) {
     })
     if (condition === 'good')
       moveStock(ask, {
-        warehouse_id: workableWarehouse(ask, loan.warehouse_id),
+        warehouse_id,
         material_id: loan.product_id,
         quantity,
         change_type: 'adjustment_in',

@@ -6,7 +6,9 @@ import { checkSnapshot, Refusal, refuse } from '../../../refusal'
 import { resource } from '../../../resource'
 import { inStock } from '../base/measures'
 import { audit, audited, byId, groupBy, own, ownPage, ownRows, positive } from '../base/shared'
+import { takenByBatch } from './batches'
 import {
+  isOpen,
   itemOf,
   moveStock,
   READS_ITEMS,
@@ -15,8 +17,6 @@ import {
   warehousesInReach,
   workableWarehouse,
 } from './stock'
-
-const isOpen = ({ status }: Warehouse) => status === 'active'
 
 /** The warehouses that the asker may see, with what lies in each. */
 function warehouseRows(ask: Ask) {
@@ -60,6 +60,12 @@ function closeWarehouse(ask: Ask) {
       where: '配方',
       count: ownRows(ask, 'bom_item', at).length + ownRows(ask, 'bom_output', at).length,
     },
+    {
+      where: '在借工具',
+      count: ownRows(ask, 'tool_loan', { status: oneOf(['borrowed', 'partial']) }).filter(
+        ({ warehouse_id }) => warehouse_id === id,
+      ).length,
+    },
   ].filter(({ count }) => count)
   if (refs.length) throw new Refusal(409, '仓库仍在使用，不能停用', { data: { refs } })
   audit(ask, '仓库', `停用${name}`)
@@ -89,6 +95,7 @@ function transfer(ask: Ask) {
   const quantity = inStock(positive(body.quantity, '请输入有效的调拨数量'))
   if (!quantity) refuse('请输入有效的调拨数量')
   const remark = text(body.remark)
+  const parts = takenByBatch(ask, from.id, material_id, quantity)
   const taken = moveStock(ask, {
     warehouse_id: from.id,
     material_id,
@@ -96,14 +103,20 @@ function transfer(ask: Ask) {
     change_type: 'transfer_out',
     remark: remark || `调往${to.name}`,
   })
-  return moveStock(ask, {
-    warehouse_id: to.id,
-    material_id,
-    quantity,
-    change_type: 'transfer_in',
-    remark: remark || `来自${from.name}`,
-    unit_cost: taken.unit_cost,
-  })
+  // Each batch stays one, with its days.
+  for (const { quantity, batch_no, production_date, expiry_date } of parts)
+    moveStock(ask, {
+      warehouse_id: to.id,
+      material_id,
+      quantity,
+      change_type: 'transfer_in',
+      remark: remark || `来自${from.name}`,
+      unit_cost: taken.unit_cost,
+      batch_no,
+      production_date,
+      expiry_date,
+    })
+  return taken
 }
 
 function listTransfers(ask: Ask) {

@@ -3,13 +3,13 @@ import type { Api, Ask } from '../../../api'
 import { now, today } from '../../../clock'
 import { given, holding } from '../../../conditions'
 import type { Fields, Row } from '../../../database'
-import { dayAsked, fenOf, number, text, tidy } from '../../../fields'
+import { dayAsked, fenOf, number, sum, text, tidy } from '../../../fields'
 import { checkSnapshot, refuse } from '../../../refusal'
 import { resource } from '../../../resource'
 import { audit, audited, own, ownPage, ownRows, positive, timesPrice, yuanOf } from '../base/shared'
-import { needItsUnit } from '../base/measures'
+import { inStock, needItsUnit } from '../base/measures'
 import { bookDocument, unbookDocument } from '../office/ledger'
-import { findItem, itemOf, type Material, moveStock } from '../stock/stock'
+import { itemOf, type Material, movedBy, moveStock } from '../stock/stock'
 import { answerAccountPeriods } from './accountPeriods'
 import { findCompanies } from './companies'
 import { answerDebts, noteSettled, openDebts, unpaidFen } from './debts'
@@ -100,6 +100,10 @@ function sell(ask: Ask) {
   return showTrade(ask.db.change('sale', row.id, { material_id: item.id, warehouse_id }))
 }
 
+/** What a deal has moved so far, returned goods taken off: so much goes back, whatever a piece weighs by now. */
+const movedGoods = (ask: Ask, { id }: { id: number }) =>
+  inStock(sum(movedBy(ask, id), ({ quantity }) => quantity))
+
 function answerTrades(api: Api, side: Side, path: string, create: (ask: Ask) => unknown) {
   const { party, date, right } = SIDES[side]
   api.get(path, (ask) => {
@@ -120,13 +124,12 @@ function answerTrades(api: Api, side: Side, path: string, create: (ask: Ask) => 
     checkSnapshot(showTrade(row), ask.body.expected_snapshot)
     if (row.status !== 'active') refuse('单据已冲销')
     if (ownRows(ask, SIDES[side].paid, { trade_id: row.id }).length) refuse('单据已有收付款，不能冲销')
-    const item = findItem(ask, row.material_id)
-    const kept = item ? needItsUnit(item, tidy(row.quantity - row.returned_quantity), row.unit) : 0
-    if (item && kept > 0)
+    const moved = movedGoods(ask, row)
+    if (moved)
       moveStock(ask, {
         warehouse_id: Number(row.warehouse_id),
-        material_id: item.id,
-        quantity: side === 'sale' ? kept : -kept,
+        material_id: Number(row.material_id),
+        quantity: -moved,
         change_type: side === 'sale' ? 'adjustment_in' : 'adjustment_out',
         remark: '单据冲销',
         ref_id: row.id,
@@ -151,12 +154,12 @@ export function answerTrade(api: Api) {
     if (row.status !== 'active') refuse('单据已冲销')
     const returned_quantity = tidy(row.returned_quantity + quantity)
     if (returned_quantity > row.quantity) refuse('退货数量超过销售数量')
-    const item = findItem(ask, row.material_id)
-    if (item)
+    const moved = movedGoods(ask, row)
+    if (moved)
       moveStock(ask, {
         warehouse_id: warehouseFor(ask, '成品')!.id,
-        material_id: item.id,
-        quantity: needItsUnit(item, quantity, row.unit),
+        material_id: Number(row.material_id),
+        quantity: (-moved * quantity) / (row.quantity - row.returned_quantity),
         change_type: 'adjustment_in',
         remark: `销售退货 ${text(ask.body.reason)}`.trim(),
         ref_id: row.id,
