@@ -18,6 +18,7 @@ import type {
   TradeRow,
   TradeSummary,
 } from '../model/reports'
+import type { ResultSource } from '../model/sources'
 import type { Body, Query } from './types'
 
 const ask =
@@ -30,6 +31,9 @@ export const reportApi = {
   fetchOverview: ask<ReportOverview>('overview'),
   fetchTrendComparison: ask<ProfitTrend>('overview/trend'),
   fetchProfitStatement: ask<ProfitReport>('profit/statement'),
+
+  fetchResultSources: (params?: Query) =>
+    http.get<{ sources?: ResultSource[] }>('/reports/result-sources', { params }),
 
   fetchArAging: ask<{ totalAmount?: number }>('finance/ar-aging'),
   fetchApAging: ask<{ totalAmount?: number }>('finance/ap-aging'),

@@ -12,20 +12,20 @@ function show(props: InstanceType<typeof ChartCard>['$props']) {
 it.each([
   [
     [300, 100, 0],
-    ['人工75%', '材料25%', '水电0%'],
+    ['75%', '25%', '0%'],
   ],
   [
     [0, 0, 0],
-    ['人工0%', '材料0%', '水电0%'],
+    ['0%', '0%', '0%'],
   ],
-])('slices of %j have their shares beside their names', (values, shares) => {
+])('slices of %j have their shares beside them', (values, shares) => {
   const { texts } = show({
     title: '成本构成',
     kind: 'doughnut',
     labels: ['人工', '材料', '水电'],
     series: [{ label: '成本', values }],
   })
-  expect(texts('li')).toEqual(shares)
+  expect(texts('li small')).toEqual(shares)
 })
 
 it('every figure drawn can be read', () => {

@@ -21,6 +21,7 @@ import {
   withAlpha,
 } from '@/platform/page/colors'
 import { colorsOf, type Drawing } from './drawing'
+import { scalesWithOneZero } from './twoScales'
 
 // Only what is drawn somewhere. This file is loaded when the first chart comes into sight.
 Chart.register(
@@ -40,30 +41,35 @@ export { Chart }
 
 const short = new Intl.NumberFormat('zh-CN', { notation: 'compact', maximumFractionDigits: 1 })
 
-/** Bars that belong together stand close. */
-const barsOf = ({ series }: Drawing) => ({
+const MANY = 12
+/** Bars that belong together stand close, as long as there is room for it. */
+const barsOf = ({ series, labels }: Drawing) => ({
   borderRadius: 4,
   maxBarThickness: 48,
   barPercentage: 0.9,
-  categoryPercentage: series.length > 1 ? 0.5 : 0.85,
+  categoryPercentage: series.length > 1 && labels.length <= MANY ? 0.5 : 0.85,
 })
 
 function datasetOf(drawing: Drawing, place: number) {
-  const { label, values } = drawing.series[place]!
+  const { label, values, isLine } = drawing.series[place]!
   const colors = colorsOf(drawing, place).map((name) => resolveCssColor(name, 'gray'))
+  const { danger, white } = getThemeColors()
   const shared = { label, data: values, backgroundColor: colors }
-  if (drawing.kind === 'doughnut') return { ...shared, borderWidth: 0 }
-  if (drawing.kind === 'bar') return { ...shared, ...barsOf(drawing) }
+  if (drawing.kind === 'doughnut') return { ...shared, borderWidth: 2, borderColor: white }
+  if (drawing.kind === 'bar' && !isLine) return { ...shared, ...barsOf(drawing), order: 1 }
   const [color = ''] = colors
   return {
     ...shared,
     borderColor: color,
-    pointBackgroundColor: color,
+    pointBackgroundColor: values.map((value) => (value < 0 ? danger : color)),
     // The area under two lines would only blur them.
     fill: drawing.series.length === 1,
     backgroundColor: withAlpha(color, 0.1),
     // Such a curve never dips below what was measured.
     cubicInterpolationMode: 'monotone' as const,
+    // A point on the edge is round, too.
+    clip: 8,
+    ...(isLine && { type: 'line', yAxisID: 'right', pointRadius: 5, pointBorderColor: white }),
   }
 }
 
@@ -78,32 +84,72 @@ const labelsFrom = (marked: number) => ({
   },
 })
 
-function scalesOf({ highlight, series, axis = short.format }: Drawing) {
+/** The names below the bars, or beside them. */
+function nameScale({ highlight, sideways }: Drawing) {
   const { text, textSecondary } = getThemeColors()
   const isMarked = ({ tick }: { tick: { value: number } }) => tick.value === highlight
   return {
-    x: {
-      grid: { display: false },
-      border: { display: false },
-      ticks: {
-        maxRotation: 0,
-        ...(highlight !== undefined && labelsFrom(highlight)),
-        color: (at: { tick: { value: number } }) => (isMarked(at) ? text : textSecondary),
-        font: (at: { tick: { value: number } }) => ({ weight: isMarked(at) ? 700 : 400 }),
-      },
-    },
-    y: {
-      // Beside one marked bar the others only show how it compares.
-      ...(highlight !== undefined && {
-        display: false,
-        max: Math.max(...series.flatMap(({ values }) => values)),
-      }),
-      beginAtZero: true,
-      grid: { color: gridLineColor() },
-      border: { display: false },
-      ticks: { maxTicksLimit: 5, callback: (value: string | number) => axis(Number(value)) },
+    grid: { display: false },
+    border: { display: false },
+    ticks: {
+      maxRotation: 0,
+      ...(highlight !== undefined && labelsFrom(highlight)),
+      ...(sideways && { autoSkip: false }),
+      color: (at: { tick: { value: number } }) => (isMarked(at) ? text : textSecondary),
+      font: (at: { tick: { value: number } }) => ({ weight: isMarked(at) ? 700 : 400 }),
     },
   }
+}
+
+function valueScale({ highlight, series, span, scales = [], axis = short.format }: Drawing) {
+  return {
+    // Beside one marked bar the others only show how it compares.
+    ...(highlight !== undefined && {
+      display: false,
+      max: Math.max(...series.flatMap(({ values }) => values)),
+    }),
+    ...(span && { min: span[0], max: span[1] }),
+    beginAtZero: true,
+    title: { display: Boolean(scales[0]), text: scales[0] },
+    grid: { color: gridLineColor() },
+    border: { display: false },
+    ticks: { maxTicksLimit: 5, callback: (value: string | number) => axis(Number(value)) },
+  }
+}
+
+/** A line among bars has a scale of its own, with its zero at the height of theirs. */
+function twoScales(drawing: Drawing) {
+  const valuesOf = (line: boolean) =>
+    drawing.series.filter(({ isLine = false }) => isLine === line).flatMap(({ values }) => values)
+  const [bars, line] = scalesWithOneZero(valuesOf(false), valuesOf(true))
+  const { ticks, ...scale } = valueScale(drawing)
+  const { callback } = ticks
+  const { scales = [] } = drawing
+  return {
+    y: {
+      ...scale,
+      ...bars,
+      // Below zero there are no bars.
+      ticks: {
+        ...bars.ticks,
+        callback: (value: string | number) => (Number(value) < 0 ? '' : callback(value)),
+      },
+    },
+    right: {
+      ...scale,
+      ...line,
+      ticks: { ...line.ticks, callback },
+      position: 'right',
+      grid: { display: false },
+      title: { display: Boolean(scales[1]), text: scales[1] },
+    },
+  }
+}
+
+function scalesOf(drawing: Drawing) {
+  if (drawing.sideways) return { x: valueScale(drawing), y: nameScale(drawing) }
+  const hasLine = drawing.series.some(({ isLine }) => isLine)
+  return { x: nameScale(drawing), ...(hasLine ? twoScales(drawing) : { y: valueScale(drawing) }) }
 }
 
 /** Draws with the colours and sizes of this moment: after a change of theme, draw anew. */
@@ -117,9 +163,17 @@ export function drawChart(canvas: HTMLCanvasElement, drawing: Drawing): Chart {
     options: {
       maintainAspectRatio: false,
       animation: false,
+      indexAxis: drawing.sideways ? 'y' : 'x',
       ...(kind === 'doughnut' ? { cutout: '62%' } : { scales: scalesOf(drawing) }),
       plugins: {
-        tooltip: { callbacks: { label: ({ dataset, raw }) => `${dataset.label}：${format(Number(raw))}` } },
+        tooltip: {
+          callbacks: {
+            label: ({ datasetIndex, raw }) => {
+              const { label, below } = series[datasetIndex]!
+              return `${(Number(raw) < 0 && below) || label}：${format(Number(raw))}`
+            },
+          },
+        },
       },
     },
   } as ChartConfiguration)

@@ -4,6 +4,10 @@ export interface ChartSeries {
   values: number[]
   /** Names of the style sheet such as "var(--danger)": one, or one for each slice. */
   colors?: string[]
+  /** Among bars: a line above them, measured by a scale of its own on the right. */
+  isLine?: boolean
+  /** What one of its values is called that lies below zero. */
+  below?: string
 }
 
 export interface Drawing {
@@ -15,6 +19,12 @@ export interface Drawing {
   axis?: (value: number) => string
   /** The place of the value that people came for; the others stay pale. */
   highlight?: number
+  /** Bars from left to right, each beside its whole name. */
+  sideways?: boolean
+  /** Where the scale begins and ends, in place of zero and the largest value. */
+  span?: readonly [from: number, to: number]
+  /** What the scale measures, and the one on the right. */
+  scales?: readonly string[]
 }
 
 const COLORS = Array.from({ length: 7 }, (_, place) => `var(--chart-${place + 1})`)

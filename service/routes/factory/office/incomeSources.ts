@@ -4,6 +4,7 @@ import { oneOf } from '../../../conditions'
 import { monthAsked, sum } from '../../../fields'
 import { byId, ownRows } from '../base/shared'
 import { EARNED, SOLD, SPENT } from './financialStatements'
+import type { Movement } from './factoryBook'
 import type { Voucher } from './ledger'
 
 /** Wages are told apart from what was bought, though both are in one account. */
@@ -15,7 +16,7 @@ function lineOf(code: string, document: Voucher['document']) {
 }
 
 /** The pages that show what a voucher was written for. */
-const PAGES: Partial<Record<NonNullable<Voucher['document']>, string>> = {
+export const DOCUMENT_PAGES: Partial<Record<Movement['document'], string>> = {
   sale: '/factory/sales',
   sale_return: '/factory/sales',
   purchase: '/factory/purchases',
@@ -46,7 +47,7 @@ function incomeSources(ask: Ask): { period: string; lines: IncomeSourceLine[] } 
           date: business_date,
           amount_cents: key === 'revenue' ? earned : -earned,
           voucher_no,
-          route: (document && PAGES[document]) ?? `/factory/finance/vouchers?period=${period}`,
+          route: (document && DOCUMENT_PAGES[document]) ?? `/factory/finance/vouchers?period=${period}`,
         },
       ]
     })

@@ -7,6 +7,7 @@ import { incomeExpense, openNow, tradeSummary } from './finance'
 import { qualityReport } from './inspections'
 import { productionDaily, productionDetail } from './production'
 import { overview, profitStatement, trend } from './profit'
+import { resultSources } from './sources'
 import { report } from './steps'
 import { stockOfType, timeline, turnover } from './stock'
 import { salaryReport } from './wages'
@@ -39,6 +40,7 @@ const REPORTS: Record<string, Handler> = {
 /** How a factory is doing. All figures add up the lists of its money, its wages, its output and its stock. */
 export function answerReports(api: Api) {
   for (const [address, answer] of Object.entries(REPORTS)) api.get(`/reports-v2/${address}`, report(answer))
+  api.get('/reports/result-sources', report(resultSources))
 
   const anomaly = '/reports-v2/production/anomalies/:anomaly'
   api.get(`${anomaly}/source`, report(anomalySource))

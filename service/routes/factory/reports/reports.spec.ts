@@ -20,6 +20,10 @@ const get = async (path: string) => {
 }
 const of = (report: string, query = `month=${month}`) => get(`/reports-v2/${report}?${query}`)
 const fen = (rows: Fields[], field: string) => sum(rows, (row) => fenOf(row[field]))
+const sources = async (type: string, asked: string) => {
+  const found = await get(`/reports/result-sources?type=${type}&month=${asked}`)
+  return sum(found.sources as { amount_cents: number }[], ({ amount_cents }) => amount_cents)
+}
 const exported = async (type: string, asked: string) =>
   (await of('export', `type=${type}&month=${asked}`)).rows
 
@@ -55,6 +59,10 @@ it.each([lastMonth, month])(
     )
     expect(fen(salary.detail_list, 'actual_salary')).toBe(fenOf(salary.total_salary))
     expect(fen(sales.days, 'total_amount')).toBe(fenOf(sales.totals.total_amount))
+
+    expect(await sources('profit', asked)).toBe(fenOf(profit.netProfit))
+    expect(await sources('labor', asked)).toBe(fenOf(profit.laborCost))
+    expect(await sources('cost', asked)).toBe(fenOf(profit.materialConsumeCost))
 
     expect(fen(await exported('profit', asked), 'amount')).toBe(fenOf(profit.netProfit))
     expect(fen(await exported('salary', asked), 'actual_salary')).toBe(fenOf(salary.total_salary))
@@ -156,6 +164,12 @@ it('is open to those who run the factory, tells wages to those who may know them
   const { detail_list, total_salary } = await seen(admin)
   expect(detail_list.every(({ name }: Fields) => name === '罗建平')).toBe(true)
   expect(total_salary).toBe((await seen(finance)).total_salary)
+  const behind = (await admin!('GET', `/reports/result-sources?type=labor&month=${lastMonth}`)).data.sources
+  expect(behind.map(({ label }: Fields) => label)).toEqual([
+    '罗建平',
+    expect.stringMatching(/^其他\d+人的工资$/),
+  ])
+  expect(sum(behind, ({ amount_cents }: Fields) => Number(amount_cents))).toBe(fenOf(total_salary))
 
   const backwards = `/reports-v2/sales/daily?start=${today()}&end=${addDays(today(), -1)}`
   expect([

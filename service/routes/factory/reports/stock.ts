@@ -66,7 +66,11 @@ export function materialsUsed(books: Books, { start, end }: Period) {
     created_at: between(start, `${end} 99`),
   })
     .filter(({ material_id }) => materials.has(material_id))
-    .map((row) => ({ ...row, fen: worth(-row.quantity, costs.get(keyOf(row)) ?? 0) }))
+    .map((row) => ({
+      ...row,
+      name: materials.get(row.material_id)!.name,
+      fen: worth(-row.quantity, costs.get(keyOf(row)) ?? 0),
+    }))
 }
 
 /** How often the stock of the last month was used up, which keeps its money moving from once in two months on. */

@@ -32,6 +32,8 @@ export function wagesByPerson(books: Books, month: string) {
       other_income: pay.other_income,
       salary_month: month,
       status: statements.get(person.id) === 'paid' ? 'paid' : 'unpaid',
+      /** A statement holds all of it; until then its parts are told apart. */
+      isStated: statements.has(person.id),
     }))
 }
 
@@ -55,7 +57,7 @@ export function salaryReport(ask: Ask) {
       .map(([group_name, rows]) => ({ group_name, total_salary: yuanOf(total(rows)) }))
       .sort((one, other) => other.total_salary - one.total_salary),
     /** Who earned how much is told only to those who may know. */
-    detail_list: people.filter(({ id }) => wages.has(id)).map((person) => without(person, 'fen')),
+    detail_list: people.filter(({ id }) => wages.has(id)).map((person) => without(person, 'fen', 'isStated')),
     needs_salary_regen: hasStatements && incomeBesidePayroll(ask, month) > 0,
   }
 }

@@ -1,0 +1,98 @@
+import type { ResultSource } from '../../../../src/core/model/sources'
+import type { Ask } from '../../../api'
+import { today } from '../../../clock'
+import { fenOf, monthAsked, sum } from '../../../fields'
+import { refuse } from '../../../refusal'
+import { groupBy } from '../base/shared'
+import { type Movement, profitBook } from '../office/factoryBook'
+import { DOCUMENT_PAGES } from '../office/incomeSources'
+import { wagesInSight } from '../people/members'
+import { monthSpan } from './steps'
+import { materialsUsed } from './stock'
+import { wagesByPerson } from './wages'
+
+const MOST = 200
+const WAGES_PAGE = DOCUMENT_PAGES.wages!
+const STOCK_FLOW_PAGE = '/factory/warehouse?tab=5'
+
+/** Who earned how much is told only to those who may know; what the others cost stands there as one sum. */
+function wages(ask: Ask, month: string): ResultSource[] {
+  const known = wagesInSight(ask)
+  const people = wagesByPerson(ask, month)
+  const hidden = people.filter(({ id }) => !known.has(id))
+  const [date] = [monthSpan(month).end, today()].sort()
+  const shown = people
+    .filter(({ id }) => known.has(id))
+    .flatMap(({ id, name, fen, status, other_income, isStated }) => {
+      const beside = isStated ? 0 : fenOf(other_income)
+      const row = { source_id: id, label: name, date, status, route: WAGES_PAGE }
+      return [
+        { ...row, source_type: 'salary', amount_cents: fen - beside },
+        { ...row, source_type: 'bonus', amount_cents: beside },
+      ]
+    })
+  const others = {
+    source_type: 'salary',
+    source_id: 0,
+    label: `其他${hidden.length}人的工资`,
+    date,
+    amount_cents: sum(hidden, ({ fen }) => fen),
+    route: WAGES_PAGE,
+  }
+  return [...shown, others].filter(({ amount_cents }) => amount_cents)
+}
+
+const typeOf = ({ account, document }: Movement) =>
+  account === 'revenue' ? 'sale' : document === 'purchase' ? 'purchase' : 'expense'
+
+/** What was earned stands above zero and what it cost below, so that all come to the profit. */
+function profit(ask: Ask, month: string): ResultSource[] {
+  const { start, end } = monthSpan(month)
+  const decides = profitBook(ask, start, end).filter(
+    ({ account, document }) => document !== 'wages' && ['revenue', 'purchases', 'expenses'].includes(account),
+  )
+  const documents = [...groupBy(decides, (row) => `${typeOf(row)} ${row.document} ${row.id}`).values()]
+    .map((rows): ResultSource => {
+      const { document, id, title, day } = rows[0]!
+      return {
+        source_type: typeOf(rows[0]!),
+        source_id: id,
+        label: title,
+        date: day,
+        amount_cents: -sum(rows, ({ fen }) => fen),
+        route: DOCUMENT_PAGES[document] ?? `/factory/finance/vouchers?period=${month}`,
+      }
+    })
+    .reverse()
+  const kinds = groupBy(documents, ({ source_type }) => source_type)
+  return [
+    ...['sale', 'purchase', 'expense'].flatMap((type) => kinds.get(type) ?? []),
+    ...wages(ask, month).map((wage) => ({ ...wage, amount_cents: -wage.amount_cents! })),
+  ]
+}
+
+/** What production took, a line for each material: each report takes a handful, which nobody could read. */
+const materials = (ask: Ask, month: string): ResultSource[] =>
+  [...groupBy(materialsUsed(ask, monthSpan(month)), ({ material_id }) => material_id)]
+    .map(([source_id, rows]) => ({
+      source_type: 'material',
+      source_id,
+      label: rows[0]!.name,
+      date: rows.at(-1)!.created_at.slice(0, 10),
+      amount_cents: sum(rows, ({ fen }) => fen),
+      route: STOCK_FLOW_PAGE,
+    }))
+    .sort((one, other) => other.amount_cents - one.amount_cents)
+
+const SOURCES: Record<string, (ask: Ask, month: string) => ResultSource[]> = {
+  profit,
+  labor: wages,
+  cost: materials,
+}
+
+/** The documents behind a figure of a month, which they come to unless there are more than can be read. */
+export function resultSources(ask: Ask) {
+  const { type = '' } = ask.query
+  const sourcesOf = Object.hasOwn(SOURCES, type) ? SOURCES[type]! : refuse('没有这种数字来源', 404)
+  return { sources: sourcesOf(ask, monthAsked(ask.query)).slice(0, MOST) }
+}

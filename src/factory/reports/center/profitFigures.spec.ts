@@ -1,0 +1,16 @@
+import { expect, it } from 'vitest'
+import { costsOf, silenceOf } from './profitFigures'
+
+it('names only what money went for', () => {
+  const costs = costsOf({ materialCost: 300, laborCost: 100, otherCost: 0, materialCostLabel: '' })
+  expect(costs.map(({ label }) => label)).toEqual(['物料采购额', '人工成本'])
+})
+
+it.each([
+  [0, 1200, -1200, 'costs'],
+  [0, 0, 0, 'nothing'],
+  [500, 0, 500, undefined],
+  [500, 900, -400, undefined],
+])('a month with %d earned and %d spent', (revenue, totalCost, netProfit, silence) => {
+  expect(silenceOf({ revenue, totalCost, netProfit })).toBe(silence)
+})
