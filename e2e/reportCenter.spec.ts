@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { button, people, useApp } from './support'
 
@@ -10,6 +11,7 @@ interface Profit {
   revenue: number
   netProfit: number
 }
+const result = (page: Page) => page.getByRole('region', { name: '本月利润' })
 const profit = () => app.ask<Profit>(people.boss, `/reports-v2/profit/statement?month=${today().slice(0, 7)}`)
 
 it('finds what was sold and sent back today in the day, its documents, the month and the file', async () => {
@@ -37,7 +39,7 @@ it('finds what was sold and sent back today in the day, its documents, the month
   await page.getByText('导出成功').waitFor()
 
   await page.getByRole('tab', { name: '利润' }).click()
-  await page.getByText(yuan(after.netProfit)).waitFor()
+  await result(page).getByText(yuan(after.netProfit)).waitFor()
   // A key figure leads to its report, and "back" leaves the page from there.
   await button(page, '查看当月营收').click()
   await documents.waitFor()
@@ -69,11 +71,11 @@ it('a group of the menu opens on its first report, a failed one can be had again
   await button(page, '上月').click()
   await button(page, '本月').click()
   const { netProfit } = await profit()
-  await page.getByText(yuan(netProfit)).waitFor()
+  await result(page).getByText(yuan(netProfit)).waitFor()
   const arrived = page.waitForResponse('**/profit/statement*')
   late()
   await arrived
-  expect(await page.getByText(yuan(netProfit)).count()).toBe(1)
+  expect(await result(page).getByText(yuan(netProfit)).count()).toBe(1)
 })
 
 it('shows a director all reports, and no way to take them along', async () => {
