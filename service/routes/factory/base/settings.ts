@@ -1,16 +1,29 @@
 import type { Api, Ask } from '../../../api'
+import { today } from '../../../clock'
 import { holding } from '../../../conditions'
-import type { Fields } from '../../../database'
+import type { Fields, Row } from '../../../database'
 import { flag, pick, text } from '../../../fields'
 import { SWITCH_SECTIONS } from '../../../../src/factory/shell/settings/switchSections'
 import { conflict, refuse } from '../../../refusal'
 import { resource } from '../../../resource'
-import { audit, audited, type Books, needBoss, notNegative, own, ownPage, ownRows, positive } from './shared'
+import {
+  audit,
+  audited,
+  type Books,
+  groupBy,
+  needBoss,
+  notNegative,
+  own,
+  ownPage,
+  ownRows,
+  positive,
+} from './shared'
 
 declare module '../../../database' {
   interface Kinds {
     config: Config
     allowance: Allowance
+    former_allowance: FormerAllowance
     factory: FactoryFields
   }
 }
@@ -40,6 +53,29 @@ export interface Allowance extends Fields {
   amount: number
   enabled: number
 }
+/** What an allowance was until it was changed or taken away on that day. */
+interface FormerAllowance extends Allowance {
+  rule_id: number
+  until: string
+}
+
+/** To be called before an allowance changes: shifts worked until now keep what they earned. A slip of today leaves no trace. */
+function keepFormer(ask: Ask, { id, created_at, ...rule }: Row<Allowance>) {
+  const day = today()
+  const [last] = ownRows(ask, 'former_allowance', { rule_id: id, until: day })
+  if (last || created_at.startsWith(day)) return
+  ask.db.insert('former_allowance', { ...rule, rule_id: id, until: day })
+}
+
+/** Each allowance as it was and is, with the days of the shifts that it pays; the first terms hold since ever. */
+export function allowanceTerms(books: Books) {
+  const former = ownRows(books, 'former_allowance').map((rule) => ({ ...rule, id: rule.rule_id }))
+  const present = ownRows(books, 'allowance').map((rule) => ({ ...rule, until: '9999' }))
+  return [...groupBy([...former, ...present], ({ id }) => id).values()].flatMap((terms) =>
+    terms.map((rule, place) => ({ ...rule, from: terms[place - 1]?.until ?? '' })),
+  )
+}
+
 function timeOfDay(value: unknown) {
   const time = text(value).slice(0, 5)
   return /^([01]\d|2[0-3]):[0-5]\d$/.test(time) ? time : refuse('请填写津贴时段')
@@ -103,10 +139,11 @@ export function answerSettings(api: Api) {
       const wanted = settingAsked(key, value)
       changes.push(changeText(ask, key, wanted))
       if (!key.startsWith('allowance_')) values[key] = wanted
-      else
-        ask.db.change('allowance', own(ask, 'allowance', key.slice(10)).id, {
-          enabled: Number(wanted === '1'),
-        })
+      else {
+        const allowance = own(ask, 'allowance', key.slice(10))
+        keepFormer(ask, allowance)
+        ask.db.change('allowance', allowance.id, { enabled: Number(wanted === '1') })
+      }
     }
     changeConfig(ask, values)
     audit(ask, '设置', changes.join('、'))
@@ -131,13 +168,17 @@ export function answerSettings(api: Api) {
   resource(api, '/factory/allowances', 'allowance', {
     read: ['factory.settings'],
     after: audited('津贴'),
-    check: ({ name, start_time, end_time, amount, enabled }) => ({
-      name: text(name, 50) || refuse('请填写津贴名称'),
-      start_time: timeOfDay(start_time),
-      end_time: timeOfDay(end_time),
-      amount: positive(amount, '请填写津贴金额'),
-      enabled: enabled === undefined ? 1 : Number(flag(enabled)),
-    }),
+    check({ name, start_time, end_time, amount, enabled }, ask, before) {
+      if (before) keepFormer(ask, before)
+      return {
+        name: text(name, 50) || refuse('请填写津贴名称'),
+        start_time: timeOfDay(start_time),
+        end_time: timeOfDay(end_time),
+        amount: positive(amount, '请填写津贴金额'),
+        enabled: enabled === undefined ? 1 : Number(flag(enabled)),
+      }
+    },
+    beforeDelete: (row, ask) => void keepFormer(ask, row),
   })
   api.get('/factory/audit-logs', (ask) => {
     needBoss(ask)

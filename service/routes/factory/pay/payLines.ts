@@ -5,7 +5,7 @@ import { within } from '../../../conditions'
 import type { Fields, Row } from '../../../database'
 import { fenOf, sum, text, tidy, wholeFen } from '../../../fields'
 import { NO_PAY_AGREED, type PayTerms, payTermsBy } from '../../../payTerms'
-import { type Allowance, configOf } from '../base/settings'
+import { type Allowance, allowanceTerms, configOf } from '../base/settings'
 import { type Books, groupBy, ownRows } from '../base/shared'
 import { memberTerms } from '../people/members'
 import type { OutputRecord } from '../work/output'
@@ -207,7 +207,7 @@ export function payLines(books: Books, userId?: number) {
   const exits = byPerson(ownRows(books, 'exit', who))
   const terms = byPerson(ownRows(books, 'pay_terms', who))
   const lateChanges = byPerson(ownRows(books, 'late_change', who))
-  const allowances = ownRows(books, 'allowance').filter(({ enabled }) => enabled)
+  const allowances = allowanceTerms(books).filter(({ enabled }) => enabled)
 
   /** Everybody's rows of a month are read together, when the first person needs them. */
   function ofMonth<T extends { user_id: number }>(rowsOf: (month: string) => T[]) {
@@ -357,7 +357,7 @@ export function payLines(books: Books, userId?: number) {
           ))
       return [...shifts.keys()]
         .filter((shift) => shift !== undefined)
-        .filter((shift) => !isPaidBefore(shift))
+        .filter((shift) => rule.from <= shift && shift < rule.until && !isPaidBefore(shift))
         .map((day) => ({
           kind: 'allowance',
           day,

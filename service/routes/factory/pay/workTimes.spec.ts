@@ -54,3 +54,30 @@ it('a night allowance is for work done at night, not for what arrives or is type
   await tellTeam()
   expect(await extra('2027-03')).toBe(before + 20)
 })
+
+it('nights that were worked keep their allowance when it is changed, switched off or taken away', async () => {
+  const path = '/factory/allowances'
+  const rule = (await boss('GET', path)).data.list.find(({ name }: Fields) => name === '夜班补贴')
+  const before = await extra('2027-04')
+  const workAt = async (day: string) => {
+    setClock(`${day} 23:10:00`)
+    expect((await worker('POST', '/factory/records', { product_id, quantity: 5 })).message).toBe('ok')
+    setClock(`${day} 23:50:00`)
+  }
+  const change = (fields: Fields) => boss('PUT', `${path}/${rule.id}`, fields)
+  await workAt('2027-04-01')
+  setClock('2027-04-02 09:00:00')
+  await change({ amount: 300 })
+  await change({ amount: 30 })
+  await workAt('2027-04-02')
+  setClock('2027-04-03 09:00:00')
+  await boss('PUT', '/factory/config', { updates: { [`allowance_${rule.id}`]: '0' } })
+  await workAt('2027-04-03')
+  setClock('2027-04-04 09:00:00')
+  await change({ enabled: 1 })
+  await workAt('2027-04-04')
+  setClock('2027-04-05 09:00:00')
+  await boss('DELETE', `${path}/${rule.id}`)
+  await workAt('2027-04-05')
+  expect(await extra('2027-04')).toBe(before + 20 + 30 + 30)
+})
