@@ -86,5 +86,7 @@ export interface CashFlowStatement {
 
 export interface ReconciliationResult {
   detailCents?: AmountCents
+  /** Open as well, but noted by hand: the accounts hear of it only when the money moves. */
+  notedCents?: AmountCents
   status?: 'balanced' | 'difference' | 'unavailable'
 }

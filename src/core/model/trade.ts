@@ -104,6 +104,8 @@ export interface DebtStatistics {
   paid_amount?: AmountYuan
   unpaid_amount?: AmountYuan
   overdue_amount?: AmountYuan
+  /** Open as well, but noted by hand without a sale or purchase: no part of the others. */
+  noted_amount?: AmountYuan
 }
 
 /** Money that came in from a customer, or went out to a supplier. */

@@ -6,6 +6,7 @@ import { refuse } from '../../../refusal'
 import { type Books, ownRows } from '../base/shared'
 import { isSettled } from '../pay/payMonths'
 import { openDebts } from '../trade/debts'
+import { type Direction, notedFen } from '../trade/notedDebts'
 import type { Side } from '../trade/sides'
 import { LENT } from './factoryBook'
 import { ledgerOf } from './ledger'
@@ -150,9 +151,10 @@ const RECONCILED = {
 export function openAgainstAccount(books: Books, kind: string, period: string) {
   const { account, sign, openFen } =
     RECONCILED[kind as keyof typeof RECONCILED] ?? refuse('对账类型不正确', 404)
-  const row = ledgerOf(books, period).find(({ code }) => code === account)
-  if (!row || period < monthOf(today())) return { status: 'unavailable' as const }
+  if (period < monthOf(today())) return { status: 'unavailable' as const }
   const detailCents = openFen(books)
+  const row = ledgerOf(books, period).find(({ code }) => code === account)
+  if (!row) return { detailCents, status: 'unavailable' as const }
   const ledgerCents = sign * row.ending
   return {
     detailCents,
@@ -174,6 +176,10 @@ export function answerFinancialStatements(api: Api) {
   statement('cash-flow', (ledger, ask, period) => cashFlow(ask, ledger, period))
   api.get('/factory/finance/reconciliation/:kind', (ask) => {
     ask.demand('finance.report.view')
-    return openAgainstAccount(ask, ask.params.kind ?? '', monthAsked({ month: ask.query.period ?? '' }))
+    const { kind = '' } = ask.params
+    const compared = openAgainstAccount(ask, kind, monthAsked({ month: ask.query.period ?? '' }))
+    return 'detailCents' in compared
+      ? { ...compared, notedCents: notedFen(ask, kind as Direction) }
+      : compared
   })
 }

@@ -30,7 +30,7 @@ function search(ask: Ask) {
       ...hits(ask.may('member_mgmt'), 'staff', '/factory/staff', people, 'phone', 'group_name'),
       ...hits(ask.may('product.read'), 'product', '/factory/products', all('product'), 'specification'),
       ...hits(ask.may('warehouse.read'), 'material', stock, all('material'), 'spec'),
-      ...hits(isBoss(ask), 'supplier', '/factory/suppliers', all('supplier'), 'contact', 'phone'),
+      ...hits(isBoss(ask), 'supplier', '/factory/suppliers', all('supplier'), 'contact_person', 'phone'),
       ...hits(isBoss(ask), 'bom', '/factory/bom', all('bom_template'), 'description'),
     ],
   }

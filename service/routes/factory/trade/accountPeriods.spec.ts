@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { today } from '../../../clock'
 import { type Fields, openDatabase } from '../../../database'
+import { fenOf } from '../../../fields'
 import { tryService } from '../../../tryService'
 import { accountSums, factoryBook } from '../office/factoryBook'
 
@@ -69,6 +70,30 @@ it('the list of what is open adds up to its summary, and a manager can settle a 
         ? `/factory/sales-receivables/${String(trade.trade_id)}/receive`
         : `/factory/purchase-payables/${String(trade.trade_id)}/pay`
     expect((await manager('POST', address, { amount: 1 })).status).toBe(200)
+  }
+  service.close()
+})
+
+it('every page tells the same of what is owed, and names what was noted by hand', async () => {
+  const service = tryService()
+  const boss = await service.as('13800000002')
+  const get = async (path: string): Promise<Fields> => (await boss('GET', path)).data
+  const { summary } = (await get('/account-periods/summary')) as { summary: Fields[] }
+  for (const [type, debts, report] of [
+    ['receivable', 'sales-receivables', 'ar-aging'],
+    ['payable', 'purchase-payables', 'ap-aging'],
+  ]) {
+    const open = fenOf(summary.find((row) => row.type === type)!.unpaid_amount)
+    const { unpaid_amount, noted_amount } = await get(`/factory/${debts}/statistics`)
+    const { detailCents, notedCents } = await get(
+      `/factory/finance/reconciliation/${type}?period=${today().slice(0, 7)}`,
+    )
+    expect(notedCents).toBeGreaterThan(0)
+    expect([fenOf(unpaid_amount), fenOf(noted_amount)]).toEqual([detailCents, notedCents])
+    expect([open, fenOf((await get(`/reports-v2/finance/${report}`)).totalAmount)]).toEqual([
+      Number(detailCents) + Number(notedCents),
+      open,
+    ])
   }
   service.close()
 })

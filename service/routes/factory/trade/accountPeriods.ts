@@ -1,42 +1,16 @@
 import type { Api, Ask } from '../../../api'
 import { addDays, today } from '../../../clock'
 import { since } from '../../../conditions'
-import type { Fields, Row } from '../../../database'
+import type { Fields } from '../../../database'
 import { fenOf, sum, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { type Books, own, ownRows, positive, yuanOf } from '../base/shared'
 import { bookDocument } from '../office/ledger'
 import { debtsOf, debtSums, demandSettling, ON_CREDIT, openDebts } from './debts'
+import { type Direction, notedItem, notedItems, openFen } from './notedDebts'
 import { type Side, SIDES } from './sides'
 
-type Direction = 'receivable' | 'payable'
 const SIDE_OF: Record<Direction, Side> = { receivable: 'sale', payable: 'purchase' }
-
-declare module '../../../database' {
-  interface Kinds {
-    noted_debt: NotedDebt
-    noted_payment: NotedPayment
-  }
-}
-/** What is owed without a sale or purchase behind it. */
-interface NotedDebt {
-  factory_id: number
-  type: Direction
-  counterparty: string
-  description: string
-  total: number
-  due_date: string
-  remark: string
-}
-interface NotedPayment {
-  factory_id: number
-  debt_id: number
-  type: Direction
-  title: string
-  amount: number
-  paid_on: string
-}
-
 const STATES: Record<string, string> = { paid: 'settled', partial: 'partially_paid', unpaid: 'pending' }
 /** How long what is settled can still be looked up here. */
 const SHOWN_DAYS = 90
@@ -66,27 +40,6 @@ function tradeItems(books: Books, type: Direction) {
     }))
 }
 
-function notedItem(books: Books, debt: Row<NotedDebt>) {
-  const { id, type, counterparty, description, total, due_date, remark } = debt
-  const paid = sum(ownRows(books, 'noted_payment', { debt_id: id }), ({ amount }) => fenOf(amount))
-  const isSettled = paid >= fenOf(total)
-  const open = due_date < today() ? 'overdue' : paid ? 'partially_paid' : 'pending'
-  return {
-    id: `manual:${id}`,
-    origin: 'manual',
-    type,
-    counterparty,
-    description,
-    total_amount: total,
-    paid_amount: yuanOf(paid),
-    due_date,
-    status: isSettled ? 'settled' : open,
-    remark,
-  }
-}
-const notedItems = (books: Books, type: Direction) =>
-  ownRows(books, 'noted_debt', { type }).map((debt) => notedItem(books, debt))
-
 function ledger(ask: Ask) {
   ask.demand('factory.reports.view')
   const type = ask.query.type === 'payable' ? 'payable' : 'receivable'
@@ -99,9 +52,6 @@ function ledger(ask: Ask) {
     .sort((one, other) => place(one).localeCompare(place(other)))
   return { list }
 }
-
-const openFen = (items: { total_amount: number; paid_amount: number }[]) =>
-  sum(items, ({ total_amount, paid_amount }) => fenOf(total_amount) - fenOf(paid_amount))
 
 /** What is still to come in or go out, in fen, and how much of that is late. */
 export function openBy(books: Books, type: Direction) {

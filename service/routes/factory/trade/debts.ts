@@ -7,6 +7,7 @@ import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
 import { type Books, groupBy, ownPage, ownRows, positive, yuanOf } from '../base/shared'
 import { bookDocument } from '../office/ledger'
+import { notedFen } from './notedDebts'
 import { ownTrade, settlementLabel, type Side, SIDES, type Trade, valueOf } from './sides'
 
 function debtStatus(trade: Trade, settled: number, unpaid: number) {
@@ -83,7 +84,7 @@ export function noteSettled(books: Books, side: Side, id: number) {
 
 /** The documents behind what is owed for one sale or purchase. */
 function sourcesOf(books: Books, side: Side, trade: Row<Trade>) {
-  const { party, date, paid, owed } = SIDES[side]
+  const { party, date, paid, owed, debt: direction } = SIDES[side]
   const debt: Fields = debtsOf(books, side, [trade])[0]!
   const source = (source_type: string, row: Row, label: string, day: unknown, amount: unknown) => ({
     source_type,
@@ -97,7 +98,7 @@ function sourcesOf(books: Books, side: Side, trade: Row<Trade>) {
   const of = { trade_id: trade.id }
   const returns = side === 'sale' ? ownRows(books, 'sale_return', of) : []
   return {
-    [side === 'sale' ? 'receivable' : 'payable']: {
+    [direction]: {
       id: trade.id,
       party_name: trade[party],
       total_amount_cents: fenOf(debt.total_amount),
@@ -129,6 +130,7 @@ export function answerDebts(api: Api, side: Side, path: string, settle: string) 
       [owed]: yuanOf(total - unpaid),
       unpaid_amount: yuanOf(unpaid),
       overdue_amount: yuanOf(overdue),
+      noted_amount: yuanOf(notedFen(ask, SIDES[side].debt)),
     }
   })
   api.get(`${path}/overdue`, (ask) =>

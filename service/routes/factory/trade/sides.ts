@@ -61,13 +61,21 @@ interface Party extends Fields {
 
 /** What purchases and sales have in common, told by their differences. */
 export const SIDES = {
-  sale: { party: 'customer', date: 'sale_date', paid: 'receipt', right: 'sales', owed: 'received_amount' },
+  sale: {
+    party: 'customer',
+    date: 'sale_date',
+    paid: 'receipt',
+    right: 'sales',
+    owed: 'received_amount',
+    debt: 'receivable',
+  },
   purchase: {
     party: 'supplier',
     date: 'purchase_date',
     paid: 'payment',
     right: 'purchase',
     owed: 'paid_amount',
+    debt: 'payable',
   },
 } as const
 export type Side = keyof typeof SIDES

@@ -35,15 +35,19 @@ export const countClosed = (year: number) =>
     () => 0,
   )
 
-/** What is open of sales and purchases, and whether the accounts say the same. */
-export async function loadOpen(
-  period: string,
-): Promise<Record<'receivable' | 'payable', ReconciliationResult>> {
+/** All that is open, as every page tells it. */
+function withOpen(told: ReconciliationResult = {}) {
+  const { detailCents, notedCents = 0 } = told
+  return { ...told, openCents: detailCents == null ? undefined : detailCents + notedCents }
+}
+
+/** What is still to come in and to go out, and whether the accounts say the same of sales and purchases. */
+export async function loadOpen(period: string) {
   const [receivable, payable] = await quietly(() =>
     Promise.allSettled([
       financeApi.getReconciliation('receivable', { period }),
       financeApi.getReconciliation('payable', { period }),
     ]),
   )
-  return { receivable: valueOf(receivable) ?? {}, payable: valueOf(payable) ?? {} }
+  return { receivable: withOpen(valueOf(receivable)), payable: withOpen(valueOf(payable)) }
 }

@@ -1,5 +1,6 @@
 import { customerApi, supplierApi } from '@/core/api/trade'
 import type { Id } from '@/core/api/types'
+import type { DebtDirection } from '@/core/model/accountPeriod'
 import type { DebtPayment, TradeDebt, TradePartner } from '@/core/model/trade'
 import type { DataTableColumn } from '@/ui/lists/table'
 import type { StatusTable } from '@/ui/lists/StatusTag.vue'
@@ -12,6 +13,7 @@ export interface PartnerKind {
   /** Money comes in from customers (收), and goes out to suppliers (付). */
   verb: '收' | '付'
   shows: 'sales' | 'purchase'
+  debt: DebtDirection
   contact: 'contact' | 'contact_person'
   columns: DataTableColumn<TradePartner>[]
   isEnabled: (partner: TradePartner) => boolean
@@ -47,6 +49,7 @@ export const CUSTOMERS: PartnerKind = {
   search: '搜索客户名称/联系人/电话',
   verb: '收',
   shows: 'sales',
+  debt: 'receivable',
   contact: 'contact',
   columns: [
     { key: 'name', label: '客户名称', width: '160px', card: 'title' },
@@ -87,6 +90,7 @@ export const SUPPLIERS: PartnerKind = {
   search: '搜索供应商名称/联系人/电话',
   verb: '付',
   shows: 'purchase',
+  debt: 'payable',
   contact: 'contact_person',
   columns: [
     { key: 'name', label: '供应商名称', width: '180px', card: 'title' },

@@ -1,5 +1,6 @@
 import { readDecimal } from '@/core/format/typedNumber'
 import type { SalesOrder } from '@/core/model/trade'
+import { bookedAs } from '../deals/deal'
 
 /** A short name for a text: the same for the same, hardly ever for another. */
 export function djb2Base36(text: string): string {
@@ -19,6 +20,15 @@ export function returnKey(
 ): string {
   const key = `sales.return:${id}:${quantity}:${reason ? djb2Base36(reason) : 'empty'}`
   return before ? `${key}:${before}` : key
+}
+
+/** What is paid back, so that all returns together come to what the goods were sold for. */
+export function refundOf(
+  { unit_price, returned_quantity: before = 0 }: Pick<SalesOrder, 'unit_price' | 'returned_quantity'>,
+  quantity: number,
+): number {
+  const worth = (count: number) => bookedAs(count * Number(unit_price))
+  return bookedAs(worth(before + quantity) - worth(before))
 }
 
 /** More than binary fractions add by themselves. */

@@ -1,0 +1,58 @@
+import { today } from '../../../clock'
+import type { Row } from '../../../database'
+import { fenOf, sum } from '../../../fields'
+import { type Books, ownRows, yuanOf } from '../base/shared'
+
+export type Direction = 'receivable' | 'payable'
+
+declare module '../../../database' {
+  interface Kinds {
+    noted_debt: NotedDebt
+    noted_payment: NotedPayment
+  }
+}
+/** What is owed without a sale or purchase behind it. */
+interface NotedDebt {
+  factory_id: number
+  type: Direction
+  counterparty: string
+  description: string
+  total: number
+  due_date: string
+  remark: string
+}
+interface NotedPayment {
+  factory_id: number
+  debt_id: number
+  type: Direction
+  title: string
+  amount: number
+  paid_on: string
+}
+
+export function notedItem(books: Books, debt: Row<NotedDebt>) {
+  const { id, type, counterparty, description, total, due_date, remark } = debt
+  const paid = sum(ownRows(books, 'noted_payment', { debt_id: id }), ({ amount }) => fenOf(amount))
+  const isSettled = paid >= fenOf(total)
+  const open = due_date < today() ? 'overdue' : paid ? 'partially_paid' : 'pending'
+  return {
+    id: `manual:${id}`,
+    origin: 'manual',
+    type,
+    counterparty,
+    description,
+    total_amount: total,
+    paid_amount: yuanOf(paid),
+    due_date,
+    status: isSettled ? 'settled' : open,
+    remark,
+  }
+}
+export const notedItems = (books: Books, type: Direction) =>
+  ownRows(books, 'noted_debt', { type }).map((debt) => notedItem(books, debt))
+
+export const openFen = (items: { total_amount: number; paid_amount: number }[]) =>
+  sum(items, ({ total_amount, paid_amount }) => fenOf(total_amount) - fenOf(paid_amount))
+
+/** What is open without a sale or purchase behind it: the accounts hear of it only when the money moves. */
+export const notedFen = (books: Books, type: Direction) => openFen(notedItems(books, type))
