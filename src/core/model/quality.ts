@@ -15,6 +15,7 @@ export interface QualityCheck {
   /** In percent. */
   pass_rate?: number | null
   result: QualityResult
+  idempotency_key?: string
   created_at?: string
 }
 
@@ -23,6 +24,7 @@ export interface QualityDefect {
   check_id: number
   defect_type: string
   qty: number
+  idempotency_key?: string
 }
 
 /** All rates in percent. */

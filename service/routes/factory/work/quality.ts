@@ -114,6 +114,7 @@ export function answerQuality(api: Api) {
         pass_qty: null,
         defect_qty: null,
         result: 'pending',
+        idempotency_key: ask.writeKey,
       }),
     )
   })
@@ -141,6 +142,7 @@ export function answerQuality(api: Api) {
       check_id: check.id,
       defect_type: text(ask.body.defect_type, 50) || refuse('请输入缺陷名称'),
       qty: pieces(ask.body.qty, 1, '数量必须大于0'),
+      idempotency_key: ask.writeKey,
     })
   })
 }

@@ -24,7 +24,7 @@ afterEach(() => {
   scope.stop()
   asked.mockClear()
 })
-const openWith = (wanted?: string) => scope.run(() => useChain(wanted))!
+const openWith = (wanted?: string) => scope.run(() => useChain(() => wanted))!
 const askedFor = () => asked.mock.calls.map(([id]) => id)
 
 it('opens on the first product that something can be done for, and asks for its chain once', async () => {

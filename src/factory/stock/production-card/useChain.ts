@@ -1,4 +1,4 @@
-import { computed, reactive, ref } from 'vue'
+import { computed, reactive, ref, watch } from 'vue'
 import { factoryApi } from '@/core/api/factory'
 import { productionChainApi } from '@/core/api/productionChain'
 import { readList } from '@/core/http/readList'
@@ -10,7 +10,7 @@ import { useLatest } from '@/ui/lists/useLatest'
  * The product that is looked at, and its chain: the one that the address names, or else the first that something can be
  * done for.
  */
-export function useChain(wanted: unknown) {
+export function useChain(wanted: () => unknown) {
   const products = ref<FactoryProduct[]>([])
   const productId = ref<number>()
   /** While the first is looked for. */
@@ -27,6 +27,10 @@ export function useChain(wanted: unknown) {
     ['product', 'staff', 'inventory', 'purchase', 'sales', 'record', 'salary'],
   )
 
+  const named = () => products.value.find(({ id }) => id === Number.parseInt(String(wanted())))?.id
+  // One product's chain may lead to another's.
+  watch(wanted, () => (productId.value = named() ?? productId.value))
+
   async function findFirst() {
     for (const { id } of products.value) {
       // Somebody has chosen meanwhile.
@@ -39,12 +43,11 @@ export function useChain(wanted: unknown) {
   async function begin() {
     const answer = await factoryApi.products({}, { quiet: true }).catch(() => [])
     products.value = readList<FactoryProduct>(answer).filter(({ status }) => status === 'active')
-    const named = products.value.find(({ id }) => id === Number.parseInt(String(wanted)))
-    const first = named ? undefined : await findFirst()
+    const first = named() ? undefined : await findFirst()
     isSearching.value = false
     if (productId.value) return
     found = first
-    productId.value = (named ?? first ?? products.value[0])?.id
+    productId.value = named() ?? (first ?? products.value[0])?.id
   }
   void begin()
 
