@@ -2,14 +2,9 @@ import type { Api, Ask } from '../api'
 import { bookOf, figuresOf } from '../book'
 import { today } from '../clock'
 import { daysWorked, type Earning, earningsOf, total } from '../earnings'
-import { sum, text, tidy } from '../fields'
-import { refuse } from '../refusal'
+import { sum, tidy } from '../fields'
 import { earnedFen, paidFen, recordsOf, type WorkPlaceFields, type WorkRecord } from '../workBook'
-
-const yearAsked = (value: unknown) => {
-  const year = text(value) || today().slice(0, 4)
-  return /^20\d\d$/.test(year) ? year : refuse('年份不正确')
-}
+import { workedOut, yearAsked, yearSheet, yearWorkbook } from '../yearReport'
 
 /** The year against the one before it; a running year against the same part of that. */
 function growth(ask: Ask, year: string, income: number) {
@@ -67,35 +62,25 @@ function byPlace({ db, user }: Ask, records: WorkRecord[], kind: WorkPlaceFields
 /** The worker's year in sections. One that can't be worked out says so, and leaves the others be. */
 function annualReport(ask: Ask) {
   const { db, user } = ask
-  const year = yearAsked(ask.query.year)
+  const year = yearAsked(ask.query)
   const [records, earnings] = [recordsOf(db, user.id, year), earningsOf(db, user, year)]
-  const degraded: string[] = []
-  function section<T>(name: string, work: () => T) {
-    try {
-      return work()
-    } catch (failure) {
-      console.error(`[service] annual ${name}`, failure)
-      degraded.push(name)
-      return { error: '该分区加载失败，请重试' }
-    }
-  }
-  const sections = {
-    income: section('income', () => income(ask, year, earnings)),
-    work: section('work', () => ({
+  const { parts, degraded } = workedOut({
+    income: () => income(ask, year, earnings),
+    work: () => ({
       days: daysWorked(earnings),
       hours: tidy(sum(records, (record) => record.work_hours ?? 0)),
-    })),
-    settlement: section('settlement', () => ({
+    }),
+    settlement: () => ({
       paid: sum(records, paidFen) / 100,
       unpaid: sum(records, (record) => earnedFen(record) - paidFen(record)) / 100,
-    })),
-    by_employer: section('by_employer', () => byPlace(ask, records, 'factory')),
-    by_project: section('by_project', () => byPlace(ask, records, 'project')),
-  }
-  const earned = 'total' in sections.income ? sections.income.total : undefined
+    }),
+    by_employer: () => byPlace(ask, records, 'factory'),
+    by_project: () => byPlace(ask, records, 'project'),
+  })
+  const earned = 'total' in parts.income ? parts.income.total : undefined
   return {
     year: Number(year),
-    ...sections,
+    ...parts,
     yoy: earned === undefined ? null : growth(ask, year, earned),
     meta: { degraded },
   }
@@ -104,46 +89,39 @@ function annualReport(ask: Ask) {
 /** The same figures as sheets; a section that failed has none, and is named. */
 function annualWorkbook(ask: Ask) {
   const { year, income: money, work, settlement, by_employer, by_project, meta } = annualReport(ask)
-  const sheet = (name: string, headers: string[], rows: unknown[][]) => ({
-    name,
-    title: `Kelvra · ${year}年度报表`,
-    headers,
-    rows,
-  })
   const places = (name: string, rows: typeof by_project) =>
-    Array.isArray(rows) && sheet(name, ['名称', '金额(元)'], rows.map(Object.values))
-  const sheets = [
-    'total' in money &&
-      sheet(
-        '收入',
-        ['项目', '金额(元)'],
-        [
-          ['总收入', money.total],
-          ['工作收入', money.work_total],
-          ['其中报工', money.work_record],
-          ['其中打卡', money.attendance_wage],
-          ['其中工厂发薪', money.salary_paid],
-          [
-            '其中奖金',
-            tidy(money.work_total - money.work_record - money.attendance_wage - money.salary_paid),
-          ],
-          ['兼职收入', money.side_income],
-          ['支出', money.expense],
-          ['年度结余', money.net],
-        ],
-      ),
-    'total' in money && sheet('按月收入', ['月份', '金额(元)'], money.by_month.map(Object.values)),
-    'days' in work && sheet('出工', ['出工天数', '总工时(小时)'], [[work.days, work.hours]]),
-    'paid' in settlement && sheet('结算', ['已收(元)', '未收(元)'], [[settlement.paid, settlement.unpaid]]),
-    places('按雇主', by_employer),
-    places('按项目', by_project),
-  ]
-  return {
-    sheets: sheets.filter(Boolean),
-    meta_lines: [`记账人：${ask.user.nickname}`, `统计年度：${year}年`],
+    Array.isArray(rows) && yearSheet(name, ['名称', '金额(元)'], rows.map(Object.values))
+  return yearWorkbook(String(year), {
+    of: `记账人：${ask.user.nickname}`,
     degraded: meta.degraded,
-    filename: `Kelvra_年度报表_${year}.xlsx`,
-  }
+    sheets: [
+      'total' in money &&
+        yearSheet(
+          '收入',
+          ['项目', '金额(元)'],
+          [
+            ['总收入', money.total],
+            ['工作收入', money.work_total],
+            ['其中报工', money.work_record],
+            ['其中打卡', money.attendance_wage],
+            ['其中工厂发薪', money.salary_paid],
+            [
+              '其中奖金',
+              tidy(money.work_total - money.work_record - money.attendance_wage - money.salary_paid),
+            ],
+            ['兼职收入', money.side_income],
+            ['支出', money.expense],
+            ['年度结余', money.net],
+          ],
+        ),
+      'total' in money && yearSheet('按月收入', ['月份', '金额(元)'], money.by_month.map(Object.values)),
+      'days' in work && yearSheet('出工', ['出工天数', '总工时(小时)'], [[work.days, work.hours]]),
+      'paid' in settlement &&
+        yearSheet('结算', ['已收(元)', '未收(元)'], [[settlement.paid, settlement.unpaid]]),
+      places('按雇主', by_employer),
+      places('按项目', by_project),
+    ],
+  })
 }
 
 export function answerAnnual(api: Api) {

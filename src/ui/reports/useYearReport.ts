@@ -1,5 +1,7 @@
-import { ref } from 'vue'
-import { useLatest } from '@/ui/lists/useLatest'
+import { type Ref, ref, watch } from 'vue'
+import type { AnnualExport } from '@/core/model/independentReports'
+import { exportAnnualWorkbook } from '@/ui/exports/annualWorkbook'
+import { useLatest, useOnDemand } from '@/ui/lists/useLatest'
 
 /** The year that is shown, and its report. An answer without one is a failure, not a year without income. */
 export function useYearReport<Report extends object>(load: (year: number) => Promise<Report>) {
@@ -10,4 +12,11 @@ export function useYearReport<Report extends object>(load: (year: number) => Pro
     return answer as Report
   })
   return { year, report }
+}
+
+/** The year as a file, once somebody asks for it (`reload`). Why there is none is said of that year only. */
+export function useYearExport(year: Ref<number>, describe: (year: number) => Promise<AnnualExport>) {
+  const exported = useOnDemand(async () => exportAnnualWorkbook(await describe(year.value)))
+  watch(year, exported.forget)
+  return exported
 }

@@ -1,9 +1,9 @@
 import type { Account } from '../../../accounts'
 import type { MySalaryHistory, MySalarySummary, WorkerAnnualReport } from '../../../../src/core/model/wages'
 import type { Api, Ask } from '../../../api'
-import { today } from '../../../clock'
 import { fenOf, monthAsked, sum, tidy } from '../../../fields'
 import { refuse } from '../../../refusal'
+import { yearAsked } from '../../../yearReport'
 import { needWagesInSight } from '../people/members'
 import { EARNED } from './monthPay'
 import { hoursWorked, peopleOf, type PayLine } from './payLines'
@@ -63,7 +63,7 @@ function mySalary(ask: Ask): MySalarySummary | MySalaryHistory {
 /** The whole year, as far as its statements are approved. */
 function annualReport(ask: Ask): WorkerAnnualReport {
   const { user, query } = ask
-  const year = /^\d{4}$/.test(query.year ?? '') ? query.year! : today().slice(0, 4)
+  const year = yearAsked(query)
   const booked = ownRows(ask, 'salary', { user_id: user.id }).filter(isSettled) as Statement[]
   const of = (wanted: string) => booked.filter(({ salary_month }) => salary_month.startsWith(wanted))
   const earned = (rows: Statement[]) => sum(rows, ({ total_amount }) => fenOf(total_amount))

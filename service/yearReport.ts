@@ -1,0 +1,46 @@
+import { today } from './clock'
+import { text } from './fields'
+import { refuse } from './refusal'
+
+/** The "YYYY" asked for; this year when none is. */
+export function yearAsked({ year }: Record<string, string>) {
+  const asked = text(year) || today().slice(0, 4)
+  return /^20\d\d$/.test(asked) ? asked : refuse('年份不正确')
+}
+
+type Worked<Parts extends Record<string, () => unknown>> = {
+  [Name in keyof Parts]: ReturnType<Parts[Name]> | { error: string }
+}
+
+/** The parts of a report, each worked out by itself. One that can't be says so, and leaves the others be. */
+export function workedOut<Parts extends Record<string, () => unknown>>(parts: Parts) {
+  const degraded: string[] = []
+  const worked = Object.entries(parts).map(([name, work]) => {
+    try {
+      return [name, work()]
+    } catch (failure) {
+      console.error(`[service] annual ${name}`, failure)
+      degraded.push(name)
+      return [name, { error: '该分区加载失败，请重试' }]
+    }
+  })
+  return { parts: Object.fromEntries(worked) as Worked<Parts>, degraded }
+}
+
+/** One table of a year's workbook. */
+export const yearSheet = (name: string, headers: string[], rows: unknown[][]) => ({ name, headers, rows })
+
+/** For what could not be worked out there is no sheet, and the workbook names it. */
+export const yearWorkbook = (
+  year: string,
+  {
+    of,
+    sheets,
+    degraded,
+  }: { of: string; sheets: (ReturnType<typeof yearSheet> | false)[]; degraded: string[] },
+) => ({
+  sheets: sheets.flatMap((sheet) => (sheet ? { ...sheet, title: `Kelvra · ${year}年度报表` } : [])),
+  meta_lines: [of, `统计年度：${year}年`],
+  degraded,
+  filename: `Kelvra_年度报表_${year}.xlsx`,
+})

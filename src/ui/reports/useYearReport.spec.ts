@@ -1,0 +1,18 @@
+import { expect, it, vi } from 'vitest'
+import { effectScope, ref } from 'vue'
+import { useYearExport } from './useYearReport'
+
+const settled = () => new Promise((resolve) => setTimeout(resolve))
+
+it('makes a file of the year only when somebody asks, and says of another year nothing', async () => {
+  const describe = vi.fn<(year: number) => Promise<object>>(async () => ({ sheets: [] }))
+  const year = ref(2026)
+  const exported = effectScope().run(() => useYearExport(year, describe))!
+  await settled()
+  expect(describe).not.toHaveBeenCalled()
+  await exported.reload()
+  expect(exported.error).toEqual(new Error('没有可导出的数据'))
+  year.value = 2025
+  await settled()
+  expect(exported.error).toBeUndefined()
+})
