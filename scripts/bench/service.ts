@@ -29,6 +29,7 @@ const QUESTIONS: [title: string, who: 'boss' | 'worker', path: string][] = [
   ["a month's figures", 'boss', `/reports-v2/overview?month=${today().slice(0, 7)}`],
   ['output by the day', 'boss', `/reports-v2/production/daily?month=${today().slice(0, 7)}`],
   ['what is due', 'boss', '/factory/settlement-reminders?days=7'],
+  ['what went wrong', 'boss', `/reports-v2/production/anomalies?month=${today().slice(0, 7)}`],
 ]
 
 /** Lengthens the demonstration factory's history to so many days, with the people of a larger one. */

@@ -1,6 +1,8 @@
 import { httpClient as http, path, type WriteOptions } from '../http/client'
 import type { ProductionAnomaly } from '../model/anomalies'
+import type { AnnualExport } from '../model/independentReports'
 import type {
+  AnnualReportReply,
   DailyReport,
   DayRecords,
   IncomeExpense,
@@ -67,6 +69,14 @@ export const reportApi = {
   fetchProductionDetail: ask<DayRecords<ProductionReportRow>>('production/detail'),
   fetchProductionMetrics: ask('production/metrics'),
   fetchProductionAnomalies: ask<{ anomalies?: ProductionAnomaly[] }>('production/anomalies'),
+}
+
+/** A factory's year, whole or one part of it. */
+export const factoryYearApi = {
+  getAnnualReport: (year: number, domain = 'all') =>
+    http.get<AnnualReportReply>('/reports-v2/annual', { params: { year, domain } }),
+  getAnnualExport: (year: number) =>
+    http.get<AnnualExport>('/reports-v2/annual/export', { params: { year, domain: 'all' } }),
 }
 
 /** What went wrong in production, one by one. */

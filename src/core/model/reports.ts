@@ -212,3 +212,9 @@ export interface ReportExportData {
   headers: string[]
   rows: Record<string, unknown>[]
 }
+
+/** A year by its parts, each its data or `{ error }`. */
+export interface AnnualReportReply {
+  domains?: Record<string, unknown>
+  meta?: { degraded?: string[]; generated_at?: string }
+}

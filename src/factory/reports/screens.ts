@@ -1,6 +1,6 @@
-import { coming, type Screens } from '@/shell/routing/screen'
+import type { Screens } from '@/shell/routing/screen'
 
 export default {
   ReportCenter: () => import('@/factory/reports/center/ReportCenter.vue'),
-  FactoryAnnualReport: coming,
+  FactoryAnnualReport: () => import('@/factory/reports/annual/AnnualReport.vue'),
 } satisfies Screens

@@ -175,14 +175,16 @@ export function labourOf(books: Books, month: string) {
   })
 }
 
+/** The money that a month's wages move. */
+export const labourMoney = (salary_month: string, labour: ReturnType<typeof labourOf>) =>
+  labour.flatMap(({ person, pay }) =>
+    moneyOf.wages({ ...pay, user_id: person.id, name: person.nickname, salary_month }),
+  )
+
 /** What the months that end in these days cost in wages. */
 const wages = (books: Books, from: string, until: string) =>
   monthsBetween(from, until)
-    .flatMap((salary_month) =>
-      labourOf(books, salary_month).flatMap(({ person, pay }) =>
-        moneyOf.wages({ ...pay, user_id: person.id, name: person.nickname, salary_month }),
-      ),
-    )
+    .flatMap((month) => labourMoney(month, labourOf(books, month)))
     .filter(({ day }) => from <= day && day <= until)
 
 const CASH = /^10/
@@ -215,9 +217,9 @@ export function accountSums(movements: Movement[]): Partial<Record<BookAccount, 
 }
 
 /** The documents that decide about profit. */
-const PROFIT_FROM = ['sale', 'purchase', 'noted_payment', 'wages', 'voucher'] as const
+export const PROFIT_BESIDE_WAGES = ['sale', 'purchase', 'noted_payment', 'voucher'] as const
 export const profitBook = (books: Books, from: string, until: string) =>
-  factoryBook(books, from, until, PROFIT_FROM)
+  factoryBook(books, from, until, [...PROFIT_BESIDE_WAGES, 'wages'])
 
 /** Profit and what it is made of, in fen. What was paid without a purchase is an expense of another kind. */
 export function profitOf(movements: Movement[]) {

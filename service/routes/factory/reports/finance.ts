@@ -60,7 +60,7 @@ export function incomeExpense(ask: Ask) {
 }
 
 /** What was sold or bought in these days: paid at once, on credit, and what of that is still open. */
-function creditOf(books: Books, side: Side, { start, end }: Period) {
+export function creditOf(books: Books, side: Side, { start, end }: Period) {
   const where = { status: 'active', [SIDES[side].date]: between(start, end) } as { status: string }
   const debts = debtsOf(books, side, ownRows(books, side, where))
   const fen = (field: 'total_amount' | 'unpaid_amount', counts: (status: string) => boolean) =>

@@ -1,5 +1,6 @@
 import type { Api, Handler } from '../../../api'
 import { later } from '../../later'
+import { annualExport, annualReport } from './annual'
 import { anomalies, anomalySource, handleAnomaly, productionMetrics } from './anomalies'
 import { dealsDaily, dealsDetail } from './deals'
 import { exportReport } from './exports'
@@ -41,6 +42,10 @@ const REPORTS: Record<string, Handler> = {
 export function answerReports(api: Api) {
   for (const [address, answer] of Object.entries(REPORTS)) api.get(`/reports-v2/${address}`, report(answer))
   api.get('/reports/result-sources', report(resultSources))
+
+  // Whoever may look at the factory's figures at all may look at its year.
+  api.get('/reports-v2/annual', annualReport)
+  api.get('/reports-v2/annual/export', annualExport)
 
   const anomaly = '/reports-v2/production/anomalies/:anomaly'
   api.get(`${anomaly}/source`, report(anomalySource))

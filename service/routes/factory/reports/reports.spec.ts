@@ -114,6 +114,31 @@ it('rent that only a voucher tells of is a cost, until the voucher is taken back
   expect(await cost()).toBe(before)
 })
 
+it('a year is the sum of its months, part by part', async () => {
+  const year = lastMonth.slice(0, 4)
+  const { domains, meta } = await of('annual', `year=${year}`)
+  const { business, salary, attendance, inventory, trade, staff } = domains
+  expect(meta.degraded).toEqual([])
+  const months = Array.from({ length: 12 }, (_, index) => `${year}-${String(index + 1).padStart(2, '0')}`)
+  const monthly = await Promise.all(
+    months.filter((each) => each <= month).map((each) => of('overview', `month=${each}`)),
+  )
+  const whole = (field: string) => fen(monthly, field)
+  expect([business.income, trade.sales_amount].map(fenOf)).toEqual(Array(2).fill(whole('revenue')))
+  expect(fenOf(business.profit)).toBe(whole('net_profit'))
+  expect(fenOf(trade.purchase_amount)).toBe(whole('cost_purchase'))
+  const modes = sum(Object.values(salary.by_mode), fenOf)
+  expect([fenOf(salary.total), modes, fen(staff, 'earned')]).toEqual(Array(3).fill(whole('cost_labor')))
+  expect(sum(staff, (person: Fields) => Number(person.work_days))).toBe(attendance.work_days)
+  const last = business.by_month.at(-1)
+  expect(last.profit).toBe(monthly.find((each) => each.month === last.month).net_profit)
+  // What is left is what was there, with all that came and without all that went.
+  const [first, ...later] = inventory.by_month as Record<string, number>[]
+  const rest = later.reduce((left, row) => left + row.inbound! - row.outbound!, first!.closing_stock!)
+  expect(rest).toBeCloseTo(inventory.closing_stock, 6)
+  expect((await of('annual', `year=${year}&domain=trade`)).domains).toEqual({ trade })
+})
+
 it('the profit of a month is that of its income statement, once its wages are approved', async () => {
   const statements = (await get(`/factory/salaries?month=${lastMonth}&pageSize=100`)).list as Fields[]
   await boss('POST', '/salary/report/approve', { ids: statements.map(({ id }) => id) })
@@ -170,6 +195,11 @@ it('is open to those who run the factory, tells wages to those who may know them
     expect.stringMatching(/^其他\d+人的工资$/),
   ])
   expect(sum(behind, ({ amount_cents }: Fields) => Number(amount_cents))).toBe(fenOf(total_salary))
+
+  const year = `/reports-v2/annual?year=${lastMonth.slice(0, 4)}`
+  expect([await status(worker, year), await status(worker, year.replace('?', '/export?'))]).toEqual([
+    403, 403,
+  ])
 
   const backwards = `/reports-v2/sales/daily?start=${today()}&end=${addDays(today(), -1)}`
   expect([

@@ -13,12 +13,12 @@ export function incomeBesidePayroll(books: Books, month: string) {
 }
 
 /** Who cost how much in wages, the most first. An advance counts as a part that was paid before. */
-export function wagesByPerson(books: Books, month: string) {
+export function wagesByPerson(books: Books, month: string, labour = labourOf(books, month)) {
   const statements = new Map(
     ownRows(books, 'salary', { salary_month: month }).map((row) => [row.user_id, row.status]),
   )
   const groups = new Map(ownRows(books, 'group').map(({ id, name }) => [id, name]))
-  return labourOf(books, month)
+  return labour
     .filter(({ fen }) => fen)
     .sort((one, other) => other.fen - one.fen)
     .map(({ person, pay, fen }) => ({

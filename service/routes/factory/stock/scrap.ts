@@ -22,7 +22,7 @@ function daysAsked({ query }: Ask) {
   return daysBetween(dayAsked(query.dateFrom, '2000-01-01'), dayAsked(query.dateTo))
 }
 
-const scrapLines = (ask: Ask, created_at = since('2000')) =>
+export const scrapLines = (ask: Ask, created_at = since('2000')) =>
   ownRows(ask, 'inventory_log', { warehouse_id: oneOf(wasteWarehouses(ask)), created_at })
 
 /** How much scrap a movement has brought, and how much of it was sold. */
@@ -34,7 +34,7 @@ function partsOf(ask: Ask, { change_type, ref_id, quantity }: StockLine) {
   const isCorrection = change_type === 'adjustment_out' && ref_id
   return { came: isCorrection ? quantity : Math.max(0, quantity), sold: 0 }
 }
-const cameBy = (ask: Ask, lines: StockLine[]) => inStock(sum(lines, (line) => partsOf(ask, line).came))
+export const cameBy = (ask: Ask, lines: StockLine[]) => inStock(sum(lines, (line) => partsOf(ask, line).came))
 
 /** What is counted in pieces has no weight to compare. */
 const kilograms = ({ item_unit }: StockLine, quantity: number) =>

@@ -1,0 +1,274 @@
+import type { Ask } from '../../../api'
+import { daysOfMonth, monthOf, now, today } from '../../../clock'
+import { within } from '../../../conditions'
+import { fenOf, sum, tidy, without } from '../../../fields'
+import { refuse } from '../../../refusal'
+import { workedOut, yearAsked, yearSheet, yearWorkbook } from '../../../yearReport'
+import { inStock } from '../base/measures'
+import { type Books, groupBy, ownRows, yuanOf } from '../base/shared'
+import { factoryBook, labourMoney, labourOf, PROFIT_BESIDE_WAGES, profitOf } from '../office/factoryBook'
+import { hoursWorked, leaveDays } from '../pay/payLines'
+import { memberTerms, wagesInSight } from '../people/members'
+import { cameBy, scrapLines } from '../stock/scrap'
+import type { Side } from '../trade/sides'
+import { dealsOf } from './deals'
+import { creditOf } from './finance'
+import type { Period } from './steps'
+import { stockOn } from './stock'
+import { wagesByPerson } from './wages'
+
+const BEST_SHOWN = 10
+
+/** The months of a year that have begun. */
+const monthsOf = (year: string) =>
+  Array.from({ length: 12 }, (_, index) => `${year}-${String(index + 1).padStart(2, '0')}`).filter(
+    (month) => month <= monthOf(today()),
+  )
+
+/** Without the months before anything was recorded. */
+function fromTheFirst<Row extends { month: string }>(rows: Row[]) {
+  const isRecorded = (row: Row) => Object.entries(row).some(([key, value]) => key !== 'month' && value)
+  const first = rows.findIndex(isRecorded)
+  return first < 0 ? [] : rows.slice(first)
+}
+
+function business(books: Books, year: string, wages: Labour) {
+  const book = [
+    ...factoryBook(books, `${year}-01-01`, `${year}-12-31`, PROFIT_BESIDE_WAGES),
+    ...wages.flatMap(({ month, labour }) => labourMoney(month, labour)),
+  ]
+  const byMonth = groupBy(book, ({ day }) => monthOf(day))
+  const figures = (movements: typeof book) => {
+    const { revenue, cost, profit } = profitOf(movements)
+    return { income: yuanOf(revenue), cost: yuanOf(cost), profit: yuanOf(profit) }
+  }
+  return {
+    ...figures(book),
+    by_month: fromTheFirst(wages.map(({ month }) => ({ month, ...figures(byMonth.get(month) ?? []) }))),
+  }
+}
+
+/** Everybody's wages, month by month: what several parts of the year are sums of. */
+const labourIn = (books: Books, months: string[]) =>
+  months.map((month) => {
+    const labour = labourOf(books, month)
+    return { month, labour, people: wagesByPerson(books, month, labour) }
+  })
+type Labour = ReturnType<typeof labourIn>
+
+/** What people were paid for time, by the way that was agreed with them at the end of the month. */
+function byMode(books: Books, wages: Labour) {
+  const fen = { piece: 0, hourly: 0, daily: 0, monthly: 0, unknown: 0 }
+  for (const { month, labour } of wages)
+    for (const { person, pay, fen: whole } of labour) {
+      const [pieces, timed] = [fenOf(pay.piece_amount), fenOf(pay.base_amount)]
+      const { salary_type } = timed
+        ? memberTerms(books, person)(daysOfMonth(month).at(-1)!)
+        : { salary_type: 'piece' as const }
+      fen.piece += pieces
+      fen[salary_type === 'piece' ? 'unknown' : salary_type] += timed
+      fen.unknown += whole - pieces - timed
+    }
+  const { unknown, ...modes } = fen
+  return Object.fromEntries(
+    Object.entries({ ...modes, ...(unknown && { unknown }) }).map(([mode, amount]) => [mode, yuanOf(amount)]),
+  )
+}
+
+/** What each person got in the year, the most first; only of those whose wages the asker may know. */
+function incomeByPerson(ask: Ask, wages: Labour) {
+  const sight = wagesInSight(ask)
+  const people = groupBy(
+    wages.flatMap((month) => month.people).filter(({ id }) => sight.has(id)),
+    ({ id }) => id,
+  )
+  return [...people]
+    .map(([user_id, rows]) => {
+      const paid = rows.filter(({ status }) => status === 'paid')
+      const [earned, settled] = [rows, paid].map((some) => sum(some, ({ fen }) => fen)) as [number, number]
+      return {
+        user_id,
+        name: rows.at(-1)!.name,
+        earned: yuanOf(earned),
+        settled: yuanOf(settled),
+        unpaid: yuanOf(earned - settled),
+        work_days: sum(rows, ({ work_days }) => work_days),
+      }
+    })
+    .sort((one, other) => other.earned - one.earned)
+}
+
+function salary(ask: Ask, wages: Labour) {
+  const total = (some: Labour) => yuanOf(sum(some, ({ people }) => sum(people, ({ fen }) => fen)))
+  return {
+    total: total(wages),
+    by_mode: byMode(ask, wages),
+    by_month: fromTheFirst(wages.map((month) => ({ month: month.month, total: total([month]) }))),
+    top_workers: incomeByPerson(ask, wages)
+      .slice(0, BEST_SHOWN)
+      .map(({ user_id, name, earned }) => ({ user_id, name, amount: earned })),
+  }
+}
+
+function attendance(books: Books, year: string, wages: Labour) {
+  const present = ownRows(books, 'attendance', { punch_date: within(year) }).filter(
+    ({ punch_in }) => punch_in,
+  )
+  const punches = groupBy(present, ({ punch_date }) => monthOf(punch_date))
+  const leaves = [...groupBy(ownRows(books, 'leave_request'), ({ user_id }) => user_id).values()]
+  const by_month = wages.map(({ month, labour }) => {
+    const days = daysOfMonth(month).filter((day) => day <= today())
+    return {
+      month,
+      work_days: sum(labour, ({ pay }) => pay.work_days),
+      total_hours: hoursWorked(punches.get(month) ?? []),
+      leave_days: sum(leaves, (ofPerson) => leaveDays(ofPerson, days)),
+    }
+  })
+  const total = (figure: 'work_days' | 'total_hours' | 'leave_days') =>
+    tidy(sum(by_month, (month) => month[figure]))
+  return {
+    work_days: total('work_days'),
+    total_hours: total('total_hours'),
+    leave_days: total('leave_days'),
+    by_month: fromTheFirst(by_month),
+  }
+}
+
+const TRANSFERS = ['transfer_in', 'transfer_out']
+
+/** What came, went and was left, in the unit that most movements are counted in, and then in each of them. */
+function inventory(ask: Ask, year: string, months: string[]) {
+  const stock = stockOn(ask, [`${year}-12-31`, today()].sort()[0]!)
+  const units = new Map(stock.map(({ id, unit }) => [id, unit]))
+  const unitOf = (move: { material_id: number; item_unit?: unknown }) =>
+    units.get(move.material_id) ?? String(move.item_unit ?? '')
+  const moves = groupBy(
+    ownRows(ask, 'inventory_log', { created_at: within(year) }).filter(
+      ({ change_type }) => !TRANSFERS.includes(change_type),
+    ),
+    unitOf,
+  )
+  const scrap = groupBy(scrapLines(ask, within(year)), unitOf)
+  const inUnit = (unit: string, until: string, from = '') => {
+    const isMeant = ({ created_at }: { created_at: string }) =>
+      from <= created_at && monthOf(created_at) <= until
+    const moved = moves.get(unit) ?? []
+    const ofTime = moved.filter(isMeant)
+    const since = moved.filter(({ created_at }) => monthOf(created_at) > until)
+    const held = sum(stock, (item) => (item.unit === unit ? item.qty : 0))
+    return {
+      closing_stock: inStock(held - sum(since, ({ quantity }) => quantity)),
+      inbound: inStock(sum(ofTime, ({ quantity }) => Math.max(0, quantity))),
+      outbound: inStock(sum(ofTime, ({ quantity }) => Math.max(0, -quantity))),
+      scrap: cameBy(ask, (scrap.get(unit) ?? []).filter(isMeant)),
+    }
+  }
+  const [usual] = [...moves].sort(([, one], [, other]) => other.length - one.length)
+  if (!usual) return { inbound: 0, outbound: 0, scrap: 0, by_month: [], by_unit: [] }
+  const [unit] = usual
+  const by_month = months.map((month) => ({ month, ...inUnit(unit, month, month) }))
+  return {
+    unit,
+    ...inUnit(unit, `${year}-12`),
+    by_month: fromTheFirst(by_month).map(({ month, ...figures }) => ({ month, unit_name: unit, ...figures })),
+    by_unit: [...moves.keys()].map((name) => ({ name, ...inUnit(name, `${year}-12`) })),
+  }
+}
+
+function trade(books: Books, period: Period) {
+  const [bought, sold] = (['purchase', 'sale'] as Side[]).map((side) => dealsOf(books, side, period)) as [
+    ReturnType<typeof dealsOf>,
+    ReturnType<typeof dealsOf>,
+  ]
+  const total = (deals: typeof sold) => yuanOf(sum(deals, ({ total_amount }) => fenOf(total_amount)))
+  const best = (deals: typeof sold) =>
+    [...groupBy(deals, ({ party_name }) => party_name || '未记名')]
+      .map(([name, ofParty]) => ({ name, amount: total(ofParty) }))
+      .sort((one, other) => other.amount - one.amount)
+      .slice(0, BEST_SHOWN)
+  return {
+    purchase_amount: total(bought),
+    sales_amount: total(sold),
+    /** Of the year's sales, what customers should have paid by now. */
+    overdue: creditOf(books, 'sale', period).overdue,
+    top_suppliers: best(bought),
+    top_customers: best(sold),
+  }
+}
+
+/** The parts of a factory's year by their names. The wages are worked out once, for whichever needs them first. */
+function domainsOf(ask: Ask, year: string) {
+  const months = monthsOf(year)
+  let wages: Labour | undefined
+  const labour = () => (wages ??= labourIn(ask, months))
+  return {
+    business: () => business(ask, year, labour()),
+    salary: () => salary(ask, labour()),
+    attendance: () => attendance(ask, year, labour()),
+    inventory: () => inventory(ask, year, months),
+    trade: () => trade(ask, { start: `${year}-01-01`, end: `${year}-12-31` }),
+    staff: () => incomeByPerson(ask, labour()),
+  }
+}
+
+export function annualReport(ask: Ask) {
+  ask.demand('factory.reports.view')
+  const year = yearAsked(ask.query)
+  const { domain = 'all' } = ask.query
+  const all = domainsOf(ask, year)
+  const asked = Object.entries(all).filter(([name]) => domain === 'all' || name === domain)
+  if (!asked.length) refuse('没有这个分区', 404)
+  const { parts, degraded } = workedOut(Object.fromEntries(asked) as typeof all)
+  return { year: Number(year), domains: parts, meta: { degraded, generated_at: now() } }
+}
+
+/** The same figures as sheets. */
+export function annualExport(ask: Ask) {
+  ask.demand('report.export')
+  const { domains, meta } = annualReport(ask)
+  const year = yearAsked(ask.query)
+  const { business: money, salary: wages, attendance: days, inventory: stock, trade: deals, staff } = domains
+  const rows = (table: object[]) => table.map(Object.values)
+  const total = (row: Record<string, unknown>, ...keys: string[]) => ['合计', ...keys.map((key) => row[key])]
+  return yearWorkbook(year, {
+    of: `工厂：${ask.db.get('factory', ask.factoryId)?.name ?? ''}`,
+    degraded: meta.degraded,
+    sheets: [
+      'profit' in money &&
+        yearSheet(
+          '经营',
+          ['月份', '收入(元)', '成本(元)', '利润(元)'],
+          [...rows(money.by_month), total(money, 'income', 'cost', 'profit')],
+        ),
+      'total' in wages &&
+        yearSheet('工资', ['月份', '工资(元)'], [...rows(wages.by_month), total(wages, 'total')]),
+      'work_days' in days &&
+        yearSheet(
+          '考勤',
+          ['月份', '出勤天数', '总工时(小时)', '请假天数'],
+          [...rows(days.by_month), total(days, 'work_days', 'total_hours', 'leave_days')],
+        ),
+      'by_unit' in stock &&
+        yearSheet('库存', ['单位', '期末库存', '入库', '出库', '报废'], rows(stock.by_unit)),
+      'overdue' in deals &&
+        yearSheet(
+          '采销',
+          ['项目', '金额(元)'],
+          [
+            ['采购额', deals.purchase_amount],
+            ['销售额', deals.sales_amount],
+            ['逾期金额', deals.overdue],
+          ],
+        ),
+      'overdue' in deals && yearSheet('主要供应商', ['供应商', '金额(元)'], rows(deals.top_suppliers)),
+      'overdue' in deals && yearSheet('主要客户', ['客户', '金额(元)'], rows(deals.top_customers)),
+      Array.isArray(staff) &&
+        yearSheet(
+          '员工个人收入',
+          ['员工', '累计收入(元)', '已结(元)', '未结(元)', '出勤天数'],
+          rows(staff.map((person) => without(person, 'user_id'))),
+        ),
+    ],
+  })
+}

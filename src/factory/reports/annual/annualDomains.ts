@@ -1,0 +1,291 @@
+import {
+  CalendarCheck,
+  ChartColumn,
+  Wallet,
+  type LucideIcon,
+  Package,
+  ShoppingCart,
+  Users,
+} from '@lucide/vue'
+import { yuanText } from '@/core/format/money'
+import { formatQuantity } from '@/core/format/quantity'
+
+type AnnualKind = 'money' | 'number' | 'hours' | 'days' | 'text'
+type Fields = Record<string, unknown>
+
+interface Metric {
+  /** Leads into the data: "by_mode.piece". */
+  key: string
+  label: string
+  kind: AnnualKind
+  /** Below zero is bad news. */
+  signed?: boolean
+  /** Shown only where the service tells it. */
+  optional?: boolean
+  emptyText?: string
+}
+interface List {
+  /** The member that holds the rows; "$rows" for the data itself. */
+  source: string
+  title: string
+  /** The first one heads its row. */
+  columns: { label: string; key: string; kind: AnnualKind }[]
+}
+/** How a part of the year is laid out. */
+export interface AnnualDomainDescriptor {
+  key: string
+  label: string
+  icon: LucideIcon
+  metrics?: Metric[]
+  monthly?: { source: string }
+  lists?: List[]
+  /** Without any of these there is nothing to show. */
+  emptyKeys?: string[]
+  /** The member that says what the numbers count. */
+  unit?: string
+}
+
+const metric = (key: string, label: string, kind: AnnualKind, more?: Partial<Metric>): Metric => ({
+  key,
+  label,
+  kind,
+  ...more,
+})
+const named = (label: string, key = 'name') => ({ label, key, kind: 'text' as const })
+const amount = (label: string, key = 'amount') => ({ label, key, kind: 'money' as const })
+const count = (label: string, key: string) => ({ label, key, kind: 'number' as const })
+const by_month = { source: 'by_month' }
+
+export const ANNUAL_DOMAINS: AnnualDomainDescriptor[] = [
+  {
+    key: 'business',
+    label: '经营',
+    icon: ChartColumn,
+    metrics: [
+      metric('income', '收入', 'money'),
+      metric('cost', '成本', 'money'),
+      metric('profit', '利润', 'money', { signed: true }),
+    ],
+    monthly: by_month,
+    emptyKeys: ['income', 'cost', 'profit'],
+  },
+  {
+    key: 'salary',
+    label: '工资',
+    icon: Wallet,
+    metrics: [
+      metric('total', '工资总额', 'money'),
+      metric('by_mode.piece', '计件', 'money'),
+      metric('by_mode.hourly', '计时', 'money'),
+      metric('by_mode.daily', '日薪', 'money'),
+      metric('by_mode.monthly', '月薪', 'money'),
+      metric('by_mode.unknown', '其他（未归属）', 'money', { optional: true }),
+    ],
+    monthly: by_month,
+    lists: [{ source: 'top_workers', title: '收入前列员工', columns: [named('员工'), amount('金额')] }],
+    emptyKeys: ['total'],
+  },
+  {
+    key: 'attendance',
+    label: '考勤',
+    icon: CalendarCheck,
+    metrics: [
+      metric('work_days', '出勤天数', 'days'),
+      metric('total_hours', '总工时', 'hours'),
+      metric('leave_days', '请假天数', 'days'),
+    ],
+    monthly: by_month,
+    emptyKeys: ['work_days', 'total_hours', 'leave_days'],
+  },
+  {
+    key: 'inventory',
+    label: '库存',
+    icon: Package,
+    unit: 'unit',
+    metrics: [
+      metric('closing_stock', '期末库存', 'number', { emptyText: '该年无库存流水' }),
+      metric('inbound', '入库', 'number'),
+      metric('outbound', '出库', 'number'),
+      metric('scrap', '报废', 'number'),
+    ],
+    monthly: by_month,
+    lists: [
+      {
+        source: 'by_unit',
+        title: '按单位',
+        columns: [
+          named('单位'),
+          count('期末库存', 'closing_stock'),
+          count('入库', 'inbound'),
+          count('出库', 'outbound'),
+          count('报废', 'scrap'),
+        ],
+      },
+    ],
+    emptyKeys: ['closing_stock', 'inbound', 'outbound', 'scrap'],
+  },
+  {
+    key: 'trade',
+    label: '采销',
+    icon: ShoppingCart,
+    metrics: [
+      metric('purchase_amount', '采购额', 'money'),
+      metric('sales_amount', '销售额', 'money'),
+      metric('overdue', '逾期金额', 'money'),
+    ],
+    lists: [
+      { source: 'top_suppliers', title: '主要供应商', columns: [named('供应商'), amount('金额')] },
+      { source: 'top_customers', title: '主要客户', columns: [named('客户'), amount('金额')] },
+    ],
+    emptyKeys: ['purchase_amount', 'sales_amount', 'overdue'],
+  },
+  {
+    key: 'staff',
+    label: '员工个人收入',
+    icon: Users,
+    lists: [
+      {
+        source: '$rows',
+        title: '员工收入明细',
+        columns: [
+          named('员工'),
+          amount('累计收入', 'earned'),
+          amount('已结', 'settled'),
+          amount('未结', 'unpaid'),
+          { label: '出勤天数', key: 'work_days', kind: 'days' },
+        ],
+      },
+    ],
+  },
+]
+
+const ANNUAL_COLUMN_LABELS: Record<string, string> = {
+  income: '收入',
+  cost: '成本',
+  profit: '利润',
+  total: '合计',
+  amount: '金额',
+  closing_stock: '期末库存',
+  sales_amount: '销售额',
+  earned: '累计收入',
+  settled: '已结',
+  unpaid: '未结',
+  work_days: '出勤天数',
+  total_hours: '总工时',
+  leave_days: '请假',
+  inbound: '入库',
+  outbound: '出库',
+  scrap: '报废',
+  quantity: '产量',
+  count: '次数',
+  purchase_amount: '采购额',
+  unit_name: '单位',
+}
+const labelOf = (key: string) => (Object.hasOwn(ANNUAL_COLUMN_LABELS, key) ? ANNUAL_COLUMN_LABELS[key]! : key)
+
+/** What a column holds, by its name; the first that fits. */
+const KINDS: [RegExp, AnnualKind][] = [
+  [/amount|income|cost|profit|salary|wage|price|overdue|value/i, 'money'],
+  [/hours/i, 'hours'],
+  [/days|leave/i, 'days'],
+  [/name/i, 'text'],
+]
+const kindOf = (key: string) => KINDS.find(([names]) => names.test(key))?.[1] ?? 'number'
+
+const isBlank = (value: unknown) => value == null || value === ''
+const isZero = (value: unknown) => isBlank(value) || Number(value) === 0
+
+const TEXTS: Record<AnnualKind, (value: unknown) => string> = {
+  money: yuanText,
+  number: formatQuantity,
+  hours: (value) => `${formatQuantity(value)} 小时`,
+  days: (value) => `${formatQuantity(value)} 天`,
+  text: String,
+}
+export const formatAnnualValue = (value: unknown, kind: AnnualKind) =>
+  isBlank(value) ? '—' : TEXTS[kind](value)
+
+const monthLabel = (month: unknown) =>
+  isBlank(month) ? '—' : String(month).replace(/^\d{4}-0?(\d{1,2})$/, '$1月')
+
+const isFields = (value: unknown): value is Fields =>
+  value !== null && typeof value === 'object' && !Array.isArray(value)
+const rowsOf = (value: unknown): Fields[] => (Array.isArray(value) ? value.filter(isFields) : [])
+const valueAt = (data: unknown, path: string): unknown =>
+  path.split('.').reduce((part, key) => (isFields(part) ? part[key] : undefined), data)
+
+/** A table in a wide window; on a phone each row stands by itself, with its values under their names. */
+export interface AnnualTable {
+  title: string
+  headers: string[]
+  rows: { key: string; head: string; lines: { label: string; text: string }[]; cells: string[] }[]
+  emptyDescription: string
+}
+
+function tableOf(title: string, headers: string[], rows: { key: string; cells: string[] }[]): AnnualTable {
+  return {
+    title,
+    headers,
+    rows: rows.map(({ key, cells: [head = '', ...texts] }) => ({
+      key,
+      head,
+      lines: texts.map((text, place) => ({ label: headers[place + 1]!, text })),
+      cells: [head, ...texts],
+    })),
+    emptyDescription: `暂无${title}`,
+  }
+}
+
+/** Whatever the service tells of each month. */
+export function buildMonthlyTable({ monthly }: AnnualDomainDescriptor, data: unknown) {
+  const months = monthly ? rowsOf(valueAt(data, monthly.source)) : []
+  const columns = [...new Set(months.flatMap(Object.keys))].filter((key) => key !== 'month')
+  if (!columns.length) return undefined
+  return tableOf(
+    '按月',
+    ['月份', ...columns.map(labelOf)],
+    months.map((row, place) => ({
+      key: isBlank(row.month) ? `month-${place}` : String(row.month),
+      cells: [monthLabel(row.month), ...columns.map((key) => formatAnnualValue(row[key], kindOf(key)))],
+    })),
+  )
+}
+
+export const buildDomainLists = ({ lists = [] }: AnnualDomainDescriptor, data: unknown) =>
+  lists.map(({ source, title, columns }) =>
+    tableOf(
+      title,
+      columns.map(({ label }) => label),
+      rowsOf(source === '$rows' ? data : valueAt(data, source)).map((row, place) => {
+        const cells = columns.map(({ key, kind }) => formatAnnualValue(row[key], kind))
+        return { key: `${cells[0]}-${String(row.user_id ?? row.id ?? place)}`, cells }
+      }),
+    ),
+  )
+
+/** A part of the year, ready to be shown. */
+export function buildDomainView(domain: AnnualDomainDescriptor, data: unknown) {
+  const { metrics = [], emptyKeys = [], unit } = domain
+  const counted = unit ? valueAt(data, unit) : undefined
+  const monthly = buildMonthlyTable(domain, data)
+  const lists = buildDomainLists(domain, data)
+  return {
+    metrics: metrics
+      .map((shown) => ({ ...shown, value: valueAt(data, shown.key) }))
+      .filter(({ optional, value }) => !optional || value !== undefined)
+      .map(({ label, kind, signed, emptyText, value }) => {
+        const text = formatAnnualValue(value, kind)
+        return {
+          label,
+          text: isBlank(value) ? (emptyText ?? text) : counted ? `${text} ${String(counted)}` : text,
+          negative: Boolean(signed) && !isZero(value) && Number(value) < 0,
+        }
+      }),
+    monthly,
+    lists,
+    isEmpty:
+      emptyKeys.every((path) => isZero(valueAt(data, path))) &&
+      lists.every(({ rows }) => !rows.length) &&
+      !monthly,
+  }
+}

@@ -1,0 +1,66 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { effectScope, type EffectScope } from 'vue'
+import { factoryYearApi } from '@/core/api/reports'
+import { useFactoryYear } from './useFactoryYear'
+
+const settled = () => new Promise((resolve) => setTimeout(resolve))
+const ask = vi.spyOn(factoryYearApi, 'getAnnualReport')
+const whole = {
+  business: { profit: 5 },
+  salary: { total: 5 },
+  attendance: { work_days: 1 },
+  inventory: { inbound: 1 },
+  staff: [],
+}
+let scope: EffectScope
+beforeEach(() => {
+  scope = effectScope()
+  ask.mockReset()
+})
+afterEach(() => scope.stop())
+
+async function openYear() {
+  const page = scope.run(useFactoryYear)!
+  await settled()
+  const part = (key: string) => page.parts.value.find((each) => each.key === key)!
+  return { ...page, part }
+}
+
+it('a part that is not there is named and had again by itself, once', async () => {
+  ask.mockResolvedValueOnce({
+    domains: { ...whole, salary: { error: '工资没有算出来' }, inventory: whole.inventory },
+    meta: { degraded: ['inventory', 'weather', 'salary'] },
+  })
+  const { part, missing } = await openYear()
+  expect([part('salary').error, part('trade').error]).toEqual(['工资没有算出来', '未返回该分区数据，请重试'])
+  expect(missing.value).toEqual(['weather', 'salary', 'trade'])
+
+  ask.mockRejectedValueOnce(new Error('网络错误'))
+  part('trade').retry()
+  part('trade').retry()
+  await settled()
+  expect(ask.mock.calls.slice(1)).toEqual([[new Date().getFullYear(), 'trade']])
+  expect(part('trade').error).toBe('网络错误')
+
+  ask.mockResolvedValueOnce({ domains: { trade: { overdue: 3 } } })
+  part('trade').retry()
+  await settled()
+  expect(part('trade')).toMatchObject({ error: undefined, view: { isEmpty: false } })
+  expect(missing.value).toEqual(['weather', 'salary'])
+})
+
+it('a year that fails is missing in all its parts, and no late answer stands under another year', async () => {
+  ask.mockRejectedValueOnce(new Error('网络错误'))
+  const { part, missing, year } = await openYear()
+  expect(missing.value).toEqual(['business', 'salary', 'attendance', 'inventory', 'trade', 'staff'])
+  let answer: (reply: { domains: Record<string, unknown> }) => void = () => {}
+  ask.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
+  part('trade').retry()
+  ask.mockResolvedValueOnce({ domains: { ...whole, trade: { overdue: 0 } } })
+  year.value--
+  await settled()
+  answer({ domains: { trade: { overdue: 3 } } })
+  await settled()
+  expect(part('trade').view.isEmpty).toBe(true)
+  expect(missing.value).toEqual([])
+})

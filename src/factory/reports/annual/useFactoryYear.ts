@@ -1,0 +1,52 @@
+import { computed, watch } from 'vue'
+import { factoryYearApi } from '@/core/api/reports'
+import { errorText } from '@/core/http/errors'
+import { useOnDemand } from '@/ui/lists/useLatest'
+import { useYearReport } from '@/ui/reports/useYearReport'
+import { ANNUAL_DOMAINS, buildDomainView } from './annualDomains'
+
+/** What came of a part of the year: its data, or why there are none. */
+function delivered(domains: Record<string, unknown> | undefined, key: string) {
+  const data = domains?.[key]
+  const { error } = Object(data) as { error?: unknown }
+  return data == null || error ? { error: String(error || '未返回该分区数据，请重试') } : { data }
+}
+
+/** A factory's year, whose parts fail, and are had again, one by one. */
+export function useFactoryYear() {
+  const { year, report } = useYearReport(factoryYearApi.getAnnualReport)
+  const retries = ANNUAL_DOMAINS.map(({ key }) =>
+    useOnDemand(async () => delivered((await factoryYearApi.getAnnualReport(year.value, key)).domains, key)),
+  )
+  watch(year, () => retries.forEach(({ forget }) => forget()))
+
+  function cameOf(key: string): { data?: unknown; error?: string } {
+    if (report.data) return delivered(report.data.domains, key)
+    return report.error ? { error: errorText(report.error, '年度报表加载失败，请重试') } : {}
+  }
+  const parts = computed(() =>
+    ANNUAL_DOMAINS.map((domain, place) => {
+      const again = retries[place]!
+      const { data, error } = again.error
+        ? { error: errorText(again.error, '该分区加载失败，请重试') }
+        : (again.data ?? cameOf(domain.key))
+      return {
+        ...domain,
+        error,
+        view: buildDomainView(domain, data),
+        isRetrying: again.loading,
+        retry: () => void (again.loading || again.reload()),
+      }
+    }),
+  )
+
+  /** Named by the service, as far as they are not there after all; then those that nobody has named. */
+  const missing = computed(() => {
+    const named = (report.data?.meta?.degraded ?? []).filter(Boolean)
+    const failed = parts.value.filter(({ error }) => error).map(({ key }) => key)
+    const isThere = (key: string) =>
+      ANNUAL_DOMAINS.some((domain) => domain.key === key) && !failed.includes(key)
+    return [...new Set([...named.filter((key) => !isThere(key)), ...failed])]
+  })
+  return { year, report, parts, missing }
+}
