@@ -54,7 +54,7 @@ it('a loan noted without a connection is booked once, and can be corrected', asy
   await page.context().setOffline(true)
   await form.getByRole('button', { name: '保存' }).click()
   await page.getByText(KEPT).waitFor()
-  await page.getByRole('region', { name: '待同步的记录' }).getByText('小李').waitFor()
+  await page.getByRole('region', { name: '待上传' }).getByText('小李').waitFor()
 
   await page.context().setOffline(false)
   const card = page.getByRole('button', { name: '编辑借支记录' }).filter({ hasText: '小李' })

@@ -77,18 +77,18 @@ it('five expenses, one of them without a connection, add up in ledger, bill and 
   const book = async (amount: string, category?: string) => {
     await button(page, '记一笔').click()
     if (category) await sheet.getByRole('button', { name: category, exact: true }).click()
-    await sheet.getByLabel('金额 ¥').fill(amount)
+    await sheet.getByLabel('金额').fill(amount)
     await sheet.getByRole('button', { name: '确认记支出' }).click()
     await sheet.waitFor({ state: 'hidden' })
   }
   await button(page, '记一笔').click()
   await sheet.getByRole('button', { name: '餐饮', exact: true }).click()
   for (const slip of ['-5', '.', '0']) {
-    await sheet.getByLabel('金额 ¥').fill(slip)
+    await sheet.getByLabel('金额').fill(slip)
     await sheet.getByRole('button', { name: '确认记支出' }).click()
     await sheet.locator('[data-faulty="请选择分类并输入金额"]').waitFor()
   }
-  await sheet.getByLabel('金额 ¥').fill('12.35')
+  await sheet.getByLabel('金额').fill('12.35')
   await sheet.getByRole('button', { name: '确认记支出' }).click()
   await sheet.waitFor({ state: 'hidden' })
   // What comes every day needs no more than the amount: its category is chosen already.
@@ -119,7 +119,7 @@ it('an expense whose answer got lost stands there once; a refused one stays in s
   const sheet = page.getByRole('dialog', { name: '记一笔' })
   const book = async (amount: string) => {
     await sheet.getByRole('button', { name: '餐饮', exact: true }).first().click()
-    await sheet.getByLabel('金额 ¥').fill(amount)
+    await sheet.getByLabel('金额').fill(amount)
     await sheet.getByRole('button', { name: '确认记支出' }).click()
   }
   const kept = page.getByRole('region', { name: '待上传' })

@@ -34,6 +34,13 @@ export function dayAsked(value: unknown, fallback = today()) {
   return !day ? fallback : isDay(day) ? day : refuse('日期不正确')
 }
 
+/** A day and a time as "YYYY-MM-DD HH:mm:ss"; a day alone takes the time of the moment that is `usual`. */
+export function momentAsked(value: unknown, usual = '', demand = '日期不正确') {
+  const [, day = '', time = usual.slice(11)] =
+    /^(\S{10})(?:[ T]((?:[01]\d|2[0-3])(?::[0-5]\d){1,2}))?$/.exec(text(value)) ?? []
+  return isDay(day) && time ? `${day} ${time.padEnd(8, ':00')}` : refuse(demand)
+}
+
 /** The records among whatever was sent as a list. */
 export const listOf = (value: unknown): Fields[] =>
   Array.isArray(value) ? value.filter((item) => item !== null && typeof item === 'object') : []

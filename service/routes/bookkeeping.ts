@@ -134,12 +134,13 @@ function answerBorrowing(api: Api) {
     of: 'user',
     filters: ['type'],
     view: () => withStatus,
-    check: (fields) => ({
+    check: (fields, { writeKey }) => ({
       type: fields.type === '借入' ? '借入' : '借出',
       counterparty: text(fields.counterparty, 50) || refuse('请输入对方名称'),
       amount: typedFen(fields.amount, '请输入有效金额') / 100,
       due_date: dayAsked(fields.due_date, '') || null,
       note: text(fields.note, 500) || null,
+      idempotency_key: writeKey,
     }),
   })
 }

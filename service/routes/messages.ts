@@ -2,7 +2,7 @@ import type { Api, Ask } from '../api'
 import { minutesFromNow, now } from '../clock'
 import { since } from '../conditions'
 import type { Database } from '../database'
-import { flag, isDay, mentions, text, without } from '../fields'
+import { flag, mentions, momentAsked, text, without } from '../fields'
 import { refuse } from '../refusal'
 import { paged, resource } from '../resource'
 
@@ -81,13 +81,6 @@ const tagsOf = (memo: MemoFields) =>
     .map((tag) => tag.trim())
     .filter(Boolean)
 
-function remindAt(value: unknown) {
-  if (!text(value)) return null
-  const moment = text(value).replace('T', ' ').padEnd(19, ':00')
-  const isMoment = isDay(moment.slice(0, 10)) && /^ ([01]\d|2[0-3])(:[0-5]\d){2}$/.test(moment.slice(10))
-  return isMoment ? moment : refuse('提醒时间不正确')
-}
-
 /** Open memos come with the earliest reminder first, because reminders are looked for among the first fifty only. */
 function memos({ db, user, query }: Ask) {
   const rows = db
@@ -155,7 +148,7 @@ export function answerMessages(api: Api) {
       title: text(fields.title) || null,
       content: text(fields.content, 8000),
       tags: text(fields.tags) || null,
-      remind_at: remindAt(fields.remind_at),
+      remind_at: text(fields.remind_at) ? momentAsked(fields.remind_at, '', '提醒时间不正确') : null,
       is_done: flag(fields.is_done) ? 1 : 0,
     }),
   })

@@ -26,14 +26,14 @@ const LOOKS = new Map<string, string[]>(
 )
 const OTHER_LOOK = ['📦', '#3b82f6']
 
-/** Gives every named category a sign and a colour. */
-export function normalizeCategories(list: unknown): BookkeepingCategory[] {
+/** Gives every named category a sign and a colour; a book may have signs of its own, by the name. */
+export function normalizeCategories(list: unknown, signs = new Map<string, string>()): BookkeepingCategory[] {
   if (!Array.isArray(list)) return []
   return (list as BookkeepingCategory[])
     .filter((category) => category?.name)
     .map((category) => {
       const [emoji, color] = LOOKS.get(category.name) ?? OTHER_LOOK
-      const sign = category.emoji || category.icon || emoji
+      const sign = category.emoji || category.icon || signs.get(category.name) || emoji
       return { ...category, emoji: sign, icon: sign, color: category.color || color }
     })
 }

@@ -3,7 +3,7 @@ import type { ListReply } from '../http/readList'
 import type { BorrowingEntry } from '../model/bookkeeping'
 import { outbox } from '../outbox/outbox'
 
-export type NewBorrowing = Omit<BorrowingEntry, 'id' | 'status'>
+export type NewBorrowing = Omit<BorrowingEntry, 'id' | 'status' | 'idempotency_key'>
 
 /** What a person lent and borrowed. */
 export const borrowingApi = {

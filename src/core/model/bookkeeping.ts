@@ -86,4 +86,6 @@ export interface BorrowingEntry {
   note?: string | null
   /** "已结清" once settled. */
   status?: string
+  /** By it the phone knows the entry whose answer got lost. */
+  idempotency_key?: string
 }

@@ -3,7 +3,18 @@ import type { EntryType } from '../../../book'
 import { addDays, daysOfMonth, monthOf, today } from '../../../clock'
 import { between, given, within } from '../../../conditions'
 import type { Fields, Row } from '../../../database'
-import { amountFen, fenOf, flag, isDay, isMonth, monthAsked, number, sum, text } from '../../../fields'
+import {
+  amountFen,
+  fenOf,
+  flag,
+  isDay,
+  isMonth,
+  momentAsked,
+  monthAsked,
+  number,
+  sum,
+  text,
+} from '../../../fields'
 import { checkSnapshot, refuse } from '../../../refusal'
 import { categoriesOf, categoryAsked } from '../../bookCategories'
 import { groupBy, needBoss, own, ownPage, ownRows } from '../base/shared'
@@ -181,15 +192,6 @@ function answerAccounts(api: Api) {
 const entryView = ({ fen, ...entry }: Row<BossEntry>) => ({ ...entry, amount: fen / 100 })
 const effectOf = ({ type, fen }: BossEntry) => (type === 'income' ? fen : -fen)
 
-/** A moment as it was sent; a day without a time keeps the time that the entry has. */
-function momentAsked(value: unknown, usual: string) {
-  const asked = text(value).replace('T', ' ')
-  if (!asked) return usual
-  const [, day = '', time = ''] = /^(\S{10})(?: (\d{2}:\d{2}(?::\d{2})?))?$/.exec(asked) ?? []
-  if (!isDay(day) || time > '23:59:59') return refuse('日期不正确')
-  return `${day} ${time ? time.padEnd(8, ':00') : usual.slice(11)}`
-}
-
 /** An entry keeps the category that it has, also when that is gone. */
 function bookedCategory(ask: Ask, type: EntryType, id: unknown, before?: CategoryAsBooked): CategoryAsBooked {
   if (before?.category_id === number(id)) {
@@ -203,6 +205,8 @@ function bookedCategory(ask: Ask, type: EntryType, id: unknown, before?: Categor
 function checkedEntry(ask: Ask, before?: Row<BossEntry>): BossEntry {
   const sent = { ...before, ...ask.body } as Fields
   const type = before?.type ?? (sent.type === 'income' ? 'income' : 'expense')
+  /** A day without a time keeps the time that the entry has. */
+  const usual = before?.transaction_date ?? ask.enteredAt
   return {
     type,
     fen: before && ask.body.amount === undefined ? before.fen : typed(sent.amount),
@@ -211,7 +215,7 @@ function checkedEntry(ask: Ask, before?: Row<BossEntry>): BossEntry {
       before?.account_id === number(sent.account_id)
         ? before.account_id
         : openAccount(ask, sent.account_id).id,
-    transaction_date: momentAsked(ask.body.transaction_date, before?.transaction_date ?? ask.enteredAt),
+    transaction_date: momentAsked(ask.body.transaction_date || usual, usual),
     note: text(sent.note, 100),
   }
 }

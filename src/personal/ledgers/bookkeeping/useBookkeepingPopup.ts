@@ -56,7 +56,7 @@ export function useBookkeepingPopup() {
     wrong(fields) {
       const missing = '请选择分类并输入金额'
       if (!chosenOf(fields)) return missing
-      return { '金额 ¥': !readFen(fields[fields.type].amount) && missing }
+      return { 金额: !readFen(fields[fields.type].amount) && missing }
     },
     body(fields): PersonalBookkeepingEntry {
       const category_id = chosenOf(fields)!.id

@@ -1,29 +1,33 @@
-import type { BookkeepingCategory } from '@/core/model/bookkeeping'
+import { bookkeepingApi } from '@/core/api/bookkeeping'
+import { normalizeCategories } from '@/core/api/bookkeepingCategories'
 
 /** The icon of a category that has none of its own, by its name. */
-export const defaultCategoryIcons: Record<string, string> = {
-  餐饮: '🍔',
-  交通: '🚗',
-  购物: '🛒',
-  娱乐: '🎮',
-  医疗: '💊',
-  居住: '🏠',
-  教育: '📚',
-  通讯: '📱',
-  服饰: '👔',
-  日用: '🧹',
-  人情: '🎁',
-  其他: '📦',
-  工资: '💰',
-  奖金: '🎉',
-  投资: '📈',
-  兼职: '💼',
-  报销: '📋',
-  其他收入: '💵',
-}
+export const defaultCategoryIcons = new Map(
+  Object.entries({
+    餐饮: '🍔',
+    交通: '🚗',
+    购物: '🛒',
+    娱乐: '🎮',
+    医疗: '💊',
+    居住: '🏠',
+    教育: '📚',
+    通讯: '📱',
+    服饰: '👔',
+    日用: '🧹',
+    人情: '🎁',
+    其他: '📦',
+    工资: '💰',
+    奖金: '🎉',
+    投资: '📈',
+    兼职: '💼',
+    报销: '📋',
+    其他收入: '💵',
+  }),
+)
 
-export const categoryIcon = (category?: Pick<BookkeepingCategory, 'name' | 'icon'>) =>
-  category?.icon || defaultCategoryIcons[category?.name ?? ''] || '📦'
+/** The boss's categories, each with the look that it has on every page. */
+export const readCategories = async () =>
+  normalizeCategories(await bookkeepingApi.getBookkeepingCategories(), defaultCategoryIcons)
 
 /** Kinds of money accounts, in the order in which they are offered. */
 export const BookkeepingAccountType: Record<string, { label: string; icon: string }> = {
