@@ -132,6 +132,14 @@ it('bought, sold, returned twice and paid twice: stock and debts agree to the fe
   // The receipt that was sent again has no second voucher.
   expect(await booked()).toEqual([101, 3003, 101, 6])
 
+  // A deletion that was refused before his eyes doesn't wait to be thrown away, which would hold up the wages.
+  const sales = await app.open('/factory/sales', { as: people.boss })
+  await button(sales, '操作').first().click()
+  await button(sales, '删除').click()
+  await sales.getByRole('dialog').getByRole('button', { name: '确定' }).click()
+  await sales.getByText('单据已有收付款，不能冲销').waitFor()
+  await sales.getByText('查看未入账').waitFor({ state: 'detached' })
+
   // The boss finds the purchase behind the year's costs, and is led to its page.
   const year = await app.open('/factory/boss-finance', { as: people.boss })
   await button(year, '看来源：年成本费用').click()

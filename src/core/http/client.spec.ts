@@ -307,6 +307,13 @@ describe('a request', () => {
 
 it.each([
   [new ApiError('toast', { response: { status: 400, data: { message: 'theirs' } } }), 'theirs'],
+  [
+    new ApiError('theirs · 服务器数量=5 / 本地=4', {
+      response: { status: 409, data: { message: 'theirs' } },
+      conflict: { message: 'theirs', server: { quantity: 5 }, client: { quantity: 4 } },
+    }),
+    'theirs · 服务器数量=5 / 本地=4',
+  ],
   [new Error('own'), 'own'],
   [undefined, 'F'],
 ])('says the service’s words first', (error, expected) => {

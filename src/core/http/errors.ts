@@ -118,9 +118,9 @@ export function formatConflictMessage(conflict?: ConflictInfo | null): string {
   return `${message} · 服务器数量=${server ?? '—'} / 本地=${client ?? '—'}`
 }
 
-/** What to tell a person about a failure: the service's own words first. */
+/** What to tell a person about a failure: the service's own words first. Those of a conflict name both quantities. */
 export function errorText(error: unknown, fallback = '操作失败，请稍后重试'): string {
   const failure = rowOf(error)
-  const said = rowOf(rowOf(failure?.response)?.data)?.message
+  const said = !failure?.conflict && rowOf(rowOf(failure?.response)?.data)?.message
   return String(said || failure?.message || fallback)
 }

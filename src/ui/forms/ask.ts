@@ -1,7 +1,7 @@
 import { createApp, h, ref } from 'vue'
 import { errorText } from '@/core/http/errors'
 import FormDialog from './FormDialog.vue'
-import { toldAsKept } from './keptWrite'
+import { dropRefused, toldAsKept } from './keptWrite'
 import { toast } from '../overlays/toast'
 
 export interface Question {
@@ -67,6 +67,7 @@ export async function confirmThen(
   } catch (failure) {
     if (toldAsKept(failure)) return true
     toast.fail(errorText(failure, failed ?? '操作失败，请稍后重试'))
+    dropRefused(Object(failure).outboxItem)
     return false
   }
   if (done) toast.success(done)

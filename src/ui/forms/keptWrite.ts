@@ -1,4 +1,5 @@
 import { ApiError, SIGN_IN_EXPIRED } from '@/core/http/errors'
+import { discardOutboxItem, type OutboxItem } from '@/core/outbox/outbox'
 import { toast } from '../overlays/toast'
 
 /**
@@ -13,4 +14,12 @@ export function toldAsKept(failure: unknown): boolean {
   if (failure.survivesPage === false) toast.fail('手机存储已满，网络恢复前请不要关闭页面')
   else toast.info('已离线保存，网络恢复后自动上传')
   return true
+}
+
+/** For what was refused in front of the person and is of no use any more: kept, it would only wait to be thrown away. */
+export function dropRefused(item: ApiError['outboxItem']) {
+  if (item)
+    discardOutboxItem(item as OutboxItem).catch((failure) =>
+      console.warn('[form] refusal not dropped:', String(failure)),
+    )
 }

@@ -1,10 +1,10 @@
 import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
 import type { WriteOptions } from '@/core/http/client'
 import { ApiError } from '@/core/http/errors'
-import { discardOutboxItem, type OutboxItem } from '@/core/outbox/outbox'
 import { waitingChanges } from '@/core/outbox/waitingChanges'
 import { toast } from '@/ui/overlays/toast'
 import { changedIn, pick } from './changes'
+import { dropRefused } from './keptWrite'
 import { faultIn, type Wrong } from './markFault'
 import { useSubmit, type SubmitEnd } from './useSubmit'
 import { useWriteKey } from './useWriteKey'
@@ -103,7 +103,7 @@ export function useFormSheet<Fields extends object, Body, Answer, Subject = void
       fields,
       isEdit,
       overtaken,
-      refused: undefined as OutboxItem | undefined,
+      refused: undefined as ApiError['outboxItem'],
       ...useSubmit(),
       follow(now: object) {
         if (!isEdit) return rules.catchUp?.(now, fields)
@@ -124,13 +124,9 @@ export function useFormSheet<Fields extends object, Body, Answer, Subject = void
   const opening = shallowRef<ReturnType<typeof begin>>()
   const idOf = (subject?: Subject) => (Object(subject) as { id?: unknown }).id
 
-  function dropRefused() {
-    const item = opening.value?.refused
-    if (rules.dropsRefused && item)
-      discardOutboxItem(item).catch((failure) => console.warn('[form] refusal not dropped:', String(failure)))
-  }
-  watch(isOpen, (now) => now || dropRefused(), { flush: 'sync' })
-  onScopeDispose(dropRefused, true)
+  const tidy = () => rules.dropsRefused && dropRefused(opening.value?.refused)
+  watch(isOpen, (now) => now || tidy(), { flush: 'sync' })
+  onScopeDispose(tidy, true)
 
   /** A form that may be opened for nothing in particular, to add something, is opened without a subject. */
   function open(...[subject]: undefined extends Subject ? [subject?: Subject] : [subject: Subject]) {
@@ -173,7 +169,7 @@ export function useFormSheet<Fields extends object, Body, Answer, Subject = void
           return answer
         } catch (failure) {
           const { conflict, outboxItem } = failure instanceof ApiError ? failure : {}
-          mine.refused = outboxItem as OutboxItem | undefined
+          mine.refused = outboxItem
           if (conflict?.server && (mine.isEdit || rules.catchUp)) {
             mine.follow(conflict.server)
             mine.overtaken.value = true

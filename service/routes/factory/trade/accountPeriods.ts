@@ -3,10 +3,9 @@ import { addDays, today } from '../../../clock'
 import { since } from '../../../conditions'
 import type { Fields } from '../../../database'
 import { fenOf, sum, text } from '../../../fields'
-import { refuse } from '../../../refusal'
-import { type Books, own, ownRows, positive, yuanOf } from '../base/shared'
+import { type Books, own, ownRows, yuanOf } from '../base/shared'
 import { bookDocument } from '../office/ledger'
-import { debtsOf, debtSums, demandSettling, ON_CREDIT, openDebts } from './debts'
+import { debtsOf, debtSums, demandSettling, fenPaid, ON_CREDIT, openDebts } from './debts'
 import { type Direction, notedItem, notedItems, openFen } from './notedDebts'
 import { type Side, SIDES } from './sides'
 
@@ -121,9 +120,7 @@ function reminders(ask: Ask) {
 function markPaid(ask: Ask) {
   const debt = own(ask, 'noted_debt', ask.id)
   demandSettling(ask, SIDE_OF[debt.type])
-  const fen = fenOf(positive(ask.body.amount, '请输入有效金额'))
-  const { total_amount, paid_amount } = notedItem(ask, debt)
-  if (!fen || fen > fenOf(total_amount) - fenOf(paid_amount)) refuse('金额超过未结金额')
+  const fen = fenPaid(ask, openFen([notedItem(ask, debt)]))
   const payment = ask.db.insert('noted_payment', {
     factory_id: debt.factory_id,
     debt_id: debt.id,

@@ -2,10 +2,10 @@ import type { Api, Ask } from '../../../api'
 import { now, today } from '../../../clock'
 import { given, oneOf } from '../../../conditions'
 import type { Fields, Row } from '../../../database'
-import { dayAsked, fenOf, sum, text } from '../../../fields'
+import { dayAsked, fenOf, sum, text, yuan } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
-import { type Books, groupBy, ownPage, ownRows, positive, yuanOf } from '../base/shared'
+import { type Books, groupBy, ownPage, ownRows, yuanOf } from '../base/shared'
 import { bookDocument } from '../office/ledger'
 import { notedFen } from './notedDebts'
 import { ownTrade, settlementLabel, type Side, SIDES, type Trade, valueOf } from './sides'
@@ -70,6 +70,14 @@ export function debtSums(books: Books, side: Side) {
 /** Managers take and pay money as well, without a right to trade. */
 export function demandSettling(ask: Ask, side: Side) {
   if (!ask.factoryId || ask.user.factory_role !== 'manager') ask.demand(`${SIDES[side].right}.create`)
+}
+
+/** What is paid now, in fen: never more than is open. */
+export function fenPaid({ body }: Ask, open: number): number {
+  const fen = fenOf(body.amount)
+  if (!(fen > 0)) refuse('请填写有效金额')
+  if (fen > open) refuse(open ? `金额超过未结的 ${yuan(open)}元` : '这笔账款已经结清')
+  return fen
 }
 
 /** What is still to be paid of a sale or purchase; nothing of one that was paid at once. */
@@ -165,8 +173,7 @@ export function answerDebts(api: Api, side: Side, path: string, settle: string) 
     demandSettling(ask, side)
     const trade = ownTrade(ask, side, ask.id)
     if (trade.payment_mode !== ON_CREDIT.payment_mode) refuse('账款不存在', 404)
-    const amount = yuanOf(fenOf(positive(ask.body.amount, '请填写有效金额')))
-    if (!amount || fenOf(amount) > unpaidFen(ask, side, trade)) refuse('金额超过未结金额')
+    const amount = yuanOf(fenPaid(ask, unpaidFen(ask, side, trade)))
     const payment = ask.db.insert(paid, {
       factory_id: ask.factoryId,
       trade_id: trade.id,
