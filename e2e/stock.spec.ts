@@ -100,3 +100,36 @@ it('a keeper books what comes into his own warehouse, and finds it by two letter
     .filter({ hasText: (quantity + 50.5).toLocaleString('zh-CN') })
     .waitFor()
 })
+
+it('what a keeper takes out without a connection is booked later, though others took from the same shelf', async () => {
+  const name = '磁铁'
+  const [{ warehouse_id, material_id, quantity }] = (await stockOf(name)) as [StockRow]
+  const text = (count: number) => count.toLocaleString('zh-CN')
+  const page = await app.open('/factory/inventory', { as: people.warehouse })
+  await page.getByRole('tab', { name: '入库/出库' }).click()
+  await button(page, /^仓库：/).waitFor()
+  const takeOut = async (count: number, held: number) => {
+    await page.getByRole('tab', { name: '出库', exact: true }).click()
+    await button(page, /^仓库：/).click()
+    await button(page, '原材料仓').click()
+    await button(page, /^物料：/).click()
+    await button(page, name).click()
+    await page.getByText(text(held)).first().waitFor()
+    await typeQuantity(page, String(count))
+    await page.context().setOffline(true)
+    await button(page, '提交').click()
+  }
+  await takeOut(100, quantity)
+  await page.getByText(KEPT).waitFor()
+  await takeOut(50, quantity - 100)
+  await page.getByText(KEPT).waitFor()
+  await app.ask(people.boss, '/factory/inventory/adjust', { warehouse_id, material_id, quantity: -10 })
+
+  await page.context().setOffline(false)
+  await page.getByRole('tab', { name: '库存列表' }).click()
+  await row(page, name)
+    .filter({ hasText: text(quantity - 160) })
+    .waitFor()
+  await page.goto(`${app.url}/factory/outbox-pending`)
+  await page.getByText('暂无未入账单据').waitFor()
+})

@@ -50,7 +50,7 @@ it('a write tells it when the service has it, and the answers kept before are st
   await expect(submit()).rejects.toThrow()
   expect(changed).toEqual([])
   await flushOutbox()
-  expect(changed).toEqual(['record'])
+  expect(changed).toEqual(['record', 'inventory'])
   fetched.mockClear()
   await read()
   expect(fetched.mock.calls.map(([url]) => url.split('?')[0])).toEqual([

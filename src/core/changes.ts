@@ -24,7 +24,7 @@ const CHANGED_AT: Record<string, DataChangedType[]> = {
   '/family': ['family'],
   '/memos': ['memo'],
 
-  '/factory/records': ['record'],
+  '/factory/records': ['record', 'inventory'],
   '/factory/production/batch': ['record', 'inventory'],
   '/factory/tickets': ['record'],
 

@@ -1,6 +1,12 @@
 import { httpClient as http, path, type WriteOptions } from '../http/client'
 import type { ListReply } from '../http/readList'
-import type { Material, WarehouseInfo, WarehouseList, WarehouseTransferRecord } from '../model/stock'
+import type {
+  Material,
+  TransferRequest,
+  WarehouseInfo,
+  WarehouseList,
+  WarehouseTransferRecord,
+} from '../model/stock'
 import { outbox } from '../outbox/outbox'
 import type { Body, Id, Query } from './types'
 
@@ -14,7 +20,7 @@ export const multiWarehouseApi = {
       body,
       options,
     ),
-  transfer: (body: Body, options?: WriteOptions) =>
+  move: (body: TransferRequest, options?: WriteOptions) =>
     outbox.post('multi-warehouse.transfer', '/factory/multi-warehouse/transfer', body, options),
   transfers: (query: Query = {}) =>
     http.get<ListReply<WarehouseTransferRecord>>('/factory/multi-warehouse/transfers', { params: query }),

@@ -157,3 +157,12 @@ export interface InventoryAdjustRequest {
   remark?: string
   expected_snapshot: { quantity: number }
 }
+
+/** Goods that go from one warehouse to another. */
+export interface TransferRequest {
+  from_warehouse_id: number
+  to_warehouse_id: number
+  material_id: number
+  quantity: number
+  remark?: string
+}

@@ -386,7 +386,7 @@ it.each([false, true])(
 it('an entry that another window has sent is told here, to whom it belongs', async () => {
   const heard: string[] = []
   const changed = vi.fn()
-  const { item } = await page.outboxRequest({ url: '/factory/records', http: service() })
+  const { item } = await page.outboxRequest({ url: '/factory/products', http: service() })
   page.subscribeOutbox(({ phase }) => heard.push(phase))
   page.followOtherWindows(page.isOwn)
   window.addEventListener('data-changed', changed)

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { adjustRequest, emptyAdjust, leftAfterAdjust, withWaiting, wrongInAdjust } from './stockAdjust'
+import { adjustRequest, bothSides, emptyAdjust, heldAt, leftAfterAdjust, wrongInAdjust } from './stockAdjust'
 
 it.each([
   ['out', '12.5', undefined],
@@ -25,18 +25,13 @@ it('sends the change with its sign and what was seen; nothing known counts as no
   expect(emptyAdjust('in', undefined).held).toBe(0)
 })
 
-it('what waits on the phone counts for its own warehouse, so that a second entry starts from it', () => {
-  const rows = [2, 3].map((warehouse_id) => ({ warehouse_id, material_id: 7, quantity: 0.3 }))
+it('what waits on the phone counts for its own warehouse, also where nothing of it was booked yet', () => {
+  const rows = [{ warehouse_id: 2, material_id: 7, quantity: 0.3 }]
   const waiting = [
-    {
-      warehouse_id: 2,
-      material_id: 7,
-      quantity: -0.1,
-      change_type: '',
-      expected_snapshot: { quantity: 0.3 },
-    },
+    { warehouse_id: 2, material_id: 7, quantity: -0.1 },
+    ...bothSides({ from_warehouse_id: 2, to_warehouse_id: 3, material_id: 7, quantity: 0.15 }),
   ]
-  const [first, second] = withWaiting(rows, waiting)
-  expect([first!.quantity, second!.quantity]).toEqual([0.2, 0.3])
-  expect(leftAfterAdjust({ ...emptyAdjust('out', first!.quantity), quantity: '0.1' })).toBe(0.1)
+  const held = (warehouse_id: number) => heldAt({ warehouse_id, material_id: 7 }, [...rows, ...waiting])
+  expect([held(2), held(3), held(4)]).toEqual([0.05, 0.15, 0])
+  expect(leftAfterAdjust({ ...emptyAdjust('out', held(3)), quantity: '0.15' })).toBe(0)
 })

@@ -1,5 +1,5 @@
 import { readDecimal } from '@/core/format/typedNumber'
-import type { InventoryAdjustRequest } from '@/core/model/stock'
+import type { InventoryAdjustRequest, TransferRequest } from '@/core/model/stock'
 
 export type Direction = 'in' | 'out'
 
@@ -43,25 +43,47 @@ export const adjustRequest = (
 /** Without the noise that binary fractions leave. */
 const exact = (quantity: number) => Number(quantity.toFixed(9))
 
+/** What moves, for the list of entries that wait: whoever finds one refused there has to know what to enter anew. */
+export const goodsText = (
+  way: string,
+  quantity: number,
+  item?: { name?: string | null; unit?: string | null } | null,
+  place?: string | null,
+) =>
+  [`${way} ${item?.name ?? ''} ${Math.abs(quantity)}${item?.unit ?? ''}`, place].filter(Boolean).join(' · ')
+
 /** What will lie there afterwards; undefined until a quantity stands there that can be booked. */
 export const leftAfterAdjust = (adjust: StockAdjust) =>
   wrongInAdjust(adjust)
     ? undefined
     : exact(adjust.held + (adjust.direction === 'out' ? -1 : 1) * readDecimal(adjust.quantity)!)
 
-/** What has been entered on this phone and waits for a connection counts already: the next entry starts from it. */
-export function withWaiting<Row extends { warehouse_id: number; material_id: number; quantity: number }>(
-  rows: Row[],
-  waiting: InventoryAdjustRequest[],
-): Row[] {
-  if (!waiting.length) return rows
-  return rows.map((row) => {
-    const own = waiting.filter(
-      ({ warehouse_id, material_id }) =>
-        Number(warehouse_id) === Number(row.warehouse_id) && Number(material_id) === Number(row.material_id),
-    )
-    return own.length
-      ? { ...row, quantity: exact(own.reduce((sum, { quantity }) => sum + quantity, Number(row.quantity))) }
-      : row
-  })
+/** So much of an item lies in a warehouse, or comes there; below 0 it leaves. */
+export interface Placed {
+  warehouse_id: number
+  material_id: number
+  quantity: number
 }
+
+/** Goods that change warehouse leave one and come to the other. */
+export const bothSides = ({
+  from_warehouse_id,
+  to_warehouse_id,
+  material_id,
+  quantity,
+}: TransferRequest): Placed[] => [
+  { warehouse_id: from_warehouse_id, material_id, quantity: -quantity },
+  { warehouse_id: to_warehouse_id, material_id, quantity },
+]
+
+/** What lies in one place, all told: the next entry starts from it. */
+export const heldAt = (place: Omit<Placed, 'quantity'>, known: Placed[]) =>
+  exact(
+    known
+      .filter(
+        ({ warehouse_id, material_id }) =>
+          Number(warehouse_id) === Number(place.warehouse_id) &&
+          Number(material_id) === Number(place.material_id),
+      )
+      .reduce((sum, { quantity }) => sum + (Number(quantity) || 0), 0),
+  )

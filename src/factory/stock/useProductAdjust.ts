@@ -1,7 +1,14 @@
 import { factoryApi } from '@/core/api/factory'
 import type { InventoryRow } from '@/core/model/stock'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
-import { adjustRequest, DIRECTION_NAMES, type Direction, emptyAdjust, wrongInAdjust } from './stockAdjust'
+import {
+  adjustRequest,
+  DIRECTION_NAMES,
+  type Direction,
+  emptyAdjust,
+  goodsText,
+  wrongInAdjust,
+} from './stockAdjust'
 
 interface Subject {
   id: string
@@ -20,7 +27,10 @@ export function useProductAdjust(reload: () => unknown) {
         { warehouse_id, material_id: item_id ?? material_id },
         { in: 'product_in', out: 'sales_out' },
       ),
-    send: factoryApi.inventoryAdjust,
+    send(body, options, { row: { item_name: name, item_unit: unit, warehouse_name }, direction }) {
+      const summary = goodsText(DIRECTION_NAMES[direction], body.quantity, { name, unit }, warehouse_name)
+      return factoryApi.inventoryAdjust(body, { ...options, summary })
+    },
     catchUp(now, adjust) {
       adjust.held = Number((now as InventoryRow).quantity)
       void reload()

@@ -33,7 +33,7 @@ const DOMAINS: [RegExp, string][] = [
   [/^products/, '产品'],
   [/^production/, '生产'],
   [/^bom/, '配方'],
-  [/inventory/, '库存'],
+  [/inventory|^multi-warehouse|^materials/, '库存'],
   [/^equipment/, '设备'],
   [/^quality/, '质检'],
   [/^announce/, '公告'],

@@ -1,14 +1,16 @@
 import { watch } from 'vue'
 import { factoryApi } from '@/core/api/factory'
-import type { InventoryRow } from '@/core/model/stock'
+import type { InventoryRow, Material, WarehouseInfo } from '@/core/model/stock'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { toast } from '@/ui/overlays/toast'
-import { adjustRequest, DIRECTION_NAMES, emptyAdjust, wrongInAdjust } from '../stockAdjust'
+import { adjustRequest, DIRECTION_NAMES, emptyAdjust, goodsText, wrongInAdjust } from '../stockAdjust'
 import type { Stock } from '../useStock'
 
 const emptyForm = () => ({
   warehouse_id: null as number | null,
   material_id: null as number | null,
+  warehouse: null as WarehouseInfo | null,
+  material: null as Material | null,
   ...emptyAdjust('in', 0),
 })
 
@@ -27,7 +29,11 @@ export function useStockAdjust(stock: Stock) {
         { warehouse_id: warehouse_id!, material_id: material_id! },
         { in: 'adjustment_in', out: 'adjustment_out' },
       ),
-    send: factoryApi.inventoryAdjust,
+    send(body, options) {
+      const { direction, material, warehouse } = form.fields
+      const summary = goodsText(DIRECTION_NAMES[direction], body.quantity, material, warehouse?.name)
+      return factoryApi.inventoryAdjust(body, { ...options, summary })
+    },
     catchUp(now, fields) {
       fields.held = Number((now as InventoryRow).quantity)
       void stock.reload()
@@ -39,16 +45,12 @@ export function useStockAdjust(stock: Stock) {
   })
   form.open()
 
-  /** What lies there, of what is chosen. */
-  const held = () =>
-    stock.data?.find(
-      (row) =>
-        Number(row.warehouse_id) === form.fields.warehouse_id &&
-        Number(row.material_id) === form.fields.material_id,
-    )?.quantity
   watch(
-    () => [form.fields.warehouse_id, form.fields.material_id, held()],
-    () => (form.fields.held = Number(held()) || 0),
+    () => {
+      const { warehouse_id, material_id } = form.fields
+      return [warehouse_id, material_id, stock.held(warehouse_id ?? 0, material_id ?? 0)] as const
+    },
+    ([, , held]) => (form.fields.held = held),
   )
   return form
 }

@@ -1,21 +1,28 @@
 import { multiWarehouseApi } from '@/core/api/warehouse'
 import type { WarehouseInfo } from '@/core/model/stock'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
+import { goodsText } from '../stockAdjust'
 import { type Transfer, transferBody, wrongInTransfer } from './warehouses'
 
 /** Moves goods out of the warehouse that it is opened for. */
-export const useTransfer = () =>
-  useFormSheet({
+export function useTransfer() {
+  const form = useFormSheet({
     fields: (_from: WarehouseInfo): Transfer => ({
       to_warehouse_id: null,
       material_id: null,
+      material: null,
       quantity: '',
       remark: '',
     }),
     wrong: wrongInTransfer,
     body: (fields, from) => transferBody(fields, from.id),
-    send: multiWarehouseApi.transfer,
+    send(body, options, from) {
+      const summary = goodsText('调拨', body.quantity, form.fields.material, `调出${from.name}`)
+      return multiWarehouseApi.move(body, { ...options, summary })
+    },
     dropsRefused: true,
     done: '调拨成功',
     failed: '调拨失败',
   })
+  return form
+}

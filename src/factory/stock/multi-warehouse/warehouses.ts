@@ -1,7 +1,7 @@
 import { readDecimal } from '@/core/format/typedNumber'
 import { warehouseTypeLabel } from '@/core/format/warehouseType'
 import { ApiError, errorText } from '@/core/http/errors'
-import type { WarehouseInfo } from '@/core/model/stock'
+import type { Material, TransferRequest, WarehouseInfo } from '@/core/model/stock'
 
 export const isEnabled = ({ status }: WarehouseInfo) => status === 'active' || status === 1
 
@@ -19,6 +19,7 @@ export const warehouseTypeColour = (value?: string | null) =>
 export interface Transfer {
   to_warehouse_id: number | null
   material_id: number | null
+  material: Material | null
   quantity: string
   remark: string
 }
@@ -29,9 +30,13 @@ export const wrongInTransfer = ({ to_warehouse_id, material_id, quantity }: Tran
   数量: !((readDecimal(quantity) ?? 0) > 0) && '请输入有效的调拨数量',
 })
 
-export const transferBody = ({ quantity, remark, ...goods }: Transfer, from_warehouse_id: number) => ({
+export const transferBody = (
+  { to_warehouse_id, material_id, quantity, remark }: Transfer,
+  from_warehouse_id: number,
+): TransferRequest => ({
   from_warehouse_id,
-  ...goods,
+  to_warehouse_id: to_warehouse_id!,
+  material_id: material_id!,
   quantity: readDecimal(quantity)!,
   ...(remark.trim() && { remark: remark.trim() }),
 })

@@ -33,9 +33,9 @@ export function useMaterials() {
   const key = useWriteKey()
   const toggleMaterial = (material: Material) =>
     submit({
-      body: () => ({ status: isInUse(material) ? 'inactive' : 'active' }),
+      body: () => ({ id: material.id, status: isInUse(material) ? 'inactive' : 'active' }),
       key,
-      send: (body, options) => factoryApi.toggleMaterial(material.id, body, options),
+      send: ({ id, status }, options) => factoryApi.toggleMaterial(id, { status }, options),
       saved: (_, { status }) => toast.success(status === 'active' ? '已启用' : '已停用'),
       failed: '操作失败',
     })
