@@ -81,6 +81,20 @@ it('books work on an order that was closed meanwhile, and leaves it closed', asy
   })
 })
 
+it('measures late work on an order by the plan of today', async () => {
+  const { id: product_id } = await newProduct()
+  const order = { product_id, target_quantity: 10, assignee_id: workerId }
+  const path = `/factory/dispatch-orders/${(await boss('POST', '/factory/dispatch-orders', order)).data.id}`
+  await worker('POST', `${path}/accept`)
+  const [first, second] = [await keptNow(), await keptNow()]
+  const plan = (target_quantity: number) => boss('PUT', `${path}/plan`, { target_quantity, reason: '改单' })
+  await plan(20)
+  const late = async (headers: Record<string, string>, quantity: number) =>
+    (await worker('POST', `${path}/complete`, { quantity }, headers)).data
+  expect(await late(first, 6)).toMatchObject({ status: 'in_progress', completed_quantity: 6 })
+  expect(await late(second, 4)).toMatchObject({ status: 'in_progress', completed_quantity: 10 })
+})
+
 it('pays the last work of somebody who was let go before it arrived, and nothing that he enters later', async () => {
   const { id: product_id } = await newProduct()
   const report = { product_id, quantity: 10, work_date: today() }

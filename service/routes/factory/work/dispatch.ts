@@ -8,7 +8,7 @@ import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
 import { rounded } from '../base/measures'
 import { memberOf, membersOf } from '../people/members'
-import { book, storeMade, tellOfLeaver } from './output'
+import { book, countDone, storeMade, tellOfLeaver } from './output'
 import { agreedPrice, isWeighed, ownProduct, pricesFor, unitsPerKilogram } from '../goods/prices'
 import { steps } from '../base/steps'
 import { audit, byId, needBoss, notNegative, own, ownPage, ownRows, positive } from '../base/shared'
@@ -127,19 +127,7 @@ export function answerDispatch(api: Api) {
     )
     storeMade(ask, [ask.user], product, record, record.id)
     tellOfLeaver(ask, record)
-    const done = quantity === rest
-    const completed_quantity = tidy(order.completed_quantity + quantity)
-    // Closed while this waited: it stays closed, with less missing.
-    if (!OPEN.includes(present.status))
-      return change(ask, order.id, {
-        completed_quantity,
-        shortfall_quantity: Math.max(0, tidy(present.target_quantity - completed_quantity)),
-      })
-    return change(ask, order.id, {
-      completed_quantity,
-      status: done ? 'completed' : 'in_progress',
-      ...(done ? { completed_at: now() } : {}),
-    })
+    return countDone(ask, present, quantity)
   })
   /** What is still missing is written off, with the reason; what was reported stays as it is. */
   const closing = (order: Row<Order>, ask: Ask) => ({

@@ -3,7 +3,7 @@ import Decimal from 'decimal.js'
 import type { Account } from '../../../accounts'
 import { type Api, type Ask, DAYS_LATE } from '../../../api'
 import { addDays, minutesFromNow, monthOf, now, today } from '../../../clock'
-import type { Fields, Row } from '../../../database'
+import type { Fields, Kinds, Row } from '../../../database'
 import { flag, isDay, number, pick, sum, text, tidy, workDay } from '../../../fields'
 import { checkSnapshot, refuse } from '../../../refusal'
 import { tell } from '../../messages'
@@ -366,11 +366,9 @@ function report(ask: Ask) {
 const shareOfOrder = ({ order_quantity, quantity }: OutputRecord, next: number) =>
   order_quantity ? tidy((order_quantity * next) / quantity) : undefined
 
-/** The order that a record was done for follows what is corrected or taken back. */
-function recountOrder(ask: Ask, { dispatch_order_id, order_quantity = 0 }: OutputRecord, next = 0) {
-  const order = ownRows(ask, 'dispatch_order', { id: Number(dispatch_order_id) })[0]
-  if (!order || next === order_quantity) return
-  const completed_quantity = tidy(Math.max(0, order.completed_quantity - order_quantity + next))
+/** So much more, or less, of an order is done; by its plan of today that ends it, or opens it again. */
+export function countDone(ask: Ask, order: Row<Kinds['dispatch_order']>, more: number) {
+  const completed_quantity = tidy(Math.max(0, order.completed_quantity + more))
   const missing = tidy(Math.max(0, order.target_quantity - completed_quantity))
   // Closed short, it stays closed, with more or less missing.
   const state = order.close_reason
@@ -378,7 +376,13 @@ function recountOrder(ask: Ask, { dispatch_order_id, order_quantity = 0 }: Outpu
     : missing
       ? { status: 'in_progress', completed_at: null }
       : { status: 'completed', completed_at: order.completed_at ?? now() }
-  ask.db.change('dispatch_order', order.id, { completed_quantity, ...state })
+  return ask.db.change('dispatch_order', order.id, { completed_quantity, ...state })
+}
+
+/** The order that a record was done for follows what is corrected or taken back. */
+function recountOrder(ask: Ask, { dispatch_order_id, order_quantity = 0 }: OutputRecord, next = 0) {
+  const [order] = ownRows(ask, 'dispatch_order', { id: Number(dispatch_order_id) })
+  if (order && next !== order_quantity) countDone(ask, order, next - order_quantity)
 }
 
 function correct(ask: Ask) {
