@@ -163,6 +163,10 @@ export function drawChart(canvas: HTMLCanvasElement, drawing: Drawing): Chart {
     options: {
       maintainAspectRatio: false,
       animation: false,
+      // A thumb need not hit the bar itself, and is told all that stands there.
+      ...(kind !== 'doughnut' && {
+        interaction: { mode: 'index', intersect: false, axis: drawing.sideways ? 'y' : 'x' },
+      }),
       indexAxis: drawing.sideways ? 'y' : 'x',
       ...(kind === 'doughnut' ? { cutout: '62%' } : { scales: scalesOf(drawing) }),
       plugins: {
