@@ -74,10 +74,12 @@ it('shows nobody the tutorial of others, and none without a yes to real data', a
 it('books work by the name of its product, and none that nobody knows', async () => {
   const worker = await service.as('13800000003')
   const { list } = (await worker('GET', '/factory/products')).data
-  const { name, unit } = list.find(({ price_mode }: Fields) => price_mode !== 'per_weight')
+  const isWeighed = ({ price_mode }: Fields) => price_mode === 'per_weight'
+  const { name, unit } = list.find((product: Fields) => !isWeighed(product))
   const report = (product_name: string, told = unit) =>
     worker('POST', '/factory/records', { product_name, quantity: 3, unit: told })
   expect((await report(name)).data).toMatchObject({ product_name: name, quantity: 3 })
   expect((await report(name, '千克')).status).toBe(400)
   expect((await report('没有的产品')).message).toContain('没有找到产品')
+  expect((await report(list.find(isWeighed).name, '千克')).message).toContain('报 工')
 })

@@ -342,8 +342,11 @@ function productTold(ask: Ask) {
   const { product_id, product_name } = ask.body
   const name = text(product_name)
   if (product_id || !name) return ownProduct(ask, product_id)
-  const [product] = ownRows(ask, 'product', { name, status: 'active' })
-  return product ?? refuse(`没有找到产品「${name}」，请核对名称，或请老板先添加`)
+  const [product, other] = ownRows(ask, 'product', { name, status: 'active' })
+  if (!product) return refuse(`没有找到产品「${name}」，请核对名称，或请老板先添加`)
+  // A name tells neither two weights nor which of two prices is meant.
+  if (other || isWeighed(product)) refuse(`「${name}」请在首页点「报 工」，选好产品再填写`)
+  return product
 }
 
 function report(ask: Ask) {
