@@ -62,7 +62,8 @@ function factoryItems(db: Database, user: Account, period: string) {
     const linesOf = linesPaid({ db, factoryId }, user)
     return [...new Set(ofFactory.map(({ month }) => month))].flatMap((month) =>
       linesOf(month)
-        .filter(({ kind }) => kind !== 'advance')
+        // Work may be paid with the month to come already, whose salary nobody has earned yet.
+        .filter(({ kind, day }) => kind !== 'advance' && (month <= monthOf(today()) || day <= today()))
         .map(({ day, fen, source, name, quantity, unit = '' }): BookItem => ({
           id: source,
           type: fen < 0 ? 'expense' : 'income',

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { today } from './clock'
+import { monthAfter, monthOf, today } from './clock'
 import { type AskAs, tryService } from './tryService'
 
 let service: ReturnType<typeof tryService>
@@ -50,4 +50,12 @@ it('books an expense that has waited, also when its category was deleted meanwhi
   expect(items).toContainEqual(
     expect.objectContaining({ category_name: '夜宵', amount: 8, idempotency_key: 'supper' }),
   )
+})
+
+it('counts a salary once its month has begun, and not before', async () => {
+  const manager = await service.as('13800000004')
+  const earned = async (month: string) =>
+    (await manager('GET', `/bookkeeping/list?month=${month}`)).data.month_income as number
+  expect(await earned(monthOf(today()))).toBeGreaterThan(0)
+  expect(await earned(monthAfter(monthOf(today())))).toBe(0)
 })

@@ -130,7 +130,7 @@ function yearTotals(db: Database, member: Member, year: string, items: BookItem[
     balance,
     status: 'ok',
     months: months
-      .filter((month) => month <= monthOf(today()))
+      .filter((month) => month <= monthOf(today()) || items.some(({ date }) => date.startsWith(month)))
       .map((month) => ({
         month: number(month.slice(5)),
         ...monthTotals(
