@@ -80,10 +80,11 @@ export function seedTrade(
   const settle = (
     kind: 'receipt' | 'payment',
     trade: Row<{ payment_mode: string; due_date: string; total: number }>,
+    party: string,
   ) => {
     const { id, payment_mode, due_date: day, total } = trade
     if (payment_mode === 'cash' || day >= today() || between(1, 4) === 1) return
-    const paid = { trade_id: id, amount: total, created_at: at(day, 660) }
+    const paid = { trade_id: id, party, amount: total, created_at: at(day, 660) }
     keep(kind, { ...paid, [`${kind}_date`]: day, [`${kind}_method`]: '银行转账' })
   }
 
@@ -123,7 +124,7 @@ export function seedTrade(
           remark: '',
           created_at: when,
         })
-        settle('payment', purchase)
+        settle('payment', purchase, supplier.name)
         move(material, warehouse, needed, (held += needed), 'purchase_in', when, {
           ref_id: purchase.id,
           batch_no: `RK${day.replaceAll('-', '')}-${index + 1}`,
@@ -175,7 +176,7 @@ export function seedTrade(
         remark: '',
         created_at: at(day, 1050),
       })
-      settle('receipt', sale)
+      settle('receipt', sale, customer.name)
       move(product, goods, -quantity, (held -= quantity), 'sales_out', at(day, 1050), { ref_id: sale.id })
     }
     const parts = sum(

@@ -79,7 +79,8 @@ export const moneyOf = {
     ]
   },
   sale_return(row: Row<Kinds['sale_return']>) {
-    const { id, return_date: day, reason: title } = row
+    const { id, return_date: day, product_name, reason } = row
+    const title = product_name ?? reason
     const back = { document: 'sale_return' as const, id, day, title }
     const paid = fenOf(row.paid_back)
     return [
@@ -92,12 +93,12 @@ export const moneyOf = {
     const purchase = { document: 'purchase' as const, id, day: text(row.purchase_date), title }
     return moved(purchase, row.payment_mode === 'credit' ? 'payable' : 'cash', 'purchases', fenOf(row.total))
   },
-  receipt({ id, receipt_date, amount }: Row<Kinds['receipt']>) {
-    const receipt = { document: 'receipt' as const, id, day: text(receipt_date), title: '收款' }
+  receipt({ id, receipt_date, party, amount }: Row<Kinds['receipt']>) {
+    const receipt = { document: 'receipt' as const, id, day: text(receipt_date), title: party || '收款' }
     return moved(receipt, 'receivable', 'cash', fenOf(amount))
   },
-  payment({ id, payment_date, amount }: Row<Kinds['payment']>) {
-    const payment = { document: 'payment' as const, id, day: text(payment_date), title: '付款' }
+  payment({ id, payment_date, party, amount }: Row<Kinds['payment']>) {
+    const payment = { document: 'payment' as const, id, day: text(payment_date), title: party || '付款' }
     return moved(payment, 'cash', 'payable', fenOf(amount))
   },
   /** What was noted by hand has no document: it counts when the money moves. */

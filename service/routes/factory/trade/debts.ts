@@ -124,8 +124,21 @@ function sourcesOf(books: Books, side: Side, trade: Row<Trade>) {
   }
 }
 
+/** Of what a customer had paid, the part that went back with the goods. */
+const givenBack = (books: Books, { id, payment_mode }: Row<Trade>) =>
+  payment_mode === ON_CREDIT.payment_mode
+    ? ownRows(books, 'sale_return', { trade_id: id })
+        .filter(({ paid_back }) => paid_back > 0)
+        .map((row) => ({
+          id: row.id,
+          amount: -row.paid_back,
+          receipt_date: row.return_date,
+          receipt_method: '退货退款',
+        }))
+    : []
+
 export function answerDebts(api: Api, side: Side, path: string, settle: string) {
-  const { right, paid, owed } = SIDES[side]
+  const { party, right, paid, owed } = SIDES[side]
   const open = (ask: Ask) => {
     ask.demand(`${right}.read`)
     return openDebts(ask, side).reverse()
@@ -163,7 +176,8 @@ export function answerDebts(api: Api, side: Side, path: string, settle: string) 
   })
   api.get(`${path}/:id/${paid}s`, (ask) => {
     ask.demand(`${right}.read`)
-    return paged(ownRows(ask, paid, { trade_id: ownTrade(ask, side, ask.id).id }), ask.query)
+    const trade = ownTrade(ask, side, ask.id)
+    return paged([...ownRows(ask, paid, { trade_id: trade.id }), ...givenBack(ask, trade)], ask.query)
   })
   api.get(`${path}/:id/sources`, (ask) => {
     ask.demand(`${right}.read`)
@@ -177,6 +191,7 @@ export function answerDebts(api: Api, side: Side, path: string, settle: string) 
     const payment = ask.db.insert(paid, {
       factory_id: ask.factoryId,
       trade_id: trade.id,
+      party: text(trade[party]),
       amount,
       [`${paid}_date`]: dayAsked(ask.body[`${paid}_date`]),
       [`${paid}_method`]: text(ask.body[`${paid}_method`]) || null,

@@ -42,10 +42,13 @@ export interface Trade extends Fields, Terms {
 /** Money that came in for a sale, or went out for a purchase. */
 interface Paid extends Fields {
   trade_id: number
+  /** Who paid, or was paid. */
+  party?: string
   amount: number
 }
 interface Returned extends Fields {
   trade_id: number
+  product_name?: string
   quantity: number
   refund_amount: number
   /** The part that was paid already and went back in cash; the rest is owed no more. */

@@ -64,7 +64,7 @@ it('a sale that waited for a connection belongs to the day on which it was enter
 })
 
 it('cash and debts move by the fen with each purchase, sale, return and payment', async () => {
-  const { post, money, close } = await tryTrade()
+  const { get, post, money, close } = await tryTrade()
   let before = money()
   /** What came to cash, receivables and payables since the last look. */
   const moved = () => {
@@ -101,6 +101,8 @@ it('cash and debts move by the fen with each purchase, sale, return and payment'
   // Of what is paid already, the money goes back.
   await post(`/factory/sales/${sold.id}/return`, { return_qty: 3 })
   expect(moved()).toEqual([-101, 0, 0])
+  const { list } = await get(`/factory/sales-receivables/${sold.id}/receipts`)
+  expect((list as Fields[]).map(({ amount }) => amount)).toEqual([0.5, 0.51, -1.01])
   close()
 })
 

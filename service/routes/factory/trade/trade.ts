@@ -169,6 +169,7 @@ export function answerTrade(api: Api) {
     const goods = ask.db.insert('sale_return', {
       factory_id: ask.factoryId,
       trade_id: row.id,
+      product_name: row.product_name,
       quantity,
       refund_amount,
       paid_back: yuanOf(Math.max(0, refund - unpaidFen(ask, 'sale', row))),
