@@ -7,6 +7,8 @@ interface Ranked {
 
 /** A month's output against what was planned. */
 export interface ProgressBoard {
+  /** What is counted, where the factory makes things in several units; products are ranked in their own. */
+  unit?: string
   /** 0 when none is set. */
   target?: number
   completed?: number

@@ -6,7 +6,7 @@ import { addDays, today } from '../../../clock'
 import { sum, tidy } from '../../../fields'
 import { dayWages } from '../pay/payLines'
 import { inCharge, membersOf } from '../people/members'
-import { madeOnce, type OutputRecord, quantitiesOf } from '../work/output'
+import { madeOnce, type OutputRecord, quantitiesOf, usualUnit } from '../work/output'
 import { configOf } from '../base/settings'
 import { groupBy, ownRows, yuanOf } from '../base/shared'
 import { lowStock } from '../stock/stock'
@@ -39,9 +39,7 @@ function dashboard(ask: Ask): DashboardSummary {
 
   const { quantity, unit } = quantitiesOf(on(day))
   const before = quantitiesOf(on(addDays(day, -1)))
-  // What is counted in several units can't be drawn as one line: the unit that most reports use is.
-  const units = [...groupBy(recent, (record) => record.unit)].sort(([, a], [, b]) => b.length - a.length)
-  const usual = units[0]?.[0]
+  const usual = usualUnit(recent)
   return {
     factory_name: ask.db.get('factory', ask.factoryId)?.name,
     today_workers: reported.size,

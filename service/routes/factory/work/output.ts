@@ -286,6 +286,12 @@ export function madeOnce<T extends OutputRecord>(records: T[]) {
   })
 }
 
+/** What is counted in several units has no one figure, and no one line: the unit that most of it uses has. */
+export function usualUnit(counted: { unit: string }[]): string | undefined {
+  const [usual] = [...groupBy(counted, ({ unit }) => unit)].sort(([, a], [, b]) => b.length - a.length)
+  return usual?.[0]
+}
+
 /** What was made, one figure a unit, and in all when there is but one. */
 export function quantitiesOf(records: OutputRecord[]) {
   const units = [...groupBy(madeOnce(records), ({ unit }) => unit)].map(([unit, rows]) => ({

@@ -19,6 +19,10 @@ it('sets the month’s output, a team’s goods once, against what the orders du
   const made = { group_id: group.id, product_id, total_quantity: 90_000 }
   expect(await boss('POST', '/factory/records/group-report', made)).toMatchObject({ status: 200 })
 
+  // Kilograms and pieces make no sum.
+  const { data: rod } = await boss('POST', '/factory/products', { name: '铜棒', unit: '千克', unit_price: 1 })
+  await boss('POST', '/factory/records', { product_id: rod.id, quantity: 7 })
+
   const after = await board()
   expect(after.target).toBe(before.target! + 5000)
   expect(after.completed).toBe(before.completed! + 90_000)

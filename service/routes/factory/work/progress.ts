@@ -4,20 +4,19 @@ import { addDays, daysOfMonth, today } from '../../../clock'
 import { between, oneOf, within } from '../../../conditions'
 import { monthAsked, sum, tidy } from '../../../fields'
 import { groupBy, needBoss, ownRows } from '../base/shared'
-import { madeOnce, type OutputRecord } from './output'
+import { madeOnce, type OutputRecord, usualUnit } from './output'
 
 /** How long before its month an order may have been given out. */
 const DAYS_AHEAD = 100
 
 /** No target is set anywhere: it is what the orders ask for that are due in the month. */
-function targetOf(ask: Ask, month: string) {
+function ordersDue(ask: Ask, month: string) {
   const days = daysOfMonth(month)
   const orders = ownRows(ask, 'dispatch_order', {
     created_at: between(addDays(days[0]!, -DAYS_AHEAD), `${days.at(-1)!} 99`),
     status: oneOf(['pending', 'accepted', 'in_progress', 'completed']),
   })
-  const due = orders.filter(({ deadline, created_at }) => String(deadline || created_at).startsWith(month))
-  return tidy(sum(due, ({ target_quantity }) => target_quantity))
+  return orders.filter(({ deadline, created_at }) => String(deadline || created_at).startsWith(month))
 }
 
 const madeIn = (records: OutputRecord[]) => tidy(sum(records, ({ quantity }) => quantity))
@@ -39,8 +38,11 @@ function board(ask: Ask): ProgressBoard {
   const records = ownRows(ask, 'output', { work_date: within(month) })
   const goods = madeOnce(records)
   const days = daysOfMonth(month)
-  const target = targetOf(ask, month)
-  const completed = madeIn(goods)
+  const due = ordersDue(ask, month)
+  const unit = usualUnit([...records, ...due])
+  const isCounted = (row: { unit: string }) => row.unit === unit
+  const target = tidy(sum(due.filter(isCounted), ({ target_quantity }) => target_quantity))
+  const completed = madeIn(goods.filter(isCounted))
 
   const week = Array.from({ length: 7 }, (_, place) => addDays(today(), place - 6))
   const latest = groupBy(
@@ -48,15 +50,16 @@ function board(ask: Ask): ProgressBoard {
     ({ work_date }) => work_date,
   )
   return {
+    unit: [...records, ...due].every(isCounted) ? undefined : unit,
     target,
     completed,
     rate: percent(completed, target),
     time_progress: percent(days.filter((day) => day <= today()).length, days.length),
     by_product: ranked(goods, 'product_id', 'product_name').slice(0, 12),
-    by_worker: ranked(records, 'user_id', 'user_name').slice(0, 5),
+    by_worker: ranked(records.filter(isCounted), 'user_id', 'user_name').slice(0, 5),
     trend: week.map((day) => ({
       label: day.slice(5).replace(/^0?(\d+)-0?/, '$1/'),
-      qty: madeIn(latest.get(day) ?? []),
+      qty: madeIn((latest.get(day) ?? []).filter(isCounted)),
     })),
   }
 }

@@ -69,13 +69,13 @@ export const useShortClose = () =>
     failed: '平账失败，请重试',
   })
 
-/** Ends all open orders of the factory; it is opened for their number. */
+/** Ends all open orders of the factory; it is opened for their number, and for how much they still lack. */
 export const useMonthClose = () =>
   useFormSheet({
-    fields: (_count: number) => ({ reason: '' }),
+    fields: (_open: { count: number; missing: number }) => ({ reason: '' }),
     wrong: ({ reason }) => ({ 平账原因: !reason.trim() && '请填写月结平账原因' }),
     body: reasonOf,
-    send: dispatchApi.settleAll,
+    send: (body, options) => dispatchApi.settleAll(body, options),
     saved: ({ message }) => toast.success(message || '月结平账完成'),
     failed: '月结平账失败，请重试',
   })

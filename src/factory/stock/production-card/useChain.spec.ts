@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { effectScope } from 'vue'
+import { effectScope, nextTick, ref } from 'vue'
 import { factoryApi } from '@/core/api/factory'
 import { productionChainApi } from '@/core/api/productionChain'
 import { useChain } from './useChain'
@@ -50,4 +50,15 @@ it('looks no further once somebody has chosen', async () => {
   await vi.waitFor(() => expect(card.chain.data?.product.name).toBe('产品5'))
   await new Promise((resolve) => setTimeout(resolve))
   expect([card.productId, askedFor()]).toEqual([5, [5]])
+})
+
+it('follows the address to another product', async () => {
+  const wanted = ref<string | undefined>('4')
+  const card = scope.run(() => useChain(() => wanted.value))!
+  await vi.waitFor(() => expect(card.chain.data?.product.name).toBe('产品4'))
+  wanted.value = '5'
+  await vi.waitFor(() => expect(card.chain.data?.product.name).toBe('产品5'))
+  wanted.value = undefined
+  await nextTick()
+  expect(card.productId).toBe(5)
 })
