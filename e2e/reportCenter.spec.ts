@@ -86,11 +86,22 @@ it('shows a director all reports, and no way to take them along', async () => {
 })
 
 it('finance takes on a late payment under the production report; a list that fails is no all-clear', async () => {
+  await app.ask(people.boss, '/factory/purchases', {
+    product_name: '轴承',
+    supplier: '急件轴承行',
+    quantity: 2,
+    unit_price: 45,
+    payment_mode: 'credit',
+    payment_days: 1,
+    purchase_date: new Date(Date.now() - 50 * 86_400_000).toLocaleDateString('sv'),
+  })
   const page = await app.open('/factory/reports', { as: people.finance })
   const center = page.getByRole('region', { name: '生产异常中心' })
-  const late = center.getByRole('article').filter({ hasText: '应付逾期' }).first()
+  // Below all days of the month.
+  await center.scrollIntoViewIfNeeded()
+  const late = center.getByRole('article').filter({ hasText: '应付逾期：急件轴承行' })
   await late.getByRole('button', { name: '查看原始记录' }).click()
-  await page.getByRole('dialog', { name: '异常原始记录' }).getByText('供应商: ').waitFor()
+  await page.getByRole('dialog', { name: '异常原始记录' }).getByText('供应商: 急件轴承行').waitFor()
   await button(page, '知道了').click()
   await late.getByRole('button', { name: '开始处理' }).click()
   await page.getByText('异常已进入处理中').waitFor()
@@ -99,5 +110,10 @@ it('finance takes on a late payment under the production report; a list that fai
   await late.getByRole('button', { name: '标记已解决' }).click()
   await center.getByText('生产异常加载失败').waitFor()
   await center.getByRole('button', { name: '重新加载' }).click()
-  await center.getByRole('article').filter({ hasText: '· 已解决' }).waitFor()
+  await center.getByRole('article').first().waitFor()
+  const { anomalies } = await app.ask<{ anomalies: { title: string; status: string }[] }>(
+    people.boss,
+    '/reports-v2/production/anomalies',
+  )
+  expect(anomalies.find(({ title }) => title.includes('急件轴承行'))?.status).toBe('resolved')
 })

@@ -79,10 +79,13 @@ export const factoryYearApi = {
     http.get<AnnualExport>('/reports-v2/annual/export', { params: { year, domain: 'all' } }),
 }
 
+interface AnomalySource {
+  fact?: Record<string, unknown>
+}
 /** What went wrong in production, one by one. */
 export const anomalyApi = {
   getSource: (id: string) =>
-    http.get<{ fact?: Record<string, unknown> }>(path`/reports-v2/production/anomalies/${id}/source`, {
+    http.get<AnomalySource & { data?: AnomalySource }>(path`/reports-v2/production/anomalies/${id}/source`, {
       quiet: true,
     }),
   change: (id: string, body: { status: string; next_action: string }, options?: WriteOptions) =>

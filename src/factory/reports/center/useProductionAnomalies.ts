@@ -109,7 +109,8 @@ export function useProductionAnomalies({
       return
     }
     try {
-      const { fact } = unwrapReportData(await anomalyApi.getSource(id))
+      const answer = await anomalyApi.getSource(id)
+      const { fact } = answer.data ?? answer
       await ask({ title: '异常原始记录', message: factText(fact), confirm: '知道了', cancel: '' })
     } catch (failure) {
       fail(id, failure, '原始异常记录加载失败')
