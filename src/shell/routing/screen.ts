@@ -33,8 +33,6 @@ type Load = () => Promise<Component>
 /** The screens of a room by the names of their routes. */
 export type Screens = Record<string, Load>
 
-export const coming: Load = () => import('../frame/ComingPage.vue')
-
 export function screen(path: string, name: string, title: string, component: Load, access?: RouteMeta) {
   const meta: RouteMeta = { title, ...access }
   return { path, name, component, meta }
