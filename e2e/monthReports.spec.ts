@@ -57,6 +57,11 @@ it('a day of work, wages, a purchase and an inspection stands in the month, in i
   await page.waitForURL('**/factory/purchases')
   await page.goBack()
 
+  await button(page, '导出').click()
+  const file = page.waitForEvent('download')
+  await button(page, /^导出 PDF/).click()
+  expect((await file).suggestedFilename()).toBe(`Kelvra_利润报表_${month()}.pdf`)
+
   await page.getByRole('tab', { name: '工资' }).click()
   await page.getByRole('region', { name: '本月工资' }).getByText(yuan(after.laborCost)).first().waitFor()
   await page.getByRole('tab', { name: '品质' }).click()
@@ -64,4 +69,8 @@ it('a day of work, wages, a purchase and an inspection stands in the month, in i
     .getByRole('region', { name: '本月品质' })
     .getByText(`不良${faulty + 10}件`)
     .waitFor()
+
+  await page.goto(`${app.url}/factory/annual-report`)
+  const business = page.getByRole('region', { name: '经营年度数据' })
+  await business.getByText(yuan(after.netProfit)).first().waitFor()
 })

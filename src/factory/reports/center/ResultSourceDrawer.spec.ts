@@ -1,0 +1,57 @@
+import { afterEach, expect, it, vi } from 'vitest'
+import { createApp, h } from 'vue'
+import { createMemoryHistory, createRouter } from 'vue-router'
+import { reportApi } from '@/core/api/reports'
+import type { ResultSource } from '@/core/model/sources'
+import ResultSourceDrawer from './ResultSourceDrawer.vue'
+
+let close = () => {}
+afterEach(() => {
+  close()
+  vi.restoreAllMocks()
+})
+
+/** What stands in the drawer for these sources. */
+async function open(sources: ResultSource[]) {
+  const asked = vi.spyOn(reportApi, 'fetchResultSources').mockResolvedValue({ sources })
+  const router = createRouter({
+    history: createMemoryHistory(),
+    routes: [{ path: '/:page(.*)', component: { render: () => null } }],
+  })
+  const host = document.body.appendChild(document.createElement('div'))
+  const app = createApp({
+    render: () => h(ResultSourceDrawer, { type: 'profit', month: '2026-12' }, { default: () => '看来源' }),
+  })
+  app.use(router).mount(host)
+  close = () => {
+    app.unmount()
+    host.remove()
+  }
+  expect(asked).not.toHaveBeenCalled()
+  host.querySelector('button')!.click()
+  await vi.waitFor(() => expect(document.body.textContent).toContain(`共 ${sources.length} 条`))
+  expect(asked).toHaveBeenCalledExactlyOnceWith({ type: 'profit', month: '2026-12' })
+  return [...document.querySelectorAll('h3')].map((heading) => heading.textContent!.trim())
+}
+const sale = (source_id: number): ResultSource => ({ source_type: 'sale', source_id, amount_cents: 100 })
+
+it('documents of several kinds stand apart, in the order in which they come; wages say whether they are paid', async () => {
+  const wage = { source_type: 'salary', source_id: 1, label: '陈阿秀' }
+  const kinds = await open([
+    sale(1),
+    { ...wage, status: 'paid' },
+    { ...wage, source_id: 2, status: 'partial' },
+    sale(2),
+  ])
+  expect(kinds).toEqual(['销售收入（2）', '工资单（2）'])
+  expect([...document.querySelectorAll('.tag')].map((tag) => tag.textContent)).toEqual(['已发', '待发'])
+})
+
+it.each([
+  [199, false],
+  [200, true],
+])('%d documents may be all of them: %s', async (count, isCut) => {
+  const kinds = await open(Array.from({ length: count }, (_, place) => sale(place + 1)))
+  expect(kinds).toEqual([])
+  expect(document.body.textContent!.includes('（最多展示 200 条）')).toBe(isCut)
+})
