@@ -3,10 +3,10 @@ import { warehouseTypeLabel } from '../../../../src/core/format/warehouseType'
 import type { ConservationResult } from '../../../../src/core/model/recipes'
 import type { Api, Ask } from '../../../api'
 import type { Fields, Row } from '../../../database'
-import { flag, listOf, number, text } from '../../../fields'
+import { flag, listOf, number, sum, text } from '../../../fields'
 import { converted, inItsUnit, inStock, measureOf, needItsUnit, rounded, unitsIn } from '../base/measures'
 import type { Product } from './prices'
-import { own, ownRows, positive } from '../base/shared'
+import { groupBy, own, ownRows, positive } from '../base/shared'
 import { findItem, itemOf, type Material, movedBy, moveStock } from '../stock/stock'
 
 declare module '../../../database' {
@@ -141,7 +141,7 @@ export function takeFromStock(
   ask: Ask,
   item: Row<Material>,
   needed: number,
-  note: { ref_id: number; remark?: string },
+  note: { ref_id: number; remark?: string; change_type?: string },
   { only, first }: { only?: number | null; first?: number } = {},
 ) {
   let left = needed
@@ -160,48 +160,70 @@ export function takeFromStock(
   return left
 }
 
+/** So much of an item comes into the stock with a report, or leaves it below 0. */
+interface Flow {
+  item: Row<Material>
+  quantity: number
+  /** Where it comes to, or is taken from first. */
+  place?: number
+  /** The only place that it is taken from. */
+  only?: number | null
+}
+
 /**
- * What making so many units of a product does to the stock: its recipe's materials leave, good output and by-products
- * come in. Nobody's wage waits for the stock: where less lies than was used, what is there goes, and the next count
- * tells the rest.
+ * Has a report have done to the stock what it should have. A correction moves only the difference, or goods that were
+ * sold or carried elsewhere since would come in twice. Nobody's wage waits for the stock: where less lies than has to
+ * leave, what is there goes, and the next count tells the rest.
  */
+function settleMade(ask: Ask, refId: number, flows: Flow[]) {
+  const shift = ({ item, quantity, place, only }: Flow, [comes, leaves]: [string, string], remark = '') => {
+    const note = { ref_id: refId, remark }
+    if (quantity < 0)
+      takeFromStock(ask, item, -quantity, { ...note, change_type: leaves }, { only, first: place })
+    else if (quantity && place)
+      moveStock(ask, { warehouse_id: place, material_id: item.id, quantity, change_type: comes, ...note })
+  }
+  const moved = groupBy(movedBy(ask, refId), ({ material_id }) => material_id)
+  const done = new Map(
+    [...moved].map(([id, places]) => [id, inStock(sum(places, ({ quantity }) => quantity))]),
+  )
+  for (const flow of flows) {
+    const before = done.get(flow.item.id) ?? 0
+    const isSameWay = before * flow.quantity > 0
+    const kept = isSameWay ? Math.sign(before) * Math.min(Math.abs(before), Math.abs(flow.quantity)) : 0
+    done.set(flow.item.id, inStock(before - kept))
+    shift({ ...flow, quantity: inStock(flow.quantity - kept) }, ['product_in', 'production_consume'])
+  }
+  for (const [id, quantity] of done) {
+    if (!quantity) continue
+    /** Where most of it went, or was taken from. */
+    const [most] = moved.get(id)!.sort((a, b) => (b.quantity - a.quantity) * Math.sign(quantity))
+    const flow = { item: itemOf(ask, id), quantity: -quantity, place: most!.warehouse_id }
+    shift(flow, ['adjustment_in', 'adjustment_out'], '报工更正')
+  }
+}
+
+/** Making so many units of a product: its recipe's materials leave the stock, good output and by-products come in. */
 export function moveMade(ask: Ask, product: Row<Product>, units: Decimal, isGood: boolean, refId: number) {
   /** What can't be told in the unit of the stock leaves it alone: the product's page names such lines. */
   const made = (item: Row<Material>, { quantity, unit }: { quantity: number; unit: string }) =>
     inItsUnit(item, units.times(quantity), unit) ?? 0
-  const move = (warehouse_id: number, material_id: number, quantity: number, change_type: string) =>
-    quantity && moveStock(ask, { warehouse_id, material_id, quantity, change_type, ref_id: refId })
-
   const home = homeOf(ask, product)
-  for (const line of ownRows(ask, 'bom_item', { product_id: product.id })) {
-    const item = findItem(ask, line.material_id)
-    const place = { only: line.warehouse_id, first: home }
-    if (item) takeFromStock(ask, item, made(item, line), { ref_id: refId }, place)
-  }
-  for (const line of byproductsOf(ask, product.id)) {
-    const item = itemOf(ask, line.product_id)
-    move(line.warehouse_id, item.id, made(item, line), 'product_in')
-  }
-  if (home && isGood) move(home, product.id, inStock(units), 'product_in')
+  settleMade(ask, refId, [
+    ...ownRows(ask, 'bom_item', { product_id: product.id }).flatMap((line) => {
+      const item = findItem(ask, line.material_id)
+      return item ? { item, quantity: -made(item, line), place: home, only: line.warehouse_id } : []
+    }),
+    ...byproductsOf(ask, product.id).map((line) => {
+      const item = itemOf(ask, line.product_id)
+      return { item, quantity: made(item, line), place: line.warehouse_id }
+    }),
+    ...(isGood ? [{ item: product, quantity: inStock(units), place: home }] : []),
+  ])
 }
 
-/** Takes back what a report did to the stock, as far as it still lies there. */
-export function takeBackMade(ask: Ask, refId: number) {
-  for (const { warehouse_id, material_id, quantity: moved } of movedBy(ask, refId)) {
-    const held = ownRows(ask, 'inventory', { warehouse_id, material_id })[0]?.quantity ?? 0
-    const quantity = Math.max(-held, -moved)
-    const change_type = quantity > 0 ? 'adjustment_in' : 'adjustment_out'
-    if (quantity)
-      moveStock(ask, {
-        warehouse_id,
-        material_id,
-        quantity,
-        change_type,
-        ref_id: refId,
-        remark: '报工更正',
-      })
-  }
-}
+/** Takes back what a report did to the stock. */
+export const takeBackMade = (ask: Ask, refId: number) => settleMade(ask, refId, [])
 
 export function answerRecipes(api: Api) {
   api.post('/factory/product-wizard/recipe-check', (ask) => {

@@ -149,6 +149,12 @@ describe('warehouses', () => {
     expect(await held()).toEqual([10, 0])
     expect((await move({ quantity: 4 })).status).toBe(200)
     expect(await held()).toEqual([6, 4])
+    await add('/factory/materials', { name: '方管 镀锌', unit: '米' })
+    const found = (await boss('GET', '/factory/inventory/search?keyword=方管')).data.list as Fields[]
+    expect(found.map(({ total, stocks }) => [total, (stocks as Fields[]).length])).toEqual([
+      [10, 2],
+      [0, 0],
+    ])
     const { list } = (await boss('GET', `/factory/multi-warehouse/transfers?warehouse_id=${to}`)).data
     expect(list).toMatchObject([{ change_type: 'transfer_in', quantity_change: 4, material_unit: '米' }])
   })

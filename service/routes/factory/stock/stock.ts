@@ -257,24 +257,35 @@ function listMoves(ask: Ask) {
   return { list, logs: list, total }
 }
 
-/** Where an item lies, and how much of it in all. */
+/** Where an item lies, and how much of it in all; what there is none of is found as well, behind the others. */
 function findStock(ask: Ask) {
   ask.demand('warehouse.read')
-  const found = groupBy(
-    stockRows(ask).filter((row) => mentions(ask.query.keyword, row.item_name, row.item_spec)),
-    (row) => row.material_id,
-  )
-  const list = [...found].map(([material_id, rows]) => ({
-    material_id,
-    name: rows[0]!.item_name,
-    kind: rows[0]!.item_type,
-    unit: rows[0]!.item_unit,
-    spec: rows[0]!.item_spec,
-    total: inStock(sum(rows, ({ quantity }) => quantity)),
-    stocks: rows
-      .filter(({ quantity }) => quantity > 0)
-      .map(({ warehouse_id, warehouse_name, quantity }) => ({ warehouse_id, warehouse_name, quantity })),
-  }))
+  const held = groupBy(stockRows(ask), (row) => row.material_id)
+  const kept = (kind: 'material' | 'product') =>
+    ownRows(ask, kind)
+      .filter(({ id, status, is_group }) => held.has(id) || (status === 'active' && !is_group))
+      .map(({ id, name, unit, spec, specification }) => ({
+        material_id: id,
+        name,
+        kind,
+        unit,
+        spec: spec ?? specification ?? null,
+      }))
+  const list = [...kept('material'), ...kept('product')]
+    .filter(({ name, spec }) => mentions(ask.query.keyword, name, spec))
+    .map((item) => {
+      const rows = (held.get(item.material_id) ?? []).filter(({ quantity }) => quantity > 0)
+      return {
+        ...item,
+        total: inStock(sum(rows, ({ quantity }) => quantity)),
+        stocks: rows.map(({ warehouse_id, warehouse_name, quantity }) => ({
+          warehouse_id,
+          warehouse_name,
+          quantity,
+        })),
+      }
+    })
+    .sort((one, other) => Number(other.total > 0) - Number(one.total > 0))
   return { list, total: list.length }
 }
 

@@ -81,13 +81,16 @@ export function answerEquipment(api: Api) {
       const price = number(row.purchase_price) || 0
       const rest = number(row.salvage_value) || 0
       const bought = Date.parse(String(row.purchase_date))
-      const years = Number.isNaN(bought) ? 0 : Math.max(0, (Date.now() - bought) / 31_557_600_000)
+      const years = Number.isNaN(bought) ? 0 : Math.max(0, (Date.parse(today()) - bought) / 31_557_600_000)
       const worn = ((price - rest) * years) / (number(row.depreciation_years) || 5)
       return {
         // No list shows the photos, and each is larger than all the rest.
         ...without(row, 'photo'),
         current_value: Math.round(Math.max(rest, price - worn) * 100) / 100,
-        maintain_overdue: Boolean(row.next_maintain_date) && String(row.next_maintain_date) < today(),
+        maintain_overdue:
+          row.status !== '报废' &&
+          Boolean(row.next_maintain_date) &&
+          String(row.next_maintain_date) < today(),
       }
     },
   })

@@ -82,6 +82,27 @@ it('a report pays its worker, uses the materials and brings in what was made, un
   expect(message.title).toBe('产量记录已删除')
 })
 
+it('a corrected report brings nothing in twice that was sold or carried elsewhere since', async () => {
+  const step = { name: '踏板', unit: '个', unit_price: 1, default_warehouse_id: store.id }
+  const { id: material_id } = (await boss('POST', '/factory/products', step)).data
+  const held = async () => {
+    const { list } = (await boss('GET', '/factory/inventory?keyword=踏板')).data
+    return (list as Fields[]).map(({ quantity }) => quantity)
+  }
+  const { id } = (await worker('POST', '/factory/records', { product_id: material_id, quantity: 100 })).data
+  await boss('POST', '/factory/sales', { product_name: '踏板', quantity: 70, unit_price: 9 })
+  const { id: other } = (await boss('POST', '/factory/warehouses', { name: '门市' })).data
+  const goods = { from_warehouse_id: store.id, to_warehouse_id: other, material_id, quantity: 30 }
+  await boss('POST', '/factory/multi-warehouse/transfer', goods)
+  expect(await held()).toEqual([0, 30])
+  await boss('PUT', `/factory/records/${id}`, { quantity: 90 })
+  expect(await held()).toEqual([0, 20])
+  await boss('PUT', `/factory/records/${id}`, { quantity: 95 })
+  expect(await held()).toEqual([5, 20])
+  await worker('DELETE', `/factory/records/${id}`, { reason: '试' })
+  expect(await held()).toEqual([0, 0])
+})
+
 it('a report that was finished after midnight and then waited on the phone for days still counts', async () => {
   const work_date = addDays(today(), -4)
   const begun = { work_date, work_time: `${work_date}T23:50`, is_retroactive: true }

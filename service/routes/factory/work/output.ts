@@ -220,7 +220,6 @@ function changeOutput(ask: Ask, record: Row<OutputRecord>, changes: Partial<Outp
   for (const { salary_month } of [record, next]) noteWages(ask, record.user_id, salary_month)
   // The goods of a team or of a by-product were moved by another report.
   if (!record.group_report_id && !record.byproduct_of) {
-    takeBackMade(ask, record.id)
     dropCredits(ask, record)
     storeMade(ask, [workerOf(ask, record)], ownProduct(ask, next.product_id), changed, record.id)
   }
