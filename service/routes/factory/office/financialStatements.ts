@@ -168,7 +168,10 @@ export function answerFinancialStatements(api: Api) {
     api.get(`/factory/finance/reports/${name}`, (ask) => {
       ask.demand('finance.report.view')
       const period = monthAsked({ month: ask.query.period ?? '' })
-      return { period, ...of(ledgerOf(ask, period), ask, period) }
+      const ledger = ledgerOf(ask, period)
+      // Zeros would read as if nothing had been sold.
+      if (!ledger.length) refuse('财务数据暂不可用，请先初始化科目与期间')
+      return { period, ...of(ledger, ask, period) }
     })
   statement('trial-balance', trialBalance)
   statement('income-statement', incomeStatement)

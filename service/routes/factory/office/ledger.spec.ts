@@ -240,3 +240,26 @@ it('takes no voucher that is unbalanced, in fractions, on a heading, or in a mon
   expect((await worker('POST', `${finance}/accounts/init`, {})).status).toBe(403)
   close()
 })
+
+it('a factory without accounts hears so in place of zeros; once opened, they hold what was sold before', async () => {
+  const service = tryService()
+  const founder = '13800000001'
+  await (
+    await service.as(founder)
+  )('POST', '/factory/create', { factory_name: '新厂' })
+  const boss = await service.as(founder)
+  await boss('POST', '/factory/sales', {
+    product_name: '旧货架',
+    quantity: 1,
+    unit_price: 80,
+    payment_mode: 'credit',
+    payment_days: 30,
+  })
+  const statement = () => boss('GET', `${finance}/reports/income-statement?period=${period}`)
+  expect((await statement()).status).toBe(400)
+  const { detailCents } = (await boss('GET', `${finance}/reconciliation/receivable?period=${period}`)).data
+  expect(detailCents).toBe(8000)
+  await boss('POST', `${finance}/accounts/init`, {})
+  expect((await statement()).data.revenueCents).toBe(8000)
+  service.close()
+})
