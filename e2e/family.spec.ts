@@ -25,11 +25,11 @@ it('two people found a family, and each sees of the other what he has opened', a
   const his = await app.open('/family', { as: people.finance })
   await his.getByLabel('组名').fill('小金库')
   await his.getByRole('tab', { name: '家庭组' }).click()
-  // The group is founded, but he doesn't hear of it, and presses again.
+  // The group is founded, but he doesn't hear of it, and presses again, unless the page has learned of it by then.
   await loseAnswer(his, '**/api/family/groups')
   await button(his, '建组').click()
   await his.getByText('网络错误，请检查网络后重试').waitFor()
-  await button(his, '建组').click()
+  await his.keyboard.press('Enter')
   await his.getByRole('heading', { name: '小金库' }).waitFor()
   const { groups } = await app.ask<{ groups: unknown[] }>(people.finance, '/family/my-groups')
   expect(groups).toHaveLength(1)

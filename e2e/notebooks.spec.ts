@@ -67,6 +67,17 @@ it('a loan noted without a connection is booked once, and can be corrected', asy
   await edit.getByRole('button', { name: '保存' }).click()
   await card.getByText('1,200.50').waitFor()
   expect(await loansWith('小李')).toMatchObject([{ type: '借出', amount: 1200.5 }])
+
+  // One whose answer got lost stands in the list as soon as that is read again, and waits no more.
+  await button(page, '新增记录').click()
+  await form.getByLabel('对方').fill('阿强')
+  await form.getByLabel('金额').fill('300')
+  await loseAnswer(page, '**/api/borrowing')
+  await form.getByRole('button', { name: '保存' }).click()
+  await page.getByText(KEPT).waitFor()
+  await page.getByRole('tab', { name: '借出', exact: true }).click()
+  await page.getByRole('button', { name: '编辑借支记录' }).filter({ hasText: '阿强' }).waitFor()
+  await expect.poll(() => page.getByText('阿强').count()).toBe(1)
 })
 
 it('a bonus whose answer got lost counts once in the month, until it is deleted', async () => {
