@@ -86,6 +86,7 @@ it('two workers report on what the boss handed out; it is closed short, wages an
   // Who comes second hears so, and gets an order of his own.
   await newest(second).getByRole('button', { name: '接单' }).click()
   await second.getByText('工单已由其他人接单').first().waitFor()
+  await second.getByText('已拒绝').waitFor({ state: 'detached' })
   await issue(boss, '50', other.nickname)
   await second.reload()
   await newest(second).getByRole('button', { name: '接单' }).click()

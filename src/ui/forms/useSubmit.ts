@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import type { WriteOptions } from '@/core/http/client'
 import { errorText, isRejection } from '@/core/http/errors'
-import { toldAsKept } from './keptWrite'
+import { dropRefused, toldAsKept } from './keptWrite'
 import { toast } from '../overlays/toast'
 import { typedIsSafe } from '../overlays/typedContent'
 import { refuse, type Wrong } from './markFault'
@@ -21,6 +21,8 @@ export interface Submission<Body, Answer> {
   close?: () => void
   /** The service has it. */
   saved?: (answer: Answer, body: Body) => void
+  /** There is nothing to correct in it: a refusal ends it. */
+  dropsRefused?: boolean
   /** What to say when a refusal brings no words of its own. */
   failed?: string
   /** How a refusal is told, where a toast would be too little. */
@@ -38,7 +40,7 @@ export function useSubmit() {
   function fail<Body, Answer>(
     failure: unknown,
     sent: string,
-    { key, close, failed, tell = toast.fail }: Submission<Body, Answer>,
+    { key, close, dropsRefused, failed, tell = toast.fail }: Submission<Body, Answer>,
   ): SubmitEnd {
     if (toldAsKept(failure)) {
       typedIsSafe()
@@ -46,6 +48,7 @@ export function useSubmit() {
       close?.()
       return 'kept'
     }
+    if (dropsRefused) dropRefused(Object(failure).outboxItem)
     unanswered.value = !isRejection(failure)
     if (!unanswered.value) key.leaveToCorrection(sent)
     void tell(errorText(failure, failed ?? '网络错误'))
