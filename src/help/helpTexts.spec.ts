@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { expect, it } from 'vitest'
+import { MANUAL } from './centre/manual'
 import { GUIDE_STEPS } from './guide/steps'
 
 const read = (file: string) => readFileSync(file, 'utf8')
@@ -33,4 +34,10 @@ it.each([...chapters, ...help])('%s calls every button, tab and message by its n
 it('the drawn screens have the buttons of the real ones', () => {
   const buttons = GUIDE_STEPS.flatMap(({ screen }) => screen.buttons ?? [])
   expect(buttons.filter((name) => !isSaid(name))).toEqual([])
+})
+
+it('each picture of the help centre is there', () => {
+  const files = Object.values(MANUAL).flatMap((sections) => sections.flatMap(({ pictures }) => pictures))
+  const taken = readdirSync('public/screenshots')
+  expect(taken.sort()).toEqual(files.map(({ file }) => file).sort())
 })
