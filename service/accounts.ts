@@ -1,6 +1,5 @@
 import { createHash, randomBytes, randomInt, scryptSync, timingSafeEqual } from 'node:crypto'
 import { minutesFromNow, now, today } from './clock'
-import { not } from './conditions'
 import type { Database, Row } from './database'
 import { agreeOnPay, keepPayTerms, NO_PAY_AGREED, payTermsOf, payTermsIn, type PayTerms } from './payTerms'
 import { operatorPhone, SMS_OFF, smsMode } from './settings'
@@ -56,7 +55,6 @@ export interface AccountFields extends MemberFields, PayTerms {
   opened_by?: number | null
   /** Came in through another maker's sign-in, and has to name a phone number before anything else. */
   must_bind_phone: boolean
-  admin_role: string | null
   factory_id: number | null
   factory_role: FactoryRole | null
   /** What this person may do beyond the role. */
@@ -139,7 +137,6 @@ export const NEW_ACCOUNT: AccountFields = {
   password: null,
   need_change_password: false,
   must_bind_phone: false,
-  admin_role: null,
   factory_id: null,
   factory_role: null,
   permissions: [],
@@ -149,16 +146,11 @@ export const NEW_ACCOUNT: AccountFields = {
   initial_balance_cents: 0,
 }
 
-const OPERATOR = 'super_admin'
-export const isOperator = ({ admin_role }: AccountFields) => admin_role === OPERATOR
-
-/** The setting alone says who runs the service; whoever did before no longer does. */
-export function appointOperator(db: Database) {
-  for (const account of db.find('account', { admin_role: not(null) }))
-    if (account.phone !== operatorPhone()) db.change('account', account.id, { admin_role: null })
-  const operator = db.first('account', { phone: operatorPhone() })
-  if (operator && !isOperator(operator)) db.change('account', operator.id, { admin_role: OPERATOR })
-}
+/**
+ * The setting alone says who runs the service, and nothing that is stored. An account that a factory has opened is in that
+ * factory's hands, whatever number it bears.
+ */
+export const isOperator = ({ phone, opened_by }: AccountFields) => phone === operatorPhone() && !opened_by
 
 function noteSignIn(db: Database, user_id: number) {
   const last = db.first('sign_in', { user_id })
@@ -231,7 +223,7 @@ export function describeUser(db: Database, account: Account) {
     nickname: account.nickname,
     username: account.username,
     role: account.factory_id ? account.factory_role : 'independent',
-    admin_role: account.admin_role,
+    admin_role: isOperator(account) ? 'super_admin' : null,
     factory_id: account.factory_id,
     factory_name: factoryNameOf(db, account),
     factory_role: account.factory_role,

@@ -1,4 +1,3 @@
-import { appointOperator } from './accounts'
 import { Api } from './api'
 import { openDatabase } from './database'
 import { answerAccountSecurity } from './routes/account'
@@ -32,11 +31,7 @@ import { seed } from './seed/seed'
 export function createService({ file }: { file: string | Buffer }) {
   const db = openDatabase(file)
   // A copy has its people already.
-  if (typeof file === 'string')
-    db.atomically(() => {
-      seed(db)
-      appointOperator(db)
-    })
+  if (typeof file === 'string') db.atomically(() => seed(db))
   const api = new Api(db)
   const secrets = new Secrets()
   answerSignIn(api, secrets)

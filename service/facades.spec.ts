@@ -2,8 +2,8 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { connectClient } from '@/core/http/client'
+import { isOperator } from './accounts'
 import { createService, type Service } from './app'
-import { not } from './conditions'
 import { openDatabase } from './database'
 import { demoPassword, operatorPhone } from './settings'
 
@@ -66,6 +66,6 @@ it('answers every operation of every facade', async () => {
   }
   expect(unanswered).toEqual([])
 
-  const operators = openDatabase(service.copy()).find('account', { admin_role: not(null) })
+  const operators = openDatabase(service.copy()).find('account').filter(isOperator)
   expect(operators.map(({ phone }) => phone)).toEqual([operatorPhone()])
 })

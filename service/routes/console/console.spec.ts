@@ -1,9 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { adminApi } from '@/core/api/admin'
 import { httpClient } from '@/core/http/client'
-import { appointOperator } from '../../accounts'
-import { not } from '../../conditions'
-import { openDatabase } from '../../database'
 import { operatorPhone } from '../../settings'
 import { type AskAs, tryService } from '../../tryService'
 
@@ -16,12 +13,10 @@ beforeEach(async () => {
   worker = await service.as('13800000001')
   operator = await service.as(operatorPhone())
 })
-afterEach(() => service.close())
-
-const holders = (copy: Buffer) =>
-  openDatabase(copy)
-    .find('account', { admin_role: not(null) })
-    .map(({ phone }) => phone)
+afterEach(() => {
+  service.close()
+  vi.unstubAllEnvs()
+})
 
 describe('rights', () => {
   it('let nobody but the operator ask what the console asks, whatever they send', async () => {
@@ -49,10 +44,6 @@ describe('rights', () => {
 
   it('of an operator come from the setting alone', async () => {
     const claim = { admin_role: 'super_admin' }
-    const phone = '13700000001'
-    const sms_code = await service.smsCode(phone, 'register')
-    const person = { ...claim, username: '小高', phone, sms_code, password: 'Geheim2027' }
-    expect((await service.request('POST', '/independent/register', person)).status).toBe(200)
     const boss = await service.as('13800000002')
     const { data: added } = await boss('POST', '/factory/staff', { ...claim, name: '小新' })
     const writes: [AskAs, string, string, object][] = [
@@ -64,15 +55,24 @@ describe('rights', () => {
     ]
     for (const [ask, method, path, body] of writes)
       expect((await ask(method, path, { ...body, ...claim })).status, path).toBe(200)
-    expect(holders(service.copy())).toEqual([operatorPhone()])
+    for (const ask of [worker, boss]) expect((await ask('GET', '/admin/stats')).status).toBe(403)
+
+    vi.stubEnv('OPERATOR_PHONE', '13700000001')
+    expect((await operator('GET', '/admin/stats')).status).toBe(403)
+    // A number that a factory types in is proven by nobody.
+    const phone = operatorPhone()
+    expect((await boss('POST', '/factory/staff', { name: '小高', phone })).status).toBe(400)
+    expect((await boss('PUT', `/factory/staff/${added.id}`, { phone })).status).toBe(400)
+    const sms_code = await service.smsCode(phone, 'register')
+    const person = { username: '小高', phone, sms_code, password: 'Geheim2027' }
+    const { data } = await service.request('POST', '/independent/register', person)
+    expect(data.user.admin_role).toBe('super_admin')
+    expect((await (await service.as(phone, person.password))('GET', '/admin/stats')).status).toBe(200)
   })
 
-  it('move to somebody else with the setting', () => {
-    const db = openDatabase(service.copy())
-    vi.stubEnv('OPERATOR_PHONE', '13800000002')
-    appointOperator(db)
-    vi.unstubAllEnvs()
-    expect(holders(db.copy())).toEqual(['13800000002'])
+  it('never reach an account that a factory has opened', async () => {
+    vi.stubEnv('OPERATOR_PHONE', '13800000003')
+    expect((await (await service.as(operatorPhone()))('GET', '/admin/stats')).status).toBe(403)
   })
 })
 

@@ -18,7 +18,7 @@ import type { Right } from '../../../permissions'
 import { payTermsIn } from '../../../payTerms'
 import { checkSnapshot, refuse } from '../../../refusal'
 import { paged } from '../../../resource'
-import { initialPassword } from '../../../settings'
+import { initialPassword, operatorPhone } from '../../../settings'
 import { tell } from '../../messages'
 import { salaryType } from '../../profile'
 import { teamAsked } from './groups'
@@ -176,11 +176,12 @@ function answerRoster(api: Api) {
   })
 }
 
-/** The phone number typed for a member, if any. */
+/** The phone number typed for a member, if any. Nobody has proven it: whoever runs the service signs up himself. */
 function freePhone({ db, body }: Ask, taken: string) {
   const phone = text(body.phone) || null
   if (phone && !/^1\d{10}$/.test(phone)) refuse('请填写正确的手机号')
-  return phone && db.first('account', { phone }) ? refuse(taken) : phone
+  const isTaken = phone === operatorPhone() || (phone && db.first('account', { phone }))
+  return isTaken ? refuse(taken) : phone
 }
 
 /** The password typed for a member, who must choose another at the first sign-in; empty when there is none. */
