@@ -113,7 +113,7 @@ export function recipeBalance(inputs: Part[], outputs: Part[]): ConservationResu
   }
 }
 
-/** Where output goes when its product names no warehouse: to the one kept for such things. */
+/** Where output goes when its product names no warehouse, or one that is closed: to the one kept for such things. */
 const KEPT_IN: Record<string, string> = {
   finished: '成品',
   semi_finished: '半成品',
@@ -123,11 +123,9 @@ const KEPT_IN: Record<string, string> = {
 }
 export function homeOf(ask: Ask, { default_warehouse_id: home, product_type }: Product) {
   const wanted = KEPT_IN[product_type]
-  return (
-    Number(home) ||
-    ownRows(ask, 'warehouse', { status: 'active' }).find(({ type }) => warehouseTypeLabel(type) === wanted)
-      ?.id
-  )
+  const open = ownRows(ask, 'warehouse', { status: 'active' })
+  const own = open.find(({ id }) => id === Number(home))
+  return (own ?? open.find(({ type }) => warehouseTypeLabel(type) === wanted))?.id
 }
 
 export const byproductsOf = (ask: Ask, productId: number) =>
@@ -199,7 +197,8 @@ function settleMade(ask: Ask, refId: number, flows: Flow[]) {
     /** Where most of it went, or was taken from. */
     const [most] = moved.get(id)!.sort((a, b) => (b.quantity - a.quantity) * Math.sign(quantity))
     const flow = { item: itemOf(ask, id), quantity: -quantity, place: most!.warehouse_id }
-    shift(flow, ['adjustment_in', 'adjustment_out'], '报工更正')
+    // What comes back was never used, and costs nothing.
+    shift(flow, ['production_consume', 'adjustment_out'], '报工更正')
   }
 }
 

@@ -77,6 +77,9 @@ it('a report pays its worker, uses the materials and brings in what was made, un
   for (const _ of [1, 2])
     expect((await worker('DELETE', `/factory/records/${id}`, { reason: '记错了' })).status).toBe(200)
   expect(await goods()).toEqual([100, 0, 0])
+  const { list } = (await boss('GET', '/factory/inventory/logs?type=production_consume&pageSize=9')).data
+  const used = (list as Fields[]).filter(({ material_id }) => material_id === board.id)
+  expect(used.map(({ quantity }) => quantity)).toEqual([20, 20, -40])
   expect(await ownRecords()).toEqual(before)
   const [message] = (await boss('GET', '/notifications')).data.list
   expect(message.title).toBe('产量记录已删除')
