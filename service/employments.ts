@@ -48,7 +48,10 @@ export function daysInFactories(db: Database, { id, factory_id, joined_at }: Acc
   return (day: string) => periods.some(({ from, date }) => text(from).slice(0, 10) <= day && day <= date)
 }
 
-/** The months in which factories may have owed somebody wages; what was told late came a month after the last. */
+/**
+ * The months in which factories may have owed somebody wages. What was told late came a month after the last; what got its
+ * price or was found out later still, when a statement says so.
+ */
 export function monthsInFactories(db: Database, { id, factory_id, joined_at }: Account) {
   const periods = db.find('exit', { user_id: id }).map((exit) => ({
     factoryId: exit.factory_id,
@@ -57,11 +60,16 @@ export function monthsInFactories(db: Database, { id, factory_id, joined_at }: A
   }))
   const now = monthAfter(monthOf(today()))
   if (factory_id) periods.push({ factoryId: factory_id, from: joined_at ?? today(), until: now })
-  return periods.flatMap(({ factoryId, from, until }) => {
+  const employed = periods.flatMap(({ factoryId, from, until }) => {
     const months = [monthOf(from)]
     while (months.at(-1)! < until && months.at(-1)! < now) months.push(monthAfter(months.at(-1)!))
     return months.map((month) => ({ factoryId, month }))
   })
+  const statements = db.find('salary', { user_id: id })
+  return [
+    ...employed,
+    ...statements.map((row) => ({ factoryId: Number(row.factory_id), month: row.salary_month })),
+  ]
 }
 
 /** Pieces and kilograms don't add up: one row a thing and unit, the most first. */

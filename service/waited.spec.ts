@@ -81,6 +81,15 @@ it('books work on an order that was closed meanwhile, and leaves it closed', asy
   })
 })
 
+it('books work on an order that was accepted, done and told without a connection', async () => {
+  const { id: product_id } = await newProduct()
+  const order = { product_id, target_quantity: 10, unit_price: 3, assignee_id: workerId }
+  const path = `/factory/dispatch-orders/${(await boss('POST', '/factory/dispatch-orders', order)).data.id}`
+  const [accepted, done] = [await keptNow(), await keptNow()]
+  await worker('POST', `${path}/accept`, {}, accepted)
+  expect((await worker('POST', `${path}/complete`, { quantity: 10 }, done)).message).toBe('ok')
+})
+
 it('measures late work on an order by the plan of today', async () => {
   const { id: product_id } = await newProduct()
   const order = { product_id, target_quantity: 10, assignee_id: workerId }

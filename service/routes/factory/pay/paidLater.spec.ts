@@ -57,6 +57,7 @@ it('a last day written down too early leaves nobody out who has punched in since
   await boss('POST', '/factory/salaries/generate', { month: '2027-03' })
   const { list } = (await boss('GET', '/factory/salaries?month=2027-03&pageSize=100')).data
   expect(list.find(({ user_id }: Fields) => user_id === id)).toMatchObject({ total_amount: 205.5 })
+  expect((await packer('GET', '/bookkeeping/list?month=2027-03')).data.month_income).toBe(205.5)
 })
 
 it('work that had no price when its month was approved is paid once, with the next month, when it gets one', async () => {

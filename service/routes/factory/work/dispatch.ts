@@ -36,7 +36,9 @@ interface Order extends Fields {
   /** Of an order that was closed before all was done. */
   close_reason?: string
 }
-const OPEN = ['pending', 'accepted', 'in_progress']
+/** States in which somebody works on an order. */
+const TAKEN = ['accepted', 'in_progress']
+const OPEN = ['pending', ...TAKEN]
 
 /** Work orders: given by the boss, done by a worker, told by their labels. */
 export function answerDispatch(api: Api) {
@@ -108,7 +110,9 @@ export function answerDispatch(api: Api) {
   })
   api.post(`${path}/:id/complete`, ({ inTime: ask }) => {
     const present = asked(ask)
-    const order = mine(ask, ask.asEntered('dispatch_order', present), 'accepted', 'in_progress')
+    const then = ask.asEntered('dispatch_order', present)
+    // Whoever had no connection may have accepted it before, which the service heard only later.
+    const order = mine(ask, TAKEN.includes(then.status) ? then : present, ...TAKEN)
     const quantity = positive(ask.body.quantity, '请填写完成数量')
     const rest = tidy(order.target_quantity - order.completed_quantity)
     if (quantity > rest) refuse(`完成数量超过未完成的 ${rest}${order.unit}`)
