@@ -91,6 +91,10 @@ export function agreedPrice(product: Product, unitPrice: number, rateUnitId: num
   }
 }
 
+/** A dispatch order may have a price of its own, for one of the product's own unit. */
+export const priceOfOrder = (product: Product, { unit_price }: { unit_price: number }) =>
+  unit_price ? agreedPrice(product, unit_price, null) : undefined
+
 /** A price for something that the product's output can't be counted or weighed in pays nothing: it is as good as none. */
 export const canPay = (product: Product, { unit_price, rate_unit_id }: Price) =>
   unit_price > 0 &&

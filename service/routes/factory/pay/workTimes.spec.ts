@@ -81,3 +81,16 @@ it('nights that were worked keep their allowance when it is changed, switched of
   await workAt('2027-04-05')
   expect(await extra('2027-04')).toBe(before + 20 + 30 + 30)
 })
+
+it('work on an order keeps its price when somebody was paid by the day by mistake', async () => {
+  const order = { product_id, target_quantity: 10, unit_price: 3, assignee_id: me.id }
+  const path = `/factory/dispatch-orders/${(await boss('POST', '/factory/dispatch-orders', order)).data.id}`
+  await worker('POST', `${path}/accept`)
+  await worker('POST', `${path}/complete`, { quantity: 10 })
+  const amount = async () => (await worker('GET', '/factory/records?pageSize=1')).data.list[0].amount
+  const pay = (terms: Fields) => boss('PUT', `/factory/wages/${me.id}`, terms)
+  await pay({ salary_type: 'daily', daily_salary: 200 })
+  expect(await amount()).toBe(0)
+  await pay({ salary_type: 'piece' })
+  expect(await amount()).toBe(30)
+})

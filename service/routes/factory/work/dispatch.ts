@@ -9,7 +9,7 @@ import { paged } from '../../../resource'
 import { rounded } from '../base/measures'
 import { memberOf, membersOf } from '../people/members'
 import { book, countDone, storeMade, tellOfLeaver } from './output'
-import { agreedPrice, isWeighed, ownProduct, pricesFor, unitsPerKilogram } from '../goods/prices'
+import { isWeighed, ownProduct, priceOfOrder, pricesFor, unitsPerKilogram } from '../goods/prices'
 import { steps } from '../base/steps'
 import { audit, byId, needBoss, notNegative, own, ownPage, ownRows, positive } from '../base/shared'
 import { later } from '../../later'
@@ -118,7 +118,7 @@ export function answerDispatch(api: Api) {
     if (quantity > rest) refuse(`完成数量超过未完成的 ${rest}${order.unit}`)
     // What was handed out is paid, also when its product has been put away since.
     const product = { ...ownProduct(ask, order.product_id), status: 'active' }
-    const agreed = order.unit_price ? agreedPrice(product, order.unit_price, null) : undefined
+    const agreed = priceOfOrder(product, order)
     const made = isWeighed(product)
       ? rounded(new Decimal(quantity).div(unitsPerKilogram(product) ?? 1), 2)
       : quantity

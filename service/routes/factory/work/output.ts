@@ -18,6 +18,7 @@ import {
   isWeighed,
   ownProduct,
   payFor,
+  priceOfOrder,
   pricesFor,
   type Product,
   unitsPerKilogram,
@@ -208,11 +209,18 @@ function dropCredits(ask: Ask, { id, group_report_id, user_id }: Row<OutputRecor
     ask.db.remove('output', credit.id)
 }
 
+/** The price that a record was booked at; whoever was paid by time then has none, but his order may. */
+function priceAgreed(ask: Ask, record: OutputRecord): AgreedPrice | undefined {
+  if (record.unit_price) return record
+  const [order] = ownRows(ask, 'dispatch_order', { id: Number(record.dispatch_order_id) || 0 })
+  return order && priceOfOrder(ownProduct(ask, record.product_id), order)
+}
+
 function changeOutput(ask: Ask, record: Row<OutputRecord>, changes: Partial<OutputRecord>) {
   if (record.user_id !== ask.user.id) needTeamInCharge(ask, record.group_id)
   const next = { ...record, ...changes }
   needOpenMonth(ask, next)
-  const agreed = record.unit_price && next.product_id === record.product_id ? record : undefined
+  const agreed = next.product_id === record.product_id ? priceAgreed(ask, record) : undefined
   const changed = ask.db.change('output', record.id, {
     ...changes,
     ...payFor(ask, next, agreed),
@@ -243,7 +251,7 @@ export function reprice(ask: Ask, records: Row<OutputRecord>[]) {
     if (isByTime && !unit_price) continue
     const salary_month = payingMonth(ask, user_id, record.salary_month)
     if (salary_month !== record.salary_month && unit_price) continue
-    const pay = payFor(ask, record, unit_price ? record : undefined)
+    const pay = payFor(ask, record, priceAgreed(ask, record))
     if (pay.amount === amount) continue
     ask.db.change('output', id, { ...pay, salary_month })
     noteWages(ask, user_id, salary_month)
