@@ -82,6 +82,16 @@ it('a tap beside the sheet puts the keyboard away first, then the sheet', async 
   await sheet(page, '记录产量').waitFor({ state: 'detached' })
 })
 
+it('a second press on the button that opens a sheet leaves it open', async () => {
+  const page = await app.open('/borrowing', { as: people.worker, width: 1280 })
+  await button(page, '新增记录').dblclick()
+  const form = sheet(page, '新增记录')
+  await form.getByLabel('对方').fill('小李')
+  await page.mouse.click(5, 400)
+  await button(page, '放弃').click()
+  await form.waitFor({ state: 'hidden' })
+})
+
 it('what was typed is lost only when somebody says so', async () => {
   const page = await app.open('/home?record=1', { as: people.worker, width: 1280 })
   const form = sheet(page, '记录产量')

@@ -40,7 +40,7 @@ export function categoriesOf(db: Database, userId: number) {
       }
   }
   if (!found().length) db.atomically(begin)
-  return found().sort((a, b) => a.sort_order - b.sort_order || a.id - b.id)
+  return found().sort((a, b) => a.type.localeCompare(b.type) || a.sort_order - b.sort_order || a.id - b.id)
 }
 
 /** One of the asker's own; for what has waited on his phone also one that he has deleted since. */
