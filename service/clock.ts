@@ -20,8 +20,14 @@ export function addDays(day: string, days: number) {
 
 export const monthOf = (day: string) => day.slice(0, 7)
 
-/** The "YYYY-MM" month after the given one. */
-export const monthAfter = (month: string) => addDays(`${month}-28`, 4).slice(0, 7)
+/** The Monday of a day's week. */
+export const mondayOf = (day: string) => addDays(day, -((new Date(`${day}T00:00`).getDay() + 6) % 7))
+
+/** So many months after the given "YYYY-MM"; before it when negative. */
+export function monthAfter(month: string, by = 1) {
+  const [year, number] = month.split('-').map(Number)
+  return monthOf(dayOf(new Date(year!, number! - 1 + by, 1)))
+}
 
 /** Every "YYYY-MM" month that has one of these days. */
 export function monthsBetween(from: string, until: string) {
@@ -30,13 +36,11 @@ export function monthsBetween(from: string, until: string) {
   return months
 }
 
-/** So many "YYYY-MM" months up to this one, oldest first. */
-export function lastMonths(count: number) {
-  const [year, month] = today().split('-').map(Number)
-  return Array.from({ length: count }, (_, index) =>
-    dayOf(new Date(year!, month! - count + index, 1)).slice(0, 7),
-  )
-}
+/** So many "YYYY-MM" months up to this one, or to the given one, oldest first. */
+export const lastMonths = (count: number, until = monthOf(today())) =>
+  Array.from({ length: count }, (_, index) => monthAfter(until, index + 1 - count))
+
+export const monthsOfYear = (year: string | number) => lastMonths(12, `${year}-12`)
 
 /** Every day of a "YYYY-MM" month. */
 export function daysOfMonth(month: string) {
@@ -44,3 +48,5 @@ export function daysOfMonth(month: string) {
   const length = new Date(year!, number!, 0).getDate()
   return Array.from({ length }, (_, index) => `${month}-${two(index + 1)}`)
 }
+
+export const lastDayOf = (month: string) => daysOfMonth(month).at(-1)!

@@ -1,6 +1,6 @@
 import type { Api, Ask } from '../api'
 import { bookOf, figuresOf } from '../book'
-import { today } from '../clock'
+import { monthsOfYear, today } from '../clock'
 import { daysWorked, type Earning, earningsOf, total } from '../earnings'
 import { sum, tidy } from '../fields'
 import { earnedFen, paidFen, recordsOf, type WorkPlaceFields, type WorkRecord } from '../workBook'
@@ -40,12 +40,10 @@ function income(ask: Ask, year: string, earnings: Earning[]) {
     by_engine: engines,
     unallocated: tidy(work.total - sum(Object.values(engines), (amount) => amount)),
     by_engine_note: earnings.some(({ kind }) => kind === 'overtime') ? '加班费算在日工里。' : '',
-    by_month: Array.from({ length: 12 }, (_, index) => `${year}-${String(index + 1).padStart(2, '0')}`).map(
-      (month) => ({
-        month,
-        amount: figuresOf(items.filter(({ date }) => date.startsWith(month))).total,
-      }),
-    ),
+    by_month: monthsOfYear(year).map((month) => ({
+      month,
+      amount: figuresOf(items.filter(({ date }) => date.startsWith(month))).total,
+    })),
   }
 }
 

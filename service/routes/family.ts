@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto'
 import type { Account } from '../accounts'
 import type { Api, Ask } from '../api'
 import { type BookItem, bookOf, figuresOf } from '../book'
-import { monthOf, today } from '../clock'
+import { monthOf, monthsOfYear, today } from '../clock'
 import type { Database, Row } from '../database'
 import { dayAsked, flag, monthAsked, number, text } from '../fields'
 import { refuse } from '../refusal'
@@ -122,7 +122,7 @@ function monthTotals(db: Database, { user_id: userId }: Member, month: string, i
 
 /** A year as far as it has come. */
 function yearTotals(db: Database, member: Member, year: string, items: BookItem[]) {
-  const months = Array.from({ length: 12 }, (_, index) => `${year}-${String(index + 1).padStart(2, '0')}`)
+  const months = monthsOfYear(year)
   const { total, expense, balance } = figuresOf(items)
   return {
     income: total,

@@ -1,4 +1,4 @@
-import { addDays, today } from '../clock'
+import { addDays, lastMonths, today } from '../clock'
 import { anyKind, type Database, type Fields, type Row } from '../database'
 import { steadyNumbers } from './steadyNumbers'
 
@@ -6,7 +6,7 @@ import { steadyNumbers } from './steadyNumbers'
 export function chronicle(db: Database, factoryId: number) {
   const now = new Date()
   const minute = now.getHours() * 60 + now.getMinutes()
-  const lastMonth = addDays(`${today().slice(0, 7)}-01`, -1).slice(0, 7)
+  const lastMonth = lastMonths(2)[0]!
   const start = [`${lastMonth}-01`, addDays(today(), -60)].sort()[0]!
   const days: string[] = []
   for (let day = start; day <= today(); day = addDays(day, 1))

@@ -1,4 +1,4 @@
-import { addDays, minutesFromNow, today } from '../clock'
+import { lastMonths, minutesFromNow } from '../clock'
 import type { Database } from '../database'
 import { countFaults, type Fault } from '../routes/console/faults'
 import type { Commission } from '../routes/console/promoters'
@@ -131,7 +131,7 @@ function seedPromoters(db: Database) {
     }
     db.insert('commission', { ...commission, created_at: ago(days * DAY + number + 5) })
   }
-  const review = { user_id: promoter!.id, review_month: addDays(`${today().slice(0, 7)}-01`, -1).slice(0, 7) }
+  const review = { user_id: promoter!.id, review_month: lastMonths(2)[0]! }
   db.insert('promoter_review', { ...review, outcome: 'grace' })
   const paid = { payment_method: 'wechat', account: 'linxiaoman', account_name: '林小满' }
   db.insert('withdrawal', {

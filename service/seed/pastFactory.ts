@@ -1,5 +1,5 @@
 import type { Account } from '../accounts'
-import { addDays, daysOfMonth, monthAfter, today } from '../clock'
+import { addDays, daysOfMonth, lastMonths, monthAfter, today } from '../clock'
 import { anyKind, type Database } from '../database'
 import { fenOf, sum } from '../fields'
 import type { PayLine } from '../routes/factory/pay/payLines'
@@ -20,8 +20,7 @@ export function seedPastFactory(db: Database, worker: Account, firstOwnMonth: st
   const there = { user_id: worker.id, factory_id: factory.id }
   const between = steadyNumbers(20250101)
   const end = addDays(`${firstOwnMonth}-01`, -1)
-  const months = [end.slice(0, 7)]
-  while (months.length < 8) months.unshift(addDays(`${months[0]}-01`, -1).slice(0, 7))
+  const months = lastMonths(8, end.slice(0, 7))
 
   for (const month of months) {
     const lines: PayLine[] = []

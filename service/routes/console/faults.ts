@@ -1,5 +1,5 @@
 import type { Api, Ask } from '../../api'
-import { addDays, minutesFromNow, now, today } from '../../clock'
+import { addDays, minutesFromNow, mondayOf, now, today } from '../../clock'
 import { given, oneOf, since } from '../../conditions'
 import type { Database, Fields } from '../../database'
 import { groupBy } from '../../../src/core/groupBy'
@@ -79,7 +79,7 @@ function report({ db, body }: Ask) {
 }
 
 /** The Monday of this week. */
-const weekStart = () => addDays(today(), -((new Date().getDay() + 6) % 7))
+const weekStart = () => mondayOf(today())
 
 const SINCE = new Map([
   ['today', today],

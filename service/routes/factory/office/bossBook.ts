@@ -1,6 +1,6 @@
 import type { Api, Ask } from '../../../api'
 import type { EntryType } from '../../../book'
-import { addDays, daysOfMonth, monthOf, today } from '../../../clock'
+import { addDays, lastDayOf, mondayOf, monthOf, today } from '../../../clock'
 import { between, given, within } from '../../../conditions'
 import type { Fields, Row } from '../../../database'
 import {
@@ -271,10 +271,10 @@ function periodAsked({ period, date = '' }: Ask['query']): [from: string, until:
   const month = isMonth(asked.slice(0, 7)) ? asked.slice(0, 7) : ''
   if (period === 'year' && /^\d{4}/.test(asked))
     return [`${asked.slice(0, 4)}-01-01`, `${asked.slice(0, 4)}-12-31`]
-  if (period === 'month' && month) return [`${month}-01`, daysOfMonth(month).at(-1)!]
+  if (period === 'month' && month) return [`${month}-01`, lastDayOf(month)]
   if (period === 'day' && day) return [day, day]
   if (period !== 'week' || !day) return refuse('日期不正确')
-  const monday = addDays(day, -((new Date(`${day}T00:00`).getDay() + 6) % 7))
+  const monday = mondayOf(day)
   return [monday, addDays(monday, 6)]
 }
 
@@ -331,7 +331,7 @@ function budgetView(ask: Ask) {
   const categories = new Map(categoriesOf(ask.db, ask.user.id).map((each) => [each.id, each]))
   return ({ fen, ...budget }: Row<BossBudget>) => {
     const now = yearOr(budget.period)
-    const last = budget.period === 'yearly' ? `${now}-12-31` : daysOfMonth(now).at(-1)!
+    const last = budget.period === 'yearly' ? `${now}-12-31` : lastDayOf(now)
     const spent = ask.db.sum(
       'boss_entry',
       {

@@ -1,4 +1,4 @@
-import { daysOfMonth, monthOf, monthsBetween, today } from '../../../clock'
+import { lastDayOf, monthOf, monthsBetween, today } from '../../../clock'
 import { between, oneOf } from '../../../conditions'
 import type { Kinds, Row } from '../../../database'
 import { fenOf, sum, text } from '../../../fields'
@@ -116,7 +116,7 @@ export const moneyOf = {
   },
   /** A month's wages count on its last day, or today. An advance is a part of them that was paid before. */
   wages({ user_id: id, name, salary_month, net_amount, borrow_deduct }: Wage) {
-    const day = [daysOfMonth(salary_month).at(-1)!, today()].sort()[0]!
+    const day = [lastDayOf(salary_month), today()].sort()[0]!
     const wage = { document: 'wages' as const, id, day, title: `${name} ${salary_month}` }
     return [
       ...moved(wage, 'wages_due', 'labour', fenOf(net_amount)),

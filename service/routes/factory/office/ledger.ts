@@ -1,4 +1,4 @@
-import { monthOf, today } from '../../../clock'
+import { monthOf, monthsOfYear, today } from '../../../clock'
 import type { Row } from '../../../database'
 import { sum, text } from '../../../fields'
 import { refuse } from '../../../refusal'
@@ -245,9 +245,7 @@ export function openAccounts(books: Books) {
 
 /** The twelve months of a year; those that are there stay as they are. */
 export const openYear = (books: Books, year: number) =>
-  Array.from({ length: 12 }, (_, month) =>
-    ledgerMonth(books, `${year}-${String(month + 1).padStart(2, '0')}`),
-  )
+  monthsOfYear(year).map((month) => ledgerMonth(books, month))
 
 const PROFIT = /^6/
 const RETAINED = '4104'

@@ -1,6 +1,6 @@
 import type { PayEquityGroup } from '../../../../src/core/model/factory'
 import type { Api, Ask } from '../../../api'
-import { addDays, today } from '../../../clock'
+import { lastMonths } from '../../../clock'
 import { since } from '../../../conditions'
 import type { Row } from '../../../database'
 import { fenOf, sum } from '../../../fields'
@@ -19,7 +19,7 @@ function rateOf(record: OutputRecord, product: Product) {
 /** Teams in which the same work is paid differently, since the start of last month; the widest gap first. */
 function payEquity(ask: Ask): { list: PayEquityGroup[]; total: number } {
   needBoss(ask)
-  const lastMonth = addDays(`${today().slice(0, 7)}-01`, -1).slice(0, 7)
+  const lastMonth = lastMonths(2)[0]!
   const products = byId(ownRows(ask, 'product'))
   const groups = byId(ownRows(ask, 'group'))
   const paid = ownRows(ask, 'output', { work_date: since(lastMonth) }).filter(

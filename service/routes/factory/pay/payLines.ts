@@ -1,6 +1,6 @@
 import { type Account, NEW_ACCOUNT } from '../../../accounts'
 import { monthText } from '../../../../src/core/format/dates'
-import { addDays, daysOfMonth, monthAfter, monthOf, now } from '../../../clock'
+import { addDays, daysOfMonth, lastDayOf, monthAfter, monthOf, now } from '../../../clock'
 import { within } from '../../../conditions'
 import type { Fields, Row } from '../../../database'
 import { fenOf, sum, text, tidy, wholeFen } from '../../../fields'
@@ -324,7 +324,7 @@ export function payLines(books: Books, userId?: number) {
 
   /** Settled months that paid too little or too much, each in a line of its own. */
   function settledLines(person: Account, month: string): PayLine[] {
-    const last = monthOf(addDays(`${month}-01`, -1))
+    const last = monthAfter(month, -1)
     const noted = (lateChanges.get(person.id) ?? []).map(({ salary_month }) => salary_month)
     // What is paid by time goes on after a month was settled before its end.
     const months = new Set([...noted, ...(isByPiece(person, last) ? [] : [last])])
@@ -332,7 +332,7 @@ export function payLines(books: Books, userId?: number) {
       .filter((before) => before < month && isOver(books, person.id, before))
       .sort()
       .flatMap((before) => {
-        const day = daysOfMonth(before).at(-1)!
+        const day = lastDayOf(before)
         const isIt = (line: PayLine) => ['arrears', 'overpaid'].includes(line.kind) && line.day === day
         const fen = leftFor(month, person, before, differenceOf(person, before), isIt)
         const line = { day, fen, source: person.id }

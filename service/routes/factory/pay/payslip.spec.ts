@@ -1,11 +1,11 @@
 import { inflateSync } from 'node:zlib'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { addDays, today } from '../../../clock'
+import { lastMonths } from '../../../clock'
 import type { Fields } from '../../../database'
 import { demoPassword } from '../../../settings'
 import { tryService } from '../../../tryService'
 
-const MONTH = addDays(`${today().slice(0, 7)}-01`, -1).slice(0, 7)
+const MONTH = lastMonths(2)[0]!
 
 let service: ReturnType<typeof tryService>
 beforeAll(() => (service = tryService()))

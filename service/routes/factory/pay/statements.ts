@@ -1,5 +1,5 @@
 import type { Account } from '../../../accounts'
-import { daysOfMonth, monthOf, today } from '../../../clock'
+import { lastDayOf, monthOf, today } from '../../../clock'
 import type { Fields, Row } from '../../../database'
 import { fenOf, isMonth, text } from '../../../fields'
 import { refuse } from '../../../refusal'
@@ -30,7 +30,7 @@ export const needMonth = (value: unknown) => (isMonth(text(value)) ? text(value)
 
 /** The tier and the one rate that a person is paid by at the end of a month, or by now. */
 export function rateSnapshot(books: Books, month: string) {
-  const day = [today(), daysOfMonth(month).at(-1)!].sort()[0]!
+  const day = [today(), lastDayOf(month)].sort()[0]!
   const tierOf = tiersOn(books, day)
   const tiers = byId(ownRows(books, 'tier'))
   return (person: Account) => {
@@ -82,7 +82,7 @@ export function linesPaid(books: Books, person: Account) {
     const [statement] = ownRows(books, 'salary', { user_id: person.id, salary_month: month })
     if (!statement || !isSettled(statement)) return linesOf(person, month).lines
     const { lines } = paidLines(books, person.id, month) ?? {}
-    const whole = { day: daysOfMonth(month).at(-1)!, fen: fenOf(statement.total_amount), name: '工资' }
+    const whole = { day: lastDayOf(month), fen: fenOf(statement.total_amount), name: '工资' }
     return lines ?? [{ ...whole, kind: 'piece', source: statement.id }]
   }
 }

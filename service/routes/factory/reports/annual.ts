@@ -1,5 +1,5 @@
 import type { Ask } from '../../../api'
-import { daysOfMonth, monthOf, now, today } from '../../../clock'
+import { daysOfMonth, lastDayOf, monthOf, monthsOfYear, now, today } from '../../../clock'
 import { within } from '../../../conditions'
 import { fenOf, sum, tidy, without } from '../../../fields'
 import { refuse } from '../../../refusal'
@@ -20,10 +20,7 @@ import { wagesByPerson } from './wages'
 const BEST_SHOWN = 10
 
 /** The months of a year that have begun. */
-const monthsOf = (year: string) =>
-  Array.from({ length: 12 }, (_, index) => `${year}-${String(index + 1).padStart(2, '0')}`).filter(
-    (month) => month <= monthOf(today()),
-  )
+const monthsOf = (year: string) => monthsOfYear(year).filter((month) => month <= monthOf(today()))
 
 /** Without the months before anything was recorded. */
 function fromTheFirst<Row extends { month: string }>(rows: Row[]) {
@@ -63,7 +60,7 @@ function byMode(books: Books, wages: Labour) {
     for (const { person, pay, fen: whole } of labour) {
       const [pieces, timed] = [fenOf(pay.piece_amount), fenOf(pay.base_amount)]
       const { salary_type } = timed
-        ? memberTerms(books, person)(daysOfMonth(month).at(-1)!)
+        ? memberTerms(books, person)(lastDayOf(month))
         : { salary_type: 'piece' as const }
       fen.piece += pieces
       fen[salary_type === 'piece' ? 'unknown' : salary_type] += timed

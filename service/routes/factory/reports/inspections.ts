@@ -1,8 +1,9 @@
 import type { Ask } from '../../../api'
+import { lastMonths } from '../../../clock'
 import { between } from '../../../conditions'
 import { monthAsked, sum } from '../../../fields'
 import { type Books, groupBy, ownRows } from '../base/shared'
-import { monthsUntil, monthSpan, percentOf } from './steps'
+import { monthSpan, percentOf } from './steps'
 
 const TREND_MONTHS = 6
 
@@ -18,7 +19,7 @@ const defective = (checks: Check[]) => sum(checks, ({ defect_qty }) => Number(de
 
 export function qualityReport(ask: Ask) {
   const month = monthAsked(ask.query)
-  const months = monthsUntil(month, TREND_MONTHS)
+  const months = lastMonths(TREND_MONTHS, month)
   const byMonth = groupBy(checksOf(ask, months[0]!, month), ({ created_at }) => created_at.slice(0, 7))
   const checks = byMonth.get(month) ?? []
   const { start, end } = monthSpan(month)

@@ -1,11 +1,11 @@
 import type { Ask } from '../../../api'
-import { monthsBetween } from '../../../clock'
+import { lastMonths, monthsBetween } from '../../../clock'
 import { monthAsked, sum } from '../../../fields'
 import { type Books, ownRows, yuanOf } from '../base/shared'
 import { profitBook, profitOf } from '../office/factoryBook'
 import { membersOf } from '../people/members'
 import { outputBetween, usualQuantity } from './production'
-import { monthSpan, monthsUntil, percentOf, periodAsked } from './steps'
+import { monthSpan, percentOf, periodAsked } from './steps'
 import { materialsUsed } from './stock'
 import { incomeBesidePayroll } from './wages'
 
@@ -49,7 +49,7 @@ export function overview(ask: Ask) {
 
 /** The last months, and how this one's profit stands against the one before. */
 export function trend(ask: Ask) {
-  const months = monthsUntil(monthAsked(ask.query), TREND_MONTHS).map((month) => ({
+  const months = lastMonths(TREND_MONTHS, monthAsked(ask.query)).map((month) => ({
     month,
     ...profitOfMonth(ask, month),
   }))

@@ -4,7 +4,7 @@ import { today } from '../../../clock'
 import { fenOf, monthAsked, sum } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { groupBy } from '../base/shared'
-import { factoryBook, type Movement } from '../office/factoryBook'
+import { factoryBook, type Movement, PROFIT_BESIDE_WAGES } from '../office/factoryBook'
 import { DOCUMENT_PAGES } from '../office/incomeSources'
 import { wagesInSight } from '../people/members'
 import { monthSpan } from './steps'
@@ -45,14 +45,14 @@ function wages(ask: Ask, month: string): ResultSource[] {
 const typeOf = ({ account, document }: Movement) =>
   account === 'revenue' ? 'sale' : document === 'purchase' ? 'purchase' : 'expense'
 
-/** All that decides about profit but wages, which are told person by person. */
-const DOCUMENTS = ['sale', 'purchase', 'noted_payment', 'voucher'] as const
 const EARNS_OR_COSTS = new Set<Movement['account']>(['revenue', 'purchases', 'expenses'])
 
 /** What was earned stands above zero and what it cost below, so that all come to the profit. */
 function profit(ask: Ask, month: string): ResultSource[] {
   const { start, end } = monthSpan(month)
-  const decides = factoryBook(ask, start, end, DOCUMENTS).filter(({ account }) => EARNS_OR_COSTS.has(account))
+  const decides = factoryBook(ask, start, end, PROFIT_BESIDE_WAGES).filter(({ account }) =>
+    EARNS_OR_COSTS.has(account),
+  )
   const documents = [...groupBy(decides, (row) => `${typeOf(row)} ${row.document} ${row.id}`).values()]
     .map((rows): ResultSource => {
       const { document, id, title, day } = rows[0]!

@@ -1,5 +1,5 @@
 import type { Ask, Handler } from '../../../api'
-import { addDays, daysOfMonth } from '../../../clock'
+import { lastDayOf } from '../../../clock'
 import { dayAsked, monthAsked } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { groupBy } from '../base/shared'
@@ -23,7 +23,7 @@ export interface Period {
 
 export const monthSpan = (month: string): Period => ({
   start: `${month}-01`,
-  end: daysOfMonth(month).at(-1)!,
+  end: lastDayOf(month),
 })
 
 /** The days asked for; without any, those of the month asked for, or of this one. */
@@ -31,13 +31,6 @@ export function periodAsked({ query }: Ask): Period {
   const month = monthSpan(monthAsked(query))
   const [start, end] = [dayAsked(query.start, month.start), dayAsked(query.end, month.end)]
   return start <= end ? { start, end } : refuse('开始日期不能晚于结束日期')
-}
-
-/** So many months up to the given one, oldest first. */
-export function monthsUntil(month: string, count: number) {
-  const months = [month]
-  while (months.length < count) months.unshift(addDays(`${months[0]!}-01`, -1).slice(0, 7))
-  return months
 }
 
 /** What each day came to, the newest first. */

@@ -2,7 +2,7 @@ import { since } from '../../../conditions'
 import Decimal from 'decimal.js'
 import type { RecipeConsumptionPlan } from '../../../../src/core/model/recipes'
 import type { Api, Ask } from '../../../api'
-import { addDays, daysOfMonth, today } from '../../../clock'
+import { lastDayOf, lastMonths, monthAfter } from '../../../clock'
 import type { Row } from '../../../database'
 import { listOf, sum } from '../../../fields'
 import { refuse } from '../../../refusal'
@@ -24,24 +24,18 @@ const isUse = ({ db }: Ask, { change_type, ref_id }: StockLine) =>
 /** A recipe off by less than this share is left as it is. */
 const TOLERANCE = 0.05
 
-function monthsUntil(month: string, count: number) {
-  const months = [month]
-  while (months.length < count) months.unshift(addDays(`${months[0]!}-01`, -1).slice(0, 7))
-  return months
-}
-
 /** How much of a material was there at the start of each month, came in, was left and so was used. */
 function accounts(ask: Ask, materialId: number, months: string[]) {
   const moves = ownRows(ask, 'inventory_log', { material_id: materialId })
   const held = sum(ownRows(ask, 'inventory', { material_id: materialId }), ({ quantity }) => quantity)
   /** Today's stock less all that has moved since. */
   const stockAfter = (month: string) => {
-    const last = daysOfMonth(month).at(-1)!
+    const last = lastDayOf(month)
     const since = moves.filter(({ created_at }) => created_at.slice(0, 10) > last)
     return inStock(held - sum(since, ({ quantity }) => quantity))
   }
   return months.map((month) => {
-    const startQty = stockAfter(addDays(`${month}-01`, -1).slice(0, 7))
+    const startQty = stockAfter(monthAfter(month, -1))
     const endQty = stockAfter(month)
     const inbound = moves.filter((move) => move.created_at.startsWith(month) && !isUse(ask, move))
     const inboundQty = inStock(sum(inbound, ({ quantity }) => quantity))
@@ -54,7 +48,7 @@ function plan(ask: Ask): RecipeConsumptionPlan {
   ask.demand('bom.manage')
   const { product_id, metric = 'mean3', periods = '3' } = ask.query
   const product = ownProduct(ask, product_id)
-  const months = monthsUntil(today().slice(0, 7), Math.min(12, Math.max(1, Math.trunc(Number(periods)) || 3)))
+  const months = lastMonths(Math.min(12, Math.max(1, Math.trunc(Number(periods)) || 3)))
   const counted = metric === 'current' ? months.slice(-1) : months.slice(-3)
 
   const products = byId(ownRows(ask, 'product'))

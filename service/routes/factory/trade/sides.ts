@@ -1,5 +1,5 @@
 import type { Ask } from '../../../api'
-import { addDays, daysOfMonth } from '../../../clock'
+import { addDays, lastDayOf } from '../../../clock'
 import type { Fields, Row } from '../../../database'
 import { fenOf, flag, number, text, tidy } from '../../../fields'
 import { refuse } from '../../../refusal'
@@ -98,7 +98,7 @@ export function termsAsked({ body }: Ask): Terms {
 }
 
 export const dueDate = (terms: Terms, day: string) =>
-  terms.month_end_settlement ? daysOfMonth(day.slice(0, 7)).at(-1)! : addDays(day, terms.payment_days)
+  terms.month_end_settlement ? lastDayOf(day.slice(0, 7)) : addDays(day, terms.payment_days)
 
 export const settlementLabel = (terms: Terms) =>
   terms.payment_mode === 'cash'

@@ -1,5 +1,5 @@
 import type { Api, Ask } from '../../../api'
-import { addDays, today } from '../../../clock'
+import { lastMonths, today } from '../../../clock'
 import { asked, since } from '../../../conditions'
 import type { Fields, Row } from '../../../database'
 import { number, sum, text } from '../../../fields'
@@ -50,8 +50,7 @@ const averageRate = (checks: Check[]) =>
 /** This month's figures, and the rate of the last months; a batch without a result counts nowhere. */
 function statistics(ask: Ask) {
   const month = today().slice(0, 7)
-  let first = month
-  for (let back = 1; back < TREND_MONTHS; back++) first = addDays(`${first}-01`, -1).slice(0, 7)
+  const first = lastMonths(TREND_MONTHS)[0]!
   const checks = ownRows(ask, 'quality_check', { created_at: since(first) }).filter(
     ({ result }) => result !== 'pending',
   )
