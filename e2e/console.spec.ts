@@ -58,6 +58,19 @@ it('each answer to a ticket is kept, also a second one in the same state', async
     await page.getByText('工单已更新').waitFor()
     expect(await stored()).toMatchObject({ status: 'in_progress', resolution })
   }
+
+  // The list doesn't know of a note whose answer got lost: opened again, the old one would take its place.
+  const last = '已和您通过电话'
+  await sheet.getByLabel('处理说明').fill(last)
+  await loseAnswer(page, '**/api/support-tickets/*')
+  await button(page, '等待用户').click()
+  await sheet.getByText('没收到回音，不知道保存了没有。').waitFor()
+  await page.keyboard.press('Escape')
+  await button(page, '放弃').click()
+  await page.getByRole('button', { name: `#${id} 少了一笔工资` }).click()
+  await button(page, '已解决').click()
+  await page.getByText('工单已更新').waitFor()
+  expect(await stored()).toMatchObject({ status: 'resolved', resolution: last })
 })
 
 it('an announcement whose answer got lost reaches everybody once', async () => {
