@@ -54,7 +54,7 @@ function newTrade(ask: Ask, side: Side, item?: Row<Material>) {
 
 const warehouseFor = (ask: Ask, kept: string) => {
   const open = ownRows(ask, 'warehouse', { status: 'active' })
-  return open.find(({ type }) => warehouseTypeLabel(type) === kept) ?? open[0]
+  return open.find(({ type }) => warehouseTypeLabel(type) === kept) ?? open[0] ?? refuse(`请先建立${kept}仓`)
 }
 
 function purchase(ask: Ask) {
@@ -62,7 +62,7 @@ function purchase(ask: Ask) {
   const material = ask.body.material_id ? own(ask, 'material', ask.body.material_id, '物料不存在') : undefined
   const row = newTrade(ask, 'purchase', material)
   if (!material) return showTrade(row)
-  const { id } = warehouseFor(ask, '原材料') ?? refuse('请先建立原材料仓')
+  const { id } = warehouseFor(ask, '原材料')
   const quantity = needItsUnit(material, row.quantity, row.unit)
   moveStock(ask, {
     warehouse_id: id,
@@ -157,7 +157,7 @@ export function answerTrade(api: Api) {
     const moved = movedGoods(ask, row)
     if (moved)
       moveStock(ask, {
-        warehouse_id: warehouseFor(ask, '成品')!.id,
+        warehouse_id: warehouseFor(ask, '成品').id,
         material_id: Number(row.material_id),
         quantity: (-moved * quantity) / (row.quantity - row.returned_quantity),
         change_type: 'adjustment_in',
