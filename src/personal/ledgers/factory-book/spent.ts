@@ -1,5 +1,13 @@
 import type { BookkeepingBudget } from '@/core/model/factoryBookkeeping'
 
+/** How much of a budget is spent: its colour says whether that is much. */
+export const SPENT_COLOURS = {
+  good: 'var(--success)',
+  info: 'var(--primary)',
+  warn: 'var(--warning)',
+  bad: 'var(--danger)',
+}
+
 /** Where budgets stand among other figures: how full, at most 100 %, and from when on that is much. */
 export function spentLevel({ spent, amount }: Pick<BookkeepingBudget, 'spent' | 'amount'>) {
   const share = (Number(spent) || 0) / (Number(amount) || 1)
