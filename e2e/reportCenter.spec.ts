@@ -11,7 +11,12 @@ interface Profit {
   revenue: number
   netProfit: number
 }
-const result = (page: Page) => page.getByRole('region', { name: '本月利润' })
+/** In a month without sales it is the costs too, and what is said of them. */
+const result = (page: Page, { netProfit }: Profit) =>
+  page
+    .getByRole('region', { name: '本月利润' })
+    .getByText(`¥${yuan(netProfit)}元`)
+    .first()
 const profit = () => app.ask<Profit>(people.boss, `/reports-v2/profit/statement?month=${today().slice(0, 7)}`)
 
 it('finds what was sold and sent back today in the day, its documents, the month and the file', async () => {
@@ -39,7 +44,7 @@ it('finds what was sold and sent back today in the day, its documents, the month
   await page.getByText('导出成功').waitFor()
 
   await page.getByRole('tab', { name: '利润' }).click()
-  await result(page).getByText(yuan(after.netProfit)).waitFor()
+  await result(page, after).waitFor()
   // A key figure leads to its report, and "back" leaves the page from there.
   await button(page, '查看当月营收').click()
   await documents.waitFor()
@@ -70,12 +75,12 @@ it('a group of the menu opens on its first report, a failed one can be had again
   await page.getByRole('tab', { name: '利润' }).click()
   await button(page, '上月').click()
   await button(page, '本月').click()
-  const { netProfit } = await profit()
-  await result(page).getByText(yuan(netProfit)).waitFor()
+  const shown = result(page, await profit())
+  await shown.waitFor()
   const arrived = page.waitForResponse('**/profit/statement*')
   late()
   await arrived
-  expect(await result(page).getByText(yuan(netProfit)).count()).toBe(1)
+  expect(await shown.isVisible()).toBe(true)
 })
 
 it('shows a director all reports, and no way to take them along', async () => {
@@ -83,6 +88,18 @@ it('shows a director all reports, and no way to take them along', async () => {
   await page.getByRole('region', { name: '生产报表' }).waitFor()
   expect(await page.getByRole('tab', { name: /^(产量|工资|销售|采购|利润|财务|库存|品质)$/ }).count()).toBe(8)
   expect(await button(page, '导出').count()).toBe(0)
+
+  // Whoever goes back to days of his own finds those that he chose before.
+  const period = page.getByRole('group', { name: '报表周期', exact: true })
+  const chosen = period.getByText(/^\d{4}-\d\d-01 至 /)
+  await period.getByRole('tab', { name: '自定义' }).click()
+  await button(page, '确定').click()
+  await chosen.waitFor()
+  await period.getByRole('tab', { name: '日报' }).click()
+  await chosen.waitFor({ state: 'detached' })
+  await period.getByRole('tab', { name: '自定义' }).click()
+  await page.getByRole('dialog', { name: '选择日期范围' }).getByRole('button', { name: '关闭' }).click()
+  await chosen.waitFor()
 })
 
 it('finance takes on a late payment under the production report; a list that fails is no all-clear', async () => {
@@ -97,9 +114,13 @@ it('finance takes on a late payment under the production report; a list that fai
   })
   const page = await app.open('/factory/reports', { as: people.finance })
   const center = page.getByRole('region', { name: '生产异常中心' })
-  // Below all days of the month.
-  await center.scrollIntoViewIfNeeded()
   const late = center.getByRole('article').filter({ hasText: '应付逾期：急件轴承行' })
+  // It stands below all days of the month, and a page that has just opened goes back to its top.
+  const scrollTo = async () => {
+    await center.getByRole('heading', { name: '异常中心' }).scrollIntoViewIfNeeded()
+    return late.count()
+  }
+  await expect.poll(scrollTo, { timeout: 10_000 }).toBe(1)
   await late.getByRole('button', { name: '查看原始记录' }).click()
   await page.getByRole('dialog', { name: '异常原始记录' }).getByText('供应商: 急件轴承行').waitFor()
   await button(page, '知道了').click()

@@ -39,11 +39,9 @@ function salary(ask: Ask, month: string): Table {
 
 const deals = (side: 'sale' | 'purchase', party: string) => (ask: Ask, month: string) => ({
   headers: `${side}_date ${party} product_name quantity unit unit_price total_amount payment_status`,
-  rows: dealsOf(ask, side, monthSpan(month)).map((deal) => ({
-    ...deal,
-    [`${side}_date`]: deal.work_date,
-    [party]: deal.party_name,
-  })),
+  rows: dealsOf(ask, side, monthSpan(month))
+    .sort((one, other) => one.work_date.localeCompare(other.work_date))
+    .map((deal) => ({ ...deal, [`${side}_date`]: deal.work_date, [party]: deal.party_name })),
 })
 
 /** Costs stand below zero, so that what all come to is the profit. */
@@ -57,13 +55,15 @@ function profit(ask: Ask, month: string): Table {
 /** What went out stands below zero, so that all come to the net cash flow. */
 const finance = (ask: Ask, month: string): Table => ({
   headers: 'transaction_date type category amount description',
-  rows: cashFlow(ask, monthSpan(month)).map(({ fen, day, title, category }) => ({
-    transaction_date: day,
-    type: fen > 0 ? 'income' : 'expense',
-    category,
-    amount: yuanOf(fen),
-    description: title,
-  })),
+  rows: cashFlow(ask, monthSpan(month))
+    .reverse()
+    .map(({ fen, day, title, category }) => ({
+      transaction_date: day,
+      type: fen > 0 ? 'income' : 'expense',
+      category,
+      amount: yuanOf(fen),
+      description: title,
+    })),
 })
 
 /** The stock of the month's last evening, or of now. */

@@ -52,7 +52,7 @@ it('months and rows show whatever the service tells of them', () => {
   expect(view('salary', { by_month }).monthly).toMatchObject({
     headers: ['月份', '合计', 'leave_hours'],
     rows: [
-      { key: '2026-03', cells: ['3月', '129953.98', '—'] },
+      { key: '2026-03', cells: ['3月', '129,953.98', '—'] },
       { key: 'month-1', cells: ['—', '5', '8 小时'] },
     ],
   })

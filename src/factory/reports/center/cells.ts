@@ -1,19 +1,18 @@
 import { formatDateTime } from '@/core/format/dates'
 import { formatPrice } from '@/core/format/money'
-import { countText, formatQuantity } from '@/core/format/quantity'
+import { countText } from '@/core/format/quantity'
 import type { Tone } from '@/ui/lists/StatusTag.vue'
 
 const UNKNOWN = '未记录'
 const isMissing = (value: unknown) => value == null || value === ''
-const grouped = new Intl.NumberFormat('zh-CN', { maximumFractionDigits: 2 })
 
 /** What is missing is told as such: a 0 would be a figure. */
-export const countCell = (value: unknown) => (isMissing(value) ? '—' : grouped.format(Number(value)))
-export const weightCell = (value: unknown) => (isMissing(value) ? UNKNOWN : formatQuantity(value))
+export const countCell = (value: unknown) => (isMissing(value) ? '—' : countText(value))
+export const weightCell = (value: unknown) => (isMissing(value) ? UNKNOWN : countText(value))
 export const priceCell = (value: unknown) => (isMissing(value) ? UNKNOWN : `${formatPrice(value)}元`)
 export const momentCell = (value?: string | null) => (value ? formatDateTime(value) : UNKNOWN)
 export const quantityCell = (value: unknown, unit?: string | null) =>
-  isMissing(value) ? UNKNOWN : [formatQuantity(value), unit].filter(Boolean).join(' ')
+  isMissing(value) ? UNKNOWN : [countText(value), unit].filter(Boolean).join(' ')
 
 /** Pieces and kilograms have no sum: "8,365个、506千克". */
 export const quantitiesCell = (made: readonly { quantity: number; unit: string }[] = []) =>
