@@ -22,6 +22,8 @@ export type DataChangedType =
   | 'memo'
   | 'announcement'
   | 'context'
+  /** Nothing was written here, but others had time to. */
+  | 'time'
 
 export interface DataChangedEvent {
   type: DataChangedType

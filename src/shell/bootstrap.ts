@@ -12,6 +12,7 @@ import { forgetServiceAnswers, registerPageCache } from '@/platform/page/pageCac
 import { loadAhead } from '@/platform/page/loadAhead'
 import { captureInstallPrompt } from '@/platform/page/webApp'
 import { arrival } from './start/arrival'
+import { renewAfterAbsence } from './start/comingBack'
 import { CONSENT_EVENT, hasPrivacyConsent } from './start/consent'
 import { followJoining } from './start/joining'
 import { takeOverMpSession } from './start/mpSession'
@@ -65,6 +66,7 @@ async function startAfterConsent(router: Router) {
   if (arrival.session !== 'here') return
   void remindOfMemos(router)
   followJoining()
+  renewAfterAbsence()
   void attempt(() => sendWaitingWrites(router), '[main] Outbox 启动补交失败（不影响登录与主流程）')
   void startNativeSync()
   void attempt(scheduleUpdateCheck, '[main] update check')

@@ -79,6 +79,8 @@ export interface DashboardSummary {
   trend14_unit?: string | null
   unchecked_attendance_count?: number
   unpaid_salary_count?: number
+  /** Reports of the last two weeks that pay nothing, since their product has no price. */
+  unpriced_work_count?: number
   low_stock_items?: LowStockRow[]
   overdue_receivable?: AmountYuan
   overdue_payable?: AmountYuan

@@ -1,6 +1,15 @@
 import type { useUserStore } from '@/core/stores/user'
 
-const ROLES: Record<string, string> = { boss: '老板', admin: '管理员', manager: '经理', worker: '员工' }
+const ROLES: Record<string, string> = {
+  boss: '老板',
+  admin: '管理员',
+  manager: '经理',
+  worker: '员工',
+  director: '厂长',
+  finance: '财务',
+  inspector: '质检员',
+  warehouse: '仓管员',
+}
 
 /** Whose member somebody is, and as what; empty outside a factory. */
 export function factoryBadge({

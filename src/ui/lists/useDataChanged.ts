@@ -11,8 +11,9 @@ export const connectPageTurns = (stands: typeof pageStands) => void (pageStands 
 const SETTLE_MS = 50
 
 /**
- * Reloads a screen when something that it shows has changed, here or by a write that was sent later. A screen that is
- * being left loads nothing any more, and a tab that rests waits until it is opened again.
+ * Reloads a screen when something that it shows has changed, here or by a write that was sent later, and when somebody
+ * comes back to it after a while. A screen that is being left loads nothing any more, and a tab that rests waits until it
+ * is opened again.
  */
 export function useDataChanged(types: DataChangedType[], reload: () => unknown) {
   let stop: (() => void) | undefined
@@ -28,7 +29,8 @@ export function useDataChanged(types: DataChangedType[], reload: () => unknown) 
     if (isResting) hasMissed = true
     else if (stop) quietly(reload)
   }
-  onMounted(() => (stop = onDataChanged((type) => void (types.includes(type) && whenSettled()))))
+  const concerns = (type: DataChangedType) => type === 'time' || types.includes(type)
+  onMounted(() => (stop = onDataChanged((type) => void (concerns(type) && whenSettled()))))
   onDeactivated(() => (isResting = true))
   onActivated(() => {
     if (hasMissed) quietly(reload)

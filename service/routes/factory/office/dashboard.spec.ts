@@ -44,6 +44,17 @@ it('the dashboard, the list of records and the worker tell the same day', async 
   expect(now.trend14[0].date).toBe(addDays(today(), -13))
 })
 
+it('work that pays nothing for want of a price is told to the boss until there is one', async () => {
+  const count = async () => (await get('boss', '/factory/dashboard')).unpriced_work_count
+  const before = await count()
+  const product = { name: '试制支架', unit: '个', product_type: 'finished' }
+  const { id } = (await as.boss('POST', '/factory/products', product)).data
+  await as.worker('POST', '/factory/records', { product_id: id, quantity: 12 })
+  expect(await count()).toBe(before + 1)
+  await as.boss('PUT', `/factory/products/${id}`, { unit_price: 1.5 })
+  expect(await count()).toBe(before)
+})
+
 it('an announcement reaches the teams it was meant for, and tells who has read it', async () => {
   const workshops = await get('boss', '/factory/announce/send-targets')
   const { group_id } = await get('worker', '/factory/groups/leader-check')

@@ -31,6 +31,7 @@ function dashboard(ask: Ask): DashboardSummary {
 
   const members = membersOf(ask).filter(({ id }) => people.has(id))
   const workers = members.filter(({ factory_role }) => isShopFloor(factory_role))
+  const byPiece = new Set(members.filter(({ salary_type }) => salary_type === 'piece').map(({ id }) => id))
   const reported = new Set(on(day).map(({ user_id }) => user_id))
   const punched = new Set(
     ownRows(ask, 'attendance', { punch_date: day, status: not('absent') }).map(({ user_id }) => user_id),
@@ -62,6 +63,10 @@ function dashboard(ask: Ask): DashboardSummary {
     unpaid_salary_count: new Set(
       ownRows(ask, 'salary', { status: not('paid'), ...people.rows() }).map(({ user_id }) => user_id),
     ).size,
+    unpriced_work_count: recent.filter(
+      ({ unit_price, quality, byproduct_of, user_id }) =>
+        !unit_price && quality !== 'returned' && !byproduct_of && byPiece.has(user_id),
+    ).length,
     low_stock_items: lowStock(ask),
     overdue_receivable: yuanOf(openBy(ask, 'receivable').overdue),
     overdue_payable: yuanOf(openBy(ask, 'payable').overdue),

@@ -33,11 +33,12 @@ export function useSalaryWizard() {
     const count = staffBinding.unboundCount
     const question = {
       title: '档位还没有绑定',
-      message: `已为 ${count} 名员工选了档位，点「批量绑定」才会生效。`,
-      confirm: '不绑定，离开',
+      message: `已为 ${count} 名员工选了档位，批量绑定后才会生效。`,
+      confirm: '批量绑定',
       cancel: '返回',
     }
-    if (!count || (await confirmed(question))) leave()
+    if (!count) leave()
+    else if (await confirmed(question)) await staffBinding.batchBind()
   }
 
   async function nextStep() {

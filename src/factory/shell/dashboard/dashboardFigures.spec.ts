@@ -5,6 +5,7 @@ import { alertsOf, attendanceRate, columnsOf, dashOf, fmt, trendText } from './d
 const busyDay: DashboardSummary = {
   unchecked_attendance_count: 4,
   unpaid_salary_count: 2,
+  unpriced_work_count: 5,
   low_stock_items: [{}, {}, {}] as DashboardSummary['low_stock_items'],
   overdue_receivable: 1234.5,
   overdue_payable: '80.00',
@@ -15,6 +16,7 @@ it('reminds of everything that waits, in a fixed order', () => {
   expect(texts(busyDay)).toEqual([
     '4人未打卡',
     '2人待发工资',
+    '5笔报工还没有工价',
     '3种物料库存不足',
     '应收逾期 1234.5 元',
     '应付逾期 80.00 元',
@@ -24,7 +26,7 @@ it('reminds of everything that waits, in a fixed order', () => {
 
 it('draws no reminder from what the service could not look up', () => {
   const meta: DashboardSummary['meta'] = { state: 'partial', domains: { arap: { state: 'failed' } } }
-  expect(texts({ ...busyDay, meta })).toHaveLength(3)
+  expect(texts({ ...busyDay, meta })).toHaveLength(4)
 })
 
 it.each([

@@ -1,4 +1,4 @@
-import { BellRing, Clock, Coins, type LucideIcon, ReceiptText, ShoppingBag } from '@lucide/vue'
+import { BellRing, Clock, Coins, type LucideIcon, ReceiptText, ShoppingBag, Tag } from '@lucide/vue'
 import type { DashboardSummary, OutputDay } from '@/core/model/factory'
 
 /** The factory's day as the screens show it; nothing is known before the first answer. */
@@ -67,6 +67,15 @@ const ALERT_RULES: AlertRule[] = [
     text: (count) => `${count}人待发工资`,
     label: '去结算',
     route: '/factory/salary-center?tab=report',
+  },
+  {
+    domain: 'salary',
+    type: 'danger',
+    icon: Tag,
+    count: (summary) => summary.unpriced_work_count,
+    text: (count) => `${count}笔报工还没有工价`,
+    label: '去定价',
+    route: '/factory/salary-center?tab=pricing',
   },
   {
     domain: 'inventory',

@@ -1,0 +1,28 @@
+import { createApp, h } from 'vue'
+import { expect, it, vi } from 'vitest'
+import { useDataChanged } from '@/ui/lists/useDataChanged'
+import { renewAfterAbsence } from './comingBack'
+
+it('loads anew what is in sight when somebody comes back after a while, and not after a glance elsewhere', async () => {
+  vi.useFakeTimers()
+  const isHidden = vi.spyOn(document, 'hidden', 'get')
+  const reload = vi.fn()
+  const app = createApp({ setup: () => (useDataChanged(['record'], reload), () => h('div')) })
+  app.mount(document.createElement('div'))
+  renewAfterAbsence()
+  async function awayFor(ms: number) {
+    isHidden.mockReturnValue(true)
+    document.dispatchEvent(new Event('visibilitychange'))
+    await vi.advanceTimersByTimeAsync(ms)
+    isHidden.mockReturnValue(false)
+    document.dispatchEvent(new Event('visibilitychange'))
+    await vi.advanceTimersByTimeAsync(100)
+  }
+  await awayFor(20_000)
+  expect(reload).not.toHaveBeenCalled()
+  await awayFor(4 * 3_600_000)
+  expect(reload).toHaveBeenCalledOnce()
+  app.unmount()
+  vi.useRealTimers()
+  isHidden.mockRestore()
+})

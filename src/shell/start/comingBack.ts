@@ -1,0 +1,17 @@
+import { emitDataChanged } from '@/core/events'
+
+/** Who only looks at a message and comes back at once needs nothing new. */
+const AWAY_MS = 60_000
+
+/** A phone keeps a page for hours: whoever comes back to it sees what stands there now, and not this morning's wages. */
+export function renewAfterAbsence() {
+  let leftAt = Infinity
+  document.addEventListener('visibilitychange', () => {
+    if (document.hidden) {
+      leftAt = Date.now()
+      return
+    }
+    if (Date.now() - leftAt >= AWAY_MS) emitDataChanged('time')
+    leftAt = Infinity
+  })
+}
