@@ -15,11 +15,7 @@ import type {
   PromoterRateRow,
   SupportTicket,
 } from '../model/console'
-
-interface PageAsked {
-  page: number
-  pageSize: number
-}
+import type { PageAsked } from './types'
 
 /** Lists that some answers wrap once more. */
 interface Wrapped<T> {

@@ -10,13 +10,13 @@ import type {
   SendTarget,
   TeamWorkbench,
 } from '../model/announcements'
-import type { Id } from './types'
+import type { Id, PageAsked } from './types'
 
 /** The factory's notices, and who has read them. */
 export const announceApi = {
   create: (body: NewAnnouncement, options?: WriteOptions) =>
     outbox.post<Announcement>('announce.create', '/factory/announce', body, options),
-  list: (query: { page?: number; pageSize?: number } = {}) =>
+  list: (query: PageAsked = {}) =>
     mirror.announcements(query, () =>
       http.get<ListReply<Announcement>>('/factory/announce', { params: query }),
     ),

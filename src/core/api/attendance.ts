@@ -10,12 +10,8 @@ import type {
   LeaveStats,
 } from '../model/attendance'
 import { outbox } from '../outbox/outbox'
-import type { Body, Id } from './types'
+import type { Body, Id, PageAsked } from './types'
 
-interface PageAsked {
-  page?: number
-  pageSize?: number
-}
 interface LeaveDecision {
   status: 'approved' | 'rejected'
   reason?: string

@@ -2,12 +2,13 @@ import { httpClient as http, path, type WriteOptions } from '../http/client'
 import type { ListReply } from '../http/readList'
 import type { BorrowingEntry } from '../model/bookkeeping'
 import { outbox } from '../outbox/outbox'
+import type { PageAsked } from './types'
 
 export type NewBorrowing = Omit<BorrowingEntry, 'id' | 'status' | 'idempotency_key'>
 
 /** What a person lent and borrowed. */
 export const borrowingApi = {
-  listBorrowing: (query?: { page?: number; pageSize?: number; type?: BorrowingEntry['type'] }) =>
+  listBorrowing: (query?: PageAsked & { type?: BorrowingEntry['type'] }) =>
     http.get<ListReply<BorrowingEntry>>('/borrowing', { params: query }),
   listOverdueBorrowing: () => http.get<{ list: BorrowingEntry[] }>('/borrowing/overdue'),
   createBorrowing: (entry: NewBorrowing, options?: WriteOptions) =>

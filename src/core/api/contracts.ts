@@ -2,11 +2,9 @@ import { httpClient as http, path, type WriteOptions } from '../http/client'
 import type { ListReply } from '../http/readList'
 import type { ContractSignature, ContractStatus, ExpiringContract, LabourContract } from '../model/contracts'
 import { outbox } from '../outbox/outbox'
-import type { Id } from './types'
+import type { Id, PageAsked } from './types'
 
-interface ContractQuery {
-  page: number
-  pageSize: number
+interface ContractQuery extends PageAsked {
   status?: ContractStatus
   keyword?: string
 }

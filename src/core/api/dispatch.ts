@@ -2,11 +2,9 @@ import { httpClient as http, path, type WriteOptions } from '../http/client'
 import type { ListReply } from '../http/readList'
 import { outbox } from '../outbox/outbox'
 import type { DispatchOrder } from '../model/production'
-import type { Id } from './types'
+import type { Id, PageAsked } from './types'
 
-interface DispatchQuery {
-  page?: number
-  pageSize?: number
+interface DispatchQuery extends PageAsked {
   /** One state, or several joined by ",". */
   status?: string
 }

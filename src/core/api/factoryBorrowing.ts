@@ -3,11 +3,9 @@ import type { ListReply } from '../http/readList'
 import * as mirror from '../mirror/presenceReads'
 import type { BorrowingRequest, BorrowingStats } from '../model/advances'
 import { outbox } from '../outbox/outbox'
-import type { Id } from './types'
+import type { Id, PageAsked } from './types'
 
-interface Query {
-  page?: number
-  pageSize?: number
+interface Query extends PageAsked {
   status?: string
 }
 const REQUESTS = '/factory/borrowing-requests'

@@ -49,7 +49,7 @@ import type {
 } from '../model/supplierBook'
 import type { ShareCode } from '../model/user'
 import { accountApi } from './account'
-import type { Id, Rows } from './types'
+import type { Id, PageAsked, Rows } from './types'
 
 interface Month {
   year: number
@@ -97,7 +97,7 @@ export const independentApi = {
     http.get<MonthlyWages>('/independent/monthly-wages', { params: query }),
 
   // Work records
-  getRecords: (query?: { month?: string; page?: number; pageSize?: number }, options?: RequestOptions) =>
+  getRecords: (query?: PageAsked & { month?: string }, options?: RequestOptions) =>
     http.get<Rows<IndependentWorkRecord>>('/independent/records', { ...options, params: query }),
   /** A piece of work, a day's or some hours' pay, overtime, a penalty: somebody's wage, so it is kept until it is booked. */
   createRecord: (record: NewWorkRecord, options?: WriteOptions) =>
@@ -171,7 +171,7 @@ export const independentApi = {
     http.get<Rows<MonthlySummaryRow | MonthlyTrendRow>>('/independent/reports', { params: query }),
   getReportDaily: (query: Month) =>
     http.get<DailyReport>('/independent/reports', { params: { type: 'daily', ...query } }),
-  getReportDayDetail: (query: Month & { date: string; page?: number; pageSize?: number }) =>
+  getReportDayDetail: (query: Month & PageAsked & { date: string }) =>
     http.get<RecordsReport>('/independent/reports', { params: { type: 'detail', ...query } }),
   getReportMonthDetail: (query: Month) =>
     http.get<RecordsReport>('/independent/reports', { params: { type: 'month_detail', ...query } }),
@@ -186,7 +186,7 @@ export const independentApi = {
     http.get<AnnualExport>('/independent/annual/export', { params: query }),
 
   // Bonuses and the supplier book
-  getBonuses: (query: { year: number; month: number; page?: number; pageSize?: number }) =>
+  getBonuses: (query: PageAsked & { year: number; month: number }) =>
     http.get<BonusRecord[] | ListReply<BonusRecord>>('/independent/bonuses', { params: query }),
   createBonus: (bonus: Omit<BonusRecord, 'id'>, options?: WriteOptions) =>
     http.post<BonusRecord>('/independent/bonuses', bonus, options),

@@ -1,22 +1,20 @@
 import { httpClient as http, path, type WriteOptions } from '../http/client'
 import type { ListReply } from '../http/readList'
 import type { MemoItem, NotificationItem, PlatformNotice } from '../model/messages'
-import type { ReadOptions } from './types'
+import type { PageAsked, ReadOptions } from './types'
 
-interface MemoQuery {
-  page?: number
-  pageSize?: number
+interface MemoQuery extends PageAsked {
   tag?: string
   search?: string
   /** "0" open only, "1" done only. */
   done?: '0' | '1'
 }
 
-export type NewMemo = Pick<MemoItem, 'title' | 'content' | 'tags' | 'remind_at'>
+type NewMemo = Pick<MemoItem, 'title' | 'content' | 'tags' | 'remind_at'>
 
 /** The message centre, the user's memos and the operators' notices. */
 export const messagesApi = {
-  getNotifications: (query: { page?: number; pageSize?: number; unreadOnly?: 1 }) =>
+  getNotifications: (query: PageAsked & { unreadOnly?: 1 }) =>
     http.get<ListReply<NotificationItem>>('/notifications', { params: query }),
   getUnreadNotificationCount: () => http.get<{ count: number }>('/notifications/unread-count'),
   getNotificationDetail: (id: number) => http.get<NotificationItem>(path`/notifications/${id}`),

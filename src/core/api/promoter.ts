@@ -9,12 +9,7 @@ import type {
   WithdrawalRequest,
 } from '../model/promoter'
 import type { ShareCode } from '../model/user'
-import type { Rows } from './types'
-
-interface PageAsked {
-  page: number
-  pageSize: number
-}
+import type { PageAsked, Rows } from './types'
 
 type Commissions = ListReply<PromoterCommissionRow> & {
   /** Of this month, without what was cancelled. */

@@ -49,7 +49,7 @@ export function bindPerson(
   )
 }
 
-export interface StaffChanges {
+interface StaffChanges {
   name?: string
   monthly_salary?: number
   daily_salary?: number

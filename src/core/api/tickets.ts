@@ -1,11 +1,9 @@
 import { httpClient as http, path, type WriteOptions } from '../http/client'
 import type { ListReply } from '../http/readList'
 import type { WorkTicket } from '../model/tickets'
-import type { Id } from './types'
+import type { Id, PageAsked } from './types'
 
-interface TicketQuery {
-  page?: number
-  pageSize?: number
+interface TicketQuery extends PageAsked {
   status?: WorkTicket['status']
   dateFrom?: string
   dateTo?: string

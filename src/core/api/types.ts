@@ -8,6 +8,12 @@ export type ReadOptions = Pick<RequestOptions, 'quiet'>
 /** Some endpoints answer the rows alone; `readList` reads both. */
 export type Rows<T> = T[] | ListReply<T>
 
+/** Which page of a long list; without it the service gives the first. */
+export interface PageAsked {
+  page?: number
+  pageSize?: number
+}
+
 /** Where only one screen knows what it asks for or sends. */
 export type Query = object
 export type Body = object

@@ -20,7 +20,7 @@ export const wechatApi = {
 }
 
 /** A WeCom identity without an account brings a ticket to bind it; a refusal brings a message. */
-export interface WecomReply extends SignInReply {
+interface WecomReply extends SignInReply {
   needBind?: boolean
   bindingTicket?: string
   message?: string

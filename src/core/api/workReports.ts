@@ -9,13 +9,13 @@ import type {
   WorkReportSummary,
   WorkReportView,
 } from '../model/workReports'
-import type { Id } from './types'
+import type { Id, PageAsked } from './types'
 
 const REPORTS = '/factory/work-reports'
 
 /** What people report of their work, and who takes care of it. */
 export const workReportApi = {
-  listWorkReports: (query: { view: WorkReportView; page: number; pageSize: number }) =>
+  listWorkReports: (query: PageAsked & { view: WorkReportView }) =>
     http.get<ListReply<WorkReport>>(REPORTS, { params: query }),
   submitWorkReport: (report: NewWorkReport, options?: WriteOptions) => http.post(REPORTS, report, options),
   mutateWorkReport: (

@@ -12,12 +12,10 @@ import type {
   TierPeople,
 } from '@/core/model/wages'
 import { outbox, outboxSeries } from '@/core/outbox/outbox'
-import type { Body, Id, Rows } from '../types'
+import type { Body, Id, PageAsked, Rows } from '../types'
 
-interface SalaryQuery {
+interface SalaryQuery extends PageAsked {
   month?: string
-  page?: number
-  pageSize?: number
   /** Past the copy on this device. */
   forceApi?: boolean
 }

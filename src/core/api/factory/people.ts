@@ -21,7 +21,7 @@ import type { SignInReply } from '@/core/model/user'
 import type { TierEmployee } from '@/core/model/wages'
 import { outbox } from '@/core/outbox/outbox'
 import { putStaff, transferStaff } from '../staffUpdate'
-import type { Body, Id, Query, ReadOptions, Rows } from '../types'
+import type { Body, Id, PageAsked, Query, ReadOptions, Rows } from '../types'
 
 /** Who belongs to a factory, and what each may do. */
 export const peopleApi = {
@@ -124,7 +124,7 @@ export const peopleApi = {
   ) => http.put<{ message?: string }>(path`/factory/role-packs/individual/${staffId}`, body, options),
 
   // Secondments, exits and contracts
-  secondments: (query: { status?: string; page?: number; pageSize?: number } = {}) =>
+  secondments: (query: PageAsked & { status?: string } = {}) =>
     mirror.secondments(query, () => http.get<ListReply<SecondmentRecord>>('/secondments', { params: query })),
   createSecondment: (body: Body, options?: WriteOptions) =>
     outbox.post<SecondmentRecord>('secondments.create', '/secondments', body, options),
