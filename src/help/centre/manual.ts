@@ -1,7 +1,7 @@
 /** The short manual of the help centre, by who reads it. */
 export type Reader = 'personal' | 'worker' | 'boss'
 
-export interface ManualSection {
+interface ManualSection {
   title: string
   /** One paragraph, or steps that are joined by arrows. */
   text: string

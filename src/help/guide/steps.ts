@@ -1,5 +1,5 @@
 /** The six steps of the picture guide, each with a small drawing of the screen that it is about. */
-export interface DrawnScreen {
+interface DrawnScreen {
   title: string
   /** The figure that the screen is read for. */
   figure?: [name: string, value: string]

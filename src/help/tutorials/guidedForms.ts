@@ -18,7 +18,7 @@ export interface GuidedField {
 }
 export type Typed = Record<string, string>
 
-export interface GuidedForm {
+interface GuidedForm {
   heading: string
   line: string
   button: string
@@ -192,7 +192,7 @@ const FORMS: Record<string, GuidedForm> = {
 }
 
 /** A step that is done on a regular page, and confirmed on the way back. */
-export interface HandOff {
+interface HandOff {
   heading: string
   line: string
   note: string
