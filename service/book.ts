@@ -18,7 +18,7 @@ declare module './database' {
 export type EntryType = 'income' | 'expense'
 
 /** An income or expense that somebody typed in. */
-export interface BookEntryFields {
+interface BookEntryFields {
   user_id: number
   type: EntryType
   fen: number

@@ -3,7 +3,7 @@
  * first. Whoever reads such rows names one of these fields or `created_at` (the types see to it), or asks for a page: an
  * answer costs what it shows, not what the factory has done in all its years.
  */
-export const HISTORIES = {
+const HISTORIES = {
   output: [
     ['group_report_id'],
     ['byproduct_of'],

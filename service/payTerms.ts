@@ -48,7 +48,7 @@ interface Parties {
 }
 
 /** Terms with their first day (empty: since ever); the next ones end them. */
-export interface DatedTerms extends PayTerms, Parties {
+interface DatedTerms extends PayTerms, Parties {
   from: string
   agreed_on: string
 }

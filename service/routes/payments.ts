@@ -25,7 +25,7 @@ interface Allocation {
   voided: boolean
 }
 
-export interface WorkPaymentFields {
+interface WorkPaymentFields {
   user_id: number
   month: string
   place_id: number | null

@@ -14,7 +14,7 @@ declare module '../database' {
 }
 
 /** A factory hands it out; the supplier who types it in is bound to that factory, once. */
-export interface SupplierInvite {
+interface SupplierInvite {
   factory_id: number
   code: string
   expires_at: string
@@ -35,7 +35,7 @@ export interface RelationFields {
   payment_days: number
 }
 
-export interface DeliveryFields extends RelationFields {
+interface DeliveryFields extends RelationFields {
   relation_id: number | null
   items: {
     id: number

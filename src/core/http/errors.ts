@@ -27,7 +27,7 @@ export interface FailedRequest {
   params?: object
 }
 
-export interface ApiResponse {
+interface ApiResponse {
   status: number
   data: unknown
   headers?: Headers

@@ -37,7 +37,7 @@ const byDayAndName = (one: AttendanceRecord, other: AttendanceRecord) =>
   other.punch_date.localeCompare(one.punch_date) ||
   String(one.username ?? '').localeCompare(String(other.username ?? ''))
 
-export function attendanceStats(rows: AttendanceRecord[]): AttendanceStats {
+function attendanceStats(rows: AttendanceRecord[]): AttendanceStats {
   const days = (status: string) => rows.filter((row) => row.status === status).length
   const fen = rows.reduce((sum, row) => sum + (Math.round(Number(row.fine_amount) * 100) || 0), 0)
   return {

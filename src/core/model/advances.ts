@@ -1,6 +1,6 @@
 import type { AmountYuan } from './independent'
 
-export type AdvanceStatus = 'pending' | 'approved' | 'rejected' | 'deducted'
+type AdvanceStatus = 'pending' | 'approved' | 'rejected' | 'deducted'
 
 /** Wages that a worker asks for before pay day. */
 export interface BorrowingRequest {

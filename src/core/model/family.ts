@@ -2,7 +2,7 @@ import type { AmountYuan } from './independent'
 import type { Flag } from './user'
 
 /** "event" travels together: it shares expenses, and no wages. */
-export type FamilyGroupType = 'family' | 'event'
+type FamilyGroupType = 'family' | 'event'
 export type FamilyTier = 'family' | 'event_free'
 
 export interface FamilyGroup {

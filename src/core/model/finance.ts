@@ -58,7 +58,7 @@ export interface IncomeStatement {
   preTaxProfitCents?: AmountCents
 }
 
-export interface BalanceSheetRow {
+interface BalanceSheetRow {
   code: string
   endingCents: AmountCents
 }

@@ -260,7 +260,7 @@ export interface FactoryHistoryEntry {
 }
 
 /** What a worker has made in factories, and how much of it was good. */
-export interface WorkSkill {
+interface WorkSkill {
   skill_name: string
   total_output: number
   unit: string

@@ -124,7 +124,7 @@ export interface StockTurnover {
   avgInventory?: number
 }
 
-export interface DefectCount {
+interface DefectCount {
   defect_name: string
   count: number
   defect_qty?: number

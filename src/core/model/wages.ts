@@ -173,7 +173,7 @@ export interface StatementSummary {
 }
 
 /** What was made adds up only within a unit. */
-export interface QuantityInUnit {
+interface QuantityInUnit {
   quantity: number
   unit: string
 }

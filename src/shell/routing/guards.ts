@@ -75,7 +75,7 @@ export function bossBillGuard({ name }: Target, user: UserStore): Verdict {
 
 /** Somebody else has chosen this person's password: the service takes nothing from them before they have one of their own. */
 export const OWN_PASSWORD = '/account-security?from=login&action=change-pwd'
-export function firstPasswordGuard({ path, meta }: Target, user: UserStore): Verdict {
+function firstPasswordGuard({ path, meta }: Target, user: UserStore): Verdict {
   if (!user.token || !user.userInfo?.need_change_password) return
   if (!meta.public && !path.startsWith('/account-security')) return OWN_PASSWORD
 }

@@ -219,7 +219,7 @@ function encode(text: string, minVersion: number): boolean[][] {
   return symbols.reduce((best, other) => (other.penalty < best.penalty ? other : best)).modules
 }
 
-export interface QrOptions {
+interface QrOptions {
   /** Units of the drawing for each module. */
   scale?: number
   /** Width of the light margin in modules. */

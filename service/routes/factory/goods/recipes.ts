@@ -29,7 +29,7 @@ export interface RecipeInput extends Fields {
 }
 
 /** What comes off beside it. */
-export interface Byproduct extends Fields {
+interface Byproduct extends Fields {
   of_product_id: number
   product_id: number
   quantity: number

@@ -3,7 +3,7 @@ import { groupBy, yuanOf } from '../base/shared'
 import type { MonthLines, PayKind, PayLine } from './payLines'
 
 /** What comes beside the wage for the work itself, line by line. */
-export interface Extra {
+interface Extra {
   id: number | string
   amount: number
   description: string
@@ -11,8 +11,7 @@ export interface Extra {
 }
 
 const ofKinds = (lines: PayLine[], ...kinds: PayKind[]) => lines.filter(({ kind }) => kinds.includes(kind))
-export const fenOfKinds = (lines: PayLine[], ...kinds: PayKind[]) =>
-  sum(ofKinds(lines, ...kinds), ({ fen }) => fen)
+const fenOfKinds = (lines: PayLine[], ...kinds: PayKind[]) => sum(ofKinds(lines, ...kinds), ({ fen }) => fen)
 
 const BY_TIME: PayKind[] = ['day', 'hours', 'month']
 const BESIDE: PayKind[] = ['income', 'allowance', 'attendance', 'arrears']

@@ -61,7 +61,7 @@ export const lateChangesFor = (books: Books, month: string) =>
   ownRows(books, 'late_change').filter(({ noted_on }) => monthAfter(monthOf(noted_on)) >= month)
 
 /** What a settled statement pays, line by line: rules and terms may be others by now. */
-export interface PaidLines extends Fields, MonthLines {
+interface PaidLines extends Fields, MonthLines {
   user_id: number
   salary_month: string
 }

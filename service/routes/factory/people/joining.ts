@@ -48,7 +48,7 @@ function joinByCode(ask: Ask, code: unknown) {
   return { factory_id: factory.id, factory_name: factory.name, factory_role: 'worker' }
 }
 
-export interface EmploymentInvite {
+interface EmploymentInvite {
   factory_id: number
   user_id: number
   status: 'pending' | 'accept' | 'reject'

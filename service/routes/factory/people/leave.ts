@@ -19,7 +19,7 @@ declare module '../../../database' {
 
 const DECIDES = ['leave.approve', 'leave_approve'] as const
 
-export function daysOff({ start_date, end_date }: Pick<Leave, 'start_date' | 'end_date'>) {
+function daysOff({ start_date, end_date }: Pick<Leave, 'start_date' | 'end_date'>) {
   const days = [start_date]
   while (days.at(-1)! < end_date) days.push(addDays(days.at(-1)!, 1))
   return days

@@ -48,7 +48,7 @@ export function todayTag(record: AttendanceToday['record']): Tag {
   return record.early_minutes > 0 ? tag('已打卡', 'warn') : tag('正常', 'good')
 }
 
-export type RulesForm = Record<keyof AttendanceRules, string>
+type RulesForm = Record<keyof AttendanceRules, string>
 
 export const rulesForm = (rules: Partial<AttendanceRules>): RulesForm => ({
   work_start: (rules.work_start || '08:00:00').slice(0, 5),

@@ -20,7 +20,7 @@ export const LEAVE_TYPES: StatusTable = {
 
 const REST = ['休班', '排休', '调休', 'rest', 'off']
 /** Days of rest cost nothing; any other leave is taken off the month's pay, day by day. */
-export const isRest = ({ type }: Pick<LeaveRequest, 'type'>) => REST.includes(type?.trim() ?? '')
+const isRest = ({ type }: Pick<LeaveRequest, 'type'>) => REST.includes(type?.trim() ?? '')
 
 /** The first and the last day are both off. */
 export function leaveDays({ start_date, end_date }: Pick<LeaveRequest, 'start_date' | 'end_date'>): number {

@@ -206,4 +206,3 @@ export function useMonthRun() {
     act,
   })
 }
-export type MonthRun = ReturnType<typeof useMonthRun>

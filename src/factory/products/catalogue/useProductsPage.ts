@@ -6,7 +6,7 @@ import { useFactoryStore } from '@/core/stores/factory'
 import { useLatest } from '@/ui/lists/useLatest'
 import { displayCatName } from './productFacts'
 
-export interface ProductCategory {
+interface ProductCategory {
   id: number
   name: string
 }

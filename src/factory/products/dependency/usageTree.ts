@@ -4,7 +4,7 @@ import type { RecipeReferences, UsageInput, UsageNode } from '@/core/model/recip
 /** Recipes count in parts of a piece too, so their amounts are never rounded to whole ones. */
 export const amountText = (quantity: unknown) => formatQuantity(quantity)
 
-export interface UsageRow {
+interface UsageRow {
   input: UsageInput
   name: string
   /** Its place in its own recipe. */

@@ -1,18 +1,18 @@
 /** A line of a recipe as it is typed; the service reads the figures. */
-export interface InputRow {
+interface InputRow {
   name: string
   quantity: string
   percent: string
   unit: string
 }
-export interface OutputRow {
+interface OutputRow {
   name: string
   quantity: string
   unit: string
   kind: 'main' | 'by'
 }
 
-export interface EstimateForm {
+interface EstimateForm {
   mode: 'quantity' | 'percentage'
   templateId: string
   inputs: InputRow[]

@@ -38,7 +38,7 @@ export function useMonthReport<T>(
 export const loadSalary = async ({ fetchProductionSalary }: ReportApi, month: string) =>
   needed(await fetchProductionSalary({ month }), '工资报表加载失败')
 
-export interface ProfitFigures extends ProfitReport {
+interface ProfitFigures extends ProfitReport {
   trend: ProfitMonth[]
   /** Against the month before, in percent; known of the present month only. */
   change?: number
@@ -73,7 +73,6 @@ export async function loadFinance(api: ReportApi, month: string) {
   const tradeSummary: TradeSummary | null = trade ? unwrapReportData(trade) : null
   return { arTotal, apTotal, netCashflow: income - expense, income, expense, flowList: list, tradeSummary }
 }
-export type FinanceFigures = Awaited<ReturnType<typeof loadFinance>>
 
 /** As it lies there now, whatever the month. */
 export async function loadInventory(api: ReportApi) {
@@ -96,7 +95,6 @@ export async function loadInventory(api: ReportApi) {
     timelineList: needed(timeline, '库存时间线加载失败').list ?? [],
   }
 }
-export type InventoryFigures = Awaited<ReturnType<typeof loadInventory>>
 
 export async function loadQuality({ fetchProductionQuality }: ReportApi, month: string) {
   const report = needed(await fetchProductionQuality({ month }), '品质报表加载失败')
@@ -111,4 +109,3 @@ export async function loadQuality({ fetchProductionQuality }: ReportApi, month: 
     trendList: report.trend ?? [],
   }
 }
-export type QualityFigures = Awaited<ReturnType<typeof loadQuality>>

@@ -11,7 +11,7 @@ import {
   REPORT_TYPE_LABELS,
 } from './exportWords'
 
-export interface ReportExport extends ReportExportData {
+interface ReportExport extends ReportExportData {
   type: string
   /** "YYYY-MM", or empty for all. */
   month: string

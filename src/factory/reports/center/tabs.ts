@@ -9,7 +9,7 @@ export const REPORT_TABS = [
   { value: 'inventory', label: '库存' },
   { value: 'quality', label: '品质' },
 ] as const
-export type ReportTab = (typeof REPORT_TABS)[number]['value']
+type ReportTab = (typeof REPORT_TABS)[number]['value']
 
 /** The groups that the menu leads to. */
 export const REPORT_GROUPS: Record<string, { title: string; tabs: ReportTab[] }> = {
@@ -19,7 +19,7 @@ export const REPORT_GROUPS: Record<string, { title: string; tabs: ReportTab[] }>
 }
 
 /** Reports with a period of their own, day by day; the others show the month of the page. */
-export const RANGE_TABS = ['production', 'sales', 'purchases'] as const
+const RANGE_TABS = ['production', 'sales', 'purchases'] as const
 export type RangeTab = (typeof RANGE_TABS)[number]
 export const isRangeTab = (tab: ReportTab): tab is RangeTab =>
   (RANGE_TABS as readonly ReportTab[]).includes(tab)

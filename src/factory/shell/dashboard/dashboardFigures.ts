@@ -28,7 +28,7 @@ export function dashOf(summary?: DashboardSummary | null) {
     trendUnit: summary?.trend14_unit ?? '',
   }
 }
-export type Dash = ReturnType<typeof dashOf>
+type Dash = ReturnType<typeof dashOf>
 
 /** Something that waits for whoever leads the factory, and the page where it is settled. */
 export interface DashboardAlert {

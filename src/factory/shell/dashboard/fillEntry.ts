@@ -19,7 +19,7 @@ export interface FillEntry extends Weighing {
   workDate: string
 }
 
-export interface FillSubject {
+interface FillSubject {
   worker?: StaffMember
   product?: FactoryProduct
 }

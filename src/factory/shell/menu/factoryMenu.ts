@@ -53,7 +53,7 @@ import type { FactoryRoleCode } from '@/core/model/user'
 import { isListed } from '@/shell/routing/access'
 
 /** Who may see an entry or enter a page: the two kinds of tables name the same things a little differently. */
-export interface AccessFields {
+interface AccessFields {
   roles?: FactoryRoleCode[]
   factoryRole?: FactoryRoleCode[]
   permissions?: Right[]

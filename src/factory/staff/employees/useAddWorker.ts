@@ -18,7 +18,7 @@ interface Added {
 }
 
 /** What the boss has to tell the new person, and what is left to do. */
-export function welcomeText({ name, person, tier, isBound }: Added) {
+function welcomeText({ name, person, tier, isBound }: Added) {
   const number = person.permanent_id || person.id || '未知'
   const lines = [
     `员工「${name}」已加入工厂。`,

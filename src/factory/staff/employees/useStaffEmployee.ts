@@ -27,13 +27,13 @@ const TEAM = 'group_'
 const keyOf = ({ id }: OrgNode) => `${TEAM}${id}`
 
 /** What the service is asked for, by the tab that is open. */
-export function queryOf(filter: string, keyword: string) {
+function queryOf(filter: string, keyword: string) {
   const state = STATES.find(({ key }) => key === filter)
   return { ...(state?.query ?? { group_id: filter.slice(TEAM.length) }), ...(keyword && { keyword }) }
 }
 
 /** Teams below the one that they belong to; one whose own is unknown stands on top. */
-export function teamTree(teams: OrgNode[]): TreeNode[] {
+function teamTree(teams: OrgNode[]): TreeNode[] {
   const known = new Set(teams.map(({ id }) => id))
   const below = (parent: number | null): TreeNode[] =>
     teams

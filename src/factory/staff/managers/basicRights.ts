@@ -30,7 +30,7 @@ export const RIGHTS = {
   can_manage_staff: '管理员工',
   invite_staff: '邀请员工入厂',
 }
-export type BasicRight = keyof typeof RIGHTS
+type BasicRight = keyof typeof RIGHTS
 export const KEYS = Object.keys(RIGHTS) as BasicRight[]
 
 /** The keys of each role, as the service tells them; it may tell none. */

@@ -72,8 +72,7 @@ export const SECTIONS: [title: string, rows: [label: string, right: RoleRight][]
   ],
 ]
 
-export const rightLabel = (key: string) =>
-  Object.hasOwn(ROLE_RIGHTS, key) ? ROLE_RIGHTS[key as RoleRight] : key
+const rightLabel = (key: string) => (Object.hasOwn(ROLE_RIGHTS, key) ? ROLE_RIGHTS[key as RoleRight] : key)
 
 /** What a role may do; roles from older days have no list. */
 export const rightsOf = (role?: Pick<FactoryRole, 'permissions'>): string[] =>

@@ -7,7 +7,7 @@ import { rightsOf, ROLE_RIGHTS } from './roleRights'
  * Each right is a field of its own, so that of two windows each changes only what was ticked there. Rights that the form
  * can't show stand among them and stay.
  */
-export interface RoleFields {
+interface RoleFields {
   name: string
   description: string
   [right: `may ${string}`]: boolean

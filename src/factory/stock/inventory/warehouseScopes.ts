@@ -8,7 +8,7 @@ export interface WarehouseScope {
 }
 
 /** The warehouses that grants name, each once. A right without a warehouse opens none here. */
-export function warehousesIn(grants: (string | CapabilityGrant)[]): WarehouseScope[] {
+function warehousesIn(grants: (string | CapabilityGrant)[]): WarehouseScope[] {
   const ids = grants.flatMap((grant) =>
     typeof grant === 'object' && grant.key === 'warehouse.read' && grant.scope_type === 'warehouse'
       ? Number(grant.scope_id)

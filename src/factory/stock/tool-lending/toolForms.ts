@@ -4,7 +4,7 @@ import { readDecimal } from '@/core/format/typedNumber'
 import type { WriteOptions } from '@/core/http/client'
 
 /** Tools that leave their warehouse, as it was typed. */
-export interface HandOut {
+interface HandOut {
   product_id: number | null
   warehouse_id: number | null
   /** Who takes them. */

@@ -3,10 +3,10 @@ import { readTyped } from '@/core/format/typedNumber'
 import type { Material } from '@/core/model/stock'
 
 /** A group only classifies; stock is booked on the specifications below it. */
-export type MaterialMode = 'group' | 'spec'
+type MaterialMode = 'group' | 'spec'
 
 /** A material as it was typed. */
-export interface MaterialForm {
+interface MaterialForm {
   mode: MaterialMode
   name: string
   category: string

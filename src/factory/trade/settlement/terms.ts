@@ -21,7 +21,7 @@ export const PERIODS: { value: Period; title: string }[] = [
 ]
 
 /** What stands in the section: mode, period and the days typed by hand. */
-export interface TermsChoice {
+interface TermsChoice {
   mode: SettlementTerms['payment_mode']
   period: Period
   days: string

@@ -39,7 +39,7 @@ export interface DraftLine {
   debit: string
   credit: string
 }
-export interface DraftFields {
+interface DraftFields {
   date: string
   description: string
   lines: DraftLine[]

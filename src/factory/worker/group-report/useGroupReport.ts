@@ -22,7 +22,7 @@ interface GroupEntry extends Weighing {
   workDate: string
 }
 
-export function wrongInGroupReport(entry: GroupEntry): string | undefined {
+function wrongInGroupReport(entry: GroupEntry): string | undefined {
   if (!entry.product) return '请选择产品'
   const missing = '请填写毛重和皮重'
   if (isWeighed(entry.product)) return wrongInWeights(entry, { gross: missing, tare: missing })

@@ -48,7 +48,7 @@ export function figuresOf(
     settledAttendance: yuanOf(balance.attendance_wage),
   }
 }
-export type BillFigures = ReturnType<typeof figuresOf>
+type BillFigures = ReturnType<typeof figuresOf>
 
 /** What the month's work should bring. */
 export const wageDue = ({ pending_amount, piece_amount, fixed_amount }: Partial<IndependentStats>) =>

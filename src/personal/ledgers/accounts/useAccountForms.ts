@@ -5,7 +5,7 @@ import type { BookkeepingAccount } from '@/core/model/factoryBookkeeping'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 
 /** Yuan; an overdrawn account stands below zero. */
-export function readBalance(text: string): number | undefined {
+function readBalance(text: string): number | undefined {
   const [, minus, amount = ''] = /^\s*([-−－]?)(.*)$/.exec(text) ?? []
   const yuan = readDecimal(amount)
   return yuan === undefined ? undefined : (wholeFen(yuan * 100) / 100) * (minus ? -1 : 1)

@@ -86,7 +86,7 @@ function slicePath(from: number, share: number): string {
   return `M ${CENTRE} ${CENTRE} L ${pointAt(from)} ${arc} ${share > 0.5 ? 1 : 0} 1 ${pointAt(from + share)} Z`
 }
 
-export interface Slice {
+interface Slice {
   /** Of the row that it shows. */
   place: number
   path: string

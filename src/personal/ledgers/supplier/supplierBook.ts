@@ -39,7 +39,7 @@ export const isOverdue = (
 ) => status !== 'paid' && Boolean(due_date) && due_date!.slice(0, 10) < today
 
 /** One of the goods as it is typed. */
-export interface GoodsLine {
+interface GoodsLine {
   product_name: string
   unit: string
   quantity: string
@@ -59,7 +59,7 @@ export const blankGoods = (): GoodsLine => ({
 const isGoods = ({ product_name, quantity }: GoodsLine) =>
   Boolean(product_name.trim()) && (readDecimal(quantity) ?? 0) > 0
 
-export const goodsOf = (lines: GoodsLine[]): SupplierGoods[] =>
+const goodsOf = (lines: GoodsLine[]): SupplierGoods[] =>
   lines.filter(isGoods).map((line) => ({
     product_name: line.product_name.trim(),
     spec: line.spec.trim(),

@@ -4,7 +4,7 @@ import { readFen, readWhole } from '@/core/format/typedNumber'
 
 /** What a full month earns, and how many days make one, as typed. */
 export const blankAgreement = () => ({ salary: '', days: '' })
-export type TypedAgreement = ReturnType<typeof blankAgreement>
+type TypedAgreement = ReturnType<typeof blankAgreement>
 
 export const typedAgreement = (agreed: AttendanceAgreement): TypedAgreement => ({
   salary: formatAmount2(centsToYuan(agreed.monthly_salary_cents)),

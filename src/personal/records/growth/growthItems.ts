@@ -1,7 +1,7 @@
 export type GrowthAudience = 'freelancer' | 'worker' | 'boss'
 
 /** What is worth showing somebody who has just begun. */
-export interface GrowthItem {
+interface GrowthItem {
   id: string
   audience: GrowthAudience
   badge: string

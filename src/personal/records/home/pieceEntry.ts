@@ -5,7 +5,7 @@ import { readDecimal, wholeFen } from '@/core/format/typedNumber'
 
 /** What the product form holds, as typed. */
 export const blankPiece = () => ({ quantity: '', gross_weight: '', tare_weight: '' })
-export type PieceEntry = ReturnType<typeof blankPiece>
+type PieceEntry = ReturnType<typeof blankPiece>
 
 export const isByWeight = (product?: IndependentProduct) => product?.piece_rate_type === 'weight'
 const priceOf = (product: IndependentProduct) => product.unit_price ?? product.price

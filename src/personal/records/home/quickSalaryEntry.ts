@@ -20,7 +20,7 @@ export const blankQuickSalary = () => ({
   daysDue: '',
   leaveDays: '0',
 })
-export type QuickSalaryEntry = ReturnType<typeof blankQuickSalary>
+type QuickSalaryEntry = ReturnType<typeof blankQuickSalary>
 
 /** The fields that go to the service, or what is wrong with the typed ones. */
 interface Priced {

@@ -48,7 +48,7 @@ export function spreadOver(records: IndependentWorkRecord[], fen: number): Payme
 }
 
 /** Who owes money for a month: a site, a factory, or all one-day jobs without a place together. */
-export interface Payer {
+interface Payer {
   id: number
   name: string
   kind: string
