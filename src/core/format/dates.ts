@@ -95,6 +95,9 @@ export function dayAfter(day: string, by = 1): string {
   return formatDate(date)
 }
 
+/** The Monday of a day's week. */
+export const mondayOf = (day: string) => dayAfter(day, -(((readDate(day)?.getDay() ?? 1) + 6) % 7))
+
 /** 1月5日 */
 export function shortDayText(value: DateLike): string {
   const date = readDate(value)
@@ -107,11 +110,15 @@ export function slashMomentText(value: DateLike): string {
   return date ? `${date.getMonth() + 1}/${date.getDate()} ${timeOf(date)}` : ''
 }
 
-/** 1月5日 周二 */
-export function dayText(value: DateLike): string {
+/** 周二 */
+export function weekdayLabel(value: DateLike): string {
   const date = readDate(value)
-  return date ? `${shortDayText(date)} 周${'日一二三四五六'[date.getDay()]}` : ''
+  return date ? `周${'日一二三四五六'[date.getDay()]}` : ''
 }
+
+/** 1月5日 周二 */
+export const dayText = (value: DateLike) =>
+  [shortDayText(value), weekdayLabel(value)].filter(Boolean).join(' ')
 
 /** 14:05 of today, 12月31日 14:05 of another day. */
 export function momentText(moment: Date, now = new Date()): string {

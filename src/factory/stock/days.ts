@@ -1,4 +1,4 @@
-import { dayAfter, monthAfter } from '@/core/format/dates'
+import { dayAfter, mondayOf, monthAfter } from '@/core/format/dates'
 
 export interface Days {
   start: string
@@ -8,12 +8,11 @@ export interface Days {
 /** Stretches of days that are often asked for, as of today. A week begins on Monday. */
 export function usualDays(today: string): Record<string, Days> {
   const yesterday = dayAfter(today, -1)
-  const sinceMonday = (new Date(`${today}T00:00`).getDay() + 6) % 7
   const firstOfMonth = `${today.slice(0, 7)}-01`
   return {
     今天: { start: today, end: today },
     昨天: { start: yesterday, end: yesterday },
-    本周: { start: dayAfter(today, -sinceMonday), end: today },
+    本周: { start: mondayOf(today), end: today },
     本月: { start: firstOfMonth, end: today },
     上月: { start: `${monthAfter(today.slice(0, 7), -1)}-01`, end: dayAfter(firstOfMonth, -1) },
   }

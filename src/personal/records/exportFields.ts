@@ -1,15 +1,9 @@
-import { readDate } from '@/core/format/dates'
 import type { UserInfo } from '@/core/model/user'
 
 /** How a spreadsheet shows money. */
 export const MONEY_NUMBER_FORMAT = '#,##0.00'
 /** The price of one piece may be finer than a fen. */
 export const PRICE_NUMBER_FORMAT = '#,##0.00##'
-
-export function weekdayLabel(day: string | null | undefined): string {
-  const date = readDate(day)
-  return date ? `周${'日一二三四五六'[date.getDay()]}` : ''
-}
 
 export const exportUserName = (user: UserInfo | null | undefined) =>
   user?.display_name || user?.name || user?.username || '未设置姓名'

@@ -1,5 +1,6 @@
 import { afterEach, describe, expect, it } from 'vitest'
-import { cellNumber2, cleanFileNamePart, exportUserLines, roundMoney2, weekdayLabel } from './exportFields'
+import { weekdayLabel } from '@/core/format/dates'
+import { cellNumber2, cleanFileNamePart, exportUserLines, roundMoney2 } from './exportFields'
 import type { IndependentRecordType } from '@/core/model/independent'
 import * as fields from './recordFields'
 

@@ -1,4 +1,4 @@
-import { dayAfter, formatDate, monthAfter, monthText, readDate, todayIsoDate } from '@/core/format/dates'
+import { dayAfter, formatDate, mondayOf, monthAfter, monthText, todayIsoDate } from '@/core/format/dates'
 
 export type RangeType = 'day' | 'week' | 'month' | 'custom'
 
@@ -26,8 +26,7 @@ export function buildReportRange(
   if (type === 'custom' && chosen) return { type, ...chosen, label: `${chosen.start} 至 ${chosen.end}` }
   if (type === 'day') return { type, start: anchor, end: anchor, label: dayLabel(anchor) }
   if (type === 'week') {
-    const sinceMonday = (readDate(anchor)!.getDay() + 6) % 7
-    const start = dayAfter(anchor, -sinceMonday)
+    const start = mondayOf(anchor)
     const end = dayAfter(start, 6)
     return { type, start, end, label: `${start.slice(5)} 至 ${end.slice(5)}` }
   }

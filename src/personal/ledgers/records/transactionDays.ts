@@ -1,5 +1,5 @@
 import { serviceNow } from '@/core/clock'
-import { dayAfter, formatDate, readDate } from '@/core/format/dates'
+import { dayAfter, formatDate, readDate, weekdayLabel } from '@/core/format/dates'
 import { groupBy } from '@/core/groupBy'
 import type { BookkeepingTransaction } from '@/core/model/factoryBookkeeping'
 
@@ -15,7 +15,7 @@ function dayLabel(moment: string, now: Date): string {
   if (day === today) return '今天'
   if (day === dayAfter(today, -1)) return '昨天'
   const sunday = dayAfter(today, -now.getDay())
-  if (day >= sunday && day < dayAfter(sunday, 7)) return `本周 · 周${'日一二三四五六'[date.getDay()]}`
+  if (day >= sunday && day < dayAfter(sunday, 7)) return `本周 · ${weekdayLabel(date)}`
   return `${date.getFullYear()}年${date.getMonth() + 1}月${date.getDate()}日`
 }
 

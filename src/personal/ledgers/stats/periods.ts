@@ -1,5 +1,5 @@
 import { serviceNow } from '@/core/clock'
-import { dayAfter, formatDate } from '@/core/format/dates'
+import { formatDate, mondayOf } from '@/core/format/dates'
 import type { StatisticsQuery } from '@/core/model/factoryBookkeeping'
 
 export type Period = StatisticsQuery['period']
@@ -9,7 +9,7 @@ export function presentPeriod(period: Period, now = new Date(serviceNow())): Sta
   const today = formatDate(now)
   const dates: Record<Period, string> = {
     day: today,
-    week: dayAfter(today, -((now.getDay() + 6) % 7)),
+    week: mondayOf(today),
     month: today.slice(0, 7),
     year: today.slice(0, 4),
   }

@@ -1,4 +1,5 @@
 import { independentApi } from '@/core/api/independent'
+import { weekdayLabel } from '@/core/format/dates'
 import { groupBy } from '@/core/groupBy'
 import { readList } from '@/core/http/readList'
 import type { IndependentWorkRecord } from '@/core/model/independent'
@@ -19,7 +20,6 @@ import {
   MONEY_NUMBER_FORMAT,
   PRICE_NUMBER_FORMAT,
   roundMoney2,
-  weekdayLabel,
 } from '../exportFields'
 import {
   EXPORT_SETTLED,
