@@ -125,13 +125,14 @@ function bonusDay({ year, month, created_at: noted }: Row<BonusFields>) {
 /** Everything the worker has earned, in one month or ever. */
 export function earningsOf(db: Database, user: Account, month = ''): Earning[] {
   const own = { user_id: user.id }
-  const records = recordsOf(db, user.id, month).filter(earnedFen)
+  const written = recordsOf(db, user.id, month)
+  const records = written.filter(earnedFen)
   const marks = db.find('work_day', own).filter(({ work_date }) => work_date.startsWith(month))
   const markedMonths = new Set(marks.map(({ work_date }) => work_date.slice(0, 7)))
   const agreements = db.find('work_month', own)
-  /** Where the worker has written down the month's salary, the marks only tell the days. */
+  /** Where the worker has written down the month's salary, be it nothing, the marks only tell the days. */
   const reported = (marked: string) =>
-    records.some((record) => record.settlement_mode === 'monthly' && record.work_date.startsWith(marked))
+    written.some((record) => record.settlement_mode === 'monthly' && record.work_date.startsWith(marked))
   return [
     ...records.map((record) => ({
       kind: record.record_type === 'overtime' ? ('overtime' as const) : KIND_BY_MODE[record.settlement_mode],
@@ -158,17 +159,18 @@ export const during = (earnings: Earning[], period: string) =>
   earnings.filter(({ day }) => day.startsWith(period))
 
 /** The days worked in one month: those with an entry or a mark, or as many as a month's salary was written down for. */
-function daysWorkedIn(month: Earning[]) {
-  const ofDays = month.filter(({ kind }) => kind !== 'bonus' && kind !== 'monthlyReported')
-  const reported = sum(month, ({ kind, record }) =>
+function daysWorkedIn(month: string, earnings: Earning[]) {
+  const ofDays = earnings.filter(({ kind }) => kind !== 'bonus' && kind !== 'monthlyReported')
+  const reported = sum(earnings, ({ kind, record }) =>
     kind === 'monthlyReported' ? record!.attendance_days! - record!.leave_days! : 0,
   )
-  return Math.max(new Set(ofDays.map(({ day }) => day)).size, reported)
+  // Two salaries in one month are earned on the same days.
+  return Math.max(new Set(ofDays.map(({ day }) => day)).size, Math.min(reported, daysOfMonth(month).length))
 }
 
 export function daysWorked(earnings: Earning[]) {
   const months = new Set(earnings.map(({ day }) => day.slice(0, 7)))
-  return sum(months, (month) => daysWorkedIn(during(earnings, month)))
+  return sum(months, (month) => daysWorkedIn(month, during(earnings, month)))
 }
 
 export const averageDay = (earnings: Earning[]) => Math.round(total(earnings) / (daysWorked(earnings) || 1))

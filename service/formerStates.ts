@@ -21,6 +21,7 @@ export const DECISIVE: { readonly [K in Kind]?: readonly (keyof Kinds[K] & strin
   tier_price: ['unit_price', 'rate_unit_id'],
   dispatch_order: ['status', 'assignee_id', 'target_quantity', 'unit_price'],
   work_product: ['unit_price', 'unit', 'piece_rate_type'],
+  work_place: ['default_daily_rate_cents'],
   boss_account: ['status'],
 }
 

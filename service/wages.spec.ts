@@ -232,8 +232,18 @@ it('pays a month once, also when its salary is written down beside the marked da
   await worker('POST', '/independent/attendance/logs', { work_date: today(), status: 'work' })
   const breakdown = async () => (await worker('GET', '/independent/stats')).data.breakdown
   expect((await breakdown()).fixed).toBeGreaterThan(0)
-  await record({ settlement_mode: 'monthly', monthly_salary_cents: 600000, attendance_days: 26 })
+  const month = { settlement_mode: 'monthly', monthly_salary_cents: 600000, attendance_days: 26 }
+  const { data: written } = await record(month)
   expect(await breakdown()).toMatchObject({ fixed: 0, monthlyReported: 6000, total: 6000 })
+  await worker('PUT', `/independent/records/${written.id}`, { amount: 0, edit_reason: '没有发' })
+  expect(await breakdown()).toMatchObject({ fixed: 0, total: 0 })
+})
+
+it('counts no more days of work than a month has, however many salaries were written down for it', async () => {
+  const month = { settlement_mode: 'monthly', monthly_salary_cents: 300000, attendance_days: 26 }
+  for (let job = 0; job < 2; job++) await record({ ...month, work_date: '2026-06-10' })
+  const { data } = await worker('GET', '/independent/stats?year=2026&month=6')
+  expect(data).toMatchObject({ month_amount: '6000.00', work_days: 30, avg_daily: '200.00' })
 })
 
 it('keeps one mark and one leave entry a day, the one sent last', async () => {

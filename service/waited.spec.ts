@@ -130,6 +130,17 @@ it('books own work with a product that was deleted meanwhile', async () => {
   expect((await own('POST', '/independent/records', entry, kept)).data).toMatchObject({ amount_cents: 500 })
 })
 
+it('books a day at the wage that its place paid when the entry was made', async () => {
+  const own = await service.as('13800000001')
+  const place = { name: '河东工地', kind: 'project', default_daily_rate_cents: 30_000 }
+  const { id: place_id } = (await own('POST', '/independent/places', place)).data
+  const entry = { settlement_mode: 'daily', input_mode: 'rate', place_id, work_date: today() }
+  const kept = await keptNow()
+  await own('PUT', `/independent/places/${place_id}`, { default_daily_rate_cents: 20_000 })
+  expect((await own('POST', '/independent/records', entry, kept)).data.amount_cents).toBe(30_000)
+  expect((await own('POST', '/independent/records', entry)).data.amount_cents).toBe(20_000)
+})
+
 it('lets the last word about a day count, whichever way it is told and whenever it arrives', async () => {
   const own = await service.as('13800000001')
   const marks = async () => {

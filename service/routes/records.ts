@@ -57,7 +57,7 @@ function agreedRates(ask: Ask): AgreedRates & { placeId: number | null } {
   return {
     product: product as AgreedRates['product'],
     placeId: place?.id ?? null,
-    placeDailyFen: place?.default_daily_rate_cents,
+    placeDailyFen: place && ask.asEntered('work_place', place).default_daily_rate_cents,
     ownDailyFen: fenOf(then.daily_salary || present.daily_salary),
     ownHourlyFen: fenOf(then.hourly_rate || present.hourly_rate),
   }

@@ -56,6 +56,19 @@ it('a day is settled only when all of it is paid', () => {
   ])
 })
 
+it('a penalty lowers no wage of its day, and leaves nothing owed by itself', () => {
+  const penalty = { recordType: 'penalty', amountCents: -5_000 }
+  const days = groupRecordsByDay([
+    record({ paidCents: 25_000 }),
+    record(penalty),
+    record({ ...penalty, workDate: '2027-03-04' }),
+  ])
+  expect(days).toMatchObject([
+    { count: 2, totalFen: 30_000, unpaidFen: 5_000, state: 'partial' },
+    { totalFen: 0, unpaidFen: 0, state: 'settled' },
+  ])
+})
+
 it('a record reads out what it earned and whether it is paid', () => {
   const paid = record({
     workTime: '17:30:00',

@@ -92,6 +92,9 @@ export interface LedgerDay {
   state: SettledView
 }
 
+/** Nobody owes anything for a penalty: it is only noted down, and lowers no wage. */
+const isWage = ({ recordType }: PlaceLedgerRecord) => recordType !== 'penalty'
+
 function dayState(total: number, paid: number): SettledView {
   if (total > 0 && total <= paid) return 'settled'
   return paid > 0 ? 'partial' : 'unsettled'
@@ -103,11 +106,12 @@ export function groupRecordsByDay(records: PlaceLedgerRecord[]): LedgerDay[] {
   for (const record of records) days.set(record.workDate, [...(days.get(record.workDate) ?? []), record])
   return [...days]
     .map(([date, ofDay]) => {
-      const total = sum(ofDay, ({ amountCents }) => amountCents)
-      const paid = sum(ofDay, ({ paidCents }) => paidCents)
+      const wages = ofDay.filter(isWage)
+      const total = sum(wages, ({ amountCents }) => amountCents)
+      const paid = sum(wages, ({ paidCents }) => paidCents)
       const places = [...new Set(ofDay.map(({ placeName }) => placeName ?? '').filter(Boolean))]
       const figures = { count: ofDay.length, totalFen: total, unpaidFen: total - paid }
-      return { date, ...figures, places, state: dayState(total, paid) }
+      return { date, ...figures, places, state: wages.length ? dayState(total, paid) : 'settled' }
     })
     .sort((a, b) => b.date.localeCompare(a.date))
 }
