@@ -202,27 +202,36 @@ function settleMade(ask: Ask, refId: number, flows: Flow[]) {
   }
 }
 
-/** Making so many units of a product: its recipe's materials leave the stock, good output and by-products come in. */
-export function moveMade(ask: Ask, product: Row<Product>, units: Decimal, isGood: boolean, refId: number) {
-  /** What can't be told in the unit of the stock leaves it alone: the product's page names such lines. */
-  const made = (item: Row<Material>, { quantity, unit }: { quantity: number; unit: string }) =>
-    inItsUnit(item, units.times(quantity), unit) ?? 0
-  const home = homeOf(ask, product)
-  settleMade(ask, refId, [
-    ...ownRows(ask, 'bom_item', { product_id: product.id }).flatMap((line) => {
-      const item = findItem(ask, line.material_id)
-      return item ? { item, quantity: -made(item, line), place: home, only: line.warehouse_id } : []
-    }),
-    ...byproductsOf(ask, product.id).map((line) => {
-      const item = itemOf(ask, line.product_id)
-      return { item, quantity: made(item, line), place: line.warehouse_id }
-    }),
-    ...(isGood ? [{ item: product, quantity: inStock(units), place: home }] : []),
-  ])
+interface Goods {
+  product: Row<Product>
+  units: Decimal
+  isGood: boolean
 }
 
-/** Takes back what a report did to the stock. */
-export const takeBackMade = (ask: Ask, refId: number) => settleMade(ask, refId, [])
+/**
+ * What a report made, or nothing any more: the materials of its recipes leave the stock, good output and by-products come
+ * in.
+ */
+export function moveMade(ask: Ask, goods: Goods[], refId: number) {
+  const flows = goods.flatMap(({ product, units, isGood }): Flow[] => {
+    /** What can't be told in the unit of the stock leaves it alone: the product's page names such lines. */
+    const made = (item: Row<Material>, { quantity, unit }: { quantity: number; unit: string }) =>
+      inItsUnit(item, units.times(quantity), unit) ?? 0
+    const home = homeOf(ask, product)
+    return [
+      ...ownRows(ask, 'bom_item', { product_id: product.id }).flatMap((line) => {
+        const item = findItem(ask, line.material_id)
+        return item ? { item, quantity: -made(item, line), place: home, only: line.warehouse_id } : []
+      }),
+      ...byproductsOf(ask, product.id).map((line) => {
+        const item = itemOf(ask, line.product_id)
+        return { item, quantity: made(item, line), place: line.warehouse_id }
+      }),
+      ...(isGood ? [{ item: product, quantity: inStock(units), place: home }] : []),
+    ]
+  })
+  settleMade(ask, refId, flows)
+}
 
 export function answerRecipes(api: Api) {
   api.post('/factory/product-wizard/recipe-check', (ask) => {

@@ -14,8 +14,7 @@ import { openBy } from '../trade/accountPeriods'
 
 const DAYS_SHOWN = 14
 
-const quantityIn = (records: OutputRecord[], unit?: string) =>
-  tidy(sum(madeOnce(records), (record) => (record.unit === unit ? record.quantity : 0)))
+const madeIn = (records: OutputRecord[]) => tidy(sum(records, ({ quantity }) => quantity))
 
 /** What the boss sees first in the morning: the day's work, and what waits for him. */
 function dashboard(ask: Ask): DashboardSummary {
@@ -52,9 +51,9 @@ function dashboard(ask: Ask): DashboardSummary {
     yesterday_quantity: before.unit === unit ? before.quantity : null,
     yesterday_value: wagesOn(addDays(day, -1)),
     trend14: days.map((date) => {
-      const good = on(date).filter(({ quality }) => quality === 'good')
-      const total = quantityIn(on(date), usual)
-      const g = quantityIn(good, usual)
+      const goods = madeOnce(on(date)).filter((record) => record.unit === usual)
+      const total = madeIn(goods)
+      const g = madeIn(goods.filter(({ quality }) => quality === 'good'))
       return { date, quantity: total, g, s: tidy(total - g) }
     }),
     trend14_unit: usual ?? null,

@@ -9,7 +9,7 @@ import { converted } from '../base/measures'
 import { needBoss, own, ownRows, timesPrice, yuanOf } from '../base/shared'
 import type { RecipeInput } from '../goods/recipes'
 import { findItem } from './stock'
-import { unitsMade } from '../work/output'
+import { madeOnce, unitsMade } from '../work/output'
 import { showTrade, type Trade } from '../trade/sides'
 
 const MOST = 200
@@ -25,7 +25,8 @@ function sharesOf(ask: Ask, productId: number) {
   const work_date = since(addDays(today(), -DAYS_COUNTED))
   const takenBy = ({ product_id, quantity, unit, material_id }: RecipeInput) => {
     const product = own(ask, 'product', product_id)
-    const made = ask.db.sum('output', { factory_id: ask.factoryId, product_id, work_date }, 'quantity')
+    const records = madeOnce(ownRows(ask, 'output', { product_id, work_date }))
+    const made = sum(records, (record) => (record.byproduct_of ? 0 : record.quantity))
     const stockUnit = findItem(ask, material_id)?.unit ?? unit
     return unitsMade(product, made)
       .times(converted(quantity, unit, stockUnit))

@@ -129,7 +129,7 @@ export function answerDispatch(api: Api) {
       { quantity: made, dispatch_order_id: order.id, order_quantity: quantity },
       agreed,
     )
-    storeMade(ask, [ask.user], product, record, record.id)
+    storeMade(ask, record, [ask.user])
     tellOfLeaver(ask, record)
     return countDone(ask, present, quantity)
   })

@@ -136,6 +136,18 @@ it('credits a whole team with what it made once', async () => {
 
   const strangers = { ...report, worker_ids: [...report.worker_ids, dust.id] }
   expect((await worker('POST', '/factory/records/group-report', strangers)).status).toBe(400)
+
+  // One came late; then the count turns out wrong for all of them, and what they are credited with beside it.
+  const [late, ...others] = records as (Fields & { id: number; user_id: number })[]
+  await boss('PUT', `/factory/records/${late!.id}`, { quantity: 2 })
+  expect(await goods()).toEqual([80, 5, 1])
+  for (const record of others) await boss('PUT', `/factory/records/${record.id}`, { quantity: 4 })
+  expect(await goods()).toEqual([84, 4, 0.8])
+  const { list } = (await boss('GET', `/factory/records?user_id=${others[0]!.user_id}&pageSize=5`)).data
+  expect(list).toContainEqual(expect.objectContaining({ byproduct_of: id, quantity: 0.8 }))
+  for (const record of records) await boss('DELETE', `/factory/records/${record.id}`, { reason: '重报' })
+  expect(await goods()).toEqual([100, 0, 0])
+  await worker('POST', '/factory/records/group-report', report)
 })
 
 it('a wage does not wait for the stock', async () => {

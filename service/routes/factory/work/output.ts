@@ -23,7 +23,7 @@ import {
   type Product,
   unitsPerKilogram,
 } from '../goods/prices'
-import { byproductsOf, moveMade, takeBackMade } from '../goods/recipes'
+import { byproductsOf, moveMade } from '../goods/recipes'
 import { changeConfig, configOf } from '../base/settings'
 import { audit, groupBy, isBoss, needBoss, own, ownPage, ownRows, positive, yuanOf } from '../base/shared'
 
@@ -156,23 +156,41 @@ export function book(ask: Ask, worker: Account, product: Row<Product>, made: Mad
 export const unitsMade = (product: Product, quantity: number) =>
   new Decimal(quantity).times(isWeighed(product) ? (unitsPerKilogram(product) ?? 1) : 1)
 
-/** What one report, of a worker or a whole team, did to the stock; by-products that pay are credited as well. */
-export function storeMade(
-  ask: Ask,
-  workers: Account[],
-  product: Row<Product>,
-  made: OutputRecord,
-  id: number,
-) {
-  const units = unitsMade(product, made.quantity)
-  moveMade(ask, product, units, made.quality === 'good', id)
-  for (const line of byproductsOf(ask, product.id).filter(({ payable }) => payable)) {
-    const other = own(ask, 'product', line.product_id)
-    const unit = isWeighed(other) ? KILOGRAM : other.unit
-    const quantity = rounded(converted(units.times(line.quantity), line.unit, unit))
-    const credited = { quantity, quality: 'good', work_date: made.work_date, byproduct_of: id }
-    for (const worker of workers) book(ask, worker, { ...other, status: 'active' }, credited)
+/** By-products that pay are credited to a worker by what his records of a report say. */
+function creditByproducts(ask: Ask, worker: Account, report: number, records: Row<OutputRecord>[]) {
+  for (const { id } of ownRows(ask, 'output', { byproduct_of: report, user_id: worker.id }))
+    ask.db.remove('output', id)
+  for (const { product_id, quantity: made, work_date } of records) {
+    const units = unitsMade(ownProduct(ask, product_id), made)
+    for (const line of byproductsOf(ask, product_id).filter(({ payable }) => payable)) {
+      const product = own(ask, 'product', line.product_id)
+      const unit = isWeighed(product) ? KILOGRAM : product.unit
+      const quantity = rounded(converted(units.times(line.quantity), line.unit, unit))
+      const credited = { quantity, quality: 'good', work_date, byproduct_of: report }
+      book(ask, worker, { ...product, status: 'active' }, credited)
+    }
   }
+}
+
+/**
+ * Has the stock, and what these workers are credited with, follow the records of one report. A team made its goods once,
+ * however many are paid for them.
+ */
+export function storeMade(ask: Ask, { id, group_report_id }: Row<OutputRecord>, workers: Account[]) {
+  const report = group_report_id ?? id
+  const records = ownRows(ask, 'output', group_report_id ? { group_report_id } : { id })
+  const goods = madeOnce(records).map(({ product_id, quantity, quality }) => {
+    const product = ownProduct(ask, product_id)
+    return { product, units: unitsMade(product, quantity), isGood: quality === 'good' }
+  })
+  moveMade(ask, goods, report)
+  for (const worker of workers)
+    creditByproducts(
+      ask,
+      worker,
+      report,
+      records.filter(({ user_id }) => user_id === worker.id),
+    )
 }
 
 /** Whoever runs the factory sees what everybody made, a worker only his own. */
@@ -203,12 +221,6 @@ function changeable(ask: Ask) {
 const workerOf = (ask: Ask, { user_id }: OutputRecord) =>
   ask.db.get('account', user_id) ?? refuse('员工不存在', 404)
 
-/** By-products are paid along with the output that they came from. */
-function dropCredits(ask: Ask, { id, group_report_id, user_id }: Row<OutputRecord>) {
-  for (const credit of ownRows(ask, 'output', { byproduct_of: group_report_id ?? id, user_id }))
-    ask.db.remove('output', credit.id)
-}
-
 /** The price that a record was booked at; whoever was paid by time then has none, but his order may. */
 function priceAgreed(ask: Ask, record: OutputRecord): AgreedPrice | undefined {
   if (record.unit_price) return record
@@ -226,11 +238,8 @@ function changeOutput(ask: Ask, record: Row<OutputRecord>, changes: Partial<Outp
     ...payFor(ask, next, agreed),
   })
   for (const { salary_month } of [record, next]) noteWages(ask, record.user_id, salary_month)
-  // The goods of a team or of a by-product were moved by another report.
-  if (!record.group_report_id && !record.byproduct_of) {
-    dropCredits(ask, record)
-    storeMade(ask, [workerOf(ask, record)], ownProduct(ask, next.product_id), changed, record.id)
-  }
+  // By-products came with the goods of another record.
+  if (!record.byproduct_of) storeMade(ask, changed, [workerOf(ask, record)])
   return outputView(ask)(changed)
 }
 
@@ -282,14 +291,24 @@ function myProducts(ask: Ask) {
   return { list, total: list.length }
 }
 
-/** A team is credited person by person with goods that it made once: the first one's records tell how much. */
+/**
+ * A team is credited person by person with goods that it made once. Whoever has most tells how much: the others may have
+ * been there for a part of it only.
+ */
 export function madeOnce<T extends OutputRecord>(records: T[]) {
-  const first = new Map<number, number>()
-  return records.filter(({ group_report_id, byproduct_of, user_id }) => {
-    const report = group_report_id ?? byproduct_of
-    if (!report) return true
-    if (!first.has(report)) first.set(report, user_id)
-    return first.get(report) === user_id
+  const reportOf = ({ group_report_id, byproduct_of }: T) => group_report_id ?? byproduct_of
+  const tellers = new Map(
+    [...groupBy(records.filter(reportOf), reportOf)].map(([report, rows]) => {
+      const shares = [...groupBy(rows, ({ user_id }) => user_id)].map(([user_id, own]) => ({
+        user_id,
+        made: tidy(sum(own, ({ quantity }) => quantity)),
+      }))
+      return [report, shares.sort((one, other) => other.made - one.made)[0]!.user_id]
+    }),
+  )
+  return records.filter((record) => {
+    const report = reportOf(record)
+    return !report || tellers.get(report) === record.user_id
   })
 }
 
@@ -370,7 +389,7 @@ function report(ask: Ask) {
   const worker = isOther ? memberThen(ask, other) : user
   const product = productTold(ask)
   const record = book(ask, worker, product, measured(product, body, body.quantity))
-  storeMade(ask, [worker], product, record, record.id)
+  storeMade(ask, record, [worker])
   tellOfLeaver(ask, record)
   if (isOther) audit(ask, '产量', `代填产量：${told(record)}`)
   else if (record.is_retroactive)
@@ -440,11 +459,8 @@ function remove(ask: Ask) {
   db.remove('output', id)
   noteWages(ask, record.user_id, record.salary_month)
   db.insert('deleted_output', { ...record, id: undefined, record_id: id, reason })
-  dropCredits(ask, record)
   recountOrder(ask, record)
-  const { group_report_id } = record
-  if (!group_report_id) takeBackMade(ask, id)
-  else if (!ownRows(ask, 'output', { group_report_id }).length) takeBackMade(ask, group_report_id)
+  if (!record.byproduct_of) storeMade(ask, record, [workerOf(ask, record)])
   audit(ask, '产量', `删除报工记录：${told(record)}（${reason}）`)
   const others = record.user_id === user.id ? bossesOf(ask) : [workerOf(ask, record)]
   const content = `${user.nickname}删除了：${told(record)}\n原因：${reason}`
@@ -473,7 +489,7 @@ function splitOffDefective(ask: Ask) {
     split_from: record.id,
   }
   const bad = ask.db.insert('output', { ...part, ...payFor(ask, part, record) })
-  if (!bad.group_report_id) storeMade(ask, [workerOf(ask, bad)], ownProduct(ask, bad.product_id), bad, bad.id)
+  if (!bad.byproduct_of) storeMade(ask, bad, [workerOf(ask, bad)])
   return { good, defective: outputView(ask)(bad) }
 }
 

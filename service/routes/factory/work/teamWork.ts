@@ -53,8 +53,7 @@ function reportForTeam(ask: Ask) {
   const records = workers.map((worker) =>
     book(ask, worker, product, { ...made, group_report_id: summary.id }),
   )
-  // The team made the goods once, however many are paid for them.
-  storeMade(ask, workers, product, records[0]!, summary.id)
+  storeMade(ask, records[0]!, workers)
   tellOfLeaver(ask, records[0]!)
   return { group_report_id: summary.id, ...summary }
 }
