@@ -5,7 +5,7 @@ import { flag, text } from '../../fields'
 import { refuse } from '../../refusal'
 import { overview } from '../factory/reports/profit'
 import { wagesByPerson } from '../factory/reports/wages'
-import { report } from '../factory/reports/steps'
+import { report } from '../factory/reports/reporting'
 import { wagesInSight } from '../factory/people/members'
 import { CATALOGUES } from './catalogues'
 

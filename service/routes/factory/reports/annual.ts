@@ -13,7 +13,7 @@ import { cameBy, scrapLines } from '../stock/scrap'
 import type { Side } from '../trade/sides'
 import { dealsOf } from './deals'
 import { creditOf } from './finance'
-import type { Period } from './steps'
+import type { Period } from './reporting'
 import { stockOn } from './stock'
 import { wagesByPerson } from './wages'
 

@@ -21,7 +21,7 @@ import { lowStock } from '../stock/stock'
 import { openDebts } from '../trade/debts'
 import { type Side, SIDES } from '../trade/sides'
 import { checksOf } from './inspections'
-import { monthSpan } from './steps'
+import { monthSpan } from './reporting'
 
 declare module '../../../database' {
   interface Kinds {

@@ -6,7 +6,7 @@ import { paged } from '../../../resource'
 import { type Books, byId, ownRows, yuanOf } from '../base/shared'
 import { debtsOf } from '../trade/debts'
 import { showTrade, type Side, SIDES } from '../trade/sides'
-import { byDay, pagination, type Period, periodAsked } from './steps'
+import { byDay, pagination, type Period, periodAsked } from './reporting'
 
 const PAID: Record<string, string> = { cash_settled: 'paid', paid: 'paid', partial: 'partial' }
 

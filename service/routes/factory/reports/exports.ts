@@ -10,7 +10,7 @@ import { cashFlow } from './finance'
 import { checksOf } from './inspections'
 import { outputBetween } from './production'
 import { profitOfMonth } from './profit'
-import { monthSpan, percentOf } from './steps'
+import { monthSpan, percentOf } from './reporting'
 import { stockOn } from './stock'
 import { wagesByPerson } from './wages'
 

@@ -6,7 +6,7 @@ import { factoryBook, type Movement } from '../office/factoryBook'
 import { openBy } from '../trade/accountPeriods'
 import { debtsOf } from '../trade/debts'
 import { type Side, SIDES } from '../trade/sides'
-import { type Period, periodAsked } from './steps'
+import { type Period, periodAsked } from './reporting'
 
 /** What is open now, with and without a document behind it. */
 export const openNow = (direction: 'receivable' | 'payable') => (ask: Ask) => {

@@ -9,7 +9,7 @@ import { qualityReport } from './inspections'
 import { productionDaily, productionDetail } from './production'
 import { overview, profitStatement, trend } from './profit'
 import { resultSources } from './sources'
-import { report } from './steps'
+import { report } from './reporting'
 import { stockOfType, timeline, turnover } from './stock'
 import { salaryReport } from './wages'
 

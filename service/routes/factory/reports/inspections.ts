@@ -3,7 +3,7 @@ import { lastMonths } from '../../../clock'
 import { between } from '../../../conditions'
 import { monthAsked, sum } from '../../../fields'
 import { type Books, groupBy, ownRows } from '../base/shared'
-import { monthSpan, percentOf } from './steps'
+import { monthSpan, percentOf } from './reporting'
 
 const TREND_MONTHS = 6
 

@@ -4,7 +4,7 @@ import type { Row } from '../../../database'
 import { dayAsked, fenOf, sum, tidy } from '../../../fields'
 import { groupBy, ownPage, ownRows, yuanOf } from '../base/shared'
 import { madeOnce, outputInSight, type OutputRecord, outputView, quantitiesOf } from '../work/output'
-import { byDay, pagination, type Period, periodAsked } from './steps'
+import { byDay, pagination, type Period, periodAsked } from './reporting'
 
 export const outputBetween = (ask: Ask, { start, end }: Period) =>
   ownRows(ask, 'output', { work_date: between(start, end), ...outputInSight(ask).rows() })

@@ -5,7 +5,7 @@ import { type Books, ownRows, yuanOf } from '../base/shared'
 import { profitBook, profitOf } from '../office/factoryBook'
 import { membersOf } from '../people/members'
 import { outputBetween, usualQuantity } from './production'
-import { monthSpan, percentOf, periodAsked } from './steps'
+import { monthSpan, percentOf, periodAsked } from './reporting'
 import { materialsUsed } from './stock'
 import { incomeBesidePayroll } from './wages'
 

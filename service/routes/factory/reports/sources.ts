@@ -7,7 +7,7 @@ import { groupBy } from '../base/shared'
 import { factoryBook, type Movement, PROFIT_BESIDE_WAGES } from '../office/factoryBook'
 import { DOCUMENT_PAGES } from '../office/incomeSources'
 import { wagesInSight } from '../people/members'
-import { monthSpan } from './steps'
+import { monthSpan } from './reporting'
 import { materialsUsed } from './stock'
 import { wagesByPerson } from './wages'
 

@@ -6,7 +6,7 @@ import { fenOf, sum } from '../../../fields'
 import { inStock } from '../base/measures'
 import { type Books, byId, groupBy, ownRows, timesPrice, yuanOf } from '../base/shared'
 import type { StockLine } from '../stock/stock'
-import { type Period, percentOf } from './steps'
+import { type Period, percentOf } from './reporting'
 
 const DAYS_SHOWN = 30
 

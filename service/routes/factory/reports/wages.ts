@@ -3,7 +3,7 @@ import { fenOf, monthAsked, sum, without } from '../../../fields'
 import { type Books, groupBy, ownRows, yuanOf } from '../base/shared'
 import { labourOf, factoryBook, profitOf } from '../office/factoryBook'
 import { wagesInSight } from '../people/members'
-import { monthSpan, percentOf } from './steps'
+import { monthSpan, percentOf } from './reporting'
 
 /** Other income of people whom no statement of the month pays yet. */
 export function incomeBesidePayroll(books: Books, month: string) {
