@@ -68,6 +68,13 @@ it('numbers stand on the right, grouped where they are figures; long texts end w
   expect(total!.font).toMatch(/^600 /)
 })
 
+it('a table wider than the page has smaller letters, and figures with the decimals asked for', async () => {
+  const table = [Array(9).fill('十二个字的列名所以很宽'), ['很长很长很长的一段文字', 0.5]]
+  await exportTablePdf({ table, numericCols: [1], decimals: { 1: 3 } })
+  const price = pages[0]!.find(({ text }) => text === '0.500')
+  expect(Number.parseFloat(price!.font)).toBeLessThan(11)
+})
+
 it('nothing counts as saved when there is no table or the person cancels', async () => {
   expect(await exportTablePdf({ table: [] })).toBe(false)
   expect(saveBlobFile).not.toHaveBeenCalled()

@@ -8,6 +8,8 @@ export interface TablePdfSpec {
   table: readonly (readonly unknown[])[]
   /** Columns whose numbers are written with grouped digits. */
   numericCols?: readonly number[]
+  /** So many decimals the numbers of such a column have, by its index; others have up to two. */
+  decimals?: Readonly<Record<number, number>>
   /** The row in bold; the header is row 0. */
   totalRowIndex?: number
   filename?: string
@@ -66,6 +68,8 @@ function shorten(context: CanvasRenderingContext2D, text: string, width: number)
 }
 
 interface RowStyle {
+  /** How large letters are where a table needs more than the width of the page. */
+  zoom?: number
   header?: boolean
   bold?: boolean
   zebra?: boolean
@@ -74,34 +78,38 @@ interface RowStyle {
 interface Column {
   left: number
   width: number
-  /** Its numbers are figures, not numbers of something. */
-  isNumeric: boolean
+  /** How its numbers are written, where they are figures and not numbers of something. */
+  figures?: Intl.NumberFormat
 }
 
-const cellText = (cell: unknown, isNumeric: boolean) =>
-  typeof cell === 'number' && isNumeric
-    ? cell.toLocaleString('zh-CN', { maximumFractionDigits: 2 })
-    : String(cell ?? '')
+const cellText = (cell: unknown, figures?: Intl.NumberFormat) =>
+  typeof cell === 'number' && figures ? figures.format(cell) : String(cell ?? '')
 
 /** Beside the text of a cell. */
 const PADDING = 13
 const NARROWEST = 36
 const WIDEST = 160
+/** Smaller letters nobody reads on paper. */
+const SMALLEST_ZOOM = 0.6
 /** So many rows tell how wide a column has to be. */
 const MEASURED_ROWS = 300
 
-/** Columns share the page by what stands in them. */
-function layOut(
-  context: CanvasRenderingContext2D,
-  table: readonly (readonly unknown[])[],
-  numericCols: readonly number[],
-): Column[] {
+/** Columns share the page by what stands in them. With too much of it all letters are smaller. */
+function layOut(context: CanvasRenderingContext2D, { table, numericCols = [], decimals = {} }: TablePdfSpec) {
   const [header = [], ...rows] = table.slice(0, MEASURED_ROWS)
+  const figures = header.map((_, place) => {
+    if (!numericCols.includes(place)) return undefined
+    const exactly = decimals[place]
+    return new Intl.NumberFormat('zh-CN', {
+      minimumFractionDigits: exactly ?? 0,
+      maximumFractionDigits: exactly ?? 2,
+    })
+  })
   function widths(font: string, row: readonly unknown[]) {
     context.font = `${font} ${FONT}`
     return header.map((_, column) => {
       // Longer texts are cut off anyway.
-      const text = cellText(row[column], numericCols.includes(column)).slice(0, WIDEST)
+      const text = cellText(row[column], figures[column]).slice(0, WIDEST)
       return context.measureText(text).width
     })
   }
@@ -112,11 +120,12 @@ function layOut(
   })
   const share = (RIGHT - PAGE.margin) / wanted.reduce((sum, width) => sum + width, 0)
   let left = PAGE.margin
-  return wanted.map((width, place) => {
-    const column = { left, width: width * share, isNumeric: numericCols.includes(place) }
+  const columns = wanted.map((width, place): Column => {
+    const column = { left, width: width * share, figures: figures[place] }
     left += column.width
     return column
   })
+  return { columns, zoom: Math.max(SMALLEST_ZOOM, Math.min(1, share)) }
 }
 
 function drawPdfRow(
@@ -124,7 +133,7 @@ function drawPdfRow(
   cells: readonly unknown[],
   centre: number,
   columns: Column[],
-  { header = false, bold = false, zebra = false }: RowStyle = {},
+  { header = false, bold = false, zebra = false, zoom = 1 }: RowStyle = {},
 ) {
   const band = (color: string, top: number, height: number) => {
     context.fillStyle = color
@@ -135,16 +144,17 @@ function drawPdfRow(
   band(COLORS.rule, centre + height / 2 - 0.5, 0.5)
 
   const style: TextStyle = header
-    ? { size: 12, bold: true, color: COLORS.headerText }
-    : { size: 11, bold, color: COLORS.text }
+    ? { size: 12 * zoom, bold: true, color: COLORS.headerText }
+    : { size: 11 * zoom, bold, color: COLORS.text }
+  const inset = 8 * zoom
   cells.slice(0, columns.length).forEach((cell, place) => {
-    const { left, width, isNumeric } = columns[place]!
+    const { left, width, figures } = columns[place]!
     // The head of a column of figures stands above them.
-    const isRight = typeof cell === 'number' || (header && isNumeric)
-    drawPdfText(context, cellText(cell, isNumeric), isRight ? left + width - 8 : left + 8, centre, {
+    const isRight = typeof cell === 'number' || (header && figures)
+    drawPdfText(context, cellText(cell, figures), isRight ? left + width - inset : left + inset, centre, {
       ...style,
       align: isRight ? 'right' : 'left',
-      maxWidth: width - 12,
+      maxWidth: width - 12 * zoom,
     })
   })
 }
@@ -165,14 +175,8 @@ const jpegOf = (canvas: HTMLCanvasElement) =>
  * Saves a table as A4 pages; false when there was nothing to save or the person cancelled. Each page is a picture, so
  * Chinese text reads the same on every device without a font in the file.
  */
-export async function exportTablePdf({
-  title,
-  meta = [],
-  table,
-  numericCols = [],
-  totalRowIndex = -1,
-  filename = '报表.pdf',
-}: TablePdfSpec): Promise<boolean> {
+export async function exportTablePdf(spec: TablePdfSpec): Promise<boolean> {
+  const { title, meta = [], table, totalRowIndex = -1, filename = '报表.pdf' } = spec
   const [header, ...rows] = table
   const canvas = document.createElement('canvas')
   canvas.width = Math.round(PAGE.width * SCALE)
@@ -183,7 +187,7 @@ export async function exportTablePdf({
 
   const { jsPDF } = await import('jspdf')
   const pdf = new jsPDF({ unit: 'pt', format: 'a4' })
-  const columns = layOut(context, table, numericCols)
+  const { columns, zoom } = layOut(context, spec)
 
   let page = 0
   /** Begins a page and tells where the centre of its first row is. */
@@ -196,7 +200,7 @@ export async function exportTablePdf({
       drawPdfText(context, line, PAGE.margin, 66 + 16 * index, { size: 11, color: COLORS.faint }),
     )
     const centre = 80 + 16 * meta.length
-    drawPdfRow(context, header, centre, columns, { header: true })
+    drawPdfRow(context, header, centre, columns, { header: true, zoom })
     return centre + 36
   }
   const endPage = async () => {
@@ -213,7 +217,7 @@ export async function exportTablePdf({
       centre = beginPage()
     }
     const isTotal = index + 1 === totalRowIndex
-    const style = { bold: isTotal, zebra: !isTotal && index % 2 === 1 }
+    const style = { bold: isTotal, zebra: !isTotal && index % 2 === 1, zoom }
     drawPdfRow(context, row, centre, columns, style)
     centre += ROW_HEIGHT
   }

@@ -88,6 +88,7 @@ const quality = (ask: Ask, month: string): Table => ({
   headers: 'created_at batch_no product_name check_type total_qty pass_qty defect_qty pass_rate result',
   rows: checksOf(ask, month).map((check) => ({
     ...check,
+    created_at: check.created_at.slice(0, 16),
     check_type: check.check_type === 'outgoing' ? 'final' : check.check_type,
     pass_rate: percentOf(Number(check.pass_qty), check.total_qty),
   })),

@@ -21,6 +21,14 @@ describe('a report as a table', () => {
     ])
   })
 
+  it('shows a price as fine as it is, and amounts to the fen', () => {
+    const rows = [
+      { quantity: 260, unit_price: 0.358, amount: 93.08 },
+      { quantity: 125.5, unit_price: 2, amount: 251 },
+    ]
+    expect(table(['quantity', 'unit_price', 'amount'], rows).decimals).toEqual({ 0: 1, 1: 3, 2: 2 })
+  })
+
   it('sums no prices, no rates, and no pieces with kilograms', () => {
     const rows = [
       { item: '钢板', quantity: 10, unit: '千克', unit_price: 5, pass_rate: 98.5 },

@@ -29,6 +29,16 @@ function sumOf(column: string, rows: ReportExportData['rows']) {
   return wholeFen(total * 100) / 100
 }
 
+const MOST_DECIMALS = 4
+const decimalsOf = (value: unknown) =>
+  String(Number((Number(value) || 0).toFixed(MOST_DECIMALS))).split('.')[1]?.length ?? 0
+/** As many as the finest figure of a column needs: a price may be finer than a fen. */
+const decimalsIn = (column: string, rows: ReportExportData['rows']) =>
+  rows.reduce(
+    (most, row) => Math.max(most, decimalsOf(row[column])),
+    [...MONEY_COLUMNS, ...PERCENT_COLUMNS].includes(column) ? 2 : 0,
+  )
+
 /** A report as a sheet of paper or a workbook has it: title, table and what its columns come to. */
 export function buildReportTable({ type, headers, rows = [], month, factoryName }: ReportExport) {
   const label = (Object.hasOwn(REPORT_TYPE_LABELS, type) && REPORT_TYPE_LABELS[type]) || '报表'
@@ -47,25 +57,30 @@ export function buildReportTable({ type, headers, rows = [], month, factoryName 
       ...(hasTotal ? [total] : []),
     ],
     numericCols,
+    decimals: Object.fromEntries(numericCols.map((place) => [place, decimalsIn(headers[place]!, rows)])),
     totalRowIndex: hasTotal ? rows.length + 1 : -1,
     filename: `Kelvra_${label}_${month || '全部'}`,
   }
 }
 
-const formatOf = (key: string) =>
-  MONEY_COLUMNS.includes(key) ? '#,##0.00' : PERCENT_COLUMNS.includes(key) ? '0.00"%"' : '#,##0.##'
+/** With decimals that may be missing ("0.##") whole numbers would end in a dot. */
+const formatOf = (key: string, decimals = 0) =>
+  PERCENT_COLUMNS.includes(key) ? '0.00"%"' : `#,##0${decimals ? '.' : ''}${'0'.repeat(decimals)}`
 const LONG_TEXTS = ['description', 'next_action', 'title']
 
 /** Saves the report as a workbook; false when the person cancelled. */
 export function exportReportExcel(report: ReportExport) {
-  const { label, title, meta, table, numericCols, totalRowIndex, filename } = buildReportTable(report)
+  const { label, title, meta, table, numericCols, decimals, totalRowIndex, filename } =
+    buildReportTable(report)
   const { headers } = report
   const workbook = createWorkbook()
   addStyledSheet(workbook, label, table, {
     title,
     meta,
     widths: headers.map((key) => (LONG_TEXTS.includes(key) ? 30 : 16)),
-    numFmt: Object.fromEntries(numericCols.map((place) => [place, formatOf(headers[place]!)])),
+    numFmt: Object.fromEntries(
+      numericCols.map((place) => [place, formatOf(headers[place]!, decimals[place])]),
+    ),
     boldRows: totalRowIndex > 0 ? [totalRowIndex] : [],
     freezeHeader: true,
   })
