@@ -98,21 +98,25 @@ function markedEarnings(marks: Row<WorkDayFields>[], salaries: SalaryDays[], agr
       'attendance',
       spread(agreed.monthly_salary_cents, agreed.full_attendance_days, daysOf('work')),
     )
-  return salaries.flatMap((salary) => {
+  const paid = salaries.flatMap((salary) => {
     const worked = daysOf('work', salary.days)
-    if (!salary.fen)
-      return earnings(
-        'attendance',
-        worked.map((day) => ({ day, fen: 0 })),
-      )
-    const leave = new Set(daysOf('leave', salary.days))
-    const { full_attendance_enabled, full_attendance_days, full_attendance_bonus } = salary.terms
-    const paid = earnings('fixed', salaryByDay(salary, worked, leave))
-    const isFull =
-      full_attendance_enabled && salaries.length === 1 && !leave.size && worked.length >= full_attendance_days
-    const bonus = isFull ? fenOf(full_attendance_bonus) : 0
-    return bonus ? [...paid, { kind: 'bonus' as const, day: worked.at(-1)!, fen: bonus }] : paid
+    if (salary.fen)
+      return earnings('fixed', salaryByDay(salary, worked, new Set(daysOf('leave', salary.days))))
+    return earnings(
+      'attendance',
+      worked.map((day) => ({ day, fen: 0 })),
+    )
   })
+  // A raise within the month takes nothing away from having come every day.
+  const { full_attendance_enabled, full_attendance_days, full_attendance_bonus } = salaries.at(-1)!.terms
+  const worked = daysOf('work')
+  const isFull =
+    full_attendance_enabled &&
+    salaries.every(({ fen }) => fen) &&
+    !daysOf('leave').length &&
+    worked.length >= full_attendance_days
+  const bonus = isFull ? fenOf(full_attendance_bonus) : 0
+  return bonus ? [...paid, { kind: 'bonus' as const, day: worked.at(-1)!, fen: bonus }] : paid
 }
 
 /** A bonus counts on the day it was noted, or on the nearest day of the month it is for. */

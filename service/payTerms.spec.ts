@@ -62,6 +62,28 @@ it('a bonus for a full month that is agreed on within it counts for it, and for 
   expect([await month(1), await month(2)]).toEqual(['6200.00', '6300.00'])
 })
 
+it('a raise within the month leaves the bonus for having come every day, in the own book and in a factory', async () => {
+  const full = { full_attendance_days: 3, full_attendance_bonus: 100 }
+  await agree({ salary_type: 'monthly', monthly_salary: 2900, full_attendance_enabled: 1, ...full })
+  let boss = await service.as('13800000002')
+  const updates = { salary_monthly: '1', full_attendance_enabled: '1', full_attendance_bonus: '100' }
+  await boss('PUT', '/factory/config', { updates })
+  const hired = { name: '小郑', phone: '13911113333', password: PASSWORD }
+  const { id } = (await boss('POST', '/factory/staff', hired)).data
+  const pay = (monthly_salary: number) =>
+    boss('PUT', `/factory/wages/${id}`, { salary_type: 'monthly', monthly_salary })
+  await pay(2900)
+  await onDay('2028-02-15')
+  boss = await service.as('13800000002')
+  await Promise.all([agree({ monthly_salary: 5800 }), pay(5800)])
+  for (const day of ['01', '02', '15']) await mark(`2028-02-${day}`)
+  await onDay('2028-03-01')
+  // 14 of 29 days at the old salary, 15 at the new one.
+  expect(await month(2)).toBe('4500.00')
+  const { data } = await boss('GET', `/factory/salaries/preview?user_id=${id}&month=2028-02`)
+  expect(data.total_amount).toBe(4500)
+})
+
 it('a salary pays no month again that was earned by the piece', async () => {
   const product = { product_name: '钻孔', price: 1.005, unit: '件' }
   const { id: product_id } = (await worker('POST', '/independent/products', product)).data

@@ -237,23 +237,21 @@ export function payLines(books: Books, userId?: number) {
       const { salary_type, monthly_salary } = termsOn(day)
       return salary_type === 'monthly' && employed(day) ? fenOf(monthly_salary) : 0
     }
-    return [...groupBy(calendar, salaryOn)].flatMap(([salary, days]): PayLine[] => {
-      if (!salary) return []
-      const leave = leaveDays(leaves.get(person.id) ?? [], days)
+    const stretches = [...groupBy(calendar, salaryOn)].filter(([salary]) => salary)
+    const leaveIn = (days: string[]) => leaveDays(leaves.get(person.id) ?? [], days)
+    const salaries = stretches.flatMap(([salary, days]): PayLine[] => {
       const fen = monthlySalary(salary, {
         days: rules.fullDays || calendar.length,
-        leave,
+        leave: leaveIn(days),
         part: days.length / calendar.length,
       })
-      const line = { day: days.at(-1)!, source: person.id }
-      const isFull = rules.bonus && !leave && days.length === calendar.length
-      return [
-        ...(fen ? [{ ...line, kind: 'month' as const, fen, name: '月薪' }] : []),
-        ...(fen && isFull
-          ? [{ ...line, kind: 'attendance' as const, fen: rules.bonus, name: '满勤奖' }]
-          : []),
-      ]
+      return fen ? [{ day: days.at(-1)!, source: person.id, kind: 'month', fen, name: '月薪' }] : []
     })
+    // A raise within the month takes nothing away from having come every day.
+    const isFull = sum(stretches, ([, days]) => days.length) === calendar.length && !leaveIn(calendar)
+    if (!rules.bonus || !salaries.length || !isFull) return salaries
+    const bonus = { day: calendar.at(-1)!, source: person.id, fen: rules.bonus, name: '满勤奖' }
+    return [...salaries, { ...bonus, kind: 'attendance' }]
   }
 
   const isByPiece = (person: Account, month: string) => {
