@@ -5,7 +5,7 @@ import type {
   BookkeepingBudget,
   BookkeepingSummary,
 } from '../src/core/model/factoryBookkeeping'
-import { button, KEPT, loseAnswer, people, useApp } from './support'
+import { backOnline, button, KEPT, loseAnswer, people, useApp } from './support'
 
 const app = useApp()
 
@@ -33,7 +33,7 @@ it('a transfer whose answer is lost moves the money once, and says so', async ()
   await loseAnswer(page, '**/api/bookkeeping/accounts/transfer')
   await sheet.getByRole('button', { name: '确认转账' }).click()
   await page.getByText(KEPT).waitFor()
-  await page.evaluate(() => void dispatchEvent(new Event('online')))
+  await backOnline(page)
   await button(page, new RegExp(`^现金.*${yuanText(before.现金! + 1000)}`)).waitFor()
   expect(await balances()).toEqual({
     ...before,

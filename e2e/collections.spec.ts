@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { fenText } from '../src/core/format/money'
 import { monthAfter, monthOf, monthText, todayIsoDate } from '../src/core/format/dates'
-import { button, KEPT, loseAnswer, people, useApp } from './support'
+import { backOnline, button, KEPT, loseAnswer, people, useApp } from './support'
 
 const app = useApp()
 
@@ -63,7 +63,7 @@ it.each([390, 1280])('450 of 600 are collected, taken back and collected again, 
   await page.getByText(KEPT).waitFor()
   await sheet(page).waitFor({ state: 'hidden' })
   await showsUnpaid(page, before - 45_000)
-  await page.evaluate(() => void dispatchEvent(new Event('online')))
+  await backOnline(page)
   await page.getByRole('status').filter({ hasText: '已入账' }).waitFor()
   expect(await payments()).toHaveLength(count + 1)
 

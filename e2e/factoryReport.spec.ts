@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { button, KEPT, loseAnswer, people, useApp } from './support'
+import { backOnline, button, KEPT, loseAnswer, people, useApp } from './support'
 
 const app = useApp()
 
@@ -38,7 +38,7 @@ it('a label typed by hand, 20 pieces without a connection: they wait, and count 
   expect((await boss()).today_quantity).toBe(before.today_quantity)
 
   await page.unroute('**/api/**')
-  await page.evaluate(() => void dispatchEvent(new Event('online')))
+  await backOnline(page)
   await page.getByText('暂无未入账单据').waitFor()
   expect((await boss()).today_quantity).toBe(before.today_quantity + 20)
 })
@@ -62,14 +62,11 @@ it('a report that waits is booked after the boss has given the worker another pa
     await button(page, '登 录').click()
   }
   await page.unroute('**/api/**')
-  await page.evaluate(() => void dispatchEvent(new Event('online')))
+  await backOnline(page)
   await signIn(given)
   await page.getByLabel('旧密码').waitFor()
   // The service refuses everything until the password is changed.
-  await Promise.all([
-    page.getByRole('status').filter({ hasText: '待同步' }).waitFor(),
-    page.evaluate(() => void dispatchEvent(new Event('online'))),
-  ])
+  await Promise.all([page.getByRole('status').filter({ hasText: '待同步' }).waitFor(), backOnline(page)])
   await page.getByLabel('旧密码').fill(given)
   await page.getByLabel('新密码', { exact: true }).fill(own)
   await page.getByLabel('确认新密码').fill(own)
@@ -143,7 +140,7 @@ it('a report for a team of six whose answer is lost credits each of them once', 
   await page.getByText(KEPT).waitFor()
   await button(page, '报 工').waitFor()
 
-  await page.evaluate(() => void dispatchEvent(new Event('online')))
+  await backOnline(page)
   await page.getByText('已入账', { exact: true }).waitFor()
   expect((await records()) - before).toBe(6)
 })
@@ -164,7 +161,7 @@ it('a wrong record is deleted with a reason, also without a connection, and the 
   await wrong.waitFor({ state: 'detached' })
 
   await page.unroute('**/api/factory/records/*')
-  await page.evaluate(() => void dispatchEvent(new Event('online')))
+  await backOnline(page)
   await page.getByText('已入账', { exact: true }).waitFor()
   const { list } = await app.ask<{ list: { title: string }[] }>(people.boss, '/notifications')
   expect(list[0]!.title).toBe('产量记录已删除')

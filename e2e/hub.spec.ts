@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { button, enterOvertime, KEPT, loseAnswer, people, PASSWORD, useApp } from './support'
+import { backOnline, button, enterOvertime, KEPT, loseAnswer, people, PASSWORD, useApp } from './support'
 
 const app = useApp()
 
@@ -27,7 +27,7 @@ it('joining with a code on a bad line takes the worker in later, and no entry st
   await enterOvertime(page)
   await page.getByText(KEPT).waitFor()
   await page.unroute('**/api/**')
-  await page.evaluate(() => window.dispatchEvent(new Event('online')))
+  await backOnline(page)
   await page.waitForURL('**/factory/worker-home')
   expect(await added()).toBe(1)
 })

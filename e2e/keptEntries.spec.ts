@@ -2,12 +2,11 @@ import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { shiftClock } from '../scripts/clock.mjs'
 import { monthOf, todayIsoDate } from '../src/core/format/dates'
-import { button, enterOvertime, KEPT, people, useApp } from './support'
+import { backOnline, button, enterOvertime, KEPT, people, useApp } from './support'
 
 const app = useApp()
 
 const bar = (page: Page, text: string) => page.getByRole('status').filter({ hasText: text })
-const backOnline = (page: Page) => page.evaluate(() => void dispatchEvent(new Event('online')))
 
 interface Person {
   id: number

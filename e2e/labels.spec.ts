@@ -46,6 +46,8 @@ it('the label of a new product, once printed, is read by the camera of the worke
   await button(boss, '完成保存').click()
   await boss.getByText('产品创建成功').waitFor()
   await boss.getByRole('searchbox', { name: /^搜索产品名称/ }).fill('圆桌腿')
+  // The list has found it, and nothing else.
+  await expect.poll(() => boss.getByRole('checkbox', { name: /^选择 / }).count()).toBe(1)
   await boss.getByRole('checkbox', { name: '选择 圆桌腿' }).check()
   await button(boss, '打印标签（1）').click()
   await print(boss)

@@ -1,11 +1,10 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { button, enterOvertime, people, useApp } from './support'
+import { backOnline, button, enterOvertime, people, useApp } from './support'
 
 const app = useApp()
 
 const bar = (page: Page, text: string) => page.getByRole('status').filter({ hasText: text })
-const backOnline = (page: Page) => page.evaluate(() => void dispatchEvent(new Event('online')))
 
 /** The boss's dashboard on a device where an earlier visit without a connection left a write. */
 async function openWithWrite(domain: string, payload: { method: string; url: string; data: object }) {

@@ -1,6 +1,6 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { dayAfter, todayIsoDate } from '../src/core/format/dates'
-import { button, KEPT, people, useApp } from './support'
+import { backOnline, button, KEPT, people, useApp } from './support'
 
 const app = useApp()
 afterEach(() => vi.useRealTimers())
@@ -22,7 +22,7 @@ it('a punch made without a connection at 07:58 and sent at 09:30 is on time', as
 
   clock('09:30')
   await page.unroute('**/api/**')
-  await page.evaluate(() => void dispatchEvent(new Event('online')))
+  await backOnline(page)
   await page.getByText('待同步，按此时间入账').waitFor({ state: 'detached' })
   const today = page.getByRole('region', { name: '今日打卡' })
   await today.getByText('正常').waitFor()

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { button, KEPT, loseAnswer, people, useApp } from './support'
+import { backOnline, button, KEPT, loseAnswer, people, useApp } from './support'
 
 const app = useApp()
 
@@ -67,7 +67,7 @@ it('a transfer whose answer got lost moves the goods once', async () => {
   await button(page, '确认调拨').click()
   // It goes out again by itself, and the service knows it.
   await page.getByText(KEPT).waitFor()
-  await page.evaluate(() => window.dispatchEvent(new Event('online')))
+  await backOnline(page)
   await page.getByText('已入账').waitFor()
 
   const rows = await stockOf(name)

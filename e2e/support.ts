@@ -46,6 +46,10 @@ export async function signOut(page: Page) {
   await page.getByRole('dialog', { name: '确认退出' }).getByRole('button', { name: '确定' }).click()
 }
 
+/** The browser says so a moment later: what follows may lead to another page. */
+export const backOnline = (page: Page) =>
+  page.evaluate(() => void setTimeout(() => dispatchEvent(new Event('online'))))
+
 /** What is said of an entry that waits on the phone. */
 export const KEPT = '已离线保存，网络恢复后自动上传'
 

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { monthOf } from '../src/core/format/dates'
-import { button, KEPT, loseAnswer, people, useApp } from './support'
+import { backOnline, button, KEPT, loseAnswer, people, useApp } from './support'
 
 const app = useApp()
 
@@ -31,7 +31,7 @@ it('an advance that a worker asks for and the boss approves is taken off his wag
   await loseAnswer(worker, '**/factory/borrowing-requests')
   await button(worker, '提交申请').click()
   await worker.getByText(KEPT).waitFor()
-  await worker.evaluate(() => void dispatchEvent(new Event('online')))
+  await backOnline(worker)
   const own = worker.getByRole('article').filter({ hasText: '修三轮车' })
   await own.getByText('待审批').waitFor()
   expect([await own.count(), await lent()]).toEqual([1, before])

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { currentSalaryMonth } from '../src/core/format/salaryMonth'
-import { button, KEPT, loseAnswer, people, useApp } from './support'
+import { backOnline, button, KEPT, loseAnswer, people, useApp } from './support'
 
 const app = useApp()
 const PRODUCT = '加厚角码 30×30'
@@ -143,7 +143,7 @@ it('an order that is issued without a connection waits in sight, and is issued o
   await issue(boss, '70', undefined, KEPT)
   await boss.getByRole('region', { name: '待上传' }).getByText('计划 70').waitFor()
   await boss.unroute(isCut)
-  await boss.evaluate(() => void dispatchEvent(new Event('online')))
+  await backOnline(boss)
   await boss.getByRole('region', { name: '待上传' }).waitFor({ state: 'detached' })
   await newest(boss).getByText('70', { exact: true }).first().waitFor()
   expect((await orders()).length).toBe(before + 1)

@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { yuanText } from '../src/core/format/money'
 import { currentSalaryMonth } from '../src/core/format/salaryMonth'
-import { button, loseAnswer, people, useApp } from './support'
+import { backOnline, button, loseAnswer, people, useApp } from './support'
 
 const app = useApp()
 const PRICE = 1.5
@@ -144,7 +144,7 @@ it('a shift is handed over once, whatever becomes of the answer', async () => {
   await button(page, '提交交接').click()
   await page.getByText('已离线保存，网络恢复后自动上传').waitFor()
   expect(await page.getByLabel('本轮产量').inputValue()).toBe('')
-  await page.evaluate(() => void dispatchEvent(new Event('online')))
+  await backOnline(page)
   await page.getByText('3 号冲床有异响').first().waitFor()
   await expect.poll(count).toBe(before + 1)
 })
