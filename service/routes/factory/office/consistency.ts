@@ -13,10 +13,10 @@ function stockAgainstMoves(books: Books): Checked {
   const rows = ownRows(books, 'inventory')
   const issues = rows.flatMap(({ warehouse_id, material_id, quantity }) => {
     const where = { factory_id: books.factoryId!, material_id, warehouse_id }
-    const moved = tidy(books.db.sum('inventory_log', where, 'quantity'))
-    if (moved === tidy(quantity)) return []
+    const moved = books.db.sum('inventory_log', where, 'quantity')
+    if (!tidy(moved - quantity)) return []
     const place = `${warehouses.get(warehouse_id)?.name ?? '仓库'}的${findItem(books, material_id)?.name ?? '物料'}`
-    return [`${place}：结存 ${tidy(quantity)}，出入库流水合计 ${moved}`]
+    return [`${place}：结存 ${tidy(quantity)}，出入库流水合计 ${tidy(moved)}`]
   })
   return {
     label: '库存与流水',

@@ -1,4 +1,5 @@
 import Decimal from 'decimal.js'
+import { warehouseTypeLabel } from '../../../../src/core/format/warehouseType'
 import type { Api, Ask } from '../../../api'
 import { given, oneOf } from '../../../conditions'
 import type { Fields, Row } from '../../../database'
@@ -94,14 +95,23 @@ interface StockMove extends Batch {
   unit_cost?: number
 }
 
+/** What comes back to a warehouse that was closed since goes to another, best of its kind. */
+function openInstead(ask: Ask, closed: Row<Warehouse>) {
+  const open = ownRows(ask, 'warehouse', { status: 'active' })
+  const kind = warehouseTypeLabel(closed.type)
+  return open.find(({ type }) => warehouseTypeLabel(type) === kind) ?? open[0] ?? closed
+}
+
 /** The one way in which stock changes: the balance and the line that tells why, never below nothing. */
 export function moveStock(ask: Ask, move: StockMove) {
   const { db, factoryId, user } = ask
-  const { warehouse_id, material_id, unit_cost, batch_no, production_date, expiry_date } = move
+  const { material_id, unit_cost, batch_no, production_date, expiry_date } = move
   const quantity = inStock(move.quantity)
   const item = itemOf(ask, material_id)
   if (item.is_group) refuse('物料组不能入库，请选择规格')
-  const warehouse = own(ask, 'warehouse', warehouse_id, '仓库不存在')
+  const named = own(ask, 'warehouse', move.warehouse_id, '仓库不存在')
+  const warehouse = quantity > 0 && !isOpen(named) ? openInstead(ask, named) : named
+  const warehouse_id = warehouse.id
   const row =
     ownRows(ask, 'inventory', { warehouse_id, material_id })[0] ??
     db.insert('inventory', {

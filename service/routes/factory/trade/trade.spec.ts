@@ -54,6 +54,24 @@ it('what was sold, partly returned and then taken back leaves neither stock nor 
   close()
 })
 
+it('sells what lies there under a name that others bear as well, and takes it back into an open warehouse', async () => {
+  const { boss, get, post, close } = await tryTrade()
+  const product = { name: '门扣', unit: '个', unit_price: 1 }
+  const { id: former } = await post('/factory/products', product)
+  await boss('DELETE', `/factory/products/${former}`)
+  const { id: material_id } = await post('/factory/products', product)
+  const { id: warehouse_id } = await post('/factory/warehouses', { name: '临时仓', type: 'finished' })
+  await post('/factory/inventory/adjust', { warehouse_id, material_id, quantity: 3 })
+  const sale = await post('/factory/sales', { product_name: '门扣', quantity: 3, unit: '个', unit_price: 2 })
+  expect(sale).toMatchObject({ material_id, warehouse_id })
+  expect((await boss('DELETE', `/factory/warehouses/${warehouse_id}`)).status).toBe(200)
+  expect((await boss('DELETE', `/factory/sales/${sale.id}`)).status).toBe(200)
+  const open = ((await get('/factory/warehouses')).list as Fields[]).map(({ id }) => id)
+  const [held, ...others] = (await get('/factory/inventory?keyword=门扣')).list
+  expect([held.quantity, open.includes(held.warehouse_id), others]).toEqual([3, true, []])
+  close()
+})
+
 it('a sale that waited for a connection belongs to the day on which it was entered', async () => {
   const { boss, close } = await tryTrade()
   const sale = { product_name: '旧货架', quantity: 1, unit_price: 80, ...CREDIT }

@@ -75,17 +75,27 @@ function purchase(ask: Ask) {
   return showTrade(ask.db.change('purchase', row.id, { material_id: material.id, warehouse_id: id }))
 }
 
+/** A material or a stopped product may bear the same name: then it is the one that lies there. */
+function itemNamed(ask: Ask, name: string, warehouse_id?: number) {
+  const isHeld = ({ id }: Row) =>
+    ownRows(ask, 'inventory', { material_id: id, ...given({ warehouse_id }) }).some(
+      ({ quantity }) => quantity > 0,
+    )
+  const named = [...ownRows(ask, 'product', { name }), ...ownRows(ask, 'material', { name })].sort(
+    (one, other) => Number(other.status === 'active') - Number(one.status === 'active'),
+  )
+  return named.find(isHeld) ?? named[0]
+}
+
 /** Goods that the factory keeps in stock leave it with the sale; what it never stocked is only written down. */
 function sell(ask: Ask) {
   ask.demand('sales.create')
   const name = text(ask.body.product_name)
-  // Names may be shared: whoever knows the very item says so.
-  const item = ask.body.material_id
-    ? itemOf(ask, ask.body.material_id)
-    : [...ownRows(ask, 'product', { name }), ...ownRows(ask, 'material', { name })][0]
+  const wanted = Number(ask.body.warehouse_id) || undefined
+  // Whoever knows the very item says so.
+  const item = ask.body.material_id ? itemOf(ask, ask.body.material_id) : itemNamed(ask, name, wanted)
   const row = newTrade(ask, 'sale', item)
   if (!item) return showTrade(row)
-  const wanted = Number(ask.body.warehouse_id) || undefined
   const held = ownRows(ask, 'inventory', { material_id: item.id })
     .filter(({ warehouse_id }) => !wanted || warehouse_id === wanted)
     .sort((a, b) => b.quantity - a.quantity)[0]
