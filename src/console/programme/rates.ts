@@ -1,4 +1,4 @@
-import { readTyped } from '@/core/format/typedNumber'
+import { isPercent, readTyped } from '@/core/format/typedNumber'
 import { formatDateTime } from '@/core/format/dates'
 import type { PromoterProgrammeSettings } from '@/core/model/console'
 
@@ -7,10 +7,7 @@ export const percentText = (fraction: number) => String(Number((fraction * 100).
 
 export const fractionOf = (percent: string) => Number((readTyped(percent) / 100).toFixed(6))
 
-export function wrongPercent(percent: string) {
-  const typed = readTyped(percent)
-  return !(typed >= 0 && typed <= 100) && '请输入 0 到 100 之间的比例'
-}
+export const wrongPercent = (percent: string) => !isPercent(percent) && '请输入 0 到 100 之间的比例'
 
 /** As a date-and-time field holds it: "2027-01-31T08:00". */
 export const inputMoment = (stored?: string | null) => (stored ?? '').replace(' ', 'T').slice(0, 16)

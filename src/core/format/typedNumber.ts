@@ -11,6 +11,9 @@ export function readDecimal(text: string): number | undefined {
 /** For a field that may stay empty: 0 for nothing typed, NaN for what is no number. */
 export const readTyped = (text: string) => (text.trim() ? (readDecimal(text) ?? Number.NaN) : 0)
 
+/** A share of a whole, typed in per cent. */
+export const isPercent = (text: string) => readTyped(text) >= 0 && readTyped(text) <= 100
+
 /** Whole days or pieces; a fraction is left off. */
 export const readWhole = (text: string) => Math.trunc(readDecimal(text) ?? 0)
 

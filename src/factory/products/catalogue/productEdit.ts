@@ -1,4 +1,4 @@
-import { readTyped } from '@/core/format/typedNumber'
+import { isPercent, readTyped } from '@/core/format/typedNumber'
 import type { FactoryProduct, PriceMode } from '@/core/model/production'
 
 /** The form that changes a product, as it was typed. */
@@ -30,8 +30,6 @@ export const editOf = (product: FactoryProduct): ProductEdit => ({
   scrap_settle_pct: typed(product.scrap_settle_pct),
 })
 
-const isShare = (text: string) => readTyped(text) >= 0 && readTyped(text) <= 100
-
 const share = (text: string) => Math.round(readTyped(text) * 100) / 100
 
 export function wrongInEdit(edit: ProductEdit): string | undefined {
@@ -40,8 +38,8 @@ export function wrongInEdit(edit: ProductEdit): string | undefined {
   if (!edit.name.trim()) return '请输入产品名称'
   if (!unit || unit.length > 20)
     return isWeighed ? '请填写计价单位（公斤/吨/克等或自定义）' : '请填写计量单位'
-  if (!isShare(edit.defective_settle_pct)) return '次品结算比例须为 0～100'
-  if (!isShare(edit.scrap_settle_pct)) return '废品结算比例须为 0～100'
+  if (!isPercent(edit.defective_settle_pct)) return '次品结算比例须为 0～100'
+  if (!isPercent(edit.scrap_settle_pct)) return '废品结算比例须为 0～100'
   if (Number.isNaN(readTyped(edit.unit_price))) return '请填写有效单价'
   if (isWeighed && Number.isNaN(readTyped(edit.default_weight_per_unit))) return '请填写有效重量'
   return undefined

@@ -1,5 +1,5 @@
 import { faultsInLines, type Wrong } from '@/ui/forms/markFault'
-import { readTyped } from '@/core/format/typedNumber'
+import { isPercent, readTyped } from '@/core/format/typedNumber'
 import type { PriceMode } from '@/core/model/production'
 import type { SalaryTier } from '@/core/model/wages'
 import { rateUnitIdOf } from '@/core/format/units'
@@ -46,7 +46,6 @@ export const newProduct = () => ({
 export type WizardForm = ReturnType<typeof newProduct>
 
 const isAmount = (text: string) => readTyped(text) > 0
-const isShare = (text: string) => readTyped(text) >= 0 && readTyped(text) <= 100
 const isBlank = (...texts: string[]) => texts.every((text) => !text.trim())
 
 export function wrongInRecipe({ flatBomItems, flatOutputs, flatLosses }: WizardForm): Wrong {
@@ -69,8 +68,8 @@ export function wrongInRecipe({ flatBomItems, flatOutputs, flatLosses }: WizardF
 }
 
 export function wrongInPrices(form: WizardForm, tiers: SalaryTier[]): string | undefined {
-  if (!isShare(form.defective_settle_pct)) return '次品结算比例须为 0～100 的数字'
-  if (!isShare(form.scrap_settle_pct)) return '废品结算比例须为 0～100 的数字'
+  if (!isPercent(form.defective_settle_pct)) return '次品结算比例须为 0～100 的数字'
+  if (!isPercent(form.scrap_settle_pct)) return '废品结算比例须为 0～100 的数字'
   if (Number.isNaN(readTyped(form.unit_price))) return '基准单价须为数字'
   // A slip of the finger must not leave a tier without its price.
   const slip = tiers.find(({ id }) => Number.isNaN(readTyped(form.prices[id]?.unit_price ?? '')))

@@ -1,0 +1,5 @@
+/** What a product's price is for. */
+export const PRICE_MODES = [
+  { value: 'per_piece' as const, label: '按数量' },
+  { value: 'per_weight' as const, label: '按计量' },
+]
