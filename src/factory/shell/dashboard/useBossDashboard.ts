@@ -5,10 +5,17 @@ import { isDegraded } from '@/core/http/degraded'
 import { useLatest, useRows } from '@/ui/lists/useLatest'
 import { alertsOf, dashOf } from './dashboardFigures'
 
+const RECORDS_READ = 20
+/** There may be more than were read. */
+export const countText = (read: number) => `${read}${read < RECORDS_READ ? '' : '+'} 条`
+
 /** The factory's day, read once for both forms of the page. */
 export function useBossDashboard() {
   const summary = useLatest(() => factoryApi.dashboard(), ['record'])
-  const records = useRows(() => factoryApi.records({ work_date: factoryToday(), pageSize: 20 }), ['record'])
+  const records = useRows(
+    () => factoryApi.records({ work_date: factoryToday(), pageSize: RECORDS_READ }),
+    ['record'],
+  )
 
   /** Nothing is called settled by an answer that failed, or that lacks a part. */
   const alerts = computed(() => (summary.data && !summary.error ? alertsOf(summary.data) : []))
@@ -19,10 +26,14 @@ export function useBossDashboard() {
   })
 
   return reactive({
+    /** A new boss, whose people are still to come. */
+    isAlone: computed(
+      () => state.value === 'ready' && !alerts.value.length && summary.data?.total_staff === 1,
+    ),
     dash: computed(() => dashOf(summary.data)),
     alerts,
     state,
-    /** The last 20 of today. */
+    /** The last of today. */
     records,
     fetchDashboard: summary.reload,
   })

@@ -3,11 +3,14 @@ import { salaryRateApi } from '@/core/api/salaryRate'
 import { staffApi } from '@/core/api/staff'
 import { factoryToday } from '@/core/format/dates'
 import type { StaffMember } from '@/core/model/staff'
+import { useMayOpen } from '@/shell/routing/access'
 import { ask } from '@/ui/forms/ask'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 
 /** What somebody new signs in with first, and must then change. */
 export const defaultInitialPassword = import.meta.env.VITE_INITIAL_PASSWORD || '90817263'
+
+const WIZARD = '/factory/salary-wizard'
 
 interface Added {
   name: string
@@ -51,6 +54,7 @@ async function bindTier(user_id: number | undefined, tier_id: number) {
 /** Takes somebody on, at a wage tier if one is chosen. */
 export function useAddWorker() {
   const router = useRouter()
+  const maySetUp = useMayOpen()(WIZARD)
   const form = useFormSheet({
     fields: () => ({ name: '', factory_role: 'worker', tier_id: null as number | null, tier: '' }),
     wrong: ({ name }) => !name.trim() && '请填写姓名',
@@ -65,10 +69,9 @@ export function useAddWorker() {
       const answer = await ask({
         title: '添加成功',
         message: welcomeText(added),
-        confirm: '去设置工资',
-        cancel: '稍后',
+        ...(maySetUp ? { confirm: '去设置工资', cancel: '稍后' } : { confirm: '知道了', cancel: '' }),
       })
-      if (answer === 'confirm') await router.push('/factory/salary-wizard')
+      if (maySetUp && answer === 'confirm') await router.push(WIZARD)
     },
     failed: '添加失败',
   })

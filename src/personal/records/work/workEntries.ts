@@ -98,6 +98,7 @@ export const BOSS_MENU_GROUPS = [
       品质管理: '/factory/quality',
       品质看板: '/factory/quality-dashboard',
       仓库管理: '/factory/warehouse',
+      工具台账: '/factory/tool-lending',
       多仓库管理: '/factory/multi-warehouse',
       工票打印: '/factory/ticket-print',
       废料管理: '/factory/scrap',
@@ -156,5 +157,5 @@ export const personalEntries = (hasFactory: boolean) =>
     报工: '/home',
     备忘: hasFactory ? '/factory/memo' : '/memo',
     档案: '/profile',
-    ...(hasFactory ? {} : { 工地: '/workplace-manage' }),
+    ...(hasFactory ? {} : { 工地: '/workplace-manage', 奖金: '/bonus-manage' }),
   })
