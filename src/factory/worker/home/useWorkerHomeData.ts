@@ -30,10 +30,11 @@ export function useWorkerHomeData() {
   /** The boss has no wage of his own here. */
   const refreshWages = () => Promise.all([today.reload(), user.isBoss || month.reload()])
   const refreshWorkerHome = () =>
-    Promise.all([products.reload(), refreshWages(), team.reload(), loadConfig()])
+    Promise.all([products.reload(), refreshWages(), team.reload(), loadConfig(), factory.fetchUnreadCount()])
   useDataChanged(['record', 'salary', 'dispatch'], refreshWages)
   useDataChanged(['product', 'salary'], products.reload)
   useDataChanged(['settings'], loadConfig)
+  useDataChanged(['announcement'], factory.fetchUnreadCount)
 
   return reactive({
     isModeKnown,
