@@ -38,6 +38,7 @@ const month = async (number: number) =>
 
 it('a new salary leaves what was earned before as it was agreed', async () => {
   await mark('2028-01-10')
+  await worker('POST', '/independent/mark-leave', { type: '调休', start_date: '2028-01-11' })
   // Somebody new is paid for the days that he marked before he named his salary.
   await agree({ salary_type: 'monthly', monthly_salary: 620 })
   await agree({ salary_type: 'monthly', monthly_salary: 6200 })

@@ -1,5 +1,6 @@
 import { today } from './clock'
 import type { Database } from './database'
+import { earnedFen, recordsOf } from './workBook'
 
 declare module './database' {
   interface Kinds {
@@ -59,7 +60,7 @@ const isNothingAgreed = ({ daily_salary, monthly_salary, hourly_rate }: PayTerms
 /** Whether work was booked at the terms that have held since then. */
 function hasEarned(db: Database, { user_id, factory_id }: Parties, since: string) {
   if (!factory_id)
-    return db.find('work_record', { user_id, deleted_at: null }).some(({ work_date }) => work_date >= since)
+    return recordsOf(db, user_id).some((record) => record.work_date >= since && earnedFen(record) > 0)
   return db
     .find('output', { user_id, factory_id })
     .some(({ work_date, amount }) => work_date >= since && amount > 0)
