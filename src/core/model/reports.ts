@@ -103,7 +103,10 @@ export interface StockItem {
   name: string
   qty: number
   unit?: string | null
+  /** On average, where it was bought at different prices. */
   price?: AmountYuan
+  /** What it is worth in all, to the fen. */
+  value?: AmountYuan
 }
 export interface StockList {
   list?: StockItem[]

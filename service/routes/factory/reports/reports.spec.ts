@@ -174,6 +174,17 @@ it('the stock of a past day is what lay there then', async () => {
   )
 })
 
+it('what costs less than a fen apiece is worth what was paid for it', async () => {
+  const rivets = async () =>
+    ((await of('inventory/materials')).list as { id: number; name: string; value: number }[]).find(
+      ({ name }) => name === '铆钉',
+    )!
+  const { id: material_id, value } = await rivets()
+  const bought = { material_id, product_name: '铆钉', quantity: 10_000, unit: '个', unit_price: 0.015 }
+  expect(await boss('POST', '/factory/purchases', bought)).toMatchObject({ status: 200 })
+  expect(Math.abs((await rivets()).value - value - 150)).toBeLessThan(2)
+})
+
 it('is open to those who run the factory, tells wages to those who may know them, and gives files to whoever may', async () => {
   const [worker, admin, finance] = await Promise.all(
     ['13800000003', '13800000011', '13800000005'].map((phone) => service.as(phone)),

@@ -39,8 +39,9 @@ export function stockOn(books: Books, day: string) {
     const qty = inStock(sum(rows, ({ quantity }) => quantity))
     const fen = sum(rows, (row) => row.fen)
     const { name = `物料#${id}`, unit = '', type = 'material' } = items.get(id) ?? {}
+    const [cost = 0, ...others] = new Set(rows.map(({ unit_cost }) => unit_cost))
     /** On average, where warehouses hold it at different prices. */
-    const price = qty ? Math.round(fen / qty) / 100 : 0
+    const price = others.length && qty ? Math.round(fen / qty) / 100 : cost
     return { id, name, type, unit, qty, price, fen }
   })
 }

@@ -3,7 +3,7 @@ import { warehouseTypeLabel } from '../../../../src/core/format/warehouseType'
 import type { Api, Ask } from '../../../api'
 import { given, oneOf } from '../../../conditions'
 import type { Fields, Row } from '../../../database'
-import { fenOf, flag, mentions, number, sum, text } from '../../../fields'
+import { fenOf, flag, mentions, number, sum, text, tidy } from '../../../fields'
 import type { Right } from '../../../permissions'
 import { conflict, refuse } from '../../../refusal'
 import { paged, resource } from '../../../resource'
@@ -123,9 +123,10 @@ export function moveStock(ask: Ask, move: StockMove) {
     })
   const after = inStock(new Decimal(row.quantity).plus(quantity))
   if (after < 0) refuse(`${warehouse.name}的${item.name}库存不足，现存 ${row.quantity}${item.unit}`)
+  // Screws cost less than a fen each, and lie there by the ten thousand.
   const cost =
     quantity > 0 && unit_cost !== undefined
-      ? Math.round(((row.quantity * row.unit_cost + quantity * unit_cost) / after) * 100) / 100
+      ? tidy((row.quantity * row.unit_cost + quantity * unit_cost) / after)
       : row.unit_cost
   db.insert('inventory_log', {
     factory_id: factoryId,
