@@ -173,7 +173,7 @@ interface Flow {
  * sold or carried elsewhere since would come in twice. Nobody's wage waits for the stock: where less lies than has to
  * leave, what is there goes, and the next count tells the rest.
  */
-function settleMade(ask: Ask, refId: number, flows: Flow[]) {
+function settleMade(ask: Ask, refId: number, flows: Flow[], isMeant = (_itemId: number) => true) {
   const shift = ({ item, quantity, place, only }: Flow, [comes, leaves]: [string, string], remark = '') => {
     const note = { ref_id: refId, remark }
     if (quantity < 0)
@@ -181,11 +181,14 @@ function settleMade(ask: Ask, refId: number, flows: Flow[]) {
     else if (quantity && place)
       moveStock(ask, { warehouse_id: place, material_id: item.id, quantity, change_type: comes, ...note })
   }
-  const moved = groupBy(movedBy(ask, refId), ({ material_id }) => material_id)
+  const moved = groupBy(
+    movedBy(ask, refId).filter(({ material_id }) => isMeant(material_id)),
+    ({ material_id }) => material_id,
+  )
   const done = new Map(
     [...moved].map(([id, places]) => [id, inStock(sum(places, ({ quantity }) => quantity))]),
   )
-  for (const flow of flows) {
+  for (const flow of flows.filter(({ item }) => isMeant(item.id))) {
     const before = done.get(flow.item.id) ?? 0
     const isSameWay = before * flow.quantity > 0
     const kept = isSameWay ? Math.sign(before) * Math.min(Math.abs(before), Math.abs(flow.quantity)) : 0
@@ -210,9 +213,9 @@ interface Goods {
 
 /**
  * What a report made, or nothing any more: the materials of its recipes leave the stock, good output and by-products come
- * in.
+ * in. Where it was only judged, the goods alone move: what was used was used, whatever the recipe says by now.
  */
-export function moveMade(ask: Ask, goods: Goods[], refId: number) {
+export function moveMade(ask: Ask, goods: Goods[], refId: number, isJudged = false) {
   const flows = goods.flatMap(({ product, units, isGood }): Flow[] => {
     /** What can't be told in the unit of the stock leaves it alone: the product's page names such lines. */
     const made = (item: Row<Material>, { quantity, unit }: { quantity: number; unit: string }) =>
@@ -230,7 +233,8 @@ export function moveMade(ask: Ask, goods: Goods[], refId: number) {
       ...(isGood ? [{ item: product, quantity: inStock(units), place: home }] : []),
     ]
   })
-  settleMade(ask, refId, flows)
+  const made = new Set(goods.map(({ product }) => product.id))
+  settleMade(ask, refId, flows, (itemId) => !isJudged || made.has(itemId))
 }
 
 export function answerRecipes(api: Api) {

@@ -85,6 +85,26 @@ it('a report pays its worker, uses the materials and brings in what was made, un
   expect(message.title).toBe('产量记录已删除')
 })
 
+it('judging the goods takes no more material, though the recipe was corrected since', async () => {
+  const held = async () => [await stockOf(board.id), await stockOf(stool.id)]
+  const of = { name: '脚凳', unit: '个', unit_price: 1, default_warehouse_id: store.id }
+  const bom_items = [{ material_id: board.id, quantity: 1, unit: '千克' }]
+  const stool = (await boss('POST', '/factory/product-wizard', { ...of, bom_items })).data
+  const { id } = (await worker('POST', '/factory/records', { product_id: stool.id, quantity: 10 })).data
+  const [line] = (await boss('GET', `/factory/products/${stool.id}/bom-materials`)).data.list
+  const items = [{ item_id: line.id, material_id: board.id, quantity: 2 }]
+  await boss('POST', '/factory/recipe-consumption/apply', { product_id: stool.id, items })
+  for (const [quality, made] of [
+    ['defective', 0],
+    ['good', 10],
+  ]) {
+    await boss('PUT', `/factory/records/${id}/quality`, { quality })
+    expect(await held()).toEqual([90, made])
+  }
+  await boss('DELETE', `/factory/records/${id}`, { reason: '试' })
+  expect(await held()).toEqual([100, 0])
+})
+
 it('a corrected report brings nothing in twice that was sold or carried elsewhere since', async () => {
   const step = { name: '踏板', unit: '个', unit_price: 1, default_warehouse_id: store.id }
   const { id: material_id } = (await boss('POST', '/factory/products', step)).data

@@ -174,7 +174,7 @@ function creditByproducts(ask: Ask, worker: Account, report: number, records: Ro
 
 /**
  * Has the stock, and what these workers are credited with, follow the records of one report. A team made its goods once,
- * however many are paid for them.
+ * however many are paid for them. Without workers, the goods were only judged.
  */
 export function storeMade(ask: Ask, { id, group_report_id }: Row<OutputRecord>, workers: Account[]) {
   const report = group_report_id ?? id
@@ -183,7 +183,7 @@ export function storeMade(ask: Ask, { id, group_report_id }: Row<OutputRecord>, 
     const product = ownProduct(ask, product_id)
     return { product, units: unitsMade(product, quantity), isGood: quality === 'good' }
   })
-  moveMade(ask, goods, report)
+  moveMade(ask, goods, report, !workers.length)
   for (const worker of workers)
     creditByproducts(
       ask,
@@ -239,7 +239,10 @@ function changeOutput(ask: Ask, record: Row<OutputRecord>, changes: Partial<Outp
   })
   for (const { salary_month } of [record, next]) noteWages(ask, record.user_id, salary_month)
   // By-products came with the goods of another record.
-  if (!record.byproduct_of) storeMade(ask, changed, [workerOf(ask, record)])
+  const isJudged = (['product_id', 'quantity', 'work_date'] as const).every(
+    (field) => next[field] === record[field],
+  )
+  if (!record.byproduct_of) storeMade(ask, changed, isJudged ? [] : [workerOf(ask, record)])
   return outputView(ask)(changed)
 }
 
