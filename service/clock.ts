@@ -18,6 +18,8 @@ export function addDays(day: string, days: number) {
   return dayOf(new Date(year!, month! - 1, date! + days))
 }
 
+export const daysUntil = (day: string) => Math.round((Date.parse(day) - Date.parse(today())) / 86_400_000)
+
 export const monthOf = (day: string) => day.slice(0, 7)
 
 /** The Monday of a day's week. */

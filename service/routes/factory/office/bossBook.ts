@@ -1,6 +1,6 @@
 import type { Api, Ask } from '../../../api'
 import type { EntryType } from '../../../book'
-import { addDays, lastDayOf, mondayOf, monthOf, today } from '../../../clock'
+import { addDays, daysUntil, lastDayOf, mondayOf, monthOf, today } from '../../../clock'
 import { between, given, within } from '../../../conditions'
 import type { Fields, Row } from '../../../database'
 import {
@@ -351,7 +351,7 @@ function budgetView(ask: Ask) {
       amount: fen / 100,
       spent: spent / 100,
       is_over_budget: spent > fen,
-      remaining_days: Math.round((Date.parse(last) - Date.parse(today())) / 86_400_000),
+      remaining_days: daysUntil(last),
     }
   }
 }

@@ -1,5 +1,5 @@
 import type { Api, Ask } from '../../../api'
-import { addDays, now, today } from '../../../clock'
+import { addDays, daysUntil, now, today } from '../../../clock'
 import type { Fields, Row } from '../../../database'
 import { dayAsked, mentions, text } from '../../../fields'
 import { refuse } from '../../../refusal'
@@ -48,8 +48,6 @@ function listContracts(ask: Ask) {
     .filter((row) => mentions(keyword, row.worker_name, row.worker_phone))
   return { ...paged(rows.reverse(), ask.query, 20), page: Number(page) || 1 }
 }
-
-const daysUntil = (day: string) => Math.round((Date.parse(day) - Date.parse(today())) / 86_400_000)
 
 function listExpiring(ask: Ask) {
   needBoss(ask)
