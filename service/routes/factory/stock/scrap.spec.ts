@@ -42,6 +42,12 @@ it('tells what came to the waste warehouses and was sold, whatever they are call
   expect(await ranked()).toEqual({ productName: '铜屑', scrapQty: 20, outQty: 0, totalBatches: 1 })
   expect((await get('/scrap/summary')).today.scrapQty).toBe(today.scrapQty + 40)
 
+  // Carried to another place of its kind, it is no new scrap.
+  const yard = await add('/factory/warehouses', { name: '前院', type: '废料' })
+  const load = { from_warehouse_id: warehouse_id, to_warehouse_id: yard, material_id: coarse, quantity: 20 }
+  expect((await boss('POST', '/factory/multi-warehouse/transfer', load)).status).toBe(200)
+  expect((await get('/scrap/summary')).today.scrapQty).toBe(today.scrapQty + 40)
+
   const keeper = await as('13800000007')
   expect((await keeper('GET', '/scrap/summary')).status).toBe(403)
   close()

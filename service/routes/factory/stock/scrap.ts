@@ -5,13 +5,14 @@ import { below, between, given, oneOf, since } from '../../../conditions'
 import { dayAsked, sum, text } from '../../../fields'
 import { inStock, KILOGRAM, unitsIn } from '../base/measures'
 import { groupBy, needBoss, ownPage, ownRows } from '../base/shared'
-import { type StockLine, stockRows } from './stock'
+import { type StockLine, stockRows, type Warehouse } from './stock'
 
 /** Warehouses of that kind were written down in several ways. */
+const isForWaste = ({ type }: Warehouse) => warehouseTypeLabel(type) === '废料'
 const wasteWarehouses = (ask: Ask) =>
   new Set(
     ownRows(ask, 'warehouse')
-      .filter(({ type }) => warehouseTypeLabel(type) === '废料')
+      .filter(isForWaste)
       .map(({ id }) => id),
   )
 
@@ -31,6 +32,9 @@ function partsOf(ask: Ask, { change_type, ref_id, quantity }: StockLine) {
   if (change_type === 'sales_out' || isUndoneSale()) return { came: 0, sold: -quantity }
   // What lay there at the start is nobody's scrap of that day.
   if (change_type === 'initial_in') return { came: 0, sold: 0 }
+  // Carried from one waste warehouse to another, it was scrap before.
+  const from = change_type === 'transfer_in' && ref_id ? ask.db.get('warehouse', ref_id) : undefined
+  if (from && isForWaste(from)) return { came: 0, sold: 0 }
   const isCorrection = change_type === 'adjustment_out' && ref_id
   return { came: isCorrection ? quantity : Math.max(0, quantity), sold: 0 }
 }

@@ -111,6 +111,7 @@ function transfer(ask: Ask) {
       quantity,
       change_type: 'transfer_in',
       remark: remark || `来自${from.name}`,
+      ref_id: from.id,
       unit_cost: taken.unit_cost,
       batch_no,
       production_date,

@@ -72,6 +72,30 @@ it('sells what lies there under a name that others bear as well, and takes it ba
   close()
 })
 
+it('a mistyped price leaves the worth of the stock with its purchase, also when some of it was used', async () => {
+  const { boss, get, post, close } = await tryTrade()
+  const { id: material_id } = await post('/factory/materials', { name: '垫圈', unit: '个' })
+  const buy = (unit_price: number) =>
+    post('/factory/purchases', {
+      product_name: '垫圈',
+      material_id,
+      quantity: 10_000,
+      unit: '个',
+      unit_price,
+    })
+  const worth = async () => {
+    const { list } = await get('/reports-v2/inventory/materials')
+    return list.find(({ id }: Fields) => id === material_id)?.value
+  }
+  const { warehouse_id } = await buy(0.004)
+  expect(await worth()).toBe(40)
+  const { id } = await buy(4)
+  await post('/factory/inventory/adjust', { warehouse_id, material_id, quantity: -5000 })
+  expect((await boss('DELETE', `/factory/purchases/${id}`)).status).toBe(200)
+  expect(await worth()).toBe(20)
+  close()
+})
+
 it('a sale that waited for a connection belongs to the day on which it was entered', async () => {
   const { boss, close } = await tryTrade()
   const sale = { product_name: '旧货架', quantity: 1, unit_price: 80, ...CREDIT }

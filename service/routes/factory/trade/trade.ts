@@ -7,7 +7,7 @@ import { dayAsked, fenOf, number, sum, text, tidy } from '../../../fields'
 import { checkSnapshot, refuse } from '../../../refusal'
 import { resource } from '../../../resource'
 import { audit, audited, own, ownPage, ownRows, positive, timesPrice, yuanOf } from '../base/shared'
-import { inStock, needItsUnit } from '../base/measures'
+import { inItsUnit, inStock, needItsUnit } from '../base/measures'
 import { bookDocument, unbookDocument } from '../office/ledger'
 import { itemOf, type Material, movedBy, moveStock } from '../stock/stock'
 import { answerAccountPeriods } from './accountPeriods'
@@ -15,7 +15,17 @@ import { findCompanies } from './companies'
 import { answerDebts, noteSettled, openDebts, unpaidFen } from './debts'
 import { exportSales } from './salesExport'
 import { answerSupplierInvites } from './supplierInvites'
-import { dueDate, ownTrade, settlementLabel, showTrade, type Side, SIDES, termsAsked, valueOf } from './sides'
+import {
+  dueDate,
+  ownTrade,
+  settlementLabel,
+  showTrade,
+  type Side,
+  SIDES,
+  termsAsked,
+  type Trade,
+  valueOf,
+} from './sides'
 
 function newTrade(ask: Ask, side: Side, item?: Row<Material>) {
   const { body, factoryId, db } = ask
@@ -73,6 +83,26 @@ function purchase(ask: Ask) {
     ref_id: row.id,
   })
   return showTrade(ask.db.change('purchase', row.id, { material_id: material.id, warehouse_id: id }))
+}
+
+/** A reversed purchase leaves its price nowhere: what is still there cost what the newest of the others did. */
+function priceAnew(ask: Ask, { material_id, warehouse_id }: Row<Trade>) {
+  const [place] = ownRows(ask, 'inventory', given({ material_id, warehouse_id: Number(warehouse_id) }))
+  if (!place) return
+  const { factoryId: factory_id, db } = ask
+  const where = { factory_id, material_id: place.material_id, status: 'active' }
+  const { list } = db.page('purchase', where, { newest: 'purchase_date', size: 100 })
+  const item = itemOf(ask, place.material_id)
+  let [left, yuan] = [place.quantity, 0]
+  for (const { quantity, unit, total } of list) {
+    const bought = inItsUnit(item, quantity, unit)
+    if (!bought || left <= 0) continue
+    const counted = Math.min(left, bought)
+    yuan += (total * counted) / bought
+    left = inStock(left - counted)
+  }
+  const priced = place.quantity - left
+  db.change('inventory', place.id, { unit_cost: priced ? tidy(yuan / priced) : 0 })
 }
 
 /** A material or a stopped product may bear the same name: then it is the one that lies there. */
@@ -150,7 +180,9 @@ function answerTrades(api: Api, side: Side, path: string, create: (ask: Ask) => 
     }
     unbookDocument(ask, row.id)
     audit(ask, side === 'sale' ? '销售' : '采购', `冲销${row.product_name} ${row.quantity}${row.unit}`)
-    return showTrade(ask.db.change(side, row.id, { status: 'reversed', settled_at: now() }))
+    const reversed = ask.db.change(side, row.id, { status: 'reversed', settled_at: now() })
+    if (side === 'purchase' && moved) priceAnew(ask, row)
+    return showTrade(reversed)
   })
 }
 
