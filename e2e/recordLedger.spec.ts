@@ -4,7 +4,7 @@ import readExcelFile from 'read-excel-file/node'
 import { expect, it } from 'vitest'
 import { monthAfter, monthOf, monthText } from '../src/core/format/dates'
 import { yuanText } from '../src/core/format/money'
-import { button, people, useApp } from './support'
+import { backOnline, button, enterOvertime, KEPT, people, useApp } from './support'
 
 const app = useApp()
 const PATIENCE = { timeout: 20_000 }
@@ -144,4 +144,20 @@ it('the month is carried away as a workbook with every record', async () => {
   const [sheet] = await readExcelFile(await file.path())
   const days = sheet!.data.slice(6).map(([day]) => day)
   expect(days).toEqual(list.map(({ work_date }) => work_date))
+})
+
+it('work that waits on the phone stands beside the rest until it is booked', async () => {
+  const page = await app.open('/home', { as: people.worker })
+  await page.route('**/api/independent/records', (route) =>
+    route.request().method() === 'POST' ? route.abort() : route.fallback(),
+  )
+  await enterOvertime(page)
+  await page.getByText(KEPT).waitFor()
+  await page.goto(`${app.url}/records`)
+  const waiting = page.getByRole('region', { name: '未入账' })
+  await waiting.getByText(/加班.*88\.80/).waitFor()
+  await page.unroute('**/api/independent/records')
+  await backOnline(page)
+  await waiting.waitFor({ state: 'detached' })
+  await page.getByText('¥88.80').first().waitFor()
 })
