@@ -13,6 +13,8 @@ export default defineConfig({
     setupFiles: ['scripts/startClock.mjs'],
     testTimeout: 120_000,
     hookTimeout: 120_000,
+    // On a crowded machine an answer may take its time.
+    expect: { poll: { timeout: 20_000 } },
     // A process keeps its browser and the loaded service from file to file.
     isolate: false,
     // A journey takes the browser, the service and the test by turns, one and a half cores in all.

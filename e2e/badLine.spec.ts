@@ -24,12 +24,10 @@ it('a line with four seconds an answer shows the wages, and what was just booked
   await untilCacheTakesPart(page)
   onTheWay = ({ url }, _response, next) => void setTimeout(next, url?.startsWith('/api/') ? 4000 : 0)
   await page.goto(`${app.url}/home`)
-  await expect.poll(() => wagesToday(page), { timeout: 20_000 }).toBeDefined()
+  await expect.poll(() => wagesToday(page)).toBeDefined()
   const before = Number((await wagesToday(page))!.replace(',', ''))
   await enterOvertime(page)
-  await expect
-    .poll(async () => Number((await wagesToday(page))?.replace(',', '')), { timeout: 20_000 })
-    .toBeCloseTo(before + 88.8)
+  await expect.poll(async () => Number((await wagesToday(page))?.replace(',', ''))).toBeCloseTo(before + 88.8)
 })
 
 it('a Wi-Fi portal that answers for everything takes neither the application nor the last known wages', async () => {

@@ -56,7 +56,7 @@ it('a list that the phone reads from itself says since when it has heard nothing
 
 it('without the service a warehouse keeper still enters the lists that the phone holds', async () => {
   const page = await app.open('/factory/inventory', { as: people.warehouse })
-  const arrives = () => expect.poll(() => page.title(), { timeout: 20_000 }).toBe('库存管理 - Kelvra')
+  const arrives = () => expect.poll(() => page.title()).toBe('库存管理 - Kelvra')
   await arrives()
   await loseService(page)
   await page.reload()
@@ -172,9 +172,9 @@ it('a keeper takes out of the same stock again and again, and still sees it with
   const kept = (table: string) =>
     inPage<{ quantity?: number }[]>(page, 'mirror/localReads', `readLocalTable('${table}')`)
   for (const table of ['factory_products', 'warehouses'])
-    await expect.poll(async () => (await kept(table)).length, { timeout: 20_000 }).toBeGreaterThan(0)
+    await expect.poll(async () => (await kept(table)).length).toBeGreaterThan(0)
   const isFollowed = async () => (await kept('inventory')).some(({ quantity }) => quantity === before - 30)
-  await expect.poll(isFollowed, { timeout: 20_000 }).toBe(true)
+  await expect.poll(isFollowed).toBe(true)
   await loseService(page)
   await page.getByRole('tab', { name: '库存查询' }).click()
   await page.getByRole('button', { name: /^冷轧钢板/ }).waitFor()

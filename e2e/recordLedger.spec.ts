@@ -7,7 +7,6 @@ import { yuanText } from '../src/core/format/money'
 import { backOnline, button, enterOvertime, KEPT, people, useApp } from './support'
 
 const app = useApp()
-const PATIENCE = { timeout: 20_000 }
 const toast = (page: Page, text: string) => page.locator('.toast', { hasText: text }).waitFor()
 const monthWage = async () =>
   Number((await app.ask<{ month_amount: string }>(people.worker, '/independent/stats')).month_amount)
@@ -122,7 +121,7 @@ it('a long month is drawn down to its first day, though never all at once', asyn
     .poll(async () => {
       await page.getByText('没有更多了').scrollIntoViewIfNeeded()
       return firstDay.count()
-    }, PATIENCE)
+    })
     .toBeGreaterThan(0)
   expect(await cards.count()).toBeLessThan(list.length)
 })

@@ -120,7 +120,7 @@ it('finance takes on a late payment under the production report; a list that fai
     await center.getByRole('heading', { name: '异常中心' }).scrollIntoViewIfNeeded()
     return late.count()
   }
-  await expect.poll(scrollTo, { timeout: 10_000 }).toBe(1)
+  await expect.poll(scrollTo).toBe(1)
   await late.getByRole('button', { name: '查看原始记录' }).click()
   await page.getByRole('dialog', { name: '异常原始记录' }).getByText('供应商: 急件轴承行').waitFor()
   await button(page, '知道了').click()

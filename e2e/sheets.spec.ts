@@ -170,6 +170,6 @@ it.each(['no-preference', 'reduce'] as const)(
       Object.assign(visualViewport!, { height: 300 }).dispatchEvent(new Event('resize'))
     })
     // Scrolling goes by whole pixels.
-    await expect.poll(bottom, { timeout: 25_000 }).toBeLessThan(301)
+    await expect.poll(bottom).toBeLessThan(301)
   },
 )
