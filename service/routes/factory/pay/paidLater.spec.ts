@@ -86,4 +86,12 @@ it('work that had no price when its month was approved is paid once, with the ne
     expect(await paid('2027-03')).toEqual(settled)
     expect(await paid('2027-04')).toMatchObject({ piece_amount: 50, bonus: 0 })
   }
+  // Deleted by then, it takes its night along, which the settled month has paid; told again, the night is paid again.
+  const income = { amount: 100, year: 2027, month: 4, description: '加班', user_ids: [made.user_id] }
+  expect((await boss('POST', '/salary/other-income/batch', income)).message).toBe('ok')
+  await boss('DELETE', `/factory/records/${made.id}`, { reason: '错' })
+  expect(await paid('2027-03')).toEqual(settled)
+  expect(await paid('2027-04')).toMatchObject({ piece_amount: 0, bonus: 100, deduction: 20, actual: 80 })
+  await boss('POST', '/factory/records', { product_id, quantity: 10, user_id: made.user_id, ...night })
+  expect(await paid('2027-04')).toMatchObject({ piece_amount: 5, bonus: 100, deduction: 0, actual: 105 })
 })

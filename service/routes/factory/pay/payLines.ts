@@ -208,6 +208,12 @@ export function payLines(books: Books, userId?: number) {
   const terms = byPerson(ownRows(books, 'pay_terms', who))
   const lateChanges = byPerson(ownRows(books, 'late_change', who))
   const allowances = allowanceTerms(books).filter(({ enabled }) => enabled)
+  const ruleOf = (id: number, shift: string) =>
+    allowances.find((rule) => rule.id === id && rule.from <= shift && shift < rule.until)
+  const reportsOfShift = (person: Account, rule: Allowance, shift: string) =>
+    [shift, addDays(shift, 1)]
+      .flatMap((work_date) => ownRows(books, 'output', { user_id: person.id, work_date }))
+      .filter((record) => shiftDay(rule, workedAt(record)) === shift)
 
   /** Everybody's rows of a month are read together, when the first person needs them. */
   function ofMonth<T extends { user_id: number }>(rowsOf: (month: string) => T[]) {
@@ -287,9 +293,16 @@ export function payLines(books: Books, userId?: number) {
       }),
     )
 
+  /** Whether an allowance was paid for a shift of which no report is left. */
+  function isWithdrawn(person: Account, { kind, source, day }: PayLine) {
+    const rule = kind === 'allowance' && ruleOf(source, day)
+    return rule && !reportsOfShift(person, rule, day).length
+  }
+
   /**
    * What a settled month would come to by all that is known now, by the rules of then, less what was paid for it since.
-   * Pieces and allowances are no part of it: the reports that were told too late bring them to the next month.
+   * Pieces and allowances are no part of it: the reports that were told too late bring them to the next month. Only an
+   * allowance whose reports were all deleted since is taken back.
    */
   function differenceOf(person: Account, month: string) {
     const statements = paidSince(books, person.id, month)
@@ -300,7 +313,9 @@ export function payLines(books: Books, userId?: number) {
     const reports = ownRows(books, 'output', { user_id: person.id, work_date: within(month) })
     const timed = byTime(person, month, reports, (own ?? statements[0])?.rules)
     const due = [...timed, ...takenFrom(fenIn([...beside, ...timed]), fineLines(person, month))]
-    return fenIn(due) - fenIn(statements.flatMap(({ lines }) => lines).filter(isOfMonth))
+    const paid = statements.flatMap(({ lines }) => lines)
+    const withdrawn = paid.filter((line) => monthOf(line.day) === month && isWithdrawn(person, line))
+    return fenIn(due) - fenIn(paid.filter(isOfMonth)) - fenIn(withdrawn)
   }
 
   /** The part of an amount that a month has to pay or take off, after the open months before it. */
@@ -348,11 +363,7 @@ export function payLines(books: Books, userId?: number) {
         (paidSince(books, person.id, monthOf(shift))?.some(({ lines }) =>
           lines.some(({ kind, source, day }) => kind === 'allowance' && source === rule.id && day === shift),
         ) ||
-          [shift, addDays(shift, 1)].some((work_date) =>
-            ownRows(books, 'output', { user_id: person.id, work_date }).some(
-              (record) => record.salary_month < month && shiftDay(rule, workedAt(record)) === shift,
-            ),
-          ))
+          reportsOfShift(person, rule, shift).some(({ salary_month }) => salary_month < month))
       return [...shifts.keys()]
         .filter((shift) => shift !== undefined)
         .filter((shift) => rule.from <= shift && shift < rule.until && !isPaidBefore(shift))

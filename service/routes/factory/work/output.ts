@@ -119,6 +119,12 @@ function workTime({ body, user, enteredAt }: Ask, worker: Account, { group_repor
   return told ?? (isOwn && enteredAt.startsWith(day) ? enteredAt.slice(0, 16).replace(' ', 'T') : null)
 }
 
+/** Work changes the wages that pay for it, and those of its own month: being there, or there at night, may pay by itself. */
+function noteWork(ask: Ask, ...records: OutputRecord[]) {
+  const months = records.flatMap(({ work_date, salary_month }) => [monthOf(work_date), salary_month])
+  for (const month of new Set(months)) noteWages(ask, records[0]!.user_id, month)
+}
+
 /** Writes down what a worker made, and what it pays; a dispatch order has a price of its own. */
 export function book(ask: Ask, worker: Account, product: Row<Product>, made: Made, agreed?: AgreedPrice) {
   const { body, db, factoryId } = ask
@@ -148,7 +154,7 @@ export function book(ask: Ask, worker: Account, product: Row<Product>, made: Mad
   }
   const record = db.insert('output', { ...output, ...payFor(ask, output, agreed) })
   excuse(ask, worker.id, [work_date])
-  for (const month of new Set([monthOf(work_date), output.salary_month])) noteWages(ask, worker.id, month)
+  noteWork(ask, record)
   return record
 }
 
@@ -237,7 +243,7 @@ function changeOutput(ask: Ask, record: Row<OutputRecord>, changes: Partial<Outp
     ...changes,
     ...payFor(ask, next, agreed),
   })
-  for (const { salary_month } of [record, next]) noteWages(ask, record.user_id, salary_month)
+  noteWork(ask, record, next)
   // By-products came with the goods of another record.
   const isJudged = (['product_id', 'quantity', 'work_date'] as const).every(
     (field) => next[field] === record[field],
@@ -460,7 +466,7 @@ function remove(ask: Ask) {
   needOpenMonth(ask, record)
   const reason = text(ask.body.reason) || refuse('请填写删除原因')
   db.remove('output', id)
-  noteWages(ask, record.user_id, record.salary_month)
+  noteWork(ask, record)
   db.insert('deleted_output', { ...record, id: undefined, record_id: id, reason })
   recountOrder(ask, record)
   if (!record.byproduct_of) storeMade(ask, record, [workerOf(ask, record)])
