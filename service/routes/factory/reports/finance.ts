@@ -3,6 +3,7 @@ import { between } from '../../../conditions'
 import { fenOf, sum } from '../../../fields'
 import { type Books, groupBy, ownRows, yuanOf } from '../base/shared'
 import { factoryBook, type Movement } from '../office/factoryBook'
+import { wagesInSight } from '../people/members'
 import { openBy } from '../trade/accountPeriods'
 import { debtsOf } from '../trade/debts'
 import { type Side, SIDES } from '../trade/sides'
@@ -29,10 +30,18 @@ const CATEGORIES: Record<Movement['document'], string> = {
 /** All that moves cash; a month's wages do so only when they are paid. */
 const CASH_FROM = Object.keys(CATEGORIES).filter((document) => document !== 'wages') as Movement['document'][]
 
-/** Money that came in and went out, document by document, the newest first. */
-export function cashFlow(books: Books, { start, end }: Period) {
-  const moved = factoryBook(books, start, end, CASH_FROM).filter(({ account }) => account === 'cash')
-  return [...groupBy(moved, ({ document, id, title }) => `${document}-${id}-${title}`)]
+/**
+ * Money that came in and went out, document by document, the newest first. What was paid to people whose wages the asker
+ * may not know is one sum a day.
+ */
+export function cashFlow(ask: Ask, { start, end }: Period) {
+  const wages = wagesInSight(ask)
+  const shown = (row: Movement) =>
+    row.document === 'wages_paid' && !wages.has(row.id) ? { ...row, id: 0, title: '员工工资' } : row
+  const moved = factoryBook(ask, start, end, CASH_FROM)
+    .filter(({ account }) => account === 'cash')
+    .map(shown)
+  return [...groupBy(moved, ({ document, id, day, title }) => `${document}-${id}-${day}-${title}`)]
     .map(([id, rows]) => {
       const { document, day, title } = rows[0]!
       return { id, fen: sum(rows, ({ fen }) => fen), day, title, category: CATEGORIES[document] }

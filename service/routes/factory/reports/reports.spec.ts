@@ -206,6 +206,16 @@ it('is open to those who run the factory, tells wages to those who may know them
     expect.stringMatching(/^其他\d+人的工资$/),
   ])
   expect(sum(behind, ({ amount_cents }: Fields) => Number(amount_cents))).toBe(fenOf(total_salary))
+  const flow = async (ask: AskAs | undefined) => {
+    const { expense, list } = (await ask!('GET', `/reports-v2/finance/income-expense?month=${lastMonth}`))
+      .data
+    const paid = (list as Fields[]).filter(({ category_name }) => category_name === '发放工资')
+    return { expense, paid: fen(paid, 'amount'), notes: paid.map(({ note }) => String(note)) }
+  }
+  const [told, hidden] = await Promise.all([flow(finance), flow(admin)])
+  expect(told.notes.length).toBeGreaterThan(20)
+  expect(hidden.notes.filter((note) => !note.startsWith('罗建平'))).toEqual(['员工工资'])
+  expect(hidden).toMatchObject({ expense: told.expense, paid: told.paid })
 
   const year = `/reports-v2/annual?year=${lastMonth.slice(0, 4)}`
   expect([await status(worker, year), await status(worker, year.replace('?', '/export?'))]).toEqual([
