@@ -5,7 +5,7 @@ import { not, since } from '../../../conditions'
 import { addDays, today } from '../../../clock'
 import { sum, tidy } from '../../../fields'
 import { dayWages } from '../pay/payLines'
-import { inCharge, membersOf } from '../people/members'
+import { inSight, membersOf, teamsWithin } from '../people/members'
 import { madeOnce, type OutputRecord, quantitiesOf, usualUnit } from '../work/output'
 import { configOf } from '../base/settings'
 import { groupBy, ownRows, yuanOf } from '../base/shared'
@@ -13,15 +13,16 @@ import { lowStock } from '../stock/stock'
 import { openBy } from '../trade/accountPeriods'
 
 const DAYS_SHOWN = 14
+const READS = 'factory.reports.view'
 
 const madeIn = (records: OutputRecord[]) => tidy(sum(records, ({ quantity }) => quantity))
 
 /** What the boss sees first in the morning: the day's work, and what waits for him. */
 function dashboard(ask: Ask): DashboardSummary {
-  ask.demand('factory.reports.view')
+  ask.demand(READS)
   const day = today()
   const days = Array.from({ length: DAYS_SHOWN }, (_, index) => addDays(day, index + 1 - DAYS_SHOWN))
-  const people = inCharge(ask)
+  const people = inSight(ask, READS)
   const recent = ownRows(ask, 'output', { work_date: since(days[0]!), ...people.rows() })
   const byDay = groupBy(recent, ({ work_date }) => work_date)
   const on = (date: string) => byDay.get(date) ?? []
@@ -67,8 +68,11 @@ function dashboard(ask: Ask): DashboardSummary {
         !unit_price && quality !== 'returned' && !byproduct_of && byPiece.has(user_id),
     ).length,
     low_stock_items: lowStock(ask),
-    overdue_receivable: yuanOf(openBy(ask, 'receivable').overdue),
-    overdue_payable: yuanOf(openBy(ask, 'payable').overdue),
+    // No team has customers of its own.
+    ...(!teamsWithin(ask, READS) && {
+      overdue_receivable: yuanOf(openBy(ask, 'receivable').overdue),
+      overdue_payable: yuanOf(openBy(ask, 'payable').overdue),
+    }),
     meta: { state: 'ready', domains: {} },
   }
 }

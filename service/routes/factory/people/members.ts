@@ -115,11 +115,20 @@ function peopleOf(ask: Ask, teams?: Set<number>) {
   const members = membersOf(ask).filter(({ group_id }) => teams.has(group_id ?? 0))
   return people([ask.user.id, ...members.map(({ id }) => id)])
 }
+/** The teams to which the asker's right is limited, if it is. */
+export function teamsWithin(ask: Ask, right: Right) {
+  const teams = isBoss(ask) ? undefined : teamsOfRight(ask.db, ask.user, right)
+  return teams && withSubgroups(ownRows(ask, 'group'), teams)
+}
 /** The same for whoever may look into others at all, perhaps in some teams only, and himself for anybody else. */
 export function inSight(ask: Ask, right: Right) {
   if (!ask.may(right)) return people([ask.user.id])
-  const teams = isBoss(ask) ? undefined : teamsOfRight(ask.db, ask.user, right)
-  return teams ? peopleOf(ask, withSubgroups(ownRows(ask, 'group'), teams)) : inCharge(ask)
+  return peopleOf(ask, teamsWithin(ask, right) ?? teamsInCharge(ask))
+}
+/** For what tells of the whole factory: a right that holds in some teams is not enough. */
+export function demandEverywhere(ask: Ask, right: Right) {
+  ask.demand(right)
+  if (teamsWithin(ask, right)) refuse('您的权限只限部分班组，不能查看全厂数据', 403)
 }
 export const wagesInSight = (ask: Ask) => inSight(ask, READS_WAGES)
 
@@ -130,9 +139,9 @@ export function needWagesInSight(ask: Ask, userId: number) {
   if (!wagesInSight(ask).has(userId)) refuse('没有权限查看他人工资', 403)
 }
 
-/** Whoever was put in charge of some teams decides about the work of those only. */
-export function needTeamInCharge(ask: Ask, groupId: unknown) {
-  const teams = teamsInCharge(ask)
+/** Whoever was put in charge of some teams, or has the right for some, decides about the work of those only. */
+export function needTeamInCharge(ask: Ask, groupId: unknown, right?: Right) {
+  const teams = (right && teamsWithin(ask, right)) ?? teamsInCharge(ask)
   if (teams && !teams.has(Number(groupId))) refuse('该班组不在您的管理范围内', 403)
 }
 

@@ -106,6 +106,27 @@ it('a right is limited to what there is, or not given: a limit that fails would 
   await boss('POST', `/factory/permissions/${me.id}`, { permissions: [] })
 })
 
+it('whoever may see the reports of his team sees those only, and tells nobody else’s work', async () => {
+  const give = (...added: object[]) =>
+    boss('PUT', `/factory/role-packs/individual/${me.id}`, { added, removed: [] })
+  await give({ key: 'factory.reports.view', scopeType: 'group', scopeId: me.group_id })
+  const { list } = (await boss('GET', '/factory/staff/workers')).data
+  const team = list.filter(({ group_id }: Fields) => group_id === me.group_id)
+  const { total_staff, overdue_receivable } = (await worker('GET', '/factory/dashboard')).data
+  expect([total_staff, overdue_receivable]).toEqual([team.length, undefined])
+  const whole = ['/reports-v2/annual', '/account-periods/ledger', '/account-periods/summary']
+  for (const path of [...whole, '/factory/settlement-reminders'])
+    expect(await worker('GET', path)).toMatchObject({ status: 403 })
+
+  const [product] = (await boss('GET', '/factory/products')).data.list
+  const tell = async ({ id: user_id }: Fields) =>
+    (await worker('POST', '/factory/records', { product_id: product.id, quantity: 5, user_id })).status
+  const stranger = list.find(({ group_id }: Fields) => group_id !== me.group_id)
+  const colleague = team.find(({ id }: Fields) => id !== me.id)
+  expect([await tell(stranger), await tell(colleague)]).toEqual([403, 200])
+  await give()
+})
+
 it('whoever has a right for one warehouse hands it on for that one only, and widens nobody’s', async () => {
   const [{ id }, other] = (await boss('GET', '/factory/warehouses')).data.list
   const at = (scopeId: number) => ({ key: 'warehouse.read', scopeType: 'warehouse', scopeId })

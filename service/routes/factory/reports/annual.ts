@@ -8,7 +8,7 @@ import { inStock } from '../base/measures'
 import { type Books, groupBy, ownRows, yuanOf } from '../base/shared'
 import { factoryBook, labourMoney, labourOf, PROFIT_BESIDE_WAGES, profitOf } from '../office/factoryBook'
 import { hoursWorked, leaveDays } from '../pay/payLines'
-import { memberTerms, wagesInSight } from '../people/members'
+import { demandEverywhere, memberTerms, wagesInSight } from '../people/members'
 import { cameBy, scrapLines } from '../stock/scrap'
 import type { Side } from '../trade/sides'
 import { dealsOf } from './deals'
@@ -210,7 +210,7 @@ function domainsOf(ask: Ask, year: string) {
 }
 
 export function annualReport(ask: Ask) {
-  ask.demand('factory.reports.view')
+  demandEverywhere(ask, 'factory.reports.view')
   const year = yearAsked(ask.query)
   const { domain = 'all' } = ask.query
   const all = domainsOf(ask, year)

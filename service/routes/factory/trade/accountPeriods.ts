@@ -5,6 +5,7 @@ import type { Fields } from '../../../database'
 import { fenOf, sum, text } from '../../../fields'
 import { type Books, own, ownRows, yuanOf } from '../base/shared'
 import { bookDocument } from '../office/ledger'
+import { demandEverywhere } from '../people/members'
 import { debtsOf, debtSums, demandSettling, fenPaid, ON_CREDIT, openDebts } from './debts'
 import { type Direction, notedItem, notedItems, openFen } from './notedDebts'
 import { type Side, SIDES } from './sides'
@@ -40,7 +41,7 @@ function tradeItems(books: Books, type: Direction) {
 }
 
 function ledger(ask: Ask) {
-  ask.demand('factory.reports.view')
+  demandEverywhere(ask, 'factory.reports.view')
   const type = ask.query.type === 'payable' ? 'payable' : 'receivable'
   /** What is open comes first, the longest due before the rest. */
   const place = ({ status, due_date }: { status: string; due_date: string }) =>
@@ -65,7 +66,7 @@ export function openBy(books: Books, type: Direction) {
 }
 
 function summary(ask: Ask) {
-  ask.demand('factory.reports.view')
+  demandEverywhere(ask, 'factory.reports.view')
   const rows = (['receivable', 'payable'] as const).map((type) => {
     const noted = sum(notedItems(ask, type), ({ total_amount }) => fenOf(total_amount))
     const total = debtSums(ask, SIDE_OF[type]).total + noted
@@ -83,7 +84,7 @@ function summary(ask: Ask) {
 
 /** What is due within some days, or has been for long, the longest due first. */
 function reminders(ask: Ask) {
-  ask.demand('factory.reports.view')
+  demandEverywhere(ask, 'factory.reports.view')
   const until = addDays(today(), Math.min(90, Number(ask.query.days) || 7))
   const due = (['receivable', 'payable'] as const)
     .flatMap((direction) => {

@@ -396,6 +396,7 @@ function report(ask: Ask) {
   const isOther = Boolean(other) && Number(other) !== user.id
   if (isOther) ask.demand('factory.reports.view')
   const worker = isOther ? memberThen(ask, other) : user
+  if (isOther) needTeamInCharge(ask, worker.group_id, 'factory.reports.view')
   const product = productTold(ask)
   const record = book(ask, worker, product, measured(product, body, body.quantity))
   storeMade(ask, record, [worker])
