@@ -95,3 +95,34 @@ it('work that had no price when its month was approved is paid once, with the ne
   await boss('POST', '/factory/records', { product_id, quantity: 10, user_id: made.user_id, ...night })
   expect(await paid('2027-04')).toMatchObject({ piece_amount: 5, bonus: 100, deduction: 0, actual: 105 })
 })
+
+it('a by-product that a settled month has paid is not paid again when its report is corrected later', async () => {
+  let boss = await service.as('13800000002')
+  const worker = await service.as('13800000003')
+  const store = (await boss('GET', '/factory/warehouses')).data.list[0].id as number
+  const waste = (await boss('POST', '/factory/products', { name: '新废料', unit: '个', unit_price: 0.5 }))
+    .data
+  const output = { product_id: waste.id, quantity: 0.5, unit: '个', warehouse_id: store, payable: true }
+  const recipe = { name: '新件', unit: '个', product_type: 'finished', unit_price: '0', pricing: [] }
+  const wizard = await boss('POST', '/factory/product-wizard', { ...recipe, output_items: [output] })
+  const product_id = wizard.data.id as number
+  const made = (await worker('POST', '/factory/records', { product_id, quantity: 100 })).data
+  await boss('POST', '/factory/salaries/generate', { month: '2027-03' })
+  const { list } = (await boss('GET', '/factory/salaries?month=2027-03')).data
+  await boss('POST', '/salary/report/approve', { ids: list.map(({ id }: Fields) => id) })
+
+  setClock('2027-04-05T08:00:00')
+  boss = await service.as('13800000002')
+  await boss('PUT', `/factory/products/${waste.id}`, { unit_price: 0.8 })
+  await boss('PUT', `/factory/products/${product_id}`, { unit_price: 2 })
+  const pieces = async () =>
+    (await boss('GET', '/salary/report?month=2027-04')).data.list.find(
+      ({ user_id }: Fields) => user_id === made.user_id,
+    )?.piece_amount
+  expect(await pieces()).toBe(200)
+  // Ten more, and five more of what came with them, at the price that it had.
+  await boss('PUT', `/factory/records/${made.id}`, { quantity: 110 })
+  expect(await pieces()).toBe(222.5)
+  await boss('PUT', `/factory/records/${made.id}`, { quantity: 90 })
+  expect(await pieces()).toBe(180)
+})

@@ -162,18 +162,37 @@ export function book(ask: Ask, worker: Account, product: Row<Product>, made: Mad
 export const unitsMade = (product: Product, quantity: number) =>
   new Decimal(quantity).times(isWeighed(product) ? (unitsPerKilogram(product) ?? 1) : 1)
 
-/** By-products that pay are credited to a worker by what his records of a report say. */
+/**
+ * By-products that pay are credited to a worker by what his records of a report say, at the price that they had. What a
+ * settled month has paid of them stands: only more than that is credited beside it.
+ */
 function creditByproducts(ask: Ask, worker: Account, report: number, records: Row<OutputRecord>[]) {
-  for (const { id } of ownRows(ask, 'output', { byproduct_of: report, user_id: worker.id }))
-    ask.db.remove('output', id)
-  for (const { product_id, quantity: made, work_date } of records) {
+  const creditedWith = (byproduct_of: number) => ownRows(ask, 'output', { byproduct_of, user_id: worker.id })
+  const before = creditedWith(report)
+  const isPaid = ({ salary_month }: OutputRecord) => isClosed(ask, worker.id, salary_month)
+  const paid = new Map(
+    [...groupBy(before.filter(isPaid), ({ product_id }) => product_id)].map(([id, rows]) => [
+      id,
+      sum(rows, ({ quantity }) => quantity),
+    ]),
+  )
+  const open = before.filter((row) => !isPaid(row))
+  for (const { id } of open) ask.db.remove('output', id)
+  if (open.length) noteWork(ask, ...open)
+  for (const { product_id, quantity: made, work_date, split_from } of records) {
+    const known = [...before, ...(split_from ? creditedWith(Number(split_from)) : [])]
     const units = unitsMade(ownProduct(ask, product_id), made)
     for (const line of byproductsOf(ask, product_id).filter(({ payable }) => payable)) {
       const product = own(ask, 'product', line.product_id)
       const unit = isWeighed(product) ? KILOGRAM : product.unit
-      const quantity = rounded(converted(units.times(line.quantity), line.unit, unit))
+      const due = rounded(converted(units.times(line.quantity), line.unit, unit))
+      const covered = Math.min(due, paid.get(product.id) ?? 0)
+      paid.set(product.id, (paid.get(product.id) ?? 0) - covered)
+      const quantity = rounded(due - covered)
+      if (!quantity) continue
+      const agreed = known.find((row) => row.product_id === product.id && row.unit_price)
       const credited = { quantity, quality: 'good', work_date, byproduct_of: report }
-      book(ask, worker, { ...product, status: 'active' }, credited)
+      book(ask, worker, { ...product, status: 'active' }, credited, agreed)
     }
   }
 }
@@ -483,6 +502,8 @@ function splitOffDefective(ask: Ask) {
   const record = inspected(ask)
   const defective = positive(ask.body.defective_qty, '请填写次品数量')
   if (defective >= record.quantity) refuse('次品数量必须小于记录数量')
+  // By-products that a settled month has paid can't be shared out any more.
+  for (const beside of ownRows(ask, 'output', { byproduct_of: record.id })) needOpenMonth(ask, beside)
   const order_quantity = shareOfOrder(record, defective)
   const good = changeOutput(ask, record, {
     quantity: tidy(record.quantity - defective),
