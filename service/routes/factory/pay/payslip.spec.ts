@@ -1,5 +1,5 @@
 import { inflateSync } from 'node:zlib'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { lastMonths } from '../../../clock'
 import type { Fields } from '../../../database'
 import { demoPassword } from '../../../settings'
@@ -9,7 +9,10 @@ const MONTH = lastMonths(2)[0]!
 
 let service: ReturnType<typeof tryService>
 beforeAll(() => (service = tryService()))
-afterAll(() => service.close())
+afterAll(() => {
+  service.close()
+  vi.useRealTimers()
+})
 
 /** What stands on a page: its signs are numbers into the font, which tells in a table of its own what they mean. */
 function textOf(file: Buffer) {
@@ -41,22 +44,40 @@ function textOf(file: Buffer) {
     .join('|')
 }
 
-it('everybody’s payslip says what the month’s report says, to the fen', async () => {
-  const boss = await service.as('13800000002')
+async function readSlip(userId: unknown, month: string) {
   const login = { id: '13800000002', password: demoPassword() }
   const { token } = (await service.request('POST', '/independent/login-by-id', login)).data
+  const path = `/api/salary/payslip/by-user-pdf?user_id=${String(userId)}&month=${month}`
+  const headers = { authorization: `Bearer ${token as string}` }
+  const answer = await service.fetch(new Request(`http://localhost${path}`, { headers }))
+  return textOf(Buffer.from(await answer.arrayBuffer()))
+}
+
+it('everybody’s payslip says what the month’s report says, to the fen', async () => {
+  const boss = await service.as('13800000002')
   const { list } = (await boss('GET', `/salary/report?month=${MONTH}`)).data
   expect(list.length).toBeGreaterThan(20)
   const yuan = (amount: unknown) => `¥${Number(amount).toLocaleString('en', { minimumFractionDigits: 2 })}`
   for (const { user_id, name, piece_amount, bonus, deduction, actual } of list as Fields[]) {
-    const path = `/api/salary/payslip/by-user-pdf?user_id=${String(user_id)}&month=${MONTH}`
-    const headers = { authorization: `Bearer ${token as string}` }
-    const answer = await service.fetch(new Request(`http://localhost${path}`, { headers }))
-    const text = textOf(Buffer.from(await answer.arrayBuffer()))
+    const text = await readSlip(user_id, MONTH)
     const earned = (Math.round(Number(piece_amount) * 100) + Math.round(Number(bonus) * 100)) / 100
     expect(text).toContain(String(name))
     expect(text).toContain(`应发合计|${yuan(earned)}`)
     expect(text).toContain(`实发|${yuan(actual)}`)
     expect(text.includes('扣款')).toBe(Number(deduction) > 0)
   }
+})
+
+it('a raise within the month makes no second month of it', async () => {
+  vi.useFakeTimers({ now: new Date('2027-04-01T08:00:00'), toFake: ['Date'] })
+  let boss = await service.as('13800000002')
+  const form = { name: '小顾', phone: '13911116666', password: demoPassword() }
+  const { id } = (await boss('POST', '/factory/staff', form)).data
+  const pay = (monthly_salary: number) =>
+    boss('PUT', `/factory/wages/${id}`, { salary_type: 'monthly', monthly_salary })
+  await pay(6000)
+  vi.setSystemTime(new Date('2027-04-16T08:00:00'))
+  boss = await service.as('13800000002')
+  await pay(7000)
+  expect(await readSlip(id, '2027-04')).toContain('月薪|1 个月|¥6,500.00')
 })

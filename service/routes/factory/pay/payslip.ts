@@ -75,7 +75,9 @@ export async function payslip(books: Books, person: Account, month: string): Pro
     return [...groupBy(lines, (line) => `${line.name}\n${unitOf(line)}`)].map(([key, rows]): Line => {
       const [name, unit] = key.split('\n')
       const amount = money(sum(rows, ({ fen }) => fen) / 100)
-      return [name!, amount, `${tidy(sum(rows, ({ quantity = 1 }) => quantity))} ${unit}`]
+      // A raise splits a month's salary in two, but not the month.
+      const count = rows[0]!.kind === 'month' ? 1 : tidy(sum(rows, ({ quantity = 1 }) => quantity))
+      return [name!, amount, `${count} ${unit}`]
     })
   }
   section(
