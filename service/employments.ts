@@ -1,5 +1,6 @@
 import type { Account, FactoryRole } from './accounts'
 import { addDays, monthAfter, monthOf, today } from './clock'
+import { since } from './conditions'
 import type { Database } from './database'
 import { fenOf, number, sum, text, tidy } from './fields'
 
@@ -49,8 +50,8 @@ export function daysInFactories(db: Database, { id, factory_id, joined_at }: Acc
 }
 
 /**
- * The months in which factories may have owed somebody wages. What was told late came a month after the last; what got its
- * price or was found out later still, when a statement says so.
+ * The months in which factories may have owed somebody wages. What was told late came a month after the last, and work that
+ * got its price later still in the month that pays it; what else was found out then, when a statement says so.
  */
 export function monthsInFactories(db: Database, { id, factory_id, joined_at }: Account) {
   const periods = db.find('exit', { user_id: id }).map((exit) => ({
@@ -65,9 +66,15 @@ export function monthsInFactories(db: Database, { id, factory_id, joined_at }: A
     while (months.at(-1)! < until && months.at(-1)! < now) months.push(monthAfter(months.at(-1)!))
     return months.map((month) => ({ factoryId, month }))
   })
+  const pricedLater = periods.flatMap(({ factoryId, until }) =>
+    db
+      .find('output', { user_id: id, factory_id: factoryId, salary_month: since(monthAfter(until)) })
+      .map(({ salary_month: month }) => ({ factoryId, month })),
+  )
   const statements = db.find('salary', { user_id: id })
   return [
     ...employed,
+    ...pricedLater,
     ...statements.map((row) => ({ factoryId: Number(row.factory_id), month: row.salary_month })),
   ]
 }

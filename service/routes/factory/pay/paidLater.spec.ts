@@ -126,3 +126,26 @@ it('a by-product that a settled month has paid is not paid again when its report
   await boss('PUT', `/factory/records/${made.id}`, { quantity: 90 })
   expect(await pieces()).toBe(180)
 })
+
+it('whoever has left reads in his own book what his work comes to when it gets its price months later', async () => {
+  let boss = await service.as('13800000002')
+  const form = { name: '小顾', phone: '13911116666', password: demoPassword() }
+  const { id } = (await boss('POST', '/factory/staff', form)).data
+  const product = { name: '新件', unit: '个', unit_price: 0, product_type: 'finished' }
+  const { id: product_id } = (await boss('POST', '/factory/products', product)).data
+  let worker = await service.as(form.phone)
+  expect((await worker('POST', '/factory/records', { product_id, quantity: 100 })).message).toBe('ok')
+  await boss('POST', '/exits', { user_id: id })
+  for (const month of ['2027-03', '2027-04']) {
+    setClock(`${month}-28T08:00:00`)
+    boss = await service.as('13800000002')
+    await boss('POST', '/factory/salaries/generate', { month })
+    const { list } = (await boss('GET', `/factory/salaries?month=${month}&pageSize=100`)).data
+    await boss('POST', '/salary/report/approve', { ids: list.map((row: Fields) => row.id) })
+  }
+  setClock('2027-05-10T08:00:00')
+  boss = await service.as('13800000002')
+  await boss('PUT', `/factory/products/${product_id}`, { unit_price: 0.5 })
+  worker = await service.as(form.phone, `${demoPassword()}own`)
+  expect((await worker('GET', '/bookkeeping/list?month=2027-05')).data.month_income).toBe(50)
+})
