@@ -47,6 +47,20 @@ it('stores all lines or none, and takes them back without a trace', async () => 
   expect((await boss('GET', `${path}/runs`)).data[0]).toMatchObject({ batchId, status: 'rolled_back' })
 })
 
+it('keeps a product that comes off beside another since: whoever makes that one could not report it', async () => {
+  const { batchId } = (await send('apply', [{ 名称: '导入边料', 单位: '件' }])).data
+  const product_id = (await products()).find(({ name }) => name === '导入边料')!.id
+  const [warehouse] = (await boss('GET', '/factory/warehouses')).data.list
+  const beside = { product_id, quantity: 1, unit: '件', warehouse_id: warehouse.id }
+  const made = await boss('POST', '/factory/product-wizard', {
+    name: '冲片',
+    unit: '件',
+    output_items: [beside],
+  })
+  expect(made.status).toBe(200)
+  expect((await boss('POST', `${path}/rollback`, { batchId })).message).toContain('已被使用')
+})
+
 it('gives updated rows their former values back, unless somebody went on from there', async () => {
   const [first] = (await boss('GET', '/factory/customers')).data.list
   const rows = [

@@ -47,6 +47,7 @@ const TYPES: Record<string, ImportType> = {
       ['output', 'product_id'],
       ['bom_item', 'product_id'],
       ['bom_item', 'material_id'],
+      ['bom_output', 'product_id'],
       ['tier_price', 'product_id'],
       ['inventory', 'material_id'],
       ['dispatch_order', 'product_id'],

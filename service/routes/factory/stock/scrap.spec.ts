@@ -48,6 +48,19 @@ it('tells what came to the waste warehouses and was sold, whatever they are call
   expect((await boss('POST', '/factory/multi-warehouse/transfer', load)).status).toBe(200)
   expect((await get('/scrap/summary')).today.scrapQty).toBe(today.scrapQty + 40)
 
+  // Nor is what was melted down, until the report turned out wrong.
+  const ingot = await add('/factory/product-wizard', {
+    name: '铜锭',
+    unit: '个',
+    unit_price: 1,
+    bom_items: [{ material_id: fine, quantity: 2, unit: '千克' }],
+  })
+  const report = await add('/factory/records', { product_id: ingot, quantity: 5 })
+  expect(await stock()).toEqual(expect.arrayContaining([[fine, 10]]))
+  expect((await boss('DELETE', `/factory/records/${report}`, { reason: '记错了' })).status).toBe(200)
+  expect(await stock()).toEqual(expect.arrayContaining([[fine, 20]]))
+  expect((await get('/scrap/summary')).today.scrapQty).toBe(today.scrapQty + 40)
+
   const keeper = await as('13800000007')
   expect((await keeper('GET', '/scrap/summary')).status).toBe(403)
   close()

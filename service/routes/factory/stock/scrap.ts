@@ -30,8 +30,8 @@ export const scrapLines = (ask: Ask, created_at = since('2000')) =>
 function partsOf(ask: Ask, { change_type, ref_id, quantity }: StockLine) {
   const isUndoneSale = () => change_type === 'adjustment_in' && ref_id && ask.db.get('sale', ref_id)
   if (change_type === 'sales_out' || isUndoneSale()) return { came: 0, sold: -quantity }
-  // What lay there at the start is nobody's scrap of that day.
-  if (change_type === 'initial_in') return { came: 0, sold: 0 }
+  // What lay there at the start is nobody's scrap of that day, and what a recipe gives back was scrap before.
+  if (change_type === 'initial_in' || change_type === 'production_consume') return { came: 0, sold: 0 }
   // Carried from one waste warehouse to another, it was scrap before.
   const from = change_type === 'transfer_in' && ref_id ? ask.db.get('warehouse', ref_id) : undefined
   if (from && isForWaste(from)) return { came: 0, sold: 0 }

@@ -31,7 +31,10 @@ export function dealBody({ quantity, unit, unit_price, terms }: DealFields) {
 export const bookedAs = (yuan: number) => wholeFen(yuan * 100) / 100
 
 /** What the entry comes to; nothing as long as one of its numbers is missing. */
-export function dealTotal({ quantity, unit_price }: DealFields): number | undefined {
+export function dealTotal({
+  quantity,
+  unit_price,
+}: Pick<DealFields, 'quantity' | 'unit_price'>): number | undefined {
   const [count, price] = [readDecimal(quantity), readDecimal(unit_price)]
   return count && price !== undefined ? bookedAs(count * price) : undefined
 }
