@@ -1,5 +1,5 @@
 import { tutorialApi } from '@/core/api/tutorials'
-import { readDecimal } from '@/core/format/typedNumber'
+import { readTyped } from '@/core/format/typedNumber'
 import type { WriteOptions } from '@/core/http/client'
 import type { TutorialSession } from '@/core/model/tutorials'
 import { followUpOf } from './stepTexts'
@@ -27,7 +27,6 @@ interface GuidedForm {
   send: (body: object, options: WriteOptions) => Promise<unknown>
 }
 
-const number = (text = '') => readDecimal(text || '0')
 const name = (label: string, placeholder: string): GuidedField => ({
   name: 'name',
   label,
@@ -81,7 +80,7 @@ const FORMS: Record<string, GuidedForm> = {
     body: ({ name, unit, price }) => ({
       product_name: name,
       unit,
-      price: number(price),
+      price: readTyped(price!),
       piece_rate_type: 'quantity',
     }),
     send: tutorialApi.savePersonalProduct,
@@ -104,7 +103,7 @@ const FORMS: Record<string, GuidedForm> = {
       },
       price('默认单价', '0'),
     ],
-    body: ({ name, unit, mode, price }) => ({ name, unit, price_mode: mode, unit_price: number(price) }),
+    body: ({ name, unit, mode, price }) => ({ name, unit, price_mode: mode, unit_price: readTyped(price!) }),
     send: tutorialApi.saveFactoryProduct,
   },
   'boss build-product-template': {
@@ -169,7 +168,7 @@ const FORMS: Record<string, GuidedForm> = {
       { name: 'quantity', label: '完成数量', placeholder: '例如：10', number: true },
       unit('例如：个', '个'),
     ],
-    body: ({ name, quantity, unit }) => ({ product_name: name, quantity: number(quantity), unit }),
+    body: ({ name, quantity, unit }) => ({ product_name: name, quantity: readTyped(quantity!), unit }),
     send: tutorialApi.submitTutorialWorkRecord,
   },
   'supplier record-delivery': {
@@ -185,7 +184,7 @@ const FORMS: Record<string, GuidedForm> = {
     body: ({ name, quantity, unit, price }, { id, scope_id }) => ({
       tutorial_session_id: id,
       relation_id: scope_id,
-      items: [{ product_name: name, quantity: number(quantity), unit, unit_price: number(price) }],
+      items: [{ product_name: name, quantity: readTyped(quantity!), unit, unit_price: readTyped(price!) }],
     }),
     send: tutorialApi.recordTutorialDelivery,
   },
