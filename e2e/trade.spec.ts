@@ -164,6 +164,11 @@ it('a usual sale takes customer, product, quantity and one press; its sheet alon
   await page.getByLabel('品名').fill('加厚角码 50×50')
   await page.getByLabel('数量', { exact: true }).fill('10')
   await page.getByText('¥14.00元').waitFor()
+  // What one thing was sold for is no price for another.
+  await page.getByLabel('品名').fill('旧货架')
+  await page.getByText('¥14.00元').waitFor({ state: 'detached' })
+  await page.getByLabel('品名').fill('加厚角码 50×50')
+  await page.getByText('¥14.00元').waitFor()
   await button(page, '确认录入').click()
   await page.getByText('录入成功').waitFor()
 
