@@ -65,3 +65,28 @@ it('prices rise once, though the answer got lost and somebody presses again', as
   const scaled = before.map(({ unit_price }) => Math.round(unit_price * 11_000) / 10_000)
   expect((await tier.prices()).map(({ unit_price }) => unit_price)).toEqual(scaled)
 })
+
+it('a wage that was raised elsewhere stays, though a page that has stood open for long still shows the old one', async () => {
+  interface Paid {
+    id: number
+    name: string
+    daily_salary: number
+    monthly_salary: number | null
+  }
+  const { list: tiers } = await app.ask<List<Tier>>(people.boss, '/factory/salary-tiers')
+  const path = `/factory/${tiers[0]!.factory_id}/fixed-salary-employees`
+  const paid = async () => (await app.ask<List<Paid>>(people.boss, path)).list
+  const { id, name } = (await paid()).find(({ daily_salary }) => daily_salary)!
+  const page = await app.open('/factory/salary-center?tab=pricing', { as: people.boss })
+  await page.getByText(/固定薪资员工/).click()
+  await page.getByLabel(`${name}日薪`).waitFor()
+  await app.ask(people.boss, `${path}/${id}`, { daily_salary: 260 }, 'PUT')
+
+  // Passing through the old wage changes nothing; what is typed beside it does.
+  await page.getByLabel(`${name}日薪`).focus()
+  await page.getByLabel(`${name}月薪`).fill('5000')
+  await page.getByLabel(`${name}月薪`).blur()
+  const wagesNow = async () => (await paid()).find((person) => person.id === id)
+  await expect.poll(wagesNow).toMatchObject({ daily_salary: 260, monthly_salary: 5000 })
+  await expect.poll(() => page.getByLabel(`${name}日薪`).inputValue()).toBe('260')
+})

@@ -1,3 +1,4 @@
+import { isRestLeaveType } from '../../src/core/model/attendance'
 import type { Api, Ask } from '../api'
 import { addDays, daysOfMonth, today } from '../clock'
 import type { Database } from '../database'
@@ -5,9 +6,6 @@ import { earningsOf, total } from '../earnings'
 import { amountFen, isMonth, monthAsked, number, text, wholeFen, workDay } from '../fields'
 import { refuse } from '../refusal'
 import { type WorkDayFields, type WorkMonthFields, recordsOf } from '../workBook'
-
-/** Kinds of leave that cost nothing: they only tell a day off from a day missed. */
-const REST_TYPES = new Set(['休班', '排休', '调休', 'rest', 'off'])
 
 /** A day has one mark. A new one replaces it, and the leave entry that came with the old one. */
 function markDay(db: Database, fields: WorkDayFields) {
@@ -50,7 +48,7 @@ export function noteLeave(
   db: Database,
   { user_id, work_date, work_content, work_time = null, shift = null, note }: LeaveFields,
 ) {
-  const status = REST_TYPES.has(work_content) ? 'rest' : 'leave'
+  const status = isRestLeaveType(work_content) ? 'rest' : 'leave'
   const mark = markDay(db, { user_id, work_date, status, note })
   db.insert('work_record', {
     user_id,

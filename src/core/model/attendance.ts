@@ -56,6 +56,10 @@ export interface LeaveRequest {
   created_at: string
 }
 
+/** Rest costs nothing; any other leave is taken off the month's pay, day by day. */
+const REST_LEAVE_TYPES: ReadonlySet<string> = new Set(['休班', '排休', '调休', 'rest', 'off'])
+export const isRestLeaveType = (type?: string | null) => REST_LEAVE_TYPES.has(type?.trim() ?? '')
+
 /** Of all requests, whichever page of them is asked for. */
 export interface LeaveStats {
   pendingCount: number

@@ -1,5 +1,6 @@
 import { type Account, NEW_ACCOUNT } from '../../../accounts'
 import { monthText } from '../../../../src/core/format/dates'
+import { isRestLeaveType } from '../../../../src/core/model/attendance'
 import { addDays, daysOfMonth, lastDayOf, monthAfter, monthOf, now } from '../../../clock'
 import { within } from '../../../conditions'
 import type { Fields, Row } from '../../../database'
@@ -96,15 +97,12 @@ export function shiftDay(
   return time && time <= to ? addDays(day, -1) : undefined
 }
 
-/** Days off that cost nothing. */
-const REST = ['休班', '排休', '调休', 'rest', 'off']
-
 /** Which of the days were taken off and are not paid. */
 export const leaveDays = (leaves: Leave[], days: string[]) =>
   days.filter((day) =>
     leaves.some(
       ({ type, status, start_date, end_date }) =>
-        status === 'approved' && !REST.includes(type.trim()) && start_date <= day && day <= end_date,
+        status === 'approved' && !isRestLeaveType(type) && start_date <= day && day <= end_date,
     ),
   ).length
 

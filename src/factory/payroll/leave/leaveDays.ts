@@ -1,5 +1,5 @@
 import { formatDate, readDate } from '@/core/format/dates'
-import type { LeaveRequest } from '@/core/model/attendance'
+import { isRestLeaveType, type LeaveRequest } from '@/core/model/attendance'
 import type { StatusTable } from '@/ui/lists/StatusTag.vue'
 
 export const LEAVE_STATES: StatusTable = {
@@ -18,10 +18,6 @@ export const LEAVE_TYPES: StatusTable = {
   排休: ['排休', 'info'],
 }
 
-const REST = ['休班', '排休', '调休', 'rest', 'off']
-/** Days of rest cost nothing; any other leave is taken off the month's pay, day by day. */
-const isRest = ({ type }: Pick<LeaveRequest, 'type'>) => REST.includes(type?.trim() ?? '')
-
 /** The first and the last day are both off. */
 export function leaveDays({ start_date, end_date }: Pick<LeaveRequest, 'start_date' | 'end_date'>): number {
   const [first, last] = [readDate(start_date), readDate(end_date)]
@@ -34,7 +30,7 @@ export const leaveRange = ({ start_date, end_date }: LeaveRequest) =>
 
 export function approvalOf(leave: LeaveRequest) {
   const type = `「${leave.type?.trim() || '请假'}」`
-  return isRest(leave)
+  return isRestLeaveType(leave.type)
     ? { message: `${type}通过后不扣本月工资，仅作登记。`, done: '已通过（休班不扣工资）' }
     : { message: `${type}通过后按天扣本月工资。`, done: '已通过（请假按天扣月薪）' }
 }

@@ -21,6 +21,12 @@ import { toast } from '@/ui/overlays/toast'
 export const idOfPerson = ({ user_id, id }: TierEmployee) => user_id ?? id
 export const nameOfPerson = ({ name, real_name }: TierEmployee) => name ?? real_name ?? ''
 
+/** What somebody may get by time, whatever he makes. */
+export const FIXED_WAGES = { daily_salary: '日薪', monthly_salary: '月薪' }
+export type FixedWage = keyof typeof FIXED_WAGES
+/** Whether the wage stands; otherwise the one before comes back. */
+export type SaveWage = (person: TierEmployee, field: FixedWage, typed: string) => Promise<boolean>
+
 const PRICES = 'salary-tiers.prices.update'
 const FAILED = '网络错误'
 
@@ -225,16 +231,16 @@ export function useSalarySetting() {
     )
   }
 
-  /** Whether the wages stand; those typed last otherwise give way to those before. */
-  async function saveFixed(person: TierEmployee, wages: { daily_salary: string; monthly_salary: string }) {
-    const body = Object.fromEntries(
-      Object.entries(wages).map(([field, text]) => [field, text.trim() ? readDecimal(text) : '']),
-    )
-    const isWrong = Object.values(body).includes(undefined)
-    if (isWrong) toast.info('请输入有效的金额')
-    if (isWrong) return false
+  /** Sends the one wage that was typed, and leaves the other as it may have become elsewhere. */
+  const saveFixed: SaveWage = async (person, field, typed) => {
+    const wage = typed.trim() && readDecimal(typed)
+    if (wage === undefined) {
+      toast.info('请输入有效的金额')
+      return false
+    }
     try {
-      const summary = `${nameOfPerson(person)} 日薪 ${wages.daily_salary || '无'}，月薪 ${wages.monthly_salary || '无'}`
+      const summary = `${nameOfPerson(person)} ${FIXED_WAGES[field]} ${typed.trim() || '无'}`
+      const body = { [field]: wage }
       await factoryApi.updateFixedSalaryEmployee(own(), idOfPerson(person), body, { quiet: true, summary })
       return true
     } catch (failure) {

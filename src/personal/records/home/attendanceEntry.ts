@@ -1,3 +1,5 @@
+import { isRestLeaveType } from '@/core/model/attendance'
+
 /** What the attendance form can book beside a plain day of work. */
 export type AttendanceType = 'overtime' | 'penalty' | 'leave'
 
@@ -6,10 +8,6 @@ export const attendanceTypes: { value: AttendanceType; title: string; subtitle: 
   { value: 'penalty', title: '罚款', subtitle: '录入罚款（正数，只做记录，不抵扣工资）' },
   { value: 'leave', title: '请假/休班', subtitle: '请假按天扣本月工资；休班不扣' },
 ]
-
-/** Rest costs nothing; any other leave is deducted from the month's pay by the day. */
-export const REST_LEAVE_TYPES: ReadonlySet<string> = new Set(['休班', '排休', '调休', 'rest', 'off'])
-export const isRestLeaveType = (type: string) => REST_LEAVE_TYPES.has(type.trim())
 
 export const leaveTypeOptions = [
   '事假',

@@ -3,11 +3,12 @@ import { independentApi } from '@/core/api/independent'
 import { shortDayText, todayIsoDate } from '@/core/format/dates'
 import { readFen } from '@/core/format/typedNumber'
 import type { WriteOptions } from '@/core/http/client'
+import { isRestLeaveType } from '@/core/model/attendance'
 import { confirmed } from '@/ui/forms/ask'
 import { useWriteKey } from '@/ui/forms/useWriteKey'
 import { toast } from '@/ui/overlays/toast'
 import { rememberRecordMode } from '../recordMemory'
-import { isRestLeaveType, leaveQuestion, leaveSalaryTip, type AttendanceType } from './attendanceEntry'
+import { leaveQuestion, leaveSalaryTip, type AttendanceType } from './attendanceEntry'
 import type { PopupFrame } from './useRecordForm'
 
 const blankEntry = () => ({
