@@ -160,3 +160,17 @@ it('work that waits on the phone stands beside the rest until it is booked', asy
   await waiting.waitFor({ state: 'detached' })
   await page.getByText('¥88.80').first().waitFor()
 })
+
+it('work that was booked without the phone hearing of it stands there once', async () => {
+  const page = await app.open('/home', { as: people.worker })
+  await page.route('**/api/independent/records', async (route) => {
+    if (route.request().method() !== 'POST') return route.fallback()
+    await route.fetch()
+    return route.abort()
+  })
+  await enterOvertime(page)
+  await page.getByText(KEPT).waitFor()
+  await page.goto(`${app.url}/records`)
+  await page.getByText('¥88.80').first().waitFor()
+  await page.getByRole('region', { name: '未入账' }).waitFor({ state: 'detached' })
+})

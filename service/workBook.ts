@@ -49,6 +49,8 @@ export interface WorkRecordFields {
   edit_reason?: string
   restore_reason?: string
   deleted_at: string | null
+  /** By it the phone knows the entry whose answer got lost. */
+  idempotency_key?: string
 }
 export type WorkRecord = Row<WorkRecordFields>
 

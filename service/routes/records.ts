@@ -99,6 +99,7 @@ function createRecord(ask: Ask) {
     paid_cents: 0,
     note: text(body.note, 500) || null,
     deleted_at: null,
+    idempotency_key: ask.writeKey,
   } as WorkRecordFields)
   return show(ask, record)
 }

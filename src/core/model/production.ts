@@ -58,6 +58,7 @@ export interface ProductionRecord {
   /** The month whose wages pay for it: a later one when its own was settled already. */
   salary_month?: string
   created_at?: string
+  idempotency_key?: string
 }
 
 export type NewProductionRecord = Partial<Omit<ProductionRecord, 'id' | 'user_name' | 'created_at'>> & {

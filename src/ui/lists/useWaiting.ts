@@ -1,9 +1,11 @@
 import { computed, onScopeDispose, shallowRef } from 'vue'
+import { useRoute } from 'vue-router'
 import {
   hasUnsettledOutbox,
   isOpen,
   isSendable,
   listOutboxItems,
+  type OutboxItem,
   subscribeOutbox,
 } from '@/core/outbox/outbox'
 
@@ -13,19 +15,30 @@ interface Waiting {
   at: number
   /** Why it doesn't go out by itself any more: a person has to see to it, in the list of unsent writes. */
   stuck?: string
+  /** As it is stored, for a list of several kinds. */
+  write: OutboxItem
 }
+
+/** Where a person sees to what is stuck. */
+export const useUnsentPath = () =>
+  useRoute().path.startsWith('/factory') ? '/factory/outbox-pending' : '/outbox-pending'
+
+/** What is sent for the first time is as good as booked; what has waited stays in sight while it is tried again. */
+const isFirstTry = ({ status, retries }: OutboxItem) => status === 'syncing' && !retries
 
 /**
  * What was entered under that name ("independent.payment") and waits on this phone to be booked, the newest first. Its
  * list shows it, and what the next entry may take is less by it. `at` tells when it was entered, `url` for what. With `refused`, what the
  * service said no to stands there as well, until somebody has seen to it.
  */
-export function useWaiting<Body extends object>(domain: string, { refused = false } = {}) {
+export function useWaiting<Body extends object>(domain: string | RegExp, { refused = false } = {}) {
   const waiting = shallowRef<(Body & Waiting)[]>([])
+  const isMeant = (item: OutboxItem) =>
+    typeof domain === 'string' ? item.domain === domain : domain.test(item.domain)
   async function look() {
     const items = await listOutboxItems().catch(() => [])
     waiting.value = items
-      .filter((item) => item.domain === domain && item.status !== 'syncing')
+      .filter((item) => isMeant(item) && !isFirstTry(item))
       .filter((item) => isOpen(item) || (refused && hasUnsettledOutbox([item])))
       .sort((a, b) => b.createdAt - a.createdAt)
       .map((item) => ({
@@ -34,16 +47,17 @@ export function useWaiting<Body extends object>(domain: string, { refused = fals
         url: item.payload.url,
         at: item.enteredAt ?? item.createdAt,
         stuck: isSendable(item) ? undefined : (item.lastError ?? '需处理'),
+        write: item,
       }))
   }
-  onScopeDispose(subscribeOutbox(({ item }) => void (item?.domain === domain && look())))
+  onScopeDispose(subscribeOutbox(({ item }) => void (item && isMeant(item) && look())))
   void look()
   return waiting
 }
 
 /** Without what stands in the list already: there only the answer got lost. */
 export function useUnbooked<Body extends object>(
-  domain: string,
+  domain: string | RegExp,
   booked: () => { idempotency_key?: string }[] | undefined,
   options?: { refused?: boolean },
 ) {

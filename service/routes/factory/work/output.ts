@@ -150,6 +150,7 @@ export function book(ask: Ask, worker: Account, product: Row<Product>, made: Mad
     is_retroactive: Number(flag(body.is_retroactive)),
     quality: QUALITIES.includes(text(body.quality)) ? text(body.quality) : 'good',
     privacy: Number(flag(body.privacy)),
+    idempotency_key: ask.writeKey,
     ...made,
   }
   const record = db.insert('output', { ...output, ...payFor(ask, output, agreed) })
