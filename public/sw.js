@@ -166,29 +166,28 @@ async function networkFirst(event, { cache, timeout, judge, key = event.request 
   // Opened beforehand: signing out deletes the store, and an answer that comes later goes with it.
   const store = openCache(cache)
   const askedAt = moment()
-  const asked = fetch(event.request).then(async (answer) => {
-    const worth = await judge(answer)
-    if (worth === 'keep' && key)
-      event.waitUntil(keep(store, key, withHeaders(answer.clone(), { [ASKED_AT]: askedAt })))
+  const asked = fetch(event.request)
+  const judged = asked.then(async (answer) => {
+    const own = answer.clone()
+    const worth = await judge(own)
+    if (worth === 'keep' && key) event.waitUntil(keep(store, key, withHeaders(own, { [ASKED_AT]: askedAt })))
     return { answer, isGood: worth !== 'doubt' }
   })
-  const outcome = asked.catch(() => ({}))
+  const outcome = judged.catch(() => ({}))
   event.waitUntil(outcome)
 
   const copy = await find(store, key)
-  const copiedAt = copy && timeOf(copy)
-  const lacksEntries = cache === API_CACHE && copy && (await isOvertaken(copiedAt))
+  // Nothing to weigh it against: it is passed on while it comes, so that the page sees the line at work.
+  if (!copy) return asked.catch(() => offline('离线状态，请连接网络后重试'))
+  const copiedAt = timeOf(copy)
+  const lacksEntries = cache === API_CACHE && (await isOvertaken(copiedAt))
   // The page itself gives up after ten seconds.
   const patience = timeout ?? (lacksEntries ? 8000 : 3000)
   const soon = await Promise.race([outcome, after(patience)])
   if (soon?.isGood) return soon.answer
-  if (copy) {
-    if (cache === API_CACHE && !soon)
-      event.waitUntil(outcome.then(({ answer, isGood }) => isGood && handLater(event, key, answer)))
-    return withHeaders(copy, { [COPY]: copiedAt, ...(lacksEntries && { [OVERTAKEN]: 1 }) })
-  }
-  const { answer } = await outcome
-  return answer ?? offline('离线状态，请连接网络后重试')
+  if (cache === API_CACHE && !soon)
+    event.waitUntil(outcome.then(({ answer, isGood }) => isGood && handLater(event, key, answer)))
+  return withHeaders(copy, { [COPY]: copiedAt, ...(lacksEntries && { [OVERTAKEN]: 1 }) })
 }
 
 /** With each copy: when it was asked for. On its way to the page: that it is one, and that it lacks a later entry. */

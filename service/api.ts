@@ -1,5 +1,6 @@
 import { createHash, randomUUID } from 'node:crypto'
 import { type Context, Hono } from 'hono'
+import { compress } from 'hono/compress'
 import { type Account, isOperator, type SessionFields, sessionOf } from './accounts'
 import type { Database, Fields, Kind, Kinds, Row } from './database'
 import { timestamp } from './clock'
@@ -173,6 +174,7 @@ export class Api {
   readonly delete = this.declare('DELETE')
 
   constructor(readonly db: Database) {
+    this.router.use(compress())
     this.router.use(async (context, next) => {
       await next()
       context.header('x-request-id', randomUUID())

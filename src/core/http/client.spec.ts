@@ -191,6 +191,35 @@ describe('an answer', () => {
     expect(reports()[0].error.name).toBe('HttpError:0')
   })
 
+  it.each(['get', 'post'])(
+    'to a %s may take long while it comes, but a silent line is given up',
+    async (method) => {
+      vi.useFakeTimers()
+      const pieces = ['{"code":0,', '"data":', '"工价"', '}'].map((text) => new TextEncoder().encode(text))
+      /** A piece every 8 seconds. */
+      const arrives = (coming: Uint8Array[]) =>
+        fetched.mockImplementationOnce(async (_, init) => {
+          const body = new ReadableStream({
+            start(line) {
+              init?.signal?.addEventListener('abort', () => line.error(new Error('aborted')))
+              coming.forEach((piece, index) => setTimeout(() => line.enqueue(piece), 8000 * (index + 1)))
+              if (coming === pieces) setTimeout(() => line.close(), 8000 * coming.length)
+            },
+          })
+          return new Response(body)
+        })
+      arrives(pieces)
+      const long = httpClient.request({ method, url: '/long' })
+      await vi.advanceTimersByTimeAsync(32_000)
+      expect(await long).toBe('工价')
+
+      arrives(pieces.slice(0, 2))
+      const failure = failureOf({ method, url: '/cut' })
+      await vi.advanceTimersByTimeAsync(16_000 + 10_000)
+      expect(await failure).toMatchObject({ isTransportError: true, httpStatus: 0 })
+    },
+  )
+
   it('to work in the background shows no toast', async () => {
     answer({ message: 'M' }, 500)
     await failureOf({ quiet: true, url: '/quiet' })

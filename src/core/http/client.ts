@@ -48,6 +48,7 @@ export interface RequestOptions extends WriteOptions {
   /** Query keys; an absent value leaves its key out. */
   params?: object
   headers?: Record<string, string>
+  /** How long the line may be silent, in ms. */
   timeout?: number
 }
 
@@ -141,6 +142,20 @@ interface Answer {
   lost?: string
 }
 
+/** Reads an answer to its end and tells of each piece. */
+async function readText({ body }: Response, tell: () => void): Promise<string> {
+  const reader = body?.getReader()
+  const decoder = new TextDecoder()
+  let text = ''
+  for (;;) {
+    const piece = await reader?.read()
+    if (!piece?.value) return text + decoder.decode()
+    tell()
+    text += decoder.decode(piece.value, { stream: true })
+  }
+}
+
+/** Given up after a silence: a long list on a weak signal takes its time, and comes. */
 async function exchange(
   address: string,
   init: RequestInit & { headers: Headers },
@@ -149,11 +164,17 @@ async function exchange(
   if (init.method !== 'GET') forgetAskedAhead()
   const ahead = takeAskedAhead(address, init.headers)
   const patience = ahead?.patience ?? new AbortController()
-  const timer = setTimeout(() => patience.abort(), timeout)
+  let timer = 0
+  const wait = () => {
+    clearTimeout(timer)
+    timer = window.setTimeout(() => patience.abort(), timeout)
+  }
+  wait()
   try {
     const ask = () => fetch(address, { ...init, signal: patience.signal })
     const answer = await (ahead ? ahead.answer.catch(ask) : ask())
-    const text = await answer.text()
+    wait()
+    const text = await readText(answer, wait)
     return { status: answer.status, headers: answer.headers, data: parsed(text) }
   } catch (failure) {
     return { status: 0, lost: errorText(failure, '') }

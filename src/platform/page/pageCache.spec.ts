@@ -43,8 +43,8 @@ function startWorker(stores = new Map<string, Map<string, Response>>()) {
   }
   new Function('self', 'caches', 'fetch', script)(self, caches, network)
 
-  /** What the page gets: the text and status, or "network" when the worker keeps out of it. */
-  async function answerTo(background: Promise<unknown>[], path: string, how: How = {}) {
+  /** What the page gets, or nothing when the worker keeps out of it. */
+  function open(path: string, how: How = {}, background: Promise<unknown>[] = []) {
     const { method = 'GET', mode = 'cors', headers = {} } = how
     let answer: Promise<Response> | undefined
     handlers.fetch!({
@@ -52,11 +52,16 @@ function startWorker(stores = new Map<string, Map<string, Response>>()) {
       respondWith: (promise: Promise<Response>) => (answer = promise),
       waitUntil: (promise: Promise<unknown>) => background.push(promise),
     })
+    return answer
+  }
+  /** The same in words: its status and text, or "network". */
+  async function answerTo(background: Promise<unknown>[], path: string, how?: How) {
+    const answer = await open(path, how, background)
     if (!answer) return 'network'
-    const { status, headers: answered } = await answer
-    const lacks = answered.has('X-Kept-Overtaken') ? ' that lacks an entry' : ''
-    const copy = answered.has('X-Kept-Copy') ? ` (copy${lacks})` : ''
-    const text = await (await answer).text()
+    const { status, headers } = answer
+    const lacks = headers.has('X-Kept-Overtaken') ? ' that lacks an entry' : ''
+    const copy = headers.has('X-Kept-Copy') ? ` (copy${lacks})` : ''
+    const text = await answer.text()
     return `${status} ${/«(.*)»/.exec(text)?.[1] ?? text}${copy}`
   }
   /** The same, after the worker has done what it does behind the page. */
@@ -71,7 +76,7 @@ function startWorker(stores = new Map<string, Map<string, Response>>()) {
     handlers.activate!({ waitUntil: (promise: Promise<unknown>) => (done = promise) })
     await done
   }
-  return { answerTo, ask, activate, caches, stores, network, told }
+  return { open, answerTo, ask, activate, caches, stores, network, told }
 }
 
 /** What the application's host or the service answers, each in its own dress around the text. */
@@ -221,6 +226,22 @@ describe('page-cache worker', () => {
       expect(await askSlowly('/home', page, 9, 'second')).toBe('5 s: 200 first (copy)')
       cutOff()
       expect(await worker.ask('/home', page)).toBe('200 second (copy)')
+    })
+
+    it('a long answer without a copy reaches the page piece by piece', async () => {
+      let line!: ReadableStreamDefaultController<Uint8Array>
+      const body = new ReadableStream<Uint8Array>({ start: (opened) => void (line = opened) })
+      worker.network.mockResolvedValue(new Response(body))
+      const first = Promise.race([worker.open(stats, own), new Promise((end) => setTimeout(end, 60_000))])
+      const send = (text: string) => line.enqueue(new TextEncoder().encode(text))
+      send('{"code":0,')
+      await vi.advanceTimersByTimeAsync(60_000)
+      const reader = ((await first) as Response).body!.getReader()
+      expect((await reader.read()).value).toHaveLength(10)
+      send('"data":1}')
+      line.close()
+      expect((await reader.read()).value).toHaveLength(9)
+      await vi.waitFor(() => expect([...worker.stores.get('tlx-api-tlx-v2')!.keys()]).toHaveLength(1))
     })
 
     it('the page hears of a late answer of the service, and gets it without another wait', async () => {
