@@ -4,7 +4,7 @@ import type {
   BookkeepingAccount,
   BookkeepingBudget,
   BookkeepingSummary,
-} from '../src/core/model/factoryBookkeeping'
+} from '../src/core/model/books/factoryBookkeeping'
 import { backOnline, button, KEPT, loseAnswer, people, useApp } from './support'
 
 const app = useApp()

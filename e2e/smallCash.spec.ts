@@ -6,7 +6,7 @@ import type {
   BookkeepingAccount,
   BookkeepingBudget,
   BookkeepingTotals,
-} from '../src/core/model/factoryBookkeeping'
+} from '../src/core/model/books/factoryBookkeeping'
 import { button, KEPT, people, useApp } from './support'
 
 const app = useApp()

@@ -17,9 +17,9 @@ const FIRST = {
   signIn: ['account/screens.ts', 'account/login/IndependentLogin.vue'],
   home: ['personal/records/screens.ts', 'shell/frame/WorkerLayout.vue', 'personal/records/home/Home.vue'],
   factory: [
-    'factory/shell/screens.ts',
+    'factory/office/screens.ts',
     'factory/shell/frame/FactoryLayout.vue',
-    'factory/shell/dashboard/BossDashboard.vue',
+    'factory/office/dashboard/BossDashboard.vue',
     'factory/worker/screens.ts',
     'factory/worker/home/WorkerHome.vue',
   ],

@@ -1,7 +1,7 @@
 import type { Account, FactoryRole, Grant } from './accounts'
 import type { Database } from './database'
 import { refuse } from './refusal'
-import type { Right } from '../src/core/model/rights'
+import type { Right } from '../src/core/model/people/rights'
 
 export type { Right }
 

@@ -1,5 +1,5 @@
 import type { Api, Ask } from '../api'
-import { bookOf, figuresOf } from '../book'
+import { bookOf, figuresOf } from './book'
 import { monthsOfYear, today } from '../clock'
 import { daysWorked, type Earning, earningsOf, total } from '../earnings'
 import { sum, tidy } from '../fields'

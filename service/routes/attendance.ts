@@ -1,4 +1,4 @@
-import { isRestLeaveType } from '../../src/core/model/attendance'
+import { isRestLeaveType } from '../../src/core/model/people/attendance'
 import type { Api, Ask } from '../api'
 import { addDays, daysOfMonth, today } from '../clock'
 import type { Database } from '../database'

@@ -1,5 +1,5 @@
 import type { Api, Ask } from '../api'
-import type { EntryType } from '../book'
+import type { EntryType } from './book'
 import type { Database } from '../database'
 import { number, text } from '../fields'
 import { refuse } from '../refusal'

@@ -1,5 +1,5 @@
 import type { Api, Ask } from '../api'
-import { bookOf, type EntryType, figuresOf } from '../book'
+import { bookOf, type EntryType, figuresOf } from './book'
 import { lastMonths, today } from '../clock'
 import type { Fields } from '../database'
 import { earningsOf, total } from '../earnings'
@@ -7,7 +7,7 @@ import { dayAsked, monthAsked, sum, text, tidy, typedFen, workDay } from '../fie
 import { refuse } from '../refusal'
 import { paged, resource } from '../resource'
 import { answerCategories, categoryAsked } from './bookCategories'
-import { periodStatistics } from './factory/office/bossBook'
+import { periodStatistics } from './factory/books/bossBook'
 
 declare module '../database' {
   interface Kinds {

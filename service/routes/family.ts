@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import type { Account } from '../accounts'
 import type { Api, Ask } from '../api'
-import { type BookItem, bookOf, figuresOf } from '../book'
+import { type BookItem, bookOf, figuresOf } from './book'
 import { monthOf, monthsOfYear, today } from '../clock'
 import type { Database, Row } from '../database'
 import { dayAsked, flag, monthAsked, number, text } from '../fields'

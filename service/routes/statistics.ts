@@ -1,5 +1,5 @@
 import type { Api, Ask } from '../api'
-import { bookOf, figuresOf } from '../book'
+import { bookOf, figuresOf } from './book'
 import { addDays, daysOfMonth, today } from '../clock'
 import {
   averageDay,

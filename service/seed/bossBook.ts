@@ -1,5 +1,5 @@
 import type { Account } from '../accounts'
-import type { EntryType } from '../book'
+import type { EntryType } from '../routes/book'
 import { addDays, now, today } from '../clock'
 import type { Database } from '../database'
 import { categoriesOf } from '../routes/bookCategories'

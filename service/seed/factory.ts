@@ -1,7 +1,7 @@
 import { type Account, changeAccount, type FactoryRole } from '../accounts'
 import { anyKind, type Database, type Row } from '../database'
 import { type Books, groupBy } from '../routes/factory/base/shared'
-import { openAccounts, openYear, writeVoucher } from '../routes/factory/office/ledger'
+import { openAccounts, openYear, writeVoucher } from '../routes/factory/books/ledger'
 import { addDays, today } from '../clock'
 import { judgeMonth } from '../routes/factory/people/reputation'
 import { type Chronicle, chronicle } from './chronicle'

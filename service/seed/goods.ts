@@ -1,6 +1,6 @@
 import { rateUnitIdOf } from '../../src/core/format/units'
 import type { Row } from '../database'
-import { NEW_PRODUCT } from '../routes/factory/goods/products'
+import { NEW_PRODUCT } from '../routes/factory/products/products'
 import type { Chronicle } from './chronicle'
 import type { Tier } from './people'
 

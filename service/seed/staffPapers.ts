@@ -1,4 +1,4 @@
-import { WORK_REPORT_STEPS } from '../../src/core/model/workReports'
+import { WORK_REPORT_STEPS } from '../../src/core/model/people/workReports'
 import type { Account } from '../accounts'
 import { addDays, today } from '../clock'
 import type { Chronicle } from './chronicle'

@@ -1,6 +1,6 @@
 import { httpClient as http, path, type WriteOptions } from '../http/client'
 import type { ListReply } from '../http/readList'
-import type { AccountPeriodItem, AccountPeriodSummaryRow, DebtDirection } from '../model/accountPeriod'
+import type { AccountPeriodItem, AccountPeriodSummaryRow, DebtDirection } from '../model/trade/accountPeriod'
 import type { Id } from './types'
 
 /** What is to come in and go out, by the day it is due. */

@@ -9,7 +9,7 @@ import type {
   NewAnnouncement,
   SendTarget,
   TeamWorkbench,
-} from '../model/announcements'
+} from '../model/office/announcements'
 import type { Id, PageAsked } from './types'
 
 /** The factory's notices, and who has read them. */

@@ -8,7 +8,7 @@ import type {
   AttendanceToday,
   LeaveRequest,
   LeaveStats,
-} from '../model/attendance'
+} from '../model/people/attendance'
 import { outbox } from '../outbox/outbox'
 import type { Body, Id, PageAsked } from './types'
 

@@ -1,6 +1,6 @@
 import { httpClient as http, path, type WriteOptions } from '../http/client'
 import type { ListReply } from '../http/readList'
-import type { ContractSignature, ContractStatus, ExpiringContract, LabourContract } from '../model/contracts'
+import type { ContractSignature, ContractStatus, ExpiringContract, LabourContract } from '../model/people/contracts'
 import { outbox } from '../outbox/outbox'
 import type { Id, PageAsked } from './types'
 

@@ -1,7 +1,7 @@
 import { httpClient as http, path, type WriteOptions } from '../http/client'
 import type { ListReply } from '../http/readList'
 import { outbox } from '../outbox/outbox'
-import type { DispatchOrder } from '../model/production'
+import type { DispatchOrder } from '../model/work/production'
 import type { Id, PageAsked } from './types'
 
 interface DispatchQuery extends PageAsked {

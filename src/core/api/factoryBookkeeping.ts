@@ -15,7 +15,7 @@ import type {
   NewBookkeepingTransaction,
   StatisticsQuery,
   TransactionQuery,
-} from '../model/factoryBookkeeping'
+} from '../model/books/factoryBookkeeping'
 import { outbox } from '../outbox/outbox'
 
 type AccountChange = Partial<BookkeepingAccountFields> & { status?: 'active' }

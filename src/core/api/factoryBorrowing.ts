@@ -1,7 +1,7 @@
 import { httpClient as http, path, type WriteOptions } from '../http/client'
 import type { ListReply } from '../http/readList'
 import * as mirror from '../mirror/presenceReads'
-import type { BorrowingRequest, BorrowingStats } from '../model/advances'
+import type { BorrowingRequest, BorrowingStats } from '../model/pay/advances'
 import { outbox } from '../outbox/outbox'
 import type { Id, PageAsked } from './types'
 

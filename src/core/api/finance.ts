@@ -11,8 +11,8 @@ import type {
   TrialBalance,
   Voucher,
   VoucherDraft,
-} from '../model/finance'
-import type { IncomeSourceLine } from '../model/sources'
+} from '../model/books/finance'
+import type { IncomeSourceLine } from '../model/reports/sources'
 import type { Id } from './types'
 
 /** Services name their figures `revenueCents` or `revenue_cents`; the first holds where both are there. */

@@ -1,6 +1,6 @@
 import { httpClient as http, path, type WriteOptions } from '../http/client'
-import type { CatalogueEntry, ScopeOptions } from '../model/rights'
-import type { ScopedGrant } from '../model/staff'
+import type { CatalogueEntry, ScopeOptions } from '../model/people/rights'
+import type { ScopedGrant } from '../model/people/staff'
 import type { CapabilityGrant, CapabilitySnapshot } from '../model/user'
 import type { Id } from './types'
 

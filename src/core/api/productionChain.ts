@@ -1,5 +1,5 @@
 import { httpClient as http } from '../http/client'
-import type { ProductionChainStatus } from '../model/productionChain'
+import type { ProductionChainStatus } from '../model/work/productionChain'
 import type { Id, ReadOptions } from './types'
 
 export const productionChainApi = {

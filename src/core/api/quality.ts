@@ -1,6 +1,6 @@
 import { httpClient as http, path, type WriteOptions } from '../http/client'
 import type { ListReply } from '../http/readList'
-import type { QualityCheck, QualityDefect, QualityStats } from '../model/quality'
+import type { QualityCheck, QualityDefect, QualityStats } from '../model/work/quality'
 import { outbox } from '../outbox/outbox'
 import type { Body, Id, Query } from './types'
 

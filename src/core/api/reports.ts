@@ -1,5 +1,5 @@
 import { httpClient as http, path, type WriteOptions } from '../http/client'
-import type { ProductionAnomaly } from '../model/anomalies'
+import type { ProductionAnomaly } from '../model/reports/anomalies'
 import type { AnnualExport } from '../model/independentReports'
 import type {
   AnnualReportReply,
@@ -19,8 +19,8 @@ import type {
   TradeDay,
   TradeRow,
   TradeSummary,
-} from '../model/reports'
-import type { ResultSource } from '../model/sources'
+} from '../model/reports/reports'
+import type { ResultSource } from '../model/reports/sources'
 import type { Body, Query } from './types'
 
 const ask =

@@ -1,6 +1,6 @@
 import { httpClient as http, type WriteOptions } from '../http/client'
 import type { ListReply } from '../http/readList'
-import type { ReputationLog, ReputationRow } from '../model/reputation'
+import type { ReputationLog, ReputationRow } from '../model/people/reputation'
 import type { Id, PageAsked } from './types'
 
 /** How far people can be relied on, by attendance, quality and output. */

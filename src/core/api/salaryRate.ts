@@ -1,7 +1,7 @@
 import { httpClient as http, path, type WriteOptions } from '../http/client'
 import { outbox, outboxSeries } from '../outbox/outbox'
-import type { NewSalaryTier, SalaryTier, TierBinding, TierPrice, TierPriceEntry } from '../model/wages'
-import { bindPerson, createBinding } from './staffUpdate'
+import type { NewSalaryTier, SalaryTier, TierBinding, TierPrice, TierPriceEntry } from '../model/pay/wages'
+import { bindPerson, createBinding } from './factory/peopleUpdate'
 import type { Id, Rows } from './types'
 
 const PRICES = { domain: 'salary-rate.tier-prices.save', url: '/salary-rate/tier-prices' }

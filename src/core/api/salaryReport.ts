@@ -9,7 +9,7 @@ import type {
   SalaryDailyDetail,
   SalaryMonthReport,
   WorkerAnnualReport,
-} from '../model/wages'
+} from '../model/pay/wages'
 import type { Id } from './types'
 
 /** The month's payroll of a factory, and what a worker reads of his own. */

@@ -1,7 +1,7 @@
 import { httpClient as http, type WriteOptions } from '../http/client'
 import type { ListReply } from '../http/readList'
-import type { ScrapFlowRow, ScrapProductRank, ScrapSale, ScrapSummary, WasteStockRow } from '../model/scrap'
-import type { SalesOrder } from '../model/trade'
+import type { ScrapFlowRow, ScrapProductRank, ScrapSale, ScrapSummary, WasteStockRow } from '../model/stock/scrap'
+import type { SalesOrder } from '../model/trade/trade'
 import type { Query } from './types'
 
 /** What the factory throws away, and what of it lies ready to be sold. */

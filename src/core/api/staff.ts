@@ -1,9 +1,9 @@
 import { httpClient as http, path, type WriteOptions } from '../http/client'
 import * as mirror from '../mirror/localReads'
 import { outbox, outboxSeries } from '../outbox/outbox'
-import type { FactoryInviteCode } from '../model/factory'
-import type { FactoryProduct } from '../model/production'
-import type { FactoryRole, OrgNode, StaffMember } from '../model/staff'
+import type { FactoryInviteCode } from '../model/office/factory'
+import type { FactoryProduct } from '../model/work/production'
+import type { FactoryRole, OrgNode, StaffMember } from '../model/people/staff'
 import {
   assignToGroup,
   batchTransfer,
@@ -12,7 +12,7 @@ import {
   putStaffAndTier,
   transferStaff,
   unassignFromGroup,
-} from './staffUpdate'
+} from './factory/peopleUpdate'
 import type { Id, Rows } from './types'
 
 interface GroupProducts {

@@ -1,6 +1,6 @@
 import { httpClient as http, path, type WriteOptions } from '../http/client'
 import type { ListReply } from '../http/readList'
-import type { WorkTicket } from '../model/tickets'
+import type { WorkTicket } from '../model/work/tickets'
 import type { Id, PageAsked } from './types'
 
 interface TicketQuery extends PageAsked {

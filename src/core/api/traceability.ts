@@ -1,6 +1,6 @@
 import { httpClient as http, path } from '../http/client'
-import type { FactoryProduct } from '../model/production'
-import type { ProductTrace } from '../model/traceability'
+import type { FactoryProduct } from '../model/work/production'
+import type { ProductTrace } from '../model/stock/traceability'
 import type { Id, Query } from './types'
 
 /** One product's way through the factory. */

@@ -7,8 +7,8 @@ import type {
   DebtStatistics,
   TradeDebt,
   TradePartner,
-} from '../model/trade'
-import type { TradeSources } from '../model/sources'
+} from '../model/trade/trade'
+import type { TradeSources } from '../model/reports/sources'
 import type { Id } from './types'
 
 /** Customers, and what they owe for sales. */

@@ -6,7 +6,7 @@ import type {
   WarehouseInfo,
   WarehouseList,
   WarehouseTransferRecord,
-} from '../model/stock'
+} from '../model/stock/stock'
 import { outbox } from '../outbox/outbox'
 import type { Body, Id, Query } from './types'
 

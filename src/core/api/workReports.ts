@@ -8,7 +8,7 @@ import type {
   WorkReportStep,
   WorkReportSummary,
   WorkReportView,
-} from '../model/workReports'
+} from '../model/people/workReports'
 import type { Id, PageAsked } from './types'
 
 const REPORTS = '/factory/work-reports'

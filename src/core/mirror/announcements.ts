@@ -1,8 +1,8 @@
-import { isShopFloor } from '../model/shopFloor'
+import { isShopFloor } from '../model/work/shopFloor'
 import type { Id } from '../api/types'
 import type { ListReply } from '../http/readList'
-import type { Announcement, AnnouncementReader, AnnouncementReadStats } from '../model/announcements'
-import type { StaffMember } from '../model/staff'
+import type { Announcement, AnnouncementReader, AnnouncementReadStats } from '../model/office/announcements'
+import type { StaffMember } from '../model/people/staff'
 import { idOf, useUserStore } from '../stores/user'
 import {
   byId,

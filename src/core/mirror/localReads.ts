@@ -3,7 +3,7 @@ import { monthOf } from '../format/dates'
 import { copyFollower, followCopies } from '../http/copies'
 import { errorText, isRejection } from '../http/errors'
 import type { ListReply } from '../http/readList'
-import type { FactoryProduct, ProductionRecord } from '../model/production'
+import type { FactoryProduct, ProductionRecord } from '../model/work/production'
 import type {
   FactoryRole,
   GroupMember,
@@ -11,7 +11,7 @@ import type {
   OrgNode,
   SecondmentRecord,
   StaffMember,
-} from '../model/staff'
+} from '../model/people/staff'
 import type {
   InventoryRow,
   Material,
@@ -21,9 +21,9 @@ import type {
   StockQuery,
   WarehouseInfo,
   WarehouseList,
-} from '../model/stock'
-import type { PurchaseOrder, SalesOrder } from '../model/trade'
-import type { FactoryBudget, FactoryBudgets, SalaryStatement } from '../model/wages'
+} from '../model/stock/stock'
+import type { PurchaseOrder, SalesOrder } from '../model/trade/trade'
+import type { FactoryBudget, FactoryBudgets, SalaryStatement } from '../model/pay/wages'
 import { useUserStore } from '../stores/user'
 import { isNativeApp } from '@/platform/hosts/native'
 import { isLocalReadEnabled, localRows, type Row } from './localDatabase'

@@ -1,8 +1,8 @@
 import { monthOf } from '../format/dates'
 import type { ListReply } from '../http/readList'
-import type { BorrowingRequest } from '../model/advances'
-import type { AttendanceRecord, AttendanceStats } from '../model/attendance'
-import type { StaffMember } from '../model/staff'
+import type { BorrowingRequest } from '../model/pay/advances'
+import type { AttendanceRecord, AttendanceStats } from '../model/people/attendance'
+import type { StaffMember } from '../model/people/staff'
 import { useUserStore } from '../stores/user'
 import {
   byId,

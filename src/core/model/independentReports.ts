@@ -6,7 +6,7 @@ import type {
   SettledView,
 } from './independent'
 import type { Flag } from './user'
-import type { ReportSection } from './wages'
+import type { ReportSection } from './pay/wages'
 
 export interface MonthlySummaryRow {
   product_id?: number

@@ -8,8 +8,8 @@ import { errorText, isRejection } from '../http/errors'
 import { clearGetCache } from '../http/getCache'
 import { isStoredSignIn } from '../mirror/scope'
 import { startNativeSync } from '../mirror/startSync'
-import type { Right } from '../model/rights'
-import { isShopFloor } from '../model/shopFloor'
+import type { Right } from '../model/people/rights'
+import { isShopFloor } from '../model/work/shopFloor'
 import type { CapabilitySnapshot, FactoryInfo, UserContext, UserInfo } from '../model/user'
 
 const MANAGING_ROLES = ['boss', 'admin', 'manager', 'inspector', 'warehouse', 'finance']

@@ -1,8 +1,8 @@
 import type { Screens } from '@/shell/routing/screen'
 
 export default {
-  FactoryProducts: () => import('@/factory/products/catalogue/FactoryProducts.vue'),
-  BossBom: () => import('@/factory/products/bom/BomManage.vue'),
-  RecipeEstimate: () => import('@/factory/products/estimate/RecipeEstimate.vue'),
-  RecipeCorrection: () => import('@/factory/products/correction/RecipeCorrection.vue'),
+  FactoryProducts: () => import('./catalogue/FactoryProducts.vue'),
+  BossBom: () => import('./bom/BomManage.vue'),
+  RecipeEstimate: () => import('./estimate/RecipeEstimate.vue'),
+  RecipeCorrection: () => import('./correction/RecipeCorrection.vue'),
 } satisfies Screens

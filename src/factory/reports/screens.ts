@@ -1,6 +1,6 @@
 import type { Screens } from '@/shell/routing/screen'
 
 export default {
-  ReportCenter: () => import('@/factory/reports/center/ReportCenter.vue'),
-  FactoryAnnualReport: () => import('@/factory/reports/annual/AnnualReport.vue'),
+  ReportCenter: () => import('./center/ReportCenter.vue'),
+  FactoryAnnualReport: () => import('./annual/AnnualReport.vue'),
 } satisfies Screens

@@ -1,5 +1,5 @@
 import { errorText } from '@/core/http/errors'
-import type { Capability, CatalogueEntry } from '@/core/model/rights'
+import type { Capability, CatalogueEntry } from '@/core/model/people/rights'
 
 /** The words for what can be handed down: modules, positions, actions, scopes and each single right. */
 

@@ -1,5 +1,5 @@
 import { formatDateTimeShort } from '@/core/format/dates'
-import type { InventoryLog } from '@/core/model/stock'
+import type { InventoryLog } from '@/core/model/stock/stock'
 
 export const timeOf = ({ created_at_text, created_at }: InventoryLog) =>
   created_at_text || formatDateTimeShort(created_at) || created_at || ''

@@ -1,5 +1,5 @@
 import { readDecimal } from '@/core/format/typedNumber'
-import type { InventoryAdjustRequest, TransferRequest } from '@/core/model/stock'
+import type { InventoryAdjustRequest, TransferRequest } from '@/core/model/stock/stock'
 
 export type Direction = 'in' | 'out'
 

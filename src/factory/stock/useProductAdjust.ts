@@ -1,5 +1,5 @@
 import { factoryApi } from '@/core/api/factory'
-import type { InventoryRow } from '@/core/model/stock'
+import type { InventoryRow } from '@/core/model/stock/stock'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 import {
   adjustRequest,

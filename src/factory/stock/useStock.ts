@@ -1,6 +1,6 @@
 import { computed, reactive } from 'vue'
 import { readList } from '@/core/http/readList'
-import type { InventoryAdjustRequest, InventoryRow, TransferRequest } from '@/core/model/stock'
+import type { InventoryAdjustRequest, InventoryRow, TransferRequest } from '@/core/model/stock/stock'
 import { useRows } from '@/ui/lists/useLatest'
 import { useWaiting } from '@/ui/lists/useWaiting'
 import { bothSides, heldAt, type Placed } from './stockAdjust'

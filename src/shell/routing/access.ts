@@ -1,5 +1,5 @@
 import { type RouteMeta, useRouter } from 'vue-router'
-import { isShopFloor } from '@/core/model/shopFloor'
+import { isShopFloor } from '@/core/model/work/shopFloor'
 import { useUserStore } from '@/core/stores/user'
 
 /** What is asked of the user store to judge somebody's way into a factory page. */

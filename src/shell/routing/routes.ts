@@ -5,20 +5,25 @@ import { framed, room, screen } from './screen'
 const records = room(() => import('@/personal/records/screens'))
 const hub = room(() => import('@/personal/hub/screens'))
 const ledgers = room(() => import('@/personal/ledgers/screens'))
-const office = room(() => import('@/factory/shell/screens'))
-const staff = room(() => import('@/factory/staff/screens'))
+const office = room(() => import('@/factory/office/screens'))
+const people = room(() => import('@/factory/people/screens'))
+const pay = room(() => import('@/factory/pay/screens'))
 const products = room(() => import('@/factory/products/screens'))
-const worker = room(() => import('@/factory/worker/screens'))
-const payroll = room(() => import('@/factory/payroll/screens'))
+const work = room(() => import('@/factory/work/screens'))
 const stock = room(() => import('@/factory/stock/screens'))
 const trade = room(() => import('@/factory/trade/screens'))
+const books = room(() => import('@/factory/books/screens'))
 const reports = room(() => import('@/factory/reports/screens'))
+const worker = room(() => import('@/factory/worker/screens'))
 const account = room(() => import('@/account/screens'))
 const help = room(() => import('@/help/screens'))
 const operators = room(() => import('@/console/screens'))
 
 /** People look there when the connection is gone. */
 export const pendingWrites = () => import('../outbox-pending/OutboxPending.vue')
+
+/** The factory's menu as a page. */
+const allFunctions = () => import('@/factory/shell/menu/AllFunctions.vue')
 
 /** Around the signed-in pages that belong to neither layout. */
 export const standaloneFrame = () => import('../frame/StandaloneAppShell.vue')
@@ -53,26 +58,26 @@ const personalScreens = [
 
 const factoryScreens = [
   office('dashboard', 'BossDashboard', '工作台', dashboardAccess),
-  office('all-functions', 'FactoryAllFunctions', '全部功能', {
+  screen('all-functions', 'FactoryAllFunctions', '全部功能', allFunctions, {
     factoryRole: ['boss', 'manager', 'director', 'admin', 'finance'],
   }),
   records('work', 'FactoryWork', '工作'),
   hub('mine', 'FactoryMine', '我的'),
   office('settings', 'BossSettings', '工厂设置', bossOnly),
   office('master-data-import', 'MasterDataImport', '主数据批量导入', bossOnly),
-  staff('staff', 'StaffPage', '人员管理', {
+  people('staff', 'StaffPage', '人员管理', {
     factoryRole: ['boss', 'manager', 'director'],
     permissions: ['member_mgmt'],
     permissionsRequireRole: true,
   }),
-  staff('staff/permissions', 'PermissionWorkbench', '角色与权限', {
+  people('staff/permissions', 'PermissionWorkbench', '角色与权限', {
     permissions: ['permission.manage'],
   }),
-  staff('staff/employees', 'StaffEmployee', '员工花名册', bossOnly),
-  staff('staff/groups', 'StaffGroup', '组织架构', bossOnly),
-  staff('staff/managers', 'StaffManager', '管理人员', bossOnly),
-  staff('roles', 'RoleManager', '角色管理', { permissions: ['role.manage'] }),
-  staff('role-packs', 'RolePacks', '职位权限包', { permissions: ['permission.manage'] }),
+  people('staff/employees', 'StaffEmployee', '员工花名册', bossOnly),
+  people('staff/groups', 'StaffGroup', '组织架构', bossOnly),
+  people('staff/managers', 'StaffManager', '管理人员', bossOnly),
+  people('roles', 'RoleManager', '角色管理', { permissions: ['role.manage'] }),
+  people('role-packs', 'RolePacks', '职位权限包', { permissions: ['permission.manage'] }),
   trade('purchases', 'BossPurchases', '采购管理', { factoryRole: ['boss', 'director', 'finance'] }),
   trade('sales', 'BossSales', '销售管理', { factoryRole: ['boss', 'director', 'finance'] }),
   worker('worker-home', 'WorkerHome', '报工', workerHomeAccess),
@@ -82,16 +87,16 @@ const factoryScreens = [
   worker('worker-salary', 'WorkerSalary', '我的工资', {
     factoryRole: ['worker', 'boss', 'manager', 'admin'],
   }),
-  payroll('worker-borrowing', 'WorkerBorrowingApply', '借支申请', {
+  worker('worker-borrowing', 'WorkerBorrowingApply', '借支申请', {
     factoryRole: ['worker'],
     showBack: true,
   }),
-  payroll('worker-attendance', 'WorkerAttendance', '打卡考勤', { factoryRole: ['worker'] }),
+  worker('worker-attendance', 'WorkerAttendance', '打卡考勤', { factoryRole: ['worker'] }),
   products('products', 'FactoryProducts', '产品管理', { permissions: ['product.read'] }),
-  payroll('salary-center', 'SalaryCenter', '工资中心', {
+  pay('salary-center', 'SalaryCenter', '工资中心', {
     factoryRole: ['boss', 'manager', 'finance', 'director'],
   }),
-  payroll('other-income', 'OtherIncome', '其他收入', { factoryRole: ['boss'], showBack: true }),
+  pay('other-income', 'OtherIncome', '其他收入', { factoryRole: ['boss'], showBack: true }),
   stock('warehouse', 'BossWarehouse', '仓库管理', { permissions: ['warehouse.read'] }),
   stock('tool-lending', 'ToolLending', '工具台账', { permissions: ['warehouse.read'] }),
   stock('inventory', 'InventoryManage', '库存管理', { permissions: ['warehouse.read'] }),
@@ -101,16 +106,16 @@ const factoryScreens = [
     factoryRole: ['boss'],
     permissions: ['bom.manage'],
   }),
-  stock('production-card', 'ProductionCard', '生产卡', bossOnly),
-  payroll('secondment', 'BossSecondment', '借调管理', bossOnly),
-  payroll('exit', 'BossExit', '离职管理', bossOnly),
-  payroll('attendance', 'BossAttendance', '考勤管理', bossOnly),
+  work('production-card', 'ProductionCard', '生产卡', bossOnly),
+  people('secondment', 'BossSecondment', '借调管理', bossOnly),
+  people('exit', 'BossExit', '离职管理', bossOnly),
+  people('attendance', 'BossAttendance', '考勤管理', bossOnly),
   worker('group-report', 'GroupReport', '集体上报', {
     factoryRole: ['worker', 'boss', 'manager'],
     productionMode: 'active',
   }),
-  stock('quality', 'QualityManage', '品质管理', { factoryRole: ['boss', 'director', 'inspector'] }),
-  stock('quality-dashboard', 'QualityDashboard', '品质看板', {
+  work('quality', 'QualityManage', '品质管理', { factoryRole: ['boss', 'director', 'inspector'] }),
+  work('quality-dashboard', 'QualityDashboard', '品质看板', {
     factoryRole: ['boss', 'director', 'inspector'],
   }),
   reports('reports', 'ReportCenter', '报表', {
@@ -122,10 +127,10 @@ const factoryScreens = [
   worker('worker-annual', 'WorkerAnnual', '我的年度报表', {
     factoryRole: ['worker', 'boss', 'manager', 'director', 'admin'],
   }),
-  trade('finance', 'FinanceHome', '财务中心', { permissions: ['finance.report.view'] }),
-  trade('finance/reports', 'FinanceReports', '财务报表', { permissions: ['finance.report.view'] }),
-  trade('finance/vouchers', 'FinanceVouchers', '会计凭证', { permissions: ['finance.report.view'] }),
-  trade('boss-finance', 'BossFinance', '老板经营中心', { permissions: ['finance.report.view'] }),
+  books('finance', 'FinanceHome', '财务中心', { permissions: ['finance.report.view'] }),
+  books('finance/reports', 'FinanceReports', '财务报表', { permissions: ['finance.report.view'] }),
+  books('finance/vouchers', 'FinanceVouchers', '会计凭证', { permissions: ['finance.report.view'] }),
+  books('boss-finance', 'BossFinance', '老板经营中心', { permissions: ['finance.report.view'] }),
   stock('traceability', 'SupplyChainTrace', '全链路追溯', bossOnly),
   hub('bill', 'FactoryBill', '账本'),
   ledgers('personal-bookkeeping', 'FactoryPersonalBookkeeping', '记账', {
@@ -133,7 +138,7 @@ const factoryScreens = [
     showBack: true,
   }),
   ledgers('personal-categories', 'FactoryPersonalCategories', '分类管理', { showBack: true }),
-  stock('progress-board', 'ProgressBoard', '产量看板', bossOnly),
+  work('progress-board', 'ProgressBoard', '产量看板', bossOnly),
   trade('account-period', 'AccountPeriod', '账期管理', {
     factoryRole: ['boss', 'manager', 'finance'],
   }),
@@ -146,7 +151,7 @@ const factoryScreens = [
     showBack: true,
   }),
   trade('customers', 'FactoryCustomers', '客户管理', bossOnly),
-  stock('dispatch', 'BossDispatch', '派工工单', {
+  work('dispatch', 'BossDispatch', '派工工单', {
     factoryRole: ['boss'],
     productionMode: 'dispatch',
   }),
@@ -154,44 +159,44 @@ const factoryScreens = [
     factoryRole: ['worker'],
     productionMode: 'dispatch',
   }),
-  stock('ticket-print', 'TicketPrint', '工票打印', bossOnly),
+  work('ticket-print', 'TicketPrint', '工票打印', bossOnly),
   worker('shift-handover', 'ShiftHandover', '交接班', { factoryRole: ['worker', 'boss'] }),
-  payroll('reputation', 'Reputation', '信誉体系', bossOnly),
+  people('reputation', 'Reputation', '信誉体系', bossOnly),
   worker('group/:groupId', 'TeamDashboard', '班组工作台', { showBack: true }),
   office('announce', 'AnnouncePage', '公告管理', {
     factoryRole: ['boss', 'worker', 'manager', 'inspector', 'warehouse', 'finance'],
     showBack: true,
   }),
   stock('equipment', 'Equipment', '设备管理', bossOnly),
-  payroll('contracts', 'ContractPage', '合同管理', bossOnly),
+  people('contracts', 'ContractPage', '合同管理', bossOnly),
   stock('scrap', 'ScrapManage', '废料管理', bossOnly),
   stock('multi-warehouse', 'MultiWarehouse', '多仓库管理', {
     factoryRole: ['boss'],
     showBack: true,
   }),
   office('audit-logs', 'AuditLogs', '审计中心', bossOnly),
-  trade('reconcile', 'Reconcile', '核验中心', bossOnly),
-  payroll('salary-wizard', 'SalaryWizard', '工资设置向导', bossOnly),
+  books('reconcile', 'Reconcile', '核验中心', bossOnly),
+  pay('salary-wizard', 'SalaryWizard', '工资设置向导', bossOnly),
   screen('outbox-pending', 'OutboxPending', '未入账单据', pendingWrites, { showBack: true }),
-  payroll('borrowing', 'BossBorrowing', '借支管理', { factoryRole: ['boss'], showBack: true }),
-  payroll('leave', 'BossLeave', '请假审批', {
+  pay('borrowing', 'BossBorrowing', '借支管理', { factoryRole: ['boss'], showBack: true }),
+  people('leave', 'BossLeave', '请假审批', {
     factoryRole: ['boss', 'manager'],
     permissions: ['leave.approve', 'leave_approve'],
     permissionsRequireRole: true,
     showBack: true,
   }),
-  payroll('work-reports', 'WorkReports', '工作汇报', {
+  people('work-reports', 'WorkReports', '工作汇报', {
     factoryRole: ['boss'],
     permissions: ['report.submit', 'report.read'],
     showBack: true,
   }),
-  ledgers('bookkeeping', 'FactoryBookkeeping', '记账', bossOnly),
-  ledgers('bookkeeping/records', 'FactoryBookkeepingRecords', '流水', bossOnly),
-  ledgers('bookkeeping/stats', 'FactoryBookkeepingStats', '统计', bossOnly),
-  ledgers('bookkeeping/overview', 'FactoryBookkeepingOverview', '概览', bossOnly),
-  ledgers('bookkeeping/accounts', 'FactoryBookkeepingAccounts', '账户管理', bossOnly),
+  books('bookkeeping', 'FactoryBookkeeping', '记账', bossOnly),
+  books('bookkeeping/records', 'FactoryBookkeepingRecords', '流水', bossOnly),
+  books('bookkeeping/stats', 'FactoryBookkeepingStats', '统计', bossOnly),
+  books('bookkeeping/overview', 'FactoryBookkeepingOverview', '概览', bossOnly),
+  books('bookkeeping/accounts', 'FactoryBookkeepingAccounts', '账户管理', bossOnly),
   ledgers('bookkeeping/categories', 'FactoryBookkeepingCategories', '分类管理', bossOnly),
-  ledgers('bookkeeping/budgets', 'FactoryBookkeepingBudgets', '预算管理', bossOnly),
+  books('bookkeeping/budgets', 'FactoryBookkeepingBudgets', '预算管理', bossOnly),
   ledgers('memo', 'FactoryMemo', '备忘'),
 ]
 

@@ -1,6 +1,6 @@
 import type { Component } from 'vue'
 import type { RouteMeta } from 'vue-router'
-import type { Right } from '@/core/model/rights'
+import type { Right } from '@/core/model/people/rights'
 import type { FactoryRoleCode } from '@/core/model/user'
 
 declare module 'vue-router' {

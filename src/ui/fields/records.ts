@@ -1,7 +1,7 @@
 import { onScopeDispose, type VNode } from 'vue'
 import type { WriteOptions } from '@/core/http/client'
 import type { DataChangedType } from '@/core/events'
-import type { Right } from '@/core/model/rights'
+import type { Right } from '@/core/model/people/rights'
 import { readList } from '@/core/http/readList'
 import { useDataChanged } from '../lists/useDataChanged'
 import { type Loaded, useOnDemand } from '../lists/useLatest'

@@ -1,4 +1,4 @@
-import { isShopFloor } from '../../../../src/core/model/shopFloor'
+import { isShopFloor } from '../../../../src/core/model/work/shopFloor'
 import type { Api, Ask } from '../../../api'
 import { now } from '../../../clock'
 import type { Fields, Row } from '../../../database'

@@ -1,8 +1,8 @@
-import { isShopFloor } from '../../../../src/core/model/shopFloor'
+import { isShopFloor } from '../../../../src/core/model/work/shopFloor'
 import type { Api, Ask } from '../../../api'
 import { anyKind, type Fields } from '../../../database'
 import { mentions } from '../../../fields'
-import { applyIndustry } from '../goods/industries'
+import { applyIndustry } from '../products/industries'
 import { membersOf, rosterView, tiersOn } from '../people/members'
 import { isBoss, ownRows } from '../base/shared'
 

@@ -1,4 +1,4 @@
-import type { SalaryDailyDetail, SalaryMonthReport, SalaryPreview } from '../../../../src/core/model/wages'
+import type { SalaryDailyDetail, SalaryMonthReport, SalaryPreview } from '../../../../src/core/model/pay/wages'
 import type { Api, Ask } from '../../../api'
 import { now, today } from '../../../clock'
 import { given, not, within } from '../../../conditions'
@@ -16,7 +16,7 @@ import {
   withSubgroups,
 } from '../people/members'
 import { EARNED, quantitiesIn } from './monthPay'
-import { bookWages, unbookWages } from '../office/ledger'
+import { bookWages, unbookWages } from '../books/ledger'
 import { peopleOf } from './payLines'
 import { isClosed, isSettled, sealOf, UNSETTLED } from './payMonths'
 import { audit, groupBy, idsOf, needBoss, own, ownPage, ownRows, positive, yuanOf } from '../base/shared'

@@ -8,7 +8,7 @@ import {
   newShareCode,
   revokeSessions,
 } from '../../../accounts'
-import { isShopFloor } from '../../../../src/core/model/shopFloor'
+import { isShopFloor } from '../../../../src/core/model/work/shopFloor'
 import type { Api, Ask } from '../../../api'
 import { now, today } from '../../../clock'
 import { since } from '../../../conditions'

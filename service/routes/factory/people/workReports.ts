@@ -3,7 +3,7 @@ import {
   type WorkReportPeriod,
   type WorkReportStatus,
   type WorkReportStep,
-} from '../../../../src/core/model/workReports'
+} from '../../../../src/core/model/people/workReports'
 import type { Api, Ask } from '../../../api'
 import { not } from '../../../conditions'
 import type { Fields, Row, Where } from '../../../database'

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import type { ProductionAnomaly } from '../../../../src/core/model/anomalies'
+import type { ProductionAnomaly } from '../../../../src/core/model/reports/anomalies'
 import { lastMonths } from '../../../clock'
 import type { Fields } from '../../../database'
 import { type AskAs, tryService } from '../../../tryService'

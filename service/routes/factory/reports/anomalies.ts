@@ -7,7 +7,7 @@ import {
   type AnomalyStatus,
   handlesAnomaly,
   type ProductionAnomaly,
-} from '../../../../src/core/model/anomalies'
+} from '../../../../src/core/model/reports/anomalies'
 import type { Ask } from '../../../api'
 import { addDays, monthAfter, monthOf, today } from '../../../clock'
 import { below, oneOf, since } from '../../../conditions'

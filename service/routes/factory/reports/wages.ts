@@ -1,7 +1,7 @@
 import type { Ask } from '../../../api'
 import { fenOf, monthAsked, sum, without } from '../../../fields'
 import { type Books, groupBy, ownRows, yuanOf } from '../base/shared'
-import { labourOf, factoryBook, profitOf } from '../office/factoryBook'
+import { labourOf, factoryBook, profitOf } from '../books/factoryBook'
 import { wagesInSight } from '../people/members'
 import { monthSpan, percentOf } from './reporting'
 

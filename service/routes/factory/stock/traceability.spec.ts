@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { ProductTrace } from '../../../../src/core/model/traceability'
+import type { ProductTrace } from '../../../../src/core/model/stock/traceability'
 import { addDays, today } from '../../../clock'
 import type { Fields } from '../../../database'
 import { fenOf, sum } from '../../../fields'

@@ -6,7 +6,7 @@ import { dayAsked, fenOf, sum, text, yuan } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
 import { type Books, groupBy, ownPage, ownRows, yuanOf } from '../base/shared'
-import { bookDocument } from '../office/ledger'
+import { bookDocument } from '../books/ledger'
 import { notedFen } from './notedDebts'
 import { ownTrade, settlementLabel, type Side, SIDES, type Trade, valueOf } from './sides'
 

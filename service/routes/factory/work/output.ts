@@ -22,9 +22,9 @@ import {
   pricesFor,
   type Product,
   unitsPerKilogram,
-} from '../goods/prices'
-import { byproductsOf, moveMade } from '../goods/recipes'
-import { changeConfig, configOf } from '../base/settings'
+} from '../products/prices'
+import { byproductsOf, moveMade } from '../products/recipes'
+import { changeConfig, configOf } from '../office/settings'
 import { audit, groupBy, isBoss, needBoss, own, ownPage, ownRows, positive, yuanOf } from '../base/shared'
 
 declare module '../../../database' {

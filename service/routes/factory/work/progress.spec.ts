@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { ProgressBoard } from '../../../../src/core/model/progress'
+import type { ProgressBoard } from '../../../../src/core/model/work/progress'
 import { addDays, today } from '../../../clock'
 import { tryService } from '../../../tryService'
 

@@ -1,4 +1,4 @@
-import type { ProgressBoard } from '../../../../src/core/model/progress'
+import type { ProgressBoard } from '../../../../src/core/model/work/progress'
 import type { Api, Ask } from '../../../api'
 import { addDays, daysOfMonth, today } from '../../../clock'
 import { between, oneOf, within } from '../../../conditions'

@@ -6,7 +6,7 @@ import { announcementFilter, announcementView, newestFirst } from '../office/ann
 import { rounded } from '../base/measures'
 import { type Group, membersOf, teamOf } from '../people/members'
 import { book, measured, reportedDay, storeMade, tellOfLeaver, unitsMade } from './output'
-import { ownProduct } from '../goods/prices'
+import { ownProduct } from '../products/prices'
 import { byId, idsOf, ownRows } from '../base/shared'
 
 declare module '../../../database' {

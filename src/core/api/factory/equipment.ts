@@ -1,7 +1,7 @@
 import { httpClient as http, path, type WriteOptions } from '@/core/http/client'
 import type { ListReply } from '@/core/http/readList'
-import type { EquipmentRecord, MaintenanceRecord } from '@/core/model/equipment'
-import type { ToolIssue, ToolLoan, ToolMachine, ToolMachineUse } from '@/core/model/tools'
+import type { EquipmentRecord, MaintenanceRecord } from '@/core/model/stock/equipment'
+import type { ToolIssue, ToolLoan, ToolMachine, ToolMachineUse } from '@/core/model/stock/tools'
 import { outbox } from '@/core/outbox/outbox'
 import type { Body, Id, Query } from '../types'
 

@@ -8,9 +8,9 @@ import type {
   FactoryConfig,
   FactorySettings,
   SearchResult,
-} from '@/core/model/factory'
-import type { ProgressBoard } from '@/core/model/progress'
-import type { SalarySetupHealth } from '@/core/model/wages'
+} from '@/core/model/office/factory'
+import type { ProgressBoard } from '@/core/model/work/progress'
+import type { SalarySetupHealth } from '@/core/model/pay/wages'
 import type { Id, Query } from '../types'
 
 /** A factory at a glance, and how it is set up. */

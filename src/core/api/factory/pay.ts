@@ -1,7 +1,7 @@
 import { httpClient as http, path, type WriteOptions } from '@/core/http/client'
 import { readAllPages, type ListReply } from '@/core/http/readList'
 import * as mirror from '@/core/mirror/localReads'
-import type { Allowance } from '@/core/model/factory'
+import type { Allowance } from '@/core/model/office/factory'
 import type {
   FactoryBudgets,
   PriceInTier,
@@ -10,7 +10,7 @@ import type {
   SalaryTier,
   TierEmployee,
   TierPeople,
-} from '@/core/model/wages'
+} from '@/core/model/pay/wages'
 import { outbox, outboxSeries } from '@/core/outbox/outbox'
 import type { Body, Id, PageAsked, Rows } from '../types'
 

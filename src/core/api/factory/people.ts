@@ -7,7 +7,7 @@ import type {
   SupplierInviteCode,
   JoinedFactory,
   PayEquityGroup,
-} from '@/core/model/factory'
+} from '@/core/model/office/factory'
 import type {
   EffectivePack,
   ExitRecord,
@@ -16,11 +16,11 @@ import type {
   RolePack,
   SecondmentRecord,
   StaffMember,
-} from '@/core/model/staff'
+} from '@/core/model/people/staff'
 import type { SignInReply } from '@/core/model/user'
-import type { TierEmployee } from '@/core/model/wages'
+import type { TierEmployee } from '@/core/model/pay/wages'
 import { outbox } from '@/core/outbox/outbox'
-import { putStaff, transferStaff } from '../staffUpdate'
+import { putStaff, transferStaff } from './peopleUpdate'
 import type { Body, Id, PageAsked, Query, ReadOptions, Rows } from '../types'
 
 /** Who belongs to a factory, and what each may do. */

@@ -1,7 +1,7 @@
 import { httpClient as http, path, type WriteOptions } from '@/core/http/client'
 import { cachedRead } from '@/core/http/getCache'
-import type { ExpectedSnapshot } from '@/core/model/factory'
-import type { FactoryProduct } from '@/core/model/production'
+import type { ExpectedSnapshot } from '@/core/model/office/factory'
+import type { FactoryProduct } from '@/core/model/work/production'
 import type {
   ConservationResult,
   ProductDependency,
@@ -9,7 +9,7 @@ import type {
   RecipeEstimateResult,
   RecipeReferences,
   RecipeReverseResult,
-} from '@/core/model/recipes'
+} from '@/core/model/products/recipes'
 import { outbox } from '@/core/outbox/outbox'
 import type { Body, Id, Query, ReadOptions, Rows } from '../types'
 import { isRecord } from './seen'

@@ -14,7 +14,7 @@ import type {
   StockQuery,
   WarehouseInfo,
   WarehouseList,
-} from '@/core/model/stock'
+} from '@/core/model/stock/stock'
 import { outbox } from '@/core/outbox/outbox'
 import type { Body, Id, Query, Rows } from '../types'
 

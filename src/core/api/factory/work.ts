@@ -1,7 +1,7 @@
 import { factoryToday } from '@/core/format/dates'
 import { httpClient as http, path, type WriteOptions } from '@/core/http/client'
 import type { ListReply } from '@/core/http/readList'
-import type { ExpectedSnapshot } from '@/core/model/factory'
+import type { ExpectedSnapshot } from '@/core/model/office/factory'
 import type {
   DispatchOrder,
   FactoryProduct,
@@ -12,7 +12,7 @@ import type {
   ProductionRecord,
   ScanResolution,
   ShiftHandoverRecord,
-} from '@/core/model/production'
+} from '@/core/model/work/production'
 import { outbox } from '@/core/outbox/outbox'
 import type { Body, Id, Query, ReadOptions, Rows } from '../types'
 import { isRecord, seen } from './seen'

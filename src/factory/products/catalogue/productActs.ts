@@ -1,4 +1,4 @@
-import type { FactoryProduct } from '@/core/model/production'
+import type { FactoryProduct } from '@/core/model/work/production'
 import { useUserStore } from '@/core/stores/user'
 import { isActive } from './productFacts'
 

@@ -1,5 +1,5 @@
 import { factoryApi } from '@/core/api/factory'
-import type { FactoryProduct } from '@/core/model/production'
+import type { FactoryProduct } from '@/core/model/work/production'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { bodyOfEdit, editOf, wrongInEdit } from './productEdit'
 

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { UsageInput, UsageNode } from '@/core/model/recipes'
+import type { UsageInput, UsageNode } from '@/core/model/products/recipes'
 import { referencesText, usageRows } from './usageTree'
 
 const input = (name: string, more: Partial<UsageInput> = {}): UsageInput => ({

@@ -1,5 +1,5 @@
 import { formatQuantity } from '@/core/format/quantity'
-import type { RecipeReferences, UsageInput, UsageNode } from '@/core/model/recipes'
+import type { RecipeReferences, UsageInput, UsageNode } from '@/core/model/products/recipes'
 
 /** Recipes count in parts of a piece too, so their amounts are never rounded to whole ones. */
 export const amountText = (quantity: unknown) => formatQuantity(quantity)

@@ -1,6 +1,6 @@
 import { computed, onScopeDispose, shallowRef, watch } from 'vue'
 import { factoryApi } from '@/core/api/factory'
-import type { ConservationResult } from '@/core/model/recipes'
+import type { ConservationResult } from '@/core/model/products/recipes'
 import { useLatest } from '@/ui/lists/useLatest'
 import { balanceOf, type WizardForm } from './wizardForm'
 

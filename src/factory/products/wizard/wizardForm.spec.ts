@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { faultIn } from '@/ui/forms/markFault'
-import type { SalaryTier } from '@/core/model/wages'
+import type { SalaryTier } from '@/core/model/pay/wages'
 import { balanceText } from './useRecipeBalance'
 import {
   balanceOf,

@@ -1,7 +1,7 @@
 import { faultsInLines, type Wrong } from '@/ui/forms/markFault'
 import { isPercent, readTyped } from '@/core/format/typedNumber'
-import type { PriceMode } from '@/core/model/production'
-import type { SalaryTier } from '@/core/model/wages'
+import type { PriceMode } from '@/core/model/work/production'
+import type { SalaryTier } from '@/core/model/pay/wages'
 import { rateUnitIdOf } from '@/core/format/units'
 
 /** What one piece of the product takes, gives beside itself, or loses; amounts as they were typed. */

@@ -2,7 +2,7 @@ import { afterEach, expect, it, vi } from 'vitest'
 import { createApp, h } from 'vue'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { reportApi } from '@/core/api/reports'
-import type { ResultSource } from '@/core/model/sources'
+import type { ResultSource } from '@/core/model/reports/sources'
 import ResultSourceDrawer from './ResultSourceDrawer.vue'
 
 let close = () => {}

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { ReportOverview } from '@/core/model/reports'
+import type { ReportOverview } from '@/core/model/reports/reports'
 import { buildCoreIndicators } from './coreIndicators'
 import { unwrapReportData } from './useReportApi'
 

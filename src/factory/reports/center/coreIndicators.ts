@@ -1,5 +1,5 @@
 import { formatYuanText } from '@/core/format/money'
-import type { ReportOverview } from '@/core/model/reports'
+import type { ReportOverview } from '@/core/model/reports/reports'
 
 export interface CoreIndicator {
   key: string

@@ -1,6 +1,6 @@
 import { ref, watch } from 'vue'
 import type { DataChangedType } from '@/core/events'
-import type { DailyReport, DayRecords } from '@/core/model/reports'
+import type { DailyReport, DayRecords } from '@/core/model/reports/reports'
 import { useLatest } from '@/ui/lists/useLatest'
 import { usePagedList } from '@/ui/lists/usePagedList'
 import { buildProductionRangeParams, type ReportRange } from './period'

@@ -1,7 +1,7 @@
 import { onActivated, onDeactivated, ref, watch } from 'vue'
 import type { DataChangedType } from '@/core/events'
 import { monthOf } from '@/core/format/dates'
-import type { ProfitMonth, ProfitReport, TradeSummary } from '@/core/model/reports'
+import type { ProfitMonth, ProfitReport, TradeSummary } from '@/core/model/reports/reports'
 import { useLatest } from '@/ui/lists/useLatest'
 import { monthToRange } from './period'
 import {

@@ -1,4 +1,4 @@
-import type { QualityMonth } from '@/core/model/reports'
+import type { QualityMonth } from '@/core/model/reports/reports'
 
 /** The good part of a month in percent, with one decimal; nothing was wrong where nothing was checked. */
 export const passRateOf = ({ total_qty, fail_qty }: QualityMonth) =>

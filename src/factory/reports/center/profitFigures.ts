@@ -1,4 +1,4 @@
-import type { ProfitReport } from '@/core/model/reports'
+import type { ProfitReport } from '@/core/model/reports/reports'
 
 type Costs = Pick<ProfitReport, 'materialCost' | 'laborCost' | 'otherCost' | 'materialCostLabel'>
 

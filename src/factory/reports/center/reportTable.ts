@@ -1,6 +1,6 @@
 import { formatDateTime } from '@/core/format/dates'
 import { wholeFen } from '@/core/format/typedNumber'
-import type { ReportExportData } from '@/core/model/reports'
+import type { ReportExportData } from '@/core/model/reports/reports'
 import { addStyledSheet, createWorkbook, saveWorkbook } from '@/ui/exports/workbook'
 import {
   exportCellValue,

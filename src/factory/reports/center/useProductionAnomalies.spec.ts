@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { httpClient } from '@/core/http/client'
-import { ANOMALY_HANDLER_ROLES, type ProductionAnomaly } from '@/core/model/anomalies'
+import { ANOMALY_HANDLER_ROLES, type ProductionAnomaly } from '@/core/model/reports/anomalies'
 import { factText, resolveAnomalySourceTarget, useProductionAnomalies } from './useProductionAnomalies'
 
 const about = (type: string, id?: string): ProductionAnomaly => ({ id: `${type}-7`, source: { type, id } })

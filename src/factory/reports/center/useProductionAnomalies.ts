@@ -7,7 +7,7 @@ import {
   type AnomalyStatus,
   handlesAnomaly,
   type ProductionAnomaly,
-} from '@/core/model/anomalies'
+} from '@/core/model/reports/anomalies'
 import { timeKey } from '@/platform/device/keys'
 import { ask } from '@/ui/forms/ask'
 import { toast } from '@/ui/overlays/toast'

@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import type { ApiEnvelope } from '@/core/http/errors'
 import { download } from '@/core/http/download'
-import type { ReportExportData } from '@/core/model/reports'
+import type { ReportExportData } from '@/core/model/reports/reports'
 import { exportFile, NoFile } from '@/ui/exports/exportFile'
 import { buildReportTable, exportReportExcel } from './reportTable'
 

@@ -50,7 +50,7 @@ import {
   Warehouse,
   Wrench,
 } from '@lucide/vue'
-import type { Right } from '@/core/model/rights'
+import type { Right } from '@/core/model/people/rights'
 import type { FactoryRoleCode } from '@/core/model/user'
 import { isListed } from '@/shell/routing/access'
 

@@ -1,5 +1,5 @@
 import { readTyped } from '@/core/format/typedNumber'
-import type { EquipmentRecord, EquipmentStatus } from '@/core/model/equipment'
+import type { EquipmentRecord, EquipmentStatus } from '@/core/model/stock/equipment'
 
 const MOST_YUAN = 99_999_999.99
 const YEARS = '5'

@@ -1,6 +1,6 @@
 import { serviceNow } from '@/core/clock'
 import { readDate } from '@/core/format/dates'
-import type { StockBatch } from '@/core/model/stock'
+import type { StockBatch } from '@/core/model/stock/stock'
 
 const DAY_MS = 86_400_000
 

@@ -1,6 +1,6 @@
 import { watch } from 'vue'
 import { factoryApi } from '@/core/api/factory'
-import type { InventoryRow, Material, WarehouseInfo } from '@/core/model/stock'
+import type { InventoryRow, Material, WarehouseInfo } from '@/core/model/stock/stock'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { toast } from '@/ui/overlays/toast'
 import { adjustRequest, DIRECTION_NAMES, emptyAdjust, goodsText, wrongInAdjust } from '../stockAdjust'

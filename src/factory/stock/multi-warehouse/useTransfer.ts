@@ -1,5 +1,5 @@
 import { multiWarehouseApi } from '@/core/api/warehouse'
-import type { WarehouseInfo } from '@/core/model/stock'
+import type { WarehouseInfo } from '@/core/model/stock/stock'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { goodsText } from '../stockAdjust'
 import { type Transfer, transferBody, wrongInTransfer } from './warehouses'

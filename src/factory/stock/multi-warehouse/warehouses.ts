@@ -1,7 +1,7 @@
 import { readDecimal } from '@/core/format/typedNumber'
 import { warehouseTypeLabel } from '@/core/format/warehouseType'
 import { ApiError, errorText } from '@/core/http/errors'
-import type { Material, TransferRequest, WarehouseInfo } from '@/core/model/stock'
+import type { Material, TransferRequest, WarehouseInfo } from '@/core/model/stock/stock'
 
 export const isEnabled = ({ status }: WarehouseInfo) => status === 'active' || status === 1
 

@@ -1,6 +1,6 @@
 import { scrapApi } from '@/core/api/scrap'
 import { readDecimal } from '@/core/format/typedNumber'
-import type { WasteStockRow } from '@/core/model/scrap'
+import type { WasteStockRow } from '@/core/model/stock/scrap'
 import { timeKey } from '@/platform/device/keys'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 

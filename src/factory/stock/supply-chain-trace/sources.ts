@@ -1,5 +1,5 @@
 import { formatQuantity } from '@/core/format/quantity'
-import type { TraceEntry, TraceSource } from '@/core/model/traceability'
+import type { TraceEntry, TraceSource } from '@/core/model/stock/traceability'
 
 /** How each kind of entry is told: its tab, the sign of its amount, and who stands on the other side. */
 export const SOURCES: Record<TraceSource, { tab: string; sign: string; look: string; party: string }> = {

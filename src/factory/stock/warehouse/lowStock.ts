@@ -1,4 +1,4 @@
-import type { LowStockRow } from '@/core/model/stock'
+import type { LowStockRow } from '@/core/model/stock/stock'
 
 /** Alerts that somebody has put aside on this device, with the moment. */
 export type Dismissals = Record<string, number>

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { Material } from '@/core/model/stock'
+import type { Material } from '@/core/model/stock/stock'
 import { materialBody, materialChanges, materialForm, newMaterialBody, wrongInMaterial } from './materialForm'
 
 const pipe: Material = {

@@ -1,6 +1,6 @@
 import { centsToYuan } from '@/core/format/money'
 import { readTyped } from '@/core/format/typedNumber'
-import type { Material } from '@/core/model/stock'
+import type { Material } from '@/core/model/stock/stock'
 
 /** A group only classifies; stock is booked on the specifications below it. */
 type MaterialMode = 'group' | 'spec'

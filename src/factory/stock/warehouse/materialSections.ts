@@ -1,4 +1,4 @@
-import type { Material } from '@/core/model/stock'
+import type { Material } from '@/core/model/stock/stock'
 import type { SpecMaterial } from './useMaterialForm'
 
 interface Section {

@@ -1,4 +1,4 @@
-import type { StockHit } from '@/core/model/stock'
+import type { StockHit } from '@/core/model/stock/stock'
 
 export interface FlatHit {
   id: string

@@ -1,7 +1,7 @@
 import { computed, reactive, ref, watch } from 'vue'
 import { useRouter } from 'vue-router'
 import { factoryApi } from '@/core/api/factory'
-import type { LowStockRow } from '@/core/model/stock'
+import type { LowStockRow } from '@/core/model/stock/stock'
 import { useUserStore } from '@/core/stores/user'
 import { localStore } from '@/platform/device/storage'
 import { useRows } from '@/ui/lists/useLatest'

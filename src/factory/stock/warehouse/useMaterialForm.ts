@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import { materialApi } from '@/core/api/warehouse'
 import { groupBy } from '@/core/groupBy'
-import type { Material } from '@/core/model/stock'
+import type { Material } from '@/core/model/stock/stock'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { materialBody, materialChanges, materialForm, newMaterialBody, wrongInMaterial } from './materialForm'
 

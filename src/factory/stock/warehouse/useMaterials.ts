@@ -1,6 +1,6 @@
 import { computed, reactive, ref } from 'vue'
 import { factoryApi } from '@/core/api/factory'
-import type { Material } from '@/core/model/stock'
+import type { Material } from '@/core/model/stock/stock'
 import { useSubmit } from '@/ui/forms/useSubmit'
 import { useWriteKey } from '@/ui/forms/useWriteKey'
 import { useRows } from '@/ui/lists/useLatest'

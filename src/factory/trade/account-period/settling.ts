@@ -4,7 +4,7 @@ import { todayIsoDate } from '@/core/format/dates'
 import { formatNumberGrouped } from '@/core/format/money'
 import { readFen, wholeFen } from '@/core/format/typedNumber'
 import type { WriteOptions } from '@/core/http/client'
-import type { AccountPeriodItem } from '@/core/model/accountPeriod'
+import type { AccountPeriodItem } from '@/core/model/trade/accountPeriod'
 
 const fenOf = (yuan: unknown) => wholeFen((Number(yuan) || 0) * 100)
 

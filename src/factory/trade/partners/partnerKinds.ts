@@ -1,7 +1,7 @@
 import { customerApi, supplierApi } from '@/core/api/trade'
 import type { Id } from '@/core/api/types'
-import type { DebtDirection } from '@/core/model/accountPeriod'
-import type { DebtPayment, TradeDebt, TradePartner } from '@/core/model/trade'
+import type { DebtDirection } from '@/core/model/trade/accountPeriod'
+import type { DebtPayment, TradeDebt, TradePartner } from '@/core/model/trade/trade'
 import type { DataTableColumn } from '@/ui/lists/table'
 import type { StatusTable } from '@/ui/lists/StatusTag.vue'
 

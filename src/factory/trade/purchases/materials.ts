@@ -1,4 +1,4 @@
-import type { Material } from '@/core/model/stock'
+import type { Material } from '@/core/model/stock/stock'
 
 const told = (facts: (string | false | null | undefined)[], between: string) =>
   facts.filter(Boolean).join(between)

@@ -1,5 +1,5 @@
 import { factoryApi } from '@/core/api/factory'
-import type { SalesOrder } from '@/core/model/trade'
+import type { SalesOrder } from '@/core/model/trade/trade'
 
 /** What a product was last sold for: to this customer, else to anybody. */
 export async function lastSaleOf({ product, customer }: { product: string; customer: string }) {

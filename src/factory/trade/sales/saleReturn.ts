@@ -1,5 +1,5 @@
 import { readDecimal } from '@/core/format/typedNumber'
-import type { SalesOrder } from '@/core/model/trade'
+import type { SalesOrder } from '@/core/model/trade/trade'
 import { bookedAs } from '../deals/deal'
 
 /** A short name for a text: the same for the same, hardly ever for another. */

@@ -1,7 +1,7 @@
 import { createPinia } from 'pinia'
 import { afterEach, expect, it } from 'vitest'
 import { createApp, h, nextTick, ref } from 'vue'
-import type { SettlementTerms } from '@/core/model/trade'
+import type { SettlementTerms } from '@/core/model/trade/trade'
 import SettlementFields from './SettlementFields.vue'
 import { NO_TERMS } from './terms'
 

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { SettlementTerms } from '@/core/model/trade'
+import type { SettlementTerms } from '@/core/model/trade/trade'
 import { choiceOf, estimatedDueDate, NO_TERMS, periodText, termsOf, wrongTerms } from './terms'
 
 const credit = (days: number, monthEnd: 0 | 1 = 0): SettlementTerms => ({

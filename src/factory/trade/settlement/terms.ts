@@ -1,7 +1,7 @@
 import { serviceNow } from '@/core/clock'
 import { formatDate } from '@/core/format/dates'
 import { readWhole } from '@/core/format/typedNumber'
-import type { PartnerTerms, SettlementTerms } from '@/core/model/trade'
+import type { PartnerTerms, SettlementTerms } from '@/core/model/trade/trade'
 
 /** Nothing chosen yet. */
 export const NO_TERMS: SettlementTerms = {

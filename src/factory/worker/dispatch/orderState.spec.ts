@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { OutboxItem } from '@/core/outbox/outbox'
-import type { DispatchOrder } from '@/core/model/production'
+import type { DispatchOrder } from '@/core/model/work/production'
 import { afterWrite, restOf, tabOfState, withWaiting } from './orderState'
 
 const order: DispatchOrder = {

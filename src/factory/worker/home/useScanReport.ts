@@ -1,5 +1,5 @@
 import { useRoute, useRouter } from 'vue-router'
-import type { FactoryProduct, ScanResolution } from '@/core/model/production'
+import type { FactoryProduct, ScanResolution } from '@/core/model/work/production'
 import { useFactoryStore } from '@/core/stores/factory'
 import { toast } from '@/ui/overlays/toast'
 

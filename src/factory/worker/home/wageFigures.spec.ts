@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { SalaryPreview } from '@/core/model/wages'
+import type { SalaryPreview } from '@/core/model/pay/wages'
 import { monthFigures, quantityText } from './wageFigures'
 
 it.each([

@@ -1,7 +1,7 @@
 import { formatQuantity } from '@/core/format/quantity'
-import type { OutputToday } from '@/core/model/production'
+import type { OutputToday } from '@/core/model/work/production'
 import type { SalaryType } from '@/core/model/user'
-import type { SalaryPreview } from '@/core/model/wages'
+import type { SalaryPreview } from '@/core/model/pay/wages'
 
 /** 120件 · 35千克: pieces and kilograms add up to nothing. */
 export function quantityText(made?: Omit<OutputToday, 'total_amount'>): string {

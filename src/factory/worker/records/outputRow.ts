@@ -1,7 +1,7 @@
 import { formatDateTime, formatDateTimeShort, readDate } from '@/core/format/dates'
 import { formatMoney, formatPrice } from '@/core/format/money'
 import { formatQuantity } from '@/core/format/quantity'
-import type { ProductionRecord } from '@/core/model/production'
+import type { ProductionRecord } from '@/core/model/work/production'
 
 const kilograms = (weight: unknown) => (Number(weight) ? formatQuantity(weight) : '—')
 

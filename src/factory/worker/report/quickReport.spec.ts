@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { FactoryProduct, PricePreview } from '@/core/model/production'
+import type { FactoryProduct, PricePreview } from '@/core/model/work/production'
 import { estimateOf, type ReportEntry, reportOf, wrongInReport } from './quickReport'
 
 const hinge: FactoryProduct = { id: 1, name: '合页', unit: '个', unit_price: 0.426 }

@@ -1,4 +1,4 @@
-import type { FactoryProduct, ProductionRecord } from '@/core/model/production'
+import type { FactoryProduct, ProductionRecord } from '@/core/model/work/production'
 import { localStore } from '@/platform/device/storage'
 
 const RECENT = 'recent_report_products'

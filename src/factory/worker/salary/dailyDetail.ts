@@ -1,6 +1,6 @@
 import { quantitiesText } from '@/core/format/quantity'
 import { groupBy } from '@/core/groupBy'
-import type { ProductionRecord } from '@/core/model/production'
+import type { ProductionRecord } from '@/core/model/work/production'
 
 const dayOf = ({ work_date, created_at }: ProductionRecord) =>
   work_date || created_at?.split(/[ T]/, 1)[0] || ''

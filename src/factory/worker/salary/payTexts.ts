@@ -1,6 +1,6 @@
 import { todayIsoDate } from '@/core/format/dates'
 import { formatNumberGrouped } from '@/core/format/money'
-import type { MySalarySummary, SalaryStatement, TierBinding } from '@/core/model/wages'
+import type { MySalarySummary, SalaryStatement, TierBinding } from '@/core/model/pay/wages'
 
 /** 基本0.00 + 计件1,234.50 + 其他50.00 + 借支扣款-200.00 */
 export function compositionText(row: SalaryStatement): string {

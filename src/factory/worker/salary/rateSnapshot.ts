@@ -1,5 +1,5 @@
 import { formatMoney } from '@/core/format/money'
-import type { RateSnapshot } from '@/core/model/wages'
+import type { RateSnapshot } from '@/core/model/pay/wages'
 
 const BY_TIME = [
   { field: 'daily_wage', name: '日薪', per: '元/天' },

@@ -1,4 +1,4 @@
-import { isRestLeaveType } from '@/core/model/attendance'
+import { isRestLeaveType } from '@/core/model/people/attendance'
 
 /** What the attendance form can book beside a plain day of work. */
 export type AttendanceType = 'overtime' | 'penalty' | 'leave'

@@ -1,0 +1,123 @@
+import type { Account } from '../accounts'
+import { daysOfMonth, monthOf, today } from '../clock'
+import type { Database } from '../database'
+import { earningsOf } from '../earnings'
+import { monthsInFactories } from '../employments'
+import { sum } from '../fields'
+import { groupBy } from './factory/base/shared'
+import { linesPaid } from './factory/pay/statements'
+import { workDone } from '../workBook'
+
+declare module '../database' {
+  interface Kinds {
+    book_entry: BookEntryFields
+    wage_paid: Fields
+  }
+}
+
+export type EntryType = 'income' | 'expense'
+
+/** An income or expense that somebody typed in. */
+interface BookEntryFields {
+  user_id: number
+  type: EntryType
+  fen: number
+  category_id: number
+  category_name: string
+  category_emoji: string | null
+  category_color: string | null
+  date: string
+  record_time: string
+  note: string
+  /** By which a phone knows what it could not hear the answer to. */
+  idempotency_key?: string
+}
+
+export type BookItem = Pick<
+  BookEntryFields,
+  'type' | 'fen' | 'date' | 'note' | 'category_name' | 'category_emoji' | 'idempotency_key'
+> & {
+  id: number
+  /**
+   * "work_auto" follows an entry of work, "factory" what a factory owes for it. A marked day's pay counts, but stands
+   * in no list of entries.
+   */
+  source: 'work_auto' | 'factory' | 'attendance' | 'bonus' | 'manual'
+  work_record_id?: number
+  /** The factory that owes it. */
+  factory_id?: number
+}
+
+/** A day as it counts in a month: work told late is paid with a later one, and a salary may lie ahead. */
+function dayIn(month: string, day: string) {
+  const days = daysOfMonth(month)
+  const counted = day < days[0]! ? days[0]! : day > days.at(-1)! ? days.at(-1)! : day
+  return monthOf(today()) === month && counted > today() ? today() : counted
+}
+
+/** What factories pay a person, by the day of the work and whether or not the money has come; a fine was never got. */
+function factoryItems(db: Database, user: Account, period: string) {
+  const months = monthsInFactories(db, user).filter(({ month }) => month.startsWith(period.slice(0, 7)))
+  return [...groupBy(months, ({ factoryId }) => factoryId)].flatMap(([factoryId, ofFactory]) => {
+    const linesOf = linesPaid({ db, factoryId }, user)
+    return [...new Set(ofFactory.map(({ month }) => month))].flatMap((month) =>
+      linesOf(month)
+        // Work may be paid with the month to come already, whose salary nobody has earned yet.
+        .filter(({ kind, day }) => kind !== 'advance' && (month <= monthOf(today()) || day <= today()))
+        .map(({ day, fen, source, name, quantity, unit = '' }): BookItem => ({
+          id: source,
+          type: fen < 0 ? 'expense' : 'income',
+          fen: Math.abs(fen),
+          date: dayIn(month, day),
+          note: quantity ? `${name} ${quantity}${unit}` : name,
+          category_name: fen < 0 ? '罚款' : '工资',
+          category_emoji: fen < 0 ? '📋' : '💰',
+          source: 'factory',
+          factory_id: factoryId,
+        })),
+    )
+  })
+}
+
+/** A person's own book, all of it or a year's or a month's, latest day first: wages enter it by themselves. */
+export function bookOf(db: Database, user: Account, period = ''): BookItem[] {
+  const own = { user_id: user.id }
+  const wage = { type: 'income' as const, category_name: '工资', category_emoji: '💰' }
+  const worked = earningsOf(db, user, period).map(({ kind, day, fen, record }, index): BookItem => {
+    const item = { ...wage, id: -index - 1, fen, date: day, note: '' }
+    if (record) {
+      const { name, quantity, unit } = workDone(record)
+      const note = `${name} ${quantity}${unit}`
+      return { ...item, id: record.id, note, source: 'work_auto', work_record_id: record.id }
+    }
+    if (kind !== 'bonus') return { ...item, source: 'attendance' }
+    return { ...item, source: 'bonus', category_name: '奖金', category_emoji: '🎉' }
+  })
+  const typed = db.find('book_entry', own).map((entry): BookItem => ({ ...entry, source: 'manual' }))
+  return [...worked, ...factoryItems(db, user, period), ...typed]
+    .filter(({ date, fen }) => fen && date.startsWith(period))
+    .sort((a, b) => b.date.localeCompare(a.date) || b.id - a.id)
+}
+
+/** What the book adds up to, in yuan: work and side income make the total, and spending leaves the balance. */
+export function figuresOf(items: BookItem[]) {
+  const fen = (counts: (item: BookItem) => boolean) => sum(items.filter(counts), (item) => item.fen)
+  const factory = fen(({ source, type }) => source === 'factory' && type === 'income')
+  const record = factory + fen(({ source }) => source === 'work_auto')
+  const attendance = fen(({ source }) => source === 'attendance')
+  const work = record + attendance + fen(({ source }) => source === 'bonus')
+  const side = fen(({ source, type }) => source === 'manual' && type === 'income')
+  const expense = fen(({ type }) => type === 'expense')
+  return {
+    total: (work + side) / 100,
+    expense: expense / 100,
+    balance: (work + side - expense) / 100,
+    side: side / 100,
+    work: {
+      total: work / 100,
+      record: record / 100,
+      attendance: attendance / 100,
+      factory: factory / 100,
+    },
+  }
+}

@@ -1,0 +1,62 @@
+import type { IncomeSourceLine, ResultSource } from '../../../../src/core/model/reports/sources'
+import type { Api, Ask } from '../../../api'
+import { oneOf } from '../../../conditions'
+import { monthAsked, sum } from '../../../fields'
+import { byId, ownRows } from '../base/shared'
+import { EARNED, SOLD, SPENT } from './financialStatements'
+import type { Movement } from './factoryBook'
+import type { Voucher } from './ledger'
+
+/** Wages are told apart from what was bought, though both are in one account. */
+const LINES = { revenue: '收入', cost: '成本', labor: '人工', expense: '期间费用' }
+function lineOf(code: string, document: Voucher['document']) {
+  if (EARNED.test(code)) return 'revenue'
+  if (SOLD.test(code)) return document === 'wages' ? 'labor' : 'cost'
+  return SPENT.test(code) ? 'expense' : undefined
+}
+
+/** The pages that show what a voucher was written for. */
+export const DOCUMENT_PAGES: Partial<Record<Movement['document'], string>> = {
+  sale: '/factory/sales',
+  sale_return: '/factory/sales',
+  purchase: '/factory/purchases',
+  noted_payment: '/factory/account-period',
+  wages: '/factory/salary-center',
+}
+
+/** The vouchers behind each line of a month's income statement: together they come to its figures. */
+function incomeSources(ask: Ask): { period: string; lines: IncomeSourceLine[] } {
+  ask.demand('finance.report.view')
+  const period = monthAsked({ month: ask.query.period ?? '' })
+  const accounts = byId(ownRows(ask, 'ledger_account'))
+  const vouchers = ownRows(ask, 'voucher', { period, status: oneOf(['posted', 'reversed']) })
+
+  const sourcesOf = (key: string) =>
+    vouchers.flatMap((voucher): ResultSource[] => {
+      const { id, document, document_id, description, business_date, voucher_no } = voucher
+      const own = voucher.lines.filter(
+        ({ account_id }) => lineOf(accounts.get(account_id)!.code, document) === key,
+      )
+      const earned = sum(own, ({ debit, credit }) => credit - debit)
+      if (!earned) return []
+      return [
+        {
+          source_type: document ?? 'voucher',
+          source_id: document_id ?? id,
+          label: description,
+          date: business_date,
+          amount_cents: key === 'revenue' ? earned : -earned,
+          voucher_no,
+          route: (document && DOCUMENT_PAGES[document]) ?? `/factory/finance/vouchers?period=${period}`,
+        },
+      ]
+    })
+  const lines = Object.entries(LINES).map(([key, label]) => {
+    const sources = sourcesOf(key)
+    return { key, label, source_basis: sources.length ? ('voucher' as const) : ('none' as const), sources }
+  })
+  return { period, lines }
+}
+
+export const answerIncomeSources = (api: Api) =>
+  api.get('/finance/reports/income-statement/sources', incomeSources)

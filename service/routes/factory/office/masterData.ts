@@ -1,0 +1,235 @@
+import type { Api, Ask } from '../../../api'
+import { anyKind, type Fields, type Row } from '../../../database'
+import { text } from '../../../fields'
+import { Refusal, refuse } from '../../../refusal'
+import { payUnpriced } from '../work/output'
+import { checkProduct } from '../products/products'
+import { audit, needBoss, own, ownRows } from '../base/shared'
+
+declare module '../../../database' {
+  interface Kinds {
+    import_run: ImportRun
+  }
+}
+
+interface ImportType {
+  label: string
+  /** Each field with the names that it may be written under. */
+  fields: Record<string, string[]>
+  defaults: Fields
+  /** What may still point at a row: the kind that does, and the field it does so with. */
+  usedBy: [kind: string, field: string][]
+}
+
+const PARTNER: Pick<ImportType, 'fields' | 'defaults'> = {
+  fields: {
+    name: ['名称', '姓名', '单位名称'],
+    contact: ['联系人'],
+    phone: ['电话', '手机', '联系电话'],
+    address: ['地址'],
+    remark: ['备注'],
+  },
+  defaults: { contact: '', phone: '', address: '', remark: '', status: 1 },
+}
+
+const TYPES: Record<string, ImportType> = {
+  product: {
+    label: '产品',
+    fields: {
+      name: ['名称', '产品名称'],
+      unit: ['单位', '计量单位'],
+      price: ['单价', '价格', 'unit_price'],
+      category: ['分类', '产品分类'],
+      specification: ['规格'],
+    },
+    defaults: { unit: '个' },
+    usedBy: [
+      ['output', 'product_id'],
+      ['bom_item', 'product_id'],
+      ['bom_item', 'material_id'],
+      ['bom_output', 'product_id'],
+      ['tier_price', 'product_id'],
+      ['inventory', 'material_id'],
+      ['dispatch_order', 'product_id'],
+      ['sale', 'material_id'],
+    ],
+  },
+  customer: { label: '客户', ...PARTNER, usedBy: [['sale', 'customer_id']] },
+  supplier: { label: '供应商', ...PARTNER, usedBy: [['purchase', 'supplier_id']] },
+}
+const typeAsked = (value: unknown) => {
+  const type = text(value)
+  return Object.hasOwn(TYPES, type) ? type : refuse('没有这种导入类型')
+}
+
+const STRATEGIES = ['reject', 'skip', 'update']
+
+type Action = 'create' | 'update' | 'skip' | 'error'
+const ACTIONS: Record<Action, string> = { create: '新增', update: '更新', skip: '跳过', error: '错误' }
+
+interface CheckedLine {
+  row: number
+  action: Action
+  errors: string[]
+  /** What was written, under the fields' own names. */
+  fields: Fields
+  /** What would be stored. */
+  values: Fields
+  before?: Row
+}
+
+/** Judges all lines together, as they would be stored one after another. */
+function checkLines(ask: Ask, type: string): CheckedLine[] {
+  const { rows, duplicateStrategy: strategy = 'reject' } = ask.body
+  if (!Array.isArray(rows)) refuse('没有要导入的数据')
+  if (!STRATEGIES.includes(text(strategy))) refuse('没有这种重复处理方式')
+  const { fields: known, defaults } = TYPES[type]!
+  const names = new Map(
+    Object.entries(known).flatMap(([field, others]) => [field, ...others].map((name) => [name, field])),
+  )
+  const existing = new Map(
+    ownRows(ask, anyKind(type))
+      .filter(({ status }) => status !== 'inactive')
+      .map((row) => [text(row.name, 100), row]),
+  )
+  const lines = new Map<string, number>()
+
+  return rows.map((line: unknown, index): CheckedLine => {
+    const row = index + 1
+    if (!line || typeof line !== 'object' || Array.isArray(line))
+      return { row, action: 'error', errors: ['每行须为一个 JSON 对象'], fields: {}, values: {} }
+    const written = Object.entries(line).map(([key, value]) => [names.get(key.trim()) ?? key.trim(), value])
+    const fields = Object.fromEntries(written) as Fields
+    const errors = Object.keys(fields)
+      .filter((field) => !Object.hasOwn(known, field))
+      .map((field) => `没有「${field}」这个字段`)
+    const name = text(fields.name, 100)
+    const before = existing.get(name)
+    const twin = lines.get(name)
+    if (!name) errors.push('缺少名称')
+    else if (twin) errors.push(`与第 ${twin} 行重复`)
+    else if (before && strategy === 'reject') errors.push(`「${name}」已存在`)
+    lines.set(name, twin ?? row)
+    if (twin && strategy === 'skip') return { row, action: 'skip', errors: [], fields, values: {} }
+    if (errors.length) return { row, action: 'error', errors, fields, values: {} }
+    if (before && strategy === 'skip') return { row, action: 'skip', errors, fields, values: {} }
+    const { price, ...rest } = fields
+    const given = { ...rest, name, ...(price === undefined ? {} : { unit_price: price }) }
+    try {
+      const whole = { ...defaults, ...before, ...given }
+      const values = type === 'product' ? checkProduct(whole, ask, before) : partnerValues(whole, known)
+      return { row, action: before ? 'update' : 'create', errors, fields, values, before }
+    } catch (refusal) {
+      if (!(refusal instanceof Refusal)) throw refusal
+      return { row, action: 'error', errors: [refusal.message], fields, values: {} }
+    }
+  })
+}
+const partnerValues = (fields: Fields, known: ImportType['fields']) => ({
+  ...Object.fromEntries(Object.keys(known).map((field) => [field, text(fields[field])])),
+  status: fields.status,
+})
+
+const countsOf = (lines: CheckedLine[]) => {
+  const count = (action: Action) => lines.filter((line) => line.action === action).length
+  return { create: count('create'), update: count('update'), skip: count('skip'), error: count('error') }
+}
+
+interface ImportRun extends Fields {
+  type: string
+  status: string
+  counts: ReturnType<typeof countsOf>
+  /** What each row was before, and as the import left it. */
+  entries: { before?: Row; after: Row }[]
+}
+
+/** All lines are stored, or none; what they changed is remembered. */
+function applyImport(ask: Ask) {
+  needBoss(ask)
+  const type = typeAsked(ask.body.type)
+  const lines = checkLines(ask, type)
+  const counts = countsOf(lines)
+  if (counts.error) refuse(`存在 ${counts.error} 处错误，整批未导入`)
+  if (!counts.create && !counts.update) refuse('没有需要导入的数据')
+  const { db, factoryId } = ask
+  const entries = lines.flatMap(({ action, values, before }) => {
+    if (action === 'create') return { after: db.insert(anyKind(type), { factory_id: factoryId, ...values }) }
+    if (!before || action !== 'update') return []
+    return { before, after: db.change(anyKind(type), before.id, values) }
+  })
+  if (type === 'product') for (const { after } of entries) payUnpriced(ask, { product_id: after.id })
+  const run = db.insert('import_run', { factory_id: factoryId, type, status: 'completed', counts, entries })
+  audit(ask, '导入', `导入${TYPES[type]!.label} ${counts.create + counts.update} 条`)
+  return { batchId: run.id, counts }
+}
+
+/** Takes an import back, unless somebody has built on it since. */
+function rollBack(ask: Ask) {
+  needBoss(ask)
+  const { db } = ask
+  const run = own(ask, 'import_run', ask.body.batchId, '没有这个批次')
+  if (run.status !== 'completed') refuse('该批次已回滚')
+  const { label, usedBy } = TYPES[run.type]!
+  const used = new Set(
+    usedBy.flatMap(([kind, field]) => ownRows(ask, anyKind(kind)).map((row) => (row as Fields)[field])),
+  )
+  const content = (row?: Row) => JSON.stringify(row && { ...row, updated_at: undefined })
+  for (const { before, after } of run.entries) {
+    const name = text(after.name)
+    if (content(db.get(anyKind(run.type), after.id)) !== content(after))
+      refuse(`${label}「${name}」导入后又被修改，不能回滚`)
+    if (!before && used.has(after.id)) refuse(`${label}「${name}」已被使用，不能回滚`)
+  }
+  for (const { before, after } of run.entries)
+    if (before) db.change(anyKind(run.type), after.id, before)
+    else db.remove(anyKind(run.type), after.id)
+  db.change('import_run', run.id, { status: 'rolled_back' })
+  audit(ask, '导入', `回滚${label}导入批次 ${run.id}`)
+  return { message: `批次 ${run.id} 已回滚` }
+}
+
+/** Many products, customers or suppliers at once. */
+export function answerMasterData(api: Api) {
+  const path = '/factory/master-data/import'
+  api.get(`${path}/template/:type`, (ask) => {
+    needBoss(ask)
+    const type = typeAsked(ask.params.type)
+    const { label, fields } = TYPES[type]!
+    return {
+      type,
+      label,
+      fields: Object.entries(fields).map(([field, names]) => ({
+        field,
+        label: names[0],
+        required: field === 'name',
+      })),
+    }
+  })
+  api.post(`${path}/preview`, (ask) => {
+    needBoss(ask)
+    const lines = checkLines(ask, typeAsked(ask.body.type))
+    const counts = countsOf(lines)
+    return {
+      counts,
+      errors: lines.flatMap(({ row, errors, fields }) =>
+        errors.length ? { row, message: errors.join('；'), fields } : [],
+      ),
+      rows: lines.map(({ row, action, errors }) => ({ row, action: ACTIONS[action], errors })),
+      canApply: !counts.error && counts.create + counts.update > 0,
+    }
+  })
+  api.post(`${path}/apply`, applyImport)
+  api.post(`${path}/rollback`, rollBack)
+  api.get(`${path}/runs`, (ask) => {
+    needBoss(ask)
+    return ownRows(ask, 'import_run')
+      .reverse()
+      .map(({ id, type, status, counts, created_at }) => ({
+        batchId: id,
+        dataType: type,
+        status,
+        rowCounts: counts,
+        createdAt: created_at,
+      }))
+  })
+}

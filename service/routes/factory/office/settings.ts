@@ -1,0 +1,191 @@
+import type { Api, Ask } from '../../../api'
+import { today } from '../../../clock'
+import { holding } from '../../../conditions'
+import type { Fields, Row } from '../../../database'
+import { flag, pick, text } from '../../../fields'
+import { SWITCH_SECTIONS } from '../../../../src/factory/office/settings/switchSections'
+import { conflict, refuse } from '../../../refusal'
+import { resource } from '../../../resource'
+import {
+  audit,
+  audited,
+  type Books,
+  groupBy,
+  needBoss,
+  notNegative,
+  own,
+  ownPage,
+  ownRows,
+  positive,
+} from '../base/shared'
+
+declare module '../../../database' {
+  interface Kinds {
+    config: Config
+    allowance: Allowance
+    former_allowance: FormerAllowance
+    factory: FactoryFields
+  }
+}
+
+interface FactoryFields extends Fields {
+  name: string
+}
+interface Config extends Fields {
+  values: Record<string, string>
+  revision: number
+}
+export const configOf = (ask: Books) =>
+  ownRows(ask, 'config')[0] ?? { id: 0, values: {} as Record<string, string>, revision: 1 }
+
+export function changeConfig(ask: Ask, updates: Record<string, string>) {
+  const { id, values, revision } = configOf(ask)
+  const next = { values: { ...values, ...updates }, revision: revision + 1 }
+  if (id) ask.db.change('config', id, next)
+  else ask.db.insert('config', { factory_id: ask.factoryId, ...next })
+}
+
+/** Paid once a person and shift for work reported within these hours; they may run past midnight. */
+export interface Allowance extends Fields {
+  name: string
+  start_time: string
+  end_time: string
+  amount: number
+  enabled: number
+}
+/** What an allowance was until it was changed or taken away on that day. */
+interface FormerAllowance extends Allowance {
+  rule_id: number
+  until: string
+}
+
+/** To be called before an allowance changes: shifts worked until now keep what they earned. A slip of today leaves no trace. */
+function keepFormer(ask: Ask, { id, created_at, ...rule }: Row<Allowance>) {
+  const day = today()
+  const [last] = ownRows(ask, 'former_allowance', { rule_id: id, until: day })
+  if (last || created_at.startsWith(day)) return
+  ask.db.insert('former_allowance', { ...rule, rule_id: id, until: day })
+}
+
+/** Each allowance as it was and is, with the days of the shifts that it pays; the first terms hold since ever. */
+export function allowanceTerms(books: Books) {
+  const former = ownRows(books, 'former_allowance').map((rule) => ({ ...rule, id: rule.rule_id }))
+  const present = ownRows(books, 'allowance').map((rule) => ({ ...rule, until: '9999' }))
+  return [...groupBy([...former, ...present], ({ id }) => id).values()].flatMap((terms) =>
+    terms.map((rule, place) => ({ ...rule, from: terms[place - 1]?.until ?? '' })),
+  )
+}
+
+function timeOfDay(value: unknown) {
+  const time = text(value).slice(0, 5)
+  return /^([01]\d|2[0-3]):[0-5]\d$/.test(time) ? time : refuse('请填写津贴时段')
+}
+
+const PROFILE = ['name', 'industry', 'scale', 'address', 'phone', 'contact_person']
+
+/** All settings in one flat record; each allowance has its switch among them. */
+function settings(ask: Ask) {
+  const { values, revision } = configOf(ask)
+  const allowances = ownRows(ask, 'allowance').map(({ id, enabled }) => [`allowance_${id}`, String(enabled)])
+  const defaults = { production_mode: 'active', dispatch_enabled: '0' }
+  return { ...defaults, ...values, ...Object.fromEntries(allowances), config_revision: String(revision) }
+}
+
+const NAMES: Record<string, string> = {
+  ...Object.fromEntries(
+    SWITCH_SECTIONS.flatMap(({ switches }) => switches.map(({ key, label }) => [key, label])),
+  ),
+  dispatch_enabled: '派工工单',
+  full_attendance_days: '满勤天数',
+  full_attendance_bonus: '满勤奖',
+}
+
+/** What somebody has changed, in the words of the settings page. */
+function changeText(ask: Ask, key: string, value: string) {
+  if (key === 'production_mode') return `生产模式改为${value === 'dispatch' ? '派工工单' : '主动上报'}`
+  const name = key.startsWith('allowance_')
+    ? text(ask.db.get('allowance', Number(key.slice(10)))?.name)
+    : (NAMES[key] ?? key)
+  if (/_(days|bonus)$/.test(key)) return `${name}改为 ${value}`
+  return `${value === '1' ? '开启' : '关闭'}${name}`
+}
+
+function settingAsked(key: string, value: unknown) {
+  if (!/^[a-z]\w{0,60}$/.test(key) || key === 'config_revision') refuse(`没有这项设置：${key}`)
+  const wanted = typeof value === 'boolean' ? String(Number(value)) : text(value)
+  if (key === 'production_mode' && !['active', 'dispatch'].includes(wanted)) refuse('没有这种生产模式')
+  const days = key === 'full_attendance_days' ? Number(wanted) : 1
+  if (!Number.isInteger(days) || days < 1 || days > 31) refuse('满勤天数须为1～31的正整数')
+  if (key === 'full_attendance_bonus') notNegative(wanted, '请填写有效的满勤奖')
+  return wanted
+}
+
+export function answerSettings(api: Api) {
+  api.get('/factory/config', settings)
+  api.put('/factory/config', (ask) => {
+    ask.demand('factory.settings')
+    const { updates, expectedConfigRevision: expected } = ask.body
+    if (!updates || typeof updates !== 'object' || Array.isArray(updates)) refuse('没有要保存的设置')
+    const current = configOf(ask)
+    if (expected != null && String(expected) !== String(current.revision))
+      conflict(
+        { config_revision: String(current.revision) },
+        { config_revision: expected },
+        '设置已被他人修改',
+      )
+    const values: Record<string, string> = {}
+    const changes: string[] = []
+    for (const [key, value] of Object.entries(updates)) {
+      const wanted = settingAsked(key, value)
+      changes.push(changeText(ask, key, wanted))
+      if (!key.startsWith('allowance_')) values[key] = wanted
+      else {
+        const allowance = own(ask, 'allowance', key.slice(10))
+        keepFormer(ask, allowance)
+        ask.db.change('allowance', allowance.id, { enabled: Number(wanted === '1') })
+      }
+    }
+    changeConfig(ask, values)
+    audit(ask, '设置', changes.join('、'))
+    return settings(ask)
+  })
+
+  const profile = (ask: Ask) => {
+    const factory = ask.db.get('factory', ask.factoryId) ?? refuse('工厂不存在', 404)
+    return { id: factory.id, ...Object.fromEntries(PROFILE.map((field) => [field, factory[field] ?? ''])) }
+  }
+  api.get('/factory/settings', profile)
+  api.put('/factory/settings', (ask) => {
+    ask.demand('factory.settings')
+    const { contactPerson: contact_person, ...body } = ask.body
+    const asked = pick({ contact_person, ...body }, ...PROFILE)
+    const fields = Object.fromEntries(Object.entries(asked).map(([field, value]) => [field, text(value)]))
+    if (fields.name === '') refuse('请输入工厂名称')
+    ask.db.change('factory', ask.factoryId, fields)
+    audit(ask, '设置', '修改工厂信息')
+    return profile(ask)
+  })
+  resource(api, '/factory/allowances', 'allowance', {
+    read: ['factory.settings'],
+    after: audited('津贴'),
+    check({ name, start_time, end_time, amount, enabled }, ask, before) {
+      if (before) keepFormer(ask, before)
+      return {
+        name: text(name, 50) || refuse('请填写津贴名称'),
+        start_time: timeOfDay(start_time),
+        end_time: timeOfDay(end_time),
+        amount: positive(amount, '请填写津贴金额'),
+        enabled: enabled === undefined ? 1 : Number(flag(enabled)),
+      }
+    },
+    beforeDelete: (row, ask) => void keepFormer(ask, row),
+  })
+  api.get('/factory/audit-logs', (ask) => {
+    needBoss(ask)
+    const { module } = ask.query
+    return ownPage(ask, 'audit', module ? { module: holding(module) } : {}, {
+      newest: 'created_at',
+      usual: 50,
+    })
+  })
+}

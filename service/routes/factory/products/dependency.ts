@@ -1,0 +1,129 @@
+import Decimal from 'decimal.js'
+import type { ProductDependency, UsageInput, UsageNode } from '../../../../src/core/model/products/recipes'
+import type { Api, Ask } from '../../../api'
+import { sum } from '../../../fields'
+import { refuse } from '../../../refusal'
+import { converted, rounded, unitsIn } from '../base/measures'
+import { byId, groupBy, ownRows } from '../base/shared'
+import { itemOf } from '../stock/stock'
+
+const DEEPEST = 8
+
+/** The active products whose recipes take this item. */
+function usersOf(ask: Ask, itemId: number) {
+  const users = new Set(ownRows(ask, 'bom_item', { material_id: itemId }).map(({ product_id }) => product_id))
+  const products = ownRows(ask, 'product', { status: 'active' })
+    .filter(({ id }) => users.has(id))
+    .map(({ id, name }) => ({ id, name }))
+  return { count: products.length, products }
+}
+
+/** What goes into one product, down to the raw materials, and what stands in the way of making it. */
+function usageTree(ask: Ask): ProductDependency {
+  const products = byId(ownRows(ask, 'product'))
+  const materials = byId(ownRows(ask, 'material'))
+  const recipes = groupBy(ownRows(ask, 'bom_item'), ({ product_id }) => product_id)
+  const stock = groupBy(ownRows(ask, 'inventory'), ({ material_id }) => material_id)
+  const prices = groupBy(
+    ownRows(ask, 'tier_price', { process_step_id: null }).filter(({ unit_price }) => unit_price > 0),
+    ({ product_id }) => product_id,
+  )
+  const product = products.get(ask.id) ?? refuse('产品不存在', 404)
+
+  const issues = new Map<string, 'error' | 'warning'>()
+  const totals = new Map<number, Decimal>()
+  const kinds = new Set<number>()
+  let nodes = 0
+  let truncated = false
+  const itemOf = (id: number) => materials.get(id) ?? products.get(id)
+  const stockOf = (id: number) => {
+    const rows = stock.get(id)
+    return rows ? sum(rows, ({ quantity }) => quantity) : null
+  }
+
+  /** `needed`: how many of this product one of the topmost takes. */
+  function nodeOf({ id, name }: { id: number; name: string }, needed: Decimal, above: number[]): UsageNode {
+    const path = [...above, id]
+    const inputs = (recipes.get(id) ?? []).map((line, sort_order): UsageInput => {
+      const { material_id, quantity, unit } = line
+      const item = itemOf(material_id)
+      nodes++
+      kinds.add(material_id)
+      const itemName = item?.name ?? `料#${material_id}`
+      if (!item || item.status === 'inactive')
+        issues.set(`「${itemName}」已停用，「${name}」的配方仍在用它`, 'error')
+      else if (!unitsIn(unit, item.unit))
+        issues.set(`「${itemName}」按「${item.unit}」管库存，配方却用「${unit}」，不能换算`, 'warning')
+
+      const made = products.get(material_id)
+      const cycle = path.includes(material_id)
+      if (cycle) issues.set(`「${itemName}」的配方绕回了自己`, 'error')
+      const total = needed.times(converted(quantity, unit, item?.unit ?? unit))
+      const goesOn = Boolean(made && !cycle && recipes.has(material_id))
+      const tooDeep = goesOn && path.length >= DEEPEST
+      truncated ||= tooDeep
+      const child = made && !cycle && !tooDeep ? nodeOf(made, total, path) : null
+      if (!child?.inputs.length) totals.set(material_id, total.plus(totals.get(material_id) ?? 0))
+      const held = stockOf(material_id)
+      return {
+        material_id,
+        kind: made ? 'product' : 'material',
+        name: itemName,
+        sort_order,
+        per_output_quantity: quantity,
+        unit,
+        per_output_text: `${quantity} ${unit}`,
+        stock_quantity: held === null ? null : rounded(converted(held, item?.unit ?? unit, unit)),
+        cycle,
+        child,
+      }
+    })
+    return {
+      product_id: id,
+      name,
+      depth: above.length,
+      prices: (prices.get(id) ?? []).map(({ tier_id }) => ({ tier_id })),
+      inputs,
+    }
+  }
+
+  const tree = nodeOf(product, new Decimal(1), [])
+  if (!tree.prices.length && !product.unit_price) issues.set(`「${product.name}」还没有定价`, 'warning')
+  const referenced_by = usersOf(ask, product.id)
+  const { id, name, product_type, unit } = product
+  return {
+    product: { id, name, product_type, unit },
+    tree,
+    totals: [...totals].map(([material_id, total]) => {
+      const item = itemOf(material_id)
+      const held = stockOf(material_id)
+      return {
+        material_id,
+        name: item?.name ?? null,
+        per_output_text: `${rounded(total, 6)} ${item?.unit ?? ''}`.trim(),
+        stock_quantity: held,
+        insufficient: held === null || total.gt(held),
+      }
+    }),
+    truncated,
+    issues: [...issues].map(([message, severity]) => ({ message, severity })),
+    summary: {
+      total_nodes: nodes,
+      input_kinds: kinds.size,
+      reference_count: referenced_by.count,
+      issue_count: issues.size,
+    },
+    referenced_by,
+  }
+}
+
+export function answerDependency(api: Api) {
+  api.get('/factory/products/:id/dependency', (ask) => {
+    ask.demand('product.read')
+    return usageTree(ask)
+  })
+  api.get('/factory/bom-material-references', (ask) => {
+    ask.demand('product.read')
+    return usersOf(ask, itemOf(ask, ask.query.material_id).id)
+  })
+}

@@ -1,0 +1,116 @@
+import { httpClient as http, path, type WriteOptions } from '../../http/client'
+import { factoryToday } from '../../format/dates'
+import type { ApiError } from '../../http/errors'
+import type { ExpectedSnapshot } from '../../model/office/factory'
+import type { StaffMember } from '../../model/people/staff'
+import type { NewTierBinding } from '../../model/pay/wages'
+import { isOpen, outbox, outboxRequest, outboxSeries } from '../../outbox/outbox'
+import type { Id } from '../types'
+
+/** A new password is never kept on the device, so such a change is sent once or not at all. */
+export const putStaff = (id: Id, body: object, options?: WriteOptions) =>
+  'password' in body
+    ? http.put(path`/factory/staff/${id}`, body, options)
+    : outbox.put('staff.update', path`/factory/staff/${id}`, body, options)
+
+/** The same for somebody new. */
+export const postStaff = (body: object, options?: WriteOptions) =>
+  'password' in body
+    ? http.post<StaffMember>('/factory/staff', body, options)
+    : outbox.post<StaffMember>('staff.create', '/factory/staff', body, options)
+
+/** Somebody belongs to one tier: an older choice that still waits must not come back after a newer one. */
+const tierBinding = (data: NewTierBinding) => ({
+  domain: 'salary-rate.bindings.create',
+  url: '/salary-rate/bindings',
+  subject: `tier:${data.user_id}`,
+  data,
+})
+
+export const createBinding = async (binding: NewTierBinding, options?: WriteOptions) =>
+  (await outboxRequest({ ...tierBinding(binding), ...options })).data
+
+/** A new place brings a tier, and at its prices what is made there. */
+export function bindPerson(
+  { product_ids = [], ...binding }: NewTierBinding & { product_ids?: Id[] },
+  options?: WriteOptions,
+) {
+  const { user_id, ...tier } = binding
+  const products = {
+    ...tierBinding(binding),
+    domain: 'salary-rate.bindings.batch',
+    url: '/salary-rate/bindings/batch',
+    data: { ...tier, user_ids: [user_id], product_ids },
+    part: 'products',
+  }
+  return outboxSeries(
+    [{ ...tierBinding(binding), part: 'tier' }, ...(product_ids.length ? [products] : [])],
+    options,
+  )
+}
+
+interface StaffChanges {
+  name?: string
+  monthly_salary?: number
+  daily_salary?: number
+  status?: string
+  tier_id?: number | null
+  expected_snapshot?: ExpectedSnapshot
+}
+
+/**
+ * What was changed of a person in one form. The wage tier is a write of its own, and holds from that day on: it follows what
+ * was accepted, or waits beside what waits.
+ */
+export async function putStaffAndTier(
+  id: Id,
+  { tier_id, ...changes }: StaffChanges,
+  { idempotencyKey: key, ...options }: WriteOptions = {},
+) {
+  const partly = (part: string) => ({ ...options, ...(key && { idempotencyKey: `${key}:${part}` }) })
+  async function bindTier() {
+    if (!tier_id || changes.status === 'resigned') return
+    await createBinding({ user_id: Number(id), tier_id, effective_date: factoryToday() }, partly('tier'))
+  }
+  if (Object.keys(changes).some((name) => name !== 'expected_snapshot'))
+    try {
+      await putStaff(id, changes, partly('staff'))
+    } catch (failure) {
+      if (isOpen((failure as ApiError).outboxItem)) await bindTier().catch(() => undefined)
+      throw failure
+    }
+  await bindTier()
+}
+
+/** Somebody belongs to one team: a newer transfer takes the place of what still waits to be sent. */
+const placeOf = (id: Id) => `transfer:${id}`
+const transferOf = (id: Id, data: object) => ({
+  domain: 'staff.transfer',
+  url: path`/factory/staff/${id}/transfer`,
+  subject: placeOf(id),
+  data,
+})
+
+export const assignToGroup = (groupId: Id, userId: Id, options?: WriteOptions) =>
+  outbox.post(
+    'groups.assign',
+    path`/factory/groups/${groupId}/assign`,
+    { userId },
+    { ...options, subject: placeOf(userId) },
+  )
+export const unassignFromGroup = (groupId: Id, userId: Id, options?: WriteOptions) =>
+  outbox.post(
+    'groups.unassign',
+    path`/factory/groups/${groupId}/unassign/${userId}`,
+    {},
+    { ...options, subject: placeOf(userId) },
+  )
+
+export const transferStaff = async (id: Id, body: object, options?: WriteOptions) =>
+  (await outboxRequest({ ...transferOf(id, body), ...options })).data
+
+export const batchTransfer = (ids: Id[], toGroupId: Id, options?: WriteOptions) =>
+  outboxSeries(
+    ids.map((id) => ({ ...transferOf(id, { toGroupId }), part: id })),
+    options,
+  )

@@ -1,0 +1,125 @@
+import type { FactoryRoleCode } from '../user'
+import type { AmountYuan } from '../independent'
+import type { LowStockRow } from '../stock/stock'
+
+/** The factory's switches ("1" is on) and choices, as one flat record. */
+export type FactoryConfig = Partial<Record<string, string | number | boolean>>
+
+export interface FactorySettings {
+  name?: string
+  industry?: string
+  scale?: string
+  address?: string
+  phone?: string
+  contact_person?: string
+}
+
+/** A row as the client last showed it: the service refuses a change when the row is another by now. */
+export type ExpectedSnapshot = Record<string, unknown>
+
+/** With this code a person joins the factory. */
+export interface FactoryInviteCode {
+  code?: string
+  invite_code?: string
+  expires_at?: string
+  expiresAt?: string
+}
+
+/** Binds the supplier who types it in to the factory, once. */
+export interface SupplierInviteCode {
+  id: number
+  code: string
+  expires_at?: string
+  used_by?: number | string | null
+  used_at?: string | null
+}
+
+export interface JoinedFactory {
+  factory_id: number
+  factory_name: string
+  /** As what one has joined; a worker, when it is not told. */
+  role?: FactoryRoleCode
+}
+
+/** One hit of the search through the whole factory; `url` is the page that shows it. */
+export interface SearchResult {
+  type: string
+  id: number
+  title: string
+  subtitle?: string
+  url: string
+}
+
+/** A day of the output chart: all of it, what was good, and the rest. */
+export interface OutputDay {
+  /** YYYY-MM-DD */
+  date: string
+  quantity: number
+  g: number
+  s: number
+}
+
+/** The factory's day, and what waits for its boss. */
+export interface DashboardSummary {
+  factory_name?: string
+  /** People who have reported output today. */
+  today_workers?: number
+  total_staff?: number
+  /** Workers who have not. */
+  unrecorded_count?: number
+  /** Null when it is counted in several units. */
+  today_quantity?: number | null
+  today_unit?: string
+  today_value?: AmountYuan
+  /** Null when it can't be compared with today's. */
+  yesterday_quantity?: number | null
+  yesterday_value?: AmountYuan
+  /** The last 14 days, today last, counted in one unit. */
+  trend14?: OutputDay[]
+  trend14_unit?: string | null
+  unchecked_attendance_count?: number
+  unpaid_salary_count?: number
+  /** Reports of the last two weeks that pay nothing, since their product has no price. */
+  unpriced_work_count?: number
+  low_stock_items?: LowStockRow[]
+  overdue_receivable?: AmountYuan
+  overdue_payable?: AmountYuan
+  meta?: { state: 'ready' | 'partial'; domains?: Record<string, { state: string }> }
+}
+
+export interface Allowance {
+  id: number
+  name: string
+  start_time?: string
+  end_time?: string
+  amount?: number | string
+  enabled?: boolean | 0 | 1
+}
+
+/** What was done in the factory, and by whom. */
+export interface AuditLogEntry {
+  id: number
+  module: string
+  action: string
+  user_name?: string | null
+  created_at: string
+}
+
+/** A team in which the same product pays its workers differently. */
+export interface PayEquityGroup {
+  group_id: number
+  group_name: string
+  product_id: number
+  product_name: string
+  product_unit?: string
+  price_spread: AmountYuan
+  min_price: AmountYuan
+  avg_price: AmountYuan
+  max_price: AmountYuan
+  workers: Array<{
+    user_id: number
+    user_name: string
+    prices: Array<{ price: AmountYuan }>
+    total_amount: AmountYuan
+  }>
+}

@@ -1,0 +1,25 @@
+import type { AmountYuan } from '../independent'
+
+type AdvanceStatus = 'pending' | 'approved' | 'rejected' | 'deducted'
+
+/** Wages that a worker asks for before pay day. */
+export interface BorrowingRequest {
+  id: number
+  user_id: number
+  user_name?: string | null
+  user_phone?: string | null
+  amount: AmountYuan
+  note?: string | null
+  /** "YYYY-MM" */
+  deduct_month?: string | null
+  status: AdvanceStatus
+  reject_reason?: string | null
+  created_at: string
+}
+
+export interface BorrowingStats {
+  pendingCount: number
+  approvedCount: number
+  rejectedCount: number
+  pendingAmount: AmountYuan
+}

@@ -1,0 +1,310 @@
+import type { AmountCents, AmountYuan } from '../independent'
+import type { Flag, SalaryType } from '../user'
+
+/** One worker's statement of one month. */
+export interface SalaryStatement {
+  id: number
+  user_id: number
+  name?: string | null
+  phone?: string | null
+  /** YYYY-MM */
+  salary_month: string
+  group_name?: string | null
+  salary_type?: SalaryType | null
+  work_days?: number
+  total_quantity?: number
+  piece_amount?: AmountYuan
+  base_salary?: AmountYuan
+  base_amount?: AmountYuan
+  production_amount?: AmountYuan
+  production_salary?: AmountYuan
+  bonus_amount?: AmountYuan
+  bonus?: AmountYuan
+  deduct_amount?: AmountYuan
+  other_income?: AmountYuan
+  borrow_deduct?: AmountYuan
+  borrow_carried?: AmountYuan
+  attendance_fine?: AmountYuan
+  overpaid_deduct?: AmountYuan
+  deduction_breakdown?: unknown
+  total_amount?: AmountYuan
+  net_amount?: AmountYuan
+  is_confirmed?: Flag
+  paid_at?: string | null
+  status?: string
+  /** The tier and rates of the day it was priced, as a record or its JSON text. */
+  rate_snapshot?: Record<string, unknown> | string | null
+}
+
+/** What a month will come to, for one worker or the whole factory. */
+export interface SalaryPreview {
+  total_amount?: AmountYuan
+  estimated_amount?: AmountYuan
+  month_amount?: AmountYuan
+  total_estimate?: AmountYuan
+  piece_income?: AmountYuan
+  daily_income?: AmountYuan
+  other_income?: AmountYuan
+  borrow_deduct?: AmountYuan
+  avg_daily?: AmountYuan
+  work_days?: number
+  attendance_days?: number
+  reported_count?: number
+}
+
+export interface SalaryTier {
+  id: number
+  factory_id?: number
+  tier_name: string
+  daily_wage?: AmountYuan | null
+  piece_rate?: AmountYuan | null
+  effective_date?: string | null
+  status?: string
+  employee_count?: number
+  /** Percent of the products that have a price in this tier. */
+  pricing_coverage?: number
+}
+
+export type NewSalaryTier = Partial<Omit<SalaryTier, 'id'>> & Pick<SalaryTier, 'tier_name'>
+
+/** A product's price in one tier of the factory. */
+export interface PriceInTier {
+  id: number
+  product_name?: string
+  price_type?: string
+  /** What the price is for: "个", "吨". */
+  priced_unit?: string
+  unit_price?: AmountYuan | null
+}
+
+/** What a product, or one process step of it, pays in each tier. */
+export interface TierPrice {
+  product_id: number
+  process_step_id: number | null
+  prices: Array<{ tier_id: number; unit_price: AmountYuan; rate_unit_id: number | null }>
+}
+
+/** One price as a price table on screen holds it. */
+export interface TierPriceEntry {
+  product_id: number
+  process_step_id?: number | null
+  tier_id: number
+  unit_price: AmountYuan
+  rate_unit_id?: number | null
+}
+
+/** A worker bound to a tier from a day on. */
+export interface TierBinding {
+  id?: number
+  user_id?: number
+  tier_id?: number
+  tier_name?: string
+  daily_wage?: AmountYuan | null
+  piece_rate?: AmountYuan | null
+  monthly_salary?: AmountYuan | null
+  effective_date?: string
+  /** In force while this is empty or not yet past. */
+  expired_at?: string | null
+}
+
+export interface NewTierBinding {
+  factory_id?: number
+  user_id: number
+  tier_id: number
+  effective_date?: string
+}
+
+/** All who belong to a tier. */
+export interface TierPeople {
+  tier_id: number
+  user_ids: number[]
+  /** What they make. */
+  product_ids?: number[]
+}
+
+/** Somebody paid by the day or month, or bound to a tier. */
+export interface TierEmployee {
+  id: number
+  user_id?: number
+  name?: string
+  real_name?: string
+  phone?: string | null
+  tier_name?: string | null
+  daily_salary?: AmountYuan | null
+  monthly_salary?: AmountYuan | null
+}
+
+export interface FactoryBudget {
+  id: number
+  category: string
+  /** YYYY-MM */
+  period: string
+  amount: number
+  amount_cents?: AmountCents
+}
+
+export interface FactoryBudgets {
+  period: string
+  list: FactoryBudget[]
+  source?: string
+}
+
+/** The tier and the rate that a month was paid by. */
+export interface RateSnapshot {
+  tier_name?: string | null
+  salary_type?: SalaryType
+  piece_rate?: AmountYuan | null
+  daily_wage?: AmountYuan | null
+  monthly_salary?: AmountYuan | null
+  hourly_rate?: AmountYuan | null
+}
+
+/** How many statements of a month stand where. */
+export interface StatementSummary {
+  total: number
+  calculated: number
+  reviewed: number
+  approved: number
+  partially_paid: number
+  paid: number
+  other: number
+  can_approve?: boolean
+  can_mark_paid?: boolean
+}
+
+/** What was made adds up only within a unit. */
+interface QuantityInUnit {
+  quantity: number
+  unit: string
+}
+
+/** What is still missing before wages can be worked out. */
+export interface SalarySetupHealth {
+  overall_status?: string
+  checks?: Partial<Record<string, { ok?: unknown } | unknown[]>> | null
+}
+
+/** One worker's line of the month's payroll. */
+export interface SalaryReportRow {
+  user_id: number
+  name: string
+  phone?: string | null
+  group_name?: string | null
+  work_days: number
+  /** "fixed" for who is paid by time. */
+  salary_type: string
+  total_quantity: number
+  quantities?: QuantityInUnit[]
+  piece_amount: AmountYuan
+  bonus: AmountYuan
+  deduction: AmountYuan
+  /** After deductions. */
+  actual: AmountYuan
+}
+
+export interface SalaryMonthReport {
+  list: SalaryReportRow[]
+  summary: {
+    total_workers: number
+    total_piece: AmountYuan
+    total_bonus: AmountYuan
+    total_deduction: AmountYuan
+    total_actual: AmountYuan
+  }
+  paid: boolean
+  paid_at?: string | null
+  statement_summary: StatementSummary
+  /** The first month before this one whose wages aren't all paid. */
+  unpaid_month?: string | null
+}
+
+/** What a settled month had paid too much, by what became known later. */
+interface TakenBack {
+  description: string
+  amount: AmountYuan
+}
+
+export interface SalaryDailyDetail {
+  user: { name: string }
+  work_days: number
+  total_amount: AmountYuan
+  overpaid_items?: TakenBack[]
+  daily: Array<{
+    work_date: string
+    quantity: number
+    quantities?: QuantityInUnit[]
+    /** What was paid beside the pieces: "月薪", "夜班补贴". */
+    beside?: string[]
+    salary: AmountYuan
+  }>
+}
+
+interface OwnSalary {
+  work_days: number
+  total_quantity: number
+  quantities?: QuantityInUnit[]
+  piece_amount: AmountYuan
+  /** What of it was paid by time. */
+  base_amount?: AmountYuan
+  bonus: AmountYuan
+  deduction: AmountYuan
+  /** Before deductions. */
+  actual: AmountYuan
+  paid: boolean
+}
+
+/** A month as its worker reads it. */
+export interface MySalarySummary extends OwnSalary {
+  paid_at: string | null
+  /** What of an advance the month couldn't pay back, and the next one will. */
+  borrow_carried?: AmountYuan
+  /** What settled months have paid too much, and what of it is left for the next one. */
+  overpaid_items?: TakenBack[]
+  overpaid_carried?: AmountYuan
+  rate_snapshot?: RateSnapshot
+  deduction_breakdown?: { borrow: AmountYuan; attendance_fine: AmountYuan }
+  net_amount?: AmountYuan
+  fine_items?: Array<{ date: string; late_minutes: number; early_minutes: number; amount: AmountYuan }>
+}
+
+export interface MySalaryHistory {
+  list: Array<OwnSalary & { month: string }>
+}
+
+/** A line of what a month pays beside the work itself. */
+export interface OtherIncomeEntry {
+  id: number | string
+  amount: AmountYuan
+  description?: string
+  created_at?: string
+}
+
+export interface NewOtherIncome {
+  /** For each person. */
+  amount: AmountYuan
+  year: number
+  month: number
+  description: string
+  user_ids: number[]
+}
+
+/** A part of the yearly report, or why it could not be worked out. */
+export type ReportSection<T> = T | { error: string }
+
+/** A worker's year, by the statements that were approved. */
+export interface WorkerAnnualReport {
+  income?: ReportSection<{
+    earned: AmountYuan
+    settled: AmountYuan
+    unpaid: AmountYuan
+    overpaid?: number
+    anomaly?: string
+    by_month: Array<{ month: string; amount: AmountYuan }>
+  }>
+  attendance?: ReportSection<{ work_days: number; total_hours: number }>
+  by_product?: ReportSection<Array<{ name: string; quantity?: number; amount: AmountYuan }>>
+  by_group?: ReportSection<Array<{ name: string; quantity?: number; amount: AmountYuan }>>
+  /** Absent without a former year. */
+  yoy?: { delta_pct: number }
+  meta?: { degraded?: string[] }
+}

@@ -1,0 +1,69 @@
+import type { AmountYuan } from '../independent'
+
+/** One worker's day, as the service judged it. */
+export interface AttendanceRecord {
+  id: number
+  user_id: number
+  username?: string | null
+  punch_date: string
+  /** Times of day, "HH:mm:ss". */
+  punch_in?: string | null
+  punch_out?: string | null
+  /** Until this moment whoever doesn't punch out counts as there. */
+  shift_end?: string | null
+  status: string
+  late_minutes: number
+  early_minutes: number
+  fine_amount: AmountYuan
+}
+
+export interface AttendanceStats {
+  total: number
+  normal_days: number
+  late_days: number
+  early_days: number
+  absent_days: number
+  total_fines: AmountYuan
+}
+
+export interface AttendanceToday {
+  record?: AttendanceRecord | null
+  can_punch_in: boolean
+  can_punch_out: boolean
+  /** False while the factory has punching switched off. */
+  enabled?: boolean
+}
+
+export interface AttendanceRules {
+  work_start: string
+  work_end: string
+  late_threshold: number
+  early_threshold: number
+  late_fine: AmountYuan
+  early_fine: AmountYuan
+  absent_fine: AmountYuan
+}
+
+export interface LeaveRequest {
+  id: number
+  user_id: number
+  user_name?: string | null
+  type?: string | null
+  start_date?: string | null
+  end_date?: string | null
+  reason?: string | null
+  status: string
+  created_at: string
+}
+
+/** Rest costs nothing; any other leave is taken off the month's pay, day by day. */
+const REST_LEAVE_TYPES: ReadonlySet<string> = new Set(['休班', '排休', '调休', 'rest', 'off'])
+export const isRestLeaveType = (type?: string | null) => REST_LEAVE_TYPES.has(type?.trim() ?? '')
+
+/** Of all requests, whichever page of them is asked for. */
+export interface LeaveStats {
+  pendingCount: number
+  approvedCount: number
+  rejectedCount: number
+  monthLeaveDays: number
+}

@@ -1,0 +1,153 @@
+import type { AmountYuan } from '../independent'
+import type { FactoryRoleCode, Flag, SalaryType } from '../user'
+
+/** A person on the factory's roster; `id` and `user_id` are both the person's user id. */
+export interface StaffMember {
+  id: number
+  user_id?: number
+  name: string
+  phone?: string | null
+  permanent_id?: string
+  id_level?: number
+  id_type?: string
+  rating_avg?: number | string | null
+  factory_role?: FactoryRoleCode | null
+  /** Where rows without `factory_role` put the role. */
+  role?: FactoryRoleCode | null
+  factory_id?: number | null
+  group_id?: number | null
+  group_name?: string | null
+  /** "active" for people employed now. */
+  status?: string | null
+  employment_status?: string | null
+  salary_type?: SalaryType | null
+  monthly_salary?: AmountYuan | null
+  daily_salary?: AmountYuan | null
+  hourly_rate?: AmountYuan | null
+  base_salary?: AmountYuan | null
+  tier_id?: number | null
+  tier_name?: string | null
+  trade_id?: number | null
+  skill_level?: string | null
+  joined_at?: string | null
+  is_custom_role?: Flag
+  custom_role_id?: number | null
+  role_name?: string | null
+  /** May record output for past days. */
+  can_retro_record?: 0 | 1
+}
+
+/** A department, workshop or team. */
+export interface OrgNode {
+  id: number
+  name: string
+  parent_id?: number | null
+  level?: number
+  icon?: string
+  icon_color?: string
+  default_role?: { id?: number; name: string } | null
+  default_role_id?: number | null
+  leader_id?: number | null
+  leader_name?: string | null
+  member_count?: number
+  workerCount?: number
+  child_count?: number
+  product_count?: number
+  scope_enabled?: Flag
+  /** Sub-nodes, and people where `isWorker` is set. */
+  children?: OrgNode[]
+  isWorker?: boolean
+}
+
+export interface GroupMember {
+  id: number
+  name: string
+  phone?: string | null
+  salary_type?: SalaryType | null
+  base_salary?: AmountYuan | null
+  is_leader: 0 | 1
+}
+
+export interface GroupMembers {
+  group: Pick<OrgNode, 'id' | 'name' | 'leader_id'> | null
+  members: GroupMember[]
+  source?: string
+}
+
+export interface FactoryRole {
+  id: number
+  name: string
+  description?: string | null
+  permissions: string[]
+  /** Rights in the assistant feature. */
+  tarvik_permissions: string[]
+  is_system: number
+}
+
+/** What a position may do by default. */
+export interface RolePack {
+  pack: string
+  title?: string
+  name?: string
+  desc?: string
+  capabilities: string[]
+  factory_roles?: FactoryRoleCode[]
+}
+
+export interface ScopedGrant {
+  key: string
+  scopeType?: string | null
+  scopeId?: number | string | null
+}
+
+/** One person's position pack with what was added to it and taken from it. */
+export interface EffectivePack {
+  pack: string
+  pack_capabilities: string[]
+  added: ScopedGrant[]
+  removed: string[]
+  effective: string[]
+}
+
+export type ExitType = 'exit' | 'fire'
+
+/** Somebody who left, or was dismissed. */
+export interface ExitRecord {
+  id: number
+  user_id?: number
+  worker_id?: number
+  worker_name?: string | null
+  user_name?: string | null
+  type: ExitType
+  date?: string | null
+  exit_date?: string | null
+  reason?: string | null
+  remark?: string | null
+  /** "reemployed" once he was taken back. */
+  status?: string
+}
+
+export type SecondmentBearer = 'original' | 'target' | 'shared'
+
+/** A worker lent to another group for a time. */
+export interface SecondmentRecord {
+  id: number
+  user_id: number
+  worker_name?: string | null
+  user_name?: string | null
+  worker?: { name: string }
+  from_group_id?: number
+  from_group_name?: string | null
+  to_group_id?: number
+  to_group_name?: string | null
+  target_group_name?: string | null
+  target_group?: { name: string }
+  start_date: string
+  end_date?: string | null
+  /** Which group pays the wages. */
+  cost_bearer?: SecondmentBearer | null
+  wage_bearer?: SecondmentBearer | null
+  reason?: string | null
+  status?: string
+  created_at?: string
+}

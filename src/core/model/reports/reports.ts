@@ -1,0 +1,223 @@
+import type { AmountYuan } from '../independent'
+
+/** A month in figures. */
+export interface ReportOverview {
+  revenue?: AmountYuan
+  cost_purchase?: AmountYuan
+  cost_labor?: AmountYuan
+  net_profit?: AmountYuan
+  total_staff?: number
+  /** In the unit that most was counted in. */
+  total_output?: number
+  total_output_unit?: string
+  total_qty?: number
+}
+
+export interface ProfitMonth {
+  month: string
+  revenue: number
+  cost: number
+  profit: number
+}
+export interface ProfitTrend {
+  /** Against the month before; none where that had no profit. */
+  mom?: { profit_pct?: number | null }
+  list?: ProfitMonth[]
+}
+
+/** Amounts in yuan, margins in percent. */
+export interface ProfitReport {
+  revenue: number
+  /** What was bought. */
+  materialCost: number
+  /** What was used, to compare only. */
+  materialConsumeCost?: number
+  laborCost: number
+  /** The part of it that no payroll pays yet. */
+  laborFromOtherIncome: number
+  otherCost: number
+  totalCost: number
+  grossProfit: number
+  netProfit: number
+  grossMargin: number
+  netMargin: number
+  materialCostLabel?: string
+  materialBasisNote?: string
+  period?: string
+}
+
+export interface SalaryReport {
+  paid: number
+  unpaid: number
+  total_salary: number
+  other_income: number
+  /** In percent of the revenue. */
+  salary_ratio: number
+  total_revenue: number
+  by_group: { group_name: string; total_salary: number }[]
+  detail_list: {
+    id?: number
+    name: string
+    group_name?: string | null
+    actual_salary: number
+    /** The part that was paid before. */
+    borrow_deduct?: number
+    work_days?: number
+    other_income?: number
+    salary_month?: string
+    status?: string
+  }[]
+  /** Other income came after the statements were made. */
+  needs_salary_regen: boolean
+}
+
+export interface CashMovement {
+  id: number | string
+  type: string
+  category_name?: string | null
+  record_date?: string
+  note?: string | null
+  user_name?: string | null
+  amount: AmountYuan
+}
+export interface IncomeExpense {
+  income?: number
+  expense?: number
+  list?: CashMovement[]
+}
+interface CreditFigures {
+  cash?: number
+  credit?: number
+  credit_unpaid?: number
+  overdue?: number
+}
+export interface TradeSummary {
+  start?: string
+  end?: string
+  purchase: CreditFigures
+  sale: CreditFigures & { credit_received?: number }
+}
+
+export interface StockItem {
+  id: number
+  name: string
+  qty: number
+  unit?: string | null
+  /** On average, where it was bought at different prices. */
+  price?: AmountYuan
+  /** What it is worth in all, to the fen. */
+  value?: AmountYuan
+}
+export interface StockList {
+  list?: StockItem[]
+  totalValue?: number
+}
+export interface StockMovement {
+  id: number
+  item_name?: string | null
+  change_type: string
+  quantity_change: number
+  unit?: string | null
+  item_unit?: string | null
+  created_at: string
+}
+export interface StockTurnover {
+  turnover?: number
+  healthy?: boolean
+  avgInventory?: number
+}
+
+interface DefectCount {
+  defect_name: string
+  count: number
+  defect_qty?: number
+}
+export interface QualityMonth {
+  month: string
+  total_qty: number
+  fail_qty: number
+}
+export interface QualityReport {
+  total_checked?: number
+  defective_quantity?: number
+  yield_rate?: number
+  by_result?: { result: string; count?: number }[]
+  top_defects?: DefectCount[]
+  trend?: QualityMonth[]
+}
+
+/** One day of output, or all days together. */
+export interface ProductionDay {
+  work_date?: string
+  submission_count?: number
+  gross_weight?: number | null
+  tare_weight?: number | null
+  net_weight?: number | null
+  total_amount?: AmountYuan
+  quantity_totals?: { quantity: number; unit: string }[]
+  product_count?: number
+  group_count?: number
+  worker_count?: number
+}
+export interface DailyReport<Day> {
+  days?: Day[]
+  totals?: Day
+  /** "empty" where nothing was recorded in these days. */
+  state?: string
+}
+
+interface Named {
+  id?: number
+  name?: string | null
+}
+/** One report of output. What it pays is told only to those who may know. */
+export interface ProductionReportRow {
+  id: number
+  work_time?: string | null
+  created_at?: string
+  product?: Named | null
+  producer?: Named | null
+  group?: Named | null
+  gross_weight?: number | null
+  tare_weight?: number | null
+  net_weight?: number | null
+  quantity?: number
+  unit?: string
+  unit_price?: AmountYuan | null
+  authoritative_amount?: AmountYuan | null
+  quality?: string | null
+}
+
+/** One day of sales or purchases, or all days together. */
+export interface TradeDay {
+  work_date?: string
+  order_count?: number
+  party_count?: number
+  total_amount?: AmountYuan
+}
+export interface TradeRow {
+  id: number
+  product_name?: string | null
+  party_name?: string | null
+  quantity?: number | null
+  unit?: string | null
+  unit_price?: AmountYuan | null
+  total_amount?: AmountYuan
+  remark?: string | null
+}
+export interface DayRecords<Row> {
+  records?: Row[]
+  pagination?: { total?: number; page?: number; page_size?: number }
+}
+
+/** A report as a table: the fields that become columns, and the plain values under them. */
+export interface ReportExportData {
+  headers: string[]
+  rows: Record<string, unknown>[]
+}
+
+/** A year by its parts, each its data or `{ error }`. */
+export interface AnnualReportReply {
+  domains?: Record<string, unknown>
+  meta?: { degraded?: string[]; generated_at?: string }
+}

@@ -1,0 +1,43 @@
+import type { AmountCents } from '../books/finance'
+
+/** One document behind a figure. */
+export interface ResultSource {
+  source_type?: string
+  source_id?: number
+  label?: string
+  doc_no?: string
+  date?: string
+  status?: string
+  amount_cents?: AmountCents | null
+  voucher_no?: string
+  /** The page that shows it, with its query. */
+  route?: string
+}
+
+/** How a line of a statement is tied to its documents. */
+export type SourceBasis = 'voucher' | 'business' | 'none' | 'mixed'
+
+export interface IncomeSourceLine {
+  key: string
+  label?: string
+  source_basis?: SourceBasis
+  sources?: ResultSource[] | null
+}
+
+/** The sale or purchase behind something owed. */
+interface TradeDocumentSummary {
+  id: number
+  trade_no?: string
+  party_name?: string | null
+  total_amount_cents?: AmountCents
+  received_amount_cents?: AmountCents
+  paid_amount_cents?: AmountCents
+  unpaid_amount_cents?: AmountCents
+  status?: string
+}
+
+export interface TradeSources {
+  receivable?: TradeDocumentSummary
+  payable?: TradeDocumentSummary
+  sources?: ResultSource[]
+}

@@ -1,0 +1,32 @@
+import type { AmountYuan } from '../independent'
+
+/** A machine or device of the factory. */
+export interface EquipmentRecord {
+  id: number
+  name: string
+  model?: string | null
+  serial_no?: string | null
+  purchase_date?: string | null
+  purchase_price?: AmountYuan | null
+  depreciation_years?: number | null
+  salvage_value?: AmountYuan | null
+  next_maintain_date?: string | null
+  maintain_cycle_days?: number | null
+  status?: EquipmentStatus | null
+  remark?: string | null
+  /** What it is worth today. */
+  current_value?: AmountYuan | null
+  maintain_overdue?: boolean
+}
+export type EquipmentStatus = '正常' | '维修' | '报废'
+
+/** What was repaired or looked after. */
+export interface MaintenanceRecord {
+  id: number
+  fault_desc: string
+  maintainer?: string | null
+  cost?: AmountYuan | null
+  result?: string | null
+  maintain_date?: string | null
+  created_at?: string
+}

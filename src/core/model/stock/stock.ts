@@ -1,0 +1,168 @@
+import type { AmountCents, AmountYuan } from '../independent'
+import type { Flag } from '../user'
+
+/** A stock material, or a group of them. */
+export interface Material {
+  id: number
+  name: string
+  spec?: string | null
+  specification?: string | null
+  model?: string | null
+  code?: string | null
+  unit?: string
+  category?: string | null
+  status?: string | number | boolean | null
+  parent_id?: number | null
+  is_group?: Flag
+  material_grade?: string | null
+  unit_cost?: AmountYuan | null
+  weight_per_unit?: number | null
+  reference_price?: AmountYuan | null
+  reference_price_cents?: AmountCents | null
+  safety_stock?: number | null
+  min_stock?: number | null
+}
+
+export interface WarehouseInfo {
+  id: number
+  name: string
+  type?: string
+  address?: string | null
+  status?: string | number | boolean | null
+  item_count?: number
+  /** Null when the stock is counted in several units. */
+  total_quantity?: number | null
+  total_unit?: string | null
+}
+
+export type StockItemType = 'material' | 'product'
+
+/** The stock of one item in one warehouse. */
+export interface InventoryRow {
+  id?: number
+  warehouse_id: number
+  /** The item's id, a material's or a product's. */
+  material_id: number
+  item_id?: number
+  quantity: number
+  unit_cost?: AmountYuan | null
+  material_name?: string | null
+  warehouse_name?: string | null
+  item_name?: string | null
+  item_spec?: string | null
+  item_unit?: string | null
+  item_type?: StockItemType
+}
+
+export interface LowStockRow {
+  material_id: number
+  warehouse_id: number
+  material_name: string
+  warehouse_name?: string
+  unit?: string
+  quantity: number
+  threshold: number
+  shortage: number
+}
+
+export interface StockHit {
+  material_id: number
+  name: string
+  kind: StockItemType
+  unit?: string
+  spec?: string | null
+  total: number
+  stocks: Array<{ warehouse_id: number; warehouse_name: string; quantity: number }>
+}
+
+export interface StockQuery {
+  warehouse_id?: number | string
+  type?: string
+  keyword?: string
+  pageSize?: number
+  /** Past the copy on this device, which stands in only when no answer comes. */
+  forceApi?: boolean
+}
+
+/** The same rows under two names, as older and newer screens read them. */
+export interface StockList {
+  inventory?: InventoryRow[]
+  list?: InventoryRow[]
+}
+
+export interface MaterialQuery {
+  status?: string
+  category?: string
+  keyword?: string
+  warehouse_id?: number | string
+  page?: number
+  pageSize?: number
+}
+
+export interface MaterialList {
+  list?: Material[]
+  materials?: Material[]
+  total?: number
+}
+
+export interface WarehouseList {
+  list?: WarehouseInfo[]
+  warehouses?: WarehouseInfo[]
+}
+
+/** One change of a balance. Older screens read the change under its first name, newer ones under the second. */
+export interface InventoryLog {
+  id: number
+  change_type: string
+  item_name?: string | null
+  item_unit?: string | null
+  warehouse_name?: string | null
+  quantity?: number
+  quantity_change?: number
+  quantity_after?: number | null
+  remark?: string | null
+  ref_id?: number | string | null
+  created_at?: string
+  created_at_text?: string
+}
+
+/** Both sides of a transfer are booked: what went out, and what came in. */
+export interface WarehouseTransferRecord extends InventoryLog {
+  material_name?: string
+  material_spec?: string
+  material_unit?: string
+  operator_name?: string
+}
+
+/** Goods that came in or were made together. */
+export interface StockBatch {
+  id: number
+  batch_no: string
+  quantity: number
+  unit?: string
+  production_date?: string | null
+  expiry_date?: string | null
+  status?: string
+  item_name?: string
+  material_name?: string
+}
+
+/** A signed change of what lies in a warehouse, and how much of it was seen there before. */
+export interface InventoryAdjustRequest {
+  warehouse_id: number
+  material_id: number
+  /** Below 0 takes out. */
+  quantity: number
+  change_type: string
+  remark?: string
+  expected_snapshot: { quantity: number }
+}
+
+/** Goods that go from one warehouse to another. */
+export interface TransferRequest {
+  from_warehouse_id: number
+  to_warehouse_id: number
+  material_id: number
+  quantity: number
+  remark?: string
+}

@@ -1,0 +1,133 @@
+import type { AmountYuan } from '../independent'
+import type { Flag } from '../user'
+
+/** Whether a deal is paid on the spot or later, and when. */
+export interface SettlementTerms {
+  payment_mode: '' | 'cash' | 'credit'
+  payment_days: number
+  month_end_settlement: Flag
+  /** Fixed by the service. */
+  due_date: string
+}
+
+/** What purchases and sales have in common: goods, money, and when it is due. */
+interface TradeOrder {
+  id: number
+  product_name: string
+  quantity: number
+  unit?: string
+  unit_price: AmountYuan
+  total: AmountYuan
+  /** "active" while it stands. */
+  status?: string | null
+  created_at?: string
+  idempotency_key?: string
+  payment_mode?: SettlementTerms['payment_mode']
+  payment_days?: number
+  month_end_settlement?: Flag
+  due_date?: string | null
+  settlement_label?: string
+}
+
+export interface PurchaseOrder extends TradeOrder {
+  material_id?: number | null
+  supplier?: string | null
+  supplier_id?: number | null
+  purchase_date?: string
+}
+
+export interface SalesOrder extends TradeOrder {
+  customer?: string | null
+  customer_id?: number | null
+  warehouse_id?: number | null
+  sale_date?: string
+  /** What came back before; the quantity is what is left. */
+  returned_quantity?: number
+}
+
+export interface SalePrintSheet {
+  document: string
+  factory_name?: string | null
+  sale_id: number
+  sale_date: string
+  customer?: string | null
+  settlement_label?: string
+  items: Pick<SalesOrder, 'product_name' | 'quantity' | 'unit' | 'unit_price' | 'total'>[]
+  total_amount: AmountYuan
+  remark?: string | null
+  printed_at: string
+}
+
+export type NewPurchase = Omit<PurchaseOrder, 'id' | 'status' | 'created_at'>
+export type NewSale = Omit<SalesOrder, 'id' | 'status' | 'created_at'>
+
+/** The terms of a partner's usual deal. */
+export interface PartnerTerms {
+  default_payment_mode?: SettlementTerms['payment_mode'] | null
+  default_payment_days?: number | null
+  default_month_end_settlement?: Flag | boolean | null
+}
+
+/** A customer or a supplier. */
+export interface TradePartner extends PartnerTerms {
+  id: number
+  name: string
+  contact?: string | null
+  /** What suppliers call it. */
+  contact_person?: string | null
+  phone?: string | null
+  address?: string | null
+  remark?: string | null
+  /** 1, and "active" of a supplier, while business is done with them. */
+  status?: number | string
+}
+
+/** What one sale or purchase leaves to be paid: by a customer, or to a supplier. */
+export interface TradeDebt {
+  id: number
+  trade_no?: string | null
+  customer_name?: string | null
+  supplier_name?: string | null
+  product_name?: string
+  status: string
+  total_amount: AmountYuan
+  received_amount?: AmountYuan
+  paid_amount?: AmountYuan
+  unpaid_amount: AmountYuan
+  settlement_label?: string
+  due_date?: string | null
+}
+
+export interface DebtStatistics {
+  total_amount?: AmountYuan
+  received_amount?: AmountYuan
+  paid_amount?: AmountYuan
+  unpaid_amount?: AmountYuan
+  overdue_amount?: AmountYuan
+  /** Open as well, but noted by hand without a sale or purchase: no part of the others. */
+  noted_amount?: AmountYuan
+}
+
+/** Money that came in from a customer, or went out to a supplier. */
+export interface DebtPayment {
+  id: number
+  amount: AmountYuan
+  receipt_date?: string
+  payment_date?: string
+  receipt_method?: string | null
+  payment_method?: string | null
+  remark?: string | null
+  idempotency_key?: string
+}
+
+/** What the register of companies knows of one. */
+export interface CompanyLookupResult {
+  name: string
+  legalPerson?: string
+  registeredCapital?: string
+  status?: string
+  riskLevel?: string
+  creditCode?: string
+  establishDate?: string
+  businessScope?: string
+}

@@ -1,0 +1,147 @@
+import type { AmountYuan } from '../independent'
+import type { Flag } from '../user'
+
+/** Whether a product's output is counted or measured. */
+export type PriceMode = 'per_piece' | 'per_weight'
+
+export interface FactoryProduct {
+  id: number
+  name: string
+  product_name?: string
+  category?: string | null
+  specification?: string | null
+  unit?: string
+  unit_id?: number | null
+  unit_price?: AmountYuan | null
+  product_type?: string
+  price_mode?: PriceMode
+  wage_mode?: 'individual' | 'pipeline'
+  default_warehouse_id?: number | null
+  default_weight_per_unit?: number | null
+  /** Percent of the price that a defective or scrapped piece still earns. */
+  defective_settle_pct?: number
+  scrap_settle_pct?: number
+  status?: string
+  total_tiers?: number
+  priced_tiers?: number
+  tier_price_min?: AmountYuan | null
+  tier_price_max?: AmountYuan | null
+  tier_rate_unit_name?: string | null
+  bom_item_count?: number
+}
+
+/** A factory worker's output; weighed products count their net kilograms. */
+export interface ProductionRecord {
+  id: number
+  user_id?: number
+  user_name?: string | null
+  product_id?: number
+  product_name?: string | null
+  quantity?: number
+  unit?: string
+  unit_price?: AmountYuan
+  amount?: AmountYuan
+  work_date?: string
+  work_time?: string
+  work_hours?: number | string | null
+  /** Recorded for a past day. */
+  is_retroactive?: Flag
+  gross_weight?: number | null
+  tare_weight?: number | null
+  net_weight?: number | null
+  quality?: string | null
+  privacy?: Flag
+  photo_url?: string | null
+  /** What the price is for one of, and how many of these one kilogram makes. */
+  rate_unit?: string
+  weight_factor?: number
+  /** The month whose wages pay for it: a later one when its own was settled already. */
+  salary_month?: string
+  created_at?: string
+  idempotency_key?: string
+}
+
+export type NewProductionRecord = Partial<Omit<ProductionRecord, 'id' | 'user_name' | 'created_at'>> & {
+  /** Whose output it is, where somebody else enters it. */
+  reported_for_user_id?: number
+  warehouse_id?: number | null
+}
+
+/** The asker's own output of today. */
+export interface OutputToday {
+  /** Null when it is counted in several units. */
+  total_quantity: number | null
+  unit?: string
+  /** One figure a unit. */
+  quantities?: Array<{ quantity: number; unit: string }>
+  total_amount: AmountYuan
+  count?: number
+}
+
+/** What a product will pay the person who asks. */
+export interface PricePreview {
+  unit_price: AmountYuan
+  price_source: string
+  rate_unit: string
+  /** How many priced units one kilogram makes; 0 when the output is counted, or can't be told by its weight. */
+  weight_factor: number
+  preview_incomplete: boolean
+  preview_message: string
+}
+
+export type DispatchStatus = 'pending' | 'accepted' | 'in_progress' | 'completed' | 'cancelled' | 'rejected'
+
+/** A work order given to a worker. */
+export interface DispatchOrder {
+  id: number
+  product_id: number
+  product_name: string
+  unit?: string
+  target_quantity: number
+  completed_quantity?: number
+  shortfall_quantity?: number
+  unit_price?: AmountYuan
+  deadline?: string | null
+  priority?: 'normal' | 'urgent'
+  assignee_id?: number
+  assignee_name?: string
+  issuer_name?: string
+  remark?: string | null
+  status: DispatchStatus
+  close_reason?: string | null
+  idempotency_key?: string
+  created_at?: string
+  completed_at?: string | null
+}
+
+/** What the service makes of a scanned label. */
+export interface ScanResolution {
+  code_type: 'product' | 'dispatch_order'
+  product?: FactoryProduct
+  order?: Pick<DispatchOrder, 'id' | 'status'>
+  hint?: string
+}
+
+/** One report that credits every member of a team with the same quantity. */
+export interface GroupReportResult {
+  group_report_id: number
+  group_name: string
+  worker_count: number
+  /** In the product's unit; the weights are kilograms. */
+  total_quantity: number
+  gross_weight?: number
+  tare_weight?: number
+  net_weight?: number
+}
+
+/** What one shift leaves to the next. */
+export interface ShiftHandoverRecord {
+  id: number
+  worker_name?: string
+  shift: string
+  handover_date: string
+  last_shift_output: number
+  current_shift_output: number
+  machine_status?: string
+  notes?: string
+}

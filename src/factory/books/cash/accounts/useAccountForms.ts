@@ -1,0 +1,74 @@
+import { factoryBookkeepingApi as api } from '@/core/api/factoryBookkeeping'
+import { formatAmount2, yuanText } from '@/core/format/money'
+import { readDecimal, readFen, wholeFen } from '@/core/format/typedNumber'
+import type { BookkeepingAccount } from '@/core/model/books/factoryBookkeeping'
+import { useFormSheet } from '@/ui/forms/useFormSheet'
+
+/** Yuan; an overdrawn account stands below zero. */
+function readBalance(text: string): number | undefined {
+  const [, minus, amount = ''] = /^\s*([-−－]?)(.*)$/.exec(text) ?? []
+  const yuan = readDecimal(amount)
+  return yuan === undefined ? undefined : (wholeFen(yuan * 100) / 100) * (minus ? -1 : 1)
+}
+
+/** A new account, or one to be renamed or counted anew. */
+export const useAccountForm = () =>
+  useFormSheet({
+    fields: (account?: BookkeepingAccount) => ({
+      name: account?.name ?? '',
+      type: account?.type,
+      balance: account ? formatAmount2(account.current_balance) : '',
+    }),
+    wrong: ({ name, type, balance }) => ({
+      账户名称: !name.trim() && '请输入账户名称',
+      账户类型: !type && '请选择账户类型',
+      初始余额: readBalance(balance) === undefined && '请输入初始余额',
+    }),
+    body: ({ name, type, balance }) => ({
+      name: name.trim(),
+      type: type ?? '',
+      initial_balance: readBalance(balance) ?? 0,
+    }),
+    send: (account, options) =>
+      api.createBookkeepingAccount(account, { ...options, summary: `新增账户 ${account.name}` }),
+    change: (changes, options, { id, name }) =>
+      api.updateBookkeepingAccount(id, changes, { ...options, summary: `账户 ${name}` }),
+    keptAs: 'bookkeeping.accounts.update',
+    // A balance counted an hour ago must not wipe out what was booked since.
+    expects: true,
+    done: (account) => (account ? '修改成功' : '添加成功'),
+    failed: '操作失败',
+  })
+
+/** Moves money out of the account that it is opened for. */
+export const useTransferForm = (balanceOf: (account: BookkeepingAccount) => unknown) =>
+  useFormSheet({
+    fields: ({ name }: BookkeepingAccount) => ({
+      from: name,
+      to: undefined as number | undefined,
+      amount: '',
+      note: '',
+    }),
+    wrong({ to, amount }, account) {
+      const fen = readFen(amount) ?? 0
+      const fits = fen > 0 && fen <= wholeFen(Number(balanceOf(account)) * 100)
+      return {
+        转入账户: !to && '请选择转入账户',
+        转账金额: !amount.trim() ? '请输入金额' : !fits && '金额需大于0且不超过转出余额',
+      }
+    },
+    body: ({ to, amount, note }, { id }) => ({
+      from_account_id: id,
+      to_account_id: to ?? 0,
+      amount: (readFen(amount) ?? 0) / 100,
+      note: note.trim(),
+    }),
+    send: (transfer, options, { name }) =>
+      api.transferBetweenAccounts(transfer, {
+        ...options,
+        summary: `从${name}转出 ${yuanText(transfer.amount)}`,
+      }),
+    dropsRefused: true,
+    done: '转账成功',
+    failed: '转账失败',
+  })

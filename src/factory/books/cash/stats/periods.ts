@@ -1,0 +1,17 @@
+import { serviceNow } from '@/core/clock'
+import { formatDate, mondayOf } from '@/core/format/dates'
+import type { StatisticsQuery } from '@/core/model/books/factoryBookkeeping'
+
+export type Period = StatisticsQuery['period']
+
+/** The day, month or year that stands for the period we are in; a week is named by its Monday. */
+export function presentPeriod(period: Period, now = new Date(serviceNow())): StatisticsQuery {
+  const today = formatDate(now)
+  const dates: Record<Period, string> = {
+    day: today,
+    week: mondayOf(today),
+    month: today.slice(0, 7),
+    year: today.slice(0, 4),
+  }
+  return { period, date: dates[period] }
+}

@@ -1,0 +1,97 @@
+import { financeApi } from '@/core/api/finance'
+import { todayIsoDate } from '@/core/format/dates'
+import { formatCentsYuan } from '@/core/format/finance'
+import { readFen, readTyped } from '@/core/format/typedNumber'
+import type { Voucher, VoucherDraft } from '@/core/model/books/finance'
+import { type Faults, faultsInLines } from '@/ui/forms/markFault'
+import type { StatusTable } from '@/ui/lists/StatusTag.vue'
+
+export interface VoucherAction {
+  label: string
+  /** It takes something away, and says why. */
+  withReason?: boolean
+  send: typeof financeApi.submitVoucher
+}
+
+const ACTIONS: Record<string, VoucherAction[]> = {
+  draft: [{ label: '提交', send: financeApi.submitVoucher }],
+  submitted: [
+    { label: '审核通过', send: financeApi.approveVoucher },
+    { label: '拒绝', withReason: true, send: financeApi.rejectVoucher },
+  ],
+  reviewed: [{ label: '过账', send: financeApi.postVoucher }],
+  posted: [{ label: '冲正', withReason: true, send: financeApi.reverseVoucher }],
+}
+export const actionsOf = ({ status }: Voucher) => ACTIONS[status?.toLowerCase()] ?? []
+
+export const TONES: Record<string, StatusTable[string][1]> = {
+  submitted: 'warn',
+  reviewed: 'info',
+  posted: 'good',
+  rejected: 'bad',
+  reversed: 'bad',
+}
+
+export const numberOf = ({ id, voucherNo }: Voucher) => voucherNo || `#${id}`
+
+export interface DraftLine {
+  account_id: number | undefined
+  debit: string
+  credit: string
+}
+interface DraftFields {
+  date: string
+  description: string
+  lines: DraftLine[]
+}
+
+export const blankLine = (): DraftLine => ({ account_id: undefined, debit: '', credit: '' })
+export const blankDraft = (): DraftFields => ({
+  date: todayIsoDate(),
+  description: '',
+  lines: [blankLine(), blankLine()],
+})
+
+const fenIn = (typed: string) => readFen(typed) ?? 0
+
+/** What both sides come to, in fen. */
+export function balanceOf(lines: DraftLine[]) {
+  const sum = (side: 'debit' | 'credit') => lines.reduce((fen, line) => fen + fenIn(line[side]), 0)
+  const [debit, credit] = [sum('debit'), sum('credit')]
+  const unclear = lines.some((line) => Number.isNaN(readTyped(line.debit) + readTyped(line.credit)))
+  return { debit, credit, unclear, balanced: !unclear && debit > 0 && debit === credit }
+}
+
+/** Names the missing amount and its side. */
+export function balanceText({ debit, credit, unclear, balanced }: ReturnType<typeof balanceOf>) {
+  if (balanced) return '已平衡'
+  if (unclear) return '金额只能填大于零的数字'
+  if (!debit && !credit) return ''
+  const side = debit > credit ? '贷方' : '借方'
+  return `借贷不平衡 · ${side}还差 ${formatCentsYuan(Math.abs(debit - credit))}`
+}
+
+export const periodOf = (date: string) => (/^\d{4}-\d{2}-\d{2}$/.test(date) ? date.slice(0, 7) : '')
+
+export const LINE = '分录'
+
+export const faultsOf = ({ date, lines }: DraftFields): Faults => ({
+  业务日期: !periodOf(date) && '请选择有效的业务日期',
+  分录: lines.length < 2 && '至少需要两条分录',
+  ...faultsInLines(LINE, lines, ({ account_id, debit, credit }, number) => ({
+    科目: !account_id && `第 ${number} 行未选择科目`,
+    '借方(元)': fenIn(debit) > 0 === fenIn(credit) > 0 && `第 ${number} 行必须且只能填写借方或贷方`,
+  })),
+  合计: !balanceOf(lines).balanced && '借贷合计必须相等且大于零',
+})
+
+export const draftOf = ({ date, description, lines }: DraftFields): VoucherDraft => ({
+  period: periodOf(date),
+  businessDate: date,
+  ...(description.trim() && { description: description.trim() }),
+  lines: lines.map(({ account_id, debit, credit }) => ({
+    accountId: account_id!,
+    debitCents: fenIn(debit),
+    creditCents: fenIn(credit),
+  })),
+})

@@ -1,0 +1,66 @@
+import { expect, it } from 'vitest'
+import type { DashboardSummary } from '@/core/model/office/factory'
+import { alertsOf, attendanceRate, columnsOf, dashOf, fmt, trendText } from './dashboardFigures'
+
+const busyDay: DashboardSummary = {
+  unchecked_attendance_count: 4,
+  unpaid_salary_count: 2,
+  unpriced_work_count: 5,
+  low_stock_items: [{}, {}, {}] as DashboardSummary['low_stock_items'],
+  overdue_receivable: 1234.5,
+  overdue_payable: '80.00',
+}
+const texts = (summary: DashboardSummary) => alertsOf(summary).map(({ text }) => text)
+
+it('reminds of everything that waits, in a fixed order', () => {
+  expect(texts(busyDay)).toEqual([
+    '4人未打卡',
+    '2人待发工资',
+    '5笔报工还没有工价',
+    '3种物料库存不足',
+    '应收逾期 1234.5 元',
+    '应付逾期 80.00 元',
+  ])
+  expect(texts({ low_stock_items: [], overdue_receivable: 0, overdue_payable: '0.00' })).toEqual([])
+})
+
+it('draws no reminder from what the service could not look up', () => {
+  const meta: DashboardSummary['meta'] = { state: 'partial', domains: { arap: { state: 'failed' } } }
+  expect(texts({ ...busyDay, meta })).toHaveLength(4)
+})
+
+it.each([
+  [undefined, '0'],
+  ['abc', '0'],
+  [9999, '9,999'],
+  [1234.567, '1,234.57'],
+  [10000, '1.0万'],
+  [-12345, '-1.2万'],
+])('shows %s as %s', (value, text) => expect(fmt(value)).toBe(text))
+
+it.each([
+  [12, 10, '较昨日 +20% ↑'],
+  [10, 10, '较昨日 +0% ↑'],
+  [5, 10, '较昨日 50% ↓'],
+  [5, 0, '较昨日 暂无对比'],
+  [null, 10, '较昨日 暂无对比'],
+])('compares %s with yesterday’s %s', (today_quantity, yesterday_quantity, text) => {
+  expect(trendText(dashOf({ today_quantity, yesterday_quantity }).quantityTrend)).toBe(text)
+})
+
+it('counts attendance of a factory without staff as none', () => {
+  expect(attendanceRate({ todayWorkers: 5, totalStaff: 6 })).toBe('83.3%')
+  expect(attendanceRate({ todayWorkers: 0, totalStaff: 0 })).toBe('0%')
+})
+
+it('draws the best day full, and days without work as nothing', () => {
+  const day = (date: string, g: number, s = 0) => ({ date, quantity: g + s, g, s })
+  const columns = columnsOf([day('2027-01-04', 0), day('2027-01-05', 450), day('2027-01-06', 810, 90)])
+  expect(columns.map(({ label }) => label)).toEqual(['1/4', '1/5', '今日'])
+  expect(columns.map(({ goodHeight, otherHeight }) => [goodHeight, otherHeight])).toEqual([
+    [0, 0],
+    [50, 0],
+    [90, 10],
+  ])
+  expect(columnsOf([day('2027-01-04', 0)])[0]!.goodHeight).toBe(0)
+})

@@ -1,0 +1,158 @@
+import { BellRing, Clock, Coins, type LucideIcon, ReceiptText, ShoppingBag, Tag } from '@lucide/vue'
+import type { DashboardSummary, OutputDay } from '@/core/model/office/factory'
+
+/** The factory's day as the screens show it; nothing is known before the first answer. */
+export function dashOf(summary?: DashboardSummary | null) {
+  const {
+    today_workers = 0,
+    total_staff = 0,
+    unrecorded_count = 0,
+    today_quantity = 0,
+    today_unit = '件',
+    today_value = 0,
+    trend14 = [],
+  } = summary ?? {}
+  return {
+    isKnown: Boolean(summary),
+    factoryName: summary?.factory_name || '工厂',
+    todayWorkers: today_workers,
+    totalStaff: total_staff,
+    unrecordedCount: unrecorded_count,
+    /** Null when it is counted in several units. */
+    todayQuantity: today_quantity,
+    todayUnit: today_unit,
+    todayValue: today_value,
+    quantityTrend: trendOf(today_quantity, summary?.yesterday_quantity),
+    valueTrend: trendOf(today_value, summary?.yesterday_value),
+    trend14,
+    trendUnit: summary?.trend14_unit ?? '',
+  }
+}
+type Dash = ReturnType<typeof dashOf>
+
+/** Something that waits for whoever leads the factory, and the page where it is settled. */
+export interface DashboardAlert {
+  type: 'warning' | 'danger'
+  icon: LucideIcon
+  text: string
+  action: { route: string; label: string }
+}
+
+interface AlertRule {
+  /** What the service may have failed to look up: then its figures mean nothing. */
+  domain: 'attendance' | 'salary' | 'inventory' | 'arap'
+  type: DashboardAlert['type']
+  icon: LucideIcon
+  count: (summary: DashboardSummary) => unknown
+  text: (count: unknown) => string
+  label: string
+  route: string
+}
+
+const ALERT_RULES: AlertRule[] = [
+  {
+    domain: 'attendance',
+    type: 'warning',
+    icon: Clock,
+    count: (summary) => summary.unchecked_attendance_count,
+    text: (count) => `${count}人未打卡`,
+    label: '查看',
+    route: '/factory/attendance',
+  },
+  {
+    domain: 'salary',
+    type: 'warning',
+    icon: Coins,
+    count: (summary) => summary.unpaid_salary_count,
+    text: (count) => `${count}人待发工资`,
+    label: '去结算',
+    route: '/factory/salary-center?tab=report',
+  },
+  {
+    domain: 'salary',
+    type: 'danger',
+    icon: Tag,
+    count: (summary) => summary.unpriced_work_count,
+    text: (count) => `${count}笔报工还没有工价`,
+    label: '去定价',
+    route: '/factory/salary-center?tab=pricing',
+  },
+  {
+    domain: 'inventory',
+    type: 'danger',
+    icon: ShoppingBag,
+    count: (summary) => summary.low_stock_items?.length,
+    text: (count) => `${count}种物料库存不足`,
+    label: '去采购',
+    route: '/factory/purchases',
+  },
+  {
+    domain: 'arap',
+    type: 'danger',
+    icon: BellRing,
+    count: (summary) => summary.overdue_receivable,
+    text: (amount) => `应收逾期 ${amount} 元`,
+    label: '催收',
+    route: '/factory/account-period?tab=receivable&overdue=1',
+  },
+  {
+    domain: 'arap',
+    type: 'warning',
+    icon: ReceiptText,
+    count: (summary) => summary.overdue_payable,
+    text: (amount) => `应付逾期 ${amount} 元`,
+    label: '处理',
+    route: '/factory/account-period?tab=payable&overdue=1',
+  },
+]
+
+export const alertsOf = (summary: DashboardSummary): DashboardAlert[] =>
+  ALERT_RULES.filter(
+    ({ domain, count }) =>
+      summary.meta?.domains?.[domain]?.state !== 'failed' && Number(count(summary) ?? 0) > 0,
+  ).map(({ type, icon, count, text, label, route }) => ({
+    type,
+    icon,
+    text: text(count(summary)),
+    action: { label, route },
+  }))
+
+/** A figure that fits on a card: 9,999 and then 1.0万. */
+export function fmt(value: unknown): string {
+  const number = Number(value ?? 0)
+  if (!Number.isFinite(number)) return '0'
+  if (Math.abs(number) >= 10_000) return `${(number / 10_000).toFixed(1)}万`
+  return number.toLocaleString('zh-CN', { maximumFractionDigits: 2 })
+}
+
+export const attendanceRate = ({ todayWorkers, totalStaff }: Pick<Dash, 'todayWorkers' | 'totalStaff'>) =>
+  totalStaff ? `${((todayWorkers / totalStaff) * 100).toFixed(1)}%` : '0%'
+
+/** By how many percent today is above yesterday; undefined without a yesterday to compare with. */
+function trendOf(today: unknown, yesterday: unknown): number | undefined {
+  const before = Number(yesterday ?? 0)
+  return before && today != null ? Math.round(((Number(today) - before) / before) * 100) : undefined
+}
+
+/** A fall shows by its colour and its arrow. */
+export function trendText(trend: number | undefined, prefix = '较昨日'): string {
+  if (trend === undefined) return `${prefix} 暂无对比`
+  return `${prefix} ${trend >= 0 ? '+' : ''}${Math.abs(trend)}% ${trend >= 0 ? '↑' : '↓'}`
+}
+
+const shortDay = (date: string) => date.replace(/^\d+-0?(\d+)-0?(\d+).*$/, '$1/$2')
+
+/** The columns of the output chart, as high as their share of the best day. */
+export function columnsOf(days: OutputDay[]) {
+  const shown = days.slice(-14)
+  const most = Math.max(...shown.map(({ quantity }) => quantity), 0)
+  const share = (value: number) => (most ? (value / most) * 100 : 0)
+  return shown.map(({ date, quantity, g, s }, place) => ({
+    date,
+    label: place === shown.length - 1 ? '今日' : shortDay(date),
+    quantity,
+    other: s,
+    goodHeight: share(g),
+    otherHeight: share(s),
+  }))
+}

@@ -1,0 +1,61 @@
+import { readDecimal } from '@/core/format/typedNumber'
+import type { FactoryProduct, NewProductionRecord } from '@/core/model/work/production'
+import type { StaffMember } from '@/core/model/people/staff'
+import {
+  isWeighed,
+  netWeight,
+  type RecordQuality,
+  type Weighing,
+  wrongInWeights,
+} from '@/factory/worker/recordQuality'
+
+/** What is typed to report a worker's output for him. */
+export interface FillEntry extends Weighing {
+  workerId?: number
+  productId?: number
+  quantity: string
+  unit: string
+  quality: RecordQuality
+  workDate: string
+}
+
+interface FillSubject {
+  worker?: StaffMember
+  product?: FactoryProduct
+}
+
+/** What it makes counts for everybody in the team, so only the team's own report may tell it. */
+export const isShared = (product?: FactoryProduct) => product?.wage_mode === 'pipeline'
+
+export function wrongInFill(entry: FillEntry, { worker, product }: FillSubject): string | undefined {
+  if (!worker) return '请选择员工'
+  if (!product) return '请选择产品'
+  if (isWeighed(product)) return wrongInWeights(entry, { gross: '请输入有效毛重', tare: '请输入有效皮重' })
+  return (readDecimal(entry.quantity) ?? 0) > 0 ? undefined : '请输入有效数量'
+}
+
+/** The record as it is sent; what it pays is for the service to say. */
+export function fillRecord(
+  entry: FillEntry,
+  { worker, product }: FillSubject,
+  checksQuality: boolean,
+): NewProductionRecord {
+  return {
+    product_id: product!.id,
+    product_name: product!.name,
+    unit: entry.unit.trim() || '个',
+    warehouse_id: product!.default_warehouse_id ?? null,
+    reported_for_user_id: worker!.id,
+    work_date: entry.workDate,
+    ...(isWeighed(product)
+      ? { gross_weight: readDecimal(entry.gross), tare_weight: readDecimal(entry.tare) }
+      : { quantity: readDecimal(entry.quantity) }),
+    ...(checksQuality && { quality: entry.quality }),
+  }
+}
+
+/** Whose output and how much, for the list of entries that wait to be sent. */
+export function fillText(entry: FillEntry, { worker, product }: FillSubject): string {
+  const made = isWeighed(product) ? `${netWeight(entry)}千克` : `${entry.quantity.trim()}${entry.unit}`
+  return [worker?.name, product?.name, made].join(' · ')
+}

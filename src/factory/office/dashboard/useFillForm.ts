@@ -1,0 +1,141 @@
+import { computed, reactive, type Ref, ref, watch } from 'vue'
+import { useRouter } from 'vue-router'
+import { staffApi } from '@/core/api/staff'
+import { factoryToday } from '@/core/format/dates'
+import { readList } from '@/core/http/readList'
+import type { StaffMember } from '@/core/model/people/staff'
+import { useFactoryStore } from '@/core/stores/factory'
+import { isWeighed } from '@/factory/worker/recordQuality'
+import { useSubmit } from '@/ui/forms/useSubmit'
+import { useWriteKey } from '@/ui/forms/useWriteKey'
+import { useLatest, useRows } from '@/ui/lists/useLatest'
+import { toast } from '@/ui/overlays/toast'
+import { type FillEntry, fillRecord, fillText, isShared, wrongInFill } from './fillEntry'
+
+/**
+ * A worker's output, entered by whoever leads the factory. The entry lives as long as the page: closing the sheet, or
+ * turning the tablet, gives up nothing that was typed.
+ */
+export function useFillForm(showFillPopup: Ref<boolean>) {
+  const router = useRouter()
+  const factory = useFactoryStore()
+  const fillForm = reactive<FillEntry>({
+    quantity: '',
+    gross: '',
+    tare: '',
+    unit: '个',
+    quality: 'good',
+    workDate: factoryToday(),
+  })
+
+  /** Those in a team first: only they have products to report. */
+  const staff = useLatest(async () =>
+    readList<StaffMember>(await factory.fetchStaff({}, { quiet: true }))
+      .filter(({ status }) => status !== 'resigned')
+      .sort((one, other) => Number(!one.group_id) - Number(!other.group_id)),
+  )
+  const catalogue = useRows(() => factory.fetchProducts(undefined, { quiet: true }))
+  /** Without the switches, a defective piece would go out without its grade and be paid in full. */
+  const askSwitches = () => factory.loadConfig({ quiet: true }).catch(() => undefined)
+  void askSwitches()
+
+  const selectedWorker = computed(() => staff.data?.find(({ id }) => id === fillForm.workerId))
+  const bound = useLatest(() => selectedWorker.value?.group_id ?? undefined, staffApi.getGroupProducts)
+  watch(
+    () => bound.error,
+    (failure) => failure && toast.fail('加载该班组产品失败，请重试'),
+  )
+  /** The team's list names its products; the catalogue may know more of them. */
+  const products = computed(() =>
+    (bound.data ?? []).map((product) => ({
+      ...catalogue.data?.find(({ id }) => Number(id) === Number(product.id)),
+      ...product,
+    })),
+  )
+  const product = computed(() => products.value.find(({ id }) => id === fillForm.productId))
+  const subject = () => ({ worker: selectedWorker.value, product: product.value })
+
+  const isPicking = ref(false)
+  const showProductPicker = computed({
+    get: () => isPicking.value,
+    set(opens) {
+      if (opens && !selectedWorker.value) toast.info('请先选择员工')
+      else isPicking.value = opens
+    },
+  })
+
+  const clearMeasure = () => Object.assign(fillForm, { quantity: '', gross: '', tare: '' })
+  const latestDay = ref(factoryToday())
+  const key = useWriteKey()
+  const { busy, unanswered, submit } = useSubmit()
+
+  watch(
+    showFillPopup,
+    (opens) => {
+      if (!opens) return
+      latestDay.value = factoryToday()
+      // An entry that was begun keeps its day.
+      if (!fillForm.productId) fillForm.workDate = latestDay.value
+      if (!Object.keys(factory.config).length) void askSwitches()
+    },
+    { immediate: true },
+  )
+
+  const knowsSwitches = () => Object.keys(factory.config).length > 0
+  /** They may say that the output has a grade, which nobody has been asked for then. */
+  async function hasBeenGraded() {
+    if (knowsSwitches()) return true
+    await askSwitches()
+    if (!knowsSwitches()) toast.fail('工厂设置还没加载，请检查网络后重试')
+    else if (!factory.isEnabled('quality_enabled')) return true
+    else toast.info('请确认品质后再提交')
+    return false
+  }
+
+  const submitFill = () =>
+    submit({
+      checks: [() => wrongInFill(fillForm, subject())],
+      confirm: hasBeenGraded,
+      body: () => fillRecord(fillForm, subject(), factory.isEnabled('quality_enabled')),
+      key,
+      send: (record, options) =>
+        factory.submitRecord(record, { ...options, summary: fillText(fillForm, subject()) }),
+      close() {
+        showFillPopup.value = false
+        fillForm.productId = undefined
+        clearMeasure()
+      },
+      saved: () => toast.success('录入成功'),
+      failed: '录入失败，请重试',
+    })
+
+  return reactive({
+    fillForm,
+    staff,
+    bound,
+    products,
+    product,
+    selectedWorker,
+    isWeighed: computed(() => isWeighed(product.value)),
+    isShared: computed(() => isShared(product.value)),
+    checksQuality: computed(() => factory.isEnabled('quality_enabled')),
+    showProductPicker,
+    latestDay,
+    sheet: reactive({ isOpen: showFillPopup, busy, unanswered, submit: submitFill }),
+
+    selectWorker(id?: number) {
+      fillForm.workerId = id
+      fillForm.productId = undefined
+    },
+    selectProduct(id?: number) {
+      fillForm.productId = id
+      fillForm.unit = product.value?.unit || '个'
+      clearMeasure()
+    },
+    goGroupReport() {
+      showFillPopup.value = false
+      const query = { groupId: selectedWorker.value?.group_id, product_id: product.value?.id }
+      void router.push({ path: '/factory/group-report', query })
+    },
+  })
+}

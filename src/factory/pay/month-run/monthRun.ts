@@ -1,0 +1,172 @@
+import { errorText, isRejection } from '@/core/http/errors'
+import type { WriteOptions } from '@/core/http/client'
+import { formatMoney } from '@/core/format/money'
+import type { StatementSummary } from '@/core/model/pay/wages'
+
+/** How a month's statements get from generated over approved to paid, and what is said of it. */
+
+export const emptyStatementSummary: Readonly<StatementSummary> = Object.freeze({
+  total: 0,
+  calculated: 0,
+  reviewed: 0,
+  approved: 0,
+  partially_paid: 0,
+  paid: 0,
+  other: 0,
+  can_approve: false,
+  can_mark_paid: false,
+})
+
+const COUNTS = ['total', 'calculated', 'reviewed', 'approved', 'partially_paid', 'paid', 'other'] as const
+const countOf = (value: unknown) => Math.max(0, Number(value) || 0)
+
+/** Counts may come as text or not at all; what the service doesn't say follows from them. */
+export function normalizeStatementSummary(
+  summary?: { [Field in keyof StatementSummary]?: unknown } | null,
+  paid = false,
+): StatementSummary {
+  const counts = Object.fromEntries(COUNTS.map((name) => [name, countOf(summary?.[name])])) as Pick<
+    StatementSummary,
+    (typeof COUNTS)[number]
+  >
+  const open = counts.calculated + counts.reviewed
+  const { can_approve, can_mark_paid } = summary ?? {}
+  return {
+    ...counts,
+    can_approve: typeof can_approve === 'boolean' ? can_approve : open > 0,
+    can_mark_paid:
+      typeof can_mark_paid === 'boolean'
+        ? can_mark_paid
+        : !paid && !open && counts.approved + counts.partially_paid > 0,
+  }
+}
+
+export function statementStatusText(summary: StatementSummary, paid: boolean): string {
+  const open = summary.calculated + summary.reviewed
+  if (paid || (summary.paid > 0 && !open && !summary.approved && !summary.partially_paid)) return '已发放'
+  if (summary.can_approve) return open ? `待审核批准（${open} 条）` : '待审核批准'
+  if (summary.partially_paid) return '部分已发放'
+  if (summary.can_mark_paid || summary.approved) return '已批准·待发放'
+  return summary.total ? '待处理' : '暂无工资单'
+}
+
+export const canGenerateStatements = (summary: StatementSummary, paid = false) => !paid && !summary.total
+
+/** Statements of an old database that hold wrong figures: they are never approved. */
+export const excludedStatementIds: readonly number[] = Object.freeze([675, 678, 1021, 1029, 1048])
+
+const isId = (id: number) => Number.isInteger(id) && id > 0
+
+export const sanitizeApprovalIds = (ids: readonly unknown[]): number[] =>
+  [...new Set(ids.map(Number))].filter((id) => isId(id) && !excludedStatementIds.includes(id))
+
+interface StatementRow {
+  id: unknown
+  status?: unknown
+}
+const APPROVABLE = ['calculated', 'reviewed', 'pending']
+const waits = ({ status }: StatementRow) => APPROVABLE.includes(String(status ?? '').trim())
+
+export const approvableStatementIds = (rows: readonly StatementRow[]) =>
+  sanitizeApprovalIds(rows.filter(waits).map(({ id }) => id))
+
+/** Only statements that nobody may approve are left to be approved. */
+export const isHeldUpByExcluded = (rows: readonly StatementRow[]) =>
+  !approvableStatementIds(rows).length &&
+  rows.some((row) => waits(row) && excludedStatementIds.includes(Number(row.id)))
+
+type Send<Body, Answer> = (body: Body, options: WriteOptions) => Promise<Answer>
+interface Failed {
+  ok: false
+  message: string
+  /** No answer came: it may have been done or not, and the next attempt goes under the same key. */
+  unanswered?: boolean
+}
+
+const NO_MONTH: Failed = { ok: false, message: '请先选择月份' }
+const refused = (message: string): Failed => ({ ok: false, message })
+const failed = (failure: unknown, text: string): Failed => ({
+  ok: false,
+  message: errorText(failure, text),
+  unanswered: !isRejection(failure),
+})
+
+interface Generated {
+  count?: unknown
+  data?: { count?: unknown } | null
+}
+export async function generateMonthStatements<Answer extends Generated>({
+  month,
+  generateApi,
+  idempotencyKey = `salary.generate:${month}:${Date.now()}`,
+}: {
+  month: string
+  generateApi: Send<{ month: string }, Answer>
+  idempotencyKey?: string
+}) {
+  if (!month) return NO_MONTH
+  try {
+    const result = await generateApi({ month }, { idempotencyKey, quiet: true })
+    const count = countOf(result?.data?.count ?? result?.count)
+    if (!count) return refused('该月没有可生成工资的在职员工或有效收入')
+    return { ok: true as const, message: `${month} 已生成 ${count} 条工资单，请审核批准`, result, count }
+  } catch (failure) {
+    return failed(failure, '生成工资单失败')
+  }
+}
+
+interface Approved {
+  approved?: boolean
+  already?: boolean
+  count?: unknown
+}
+/** The same statements always go under the same key. */
+export async function approveMonthStatements<Answer extends Approved>({
+  month,
+  ids: given,
+  approveApi,
+}: {
+  month: string
+  ids: readonly unknown[]
+  approveApi: Send<{ ids: number[] }, Answer>
+}) {
+  if (!month) return NO_MONTH
+  const ids = sanitizeApprovalIds(given)
+  if (!ids.length) return refused('没有可批准的安全工资单（已排除 RD-04 污染行）')
+  try {
+    const idempotencyKey = `salary.report.approve:${month}:${ids.join(',')}`
+    const result = await approveApi({ ids }, { idempotencyKey, quiet: true })
+    if (result?.approved !== true && result?.already !== true) return refused('服务器未确认工资已批准')
+    const count = typeof result.count === 'number' ? result.count : ids.length
+    const message = count ? `${month} 已批准 ${count} 条（已跳过污染行）` : `${month} 工资单已是批准状态`
+    return { ok: true as const, message, result, ids }
+  } catch (failure) {
+    return failed(failure, '批准失败')
+  }
+}
+
+interface Paid {
+  paid?: boolean
+  paid_amount?: unknown
+}
+export async function markMonthPaid<Answer extends Paid>({
+  month,
+  payApi,
+  idempotencyKey = `salary.report.pay:${month}:${Date.now()}`,
+}: {
+  month: string
+  payApi: Send<{ month: string }, Answer>
+  idempotencyKey?: string
+}) {
+  if (!month) return NO_MONTH
+  try {
+    const result = await payApi({ month }, { idempotencyKey, quiet: true })
+    if (result?.paid !== true) return refused('服务器未确认工资已发放')
+    const told = result.paid_amount ?? ''
+    const paidAmount = told !== '' && Number.isFinite(Number(told)) ? Number(told) : undefined
+    const amount = paidAmount === undefined ? '¥--' : formatMoney(paidAmount, { grouped: false })
+    return { ok: true as const, message: `${month} 已发放 ${amount} 元`, result, paidAmount }
+  } catch (failure) {
+    return failed(failure, '发放失败')
+  }
+}

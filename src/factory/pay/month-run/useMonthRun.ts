@@ -1,0 +1,208 @@
+import { computed, onScopeDispose, reactive, ref } from 'vue'
+import { factoryApi } from '@/core/api/factory'
+import { salaryReportApi } from '@/core/api/salaryReport'
+import type { DataChangedType } from '@/core/events'
+import { errorText } from '@/core/http/errors'
+import { currentSalaryMonth } from '@/core/format/salaryMonth'
+import type { SalaryReportRow } from '@/core/model/pay/wages'
+import { hasUnsettledOutbox, listOutboxItems, subscribeOutbox } from '@/core/outbox/outbox'
+import { checkSettlementReady, settlementBlockMessage } from '@/core/outbox/settlement'
+import { useUserStore } from '@/core/stores/user'
+import { confirmed } from '@/ui/forms/ask'
+import { useWriteKey } from '@/ui/forms/useWriteKey'
+import { useLatest, useRows } from '@/ui/lists/useLatest'
+import { toast } from '@/ui/overlays/toast'
+import {
+  approvableStatementIds,
+  approveMonthStatements,
+  canGenerateStatements,
+  generateMonthStatements,
+  isHeldUpByExcluded,
+  markMonthPaid,
+  normalizeStatementSummary,
+  statementStatusText,
+} from './monthRun'
+
+const PAY: DataChangedType[] = ['record', 'salary', 'finance', 'hr', 'staff']
+
+interface RunEnd {
+  ok: boolean
+  message: string
+  unanswered?: boolean
+}
+
+export type MonthStep = 'generate' | 'approve' | 'pay' | 'paid'
+
+/** Without them nothing is offered for approval. */
+const statementsOf = (month: string) =>
+  factoryApi.allSalaries({ month }).catch((failure) => {
+    console.error('[SalaryReport] 加载工资单状态失败:', String(failure))
+    return []
+  })
+
+/** So many entries of this device are not booked yet. */
+function useUnsettled() {
+  const count = ref(0)
+  async function recount() {
+    const items = await listOutboxItems().catch(() => [])
+    count.value = items.filter((item) => hasUnsettledOutbox([item])).length
+  }
+  onScopeDispose(subscribeOutbox(() => void recount()))
+  void recount()
+  return { count, recount }
+}
+
+/** One month from its statements to their payment. Whatever is done is done for the month whose report is shown. */
+export function useMonthRun() {
+  const user = useUserStore()
+  const month = ref(currentSalaryMonth())
+  const groupId = ref(0)
+  const word = ref('')
+  const unsettled = useUnsettled()
+
+  const groups = useRows(() => factoryApi.groups(), ['staff'])
+  const groupChoices = computed(() => {
+    const named = (groups.data ?? []).filter(({ name }) => name)
+    return named.length
+      ? [{ value: 0, label: '全部班组' }, ...named.map(({ id, name }) => ({ value: id, label: name }))]
+      : []
+  })
+
+  const loaded = useLatest(
+    () => ({ month: month.value, ...(groupId.value && { group_id: groupId.value }) }),
+    async (query) => {
+      const [report, statements] = await Promise.all([
+        salaryReportApi.report(query),
+        statementsOf(query.month),
+      ])
+      const paid = Boolean(report.paid)
+      const statement_summary = normalizeStatementSummary(report.statement_summary, paid)
+      return { ...report, paid, statement_summary, statements, month: query.month }
+    },
+    PAY,
+  )
+  const rows = computed((): (SalaryReportRow & { id: number })[] => {
+    const wanted = word.value.toLowerCase()
+    return (loaded.data?.list ?? [])
+      .filter(({ name, phone }) => name.toLowerCase().includes(wanted) || phone?.includes(wanted))
+      .map((row) => ({ ...row, id: row.user_id }))
+  })
+
+  const step = computed((): MonthStep | undefined => {
+    const { data } = loaded
+    if (!data?.list.length) return undefined
+    if (data.paid) return 'paid'
+    if (user.isBoss && canGenerateStatements(data.statement_summary)) return 'generate'
+    if (approvableStatementIds(data.statements).length) return 'approve'
+    return data.statement_summary.can_mark_paid ? 'pay' : undefined
+  })
+  const hint = computed(() => {
+    const { data } = loaded
+    if (!data?.list.length || data.paid) return ''
+    if (!data.statement_summary.total) return '该月尚无工资单，请先生成工资后再批准'
+    return isHeldUpByExcluded(data.statements) ? '剩余待批行含异常数据，已暂缓整月批准' : ''
+  })
+
+  const busy = ref(false)
+  /** One step at a time; what failed without an answer may have been done, so the report is read again as well. */
+  async function run(act: () => Promise<RunEnd>) {
+    if (busy.value) return
+    busy.value = true
+    try {
+      const { ok, message, unanswered } = await act()
+      if (ok) toast.success(message)
+      else toast.fail(message)
+      if (ok || unanswered) await loaded.reload()
+    } finally {
+      busy.value = false
+    }
+  }
+  /** An attempt without an answer is made again under its own key. */
+  function useRunKey(name: string) {
+    let of = ''
+    const key = useWriteKey(() => `${name}:${of}:${Date.now()}`)
+    return async (month: string, act: (key: string) => Promise<RunEnd>) => {
+      of = month
+      const mine = key.keyOf(month)
+      const end = await act(mine)
+      if (!end.unanswered) key.renew(mine)
+      return end
+    }
+  }
+  const underGenerateKey = useRunKey('salary.generate')
+  const underPayKey = useRunKey('salary.report.pay')
+
+  /** Each step is for the whole month, also while the report shows one team. */
+  const asked = (...lines: string[]) =>
+    [...lines, ...(groupId.value ? ['现在只显示一个班组，这一步对所有班组生效。'] : [])].join('\n')
+
+  async function generate(month: string) {
+    const message = asked(`确认生成 ${month} 工资单？本月报工和其他收入会汇总进正式工资单。`)
+    if (!(await confirmed({ title: '生成工资单', message, confirm: '生成' }))) return
+    await run(() =>
+      underGenerateKey(month, (idempotencyKey) =>
+        generateMonthStatements({ month, idempotencyKey, generateApi: factoryApi.generateSalaries }),
+      ),
+    )
+  }
+
+  async function approve(month: string) {
+    const { length } = approvableStatementIds(loaded.data?.statements ?? [])
+    if (!length) return toast.info('没有可批准的工资单（已排除异常数据行）')
+    const message = asked(
+      `确认将 ${month} 中 ${length} 条安全工资单审核通过并批准？污染行已自动排除，批准后将锁定。`,
+      ...(month === currentSalaryMonth() ? ['这个月还没结束：批准后才报的产量，跟下个月工资一起发。'] : []),
+    )
+    if (!(await confirmed({ title: '确认批准', message, confirm: '确认批准' }))) return
+    // As they stand now, not as they stood when the question was asked.
+    await run(async () => {
+      try {
+        const ids = approvableStatementIds(await factoryApi.allSalaries({ month }))
+        return await approveMonthStatements({ month, ids, approveApi: salaryReportApi.approve })
+      } catch (failure) {
+        return { ok: false, message: errorText(failure, '批准失败') }
+      }
+    })
+  }
+
+  async function isReady() {
+    await unsettled.recount()
+    const { ok, reason } = await checkSettlementReady()
+    if (!ok) toast.fail(settlementBlockMessage(reason))
+    return ok
+  }
+  async function pay(month: string) {
+    if (!(await isReady())) return
+    const message = asked(`确认将 ${month} 工资标记为已发放？操作后不可撤销。`)
+    if (!(await confirmed({ title: '确认发放', message, confirm: '确认发放' }))) return
+    if (!(await isReady())) return
+    await run(() =>
+      underPayKey(month, (idempotencyKey) =>
+        markMonthPaid({ month, idempotencyKey, payApi: salaryReportApi.pay }),
+      ),
+    )
+  }
+
+  const ACTS = { generate, approve, pay }
+  function act() {
+    const [now, of] = [step.value, loaded.data?.month]
+    if (now && now !== 'paid' && of && !busy.value) return ACTS[now](of)
+  }
+
+  return reactive({
+    month,
+    groupId,
+    groupChoices,
+    word,
+    loaded,
+    rows,
+    step,
+    hint,
+    busy,
+    unsettled: unsettled.count,
+    status: computed(
+      () => loaded.data && statementStatusText(loaded.data.statement_summary, loaded.data.paid),
+    ),
+    act,
+  })
+}

@@ -1,0 +1,47 @@
+import { readFen } from '@/core/format/typedNumber'
+import { groupBy } from '@/core/groupBy'
+import type { StaffMember } from '@/core/model/people/staff'
+
+/** Whom an extra amount can go to, team by team. */
+
+const NO_GROUP = '未分组'
+
+export interface Team {
+  id: number
+  name: string
+  members: StaffMember[]
+}
+
+const collator = new Intl.Collator('zh-CN')
+
+export function teamsOf(workers: readonly StaffMember[], names: ReadonlyMap<number, string>): Team[] {
+  const teams = Array.from(
+    groupBy(workers, ({ group_id }) => Number(group_id) || 0),
+    ([id, members]) => ({ id, name: id ? (names.get(id) ?? `组 ${id}`) : NO_GROUP, members }),
+  )
+  return teams.sort((a, b) => Number(!a.id) - Number(!b.id) || collator.compare(a.name, b.name))
+}
+
+/** Only whom the word finds, by name or phone. */
+export function foundIn(teams: readonly Team[], word: string): readonly Team[] {
+  const wanted = word.trim().toLowerCase()
+  if (!wanted) return teams
+  return teams
+    .map((team) => ({
+      ...team,
+      members: team.members.filter(
+        ({ name, phone }) => name.toLowerCase().includes(wanted) || phone?.includes(wanted),
+      ),
+    }))
+    .filter(({ members }) => members.length)
+}
+
+/** Tells people of one name apart. */
+export function whoText({ id, phone }: StaffMember, team: Team): string {
+  const digits = String(phone ?? '').replace(/\D/g, '')
+  const facts = [team.id ? team.name : '', digits.length >= 4 ? `尾号 ${digits.slice(-4)}` : '']
+  return facts.filter(Boolean).join(' · ') || `ID ${id}`
+}
+
+/** Yuan for each person, to the fen; 0 for what is no amount. */
+export const amountOf = (text: string) => (readFen(text) ?? 0) / 100

@@ -1,0 +1,14 @@
+import type { TierPeople } from '@/core/model/pay/wages'
+
+/** The whole set of each tier, of those bound already and of what was chosen here; in a steady order. */
+export function peopleByTier(
+  bound: ReadonlyMap<number, number>,
+  chosen: ReadonlyMap<number, number | null>,
+): TierPeople[] {
+  const groups = new Map<number, number[]>()
+  for (const [userId, tierId] of new Map<number, number | null>([...bound, ...chosen]))
+    if (tierId) groups.set(tierId, [...(groups.get(tierId) ?? []), userId])
+  return [...groups]
+    .map(([tier_id, people]) => ({ tier_id, user_ids: people.sort((a, b) => a - b) }))
+    .sort((a, b) => a.tier_id - b.tier_id)
+}

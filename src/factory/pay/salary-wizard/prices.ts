@@ -1,0 +1,47 @@
+import { readDecimal } from '@/core/format/typedNumber'
+import { rateUnitCodeFromId, rateUnitIdOf } from '@/core/format/units'
+import type { TierPriceEntry } from '@/core/model/pay/wages'
+import type { TypedPrice } from '@/ui/fields/PriceInput.vue'
+
+export const NO_PRICE: TypedPrice = { unit_price: '', rate_unit: '' }
+
+/** These prices are for the whole product, for none of its process steps. */
+export const priceKey = (productId: number, tierId: number) => `${productId}_${tierId}_0`
+
+function normalizePriceKey(productId: number, key: string): string | undefined {
+  const [, product, tier] = /^(\d+)_(\d+)(?:_.*)?$/.exec(key) ?? []
+  return tier && Number(product) === productId ? priceKey(productId, Number(tier)) : undefined
+}
+
+/**
+ * What the service tells of a product's prices, by the keys of the page. Where only a process step has a price, that is
+ * shown, but not yet in force for the product.
+ */
+export function readStoredPrices(productId: number, answer: unknown) {
+  const { prices = answer, rate_units } = Object(answer) as Record<string, unknown>
+  const units = Object(rate_units) as Record<string, unknown>
+  const found = new Map<string, TypedPrice & { isInForce: boolean }>()
+  for (const [key, price] of Object.entries(Object(prices) as Record<string, unknown>)) {
+    const place = normalizePriceKey(productId, key)
+    if (!place || found.get(place)?.isInForce) continue
+    found.set(place, {
+      unit_price: Number(price) ? String(price) : '',
+      rate_unit: rateUnitCodeFromId(units[key]),
+      isInForce: place === key,
+    })
+  }
+  return found
+}
+
+/** What a field has to tell the service; nothing while it is empty or says what stands there already. */
+export function changedPrice(
+  product_id: number,
+  tier_id: number,
+  typed: TypedPrice,
+  stored: TypedPrice,
+): TierPriceEntry[] {
+  const unit_price = readDecimal(typed.unit_price)
+  const isSame = unit_price === readDecimal(stored.unit_price) && typed.rate_unit === stored.rate_unit
+  if (unit_price === undefined || isSame) return []
+  return [{ product_id, tier_id, unit_price, rate_unit_id: rateUnitIdOf(typed.rate_unit) }]
+}

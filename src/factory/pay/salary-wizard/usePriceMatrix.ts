@@ -1,0 +1,148 @@
+import { computed, reactive, ref, watch } from 'vue'
+import { factoryApi } from '@/core/api/factory'
+import { salaryRateApi } from '@/core/api/salaryRate'
+import { readTyped } from '@/core/format/typedNumber'
+import { rateUnitCodeFromId } from '@/core/format/units'
+import type { FactoryProduct } from '@/core/model/work/production'
+import type { SalaryTier, TierPriceEntry } from '@/core/model/pay/wages'
+import type { TypedPrice } from '@/ui/fields/PriceInput.vue'
+import { useSubmit } from '@/ui/forms/useSubmit'
+import { useWriteKey } from '@/ui/forms/useWriteKey'
+import { useLatest } from '@/ui/lists/useLatest'
+import { toast } from '@/ui/overlays/toast'
+import { changedPrice, NO_PRICE, priceKey, readStoredPrices } from './prices'
+
+export type PriceMode = 'page' | 'table'
+
+/** What the wizard has come to. */
+interface Chosen {
+  isOpen: boolean
+  products: FactoryProduct[]
+  /** In the order in which they were chosen. */
+  productIds: number[]
+  tiers: SalaryTier[]
+}
+
+/** What each chosen tier earns by each chosen product. */
+export function usePriceMatrix(chosen: () => Chosen) {
+  const priceMatrix = reactive<Record<string, TypedPrice>>({})
+  const priceMode = ref<PriceMode>('page')
+  const priceProductId = ref(0)
+  /** What the service holds, as far as it has been read. */
+  const stored = reactive(new Map<string, TypedPrice>())
+
+  watch(
+    () => chosen().productIds.join(),
+    () => {
+      const { productIds } = chosen()
+      if (!productIds.includes(priceProductId.value)) priceProductId.value = productIds[0] ?? 0
+    },
+  )
+
+  const keysOf = (productId: number) => chosen().tiers.map(({ id }) => priceKey(productId, id))
+  const isRead = (productId: number) => keysOf(productId).every((key) => stored.has(key))
+
+  async function fetchPrices(productId: number) {
+    const unread = chosen().tiers.filter(({ id }) => !stored.has(priceKey(productId, id)))
+    if (!unread.length) return
+    const tier_ids = unread.map(({ id }) => id).join(',')
+    const found = readStoredPrices(productId, await factoryApi.productTierPrices(productId, { tier_ids }))
+    for (const { id } of unread) {
+      const key = priceKey(productId, id)
+      // Read twice at once, the second answer must not take the place of what was typed since.
+      if (stored.has(key)) continue
+      const { isInForce = true, ...price } =
+        found.get(key) ?? (NO_PRICE as TypedPrice & { isInForce?: boolean })
+      priceMatrix[key] = { ...price }
+      stored.set(key, isInForce ? price : NO_PRICE)
+    }
+  }
+
+  /** The product in sight first, then the others in their order. */
+  const reading = useLatest(
+    () => {
+      const { isOpen, productIds, tiers } = chosen()
+      const order = [priceProductId.value, ...productIds.filter((id) => id !== priceProductId.value)]
+      return isOpen && productIds.length && tiers.length
+        ? { order, tiers: tiers.map(({ id }) => id) }
+        : undefined
+    },
+    async ({ order }) => {
+      for (const id of order) await fetchPrices(id)
+      return order
+    },
+  )
+
+  const typedIn = (key: string) => priceMatrix[key] ?? NO_PRICE
+  const hasPrice = (productId: number) => keysOf(productId).some((key) => typedIn(key).unit_price.trim())
+  const priceMatrixTotalCount = computed(
+    () =>
+      chosen()
+        .products.flatMap(({ id }) => keysOf(id))
+        .filter((key) => readTyped(typedIn(key).unit_price) !== 0).length,
+  )
+
+  /** A slip of the finger must not leave a tier without its price. */
+  function wrongIn(products: FactoryProduct[]) {
+    for (const { id, name } of products)
+      for (const tier of chosen().tiers) {
+        if (!Number.isNaN(readTyped(typedIn(priceKey(id, tier.id)).unit_price))) continue
+        priceProductId.value = id
+        const field = priceMode.value === 'page' ? tier.tier_name : priceFieldName(name, tier.tier_name)
+        return { [field]: `「${name}」${tier.tier_name}的工价须为数字` }
+      }
+    return undefined
+  }
+
+  const { busy, submit } = useSubmit()
+  const key = useWriteKey()
+
+  /** Sends what was changed; a field that was emptied shows again what is still in force. */
+  function savePrices(products: FactoryProduct[]) {
+    let sent: TierPriceEntry[] = []
+    return submit({
+      checks: [
+        () => wrongIn(products),
+        () => !products.some(({ id }) => hasPrice(id)) && '没有可保存的定价，请先填写工价',
+      ],
+      body() {
+        sent = products.flatMap(({ id }) =>
+          chosen().tiers.flatMap((tier) => {
+            const key = priceKey(id, tier.id)
+            return changedPrice(id, tier.id, typedIn(key), stored.get(key) ?? NO_PRICE)
+          }),
+        )
+        return { prices: sent }
+      },
+      key,
+      send: async (body, options) =>
+        body.prices.length ? salaryRateApi.batchPrices(body, options) : undefined,
+      close() {
+        for (const { product_id, tier_id, unit_price, rate_unit_id } of sent)
+          stored.set(priceKey(product_id, tier_id), {
+            unit_price: String(unit_price),
+            rate_unit: rateUnitCodeFromId(rate_unit_id),
+          })
+        for (const key of products.flatMap(({ id }) => keysOf(id)))
+          if (!typedIn(key).unit_price.trim()) priceMatrix[key] = { ...(stored.get(key) ?? NO_PRICE) }
+      },
+      saved: () => toast.success('定价已保存'),
+    })
+  }
+
+  return reactive({
+    priceMatrix,
+    priceMode,
+    priceProductId,
+    reading,
+    isRead,
+    priceMatrixTotalCount,
+    savingPrices: busy,
+    saveProductPrices: (product: FactoryProduct) => savePrices([product]),
+    saveAllPrices: () => savePrices(chosen().products),
+  })
+}
+export type PriceMatrix = ReturnType<typeof usePriceMatrix>
+
+/** Read out, and marked when it is at fault. */
+export const priceFieldName = (product: string, tier: string) => `${product} ${tier}`

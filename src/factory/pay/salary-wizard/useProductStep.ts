@@ -1,0 +1,122 @@
+import { computed, reactive, ref } from 'vue'
+import { factoryApi } from '@/core/api/factory'
+import { readTyped } from '@/core/format/typedNumber'
+import { readList } from '@/core/http/readList'
+import type { FactoryProduct } from '@/core/model/work/production'
+import { useFormSheet } from '@/ui/forms/useFormSheet'
+import { useSubmit } from '@/ui/forms/useSubmit'
+import { useWriteKey } from '@/ui/forms/useWriteKey'
+import { useLatest } from '@/ui/lists/useLatest'
+import { inTurn } from './inTurn'
+
+/** A line of what goes into one of a product. */
+interface RecipeRow {
+  id: number
+  material_name: string
+  quantity: number
+  unit: string
+  unit_price?: number
+}
+
+const TEMPLATES = {
+  assembly: {
+    names: ['组装线A', '零件B', '辅料C'],
+    specification: '组装型产品',
+    product_type: 'finished',
+  },
+  disassembly: {
+    names: ['拆解源', '产出件X', '产出件Y'],
+    specification: '拆解型产品',
+    product_type: 'semi_finished',
+  },
+}
+export type Template = keyof typeof TEMPLATES
+
+/** What people are to be paid for. */
+export function useProductStep() {
+  const products = useLatest(
+    async () =>
+      readList<FactoryProduct>(await factoryApi.products()).filter(({ status }) => status !== 'inactive'),
+    ['product'],
+  )
+  const selectedProductIds = ref<number[]>([])
+  const selectedProducts = computed(() =>
+    (products.data ?? []).filter(({ id }) => selectedProductIds.value.includes(id)),
+  )
+  const inOrderChosen = computed(() =>
+    selectedProductIds.value.flatMap((id) => products.data?.find((product) => product.id === id) ?? []),
+  )
+  const productMaterials = reactive<Record<number, RecipeRow[]>>({})
+
+  async function fetchProductMaterials(id: number) {
+    const answer = await factoryApi.productBomMaterials(id).catch(() => [])
+    productMaterials[id] = readList<RecipeRow>(answer)
+  }
+  const calcMaterialCost = (id: number) =>
+    (productMaterials[id] ?? []).reduce(
+      (sum, { unit_price, quantity }) => sum + (Number(unit_price) || 0) * (Number(quantity) || 0),
+      0,
+    )
+
+  function toggleProduct(id: number) {
+    const at = selectedProductIds.value.indexOf(id)
+    if (at >= 0) return void selectedProductIds.value.splice(at, 1)
+    selectedProductIds.value.push(id)
+    void fetchProductMaterials(id)
+  }
+  function take(product?: FactoryProduct | null) {
+    if (!product?.id) return
+    if (!products.data?.some(({ id }) => id === product.id))
+      products.data = [...(products.data ?? []), product]
+    if (!selectedProductIds.value.includes(product.id)) selectedProductIds.value.push(product.id)
+  }
+
+  const productForm = useFormSheet({
+    fields: () => ({ name: '', specification: '', unit: '个', unit_price: '' }),
+    wrong: ({ name, unit, unit_price }) => ({
+      产品名称: !name.trim() && '请输入产品名称',
+      单位: !unit.trim() && '请填写单位',
+      默认单价: Number.isNaN(readTyped(unit_price)) && '默认单价须为数字',
+    }),
+    body: ({ name, specification, unit, unit_price }) => ({
+      name: name.trim(),
+      specification: specification.trim(),
+      unit: unit.trim(),
+      unit_price: readTyped(unit_price),
+      product_type: 'finished',
+    }),
+    send: factoryApi.addProduct,
+    saved: take,
+    done: '已添加',
+    failed: '添加失败',
+  })
+
+  const { busy, submit } = useSubmit()
+  const key = useWriteKey()
+  /** Makes a template's products, as far as the factory has none of that name, and chooses them. */
+  const applyTemplate = (kind: Template) =>
+    submit({
+      body: () => TEMPLATES[kind],
+      key,
+      send: ({ names, ...rest }, options) =>
+        inTurn(names, options, async (name, options) => {
+          const known = products.data?.find((product) => product.name === name)
+          const product = { name, ...rest, unit: '个', unit_price: 0 }
+          take(known ?? (await factoryApi.addProduct(product, options)))
+        }),
+    })
+
+  return reactive({
+    products,
+    selectedProductIds,
+    selectedProducts,
+    inOrderChosen,
+    productMaterials,
+    calcMaterialCost,
+    toggleProduct,
+    productForm,
+    applyTemplate,
+    applying: busy,
+  })
+}
+export type ProductStep = ReturnType<typeof useProductStep>

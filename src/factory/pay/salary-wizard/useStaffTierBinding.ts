@@ -1,0 +1,81 @@
+import { computed, reactive } from 'vue'
+import { factoryApi } from '@/core/api/factory'
+import { isDegraded } from '@/core/http/degraded'
+import { readList } from '@/core/http/readList'
+import type { FactoryProduct } from '@/core/model/work/production'
+import type { SalaryTier, TierEmployee } from '@/core/model/pay/wages'
+import { useUserStore } from '@/core/stores/user'
+import { useSubmit } from '@/ui/forms/useSubmit'
+import { useWriteKey } from '@/ui/forms/useWriteKey'
+import { useLatest } from '@/ui/lists/useLatest'
+import { toast } from '@/ui/overlays/toast'
+import { peopleByTier } from './binding'
+
+/** Who belongs to which tier. What is bound replaces a tier's people, so nothing is sent before all have been read. */
+export function useStaffTierBinding(
+  isOpen: () => boolean,
+  products: () => FactoryProduct[],
+  leave: () => void,
+) {
+  const user = useUserStore()
+  const factoryId = () => user.factoryInfo?.id ?? user.userInfo?.factory_id
+
+  async function readPeople() {
+    const factory = factoryId()
+    const staffList = readList<TierEmployee>(await factoryApi.factoryEmployees())
+    const bound = new Map<number, number>()
+    const answer = factory ? await factoryApi.factorySalaryTiers(factory) : []
+    const tiers = readList<SalaryTier>(answer)
+    // A copy from this device is good to look at, not to bind by.
+    let isOld = isDegraded(answer)
+    for (const tier of tiers) {
+      const people = await factoryApi.factorySalaryTierEmployees(factory!, tier.id)
+      isOld ||= isDegraded(people)
+      for (const { user_id, id } of readList<TierEmployee>(people)) bound.set(user_id ?? id, tier.id)
+    }
+    return { staffList, bound, tiers, isOld }
+  }
+  const people = useLatest(() => isOpen() || undefined, readPeople, ['staff'])
+
+  /** Choices made here, which no later answer undoes. */
+  const chosen = reactive(new Map<number, number | null>())
+  const boundTo = (userId: number) => people.data?.bound.get(userId) ?? null
+  const tierOf = (userId: number) => (chosen.has(userId) ? chosen.get(userId)! : boundTo(userId))
+  const setStaffTier = (userId: number, tierId: string) => chosen.set(userId, Number(tierId) || null)
+  const unboundCount = computed(
+    () => [...chosen].filter(([userId, tierId]) => tierId !== boundTo(userId)).length,
+  )
+
+  const { busy, submit } = useSubmit()
+  const key = useWriteKey()
+  async function batchBind() {
+    // Somebody may have been bound elsewhere since: a set without him would take him out of his tier.
+    await people.reload()
+    await submit({
+      checks: [
+        () => !factoryId() && '未获取到工厂信息，请重新登录',
+        () => (people.error || !people.data || people.data.isOld) && '网络错误',
+        () => !peopleByTier(people.data!.bound, chosen).length && '请至少选择一名员工绑定等级',
+      ],
+      body() {
+        const product_ids = products().map(({ id }) => id)
+        return peopleByTier(people.data!.bound, chosen).map((tier) => ({ ...tier, product_ids }))
+      },
+      key,
+      send: (tiers, options) => factoryApi.bindFactorySalaryTiers(factoryId()!, tiers, options),
+      close: leave,
+      saved: (_, tiers) =>
+        toast.success(`已绑定 ${tiers.reduce((sum, { user_ids }) => sum + user_ids.length, 0)} 名员工`),
+    })
+  }
+
+  return reactive({
+    people,
+    tierOf,
+    setStaffTier,
+    unboundCount,
+    batchBind,
+    binding: computed(() => busy.value || people.loading),
+  })
+}
+export type StaffTierBinding = ReturnType<typeof useStaffTierBinding>

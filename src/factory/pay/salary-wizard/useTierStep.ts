@@ -1,0 +1,87 @@
+import { computed, reactive, ref } from 'vue'
+import { salaryRateApi } from '@/core/api/salaryRate'
+import { readTyped } from '@/core/format/typedNumber'
+import { readList } from '@/core/http/readList'
+import type { SalaryTier } from '@/core/model/pay/wages'
+import { useUserStore } from '@/core/stores/user'
+import { useFormSheet } from '@/ui/forms/useFormSheet'
+import { useSubmit } from '@/ui/forms/useSubmit'
+import { useWriteKey } from '@/ui/forms/useWriteKey'
+import { useLatest } from '@/ui/lists/useLatest'
+import { inTurn } from './inTurn'
+
+const PRESET_TIERS = [
+  { tier_name: '学徒', daily_wage: 150, piece_rate: 0.8 },
+  { tier_name: '普工', daily_wage: 200, piece_rate: 1 },
+  { tier_name: '大师傅', daily_wage: 250, piece_rate: 1.2 },
+]
+
+/** The classes of wages that prices are made for. */
+export function useTierStep() {
+  const user = useUserStore()
+  const factory_id = () => user.factoryInfo?.id ?? undefined
+  const tiers = useLatest(
+    async () => readList<SalaryTier>(await salaryRateApi.getTiers({ factory_id: factory_id() })),
+    ['salary'],
+  )
+  const selectedTierIds = ref<number[]>([])
+  const selectedTiers = computed(() =>
+    selectedTierIds.value.flatMap((id) => tiers.data?.find((tier) => tier.id === id) ?? []),
+  )
+
+  /** One that waits on the device has no id yet; it comes with the list once it is booked. */
+  function take(tier?: SalaryTier | null) {
+    if (!tier?.id) return
+    if (!tiers.data?.some(({ id }) => id === tier.id)) tiers.data = [...(tiers.data ?? []), tier]
+    if (!selectedTierIds.value.includes(tier.id)) selectedTierIds.value.push(tier.id)
+  }
+  function toggleTier(id: number) {
+    const at = selectedTierIds.value.indexOf(id)
+    if (at < 0) selectedTierIds.value.push(id)
+    else selectedTierIds.value.splice(at, 1)
+  }
+
+  const tierForm = useFormSheet({
+    fields: () => ({ tier_name: '', daily_wage: '', piece_rate: '', effective_date: '' }),
+    wrong: ({ tier_name, daily_wage, piece_rate }) => ({
+      档位名称: !tier_name.trim() && '请输入等级名称',
+      日薪基数: Number.isNaN(readTyped(daily_wage)) && '日薪基数须为数字',
+      计件单价: Number.isNaN(readTyped(piece_rate)) && '计件单价须为数字',
+    }),
+    body: ({ tier_name, daily_wage, piece_rate, effective_date }) => ({
+      factory_id: factory_id(),
+      tier_name: tier_name.trim(),
+      daily_wage: readTyped(daily_wage),
+      piece_rate: readTyped(piece_rate),
+      effective_date: effective_date || null,
+    }),
+    send: salaryRateApi.createTier,
+    saved: take,
+    done: '已添加',
+  })
+
+  const { busy, submit } = useSubmit()
+  const key = useWriteKey()
+  /** Makes the usual three, as far as the factory has none of that name, and chooses them. */
+  const fillPresetTiers = () =>
+    submit({
+      body: () => PRESET_TIERS,
+      key,
+      send: (presets, options) =>
+        inTurn(presets, options, async (preset, options) => {
+          const known = tiers.data?.find(({ tier_name }) => tier_name === preset.tier_name)
+          take(known ?? (await salaryRateApi.createTier({ factory_id: factory_id(), ...preset }, options)))
+        }),
+    })
+
+  return reactive({
+    tiers,
+    selectedTierIds,
+    selectedTiers,
+    toggleTier,
+    tierForm,
+    fillPresetTiers,
+    filling: busy,
+  })
+}
+export type TierStep = ReturnType<typeof useTierStep>

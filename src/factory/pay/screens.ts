@@ -1,0 +1,8 @@
+import type { Screens } from '@/shell/routing/screen'
+
+export default {
+  SalaryCenter: () => import('./salary-center/SalaryCenter.vue'),
+  OtherIncome: () => import('./other-income/OtherIncome.vue'),
+  SalaryWizard: () => import('./salary-wizard/SalaryWizard.vue'),
+  BossBorrowing: () => import('./borrowing/BossBorrowing.vue'),
+} satisfies Screens

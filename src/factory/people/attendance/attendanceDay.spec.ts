@@ -1,0 +1,54 @@
+import { expect, it } from 'vitest'
+import type { AttendanceRecord } from '@/core/model/people/attendance'
+import { dayDetail, rulesForm, rulesOf, todayTag } from './attendanceDay'
+
+const day = (more: Partial<AttendanceRecord>): AttendanceRecord => ({
+  id: 1,
+  user_id: 1,
+  punch_date: '2027-03-05',
+  punch_in: '08:00:00',
+  status: 'normal',
+  late_minutes: 0,
+  early_minutes: 0,
+  fine_amount: 0,
+  ...more,
+})
+
+it.each([
+  [undefined, '未打卡'],
+  [day({ punch_in: null, status: 'absent' }), '未打卡'],
+  [day({ status: 'late', late_minutes: 9, early_minutes: 4 }), '迟到'],
+  [day({ status: 'early', early_minutes: 4 }), '已打卡'],
+  [day({}), '正常'],
+])('today reads %o as %s', (record, text) => {
+  const [code, table] = todayTag(record)
+  expect(table[code]?.[0]).toBe(text)
+})
+
+it('tells of a day only what was wrong with it', () => {
+  expect(dayDetail(day({}))).toBe('上班: 08:00:00 | 下班: --')
+  expect(dayDetail(day({ late_minutes: 9, fine_amount: 5 }))).toBe(
+    '上班: 08:00:00 | 下班: -- · 迟到9分 · 罚¥5.00元',
+  )
+  expect(dayDetail(day({ shift_end: '2020-03-05 17:00:00' }))).toBe(
+    '上班: 08:00:00 | 下班: -- · 未打下班卡，工时算到17:00',
+  )
+  expect(dayDetail(day({ punch_date: '2020-03-05', shift_end: null }))).toContain('没有算工时')
+  expect(dayDetail(day({ shift_end: '2999-03-05 17:00:00' }))).toBe('上班: 08:00:00 | 下班: --')
+})
+
+it('rules come back from the form as they were, a grace of nothing included', () => {
+  const rules = {
+    work_start: '08:30:00',
+    work_end: '17:30:00',
+    late_threshold: 0,
+    early_threshold: 10,
+    late_fine: 5.5,
+    early_fine: 0,
+    absent_fine: 50,
+  }
+  expect(rulesOf(rulesForm(rules))).toEqual(rules)
+  expect(
+    rulesOf({ ...rulesForm({}), late_threshold: '7.5', early_threshold: 'x', late_fine: '' }),
+  ).toMatchObject({ late_threshold: 7, early_threshold: 5, late_fine: 0 })
+})

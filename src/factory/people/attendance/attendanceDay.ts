@@ -1,0 +1,77 @@
+import { serviceNow } from '@/core/clock'
+import { factoryToday } from '@/core/format/dates'
+import { yuanText } from '@/core/format/money'
+import type { AttendanceRecord, AttendanceRules, AttendanceToday } from '@/core/model/people/attendance'
+import type { StatusTable } from '@/ui/lists/StatusTag.vue'
+
+export const DAY_STATES: StatusTable = {
+  normal: ['正常', 'good'],
+  late: ['迟到', 'bad'],
+  early: ['早退', 'warn'],
+  absent: ['缺勤', 'bad'],
+}
+/** The same, told to whoever it is about: all but a normal day costs him something. */
+export const OWN_DAY_STATES: StatusTable = { ...DAY_STATES, early: ['早退', 'bad'] }
+
+/** Whoever forgot to punch out is counted until the end of his shift. */
+export const assumedEnd = ({ punch_in, punch_out, shift_end }: AttendanceRecord) =>
+  punch_in && !punch_out && shift_end && Date.parse(`${shift_end.replace(' ', 'T')}+08:00`) <= serviceNow()
+    ? shift_end.slice(11, 16)
+    : undefined
+
+/** Whoever came after his shift had ended is paid for no hours until he tells when he went. */
+const isUncounted = ({ punch_in, punch_out, shift_end, punch_date }: AttendanceRecord) =>
+  punch_in && !punch_out && shift_end === null && punch_date < factoryToday()
+
+/** When somebody came and went, and what was wrong with it. */
+export function dayDetail(day: AttendanceRecord): string {
+  const { punch_in, punch_out, late_minutes, early_minutes, fine_amount } = day
+  return [
+    `上班: ${punch_in || '--'} | 下班: ${punch_out || '--'}`,
+    assumedEnd(day) && `未打下班卡，工时算到${assumedEnd(day)}`,
+    isUncounted(day) && '未打下班卡，没有算工时',
+    late_minutes > 0 && `迟到${late_minutes}分`,
+    early_minutes > 0 && `早退${early_minutes}分`,
+    Number(fine_amount) > 0 && `罚${yuanText(fine_amount)}`,
+  ]
+    .filter(Boolean)
+    .join(' · ')
+}
+
+type Tag = [code: string, of: StatusTable]
+const tag = (...shown: StatusTable[string]): Tag => ['now', { now: shown }]
+
+/** How today stands. To have come too late outweighs having left too early. */
+export function todayTag(record: AttendanceToday['record']): Tag {
+  if (!record?.punch_in) return tag('未打卡')
+  if (record.status === 'late' || record.late_minutes > 0) return tag('迟到', 'bad')
+  return record.early_minutes > 0 ? tag('已打卡', 'warn') : tag('正常', 'good')
+}
+
+type RulesForm = Record<keyof AttendanceRules, string>
+
+export const rulesForm = (rules: Partial<AttendanceRules>): RulesForm => ({
+  work_start: (rules.work_start || '08:00:00').slice(0, 5),
+  work_end: (rules.work_end || '17:00:00').slice(0, 5),
+  late_threshold: String(rules.late_threshold ?? 5),
+  early_threshold: String(rules.early_threshold ?? 5),
+  late_fine: String(rules.late_fine ?? 0),
+  early_fine: String(rules.early_fine ?? 0),
+  absent_fine: String(rules.absent_fine ?? 0),
+})
+
+const minutes = (text: string) => {
+  const typed = Number.parseInt(text, 10)
+  return Number.isNaN(typed) ? 5 : typed
+}
+const yuan = (text: string) => Number.parseFloat(text) || 0
+
+export const rulesOf = (form: RulesForm): AttendanceRules => ({
+  work_start: `${form.work_start}:00`,
+  work_end: `${form.work_end}:00`,
+  late_threshold: minutes(form.late_threshold),
+  early_threshold: minutes(form.early_threshold),
+  late_fine: yuan(form.late_fine),
+  early_fine: yuan(form.early_fine),
+  absent_fine: yuan(form.absent_fine),
+})

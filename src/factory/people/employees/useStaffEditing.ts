@@ -1,0 +1,65 @@
+import { salaryRateApi } from '@/core/api/salaryRate'
+import { staffApi } from '@/core/api/staff'
+import { readTyped } from '@/core/format/typedNumber'
+import { readList } from '@/core/http/readList'
+import type { StaffMember } from '@/core/model/people/staff'
+import type { TierBinding } from '@/core/model/pay/wages'
+import { confirmed } from '@/ui/forms/ask'
+import { useFormSheet } from '@/ui/forms/useFormSheet'
+
+const typed = (value: unknown) => String(value || '')
+
+/** The question before somebody loses post, team and rights here. */
+export const asksToRemove = ({ name }: StaffMember) => ({
+  title: '确认移出',
+  message: `确定要将 ${name} 移出吗？`,
+  danger: true,
+})
+
+/** A person's name, pay, state and wage tier. */
+export function useStaffEditing() {
+  const form = useFormSheet({
+    fields: (person: StaffMember) => ({
+      name: person.name,
+      tier_id: person.tier_id ?? null,
+      monthly_salary: typed(person.monthly_salary),
+      daily_salary: typed(person.daily_salary),
+      status: person.status || 'active',
+    }),
+    wrong({ name, monthly_salary, daily_salary }) {
+      if (!name.trim()) return '请填写姓名'
+      if (!(readTyped(monthly_salary) >= 0)) return '请填写有效的月薪'
+      if (!(readTyped(daily_salary) >= 0)) return '请填写有效的日薪'
+      return undefined
+    },
+    confirm: async ({ status }, person) =>
+      status !== 'resigned' || person.status === 'resigned' || confirmed(asksToRemove(person)),
+    body: (fields) => ({
+      ...fields,
+      name: fields.name.trim(),
+      monthly_salary: readTyped(fields.monthly_salary),
+      daily_salary: readTyped(fields.daily_salary),
+    }),
+    change: (changes, options, { id }) => staffApi.updateStaffAndTier(id, changes, options),
+    keptAs: 'staff.update',
+    expects: true,
+    done: '修改成功',
+    failed: '修改失败',
+  })
+
+  /** A roster kept on this device may lack the tier, which its binding tells then. */
+  async function findTier({ id: user_id, factory_id }: StaffMember) {
+    const bindings = readList<TierBinding>(
+      await salaryRateApi.getBindings({ ...(factory_id && { factory_id }), user_id }),
+    )
+    const tier_id = bindings.find(({ expired_at }) => !expired_at)?.tier_id
+    if (tier_id && form.subject.id === user_id) form.follow({ tier_id })
+  }
+  return Object.assign(form, {
+    edit(person: StaffMember) {
+      form.open(person)
+      if (person.tier_id == null && person.status !== 'resigned')
+        findTier(person).catch((failure) => console.warn('[staff] tier not read:', String(failure)))
+    },
+  })
+}

@@ -1,0 +1,77 @@
+import { computed, reactive, ref } from 'vue'
+import { staffApi } from '@/core/api/staff'
+import { readPage } from '@/core/http/readList'
+import type { OrgNode } from '@/core/model/people/staff'
+import type { TreeNode } from '@/ui/lists/TreeView.vue'
+import { useLatest, useRows } from '@/ui/lists/useLatest'
+import { usePagedList } from '@/ui/lists/usePagedList'
+
+const STATES = [
+  { key: 'all', label: '全部', query: { status: 'all' } },
+  { key: 'active', label: '在职', query: { status: 'active' } },
+  { key: 'ungrouped', label: '未分组', query: { status: 'ungrouped', ungrouped: 'true' } },
+  { key: 'resigned', label: '已离职', query: { status: 'resigned' } },
+]
+type Counts = Record<string, number>
+
+async function countStates(): Promise<Counts> {
+  const counts = STATES.map(async ({ key, query }) => {
+    const status = key === 'ungrouped' ? 'active' : query.status
+    const answer = await staffApi.getStaff({ ...query, status, page: 1, pageSize: 1 })
+    return [key, readPage(answer).total || 0]
+  })
+  return Object.fromEntries(await Promise.all(counts)) as Counts
+}
+
+const TEAM = 'group_'
+const keyOf = ({ id }: OrgNode) => `${TEAM}${id}`
+
+/** What the service is asked for, by the tab that is open. */
+function queryOf(filter: string, keyword: string) {
+  const state = STATES.find(({ key }) => key === filter)
+  return { ...(state?.query ?? { group_id: filter.slice(TEAM.length) }), ...(keyword && { keyword }) }
+}
+
+/** Teams below the one that they belong to; one whose own is unknown stands on top. */
+function teamTree(teams: OrgNode[]): TreeNode[] {
+  const known = new Set(teams.map(({ id }) => id))
+  const below = (parent: number | null): TreeNode[] =>
+    teams
+      .filter(({ parent_id }) => (parent_id && known.has(parent_id) ? parent_id : null) === parent)
+      .map((team) => {
+        const children = below(team.id)
+        const people = team.member_count ?? 0
+        const note = people || !children.length ? `${people} 人` : `${children.length} 组`
+        return { id: keyOf(team), name: team.name, note, children }
+      })
+  return below(null)
+}
+
+/** Who belongs to the factory, in part: by state or team, and by what was searched for. */
+export function useStaffEmployee() {
+  const currentFilter = ref('all')
+  const keyword = ref('')
+  const list = usePagedList(
+    () => queryOf(currentFilter.value, keyword.value),
+    (query, page) => staffApi.getStaff({ ...query, ...page }),
+    { shows: ['staff'] },
+  )
+  const counts = useLatest(countStates, ['staff'])
+  const teams = useRows(staffApi.getGroups, ['staff'])
+
+  const countOf = (key: string) => counts.data?.[key] ?? 0
+  const filterTabs = computed(() => [
+    ...STATES.map(({ key, label }) => ({ key, label, count: countOf(key) })),
+    ...(teams.data ?? []).map((team) => ({
+      key: keyOf(team),
+      label: team.name,
+      count: team.member_count ?? 0,
+    })),
+  ])
+  const tree = computed((): TreeNode[] => [
+    ...STATES.map(({ key, label }) => ({ id: key, name: label, note: `${countOf(key)} 人` })),
+    ...teamTree(teams.data ?? []),
+  ])
+
+  return reactive({ currentFilter, keyword, list, counts, teams, filterTabs, tree, countOf })
+}

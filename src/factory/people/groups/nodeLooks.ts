@@ -1,0 +1,65 @@
+import {
+  Building2,
+  ChartColumn,
+  ClipboardList,
+  DoorOpen,
+  Factory,
+  Folder,
+  Hammer,
+  HardHat,
+  type LucideIcon,
+  Package,
+  Palette,
+  Settings,
+  Toolbox,
+  TrendingUp,
+  Wallet,
+  Wrench,
+} from '@lucide/vue'
+import type { OrgNode } from '@/core/model/people/staff'
+
+interface NodeIcon {
+  /** What is stored; other devices draw it as it is. */
+  icon: string
+  name: string
+  sign: LucideIcon
+}
+
+/** The signs that a workshop or team can have. */
+export const iconOptions: NodeIcon[] = [
+  { icon: '\u{1F4C1}', name: '文件夹', sign: Folder },
+  { icon: '\u{1F3ED}', name: '工厂', sign: Factory },
+  { icon: '\u{1F468}\u{200D}\u{1F3ED}', name: '工人', sign: HardHat },
+  { icon: '\u{1F527}', name: '工具', sign: Wrench },
+  { icon: '\u{2699}\u{FE0F}', name: '设置', sign: Settings },
+  { icon: '\u{1F4CA}', name: '统计', sign: ChartColumn },
+  { icon: '\u{1F4CB}', name: '清单', sign: ClipboardList },
+  { icon: '\u{1F4B0}', name: '工资', sign: Wallet },
+  { icon: '\u{1F6AA}', name: '出口', sign: DoorOpen },
+  { icon: '\u{1F3A8}', name: '设计', sign: Palette },
+  { icon: '\u{1F4C8}', name: '趋势', sign: TrendingUp },
+  { icon: '\u{1F3E2}', name: '办公楼', sign: Building2 },
+  { icon: '\u{1F528}', name: '锤子', sign: Hammer },
+  { icon: '\u{1F4E6}', name: '箱子', sign: Package },
+  { icon: '\u{1F6E0}\u{FE0F}', name: '工具箱', sign: Toolbox },
+]
+
+/** The colours, each by the name under which it is stored. */
+export const colorOptions = [
+  { color: 'c-blue', name: '蓝色' },
+  { color: 'c-green', name: '绿色' },
+  { color: 'c-orange', name: '橙色' },
+  { color: 'c-purple', name: '紫色' },
+  { color: 'c-red', name: '红色' },
+  { color: 'c-teal', name: '青绿色' },
+  { color: 'c-pink', name: '粉色' },
+]
+
+export const NEW_LOOK = { icon: iconOptions[0]!.icon, icon_color: colorOptions[0]!.color }
+
+export const signOf = ({ icon }: Pick<OrgNode, 'icon'>) =>
+  (iconOptions.find((option) => option.icon === icon) ?? iconOptions[0]!).sign
+
+const isKnown = (color?: string) => colorOptions.some((option) => option.color === color)
+export const toneOf = ({ icon_color: color }: Pick<OrgNode, 'icon_color'>) =>
+  `var(--${(isKnown(color) ? color! : NEW_LOOK.icon_color).slice(2)})`

@@ -1,0 +1,46 @@
+import { staffApi } from '@/core/api/staff'
+import type { OrgNode } from '@/core/model/people/staff'
+import { useFormSheet } from '@/ui/forms/useFormSheet'
+import { NEW_LOOK } from './nodeLooks'
+
+const named = ({ name }: { name: string }) => !name.trim() && { 名称: '名称不能为空' }
+
+/** A new workshop, or a team below that one. */
+export const useNewNode = (created: (parent?: OrgNode) => void) =>
+  useFormSheet({
+    fields: (_parent?: OrgNode) => ({ name: '', ...NEW_LOOK }),
+    wrong: named,
+    body: ({ name, ...look }, parent) => ({
+      name: name.trim(),
+      ...(parent?.id && { parent_id: parent.id }),
+      ...look,
+    }),
+    send: staffApi.createGroup,
+    closed: created,
+    done: '创建成功',
+    failed: '操作失败',
+  })
+export type NewNodeForm = ReturnType<typeof useNewNode>
+
+export const useRenaming = () =>
+  useFormSheet({
+    fields: ({ name }: OrgNode) => ({ name }),
+    wrong: named,
+    body: ({ name }) => ({ name: name.trim() }),
+    change: (changes, options, { id }) => staffApi.updateGroup(id, changes, options),
+    keptAs: 'groups.update',
+    done: '修改成功',
+    failed: '操作失败',
+  })
+
+export const NO_ROLE = 0
+
+export const useNodeSettings = () =>
+  useFormSheet({
+    fields: ({ name, default_role }: OrgNode) => ({ name, roleId: default_role?.id ?? NO_ROLE }),
+    wrong: named,
+    body: ({ name, roleId }) => ({ name: name.trim(), default_role_id: roleId || null }),
+    change: (changes, options, { id }) => staffApi.updateGroupSettings(id, changes, options),
+    done: '保存成功',
+    failed: '保存失败',
+  })

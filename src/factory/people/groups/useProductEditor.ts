@@ -1,0 +1,46 @@
+import { factoryApi } from '@/core/api/factory'
+import { staffApi } from '@/core/api/staff'
+import { readList } from '@/core/http/readList'
+import type { FactoryProduct } from '@/core/model/work/production'
+import type { OrgNode } from '@/core/model/people/staff'
+import { useFormSheet } from '@/ui/forms/useFormSheet'
+import { toast } from '@/ui/overlays/toast'
+
+interface TeamWork {
+  id: number
+  name: string
+  all: FactoryProduct[]
+  own: number[]
+}
+
+/** What a team makes, out of all that the factory makes. */
+export function useProductEditor() {
+  const form = useFormSheet({
+    fields: ({ own }: TeamWork) => ({ ids: own }),
+    body: ({ ids }) => ids,
+    send: (ids, options, { id }) => staffApi.setGroupProducts(id, ids, options),
+    saved: (_, ids) => toast.success(`已保存 ${ids.length} 个产品`),
+    failed: '保存失败',
+  })
+
+  let newest = 0
+  /** Nothing can be ticked before both lists are there, or a save would take away what is not shown. */
+  async function open({ id, name }: OrgNode) {
+    const mine = ++newest
+    try {
+      const [all, own] = await Promise.all([
+        factoryApi.products({ pageSize: 500 }, { quiet: true }),
+        staffApi.getGroupProducts(id),
+      ])
+      if (mine !== newest) return
+      form.open({ id, name, all: readList<FactoryProduct>(all), own: own.map((product) => product.id) })
+    } catch {
+      if (mine === newest) toast.fail('加载产品列表失败')
+    }
+  }
+  function toggle(id: number) {
+    const { ids } = form.fields
+    form.fields.ids = ids.includes(id) ? ids.filter((each) => each !== id) : [...ids, id]
+  }
+  return { form, open, toggle }
+}

@@ -1,0 +1,18 @@
+import { staffApi } from '@/core/api/staff'
+import type { StaffMember } from '@/core/model/people/staff'
+import { useFormSheet } from '@/ui/forms/useFormSheet'
+
+/** Moves somebody to another team within one's own reach. */
+export function useScopedTransfer() {
+  const form = useFormSheet({
+    fields: (_person: StaffMember) => ({ toGroupId: undefined as number | undefined }),
+    wrong: ({ toGroupId }) => !toGroupId && '请选择目标班组',
+    body: ({ toGroupId }) => ({ toGroupId: Number(toGroupId) }),
+    send: (body, options, { id }) => staffApi.transferStaff(id, body, options),
+    done: '调班成功',
+    failed: '调班失败',
+    makeKey: (): string =>
+      `staff-transfer:${form.subject.id}:${Date.now()}:${Math.random().toString(36).slice(2)}`,
+  })
+  return form
+}

@@ -1,0 +1,36 @@
+import { formatDate, readDate } from '@/core/format/dates'
+import { isRestLeaveType, type LeaveRequest } from '@/core/model/people/attendance'
+import type { StatusTable } from '@/ui/lists/StatusTag.vue'
+
+export const LEAVE_STATES: StatusTable = {
+  pending: ['待审批', 'warn'],
+  approved: ['已通过', 'good'],
+  rejected: ['已驳回', 'bad'],
+}
+
+export const LEAVE_TYPES: StatusTable = {
+  事假: ['事假', 'warn'],
+  病假: ['病假', 'bad'],
+  婚假: ['婚假', 'bad'],
+  产假: ['产假', 'bad'],
+  年假: ['年假', 'good'],
+  休班: ['休班', 'info'],
+  排休: ['排休', 'info'],
+}
+
+/** The first and the last day are both off. */
+export function leaveDays({ start_date, end_date }: Pick<LeaveRequest, 'start_date' | 'end_date'>): number {
+  const [first, last] = [readDate(start_date), readDate(end_date)]
+  if (!first || !last) return 0
+  return Math.max(1, Math.ceil((last.getTime() - first.getTime()) / 86_400_000) + 1)
+}
+
+export const leaveRange = ({ start_date, end_date }: LeaveRequest) =>
+  [...new Set([start_date, end_date].map((day) => formatDate(day ?? '')))].filter(Boolean).join(' ~ ')
+
+export function approvalOf(leave: LeaveRequest) {
+  const type = `「${leave.type?.trim() || '请假'}」`
+  return isRestLeaveType(leave.type)
+    ? { message: `${type}通过后不扣本月工资，仅作登记。`, done: '已通过（休班不扣工资）' }
+    : { message: `${type}通过后按天扣本月工资。`, done: '已通过（请假按天扣月薪）' }
+}

@@ -1,0 +1,26 @@
+import { staffApi } from '@/core/api/staff'
+import type { StaffMember } from '@/core/model/people/staff'
+import { useFormSheet } from '@/ui/forms/useFormSheet'
+
+/** Somebody of the management: a new one, or what was changed of one. */
+export const useManagerForm = () =>
+  useFormSheet({
+    fields: (person?: StaffMember) => ({
+      name: person?.name ?? '',
+      phone: person?.phone ?? '',
+      password: '',
+      factory_role: person ? person.factory_role || person.role || 'manager' : 'manager',
+    }),
+    wrong: ({ name }) => !name.trim() && '请填写姓名',
+    body: ({ name, phone, password, factory_role }) => ({
+      name: name.trim(),
+      phone: phone.trim(),
+      role: factory_role,
+      ...(password && { password }),
+    }),
+    send: (body, options): Promise<unknown> => staffApi.addStaff(body, options),
+    change: (changes, options, { id }) => staffApi.updateStaff(id, changes, options),
+    keptAs: 'staff.update',
+    done: (person) => (person ? '修改成功' : '新增成功'),
+    failed: '操作失败',
+  })

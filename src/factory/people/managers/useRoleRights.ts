@@ -1,0 +1,40 @@
+import { staffApi } from '@/core/api/staff'
+import type { StaffMember } from '@/core/model/people/staff'
+import { useFormSheet } from '@/ui/forms/useFormSheet'
+import { toast } from '@/ui/overlays/toast'
+import { changedRoles, type Matrix, ticksOf } from './basicRights'
+
+const readMatrix = async (): Promise<Matrix | undefined> => (await staffApi.getPermissions())?.matrix
+
+/** What each role may do. Nothing is ticked, and nothing saved, that was not read before. */
+export function useRoleRights() {
+  const form = useFormSheet({
+    fields: ({ matrix }: { person: StaffMember; matrix?: Matrix }) => ticksOf(matrix),
+    body: (ticks) => ticks,
+    async send(ticks, options, { matrix }) {
+      const changed = changedRoles(ticksOf(matrix), ticks, await readMatrix())
+      await Promise.all(
+        changed.map(({ role, perm_keys }) =>
+          staffApi.updatePermission(
+            role,
+            { perm_keys },
+            { ...options, idempotencyKey: `${options.idempotencyKey}:${role}` },
+          ),
+        ),
+      )
+    },
+    done: '保存成功',
+    failed: '保存失败',
+  })
+  return Object.assign(form, {
+    async show(person: StaffMember) {
+      try {
+        form.open({ person, matrix: await readMatrix() })
+      } catch (failure) {
+        // The client has told why.
+        console.warn('[staff] 加载权限失败:', String(failure))
+        toast.fail('权限没有读到，请稍后再试')
+      }
+    },
+  })
+}

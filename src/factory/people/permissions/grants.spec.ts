@@ -1,0 +1,85 @@
+import { expect, it } from 'vitest'
+import type { CatalogueEntry } from '@/core/model/people/rights'
+import {
+  give,
+  givenKeys,
+  giveOnly,
+  type GrantRecord,
+  grantsToSend,
+  scopesOf,
+  take,
+  withoutScope,
+} from './grants'
+
+const entry = (key: string, default_scope: string, ...implies: string[]): CatalogueEntry => ({
+  key,
+  module: 'any',
+  action: 'read',
+  default_scope,
+  implies,
+})
+const catalogue = new Map(
+  [
+    entry('warehouse.read', 'warehouse'),
+    entry('warehouse.adjust', 'warehouse', 'warehouse.read'),
+    entry('bom.read', 'factory'),
+    entry('bom.manage', 'factory', 'bom.read', 'product.read'),
+    entry('product.read', 'factory', 'price.read'),
+  ].map((each) => [each.key, each]),
+)
+const at = (key: string, scope_type: string, scope_id: number) => ({ key, scope_type, scope_id })
+const begin = (...records: GrantRecord[]) => ({ records, choices: new Map() })
+const sent = (grants: ReturnType<typeof begin>) =>
+  grantsToSend(grants, catalogue).map(({ key, scopeType, scopeId }) => [key, scopeType, scopeId])
+
+it('whatever nobody touched goes back as it came: every warehouse, its own kind of scope, hidden rights', () => {
+  const grants = begin(
+    at('warehouse.read', 'warehouse', 3),
+    at('warehouse.read', 'warehouse', 4),
+    at('bom.read', 'group', 5),
+    'bookkeeping.view',
+  )
+  give(grants, catalogue.get('product.read')!)
+  // Taken and given again, a right is what it was.
+  take(grants, 'warehouse.read')
+  expect(givenKeys(grants)).not.toContain('warehouse.read')
+  give(grants, catalogue.get('warehouse.read')!)
+  expect(scopesOf(grants, 'warehouse.read')).toEqual([3, 4])
+  expect(sent(grants)).toEqual([
+    ['warehouse.read', 'warehouse', 3],
+    ['warehouse.read', 'warehouse', 4],
+    ['bom.read', 'group', 5],
+    ['bookkeeping.view', undefined, null],
+    ['product.read', 'factory', null],
+    ['price.read', undefined, null],
+  ])
+})
+
+it('a right brings what it needs, one step deep, and leaves it when it is taken', () => {
+  const grants = begin()
+  give(grants, catalogue.get('bom.manage')!)
+  expect(givenKeys(grants)).toEqual(['bom.manage', 'bom.read', 'product.read'])
+  take(grants, 'bom.manage')
+  expect(givenKeys(grants)).toEqual(['bom.read', 'product.read'])
+})
+
+it('a right of a warehouse has to name one, unless it came without', () => {
+  const grants = begin('warehouse.read')
+  expect(withoutScope(grants, catalogue)).toBeUndefined()
+  give(grants, catalogue.get('warehouse.adjust')!)
+  expect(withoutScope(grants, catalogue)).toBe('warehouse.adjust')
+  grants.choices.set('warehouse.adjust', { scopeId: 3 })
+  expect(withoutScope(grants, catalogue)).toBeUndefined()
+  expect(sent(grants)).toContainEqual(['warehouse.adjust', 'warehouse', 3])
+})
+
+it('a template takes the place of everything, hidden rights too', () => {
+  const grants = begin('bookkeeping.view', at('warehouse.read', 'warehouse', 3))
+  giveOnly(grants, ['bom.read', 'warehouse.read'])
+  expect([givenKeys(grants), scopesOf(grants, 'warehouse.read')]).toEqual([
+    ['warehouse.read', 'bom.read'],
+    [],
+  ])
+  giveOnly(grants, [])
+  expect(sent(grants)).toEqual([])
+})

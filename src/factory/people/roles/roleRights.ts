@@ -1,0 +1,87 @@
+import type { FactoryRole } from '@/core/model/people/staff'
+import type { RoleRight } from '@/core/model/people/rights'
+
+/** What a role's card calls the rights that only roles can hold. */
+export const ROLE_RIGHTS: Record<RoleRight, string> = {
+  attendance: '记工上报',
+  attendance_approve: '记工审批',
+  salary_view: '查看工资',
+  salary_all: '查看所有工资',
+  finance: '财务管理',
+  production: '产量管理',
+  inventory: '库存管理',
+  report: '查看报表',
+  export: '导出报表',
+  member_view: '查看花名册',
+  member_mgmt: '人员管理',
+  role_mgmt: '角色管理',
+  leave_approve: '请假审批',
+  contract: '合同管理',
+  equipment: '设备管理',
+  notify: '通知老板',
+}
+
+/** What can be ticked, as people know it: two lines may be one right. */
+export const SECTIONS: [title: string, rows: [label: string, right: RoleRight][]][] = [
+  [
+    '记工与考勤',
+    [
+      ['考勤打卡', 'attendance'],
+      ['记工审批', 'attendance_approve'],
+    ],
+  ],
+  [
+    '工资与财务',
+    [
+      ['工资查看', 'salary_view'],
+      ['查看所有工资', 'salary_all'],
+      ['财务汇总', 'finance'],
+    ],
+  ],
+  [
+    '产量与库存',
+    [
+      ['产量上报', 'production'],
+      ['产量查询', 'production'],
+      ['库存查询', 'inventory'],
+    ],
+  ],
+  [
+    '报表与导出',
+    [
+      ['仪表盘', 'report'],
+      ['导出表格文件', 'export'],
+      ['导出文档文件', 'export'],
+    ],
+  ],
+  [
+    '人员管理',
+    [
+      ['查看花名册', 'member_view'],
+      ['人员管理', 'member_mgmt'],
+      ['角色管理', 'role_mgmt'],
+    ],
+  ],
+  [
+    '其他',
+    [
+      ['请假审批', 'leave_approve'],
+      ['合同管理', 'contract'],
+      ['设备管理', 'equipment'],
+    ],
+  ],
+]
+
+const rightLabel = (key: string) => (Object.hasOwn(ROLE_RIGHTS, key) ? ROLE_RIGHTS[key as RoleRight] : key)
+
+/** What a role may do; roles from older days have no list. */
+export const rightsOf = (role?: Pick<FactoryRole, 'permissions'>): string[] =>
+  Array.isArray(role?.permissions) ? role.permissions : []
+
+const SHOWN = 4
+
+/** A card's tags: the first few rights, and how many more there are. */
+export const tagsOf = (permissions: string[]) => [
+  ...permissions.slice(0, SHOWN).map(rightLabel),
+  ...(permissions.length > SHOWN ? [`+${permissions.length - SHOWN}`] : []),
+]

@@ -1,0 +1,46 @@
+import { staffApi } from '@/core/api/staff'
+import type { FactoryRole } from '@/core/model/people/staff'
+import { useFormSheet } from '@/ui/forms/useFormSheet'
+import { rightsOf, ROLE_RIGHTS } from './roleRights'
+
+/**
+ * Each right is a field of its own, so that of two windows each changes only what was ticked there. Rights that the form
+ * can't show stand among them and stay.
+ */
+interface RoleFields {
+  name: string
+  description: string
+  [right: `may ${string}`]: boolean
+}
+
+const fieldsOf = (role?: FactoryRole): RoleFields => {
+  const held = rightsOf(role)
+  const keys = [...new Set([...held, ...Object.keys(ROLE_RIGHTS)])]
+  return {
+    name: role?.name ?? '',
+    description: role?.description ?? '',
+    ...Object.fromEntries(keys.map((key) => [`may ${key}`, held.includes(key)])),
+  }
+}
+
+const heldIn = (fields: RoleFields) =>
+  Object.entries(fields).flatMap(([field, value]) => (value === true ? [field.slice('may '.length)] : []))
+
+/** A role of the factory: a new one, or one that is changed. */
+export const useRoleForm = () =>
+  useFormSheet({
+    fields: fieldsOf,
+    wrong: ({ name }) => !name.trim() && { 名称: '名称不能为空' },
+    body: (fields) => ({
+      name: fields.name.trim(),
+      description: fields.description.trim(),
+      permissions: heldIn(fields),
+    }),
+    send: (body, options) => staffApi.createRole({ ...body, tarvik_permissions: [] }, options),
+    change: (changes, options, { id }) => staffApi.updateRole(id, changes, options),
+    keptAs: 'roles.update',
+    expects: true,
+    done: (role) => (role ? '修改成功' : '创建成功'),
+    failed: '操作失败',
+  })
+export type RoleForm = ReturnType<typeof useRoleForm>

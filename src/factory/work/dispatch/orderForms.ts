@@ -1,0 +1,81 @@
+import { dispatchApi } from '@/core/api/dispatch'
+import { formatQuantity } from '@/core/format/quantity'
+import { readDecimal, readTyped, readWhole } from '@/core/format/typedNumber'
+import type { DispatchOrder } from '@/core/model/work/production'
+import { useFormSheet } from '@/ui/forms/useFormSheet'
+import { toast } from '@/ui/overlays/toast'
+
+/** A new order, for one worker or for whoever takes it first. */
+export const useNewOrder = () =>
+  useFormSheet({
+    fields: () => ({
+      product_id: null as number | null,
+      product_name: '',
+      target_quantity: '',
+      unit_price: '',
+      deadline: '',
+      priority: 'normal' as 'normal' | 'urgent',
+      assignee_id: null as number | null,
+      remark: '',
+    }),
+    wrong: ({ product_id, target_quantity, unit_price }) => ({
+      产品: !product_id && '请选择产品',
+      数量: !((readDecimal(target_quantity) ?? 0) > 0) && '请输入数量',
+      工价: Number.isNaN(readTyped(unit_price)) && '请输入有效的工价',
+    }),
+    body: ({ target_quantity, unit_price, deadline, remark, ...order }) => ({
+      ...order,
+      target_quantity: readDecimal(target_quantity)!,
+      unit_price: readTyped(unit_price),
+      deadline: deadline || null,
+      remark: remark.trim() || null,
+    }),
+    send: (body, options) =>
+      dispatchApi.create(body, {
+        ...options,
+        summary: `${body.product_name} · ${formatQuantity(body.target_quantity)}`,
+      }),
+    dropsRefused: true,
+    done: '工单创建成功',
+    failed: '创建失败，请重试',
+  })
+
+export const usePlanChange = () =>
+  useFormSheet({
+    fields: (_order: DispatchOrder) => ({ target_quantity: '', reason: '' }),
+    wrong: ({ target_quantity, reason }) => ({
+      新计划数量: readWhole(target_quantity) <= 0 && '请填写有效的新计划数量',
+      调整原因: !reason.trim() && '请填写调整原因（如客户改单）',
+    }),
+    body: ({ target_quantity, reason }) => ({
+      target_quantity: readWhole(target_quantity),
+      reason: reason.trim(),
+    }),
+    send: (body, options, { id }) => dispatchApi.adjustPlan(id, body, options),
+    done: '计划已调整',
+    failed: '调整失败，请重试',
+  })
+
+const reasonOf = ({ reason }: { reason: string }) => ({ reason: reason.trim() })
+
+/** Ends one order before all of it is done. */
+export const useShortClose = () =>
+  useFormSheet({
+    fields: (_order: DispatchOrder) => ({ reason: '' }),
+    wrong: ({ reason }) => ({ 平账原因: !reason.trim() && '请填写平账原因' }),
+    body: reasonOf,
+    send: (body, options, { id }) => dispatchApi.shortClose(id, body, options),
+    done: '平账完成',
+    failed: '平账失败，请重试',
+  })
+
+/** Ends all open orders of the factory; it is opened for their number, and for how much they still lack. */
+export const useMonthClose = () =>
+  useFormSheet({
+    fields: (_open: { count: number; missing: number }) => ({ reason: '' }),
+    wrong: ({ reason }) => ({ 平账原因: !reason.trim() && '请填写月结平账原因' }),
+    body: reasonOf,
+    send: (body, options) => dispatchApi.settleAll(body, options),
+    saved: ({ message }) => toast.success(message || '月结平账完成'),
+    failed: '月结平账失败，请重试',
+  })

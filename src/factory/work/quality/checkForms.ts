@@ -1,0 +1,80 @@
+import { qualityApi } from '@/core/api/quality'
+import { readDecimal, readWhole } from '@/core/format/typedNumber'
+import type { QualityCheck, QualityCheckType } from '@/core/model/work/quality'
+import { useFormSheet } from '@/ui/forms/useFormSheet'
+
+export const useNewCheck = () =>
+  useFormSheet({
+    fields: () => ({
+      product_id: null as number | null,
+      product_name: '',
+      check_type: undefined as QualityCheckType | undefined,
+      total_qty: '',
+    }),
+    wrong: ({ product_id, check_type, total_qty }) => ({
+      产品: !product_id && '请选择产品',
+      检验类型: !check_type && '请选择检验类型',
+      检验数量: !total_qty.trim() ? '请输入数量' : readWhole(total_qty) <= 0 && '数量必须大于0',
+    }),
+    body: ({ total_qty, ...check }) => ({ ...check, total_qty: readWhole(total_qty) }),
+    send: (body, options) =>
+      qualityApi.createCheck(body, { ...options, summary: `${body.product_name} · ${body.total_qty}` }),
+    dropsRefused: true,
+    done: '创建成功',
+    failed: '创建失败',
+  })
+
+export interface Counts {
+  pass_qty: string
+  defect_qty: string
+}
+
+/** Every inspected piece has either passed or not. */
+export function wrongInCounts({ pass_qty, defect_qty }: Counts, total: number) {
+  const isCounted = [pass_qty, defect_qty].every((typed) => readDecimal(typed) !== undefined)
+  const isWhole = isCounted && readWhole(pass_qty) + readWhole(defect_qty) === total
+  return {
+    合格数: !pass_qty.trim() && '请输入合格数',
+    不良数: !defect_qty.trim() ? '请输入不良数' : !isWhole && `合格数+不良数必须等于${total}`,
+  }
+}
+
+export function resultBody(counts: Counts) {
+  const defect_qty = readWhole(counts.defect_qty)
+  return { pass_qty: readWhole(counts.pass_qty), defect_qty, result: defect_qty > 0 ? 'fail' : 'pass' }
+}
+
+export const useCheckResult = () =>
+  useFormSheet({
+    fields: (_check: QualityCheck): Counts => ({ pass_qty: '', defect_qty: '' }),
+    wrong: (counts, { total_qty }) => wrongInCounts(counts, total_qty),
+    body: resultBody,
+    send: (body, options, { id, batch_no }) =>
+      qualityApi.updateCheck(id, body, { ...options, summary: batch_no }),
+    dropsRefused: true,
+    done: '提交成功',
+    failed: '提交失败',
+  })
+
+/** Defects are written down one after the other: the form stands ready for the next. */
+export function useNewDefect() {
+  const form = useFormSheet({
+    fields: (_check: QualityCheck) => ({ defect_type: '', qty: '' }),
+    wrong: ({ defect_type, qty }) => ({
+      缺陷名称: !defect_type.trim() && '请输入缺陷名称',
+      数量: !qty.trim() ? '请输入数量' : readWhole(qty) <= 0 && '数量必须大于0',
+    }),
+    body: ({ defect_type, qty }, { id }) => ({
+      check_id: id,
+      defect_type: defect_type.trim(),
+      qty: readWhole(qty),
+    }),
+    send: (body, options) =>
+      qualityApi.createDefect(body, { ...options, summary: `${body.defect_type} · ${body.qty}` }),
+    dropsRefused: true,
+    closed: (check): void => form.open(check),
+    done: '添加成功',
+    failed: '添加失败',
+  })
+  return form
+}
