@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { factoryApi } from './api/factory'
 import { independentApi } from './api/independent'
-import { staffApi } from './api/staff'
+import { staffApi } from './api/factory/people'
 import { onDataChanged } from './events'
 import { connectClient } from './http/client'
 import { clearGetCache } from './http/getCache'

@@ -13,8 +13,8 @@ import {
 } from './bookkeepingCategories'
 import { listOutboxItems } from '../outbox/outbox'
 import { factoryApi } from './factory'
-import { salaryRateApi } from './salaryRate'
-import { staffApi } from './staff'
+import { salaryRateApi } from './factory/pay'
+import { staffApi } from './factory/people'
 
 const answers = new Map<string, unknown>()
 const request = vi.fn(

@@ -1,4 +1,4 @@
-import { equipmentApi } from './factory/equipment'
+import { equipmentApi } from './factory/stock'
 import { officeApi } from './factory/office'
 import { payApi } from './factory/pay'
 import { peopleApi } from './factory/people'

@@ -1,5 +1,9 @@
 import type { Account } from '../../../accounts'
-import type { MySalaryHistory, MySalarySummary, WorkerAnnualReport } from '../../../../src/core/model/pay/wages'
+import type {
+  MySalaryHistory,
+  MySalarySummary,
+  WorkerAnnualReport,
+} from '../../../../src/core/model/pay/wages'
 import type { Api, Ask } from '../../../api'
 import { fenOf, monthAsked, sum, tidy } from '../../../fields'
 import { refuse } from '../../../refusal'

@@ -1,4 +1,8 @@
-import type { SalaryDailyDetail, SalaryMonthReport, SalaryPreview } from '../../../../src/core/model/pay/wages'
+import type {
+  SalaryDailyDetail,
+  SalaryMonthReport,
+  SalaryPreview,
+} from '../../../../src/core/model/pay/wages'
 import type { Api, Ask } from '../../../api'
 import { now, today } from '../../../clock'
 import { given, not, within } from '../../../conditions'

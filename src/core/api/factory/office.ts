@@ -1,17 +1,26 @@
-import { factoryToday } from '@/core/format/dates'
-import { httpClient as http, type WriteOptions } from '@/core/http/client'
-import { cachedRead } from '@/core/http/getCache'
-import type { ListReply } from '@/core/http/readList'
+import { factoryToday } from '../../format/dates'
+import { httpClient as http, path, type WriteOptions } from '../../http/client'
+import { cachedRead } from '../../http/getCache'
+import type { ListReply } from '../../http/readList'
 import type {
   AuditLogEntry,
   DashboardSummary,
   FactoryConfig,
   FactorySettings,
   SearchResult,
-} from '@/core/model/office/factory'
-import type { ProgressBoard } from '@/core/model/work/progress'
-import type { SalarySetupHealth } from '@/core/model/pay/wages'
-import type { Id, Query } from '../types'
+} from '../../model/office/factory'
+import type { ProgressBoard } from '../../model/work/progress'
+import type { SalarySetupHealth } from '../../model/pay/wages'
+import type { Id, Query, PageAsked } from '../types'
+import * as kept from '../../mirror/announcements'
+import { outbox } from '../../outbox/outbox'
+import type {
+  Announcement,
+  AnnouncementReadStats,
+  NewAnnouncement,
+  SendTarget,
+  TeamWorkbench,
+} from '../../model/office/announcements'
 
 /** A factory at a glance, and how it is set up. */
 export const officeApi = {
@@ -35,4 +44,28 @@ export const officeApi = {
   setupHealth: (query?: Query) => http.get<SalarySetupHealth>('/factory/setup-health', { params: query }),
   progressDashboard: (query?: Query) =>
     http.get<ProgressBoard>('/factory/progress/dashboard', { params: query }),
+}
+
+/** The factory's notices, and who has read them. */
+export const announceApi = {
+  create: (body: NewAnnouncement, options?: WriteOptions) =>
+    outbox.post<Announcement>('announce.create', '/factory/announce', body, options),
+  list: (query: PageAsked = {}) =>
+    kept.announcements(query, () =>
+      http.get<ListReply<Announcement>>('/factory/announce', { params: query }),
+    ),
+  detail: (id: Id) => kept.announcement(id, () => http.get<Announcement>(path`/factory/announce/${id}`)),
+  readStats: (id: Id) =>
+    kept.readStats(id, () => http.get<AnnouncementReadStats>(path`/factory/announce/${id}/read-stats`)),
+  markRead: (id: Id, options?: WriteOptions) =>
+    outbox.post('announce.mark-read', path`/factory/announce/${id}/read`, {}, options),
+  unreadCount: () => http.get<{ count?: number; unread?: number }>('/factory/announce/unread-count'),
+  sendTargets: () =>
+    http.get<SendTarget[] | { list?: SendTarget[]; targets?: SendTarget[] }>(
+      '/factory/announce/send-targets',
+    ),
+  teamDashboard: (groupId: Id) =>
+    http.get<TeamWorkbench>(path`/factory/groups/${groupId}/dashboard`, {
+      params: { today: factoryToday() },
+    }),
 }

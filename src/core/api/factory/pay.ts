@@ -1,7 +1,7 @@
-import { httpClient as http, path, type WriteOptions } from '@/core/http/client'
-import { readAllPages, type ListReply } from '@/core/http/readList'
-import * as mirror from '@/core/mirror/localReads'
-import type { Allowance } from '@/core/model/office/factory'
+import { httpClient as http, path, type WriteOptions } from '../../http/client'
+import { readAllPages, type ListReply } from '../../http/readList'
+import * as mirror from '../../mirror/localReads'
+import type { Allowance } from '../../model/office/factory'
 import type {
   FactoryBudgets,
   PriceInTier,
@@ -10,9 +10,25 @@ import type {
   SalaryTier,
   TierEmployee,
   TierPeople,
-} from '@/core/model/pay/wages'
-import { outbox, outboxSeries } from '@/core/outbox/outbox'
+  NewSalaryTier,
+  TierBinding,
+  TierPrice,
+  TierPriceEntry,
+  MySalaryHistory,
+  MySalarySummary,
+  NewOtherIncome,
+  OtherIncomeEntry,
+  SalaryDailyDetail,
+  SalaryMonthReport,
+  WorkerAnnualReport,
+} from '../../model/pay/wages'
+import { outbox, outboxSeries } from '../../outbox/outbox'
 import type { Body, Id, PageAsked, Rows } from '../types'
+import { bindPerson, createBinding } from './peopleUpdate'
+import { saveBlobFile } from '../../../platform/device/files'
+import { download } from '../../http/download'
+import * as presence from '../../mirror/presenceReads'
+import type { BorrowingRequest, BorrowingStats } from '../../model/pay/advances'
 
 interface SalaryQuery extends PageAsked {
   month?: string
@@ -138,4 +154,110 @@ export const payApi = {
       body,
       options,
     ),
+}
+
+const PRICES = { domain: 'salary-rate.tier-prices.save', url: '/salary-rate/tier-prices' }
+
+/** Wage tiers, what they pay for a product, and who belongs to them. */
+export const salaryRateApi = {
+  getTiers: (query?: object) => http.get<Rows<SalaryTier>>('/salary-rate/tiers', { params: query }),
+  createTier: (tier: NewSalaryTier, options?: WriteOptions) =>
+    outbox.post<SalaryTier>('salary-rate.tiers.create', '/salary-rate/tiers', tier, options),
+  updateTier: (id: Id, tier: object, options?: WriteOptions) =>
+    outbox.put('salary-rate.tiers.update', path`/salary-rate/tiers/${id}`, tier, options),
+  deleteTier: (id: Id, options?: WriteOptions) =>
+    outbox.delete('salary-rate.tiers.delete', path`/salary-rate/tiers/${id}`, undefined, options),
+  getTierPrices: (query?: object) => http.get('/salary-rate/tier-prices', { params: query }),
+
+  /** One write for each product and process step. */
+  async batchPrices(body: { prices?: TierPriceEntry[]; [more: string]: unknown }, options?: WriteOptions) {
+    if (!body.prices?.length) return outbox.post(PRICES.domain, PRICES.url, body, options)
+    const groups = new Map<string, TierPriceEntry[]>()
+    for (const entry of body.prices) {
+      const name = `${entry.product_id}:${entry.process_step_id || ''}`
+      groups.set(name, [...(groups.get(name) ?? []), entry])
+    }
+    const writes = Array.from(groups, ([part, entries]) => {
+      const { product_id, process_step_id } = entries[0]!
+      const prices = entries.map(({ tier_id, unit_price, rate_unit_id = null }) => ({
+        tier_id,
+        unit_price,
+        rate_unit_id,
+      }))
+      const data: TierPrice = { product_id, process_step_id: process_step_id || null, prices }
+      return { ...PRICES, data, subject: `tier-prices:${part}`, part }
+    })
+    return (await outboxSeries(writes, options)).at(-1)
+  },
+
+  getBindings: (query?: { factory_id?: Id; user_id?: Id }) =>
+    http.get<Rows<TierBinding>>('/salary-rate/bindings', { params: query }),
+  createBinding,
+  bindPerson,
+  batchBindings: (body: object, options?: WriteOptions) =>
+    outbox.post('salary-rate.bindings.batch', '/salary-rate/bindings/batch', body, options),
+}
+
+/** The month's payroll of a factory, and what a worker reads of his own. */
+export const salaryReportApi = {
+  report: (query: { month: string; group_id?: Id }) =>
+    http.get<SalaryMonthReport>('/salary/report', { params: query }),
+  daily: (query: { user_id: Id; month: string }) =>
+    http.get<SalaryDailyDetail>('/salary/report/daily', { params: query }),
+  pay: (body: { month: string }, options?: WriteOptions) =>
+    http.put<{ paid: boolean; paid_at?: string; paid_amount?: number }>('/salary/report/pay', body, options),
+  approve: (body: { ids: number[] }, options?: WriteOptions) =>
+    http.post<{ approved?: boolean; already?: boolean; count?: number }>(
+      '/salary/report/approve',
+      body,
+      options,
+    ),
+  review: (body: object, options?: WriteOptions) => http.post('/salary/report/review', body, options),
+  /** One month; without a query all months, as `getMySalary<MySalaryHistory>()`. */
+  getMySalary: <T extends MySalarySummary | MySalaryHistory = MySalarySummary>(query?: { month: string }) =>
+    http.get<T>('/salary/my-salary', { params: query }),
+  getOtherIncome: (query: { year: number; month: number }) =>
+    http.get<{ list: OtherIncomeEntry[] }>('/salary/other-income', { params: query }),
+  /** The same amount for each of these people, with the wages of that month. */
+  addOtherIncome: (body: NewOtherIncome, options?: WriteOptions) =>
+    http.post<{ count: number }>('/salary/other-income/batch', body, options),
+  getAnnualReport: (year: number) => http.get<WorkerAnnualReport>('/worker/annual', { params: { year } }),
+}
+
+export const { getMySalary } = salaryReportApi
+
+/** A host that knows no such address may answer with the application's own page, and call that a success. */
+const isPdf = async (file: Blob) => (await file.slice(0, 5).text()) === '%PDF-'
+
+/** Saves a worker's payslip of a month on this device. It tells of a failure itself and never fails its caller. */
+export async function downloadPayslipPdf(userId: Id, month: string): Promise<void> {
+  const query = new URLSearchParams({ user_id: String(userId), month })
+  try {
+    const file = await download(`/salary/payslip/by-user-pdf?${query}`)
+    if (!file || !(await isPdf(file))) throw new Error('下载失败')
+    await saveBlobFile(file, `工资条-${month}-${userId}.pdf`)
+  } catch (error) {
+    console.error('[Payslip] 下载失败:', error)
+    window.alert('工资条下载失败，请重试')
+  }
+}
+
+interface Query extends PageAsked {
+  status?: string
+}
+const REQUESTS = '/factory/borrowing-requests'
+
+/** Wages that are asked for before pay day; whoever approves one hands the money over himself. */
+export const factoryBorrowingApi = {
+  stats: () => http.get<BorrowingStats>(`${REQUESTS}/stats`),
+  list: (query: Query = {}) =>
+    presence.advances(query, () => http.get<ListReply<BorrowingRequest>>(REQUESTS, { params: query })),
+  myList: (query: Omit<Query, 'status'> = {}) =>
+    presence.ownAdvances(query, () =>
+      http.get<ListReply<BorrowingRequest>>(`${REQUESTS}/my`, { params: query }),
+    ),
+  apply: (body: { amount: number; note: string | null; deduct_month: string }, options?: WriteOptions) =>
+    outbox.post<BorrowingRequest>('borrowing-requests.create', REQUESTS, body, options),
+  approve: (id: Id, body: { status: 'approved' | 'rejected'; reason?: string }, options?: WriteOptions) =>
+    outbox.post('borrowing-requests.approve', path`/factory/borrowing-requests/${id}/approve`, body, options),
 }

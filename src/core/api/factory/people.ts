@@ -1,13 +1,13 @@
-import { httpClient as http, path, type WriteOptions } from '@/core/http/client'
-import { cachedRead } from '@/core/http/getCache'
-import type { ListReply } from '@/core/http/readList'
-import * as mirror from '@/core/mirror/localReads'
+import { httpClient as http, path, type WriteOptions } from '../../http/client'
+import { cachedRead } from '../../http/getCache'
+import type { ListReply } from '../../http/readList'
+import * as mirror from '../../mirror/localReads'
 import type {
   FactoryInviteCode,
   SupplierInviteCode,
   JoinedFactory,
   PayEquityGroup,
-} from '@/core/model/office/factory'
+} from '../../model/office/factory'
 import type {
   EffectivePack,
   ExitRecord,
@@ -16,12 +16,49 @@ import type {
   RolePack,
   SecondmentRecord,
   StaffMember,
-} from '@/core/model/people/staff'
-import type { SignInReply } from '@/core/model/user'
-import type { TierEmployee } from '@/core/model/pay/wages'
-import { outbox } from '@/core/outbox/outbox'
-import { putStaff, transferStaff } from './peopleUpdate'
+  FactoryRole,
+  ScopedGrant,
+} from '../../model/people/staff'
+import type { SignInReply, CapabilityGrant, CapabilitySnapshot } from '../../model/user'
+import type { TierEmployee } from '../../model/pay/wages'
+import { outbox, outboxSeries } from '../../outbox/outbox'
+import {
+  putStaff,
+  transferStaff,
+  assignToGroup,
+  batchTransfer,
+  postStaff,
+  putStaffAndTier,
+  unassignFromGroup,
+} from './peopleUpdate'
 import type { Body, Id, PageAsked, Query, ReadOptions, Rows } from '../types'
+import type { FactoryProduct } from '../../model/work/production'
+import type { CatalogueEntry, ScopeOptions } from '../../model/people/rights'
+import { factoryToday } from '../../format/dates'
+import * as presence from '../../mirror/presenceReads'
+import type {
+  AttendanceRecord,
+  AttendanceRules,
+  AttendanceToday,
+  LeaveRequest,
+  LeaveStats,
+} from '../../model/people/attendance'
+import type {
+  ContractSignature,
+  ContractStatus,
+  ExpiringContract,
+  LabourContract,
+} from '../../model/people/contracts'
+import type { ReputationLog, ReputationRow } from '../../model/people/reputation'
+import type {
+  NewWorkReport,
+  WorkReport,
+  WorkReportEvent,
+  WorkReportPeriod,
+  WorkReportStep,
+  WorkReportSummary,
+  WorkReportView,
+} from '../../model/people/workReports'
 
 /** Who belongs to a factory, and what each may do. */
 export const peopleApi = {
@@ -141,4 +178,218 @@ export const peopleApi = {
     outbox.put('contracts.update', path`/factory/contracts/${id}`, body, options),
   terminateContract: (id: Id, options?: WriteOptions) =>
     outbox.put('contracts.terminate', path`/factory/contracts/${id}/terminate`, {}, options),
+}
+
+interface GroupProducts {
+  list?: FactoryProduct[]
+}
+
+async function productsOf(url: string): Promise<FactoryProduct[]> {
+  const answer = await http.get<GroupProducts | FactoryProduct[] | null>(url)
+  return Array.isArray(answer) ? answer : (answer?.list ?? [])
+}
+
+const remove = (id: Id, options?: WriteOptions) => http.delete(path`/factory/staff/${id}`, options)
+
+/** The roster, the organisation tree, the roles and their rights. */
+export const staffApi = {
+  // Staff
+  getManagers: () => http.get<{ managers?: StaffMember[] } | StaffMember[]>('/factory/staff/managers'),
+  getStaff: (query?: object) => http.get<Rows<StaffMember>>('/factory/staff', { params: query }),
+  addStaff: postStaff,
+  updateStaff: putStaff,
+  updateStaffAndTier: putStaffAndTier,
+  deleteStaff: remove,
+  leaveStaff: (id: Id, body: object = {}, options?: WriteOptions) =>
+    outbox.post('staff.leave', path`/factory/staff/${id}/leave`, body, options),
+  transferStaff,
+  getTransferTargets: () =>
+    http.get<{ list: Array<{ id: number; name: string }> }>('/factory/staff/transfer-targets'),
+  batchTransfer,
+  batchDelete: (ids: Id[], options?: WriteOptions) =>
+    outboxSeries(
+      ids.map((id) => ({
+        domain: 'staff.delete',
+        method: 'delete',
+        url: path`/factory/staff/${id}`,
+        part: id,
+      })),
+      options,
+    ),
+
+  // Organisation
+  getGroups: () => mirror.getGroups(() => http.get<Rows<OrgNode>>('/factory/groups')),
+  getGroupTree: (keyword?: string) =>
+    http.get<Rows<OrgNode>>('/factory/groups/tree', { params: keyword ? { keyword } : undefined }),
+  getNodeChildren: (id: Id) =>
+    http.get<{ current: OrgNode; departments: OrgNode[]; personnel: StaffMember[] }>(
+      path`/factory/groups/${id}/children`,
+    ),
+  createGroup: (body: object, options?: WriteOptions) =>
+    outbox.post<OrgNode>('groups.create', '/factory/groups', body, options),
+  updateGroup: (id: Id, body: object, options?: WriteOptions) =>
+    outbox.put('groups.update', path`/factory/groups/${id}`, body, options),
+  deleteGroup: (id: Id, options?: WriteOptions) =>
+    outbox.delete('groups.delete', path`/factory/groups/${id}`, undefined, options),
+  updateGroupSettings: (id: Id, body: object, options?: WriteOptions) =>
+    outbox.put('groups.settings', path`/factory/groups/${id}/settings`, body, options),
+  assignToGroup,
+  unassignFromGroup,
+  getGroupBoundProducts: (id: Id) => productsOf(path`/factory/groups/${id}/bound-products`),
+  getGroupProducts: (id: Id) => productsOf(path`/factory/groups/${id}/products`),
+  setGroupProducts: (id: Id, productIds: Id[], options?: WriteOptions) =>
+    http.put(path`/factory/groups/${id}/products`, { product_ids: productIds }, options),
+
+  // Roles, scopes and permissions
+  getRoles: () => mirror.getRoles(() => http.get<Rows<FactoryRole>>('/factory/roles')),
+  createRole: (body: object, options?: WriteOptions) =>
+    outbox.post<FactoryRole>('roles.create', '/factory/roles', body, options),
+  updateRole: (id: Id, body: object, options?: WriteOptions) =>
+    outbox.put('roles.update', path`/factory/roles/${id}`, body, options),
+  deleteRole: (id: Id, options?: WriteOptions) =>
+    outbox.delete('roles.delete', path`/factory/roles/${id}`, undefined, options),
+  updateUserRole: (userId: Id, roleId: Id | null, options?: WriteOptions) =>
+    outbox.put('roles.assign-user', path`/factory/roles/users/${userId}`, { role_id: roleId }, options),
+  getUserScopes: <T = unknown>(userId: Id) => http.get<T>(path`/factory/roles/users/${userId}/scopes`),
+  updateUserScopes: (userId: Id, groupIds: Id[], options?: WriteOptions) =>
+    http.put(path`/factory/roles/users/${userId}/scopes`, { group_ids: groupIds }, options),
+  getPermissions: () => http.get<{ matrix: Record<string, string[]> }>('/permissions'),
+  updatePermission: (role: Id, body: object, options?: WriteOptions) =>
+    http.put(path`/permissions/${role}`, body, options),
+
+  // Invitation codes
+  getInviteCode: () => http.get<FactoryInviteCode>('/factory/invite-code'),
+  generateInviteCode: (count = 1, options?: WriteOptions) =>
+    outbox.post<{ codes: FactoryInviteCode[] }>(
+      'invite.generate',
+      '/factory/invite-codes/generate',
+      { count },
+      options,
+    ),
+}
+
+interface Grants {
+  permissions: ScopedGrant[]
+  /** What the person had when it was read: the service writes over nothing else. */
+  expected_snapshot?: { records: (string | CapabilityGrant)[] }
+}
+
+/** What can be handed down, and to whom it was. */
+export const permissionApi = {
+  getCatalogue: () =>
+    http.get<{ capabilities: CatalogueEntry[] }>('/factory/permissions/catalog', { quiet: true }),
+  getScopeOptions: () => http.get<ScopeOptions | null>('/factory/permissions/scope-options', { quiet: true }),
+  getGrants: (userId: Id) =>
+    http.get<{ capability_snapshot: CapabilitySnapshot }>(path`/factory/permissions/${userId}`, {
+      quiet: true,
+    }),
+  setGrants: (userId: Id, body: Grants, options?: WriteOptions) =>
+    http.post<{ capability_snapshot: CapabilitySnapshot }>(
+      path`/factory/permissions/${userId}`,
+      body,
+      options,
+    ),
+  coverGroup: (groupId: Id, enabled: boolean, options?: WriteOptions) =>
+    http.put(path`/factory/roles/groups/${groupId}/scope-members`, { enabled }, options),
+}
+
+interface LeaveDecision {
+  status: 'approved' | 'rejected'
+  reason?: string
+}
+
+/** Who is at work and who is off. A punch carries no time: the service dates it by when it was made. */
+export const attendanceApi = {
+  punchIn: (options?: WriteOptions) =>
+    outbox.post<{ message?: string }>('attendance.punch-in', '/attendance/punch-in', {}, options),
+  punchOut: (options?: WriteOptions) =>
+    outbox.post<{ message?: string }>('attendance.punch-out', '/attendance/punch-out', {}, options),
+  today: () => http.get<AttendanceToday>('/attendance/today', { params: { today: factoryToday() } }),
+  records: (month?: string) =>
+    presence.ownAttendance(month, () =>
+      http.get<ListReply<AttendanceRecord>>('/attendance/records', { params: { month } }),
+    ),
+  allRecords: (query: PageAsked & { month?: string }) =>
+    presence.allAttendance(query, () =>
+      http.get<presence.AttendanceMonth>('/attendance/all-records', { params: query }),
+    ),
+
+  getRules: () => http.get<AttendanceRules>('/attendance/rules'),
+  updateRules: (rules: AttendanceRules, options?: WriteOptions) =>
+    http.put<AttendanceRules>('/attendance/rules', rules, options),
+  getEnabled: () => http.get<{ enabled?: boolean }>('/attendance/settings/enabled'),
+  setEnabled: (enabled: boolean, options?: WriteOptions) =>
+    http.put('/attendance/settings/enabled', { enabled }, options),
+
+  createLeave: (body: Body = {}, options?: WriteOptions) =>
+    outbox.post('attendance.leave', '/attendance/leave', body, options),
+  createOvertime: (body: Body = {}, options?: WriteOptions) =>
+    outbox.post('attendance.overtime', '/attendance/overtime', body, options),
+  leaveList: (query: PageAsked & { status?: string }) =>
+    http.get<ListReply<LeaveRequest> & { stats?: LeaveStats }>('/attendance/leave/list', { params: query }),
+  approveLeave: (id: Id, body: LeaveDecision, options?: WriteOptions) =>
+    outbox.post(
+      body.status === 'approved' ? 'attendance.leave.approve' : 'attendance.leave.reject',
+      path`/attendance/leave/${id}/approve`,
+      body,
+      options,
+    ),
+}
+
+interface ContractQuery extends PageAsked {
+  status?: ContractStatus
+  keyword?: string
+}
+type NewContract = Pick<LabourContract, 'contract_type' | 'start_date' | 'end_date' | 'remark'> & {
+  worker_id: number | null
+}
+
+/** Labour contracts, and who signed them. */
+export const contractApi = {
+  list: (query: ContractQuery) =>
+    http.get<ListReply<LabourContract>>('/factory/contracts', { params: query }),
+  expiring: (query: object = {}) =>
+    http.get<ListReply<ExpiringContract>>('/factory/contracts/expiring', { params: query }),
+  detail: (id: Id) => http.get<LabourContract>(path`/factory/contracts/${id}`),
+  create: (contract: NewContract, options?: WriteOptions) =>
+    outbox.post<LabourContract>('contracts.create', '/factory/contracts', contract, options),
+  terminate: (id: Id, options?: WriteOptions) =>
+    outbox.put<LabourContract>('contracts.terminate', path`/factory/contracts/${id}/terminate`, {}, options),
+  sign: (id: Id, signature: Pick<ContractSignature, 'sign_type' | 'image_url'>, options?: WriteOptions) =>
+    outbox.post('contracts.sign', path`/factory/contracts/${id}/signature`, signature, options),
+}
+
+/** How far people can be relied on, by attendance, quality and output. */
+export const reputationApi = {
+  summary: () =>
+    http.get<Pick<ReputationRow, 'reputation_score' | 'reputation_level'>>('/factory/reputation'),
+  list: (query: PageAsked) =>
+    http.get<ListReply<ReputationRow>>('/factory/reputation/list', { params: query }),
+  /** Without a person, the asker's own. */
+  logs: (query: { targetUserId?: Id; p: number; ps: number }) =>
+    http.get<ListReply<ReputationLog>>('/factory/reputation/logs', { params: query }),
+  calculate: (options?: WriteOptions) =>
+    http.post<{ message?: string }>('/factory/reputation/calculate', {}, options),
+}
+
+const REPORTS = '/factory/work-reports'
+
+/** What people report of their work, and who takes care of it. */
+export const workReportApi = {
+  listWorkReports: (query: PageAsked & { view: WorkReportView }) =>
+    http.get<ListReply<WorkReport>>(REPORTS, { params: query }),
+  submitWorkReport: (report: NewWorkReport, options?: WriteOptions) => http.post(REPORTS, report, options),
+  mutateWorkReport: (
+    id: Id,
+    action: WorkReportStep,
+    body: { target_user_id?: number; reason?: string },
+    options?: WriteOptions,
+  ) => http.post(path`/factory/work-reports/${id}/${action}`, body, options),
+  workReportHistory: (id: Id) =>
+    http.get<{ list: WorkReportEvent[] }>(path`/factory/work-reports/${id}/history`),
+  workReportSummary: (query: { view: WorkReportView }) =>
+    http.get<WorkReportSummary>('/factory/work-reports/summary', { params: query }),
+  getPeriodConfig: () => http.get<{ periods?: WorkReportPeriod[] }>('/factory/work-reports/period-config'),
+  setPeriodConfig: (periods: WorkReportPeriod[], options?: WriteOptions) =>
+    http.put('/factory/work-reports/period-config', { periods }, options),
 }

@@ -1,6 +1,6 @@
-import { httpClient as http, path, type WriteOptions } from '@/core/http/client'
-import type { ListReply } from '@/core/http/readList'
-import * as mirror from '@/core/mirror/localReads'
+import { httpClient as http, path, type WriteOptions } from '../../http/client'
+import type { ListReply } from '../../http/readList'
+import * as mirror from '../../mirror/localReads'
 import type {
   InventoryAdjustRequest,
   InventoryLog,
@@ -14,9 +14,23 @@ import type {
   StockQuery,
   WarehouseInfo,
   WarehouseList,
-} from '@/core/model/stock/stock'
-import { outbox } from '@/core/outbox/outbox'
+  TransferRequest,
+  WarehouseTransferRecord,
+} from '../../model/stock/stock'
+import { outbox } from '../../outbox/outbox'
 import type { Body, Id, Query, Rows } from '../types'
+import type { EquipmentRecord, MaintenanceRecord } from '../../model/stock/equipment'
+import type { ToolIssue, ToolLoan, ToolMachine, ToolMachineUse } from '../../model/stock/tools'
+import type {
+  ScrapFlowRow,
+  ScrapProductRank,
+  ScrapSale,
+  ScrapSummary,
+  WasteStockRow,
+} from '../../model/stock/scrap'
+import type { SalesOrder } from '../../model/trade/trade'
+import type { FactoryProduct } from '../../model/work/production'
+import type { ProductTrace } from '../../model/stock/traceability'
 
 /** What lies where. */
 export const stockApi = {
@@ -55,4 +69,80 @@ export const stockApi = {
     http.get<{ batches: T[] }>(path`/factory/batch-inventory/${id}`),
   batchInventoryExpiring: <T = unknown>() =>
     http.get<{ batches: T[] }>('/factory/batch-inventory/expiring/all'),
+}
+
+/** Tools and machines. */
+export const equipmentApi = {
+  toolMachines: () => http.get<ListReply<ToolMachine>>('/factory/tool-machines'),
+  toolMachineCreate: (body: Body, options?: WriteOptions) =>
+    http.post('/factory/tool-machines', body, options),
+  toolMachineHistory: (id: Id) =>
+    http.get<ListReply<ToolMachineUse>>(path`/factory/tool-machines/${id}/history`),
+  toolLoans: (query: Query = {}) => http.get('/factory/tool-loans', { params: query }),
+  toolLoansOutstanding: () => http.get<ListReply<ToolLoan>>('/factory/tool-loans/outstanding'),
+  toolLoanCreate: (body: Body, options?: WriteOptions) => http.post('/factory/tool-loans', body, options),
+  toolLoanReturn: (id: Id, body: Body, options?: WriteOptions) =>
+    http.post(path`/factory/tool-loans/${id}/returns`, body, options),
+  toolIssues: (query: Query = {}) =>
+    http.get<ListReply<ToolIssue>>('/factory/tool-issues', { params: query }),
+  toolIssueCreate: (body: Body, options?: WriteOptions) => http.post('/factory/tool-issues', body, options),
+  equipment: (query?: Query) => http.get<ListReply<EquipmentRecord>>('/factory/equipment', { params: query }),
+  addEquipment: (body: Body, options?: WriteOptions) =>
+    outbox.post('equipment.create', '/factory/equipment', body, options),
+  updateEquipment: (id: Id, body: Body, options?: WriteOptions) =>
+    outbox.put('equipment.update', path`/factory/equipment/${id}`, body, options),
+  deleteEquipment: (id: Id, options?: WriteOptions) =>
+    outbox.delete('equipment.delete', path`/factory/equipment/${id}`, undefined, options),
+  equipmentRepairLogs: (id: Id) => http.get(path`/factory/equipment/${id}/maintenance`),
+  equipmentMaintenance: (id: Id, query?: Query) =>
+    http.get<ListReply<MaintenanceRecord>>(path`/factory/equipment/${id}/maintenance`, { params: query }),
+  addEquipmentMaintenance: (id: Id, body: Body, options?: WriteOptions) =>
+    outbox.post('equipment.maintenance', path`/factory/equipment/${id}/maintenance`, body, options),
+  faultTickets: (query?: Query) => http.get('/factory/equipment/fault-tickets', { params: query }),
+  updateFaultTicketStatus: (id: Id, body: Body, options?: WriteOptions) =>
+    outbox.put('equipment.fault-status', path`/factory/equipment/fault-tickets/${id}/status`, body, options),
+}
+
+/** All warehouses of the factory, also those out of use, and the goods that go from one to another. */
+export const multiWarehouseApi = {
+  list: () => http.get<WarehouseList>('/factory/multi-warehouse/list'),
+  update: (id: Id, body: Body, options?: WriteOptions) =>
+    outbox.put<WarehouseInfo>(
+      'multi-warehouse.update',
+      path`/factory/multi-warehouse/warehouse/${id}`,
+      body,
+      options,
+    ),
+  move: (body: TransferRequest, options?: WriteOptions) =>
+    outbox.post('multi-warehouse.transfer', '/factory/multi-warehouse/transfer', body, options),
+  transfers: (query: Query = {}) =>
+    http.get<ListReply<WarehouseTransferRecord>>('/factory/multi-warehouse/transfers', { params: query }),
+}
+
+/** What a keeper writes down about materials outlives a lost connection. */
+export const materialApi = {
+  create: (body: Body, options?: WriteOptions) =>
+    outbox.post<Material>('materials.create', '/factory/materials', body, options),
+  update: (id: Id, body: Body, options?: WriteOptions) =>
+    outbox.put<Material>('materials.update', path`/factory/materials/${id}`, body, options),
+}
+
+/** What the factory throws away, and what of it lies ready to be sold. */
+export const scrapApi = {
+  summary: () => http.get<ScrapSummary>('/scrap/summary'),
+  list: (query?: Query) => http.get<ListReply<ScrapFlowRow>>('/scrap/list', { params: query }),
+  byProduct: (query?: Query) => http.get<ScrapProductRank[]>('/scrap/by-product', { params: query }),
+  wasteInventory: () => http.get<WasteStockRow[] | { list: WasteStockRow[] }>('/scrap/waste-inventory'),
+  /** Sent at once or not at all: the buyer stands there with the cash. */
+  sell: (sale: ScrapSale, options: WriteOptions = {}) =>
+    http.post<SalesOrder>('/factory/sales', { ...sale, idempotency_key: options.idempotencyKey }, options),
+}
+
+/** One product's way through the factory. */
+export const traceabilityApi = {
+  products: () => http.get<{ products?: FactoryProduct[]; list?: FactoryProduct[] }>('/factory/traceability'),
+  trace: (productId: Id, query: Query = {}) =>
+    http.get<ProductTrace>(path`/factory/traceability/${productId}`, {
+      params: { ...query, pageSize: '200' },
+    }),
 }

@@ -1,12 +1,29 @@
-import { httpClient as http, path, type WriteOptions } from '@/core/http/client'
-import type { ListReply } from '@/core/http/readList'
-import type { SettlementReminders } from '@/core/model/trade/accountPeriod'
-import type { ConsistencyReport } from '@/core/model/books/consistency'
-import type { ExpectedSnapshot } from '@/core/model/office/factory'
-import type { NewPurchase, NewSale, PurchaseOrder, SalePrintSheet, SalesOrder } from '@/core/model/trade/trade'
-import { outbox } from '@/core/outbox/outbox'
+import { httpClient as http, path, type WriteOptions } from '../../http/client'
+import type { ListReply } from '../../http/readList'
+import type {
+  SettlementReminders,
+  AccountPeriodItem,
+  AccountPeriodSummaryRow,
+  DebtDirection,
+} from '../../model/trade/accountPeriod'
+import type { ConsistencyReport } from '../../model/books/consistency'
+import type { ExpectedSnapshot } from '../../model/office/factory'
+import type {
+  NewPurchase,
+  NewSale,
+  PurchaseOrder,
+  SalePrintSheet,
+  SalesOrder,
+  CompanyLookupResult,
+  DebtPayment,
+  DebtStatistics,
+  TradeDebt,
+  TradePartner,
+} from '../../model/trade/trade'
+import { outbox } from '../../outbox/outbox'
 import type { Body, Id, Query, ReadOptions } from '../types'
 import { seen } from './seen'
+import type { TradeSources } from '../../model/reports/sources'
 
 /** What is bought and sold. */
 export const tradeApi = {
@@ -31,4 +48,62 @@ export const tradeApi = {
     http.get<SettlementReminders>('/factory/settlement-reminders', { params: query }),
   reconcile: () => http.get<ConsistencyReport>('/factory/reconcile'),
   cashFlowForecast: (query?: Query) => http.get('/factory/reports/cash-flow-forecast', { params: query }),
+}
+
+/** Customers, and what they owe for sales. */
+export const customerApi = {
+  list: (query?: object) => http.get<ListReply<TradePartner>>('/factory/customers', { params: query }),
+  create: (body: object, options?: WriteOptions) =>
+    http.post<TradePartner>('/factory/customers', body, options),
+  update: (id: Id, body: object, options?: WriteOptions) =>
+    http.put<TradePartner>(path`/factory/customers/${id}`, body, options),
+  remove: (id: Id, options?: WriteOptions) => http.delete(path`/factory/customers/${id}`, options),
+  receivablesStatistics: () => http.get<DebtStatistics>('/factory/sales-receivables/statistics'),
+  receivablesList: (query?: object) =>
+    http.get<ListReply<TradeDebt>>('/factory/sales-receivables', { params: query }),
+  overdueReceivables: (query?: object) =>
+    http.get<ListReply<TradeDebt>>('/factory/sales-receivables/overdue', { params: query }),
+  receipts: ({ receivable_id }: { receivable_id: Id }) =>
+    http.get<ListReply<DebtPayment>>(path`/factory/sales-receivables/${receivable_id}/receipts`),
+  receivableSources: (id: Id) => http.get<TradeSources>(path`/factory/sales-receivables/${id}/sources`),
+  receive: (id: Id, body: object, options?: WriteOptions) =>
+    outbox.post(
+      'arap.sales-receivables.receive',
+      path`/factory/sales-receivables/${id}/receive`,
+      body,
+      options,
+    ),
+}
+
+/** Suppliers, and what they are owed for purchases. */
+export const supplierApi = {
+  list: (query?: object) => http.get<ListReply<TradePartner>>('/factory/suppliers', { params: query }),
+  create: (body: object, options?: WriteOptions) =>
+    http.post<TradePartner>('/factory/suppliers', body, options),
+  update: (id: Id, body: object, options?: WriteOptions) =>
+    http.put<TradePartner>(path`/factory/suppliers/${id}`, body, options),
+  remove: (id: Id, options?: WriteOptions) => http.delete(path`/factory/suppliers/${id}`, options),
+  payablesStatistics: () => http.get<DebtStatistics>('/factory/purchase-payables/statistics'),
+  payablesList: (query?: object) =>
+    http.get<ListReply<TradeDebt>>('/factory/purchase-payables', { params: query }),
+  overduePayables: (query?: object) =>
+    http.get<ListReply<TradeDebt>>('/factory/purchase-payables/overdue', { params: query }),
+  payments: ({ payable_id }: { payable_id: Id }) =>
+    http.get<ListReply<DebtPayment>>(path`/factory/purchase-payables/${payable_id}/payments`),
+  payableSources: (id: Id) => http.get<TradeSources>(path`/factory/purchase-payables/${id}/sources`),
+  pay: (id: Id, body: object, options?: WriteOptions) =>
+    outbox.post('arap.purchase-payables.pay', path`/factory/purchase-payables/${id}/pay`, body, options),
+}
+
+/** What the register of companies knows under a name or a credit code. */
+export const findCompany = (keyword: string) =>
+  http.get<ListReply<CompanyLookupResult>>('/verification/company-lookup', { params: { keyword } })
+
+/** What is to come in and go out, by the day it is due. */
+export const accountPeriodApi = {
+  ledger: (query: { type: DebtDirection; overdue?: '1' }) =>
+    http.get<ListReply<AccountPeriodItem>>('/account-periods/ledger', { params: query }),
+  summary: () => http.get<{ summary?: AccountPeriodSummaryRow[] }>('/account-periods/summary'),
+  markPaid: (id: Id, body: { amount: string }, options?: WriteOptions) =>
+    http.post(path`/account-periods/${id}/mark-paid`, body, options),
 }

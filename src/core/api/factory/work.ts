@@ -1,7 +1,7 @@
-import { factoryToday } from '@/core/format/dates'
-import { httpClient as http, path, type WriteOptions } from '@/core/http/client'
-import type { ListReply } from '@/core/http/readList'
-import type { ExpectedSnapshot } from '@/core/model/office/factory'
+import { factoryToday } from '../../format/dates'
+import { httpClient as http, path, type WriteOptions } from '../../http/client'
+import type { ListReply } from '../../http/readList'
+import type { ExpectedSnapshot } from '../../model/office/factory'
 import type {
   DispatchOrder,
   FactoryProduct,
@@ -12,10 +12,13 @@ import type {
   ProductionRecord,
   ScanResolution,
   ShiftHandoverRecord,
-} from '@/core/model/work/production'
-import { outbox } from '@/core/outbox/outbox'
-import type { Body, Id, Query, ReadOptions, Rows } from '../types'
+} from '../../model/work/production'
+import { outbox } from '../../outbox/outbox'
+import type { Body, Id, Query, ReadOptions, Rows, PageAsked } from '../types'
 import { isRecord, seen } from './seen'
+import type { WorkTicket } from '../../model/work/tickets'
+import type { QualityCheck, QualityDefect, QualityStats } from '../../model/work/quality'
+import type { ProductionChainStatus } from '../../model/work/productionChain'
 
 interface RecordDeletion {
   reason?: string
@@ -97,4 +100,92 @@ export const workApi = {
     http.get<ListReply<ShiftHandoverRecord>>('/factory/shift-handovers', { params: query }),
   addShiftHandover: (body: Body, options?: WriteOptions) =>
     outbox.post('shift-handovers.create', '/factory/shift-handovers', body, options),
+}
+
+interface DispatchQuery extends PageAsked {
+  /** One state, or several joined by ",". */
+  status?: string
+}
+
+/** Work orders: given by the boss, done by a worker. */
+export const dispatchApi = {
+  list: (query?: DispatchQuery) =>
+    http.get<ListReply<DispatchOrder>>('/factory/dispatch-orders', { params: query }),
+  myList: (query?: DispatchQuery) =>
+    http.get<ListReply<DispatchOrder> | DispatchOrder[]>('/factory/dispatch-orders/my', { params: query }),
+  create: (body: object, options?: WriteOptions) =>
+    outbox.post<DispatchOrder>('dispatch.create', '/factory/dispatch-orders', body, options),
+  accept: (id: Id, options?: WriteOptions) =>
+    outbox.post<DispatchOrder>(
+      'dispatch.accept',
+      path`/factory/dispatch-orders/${id}/accept`,
+      undefined,
+      options,
+    ),
+  reject: (id: Id, options?: WriteOptions) =>
+    outbox.post<DispatchOrder>(
+      'dispatch.reject',
+      path`/factory/dispatch-orders/${id}/reject`,
+      undefined,
+      options,
+    ),
+  complete: (id: Id, body: { quantity: number }, options?: WriteOptions) =>
+    outbox.post<DispatchOrder>(
+      'dispatch.complete',
+      path`/factory/dispatch-orders/${id}/complete`,
+      body,
+      options,
+    ),
+  adjustPlan: (id: Id, body: { target_quantity: number; reason: string }, options?: WriteOptions) =>
+    http.put(path`/factory/dispatch-orders/${id}/plan`, body, options),
+  shortClose: (id: Id, body: { reason: string }, options?: WriteOptions) =>
+    http.post(path`/factory/dispatch-orders/${id}/short-close`, body, options),
+  settleAll: (body: { reason: string }, options?: WriteOptions) =>
+    http.post<{ message?: string }>('/factory/dispatch-orders/settle', body, options),
+}
+
+interface TicketQuery extends PageAsked {
+  status?: WorkTicket['status']
+  dateFrom?: string
+  dateTo?: string
+}
+
+/** One page, with the sums of all tickets that were asked for. */
+interface WorkTicketList extends ListReply<WorkTicket> {
+  pendingCount?: number
+  sumAmount?: string
+}
+
+/** Numbered tickets for what workers reported. */
+export const ticketApi = {
+  list: (query?: TicketQuery) => http.get<WorkTicketList>('/factory/tickets', { params: query }),
+  generate: (days: { dateFrom: string; dateTo: string }, options?: WriteOptions) =>
+    http.post<{ message?: string }>('/factory/tickets/generate', days, options),
+  markPrinted: (id: Id, options?: WriteOptions) =>
+    http.put<WorkTicket>(path`/factory/tickets/${id}/print`, undefined, options),
+  batchPrint: (ids: Id[], options?: WriteOptions) =>
+    http.put<{ message?: string }>('/factory/tickets/batch-print', { ids }, options),
+}
+
+/** Inspection batches, the defects found in them, and what both come to. */
+export const qualityApi = {
+  checks: (query?: Query) => http.get<ListReply<QualityCheck>>('/quality/checks', { params: query }),
+  createCheck: (body: Body, options?: WriteOptions) =>
+    outbox.post<QualityCheck>('quality.checks.create', '/quality/checks', body, options),
+  checkDetail: (id: Id) =>
+    http.get<QualityCheck | { check: QualityCheck; defects?: QualityDefect[] }>(path`/quality/checks/${id}`),
+  updateCheck: (id: Id, body: Body, options?: WriteOptions) =>
+    outbox.put<QualityCheck>('quality.checks.update', path`/quality/checks/${id}`, body, options),
+  createDefect: (body: Body, options?: WriteOptions) =>
+    outbox.post<QualityDefect>('quality.defects.create', '/quality/defects', body, options),
+  stats: (query?: Query) => http.get<QualityStats>('/quality/stats', { params: query }),
+}
+
+export const productionChainApi = {
+  /** Whether everything is in place to make and sell a product. */
+  chainStatus: (product_id: Id, options?: ReadOptions) =>
+    http.get<ProductionChainStatus>('/factory/production-chain/status', {
+      ...options,
+      params: { product_id },
+    }),
 }

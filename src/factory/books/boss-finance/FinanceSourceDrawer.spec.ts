@@ -1,8 +1,8 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { createApp, h, reactive } from 'vue'
 import { createMemoryHistory, createRouter } from 'vue-router'
-import { financeApi } from '@/core/api/finance'
-import { customerApi } from '@/core/api/trade'
+import { financeApi } from '@/core/api/factory/books'
+import { customerApi } from '@/core/api/factory/trade'
 import FinanceSourceDrawer from './FinanceSourceDrawer.vue'
 
 let close = () => {}

@@ -1,5 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest'
-import { financeApi } from '@/core/api/finance'
+import { financeApi } from '@/core/api/factory/books'
 import { countClosed, loadTotals } from './year'
 
 afterEach(() => vi.restoreAllMocks())

@@ -1,4 +1,4 @@
-import { financeApi } from '@/core/api/finance'
+import { financeApi } from '@/core/api/factory/books'
 import { quietly } from '@/core/http/client'
 import type { IncomeStatement, ReconciliationResult } from '@/core/model/books/finance'
 

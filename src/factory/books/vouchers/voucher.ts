@@ -1,4 +1,4 @@
-import { financeApi } from '@/core/api/finance'
+import { financeApi } from '@/core/api/factory/books'
 import { todayIsoDate } from '@/core/format/dates'
 import { formatCentsYuan } from '@/core/format/finance'
 import { readFen, readTyped } from '@/core/format/typedNumber'

@@ -1,5 +1,5 @@
 import { reactive, ref } from 'vue'
-import { announceApi } from '@/core/api/announce'
+import { announceApi } from '@/core/api/factory/office'
 import { useSubmit } from '@/ui/forms/useSubmit'
 import { useWriteKey } from '@/ui/forms/useWriteKey'
 import { toast } from '@/ui/overlays/toast'

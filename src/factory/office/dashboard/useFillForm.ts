@@ -1,6 +1,6 @@
 import { computed, reactive, type Ref, ref, watch } from 'vue'
 import { useRouter } from 'vue-router'
-import { staffApi } from '@/core/api/staff'
+import { staffApi } from '@/core/api/factory/people'
 import { factoryToday } from '@/core/format/dates'
 import { readList } from '@/core/http/readList'
 import type { StaffMember } from '@/core/model/people/staff'

@@ -1,6 +1,6 @@
 import { computed, onScopeDispose, reactive, ref } from 'vue'
 import { factoryApi } from '@/core/api/factory'
-import { salaryReportApi } from '@/core/api/salaryReport'
+import { salaryReportApi } from '@/core/api/factory/pay'
 import type { DataChangedType } from '@/core/events'
 import { errorText } from '@/core/http/errors'
 import { currentSalaryMonth } from '@/core/format/salaryMonth'

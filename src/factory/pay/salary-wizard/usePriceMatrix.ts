@@ -1,6 +1,6 @@
 import { computed, reactive, ref, watch } from 'vue'
 import { factoryApi } from '@/core/api/factory'
-import { salaryRateApi } from '@/core/api/salaryRate'
+import { salaryRateApi } from '@/core/api/factory/pay'
 import { readTyped } from '@/core/format/typedNumber'
 import { rateUnitCodeFromId } from '@/core/format/units'
 import type { FactoryProduct } from '@/core/model/work/production'

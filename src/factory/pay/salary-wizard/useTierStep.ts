@@ -1,5 +1,5 @@
 import { computed, reactive, ref } from 'vue'
-import { salaryRateApi } from '@/core/api/salaryRate'
+import { salaryRateApi } from '@/core/api/factory/pay'
 import { readTyped } from '@/core/format/typedNumber'
 import { readList } from '@/core/http/readList'
 import type { SalaryTier } from '@/core/model/pay/wages'

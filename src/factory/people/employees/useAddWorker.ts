@@ -1,6 +1,6 @@
 import { useRouter } from 'vue-router'
-import { salaryRateApi } from '@/core/api/salaryRate'
-import { staffApi } from '@/core/api/staff'
+import { salaryRateApi } from '@/core/api/factory/pay'
+import { staffApi } from '@/core/api/factory/people'
 import { factoryToday } from '@/core/format/dates'
 import type { StaffMember } from '@/core/model/people/staff'
 import { useMayOpen } from '@/shell/routing/access'

@@ -1,5 +1,5 @@
-import { salaryRateApi } from '@/core/api/salaryRate'
-import { staffApi } from '@/core/api/staff'
+import { salaryRateApi } from '@/core/api/factory/pay'
+import { staffApi } from '@/core/api/factory/people'
 import { readTyped } from '@/core/format/typedNumber'
 import { readList } from '@/core/http/readList'
 import type { StaffMember } from '@/core/model/people/staff'

@@ -1,5 +1,5 @@
 import { computed, reactive, ref } from 'vue'
-import { staffApi } from '@/core/api/staff'
+import { staffApi } from '@/core/api/factory/people'
 import { readPage } from '@/core/http/readList'
 import type { OrgNode } from '@/core/model/people/staff'
 import type { TreeNode } from '@/ui/lists/TreeView.vue'

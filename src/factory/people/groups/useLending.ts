@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { staffApi } from '@/core/api/staff'
+import { staffApi } from '@/core/api/factory/people'
 import type { StaffMember } from '@/core/model/people/staff'
 import { confirmed } from '@/ui/forms/ask'
 import { useSubmit } from '@/ui/forms/useSubmit'

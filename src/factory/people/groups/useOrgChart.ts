@@ -1,5 +1,5 @@
 import { computed, reactive, ref, watch } from 'vue'
-import { staffApi } from '@/core/api/staff'
+import { staffApi } from '@/core/api/factory/people'
 import { pathTo, type TreeNode } from '@/ui/lists/TreeView.vue'
 import { useLatest, useRows } from '@/ui/lists/useLatest'
 import { type NodeView, rootView, treeOf } from './orgChart'

@@ -1,5 +1,5 @@
 import { factoryApi } from '@/core/api/factory'
-import { staffApi } from '@/core/api/staff'
+import { staffApi } from '@/core/api/factory/people'
 import { readList } from '@/core/http/readList'
 import type { FactoryProduct } from '@/core/model/work/production'
 import type { OrgNode } from '@/core/model/people/staff'

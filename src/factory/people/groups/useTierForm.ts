@@ -1,4 +1,4 @@
-import { salaryRateApi } from '@/core/api/salaryRate'
+import { salaryRateApi } from '@/core/api/factory/pay'
 import { factoryToday } from '@/core/format/dates'
 import type { StaffMember } from '@/core/model/people/staff'
 import { useFormSheet } from '@/ui/forms/useFormSheet'

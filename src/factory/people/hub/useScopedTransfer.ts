@@ -1,4 +1,4 @@
-import { staffApi } from '@/core/api/staff'
+import { staffApi } from '@/core/api/factory/people'
 import type { StaffMember } from '@/core/model/people/staff'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 

@@ -1,4 +1,4 @@
-import { staffApi } from '@/core/api/staff'
+import { staffApi } from '@/core/api/factory/people'
 import type { FactoryRole } from '@/core/model/people/staff'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { rightsOf, ROLE_RIGHTS } from './roleRights'

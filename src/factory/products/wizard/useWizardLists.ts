@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import { factoryApi } from '@/core/api/factory'
-import { salaryRateApi } from '@/core/api/salaryRate'
+import { salaryRateApi } from '@/core/api/factory/pay'
 import { readAllPages, readList } from '@/core/http/readList'
 import type { FactoryProduct } from '@/core/model/work/production'
 import type { InventoryRow, Material, StockItemType } from '@/core/model/stock/stock'

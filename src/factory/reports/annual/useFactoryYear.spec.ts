@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, type EffectScope } from 'vue'
-import { factoryYearApi } from '@/core/api/reports'
+import { factoryYearApi } from '@/core/api/factory/reports'
 import { useFactoryYear } from './useFactoryYear'
 
 const settled = () => new Promise((resolve) => setTimeout(resolve))

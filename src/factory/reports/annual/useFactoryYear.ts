@@ -1,5 +1,5 @@
 import { computed, watch } from 'vue'
-import { factoryYearApi } from '@/core/api/reports'
+import { factoryYearApi } from '@/core/api/factory/reports'
 import { errorText } from '@/core/http/errors'
 import { useOnDemand } from '@/ui/lists/useLatest'
 import { useYearReport } from '@/ui/reports/useYearReport'

@@ -1,7 +1,7 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { createApp, h } from 'vue'
 import { createMemoryHistory, createRouter } from 'vue-router'
-import { reportApi } from '@/core/api/reports'
+import { reportApi } from '@/core/api/factory/reports'
 import type { ResultSource } from '@/core/model/reports/sources'
 import ResultSourceDrawer from './ResultSourceDrawer.vue'
 

@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import { anomalyApi } from '@/core/api/reports'
+import { anomalyApi } from '@/core/api/factory/reports'
 import { errorText } from '@/core/http/errors'
 import {
   type AnomalyPriority,

@@ -1,5 +1,5 @@
 import { reactive, ref } from 'vue'
-import { reportApi } from '@/core/api/reports'
+import { reportApi } from '@/core/api/factory/reports'
 import { errorText } from '@/core/http/errors'
 
 type Operations = typeof reportApi

@@ -1,4 +1,4 @@
-import { multiWarehouseApi } from '@/core/api/warehouse'
+import { multiWarehouseApi } from '@/core/api/factory/stock'
 import type { WarehouseInfo } from '@/core/model/stock/stock'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { goodsText } from '../stockAdjust'

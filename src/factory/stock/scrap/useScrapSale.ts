@@ -1,4 +1,4 @@
-import { scrapApi } from '@/core/api/scrap'
+import { scrapApi } from '@/core/api/factory/stock'
 import { readDecimal } from '@/core/format/typedNumber'
 import type { WasteStockRow } from '@/core/model/stock/scrap'
 import { timeKey } from '@/platform/device/keys'

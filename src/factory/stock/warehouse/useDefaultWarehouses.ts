@@ -1,6 +1,6 @@
 import { onMounted } from 'vue'
 import { factoryApi } from '@/core/api/factory'
-import { multiWarehouseApi } from '@/core/api/warehouse'
+import { multiWarehouseApi } from '@/core/api/factory/stock'
 import { errorText } from '@/core/http/errors'
 import { readList } from '@/core/http/readList'
 import { useUserStore } from '@/core/stores/user'

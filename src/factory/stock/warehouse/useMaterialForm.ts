@@ -1,5 +1,5 @@
 import { computed } from 'vue'
-import { materialApi } from '@/core/api/warehouse'
+import { materialApi } from '@/core/api/factory/stock'
 import { groupBy } from '@/core/groupBy'
 import type { Material } from '@/core/model/stock/stock'
 import { useFormSheet } from '@/ui/forms/useFormSheet'

@@ -1,5 +1,4 @@
-import { accountPeriodApi } from '@/core/api/accountPeriod'
-import { customerApi, supplierApi } from '@/core/api/trade'
+import { accountPeriodApi, customerApi, supplierApi } from '@/core/api/factory/trade'
 import { todayIsoDate } from '@/core/format/dates'
 import { formatNumberGrouped } from '@/core/format/money'
 import { readFen, wholeFen } from '@/core/format/typedNumber'

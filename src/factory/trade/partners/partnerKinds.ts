@@ -1,4 +1,4 @@
-import { customerApi, supplierApi } from '@/core/api/trade'
+import { customerApi, supplierApi } from '@/core/api/factory/trade'
 import type { Id } from '@/core/api/types'
 import type { DebtDirection } from '@/core/model/trade/accountPeriod'
 import type { DebtPayment, TradeDebt, TradePartner } from '@/core/model/trade/trade'

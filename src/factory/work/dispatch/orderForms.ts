@@ -1,4 +1,4 @@
-import { dispatchApi } from '@/core/api/dispatch'
+import { dispatchApi } from '@/core/api/factory/work'
 import { formatQuantity } from '@/core/format/quantity'
 import { readDecimal, readTyped, readWhole } from '@/core/format/typedNumber'
 import type { DispatchOrder } from '@/core/model/work/production'

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, nextTick, ref } from 'vue'
 import { factoryApi } from '@/core/api/factory'
-import { productionChainApi } from '@/core/api/productionChain'
+import { productionChainApi } from '@/core/api/factory/work'
 import { useChain } from './useChain'
 
 vi.mock('@/ui/lists/useDataChanged', () => ({ useDataChanged: () => undefined }))

@@ -1,6 +1,6 @@
 import { computed, reactive, ref, watch } from 'vue'
 import { factoryApi } from '@/core/api/factory'
-import { productionChainApi } from '@/core/api/productionChain'
+import { productionChainApi } from '@/core/api/factory/work'
 import { readList } from '@/core/http/readList'
 import type { FactoryProduct } from '@/core/model/work/production'
 import type { ProductionChainStatus } from '@/core/model/work/productionChain'

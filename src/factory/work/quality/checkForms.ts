@@ -1,4 +1,4 @@
-import { qualityApi } from '@/core/api/quality'
+import { qualityApi } from '@/core/api/factory/work'
 import { readDecimal, readWhole } from '@/core/format/typedNumber'
 import type { QualityCheck, QualityCheckType } from '@/core/model/work/quality'
 import { useFormSheet } from '@/ui/forms/useFormSheet'

@@ -1,4 +1,4 @@
-import { dispatchApi } from '@/core/api/dispatch'
+import { dispatchApi } from '@/core/api/factory/work'
 import { emitDataChanged } from '@/core/events'
 import { formatQuantity } from '@/core/format/quantity'
 import type { WriteOptions } from '@/core/http/client'

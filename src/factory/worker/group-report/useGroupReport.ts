@@ -1,7 +1,7 @@
 import { getCurrentScope, reactive, ref } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import { factoryApi } from '@/core/api/factory'
-import { staffApi } from '@/core/api/staff'
+import { staffApi } from '@/core/api/factory/people'
 import { todayIsoDate } from '@/core/format/dates'
 import { readDecimal } from '@/core/format/typedNumber'
 import type { FactoryProduct, GroupReportResult } from '@/core/model/work/production'

@@ -1,7 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { independentApi } from '@/core/api/independent'
-import { staffApi } from '@/core/api/staff'
+import { staffApi } from '@/core/api/factory/people'
 import { useUserStore } from '@/core/stores/user'
 import { PluginError } from '@/platform/hosts/pluginError'
 import { joinTextAndLink, shareInviteLink } from './shareInviteLink'

@@ -1,4 +1,4 @@
-import { staffApi } from '@/core/api/staff'
+import { staffApi } from '@/core/api/factory/people'
 import { registerLink } from './inviteLink'
 import type { PosterData } from './poster'
 

@@ -1,7 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { shareApi } from '@/core/api/share'
-import { staffApi } from '@/core/api/staff'
+import { staffApi } from '@/core/api/factory/people'
 import { useUserStore } from '@/core/stores/user'
 import { withInvitation } from './posterInvitation'
 import { sceneText } from './sceneTexts'

@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
 import { independentApi } from '@/core/api/independent'
-import { staffApi } from '@/core/api/staff'
+import { staffApi } from '@/core/api/factory/people'
 import { errorText } from '@/core/http/errors'
 import { useUserStore } from '@/core/stores/user'
 import { copyText } from '@/platform/device/clipboard'

@@ -1,4 +1,4 @@
-import { factoryBookkeepingApi as api } from '@/core/api/factoryBookkeeping'
+import { factoryBookkeepingApi as api } from '@/core/api/factory/books'
 import { formatAmount2, yuanText } from '@/core/format/money'
 import { readDecimal, readFen, wholeFen } from '@/core/format/typedNumber'
 import type { BookkeepingAccount } from '@/core/model/books/factoryBookkeeping'

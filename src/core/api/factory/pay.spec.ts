@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { connectClient } from '../http/client'
-import { downloadPayslipPdf } from './salaryReport'
+import { connectClient } from '../../http/client'
+import { downloadPayslipPdf } from './pay'
 
 const saveBlobFile = vi.hoisted(() => vi.fn<(content: Blob, name: string) => Promise<boolean>>())
 vi.mock('@/platform/device/files', () => ({ saveBlobFile }))

@@ -1,6 +1,6 @@
-import { httpClient as http, path, type WriteOptions } from '../http/client'
-import type { ProductionAnomaly } from '../model/reports/anomalies'
-import type { AnnualExport } from '../model/independentReports'
+import { httpClient as http, path, type WriteOptions } from '../../http/client'
+import type { ProductionAnomaly } from '../../model/reports/anomalies'
+import type { AnnualExport } from '../../model/independentReports'
 import type {
   AnnualReportReply,
   DailyReport,
@@ -19,9 +19,9 @@ import type {
   TradeDay,
   TradeRow,
   TradeSummary,
-} from '../model/reports/reports'
-import type { ResultSource } from '../model/reports/sources'
-import type { Body, Query } from './types'
+} from '../../model/reports/reports'
+import type { ResultSource } from '../../model/reports/sources'
+import type { Body, Query } from '../types'
 
 const ask =
   <Answer>(report: string) =>

@@ -1,0 +1,173 @@
+import { makeIdempotencyKey } from '../../format/finance'
+import { httpClient as http, path, type WriteOptions } from '../../http/client'
+import { readList, type ListReply } from '../../http/readList'
+import type {
+  BalanceSheet,
+  CashFlowStatement,
+  FinanceAccount,
+  FinancePeriod,
+  IncomeStatement,
+  ReconciliationResult,
+  TrialBalance,
+  Voucher,
+  VoucherDraft,
+} from '../../model/books/finance'
+import type { IncomeSourceLine } from '../../model/reports/sources'
+import type { Id } from '../types'
+import type {
+  AccountTransfer,
+  BookkeepingAccount,
+  BookkeepingAccountFields,
+  BookkeepingBudget,
+  BookkeepingSummary,
+  BookkeepingTotals,
+  BookkeepingTransaction,
+  BookkeepingTrendPoint,
+  BudgetFields,
+  BudgetPeriod,
+  CategorySpending,
+  NewBookkeepingTransaction,
+  StatisticsQuery,
+  TransactionQuery,
+} from '../../model/books/factoryBookkeeping'
+import { outbox } from '../../outbox/outbox'
+
+/** Services name their figures `revenueCents` or `revenue_cents`; the first holds where both are there. */
+function inCamelCase<T extends object>(answer: object | null | undefined) {
+  const named: Record<string, unknown> = {}
+  for (const [name, value] of Object.entries(answer ?? {})) {
+    const camel = name.replace(/_(\w)/g, (_, letter: string) => letter.toUpperCase())
+    if (camel === name || named[camel] == null) named[camel] = value ?? named[camel]
+  }
+  return named as T
+}
+
+const BASE = '/factory/finance'
+const statement =
+  <T extends object>(name: string) =>
+  async (params: { period: string }) =>
+    inCamelCase<T>(await http.get<object>(`${BASE}/reports/${name}`, { params }))
+const rowsOf = async <T extends object>(address: string, params?: object) =>
+  readList<object | string>(await http.get(address, { params })).map((row) =>
+    typeof row === 'string' ? row : inCamelCase<T>(row),
+  )
+
+/** Each write has a key, of its own unless the caller keeps one for the same entry. */
+function write<T = unknown>(action: string, address: string, body: object = {}, options: WriteOptions = {}) {
+  const idempotencyKey = options.idempotencyKey || makeIdempotencyKey(action)
+  return http.post<T>(address, body, { ...options, idempotencyKey })
+}
+const step = (name: string) => (id: Id, body?: object, options?: WriteOptions) =>
+  write(`finance.voucher.${name}:${id}`, path`/factory/finance/vouchers/${id}/${name}`, body, options)
+
+/** The formal accounts: accounts, months, vouchers and the statements made of them. */
+export const financeApi = {
+  getFinanceAccounts: (params?: object) =>
+    rowsOf<FinanceAccount>(`${BASE}/accounts`, params) as Promise<FinanceAccount[]>,
+  initFinanceAccounts: (body?: object, options?: WriteOptions) =>
+    write('finance.accounts.init', `${BASE}/accounts/init`, body, options),
+  /** Some services tell only the months, as texts. */
+  getFinancePeriods: async (params?: object): Promise<FinancePeriod[]> =>
+    (await rowsOf<FinancePeriod>(`${BASE}/periods`, params))
+      .map((row) => (typeof row === 'string' ? { period: row } : row))
+      .filter(({ period }) => period),
+  initFinancePeriods: (body?: object, options?: WriteOptions) =>
+    write('finance.periods.init', `${BASE}/periods/init`, body, options),
+
+  listVouchers: (params?: object) => rowsOf<Voucher>(`${BASE}/vouchers`, params) as Promise<Voucher[]>,
+  createVoucher: (body: VoucherDraft, options?: WriteOptions) =>
+    write('finance.voucher.create', `${BASE}/vouchers`, body, options),
+  submitVoucher: step('submit'),
+  approveVoucher: step('approve'),
+  rejectVoucher: step('reject'),
+  postVoucher: step('post'),
+  reverseVoucher: step('reverse'),
+
+  getTrialBalance: statement<TrialBalance>('trial-balance'),
+  getIncomeStatement: statement<IncomeStatement>('income-statement'),
+  /** The documents behind each line of it. */
+  getIncomeSources: (params: { period: string }) =>
+    http.get<{ lines?: IncomeSourceLine[] }>('/finance/reports/income-statement/sources', { params }),
+  getBalanceSheet: statement<BalanceSheet>('balance-sheet'),
+  getCashFlow: statement<CashFlowStatement>('cash-flow'),
+  getReconciliation: async (kind: 'receivable' | 'payable', params?: object) =>
+    inCamelCase<ReconciliationResult>(
+      await http.get<object>(path`/factory/finance/reconciliation/${kind}`, { params }),
+    ),
+}
+
+type AccountChange = Partial<BookkeepingAccountFields> & { status?: 'active' }
+
+/** The small cash of a factory that its boss keeps by hand; its categories are those of `bookkeepingApi`. */
+export const factoryBookkeepingApi = {
+  getBookkeepingOverview: () => http.get<BookkeepingSummary>('/bookkeeping/overview'),
+  getPeriodTotals: (query: StatisticsQuery) =>
+    http.get<BookkeepingTotals>('/bookkeeping/stats', { params: query }),
+  getPeriodTrend: (query: StatisticsQuery) =>
+    http.get<BookkeepingTrendPoint[]>('/bookkeeping/stats/trend', { params: query }),
+  getCategorySpending: (query: StatisticsQuery) =>
+    http.get<CategorySpending[]>('/bookkeeping/stats/category', { params: query }),
+
+  getBookkeepingTransactions: (query?: TransactionQuery) =>
+    http.get<ListReply<BookkeepingTransaction>>('/bookkeeping/transactions', { params: query }),
+  createBookkeepingTransaction: (entry: NewBookkeepingTransaction, options?: WriteOptions) =>
+    outbox.post<BookkeepingTransaction>(
+      'bookkeeping.transactions',
+      '/bookkeeping/transactions',
+      entry,
+      options,
+    ),
+  updateBookkeepingTransaction: (
+    id: number,
+    changes: Partial<NewBookkeepingTransaction>,
+    options?: WriteOptions,
+  ) =>
+    outbox.put<BookkeepingTransaction>(
+      'bookkeeping.transactions.update',
+      path`/bookkeeping/transactions/${id}`,
+      changes,
+      options,
+    ),
+  deleteBookkeepingTransaction: (id: number, options?: WriteOptions) =>
+    outbox.delete(
+      'bookkeeping.transactions.delete',
+      path`/bookkeeping/transactions/${id}`,
+      undefined,
+      options,
+    ),
+
+  getBookkeepingBudgets: (query?: { period?: BudgetPeriod }) =>
+    http.get<BookkeepingBudget[]>('/bookkeeping/budgets', { params: query }),
+  createBookkeepingBudget: (budget: BudgetFields, options?: WriteOptions) =>
+    outbox.post<BookkeepingBudget>('bookkeeping.budgets', '/bookkeeping/budgets', budget, options),
+  updateBookkeepingBudget: (id: number, changes: Partial<BudgetFields>, options?: WriteOptions) =>
+    outbox.put<BookkeepingBudget>(
+      'bookkeeping.budgets.update',
+      path`/bookkeeping/budgets/${id}`,
+      changes,
+      options,
+    ),
+  deleteBookkeepingBudget: (id: number, options?: WriteOptions) =>
+    outbox.delete('bookkeeping.budgets.delete', path`/bookkeeping/budgets/${id}`, undefined, options),
+
+  getBookkeepingAccounts: (query?: object) =>
+    http.get<BookkeepingAccount[]>('/bookkeeping/accounts', { params: query }),
+  createBookkeepingAccount: (account: BookkeepingAccountFields, options?: WriteOptions) =>
+    outbox.post<BookkeepingAccount>('bookkeeping.accounts', '/bookkeeping/accounts', account, options),
+  updateBookkeepingAccount: (id: number, changes: AccountChange, options?: WriteOptions) =>
+    outbox.put<BookkeepingAccount>(
+      'bookkeeping.accounts.update',
+      path`/bookkeeping/accounts/${id}`,
+      changes,
+      options,
+    ),
+  archiveBookkeepingAccount: (id: number, options?: WriteOptions) =>
+    outbox.delete('bookkeeping.accounts.archive', path`/bookkeeping/accounts/${id}`, undefined, options),
+  hardDeleteBookkeepingAccount: (id: number, options?: WriteOptions) =>
+    outbox.delete('bookkeeping.accounts.hard-delete', path`/bookkeeping/accounts/${id}`, undefined, {
+      ...options,
+      params: { hard: true },
+    }),
+  transferBetweenAccounts: (transfer: AccountTransfer, options?: WriteOptions) =>
+    outbox.post('bookkeeping.accounts.transfer', '/bookkeeping/accounts/transfer', transfer, options),
+}
