@@ -31,6 +31,35 @@ it('money for something overdue is booked once, though the answer got lost', asy
   expect(noted.paid_amount).toBe(300.5)
 })
 
+it('an equal payment that follows one whose answer got lost is booked as well', async () => {
+  const page = await app.open('/factory/account-period?tab=receivable&overdue=1', { as: people.finance })
+  const noted = async () =>
+    (await items('receivable')).find(({ counterparty }) => counterparty === '隔壁汽修厂')!.paid_amount
+  await button(page, /隔壁汽修厂/).click()
+  const collect = async () => {
+    await button(page, '收款').click()
+    await page.getByLabel('本次金额').fill('100')
+    await button(page, '确认收款').click()
+  }
+  await loseAnswer(page, '**/api/account-periods/*/mark-paid')
+  await collect()
+  await page.getByText('没收到回音').waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByText('可能已经存上了').waitFor()
+  await button(page, '放弃').click()
+  expect(await noted()).toBe(100)
+
+  await collect()
+  await button(page, '是新的一笔').click()
+  await page.getByText('操作成功').waitFor()
+  expect(await noted()).toBe(200)
+  // Of what was booked for certain nobody is asked.
+  await page.getByText('操作成功').waitFor({ state: 'detached' })
+  await collect()
+  await page.getByText('操作成功').waitFor()
+  expect(await noted()).toBe(300)
+})
+
 it('a purchase is paid where its due date stands, and the reminders tell what is late', async () => {
   const late = (await items('payable')).find(
     ({ origin, status }) => origin === 'trade' && status === 'overdue',

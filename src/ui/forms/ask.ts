@@ -1,7 +1,6 @@
 import { createApp, h, ref } from 'vue'
-import { errorText } from '@/core/http/errors'
 import FormDialog from './FormDialog.vue'
-import { dropRefused, toldAsKept } from './keptWrite'
+import { endsKept } from './keptWrite'
 import { toast } from '../overlays/toast'
 
 export interface Question {
@@ -65,10 +64,7 @@ export async function confirmThen(
   try {
     await act()
   } catch (failure) {
-    if (toldAsKept(failure)) return true
-    toast.fail(errorText(failure, failed ?? '操作失败，请稍后重试'))
-    dropRefused(Object(failure).outboxItem)
-    return false
+    return endsKept(failure, failed)
   }
   if (done) toast.success(done)
   await reload?.()

@@ -1,4 +1,4 @@
-import { ApiError, SIGN_IN_EXPIRED } from '@/core/http/errors'
+import { ApiError, errorText, SIGN_IN_EXPIRED } from '@/core/http/errors'
 import { discardOutboxItem, type OutboxItem } from '@/core/outbox/outbox'
 import { toast } from '../overlays/toast'
 
@@ -16,10 +16,22 @@ export function toldAsKept(failure: unknown): boolean {
   return true
 }
 
-/** For what was refused in front of the person and is of no use any more: kept, it would only wait to be thrown away. */
-export function dropRefused(item: ApiError['outboxItem']) {
+/**
+ * What was refused in front of the person is told, and stands in the form to be corrected or given up. Kept as well, it
+ * would only wait to be thrown away, and hold up the wages of a factory.
+ */
+export async function dropRefused(failure: unknown) {
+  const item = (Object(failure) as Partial<ApiError>).outboxItem
   if (item)
-    discardOutboxItem(item as OutboxItem).catch((failure) =>
-      console.warn('[form] refusal not dropped:', String(failure)),
+    await discardOutboxItem(item as OutboxItem).catch((fault) =>
+      console.warn('[form] refusal not dropped:', String(fault)),
     )
+}
+
+/** For a press without a form that got no success: says so, and answers whether it is kept to be sent later. */
+export function endsKept(failure: unknown, failed?: string): boolean {
+  if (toldAsKept(failure)) return true
+  toast.fail(errorText(failure, failed))
+  void dropRefused(failure)
+  return false
 }

@@ -40,24 +40,56 @@ it('closes only the opening that an answer belongs to', async () => {
   expect(form.isOpen).toBe(false)
 })
 
-it('sends the same entry under the same key also after the sheet was closed, and another row under another', async () => {
-  const { form, asked } = priceForm()
-  for (const id of [1, 1, 2]) {
-    form.open({ id, price: '2' })
+/** The person's answer to whether what looks the same is a new entry. */
+async function say(answer: string) {
+  const buttons = () => [...document.querySelectorAll('button')]
+  await vi.waitFor(() => expect(buttons().some(({ textContent }) => textContent === answer)).toBe(true))
+  buttons()
+    .findLast(({ textContent }) => textContent === answer)!
+    .click()
+}
+
+it.each([
+  ['是新的一笔', 'another'],
+  ['还是那一笔', 'the same'],
+])(
+  'after a lost answer the form is left and filled in alike: told “%s”, it sends %s entry',
+  async (said, which) => {
+    const { form, asked } = priceForm()
+    const row = { id: which.length, price: '2' }
+    const isLost = async (attempt: Promise<unknown>) => {
+      asked.at(-1)!.answer(lost)
+      expect(await attempt).toBe('refused')
+    }
+    form.open(row)
+    await isLost(form.submit())
+    await isLost(form.submit())
+    form.open({ ...row, id: 100 + row.id })
+    await isLost(form.submit())
+    form.open(row)
     const attempt = form.submit()
-    asked.at(-1)!.answer(lost)
-    expect(await attempt).toBe('refused')
-  }
-  const [first, again, other] = asked.map(({ key }) => key)
-  expect(again).toBe(first)
-  expect(other).not.toBe(first)
-})
+    await say(said)
+    await vi.waitFor(() => expect(asked).toHaveLength(4))
+    asked[3]!.answer()
+    expect(await attempt).toBe('saved')
+    const [first, again, other, last] = asked.map(({ key }) => key)
+    expect(again).toBe(first)
+    expect(other).not.toBe(first)
+    expect(last === first).toBe(which === 'the same')
+
+    // Of what was booked nobody is asked again.
+    form.open(row)
+    void form.submit()
+    expect(asked).toHaveLength(5)
+    expect([first, last]).not.toContain(asked[4]!.key)
+  },
+)
 
 it('a late answer to a former entry leaves the key of the one that is on its way', async () => {
   const { form, asked } = priceForm()
-  form.open({ id: 1, price: '2' })
+  form.open({ id: 7, price: '2' })
   const former = form.submit()
-  form.open({ id: 2, price: '3' })
+  form.open({ id: 8, price: '3' })
   const attempt = form.submit()
   asked[0]!.answer()
   await former
@@ -65,24 +97,6 @@ it('a late answer to a former entry leaves the key of the one that is on its way
   await attempt
   void form.submit()
   expect(asked[2]!.key).toBe(asked[1]!.key)
-})
-
-it('what was refused is corrected in its place, until the form is opened for something new', async () => {
-  const { form, asked } = priceForm()
-  const enter = async (price: string) => {
-    form.fields.price = price
-    const attempt = form.submit()
-    asked.at(-1)!.answer(new ApiError('', { httpStatus: 400 }))
-    await attempt
-  }
-  form.open({ id: 1, price: '' })
-  await enter('2')
-  await enter('3')
-  form.open({ id: 1, price: '' })
-  await enter('4')
-  const [refused, corrected, another] = asked.map(({ key }) => key)
-  expect(corrected).toBe(refused)
-  expect(another).not.toBe(refused)
 })
 
 /** A form that edits a product, in front of a service that answers as told. */
@@ -158,21 +172,40 @@ it('opens with what an unsent edit says', async () => {
   expect(form.fields.price).toBe('2')
 })
 
-it('throws away what was refused when the form is closed, where nobody could still use it', async () => {
-  const refusing = {
-    request: () => Promise.reject(new ApiError('库存不足', { httpStatus: 400 })),
+it('what is refused stands in the form and nowhere else, also when the form was closed meanwhile', async () => {
+  let refuse = () => {}
+  const service = {
+    request: () =>
+      new Promise((_, reject) => {
+        refuse = () => reject(new ApiError('库存不足', { httpStatus: 400 }))
+      }),
   } as unknown as HttpClient
   const form = useFormSheet({
-    fields: () => ({ quantity: '9' }),
+    fields: () => ({ quantity: '' }),
     body: ({ quantity }) => ({ quantity }),
     send: (data, { idempotencyKey }) =>
-      outboxRequest({ domain: 'inventory.adjust', url: '/stock', data, idempotencyKey, http: refusing }),
-    dropsRefused: true,
+      outboxRequest({ domain: 'inventory.adjust', url: '/stock', data, idempotencyKey, http: service }),
   })
-  const refused = async () =>
-    (await listOutboxItems()).filter(({ domain }) => domain === 'inventory.adjust').length
+  const waiting = async () =>
+    (await listOutboxItems())
+      .filter(({ domain }) => domain === 'inventory.adjust')
+      .map(({ status }) => status)
   form.open()
-  expect([await form.submit(), await form.submit(), await refused()]).toEqual(['refused', 'refused', 1])
-  form.isOpen = false
-  await vi.waitFor(async () => expect(await refused()).toBe(0))
+  form.fields.quantity = '9'
+  for (const isClosed of [false, true]) {
+    const attempt = form.submit()
+    await vi.waitFor(async () => expect(await waiting()).toEqual(['syncing']))
+    form.isOpen = !isClosed
+    refuse()
+    expect(await attempt).toBe('refused')
+    expect([form.isOpen, form.fields.quantity, await waiting()]).toEqual([true, '9', []])
+  }
+
+  // Who has turned to the next entry sees no more of it: it waits for him.
+  const attempt = form.submit()
+  await vi.waitFor(async () => expect(await waiting()).toEqual(['syncing']))
+  form.open()
+  refuse()
+  await attempt
+  expect([form.fields.quantity, await waiting()]).toEqual(['', ['rejected']])
 })

@@ -1,10 +1,10 @@
-import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
+import { computed, getCurrentInstance, onScopeDispose, reactive, ref, shallowRef } from 'vue'
 import type { WriteOptions } from '@/core/http/client'
 import { ApiError } from '@/core/http/errors'
 import { waitingChanges } from '@/core/outbox/waitingChanges'
 import { toast } from '@/ui/overlays/toast'
+import { isPageFree } from '@/ui/overlays/typedContent'
 import { changedIn, pick } from './changes'
-import { dropRefused } from './keptWrite'
 import { faultIn, type Wrong } from './markFault'
 import { useSubmit, type SubmitEnd } from './useSubmit'
 import { useWriteKey } from './useWriteKey'
@@ -31,7 +31,7 @@ interface FormRules<Subject, Fields extends object, Body, Answer> {
   expects?: boolean
   /** Something new starts from what stood there, and that is another by now: the fields take it in, what was typed stays. */
   catchUp?: (now: object, fields: Fields) => void
-  /** What was refused is of no use once the form is closed: it doesn't wait in the outbox for a person. */
+  /** TODO(forms): the rule for all by now; goes from the screens with the next change. */
   dropsRefused?: boolean
   /** What only goes along with a change, such as its reason. */
   beside?: (keyof Body)[]
@@ -69,14 +69,16 @@ export interface OpenForm {
  *     })
  *     form.open() // something new; form.open(place) edits
  *
- * Each opening is an attempt of its own: a slow answer closes only the opening that it belongs to, never the form that
- * was opened after it. The key outlives an opening, so that an entry typed again after a lost answer is booked once.
+ * Each opening is an attempt of its own, with its own key: a slow answer closes only the opening that it belongs to, never
+ * the form that was opened after it. What was closed while it was sent comes back if it can't be saved.
  */
 export function useFormSheet<Fields extends object, Body, Answer, Subject = void>(
   rules: FormRules<Subject, Fields, Body, Answer>,
 ) {
-  const key = useWriteKey(rules.makeKey)
   const isOpen = ref(false)
+  const screen = getCurrentInstance()?.type.__name ?? ''
+  let isScreenLeft = false
+  onScopeDispose(() => (isScreenLeft = true), true)
 
   function begin(subject: Subject) {
     const isEdit = Boolean(rules.change && subject)
@@ -103,7 +105,8 @@ export function useFormSheet<Fields extends object, Body, Answer, Subject = void
       fields,
       isEdit,
       overtaken,
-      refused: undefined as ApiError['outboxItem'],
+      // To change something to the same once more does no harm; something new is perhaps a second one.
+      key: useWriteKey(rules.makeKey, isEdit ? undefined : `${screen} ${idOf(subject)}`),
       ...useSubmit(),
       follow(now: object) {
         if (!isEdit) return rules.catchUp?.(now, fields)
@@ -124,14 +127,8 @@ export function useFormSheet<Fields extends object, Body, Answer, Subject = void
   const opening = shallowRef<ReturnType<typeof begin>>()
   const idOf = (subject?: Subject) => (Object(subject) as { id?: unknown }).id
 
-  const tidy = () => rules.dropsRefused && dropRefused(opening.value?.refused)
-  watch(isOpen, (now) => now || tidy(), { flush: 'sync' })
-  onScopeDispose(tidy, true)
-
   /** A form that may be opened for nothing in particular, to add something, is opened without a subject. */
   function open(...[subject]: undefined extends Subject ? [subject?: Subject] : [subject: Subject]) {
-    if (idOf(subject) !== idOf(opening.value?.subject)) key.renew()
-    key.endCorrection()
     opening.value = begin(subject as Subject)
     isOpen.value = true
   }
@@ -159,17 +156,14 @@ export function useFormSheet<Fields extends object, Body, Answer, Subject = void
         whole = rules.body(fields, subject)
         return mine.isEdit ? (mine.changes() as Body) : whole
       },
-      key,
+      key: mine.key,
       async send(body, options) {
         try {
-          const answer = await (mine.isEdit
+          return await (mine.isEdit
             ? rules.change!(body, options, subject!)
             : rules.send!(body, options, subject))
-          mine.refused = undefined
-          return answer
         } catch (failure) {
-          const { conflict, outboxItem } = failure instanceof ApiError ? failure : {}
-          mine.refused = outboxItem
+          const { conflict } = failure instanceof ApiError ? failure : {}
           if (conflict?.server && (mine.isEdit || rules.catchUp)) {
             mine.follow(conflict.server)
             mine.overtaken.value = true
@@ -184,6 +178,11 @@ export function useFormSheet<Fields extends object, Body, Answer, Subject = void
       saved(answer) {
         toast.success(said(rules.done) ?? '')
         rules.saved?.(answer, whole, subject)
+      },
+      reopen() {
+        if (isScreenLeft || opening.value !== mine) return false
+        if (isPageFree()) isOpen.value = true
+        return isOpen.value
       },
       failed: said(rules.failed),
       tell: rules.tell,

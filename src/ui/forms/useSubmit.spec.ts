@@ -10,7 +10,7 @@ it.each([
   ['an answer', undefined, 'saved', 'new', 'new'],
   ['a lost connection', lost, 'refused', 'same', 'new'],
   ['a fault of the service', { httpStatus: 502 }, 'refused', 'same', 'new'],
-  ['a refusal', { httpStatus: 400 }, 'refused', 'same', 'same'],
+  ['a refusal', { httpStatus: 400 }, 'refused', 'same', 'new'],
   ['too many requests', { httpStatus: 429 }, 'refused', 'same', 'new'],
   ['a lost connection with the write kept here', { ...lost, outboxItem: stored }, 'kept', 'new', 'new'],
   [
@@ -18,7 +18,7 @@ it.each([
     { httpStatus: 409, conflict: { server: null, client: null, message: '' }, outboxItem: stored },
     'refused',
     'same',
-    'same',
+    'new',
   ],
 ])(
   'after %s, a repeated and a changed entry go under the right key',

@@ -1,9 +1,11 @@
-import { ref } from 'vue'
+import { onScopeDispose, ref } from 'vue'
 import type { WriteOptions } from '@/core/http/client'
 import { errorText, isRejection } from '@/core/http/errors'
+import { momentText } from '@/core/format/dates'
 import { dropRefused, toldAsKept } from './keptWrite'
 import { toast } from '../overlays/toast'
-import { typedIsSafe } from '../overlays/typedContent'
+import { sendTyped } from '../overlays/typedContent'
+import { ask } from './ask'
 import { refuse, type Wrong } from './markFault'
 import type { WriteKey } from './useWriteKey'
 
@@ -21,7 +23,9 @@ export interface Submission<Body, Answer> {
   close?: () => void
   /** The service has it. */
   saved?: (answer: Answer, body: Body) => void
-  /** There is nothing to correct in it: a refusal ends it. */
+  /** Somebody may have closed the form while it was sending: shows it again, and answers whether it stands there. */
+  reopen?: () => boolean
+  /** TODO(forms): the rule for all by now; goes from the screens with the next change. */
   dropsRefused?: boolean
   /** What to say when a refusal brings no words of its own. */
   failed?: string
@@ -31,52 +35,72 @@ export interface Submission<Body, Answer> {
 
 export type SubmitEnd = 'saved' | 'kept' | 'refused' | 'stopped'
 
+/** Only the person knows whether what looks the same is the same. */
+const askWhether = (before: Date) =>
+  ask({
+    title: '这是新的一笔吗？',
+    message: `${momentText(before)} 提交过一模一样的内容，当时没收到回音，可能已经记上了。`,
+    cancel: '还是那一笔',
+    confirm: '是新的一笔',
+  })
+
 /** One press, one attempt, and one of three ends: saved, kept to be sent later, or refused with the form open. */
 export function useSubmit() {
   const busy = ref(false)
   /** The last attempt got no proper answer: the service may hold the entry or not. */
   const unanswered = ref(false)
-
-  function fail<Body, Answer>(
-    failure: unknown,
-    sent: string,
-    { key, close, dropsRefused, failed, tell = toast.fail }: Submission<Body, Answer>,
-  ): SubmitEnd {
-    if (toldAsKept(failure)) {
-      typedIsSafe()
-      key.renew(sent)
-      close?.()
-      return 'kept'
-    }
-    if (dropsRefused) dropRefused(Object(failure).outboxItem)
-    unanswered.value = !isRejection(failure)
-    if (!unanswered.value) key.leaveToCorrection(sent)
-    void tell(errorText(failure, failed ?? '网络错误'))
-    return 'refused'
-  }
+  let isPageLeft = false
+  onScopeDispose(() => (isPageLeft = true), true)
 
   async function submit<Body, Answer>(entry: Submission<Body, Answer>): Promise<SubmitEnd> {
     if (busy.value) return 'stopped'
     if (entry.checks?.some((check) => refuse(check()))) return 'stopped'
+    const { key, close, failed, tell = toast.fail } = entry
     const body = entry.body()
-    const idempotencyKey = entry.key.keyOf(body)
     busy.value = true
     // What was wrong with the last attempt must not stand there when this one is saved.
     toast.clear()
+    const typed = sendTyped()
+    let idempotencyKey = ''
+
+    async function fail(failure: unknown): Promise<SubmitEnd> {
+      if (toldAsKept(failure)) {
+        typed.isSafe()
+        key.renew(idempotencyKey)
+        close?.()
+        return 'kept'
+      }
+      unanswered.value = !isRejection(failure)
+      if (unanswered.value) {
+        typed.isUnclear()
+        key.noteUnclear(body, idempotencyKey)
+      }
+      // Refused out of sight, it waits in the outbox for a person.
+      if (!isPageLeft && (entry.reopen?.() ?? !typed.isLeft())) await dropRefused(failure)
+      void tell(errorText(failure, failed ?? '网络错误'))
+      return 'refused'
+    }
+
     let answer: Answer
     try {
       if (entry.confirm && !(await entry.confirm())) return 'stopped'
+      const before = key.sentBefore(body)
+      const said = before && (await askWhether(before.at))
+      if (said === 'dismissed') return 'stopped'
+      if (before) key.settle(body, before, said === 'cancel')
+      idempotencyKey = key.keyOf(body)
       answer = await entry.send(body, { idempotencyKey, quiet: true })
     } catch (failure) {
-      return fail(failure, idempotencyKey, entry)
+      return await fail(failure)
     } finally {
+      typed.end()
       busy.value = false
     }
     // From here on the entry is saved, and nothing may call it a failure any more.
     unanswered.value = false
-    typedIsSafe()
-    entry.key.renew(idempotencyKey)
-    entry.close?.()
+    typed.isSafe()
+    key.renew(idempotencyKey)
+    close?.()
     entry.saved?.(answer, body)
     return 'saved'
   }

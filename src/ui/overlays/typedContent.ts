@@ -5,37 +5,80 @@ const isTypedIn = (target: EventTarget | null): target is Field =>
   target instanceof HTMLTextAreaElement ||
   (target instanceof HTMLInputElement && !['search', 'checkbox', 'radio', 'file'].includes(target.type))
 
-/** Of each open sheet, the topmost last. */
-const open: Map<Field, unknown>[] = []
+interface Typed {
+  before: string
+  typed?: string
+}
 
-/** What was typed in the topmost sheet is with the service, or kept: nothing of it can be lost any more. */
-export const typedIsSafe = () => open[open.length - 1]?.clear()
+/** A sheet from one opening to its end. */
+interface Opening {
+  fields: Map<Field, Typed>
+  /** What was typed is on its way. */
+  sending: number
+  /** Somebody has closed it meanwhile. */
+  isLeft?: boolean
+  /** What was sent last got no answer. */
+  isUnclear?: boolean
+}
+
+const begin = (): Opening => ({ fields: new Map(), sending: 0 })
+
+/** The topmost last. */
+const openings: Opening[] = []
+
+/** Nothing lies over the page. */
+export const isPageFree = () => !openings.length
+
+/**
+ * What was typed in the topmost sheet is on its way, until `end`. `isSafe` says that it is with the service, or kept: only
+ * what has been typed since can still be lost.
+ */
+export function sendTyped() {
+  const opening = openings.at(-1) ?? begin()
+  opening.sending++
+  opening.isUnclear = false
+  const sent = new Map([...opening.fields].map(([field, { typed }]) => [field, typed]))
+  return {
+    isLeft: () => Boolean(opening.isLeft),
+    isSafe() {
+      for (const [field, { typed }] of opening.fields)
+        if (typed === sent.get(field)) opening.fields.set(field, { before: '' })
+    },
+    /** Nobody knows whether the service has it. */
+    isUnclear: () => void (opening.isUnclear = true),
+    end: () => void opening.sending--,
+  }
+}
 
 /**
  * Whether somebody has typed something that would be lost. What the application itself writes into a field is none, and
  * neither is what was typed and taken out again.
  */
 export function useTypedContent() {
-  const fields = new Map<Field, { before: string; typed?: string }>()
+  let opening = begin()
   return {
     /** The field as it was before the first letter. */
     noteFocus({ target }: Event) {
-      if (isTypedIn(target) && !fields.has(target)) fields.set(target, { before: target.value })
+      if (isTypedIn(target) && !opening.fields.has(target))
+        opening.fields.set(target, { before: target.value })
     },
     noteTyping({ target }: Event) {
-      const field = isTypedIn(target) && fields.get(target)
+      const field = isTypedIn(target) && opening.fields.get(target)
       if (field) field.typed = target.value
     },
     /** A wizard's earlier fields are gone from the page, their content is not. */
     exists: () =>
-      [...fields].some(
+      [...opening.fields].some(
         ([field, { before, typed }]) =>
           typed !== undefined && (field.isConnected ? field.value : typed).trim() !== before.trim(),
       ),
-    begin() {
-      fields.clear()
-      open.push(fields)
+    isOnItsWay: () => opening.sending > 0,
+    isUnclear: () => Boolean(opening.isUnclear),
+    begin: () => void openings.push((opening = begin())),
+    leave: () => void (opening.isLeft = true),
+    end() {
+      const place = openings.indexOf(opening)
+      if (place >= 0) openings.splice(place, 1)
     },
-    end: () => void open.splice(open.indexOf(fields), 1),
   }
 }
