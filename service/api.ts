@@ -59,13 +59,13 @@ export class Ask {
 
   /** Whether it has waited for longer than a phone may be without a connection: then it counts as entered now. */
   get isTooLate() {
-    const moment = Number(this.headers.get('x-entered-at'))
+    const moment = Number(this.query.entered_at)
     return moment > 0 && moment <= Date.now() - DAYS_LATE * 86_400_000
   }
 
   /** The same, only of what has waited, and not for too long. */
   private get waitedSince() {
-    const moment = Number(this.headers.get('x-entered-at'))
+    const moment = Number(this.query.entered_at)
     return moment > 0 && moment <= Date.now() && !this.isTooLate ? moment : undefined
   }
 
@@ -90,7 +90,7 @@ export class Ask {
   get factoryId(): number {
     const { factory_id } = this.user
     // What waited is for the factory that it was entered for.
-    const meant = this.headers.get('x-entered-for')
+    const meant = this.query.entered_for
     if (meant && Number(meant) !== factory_id) refuse('您已不在这家工厂，这笔没有入账', 403)
     return factory_id ?? refuse('非工厂用户', 403)
   }

@@ -42,7 +42,7 @@ it('lets people change the look of a built-in category, but neither its name nor
 it('books an expense that has waited, also when its category was deleted meanwhile, and tells its phone so', async () => {
   const { id } = (await worker('POST', '/bookkeeping/categories', { name: '夜宵', type: 'expense' })).data
   const supper = { category_id: id, amount: '8' }
-  const entered = { 'idempotency-key': 'supper', 'x-entered-at': String(Date.now() - 3_600_000) }
+  const entered = { 'idempotency-key': 'supper', entered_at: String(Date.now() - 3_600_000) }
   await worker('DELETE', `/bookkeeping/categories/${id}`)
   expect((await worker('POST', '/bookkeeping/expense', supper)).status).toBe(400)
   await worker('POST', '/bookkeeping/expense', supper, entered)

@@ -11,13 +11,22 @@ interface Answer {
   data: ReturnType<typeof JSON.parse>
 }
 
+/** What goes along with a request: headers, and for an entry that has waited on a phone the moment of its making. */
+type Told = Record<string, string>
+
 /** A throw-away service for tests, asked the way a browser would: `ask('POST', '/memos', { content: '…' })`. */
 export function tryService(file: string | Buffer = ':memory:') {
   const service = createService({ file })
 
-  async function request(method: string, path: string, body?: Fields, headers: Record<string, string> = {}) {
+  async function request(
+    method: string,
+    path: string,
+    body?: Fields,
+    { entered_at = '', ...headers }: Told = {},
+  ) {
+    const waited = entered_at && `${path.includes('?') ? '&' : '?'}entered_at=${entered_at}`
     const response = await service.fetch(
-      new Request(`http://localhost/api${path}`, {
+      new Request(`http://localhost/api${path}${waited}`, {
         method,
         headers: { 'content-type': 'application/json', ...headers },
         body: body && JSON.stringify(body),
@@ -30,7 +39,7 @@ export function tryService(file: string | Buffer = ':memory:') {
   async function as(phone: string, password = demoPassword()): Promise<AskAs> {
     const { data } = await request('POST', '/independent/login-by-id', { id: phone, password })
     const authorization = `Bearer ${data.token as string}`
-    const ask = (method: string, path: string, body?: Fields, headers: Record<string, string> = {}) =>
+    const ask = (method: string, path: string, body?: Fields, headers: Told = {}) =>
       request(method, path, body, { authorization, ...headers })
     if (!data.user.need_change_password) return ask
     const own = `${password}own`
@@ -46,9 +55,4 @@ export function tryService(file: string | Buffer = ':memory:') {
 
   return { request, fetch: service.fetch, as, smsCode, copy: service.copy, close: service.close }
 }
-export type AskAs = (
-  method: string,
-  path: string,
-  body?: Fields,
-  headers?: Record<string, string>,
-) => Promise<Answer>
+export type AskAs = (method: string, path: string, body?: Fields, told?: Told) => Promise<Answer>

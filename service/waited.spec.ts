@@ -21,13 +21,13 @@ const idOf = async (phone: string) => (await staff()).find((person) => person.ph
 let products = 0
 const newProduct = async () =>
   (await boss('POST', '/factory/products', { name: `铰链${++products}`, unit: '个', unit_price: 2 })).data
-/** The header under which a phone sends what was entered now, whenever it comes to that. */
+/** What a phone tells of what was entered now, whenever it comes to that. */
 async function keptNow() {
   const aMoment = () => new Promise((resolve) => setTimeout(resolve, 5))
   await aMoment()
   const entered = Date.now()
   await aMoment()
-  return { 'x-entered-at': String(entered) }
+  return { entered_at: String(entered) }
 }
 
 it.each<[string, (id: number) => Promise<unknown>]>([
@@ -113,7 +113,7 @@ it('pays the last work of somebody who was let go before it arrived, and nothing
   const { message, data } = await worker('POST', '/factory/records', report, kept)
   expect([message, data?.amount]).toEqual(['ok', 20])
   expect((await boss('GET', '/notifications')).data.list[0].title).toBe('离职员工的报工已补到')
-  const yesterday = { 'x-entered-at': String(Date.now() - 86_400_000) }
+  const yesterday = { entered_at: String(Date.now() - 86_400_000) }
   expect((await worker('POST', '/factory/records', report, yesterday)).status).toBe(400)
   expect(
     (await boss('GET', `/factory/records?user_id=${workerId}&product_id=${product_id}`)).data.total,

@@ -108,12 +108,15 @@ export async function sendOutboxItem<T>(
   underWay.add(idempotencyKey)
   try {
     if (ownScope().copy !== item.scope.copy) throw new Error('outbox item belongs to another sign-in')
-    const headers = {
-      'Idempotency-Key': idempotencyKey,
-      ...(held && { 'X-Entered-At': String(item.enteredAt ?? item.createdAt) }),
-      ...(held && item.factory && { 'X-Entered-For': item.factory }),
-    }
-    const data = await http.request<T>({ ...payload, headers, idempotencyKey, quiet })
+    // Told in the query: a service on another origin takes no header that it hasn't named.
+    const waited = held && { entered_at: item.enteredAt ?? item.createdAt, entered_for: item.factory }
+    const data = await http.request<T>({
+      ...payload,
+      params: { ...payload.params, ...waited },
+      headers: { 'Idempotency-Key': idempotencyKey },
+      idempotencyKey,
+      quiet,
+    })
     const acked = markAcked(sending, data)
     await record(acked)
     await dropOvertaken(acked, acked.scope).catch(() => undefined)

@@ -79,10 +79,13 @@ export function testWorld({ native = false } = {}) {
   const refused = (message: string) => answer(400, { code: 400, message })
 
   /** A PUT changes the fields it names, a POST adds a record; a key that is known gets the first answer again. */
-  function take(user: string, headers: Headers, method: string, address: string, body: string) {
+  function take(user: string, headers: Headers, method: string, asked: string, body: string) {
     const key = headers.get('Idempotency-Key') ?? ''
-    const enteredAt = Number(headers.get('X-Entered-At')) || undefined
-    const enteredFor = headers.get('X-Entered-For') ?? undefined
+    const [path, query] = asked.split('?')
+    const address = path!
+    const waited = new URLSearchParams(query)
+    const enteredAt = Number(waited.get('entered_at')) || undefined
+    const enteredFor = waited.get('entered_for') ?? undefined
     const sent = address + body
     const known = stored.findIndex((write) => write.user === user && write.key === key)
     if (known >= 0) return stored[known]!.sent === sent ? known + 1 : undefined

@@ -83,7 +83,7 @@ it('counts what has waited on the phone for its own day, also on an account arch
   const account = await newAccount('备用金', 100)
   const yesterday = addDays(today(), -1)
   const entry = { type: 'expense', category_id: await category('购物'), account_id: account.id, amount: 5 }
-  const entered = { 'x-entered-at': String(Date.now() - 3_600_000) }
+  const entered = { entered_at: String(Date.now() - 3_600_000) }
   await boss('DELETE', `/bookkeeping/accounts/${account.id}`)
   expect((await boss('POST', '/bookkeeping/transactions', entry)).status).toBe(400)
   const late = await boss(

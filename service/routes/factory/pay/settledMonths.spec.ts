@@ -61,7 +61,7 @@ async function hire(name: Name) {
   await service.as(form.phone)
 }
 async function punch(name: Name, way: 'in' | 'out', moment?: string) {
-  const headers = moment && { 'x-entered-at': String(Date.parse(moment.replace(' ', 'T'))) }
+  const headers = moment && { entered_at: String(Date.parse(moment.replace(' ', 'T'))) }
   await ok((await as(name))('POST', `/attendance/punch-${way}`, {}, headers || {}))
 }
 async function takeLeave(name: Name, start_date: string, end_date = start_date) {

@@ -29,7 +29,7 @@ it('a list of people that waited on a phone undoes nothing that was decided sinc
   await bind(from, [...(await peopleIn(from)), newcomer])
 
   // Entered before both, and sent after them: it lets everybody go but two.
-  await bind(from, [stays, moved], { 'x-entered-at': String(entered) })
+  await bind(from, [stays, moved], { entered_at: String(entered) })
   expect((await peopleIn(from)).sort()).toEqual([stays, newcomer].sort())
   expect(await peopleIn(to)).toContain(moved)
 })

@@ -11,7 +11,7 @@ let product_id: number
 const setClock = (moment: string) =>
   vi.useFakeTimers({ now: new Date(moment.replace(' ', 'T')), toFake: ['Date'] })
 /** What was entered at that moment and kept on the phone. */
-const keptAt = (moment: string) => ({ 'x-entered-at': String(Date.parse(moment.replace(' ', 'T'))) })
+const keptAt = (moment: string) => ({ entered_at: String(Date.parse(moment.replace(' ', 'T'))) })
 
 beforeEach(async () => {
   setClock('2027-03-31 14:00:00')

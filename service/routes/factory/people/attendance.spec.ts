@@ -20,7 +20,7 @@ const quietDay = () => {
   while (new Date(`${day}T12:00`).getDay()) day = addDays(day, -1)
   return day
 }
-const at = (day: string, time: string) => ({ 'x-entered-at': String(Date.parse(`${day}T${time}`)) })
+const at = (day: string, time: string) => ({ entered_at: String(Date.parse(`${day}T${time}`)) })
 const rules = { ...RULES, work_start: '08:00:00', work_end: '17:00:00' }
 const night = { ...rules, work_start: '20:00:00', work_end: '06:00:00' }
 it.each([
@@ -122,7 +122,7 @@ describe('a factory that punches', () => {
       enabled: false,
     })
     expect(
-      (await worker('POST', '/attendance/punch-in', {}, { 'x-entered-at': String(before) })).message,
+      (await worker('POST', '/attendance/punch-in', {}, { entered_at: String(before) })).message,
     ).toBe('ok')
   })
 
@@ -139,7 +139,7 @@ describe('a factory that punches', () => {
     await worker('POST', '/attendance/punch-in')
     expect(await dayOf(day, id)).toMatchObject({ status: 'absent', fine_amount: 50 })
     const report = { product_id, quantity: 5, work_date: day }
-    await newcomer('POST', '/factory/records', report, { 'x-entered-at': String(entered) })
+    await newcomer('POST', '/factory/records', report, { entered_at: String(entered) })
     expect(await dayOf(day, id)).toBeUndefined()
   })
 

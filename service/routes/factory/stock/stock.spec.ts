@@ -75,7 +75,7 @@ it('books what a keeper carried out without a connection, whatever moved since; 
       headers,
     )
   expect(await take(-4)).toMatchObject({ status: 409, data: { server: { quantity: 10 } } })
-  const late = { 'x-entered-at': String(Date.now() - 3_600_000) }
+  const late = { entered_at: String(Date.now() - 3_600_000) }
   expect((await take(-4, late)).status).toBe(200)
   expect((await take(-7, late)).status).toBe(400)
   expect(await heldOf(material_id)).toBe(6)

@@ -99,7 +99,7 @@ it('a mistyped price leaves the worth of the stock with its purchase, also when 
 it('a sale that waited for a connection belongs to the day on which it was entered', async () => {
   const { boss, close } = await tryTrade()
   const sale = { product_name: '旧货架', quantity: 1, unit_price: 80, ...CREDIT }
-  const headers = { 'x-entered-at': String(Date.now() - 86_400_000) }
+  const headers = { entered_at: String(Date.now() - 86_400_000) }
   const { sale_date, due_date } = (await boss('POST', '/factory/sales', sale, headers)).data
   expect([sale_date, due_date]).toEqual([addDays(today(), -1), addDays(today(), 29)])
   close()
