@@ -20,7 +20,7 @@ export interface OutboxItem {
   /** The entity and the action: "records.submit", "staff.update". */
   domain: string
   payload: { method: string; url: string; data?: unknown; params?: object }
-  /** What an edit changes, where its address doesn't tell; a newer edit of the same thing makes older ones void. */
+  /** What a write is about, where its address doesn't tell; a newer one about the same makes older ones void. */
   subject?: string
   /** What was entered, in the words of the person who did. */
   summary?: string
@@ -110,56 +110,4 @@ export function markFailed(item: OutboxItem, reason: string, counts = true): Out
   const status = retries >= OUTBOX_MAX_RETRIES ? 'dead' : 'failed'
   const lastError = reason || 'flush failed'
   return { ...item, status, retries, lastError, conflict: null, updatedAt: nextMoment() }
-}
-
-const EDITS = ['put', 'patch']
-
-/** A write as far as newer ones must know it. */
-export type Change = Pick<OutboxItem, 'subject' | 'payload' | 'createdAt'>
-
-export function subjectOf({ subject, payload }: Pick<Change, 'subject' | 'payload'>): string | undefined {
-  if (subject || !EDITS.includes(payload.method)) return subject
-  return payload.url + (payload.params ? JSON.stringify(payload.params) : '')
-}
-
-type Fields = Record<string, unknown>
-type PriceRow = { tier_id?: number; id?: number }
-
-const fieldsOf = (value: unknown) => Object(value) as Fields
-
-/** Of a price table each row is a change of its own: a new price of one tier leaves the others as they were. */
-function pricesLeft(older: unknown, newer: unknown): unknown {
-  if (!Array.isArray(older) || !Array.isArray(newer)) return newer === undefined ? older : undefined
-  const tierOf = ({ tier_id, id }: PriceRow) => tier_id ?? id
-  const changed = new Set(newer.map(tierOf))
-  const left = older.filter((row: PriceRow) => !changed.has(tierOf(row)))
-  if (!left.length) return undefined
-  return left.length === older.length ? older : left
-}
-
-/**
- * What an older edit still has to change when the service has accepted a newer one of the same thing; nothing when that
- * was all, and its own data when the two don't touch. An old price or role would come back otherwise.
- */
-export function leftAfter({ payload, ...older }: OutboxItem, accepted: Change): unknown {
-  const subject = subjectOf(accepted)
-  if (!subject || subject !== subjectOf({ ...older, payload }) || older.createdAt >= accepted.createdAt)
-    return payload.data
-  // Sent by POST, everything but the prices only names what they belong to.
-  const isNamed = !EDITS.includes(payload.method)
-  const newer = fieldsOf(accepted.payload.data)
-  const { expected_snapshot: seen, ...before } = fieldsOf(payload.data)
-  const left: Fields = {}
-  for (const [field, value] of Object.entries(before)) {
-    const rest = field === 'prices' ? pricesLeft(value, newer.prices) : value
-    if (rest !== undefined && (isNamed || field === 'prices' || !(field in newer))) left[field] = rest
-  }
-
-  const fields = Object.keys(left)
-  if (isNamed ? !left.prices : !fields.length) return undefined
-  if (fields.length === Object.keys(before).length && left.prices === before.prices) return payload.data
-  if (!seen) return left
-  // The newer edit has changed what this one saw, and that is no conflict.
-  const unchanged = Object.entries(fieldsOf(seen)).filter(([field]) => !(field in newer))
-  return { ...left, expected_snapshot: Object.fromEntries(unchanged) }
 }

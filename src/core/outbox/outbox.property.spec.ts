@@ -16,6 +16,7 @@ const step = fc.oneof(
       does: does('edit'),
       faults: fc.tuple(fault),
       fields: fc.subarray(['price', 'name', 'role'], { minLength: 1 }),
+      at: fc.constantFrom('staff', 'wages'),
       isKept: fc.boolean(),
     }),
   },
@@ -61,7 +62,8 @@ it.each([
         world.signIn(user)
 
         const newEntry = () => entries[entries.push({ key: `entry-${entries.length}`, user }) - 1]!
-        const write = ({ key }: { key: string }) => ({ url: '/records', data: { key } })
+        /** They look all the same: only the key tells one from the next. */
+        const write = { url: '/records', data: { quantity: 'ten' } }
         const flush = async () => {
           await page.recoverSyncingOutboxItems()
           await page.flushOutbox()
@@ -73,8 +75,8 @@ it.each([
           while ((await page.flushOutbox({ renewing: true })).reason)
             await new Promise((resolve) => setTimeout(resolve))
         }
-        async function edit(number: number, fields: string[], isKept: boolean) {
-          const url = `/things/${user}`
+        async function edit(number: number, fields: string[], at: string, isKept: boolean) {
+          const url = `/factory/${at}/${user}`
           const data = Object.fromEntries(fields.map((field) => [field, number]))
           const counts = () => edits.push(...fields.map((field) => ({ user, field, number })))
           if (isKept) {
@@ -101,15 +103,15 @@ it.each([
             switch (next.does) {
               case 'enter': {
                 const entry = newEntry()
-                return page.outboxRequest({ ...write(entry), idempotencyKey: entry.key })
+                return page.outboxRequest({ ...write, idempotencyKey: entry.key })
               }
               case 'press again':
-                return last?.user === user && page.outboxRequest({ ...write(last), idempotencyKey: last.key })
+                return last?.user === user && page.outboxRequest({ ...write, idempotencyKey: last.key })
               case 'enter several': {
                 const several = [1, 2, 3].map((part) => ({ part, entry: newEntry() }))
                 for (const { part, entry } of several) entry.key = `series-${number}:${part}`
                 return page.outboxSeries(
-                  several.map(({ part, entry }) => ({ part, ...write(entry) })),
+                  several.map(({ part }) => ({ part, ...write })),
                   { idempotencyKey: `series-${number}` },
                 )
               }
@@ -121,7 +123,7 @@ it.each([
                   subject: 'the question',
                 })
               case 'edit':
-                return edit(number, next.fields, next.isKept)
+                return edit(number, next.fields, next.at, next.isKept)
               case 'flush':
                 return flush()
               case 'hear of the service later':
@@ -157,7 +159,7 @@ it.each([
 
         for (const { user: of, field, number } of edits)
           if (!refused.includes(number))
-            expect(world.things.get(`/api/things/${of}`)?.[field]).toBeGreaterThanOrEqual(number)
+            expect(world.things.get(`/api/factory/staff/${of}`)?.[field]).toBeGreaterThanOrEqual(number)
         world.end()
       }),
       { numRuns },

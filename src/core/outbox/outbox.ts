@@ -8,6 +8,7 @@ import {
 } from '@/core/http/client'
 import { ApiError, conflictFromError, errorText, isRejection } from '@/core/http/errors'
 import { factoryOfBook, mustChangePassword } from '@/core/mirror/scope'
+import { overtake, thingsOf, type Change } from './facts'
 import {
   isDiscardable,
   isOpen,
@@ -19,8 +20,6 @@ import {
   markSyncing,
   nextMoment,
   OUTBOX_MAX_RETRIES,
-  subjectOf,
-  type Change,
   type OutboxItem,
 } from './item'
 import { emitOutboxPhase } from './phases'
@@ -69,15 +68,15 @@ interface Sent<T> {
 const underWay = new Set<string>()
 
 const lanes = new Map<string, Promise<unknown>>()
-const laneOf = (item: OutboxItem) => subjectOf(item) ?? item.idempotencyKey
+const lanesOf = (item: OutboxItem) => [item.idempotencyKey, ...thingsOf(item)]
 
-/** One after another for the same entry and for edits of the same thing: a slow old price must not arrive last. */
+/** One after another for the same entry and for writes about the same thing: a slow old price must not arrive last. */
 function inLane<T>(item: OutboxItem, send: () => Promise<T>): Promise<T> {
-  const lane = laneOf(item)
-  const mine = (lanes.get(lane) ?? Promise.resolve()).then(send)
-  const leave = () => void (lanes.get(lane) === done && lanes.delete(lane))
+  const taken = lanesOf(item)
+  const mine = Promise.all(taken.map((lane) => lanes.get(lane))).then(send)
+  const leave = () => taken.forEach((lane) => lanes.get(lane) === done && lanes.delete(lane))
   const done: Promise<void> = mine.then(leave, leave)
-  lanes.set(lane, done)
+  for (const lane of taken) lanes.set(lane, done)
   return mine
 }
 
@@ -255,22 +254,19 @@ function sendHeld(item: OutboxItem, { http, mayGo, unsure }: Again) {
   })
 }
 
-/** Edits of the same thing entered after this one and not settled, the newest first. */
-async function laterEdits(item: OutboxItem) {
-  const subject = subjectOf(item)
-  if (!subject) return []
-  return (await rowsOf(item.scope))
-    .filter((other) => isOpen(other) && subjectOf(other) === subject && other.createdAt > item.createdAt)
+/** What was said after this write about the same and isn't settled, the newest first. */
+const laterWords = async (item: OutboxItem) =>
+  (await rowsOf(item.scope))
+    .filter((other) => isOpen(other) && overtake(item, other))
     .sort((a, b) => b.createdAt - a.createdAt)
-}
 
 /**
- * Sends a stored write again. Later edits of the same thing go before it: one of them may have arrived without its answer,
+ * Sends a stored write again. Later words about the same go before it: one of them may have arrived without its answer,
  * and sent again under its known key after the older one it would change nothing any more.
  */
 async function resend(item: OutboxItem, again: Again): Promise<Sent<unknown>> {
-  for (const later of await laterEdits(item)) {
-    await sendHeld(later, again).catch((failure: ApiError) => {
+  for (const later of await laterWords(item)) {
+    await resend(later, again).catch((failure: ApiError) => {
       if (isOpen(failure.outboxItem)) throw failure
     })
     const held = await heldItem(later)
@@ -307,9 +303,8 @@ export async function forgetOutbox(): Promise<void> {
 
 /** Writes that were under way when the page closed wait to be sent again. */
 export async function recoverSyncingOutboxItems(): Promise<OutboxItem[]> {
-  const underWay = new Set(lanes.keys())
   const interrupted = (await listOutboxItems()).filter(
-    (item) => item.status === 'syncing' && !underWay.has(laneOf(item)),
+    (item) => item.status === 'syncing' && !lanes.has(item.idempotencyKey),
   )
   const recovered = interrupted.map((item): OutboxItem => ({
     ...item,
@@ -394,7 +389,7 @@ export const followRequest: RequestFollower = ({ method = 'get', url, params, da
     payload: { method: method.toLowerCase(), url, params, data },
     createdAt: nextMoment(),
   }
-  const scope = subjectOf(change) && ownScope()
+  const scope = thingsOf(change).length ? ownScope() : undefined
 
   const complain = (error: unknown) => console.warn('[outbox] request not followed:', String(error))
   return async (isAccepted) => {

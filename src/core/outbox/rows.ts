@@ -2,7 +2,8 @@ import { currentToken } from '@/core/http/client'
 import { localRows, mayHoldRows, OUTBOX_TABLE } from '@/core/mirror/localDatabase'
 import { isStoredSignIn, otherBooks, rememberBook, storedScope, type StoreScope } from '@/core/mirror/scope'
 import { uniqueKey } from '@/platform/device/keys'
-import { comeAfter, leftAfter, subjectOf, type Change, type OutboxItem } from './item'
+import { overtake, thingsOf, type Change } from './facts'
+import { comeAfter, type OutboxItem } from './item'
 import { planRenewal } from './renewal'
 
 /** Where the writes stand until the service has accepted them: each in the table of whoever made it. */
@@ -76,11 +77,11 @@ export async function record(item: OutboxItem) {
 
 /** Takes what an accepted write has changed out of older ones, so that none of them brings it back. */
 export async function dropOvertaken(accepted: Change, scope: StoreScope) {
-  if (!subjectOf(accepted)) return
+  if (!thingsOf(accepted).length) return
   for (const item of await rowsOf(scope)) {
-    const data = leftAfter(item, accepted)
-    if (data === item.payload.data) continue
-    if (data) await storeAnew(item, data)
+    const overtaken = overtake(item, accepted)
+    if (!overtaken) continue
+    if (overtaken.left) await storeAnew(item, overtaken.left)
     await remove(item)
   }
 }

@@ -90,7 +90,9 @@ export function testWorld({ native = false } = {}) {
     const known = stored.findIndex((write) => write.user === user && write.key === key)
     if (known >= 0) return stored[known]!.sent === sent ? known + 1 : undefined
     const data = JSON.parse(body) as object
-    if (method === 'PUT') things.set(address, { ...things.get(address), ...data })
+    // Two addresses change the same person.
+    const thing = address.replace(/wages/, 'staff')
+    if (method === 'PUT') things.set(thing, { ...things.get(thing), ...data })
     if (address.includes('/words/')) words.set(user, (data as { number: number }).number)
     return stored.push({ user, key, sent, data, enteredAt, enteredFor })
   }

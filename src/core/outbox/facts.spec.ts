@@ -1,0 +1,80 @@
+import { expect, it } from 'vitest'
+import { overtake } from './facts'
+
+type Write = [method: string, url: string, data?: object]
+const change = ([method, url, data]: Write, createdAt: number) => ({
+  payload: { method, url, data },
+  createdAt,
+})
+const after = (older: Write, newer: Write) => overtake(change(older, 1), change(newer, 2))
+
+const staff = '/factory/staff/7'
+const salaryDesk = '/factory/3/fixed-salary-employees/7'
+const tier = (id: number, of = 'prices') => `/factory/3/salary-tiers/${id}/${of}`
+const price = (tier_id: number, unit_price = 1) => ({ tier_id, unit_price })
+
+it.each<[string, Write, Write, object | undefined]>([
+  [
+    'a salary, from the desk of prices and from the roster',
+    ['put', salaryDesk, { monthly_salary: 8200 }],
+    ['put', staff, { monthly_salary: 9300, name: 'M' }],
+    {},
+  ],
+  [
+    'a salary beside other terms, and what had been seen of it',
+    ['put', staff, { monthly_salary: 1, name: 'M', expected_snapshot: { monthly_salary: 0, name: 'N' } }],
+    ['put', salaryDesk, { monthly_salary: 2 }],
+    { left: { name: 'M', expected_snapshot: { name: 'N' } } },
+  ],
+  [
+    'a team, by a transfer and by the team’s own list',
+    ['post', `${staff}/transfer`, { toGroupId: 1 }],
+    ['post', '/factory/groups/2/assign', { userId: 7 }],
+    {},
+  ],
+  [
+    'the price of one tier, in the wizard and in the tier',
+    ['post', '/salary-rate/tier-prices', { product_id: 5, prices: [price(1), price(2)] }],
+    ['put', tier(2), { prices: [{ id: 5, unit_price: 3 }] }],
+    { left: { product_id: 5, prices: [price(1)] } },
+  ],
+  [
+    'whoever has come to the tier stays in a list that was made before',
+    ['post', tier(1, 'bind-employees'), { user_ids: [7, 8] }],
+    ['post', '/salary-rate/bindings', { user_id: 9, tier_id: 1 }],
+    { left: { user_ids: [7, 8, 9] } },
+  ],
+  [
+    'whoever has left it for another is no longer in that list',
+    ['post', tier(1, 'bind-employees'), { user_ids: [7, 8] }],
+    ['post', '/salary-rate/bindings/batch', { user_ids: [7], tier_id: 2 }],
+    { left: { user_ids: [8] } },
+  ],
+  [
+    'a list that leaves somebody out ends what put him there',
+    ['post', '/salary-rate/bindings', { user_id: 9, tier_id: 1 }],
+    ['post', tier(1, 'bind-employees'), { user_ids: [7] }],
+    {},
+  ],
+  [
+    'who decides twice has changed his mind',
+    ['post', '/attendance/leave/4/approve', { status: 'approved' }],
+    ['post', '/attendance/leave/4/approve', { status: 'rejected' }],
+    {},
+  ],
+  [
+    'two payments of one debt are two',
+    ['post', '/factory/sales-receivables/4/receive', { amount: 100 }],
+    ['post', '/factory/sales-receivables/4/receive', { amount: 100 }],
+    undefined,
+  ],
+  [
+    'another person’s salary',
+    ['put', salaryDesk, { monthly_salary: 1 }],
+    ['put', '/factory/staff/8', { monthly_salary: 2 }],
+    undefined,
+  ],
+])('the newest word holds: %s', (_, older, newer, left) => {
+  expect(after(older, newer)).toEqual(left)
+  expect(overtake(change(newer, 2), change(older, 1))).toBeUndefined()
+})
