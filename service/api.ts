@@ -86,6 +86,22 @@ export class Ask {
     return this.rowThen(kind, row.id) ?? row
   }
 
+  /**
+   * The request without what somebody has said anew about the same row since it was entered: the newest word holds,
+   * whenever it arrives. `names` tells which fields are called otherwise in the request.
+   */
+  overruled({ id }: { id: number }, names: Record<string, string> = {}): Ask {
+    const later = this.waitedSince ? this.db.saidAfter(id, this.waitedSince) : []
+    if (!later.length) return this
+    const standing = (fields: unknown) =>
+      Object.fromEntries(
+        Object.entries(Object(fields) as Fields).filter(([name]) => !later.includes(names[name] ?? name)),
+      )
+    const { expected_snapshot: seen, ...said } = this.body
+    const body = { ...standing(said), ...(seen ? { expected_snapshot: standing(seen) } : {}) }
+    return Object.create(this, { body: { value: body } }) as Ask
+  }
+
   /** The factory the asker belongs to. */
   get factoryId(): number {
     const { factory_id } = this.user
@@ -210,7 +226,7 @@ export class Api {
         const answer =
           method === 'GET'
             ? await handler(ask)
-            : this.db.atomically(() => (open ? handler(ask) : once(ask, handler)))
+            : this.db.atomically(() => (open ? handler(ask) : once(ask, handler)), ask.enteredMs)
         // A page of its own, for whoever follows a link here.
         if (answer instanceof Response) return answer
         return context.json({ code: 0, message: 'ok', data: answer ?? null })

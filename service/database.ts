@@ -153,6 +153,7 @@ export function openDatabase(file: string | Buffer) {
     ${INDEXED.map((field) => `CREATE INDEX IF NOT EXISTS rows_by_${field} ON rows (kind, data ->> '$.${field}');`).join('\n')}
     CREATE TABLE IF NOT EXISTS former_states (row_id INTEGER, kind TEXT, until INTEGER, was TEXT);
     CREATE INDEX IF NOT EXISTS former_states_by_row ON former_states (row_id, until);
+    CREATE TABLE IF NOT EXISTS said (row_id INTEGER, field TEXT, at INTEGER, PRIMARY KEY (row_id, field)) WITHOUT ROWID;
     CREATE TABLE IF NOT EXISTS accepted_writes (
       user_id INTEGER, key TEXT, digest TEXT, answer TEXT, PRIMARY KEY (user_id, key)) WITHOUT ROWID;
     INSERT INTO sqlite_sequence (name, seq)
@@ -191,6 +192,19 @@ export function openDatabase(file: string | Buffer) {
   /** What a change or a removal takes away of a row, as far as it decides anything about work. */
   const keepFormer = (kind: Kind, id: number, was?: object) =>
     was && sql('INSERT INTO former_states VALUES (?, ?, ?, ?)').run(id, kind, Date.now(), JSON.stringify(was))
+  /** When what is being written was entered. */
+  let enteredMs: number | undefined
+  /** Notes which fields a request gives another value. */
+  function noteSaid(id: number, before: object, after: object) {
+    if (!enteredMs) return
+    for (const [field, value] of Object.entries(after))
+      if (field !== 'updated_at' && JSON.stringify(value) !== JSON.stringify(Reflect.get(before, field)))
+        sql('INSERT INTO said VALUES (?, ?, ?) ON CONFLICT DO UPDATE SET at = max(at, excluded.at)').run(
+          id,
+          field,
+          enteredMs,
+        )
+  }
   function count<K extends Kind>(kind: K, where: Where<K>, asked?: PageAsked) {
     const { factory_id, status, ...others } = where as Fields
     const isKnown =
@@ -257,6 +271,7 @@ export function openDatabase(file: string | Buffer) {
       if (!row) throw new Error(`no ${kind} ${id}`)
       const { id: _, ...data } = { ...row, updated_at: now(), ...fields }
       keepFormer(kind, id, decisivePart(kind, row, data))
+      noteSaid(id, row, fields)
       sql('UPDATE rows SET data = ? WHERE id = ?').run(JSON.stringify(data), id)
       return { id, ...data } as unknown as Row<Kinds[K]>
     },
@@ -273,7 +288,14 @@ export function openDatabase(file: string | Buffer) {
       >
     },
 
+    /** The fields of a row that were given another value by something entered after that moment. */
+    saidAfter: (id: number, moment: number) =>
+      (sql('SELECT field FROM said WHERE row_id = ? AND at > ?').all(id, moment) as { field: string }[]).map(
+        ({ field }) => field,
+      ),
+
     remove(kind: Kind, id: number) {
+      sql('DELETE FROM said WHERE row_id = ?').run(id)
       if (OUTLIVED.includes(kind)) keepFormer(kind, id, get(kind, id))
       else if (kind in DECISIVE) sql('DELETE FROM former_states WHERE row_id = ?').run(id)
       return sql('DELETE FROM rows WHERE id = ? AND kind = ?').run(id, kind).changes > 0
@@ -308,8 +330,15 @@ export function openDatabase(file: string | Buffer) {
       )
     },
 
-    /** Everything in `work` is stored, or nothing of it. */
-    atomically: <T>(work: () => T): T => sqlite.transaction(work).immediate(),
+    /** Everything in `work` is stored, or nothing of it. A request tells when it was entered. */
+    atomically<T>(work: () => T, entered?: number): T {
+      enteredMs = entered
+      try {
+        return sqlite.transaction(work).immediate()
+      } finally {
+        enteredMs = undefined
+      }
+    },
 
     /** All it holds; opened like a file, it is a database of its own. */
     copy: () => sqlite.serialize(),

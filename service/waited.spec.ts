@@ -197,3 +197,20 @@ it('books both of two collections, though the first one waited and counted on wh
   expect((await pay(45_000)).status).toBe(400)
   expect((await pay(45_000, kept)).message).toBe('ok')
 })
+
+it('an edit that waited undoes nothing that was said after it, in whatever order the two arrive', async () => {
+  const { id } = await newProduct()
+  const set = async (change: Fields, kept = {}) =>
+    (await boss('PUT', `/factory/products/${id}`, change, kept)).message
+  const [first, second] = [await keptNow(), await keptNow()]
+  const seen = { unit_price: 2, category: '' }
+  expect(await set({ unit_price: 4 }, second)).toBe('ok')
+  expect(await set({ unit_price: 3, category: '五金', expected_snapshot: seen }, first)).toBe('ok')
+  const third = await keptNow()
+  await set({ category: '铰链' })
+  expect(await set({ unit_price: 5 }, third)).toBe('ok')
+  expect((await boss('GET', `/factory/products/${id}`)).data).toMatchObject({
+    unit_price: 5,
+    category: '铰链',
+  })
+})

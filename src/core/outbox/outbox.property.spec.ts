@@ -11,7 +11,7 @@ const step = fc.oneof(
   { weight: 1, arbitrary: fc.record({ does: does('press again'), faults: fc.tuple(fault) }) },
   { weight: 1, arbitrary: fc.record({ does: does('enter several'), faults }) },
   {
-    weight: 4,
+    weight: 6,
     arbitrary: fc.record({
       does: does('edit'),
       faults: fc.tuple(fault),
