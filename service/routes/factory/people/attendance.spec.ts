@@ -121,9 +121,9 @@ describe('a factory that punches', () => {
       can_punch_in: false,
       enabled: false,
     })
-    expect(
-      (await worker('POST', '/attendance/punch-in', {}, { entered_at: String(before) })).message,
-    ).toBe('ok')
+    expect((await worker('POST', '/attendance/punch-in', {}, { entered_at: String(before) })).message).toBe(
+      'ok',
+    )
   })
 
   it('whoever stays away on a working day is absent, until it is known that he was there', async () => {
