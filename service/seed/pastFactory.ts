@@ -2,7 +2,7 @@ import type { Account } from '../accounts'
 import { addDays, daysOfMonth, lastMonths, monthAfter, today } from '../clock'
 import { anyKind, type Database } from '../database'
 import { fenOf, sum } from '../fields'
-import type { PayLine } from '../routes/factory/pay/payLines'
+import type { PayLine } from '../routes/factory/pay/lines'
 import { timesPrice, yuanOf } from '../routes/factory/base/shared'
 import { steadyNumbers } from './steadyNumbers'
 

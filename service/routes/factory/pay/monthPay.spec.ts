@@ -2,7 +2,9 @@ import { expect, it } from 'vitest'
 import { daysOfMonth } from '../../../clock'
 import type { Row } from '../../../database'
 import { NO_PAY_AGREED } from '../../../payTerms'
-import { type Attendance, leaveDays, monthlySalary, shiftDay, timeLines } from './payLines'
+import type { Attendance } from '../base/rows'
+import { leaveDays, monthlySalary, timeLines } from './payForTime'
+import { shiftDay } from './shiftAllowances'
 
 it.each([
   ['22:00', '06:00', '2027-03-05 23:10:00', '2027-03-05'],

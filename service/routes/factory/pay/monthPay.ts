@@ -1,6 +1,6 @@
 import { sum, tidy } from '../../../fields'
 import { groupBy, yuanOf } from '../base/shared'
-import type { MonthLines, PayKind, PayLine } from './payLines'
+import type { MonthLines, PayKind, PayLine } from './lines'
 
 /** What comes beside the wage for the work itself, line by line. */
 interface Extra {

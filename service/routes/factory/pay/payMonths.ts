@@ -2,7 +2,7 @@ import { monthAfter, monthOf, today } from '../../../clock'
 import { since } from '../../../conditions'
 import type { Fields } from '../../../database'
 import { type Books, ownRows } from '../base/shared'
-import type { MonthLines } from './payLines'
+import type { MonthLines } from './lines'
 
 declare module '../../../database' {
   interface Kinds {

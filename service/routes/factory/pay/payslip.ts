@@ -4,7 +4,7 @@ import type { Account } from '../../../accounts'
 import { now } from '../../../clock'
 import { sum, tidy } from '../../../fields'
 import { type Books, groupBy } from '../base/shared'
-import type { PayKind, PayLine } from './payLines'
+import type { PayKind, PayLine } from './lines'
 import { linesPaid, wagesOf } from './statements'
 
 /** Loaded with the first payslip: a built application is served by a runner that has closed by then. */

@@ -9,7 +9,7 @@ import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
 import { changeConfig, configOf } from '../office/settings'
 import { audit, type Books, byId, needBoss, notNegative, ownRows, yuanOf } from '../base/shared'
-import type { Attendance } from '../pay/payLines'
+import type { Attendance } from '../base/rows'
 import { noteWages } from '../pay/statements'
 import { inSight, membersOf } from './members'
 

@@ -7,7 +7,7 @@ import { workedOut, yearAsked, yearSheet, yearWorkbook } from '../../../yearRepo
 import { inStock } from '../base/measures'
 import { type Books, groupBy, ownRows, yuanOf } from '../base/shared'
 import { factoryBook, labourMoney, labourOf, PROFIT_BESIDE_WAGES, profitOf } from '../books/factoryBook'
-import { hoursWorked, leaveDays } from '../pay/payLines'
+import { hoursWorked, leaveDays } from '../pay/payForTime'
 import { demandEverywhere, memberTerms, wagesInSight } from '../people/members'
 import { cameBy, scrapLines } from '../stock/scrap'
 import type { Side } from '../trade/sides'

@@ -1,0 +1,45 @@
+import type { Fields } from '../../../database'
+
+declare module '../../../database' {
+  interface Kinds {
+    attendance: Attendance
+    leave_request: Leave
+    other_income: OtherIncome
+    borrowing_request: Advance
+  }
+}
+
+/** What several subjects of a factory read of its people: whoever writes such a row needn't know who else counts it. */
+
+export interface Attendance extends Fields {
+  user_id: number
+  punch_date: string
+  punch_in: string | null
+  punch_out: string | null
+  late_minutes: number
+  early_minutes: number
+  fine_amount: number
+  /** The moment at which the shift ends by the rules of that day, where it was begun before. */
+  shift_end?: string | null
+}
+export interface Leave extends Fields {
+  user_id: number
+  type: string
+  start_date: string
+  end_date: string
+  status: string
+}
+export interface OtherIncome extends Fields {
+  user_id: number
+  month: string
+  amount: number
+  description: string
+}
+export interface Advance extends Fields {
+  user_id: number
+  amount: number
+  deduct_month: string
+  status: string
+  /** What approved statements have taken off already, in fen. */
+  deducted_fen?: number
+}

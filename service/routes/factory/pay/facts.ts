@@ -1,0 +1,58 @@
+import type { Account } from '../../../accounts'
+import { within } from '../../../conditions'
+import { fenOf, text } from '../../../fields'
+import { NO_PAY_AGREED, payTermsBy } from '../../../payTerms'
+import { allowanceTerms, configOf } from '../office/settings'
+import { type Books, groupBy, ownRows } from '../base/shared'
+import type { SalaryRules } from './lines'
+
+function salaryRules(config: Record<string, string>): SalaryRules {
+  if (config.full_attendance_enabled !== '1') return { fullDays: 0, bonus: 0 }
+  return { fullDays: Number(config.full_attendance_days), bonus: fenOf(config.full_attendance_bonus) }
+}
+
+/** Everything that was written down about people's work and pay, each list read once; of one person, if named. */
+export function payFacts(books: Books, userId?: number) {
+  const who = userId ? { user_id: userId } : {}
+  const byPerson = <T extends { user_id: number }>(rows: T[]) => groupBy(rows, ({ user_id }) => user_id)
+  function ofPerson<T extends { user_id: number }>(rows: T[]) {
+    const people = byPerson(rows)
+    return ({ id }: Account) => people.get(id) ?? []
+  }
+  /** Everybody's rows of a month are read together, when the first person needs them. */
+  function ofMonth<T extends { user_id: number }>(rowsOf: (month: string) => T[]) {
+    const months = new Map<string, Map<number, T[]>>()
+    return ({ id }: Account, month: string) => {
+      if (!months.has(month)) months.set(month, byPerson(rowsOf(month)))
+      return months.get(month)!.get(id) ?? []
+    }
+  }
+  const terms = ofPerson(ownRows(books, 'pay_terms', who))
+  const exitsOf = ofPerson(ownRows(books, 'exit', who))
+  const isHere = ({ factory_id }: Account) => factory_id === books.factoryId
+
+  return {
+    books,
+    /** By which salaries are worked out now. */
+    rules: salaryRules(configOf(books).values),
+    allowances: allowanceTerms(books).filter(({ enabled }) => enabled),
+    leavesOf: ofPerson(ownRows(books, 'leave_request', who)),
+    incomesOf: ofPerson(ownRows(books, 'other_income', who)),
+    advancesOf: ofPerson(ownRows(books, 'borrowing_request', who)),
+    lateChangesOf: ofPerson(ownRows(books, 'late_change', who)),
+    exitsOf,
+    outputOf: ofMonth((salary_month) => ownRows(books, 'output', { ...who, salary_month })),
+    punchesOf: ofMonth((month) => ownRows(books, 'attendance', { ...who, punch_date: within(month) })),
+    isHere,
+    /** The terms of a person's pay, by the day. */
+    termsOf: (person: Account) => payTermsBy(terms(person), isHere(person) ? person : NO_PAY_AGREED),
+    /** Whether a person worked here on a day. */
+    isEmployed(person: Account) {
+      const periods = exitsOf(person).map(({ joined_at: from, date: until }) => ({ from, until }))
+      if (isHere(person)) periods.push({ from: person.joined_at, until: '9999' })
+      return (day: string) =>
+        periods.some(({ from, until }) => text(from).slice(0, 10) <= day && day <= until)
+    },
+  }
+}
+export type PayFacts = ReturnType<typeof payFacts>

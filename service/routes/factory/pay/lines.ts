@@ -1,0 +1,63 @@
+import { sum } from '../../../fields'
+
+export type PayKind =
+  | 'piece'
+  | 'day'
+  | 'hours'
+  | 'month'
+  | 'allowance'
+  | 'attendance'
+  | 'income'
+  /** What an earlier month came to, after it was settled, beyond what it has paid; or what it has paid too much. */
+  | 'arrears'
+  | 'overpaid'
+  | 'fine'
+  | 'advance'
+
+/** One thing that a month pays or takes off. Whatever is told about somebody's wages is a sum of these. */
+export interface PayLine {
+  kind: PayKind
+  /** On which it was earned or written down. */
+  day: string
+  /** Below zero for what is taken off. */
+  fen: number
+  /** The row that it comes from: a record, a punch, a rule. */
+  source: number
+  name: string
+  quantity?: number
+  unit?: string
+  group_id?: number | null
+  late_minutes?: number
+  early_minutes?: number
+  created_at?: string
+}
+
+/** By which a monthly salary is worked out, and what coming every day pays. */
+export interface SalaryRules {
+  /** For how many days the salary stands, where that isn't the whole month. */
+  fullDays: number
+  bonus: number
+}
+
+export interface MonthLines {
+  /** On which the person punched in or reported output. */
+  days: string[]
+  lines: PayLine[]
+  /** What is left to take off for the next month, in fen: of advances, and of what was paid too much. */
+  carried: number
+  overpaid: number
+  /** By which the salary was worked out. */
+  rules: SalaryRules
+}
+
+export const fenIn = (lines: PayLine[]) => sum(lines, ({ fen }) => fen)
+
+/** Takes off what the pay has left to take. */
+export function takenFrom(earned: number, wanted: PayLine[]) {
+  let left = earned
+  return wanted.flatMap((line) => {
+    const fen = Math.min(left, -line.fen)
+    left -= fen
+    return fen > 0 ? [{ ...line, fen: -fen }] : []
+  })
+}

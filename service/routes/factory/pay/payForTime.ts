@@ -1,0 +1,106 @@
+import { isRestLeaveType } from '../../../../src/core/model/people/attendance'
+import type { Account } from '../../../accounts'
+import { daysOfMonth, now } from '../../../clock'
+import type { Row } from '../../../database'
+import { fenOf, sum, tidy, wholeFen } from '../../../fields'
+import type { PayTerms } from '../../../payTerms'
+import type { Attendance, Leave } from '../base/rows'
+import { groupBy } from '../base/shared'
+import type { PayFacts } from './facts'
+import type { PayKind, PayLine, SalaryRules } from './lines'
+
+/** Which of the days were taken off and are not paid. */
+export const leaveDays = (leaves: Leave[], days: string[]) =>
+  days.filter((day) =>
+    leaves.some(
+      ({ type, status, start_date, end_date }) =>
+        status === 'approved' && !isRestLeaveType(type) && start_date <= day && day <= end_date,
+    ),
+  ).length
+
+interface MonthlyTerms {
+  /** How many days the salary stands for. */
+  days: number
+  leave: number
+  /** The part of the month for which it was agreed. */
+  part: number
+}
+
+/** A month's salary in fen: days of rest are free, only leave is taken off. */
+export const monthlySalary = (fen: number, { days, leave, part }: MonthlyTerms) =>
+  Math.max(0, wholeFen(fen * part - (fen * leave) / days))
+
+/** Whoever forgets to punch out has worked until the end of his shift, unless he still tells otherwise. */
+const assumedEnd = ({ punch_out, shift_end }: Attendance) =>
+  !punch_out && shift_end && shift_end <= now() ? shift_end.slice(11) : undefined
+
+const hoursBetween = (day: Attendance) => {
+  const [from, until] = [day.punch_in, day.punch_out ?? assumedEnd(day)]
+  if (!from || !until) return 0
+  const minutes = (time: string) => Number(time.slice(0, 2)) * 60 + Number(time.slice(3, 5))
+  return ((minutes(until) - minutes(from) + 1440) % 1440) / 60
+}
+export const hoursWorked = (days: Attendance[]) => tidy(sum(days, hoursBetween))
+
+/** What a day at the agreed rate pays whoever was there, by the punches and reports of that day. */
+export function timeLines(terms: PayTerms, day: string, isThere: boolean, punches: Row<Attendance>[]) {
+  const line = (kind: PayKind, fen: number, name: string): PayLine[] =>
+    fen ? [{ kind, day, fen, source: punches[0]?.id ?? 0, name }] : []
+  if (terms.salary_type === 'daily' && isThere) return line('day', fenOf(terms.daily_salary), '日薪')
+  if (terms.salary_type === 'hourly') {
+    const end = punches.map(assumedEnd).find(Boolean)?.slice(0, 5)
+    const name = end ? `时薪（未打下班卡，工时算到${end}）` : '时薪'
+    return line('hours', wholeFen(fenOf(terms.hourly_rate) * sum(punches, hoursBetween)), name)
+  }
+  return []
+}
+
+/** A salary that changes within the month pays each stretch by itself. */
+function salaryLines(facts: PayFacts, person: Account, month: string, rules: SalaryRules): PayLine[] {
+  const calendar = daysOfMonth(month)
+  const [termsOn, employed] = [facts.termsOf(person), facts.isEmployed(person)]
+  const salaryOn = (day: string) => {
+    const { salary_type, monthly_salary } = termsOn(day)
+    return salary_type === 'monthly' && employed(day) ? fenOf(monthly_salary) : 0
+  }
+  const stretches = [...groupBy(calendar, salaryOn)].filter(([salary]) => salary)
+  const leaveIn = (days: string[]) => leaveDays(facts.leavesOf(person), days)
+  const salaries = stretches.flatMap(([salary, days]): PayLine[] => {
+    const fen = monthlySalary(salary, {
+      days: rules.fullDays || calendar.length,
+      leave: leaveIn(days),
+      part: days.length / calendar.length,
+    })
+    return fen ? [{ day: days.at(-1)!, source: person.id, kind: 'month', fen, name: '月薪' }] : []
+  })
+  // A raise within the month takes nothing away from having come every day.
+  const isFull = sum(stretches, ([, days]) => days.length) === calendar.length && !leaveIn(calendar)
+  if (!rules.bonus || !salaries.length || !isFull) return salaries
+  const bonus = { day: calendar.at(-1)!, source: person.id, fen: rules.bonus, name: '满勤奖' }
+  return [...salaries, { ...bonus, kind: 'attendance' }]
+}
+
+export function isByPiece(facts: PayFacts, person: Account, month: string) {
+  const termsOn = facts.termsOf(person)
+  return daysOfMonth(month).every((day) => termsOn(day).salary_type === 'piece')
+}
+
+/** What being there pays for the days of a month; somebody may be there who only told of his work. */
+export function paidForTime(
+  facts: PayFacts,
+  person: Account,
+  month: string,
+  reports: { work_date: string }[],
+  rules = facts.rules,
+): PayLine[] {
+  if (isByPiece(facts, person, month)) return []
+  const termsOn = facts.termsOf(person)
+  const punched = groupBy(facts.punchesOf(person, month), ({ punch_date }) => punch_date)
+  const reported = new Set(reports.map(({ work_date }) => work_date))
+  const daily = daysOfMonth(month).flatMap((day) => {
+    const ofDay = punched.get(day) ?? []
+    const isThere = reported.has(day) || ofDay.some(({ punch_in }) => punch_in)
+    return timeLines(termsOn(day), day, isThere, ofDay)
+  })
+  return [...daily, ...salaryLines(facts, person, month, rules)]
+}

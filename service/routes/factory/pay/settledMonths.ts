@@ -1,0 +1,74 @@
+import { monthText } from '../../../../src/core/format/dates'
+import type { Account } from '../../../accounts'
+import { lastDayOf, monthAfter, monthOf } from '../../../clock'
+import { within } from '../../../conditions'
+import { ownRows } from '../base/shared'
+import { fineLines } from './deductions'
+import type { PayFacts } from './facts'
+import { fenIn, type MonthLines, type PayKind, type PayLine, takenFrom } from './lines'
+import { isByPiece, paidForTime } from './payForTime'
+import { isOver, nextPaying, paidSince } from './payMonths'
+import { isWithdrawn } from './shiftAllowances'
+
+/** What a month pays for time, and fines: all of it follows what becomes known after the month was settled. */
+const FOLLOWS: PayKind[] = ['day', 'hours', 'month', 'attendance', 'fine', 'arrears', 'overpaid']
+
+/** What each person's month comes to. */
+export type LinesOf = (person: Account, month: string) => MonthLines
+
+/** The part of an amount that a month has to pay or take off, after the open months before it. */
+export function leftFor(
+  { books }: PayFacts,
+  linesOf: LinesOf,
+  { person, month, from }: { person: Account; month: string; from: string },
+  fen: number,
+  isIt: (line: PayLine) => boolean,
+) {
+  let left = fen
+  let taking = nextPaying(books, person.id, from)
+  while (left && taking < month) {
+    left -= fenIn(linesOf(person, taking).lines.filter(isIt))
+    taking = nextPaying(books, person.id, monthAfter(taking))
+  }
+  return left
+}
+
+/**
+ * What a settled month would come to by all that is known now, by the rules of then, less what was paid for it since.
+ * Pieces and allowances are no part of it: the reports that were told too late bring them to the next month. Only an
+ * allowance whose reports were all deleted since is taken back.
+ */
+function differenceOf(facts: PayFacts, person: Account, month: string) {
+  const { books } = facts
+  const statements = paidSince(books, person.id, month)
+  if (!statements) return 0
+  const isOfMonth = ({ kind, day }: PayLine) => FOLLOWS.includes(kind) && monthOf(day) === month
+  const own = statements.find(({ salary_month }) => salary_month === month)
+  const beside = own?.lines.filter((line) => line.fen > 0 && !isOfMonth(line)) ?? []
+  const reports = ownRows(books, 'output', { user_id: person.id, work_date: within(month) })
+  const timed = paidForTime(facts, person, month, reports, (own ?? statements[0])?.rules)
+  const due = [...timed, ...takenFrom(fenIn([...beside, ...timed]), fineLines(facts, person, month))]
+  const paid = statements.flatMap(({ lines }) => lines)
+  const withdrawn = paid.filter((line) => monthOf(line.day) === month && isWithdrawn(facts, person, line))
+  return fenIn(due) - fenIn(paid.filter(isOfMonth)) - fenIn(withdrawn)
+}
+
+/** Settled months that paid too little or too much, each in a line of its own. */
+export function settledLines(facts: PayFacts, linesOf: LinesOf, person: Account, month: string): PayLine[] {
+  const last = monthAfter(month, -1)
+  const noted = facts.lateChangesOf(person).map(({ salary_month }) => salary_month)
+  // What is paid by time goes on after a month was settled before its end.
+  const months = new Set([...noted, ...(isByPiece(facts, person, last) ? [] : [last])])
+  return [...months]
+    .filter((before) => before < month && isOver(facts.books, person.id, before))
+    .sort()
+    .flatMap((before) => {
+      const day = lastDayOf(before)
+      const isIt = (line: PayLine) => ['arrears', 'overpaid'].includes(line.kind) && line.day === day
+      const difference = differenceOf(facts, person, before)
+      const fen = leftFor(facts, linesOf, { person, month, from: before }, difference, isIt)
+      const line = { day, fen, source: person.id }
+      if (fen > 0) return { ...line, kind: 'arrears', name: `补发${monthText(before)}工资` }
+      return fen ? { ...line, kind: 'overpaid', name: `扣回${monthText(before)}多发工资` } : []
+    })
+}
