@@ -31,13 +31,15 @@ interface PasswordChange {
   data?: { force_relogin?: boolean }
 }
 
+const login = (body: object, options?: WriteOptions) =>
+  http.post<SignInReply>('/independent/login-by-phone', body, options)
+
 /** The ways into an account and what secures it: all that the first page asks the service. */
 export const accountApi = {
   // Signing in
-  login: (body: object) => http.post<SignInReply>('/independent/login-by-phone', body),
+  login,
   loginByName: (body: object) => http.post<SignInReply>('/independent/login', body),
-  loginByPhone: (body: { phone: string; password: string }, options?: WriteOptions) =>
-    http.post<SignInReply>('/independent/login-by-phone', body, options),
+  loginByPhone: login,
   loginById: (body: {
     id: string
     password: string

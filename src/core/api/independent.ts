@@ -59,13 +59,15 @@ interface Month {
 /** A day has one mark: a newer one, or none, takes the place of what still waits to be sent. */
 const dayMark = (day: string) => `attendance:${day}`
 
+const getProfile = () => http.get<WorkProfile>('/independent/profile')
+
 /** Everything the service answers a worker, in a factory or not, about themselves and their own work. */
 export const independentApi = {
   ...accountApi,
 
   // Profile, settings and referral
-  getProfile: () => http.get<WorkProfile>('/independent/profile'),
-  getUserInfo: () => http.get<WorkProfile>('/independent/profile'),
+  getProfile,
+  getUserInfo: getProfile,
   getProfileStats: () => http.get<WorkProfileStats>('/independent/profile/stats'),
   updateProfileSkills: (body: { skill_tags: string }, options?: WriteOptions) =>
     http.put('/independent/profile/skills', body, options),
@@ -80,8 +82,6 @@ export const independentApi = {
     http.put('/independent/user/balance', body, options),
   takeLeave: (leave: NewLeave, options?: WriteOptions) =>
     outbox.post('independent.leave', '/independent/mark-leave', leave, options),
-  /** Everything the service holds of this person; it takes longer to gather than other answers. */
-  getPersonalData: () => http.get<object>('/independent/export-personal-data', { timeout: 30_000 }),
   getShareCode: () => http.get<{ share_code: ShareCode }>('/independent/user/share-code'),
   getMiniInviteLink: () =>
     http.post<{ url: string; ref?: ShareCode }>('/independent/user/mini-invite-link', {}),

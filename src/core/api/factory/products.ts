@@ -14,13 +14,14 @@ import { outbox } from '@/core/outbox/outbox'
 import type { Body, Id, Query, ReadOptions, Rows } from '../types'
 import { isRecord } from './seen'
 
+const getFactoryProducts = (query?: Query, options?: ReadOptions) =>
+  http.get<Rows<FactoryProduct>>('/factory/products', { ...options, params: query })
+
 /** What a factory makes, what it pays for it, and what goes into it. */
 export const productsApi = {
   products: (query: Query = {}, options?: ReadOptions) =>
-    cachedRead('products', JSON.stringify(query), () =>
-      http.get<Rows<FactoryProduct>>('/factory/products', { ...options, params: query }),
-    ),
-  getFactoryProducts: () => http.get<Rows<FactoryProduct>>('/factory/products'),
+    cachedRead('products', JSON.stringify(query), () => getFactoryProducts(query, options)),
+  getFactoryProducts,
   productsBatchGet: (ids: Id[] = []) =>
     http.post<Rows<FactoryProduct>>('/factory/products/batch-get', { ids }),
   addProduct: (body: Body, options?: WriteOptions) =>

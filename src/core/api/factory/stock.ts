@@ -32,6 +32,14 @@ import type { SalesOrder } from '../../model/trade/trade'
 import type { FactoryProduct } from '../../model/work/production'
 import type { ProductTrace } from '../../model/stock/traceability'
 
+/** What a keeper writes down about materials outlives a lost connection. */
+export const materialApi = {
+  create: (body: Body, options?: WriteOptions) =>
+    outbox.post<Material>('materials.create', '/factory/materials', body, options),
+  update: (id: Id, body: Body, options?: WriteOptions) =>
+    outbox.put<Material>('materials.update', path`/factory/materials/${id}`, body, options),
+}
+
 /** What lies where. */
 export const stockApi = {
   inventory: ({ forceApi, ...query }: StockQuery = {}) =>
@@ -53,12 +61,9 @@ export const stockApi = {
   inventoryWarehouses: (query: { warehouse_id?: Id } = {}) =>
     mirror.inventoryWarehouses(query, () => http.get<WarehouseList>('/factory/inventory/warehouses')),
   materials: (query?: MaterialQuery) => http.get<MaterialList>('/factory/materials', { params: query }),
-  addMaterial: (body: Body, options?: WriteOptions) =>
-    http.post<Material>('/factory/materials', body, options),
-  updateMaterial: (id: Id, body: Body, options?: WriteOptions) =>
-    http.put<Material>(path`/factory/materials/${id}`, body, options),
-  toggleMaterial: (id: Id, body: { status: string }, options?: WriteOptions) =>
-    http.put(path`/factory/materials/${id}`, body, options),
+  addMaterial: materialApi.create,
+  updateMaterial: materialApi.update,
+  toggleMaterial: materialApi.update,
   warehouses: () => mirror.warehouses(() => http.get<WarehouseList>('/factory/warehouses')),
   addWarehouse: (body: { name: string; type: string }, options?: WriteOptions) =>
     http.post<WarehouseInfo>('/factory/warehouses', body, options),
@@ -70,6 +75,9 @@ export const stockApi = {
   batchInventoryExpiring: <T = unknown>() =>
     http.get<{ batches: T[] }>('/factory/batch-inventory/expiring/all'),
 }
+
+const repairs = (id: Id, query?: Query) =>
+  http.get<ListReply<MaintenanceRecord>>(path`/factory/equipment/${id}/maintenance`, { params: query })
 
 /** Tools and machines. */
 export const equipmentApi = {
@@ -93,9 +101,8 @@ export const equipmentApi = {
     outbox.put('equipment.update', path`/factory/equipment/${id}`, body, options),
   deleteEquipment: (id: Id, options?: WriteOptions) =>
     outbox.delete('equipment.delete', path`/factory/equipment/${id}`, undefined, options),
-  equipmentRepairLogs: (id: Id) => http.get(path`/factory/equipment/${id}/maintenance`),
-  equipmentMaintenance: (id: Id, query?: Query) =>
-    http.get<ListReply<MaintenanceRecord>>(path`/factory/equipment/${id}/maintenance`, { params: query }),
+  equipmentMaintenance: repairs,
+  equipmentRepairLogs: repairs,
   addEquipmentMaintenance: (id: Id, body: Body, options?: WriteOptions) =>
     outbox.post('equipment.maintenance', path`/factory/equipment/${id}/maintenance`, body, options),
   faultTickets: (query?: Query) => http.get('/factory/equipment/fault-tickets', { params: query }),
@@ -117,14 +124,6 @@ export const multiWarehouseApi = {
     outbox.post('multi-warehouse.transfer', '/factory/multi-warehouse/transfer', body, options),
   transfers: (query: Query = {}) =>
     http.get<ListReply<WarehouseTransferRecord>>('/factory/multi-warehouse/transfers', { params: query }),
-}
-
-/** What a keeper writes down about materials outlives a lost connection. */
-export const materialApi = {
-  create: (body: Body, options?: WriteOptions) =>
-    outbox.post<Material>('materials.create', '/factory/materials', body, options),
-  update: (id: Id, body: Body, options?: WriteOptions) =>
-    outbox.put<Material>('materials.update', path`/factory/materials/${id}`, body, options),
 }
 
 /** What the factory throws away, and what of it lies ready to be sold. */
