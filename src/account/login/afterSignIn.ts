@@ -2,8 +2,8 @@ import type { Router } from 'vue-router'
 import type { UserInfo } from '@/core/model/user'
 import { startSession } from '@/core/stores/session'
 import { mustBindPhone } from '@/core/stores/user'
-import { hardNavigate } from '@/platform/page/address'
 import { localStore } from '@/platform/device/storage'
+import { homeAfterLogin, routeAfterLogin } from '@/shell/start/homeAfterLogin'
 import { toast } from '@/ui/overlays/toast'
 import type { Session } from './signInReply'
 
@@ -17,19 +17,6 @@ function rememberLogin(method: LoginMethod, { permanent_id: id }: UserInfo) {
   const word = HINTS[method]
   if (word && id) localStore.set('last_login_hint', `上次使用${word}: ****${String(id).slice(-4)}`)
 }
-
-const OFFICE_ROLES = ['boss', 'manager', 'admin', 'finance']
-
-function homeAfterLogin({ factory_id: factory, factory_role: role }: UserInfo): string {
-  if (!factory) return '/home'
-  return OFFICE_ROLES.includes(role ?? '') ? '/factory/dashboard?_init=1' : '/factory/worker-home?_init=1'
-}
-
-/**
- * Loads the home anew, so that nothing of an earlier session stays in memory. It takes the sign-in page's place in
- * the history: going back to that page would only lead forward again.
- */
-export const routeAfterLogin = (user: UserInfo) => hardNavigate(homeAfterLogin(user), { replace: true })
 
 /** What an account may have to settle before its home opens. */
 const DUTIES = {

@@ -1,4 +1,3 @@
-import { routeAfterLogin } from '@/account/login/afterSignIn'
 import { httpClient } from '@/core/http/client'
 import { errorText } from '@/core/http/errors'
 import type { SignInReply } from '@/core/model/user'
@@ -6,6 +5,7 @@ import { startSession } from '@/core/stores/session'
 import { useUserStore } from '@/core/stores/user'
 import { holdMpTicket, isWechatHost, takeMpTicket } from '@/platform/wechat/miniProgram'
 import { arrival } from './arrival'
+import { routeAfterLogin } from './homeAfterLogin'
 
 if (holdMpTicket()) arrival.session = 'underway'
 
