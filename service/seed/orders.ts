@@ -1,7 +1,7 @@
 import { addDays, daysOfMonth, monthOf, today } from '../clock'
 import type { Row } from '../database'
 import { sum } from '../fields'
-import type { OutputRecord } from '../routes/factory/work/output'
+import type { OutputRecord } from '../routes/factory/base/output'
 import { newTicket } from '../routes/factory/work/tickets'
 import type { Chronicle } from './chronicle'
 import type { SeededProduct } from './goods'

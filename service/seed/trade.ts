@@ -1,7 +1,7 @@
 import { addDays, today } from '../clock'
 import type { Row } from '../database'
 import { sum } from '../fields'
-import type { OutputRecord } from '../routes/factory/work/output'
+import type { OutputRecord } from '../routes/factory/base/output'
 import { groupBy, timesPrice } from '../routes/factory/base/shared'
 import { dueDate } from '../routes/factory/trade/sides'
 import type { Chronicle } from './chronicle'

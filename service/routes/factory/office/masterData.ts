@@ -2,7 +2,7 @@ import type { Api, Ask } from '../../../api'
 import { anyKind, type Fields, type Row } from '../../../database'
 import { text } from '../../../fields'
 import { Refusal, refuse } from '../../../refusal'
-import { payUnpriced } from '../work/output'
+import { payUnpriced } from '../pay/reprice'
 import { checkProduct } from '../products/products'
 import { audit, needBoss, own, ownRows } from '../base/shared'
 

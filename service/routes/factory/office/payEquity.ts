@@ -5,8 +5,8 @@ import { since } from '../../../conditions'
 import type { Row } from '../../../database'
 import { fenOf, sum } from '../../../fields'
 import { rounded } from '../base/measures'
-import type { OutputRecord } from '../work/output'
-import { isWeighed, type Product, unitsPerKilogram } from '../products/prices'
+import type { OutputRecord } from '../base/output'
+import { isWeighed, type Product, unitsPerKilogram } from '../base/products'
 import { byId, groupBy, needBoss, ownRows, yuanOf } from '../base/shared'
 
 /** What one of the product's own units paid, so that prices for different units compare. */

@@ -35,7 +35,7 @@ import {
   teamsInCharge,
 } from './members'
 import { bind } from './tierBindings'
-import { reprice } from '../work/output'
+import { reprice } from '../pay/reprice'
 import { audit, byId, idsOf, isBoss, needBoss, notNegative, own, ownRows, yuanOf } from '../base/shared'
 import { steps } from '../base/steps'
 

@@ -3,7 +3,7 @@ import type { Ask } from '../../../api'
 import { addDays, today } from '../../../clock'
 import { dayAsked } from '../../../fields'
 import { own, ownRows } from '../base/shared'
-import { payUnpriced } from '../work/output'
+import { payUnpriced } from '../pay/reprice'
 import { subordinate } from './members'
 
 export const ownTier = (ask: Ask, id: unknown) => own(ask, 'tier', id, '工资档位不存在')

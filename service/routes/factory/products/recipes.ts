@@ -5,7 +5,7 @@ import type { Api, Ask } from '../../../api'
 import type { Fields, Row } from '../../../database'
 import { flag, listOf, number, sum, text } from '../../../fields'
 import { converted, inItsUnit, inStock, measureOf, needItsUnit, rounded, unitsIn } from '../base/measures'
-import type { Product } from './prices'
+import type { Product } from '../base/products'
 import { groupBy, own, ownRows, positive } from '../base/shared'
 import { findItem, itemOf, type Material, movedBy, moveStock } from '../stock/stock'
 

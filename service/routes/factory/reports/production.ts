@@ -3,7 +3,8 @@ import { between } from '../../../conditions'
 import type { Row } from '../../../database'
 import { dayAsked, fenOf, sum, tidy } from '../../../fields'
 import { groupBy, ownPage, ownRows, yuanOf } from '../base/shared'
-import { madeOnce, outputInSight, type OutputRecord, outputView, quantitiesOf } from '../work/output'
+import { outputInSight, outputView } from '../work/output'
+import { madeOnce, type OutputRecord, quantitiesOf } from '../base/output'
 import { byDay, pagination, type Period, periodAsked } from './reporting'
 
 export const outputBetween = (ask: Ask, { start, end }: Period) =>

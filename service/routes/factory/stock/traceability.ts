@@ -3,13 +3,13 @@ import type { ProductTrace, TraceEntry, TraceSource } from '../../../../src/core
 import type { Api, Ask } from '../../../api'
 import { addDays, today } from '../../../clock'
 import { between, type Condition, oneOf, since } from '../../../conditions'
-import type { Fields, Row } from '../../../database'
+import type { Fields, Kinds, Row } from '../../../database'
 import { dayAsked, fenOf, sum, text, tidy, without } from '../../../fields'
 import { converted } from '../base/measures'
 import { needBoss, own, ownRows, timesPrice, yuanOf } from '../base/shared'
-import type { RecipeInput } from '../products/recipes'
 import { findItem } from './stock'
-import { madeOnce, unitsMade } from '../work/output'
+import { madeOnce } from '../base/output'
+import { unitsMade } from '../base/products'
 import { showTrade, type Trade } from '../trade/sides'
 
 const MOST = 200
@@ -23,7 +23,7 @@ const DAYS_COUNTED = 90
  */
 function sharesOf(ask: Ask, productId: number) {
   const work_date = since(addDays(today(), -DAYS_COUNTED))
-  const takenBy = ({ product_id, quantity, unit, material_id }: RecipeInput) => {
+  const takenBy = ({ product_id, quantity, unit, material_id }: Kinds['bom_item']) => {
     const product = own(ask, 'product', product_id)
     const records = madeOnce(ownRows(ask, 'output', { product_id, work_date }))
     const made = sum(records, (record) => (record.byproduct_of ? 0 : record.quantity))
@@ -36,7 +36,7 @@ function sharesOf(ask: Ask, productId: number) {
   for (const { material_id } of ownRows(ask, 'bom_item', { product_id: productId })) {
     const lines = ownRows(ask, 'bom_item', { material_id })
     const all = sum(lines, takenBy)
-    const isOwn = (line: RecipeInput) => line.product_id === productId
+    const isOwn = (line: Kinds['bom_item']) => line.product_id === productId
     shares.set(material_id, all ? sum(lines.filter(isOwn), takenBy) / all : 1 / lines.length)
   }
   return shares

@@ -1,222 +1,26 @@
 import { given, within } from '../../../conditions'
-import Decimal from 'decimal.js'
-import type { Account } from '../../../accounts'
-import { type Api, type Ask, DAYS_LATE } from '../../../api'
-import { addDays, minutesFromNow, monthOf, now, today } from '../../../clock'
-import type { Fields, Kinds, Row } from '../../../database'
-import { flag, isDay, number, pick, sum, text, tidy, workDay } from '../../../fields'
+import type { Api, Ask } from '../../../api'
+import { now, today } from '../../../clock'
+import type { Kinds, Row } from '../../../database'
+import { flag, pick, text, tidy } from '../../../fields'
 import { checkSnapshot, refuse } from '../../../refusal'
 import { tell } from '../../messages'
-import { converted, KILOGRAM, rounded, unitsIn } from '../base/measures'
-import { bossesOf, inSight, memberTerms, memberThen, needTeamInCharge, wagesInSight } from '../people/members'
-import { dayWages, personOf } from '../pay/payLines'
+import { bossesOf, inSight, memberThen, needTeamInCharge, wagesInSight } from '../people/members'
+import { dayWages } from '../pay/payLines'
 import { isClosed, payingMonth } from '../pay/payMonths'
-import { noteWages } from '../pay/statements'
-import { excuse } from '../people/attendance'
-import {
-  type AgreedPrice,
-  isWeighed,
-  ownProduct,
-  payFor,
-  priceOfOrder,
-  pricesFor,
-  type Product,
-  unitsPerKilogram,
-} from '../products/prices'
-import { byproductsOf, moveMade } from '../products/recipes'
+import { payFor, pricesFor } from '../pay/prices'
+import { isWeighed, ownProduct } from '../base/products'
 import { changeConfig, configOf } from '../office/settings'
-import { audit, groupBy, isBoss, needBoss, own, ownPage, ownRows, positive, yuanOf } from '../base/shared'
+import { audit, isBoss, needBoss, own, ownPage, ownRows, positive, yuanOf } from '../base/shared'
+import { type OutputRecord, quantitiesOf } from '../base/output'
+import { priceAgreed } from '../pay/reprice'
+import { book, measured, noteWork, qualityAsked, reportedDay } from './booking'
+import { storeMade } from './byproducts'
 
 declare module '../../../database' {
   interface Kinds {
-    output: OutputRecord
     deleted_output: Fields
   }
-}
-
-export interface OutputRecord extends Fields {
-  user_id: number
-  user_name: string
-  group_id: number | null
-  product_id: number
-  product_name: string
-  /** Weighed output counts its net kilograms. */
-  quantity: number
-  unit: string
-  unit_price: number
-  weight_factor: number
-  rate_unit: string
-  amount: number
-  work_date: string
-  /** The month whose wages pay for it. */
-  salary_month: string
-  quality: string
-  group_report_id?: number
-  /** A by-product that came with the output of this record, or of this team report. */
-  byproduct_of?: number
-  /** The order that it was done for, and how much of it, in the order's own unit. */
-  dispatch_order_id?: number
-  order_quantity?: number
-  /** The number of its work ticket, once it has one, and whether that is on paper ("pending", "printed"). */
-  ticket_no?: string
-  ticket_status?: string
-}
-
-/** A report begun before midnight and sent after it counts as entered later, and may then wait over a weekend. */
-const DAYS_PAST_MIDNIGHT = 3
-
-const QUALITIES = ['good', 'defective', 'returned']
-const qualityAsked = (value: unknown) =>
-  QUALITIES.includes(text(value)) ? text(value) : refuse('品质只能是好品、次品或退回品')
-
-const mayEnterPast = (ask: Ask) =>
-  isBoss(ask) ||
-  ask.user.can_retro_record ||
-  ask.may('member_mgmt') ||
-  configOf(ask).values.backfill_enabled === '1'
-
-/** The measured part of a report: a count, or the net of two weights in kilograms. */
-export function measured(product: Product, body: Fields, quantity: unknown) {
-  if (!isWeighed(product)) {
-    const { name, unit } = product
-    const told = text(body.unit) || unit
-    const each = unitsIn(told, unit) ?? refuse(`「${name}」按「${unit}」计量，不能按「${told}」录入`)
-    return { quantity: rounded(each.times(positive(quantity, '请填写有效数量'))) }
-  }
-  const [gross, tare] = [number(body.gross_weight), number(body.tare_weight)]
-  if (!(gross > 0) || !(tare >= 0)) refuse('请填写毛重和皮重')
-  if (gross <= tare) refuse('毛重必须大于皮重')
-  const net = positive(Math.round((gross - tare) * 100) / 100, '净重必须大于0')
-  return { quantity: net, gross_weight: gross, tare_weight: tare, net_weight: net }
-}
-
-/** Who enters a day further back needs the right to it. */
-export function reportedDay(
-  ask: Ask,
-  asked: unknown = ask.body.work_date || ask.enteredAt.slice(0, 10),
-  daysBack = DAYS_LATE,
-) {
-  const day = workDay(asked)
-  // A price that held when it was entered holds for no work after that.
-  if (day > ask.enteredAt.slice(0, 10)) refuse('不能选择未来时间')
-  if (day < addDays(today(), -daysBack) && !mayEnterPast(ask)) refuse('没有补记权限，请联系老板开通')
-  return day
-}
-
-/** When the work was done, by the worker's own clock; night work may pay more, so it can't lie ahead. */
-function momentTold(value: unknown) {
-  const moment = text(value, 16)
-  const isMoment = isDay(moment.slice(0, 10)) && /^T([01]\d|2[0-3]):[0-5]\d$/.test(moment.slice(10))
-  return isMoment && moment.replace('T', ' ') <= minutesFromNow(60) ? moment : null
-}
-
-type Made = Fields & { quantity: number }
-
-/** When the work was done: as it was told, or when its own people reported it. The office's entries tell no time. */
-function workTime({ body, user, enteredAt }: Ask, worker: Account, { group_report_id }: Made, day: string) {
-  const isOwn = worker.id === user.id || (group_report_id && worker.group_id === user.group_id)
-  const told = momentTold(body.work_time)
-  return told ?? (isOwn && enteredAt.startsWith(day) ? enteredAt.slice(0, 16).replace(' ', 'T') : null)
-}
-
-/** Work changes the wages that pay for it, and those of its own month: being there, or there at night, may pay by itself. */
-function noteWork(ask: Ask, ...records: OutputRecord[]) {
-  const months = records.flatMap(({ work_date, salary_month }) => [monthOf(work_date), salary_month])
-  for (const month of new Set(months)) noteWages(ask, records[0]!.user_id, month)
-}
-
-/** Writes down what a worker made, and what it pays; a dispatch order has a price of its own. */
-export function book(ask: Ask, worker: Account, product: Row<Product>, made: Made, agreed?: AgreedPrice) {
-  const { body, db, factoryId } = ask
-  if (product.status !== 'active') refuse('产品已停用，不能报工')
-  if (worker.id !== ask.user.id) needTeamInCharge(ask, worker.group_id)
-  // A form opened on that very day and finished after midnight may wait on the phone as long as any other.
-  const isBegunThen = Boolean(body.work_date) && text(body.work_time).startsWith(text(body.work_date))
-  const isOwnPast = flag(body.is_retroactive) && worker.id === ask.user.id && !isBegunThen
-  const work_date =
-    text(made.work_date) || reportedDay(ask, undefined, isOwnPast ? DAYS_PAST_MIDNIGHT : DAYS_LATE)
-  const output = {
-    factory_id: factoryId,
-    user_id: worker.id,
-    user_name: worker.nickname,
-    reported_by: ask.user.id,
-    group_id: worker.group_id ?? null,
-    product_id: product.id,
-    product_name: product.name,
-    unit: isWeighed(product) ? '千克' : product.unit,
-    work_date,
-    salary_month: payingMonth(ask, worker.id, work_date.slice(0, 7)),
-    work_time: workTime(ask, worker, made, work_date),
-    is_retroactive: Number(flag(body.is_retroactive)),
-    quality: QUALITIES.includes(text(body.quality)) ? text(body.quality) : 'good',
-    privacy: Number(flag(body.privacy)),
-    idempotency_key: ask.writeKey,
-    ...made,
-  }
-  const record = db.insert('output', { ...output, ...payFor(ask, output, agreed) })
-  excuse(ask, worker.id, [work_date])
-  noteWork(ask, record)
-  return record
-}
-
-/** How many of its own units a product's output comes to. */
-export const unitsMade = (product: Product, quantity: number) =>
-  new Decimal(quantity).times(isWeighed(product) ? (unitsPerKilogram(product) ?? 1) : 1)
-
-/**
- * By-products that pay are credited to a worker by what his records of a report say, at the price that they had. What a
- * settled month has paid of them stands: only more than that is credited beside it.
- */
-function creditByproducts(ask: Ask, worker: Account, report: number, records: Row<OutputRecord>[]) {
-  const creditedWith = (byproduct_of: number) => ownRows(ask, 'output', { byproduct_of, user_id: worker.id })
-  const before = creditedWith(report)
-  const isPaid = ({ salary_month }: OutputRecord) => isClosed(ask, worker.id, salary_month)
-  const paid = new Map(
-    [...groupBy(before.filter(isPaid), ({ product_id }) => product_id)].map(([id, rows]) => [
-      id,
-      sum(rows, ({ quantity }) => quantity),
-    ]),
-  )
-  const open = before.filter((row) => !isPaid(row))
-  for (const { id } of open) ask.db.remove('output', id)
-  if (open.length) noteWork(ask, ...open)
-  for (const { product_id, quantity: made, work_date, split_from } of records) {
-    const known = [...before, ...(split_from ? creditedWith(Number(split_from)) : [])]
-    const units = unitsMade(ownProduct(ask, product_id), made)
-    for (const line of byproductsOf(ask, product_id).filter(({ payable }) => payable)) {
-      const product = own(ask, 'product', line.product_id)
-      const unit = isWeighed(product) ? KILOGRAM : product.unit
-      const due = rounded(converted(units.times(line.quantity), line.unit, unit))
-      const covered = Math.min(due, paid.get(product.id) ?? 0)
-      paid.set(product.id, (paid.get(product.id) ?? 0) - covered)
-      const quantity = rounded(due - covered)
-      if (!quantity) continue
-      const agreed = known.find((row) => row.product_id === product.id && row.unit_price)
-      const credited = { quantity, quality: 'good', work_date, byproduct_of: report }
-      book(ask, worker, { ...product, status: 'active' }, credited, agreed)
-    }
-  }
-}
-
-/**
- * Has the stock, and what these workers are credited with, follow the records of one report. A team made its goods once,
- * however many are paid for them. Without workers, the goods were only judged.
- */
-export function storeMade(ask: Ask, { id, group_report_id }: Row<OutputRecord>, workers: Account[]) {
-  const report = group_report_id ?? id
-  const records = ownRows(ask, 'output', group_report_id ? { group_report_id } : { id })
-  const goods = madeOnce(records).map(({ product_id, quantity, quality }) => {
-    const product = ownProduct(ask, product_id)
-    return { product, units: unitsMade(product, quantity), isGood: quality === 'good' }
-  })
-  moveMade(ask, goods, report, !workers.length)
-  for (const worker of workers)
-    creditByproducts(
-      ask,
-      worker,
-      report,
-      records.filter(({ user_id }) => user_id === worker.id),
-    )
 }
 
 /** Whoever runs the factory sees what everybody made, a worker only his own. */
@@ -247,13 +51,6 @@ function changeable(ask: Ask) {
 const workerOf = (ask: Ask, { user_id }: OutputRecord) =>
   ask.db.get('account', user_id) ?? refuse('员工不存在', 404)
 
-/** The price that a record was booked at; whoever was paid by time then has none, but his order may. */
-function priceAgreed(ask: Ask, record: OutputRecord): AgreedPrice | undefined {
-  if (record.unit_price) return record
-  const [order] = ownRows(ask, 'dispatch_order', { id: Number(record.dispatch_order_id) || 0 })
-  return order && priceOfOrder(ownProduct(ask, record.product_id), order)
-}
-
 function changeOutput(ask: Ask, record: Row<OutputRecord>, changes: Partial<OutputRecord>) {
   if (record.user_id !== ask.user.id) needTeamInCharge(ask, record.group_id)
   const next = { ...record, ...changes }
@@ -271,34 +68,6 @@ function changeOutput(ask: Ask, record: Row<OutputRecord>, changes: Partial<Outp
   if (!record.byproduct_of) storeMade(ask, changed, isJudged ? [] : [workerOf(ask, record)])
   return outputView(ask)(changed)
 }
-
-/**
- * Works out anew what records pay, where other terms hold now or a price was missing. What a closed month has paid
- * stands; what it held without a price is paid with the next.
- */
-export function reprice(ask: Ask, records: Row<OutputRecord>[]) {
-  const termsOf = new Map(
-    [...new Set(records.map(({ user_id }) => user_id))].map((id) => [
-      id,
-      memberTerms(ask, personOf(ask, id)),
-    ]),
-  )
-  for (const record of records) {
-    const { id, user_id, unit_price, amount, work_date } = record
-    const isByTime = termsOf.get(user_id)!(work_date).salary_type !== 'piece'
-    if (isByTime && !unit_price) continue
-    const salary_month = payingMonth(ask, user_id, record.salary_month)
-    if (salary_month !== record.salary_month && unit_price) continue
-    const pay = payFor(ask, record, priceAgreed(ask, record))
-    if (pay.amount === amount) continue
-    ask.db.change('output', id, { ...pay, salary_month })
-    noteWages(ask, user_id, salary_month)
-  }
-}
-
-/** What was made before there was a price for it is paid by the first one, however long ago it was. */
-export const payUnpriced = (ask: Ask, of: { product_id: number } | { user_id: number }) =>
-  reprice(ask, ownRows(ask, 'output', { ...of, unit_price: 0 }))
 
 /** A record that the asker may judge. */
 function inspected(ask: Ask) {
@@ -318,43 +87,6 @@ function myProducts(ask: Ask) {
       unit_price: price(product).unit_price,
     }))
   return { list, total: list.length }
-}
-
-/**
- * A team is credited person by person with goods that it made once. Whoever has most tells how much: the others may have
- * been there for a part of it only.
- */
-export function madeOnce<T extends OutputRecord>(records: T[]) {
-  const reportOf = ({ group_report_id, byproduct_of }: T) => group_report_id ?? byproduct_of
-  const tellers = new Map(
-    [...groupBy(records.filter(reportOf), reportOf)].map(([report, rows]) => {
-      const shares = [...groupBy(rows, ({ user_id }) => user_id)].map(([user_id, own]) => ({
-        user_id,
-        made: tidy(sum(own, ({ quantity }) => quantity)),
-      }))
-      return [report, shares.sort((one, other) => other.made - one.made)[0]!.user_id]
-    }),
-  )
-  return records.filter((record) => {
-    const report = reportOf(record)
-    return !report || tellers.get(report) === record.user_id
-  })
-}
-
-/** What is counted in several units has no one figure, and no one line: the unit that most of it uses has. */
-export function usualUnit(counted: { unit: string }[]): string | undefined {
-  const [usual] = [...groupBy(counted, ({ unit }) => unit)].sort(([, a], [, b]) => b.length - a.length)
-  return usual?.[0]
-}
-
-/** What was made, one figure a unit, and in all when there is but one. */
-export function quantitiesOf(records: OutputRecord[]) {
-  const units = [...groupBy(madeOnce(records), ({ unit }) => unit)].map(([unit, rows]) => ({
-    unit,
-    quantity: tidy(sum(rows, ({ quantity }) => quantity)),
-  }))
-  const [only = { unit: '件', quantity: 0 }, ...others] = units
-  return { quantities: units, ...(others.length ? { unit: '多单位', quantity: null } : only) }
 }
 
 function myToday(ask: Ask) {

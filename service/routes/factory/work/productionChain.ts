@@ -15,7 +15,7 @@ import { configOf } from '../office/settings'
 import { groupBy, needBoss, ownRows } from '../base/shared'
 import { membersOf, tiersOn } from '../people/members'
 import { findItem } from '../stock/stock'
-import { ownProduct, type Product } from '../products/prices'
+import { ownProduct, type Product } from '../base/products'
 
 const STAGES: Record<ChainStage, string> = {
   organization: '组织',

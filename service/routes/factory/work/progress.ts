@@ -4,7 +4,7 @@ import { addDays, daysOfMonth, today } from '../../../clock'
 import { between, oneOf, within } from '../../../conditions'
 import { monthAsked, sum, tidy } from '../../../fields'
 import { groupBy, needBoss, ownRows } from '../base/shared'
-import { madeOnce, type OutputRecord, usualUnit } from './output'
+import { madeOnce, type OutputRecord, usualUnit } from '../base/output'
 
 /** How long before its month an order may have been given out. */
 const DAYS_AHEAD = 100

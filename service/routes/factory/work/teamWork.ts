@@ -5,8 +5,10 @@ import { refuse } from '../../../refusal'
 import { announcementFilter, announcementView, newestFirst } from '../office/announcements'
 import { rounded } from '../base/measures'
 import { type Group, membersOf, teamOf } from '../people/members'
-import { book, measured, reportedDay, storeMade, tellOfLeaver, unitsMade } from './output'
-import { ownProduct } from '../products/prices'
+import { tellOfLeaver } from './output'
+import { storeMade } from './byproducts'
+import { book, measured, reportedDay } from './booking'
+import { ownProduct, unitsMade } from '../base/products'
 import { byId, idsOf, ownRows } from '../base/shared'
 
 declare module '../../../database' {

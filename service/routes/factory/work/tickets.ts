@@ -4,7 +4,7 @@ import type { Row } from '../../../database'
 import { dayAsked, pick, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { audit, idsOf, needBoss, own, ownPage, ownRows } from '../base/shared'
-import type { OutputRecord } from './output'
+import type { OutputRecord } from '../base/output'
 
 const isTicket = { ticket_no: not(null) }
 

@@ -7,10 +7,10 @@ import type { Row } from '../../../database'
 import { listOf, sum } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { converted, inStock, rounded } from '../base/measures'
-import { madeOnce, unitsMade } from '../work/output'
-import { ownProduct, type Product } from '../products/prices'
+import { madeOnce } from '../base/output'
+import { ownProduct, type Product, unitsMade } from '../base/products'
 import { audit, byId, groupBy, own, ownRows, positive } from '../base/shared'
-import { findItem, type StockLine } from './stock'
+import { findItem, type StockLine } from '../stock/stock'
 
 const USED = ['production_consume', 'material_out', 'adjustment_in', 'adjustment_out']
 

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
-import { agreedPrice, type Product } from './prices'
-import { recipeBalance } from './recipes'
+import { agreedPrice } from './prices'
+import type { Product } from '../base/products'
+import { recipeBalance } from '../products/recipes'
 
 const TON = 2
 const JIN = 3

@@ -7,31 +7,14 @@ import { MOST_FEN } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { KILOGRAM, measureOf, PIECE, type Unit, unitsIn } from '../base/measures'
 import { memberTerms, tiersOn } from '../people/members'
-import { own, ownRows, timesPrice, yuanOf } from '../base/shared'
+import { ownRows, timesPrice, yuanOf } from '../base/shared'
+import { isWeighed, ownProduct, type Product, unitsPerKilogram } from '../base/products'
 
 declare module '../../../database' {
   interface Kinds {
-    product: Product
     tier_price: TierPrice
   }
 }
-
-export interface Product extends Fields {
-  name: string
-  category: string
-  specification: string
-  unit: string
-  unit_price: number
-  product_type: string
-  price_mode: string
-  status: string
-  default_weight_per_unit?: number | null
-  defective_settle_pct?: number | null
-}
-
-/** A product of the factory, as it was when the asker entered what he sends. */
-export const ownProduct = (ask: Ask, id: unknown) =>
-  ask.asEntered('product', own(ask, 'product', id, '产品不存在或已停用'))
 
 export interface TierPrice extends Fields {
   product_id: number
@@ -42,18 +25,11 @@ export interface TierPrice extends Fields {
   rate_unit_id: number | null
 }
 
-export const isWeighed = ({ price_mode }: Pick<Product, 'price_mode'>) => price_mode === 'per_weight'
-
 /** How many priced units one of the product's own makes; every piece is one "个 / 件", whatever it is called. */
 export function ratesPerUnit({ unit }: Pick<Product, 'unit'>, rateUnitId: number | null) {
   if (!rateUnitId) return new Decimal(1)
   const measured = ['weight', 'volume', 'length'].includes(measureOf(unit)?.kind ?? '')
   return rateUnitId === PIECE && !measured ? new Decimal(1) : unitsIn(unit, rateUnitId)
-}
-
-/** How many of the product's units one kilogram makes: by the scales, or by what one piece weighs. */
-export function unitsPerKilogram({ unit, default_weight_per_unit: weight }: Product) {
-  return unitsIn(KILOGRAM, unit) ?? (Number(weight) > 0 ? new Decimal(1).div(Number(weight)) : undefined)
 }
 
 export function unitLabel(unit: Unit) {

@@ -1,0 +1,39 @@
+import Decimal from 'decimal.js'
+import type { Ask } from '../../../api'
+import type { Fields } from '../../../database'
+import { unitsIn, KILOGRAM } from './measures'
+import { own } from './shared'
+
+declare module '../../../database' {
+  interface Kinds {
+    product: Product
+  }
+}
+
+export interface Product extends Fields {
+  name: string
+  category: string
+  specification: string
+  unit: string
+  unit_price: number
+  product_type: string
+  price_mode: string
+  status: string
+  default_weight_per_unit?: number | null
+  defective_settle_pct?: number | null
+}
+
+/** A product of the factory, as it was when the asker entered what he sends. */
+export const ownProduct = (ask: Ask, id: unknown) =>
+  ask.asEntered('product', own(ask, 'product', id, '产品不存在或已停用'))
+
+export const isWeighed = ({ price_mode }: Pick<Product, 'price_mode'>) => price_mode === 'per_weight'
+
+/** How many of the product's units one kilogram makes: by the scales, or by what one piece weighs. */
+export function unitsPerKilogram({ unit, default_weight_per_unit: weight }: Product) {
+  return unitsIn(KILOGRAM, unit) ?? (Number(weight) > 0 ? new Decimal(1).div(Number(weight)) : undefined)
+}
+
+/** How many of its own units a product's output comes to. */
+export const unitsMade = (product: Product, quantity: number) =>
+  new Decimal(quantity).times(isWeighed(product) ? (unitsPerKilogram(product) ?? 1) : 1)

@@ -1,0 +1,45 @@
+import type { Ask } from '../../../api'
+import type { Row } from '../../../database'
+import type { OutputRecord } from '../base/output'
+import { ownProduct } from '../base/products'
+import { ownRows } from '../base/shared'
+import { payingMonth } from './payMonths'
+import { personOf } from './payLines'
+import { memberTerms } from '../people/members'
+import { type AgreedPrice, payFor, priceOfOrder } from './prices'
+import { noteWages } from './statements'
+
+/** The price that a record was booked at; whoever was paid by time then has none, but his order may. */
+export function priceAgreed(ask: Ask, record: OutputRecord): AgreedPrice | undefined {
+  if (record.unit_price) return record
+  const [order] = ownRows(ask, 'dispatch_order', { id: Number(record.dispatch_order_id) || 0 })
+  return order && priceOfOrder(ownProduct(ask, record.product_id), order)
+}
+
+/**
+ * Works out anew what records pay, where other terms hold now or a price was missing. What a closed month has paid
+ * stands; what it held without a price is paid with the next.
+ */
+export function reprice(ask: Ask, records: Row<OutputRecord>[]) {
+  const termsOf = new Map(
+    [...new Set(records.map(({ user_id }) => user_id))].map((id) => [
+      id,
+      memberTerms(ask, personOf(ask, id)),
+    ]),
+  )
+  for (const record of records) {
+    const { id, user_id, unit_price, amount, work_date } = record
+    const isByTime = termsOf.get(user_id)!(work_date).salary_type !== 'piece'
+    if (isByTime && !unit_price) continue
+    const salary_month = payingMonth(ask, user_id, record.salary_month)
+    if (salary_month !== record.salary_month && unit_price) continue
+    const pay = payFor(ask, record, priceAgreed(ask, record))
+    if (pay.amount === amount) continue
+    ask.db.change('output', id, { ...pay, salary_month })
+    noteWages(ask, user_id, salary_month)
+  }
+}
+
+/** What was made before there was a price for it is paid by the first one, however long ago it was. */
+export const payUnpriced = (ask: Ask, of: { product_id: number } | { user_id: number }) =>
+  reprice(ask, ownRows(ask, 'output', { ...of, unit_price: 0 }))

@@ -1,0 +1,40 @@
+import type { Fields } from '../../../database'
+import type { Ask } from '../../../api'
+import { refuse } from '../../../refusal'
+import { type Product, isWeighed } from '../base/products'
+import { own, notNegative, ownRows } from '../base/shared'
+import { type TierPrice, canPay, unitLabel } from './prices'
+import { payUnpriced } from './reprice'
+
+/** A price that nothing could be paid by is refused, with what it lacks. */
+export function needUsablePrice(product: Product, { unit_price, rate_unit_id = null }: Partial<TierPrice>) {
+  if (!unit_price || canPay(product, { unit_price, rate_unit_id })) return
+  const { name, unit } = product
+  refuse(
+    isWeighed(product)
+      ? `「${name}」按重量计价，请先填写每${unitLabel(rate_unit_id ?? unit)}的重量`
+      : `「${name}」按「${unit}」计量，不能按「${unitLabel(rate_unit_id!)}」定价`,
+  )
+}
+
+/** Keeps what tiers earn by a product; a price of 0 takes the tier's own price away. */
+export function setTierPrice(ask: Ask, productId: number, price: Fields, step: unknown = null) {
+  const { db, factoryId } = ask
+  const product = own(ask, 'product', productId, '产品不存在')
+  const tier_id = own(ask, 'tier', price.tier_id, '工资档位不存在').id
+  const unit_price = notNegative(price.unit_price, '请填写有效单价')
+  const process_step_id = Number(step) || null
+  const kept = ownRows(ask, 'tier_price', { product_id: productId, tier_id, process_step_id })[0]
+  // Whoever changes the figure alone means it for the same unit: a ton's price must not become that of a piece.
+  const { rate_unit_id: unit = kept?.rate_unit_id } = price
+  const rate_unit_id = Number(unit) || null
+  needUsablePrice(product, { unit_price, rate_unit_id })
+  // Lists show a product with the span of its prices, so it has changed too.
+  db.change('product', productId, {})
+  const fields = { factory_id: factoryId, product_id: productId, tier_id, process_step_id }
+  const set = kept
+    ? db.change('tier_price', kept.id, { unit_price, rate_unit_id })
+    : db.insert('tier_price', { ...fields, unit_price, rate_unit_id })
+  if (unit_price) payUnpriced(ask, { product_id: productId })
+  return set
+}

@@ -1,0 +1,67 @@
+import type { Account } from '../../../accounts'
+import type { Ask } from '../../../api'
+import type { Row } from '../../../database'
+import { sum } from '../../../fields'
+import { KILOGRAM, rounded, converted } from '../base/measures'
+import { madeOnce, type OutputRecord } from '../base/output'
+import { unitsMade, ownProduct, isWeighed } from '../base/products'
+import { ownRows, groupBy, own } from '../base/shared'
+import { isClosed } from '../pay/payMonths'
+import { byproductsOf, moveMade } from '../products/recipes'
+import { noteWork, book } from './booking'
+
+/**
+ * By-products that pay are credited to a worker by what his records of a report say, at the price that they had. What a
+ * settled month has paid of them stands: only more than that is credited beside it.
+ */
+function creditByproducts(ask: Ask, worker: Account, report: number, records: Row<OutputRecord>[]) {
+  const creditedWith = (byproduct_of: number) => ownRows(ask, 'output', { byproduct_of, user_id: worker.id })
+  const before = creditedWith(report)
+  const isPaid = ({ salary_month }: OutputRecord) => isClosed(ask, worker.id, salary_month)
+  const paid = new Map(
+    [...groupBy(before.filter(isPaid), ({ product_id }) => product_id)].map(([id, rows]) => [
+      id,
+      sum(rows, ({ quantity }) => quantity),
+    ]),
+  )
+  const open = before.filter((row) => !isPaid(row))
+  for (const { id } of open) ask.db.remove('output', id)
+  if (open.length) noteWork(ask, ...open)
+  for (const { product_id, quantity: made, work_date, split_from } of records) {
+    const known = [...before, ...(split_from ? creditedWith(Number(split_from)) : [])]
+    const units = unitsMade(ownProduct(ask, product_id), made)
+    for (const line of byproductsOf(ask, product_id).filter(({ payable }) => payable)) {
+      const product = own(ask, 'product', line.product_id)
+      const unit = isWeighed(product) ? KILOGRAM : product.unit
+      const due = rounded(converted(units.times(line.quantity), line.unit, unit))
+      const covered = Math.min(due, paid.get(product.id) ?? 0)
+      paid.set(product.id, (paid.get(product.id) ?? 0) - covered)
+      const quantity = rounded(due - covered)
+      if (!quantity) continue
+      const agreed = known.find((row) => row.product_id === product.id && row.unit_price)
+      const credited = { quantity, quality: 'good', work_date, byproduct_of: report }
+      book(ask, worker, { ...product, status: 'active' }, credited, agreed)
+    }
+  }
+}
+
+/**
+ * Has the stock, and what these workers are credited with, follow the records of one report. A team made its goods once,
+ * however many are paid for them. Without workers, the goods were only judged.
+ */
+export function storeMade(ask: Ask, { id, group_report_id }: Row<OutputRecord>, workers: Account[]) {
+  const report = group_report_id ?? id
+  const records = ownRows(ask, 'output', group_report_id ? { group_report_id } : { id })
+  const goods = madeOnce(records).map(({ product_id, quantity, quality }) => {
+    const product = ownProduct(ask, product_id)
+    return { product, units: unitsMade(product, quantity), isGood: quality === 'good' }
+  })
+  moveMade(ask, goods, report, !workers.length)
+  for (const worker of workers)
+    creditByproducts(
+      ask,
+      worker,
+      report,
+      records.filter(({ user_id }) => user_id === worker.id),
+    )
+}
