@@ -1,9 +1,10 @@
 import { createPinia } from 'pinia'
 import { createApp } from 'vue'
-import { connectClient } from '@/core/http/client'
+import { type AnswerKeeper, connectClient } from '@/core/http/client'
 import { followRequest } from '@/core/outbox/outbox'
 import { holdFaultReports } from '@/core/http/faultReports'
 import { followStoredSignIn, sessionPort } from '@/core/stores/session'
+import { isNativeApp } from '@/platform/hosts/native'
 import App from '@/shell/frame/App.vue'
 import { privacyConsent } from '@/shell/start/consent'
 import { installFaultHandlers } from '@/shell/start/faults'
@@ -24,7 +25,15 @@ const doubt = () =>
     ({ reviewStanding }) => reviewStanding(),
     () => undefined,
   )
-connectClient({ session: { ...sessionPort, doubt }, notify: toast.missing, follow: followRequest })
+/** Only the native app needs it, and finds its code on the device. */
+const keeper: AnswerKeeper = (question, ask) =>
+  import('@/core/mirror/keptAnswers').then(({ answerOrCopy }) => answerOrCopy(question, ask), ask)
+connectClient({
+  session: { ...sessionPort, doubt },
+  notify: toast.missing,
+  follow: followRequest,
+  ...(isNativeApp() && { keeper }),
+})
 holdFaultReports(privacyConsent())
 followStoredSignIn()
 installFaultHandlers(app)

@@ -79,11 +79,13 @@ const PUBLIC_AUTH_PATHS = [
 let session: SessionPort = { token: () => '', expire: () => undefined }
 let notify: (text: string) => void = () => undefined
 let follow: RequestFollower = () => async () => undefined
+let keeper: AnswerKeeper = (_, ask) => ask()
 
 interface ClientPorts {
   session: SessionPort
   notify: (text: string) => void
   follow?: RequestFollower
+  keeper?: AnswerKeeper
 }
 
 /** Start-up connects the client with the session, with the toast that shows a failure, and with the outbox. */
@@ -91,6 +93,7 @@ export function connectClient(ports: ClientPorts) {
   session = ports.session
   notify = ports.notify
   follow = ports.follow ?? follow
+  keeper = ports.keeper ?? keeper
 }
 
 /** The token that requests carry now; empty when signed out. */
@@ -134,8 +137,14 @@ function headersOf(
   return sent
 }
 
+/** Gives what a request is answered, or a copy of former times where no answer comes and no page cache has one. */
+export type AnswerKeeper = (
+  question: { method: string; address: string; token: string },
+  ask: () => Promise<Answer>,
+) => Promise<Answer>
+
 /** What became of a request: no answer has status 0, and tells why it was lost. */
-interface Answer {
+export interface Answer {
   status: number
   headers?: Headers
   data?: unknown
@@ -304,7 +313,10 @@ async function request<T = unknown>(config: RequestConfig): Promise<T> {
   const body = data === undefined ? undefined : JSON.stringify(data)
   const answered = follow(config)
   const tellCopy = copyFollower()
-  const answer = await exchange(addressOf(url, params), { method, headers, body }, timeout)
+  const address = addressOf(url, params)
+  const answer = await keeper({ method, address, token: session.token() }, () =>
+    exchange(address, { method, headers, body }, timeout),
+  )
   const { code } = envelopeOf(answer)
   const isDone = (isAccepted(answer) && (code === 0 || code === 200)) || isGone(method, answer)
   const isWrite = WRITE_METHODS.includes(method)

@@ -204,6 +204,15 @@ export function localRows(scope: StoreScope = storedScope()) {
       )
     },
 
+    /** Empties a table; with a moment, only of what was written before it. */
+    clear: (table: string, before = Number.MAX_SAFE_INTEGER): Promise<unknown> =>
+      at<unknown>(
+        table,
+        (database) =>
+          database.run('DELETE FROM local_rows WHERE table_name = ? AND updated_at < ?', [table, before]),
+        (rows) => rows.list().forEach(({ _pk }) => rows.delete(_pk)),
+      ),
+
     /** Leaves nothing but the unsent writes. */
     clearMirror: () =>
       inTurn(async () => {

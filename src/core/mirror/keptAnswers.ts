@@ -1,0 +1,95 @@
+import { localStore } from '@/platform/device/storage'
+import type { Answer, AnswerKeeper } from '../http/client'
+import { type LocalRows, localRows } from './localDatabase'
+import { isStoredSignIn, storedScope } from './scope'
+
+/**
+ * The native app has no page cache. What the service last said to each question is kept in the encrypted database
+ * instead, and stands in when no answer comes: a worker who starts the app without a signal finds his products, his
+ * records and his wage.
+ */
+const TABLE = '_answers'
+
+interface KeptAnswer {
+  askedAt: number
+  data: unknown
+}
+
+/** The copy of the tables has its own way of being kept, and a health check that a copy answers is worth nothing. */
+const NOT_KEPT = /\/(sync|health|logs)(\/|\?|$)/
+
+/** On a weak signal people wait so long for what is new; longer where the copy lacks what they have just entered. */
+const PATIENCE_MS = 3000
+const LONGER_MS = 5000
+
+const LAST_WRITE = 'tlx_last_write'
+const isOvertaken = ({ askedAt }: KeptAnswer) => askedAt <= (Number(localStore.get(LAST_WRITE)) || 0)
+
+const codeOf = ({ data }: Answer) => (Object(data) as { code?: unknown }).code
+
+/** Anything else in the service's place, such as the page of a Wi-Fi portal, is worth less than a copy. */
+const isFromService = (answer: Answer) =>
+  answer.status > 0 &&
+  answer.status < 500 &&
+  (codeOf(answer) !== undefined || (Object(answer.data) as { error?: unknown }).error !== undefined)
+const isWorthKeeping = (answer: Answer) =>
+  answer.status === 200 && [0, 200].includes(codeOf(answer) as number)
+
+const after = (ms: number) => new Promise<undefined>((resolve) => setTimeout(resolve, ms))
+
+/** Answers that came after a copy had been shown: whoever asks again gets them without another wait. */
+const late = new Map<string, Answer>()
+const LATE_LIFE_MS = 20_000
+
+function handLater(question: string, answer: Answer) {
+  if (!isFromService(answer)) return
+  late.set(question, answer)
+  setTimeout(() => late.delete(question), LATE_LIFE_MS)
+  window.dispatchEvent(new Event('late-answer'))
+}
+
+/** The service's answer to a question, or the last one that it gave. */
+export const answerOrCopy: AnswerKeeper = async ({ method, address, token }, ask) => {
+  if (NOT_KEPT.test(address) || !token) return ask()
+  if (method !== 'GET') {
+    localStore.set(LAST_WRITE, String(Date.now()))
+    late.clear()
+    return ask()
+  }
+  const question = `${token} ${address}`
+  const known = late.get(question)
+  late.delete(question)
+  if (known) return known
+
+  const db = localRows()
+  const askedAt = Date.now()
+  const asked = ask()
+  void asked.then((answer) => {
+    if (isWorthKeeping(answer)) void keep(db, address, token, { askedAt, data: answer.data })
+  })
+  const soon = await Promise.race([asked, after(PATIENCE_MS)])
+  if (soon && isFromService(soon)) return soon
+  const copy = await db.get<KeptAnswer>(TABLE, address).catch(() => undefined)
+  if (!copy) return asked
+  const better = soon ?? (await Promise.race([asked, after(isOvertaken(copy) ? LONGER_MS : 0)]))
+  if (better && isFromService(better)) return better
+  if (!better) void asked.then((answer) => handLater(question, answer))
+  return copyAsAnswer(copy)
+}
+
+function copyAsAnswer(copy: KeptAnswer): Answer {
+  const headers = new Headers({ 'X-Kept-Copy': String(copy.askedAt) })
+  if (isOvertaken(copy)) headers.set('X-Kept-Overtaken', '1')
+  return { status: 200, headers, data: copy.data }
+}
+
+/** Whoever has signed out meanwhile leaves nothing behind. */
+async function keep(db: LocalRows, address: string, token: string, answer: KeptAnswer) {
+  if (isStoredSignIn(token) && storedScope().database === db.scope.database)
+    await db.upsert(TABLE, address, answer).catch(() => undefined)
+}
+
+const LIFE_MS = 40 * 86_400_000
+
+/** Each day brings new questions; nobody asks the old ones again. */
+export const forgetOldAnswers = (db = localRows()) => db.clear(TABLE, Date.now() - LIFE_MS)
