@@ -311,6 +311,14 @@ export function openDatabase(file: string | Buffer) {
       if (part.length === PART) yield* db.changesAfter(factoryId, part.at(-1)!.seq)
     },
 
+    /** The last line of a factory's journal. */
+    lastChange(factoryId: number) {
+      const { last } = sql('SELECT max(seq) AS last FROM journal WHERE factory_id = ?').get(factoryId) as {
+        last: number | null
+      }
+      return last ?? 0
+    },
+
     /** What stands in the database before the first device asks needs no telling. */
     forgetChanges() {
       sqlite.exec('DELETE FROM journal')

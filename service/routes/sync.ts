@@ -1,12 +1,16 @@
+import { createHash } from 'node:crypto'
 import type { AccountFields } from '../accounts'
 import type { Api, Ask } from '../api'
-import { now } from '../clock'
+import { addDays, now } from '../clock'
+import { since } from '../conditions'
 import { anyKind, type Row } from '../database'
-import type { Right } from '../permissions'
+import { isDay } from '../fields'
+import { permissionsOf, READS_WAGES, type Right } from '../permissions'
 import { refuse } from '../refusal'
 import { type Announcement, announcementFilter, announcementView } from './factory/office/announcements'
 import { groupView } from './factory/people/groups'
-import { type Group, inSight, rosterView, wagesInSight } from './factory/people/members'
+import { type Group, inSight, rosterView, teamsInCharge, wagesInSight } from './factory/people/members'
+import { lentInSight } from './factory/people/staff'
 import { outputInSight, outputView } from './factory/work/output'
 import type { OutputRecord } from './factory/base/output'
 import { type Salary, statementView } from './factory/pay/statements'
@@ -21,6 +25,8 @@ interface Table {
   layer: string
   kind: string
   view: (ask: Ask) => View
+  /** It grows with every working day: whose rows the asker may see, and the field that tells how old each is. */
+  history?: { whose: (ask: Ask) => ReturnType<typeof inSight>; day: string }
 }
 
 /** Reads rows of one kind as what they are; the database keeps them all alike. */
@@ -35,7 +41,15 @@ const own = (right: Right) => (ask: Ask) => {
 }
 
 const TABLES: Record<string, Table> = {
-  factory_users: { layer: 'L1', kind: 'account', view: (ask) => as<AccountFields>(rosterView(ask)) },
+  factory_users: {
+    layer: 'L1',
+    kind: 'account',
+    view(ask) {
+      const teams = teamsInCharge(ask)
+      const show = rosterView(ask)
+      return as<AccountFields>((row) => (!teams || teams.has(row.group_id ?? 0) ? show(row) : undefined))
+    },
+  },
   work_groups: { layer: 'L1', kind: 'group', view: (ask) => as<Group>(groupView(ask)) },
   group_members: {
     layer: 'L1',
@@ -57,13 +71,19 @@ const TABLES: Record<string, Table> = {
   factory_records: {
     layer: 'L3',
     kind: 'output',
+    history: { whose: outputInSight, day: 'created_at' },
     view(ask) {
       const people = outputInSight(ask)
       const show = outputView(ask)
       return as<OutputRecord>((row) => (people.has(row.user_id) ? show(row) : undefined))
     },
   },
-  attendance_records: { layer: 'L3', kind: 'attendance', view: own('attendance.read') },
+  attendance_records: {
+    layer: 'L3',
+    kind: 'attendance',
+    history: { whose: (ask) => inSight(ask, 'attendance.read'), day: 'punch_date' },
+    view: own('attendance.read'),
+  },
   factory_sales: { layer: 'L4', kind: 'sale', view: trades('sales.read') },
   factory_purchases: { layer: 'L4', kind: 'purchase', view: trades('purchase.read') },
   factory_salaries: {
@@ -77,7 +97,7 @@ const TABLES: Record<string, Table> = {
   },
   factory_budgets: { layer: 'L4', kind: 'budget', view: held('finance.report.view') },
   factory_borrowing_requests: { layer: 'L4', kind: 'borrowing_request', view: own('payroll.review') },
-  secondment_records: { layer: 'L5', kind: 'secondment', view: own('member.read') },
+  secondment_records: { layer: 'L5', kind: 'secondment', view: lentInSight },
   announcements: {
     layer: 'L5',
     kind: 'announcement',
@@ -92,19 +112,47 @@ const TABLES: Record<string, Table> = {
 }
 const SCHEMA = 1
 
-const changedAt = (row?: Pick<Row, 'created_at' | 'updated_at'>) =>
-  row ? Date.parse(row.updated_at ?? row.created_at) : 0
+/** By these rights devices hold rows about people. */
+const LOOKS_INTO: Right[] = [READS_WAGES, 'factory.reports.view', 'attendance.read', 'member.read']
 
-/** Moves whenever the asker's role or rights may have changed. */
-const permissionVersion = ({ user, db }: Ask) =>
-  Math.max(changedAt(user), changedAt(db.get('role', user.custom_role_id ?? 0)))
+/** Another one whenever the asker may see other people or things than before: his device then copies all of it anew. */
+function permissionVersion(ask: Ask) {
+  const { user, db } = ask
+  const people = LOOKS_INTO.map((right) => inSight(ask, right).rows().user_id ?? 'all')
+  const teams = [...(teamsInCharge(ask) ?? ['all'])]
+  const sight = [user.factory_role, user.group_id, user.permissions, permissionsOf(db, user), teams, people]
+  return parseInt(createHash('sha256').update(JSON.stringify(sight)).digest('hex').slice(0, 12), 16)
+}
 
 const tableOf = (name: string) => (Object.hasOwn(TABLES, name) ? TABLES[name] : undefined)
 
+const rowsInSight = (ask: Ask, { history }: Table) => ({
+  factory_id: ask.factoryId,
+  ...history?.whose(ask).rows(),
+})
+
+/** A device holds no more rows of a table. */
+const MOST_HELD = 10_000
+
+/**
+ * From which day on a device copies a history: as it asks, or later, where that would be more than it can hold. None:
+ * it gets all there is.
+ */
+function firstDayOf(ask: Ask, table: Table, asked = '') {
+  const day = table.history?.day
+  if (!day || !isDay(asked)) return ''
+  const [kind, where] = [anyKind(table.kind), rowsInSight(ask, table)]
+  const [beyond] = ask.db.page(kind, where, { newest: day, start: MOST_HELD, size: 1 }).list
+  const first = [asked, beyond ? addDays(String(beyond[day]).slice(0, 10), 1) : ''].sort()[1]!
+  return ask.db.count(kind, { ...where, [day]: since(first) }) < ask.db.count(kind, where) ? first : ''
+}
+
 /** What the asker's device may hold of a table, from a row on, read as far as it is asked for. */
-function* rowsOf(ask: Ask, { kind, view }: Table, afterId = 0) {
+function* rowsOf(ask: Ask, table: Table, afterId = 0, firstDay = '') {
+  const { kind, view, history } = table
   const show = view(ask)
-  for (const row of ask.db.each(anyKind(kind), { factory_id: ask.factoryId }, afterId)) {
+  const where = { ...rowsInSight(ask, table), ...(history && firstDay && { [history.day]: since(firstDay) }) }
+  for (const row of ask.db.each(anyKind(kind), where, afterId)) {
     const shown = show(row)
     if (shown) yield shown as { id: number }
   }
@@ -124,7 +172,8 @@ export function answerSync(api: Api) {
       show: undefined as View | undefined,
     }))
     const rows: object[] = []
-    let cursor = Number(query.cursor) || 0
+    // A device that begins its copy now needs none of the changes that led here.
+    let cursor = query.from === 'now' ? db.lastChange(factoryId) : Number(query.cursor) || 0
     for (const { seq, kind, row_id } of db.changesAfter(factoryId, cursor)) {
       const tables = views.filter((each) => each.kind === kind)
       // A page is cut short only by its limit: devices take a shorter one for the last.
@@ -164,9 +213,11 @@ export function answerSync(api: Api) {
         error: 'table_missing',
       }
     const limit = within(query.limit, 200, 1000)
+    // Whoever asks for the next page quotes the day that the first one gave.
+    const since_day = after_id ? (query.since_day ?? '') : firstDayOf(ask, known, query.since_day)
     const rows: { id: number }[] = []
     let has_more = false
-    for (const row of rowsOf(ask, known, Number(after_id) || 0)) {
+    for (const row of rowsOf(ask, known, Number(after_id) || 0, since_day)) {
       if ((has_more = rows.length === limit)) break
       rows.push(row)
     }
@@ -176,6 +227,7 @@ export function answerSync(api: Api) {
       next_after_id: String(rows.at(-1)?.id ?? after_id),
       has_more,
       table_ready: true,
+      since_day,
     }
   })
 

@@ -46,10 +46,10 @@ it('counts the employed people that a notice is for, and everybody who has read 
 
 it('names senders and readers, also those who have left', () => {
   const named = fillCreatorNames(
-    [toAll, notice(3, { creator_name: '人事' }), notice(4, { sender_id: 99 })],
+    [toAll, notice(3, { creator_name: '旧名' }), notice(4, { sender_id: 99, creator_name: '人事' })],
     staff,
   )
-  expect(named.map(({ creator_name }) => creator_name)).toEqual(['王老板', '人事', null])
+  expect(named.map(({ creator_name }) => creator_name)).toEqual(['王老板', '王老板', '人事'])
   const reads = [
     { announcement_id: 1, user_id: 2, read_at: '2027-01-05 10:00' },
     { announcement_id: 1, user_id: 88, user_name: '赵六', read_at: '2027-01-05 09:00' },

@@ -2,14 +2,15 @@ import { isShopFloor } from '../model/work/shopFloor'
 import type { Id } from '../api/types'
 import type { ListReply } from '../http/readList'
 import type { Announcement, AnnouncementReader, AnnouncementReadStats } from '../model/office/announcements'
-import type { StaffMember } from '../model/people/staff'
+import type { OrgNode, StaffMember } from '../model/people/staff'
 import { idOf, useUserStore } from '../stores/user'
 import {
   byId,
+  firstGiven,
   fromHere,
   isEmployed,
-  isFirstPage,
   isGiven,
+  isOnly,
   isSame,
   latestFirst,
   localFirst,
@@ -37,13 +38,25 @@ interface Reading {
 
 type Person = StaffMember & { avatar?: string | null }
 
+/** Who wrote each, by the name of today; of those who have left, the one that the service gave. */
 export function fillCreatorNames(announcements: Announcement[], staff: Person[]): Announcement[] {
   const person = byId(staff, staffId)
-  return announcements.map((each) =>
-    isGiven(each.creator_name)
-      ? each
-      : { ...each, creator_name: person.get(String(each.sender_id))?.name ?? null },
-  )
+  return announcements.map((each) => ({
+    ...each,
+    creator_name: firstGiven(person.get(String(each.sender_id))?.name, each.creator_name),
+  }))
+}
+
+/** Names the teams that each is for as they are called today. A workshop speaks for its teams. */
+export function fillTargetNames(announcements: Announcement[], links: TeamLink[], nodes: OrgNode[]) {
+  const node = byId(nodes, ({ id }) => id)
+  return announcements.map((each) => {
+    const teams = links.filter((link) => isSame(link.announcement_id, each.id)).map((link) => link.group_id)
+    const named = teams.flatMap((id) => node.get(String(id)) ?? [])
+    const heads = named.filter(({ parent_id }) => !teams.some((id) => isSame(id, parent_id)))
+    if (Number(each.target_all) === 1 || !teams.length || named.length < teams.length) return each
+    return { ...each, target_name: heads.map(({ name }) => name).join('、') }
+  })
 }
 
 interface Viewer extends Paging {
@@ -128,7 +141,7 @@ export const announcements = (query: Paging, ask: () => Promise<ListReply<Announ
   localFirst(
     '[announceApi] local list',
     async () => {
-      if (!isFirstPage(query)) return
+      if (!isOnly(query)) return
       const [links, rows] = [
         await readLocalFirst<TeamLink>('announcement_groups'),
         await readLocalFirst<Announcement>('announcements'),
@@ -137,7 +150,8 @@ export const announcements = (query: Paging, ask: () => Promise<ListReply<Announ
       const staff = await readLocalTable<Person>('factory_users')
       const viewer = viewerAmong(staff)
       if (!viewer) return
-      const named = fillCreatorNames(rows, staff ?? [])
+      const nodes = await readLocalFirst<OrgNode>('work_groups')
+      const named = fillTargetNames(fillCreatorNames(rows, staff ?? []), links ?? [], nodes ?? [])
       const { list, total } = filterAnnouncements(named, links ?? [], { ...query, ...viewer })
       if (list.every(isComplete)) return fromHere(list, total)
     },
@@ -165,7 +179,8 @@ export const announcement = (id: Id, ask: () => Promise<Announcement>) =>
         .filter((link) => isSame(link.announcement_id, id))
         .map(({ group_id }) => group_id)
       const read_users = listReadUsers(id, held.reads, held.staff)
-      return { ...held.announcement, target_groups, read_users, source: 'local' }
+      const is_read = read_users.some(({ user_id }) => isSame(user_id, idOf(useUserStore().userInfo)))
+      return { ...held.announcement, target_groups, read_users, is_read, source: 'local' }
     },
     ask,
   )

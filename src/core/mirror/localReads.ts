@@ -1,6 +1,6 @@
 import type { Id, Rows } from '../api/types'
 import { monthOf } from '../format/dates'
-import { copyFollower, followCopies } from '../http/copies'
+import { copyFollower, followCopies, type OldCopy, type TellCopy } from '../http/copies'
 import { errorText, isRejection } from '../http/errors'
 import type { ListReply } from '../http/readList'
 import type { FactoryProduct, ProductionRecord } from '../model/work/production'
@@ -28,7 +28,8 @@ import { useUserStore } from '../stores/user'
 import { isNativeApp } from '@/platform/hosts/native'
 import { isLocalReadEnabled, localRows, type Row } from './localDatabase'
 import {
-  catchUpWithWrites,
+  holdsOwnWrites,
+  lastWord,
   lookForChanges,
   rowsIn,
   seederOf,
@@ -46,36 +47,71 @@ export async function readLocalTable<T = Row>(table: SnapshotTable): Promise<T[]
   return (await isLocalReadEnabled()) ? ((await rowsIn(table, localRows())) as T[]) : null
 }
 
+interface ReadOptions {
+  verify?: boolean
+  /** The first day that the question is about; none: all that there ever was. */
+  from?: string
+}
+
 /**
  * The whole table, filled from the service when it never was: the change feed alone brings only the rows that changed.
+ * Null where this device doesn't hold all that the question is about.
  */
 export async function readLocalFirst<T = Row>(
   table: SnapshotTable,
-  seeder: (options: SeedOptions) => Promise<{ rows?: Row[] }> = seederOf(table),
-  { verify = true } = {},
+  seeder: (options: SeedOptions) => Promise<{ rows?: Row[]; since?: string }> = seederOf(table),
+  { verify = true, from = '' }: ReadOptions = {},
 ): Promise<T[] | null> {
   if (!(await isLocalReadEnabled())) return null
-  return ((await seeder({ verify })).rows ?? []) as T[]
+  const { rows = [], since = '' } = await seeder({ verify })
+  return since > from ? null : (rows as T[])
 }
 
-/** A fault of the local copy is never shown: the service is asked instead. */
+/**
+ * From this device, as long as it holds what was written here; else from the service, and from here only when that gives
+ * no answer. A fault of the local copy is never shown.
+ */
 export async function localFirst<T>(
   read: string,
   readHere: () => Promise<NoInfer<T> | undefined>,
   ask: Ask<T>,
 ): Promise<T> {
   const tellCopy = copyFollower()
-  try {
-    await catchUpWithWrites().catch(() => undefined)
-    const answer = await readHere()
-    if (answer) {
-      lookForChanges(tellCopy).catch(() => undefined)
-      return answer
-    }
-  } catch (failure) {
-    console.warn(`${read} failed, fallback API:`, errorText(failure))
+  const readSafely = () =>
+    readHere().catch((failure) => {
+      console.warn(`${read} failed, fallback API:`, errorText(failure))
+      return undefined
+    })
+  if (!(await isLocalReadEnabled())) return followCopies(tellCopy, ask)
+  if (!(await holdsOwnWrites())) return askFirst(readSafely, ask, tellCopy)
+  const answer = await readSafely()
+  if (!answer) return followCopies(tellCopy, ask)
+  lookForChanges(tellCopy).catch(() => undefined)
+  return answer
+}
+
+/** The service's answer. Without one this device's own, which is an old copy then. */
+async function askFirst<T>(
+  readHere: () => Promise<T | undefined>,
+  ask: Ask<T>,
+  tellCopy: TellCopy,
+  keep?: () => void,
+): Promise<T> {
+  let kept: OldCopy | undefined
+  const asked = await followCopies((copy) => void (kept = copy), ask).then(
+    (answer) => ({ answer }),
+    (failure: unknown) => ({ failure }),
+  )
+  if ('answer' in asked && !kept) {
+    keep?.()
+    return asked.answer
   }
-  return followCopies(tellCopy, ask)
+  if ('failure' in asked && isRejection(asked.failure)) throw asked.failure
+  const here = await readHere()
+  tellCopy(here ? await lastWord() : kept)
+  if (here) return here
+  if ('failure' in asked) throw asked.failure
+  return asked.answer
 }
 
 /** The sign-in whose copy was filled, by what is read. */
@@ -86,25 +122,19 @@ async function keepCopy(read: string, readHere: () => Promise<unknown>) {
   const { token } = useUserStore()
   if (filled.get(read) !== token) await readHere()
   filled.set(read, token)
-  await catchUpWithWrites()
+  await holdsOwnWrites()
 }
 
 /** For what a change starts from: the service answers, and the copy here stands in only when no answer comes. */
-async function serviceFirst<T>(
-  read: string,
-  readHere: () => Promise<NoInfer<T> | undefined>,
-  ask: Ask<T>,
-): Promise<T> {
-  const tellCopy = copyFollower()
-  try {
-    const answer = await ask()
-    keepCopy(read, readHere).catch((failure) => console.warn(`${read} not kept:`, errorText(failure)))
-    return answer
-  } catch (failure) {
-    if (isRejection(failure)) throw failure
-    return followCopies(tellCopy, () => localFirst(read, readHere, () => Promise.reject(failure)))
-  }
-}
+const serviceFirst = <T>(read: string, readHere: () => Promise<NoInfer<T> | undefined>, ask: Ask<T>) =>
+  askFirst(
+    () => readHere().catch(() => undefined),
+    ask,
+    copyFollower(),
+    () => {
+      keepCopy(read, readHere).catch((failure) => console.warn(`${read} not kept:`, errorText(failure)))
+    },
+  )
 
 // ---- what the reads have in common
 
@@ -140,10 +170,15 @@ export interface Paging {
   pageSize?: unknown
 }
 
-export const isFirstPage = ({ page }: Paging) => !(Number(page) > 1)
+/** A filter or an order that is unknown here would be passed over: those questions are the service's. */
+export const isOnly = (query: object, ...known: string[]) =>
+  Object.entries(query).every(
+    ([name, value]) => !isGiven(value) || ['page', 'pageSize', ...known].includes(name),
+  )
 
-export function pageOf<T>(rows: T[], { page, pageSize }: Paging): T[] {
-  const size = Math.min(Math.max(Math.trunc(Number(pageSize)) || 20, 1), 1000)
+/** The page that was asked for; whoever names no size gets the usual one. */
+export function pageOf<T>(rows: T[], { page, pageSize }: Paging, usual = 20): T[] {
+  const size = Math.min(Math.max(Math.trunc(Number(pageSize)) || usual, 1), Math.max(usual, 1000))
   const start = (Math.max(Math.trunc(Number(page)) || 1, 1) - 1) * size
   return rows.slice(start, start + size)
 }
@@ -161,6 +196,7 @@ interface StaffQuery extends Paging {
 const rosterRow = (row: StaffMember): StaffMember => ({
   id: staffId(row),
   user_id: staffId(row),
+  permanent_id: row.permanent_id,
   name: row.name,
   phone: row.phone ?? null,
   salary_type: row.salary_type ?? null,
@@ -179,11 +215,16 @@ export const staff = (query: StaffQuery, ask: Ask<Rows<StaffMember>>) =>
   localFirst(
     '[factory] local staff read',
     async () => {
-      const { keyword, ungrouped, status } = query
-      if (keyword || ungrouped === true || ungrouped === 'true' || !isFirstPage(query)) return
-      if (status && status !== 'active') return
+      if (!isOnly({ ...query, ungrouped: query.ungrouped || undefined }, 'status')) return
+      if (query.status && query.status !== 'active') return
       const rows = await readLocalFirst<StaffMember>('factory_users')
-      if (rows?.length && rows.every(({ name }) => isGiven(name))) return fromHere(rows.map(rosterRow))
+      if (!rows?.length || !rows.every(({ name }) => isGiven(name))) return
+      const group = byId(await readLocalFirst<OrgNode>('work_groups'), idOf)
+      const list = pageOf(rows, query, rows.length).map((row) => ({
+        ...rosterRow(row),
+        group_name: group.get(String(row.group_id))?.name ?? row.group_name ?? null,
+      }))
+      return fromHere(list, rows.length)
     },
     ask,
   )
@@ -193,7 +234,7 @@ export const groups = (ask: Ask<Rows<OrgNode>>) =>
     '[factoryApi] local groups read',
     async () => {
       const rows = await readLocalFirst<OrgNode>('work_groups')
-      if (rows?.length) return rows
+      if (rows?.length) return rows.reverse()
     },
     ask,
   )
@@ -204,7 +245,7 @@ export const getGroups = (ask: Ask<Rows<OrgNode>>) =>
     async () => {
       const rows = await readLocalFirst<OrgNode>('work_groups')
       const named = rows?.filter(({ id, name }) => id != null && name != null)
-      if (named?.length) return fromHere(named)
+      if (named?.length) return fromHere(named.reverse())
     },
     ask,
   )
@@ -271,7 +312,9 @@ export const groupMembers = (groupId: Id, ask: Ask<GroupMembers>) =>
       }))
       if (!members.every(({ id, name }) => id != null && isGiven(name))) return
       members.sort((a, b) => b.is_leader - a.is_leader || inChineseOrder(a.name, b.name))
-      const { id, name, leader_id } = group
+      const { id, name, leader_id, member_count = members.length } = group
+      // Of other teams, this person's device may hold nobody.
+      if (member_count !== members.length) return
       return { group: { id, name, leader_id }, members, source: 'local' }
     },
     ask,
@@ -281,25 +324,25 @@ export const secondments = (query: Paging & { status?: string }, ask: Ask<ListRe
   localFirst(
     '[factoryApi] local secondments',
     async () => {
-      if (!isFirstPage(query)) return
+      if (!isOnly(query, 'status')) return
       const [rows, people, nodes] = await Promise.all([
         readLocalFirst<SecondmentRecord>('secondment_records'),
         readLocalFirst<StaffMember>('factory_users'),
         readLocalFirst<OrgNode>('work_groups'),
       ])
-      if (!rows) return
+      if (!rows?.length) return
       const [person, group] = [byId(people, staffId), byId(nodes, idOf)]
       const wanted = rows.filter(({ status }) => !isChosen(query.status) || isSame(status, query.status))
       latestFirst(wanted, (row) => row.created_at)
       const list = pageOf(wanted, query).map((row) => {
-        const worker = row.worker_name ?? row.user_name ?? person.get(String(row.user_id))?.name
-        const target = row.to_group_name ?? group.get(String(row.to_group_id))?.name
+        const worker = person.get(String(row.user_id))?.name ?? row.worker_name ?? row.user_name
+        const target = group.get(String(row.to_group_id))?.name ?? row.to_group_name
         const bearer = row.cost_bearer ?? row.wage_bearer
         return {
           ...row,
           worker_name: worker,
           user_name: worker,
-          from_group_name: row.from_group_name ?? group.get(String(row.from_group_id))?.name,
+          from_group_name: group.get(String(row.from_group_id))?.name ?? row.from_group_name,
           to_group_name: target,
           target_group_name: target,
           cost_bearer: bearer,
@@ -319,7 +362,7 @@ export const products = (ask: Ask<Rows<FactoryProduct>>) =>
     '[factory] local products read',
     async () => {
       const rows = await readLocalFirst<FactoryProduct>('factory_products')
-      if (rows?.length) return fromHere(rows.filter(({ status }) => status !== 'inactive'))
+      if (rows?.length) return fromHere(rows)
     },
     ask,
   )
@@ -336,11 +379,11 @@ export const records = (query: RecordQuery, ask: Ask<Rows<ProductionRecord>>) =>
   localFirst(
     '[factory] local records read',
     async () => {
-      const { page, pageSize, summary, user_id, work_date, ...others } = query
-      if (!isFirstPage({ page }) || [true, 'true', 1].includes(summary as never)) return
+      const { summary, user_id, work_date } = query
       // A month or a product, say: the service looks for those.
-      if (Object.values(others).some(isGiven)) return
-      const rows = await readLocalFirst<ProductionRecord>('factory_records')
+      if (!isOnly({ ...query, summary: summary || undefined }, 'user_id', 'work_date')) return
+      const from = work_date?.slice(0, 10)
+      const rows = await readLocalFirst<ProductionRecord>('factory_records', undefined, { from })
       const wanted = (rows ?? []).filter(
         (row) =>
           (!isGiven(user_id) || isSame(row.user_id, user_id)) &&
@@ -353,7 +396,7 @@ export const records = (query: RecordQuery, ask: Ask<Rows<ProductionRecord>>) =>
         readLocalTable<StaffMember>('factory_users'),
       ])
       const [product, person] = [byId(goods, idOf), byId(people, staffId)]
-      const list = pageOf(wanted, { pageSize }).map((row) => {
+      const list = pageOf(wanted, query).map((row) => {
         const made = product.get(String(row.product_id))
         return {
           ...row,
@@ -375,6 +418,7 @@ export const salaries = (
   localFirst(
     '[factoryApi] local salaries read',
     async () => {
+      if (!isOnly(query, 'month', 'user_id')) return
       const rows = await readLocalFirst<SalaryStatement>('factory_salaries')
       const { user_id } = query
       const month = query.month?.slice(0, 7)
@@ -385,7 +429,8 @@ export const salaries = (
       )
       latestFirst(wanted, (row) => row.salary_month)
       const person = byId(await readLocalTable<StaffMember>('factory_users'), staffId)
-      const list = pageOf(wanted, query).map((row) => {
+      // Whoever approves a month needs all of it.
+      const list = pageOf(wanted, query, month ? wanted.length : undefined).map((row) => {
         const worker = person.get(String(row.user_id))
         return {
           ...row,
@@ -456,13 +501,16 @@ export const inventory = (query: StockQuery, ask: Ask<StockList>) =>
       if (!rows.every((row) => isGiven(row.item_name) && isGiven(row.warehouse_name))) return
 
       const { warehouse_id, type, keyword } = query
-      const list = rows.filter(
+      const found = rows.filter(
         (row) =>
           (!isChosen(warehouse_id) || isSame(row.warehouse_id, warehouse_id)) &&
           (!isChosen(type) || row.item_type === type) &&
-          (!keyword || contains(keyword, row.item_name, row.item_spec)),
+          (!keyword || contains(keyword, row.item_name, row.item_spec)) &&
+          // The places in closed warehouses are empty for good.
+          (Number(row.quantity) !== 0 || isActive(warehouse.get(String(row.warehouse_id)) ?? {})),
       )
-      return { inventory: list, list }
+      const list = pageOf(found, query, found.length)
+      return { inventory: list, list, total: found.length }
     },
     ask,
   )
@@ -520,9 +568,8 @@ async function activeOrders<T extends PurchaseOrder | SalesOrder>(
   query: TradeQuery,
   dayOf: (row: T) => string | undefined,
 ): Promise<T[] | undefined> {
-  const { forceApi, keyword, status, supplier, customer } = query
-  if (forceApi === true || !isNativeApp() || !isFirstPage(query)) return
-  if (keyword || status || supplier || customer) return
+  const { forceApi } = query
+  if (forceApi === true || !isNativeApp() || !isOnly(query, 'forceApi')) return
   const rows = await readLocalFirst<T>(table)
   const active = rows?.filter((row) => !row.status || row.status === 'active')
   if (active?.length) return latestFirst(active, (row) => dayOf(row) ?? row.created_at)
@@ -537,7 +584,8 @@ export const purchases = (query: TradeQuery, ask: Ask<ListReply<PurchaseOrder>>)
         query,
         (order) => order.purchase_date,
       )
-      if (orders?.every((order) => isGiven(order.product_name))) return fromHere(orders)
+      if (orders?.every((order) => isGiven(order.product_name)))
+        return fromHere(pageOf(orders, query), orders.length)
     },
     ask,
   )
@@ -547,7 +595,7 @@ export const sales = (query: TradeQuery, ask: Ask<ListReply<SalesOrder>>) =>
     '[factory] local sales read',
     async () => {
       const orders = await activeOrders<SalesOrder>('factory_sales', query, (order) => order.sale_date)
-      if (orders) return fromHere(orders)
+      if (orders) return fromHere(pageOf(orders, query), orders.length)
     },
     ask,
   )

@@ -3,13 +3,14 @@ import type { ListReply } from '../http/readList'
 import type { BorrowingRequest } from '../model/pay/advances'
 import type { AttendanceRecord, AttendanceStats } from '../model/people/attendance'
 import type { StaffMember } from '../model/people/staff'
+import { isShopFloor } from '../model/work/shopFloor'
 import { useUserStore } from '../stores/user'
 import {
   byId,
   firstGiven,
   fromHere,
-  isFirstPage,
   isGiven,
+  isOnly,
   isSame,
   latestFirst,
   localFirst,
@@ -31,11 +32,16 @@ const isMine = ({ user_id }: { user_id: unknown }) => isSame(user_id, viewer().i
 // ---- attendance
 
 const ofMonth = (rows: AttendanceRecord[], month?: string) =>
-  rows.filter(({ punch_date }) => String(punch_date ?? '').startsWith(month?.trim().slice(0, 7) || monthOf()))
+  rows.filter(({ punch_date }) => String(punch_date ?? '').startsWith(monthAsked(month)))
 
 const byDayAndName = (one: AttendanceRecord, other: AttendanceRecord) =>
   other.punch_date.localeCompare(one.punch_date) ||
-  String(one.username ?? '').localeCompare(String(other.username ?? ''))
+  String(one.username ?? '').localeCompare(String(other.username ?? ''), 'zh-CN') ||
+  one.id - other.id
+
+const monthAsked = (month?: string) => month?.trim().slice(0, 7) || monthOf()
+const readDays = (month?: string) =>
+  readLocalFirst<AttendanceRecord>('attendance_records', undefined, { from: `${monthAsked(month)}-01` })
 
 function attendanceStats(rows: AttendanceRecord[]): AttendanceStats {
   const days = (status: string) => rows.filter((row) => row.status === status).length
@@ -57,7 +63,7 @@ export const ownAttendance = (
   localFirst(
     '[attendanceApi] local records read',
     async () => {
-      const rows = await readLocalFirst<AttendanceRecord>('attendance_records')
+      const rows = await readDays(month)
       if (!rows?.length || viewer().id == null) return
       const own = ofMonth(rows.filter(isMine), month)
       return fromHere(own.sort(byDayAndName))
@@ -75,15 +81,15 @@ export const allAttendance = (
   localFirst(
     '[attendanceApi] local allRecords',
     async () => {
-      if (!isFirstPage(query) || viewer().role !== 'boss') return
-      const rows = await readLocalFirst<AttendanceRecord>('attendance_records')
+      if (!isOnly(query, 'month') || viewer().role !== 'boss') return
+      const rows = await readDays(query.month)
       if (!rows?.length) return
       const person = byId(await readLocalTable<StaffMember & { username?: string }>('factory_users'), staffId)
       const named = ofMonth(rows, query.month).map((row) => {
         const worker = person.get(String(row.user_id))
-        return { ...row, username: firstGiven(row.username, worker?.name, worker?.username) }
+        return { ...row, username: firstGiven(worker?.name, worker?.username, row.username) }
       })
-      const list = pageOf(named.sort(byDayAndName), { pageSize: query.pageSize ?? 50 })
+      const list = pageOf(named.sort(byDayAndName), query, 50)
       if (list.every(({ username }) => isGiven(username)))
         return { ...fromHere(list, named.length), stats: attendanceStats(named) }
     },
@@ -91,9 +97,6 @@ export const allAttendance = (
   )
 
 // ---- wage advances
-
-/** Who sees everybody's requests. */
-const MANAGING = ['boss', 'manager', 'finance']
 
 interface AdvanceQuery extends Paging {
   status?: string
@@ -104,7 +107,7 @@ async function advancesHere(
   isNamed: boolean,
   isSeen: (row: BorrowingRequest) => boolean,
 ) {
-  if (!isFirstPage(query) || viewer().id == null) return
+  if (!isOnly(query, 'status') || viewer().id == null) return
   const rows = await readLocalFirst<BorrowingRequest>('factory_borrowing_requests')
   if (!rows?.length) return
   const person = byId(isNamed ? await readLocalFirst<StaffMember>('factory_users') : null, staffId)
@@ -126,11 +129,12 @@ async function advancesHere(
   if (list.every(isComplete)) return fromHere(list, wanted.length)
 }
 
+/** Whom else somebody sees, the service has chosen when it filled this device. */
 export const advances = (query: AdvanceQuery, ask: () => Promise<ListReply<BorrowingRequest>>) =>
   localFirst(
     '[factory-borrowing] local list',
     () => {
-      const isManaging = MANAGING.includes(String(viewer().role))
+      const isManaging = !isShopFloor(viewer().role)
       return advancesHere(query, isManaging, (row) => isManaging || isMine(row))
     },
     ask,

@@ -124,6 +124,7 @@ describe('the first filling of a table', () => {
     // The feed brought one row before anybody looked at the table.
     await db.localUpsert('factory_users', 1, { id: 1 })
     const http = service({
+      '/sync/changes': [{ rows: [], next_cursor: 5 }],
       '/sync/snapshot': [page(1, true), page(2, true), { rows: [], has_more: true }],
       '/sync/verify': [{ settlement_unlocked: true }],
     })
@@ -134,7 +135,9 @@ describe('the first filling of a table', () => {
     ])
     expect(await sync.isSettlementUnlocked()).toBe(true)
     expect(await seed(http)).toMatchObject({ reason: 'already_seeded', rows: [{ id: 1 }, { id: 2 }] })
-    expect(http.asked).toHaveLength(4)
+    // First of all, from where on the change feed will tell what changes meanwhile.
+    expect(http.asked[0]).toEqual(['/sync/changes', { cursor: 0, limit: 500, from: 'now' }])
+    expect(http.asked).toHaveLength(5)
   })
 
   it.each([

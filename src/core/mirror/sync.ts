@@ -1,8 +1,11 @@
 import { type DataChangedType, emitDataChanged, onDataChanged } from '@/core/events'
+import { monthAfter, monthOf } from '@/core/format/dates'
 import { httpClient, type HttpClient } from '@/core/http/client'
 import type { OldCopy, TellCopy } from '@/core/http/copies'
 import { errorText } from '@/core/http/errors'
 import { recoverSyncingOutboxItems } from '@/core/outbox/outbox'
+import { localStore } from '@/platform/device/storage'
+import { isNativeApp } from '@/platform/hosts/native'
 import {
   isLocalReadEnabled,
   localRows,
@@ -10,6 +13,7 @@ import {
   type LocalRows,
   type Row,
 } from './localDatabase'
+import { forgetOldAnswers } from './keptAnswers'
 import { storedScope } from './scope'
 import {
   isSettlementUnlocked,
@@ -57,15 +61,19 @@ const PAGE_OF_CHANGES = 500
 interface ChangeOptions {
   cursor?: number
   limit?: number
+  /** Only where the feed stands, for a copy that begins now: all that led here comes with its snapshots. */
+  from?: 'now'
   http?: Http
 }
 
 export async function fetchChanges({
   cursor = 0,
   limit = PAGE_OF_CHANGES,
+  from,
   http = httpClient,
 }: ChangeOptions = {}) {
-  const answer = Object(await http.get('/sync/changes', { params: { cursor, limit }, quiet: true })) as Row
+  const params = { cursor, limit, from }
+  const answer = Object(await http.get('/sync/changes', { params, quiet: true })) as Row
   return {
     rows: rowsOf(answer.rows),
     next_cursor: Number(answer.next_cursor) || cursor,
@@ -134,28 +142,34 @@ async function startAnew(db: LocalRows) {
 export async function pullChanges({
   cursor,
   limit,
+  from,
   useStoredCursor = false,
   http,
   db = localRows(),
 }: ChangeOptions & { useStoredCursor?: boolean; db?: LocalRows } = {}) {
   const stored = useStoredCursor ? Number(await readSyncMeta('changes_cursor', db)) || 0 : 0
-  const page = await fetchChanges({ cursor: cursor ?? stored, limit, http })
+  const page = await fetchChanges({ cursor: cursor ?? stored, limit, from, http })
   assertSameAccount(db)
   const rights = await readSyncMeta('permission_version', db)
-  if (rights !== undefined && rights !== page.permission_version) await startAnew(db)
+  const isAnew = rights !== undefined && rights !== page.permission_version
+  if (isAnew) await startAnew(db)
   const counts = await applyChanges(page.rows, db)
   await writeSyncMeta('changes_cursor', page.next_cursor, db)
   await writeSyncMeta('permission_version', page.permission_version, db)
-  return { ...page, ...counts, cursor: page.next_cursor }
+  return { ...page, ...counts, cursor: page.next_cursor, isAnew }
 }
-
-const MOST_PAGES = 20
 
 let lastCatchUp: Promise<unknown> = Promise.resolve()
 
 /** One after another: an older answer that arrives last would bring back older rows. */
 function catchUp(options: { http?: Http; db: LocalRows }) {
-  const mine = lastCatchUp.then(() => pullAll(options))
+  const mine = lastCatchUp.then(async () => {
+    const { seen } = changes
+    const pulled = await pullAll(options)
+    changes.held = Math.max(changes.held, seen)
+    if (changes.held === changes.seen) localStore.remove(LACKING)
+    return pulled
+  })
   lastCatchUp = mine.catch(() => undefined)
   return mine
 }
@@ -164,26 +178,54 @@ function catchUp(options: { http?: Http; db: LocalRows }) {
 async function pullAll(options: { http?: Http; db: LocalRows }) {
   const sum = { applied: 0, skipped: 0, upserts: 0, deletes: 0, cursor: 0 }
   const tables = new Set<string>()
-  for (let pages = 0; pages < MOST_PAGES; pages++) {
-    const page = await pullChanges({ useStoredCursor: true, ...options })
+  let isAnew = false
+  const from = (await hasBegun(options.db)) ? undefined : 'now'
+  for (let isMore = true; isMore;) {
+    const page = await pullChanges({ useStoredCursor: true, from, ...options })
     for (const count of ['applied', 'skipped', 'upserts', 'deletes'] as const) sum[count] += page[count]
+    isMore = page.rows.length >= PAGE_OF_CHANGES && page.cursor !== sum.cursor
     sum.cursor = page.cursor
+    isAnew ||= page.isAnew
     for (const table of page.tables) tables.add(table)
-    if (page.rows.length < PAGE_OF_CHANGES) break
   }
-  return { ...sum, tables: [...tables] }
+  return { ...sum, tables: [...tables], isAnew }
 }
+
+const hasBegun = async (db: LocalRows) => (await readSyncMeta('changes_cursor', db)) !== undefined
 
 /** Changes that this page made or heard of, and how many of them the mirror holds. */
 const changes = { seen: 0, held: 0 }
-onDataChanged(() => void changes.seen++)
+/** The copy that lacks something which was written here, also when the app is closed before it has come. */
+const LACKING = 'tlx_mirror_lacks'
+let isOwnNews = false
+onDataChanged(() => {
+  if (isOwnNews || !isNativeApp()) return
+  changes.seen++
+  localStore.set(LACKING, storedScope().database)
+})
 
-/** Whoever misses what they just saved saves it again: the change feed brings it before a list is read from here. */
-export async function catchUpWithWrites() {
-  const { seen, held } = changes
-  if (held >= seen || !(await isLocalReadEnabled())) return
-  await catchUp({ db: localRows() })
-  changes.held = seen
+const isLacking = ({ scope }: LocalRows) =>
+  changes.held < changes.seen || localStore.get(LACKING) === scope.database
+
+/** Whoever waits for a list waits no longer: the service itself may answer sooner. */
+const PATIENCE_MS = 3000
+let bringing: Promise<boolean> | undefined
+
+/**
+ * Whether the copy holds what was written on this device. Whoever misses what they just saved saves it again, so the
+ * change feed is asked for it before a list is read from here.
+ */
+export async function holdsOwnWrites(): Promise<boolean> {
+  const db = localRows()
+  while (isLacking(db)) {
+    bringing ??= catchUp({ db })
+      .then(() => true)
+      .catch(() => false)
+      .finally(() => (bringing = undefined))
+    const late = new Promise<boolean>((resolve) => setTimeout(() => resolve(false), PATIENCE_MS))
+    if (!(await Promise.race([bringing, late]))) return false
+  }
+  return true
 }
 
 /** What to call a change of a mirrored table that a list shows. */
@@ -201,6 +243,8 @@ const SHOWN_AS: Record<string, DataChangedType> = {
   factory_purchases: 'purchase',
   factory_salaries: 'salary',
   factory_budgets: 'finance',
+  factory_borrowing_requests: 'finance',
+  attendance_records: 'hr',
   secondment_records: 'hr',
   announcements: 'announcement',
 }
@@ -232,16 +276,19 @@ export async function lookForChanges(tell: TellCopy) {
   listening.clear()
 }
 
-async function lastWord(): Promise<OldCopy> {
-  const heard = await localRows().get('_sync_meta', 'changes_cursor')
-  return { at: Number(heard?.updated_at) || Date.now(), isOvertaken: false }
+/** Of when the copy is. */
+export async function lastWord(): Promise<OldCopy> {
+  const db = localRows()
+  const heard = await db.get('_sync_meta', 'changes_cursor')
+  return { at: Number(heard?.updated_at) || Date.now(), isOvertaken: isLacking(db) }
 }
 
 async function followChanges() {
-  const { tables } = await catchUp({ db: localRows() })
-  const types = new Set(tables.flatMap((table) => SHOWN_AS[table] ?? []))
+  const { tables, isAnew } = await catchUp({ db: localRows() })
+  const types = new Set(isAnew ? Object.values(SHOWN_AS) : tables.flatMap((table) => SHOWN_AS[table] ?? []))
+  isOwnNews = true
   types.forEach((type) => emitDataChanged(type))
-  changes.held = changes.seen
+  isOwnNews = false
 }
 
 // ---- snapshots
@@ -251,18 +298,26 @@ interface SnapshotOptions {
   table: string
   afterId?: string
   limit?: number
+  /** The first day that the device wants of a table which grows with every working day. */
+  sinceDay?: string
   http?: Http
 }
+
+/** A phone holds this month and the last two of them; for what lies before, the service is asked. */
+const HISTORIES: string[] = ['factory_records', 'attendance_records'] satisfies SnapshotTable[]
+const firstDayWanted = (table: string) =>
+  HISTORIES.includes(table) ? `${monthAfter(monthOf(), -2)}-01` : undefined
 
 export async function fetchSnapshotPage({
   layer,
   table,
   afterId,
   limit = 200,
+  sinceDay,
   http = httpClient,
 }: SnapshotOptions) {
   if (!table) throw new Error('table required')
-  const params = { layer, table, after_id: afterId || undefined, limit }
+  const params = { layer, table, after_id: afterId || undefined, limit, since_day: sinceDay }
   const answer = Object(await http.get('/sync/snapshot', { params, quiet: true })) as Row
   return {
     rows: rowsOf(answer.rows),
@@ -274,6 +329,8 @@ export async function fetchSnapshotPage({
     schema_version: Number(answer.schema_version) || 1,
     factory_id: answer.factory_id,
     error: answer.error ? String(answer.error) : undefined,
+    /** Nothing lies before the rows of this snapshot, unless it names a day. */
+    since_day: String(answer.since_day ?? ''),
     server_time: answer.server_time,
   }
 }
@@ -283,6 +340,7 @@ export async function pullSnapshot({
   table,
   afterId = '',
   limit,
+  sinceDay = firstDayWanted(table),
   maxPages = 50,
   pkField = 'id',
   http,
@@ -298,7 +356,7 @@ export async function pullSnapshot({
   try {
     let page
     do {
-      page = await fetchSnapshotPage({ layer, table, afterId, limit, http })
+      page = await fetchSnapshotPage({ layer, table, afterId, limit, sinceDay, http })
       assertWanted()
       counts.pages++
       if (!page.table_ready && page.error === 'table_missing') break
@@ -313,12 +371,14 @@ export async function pullSnapshot({
       counts.applied += keyed.length
       counts.skipped += page.rows.length - keyed.length
       afterId = page.next_after_id
+      sinceDay = page.since_day
     } while (page.has_more && page.rows.length && counts.pages < maxPages)
     await writeSyncMeta(`snapshot_${table}_after_id`, afterId, db)
     assertWanted()
-    const { table_ready, schema_version, error } = page
+    const { table_ready, schema_version, error, since_day } = page
     const has_more = page.has_more && page.rows.length > 0
-    return { table, layer, ...counts, next_after_id: afterId, has_more, table_ready, schema_version, error }
+    const about = { has_more, table_ready, schema_version, error, since_day }
+    return { table, layer, ...counts, next_after_id: afterId, ...about }
   } finally {
     fillings.delete(filling)
   }
@@ -332,38 +392,83 @@ export interface SeedOptions {
 }
 
 const seededFlag = (table: string) => `snapshot_seeded_${table}`
+const sinceFlag = (table: string) => `snapshot_since_${table}`
+/** There is more than a device can hold of a table that can't be cut by days: the service is always asked for it. */
+const ENDLESS = 'endless'
 
 export const isSeeded = (table: string, db?: LocalRows) => readSyncFlag(seededFlag(table), db)
 
-/** The rows of a table as the service gave them. They were read for this caller alone, so none is copied. */
+/** It has grown beyond that since it was filled: then it begins anew with a later day. */
+const MOST_ROWS = 12_000
+
+/** The rows of a table as the service gave them, oldest first. They were read for this caller alone, so none is copied. */
 export async function rowsIn(table: string, db: LocalRows): Promise<Row[]> {
-  const rows: Row[] = await db.list(table)
-  for (const row of rows) delete row._pk
+  const rows = await db.list(table)
+  rows.sort((one, other) => Number(one._pk) - Number(other._pk))
+  for (const row of rows as Row[]) delete row._pk
   return rows
 }
 
+interface Seeding {
+  skipped: boolean
+  reason?: string
+  table: string
+  layer?: string
+  applied: number
+  pages?: number
+  rows?: Row[]
+  /** The first day that is held whole; empty: all of them. */
+  since?: string
+  verify?: Row
+  settlement_unlocked?: boolean
+}
+
+const seedings = new Map<string, Promise<Seeding>>()
+
 /** Fills a mirrored table once; afterwards the change feed keeps it current. */
-export async function seedLocalTable({
-  layer,
-  table,
-  force = false,
-  verify = true,
-  http = httpClient,
-  db = localRows(),
-}: SeedOptions & { layer: string; table: string }) {
+export async function seedLocalTable(
+  options: SeedOptions & { layer: string; table: string },
+): Promise<Seeding> {
+  const { layer, table, force = false, db = localRows() } = options
   if (!layer || !table) throw new Error('layer and table required')
   if (!(await isLocalReadEnabled()))
     return { skipped: true, reason: 'local_read_disabled', applied: 0, table }
+  const key = `${db.scope.database} ${table}`
+  const running = seedings.get(key)
+  if (running) return running
+  const seeding = seedOnce({ ...options, db, force }).finally(() => seedings.delete(key))
+  seedings.set(key, seeding)
+  return seeding
+}
+
+async function seedOnce({
+  layer,
+  table,
+  force,
+  verify = true,
+  http = httpClient,
+  db = localRows(),
+}: SeedOptions & { layer: string; table: string }): Promise<Seeding> {
+  const since = String((await readSyncMeta(sinceFlag(table), db)) ?? '')
+  if (!force && since === ENDLESS)
+    return { skipped: true, reason: 'too_large', table, layer, applied: 0, since }
   if (!force && (await isSeeded(table, db))) {
     const rows = await rowsIn(table, db)
-    return { skipped: true, reason: 'already_seeded', table, layer, applied: rows.length, rows }
+    if (rows.length <= MOST_ROWS)
+      return { skipped: true, reason: 'already_seeded', table, layer, applied: rows.length, rows, since }
   }
+  // What changes from now on comes with the feed, and all that was before with the snapshot.
+  if (!(await hasBegun(db))) await catchUp({ http, db })
+  await writeSyncMeta(seededFlag(table), '0', db)
+  await db.clear(table)
   const snapshot = await pullSnapshot({ layer, table, http, db })
-  const isWhole = snapshot.table_ready && !snapshot.error
+  const isWhole = snapshot.table_ready && !snapshot.error && !snapshot.has_more
+  await writeSyncMeta(sinceFlag(table), snapshot.has_more ? ENDLESS : snapshot.since_day, db)
   if (isWhole) await writeSyncMeta(seededFlag(table), '1', db)
-  // The change feed may have brought some rows of a table that has no snapshot.
+  else await db.clear(table)
   const rows = isWhole ? await rowsIn(table, db) : []
-  const answer = verify && isWhole ? await verifySnapshot(table, rows.length, snapshot, http, db) : undefined
+  const isCounted = verify && isWhole && !snapshot.since_day
+  const answer = isCounted ? await verifySnapshot(table, rows.length, snapshot, http, db) : undefined
   return {
     skipped: false,
     table,
@@ -371,6 +476,7 @@ export async function seedLocalTable({
     applied: snapshot.applied,
     pages: snapshot.pages,
     rows,
+    since: snapshot.has_more ? ENDLESS : snapshot.since_day,
     verify: answer,
     settlement_unlocked: answer?.settlement_unlocked === true,
   }
@@ -407,6 +513,18 @@ export const seedFactoryUsers = seederOf('factory_users')
 export const seedWorkGroups = seederOf('work_groups')
 export const seedFactorySales = seederOf('factory_sales')
 
+/**
+ * Wages are paid from a device once the service has confirmed its copy. That answer may have been lost, or somebody was
+ * taken on while it was counted: so it is asked for again whenever somebody wants to pay, and when the line returns.
+ */
+export async function confirmCopy({ http, db = localRows() }: Pick<SeedOptions, 'http' | 'db'> = {}) {
+  for (let tries = 0; tries < 2; tries++) {
+    if (await isSettlementUnlocked({ db })) return true
+    await seedFactoryUsers({ force: true, http, db })
+  }
+  return isSettlementUnlocked({ db })
+}
+
 // ---- the bootstrap
 
 const PAUSE_MS = 5000
@@ -431,6 +549,8 @@ async function bootstrap({
     const seed = seedProducts
       ? await seedFactoryProducts({ verify: verifySeed === true, http, db })
       : undefined
+    if (await isSeeded('factory_users', db)) await confirmCopy({ http, db })
+    await forgetOldAnswers(db)
     return { skipped: false, pull, seed }
   } catch (error) {
     console.warn('[p2-r] native sync bootstrap failed:', errorText(error))

@@ -1,5 +1,5 @@
 import { isLocalReadEnabled, type LocalRows } from '@/core/mirror/localDatabase'
-import { isSettlementUnlocked } from '@/core/mirror/syncMeta'
+import { confirmCopy } from '@/core/mirror/sync'
 import { hasUnsettledOutbox } from './item'
 import { listOutboxItems } from './outbox'
 
@@ -13,7 +13,7 @@ export async function checkSettlementReady({
   ok: boolean
   reason?: SettlementBlock
 }> {
-  if ((await isLocalReadEnabled()) && !(await isSettlementUnlocked({ db })))
+  if ((await isLocalReadEnabled()) && !(await confirmCopy({ db }).catch(() => false)))
     return { ok: false, reason: 'sync_incomplete' }
   if (hasUnsettledOutbox(outboxItems ?? (await listOutboxItems())))
     return { ok: false, reason: 'outbox_unsettled' }

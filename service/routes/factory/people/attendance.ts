@@ -286,7 +286,9 @@ function statsOf(rows: Attendance[]) {
 }
 
 const newestFirst = (one: Row<Attendance>, other: Row<Attendance>) =>
-  other.punch_date.localeCompare(one.punch_date) || text(one.username).localeCompare(text(other.username))
+  other.punch_date.localeCompare(one.punch_date) ||
+  text(one.username).localeCompare(text(other.username), 'zh-CN') ||
+  one.id - other.id
 
 function everybodysMonth(ask: Ask) {
   const people = inSight(ask, 'attendance.read')

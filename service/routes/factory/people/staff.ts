@@ -288,28 +288,47 @@ function answerChanges(api: Api) {
   })
 }
 
-/** A worker lent to another team for a time, and people who left or came back. */
-function answerMoves(api: Api) {
-  const lent = (ask: Ask) => {
-    const people = byId(membersOf(ask))
-    const groups = byId(ownRows(ask, 'group'))
-    return (row: Row) => ({
+function lent(ask: Ask) {
+  const people = byId(membersOf(ask))
+  const groups = byId(ownRows(ask, 'group'))
+  return (row: Row) => {
+    const worker_name = people.get(Number(row.user_id))?.nickname ?? row.worker_name
+    return {
       ...row,
-      worker_name: people.get(Number(row.user_id))?.nickname ?? row.worker_name,
+      worker_name,
+      user_name: worker_name,
       wage_bearer: row.cost_bearer,
       from_group_name: groups.get(Number(row.from_group_id))?.name ?? null,
       to_group_name: groups.get(Number(row.to_group_id))?.name ?? null,
       target_group_name: groups.get(Number(row.to_group_id))?.name ?? null,
-    })
+    }
   }
+}
+
+/** Who was lent out of, or to, the teams that the asker looks after. */
+export function lentInSight(ask: Ask) {
+  const [people, teams] = [inCharge(ask), teamsInCharge(ask)]
+  const show = lent(ask)
+  return (row: Row) =>
+    ask.may('member.read') && (people.has(Number(row.user_id)) || teams?.has(Number(row.to_group_id)))
+      ? show(row)
+      : undefined
+}
+
+/** A worker lent to another team for a time, and people who left or came back. */
+function answerMoves(api: Api) {
   api.get('/secondments', (ask) => {
     ask.demand('member.read')
     const { status = 'all' } = ask.query
-    const [people, teams] = [inCharge(ask), teamsInCharge(ask)]
+    const show = lentInSight(ask)
     const rows = ownRows(ask, 'secondment')
       .filter((row) => status === 'all' || row.status === status)
-      .filter((row) => people.has(Number(row.user_id)) || teams?.has(Number(row.to_group_id)))
-    return paged(rows.reverse().map(lent(ask)), ask.query, 20)
+      .sort((one, other) => other.created_at.localeCompare(one.created_at) || other.id - one.id)
+    return paged(
+      rows.flatMap((row) => show(row) ?? []),
+      ask.query,
+      20,
+    )
   })
   api.post('/secondments', (ask) => {
     needBoss(ask)
