@@ -66,6 +66,19 @@ it('prices rise once, though the answer got lost and somebody presses again', as
   expect((await tier.prices()).map(({ unit_price }) => unit_price)).toEqual(scaled)
 })
 
+it('a class whose name is taken is refused in its form; given up, it holds nobody up', async () => {
+  const page = await app.open('/factory/salary-center?tab=pricing', { as: people.boss })
+  await button(page, '新增等级').click()
+  await page.getByLabel('等级名称').fill('普工')
+  await button(page, '确定').click()
+  await page.getByText('已有同名档位').waitFor()
+  await page.getByRole('dialog').getByRole('button', { name: '关闭' }).click()
+  await button(page, '放弃').click()
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  await page.goto(`${app.url}/factory/outbox-pending`)
+  await page.getByText('暂无未入账单据').waitFor()
+})
+
 it('a wage that was raised elsewhere stays, though a page that has stood open for long still shows the old one', async () => {
   interface Paid {
     id: number

@@ -35,7 +35,6 @@ export function useProductAdjust(reload: () => unknown) {
       adjust.held = Number((now as InventoryRow).quantity)
       void reload()
     },
-    dropsRefused: true,
     done: ({ direction }) => `${DIRECTION_NAMES[direction]}成功`,
     failed: '操作失败',
   })

@@ -31,8 +31,6 @@ interface FormRules<Subject, Fields extends object, Body, Answer> {
   expects?: boolean
   /** Something new starts from what stood there, and that is another by now: the fields take it in, what was typed stays. */
   catchUp?: (now: object, fields: Fields) => void
-  /** TODO(forms): the rule for all by now; goes from the screens with the next change. */
-  dropsRefused?: boolean
   /** What only goes along with a change, such as its reason. */
   beside?: (keyof Body)[]
   saved?: (answer: Answer, body: Body, subject: Subject) => void

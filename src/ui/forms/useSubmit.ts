@@ -25,8 +25,6 @@ export interface Submission<Body, Answer> {
   saved?: (answer: Answer, body: Body) => void
   /** Somebody may have closed the form while it was sending: shows it again, and answers whether it stands there. */
   reopen?: () => boolean
-  /** TODO(forms): the rule for all by now; goes from the screens with the next change. */
-  dropsRefused?: boolean
   /** What to say when a refusal brings no words of its own. */
   failed?: string
   /** How a refusal is told, where a toast would be too little. */

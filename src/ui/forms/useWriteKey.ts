@@ -32,10 +32,6 @@ export function useWriteKey(makeKey: () => string = uniqueKey, form?: string) {
       if (of === key) key = ''
       for (const [entry, attempt] of unclear) if (attempt.key === of) unclear.delete(entry)
     },
-    /** The form is opened anew: what is entered now has nothing to do with the last entry. */
-    leave() {
-      key = ''
-    },
     /** Nobody knows whether the service has it. */
     noteUnclear(entry: unknown, of: string) {
       if (form !== undefined) unclear.set(named(entry), { key: of, at: new Date() })

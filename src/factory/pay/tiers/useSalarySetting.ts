@@ -3,14 +3,13 @@ import { factoryApi } from '@/core/api/factory'
 import { todayIsoDate } from '@/core/format/dates'
 import { readDecimal } from '@/core/format/typedNumber'
 import { isDegraded } from '@/core/http/degraded'
-import { errorText } from '@/core/http/errors'
 import { readList } from '@/core/http/readList'
 import type { PriceInTier, SalaryTier, TierEmployee } from '@/core/model/pay/wages'
 import { isOpen, listOutboxItems } from '@/core/outbox/outbox'
 import { useFactoryStore } from '@/core/stores/factory'
 import { useUserStore } from '@/core/stores/user'
 import { confirmThen } from '@/ui/forms/ask'
-import { toldAsKept } from '@/ui/forms/keptWrite'
+import { endsKept } from '@/ui/forms/keptWrite'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { useSubmit } from '@/ui/forms/useSubmit'
 import { useWriteKey } from '@/ui/forms/useWriteKey'
@@ -94,9 +93,7 @@ export function useSalarySetting() {
       const body = { prices: [{ id, unit_price }] }
       await factoryApi.updateFactoryTierPrices(own(), tier.id, body, { quiet: true, summary })
     } catch (failure) {
-      if (toldAsKept(failure)) return
-      if (tier.id === activeTierId()) typed.value.delete(id)
-      toast.fail(errorText(failure, '保存失败'))
+      if (!endsKept(failure, '保存失败') && tier.id === activeTierId()) typed.value.delete(id)
     }
   }
 
@@ -244,9 +241,7 @@ export function useSalarySetting() {
       await factoryApi.updateFixedSalaryEmployee(own(), idOfPerson(person), body, { quiet: true, summary })
       return true
     } catch (failure) {
-      if (toldAsKept(failure)) return true
-      toast.fail(errorText(failure, '保存失败'))
-      return false
+      return endsKept(failure, '保存失败')
     }
   }
 

@@ -38,7 +38,6 @@ export function useStockAdjust(stock: Stock) {
       fields.held = Number((now as InventoryRow).quantity)
       void stock.reload()
     },
-    dropsRefused: true,
     closed: () => form.open(),
     saved: (_, { quantity }) => toast.success(`${DIRECTION_NAMES[quantity > 0 ? 'in' : 'out']}成功`),
     failed: '操作失败',

@@ -20,7 +20,6 @@ export function useTransfer() {
       const summary = goodsText('调拨', body.quantity, form.fields.material, `调出${from.name}`)
       return multiWarehouseApi.move(body, { ...options, summary })
     },
-    dropsRefused: true,
     done: '调拨成功',
     failed: '调拨失败',
   })

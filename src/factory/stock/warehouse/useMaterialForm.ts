@@ -30,7 +30,6 @@ export function useMaterialForm(materials: () => Material[]) {
     change: (changes, options, material) =>
       materialApi.update(material.id, materialChanges(changes, material), options),
     keptAs: 'materials.update',
-    dropsRefused: true,
     done: '保存成功',
     failed: '保存失败',
   })

@@ -52,7 +52,6 @@ export const sendsDeal = <Body extends { product_name: string }, Answer>(
   makeKey: () => uniqueKey(noun === '采购' ? 'purchases.create:' : 'sales.create:'),
   done: '录入成功',
   failed: '录入失败，请重试',
-  dropsRefused: true,
 })
 
 export function wrongDeal({ quantity, unit_price }: DealFields, wrongTerms = ''): Faults {

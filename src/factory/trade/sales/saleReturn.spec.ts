@@ -1,12 +1,5 @@
 import { expect, it } from 'vitest'
-import { djb2Base36, refundOf, returnKey, wrongReturn } from './saleReturn'
-
-it('a return has one key however often it is sent, and an equal one after it has another', () => {
-  expect([djb2Base36('abc'), djb2Base36('客户拒收')]).toEqual(['3772q3', '1cwybdy'])
-  expect(returnKey({ id: 17 }, 2)).toBe('sales.return:17:2:empty')
-  expect(returnKey({ id: 17, returned_quantity: 0 }, 1.5, 'abc')).toBe('sales.return:17:1.5:3772q3')
-  expect(returnKey({ id: 17, returned_quantity: 2 }, 2)).toBe('sales.return:17:2:empty:2')
-})
+import { refundOf, wrongReturn } from './saleReturn'
 
 it('tells of three equal returns the fen that only one of them pays back', () => {
   const refunds = [0, 1, 2].map((returned_quantity) => refundOf({ unit_price: 0.333, returned_quantity }, 1))

@@ -35,7 +35,6 @@ export const useNewOrder = () =>
         ...options,
         summary: `${body.product_name} · ${formatQuantity(body.target_quantity)}`,
       }),
-    dropsRefused: true,
     done: '工单创建成功',
     failed: '创建失败，请重试',
   })

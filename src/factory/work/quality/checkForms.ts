@@ -19,7 +19,6 @@ export const useNewCheck = () =>
     body: ({ total_qty, ...check }) => ({ ...check, total_qty: readWhole(total_qty) }),
     send: (body, options) =>
       qualityApi.createCheck(body, { ...options, summary: `${body.product_name} · ${body.total_qty}` }),
-    dropsRefused: true,
     done: '创建成功',
     failed: '创建失败',
   })
@@ -51,7 +50,6 @@ export const useCheckResult = () =>
     body: resultBody,
     send: (body, options, { id, batch_no }) =>
       qualityApi.updateCheck(id, body, { ...options, summary: batch_no }),
-    dropsRefused: true,
     done: '提交成功',
     failed: '提交失败',
   })
@@ -71,7 +69,6 @@ export function useNewDefect() {
     }),
     send: (body, options) =>
       qualityApi.createDefect(body, { ...options, summary: `${body.defect_type} · ${body.qty}` }),
-    dropsRefused: true,
     closed: (check): void => form.open(check),
     done: '添加成功',
     failed: '添加失败',

@@ -42,7 +42,6 @@ export function useOrderWrite(order: () => DispatchOrder, changed: (next: Dispat
       close: () => changed(afterWrite(order(), write)),
       saved: () => toast.success(WORDS[write.kind].done),
       failed: WORDS[write.kind].failed,
-      dropsRefused: write.kind !== 'complete',
     })
     // Somebody else has taken or changed it meanwhile.
     if (end === 'refused') emitDataChanged('dispatch')

@@ -74,7 +74,6 @@ export function useBookkeepingPopup() {
       const { send, word } = WAYS[sent.type]
       await send(entry, { ...options, summary: `${word} ${entry.amount}元` })
     },
-    dropsRefused: true,
     closed: () => rememberCategoryUse(sent.type, sent.category_id),
     done: () => `${WAYS[sent.type].word}已记录`,
     failed: '记录失败',

@@ -1,9 +1,8 @@
 import { reactive } from 'vue'
 import { independentApi } from '@/core/api/independent'
-import { errorText } from '@/core/http/errors'
 import type { AttendanceMonth, DayMark } from '@/core/model/independent'
 import type { Loaded } from '@/ui/lists/useLatest'
-import { toldAsKept } from '@/ui/forms/keptWrite'
+import { endsKept } from '@/ui/forms/keptWrite'
 import { toast } from '@/ui/overlays/toast'
 
 /** Marks days one after another without waiting for the answers; each shows its new mark at once. */
@@ -25,9 +24,8 @@ export function useDayMarks(month: Loaded<AttendanceMonth>) {
       show(date, status)
       toast.success('已保存')
     } catch (failure) {
-      if (toldAsKept(failure)) return show(date, status)
-      toast.fail(errorText(failure, '操作失败'))
-      void month.reload?.()
+      if (endsKept(failure, '操作失败')) show(date, status)
+      else void month.reload?.()
     } finally {
       underway.delete(date)
     }

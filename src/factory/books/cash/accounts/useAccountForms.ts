@@ -68,7 +68,6 @@ export const useTransferForm = (balanceOf: (account: BookkeepingAccount) => unkn
         ...options,
         summary: `从${name}转出 ${yuanText(transfer.amount)}`,
       }),
-    dropsRefused: true,
     done: '转账成功',
     failed: '转账失败',
   })
