@@ -11,6 +11,14 @@ import { Refusal, refuse } from './refusal'
 /** A phone may have been without a connection for this long; what comes later needs the right to enter the past. */
 export const DAYS_LATE = 31
 
+/** Fields that are called otherwise in a request than in the row that they change. */
+const STORED_AS: Record<string, string> = {
+  name: 'nickname',
+  role: 'factory_role',
+  groupId: 'group_id',
+  role_id: 'custom_role_id',
+}
+
 /** One request, as a handler sees it. */
 export class Ask {
   readonly params: Record<string, string>
@@ -86,16 +94,22 @@ export class Ask {
     return this.rowThen(kind, row.id) ?? row
   }
 
-  /**
-   * The request without what somebody has said anew about the same row since it was entered: the newest word holds,
-   * whenever it arrives. `names` tells which fields are called otherwise in the request.
-   */
-  overruled({ id }: { id: number }, names: Record<string, string> = {}): Ask {
-    const later = this.waitedSince ? this.db.saidAfter(id, this.waitedSince) : []
-    if (!later.length) return this
+  /** Whether somebody has said something newer about a field of the row since this was entered: the newest word holds. */
+  isOverruled({ id }: { id: number }, ...fields: string[]) {
+    if (!this.waitedSince) return false
+    const later = this.db.saidAfter(id, this.waitedSince)
+    return fields.some((field) => later.includes(field))
+  }
+
+  /** An edit that has waited, without that about which somebody has said something newer since. */
+  get stillSaid(): Ask {
+    const id = Number(/\/(\d+)(\/[a-z-]+)?$/.exec(this.address)?.[1])
+    if (!this.waitedSince || !id) return this
     const standing = (fields: unknown) =>
       Object.fromEntries(
-        Object.entries(Object(fields) as Fields).filter(([name]) => !later.includes(names[name] ?? name)),
+        Object.entries(Object(fields) as Fields).filter(
+          ([name]) => name.endsWith('reason') || !this.isOverruled({ id }, name, STORED_AS[name] ?? name),
+        ),
       )
     const { expected_snapshot: seen, ...said } = this.body
     const body = { ...standing(said), ...(seen ? { expected_snapshot: standing(seen) } : {}) }
@@ -242,12 +256,13 @@ export class Api {
  */
 function once(ask: Ask, handler: Handler) {
   const { db, user, writeKey: key, writeDigest: digest } = ask
-  if (!key) return handler(ask)
+  const heard = /^(PUT|PATCH) /.test(ask.address) ? ask.stillSaid : ask
+  if (!key) return handler(heard)
   const first = db.acceptedWrite(user.id, key)
   if (first && first.digest !== digest)
     throw new Refusal(409, '这笔和先前已入账的内容不同，请重新填写后提交', { code: 'KEY_REUSED' })
   if (first) return JSON.parse(first.answer) as unknown
-  const answer = handler(ask) ?? null
+  const answer = handler(heard) ?? null
   db.keepAcceptedWrite(user.id, key, { digest, answer: JSON.stringify(answer) })
   return answer
 }

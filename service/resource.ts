@@ -120,10 +120,9 @@ export function resource<K extends Kind>(
     after?.('新增', row, ask)
     return view(ask)(row)
   })
-  api.put(`${path}/:id`, (sent) => {
-    admit(sent, write)
-    const before = own(sent)
-    const ask = sent.overruled(before)
+  api.put(`${path}/:id`, (ask) => {
+    admit(ask, write)
+    const before = own(ask)
     checkSnapshot(view(ask)(before), ask.body.expected_snapshot)
     const fields = checked({ ...before, ...withoutOwnFields(ask.body) }, ask, before)
     const row = ask.db.change(kind, before.id, withoutOwnFields(fields) as Partial<Kinds[K]>)

@@ -214,3 +214,19 @@ it('an edit that waited undoes nothing that was said after it, in whatever order
     category: '铰链',
   })
 })
+
+it('the newest word about a person holds, through whichever address it comes', async () => {
+  const { id, factory_id } = (await boss('POST', '/factory/staff', { name: '新来的' })).data
+  const at = { roster: `/factory/staff/${id}`, prices: `/factory/${factory_id}/fixed-salary-employees/${id}` }
+  const team = (await boss('POST', '/factory/groups', { name: '装配三组' })).data.id as number
+  const kept = await keptNow()
+  await boss('PUT', at.roster, { monthly_salary: 9300, salary_type: 'monthly' })
+  await boss('POST', `/factory/groups/${team}/assign`, { userId: id })
+  const late = [
+    await boss('PUT', at.prices, { monthly_salary: 8200, salary_type: 'monthly' }, kept),
+    await boss('POST', `${at.roster}/transfer`, { toGroupId: null }, kept),
+  ]
+  expect(late.map(({ message }) => message)).toEqual(['ok', 'ok'])
+  const person = (await staff()).find((each) => each.id === id)
+  expect(person).toMatchObject({ monthly_salary: 9300, group_id: team })
+})

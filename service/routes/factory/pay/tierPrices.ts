@@ -25,13 +25,20 @@ export function setTierPrice(ask: Ask, productId: number, price: Fields, step: u
   const unit_price = notNegative(price.unit_price, '请填写有效单价')
   const process_step_id = Number(step) || null
   const kept = ownRows(ask, 'tier_price', { product_id: productId, tier_id, process_step_id })[0]
+  if (kept && (ask.isOverruled(kept, 'unit_price') || kept.created_at > ask.enteredAt)) return kept
   // Whoever changes the figure alone means it for the same unit: a ton's price must not become that of a piece.
   const { rate_unit_id: unit = kept?.rate_unit_id } = price
   const rate_unit_id = Number(unit) || null
   needUsablePrice(product, { unit_price, rate_unit_id })
   // Lists show a product with the span of its prices, so it has changed too.
   db.change('product', productId, {})
-  const fields = { factory_id: factoryId, product_id: productId, tier_id, process_step_id }
+  const fields = {
+    factory_id: factoryId,
+    product_id: productId,
+    tier_id,
+    process_step_id,
+    created_at: ask.enteredAt,
+  }
   const set = kept
     ? db.change('tier_price', kept.id, { unit_price, rate_unit_id })
     : db.insert('tier_price', { ...fields, unit_price, rate_unit_id })

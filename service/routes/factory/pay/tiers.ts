@@ -9,7 +9,7 @@ import type { Product } from '../base/products'
 import { setTierPrice } from './tierPrices'
 import { byId, idsOf, notNegative, own, ownRows } from '../base/shared'
 import { changeMember, setWages } from '../people/staff'
-import { bind, ownTier, unbind } from '../people/tierBindings'
+import { bind, decidedSince, ownTier, unbind } from '../people/tierBindings'
 
 declare module '../../../database' {
   interface Kinds {
@@ -30,16 +30,6 @@ const MANAGE = 'salary.rate.manage'
 /** What a price is for: the product's own unit, unless another was agreed. */
 const pricedUnit = (product: Row<Product>, rateUnit?: number | null) =>
   unitLabel(!rateUnit || rateUnit === PIECE ? product.unit : rateUnit)
-
-/** Whose tier was changed after the request was entered: a list that has waited on a phone knows nothing of it. */
-const decidedSince = (ask: Ask) =>
-  new Set(
-    ask.hasWaited
-      ? ownRows(ask, 'tier_binding')
-          .filter(({ created_at, updated_at }) => text(updated_at ?? created_at) > ask.enteredAt)
-          .map(({ user_id }) => user_id)
-      : [],
-  )
 
 function tierPrices(ask: Ask, tierId: number) {
   const prices = new Map(
@@ -124,6 +114,15 @@ function answerSalaryRates(api: Api) {
     }
   })
 
+  function bindAll(ask: Ask, ids: number[]) {
+    const { tier_id, effective_date } = ask.body
+    const decided = decidedSince(ask)
+    return ids.map((id) =>
+      decided.has(id)
+        ? ownRows(ask, 'tier_binding', { user_id: id }).at(-1)
+        : bind(ask, id, tier_id, effective_date),
+    )
+  }
   api.get('/salary-rate/bindings', (ask) => {
     const userId = Number(ask.query.user_id) || undefined
     if (userId !== ask.user.id) ask.demand('payroll.review')
@@ -140,13 +139,13 @@ function answerSalaryRates(api: Api) {
   })
   api.post('/salary-rate/bindings', (ask) => {
     ask.demand(MANAGE)
-    return bind(ask, ask.body.user_id, ask.body.tier_id, ask.body.effective_date)
+    return bindAll(ask, [Number(ask.body.user_id)])[0]
   })
   api.post('/salary-rate/bindings/batch', (ask) => {
     ask.demand(MANAGE)
     const ids = idsOf(ask.body.user_ids)
     if (!ids.length) refuse('请选择员工')
-    return { list: ids.map((id) => bind(ask, id, ask.body.tier_id, ask.body.effective_date)) }
+    return { list: bindAll(ask, ids) }
   })
 }
 

@@ -9,6 +9,7 @@ import {
   memberOf,
   membersOf,
   moveMember,
+  placeMember,
   rosterView,
   subordinate,
   teamOf,
@@ -130,7 +131,7 @@ export function answerGroups(api: Api) {
   }
   const place = (ask: Ask, userId: unknown, groupId: number | null) => {
     ask.demand('workshop.manage', 'staff.transfer')
-    return rosterView(ask)(moveMember(ask, subordinate(ask, userId), teamAsked(ask, groupId)))
+    return rosterView(ask)(placeMember(ask, subordinate(ask, userId), teamAsked(ask, groupId)))
   }
   const takeOut = (ask: Ask) => {
     const userId = Number(ask.params.userId)

@@ -239,6 +239,10 @@ export function moveMember(ask: Ask, member: Account, groupId: number | null) {
   return changeAccount(ask.db, member.id, { group_id: groupId })
 }
 
+/** The same as somebody asks for it; what has waited gives way to whoever has placed the person since. */
+export const placeMember = (ask: Ask, member: Account, groupId: number | null) =>
+  ask.isOverruled(member, 'group_id') ? member : moveMember(ask, member, groupId)
+
 /** Takes a person into the factory, perhaps again: then nobody lists him among those who left. */
 export function enterFactory(
   ask: Ask,

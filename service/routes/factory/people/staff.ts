@@ -30,6 +30,7 @@ import {
   memberTerms,
   membersOf,
   moveMember,
+  placeMember,
   rosterView,
   subordinate,
   teamsInCharge,
@@ -273,7 +274,7 @@ function answerChanges(api: Api) {
   api.post('/factory/staff/:id/leave', letGo)
   api.post('/factory/staff/:id/transfer', (ask) => {
     const member = changeable(ask, ask.id, 'staff.transfer', 'member_mgmt')
-    return rosterView(ask)(moveMember(ask, member, teamAsked(ask, ask.body.toGroupId)))
+    return rosterView(ask)(placeMember(ask, member, teamAsked(ask, ask.body.toGroupId)))
   })
   api.put('/factory/staff/:id/retro-permission', (ask) => {
     const member = changeable(ask, ask.id, 'permission.manage')

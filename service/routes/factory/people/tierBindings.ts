@@ -8,6 +8,16 @@ import { subordinate } from './members'
 
 export const ownTier = (ask: Ask, id: unknown) => own(ask, 'tier', id, '工资档位不存在')
 
+/** Whose tier was changed after the request was entered: what has waited on a phone knows nothing of it. */
+export const decidedSince = (ask: Ask) =>
+  new Set(
+    ask.hasWaited
+      ? ownRows(ask, 'tier_binding')
+          .filter((binding) => binding.created_at > ask.enteredAt || ask.isOverruled(binding, 'expired_at'))
+          .map(({ user_id }) => user_id)
+      : [],
+  )
+
 /** From the given day on the person belongs to the tier, and to no other. */
 export function bind(ask: Ask, userId: unknown, tierId: unknown, from?: unknown) {
   const member = subordinate(ask, userId)
@@ -26,6 +36,7 @@ export function bind(ask: Ask, userId: unknown, tierId: unknown, from?: unknown)
     tier_id: tier.id,
     effective_date,
     expired_at: null,
+    created_at: ask.enteredAt,
   }
   const bound = ask.db.insert('tier_binding', binding)
   payUnpriced(ask, { user_id: member.id })
