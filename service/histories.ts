@@ -7,6 +7,7 @@ const HISTORIES = {
   output: [
     ['group_report_id'],
     ['byproduct_of'],
+    ['split_from'],
     ['user_id', 'work_date'],
     ['user_id', 'salary_month'],
     ['product_id', 'work_date'],

@@ -1,16 +1,29 @@
-const LABELS: Record<string, string> = {
-  material: '原材料',
-  raw_material: '原材料',
-  raw: '原材料',
-  semi: '半成品',
-  semi_finished: '半成品',
-  product: '成品',
-  finished: '成品',
-  defective: '次品',
-  waste: '废料',
-  scrap: '废料',
+interface WarehouseType {
+  /** What forms write down. */
+  value: string
+  /** What the warehouse is for. */
+  label: string
+  /** What it is called where one is made. */
+  name: string
+  /** How the same was written down elsewhere, or before. */
+  also?: string[]
 }
 
-/** What a warehouse is for. It was written down in several ways; what is none of them shows as it is. */
-export const warehouseTypeLabel = (value?: string | null): string =>
-  Object.hasOwn(LABELS, value ?? '') ? LABELS[value!]! : (value ?? '')
+/** All that a warehouse can be for: every form offers these, and the stock knows where to put what. */
+export const WAREHOUSE_TYPES: WarehouseType[] = [
+  { value: 'raw', label: '原材料', name: '原料仓', also: ['material', 'raw_material'] },
+  { value: 'semi', label: '半成品', name: '半成品仓', also: ['semi_finished'] },
+  { value: 'finished', label: '成品', name: '成品仓', also: ['product', 'finished_product'] },
+  { value: 'waste', label: '废料', name: '废料仓', also: ['scrap'] },
+  { value: 'tool', label: '工具', name: '工具仓' },
+  { value: 'pack', label: '包装', name: '包装仓' },
+  { value: 'defective', label: '次品', name: '次品仓' },
+  { value: 'general', label: '综合', name: '综合仓' },
+]
+
+const LABELS = new Map(
+  WAREHOUSE_TYPES.flatMap(({ value, label, also = [] }) => [value, ...also].map((code) => [code, label])),
+)
+
+/** What a warehouse is for; a word of somebody's own shows as it is. */
+export const warehouseTypeLabel = (value?: string | null): string => LABELS.get(value ?? '') ?? value ?? ''

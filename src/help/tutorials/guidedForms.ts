@@ -1,5 +1,6 @@
 import { tutorialApi } from '@/core/api/tutorials'
 import { readTyped } from '@/core/format/typedNumber'
+import { warehouseTypeLabel } from '@/core/format/warehouseType'
 import type { WriteOptions } from '@/core/http/client'
 import type { TutorialSession } from '@/core/model/tutorials'
 import { followUpOf } from './stepTexts'
@@ -149,11 +150,10 @@ const FORMS: Record<string, GuidedForm> = {
         name: 'type',
         label: '仓库类型',
         preset: 'raw_material',
-        options: [
-          { value: 'raw_material', label: '原材料' },
-          { value: 'finished_product', label: '成品' },
-          { value: 'general', label: '综合' },
-        ],
+        options: ['raw_material', 'finished_product', 'general'].map((value) => ({
+          value,
+          label: warehouseTypeLabel(value),
+        })),
       },
     ],
     body: ({ name, type }) => ({ name, type }),

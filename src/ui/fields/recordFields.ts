@@ -3,7 +3,7 @@ import { factoryApi } from '@/core/api/factory'
 import { salaryRateApi } from '@/core/api/factory/pay'
 import { customerApi, supplierApi } from '@/core/api/factory/trade'
 import { readList } from '@/core/http/readList'
-import { warehouseTypeLabel } from '@/core/format/warehouseType'
+import { WAREHOUSE_TYPES, warehouseTypeLabel } from '@/core/format/warehouseType'
 import type { FactoryProduct } from '@/core/model/work/production'
 import type { StaffMember } from '@/core/model/people/staff'
 import type { Material, WarehouseInfo } from '@/core/model/stock/stock'
@@ -36,15 +36,6 @@ const isInUse = ({ status }: { status?: unknown }) =>
 
 const PHONE = { label: '电话', placeholder: '选填', digits: true }
 const UNIT = { label: '单位', placeholder: '如 千克 / 个 / 张' }
-const WAREHOUSE_TYPES = [
-  { value: 'raw', label: '原料仓' },
-  { value: 'semi', label: '半成品仓' },
-  { value: 'finished', label: '成品仓' },
-  { value: 'waste', label: '废料仓' },
-  { value: 'tool', label: '工具仓' },
-  { value: 'pack', label: '包装仓' },
-]
-
 export const PersonField = fieldOf<StaffMember>({
   noun: '员工',
   load: () => useFactoryStore().fetchStaff({}, { quiet: true }),
@@ -114,7 +105,13 @@ export const WarehouseField = fieldOf<WarehouseInfo>({
   isOffered: isInUse,
   creation: {
     rights: ['warehouse.manage'],
-    asks: { type: { label: '类型', usual: 'semi', choices: WAREHOUSE_TYPES } },
+    asks: {
+      type: {
+        label: '类型',
+        usual: 'semi',
+        choices: WAREHOUSE_TYPES.map(({ value, name }) => ({ value, label: name })),
+      },
+    },
     placeholder: '如「废料库」「半成品库」',
     hint: '类型决定报工自动入库的兜底去向；建完即全局可见。',
     send: (body, options) => factoryApi.addWarehouse({ type: 'semi', ...body }, options),

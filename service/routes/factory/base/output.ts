@@ -26,6 +26,8 @@ export interface OutputRecord extends Fields {
   salary_month: string
   quality: string
   group_report_id?: number
+  /** The record that this part was taken out of, to be judged by itself. */
+  split_from?: number
   /** A by-product that came with the output of this record, or of this team report. */
   byproduct_of?: number
   /** The order that it was done for, and how much of it, in the order's own unit. */

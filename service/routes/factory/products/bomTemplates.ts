@@ -2,13 +2,13 @@ import Decimal from 'decimal.js'
 import type { Api, Ask } from '../../../api'
 import { today } from '../../../clock'
 import type { Fields, Row } from '../../../database'
-import { dayAsked, listOf, mentions, number, text } from '../../../fields'
+import { dayAsked, listOf, mentions, number, sum, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { needItsUnit } from '../base/measures'
 import { ownProduct } from '../base/products'
 import { homeOf, takeFromStock } from './recipes'
 import { audit, byId, needBoss, notNegative, own, ownRows, positive } from '../base/shared'
-import { itemOf, moveStock, type Material } from '../stock/stock'
+import { costOf, itemOf, moveStock, type Material } from '../stock/stock'
 
 declare module '../../../database' {
   interface Kinds {
@@ -86,10 +86,6 @@ function templateView(ask: Ask) {
   }
 }
 
-/** Where a batch's goods go when neither their product nor a warehouse of their kind tells. */
-const anyWarehouse = (ask: Ask) =>
-  ownRows(ask, 'warehouse', { status: 'active' })[0]?.id ?? refuse('请先建立仓库')
-
 /** So many batches: the material leaves the stock and the products enter it, or nothing happens. */
 function produce(ask: Ask) {
   needBoss(ask)
@@ -113,18 +109,29 @@ function produce(ask: Ask) {
   const booked = (item: Row<Material>, quantity: number, unit: string) =>
     needItsUnit(item, new Decimal(quantity).times(batches), unit)
 
+  /** What the batch takes is worth so much; its goods share that as the template says, or by their number. */
+  let worth = 0
+  const shareOf = ({ split_ratio, output_quantity }: TemplateLine) => {
+    const ratios = sum(template.items, (line) => line.split_ratio)
+    return ratios
+      ? split_ratio / ratios
+      : output_quantity / sum(template.items, (line) => line.output_quantity)
+  }
   if (template.material_id && template.material_quantity) {
     const material = itemOf(ask, template.material_id)
     const needed = booked(material, template.material_quantity, template.unit)
+    worth = needed * costOf(ask, material)
     const missing = takeFromStock(ask, material, needed, { ref_id: batch.id, remark: batch_no })
     if (missing) refuse(`${material.name}库存不足，还差 ${missing}${material.unit}`)
   }
   for (const line of template.items) {
     const product = ownProduct(ask, line.product_id)
+    const quantity = booked(product, line.output_quantity, line.unit ?? product.unit)
     moveStock(ask, {
-      warehouse_id: homeOf(ask, product) ?? anyWarehouse(ask),
+      warehouse_id: homeOf(ask, product),
       material_id: product.id,
-      quantity: booked(product, line.output_quantity, line.unit ?? product.unit),
+      quantity,
+      unit_cost: (worth * shareOf(line)) / quantity,
       change_type: 'product_in',
       ref_id: batch.id,
       remark: batch_no,

@@ -1,5 +1,4 @@
 import Decimal from 'decimal.js'
-import { warehouseTypeLabel } from '../../../../src/core/format/warehouseType'
 import type { ConservationResult } from '../../../../src/core/model/products/recipes'
 import type { Api, Ask } from '../../../api'
 import type { Fields, Row } from '../../../database'
@@ -7,7 +6,7 @@ import { flag, listOf, number, sum, text } from '../../../fields'
 import { converted, inItsUnit, inStock, measureOf, needItsUnit, rounded, unitsIn } from '../base/measures'
 import type { Product } from '../base/products'
 import { groupBy, own, ownRows, positive } from '../base/shared'
-import { findItem, itemOf, type Material, movedBy, moveStock } from '../stock/stock'
+import { costOf, findItem, itemOf, type Material, movedBy, moveStock, warehouseFor } from '../stock/stock'
 
 declare module '../../../database' {
   interface Kinds {
@@ -115,18 +114,16 @@ export function recipeBalance(inputs: Part[], outputs: Part[]): ConservationResu
 
 /** Where output goes when its product names no warehouse, or one that is closed: to the one kept for such things. */
 const KEPT_IN: Record<string, string> = {
-  finished: '成品',
   semi_finished: '半成品',
   waste: '废料',
   material: '原材料',
   raw_material: '原材料',
 }
-export function homeOf(ask: Ask, { default_warehouse_id: home, product_type }: Product) {
-  const wanted = KEPT_IN[product_type]
-  const open = ownRows(ask, 'warehouse', { status: 'active' })
-  const own = open.find(({ id }) => id === Number(home))
-  return (own ?? open.find(({ type }) => warehouseTypeLabel(type) === wanted))?.id
-}
+const kindOf = ({ product_type }: Product) => KEPT_IN[product_type] ?? '成品'
+const ownHome = (ask: Ask, { default_warehouse_id: home }: Product) =>
+  ownRows(ask, 'warehouse', { id: Number(home) || 0, status: 'active' })[0]
+export const homeOf = (ask: Ask, product: Product) =>
+  (ownHome(ask, product) ?? warehouseFor(ask, kindOf(product))).id
 
 export const byproductsOf = (ask: Ask, productId: number) =>
   ownRows(ask, 'bom_output', { of_product_id: productId })
@@ -158,7 +155,7 @@ export function takeFromStock(
   return left
 }
 
-/** So much of an item comes into the stock with a report, or leaves it below 0. */
+/** So much of an item leaves the stock with a report, or comes in. */
 interface Flow {
   item: Row<Material>
   quantity: number
@@ -166,75 +163,112 @@ interface Flow {
   place?: number
   /** The only place that it is taken from. */
   only?: number | null
+  unit_cost?: number
+}
+type Way = 'used' | 'made'
+const wayOf = ({ change_type }: { change_type: string }): Way =>
+  change_type === 'production_consume' ? 'used' : 'made'
+
+function shift(ask: Ask, way: Way, ref_id: number, { item, quantity, place, only, unit_cost }: Flow) {
+  if (way === 'used') takeFromStock(ask, item, quantity, { ref_id }, { only, first: place })
+  else if (quantity)
+    moveStock(ask, {
+      warehouse_id: place ?? homeOf(ask, item as Row<Product>),
+      material_id: item.id,
+      quantity,
+      unit_cost,
+      change_type: 'product_in',
+      ref_id,
+    })
+}
+
+/** To the place that most was taken from, and out of the one that most came to. */
+function shiftBack(ask: Ask, way: Way, ref_id: number, { item, quantity, place: warehouse_id }: Flow) {
+  const note = { ref_id, remark: '报工更正' }
+  const move = {
+    warehouse_id: warehouse_id!,
+    material_id: item.id,
+    quantity,
+    change_type: 'production_consume',
+  }
+  // What comes back was never used, and costs nothing.
+  if (way === 'used') moveStock(ask, { ...move, ...note })
+  else takeFromStock(ask, item, quantity, { ...note, change_type: 'adjustment_out' }, { first: warehouse_id })
 }
 
 /**
- * Has a report have done to the stock what it should have. A correction moves only the difference, or goods that were
- * sold or carried elsewhere since would come in twice. Nobody's wage waits for the stock: where less lies than has to
- * leave, what is there goes, and the next count tells the rest.
+ * Has the stock follow a report by the difference between what it said and what it says now: the goods may have been
+ * counted, sold or carried elsewhere since, and a purchase entered late. Nobody's wage waits for the stock: where less
+ * lies than has to leave, what is there goes, and the next count tells the rest. So no more comes back than had left, and
+ * no more comes in than was made.
  */
-function settleMade(ask: Ask, refId: number, flows: Flow[], isMeant = (_itemId: number) => true) {
-  const shift = ({ item, quantity, place, only }: Flow, [comes, leaves]: [string, string], remark = '') => {
-    const note = { ref_id: refId, remark }
-    if (quantity < 0)
-      takeFromStock(ask, item, -quantity, { ...note, change_type: leaves }, { only, first: place })
-    else if (quantity && place)
-      moveStock(ask, { warehouse_id: place, material_id: item.id, quantity, change_type: comes, ...note })
-  }
+function follow(ask: Ask, way: Way, refId: number, before: Flow[], after: Flow[]) {
   const moved = groupBy(
-    movedBy(ask, refId).filter(({ material_id }) => isMeant(material_id)),
+    movedBy(ask, refId, (line) => wayOf(line) === way),
     ({ material_id }) => material_id,
   )
-  const done = new Map(
-    [...moved].map(([id, places]) => [id, inStock(sum(places, ({ quantity }) => quantity))]),
-  )
-  for (const flow of flows.filter(({ item }) => isMeant(item.id))) {
-    const before = done.get(flow.item.id) ?? 0
-    const isSameWay = before * flow.quantity > 0
-    const kept = isSameWay ? Math.sign(before) * Math.min(Math.abs(before), Math.abs(flow.quantity)) : 0
-    done.set(flow.item.id, inStock(before - kept))
-    shift({ ...flow, quantity: inStock(flow.quantity - kept) }, ['product_in', 'production_consume'])
-  }
-  for (const [id, quantity] of done) {
-    if (!quantity) continue
-    /** Where most of it went, or was taken from. */
-    const [most] = moved.get(id)!.sort((a, b) => (b.quantity - a.quantity) * Math.sign(quantity))
-    const flow = { item: itemOf(ask, id), quantity: -quantity, place: most!.warehouse_id }
-    // What comes back was never used, and costs nothing.
-    shift(flow, ['production_consume', 'adjustment_out'], '报工更正')
+  const ofItem = (flows: Flow[], id: number) => flows.filter(({ item }) => item.id === id)
+  const total = (rows: { quantity: number }[]) => sum(rows, ({ quantity }) => quantity)
+  const items = [...[...before, ...after].map(({ item }) => item.id), ...moved.keys()]
+  for (const id of new Set(items)) {
+    const item = itemOf(ask, id)
+    const flows = ofItem(after, id)
+    const [then, now] = [total(ofItem(before, id)), total(flows)]
+    const places = (moved.get(id) ?? []).sort((a, b) => Math.abs(b.quantity) - Math.abs(a.quantity))
+    const done = Math.abs(total(places))
+    const more = Math.min(now - then, now - done)
+    for (const flow of more > 0 ? flows : []) {
+      const quantity = inStock(new Decimal(flow.quantity).times(more).div(now))
+      shift(ask, way, refId, { ...flow, quantity })
+    }
+    // Of a report that says nothing any more all goes back, whatever the recipe says by now.
+    const back = inStock(after.length ? Math.min(then - now, done) : done)
+    if (back > 0) shiftBack(ask, way, refId, { item, quantity: back, place: places[0]!.warehouse_id })
   }
 }
 
+/** So many of a product, as a report tells them. */
 interface Goods {
   product: Row<Product>
   units: Decimal
   isGood: boolean
+  /** What its workers are paid for one. */
+  wage: number
 }
 
-/**
- * What a report made, or nothing any more: the materials of its recipes leave the stock, good output and by-products come
- * in. Where it was only judged, the goods alone move: what was used was used, whatever the recipe says by now.
- */
-export function moveMade(ask: Ask, goods: Goods[], refId: number, isJudged = false) {
-  const flows = goods.flatMap(({ product, units, isGood }): Flow[] => {
-    /** What can't be told in the unit of the stock leaves it alone: the product's page names such lines. */
-    const made = (item: Row<Material>, { quantity, unit }: { quantity: number; unit: string }) =>
-      inItsUnit(item, units.times(quantity), unit) ?? 0
-    const home = homeOf(ask, product)
-    return [
-      ...ownRows(ask, 'bom_item', { product_id: product.id }).flatMap((line) => {
-        const item = findItem(ask, line.material_id)
-        return item ? { item, quantity: -made(item, line), place: home, only: line.warehouse_id } : []
-      }),
-      ...byproductsOf(ask, product.id).map((line) => {
-        const item = itemOf(ask, line.product_id)
-        return { item, quantity: made(item, line), place: line.warehouse_id }
-      }),
-      ...(isGood ? [{ item: product, quantity: inStock(units), place: home }] : []),
-    ]
+/** The material in one of a product. */
+const materialIn = (ask: Ask, { id }: Row<Product>) =>
+  sum(ownRows(ask, 'bom_item', { product_id: id }), ({ material_id, quantity, unit }) => {
+    const item = findItem(ask, material_id)
+    return item ? (inItsUnit(item, quantity, unit) ?? 0) * costOf(ask, item) : 0
   })
-  const made = new Set(goods.map(({ product }) => product.id))
-  settleMade(ask, refId, flows, (itemId) => !isJudged || made.has(itemId))
+
+/**
+ * The stock follows what a report made: the materials of its recipes leave, good output and by-products come in. What is
+ * only judged anew uses nothing more, whatever the recipe says by now.
+ */
+export function moveMade(ask: Ask, refId: number, before: Goods[], after: Goods[]) {
+  /** What can't be told in the unit of the stock leaves it alone: the product's page names such lines. */
+  const inUnits = (item: Row<Material>, { units }: Goods, line: { quantity: number; unit: string }) =>
+    inItsUnit(item, units.times(line.quantity), line.unit) ?? 0
+  const used = (goods: Goods) =>
+    ownRows(ask, 'bom_item', { product_id: goods.product.id }).flatMap((line): Flow[] => {
+      const item = findItem(ask, line.material_id)
+      const place = ownHome(ask, goods.product)?.id
+      return item ? [{ item, quantity: inUnits(item, goods, line), place, only: line.warehouse_id }] : []
+    })
+  const made = (goods: Goods): Flow[] => {
+    const { product, units, isGood, wage } = goods
+    const beside = byproductsOf(ask, product.id).map((line) => {
+      const item = itemOf(ask, line.product_id)
+      return { item, quantity: inUnits(item, goods, line), place: line.warehouse_id }
+    })
+    const good = { item: product, quantity: inStock(units), unit_cost: materialIn(ask, product) + wage }
+    return isGood ? [...beside, good] : beside
+  }
+  const [goodsBefore, goodsAfter] = [before.flatMap(made), after.flatMap(made)]
+  follow(ask, 'used', refId, before.flatMap(used), after.flatMap(used))
+  follow(ask, 'made', refId, goodsBefore, goodsAfter)
 }
 
 export function answerRecipes(api: Api) {

@@ -1,13 +1,14 @@
 import Decimal from 'decimal.js'
-import { warehouseTypeLabel } from '../../../../src/core/format/warehouseType'
+import { WAREHOUSE_TYPES, warehouseTypeLabel } from '../../../../src/core/format/warehouseType'
 import type { Api, Ask } from '../../../api'
 import { given, oneOf } from '../../../conditions'
 import type { Fields, Row } from '../../../database'
-import { fenOf, flag, mentions, number, sum, text, tidy } from '../../../fields'
+import { fenOf, flag, mentions, number, sum, text } from '../../../fields'
 import type { Right } from '../../../permissions'
 import { conflict, refuse } from '../../../refusal'
 import { paged, resource } from '../../../resource'
 import {
+  audit,
   audited,
   byId,
   figures,
@@ -20,8 +21,9 @@ import {
   positive,
   type Books,
 } from '../base/shared'
-import { converted, inStock, unitsIn } from '../base/measures'
+import { converted, inStock, rounded, unitsIn } from '../base/measures'
 import { later } from '../../later'
+import { tell } from '../../messages'
 
 declare module '../../../database' {
   interface Kinds {
@@ -46,7 +48,14 @@ export interface Stock extends Fields {
   warehouse_id: number
   material_id: number
   quantity: number
+  /** Yuan for one of its unit, on average; 0 as long as nobody knows. */
   unit_cost: number
+  /** What was last entered here by hand, by the keys of those writes. */
+  entries?: Entry[]
+}
+interface Entry {
+  key: string
+  at: number
 }
 /** Goods that were made or came in together. */
 interface Batch {
@@ -93,13 +102,48 @@ interface StockMove extends Batch {
   remark?: string
   ref_id?: number
   unit_cost?: number
+  /** Somebody types in this very movement, and may wait for the answer. */
+  byHand?: boolean
 }
 
-/** What comes back to a warehouse that was closed since goes to another, best of its kind. */
-function openInstead(ask: Ask, closed: Row<Warehouse>) {
+/** So many entries of a place are told, and for so long: whoever waits for an answer learns that it was booked. */
+const ENTRIES = { most: 5, ms: 3 * 86_400_000 }
+const recent = (entries: Entry[] = []) => entries.filter(({ at }) => at > Date.now() - ENTRIES.ms)
+
+const GENERAL = '综合'
+const KINDS = new Set(WAREHOUSE_TYPES.map(({ label }) => label))
+/** A warehouse with a type of somebody's own is for nothing special. */
+function kindOf({ type }: Warehouse) {
+  const label = warehouseTypeLabel(type)
+  return KINDS.has(label) ? label : GENERAL
+}
+
+/** Where things of that kind ("成品") are kept: in a warehouse for them, or else in one for everything. */
+export function warehouseOf(ask: Ask, kind: string) {
   const open = ownRows(ask, 'warehouse', { status: 'active' })
-  const kind = warehouseTypeLabel(closed.type)
-  return open.find(({ type }) => warehouseTypeLabel(type) === kind) ?? open[0] ?? closed
+  return [kind, GENERAL].flatMap((each) => open.find((warehouse) => kindOf(warehouse) === each) ?? [])[0]
+}
+
+/** The same for what comes in. Where there is none, one is opened and the boss told: it would lie nowhere otherwise. */
+export function warehouseFor(ask: Ask, kind: string): Row<Warehouse> {
+  const kept = warehouseOf(ask, kind)
+  if (kept) return kept
+  const { db, factoryId: factory_id } = ask
+  const name = `${kind}仓`
+  const type = WAREHOUSE_TYPES.find(({ label }) => label === kind)?.value ?? kind
+  audit(ask, '仓库', `自动建立${name}`)
+  const bosses = db.find('account', { factory_id, factory_role: 'boss' })
+  const content = `有${kind}要入库，还没有放它的仓库，系统已自动建立「${name}」。可以在多仓库管理里改名或调拨。`
+  tell(db, bosses, { type: 'system', title: `已自动建立${name}`, content })
+  return db.insert('warehouse', { factory_id, name, type, address: '', status: 'active' })
+}
+
+/** What one unit of an item costs where it lies, or did last; what was never bought, by its reference price. */
+export function costOf(ask: Ask, item: Row<Material>) {
+  const priced = ownRows(ask, 'inventory', { material_id: item.id }).filter(({ unit_cost }) => unit_cost)
+  const held = sum(priced, ({ quantity }) => quantity)
+  if (held) return sum(priced, ({ quantity, unit_cost }) => quantity * unit_cost) / held
+  return priced.at(-1)?.unit_cost ?? (Number(item.reference_price) || 0)
 }
 
 /** The one way in which stock changes: the balance and the line that tells why, never below nothing. */
@@ -110,7 +154,8 @@ export function moveStock(ask: Ask, move: StockMove) {
   const item = itemOf(ask, material_id)
   if (item.is_group) refuse('物料组不能入库，请选择规格')
   const named = own(ask, 'warehouse', move.warehouse_id, '仓库不存在')
-  const warehouse = quantity > 0 && !isOpen(named) ? openInstead(ask, named) : named
+  // What comes back to a warehouse that was closed since goes to another of its kind.
+  const warehouse = quantity > 0 && !isOpen(named) ? warehouseFor(ask, kindOf(named)) : named
   const warehouse_id = warehouse.id
   const row =
     ownRows(ask, 'inventory', { warehouse_id, material_id })[0] ??
@@ -123,10 +168,12 @@ export function moveStock(ask: Ask, move: StockMove) {
     })
   const after = inStock(new Decimal(row.quantity).plus(quantity))
   if (after < 0) refuse(`${warehouse.name}的${item.name}库存不足，现存 ${row.quantity}${item.unit}`)
-  // Screws cost less than a fen each, and lie there by the ten thousand.
+  // What nobody knew the cost of takes that of what comes in.
+  const priced = row.unit_cost ? row.quantity : 0
+  // Screws cost less than a fen each, and lie there by the hundred thousand.
   const cost =
-    quantity > 0 && unit_cost !== undefined
-      ? tidy((row.quantity * row.unit_cost + quantity * unit_cost) / after)
+    quantity > 0 && unit_cost
+      ? rounded((priced * row.unit_cost + quantity * unit_cost) / (priced + quantity), 12)
       : row.unit_cost
   db.insert('inventory_log', {
     factory_id: factoryId,
@@ -145,13 +192,18 @@ export function moveStock(ask: Ask, move: StockMove) {
     operator_name: user.nickname,
     ...given({ batch_no, production_date, expiry_date }),
   })
-  return db.change('inventory', row.id, { quantity: after, unit_cost: cost })
+  const entries = [...recent(row.entries), ...(move.byHand ? [{ key: ask.writeKey, at: Date.now() }] : [])]
+  return db.change('inventory', row.id, {
+    quantity: after,
+    unit_cost: cost,
+    entries: entries.slice(-ENTRIES.most),
+  })
 }
 
 /** What a document has brought to each place so far, below 0 what it took, in the units of today. */
-export function movedBy(ask: Ask, refId: number) {
+export function movedBy(ask: Ask, refId: number, isMeant = (_line: StockLine) => true) {
   const places = groupBy(
-    ownRows(ask, 'inventory_log', { ref_id: refId }),
+    ownRows(ask, 'inventory_log', { ref_id: refId }).filter(isMeant),
     ({ warehouse_id, material_id }) => `${warehouse_id} ${material_id}`,
   )
   return [...places.values()].flatMap((lines) => {
@@ -180,12 +232,14 @@ export function stockView(ask: Ask) {
   const materials = byId(ownRows(ask, 'material'))
   const products = byId(ownRows(ask, 'product'))
   const warehouses = byId(ownRows(ask, 'warehouse'))
-  return (row: Row<Stock>) => {
+  return ({ entries, ...row }: Row<Stock>) => {
     if (reach && !reach.has(row.warehouse_id)) return undefined
+    const keys = recent(entries).map(({ key }) => key)
     const material = materials.get(row.material_id)
     const item = material ?? products.get(row.material_id)
     return {
       ...row,
+      ...(keys.length && { idempotency_keys: keys }),
       item_id: row.material_id,
       item_type: material || !item ? 'material' : 'product',
       item_name: item?.name ?? `物料#${row.material_id}`,
@@ -326,7 +380,8 @@ function adjustStock(ask: Ask) {
   if (seen !== undefined && number(seen) !== held && !ask.hasWaited)
     conflict({ quantity: held }, { quantity: seen }, '库存已变化')
   const change_type = text(body.change_type) || (quantity > 0 ? 'adjustment_in' : 'adjustment_out')
-  return moveStock(ask, { warehouse_id, material_id, quantity, change_type, remark: text(body.remark) })
+  const remark = text(body.remark)
+  return moveStock(ask, { warehouse_id, material_id, quantity, change_type, remark, byHand: true })
 }
 
 const MAY_BE_EMPTY = ['model', 'material_grade', 'weight_per_unit', 'reference_price', 'parent_id']

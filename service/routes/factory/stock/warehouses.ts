@@ -102,6 +102,7 @@ function transfer(ask: Ask) {
     quantity: -quantity,
     change_type: 'transfer_out',
     remark: remark || `调往${to.name}`,
+    byHand: true,
   })
   // Each batch stays one, with its days.
   for (const { quantity, batch_no, production_date, expiry_date } of parts)
@@ -111,6 +112,7 @@ function transfer(ask: Ask) {
       quantity,
       change_type: 'transfer_in',
       remark: remark || `来自${from.name}`,
+      byHand: true,
       ref_id: from.id,
       unit_cost: taken.unit_cost,
       batch_no,

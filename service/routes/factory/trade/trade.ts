@@ -1,4 +1,3 @@
-import { warehouseTypeLabel } from '../../../../src/core/format/warehouseType'
 import type { Api, Ask } from '../../../api'
 import { now, today } from '../../../clock'
 import { given, holding } from '../../../conditions'
@@ -7,9 +6,9 @@ import { dayAsked, fenOf, number, sum, text, tidy } from '../../../fields'
 import { checkSnapshot, refuse } from '../../../refusal'
 import { resource } from '../../../resource'
 import { audit, audited, own, ownPage, ownRows, positive, timesPrice, yuanOf } from '../base/shared'
-import { inItsUnit, inStock, needItsUnit } from '../base/measures'
+import { inItsUnit, inStock, needItsUnit, rounded } from '../base/measures'
 import { bookDocument, unbookDocument } from '../books/ledger'
-import { itemOf, type Material, movedBy, moveStock } from '../stock/stock'
+import { itemOf, type Material, movedBy, moveStock, warehouseFor } from '../stock/stock'
 import { answerAccountPeriods } from './accountPeriods'
 import { findCompanies } from './companies'
 import { answerDebts, noteSettled, openDebts, unpaidFen } from './debts'
@@ -62,11 +61,6 @@ function newTrade(ask: Ask, side: Side, item?: Row<Material>) {
   return row
 }
 
-const warehouseFor = (ask: Ask, kept: string) => {
-  const open = ownRows(ask, 'warehouse', { status: 'active' })
-  return open.find(({ type }) => warehouseTypeLabel(type) === kept) ?? open[0] ?? refuse(`请先建立${kept}仓`)
-}
-
 function purchase(ask: Ask) {
   ask.demand('purchase.create')
   const material = ask.body.material_id ? own(ask, 'material', ask.body.material_id, '物料不存在') : undefined
@@ -102,7 +96,7 @@ function priceAnew(ask: Ask, { material_id, warehouse_id }: Row<Trade>) {
     left = inStock(left - counted)
   }
   const priced = place.quantity - left
-  db.change('inventory', place.id, { unit_cost: priced ? tidy(yuan / priced) : 0 })
+  db.change('inventory', place.id, { unit_cost: priced ? rounded(yuan / priced, 12) : 0 })
 }
 
 /** A material or a stopped product may bear the same name: then it is the one that lies there. */

@@ -1,7 +1,7 @@
 import type { Account } from '../../../accounts'
 import type { Ask } from '../../../api'
 import type { Row } from '../../../database'
-import { sum } from '../../../fields'
+import { fenOf, sum } from '../../../fields'
 import { KILOGRAM, rounded, converted } from '../base/measures'
 import { madeOnce, type OutputRecord } from '../base/output'
 import { unitsMade, ownProduct, isWeighed } from '../base/products'
@@ -15,8 +15,7 @@ import { noteWork, book } from './booking'
  * settled month has paid of them stands: only more than that is credited beside it.
  */
 function creditByproducts(ask: Ask, worker: Account, report: number, records: Row<OutputRecord>[]) {
-  const creditedWith = (byproduct_of: number) => ownRows(ask, 'output', { byproduct_of, user_id: worker.id })
-  const before = creditedWith(report)
+  const before = ownRows(ask, 'output', { byproduct_of: report, user_id: worker.id })
   const isPaid = ({ salary_month }: OutputRecord) => isClosed(ask, worker.id, salary_month)
   const paid = new Map(
     [...groupBy(before.filter(isPaid), ({ product_id }) => product_id)].map(([id, rows]) => [
@@ -27,8 +26,7 @@ function creditByproducts(ask: Ask, worker: Account, report: number, records: Ro
   const open = before.filter((row) => !isPaid(row))
   for (const { id } of open) ask.db.remove('output', id)
   if (open.length) noteWork(ask, ...open)
-  for (const { product_id, quantity: made, work_date, split_from } of records) {
-    const known = [...before, ...(split_from ? creditedWith(Number(split_from)) : [])]
+  for (const { product_id, quantity: made, work_date } of records) {
     const units = unitsMade(ownProduct(ask, product_id), made)
     for (const line of byproductsOf(ask, product_id).filter(({ payable }) => payable)) {
       const product = own(ask, 'product', line.product_id)
@@ -38,25 +36,48 @@ function creditByproducts(ask: Ask, worker: Account, report: number, records: Ro
       paid.set(product.id, (paid.get(product.id) ?? 0) - covered)
       const quantity = rounded(due - covered)
       if (!quantity) continue
-      const agreed = known.find((row) => row.product_id === product.id && row.unit_price)
+      const agreed = before.find((row) => row.product_id === product.id && row.unit_price)
       const credited = { quantity, quality: 'good', work_date, byproduct_of: report }
       book(ask, worker, { ...product, status: 'active' }, credited, agreed)
     }
   }
 }
 
-/**
- * Has the stock, and what these workers are credited with, follow the records of one report. A team made its goods once,
- * however many are paid for them. Without workers, the goods were only judged.
- */
-export function storeMade(ask: Ask, { id, group_report_id }: Row<OutputRecord>, workers: Account[]) {
-  const report = group_report_id ?? id
-  const records = ownRows(ask, 'output', group_report_id ? { group_report_id } : { id })
+/** What its goods and by-products are known by: the team's report, or the record that a part was split off from. */
+const reportOf = ({ id, group_report_id, split_from }: Row<OutputRecord>) =>
+  group_report_id ?? split_from ?? id
+
+/** All records of the report that this one belongs to. */
+export function reportedWith(ask: Ask, record: Row<OutputRecord>) {
+  const report = reportOf(record)
+  if (record.group_report_id) return ownRows(ask, 'output', { group_report_id: report })
+  return [...ownRows(ask, 'output', { id: report }), ...ownRows(ask, 'output', { split_from: report })]
+}
+
+/** A team made its goods once, however many are paid for them. */
+function goodsIn(ask: Ask, records: Row<OutputRecord>[]) {
   const goods = madeOnce(records).map(({ product_id, quantity, quality }) => {
     const product = ownProduct(ask, product_id)
     return { product, units: unitsMade(product, quantity), isGood: quality === 'good' }
   })
-  moveMade(ask, goods, report, !workers.length)
+  const wages = sum(records, ({ amount }) => fenOf(amount)) / 100
+  const wage = wages / sum(goods, ({ units }) => units.toNumber())
+  return goods.map((each) => ({ ...each, wage }))
+}
+
+/**
+ * Has the stock, and what these workers are credited with, follow a report from what its records said before to what they
+ * say now. Without workers, the goods were only judged.
+ */
+export function storeMade(
+  ask: Ask,
+  record: Row<OutputRecord>,
+  workers: Account[],
+  before: Row<OutputRecord>[] = [],
+) {
+  const report = reportOf(record)
+  const records = reportedWith(ask, record)
+  moveMade(ask, report, goodsIn(ask, before), goodsIn(ask, records))
   for (const worker of workers)
     creditByproducts(
       ask,

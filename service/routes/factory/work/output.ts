@@ -15,7 +15,7 @@ import { audit, isBoss, needBoss, own, ownPage, ownRows, positive, yuanOf } from
 import { type OutputRecord, quantitiesOf } from '../base/output'
 import { priceAgreed } from '../pay/reprice'
 import { book, measured, noteWork, qualityAsked, reportedDay } from './booking'
-import { storeMade } from './byproducts'
+import { reportedWith, storeMade } from './byproducts'
 
 declare module '../../../database' {
   interface Kinds {
@@ -51,21 +51,24 @@ function changeable(ask: Ask) {
 const workerOf = (ask: Ask, { user_id }: OutputRecord) =>
   ask.db.get('account', user_id) ?? refuse('员工不存在', 404)
 
-function changeOutput(ask: Ask, record: Row<OutputRecord>, changes: Partial<OutputRecord>) {
+function changeRecord(ask: Ask, record: Row<OutputRecord>, changes: Partial<OutputRecord>) {
   if (record.user_id !== ask.user.id) needTeamInCharge(ask, record.group_id)
   const next = { ...record, ...changes }
   needOpenMonth(ask, next)
   const agreed = next.product_id === record.product_id ? priceAgreed(ask, record) : undefined
-  const changed = ask.db.change('output', record.id, {
-    ...changes,
-    ...payFor(ask, next, agreed),
-  })
+  const changed = ask.db.change('output', record.id, { ...changes, ...payFor(ask, next, agreed) })
   noteWork(ask, record, next)
-  // By-products came with the goods of another record.
+  return changed
+}
+
+function changeOutput(ask: Ask, record: Row<OutputRecord>, changes: Partial<OutputRecord>) {
+  const before = reportedWith(ask, record)
+  const changed = changeRecord(ask, record, changes)
   const isJudged = (['product_id', 'quantity', 'work_date'] as const).every(
-    (field) => next[field] === record[field],
+    (field) => changed[field] === record[field],
   )
-  if (!record.byproduct_of) storeMade(ask, changed, isJudged ? [] : [workerOf(ask, record)])
+  // By-products came with the goods of another record.
+  if (!record.byproduct_of) storeMade(ask, changed, isJudged ? [] : [workerOf(ask, record)], before)
   return outputView(ask)(changed)
 }
 
@@ -218,11 +221,12 @@ function remove(ask: Ask) {
   checkSnapshot(outputView(ask)(record), ask.body.expected_snapshot)
   needOpenMonth(ask, record)
   const reason = text(ask.body.reason) || refuse('请填写删除原因')
+  const before = reportedWith(ask, record)
   db.remove('output', id)
   noteWork(ask, record)
   db.insert('deleted_output', { ...record, id: undefined, record_id: id, reason })
   recountOrder(ask, record)
-  if (!record.byproduct_of) storeMade(ask, record, [workerOf(ask, record)])
+  if (!record.byproduct_of) storeMade(ask, record, [workerOf(ask, record)], before)
   audit(ask, '产量', `删除报工记录：${told(record)}（${reason}）`)
   const others = record.user_id === user.id ? bossesOf(ask) : [workerOf(ask, record)]
   const content = `${user.nickname}删除了：${told(record)}\n原因：${reason}`
@@ -235,10 +239,9 @@ function splitOffDefective(ask: Ask) {
   const record = inspected(ask)
   const defective = positive(ask.body.defective_qty, '请填写次品数量')
   if (defective >= record.quantity) refuse('次品数量必须小于记录数量')
-  // By-products that a settled month has paid can't be shared out any more.
-  for (const beside of ownRows(ask, 'output', { byproduct_of: record.id })) needOpenMonth(ask, beside)
+  const before = reportedWith(ask, record)
   const order_quantity = shareOfOrder(record, defective)
-  const good = changeOutput(ask, record, {
+  const good = changeRecord(ask, record, {
     quantity: tidy(record.quantity - defective),
     ...(order_quantity && { order_quantity: tidy(record.order_quantity! - order_quantity) }),
   })
@@ -250,11 +253,11 @@ function splitOffDefective(ask: Ask) {
     order_quantity,
     quantity: defective,
     quality: 'defective',
-    split_from: record.id,
+    split_from: record.split_from ?? record.id,
   }
   const bad = ask.db.insert('output', { ...part, ...payFor(ask, part, record) })
-  if (!bad.byproduct_of) storeMade(ask, bad, [workerOf(ask, bad)])
-  return { good, defective: outputView(ask)(bad) }
+  if (!record.byproduct_of) storeMade(ask, good, [workerOf(ask, record)], before)
+  return { good: outputView(ask)(good), defective: outputView(ask)(bad) }
 }
 
 /** What workers make, day by day, and what it pays. */
