@@ -23,10 +23,20 @@ function isStillWrong({ at }: Lesson) {
 /** Now, by the service's clock: on a phone that is a day ahead an entry would lie in the future. */
 export const serviceNow = () => Date.now() + (lesson && isStillWrong(lesson) ? lesson.ahead : 0)
 
-/** Each answer of the service carries its time. */
-export function learnServiceTime(told?: string | null) {
+/** A service that tells its exact time books what has waited as if it had come when it was entered. */
+const BOOKS_AS_ENTERED = 'service_books_as_entered'
+let isAsEntered = localStore.get(BOOKS_AS_ENTERED) === '1'
+/** Whether a person may be promised that an entry counts from when it was made, however late it arrives. */
+export const booksAsEntered = () => isAsEntered
+
+/** Each answer of the service carries its time: to the millisecond, or at least in the standard `Date`. */
+export function learnServiceTime(told?: string | null, date?: string | null) {
+  if (isAsEntered !== Boolean(told)) {
+    isAsEntered = !isAsEntered
+    localStore.set(BOOKS_AS_ENTERED, isAsEntered ? '1' : '0')
+  }
   const at = Date.now()
-  const ahead = Number(told ?? NaN) - at
+  const ahead = (told ? Number(told) : Date.parse(date ?? '')) - at
   if (Number.isNaN(ahead)) return
   if (Math.abs(ahead) > TOLERANCE_MS) localStore.setJson(LESSON, (lesson = { ahead, at }))
   else if (lesson) {

@@ -306,6 +306,10 @@ const isGone = (method: string, answer: Answer) =>
   [answer.status, envelopeOf(answer).code].includes(404) &&
   !conflictFromBody(envelopeOf(answer))
 
+/** When the service answered, unless the answer may have lain in a cache since. */
+const dateOf = (method: string, { headers }: Answer) =>
+  method !== 'GET' || headers?.get('cache-control')?.includes('no-store') ? headers?.get('date') : undefined
+
 async function request<T = unknown>(config: RequestConfig): Promise<T> {
   const { url, params, data, quiet = isHushed, timeout = TIMEOUT_MS } = config
   const method = (config.method ?? 'get').toUpperCase()
@@ -321,7 +325,7 @@ async function request<T = unknown>(config: RequestConfig): Promise<T> {
   const isDone = (isAccepted(answer) && (code === 0 || code === 200)) || isGone(method, answer)
   const isWrite = WRITE_METHODS.includes(method)
   if (isReached(answer)) {
-    learnServiceTime(answer.headers?.get('x-service-time'))
+    learnServiceTime(answer.headers?.get('x-service-time'), dateOf(method, answer))
     if (isDone) unheard.delete(url)
     await answered(isDone)
     lookAfterUnheard()

@@ -111,3 +111,15 @@ export function markFailed(item: OutboxItem, reason: string, counts = true): Out
   const lastError = reason || 'flush failed'
   return { ...item, status, retries, lastError, conflict: null, updatedAt: nextMoment() }
 }
+
+/**
+ * What to send when a person tries a conflicting write again: it goes by what the service holds, which he has just read.
+ * With the figure that it was made from it could never be accepted.
+ */
+export function asJustRead({ payload, conflict }: OutboxItem): OutboxItem['payload'] {
+  const { expected_snapshot: seen } = Object(payload.data) as { expected_snapshot?: object }
+  const server: Record<string, unknown> = { quantity: conflict?.server?.qty, ...conflict?.server }
+  if (!conflict?.server || !seen) return payload
+  const read = Object.entries(seen).map(([field, value]) => [field, server[field] ?? value])
+  return { ...payload, data: { ...Object(payload.data), expected_snapshot: Object.fromEntries(read) } }
+}

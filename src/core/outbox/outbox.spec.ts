@@ -165,6 +165,17 @@ describe('what waits', () => {
     expect(await page.listOutboxItems()).toEqual([])
   })
 
+  it('a conflict tried again goes by what the person has just read', async () => {
+    const data = { quantity: -4, expected_snapshot: { quantity: 20, unit: 'kg' } }
+    const conflict = { server: { qty: 12 }, client: null, message: 'M' }
+    await failing(page.outboxRequest({ url: '/stock', data, http: service({ httpStatus: 409, conflict }) }))
+    const [item] = await page.listOutboxItems()
+    const well = service()
+    await page.retryOutboxItem(item!, well)
+    const read = { ...data, expected_snapshot: { quantity: 12, unit: 'kg' } }
+    expect(well.asked).toEqual([['post', '/stock', read]])
+  })
+
   it('goes out as it was entered, though its form was cleared since', async () => {
     const form = { amount: 80 }
     await failing(page.outboxRequest({ url: '/a', data: form, http: service({ httpStatus: 0 }) }))
@@ -321,6 +332,7 @@ describe('edits of the same thing', () => {
 
 describe('whose writes', () => {
   it('a flush ends when its sign-in does', async () => {
+    await page.httpClient.get('/any')
     for (const url of ['/a', '/b', '/c'])
       await failing(page.outboxRequest({ url, http: service({ httpStatus: 0 }) }))
     world.willMeet('none', 'expired')
@@ -382,6 +394,23 @@ it.each([false, true])(
     expect(Math.abs(world.stored[0]!.enteredAt! - yesterday)).toBeLessThan(60_000)
   },
 )
+
+it('what was entered for one factory is given up with a word when its worker has moved on, and never lands in the next', async () => {
+  world.becomePlain(3)
+  const advance = (amount: number) =>
+    failing(page.outboxRequest({ url: '/factory/borrowing-requests', data: { amount } }))
+  world.willMeet('noAnswer')
+  await advance(100)
+  await page.flushOutbox()
+  world.willMeet('noAnswer')
+  await advance(200)
+  world.becomePlain(5)
+  await page.flushOutbox()
+  expect(world.stored).toMatchObject([{ data: { amount: 100 } }])
+  expect(await page.listOutboxItems()).toMatchObject([
+    { status: 'rejected', lastError: '这笔是在原来的工厂记的，您已不在那里，没有入账' },
+  ])
+})
 
 it('an entry that another window has sent is told here, to whom it belongs', async () => {
   const heard: string[] = []

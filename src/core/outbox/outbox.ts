@@ -1,4 +1,4 @@
-import { serviceNow } from '@/core/clock'
+import { booksAsEntered, serviceNow } from '@/core/clock'
 import {
   currentToken,
   httpClient,
@@ -6,10 +6,17 @@ import {
   type RequestFollower,
   type WriteOptions,
 } from '@/core/http/client'
-import { ApiError, conflictFromError, errorText, isRejection } from '@/core/http/errors'
+import {
+  ApiError,
+  conflictFromError,
+  errorText,
+  isNotFactoryUserMessage,
+  isRejection,
+} from '@/core/http/errors'
 import { factoryOfBook, mustChangePassword } from '@/core/mirror/scope'
 import { overtake, thingsOf, type Change } from './facts'
 import {
+  asJustRead,
   isDiscardable,
   isOpen,
   isSendable,
@@ -230,6 +237,36 @@ export async function outboxSeries<T = unknown>(
   return answers
 }
 
+/**
+ * The factory that this person belongs to by now, as the service says; without its word as this device knows. He may have
+ * moved on while his phone had no connection.
+ */
+async function factoryNow(): Promise<string | undefined> {
+  const known = factoryOfBook(ownScope())
+  try {
+    const answer = await httpClient.get<Standing>('/factory/permissions/effective', { quiet: true })
+    const { factory_id } = Object(answer?.capability_snapshot) as { factory_id?: unknown }
+    return factory_id == null ? known : String(factory_id)
+  } catch (failure) {
+    if (isRejection(failure)) return isNotFactoryUserMessage(errorText(failure)) ? undefined : known
+    throw failure
+  }
+}
+interface Standing {
+  capability_snapshot?: object | null
+}
+
+/** What was entered for one factory never lands with the next. Only a service that looks at `entered_for` is trusted with it. */
+async function needItsFactory(held: OutboxItem, unsure = false) {
+  if (!held.factory || booksAsEntered()) return
+  try {
+    if ((await factoryNow()) !== held.factory)
+      throw new ApiError('这笔是在原来的工厂记的，您已不在那里，没有入账', { httpStatus: 403 })
+  } catch (failure) {
+    throw await recordFailure(held, failure, unsure)
+  }
+}
+
 interface Again extends SendOptions {
   http?: Sender
   mayGo: (held: OutboxItem) => boolean
@@ -240,10 +277,12 @@ function sendHeld(item: OutboxItem, { http, mayGo, unsure }: Again) {
   return inLane(item, async (): Promise<Sent<unknown>> => {
     const held = await heldItem(item)
     if (!held || !mayGo(held)) return { item, data: null }
+    await needItsFactory(held, unsure)
     const fresh = held.status === 'dead' || held.conflict
     return sendOutboxItem(
       {
         ...held,
+        payload: asJustRead(held),
         conflict: null,
         retries: held.status === 'dead' ? 0 : held.retries,
         lastError: fresh ? null : held.lastError,

@@ -75,7 +75,13 @@ export function testWorld({ native = false } = {}) {
     Reflect.deleteProperty(window, 'androidBridge')
   }
 
-  const answer = (status: number, body: object) => new Response(JSON.stringify(body), { status })
+  /** A service that nobody here has written tells only the factory that a person belongs to. */
+  let plainFactory: number | undefined
+  const answer = (status: number, body: object) =>
+    new Response(JSON.stringify(body), {
+      status,
+      headers: plainFactory ? undefined : { 'X-Service-Time': String(Date.now()) },
+    })
   const refused = (message: string) => answer(400, { code: 400, message })
 
   /** A PUT changes the fields it names, a POST adds a record; a key that is known gets the first answer again. */
@@ -107,7 +113,8 @@ export function testWorld({ native = false } = {}) {
     if (fault === 'serverError') return answer(503, { code: 503, message: '服务维护中' })
     if (fault === 'proxy') return new Response('<h1>Forbidden</h1>', { status: 403 })
     if (fault === 'expired' || !user) return answer(401, { message: '请登录' })
-    if (method === 'GET') return answer(200, { code: 0, data: {} })
+    const data = plainFactory && { capability_snapshot: { factory_id: plainFactory } }
+    if (method === 'GET') return answer(200, { code: 0, data: data ?? {} })
     const key = headers.get('Idempotency-Key') ?? ''
     if (fault === 'refused' && !stored.some((write) => write.user === user && write.key === key))
       return refused('不能这样记')
@@ -141,6 +148,8 @@ export function testWorld({ native = false } = {}) {
       localStorage.setItem('userInfo', JSON.stringify({ id: user, factory_id: factory ?? null }))
     },
     signOut,
+    /** From now on the service knows nothing of entries that have waited, and says that the person works there. */
+    becomePlain: (factory: number) => void (plainFactory = factory),
     /** Lets so much time pass at once. */
     pass: (ms: number) => void (later += ms),
     /** Loads the page anew: nothing in its memory survives. */
