@@ -56,14 +56,11 @@ export function useOtherSignIns(busy: Ref<boolean>) {
   const isInWechat = /micromessenger/i.test(navigator.userAgent)
   const enabled = reactive({ wechatApp: false, apple: false, officialAccount: false })
   /** Whoever has no account yet is asked for a phone. */
-  const binding = reactive({ wechat: false, apple: false, ticket: '' })
+  const binding = reactive({ maker: undefined as Maker | undefined, isOpen: false, ticket: '' })
   const asked = (name: string) => String(route.query[name] ?? '').trim()
   const referralCode = computed(() => asked('ref'))
 
-  function bind(maker: Maker, ticket: string) {
-    binding.ticket = ticket
-    binding[maker] = true
-  }
+  const bind = (maker: Maker, ticket: string) => Object.assign(binding, { maker, ticket, isOpen: true })
 
   async function signIn({ maker, ask, failed, refused = failed, unknown, ...arrival }: Way) {
     if (busy.value) return
@@ -82,7 +79,8 @@ export function useOtherSignIns(busy: Ref<boolean>) {
     busy.value = leaving
   }
 
-  function finishBinding(maker: Maker, reply: SignInReply) {
+  function finishBinding(reply: SignInReply) {
+    const maker = binding.maker!
     const session = normalizeLoginReply(reply, store.token)
     const welcome = maker === 'wechat' ? '微信登录成功' : 'Apple 登录成功'
     if (session) busy.value = enter(session, maker, router, { welcome })
