@@ -126,15 +126,23 @@ it('figures that arrive after signing out stay with nobody', async () => {
   expect(kept).toEqual([])
 })
 
-it('the wage is asked for while the application is still on its way, and only once', async () => {
-  const questions: string[] = []
-  onTheWay = ({ url = '' }, _response, next) => {
-    if (url.includes('/stats')) questions.push(url)
-    const isAsked = () => (questions.length ? next() : setTimeout(isAsked, 20))
-    if (url.includes('/assets/start')) isAsked()
-    else next()
-  }
-  const page = await app.open('/home', { as: people.worker })
-  await expect.poll(() => wagesToday(page)).toBeDefined()
-  expect(questions).toHaveLength(1)
-})
+it.each([
+  ['a worker', people.worker, '/independent/stats'],
+  ['a factory’s worker', people.factoryWorker, '/factory/salaries/preview'],
+  ['a boss', people.boss, '/factory/dashboard?'],
+])(
+  'the figures of %s are asked for while the application is on its way, and only once',
+  async (_, as, path) => {
+    const questions: string[] = []
+    onTheWay = ({ url = '' }, _response, next) => {
+      if (url.startsWith(`/api${path}`)) questions.push(url)
+      const isAsked = () => (questions.length ? next() : setTimeout(isAsked, 20))
+      if (url.includes('/assets/start')) isAsked()
+      else next()
+    }
+    const page = await app.open('/', { as })
+    await page.getByRole('main').getByText('¥').first().waitFor()
+    await page.waitForLoadState('networkidle')
+    expect(questions).toHaveLength(1)
+  },
+)

@@ -1,5 +1,7 @@
 import type { Plugin, ResolvedConfig } from 'vite'
 
+const isOurs = (module: string) => module.includes('/src/')
+
 /** Tells the host page which files each kind of person needs first, so that it fetches them beside the application. */
 export function firstFiles(): Plugin {
   let config: ResolvedConfig
@@ -19,7 +21,10 @@ export function firstFiles(): Plugin {
           return found
         }
         const named = ['sign-in', 'home', 'factory'].map((name) => {
-          const chunk = Object.values(bundle).find((file) => file.type === 'chunk' && file.name === name)
+          // An icon may bear the same name.
+          const chunk = Object.values(bundle).find(
+            (file) => file.type === 'chunk' && file.name === name && file.moduleIds.some(isOurs),
+          )
           const files = [...filesOf(chunk?.fileName ?? '')].filter((file) => !html.includes(file))
           return [name, files.map((file) => config.base + file)]
         })

@@ -1,12 +1,13 @@
-// Prints what a cheap phone must download: the first page (start-up and sign-in), home until it shows a wage, and beyond
-// these the largest screen, by itself and with the pieces that it shares with others. On a weak signal each file costs a
-// round trip, so they are counted too.
+// Prints what a cheap phone must download: the first page (start-up and sign-in), home until it shows a wage, the home of a
+// factory's people, and beyond home the largest screen, by itself and with the pieces that it shares with others. On a weak
+// signal each file costs a round trip, so they are counted too.
 import { readFileSync } from 'node:fs'
 import { gzipSync } from 'node:zlib'
 
 const LIMITS = {
   first: { kilobytes: 100, files: 15 },
   home: { kilobytes: 115, files: 15 },
+  factory: { kilobytes: 165, files: 15 },
   screen: { kilobytes: 30 },
   shared: { kilobytes: 110 },
 }
@@ -35,7 +36,9 @@ const kilobytes = (files) => [...files].reduce((sum, file) => sum + kilobytesOf(
 /** The host page, what starts the application, and the named chunk. */
 const firstFiles = (name) => {
   const start = keys.find((key) => manifest[key].isEntry)
-  const screen = keys.find((key) => manifest[key].name === name && manifest[key].file.endsWith('.js'))
+  const named = keys.filter((key) => manifest[key].name === name && manifest[key].file.endsWith('.js'))
+  // An icon may bear the same name.
+  const [screen] = named.sort((a, b) => kilobytesOf(manifest[b].file) - kilobytesOf(manifest[a].file))
   return new Set(['index.html', ...filesOf(start), ...filesOf(screen)])
 }
 
@@ -50,6 +53,7 @@ function tell(label, files, limit) {
 const home = firstFiles('home')
 tell('First page', firstFiles('sign-in'), LIMITS.first)
 tell('Home', home, LIMITS.home)
+tell("A factory's home", firstFiles('factory'), LIMITS.factory)
 
 const screens = keys.filter((key) => manifest[key].isDynamicEntry && key.endsWith('.vue'))
 function tellLargest(label, files, limit) {

@@ -1,6 +1,7 @@
 import { currentInstallState } from '@/platform/hosts/installer'
 import { isInMpWebView } from '@/platform/wechat/miniProgram'
 import { isNativeApp } from '@/platform/hosts/native'
+import { withLine } from '@/platform/page/loadAhead'
 import { tellChangesOf } from '../changes'
 import { learnServiceTime } from '../clock'
 import { forgetAskedAhead, takeAskedAhead } from './askedAhead'
@@ -151,17 +152,10 @@ export interface Answer {
   lost?: string
 }
 
-/** Reads an answer to its end and tells of each piece. */
-async function readText({ body }: Response, tell: () => void): Promise<string> {
+/** Tells of each piece of an answer, while somebody else reads it. */
+async function hear({ body }: Response, tell: () => void) {
   const reader = body?.getReader()
-  const decoder = new TextDecoder()
-  let text = ''
-  for (;;) {
-    const piece = await reader?.read()
-    if (!piece?.value) return text + decoder.decode()
-    tell()
-    text += decoder.decode(piece.value, { stream: true })
-  }
+  while ((await reader?.read())?.value) tell()
 }
 
 /** Given up after a silence: a long list on a weak signal takes its time, and comes. */
@@ -183,7 +177,8 @@ async function exchange(
     const ask = () => fetch(address, { ...init, signal: patience.signal })
     const answer = await (ahead ? ahead.answer.catch(ask) : ask())
     wait()
-    const text = await readText(answer, wait)
+    const heard = hear(answer.clone(), wait)
+    const [text] = await Promise.all([answer.text(), heard])
     return { status: answer.status, headers: answer.headers, data: parsed(text) }
   } catch (failure) {
     return { status: 0, lost: errorText(failure, '') }
@@ -318,8 +313,10 @@ async function request<T = unknown>(config: RequestConfig): Promise<T> {
   const answered = follow(config)
   const tellCopy = copyFollower()
   const address = addressOf(url, params)
-  const answer = await keeper({ method, address, token: session.token() }, () =>
-    exchange(address, { method, headers, body }, timeout),
+  const answer = await withLine(
+    keeper({ method, address, token: session.token() }, () =>
+      exchange(address, { method, headers, body }, timeout),
+    ),
   )
   const { code } = envelopeOf(answer)
   const isDone = (isAccepted(answer) && (code === 0 || code === 200)) || isGone(method, answer)

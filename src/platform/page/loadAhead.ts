@@ -16,11 +16,24 @@ export async function loadQuietly<Module>(load: () => Promise<Module>): Promise<
   }
 }
 
+let questions = 0
+
+/** While it is, the line belongs to what the page has asked. */
+export async function withLine<Answer>(work: Promise<Answer>): Promise<Answer> {
+  questions++
+  try {
+    return await work
+  } finally {
+    questions--
+  }
+}
+
 /** On a weak signal and a slow phone the page itself comes first. */
 const PAUSE_MS = 500
 
 /** Loads what somebody may want next, for a time without a connection. */
 export async function loadAhead<Module>(load: () => Promise<Module>): Promise<Module | undefined> {
-  await new Promise((resolve) => setTimeout(resolve, PAUSE_MS))
+  do await new Promise((resolve) => setTimeout(resolve, PAUSE_MS))
+  while (questions)
   return loadQuietly(load)
 }

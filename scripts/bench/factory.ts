@@ -1,0 +1,102 @@
+import { addDays, today } from '../../service/clock'
+import { anyKind, type Database, type Fields, openDatabase, type Row } from '../../service/database'
+import { seed } from '../../service/seed/seed'
+
+const PEOPLE = 150
+const [PRODUCTS, MATERIALS] = [600, 200]
+/** What such a factory writes down on a day. */
+const DAILY = { output: 137, moves: 68, sales: 7, orders: 5 }
+/** Customers take this long to pay. */
+const DAYS_OWED = 60
+
+/** The demonstration factory, with the people and products of a larger one and a history of so many days. */
+export function factoryAfter(days: number): Database {
+  const db = openDatabase(':memory:')
+  db.atomically(() => {
+    seed(db)
+    grow(db, days)
+  })
+  return db
+}
+
+function grow(db: Database, days: number) {
+  const { id: factory_id } = db.first('factory')!
+  const keep = (kind: string, fields: Fields) => db.insert(anyKind(kind), { factory_id, ...fields })
+  const sample = (kind: string) => db.first(anyKind(kind), { factory_id })!
+  /** Another row like this one. */
+  const copy = ({ id: _, ...row }: Row, changes: Fields) => ({ ...row, ...changes })
+  const [output, move, sale] = [sample('output'), sample('inventory_log'), sample('sale')]
+  const [order, warehouse] = [sample('dispatch_order'), sample('warehouse')]
+
+  /** As many of a kind as such a factory has, made after those that are there. */
+  const fill = (
+    kind: string,
+    count: number,
+    where: Fields,
+    named: (name: string, number: number) => Fields,
+  ) => {
+    const samples = db.find(anyKind(kind), { factory_id, ...where })
+    const more = Array.from({ length: count - samples.length }, (_, index) => {
+      const like = samples[index % samples.length]!
+      return keep(kind, copy(like, named(String(like.name ?? like.nickname), samples.length + index)))
+    })
+    return [...samples, ...more]
+  }
+  const workers = fill('account', PEOPLE, { factory_role: 'worker' }, (name, number) => ({
+    username: `工人${number}`,
+    nickname: `${name}${number}`,
+    phone: String(13_700_000_000 + number),
+    share_code: `B${number}`,
+  }))
+  const articles = (name: string, number: number) => ({ name: `${name} ${number}`, code: `N${number}` })
+  const products = fill('product', PRODUCTS, {}, articles)
+  const materials = fill('material', MATERIALS, {}, articles)
+  const stored = sample('inventory')
+  for (const { id: material_id } of [...products, ...materials])
+    if (!db.first('inventory', { factory_id, material_id })) keep('inventory', copy(stored, { material_id }))
+
+  for (let ago = days; ago > 0; ago--) {
+    const day = addDays(today(), -ago)
+    const created_at = `${day} 17:00:00`
+    for (let index = 0; index < DAILY.output; index++) {
+      const { id: user_id, nickname: user_name } = workers[(index + ago) % PEOPLE]!
+      const { id: product_id, name: product_name } = products[(index * 7 + ago) % products.length]!
+      const made = {
+        user_id,
+        user_name,
+        product_id,
+        product_name,
+        work_date: day,
+        salary_month: day.slice(0, 7),
+      }
+      keep('output', copy(output, { ...made, work_time: `${day}T17:00`, created_at }))
+    }
+    for (let index = 0; index < DAILY.moves; index++)
+      keep(
+        'inventory_log',
+        copy(move, {
+          material_id: products[index % products.length]!.id,
+          warehouse_id: warehouse.id,
+          created_at,
+        }),
+      )
+    for (let index = 0; index < DAILY.orders; index++) {
+      const assignee_id = workers[(index + ago) % PEOPLE]!.id
+      keep('dispatch_order', copy(order, { assignee_id, status: 'completed', created_at }))
+    }
+    for (let index = 0; index < DAILY.sales; index++) {
+      const isPaid = ago > DAYS_OWED
+      const terms = {
+        payment_mode: 'credit',
+        payment_days: DAYS_OWED,
+        due_date: addDays(day, DAYS_OWED),
+        settled_at: isPaid ? created_at : null,
+      }
+      const { id: trade_id, total: amount } = keep(
+        'sale',
+        copy(sale, { ...terms, sale_date: day, created_at }),
+      )
+      if (isPaid) keep('receipt', { trade_id, amount, receipt_date: day, created_at })
+    }
+  }
+}
