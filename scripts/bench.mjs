@@ -1,5 +1,5 @@
 // Prints what the application costs beside the bare work under it: the outbox, the copy of the factory's data on this
-// device, and the way to the first wage on a weak signal.
+// device, and the way to the first amount on a weak signal, for a worker and for a boss with two years behind him.
 import { findWindowlessBrowser, installBrowser, installPackages } from './ready.mjs'
 
 installPackages()
@@ -39,13 +39,19 @@ function tell({ title, limit, ours, bare, ratio }) {
   return ratio <= limit
 }
 
-const { homeAgainstBytes } = await import('./bench/weakLine.mjs')
-const held = [
-  tell({
-    title: 'Home shows the wage on a weak line / its bytes in one piece and then its own work',
-    limit: 1,
-    ...(await homeAgainstBytes(browser, '13800000001', PASSWORD)),
-  }),
+function weigh({ title, kilobytes, most }) {
+  console.log(`  ${title}: ${kilobytes.toFixed(0)} kB (at most ${most})`)
+  return kilobytes <= most
+}
+
+const YEARS = 730
+const held = []
+const { homesAgainstBytes } = await import('./bench/weakLine.mjs')
+for (const { who, kilobytes, most, ...times } of await homesAgainstBytes(browser, PASSWORD, YEARS)) {
+  const title = `Home of ${who} on a weak line / its bytes in one piece and then its own work`
+  held.push(tell({ title, limit: 1, ...times }), weigh({ title: 'Until then', kilobytes, most }))
+}
+held.push(
   await compare({
     title: 'Flushing 1,000 stored writes / 1,000 plain requests in a row',
     limit: 1.3,
@@ -59,18 +65,23 @@ const held = [
     run: 'listAgainstQuery',
     phone: '13800000002',
   }),
-]
+)
 await browser.close()
 
 /** An answer may cost what it shows, and not what a factory has done before. */
 const HISTORY_LIMIT = 1.5
+/** A second on a weak line. */
+const LIST_LIMIT = 50
 console.log(
   `Answers after two years of a factory of 150 / after a tenth of them (each at most ${HISTORY_LIMIT})`,
 )
 const { module } = await runnerImport('./scripts/bench/service.ts', { configFile: false })
-for (const { title, ours, bare } of await module.yearsAgainstMonths()) {
+const { times, lists } = await module.yearsAgainstMonths(YEARS)
+for (const { title, ours, bare } of times) {
   const ratio = ours / bare
   console.log(`  ${title}: ${ratio.toFixed(2)} (${ours.toFixed(1)} ms against ${bare.toFixed(1)} ms)`)
   held.push(ratio <= HISTORY_LIMIT)
 }
+console.log('The longest lists that pages ask for, compressed')
+for (const list of lists) held.push(weigh({ ...list, most: LIST_LIMIT }))
 process.exit(held.every(Boolean) ? 0 : 1)

@@ -1,6 +1,8 @@
 import { addDays, today } from '../../service/clock'
 import { anyKind, type Database, type Fields, openDatabase, type Row } from '../../service/database'
+import { without } from '../../service/fields'
 import { seed } from '../../service/seed/seed'
+import { steadyNumbers } from '../../service/seed/steadyNumbers'
 
 const PEOPLE = 150
 const [PRODUCTS, MATERIALS] = [600, 200]
@@ -24,7 +26,7 @@ function grow(db: Database, days: number) {
   const keep = (kind: string, fields: Fields) => db.insert(anyKind(kind), { factory_id, ...fields })
   const sample = (kind: string) => db.first(anyKind(kind), { factory_id })!
   /** Another row like this one. */
-  const copy = ({ id: _, ...row }: Row, changes: Fields) => ({ ...row, ...changes })
+  const copy = (row: Row, changes: Fields) => ({ ...without(row, 'id'), ...changes })
   const [output, move, sale] = [sample('output'), sample('inventory_log'), sample('sale')]
   const [order, warehouse] = [sample('dispatch_order'), sample('warehouse')]
 
@@ -48,12 +50,22 @@ function grow(db: Database, days: number) {
     phone: String(13_700_000_000 + number),
     share_code: `B${number}`,
   }))
-  const articles = (name: string, number: number) => ({ name: `${name} ${number}`, code: `N${number}` })
+  const chance = steadyNumbers(1)
+  const articles = (name: string, number: number) => ({
+    name: `${name.split(' ')[0]!} ${chance(10, 900)}×${chance(10, 90)}`,
+    code: `N${number}`,
+    specification: `${chance(1, 40) / 10}mm`,
+    unit_price: chance(5, 900) / 100,
+  })
   const products = fill('product', PRODUCTS, {}, articles)
   const materials = fill('material', MATERIALS, {}, articles)
   const stored = sample('inventory')
   for (const { id: material_id } of [...products, ...materials])
-    if (!db.first('inventory', { factory_id, material_id })) keep('inventory', copy(stored, { material_id }))
+    if (!db.first('inventory', { factory_id, material_id }))
+      keep(
+        'inventory',
+        copy(stored, { material_id, quantity: chance(0, 9000), unit_cost: chance(2, 600) / 100 }),
+      )
 
   for (let ago = days; ago > 0; ago--) {
     const day = addDays(today(), -ago)

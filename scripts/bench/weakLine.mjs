@@ -1,7 +1,8 @@
 import { randomBytes } from 'node:crypto'
+import { rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { build, preview } from 'vite'
+import { build, preview, runnerImport } from 'vite'
 
 /** The phone and the signal that the first page is made for. */
 const SLOW_PROCESSOR = 4
@@ -26,29 +27,44 @@ const serveBytes = {
   },
 }
 
+/** What each kind of person sees first, and how many kB may come until its first amount. */
+const HOMES = [
+  { who: 'a worker', phone: '13800000001', path: 'home', most: 140 },
+  { who: 'a boss after two years', phone: '13800000002', path: 'factory/dashboard', most: 195 },
+]
+const AMOUNT = '.money, .figure'
+
 /**
- * How long the worker's home takes from its address to the wage, on a slow phone with a weak signal. Beside it what that
+ * How long a home takes from its address to the first amount, on a slow phone with a weak signal. Beside it what that
  * can't do without: the page's own work on such a phone, and its bytes over such a line in one piece.
  */
-export async function homeAgainstBytes(browser, phone, password) {
+export async function homesAgainstBytes(browser, password, days) {
   const outDir = join(tmpdir(), `kelvra-bench-${process.pid}`)
   await build({ logLevel: 'error', build: { outDir, emptyOutDir: true } })
+  const { module } = await runnerImport('./scripts/bench/factory.ts', { configFile: false })
+  const file = `${outDir}.db`
+  writeFileSync(file, module.factoryAfter(days).copy())
+  process.env.SERVICE_DB = file
   const server = await preview({
     logLevel: 'error',
     build: { outDir },
     preview: { port: 5291, host: '127.0.0.1' },
     plugins: [serveBytes],
   })
+  process.env.SERVICE_DB = ':memory:'
   const url = server.resolvedUrls.local[0]
-  const answer = await fetch(`${url}api/independent/login-by-id`, {
-    method: 'POST',
-    headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify({ id: phone, password }),
-  })
-  const { token, user } = (await answer.json()).data
+
+  async function signIn(phone) {
+    const answer = await fetch(`${url}api/independent/login-by-id`, {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json' },
+      body: JSON.stringify({ id: phone, password }),
+    })
+    return (await answer.json()).data
+  }
 
   /** Milliseconds until the page shows what was asked for, and the bytes that came until then. */
-  async function open(path, shown, line) {
+  async function open({ token, user }, path, shown, line) {
     const visitor = await browser.newContext({
       viewport: { width: 390, height: 844 },
       serviceWorkers: 'block',
@@ -78,16 +94,22 @@ export async function homeAgainstBytes(browser, phone, password) {
     return result
   }
 
-  const homes = []
-  const works = []
-  const lines = []
-  for (let round = 0; round < 5; round++) {
-    const home = await open('home', '.money', WEAK_LINE)
-    homes.push(home.time)
-    works.push((await open('home', '.money')).time)
-    lines.push((await open(`plain#?bytes=${home.bytes}`, 'hr', WEAK_LINE)).time)
+  const results = []
+  for (const { who, phone, path, most } of HOMES) {
+    const session = await signIn(phone)
+    const [homes, works, lines, bytes] = [[], [], [], []]
+    for (let round = 0; round < 5; round++) {
+      const home = await open(session, path, AMOUNT, WEAK_LINE)
+      homes.push(home.time)
+      bytes.push(home.bytes)
+      works.push((await open(session, path, AMOUNT)).time)
+      lines.push((await open(session, `plain#?bytes=${home.bytes}`, 'hr', WEAK_LINE)).time)
+    }
+    const [ours, bare] = [median(homes), median(works) + median(lines)]
+    results.push({ who, ours, bare, ratio: ours / bare, kilobytes: median(bytes) / 1000, most })
   }
   await server.close()
-  const [ours, bare] = [median(homes), median(works) + median(lines)]
-  return { ours, bare, ratio: ours / bare }
+  for (const end of ['', '-wal', '-shm']) rmSync(file + end, { force: true })
+  rmSync(outDir, { recursive: true })
+  return results
 }
