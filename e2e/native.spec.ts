@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { button, enterOvertime, PASSWORD, people, useApp } from './support'
+import { backOnline, button, enterOvertime, KEPT, PASSWORD, people, useApp } from './support'
 
 const app = useApp({ native: true })
 
@@ -179,4 +179,46 @@ it('a keeper takes out of the same stock again and again, and still sees it with
   await page.getByRole('tab', { name: '库存查询' }).click()
   await page.getByRole('button', { name: /^冷轧钢板/ }).waitFor()
   await page.getByText(OLD).waitFor()
+})
+
+it('a worker’s whole day without a signal: three reports, a look at the wage, a restart; all booked in the evening', async () => {
+  let prepared: Promise<unknown> | undefined
+  const page = await app.open('/factory/worker-home', {
+    as: people.factoryWorker,
+    // The last thing that the phone asks of the evening before: whether it holds all of his records.
+    before: async (page) => void (prepared = page.waitForResponse('**/api/sync/verify')),
+  })
+  const wage = page.getByRole('region', { name: '我的工资' })
+  await wage.getByText(/¥/).first().waitFor()
+  await prepared
+  const lastKnown = await wage.innerText()
+
+  await loseService(page)
+  await page.reload()
+  await page.getByText(OLD).waitFor()
+  expect(await wage.innerText()).toBe(lastKnown)
+  const reports = [4101, 4102, 4103]
+  for (const quantity of reports) {
+    await button(page, '报 工').click()
+    await page.getByRole('group', { name: '常用产品' }).getByRole('button').first().click()
+    await page.keyboard.type(String(quantity))
+    await button(page, '提交报工').click()
+    await page.getByText(KEPT).waitFor()
+    await page.getByRole('dialog', { name: '快速报工' }).waitFor({ state: 'hidden' })
+  }
+  await button(page, '本月工资和出勤，查看工资明细').click()
+  await page.getByLabel('预估合计').waitFor()
+  await page.goto(`${app.url}/factory/worker-records`)
+  await page.getByText('单价').first().waitFor()
+  for (const quantity of reports) await page.getByText(`${quantity}个`).first().waitFor()
+
+  await page.unroute(`${app.url}/api/**`)
+  const { user } = await app.signIn(people.factoryWorker)
+  const booked = async () => {
+    await backOnline(page)
+    const path = `/factory/records?user_id=${String(user.id)}&pageSize=50`
+    const { list } = await app.ask<{ list: { quantity: number }[] }>(people.boss, path)
+    return list.map(({ quantity }) => quantity).filter((quantity) => reports.includes(quantity))
+  }
+  await expect.poll(async () => (await booked()).sort(), { timeout: 60_000 }).toEqual(reports)
 })

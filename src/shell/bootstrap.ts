@@ -1,6 +1,7 @@
 import type { App } from 'vue'
 import type { Router } from 'vue-router'
 import { getApiBaseUrl } from '@/core/http/baseUrl'
+import { quietly } from '@/core/http/client'
 import { errorText } from '@/core/http/errors'
 import { startNativeSync } from '@/core/mirror/startSync'
 import { useUserStore } from '@/core/stores/user'
@@ -51,6 +52,14 @@ async function scheduleUpdateCheck() {
   scheduleStartupUpdateCheck()
 }
 
+/** In a browser the page cache keeps what pages ask for; only the native app is opened where nothing was asked before. */
+async function prepareForTheDay(router: Router) {
+  if (!isNativeApp()) return
+  await router.isReady()
+  const ahead = await loadAhead(() => import('./start/dayAhead'))
+  await quietly(() => ahead?.askForTheDay())
+}
+
 async function remindOfMemos(router: Router) {
   await router.isReady()
   const memos = await loadAhead(() => import('./notices/dueMemos'))
@@ -69,6 +78,7 @@ async function startAfterConsent(router: Router) {
   renewAfterAbsence()
   void attempt(() => sendWaitingWrites(router), '[main] Outbox 启动补交失败（不影响登录与主流程）')
   void startNativeSync()
+  void attempt(() => prepareForTheDay(router), '[main] day ahead')
   void attempt(scheduleUpdateCheck, '[main] update check')
 }
 
