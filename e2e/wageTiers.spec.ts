@@ -96,11 +96,15 @@ it('a wage that was raised elsewhere stays, though a page that has stood open fo
   await page.getByLabel(`${name}日薪`).waitFor()
   await app.ask(people.boss, `${path}/${id}`, { daily_salary: 260 }, 'PUT')
 
-  // Passing through the old wage changes nothing; what is typed beside it does.
+  // Passing through the old wage changes nothing.
   await page.getByLabel(`${name}日薪`).focus()
-  await page.getByLabel(`${name}月薪`).fill('5000')
-  await page.getByLabel(`${name}月薪`).blur()
+  await page.getByLabel(`${name}月薪`).focus()
   const wagesNow = async () => (await paid()).find((person) => person.id === id)
-  await expect.poll(wagesNow).toMatchObject({ daily_salary: 260, monthly_salary: 5000 })
-  await expect.poll(() => page.getByLabel(`${name}日薪`).inputValue()).toBe('260')
+  expect(await wagesNow()).toMatchObject({ daily_salary: 260 })
+
+  // What is typed beside it takes its place, and says so before it is saved.
+  await page.getByLabel(`${name}月薪`).fill('5000')
+  await page.getByText(/从今天起每月 ¥5,000.00.*不再按日薪/).waitFor()
+  await page.getByLabel(`${name}月薪`).blur()
+  await expect.poll(wagesNow).toMatchObject({ daily_salary: null, monthly_salary: 5000 })
 })

@@ -1,6 +1,7 @@
 import { createHash, randomBytes, randomInt, scryptSync, timingSafeEqual } from 'node:crypto'
 import { minutesFromNow, now, today } from './clock'
 import type { Database, Row } from './database'
+import { pick } from './fields'
 import { agreeOnPay, keepPayTerms, NO_PAY_AGREED, payTermsOf, payTermsIn, type PayTerms } from './payTerms'
 import { operatorPhone, SMS_OFF, smsMode } from './settings'
 
@@ -227,10 +228,8 @@ export function describeUser(db: Database, account: Account) {
     factory_id: account.factory_id,
     factory_name: factoryNameOf(db, account),
     factory_role: account.factory_role,
-    salary_type: account.salary_type,
-    daily_salary: account.daily_salary,
-    monthly_salary: account.monthly_salary,
-    hourly_rate: account.hourly_rate,
+    // What a factory pays its member is told there; this is for work of his own.
+    ...pick({ ...ownPay(account) }, 'salary_type', 'daily_salary', 'monthly_salary', 'hourly_rate'),
     need_change_password: account.need_change_password,
     requires_phone_bind: requiresPhone(account),
     phone_bound: Boolean(account.phone),

@@ -293,6 +293,12 @@ export function openDatabase(file: string | Buffer) {
       (sql('SELECT field FROM said WHERE row_id = ? AND at > ?').all(id, moment) as { field: string }[]).map(
         ({ field }) => field,
       ),
+    /** What a row was by mistake is forgotten: whatever still arrives from since then counts by what it is now. */
+    forgetFormer<K extends Kind>(kind: K, id: number, field: keyof Kinds[K] & string, since: number) {
+      sql(
+        'UPDATE former_states SET was = json_remove(was, ?) WHERE row_id = ? AND kind = ? AND until > ?',
+      ).run(`$.${field}`, id, kind, since)
+    },
 
     remove(kind: Kind, id: number) {
       sql('DELETE FROM said WHERE row_id = ?').run(id)

@@ -104,3 +104,23 @@ it('an entry of before is paid by the rate that held then', async () => {
   expect((await record({ ...day, work_date: '2028-01-19' })).amount_cents).toBe(26000)
   expect((await record({ ...day, work_date: '2028-01-21' })).amount_cents).toBe(30000)
 })
+
+it('a slip in a price is put right for the work that was told before, also for what arrives late', async () => {
+  const product = { product_name: '钻孔', price: 3.58, unit: '件' }
+  const { id: product_id } = (await worker('POST', '/independent/products', product)).data
+  await record({ product_id, quantity: 1000 })
+  await onDay('2028-01-21')
+  await worker('PUT', `/independent/products/${product_id}`, { price: 0.358 })
+  await record({ product_id, quantity: 100, work_date: '2028-01-21' })
+  expect(await month(1)).toBe('3615.80')
+  const former = async () =>
+    (await worker('GET', `/independent/former-prices?product_id=${product_id}`)).data.list
+  const [slip] = await former()
+  expect(slip).toMatchObject({ quantity: 1000, unit_price: 3.58, now_price: 0.358, difference: -3222 })
+  for (let press = 0; press < 2; press++) await worker('POST', '/independent/former-prices/replace', slip)
+  expect([await month(1), await former()]).toEqual(['393.80', []])
+
+  const late = { 'x-entered-at': String(Date.parse('2028-01-20T13:00')) }
+  const entry = { product_id, quantity: 10, work_date: '2028-01-20' }
+  expect((await worker('POST', '/independent/records', entry, late)).data.amount_cents).toBe(358)
+})

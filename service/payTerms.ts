@@ -1,4 +1,4 @@
-import { today } from './clock'
+import { addDays, today } from './clock'
 import type { Database } from './database'
 import { earnedFen, recordsOf } from './workBook'
 
@@ -54,6 +54,11 @@ interface DatedTerms extends PayTerms, Parties {
   agreed_on: string
 }
 
+/** In the order in which they hold. */
+const inOrder = <T extends DatedTerms>(dated: T[]) =>
+  [...dated].sort((one, other) => one.from.localeCompare(other.from))
+const writtenTerms = (db: Database, parties: Parties) => inOrder(db.find('pay_terms', { ...parties }))
+
 const isNothingAgreed = ({ daily_salary, monthly_salary, hourly_rate }: PayTerms) =>
   !daily_salary && !monthly_salary && !hourly_rate
 
@@ -83,14 +88,49 @@ export function agreeOnPay(db: Database, parties: Parties, before: PayTerms, aft
 
 /** Writes down terms that the account won't tell any more, and answers the last ones. */
 export const keepPayTerms = (db: Database, parties: Parties, terms: PayTerms) =>
-  db.find('pay_terms', { ...parties }).at(-1) ??
+  writtenTerms(db, parties).at(-1) ??
   db.insert('pay_terms', { ...parties, ...payTermsIn(terms), from: '', agreed_on: '' })
 
 /** Terms by the day, as they were written down. Where none were ever changed, those of today have always held. */
-export const payTermsBy =
-  (dated: DatedTerms[], ofToday: PayTerms) =>
-  (day: string): PayTerms =>
-    dated.findLast(({ from }) => from <= day) ?? ofToday
+export function payTermsBy(written: DatedTerms[], ofToday: PayTerms) {
+  const dated = inOrder(written)
+  return (day: string): PayTerms => dated.findLast(({ from }) => from <= day) ?? ofToday
+}
 
 export const payTermsOf = (db: Database, parties: Parties, ofToday: PayTerms) =>
   payTermsBy(db.find('pay_terms', { ...parties }), ofToday)
+
+export interface FormerTerms {
+  /** The days on which they hold, both included. */
+  from: string
+  until: string
+  terms: PayTerms
+}
+
+const isSamePay = (one: PayTerms, other: PayTerms) =>
+  (['salary_type', 'daily_salary', 'monthly_salary', 'hourly_rate'] as const).every(
+    (field) => one[field] === other[field],
+  )
+
+/** What was agreed on before the present terms and still pays days since the given one, the latest first. */
+export function formerTerms(db: Database, parties: Parties, since: string): FormerTerms[] {
+  const dated = writtenTerms(db, parties)
+  const present = dated.at(-1)
+  return dated
+    .slice(0, -1)
+    .map((terms, place) => ({
+      from: terms.from > since ? terms.from : since,
+      until: addDays(dated[place + 1]!.from, -1),
+      terms: payTermsIn(terms),
+    }))
+    .filter(({ from, until, terms }) => from <= until && !isSamePay(terms, present!))
+    .reverse()
+}
+
+/** Has the present terms hold in place of former ones, which were a slip, from their first day or the given one on. */
+export function replaceFormerTerms(db: Database, parties: Parties, { from }: FormerTerms) {
+  const dated = writtenTerms(db, parties)
+  const [slip, present] = [dated.findLast((terms) => terms.from <= from)!, dated.at(-1)!]
+  if (slip.from === from) return db.change('pay_terms', slip.id, payTermsIn(present))
+  return db.insert('pay_terms', { ...parties, ...payTermsIn(present), from, agreed_on: today() })
+}

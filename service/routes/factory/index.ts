@@ -14,6 +14,7 @@ import { answerEquipment } from './stock/equipment'
 import { answerEstimates } from './products/estimate'
 import { answerFinancialStatements } from './books/financialStatements'
 import { answerIncomeSources } from './books/incomeSources'
+import { answerFormerPay } from './pay/formerPay'
 import { answerGroups } from './people/groups'
 import { answerLeave } from './people/leave'
 import { answerMembership } from './people/joining'
@@ -72,6 +73,7 @@ export function answerFactory(api: Api) {
     answerPay,
     answerOwnPay,
     answerTiers,
+    answerFormerPay,
     answerAdvances,
     answerAttendance,
     answerLeave,

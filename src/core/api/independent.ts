@@ -29,6 +29,7 @@ import type {
   WorkRecordEdit,
   WorkbenchSummary,
 } from '../model/independent'
+import type { FormerPrice } from '../model/pay/wages'
 import type {
   AnnualExport,
   AnnualReport,
@@ -165,6 +166,13 @@ export const independentApi = {
   updateProduct: (id: Id, product: Partial<NewIndependentProduct>, options?: WriteOptions) =>
     http.put<IndependentProduct>(path`/independent/products/${id}`, product, options),
   deleteProduct: (id: Id, options?: WriteOptions) => http.delete(path`/independent/products/${id}`, options),
+  /** Own work that keeps the price from before it was changed. */
+  formerPrices: (query: { product_id: Id }) =>
+    http.get<Rows<FormerPrice>>('/independent/former-prices', { params: query }),
+  replaceFormerPrice: (
+    body: Pick<FormerPrice, 'product_id' | 'unit_price' | 'now_price'>,
+    options?: WriteOptions,
+  ) => http.post<{ quantity: number }>('/independent/former-prices/replace', body, options),
 
   // Reports
   getReports: (query: { type: 'summary' | 'monthly'; year?: number; month?: number }) =>

@@ -1,3 +1,4 @@
+import { WAGE_FIELDS } from '../../../../src/core/model/pay/agreedWage'
 import type {
   SalaryDailyDetail,
   SalaryMonthReport,
@@ -7,13 +8,14 @@ import type { Api, Ask } from '../../../api'
 import { now, today } from '../../../clock'
 import { given, not, within } from '../../../conditions'
 import type { Row } from '../../../database'
-import { fenOf, sum, text, tidy } from '../../../fields'
+import { fenOf, pick, sum, text, tidy } from '../../../fields'
 import { READS_WAGES, type Right } from '../../../permissions'
 import { refuse } from '../../../refusal'
 import { later } from '../../later'
 import {
   inCharge,
   memberOf,
+  memberTerms,
   needInCharge,
   needWagesInSight,
   wagesInSight,
@@ -70,6 +72,8 @@ function preview(ask: Ask): SalaryPreview {
     work_days: days,
     avg_daily: days ? yuanOf(Math.round(amount / days)) : 0,
     reported_count: pays.filter(({ total_quantity }) => total_quantity > 0).length,
+    // The factory's terms, whatever he has agreed on for work of his own.
+    ...(userId && pick({ ...memberTerms(ask, people[0]!)(today()) }, 'salary_type', ...WAGE_FIELDS)),
   }
 }
 

@@ -7,7 +7,7 @@ import { MOST_FEN } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { KILOGRAM, measureOf, PIECE, type Unit, unitsIn } from '../base/measures'
 import { memberTerms, tiersOn } from '../people/members'
-import { ownRows, timesPrice, yuanOf } from '../base/shared'
+import { type Books, ownRows, timesPrice, yuanOf } from '../base/shared'
 import { isWeighed, ownProduct, type Product, unitsPerKilogram } from '../base/products'
 
 declare module '../../../database' {
@@ -80,33 +80,41 @@ export const canPay = (product: Product, { unit_price, rate_unit_id }: Price) =>
 
 type Price = Pick<TierPrice, 'unit_price' | 'rate_unit_id'>
 
-/** What one unit of a product pays this person on that day. Whoever is paid by time earns nothing by the piece. */
-export function pricesFor(ask: Ask, userId: number, day = today()) {
-  const person = ask.db.get('account', userId)
-  const byPiece = !person || memberTerms(ask, person)(day).salary_type === 'piece'
-  const tier_id = tiersOn(ask, day).get(userId)
-  const tierPrices = tier_id ? ownRows(ask, 'tier_price', { tier_id, process_step_id: null }) : []
-  /**
-   * Work told late is paid by the prices of its day. What is told now is paid by those of now, also in the very moment in
-   * which they were changed.
-   */
-  const moment = Math.min(ask.hasWaited ? ask.enteredMs : Infinity, Date.parse(`${day}T23:59:59`))
+/** What the price lists say for the people of a tier, or for those without one: now, or as of a moment. */
+export function listedPrices(books: Books, tier_id?: number | null, moment = Number.MAX_SAFE_INTEGER) {
+  const tierPrices = tier_id ? ownRows(books, 'tier_price', { tier_id, process_step_id: null }) : []
   return (product: Row<Product>) => {
-    const then = ask.db.asOf('product', product.id, moment)
+    const then = books.db.asOf('product', product.id, moment)
     /** Where there was no price yet, or none that can pay this unit, the present one holds. */
     const held = (now: Price, before?: Price) =>
       before && then?.unit === product.unit && canPay(product, before) ? before : now
     const ownOf = ({ unit_price }: Product) => ({ unit_price, rate_unit_id: null })
     const ofTier = tierPrices
       .filter((price) => price.product_id === product.id)
-      .map((price) => held(price, ask.db.asOf('tier_price', price.id, moment)))
+      .map((price) => held(price, books.db.asOf('tier_price', price.id, moment)))
       .find((price) => canPay(product, price))
     const { unit_price, rate_unit_id } = ofTier ?? held(ownOf(product), then && ownOf(then))
+    return { unit_price, rate_unit_id, isOfTier: Boolean(ofTier) }
+  }
+}
+
+/** What one unit of a product pays this person on that day. Whoever is paid by time earns nothing by the piece. */
+export function pricesFor(ask: Ask, userId: number, day = today()) {
+  const person = ask.db.get('account', userId)
+  const byPiece = !person || memberTerms(ask, person)(day).salary_type === 'piece'
+  /**
+   * Work told late is paid by the prices of its day. What is told now is paid by those of now, also in the very moment in
+   * which they were changed.
+   */
+  const moment = Math.min(ask.hasWaited ? ask.enteredMs : Infinity, Date.parse(`${day}T23:59:59`))
+  const listed = listedPrices(ask, tiersOn(ask, day).get(userId), moment)
+  return (product: Row<Product>) => {
+    const { unit_price, rate_unit_id, isOfTier } = listed(product)
     const price = agreedPrice(product, byPiece ? unit_price : 0, rate_unit_id)
     const incomplete = isWeighed(product) && !price.weight_factor
     return {
       ...price,
-      price_source: !byPiece ? 'fixed' : ofTier ? 'tier' : 'product',
+      price_source: !byPiece ? 'fixed' : isOfTier ? 'tier' : 'product',
       preview_incomplete: incomplete,
       preview_message: !byPiece
         ? '您按固定工资计薪，报工只记产量'
@@ -128,6 +136,17 @@ interface Output extends Fields {
   quantity?: unknown
 }
 
+/** What output of a product comes to at a price. */
+export function payAt(
+  product: Product,
+  output: { quantity?: unknown; quality?: unknown },
+  price: AgreedPrice,
+) {
+  const units = new Decimal(Number(output.quantity)).times(isWeighed(product) ? price.weight_factor : 1)
+  const amount = timesPrice(units, price.unit_price, sharePaid(product, output.quality))
+  return amount > yuanOf(MOST_FEN) ? refuse('金额过大，请核对数量和单价') : amount
+}
+
 /**
  * What the output pays. The service works it out; what a device thought it would be does not count. A price that was
  * agreed on holds, whatever the price list says by now, but nobody is paid by the piece and by the day as well.
@@ -137,8 +156,5 @@ export function payFor(ask: Ask, output: Output, agreed?: AgreedPrice) {
   const listed = pricesFor(ask, output.user_id, output.work_date)(product)
   const price = listed.price_source === 'fixed' ? listed : (agreed ?? listed)
   const { unit_price, weight_factor, rate_unit } = price
-  const units = new Decimal(Number(output.quantity)).times(isWeighed(product) ? weight_factor : 1)
-  const amount = timesPrice(units, unit_price, sharePaid(product, output.quality))
-  if (amount > yuanOf(MOST_FEN)) refuse('金额过大，请核对数量和单价')
-  return { unit_price, weight_factor, rate_unit, amount }
+  return { unit_price, weight_factor, rate_unit, amount: payAt(product, output, price) }
 }

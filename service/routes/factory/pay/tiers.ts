@@ -1,3 +1,4 @@
+import { wageOf } from '../../../../src/core/model/pay/agreedWage'
 import type { Api, Ask, Handler } from '../../../api'
 import type { Fields, Row } from '../../../database'
 import { dayAsked, listOf, number, text } from '../../../fields'
@@ -8,7 +9,7 @@ import { unitLabel } from './prices'
 import type { Product } from '../base/products'
 import { setTierPrice } from './tierPrices'
 import { byId, idsOf, notNegative, own, ownRows } from '../base/shared'
-import { changeMember, setWages } from '../people/staff'
+import { changeMember, wagesAsked } from './agreedWages'
 import { bind, decidedSince, ownTier, unbind } from '../people/tierBindings'
 
 declare module '../../../database' {
@@ -239,9 +240,7 @@ function answerFactoryTiers(api: Api) {
     '/factory/:id/fixed-salary-employees',
     within((ask) => {
       ask.demand('payroll.review')
-      const list = membersOf(ask)
-        .filter(({ salary_type }) => salary_type === 'daily' || salary_type === 'monthly')
-        .map(rosterView(ask))
+      const list = membersOf(ask).filter(wageOf).map(rosterView(ask))
       return { list, total: list.length }
     }),
   )
@@ -250,7 +249,7 @@ function answerFactoryTiers(api: Api) {
     within((ask) => {
       ask.demand(MANAGE)
       const member = subordinate(ask, ask.params.employeeId)
-      return rosterView(ask)(changeMember(ask, member.id, setWages(ask, member)))
+      return rosterView(ask)(changeMember(ask, member.id, wagesAsked(ask, member)))
     }),
   )
 }

@@ -11,16 +11,14 @@ import {
 import { isShopFloor } from '../../../../src/core/model/work/shopFloor'
 import type { Api, Ask } from '../../../api'
 import { now, today } from '../../../clock'
-import { since } from '../../../conditions'
 import type { Row } from '../../../database'
-import { dayAsked, fenOf, flag, mentions, text } from '../../../fields'
+import { dayAsked, flag, mentions, text } from '../../../fields'
 import type { Right } from '../../../permissions'
 import { payTermsIn } from '../../../payTerms'
 import { checkSnapshot, refuse } from '../../../refusal'
 import { paged } from '../../../resource'
 import { initialPassword, operatorPhone } from '../../../settings'
 import { tell } from '../../messages'
-import { salaryType } from '../../profile'
 import { teamAsked } from './groups'
 import {
   endMembership,
@@ -36,8 +34,8 @@ import {
   teamsInCharge,
 } from './members'
 import { bind } from './tierBindings'
-import { reprice } from '../pay/reprice'
-import { audit, byId, idsOf, isBoss, needBoss, notNegative, own, ownRows, yuanOf } from '../base/shared'
+import { changeMember, wagesAsked } from '../pay/agreedWages'
+import { audit, byId, idsOf, isBoss, needBoss, own, ownRows } from '../base/shared'
 import { steps } from '../base/steps'
 
 declare module '../../../database' {
@@ -71,26 +69,6 @@ function roleAsked(ask: Ask, before?: FactoryRole | null) {
 function changeable(ask: Ask, id: unknown, ...rights: Right[]) {
   ask.demand(...rights)
   return subordinate(ask, id)
-}
-
-/** The pay that was typed for a member, as far as it is another than before. */
-export function setWages(ask: Ask, member: Account) {
-  const { body } = ask
-  const asked: Partial<AccountFields> = { salary_type: salaryType(body.salary_type, member.salary_type) }
-  for (const field of ['monthly_salary', 'daily_salary', 'hourly_rate'] as const)
-    if (body[field] !== undefined) asked[field] = yuanOf(fenOf(notNegative(body[field]))) || null
-  const changed = Object.entries(asked).filter(([field, value]) => value !== member[field as keyof Account])
-  if (!changed.length) return {}
-  ask.demand('salary.rate.manage')
-  audit(ask, '工资', `修改${member.nickname}的工资标准`)
-  return Object.fromEntries(changed) as Partial<AccountFields>
-}
-
-/** Work of today is paid by the terms of today, also what was reported before they changed. */
-export function changeMember(ask: Ask, id: number, fields: Partial<AccountFields>) {
-  const member = changeAccount(ask.db, id, fields)
-  if (fields.salary_type) reprice(ask, ownRows(ask, 'output', { user_id: id, work_date: since(today()) }))
-  return member
 }
 
 /** People who left and were not taken back, as rows of the roster: each in the team that they left. */
@@ -243,7 +221,7 @@ function changeStaff(ask: Ask) {
   checkSnapshot(left || rosterView(ask)(member), body.expected_snapshot)
   const fields: Partial<AccountFields> = {
     factory_role: roleAsked(ask, member.factory_role),
-    ...setWages(ask, member),
+    ...wagesAsked(ask, member),
   }
   if (body.name !== undefined) fields.nickname = text(body.name, 30) || refuse('请填写姓名')
   if (body.phone !== undefined && (text(body.phone) || null) !== member.phone) {
@@ -285,7 +263,7 @@ function answerChanges(api: Api) {
   })
   api.put('/factory/wages/:id', (ask) => {
     const member = changeable(ask, ask.id, 'salary.rate.manage')
-    return rosterView(ask)(changeMember(ask, member.id, setWages(ask, member)))
+    return rosterView(ask)(changeMember(ask, member.id, wagesAsked(ask, member)))
   })
 }
 

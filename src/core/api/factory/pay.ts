@@ -4,6 +4,8 @@ import * as mirror from '../../mirror/localReads'
 import type { Allowance } from '../../model/office/factory'
 import type {
   FactoryBudgets,
+  FormerPrice,
+  FormerWage,
   PriceInTier,
   SalaryPreview,
   SalaryStatement,
@@ -151,6 +153,34 @@ export const payApi = {
     outbox.put(
       'salary-tiers.fixed-salary.update',
       path`/factory/${factoryId}/fixed-salary-employees/${employeeId}`,
+      body,
+      options,
+    ),
+}
+
+/** A former price or wage as it was shown, with what takes its place. */
+type FormerPriceReplaced = Pick<
+  FormerPrice,
+  'product_id' | 'tier_id' | 'unit_price' | 'rate_unit' | 'now_price'
+>
+type FormerWageReplaced = Pick<FormerWage, 'user_id' | 'from' | 'now_wage'>
+
+/** What a new price or wage doesn't reach: work of months that are not approved yet. */
+export const formerPayApi = {
+  prices: (query: { product_id?: Id; tier_id?: Id }) =>
+    http.get<Rows<FormerPrice>>('/factory/former-prices', { params: query }),
+  replacePrice: (body: FormerPriceReplaced, options?: WriteOptions) =>
+    outbox.post<{ quantity: number }>(
+      'former-prices.replace',
+      '/factory/former-prices/replace',
+      body,
+      options,
+    ),
+  wages: (query: { user_id?: Id }) => http.get<Rows<FormerWage>>('/factory/former-wages', { params: query }),
+  replaceWage: (body: FormerWageReplaced, options?: WriteOptions) =>
+    outbox.post<{ replaced: boolean }>(
+      'former-wages.replace',
+      '/factory/former-wages/replace',
       body,
       options,
     ),

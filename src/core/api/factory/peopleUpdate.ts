@@ -3,6 +3,7 @@ import { factoryToday } from '../../format/dates'
 import type { ApiError } from '../../http/errors'
 import type { ExpectedSnapshot } from '../../model/office/factory'
 import type { StaffMember } from '../../model/people/staff'
+import type { SalaryType } from '../../model/user'
 import type { NewTierBinding } from '../../model/pay/wages'
 import { isOpen, outbox, outboxRequest, outboxSeries } from '../../outbox/outbox'
 import type { Id } from '../types'
@@ -51,8 +52,10 @@ export function bindPerson(
 
 interface StaffChanges {
   name?: string
+  salary_type?: SalaryType
   monthly_salary?: number
   daily_salary?: number
+  hourly_rate?: number
   status?: string
   tier_id?: number | null
   expected_snapshot?: ExpectedSnapshot

@@ -50,6 +50,11 @@ export interface SalaryPreview {
   work_days?: number
   attendance_days?: number
   reported_count?: number
+  /** Of one person: how the factory pays him today. */
+  salary_type?: SalaryType
+  monthly_salary?: AmountYuan | null
+  daily_salary?: AmountYuan | null
+  hourly_rate?: AmountYuan | null
 }
 
 export interface SalaryTier {
@@ -130,8 +135,40 @@ export interface TierEmployee {
   real_name?: string
   phone?: string | null
   tier_name?: string | null
+  salary_type?: SalaryType | null
   daily_salary?: AmountYuan | null
   monthly_salary?: AmountYuan | null
+  hourly_rate?: AmountYuan | null
+}
+
+/** Work of open months that a former price still pays: a new one counts from the day on which it is set. */
+export interface FormerPrice {
+  product_id: number
+  product_name: string
+  /** Of the people who did it; none for those without a tier. */
+  tier_id: number | null
+  tier_name: string | null
+  from: string
+  until: string
+  quantity: number
+  unit: string
+  unit_price: AmountYuan
+  rate_unit: string
+  /** What the price list says by now. */
+  now_price: AmountYuan
+  now_rate_unit: string
+  /** By how much wages change when the present price pays it. */
+  difference: AmountYuan
+}
+
+/** Days of open months for which somebody still gets a former wage. */
+export interface FormerWage {
+  user_id: number
+  from: string
+  until: string
+  /** "月薪 ¥85,000.00", "计件" */
+  wage: string
+  now_wage: string
 }
 
 export interface FactoryBudget {

@@ -4,6 +4,8 @@ import { todayIsoDate } from '@/core/format/dates'
 import { readDecimal } from '@/core/format/typedNumber'
 import { isDegraded } from '@/core/http/degraded'
 import { readList } from '@/core/http/readList'
+import { type Wage, WAGES } from '@/core/model/pay/agreedWage'
+import type { StaffMember } from '@/core/model/people/staff'
 import type { PriceInTier, SalaryTier, TierEmployee } from '@/core/model/pay/wages'
 import { isOpen, listOutboxItems } from '@/core/outbox/outbox'
 import { useFactoryStore } from '@/core/stores/factory'
@@ -16,15 +18,14 @@ import { useWriteKey } from '@/ui/forms/useWriteKey'
 import { useRows } from '@/ui/lists/useLatest'
 import { useWaiting } from '@/ui/lists/useWaiting'
 import { toast } from '@/ui/overlays/toast'
+import { useFormerPrices, useFormerWages } from '../former/useFormerPay'
+import { faultInWages, typedWages, wagesIn } from '../wages/wageForm'
 
 export const idOfPerson = ({ user_id, id }: TierEmployee) => user_id ?? id
 export const nameOfPerson = ({ name, real_name }: TierEmployee) => name ?? real_name ?? ''
 
-/** What somebody may get by time, whatever he makes. */
-export const FIXED_WAGES = { daily_salary: '日薪', monthly_salary: '月薪' }
-export type FixedWage = keyof typeof FIXED_WAGES
 /** Whether the wage stands; otherwise the one before comes back. */
-export type SaveWage = (person: TierEmployee, field: FixedWage, typed: string) => Promise<boolean>
+export type SaveWage = (person: TierEmployee, field: Wage, typed: string) => Promise<boolean>
 
 const PRICES = 'salary-tiers.prices.update'
 const FAILED = '网络错误'
@@ -66,6 +67,8 @@ export function useSalarySetting() {
     'staff',
   ])
   const fixed = useRows(factoryId, factoryApi.getFixedSalaryEmployees, ['salary', 'staff'])
+
+  const formerPrices = useFormerPrices(() => (activeTierId() ? { tier_id: activeTierId() } : undefined))
 
   // ---- one price
 
@@ -228,7 +231,26 @@ export function useSalarySetting() {
     )
   }
 
-  /** Sends the one wage that was typed, and leaves the other as it may have become elsewhere. */
+  const showsFixed = ref(false)
+  const formerWages = useFormerWages(() => (showsFixed.value ? {} : undefined))
+
+  /** Somebody who was paid by the piece until now. */
+  const newWage = useFormSheet({
+    fields: () => ({ user_id: null as number | null, person: null as StaffMember | null, ...typedWages() }),
+    wrong: (fields) =>
+      fields.user_id
+        ? faultInWages(fields) || (wagesIn(fields).salary_type === 'piece' && '请填写月薪、日薪或时薪')
+        : '请选择员工',
+    body: ({ user_id, ...fields }) => ({ user_id: user_id!, ...wagesIn(fields) }),
+    send: ({ user_id, ...wages }, options) =>
+      factoryApi.updateFixedSalaryEmployee(own(), user_id, wages, options),
+    done: '已保存',
+    failed: '保存失败',
+  })
+  const choosePaid = (person: StaffMember | null) =>
+    Object.assign(newWage.fields, { person }, typedWages(person ?? undefined))
+
+  /** Sends the one wage that was typed; it takes the place of the one before. */
   const saveFixed: SaveWage = async (person, field, typed) => {
     const wage = typed.trim() && readDecimal(typed)
     if (wage === undefined) {
@@ -236,7 +258,7 @@ export function useSalarySetting() {
       return false
     }
     try {
-      const summary = `${nameOfPerson(person)} ${FIXED_WAGES[field]} ${typed.trim() || '无'}`
+      const summary = `${nameOfPerson(person)} ${WAGES[field].name} ${typed.trim() || '无'}`
       const body = { [field]: wage }
       await factoryApi.updateFixedSalaryEmployee(own(), idOfPerson(person), body, { quiet: true, summary })
       return true
@@ -254,6 +276,7 @@ export function useSalarySetting() {
     priceRows,
     prices,
     savePrice,
+    formerPrices,
     newTier,
     adjustment,
     openAdjustment,
@@ -270,7 +293,11 @@ export function useSalarySetting() {
     isBinding: computed(() => reading.value || sending.value),
     unbind,
     fixed,
+    formerWages,
+    newWage,
+    choosePaid,
     saveFixed,
+    showsFixed,
   })
 }
 export type SalarySetting = ReturnType<typeof useSalarySetting>

@@ -1,4 +1,5 @@
 import { formatMoney } from '@/core/format/money'
+import { wageOf } from '@/core/model/pay/agreedWage'
 import type { StaffMember } from '@/core/model/people/staff'
 import type { StatusTable } from '@/ui/lists/StatusTag.vue'
 
@@ -28,7 +29,7 @@ export const roleOf = ({ factory_role, role }: StaffMember) => roleLabel(factory
 export const teamOf = ({ group_name }: StaffMember) => group_name || '未分组'
 
 /** What was agreed with the person; nothing for who is paid by the piece alone. */
-export function payOf({ monthly_salary, daily_salary }: StaffMember) {
-  if (Number(monthly_salary)) return `${formatMoney(monthly_salary)}元/月`
-  return Number(daily_salary) ? `${formatMoney(daily_salary)}元/天` : ''
+export function payOf(person: StaffMember) {
+  const wage = wageOf(person)
+  return wage ? formatMoney(wage.yuan) + wage.per : ''
 }

@@ -1,13 +1,11 @@
 import { salaryRateApi } from '@/core/api/factory/pay'
 import { staffApi } from '@/core/api/factory/people'
-import { readTyped } from '@/core/format/typedNumber'
 import { readList } from '@/core/http/readList'
 import type { StaffMember } from '@/core/model/people/staff'
 import type { TierBinding } from '@/core/model/pay/wages'
+import { faultInWages, typedWages, wagesIn } from '@/factory/pay/wages/wageForm'
 import { confirmed } from '@/ui/forms/ask'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
-
-const typed = (value: unknown) => String(value || '')
 
 /** The question before somebody loses post, team and rights here. */
 export const asksToRemove = ({ name }: StaffMember) => ({
@@ -17,32 +15,26 @@ export const asksToRemove = ({ name }: StaffMember) => ({
 })
 
 /** A person's name, pay, state and wage tier. */
-export function useStaffEditing() {
+export function useStaffEditing(saved?: (person: StaffMember) => void) {
   const form = useFormSheet({
     fields: (person: StaffMember) => ({
       name: person.name,
       tier_id: person.tier_id ?? null,
-      monthly_salary: typed(person.monthly_salary),
-      daily_salary: typed(person.daily_salary),
+      ...typedWages(person),
       status: person.status || 'active',
     }),
-    wrong({ name, monthly_salary, daily_salary }) {
-      if (!name.trim()) return '请填写姓名'
-      if (!(readTyped(monthly_salary) >= 0)) return '请填写有效的月薪'
-      if (!(readTyped(daily_salary) >= 0)) return '请填写有效的日薪'
-      return undefined
-    },
+    wrong: (fields) => (fields.name.trim() ? faultInWages(fields) : '请填写姓名'),
     confirm: async ({ status }, person) =>
       status !== 'resigned' || person.status === 'resigned' || confirmed(asksToRemove(person)),
     body: (fields) => ({
       ...fields,
       name: fields.name.trim(),
-      monthly_salary: readTyped(fields.monthly_salary),
-      daily_salary: readTyped(fields.daily_salary),
+      ...wagesIn(fields),
     }),
     change: (changes, options, { id }) => staffApi.updateStaffAndTier(id, changes, options),
     keptAs: 'staff.update',
     expects: true,
+    saved: (_, __, person) => saved?.(person),
     done: '修改成功',
     failed: '修改失败',
   })

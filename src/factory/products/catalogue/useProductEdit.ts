@@ -4,7 +4,7 @@ import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { bodyOfEdit, editOf, wrongInEdit } from './productEdit'
 
 /** Changes a product where it stands in the catalogue, one at a time. */
-export const useProductEdit = () =>
+export const useProductEdit = (saved?: (product: FactoryProduct) => void) =>
   useFormSheet({
     fields: editOf,
     wrong: wrongInEdit,
@@ -12,6 +12,7 @@ export const useProductEdit = () =>
     change: (changes, options, { id }: FactoryProduct) => factoryApi.updateProduct(id, changes, options),
     keptAs: 'products.update',
     expects: true,
+    saved: (_, __, product) => saved?.(product),
     done: '已保存',
     failed: '保存失败',
   })

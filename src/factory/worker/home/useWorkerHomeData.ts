@@ -44,9 +44,9 @@ export function useWorkerHomeData() {
     todayQuantity: computed(() => quantityText(today.data)),
     /** What a month or an hour pays is known by the month only. */
     todayAmount: computed(() =>
-      ['monthly', 'hourly'].includes(user.userInfo?.salary_type ?? '') ? undefined : today.data?.total_amount,
+      ['monthly', 'hourly'].includes(month.data?.salary_type ?? '') ? undefined : today.data?.total_amount,
     ),
-    month: computed(() => monthFigures(month.data, user.userInfo?.salary_type)),
+    month: computed(() => monthFigures(month.data)),
     groupId: computed(() => team.data?.group_id ?? undefined),
     refreshWorkerHome,
   })

@@ -28,6 +28,9 @@ it.each([
   [{ total_amount: 80, work_days: 'abc' }, 'piece', [80, 0, '日均', '--']],
   [{ total_amount: 80, work_days: -2, avg_daily: 40 }, 'hourly', [80, 0, '单价', '¥40元/工']],
 ] as const)('the month of %j, paid %s, reads %j', (preview, paid, figures) => {
-  const { amount, days, averageLabel, average } = monthFigures(preview as SalaryPreview, paid)
+  const { amount, days, averageLabel, average } = monthFigures({
+    ...preview,
+    salary_type: paid ?? undefined,
+  } as SalaryPreview)
   expect([amount, days, averageLabel, average]).toEqual(figures)
 })

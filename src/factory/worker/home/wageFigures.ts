@@ -1,6 +1,5 @@
 import { formatQuantity } from '@/core/format/quantity'
 import type { OutputToday } from '@/core/model/work/production'
-import type { SalaryType } from '@/core/model/user'
 import type { SalaryPreview } from '@/core/model/pay/wages'
 
 /** 120件 · 35千克: pieces and kilograms add up to nothing. */
@@ -14,7 +13,8 @@ export function quantityText(made?: Omit<OutputToday, 'total_amount'>): string {
 const numberOf = (...values: unknown[]) => Number(values.find((value) => value != null)) || 0
 
 /** The month so far. Whoever is paid by time sees what a day's work comes to, others what a day has brought. */
-export function monthFigures(preview?: SalaryPreview, salaryType?: SalaryType | null) {
+export function monthFigures(preview?: SalaryPreview) {
+  const { salary_type: salaryType } = preview ?? {}
   const amount = numberOf(preview?.total_amount, preview?.estimated_amount, preview?.month_amount)
   const days = Math.max(0, Math.trunc(numberOf(preview?.work_days, preview?.attendance_days)))
   const isByTime = ['daily', 'monthly', 'hourly'].includes(salaryType ?? '')

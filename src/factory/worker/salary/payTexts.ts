@@ -1,6 +1,7 @@
 import { todayIsoDate } from '@/core/format/dates'
 import { formatNumberGrouped } from '@/core/format/money'
-import type { MySalarySummary, SalaryStatement, TierBinding } from '@/core/model/pay/wages'
+import { wageOf } from '@/core/model/pay/agreedWage'
+import type { MySalarySummary, SalaryPreview, SalaryStatement, TierBinding } from '@/core/model/pay/wages'
 
 /** 基本0.00 + 计件1,234.50 + 其他50.00 + 借支扣款-200.00 */
 export function compositionText(row: SalaryStatement): string {
@@ -37,6 +38,18 @@ export function wageParts({
 /** The first that has not expired; it counts through its last day. */
 export const currentTier = (bindings: TierBinding[], today = todayIsoDate()) =>
   bindings.find(({ expired_at }) => !expired_at || expired_at >= today)
+
+/** By what somebody is paid: a wage for his time, else by the piece, at his tier's price where it has one of its own. */
+export function agreedPay(tier?: TierBinding | null, preview?: SalaryPreview | null) {
+  const wage = wageOf(preview ?? {})
+  const pieceRate = Number(tier?.piece_rate)
+  const lines = [
+    { name: '档位名称', text: tier?.tier_name },
+    wage && { name: wage.name, text: formatNumberGrouped(wage.yuan) + wage.per },
+    !wage && pieceRate > 0 && { name: '计件单价', text: `${formatNumberGrouped(pieceRate)}元/件` },
+  ]
+  return lines.filter((line): line is { name: string; text: string } => Boolean(line && line.text))
+}
 
 /** What the month couldn't take off any more, and the next one will. */
 export const carriedOver = ({ borrow_carried, overpaid_carried }: MySalarySummary) =>

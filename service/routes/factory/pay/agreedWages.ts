@@ -1,0 +1,52 @@
+import { type Account, type AccountFields, changeAccount } from '../../../accounts'
+import type { Ask } from '../../../api'
+import { type Wage, WAGE_FIELDS, wageOf, WAGES, wageText } from '../../../../src/core/model/pay/agreedWage'
+import { today } from '../../../clock'
+import { since } from '../../../conditions'
+import { fenOf, text } from '../../../fields'
+import type { SalaryType } from '../../../payTerms'
+import { salaryType } from '../../profile'
+import { audit, notNegative, ownRows, yuanOf } from '../base/shared'
+import { reprice } from './reprice'
+
+/** Somebody has one wage: the others end with it. */
+const paidBy = (field?: Wage, yuan: number | null = null) => ({
+  salary_type: (field && yuan ? WAGES[field].type : 'piece') as SalaryType,
+  monthly_salary: null,
+  daily_salary: null,
+  hourly_rate: null,
+  ...(field && { [field]: yuan }),
+})
+
+/**
+ * The pay that was typed for a member, as far as it is another than before. What is typed decides: a wage by the month, day or
+ * hour is how he is paid from now on, of several the last one, and nothing in the place of the one that he has ends it.
+ */
+export function wagesAsked(ask: Ask, member: Account): Partial<AccountFields> {
+  const { body } = ask
+  const present = wageOf(member)
+  const typed = Object.keys(body)
+    .filter((field): field is Wage => WAGE_FIELDS.some((wage) => wage === field))
+    .map((field) => ({ field, yuan: yuanOf(fenOf(notNegative(body[field]))) || null }))
+  const changed = typed.filter(({ field, yuan }) => yuan !== (present?.field === field ? present.yuan : null))
+  const type = text(body.salary_type) && salaryType(body.salary_type, 'piece')
+  const named = WAGE_FIELDS.find((field) => WAGES[field].type === type)
+  const wanted = named
+    ? (typed.find(({ field }) => field === named) ?? { field: named, yuan: member[named] })
+    : changed.findLast(({ yuan }) => yuan)
+  const isKept = !wanted && type !== 'piece' && !changed.length
+  if (isKept) return {}
+  const next = paidBy(wanted?.field, wanted?.yuan)
+  const changes = Object.entries(next).filter(([field, value]) => value !== member[field as keyof Account])
+  if (!changes.length) return {}
+  ask.demand('salary.rate.manage')
+  audit(ask, '工资', `${member.nickname}改为${wageText(next)}`)
+  return Object.fromEntries(changes) as Partial<AccountFields>
+}
+
+/** Work of today is paid by the terms of today, also what was reported before they changed. */
+export function changeMember(ask: Ask, id: number, fields: Partial<AccountFields>) {
+  const member = changeAccount(ask.db, id, fields)
+  if (fields.salary_type) reprice(ask, ownRows(ask, 'output', { user_id: id, work_date: since(today()) }))
+  return member
+}

@@ -1,0 +1,163 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { Fields } from '../../../database'
+import { demoPassword } from '../../../settings'
+import { type AskAs, tryService } from '../../../tryService'
+
+/** A new factory in March 2027, of 31 days, whose boss makes slips. */
+let service: ReturnType<typeof tryService>
+let boss: AskAs
+let start: Buffer
+
+const BOSS = '13911112222'
+const phoneOf = (place: number) => `1391111330${place}`
+const own = `${demoPassword()}own`
+
+async function at(moment: string) {
+  vi.useFakeTimers({ now: new Date(moment.replace(' ', 'T')), toFake: ['Date'] })
+  boss = await service.as(BOSS, demoPassword())
+}
+async function ok(answer: ReturnType<AskAs>) {
+  const { message, data } = await answer
+  expect(message).toBe('ok')
+  return data
+}
+
+beforeEach(async () => {
+  vi.useFakeTimers({ now: new Date('2027-03-01T07:00'), toFake: ['Date'] })
+  service = tryService(start)
+  if (start) return at('2027-03-01 07:00')
+  const sms_code = await service.smsCode(BOSS, 'register')
+  const form = { username: '新老板', phone: BOSS, password: demoPassword(), sms_code }
+  await service.request('POST', '/independent/register', form)
+  await at('2027-03-01 07:00')
+  await ok(boss('POST', '/factory/create', { factory_name: '新厂' }))
+  start = service.copy()
+})
+afterEach(() => {
+  service.close()
+  vi.useRealTimers()
+})
+
+let hired = 0
+async function hire(wages: Fields = {}) {
+  const phone = phoneOf(hired++ % 10)
+  const { id } = await ok(
+    boss('POST', '/factory/staff', { name: `员工${phone}`, phone, password: demoPassword() }),
+  )
+  if (Object.keys(wages).length) await ok(boss('PUT', `/factory/staff/${id}`, wages))
+  await service.as(phone)
+  return { id: Number(id), as: () => service.as(phone, own) }
+}
+const pay = async (id: number, month = '2027-03') =>
+  (await ok(boss('GET', `/factory/salaries/preview?user_id=${id}&month=${month}`))).total_amount
+async function settle(month: string) {
+  await ok(boss('POST', '/factory/salaries/generate', { month }))
+  const { list } = await ok(boss('GET', `/factory/salaries?month=${month}`))
+  await ok(boss('POST', '/salary/report/approve', { ids: list.map(({ id }: Fields) => id) }))
+  return Object.fromEntries(list.map((row: Fields) => [row.user_id, row.net_amount]))
+}
+
+it('a wage that was typed is paid: of several the last one counts, and none ends it', async () => {
+  const guard = await hire({ monthly_salary: 4800, daily_salary: 0 })
+  const daily = await hire({ monthly_salary: 0, daily_salary: 200 })
+  const view = async () => {
+    const { list } = await ok(boss('GET', '/factory/staff'))
+    return list
+      .filter(({ id }: Fields) => id === guard.id || id === daily.id)
+      .map(({ salary_type, monthly_salary, daily_salary }: Fields) => [
+        salary_type,
+        monthly_salary,
+        daily_salary,
+      ])
+  }
+  expect(await view()).toEqual([
+    ['monthly', 4800, null],
+    ['daily', null, 200],
+  ])
+  const { factory_id } = (await ok(boss('GET', '/factory/staff'))).list[0]
+  const fixed = await ok(boss('GET', `/factory/${factory_id}/fixed-salary-employees`))
+  expect(fixed.list.map(({ id }: Fields) => id)).toEqual([guard.id, daily.id])
+
+  for (const day of ['01', '02']) {
+    await at(`2027-03-${day} 18:00`)
+    const product = { name: `合页${day}`, unit: '个', unit_price: 0.5 }
+    const { id: product_id } = await ok(boss('POST', '/factory/products', product))
+    await ok((await daily.as())('POST', '/factory/records', { product_id, quantity: 100 }))
+  }
+  expect([await pay(guard.id), await pay(daily.id)]).toEqual([4800, 400])
+
+  // From the 11th on by the month: 6200 × 21 / 31. What the days before have earned stays.
+  await at('2027-03-11 09:00')
+  await ok(boss('PUT', `/factory/staff/${daily.id}`, { monthly_salary: 6200, daily_salary: 0 }))
+  expect(await pay(daily.id)).toBe(400 + 4200)
+  // Ten of 31 days at 4800 were worked when his wage ended.
+  await ok(boss('PUT', `/factory/staff/${guard.id}`, { monthly_salary: 0, daily_salary: 0 }))
+  expect(await pay(guard.id)).toBe(1548.39)
+  expect(await view()).toEqual([
+    ['piece', null, null],
+    ['monthly', 6200, null],
+  ])
+})
+
+it('a slip in a price is put right with one word, also for what arrives late, and never in an approved month', async () => {
+  const worker = await hire()
+  const product = { name: '垫片', unit: '个', unit_price: 0.5 }
+  const { id: product_id } = await ok(boss('POST', '/factory/products', product))
+  const tier = await ok(boss('POST', '/salary-rate/tiers', { tier_name: '普工' }))
+  await ok(boss('POST', '/salary-rate/bindings', { user_id: worker.id, tier_id: tier.id }))
+  const price = (unit_price: number) =>
+    ok(boss('POST', '/salary-rate/tier-prices', { product_id, prices: [{ tier_id: tier.id, unit_price }] }))
+  const report = async (quantity: number, enteredAt?: string) => {
+    const headers = enteredAt && { 'x-entered-at': String(Date.parse(enteredAt)) }
+    await ok((await worker.as())('POST', '/factory/records', { product_id, quantity }, headers || {}))
+  }
+  await price(3.58)
+  await at('2027-03-31 18:00')
+  await report(10)
+  await at('2027-04-01 09:00')
+  expect(await settle('2027-03')).toEqual({ [worker.id]: 35.8 })
+  await report(1000)
+  await at('2027-04-02 08:00')
+  await price(0.358)
+  await report(100)
+  expect(await pay(worker.id, '2027-04')).toBe(3615.8)
+
+  const former = async () => (await ok(boss('GET', `/factory/former-prices?tier_id=${tier.id}`))).list
+  const [slip, ...others] = await former()
+  expect(others).toEqual([])
+  expect(slip).toMatchObject({ quantity: 1000, unit_price: 3.58, now_price: 0.358, difference: -3222 })
+  expect(slip).toMatchObject({ from: '2027-04-01', until: '2027-04-01', tier_name: '普工' })
+  const stale = await boss('POST', '/factory/former-prices/replace', { ...slip, now_price: 0.3 })
+  expect(stale.status).toBe(400)
+  for (let press = 0; press < 2; press++) await ok(boss('POST', '/factory/former-prices/replace', slip))
+  expect(await pay(worker.id, '2027-04')).toBe(393.8)
+  expect(await former()).toEqual([])
+
+  // Entered on the first without a connection, when the slip still stood.
+  await report(500, '2027-04-01T17:00')
+  expect(await pay(worker.id, '2027-04')).toBe(572.8)
+  expect(await pay(worker.id, '2027-03')).toBe(35.8)
+})
+
+it('a slip in a wage is put right from the day on which it was typed', async () => {
+  const clerk = await hire({ monthly_salary: 8000 })
+  await at('2027-03-31 18:00')
+  await settle('2027-03')
+  await at('2027-04-10 09:00')
+  await ok(boss('PUT', `/factory/staff/${clerk.id}`, { monthly_salary: 85000 }))
+  await at('2027-04-11 09:00')
+  await ok(boss('PUT', `/factory/staff/${clerk.id}`, { monthly_salary: 8500 }))
+  // 9 days at 8000, one at 85,000 and 20 at 8500, of 30.
+  expect(await pay(clerk.id, '2027-04')).toBe(2400 + 2833.33 + 5666.67)
+  const former = async () => (await ok(boss('GET', `/factory/former-wages?user_id=${clerk.id}`))).list
+  const list = await former()
+  expect(list.map(({ from, until, wage }: Fields) => [from, until, wage])).toEqual([
+    ['2027-04-10', '2027-04-10', '月薪 ¥85,000.00'],
+    ['2027-04-01', '2027-04-09', '月薪 ¥8,000.00'],
+  ])
+  await ok(boss('POST', '/factory/former-wages/replace', list[0]))
+  expect(await pay(clerk.id, '2027-04')).toBe(2400 + 5950)
+  await ok(boss('POST', '/factory/former-wages/replace', list[1]))
+  expect([await pay(clerk.id, '2027-04'), await pay(clerk.id)]).toEqual([8500, 8000])
+  expect(await former()).toEqual([])
+})

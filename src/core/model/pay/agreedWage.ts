@@ -1,0 +1,27 @@
+import { formatMoney } from '../../format/money'
+import type { SalaryType } from '../user'
+import type { AmountYuan } from '../independent'
+
+/** What somebody may be paid by for his time, whatever he makes. */
+export const WAGES = {
+  monthly_salary: { type: 'monthly', name: '月薪', per: '元/月' },
+  daily_salary: { type: 'daily', name: '日薪', per: '元/天' },
+  hourly_rate: { type: 'hourly', name: '时薪', per: '元/小时' },
+} as const
+export type Wage = keyof typeof WAGES
+export const WAGE_FIELDS = Object.keys(WAGES) as Wage[]
+
+type Agreed = { salary_type?: SalaryType | null } & { [Field in Wage]?: AmountYuan | null }
+
+/** The one wage that is in force; none for whoever is paid by the piece. */
+export function wageOf(agreed: Agreed) {
+  const field = WAGE_FIELDS.find((each) => WAGES[each].type === agreed.salary_type)
+  const yuan = Number(field && agreed[field]) || 0
+  return field && yuan ? { field, yuan, ...WAGES[field] } : undefined
+}
+
+/** "月薪 ¥4,800.00", "计件" */
+export function wageText(agreed: Agreed): string {
+  const wage = wageOf(agreed)
+  return wage ? `${wage.name} ${formatMoney(wage.yuan)}` : '计件'
+}

@@ -1,0 +1,65 @@
+import { computed, reactive } from 'vue'
+import { formerPayApi } from '@/core/api/factory/pay'
+import type { FormerWage } from '@/core/model/pay/wages'
+import { useUserStore } from '@/core/stores/user'
+import {
+  daysText,
+  type FormerPayLine,
+  formerPriceText,
+  replacingText,
+  useReplacing,
+} from '@/ui/former/formerPay'
+import { useRows } from '@/ui/lists/useLatest'
+
+/** Who manages wages is offered to put them right; others are told nothing. */
+function useOffer() {
+  const user = useUserStore()
+  return () => user.hasPermission('salary.rate.manage')
+}
+
+/** Work of a product, or of a tier's people, that was told before the price became what it is. */
+export function useFormerPrices(of: () => { product_id?: number; tier_id?: number } | undefined) {
+  const isOffered = useOffer()
+  const { busy, replace } = useReplacing()
+  const rows = useRows(() => (isOffered() ? of() : undefined), formerPayApi.prices, [
+    'salary',
+    'product',
+    'record',
+  ])
+  const lines = computed(() =>
+    (rows.data ?? []).map((row): FormerPayLine => {
+      const { product_id, tier_id, unit_price, rate_unit, now_price } = row
+      return {
+        key: [product_id, tier_id, unit_price, rate_unit].join(' '),
+        product_id,
+        text: (of()?.tier_id ? '' : `${row.tier_name ?? '未定级'}：`) + formerPriceText(row),
+        action: replacingText(row),
+        replace: () =>
+          replace({ product_id, tier_id, unit_price, rate_unit, now_price }, formerPayApi.replacePrice),
+      }
+    }),
+  )
+  return reactive({ lines, busy })
+}
+export type FormerPrices = ReturnType<typeof useFormerPrices>
+
+/** Days for which somebody still gets another wage than the one that was agreed on since. */
+export function useFormerWages(whose: () => { user_id?: number } | undefined) {
+  const isOffered = useOffer()
+  const { busy, replace } = useReplacing()
+  const rows = useRows(() => (isOffered() ? whose() : undefined), formerPayApi.wages, ['salary', 'staff'])
+  const lines = computed(() =>
+    (rows.data ?? []).map((row: FormerWage): FormerPayLine => {
+      const { user_id, from, now_wage } = row
+      return {
+        key: `${user_id} ${from}`,
+        user_id,
+        text: `${daysText(row)}仍按${row.wage}`,
+        action: `改为${now_wage}`,
+        replace: () => replace({ user_id, from, now_wage }, formerPayApi.replaceWage),
+      }
+    }),
+  )
+  return reactive({ lines, busy })
+}
+export type FormerWages = ReturnType<typeof useFormerWages>

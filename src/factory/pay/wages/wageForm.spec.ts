@@ -1,0 +1,24 @@
+import { expect, it } from 'vitest'
+import { typedWages, typeWage, wageNote, wagesIn } from './wageForm'
+
+it('the last wage that was typed takes the place of the one before, and says so', () => {
+  const packer = { salary_type: 'daily' as const, daily_salary: 210, monthly_salary: null }
+  const fields = typedWages(packer)
+  expect(wageNote(packer, fields, true)).toMatch(/^现在每天 ¥210\.00/)
+  typeWage(fields, 'monthly_salary', '6500')
+  expect(wagesIn(fields)).toEqual({
+    salary_type: 'monthly',
+    monthly_salary: 6500,
+    daily_salary: 0,
+    hourly_rate: 0,
+  })
+  expect(wageNote(packer, fields, true)).toMatch(/^从今天起每月 ¥6,500\.00.*不再按日薪 ¥210\.00$/)
+  typeWage(fields, 'monthly_salary', '')
+  expect(wageNote(packer, fields, true)).toMatch(/^从今天起按计件/)
+  typeWage(fields, 'hourly_rate', '25')
+  expect(wageNote(packer, fields, false)).toContain('还没开启考勤打卡')
+})
+
+it('a wage that isn’t in force is none', () => {
+  expect(typedWages({ salary_type: 'piece', monthly_salary: 4800 }).monthly_salary).toBe('')
+})

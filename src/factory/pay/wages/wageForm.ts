@@ -1,0 +1,54 @@
+import { formatMoney } from '@/core/format/money'
+import { readTyped } from '@/core/format/typedNumber'
+import { type Wage, WAGE_FIELDS, wageOf, WAGES } from '@/core/model/pay/agreedWage'
+import type { SalaryType } from '@/core/model/user'
+
+type Agreed = Parameters<typeof wageOf>[0]
+/** A wage for one's time as it is typed: of the three only one, or none. */
+export type TypedWages = Record<Wage, string>
+
+const each = <Value>(value: (field: Wage) => Value) =>
+  Object.fromEntries(WAGE_FIELDS.map((field) => [field, value(field)])) as Record<Wage, Value>
+
+export function typedWages(agreed: Agreed = {}): TypedWages {
+  const present = wageOf(agreed)
+  return each((field) => (present?.field === field ? String(present.yuan) : ''))
+}
+
+/** Somebody has one wage: typing another empties the one before. */
+export function typeWage(fields: TypedWages, field: Wage, typed: string) {
+  if (typed.trim()) Object.assign(fields, typedWages())
+  fields[field] = typed
+}
+
+export const wrongInWages = (fields: TypedWages) =>
+  each((field) => !(readTyped(fields[field]) >= 0) && `请填写有效的${WAGES[field].name}`)
+export const faultInWages = (fields: TypedWages) =>
+  Object.values(wrongInWages(fields)).find(Boolean) || undefined
+
+/** In the service's words; it goes by what is said of the way. */
+export function wagesIn(fields: TypedWages) {
+  const typed = WAGE_FIELDS.find((field) => readTyped(fields[field]))
+  const salary_type: SalaryType = typed ? WAGES[typed].type : 'piece'
+  return { salary_type, ...each((field) => readTyped(fields[field])) }
+}
+
+const HOW: Record<Wage, (money: string) => string> = {
+  monthly_salary: (money) => `每月 ${money}，请假按天扣`,
+  daily_salary: (money) => `每天 ${money}，打了卡或报了工就算一天`,
+  hourly_rate: (money) => `每小时 ${money}，按上下班打卡的时间算`,
+}
+
+/** What will be paid, before it is saved. `punches`: whether the factory has people punch in. */
+export function wageNote(agreed: Agreed, fields: TypedWages, punches: boolean): string {
+  const present = wageOf(agreed)
+  const typed = WAGE_FIELDS.find((field) => readTyped(fields[field]) > 0)
+  const yuan = typed ? readTyped(fields[typed]) : 0
+  const isKept = typed === present?.field && yuan === (present?.yuan ?? 0)
+  const pays = typed
+    ? `${HOW[typed](formatMoney(yuan))}；报工只记产量，不另算计件`
+    : '按计件：报工数量 × 工价'
+  const former = !isKept && present ? `，不再按${present.name} ${formatMoney(present.yuan)}` : ''
+  const missing = typed === 'hourly_rate' && !punches ? '。工厂还没开启考勤打卡，开启前算不出工时' : ''
+  return `${isKept ? '现在' : '从今天起'}${pays}${former}${missing}`
+}

@@ -1,0 +1,39 @@
+import { shortDayText } from '@/core/format/dates'
+import { formatMoney, formatPrice } from '@/core/format/money'
+import { formatQuantity } from '@/core/format/quantity'
+import type { FormerPrice } from '@/core/model/pay/wages'
+import { useSubmit } from '../forms/useSubmit'
+import { useWriteKey } from '../forms/useWriteKey'
+import { toast } from '../overlays/toast'
+
+/** What a former price or wage still pays, and the tap that puts it right. */
+export interface FormerPayLine {
+  key: string
+  product_id?: number
+  user_id?: number
+  text: string
+  action: string
+  replace: () => unknown
+}
+
+export const daysText = ({ from, until }: { from: string; until: string }) =>
+  [...new Set([from, until])].map(shortDayText).join('～')
+
+export const formerPriceText = (row: FormerPrice) =>
+  `${daysText(row)}的 ${formatQuantity(row.quantity)}${row.unit}仍按 ${formatPrice(row.unit_price)}/${row.rate_unit}`
+
+export function replacingText({ now_price, difference }: FormerPrice) {
+  const change = Number(difference)
+  return `改为 ${formatPrice(now_price)}（${change < 0 ? '少' : '补'} ${formatMoney(Math.abs(change))}）`
+}
+
+/** One press, one correction. */
+export function useReplacing() {
+  const { busy, submit } = useSubmit()
+  const key = useWriteKey()
+  return {
+    busy,
+    replace: <Body>(body: Body, send: Parameters<typeof submit<Body, unknown>>[0]['send']) =>
+      submit({ body: () => body, key, send, saved: () => toast.success('已更正'), failed: '更正失败' }),
+  }
+}
