@@ -1,4 +1,4 @@
-import { type RouteMeta, useRouter } from 'vue-router'
+import { type RouteLocation, type RouteMeta, useRouter } from 'vue-router'
 import { isShopFloor } from '@/core/model/work/shopFloor'
 import { useUserStore } from '@/core/stores/user'
 
@@ -33,9 +33,34 @@ export function admits(
 export const isListed = (roles: string[] = [], role?: string | null) =>
   roles.includes(role ?? '') || (roles.includes('worker') && isShopFloor(role))
 
-/** Tells whether this person may open an address: nobody is offered a way that ends at a guard. */
-export function useMayOpen() {
+/** Nobody gets to these for now. */
+export const disabledFeatureList = [
+  { feature: 'promotion', paths: [], prefixes: ['/promoter'] },
+  { feature: 'supplier_external', paths: ['/factory/supplier-invite-codes'], prefixes: [] },
+] as const
+
+export function isSwitchedOffPath(path: string): boolean {
+  const page = path.length > 1 ? path.replace(/\/$/, '') : path
+  return disabledFeatureList.some(
+    ({ paths, prefixes }) =>
+      paths.some((off) => page === off) ||
+      prefixes.some((prefix) => page === prefix || page.startsWith(`${prefix}/`)),
+  )
+}
+
+/** Whether a page is there at all: some belong to one way of working, by reports or by orders. */
+export const isInUse = ({ path, meta }: Pick<RouteLocation, 'path' | 'meta'>, mode?: string) =>
+  !isSwitchedOffPath(path) && (!mode || !meta.productionMode || meta.productionMode === mode)
+
+/**
+ * Tells whether this person may open an address: nobody is offered a way that ends at a guard. Menus name the factory's
+ * way of working as well.
+ */
+export function useMayOpen(mode?: () => string) {
   const router = useRouter()
   const user = useUserStore()
-  return (address: string) => admits(router.resolve(address).meta, user)
+  return (address: string) => {
+    const page = router.resolve(address)
+    return admits(page.meta, user) && isInUse(page, mode?.())
+  }
 }

@@ -3,7 +3,7 @@ import type { RouteLocationNormalized, Router } from 'vue-router'
 import { isDegraded } from '@/core/http/degraded'
 import { mustBindPhone, useUserStore } from '@/core/stores/user'
 import { toast } from '@/ui/overlays/toast'
-import { admits, dashboardAccess, roleOf } from './access'
+import { admits, dashboardAccess, isSwitchedOffPath, roleOf } from './access'
 import { DASHBOARD, homePathForUser, recordNavigationOrigin, WORKER_HOME } from './navigation'
 import { isPageChange, resetScrollPositions, resetScrollSoon } from './scroll'
 import { clearExpiredChunkReloadRecord, removeChunkReloadNotice } from '../start/staleChunk'
@@ -13,20 +13,6 @@ type UserStore = ReturnType<typeof useUserStore>
 
 /** Where to go instead; nothing when the user may enter. */
 type Verdict = string | undefined
-
-export const disabledFeatureList = [
-  { feature: 'promotion', paths: [], prefixes: ['/promoter'] },
-  { feature: 'supplier_external', paths: ['/factory/supplier-invite-codes'], prefixes: [] },
-] as const
-
-export function isSwitchedOffPath(path: string): boolean {
-  const page = path.length > 1 ? path.replace(/\/$/, '') : path
-  return disabledFeatureList.some(
-    ({ paths, prefixes }) =>
-      paths.some((off) => page === off) ||
-      prefixes.some((prefix) => page === prefix || page.startsWith(`${prefix}/`)),
-  )
-}
 
 export function switchedOffPathGuard({ path }: Target): Verdict {
   if (!isSwitchedOffPath(path)) return

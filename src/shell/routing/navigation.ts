@@ -115,12 +115,17 @@ export function popNavigationOrigin(fullPath: string, fallback: string): string 
   return origin
 }
 
+/** Pages outside a factory that send people into it for one thing, and wait for them to come back. */
+const SENDERS = ['/tutorials', '/notifications', '/help']
+export const isSentByPage = (router: Router) =>
+  SENDERS.includes(String(router.options.history.state.back ?? '').replace(/[?#].*/, ''))
+
 /**
  * Leads back to where one came from. Never adds to the history: the back key would return to the page just left, whose
  * arrow leads here again.
  */
 export function leaveFactoryPage(router: Router, home: string) {
   const origin = popNavigationOrigin(router.currentRoute.value.fullPath, home)
-  if (router.options.history.state.back === origin) router.back()
+  if (router.options.history.state.back === origin || isSentByPage(router)) router.back()
   else void router.replace(origin)
 }

@@ -1,5 +1,6 @@
 import { computed } from 'vue'
 import { useUserStore } from '@/core/stores/user'
+import { roleOf } from '@/shell/routing/access'
 import { useDarkMode } from '@/ui/look/darkMode'
 import { useWideWindow } from '@/ui/page/windowWidth'
 
@@ -9,7 +10,8 @@ export function useLayoutTheme() {
   const isWide = useWideWindow()
   const { isDark, toggle } = useDarkMode()
   return {
-    isDesktop: computed(() => isWide.value && user.isManager),
+    // A director leads the production, though he is no manager by his rights.
+    isDesktop: computed(() => isWide.value && (user.isManager || roleOf(user) === 'director')),
     isDarkMode: isDark,
     toggleDarkMode: toggle,
   }

@@ -2,6 +2,7 @@ import { computed, ref } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import { useFactoryStore } from '@/core/stores/factory'
 import { useUserStore } from '@/core/stores/user'
+import { isInUse } from '@/shell/routing/access'
 import { localStore } from '@/platform/device/storage'
 import { canAccessMeta, filterMenu, isActiveEntry, pagePath, type FactoryMenuItem } from './factoryMenu'
 
@@ -20,7 +21,10 @@ export function useSidebarMenu() {
   /** An address without a page of its own hides nothing. */
   function canAccessRoute(path: string): boolean {
     const page = router.getRoutes().find((each) => each.path === pagePath(path))
-    return !page || canAccessMeta(page.meta, userRole.value, user.hasPermission)
+    if (!page) return true
+    return (
+      canAccessMeta(page.meta, userRole.value, user.hasPermission) && isInUse(page, factory.productionMode)
+    )
   }
   const menuGroups = computed(() =>
     filterMenu(
