@@ -20,7 +20,7 @@ export function answerPlacesAndProducts(api: Api) {
       const unitPrice = number(price ?? kept)
       const name = text(fields.product_name ?? fields.name, 120)
       if (!name) refuse('请输入产品名称')
-      if (!(unitPrice > 0 && unitPrice <= 1_000_000)) refuse('请输入有效单价')
+      if (!(unitPrice >= 0 && unitPrice <= 1_000_000)) refuse('请输入有效单价')
       return {
         product_name: name,
         unit_price: unitPrice,

@@ -40,10 +40,11 @@ export function useRecordForm({ moment, submit, close, ...popup }: RecordFormFra
 
   /** What the service knows to have been recorded last: a new phone remembers no product. */
   let recorded: IndependentWorkRecord[] = []
-  function lastRecorded(products: IndependentProduct[]) {
+  function likelyProduct(products: IndependentProduct[]) {
     // It may come late, and then changes nothing of what the form asks for.
     const offered = products.filter((each) => isByWeight(each) === (popup.mode.value === 'weight'))
-    return recorded.map(({ product_id }) => offered.find(({ id }) => id === product_id)).find(Boolean)
+    const last = recorded.map(({ product_id }) => offered.find(({ id }) => id === product_id)).find(Boolean)
+    return last ?? (offered.length === 1 ? offered[0] : undefined)
   }
 
   /** A list that arrives late or anew brings the remembered product, or the chosen one's new price. */
@@ -51,7 +52,7 @@ export function useRecordForm({ moment, submit, close, ...popup }: RecordFormFra
     const products = popup.products()
     product.value = product.value
       ? (products.find(({ id }) => id === product.value?.id) ?? product.value)
-      : (restoreLastProduct(products) ?? lastRecorded(products))
+      : (restoreLastProduct(products) ?? likelyProduct(products))
   }
 
   async function recallProduct() {

@@ -105,8 +105,11 @@ export function useCollection(shown: ShownMonth) {
 
   const form = useFormSheet({
     // Place, method and time stay for the next collection.
-    fields: ({ amount = '', recordId, isForTime = false }: Partial<CollectionLink>) =>
-      Object.assign(entry, { amount, recordId, isForTime }),
+    fields({ placeId, amount = '', recordId, isForTime = false }: Partial<CollectionLink>) {
+      const [debtor, other] = payers.value?.filter((payer) => payer.owedFen > 0) ?? []
+      if (placeId === undefined && debtor && !other) entry.placeId = debtor.id
+      return Object.assign(entry, { amount, recordId, isForTime })
+    },
     wrong: (): string | undefined => wrongInCollection(entry, payer.value, owed.value),
     confirm: agreeOnSpread,
     body: collection,
