@@ -10,6 +10,8 @@ export interface Lesson {
   action: string
   /** What is missing, in words for the learner; nothing when the step has been done. */
   missing?: (ask: Ask, relationId: number) => string | false
+  /** Not every workshop has it: whoever goes on without it comes to the end all the same. */
+  isExtra?: boolean
 }
 
 const lesson = (key: string, action: string, missing?: Lesson['missing']): Lesson => ({
@@ -17,6 +19,8 @@ const lesson = (key: string, action: string, missing?: Lesson['missing']): Lesso
   action,
   missing,
 })
+
+const extra = (...told: Parameters<typeof lesson>): Lesson => ({ ...lesson(...told), isExtra: true })
 
 /** Whether the factory has any such row. */
 const has = <K extends Kind>(ask: Ask, kind: K, where = {}) =>
@@ -28,6 +32,7 @@ const needs =
   (ask) =>
     !has(ask, kind, where?.(ask)) && demand
 
+const PRICED = { unit_price: above(0) }
 const MADE = () => ({ quantity: above(0) })
 const MINE = ({ user }: Ask) => ({ user_id: user.id, quantity: above(0) })
 const hasDebt = (ask: Ask) =>
@@ -53,64 +58,66 @@ export const CATALOGUES: Record<string, Lesson[]> = {
       ({ db, user }) => !recordsOf(db, user.id).length && '还没有个人记工记录，请先记一笔',
     ),
   ],
+  // People, products, prices, the first report and its pay; then what makes more of it.
   boss: [
     lesson('factory-ready', 'factory.ensure'),
-    lesson('create-product', 'factory.product.create', needs('product', '工厂还没有产品')),
-    lesson(
-      'build-product-template',
-      'factory.product.template.apply',
-      needs('material', '还没有建立行业模板'),
-    ),
     lesson(
       'generate-employee-invite',
       'factory.employee.invite.generate',
       needs('invite_code', '还没有生成邀请码'),
     ),
-    lesson('create-warehouse', 'factory.warehouse.create', needs('warehouse', '工厂还没有仓库')),
+    lesson('create-product', 'factory.product.create', needs('product', '工厂还没有产品')),
     lesson(
-      'configure-product-structure',
-      'factory.product.structure.configure',
-      needs('bom_item', '还没有找到带材料明细的产品配方'),
+      'configure-product-price',
+      'factory.product.price.configure',
+      (ask) =>
+        !has(ask, 'tier_price', PRICED) && !has(ask, 'product', PRICED) && '还没有产品定了大于 0 的工价',
     ),
-    lesson('configure-organization', 'factory.organization.configure', needs('group', '还没有车间或班组')),
     lesson(
+      'confirm-employee-binding',
+      'factory.employee.binding',
+      needs('account', '还没有员工加入工厂，请把邀请码发给他们', ({ user }) => ({ id: not(user.id) })),
+    ),
+    lesson(
+      'submit-first-work-record',
+      'factory.production.first_record',
+      needs('output', '还没有员工报工', MADE),
+    ),
+    lesson(
+      'review-production-results',
+      'factory.production.review',
+      needs('output', '还没有可以查看的报工', MADE),
+    ),
+    lesson('generate-first-salary', 'factory.salary.generate', needs('salary', '还没有生成工资')),
+    extra(
+      'build-product-template',
+      'factory.product.template.apply',
+      needs('material', '还没有套用行业模板'),
+    ),
+    extra('configure-organization', 'factory.organization.configure', needs('group', '还没有车间或班组')),
+    extra(
       'assign-product-workflow',
       'factory.product.workflow.assign',
       (ask) =>
         ownRows(ask, 'group').every(({ product_ids }) => !product_ids?.length) && '还没有把产品分配给班组',
     ),
-    lesson(
-      'configure-product-price',
-      'factory.product.price.configure',
-      needs('tier_price', '还没有大于 0 的产品工价', () => ({ unit_price: above(0) })),
+    extra('create-warehouse', 'factory.warehouse.create', needs('warehouse', '工厂还没有仓库')),
+    // A recipe is written with its product, or on the page of recipes.
+    extra(
+      'configure-product-structure',
+      'factory.product.structure.configure',
+      (ask) => !has(ask, 'bom_item') && !has(ask, 'bom_template') && '还没有填写配方',
     ),
-    lesson(
-      'confirm-employee-binding',
-      'factory.employee.binding',
-      needs('account', '还没有员工加入工厂', ({ user }) => ({ id: not(user.id) })),
-    ),
-    lesson(
-      'submit-first-work-record',
-      'factory.production.first_record',
-      needs('output', '还没有员工提交有效的报工', MADE),
-    ),
-    lesson(
-      'review-production-results',
-      'factory.production.review',
-      needs('output', '还没有可以查看的生产结果', MADE),
-    ),
-    lesson(
-      'review-management-reports',
-      'factory.report.review',
-      needs('output', '报表里还没有生产数据', MADE),
-    ),
+    lesson('review-management-reports', 'factory.report.review', needs('output', '报表里还没有报工', MADE)),
   ],
   worker: [
     lesson('welcome', 'factory.worker.ready'),
-    lesson('view-my-products', 'factory.worker.products.view', (ask) => {
-      const team = ownRows(ask, 'group').find(({ id }) => id === ask.user.group_id)
-      return !team?.product_ids?.length && '您的班组还没有可报的产品，请联系老板或管理员设置'
-    }),
+    // A team may have products of its own; without one, everything the factory makes can be reported.
+    lesson(
+      'view-my-products',
+      'factory.worker.products.view',
+      needs('product', '工厂还没有可以报的产品，请联系老板添加', () => ({ status: 'active' })),
+    ),
     lesson('submit-work-record', 'factory.worker.record', needs('output', '还没有找到您的报工记录', MINE)),
   ],
   warehouse: [

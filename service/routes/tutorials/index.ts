@@ -7,7 +7,7 @@ import { overview } from '../factory/reports/profit'
 import { wagesByPerson } from '../factory/reports/wages'
 import { report } from '../factory/reports/reporting'
 import { wagesInSight } from '../factory/people/members'
-import { CATALOGUES } from './catalogues'
+import { CATALOGUES, type Lesson } from './catalogues'
 
 declare module '../../database' {
   interface Kinds {
@@ -66,14 +66,21 @@ const headOf = ({ scope_type, scope_id, role }: Scope) => ({
   role,
 })
 
-/** Each lesson builds on the one before. */
+/** Each lesson builds on the one before, and none on what not every workshop has. */
+const neededFor = (lessons: Lesson[], place: number) =>
+  lessons
+    .slice(0, place)
+    .filter(({ isExtra }) => !isExtra)
+    .slice(-1)
+    .map(({ key }) => key)
+
 const catalogOf = (scope: Scope) => ({
   ...headOf(scope),
   steps: CATALOGUES[scope.role]!.map(({ key, action }, index, all) => ({
     key,
     action,
     order: index + 1,
-    prerequisites: index ? [all[index - 1]!.key] : [],
+    prerequisites: neededFor(all, index),
   })),
 })
 
@@ -112,15 +119,20 @@ const progressOf = ({ done, failed }: TutorialSession) => [
   ...failed.map((step_key) => ({ step_key, status: 'failed' })),
 ]
 
-/** What follows when a step has been found done; after the last one the tutorial is over. */
+/** What follows when a step has been found done; after the last one that everybody needs the tutorial is over. */
 function settle(ask: Ask, session: Row<TutorialSession>, key: string) {
+  const lessons = CATALOGUES[session.role]!
   const done = [...session.done, key]
-  const next = CATALOGUES[session.role]!.find((lesson) => !done.includes(lesson.key))
+  const open = lessons.filter((lesson) => !done.includes(lesson.key))
+  const isOver = open.every(({ isExtra }) => isExtra)
+  // Whoever has passed over something goes on behind it.
+  const place = lessons.findIndex((lesson) => lesson.key === key)
+  const next = open.find((lesson) => lessons.indexOf(lesson) > place) ?? open[0]
   return ask.db.change('tutorial_session', session.id, {
     done,
     failed: session.failed.filter((each) => each !== key),
-    current_step: next?.key ?? '',
-    status: next ? 'active' : 'completed',
+    current_step: isOver ? '' : next!.key,
+    status: isOver ? 'completed' : 'active',
   })
 }
 
@@ -131,7 +143,7 @@ function complete(ask: Ask) {
   const place = lessons.findIndex(({ key }) => key === ask.params.step)
   const lesson = lessons[place] ?? refuse('教学步骤不存在', 404)
   if (session.done.includes(lesson.key)) return session
-  if (place && !session.done.includes(lessons[place - 1]!.key)) refuse('请先完成前面的步骤')
+  if (neededFor(lessons, place).some((key) => !session.done.includes(key))) refuse('请先完成前面的步骤')
   const missing = session.mode === 'live' && lesson.missing?.(ask, Number(scope_id))
   if (!missing) return settle(ask, session, lesson.key)
   ask.db.change('tutorial_session', session.id, { failed: [...new Set([...session.failed, lesson.key])] })

@@ -3,6 +3,7 @@ import { readTyped } from '@/core/format/typedNumber'
 import { warehouseTypeLabel } from '@/core/format/warehouseType'
 import type { WriteOptions } from '@/core/http/client'
 import type { TutorialSession } from '@/core/model/tutorials'
+import { useUserStore } from '@/core/stores/user'
 import { followUpOf } from './stepTexts'
 
 /** The small forms with which a tutorial's step writes its record, as the regular pages would. */
@@ -67,7 +68,11 @@ const FORMS: Record<string, GuidedForm> = {
       },
     ],
     body: ({ mode }) => ({ salary_type: mode }),
-    send: tutorialApi.saveWorkMode,
+    async send(body, options) {
+      await tutorialApi.saveWorkMode(body, options)
+      // The home page goes by it at once.
+      useUserStore().setUserInfo(body)
+    },
   },
   'freelancer create-personal-product': {
     heading: '添加你的第一个产品',

@@ -45,7 +45,7 @@ interface TutorialRoleGuide {
 }
 
 const BOUNDARY =
-  '这里是教学。您确认保存后，填写的内容会写入当前账号、工厂或合作关系的真实业务；步骤是否完成，以服务端确认并保存的进度为准。'
+  '这里是教学。您确认保存后，填写的内容会写入当前账号、工厂或合作关系的真实业务；做完一步，系统核对后自动记下进度。'
 
 const action = (description: string, recovery: string): TutorialAction => ({ description, recovery })
 
@@ -56,19 +56,19 @@ export const TUTORIAL_ROLE_GUIDES: Record<string, TutorialRoleGuide> = {
     actions: {
       'tutorial.welcome': action(
         '先看看这次教学包括哪些步骤，按什么顺序做，进度怎样保存。',
-        '刷新或重新进入后，服务端会带您回到当前这一步。',
+        '中途离开也不要紧，回来还是接着这一步。',
       ),
       'personal.work_mode.set': action(
         '按个数、按天、按小时还是按月，选一种最接近您平时拿钱的方式。',
-        '想换方式时回到这里修改；实际设置以服务端返回的为准。',
+        '以后想换，到“我的 → 账号信息 → 薪资方式”里改。',
       ),
       'personal.product.create': action(
         '填写产品的名称、单位和单价，以后记工时直接选它。',
-        '产品由服务端保存，刷新后教学接着往下走。',
+        '单价还不知道的可以空着，记工以前在“产品管理”里补上。',
       ),
       'personal.record.start': action(
         '打开个人记工，填写您的第一笔真实记录。',
-        '记完回到这里确认，服务端会检查记录是否已经保存。',
+        '记完回到这里，点“确认我已完成”。',
       ),
     },
   },
@@ -77,57 +77,58 @@ export const TUTORIAL_ROLE_GUIDES: Record<string, TutorialRoleGuide> = {
     boundary: BOUNDARY,
     actions: {
       'factory.ensure': action(
-        '先弄清顺序：工厂资料、记工方式、管理入口，一样一样准备。',
-        '工厂有变化时请重新选择范围，以服务端返回的范围为准。',
+        '先请人进来，再添产品、定工价；有人报了工，工资就出来了。仓库和配方放在后面，用不上可以跳过。',
+        '看明白了就往下走。',
       ),
       'factory.product.create': action(
         '产品有名称和单位，员工报工、算工资、管库存都用它。',
-        '教学从已保存的进度继续；正式的产品请在产品管理里再核对一遍。',
+        '默认单价就是做一个给员工多少钱，以后在“产品管理”里改。',
       ),
       'factory.product.template.apply': action(
         '选一个接近您这一行的模板，产品和基础料清单会写入工厂，以后可以修改。',
-        '保存后就留在工厂里；再次进入时，同名的产品和配方会继续使用。',
+        '已经有的同名产品和配方不会重复添加。',
       ),
       'factory.employee.invite.generate': action(
         '生成一个限时有效的邀请码，员工在自己的账号里输入，就能加入工厂。',
-        '邀请码由服务端生成和保存，回来时可以再生成一个。',
+        '过期了，回来再生成一个就行。',
       ),
       'factory.warehouse.create': action(
         '填写仓库的名称和类型，以后的物料和库存都记在里面。',
-        '保存失败时这一步不算完成；没有仓库权限的，可以先不学后面的库存课。',
+        '不管库存的工厂，可以跳过这一步。',
       ),
       'factory.product.structure.configure': action(
         '配方就是产品的材料清单。打开配方页，填写材料、规格、单位和用量，再回到这里。',
-        '服务端会检查工厂是否已有带材料明细的产品配方。',
+        '填好一份配方就算完成；不用配方的工厂，可以跳过。',
       ),
       'factory.product.workflow.assign': action(
         '一个产品一份配方。把产品分配给岗位或班组，员工才会在正确的范围里报工。',
-        '服务端会检查是否已有产品分配给班组。',
+        '给一个班组选好产品就算完成；没有班组的工厂，可以跳过。',
       ),
       'factory.product.price.configure': action(
-        '给产品设一个大于 0 的档位工价，报工才能算出工资。',
-        '服务端会检查是否已有大于 0 的有效产品工价。',
+        '给产品定好工价，报工才能算出工资。不同的人工价不同，就在“工价台”里分等级定。',
+        '至少一个产品的工价大于 0，就算完成。',
       ),
       'factory.organization.configure': action(
         '车间和班组把人和产品管起来。在正式页面里建一个。',
-        '服务端会检查是否已有有效的车间或班组。',
+        '建好一个就算完成；人不多、不分班组的，可以跳过。',
       ),
       'factory.employee.binding': action(
         '员工用邀请码加入后，给他分配岗位、班组和权限。',
-        '服务端会检查除老板外是否已有有效员工。',
+        '有一位员工加入就算完成；分不分班组都能报工。',
       ),
       'factory.production.first_record': action(
         '请一位已加入的员工报一次工，数量要大于 0。',
-        '服务端会检查是否已有这样的报工。',
+        '员工还不会用手机，您也可以在首页点“记一笔”替他报。',
       ),
       'factory.production.review': action(
         '有了真实的报工，就来看看进度、产量和工资。',
-        '服务端会检查是否已有有效报工。',
+        '看到刚才那笔报工和它的工资，就算完成。',
       ),
-      'factory.report.review': action(
-        '最后打开经营报表，看产量、人员和经营结果。',
-        '服务端会检查是否已有有效的生产记录。',
+      'factory.salary.generate': action(
+        '在工资中心的“报表”里点“生成工资单”，每个人这个月挣了多少就列出来了。',
+        '生成后还可以核对、调整，批准以后才发放。',
       ),
+      'factory.report.review': action('最后打开经营报表，看产量、人员和经营结果。', '打开看过，就回来确认。'),
     },
   },
   worker: {
@@ -136,15 +137,15 @@ export const TUTORIAL_ROLE_GUIDES: Record<string, TutorialRoleGuide> = {
     actions: {
       'factory.worker.ready': action(
         '先看看这次教学的范围和步骤，以及从哪里开始报工。',
-        '工厂范围不可用时，请回到范围选择。',
+        '看明白了就往下走。',
       ),
       'factory.worker.products.view': action(
         '打开报工页面，核对自己的岗位和可以报的产品；没有的话，请老板或管理员设置班组和产品。',
-        '服务端会检查您的班组是否已绑定产品；绑定后再来确认一次。',
+        '能选到产品，就算完成。',
       ),
       'factory.worker.record': action(
         '填写一笔真实的产量，之后在工厂的报工页面里就能看到。',
-        '报工失败时这一步不算完成，请核对数量后重试。',
+        '没报上去时，核对数量再报一次。',
       ),
     },
   },
@@ -156,13 +157,10 @@ export const TUTORIAL_ROLE_GUIDES: Record<string, TutorialRoleGuide> = {
         '先确认工厂有可用的仓库，以后的出入库都记在里面。',
         '还没有仓库时，请老板或管理员建立。',
       ),
-      'inventory.view': action(
-        '打开库存管理，看看原材料和成品各剩多少。',
-        '服务端会检查是否已有可以查看的库存记录。',
-      ),
+      'inventory.view': action('打开库存管理，看看原材料和成品各剩多少。', '看到库存数量，就回来确认。'),
       'stock.move': action(
         '办理一次真实的入库或出库，保存后库存随之变化。',
-        '保存失败时这一步不算完成，请核对仓库、物料和数量。',
+        '没存上时，核对仓库、物料和数量再试。',
       ),
     },
   },
@@ -171,10 +169,10 @@ export const TUTORIAL_ROLE_GUIDES: Record<string, TutorialRoleGuide> = {
     boundary: BOUNDARY,
     actions: {
       'arap.exists': action('先确认工厂有采购或销售产生的应收或应付。', '还没有时，请先完成一笔采购或销售。'),
-      'arap.review': action('在账期管理里看看金额和未结余额。', '服务端会检查是否已有带金额的应收或应付。'),
+      'arap.review': action('在账期管理里看看金额和未结余额。', '看到金额，就回来确认。'),
       'settlement.record': action(
         '登记一次真实的收款或付款，保存后未结金额随之减少。',
-        '保存失败时这一步不算完成，请核对金额和方式。',
+        '没存上时，核对金额和方式再试。',
       ),
     },
   },
@@ -188,25 +186,19 @@ export const TUTORIAL_ROLE_GUIDES: Record<string, TutorialRoleGuide> = {
       ),
       'work_report.review': action(
         '打开工作汇报，看看成员的进度、问题和建议。',
-        '服务端会检查是否已有提交的汇报。',
+        '有人交了汇报，看过就回来确认。',
       ),
-      'approval.handle': action(
-        '处理一份请假申请，或待办里的一份汇报。',
-        '处理失败时这一步不算完成，稍后再打开审批页。',
-      ),
+      'approval.handle': action('处理一份请假申请，或待办里的一份汇报。', '没处理成功时，稍后再打开审批页。'),
     },
   },
   supplier: {
     description: '在当前合作关系里记送货、管货品、对货款。',
     boundary: BOUNDARY,
     actions: {
-      'supplier.relation.ready': action(
-        '看看从这份合作关系怎样进入各项业务。',
-        '合作关系有变化时请重新选择，以服务端的范围为准。',
-      ),
+      'supplier.relation.ready': action('看看从这份合作关系怎样进入各项业务。', '看明白了就往下走。'),
       'supplier.delivery.create': action(
         '填写一次送货的货物和数量，它会进入这份合作关系的货款记录。',
-        '保存失败时这一步不算完成，修改后重试。',
+        '没存上时，改好再试。',
       ),
     },
   },
@@ -232,7 +224,7 @@ export const BOSS_FOLLOW_UPS: Record<string, TutorialFollowUp> = {
     '设置有效工价',
     '/factory/salary-center',
     '产品和工价',
-    '给产品设一个大于 0 的档位工价，以后的报工才能算出工资。',
+    '给产品定好大于 0 的工价，以后的报工才能算出工资。',
   ),
   'configure-organization': followUp(
     '建立车间和班组',
@@ -308,7 +300,7 @@ export const BOSS_FOLLOW_UPS: Record<string, TutorialFollowUp> = {
   ),
   'review-management-reports': followUp(
     '查看经营结果',
-    '/factory/finance',
+    '/factory/reports?group=finance',
     '经营结果',
     '最后看看销售、材料成本、人工成本、应收应付，以及利润从哪里来。',
   ),

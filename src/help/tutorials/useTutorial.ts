@@ -1,5 +1,6 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { tutorialApi } from '@/core/api/tutorials'
+import { ApiError, isRejection } from '@/core/http/errors'
 import { useUserStore } from '@/core/stores/user'
 import type {
   TutorialCatalog,
@@ -11,6 +12,7 @@ import type {
 import {
   canComplete,
   currentStepKey,
+  type DerivedStep,
   deriveSteps,
   normalizeTutorialScope,
   tutorialErrorMessage,
@@ -33,6 +35,10 @@ export function useTutorial() {
   const savingStep = ref('')
   const saveError = ref('')
   const result = shallowRef<ResultNotice>()
+  /** The step that somebody went on to past another, as long as it is open. */
+  const ahead = ref('')
+  /** Not every position has something to learn here. */
+  const hasNone = ref(false)
 
   async function load(work: () => Promise<void>, clear: () => void) {
     loading.value = true
@@ -53,6 +59,7 @@ export function useTutorial() {
         const answer = await tutorialApi.getScopes()
         const known = Array.isArray(answer?.scopes) ? answer.scopes : []
         scopes.value = known.flatMap(normalizeTutorialScope)
+        hasNone.value = known.length > 0 && !scopes.value.length
         if (!scopes.value.length) throw new Error('服务端未返回可选教学范围，请稍后重试。')
       },
       () => (scopes.value = []),
@@ -80,29 +87,49 @@ export function useTutorial() {
     }
   }
 
+  function clearSession() {
+    catalog.value = undefined
+    session.value = undefined
+    progress.value = []
+  }
+
   async function startTutorial() {
     const chosen = scope.value
     if (!user.isLoggedIn || !chosen?.tutorial_available || !confirmed.value || loading.value) return
     saveError.value = ''
-    await load(
-      async () => {
-        const valid = validateTutorialCatalog(await tutorialApi.getCatalog(chosen), chosen)
-        const { scope_type, scope_id } = chosen
-        const opened = await tutorialApi.openSession({
-          scope_type,
-          scope_id,
-          tutorial_key: valid.tutorial_key,
-        })
-        catalog.value = opened?.catalog ?? valid
-        session.value = opened?.session
-        await refreshTutorialSession()
-      },
-      () => {
-        catalog.value = undefined
-        session.value = undefined
-        progress.value = []
-      },
-    )
+    await load(async () => {
+      const valid = validateTutorialCatalog(await tutorialApi.getCatalog(chosen), chosen)
+      const { scope_type, scope_id } = chosen
+      const opened = await tutorialApi.openSession({
+        scope_type,
+        scope_id,
+        tutorial_key: valid.tutorial_key,
+      })
+      catalog.value = opened?.catalog ?? valid
+      session.value = opened?.session
+      await refreshTutorialSession()
+    }, clearSession)
+  }
+
+  /** Goes on with what was begun and agreed to. One that is no longer there, or another's, begins with the choice. */
+  async function resumeTutorial(id: number, step: string) {
+    let isGone = false
+    await load(async () => {
+      try {
+        const { session: begun, steps } = await tutorialApi.getSession(id)
+        const [chosen] = normalizeTutorialScope({ ...begun, tutorial_available: true })
+        if (!begun || !chosen) return void (isGone = true)
+        catalog.value = validateTutorialCatalog(await tutorialApi.getCatalog(chosen), chosen)
+        scope.value = chosen
+        session.value = begun
+        progress.value = Array.isArray(steps) ? steps : []
+        ahead.value = step
+      } catch (failure) {
+        if (failure instanceof ApiError && !isRejection(failure)) throw failure
+        isGone = true
+      }
+    }, clearSession)
+    if (isGone) await loadTutorialScopes()
   }
 
   /** True when the service has found the step done. */
@@ -130,7 +157,18 @@ export function useTutorial() {
   }
 
   const steps = computed(() => deriveSteps(catalog.value?.steps, progress.value))
-  const currentKey = computed(() => currentStepKey(steps.value, session.value))
+  const isOpen = (step: DerivedStep) =>
+    step.status !== 'completed' && canComplete(step, session.value, progress.value)
+  const currentKey = computed(() =>
+    steps.value.some((step) => step.key === ahead.value && isOpen(step))
+      ? ahead.value
+      : currentStepKey(steps.value, session.value),
+  )
+  /** What can be done without this step: not every workshop has a store, or recipes. */
+  const stepBehind = computed(() => {
+    const place = steps.value.findIndex(({ key }) => key === currentKey.value)
+    return place < 0 ? undefined : steps.value.slice(place + 1).find(isOpen)
+  })
 
   return reactive({
     scopes,
@@ -145,7 +183,11 @@ export function useTutorial() {
     saveError,
     result,
     steps,
+    hasNone,
+    ahead,
     currentKey,
+    stepBehind,
+    goAhead: () => (ahead.value = stepBehind.value?.key ?? ''),
     currentStep: computed(() => steps.value.find(({ key }) => key === currentKey.value)),
     /** Whose words the steps are told in. */
     role: computed(() => session.value?.role || catalog.value?.role || scope.value?.role),
@@ -154,6 +196,7 @@ export function useTutorial() {
     loadTutorialScopes,
     selectTutorialScope,
     startTutorial,
+    resumeTutorial,
     refreshTutorialSession,
     completeTutorialStep,
   })

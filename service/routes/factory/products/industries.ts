@@ -24,7 +24,43 @@ const listed = (list = '') =>
     return { name, unit }
   })
 
-/** Adds the industry's products and materials; what the factory has already stays as it is. */
+/**
+ * A basic recipe for each of the products, to be filled in: it takes one of the first material. It stands on the page of
+ * recipes only, so that no report takes from the stock what nobody has measured.
+ */
+function addRecipes(ask: Ask, { id, products }: IndustryTemplate) {
+  const [first] = listed(MATERIALS[id])
+  const material = ownRows(ask, 'material').find(({ name }) => name === first?.name)
+  const known = new Set(
+    ownRows(ask, 'bom_template').flatMap(({ items }) => items.map((line) => line.product_id)),
+  )
+  for (const { name } of products) {
+    const product = ownRows(ask, 'product').find((each) => each.name === name)
+    if (!product || !material || known.has(product.id)) continue
+    ask.db.insert('bom_template', {
+      factory_id: ask.factoryId,
+      name: `${name}配方`,
+      type: 'standard',
+      bom_mode: 'assembly',
+      status: 'active',
+      description: '行业模板的基础配方，请按实际用量修改',
+      material_id: material.id,
+      material_quantity: 1,
+      unit: material.unit,
+      items: [
+        {
+          product_id: product.id,
+          product_name: name,
+          output_quantity: 1,
+          split_ratio: 0,
+          unit: product.unit,
+        },
+      ],
+    })
+  }
+}
+
+/** Adds the industry's products, materials and recipes; what the factory has already stays as it is. */
 export function applyIndustry(ask: Ask) {
   ask.demand('product.manage')
   const id = text(ask.body.template_id)
@@ -46,6 +82,7 @@ export function applyIndustry(ask: Ask) {
     safety_stock: 0,
     status: 'active',
   }))
+  addRecipes(ask, industry)
   audit(ask, '产品', `套用「${industry.name}」模板`)
   return { template: industry.name }
 }
