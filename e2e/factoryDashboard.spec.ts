@@ -36,7 +36,7 @@ it('the boss follows what waits, and books a worker’s output exactly once whil
       ? route.fulfill({ status: 503, json: { code: 503, message: '服务繁忙' } })
       : route.continue(),
   )
-  await button(page, '新建工单').click()
+  await button(page, '代填产量').click()
   await fillIn(page, '137')
   await button(page, '提交产量').click()
   await page.getByText('已离线保存，网络恢复后自动上传').waitFor()
@@ -51,7 +51,7 @@ it('the boss follows what waits, and books a worker’s output exactly once whil
 
 it('a window that changes its width keeps a half-filled entry, and reads nothing again', async () => {
   const page = await app.open('/factory/dashboard', { as: people.boss, width: 1280 })
-  await button(page, '新建工单').click()
+  await button(page, '代填产量').click()
   await fillIn(page, '246')
   let summaries = 0
   page.on('request', (request) => void (request.url().includes('/api/factory/dashboard') && summaries++))

@@ -4,6 +4,7 @@ import type { Fields, Kind, Kinds, Row } from '../../../database'
 import { text } from '../../../fields'
 import type { Right } from '../../../permissions'
 import { refuse } from '../../../refusal'
+import { tell } from '../../messages'
 import { needBoss, own } from './shared'
 
 interface Step<K extends Kind> {
@@ -44,12 +45,19 @@ export function steps<K extends Kind>(api: Api, path: string, kind: K, ways: Rec
 interface Decision<K extends Kind> {
   /** Of which the asker needs one; only the boss may decide where none is named. */
   rights?: Right[]
+  /** What was asked for, in the words in which the person hears of the answer. */
+  asked: (row: Row<Kinds[K]>) => string
   /** Refuses a decision, or does what follows from it. */
   decided: (row: Row<Kinds[K]>, ask: Ask) => void
 }
 
 /** A request that is approved or rejected, once, with the answer in its body: `{ status, reason }`. */
-export function decisions<K extends Kind>(api: Api, path: string, kind: K, { rights, decided }: Decision<K>) {
+export function decisions<K extends Kind>(
+  api: Api,
+  path: string,
+  kind: K,
+  { rights, asked, decided }: Decision<K>,
+) {
   api.post(`${path}/:id/approve`, (ask) => {
     if (rights) ask.demand(...rights)
     else needBoss(ask)
@@ -63,6 +71,16 @@ export function decisions<K extends Kind>(api: Api, path: string, kind: K, { rig
     const decision = { status, reject_reason, decided_by: ask.user.id, decided_at: now() }
     const next = ask.db.change(kind, row.id, decision as unknown as Partial<Kinds[K]>)
     decided(next, ask)
+    const isApproved = status === 'approved'
+    const content = [
+      `${asked(next)}：${isApproved ? '已通过' : '未通过'}`,
+      reject_reason && `原因：${reject_reason}`,
+    ]
+    tell(ask.db, [{ id: Number((next as Fields).user_id) }], {
+      type: 'system',
+      title: isApproved ? '您的申请已通过' : '您的申请未通过',
+      content: content.filter(Boolean).join('\n'),
+    })
     return next
   })
 }

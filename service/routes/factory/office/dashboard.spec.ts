@@ -55,6 +55,41 @@ it('work that pays nothing for want of a price is told to the boss until there i
   expect(await count()).toBe(before)
 })
 
+it('whoever waits for an answer stands on the dashboard until it is given, and hears of it', async () => {
+  const waiting = async () => {
+    const { pending_advance_count, pending_leave_count, pending_report_count } = await get(
+      'boss',
+      '/factory/dashboard',
+    )
+    return [pending_advance_count, pending_leave_count, pending_report_count]
+  }
+  const [advances, leaves, reports] = await waiting()
+  const day = today()
+  const ask = async (path: string, body: Fields) => (await as.worker('POST', path, body)).data.id
+  const advance = await ask('/factory/borrowing-requests', { amount: 300 })
+  const leave = await ask('/attendance/leave', { type: '事假', start_date: day, end_date: day })
+  const told = { period_type: 'day', period_start: day, period_end: day, category: 'issue' }
+  const report = await ask('/factory/work-reports', {
+    ...told,
+    impact_level: 'low',
+    content: '昨天少算 20 个',
+  })
+  expect(await waiting()).toEqual([advances + 1, leaves + 1, reports + 1])
+
+  const no = { status: 'rejected', reason: '月底再说' }
+  await as.boss('POST', `/factory/borrowing-requests/${advance}/approve`, no)
+  await as.boss('POST', `/attendance/leave/${leave}/approve`, { status: 'approved' })
+  await as.boss('POST', `/factory/work-reports/${report}/close`, { reason: '已补上' })
+  expect(await waiting()).toEqual([advances, leaves, reports])
+  const { list } = await get('worker', '/notifications?pageSize=3')
+  const heard = list.map(({ title, summary }: Fields) => `${String(title)} ${String(summary)}`)
+  expect(heard).toEqual([
+    expect.stringContaining('工作汇报有回音'),
+    `您的申请已通过 事假（${day}）：已通过`,
+    '您的申请未通过 借支 300 元：未通过',
+  ])
+})
+
 it('an announcement reaches the teams it was meant for, and tells who has read it', async () => {
   const workshops = await get('boss', '/factory/announce/send-targets')
   const { group_id } = await get('worker', '/factory/groups/leader-check')

@@ -5,10 +5,13 @@ import { not, since } from '../../../conditions'
 import { addDays, today } from '../../../clock'
 import { sum, tidy } from '../../../fields'
 import { dayWages } from '../pay/payLines'
+import { leaveToDecide } from '../people/leave'
 import { inSight, membersOf, teamsWithin } from '../people/members'
+import { reportsToAnswer } from '../people/workReports'
+import { paysNothing } from '../pay/reprice'
 import { madeOnce, type OutputRecord, quantitiesOf, usualUnit } from '../base/output'
 import { configOf } from './settings'
-import { groupBy, ownRows, yuanOf } from '../base/shared'
+import { groupBy, isBoss, ownRows, yuanOf } from '../base/shared'
 import { lowStock } from '../stock/stock'
 import { openBy } from '../trade/accountPeriods'
 
@@ -31,7 +34,6 @@ function dashboard(ask: Ask): DashboardSummary {
 
   const members = membersOf(ask).filter(({ id }) => people.has(id))
   const workers = members.filter(({ factory_role }) => isShopFloor(factory_role))
-  const byPiece = new Set(members.filter(({ salary_type }) => salary_type === 'piece').map(({ id }) => id))
   const reported = new Set(on(day).map(({ user_id }) => user_id))
   const punched = new Set(
     ownRows(ask, 'attendance', { punch_date: day, status: not('absent') }).map(({ user_id }) => user_id),
@@ -63,10 +65,10 @@ function dashboard(ask: Ask): DashboardSummary {
     unpaid_salary_count: new Set(
       ownRows(ask, 'salary', { status: not('paid'), ...people.rows() }).map(({ user_id }) => user_id),
     ).size,
-    unpriced_work_count: recent.filter(
-      ({ unit_price, quality, byproduct_of, user_id }) =>
-        !unit_price && quality !== 'returned' && !byproduct_of && byPiece.has(user_id),
-    ).length,
+    unpriced_work_count: recent.filter(paysNothing(ask)).length,
+    pending_advance_count: isBoss(ask) ? ownRows(ask, 'borrowing_request', { status: 'pending' }).length : 0,
+    pending_leave_count: leaveToDecide(ask).length,
+    pending_report_count: reportsToAnswer(ask).length,
     low_stock_items: lowStock(ask),
     // No team has customers of its own.
     ...(!teamsWithin(ask, READS) && {

@@ -1,10 +1,16 @@
 import { isShopFloor } from '../../../../src/core/model/work/shopFloor'
 import type { Api, Ask } from '../../../api'
+import { addDays, today } from '../../../clock'
+import { since } from '../../../conditions'
 import { anyKind, type Fields } from '../../../database'
 import { mentions } from '../../../fields'
 import { applyIndustry } from '../products/industries'
 import { membersOf, rosterView, tiersOn } from '../people/members'
 import { isBoss, ownRows } from '../base/shared'
+import { paysNothing } from '../pay/reprice'
+
+/** As far back as the dashboard counts such work. */
+const DAYS_UNPRICED = 13
 
 /** Finds what bears the word, as far as the asker may open the page that shows it. */
 function search(ask: Ask) {
@@ -42,6 +48,10 @@ export function answerOverview(api: Api) {
     ask.demand('payroll.review')
     const products = ownRows(ask, 'product', { status: 'active' })
     const priced = new Set(ownRows(ask, 'tier_price').map(({ product_id }) => product_id))
+    /** Work that pays nothing comes first: also of a product that has a price, but none for whoever made it. */
+    const recent = ownRows(ask, 'output', { work_date: since(addDays(today(), -DAYS_UNPRICED)) })
+    const unpaid = new Set(recent.filter(paysNothing(ask)).map(({ product_id }) => product_id))
+    const hasTiers = ownRows(ask, 'tier', { status: 'active' }).length > 0
     const tierOf = tiersOn(ask)
     const paidByPiece = membersOf(ask).filter(
       ({ salary_type, factory_role }) => isShopFloor(factory_role) && salary_type === 'piece',
@@ -49,13 +59,15 @@ export function answerOverview(api: Api) {
     const checks = {
       enterprise_profile: { ok: Boolean(ask.db.get('factory', ask.factoryId)?.name) },
       has_products: { ok: products.length > 0 },
-      has_tiers: { ok: ownRows(ask, 'tier', { status: 'active' }).length > 0 },
+      // Where everything has a price of its own, nobody needs a tier to be paid.
+      has_tiers: { ok: hasTiers || (products.length > 0 && products.every(({ unit_price }) => unit_price)) },
       has_staff: { ok: membersOf(ask).length > 1 },
       products_without_price: products
-        .filter(({ id, unit_price }) => !unit_price && !priced.has(id))
-        .map(({ id, name }) => ({ id, name })),
+        .filter(({ id, unit_price }) => !unit_price && (unpaid.has(id) || !priced.has(id)))
+        .sort((one, other) => Number(unpaid.has(other.id)) - Number(unpaid.has(one.id)))
+        .map(({ id, name, unit }) => ({ id, name, unit })),
       staff_without_tier: paidByPiece
-        .filter(({ id }) => !tierOf.has(id))
+        .filter(({ id }) => hasTiers && !tierOf.has(id))
         .map(({ id, nickname }) => ({ id, name: nickname })),
     }
     const gaps = checks.products_without_price.length + checks.staff_without_tier.length

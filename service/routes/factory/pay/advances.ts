@@ -62,6 +62,7 @@ export function answerAdvances(api: Api) {
   })
   api.post(path, askForAdvance)
   decisions(api, path, 'borrowing_request', {
+    asked: ({ amount }) => `借支 ${amount} 元`,
     decided(advance, ask) {
       const { user_id, deduct_month } = advance
       noteWages(ask, user_id, nextPaying(ask, user_id, deduct_month))

@@ -5,7 +5,7 @@ import { ownProduct } from '../base/products'
 import { ownRows } from '../base/shared'
 import { payingMonth } from './payMonths'
 import { personOf } from './payLines'
-import { memberTerms } from '../people/members'
+import { membersOf, memberTerms } from '../people/members'
 import { type AgreedPrice, payFor, priceOfOrder } from './prices'
 import { noteWages } from './statements'
 
@@ -43,3 +43,14 @@ export function reprice(ask: Ask, records: Row<OutputRecord>[]) {
 /** What was made before there was a price for it is paid by the first one, however long ago it was. */
 export const payUnpriced = (ask: Ask, of: { product_id: number } | { user_id: number }) =>
   reprice(ask, ownRows(ask, 'output', { ...of, unit_price: 0 }))
+
+/** Tells what a pieceworker has made and is paid nothing for, since it has no price for him. */
+export function paysNothing(ask: Ask) {
+  const byPiece = new Set(
+    membersOf(ask)
+      .filter(({ salary_type }) => salary_type === 'piece')
+      .map(({ id }) => id),
+  )
+  return ({ unit_price, quality, byproduct_of, user_id }: OutputRecord) =>
+    !unit_price && quality !== 'returned' && !byproduct_of && byPiece.has(user_id)
+}

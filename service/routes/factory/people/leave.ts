@@ -54,6 +54,13 @@ function tellOvertime(ask: Ask) {
   return db.insert('overtime', { factory_id: factoryId, user_id: user.id, work_date, told })
 }
 
+/** What waits for the asker, if he may decide about leave. */
+export function leaveToDecide(ask: Ask) {
+  if (!DECIDES.some((right) => ask.may(right))) return []
+  const people = inCharge(ask)
+  return ownRows(ask, 'leave_request', { status: 'pending' }).filter(({ user_id }) => people.has(user_id))
+}
+
 /** Days off that workers ask for. Whether one costs pay is for the pay lines to say. */
 export function answerLeave(api: Api) {
   api.post('/attendance/leave', askForLeave)
@@ -79,6 +86,8 @@ export function answerLeave(api: Api) {
   })
   decisions(api, '/attendance/leave', 'leave_request', {
     rights: [...DECIDES],
+    asked: ({ type, start_date, end_date }) =>
+      `${type}（${start_date === end_date ? start_date : `${start_date} 至 ${end_date}`}）`,
     decided(leave, ask) {
       needInCharge(ask, leave.user_id)
       const days = daysOff(leave)

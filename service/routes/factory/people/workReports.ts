@@ -9,6 +9,7 @@ import { not } from '../../../conditions'
 import type { Fields, Row, Where } from '../../../database'
 import { dayAsked, flag, listOf, sum, text } from '../../../fields'
 import { refuse } from '../../../refusal'
+import { tell } from '../../messages'
 import { isBoss, needBoss, own, ownPage, ownRows } from '../base/shared'
 import { inSight, memberOf } from './members'
 
@@ -103,8 +104,22 @@ function reportInSight(ask: Ask) {
   return isSeen ? report : refuse('没有权限查看这份汇报', 403)
 }
 
+/** What waits for the asker: what he was given, and for the boss also what nobody has taken up. */
+export function reportsToAnswer(ask: Ask) {
+  const given = ownRows(ask, 'work_report', { assignee_user_id: ask.user.id, status: not('closed') })
+  const open = isBoss(ask) ? ownRows(ask, 'work_report', { status: 'submitted' }) : []
+  return [...given, ...open]
+}
+
 const stepAsked = ({ params }: Ask) =>
   oneOf(params.step, Object.keys(WORK_REPORT_STEPS), '没有这种操作') as WorkReportStep
+
+const STEP_WORDS: Record<WorkReportStep, string> = {
+  assign: '已安排人处理',
+  handover: '已转交处理',
+  escalate: '已报给上级',
+  close: '已处理完',
+}
 
 function take(ask: Ask, action: WorkReportStep) {
   if (!isBoss(ask)) ask.demand(`report.${action}`)
@@ -114,6 +129,17 @@ function take(ask: Ask, action: WorkReportStep) {
   const target = action === 'close' ? undefined : memberOf(ask, ask.body.target_user_id).id
   const reason = text(ask.body.reason, 500) || undefined
   note(ask, report, { action, from_status: report.status, to_status: to, target_user_id: target, reason })
+  const content = [
+    `${ask.user.nickname}：${STEP_WORDS[action]}`,
+    reason,
+    `您写的是：${String(report.content)}`,
+  ]
+  if (report.user_id !== ask.user.id)
+    tell(ask.db, [{ id: report.user_id }], {
+      type: 'system',
+      title: '您的工作汇报有回音',
+      content: content.filter(Boolean).join('\n'),
+    })
   return view(
     ask.db.change('work_report', report.id, { status: to, ...(target && { assignee_user_id: target }) }),
   )

@@ -81,6 +81,10 @@ export interface DashboardSummary {
   unpaid_salary_count?: number
   /** Reports of the last two weeks that pay nothing, since their product has no price. */
   unpriced_work_count?: number
+  /** What people wait for an answer to, as far as it is for the asker to give. */
+  pending_advance_count?: number
+  pending_leave_count?: number
+  pending_report_count?: number
   low_stock_items?: LowStockRow[]
   overdue_receivable?: AmountYuan
   overdue_payable?: AmountYuan

@@ -1,4 +1,15 @@
-import { BellRing, Clock, Coins, type LucideIcon, ReceiptText, ShoppingBag, Tag } from '@lucide/vue'
+import {
+  BellRing,
+  CalendarOff,
+  ClipboardPen,
+  Clock,
+  Coins,
+  HandCoins,
+  type LucideIcon,
+  ReceiptText,
+  ShoppingBag,
+  Tag,
+} from '@lucide/vue'
 import type { DashboardSummary, OutputDay } from '@/core/model/office/factory'
 
 /** The factory's day as the screens show it; nothing is known before the first answer. */
@@ -36,11 +47,14 @@ export interface DashboardAlert {
   icon: LucideIcon
   text: string
   action: { route: string; label: string }
+  /** Somebody waits for an answer. */
+  isAsked?: boolean
 }
 
 interface AlertRule {
   /** What the service may have failed to look up: then its figures mean nothing. */
-  domain: 'attendance' | 'salary' | 'inventory' | 'arap'
+  domain: 'attendance' | 'salary' | 'inventory' | 'arap' | 'reports'
+  isAsked?: boolean
   type: DashboardAlert['type']
   icon: LucideIcon
   count: (summary: DashboardSummary) => unknown
@@ -50,6 +64,36 @@ interface AlertRule {
 }
 
 const ALERT_RULES: AlertRule[] = [
+  {
+    domain: 'salary',
+    isAsked: true,
+    type: 'warning',
+    icon: HandCoins,
+    count: (summary) => summary.pending_advance_count,
+    text: (count) => `${count}笔借支等您审批`,
+    label: '去审批',
+    route: '/factory/borrowing',
+  },
+  {
+    domain: 'attendance',
+    isAsked: true,
+    type: 'warning',
+    icon: CalendarOff,
+    count: (summary) => summary.pending_leave_count,
+    text: (count) => `${count}份请假等您审批`,
+    label: '去审批',
+    route: '/factory/leave',
+  },
+  {
+    domain: 'reports',
+    isAsked: true,
+    type: 'warning',
+    icon: ClipboardPen,
+    count: (summary) => summary.pending_report_count,
+    text: (count) => `${count}份工作汇报等您处理`,
+    label: '去看看',
+    route: '/factory/work-reports?view=scope',
+  },
   {
     domain: 'attendance',
     type: 'warning',
@@ -110,8 +154,9 @@ export const alertsOf = (summary: DashboardSummary): DashboardAlert[] =>
   ALERT_RULES.filter(
     ({ domain, count }) =>
       summary.meta?.domains?.[domain]?.state !== 'failed' && Number(count(summary) ?? 0) > 0,
-  ).map(({ type, icon, count, text, label, route }) => ({
+  ).map(({ type, icon, count, text, label, route, isAsked }) => ({
     type,
+    isAsked,
     icon,
     text: text(count(summary)),
     action: { label, route },

@@ -19,6 +19,10 @@ export interface FillEntry extends Weighing {
   workDate: string
 }
 
+/** What people report is made here, not bought. */
+export const isMadeHere = ({ status, product_type = '' }: FactoryProduct) =>
+  status !== 'inactive' && !['material', 'raw_material'].includes(product_type)
+
 interface FillSubject {
   worker?: StaffMember
   product?: FactoryProduct

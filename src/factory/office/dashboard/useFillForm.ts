@@ -10,7 +10,7 @@ import { useSubmit } from '@/ui/forms/useSubmit'
 import { useWriteKey } from '@/ui/forms/useWriteKey'
 import { useLatest, useRows } from '@/ui/lists/useLatest'
 import { toast } from '@/ui/overlays/toast'
-import { type FillEntry, fillRecord, fillText, isShared, wrongInFill } from './fillEntry'
+import { type FillEntry, fillRecord, fillText, isMadeHere, isShared, wrongInFill } from './fillEntry'
 
 /**
  * A worker's output, entered by whoever leads the factory. The entry lives as long as the page: closing the sheet, or
@@ -28,10 +28,10 @@ export function useFillForm(showFillPopup: Ref<boolean>) {
     workDate: factoryToday(),
   })
 
-  /** Those in a team first: only they have products to report. */
   const staff = useLatest(async () =>
     readList<StaffMember>(await factory.fetchStaff({}, { quiet: true }))
       .filter(({ status }) => status !== 'resigned')
+      // Those in a team first: in a workshop of any size they do the reporting.
       .sort((one, other) => Number(!one.group_id) - Number(!other.group_id)),
   )
   const catalogue = useRows(() => factory.fetchProducts(undefined, { quiet: true }))
@@ -45,13 +45,23 @@ export function useFillForm(showFillPopup: Ref<boolean>) {
     () => bound.error,
     (failure) => failure && toast.fail('加载该班组产品失败，请重试'),
   )
-  /** The team's list names its products; the catalogue may know more of them. */
+  /**
+   * The team's list names its products; the catalogue may know more of them. Whoever has no team, or one without products
+   * of its own, may report all that the factory makes, and so it can be told for them.
+   */
   const products = computed(() =>
-    (bound.data ?? []).map((product) => ({
-      ...catalogue.data?.find(({ id }) => Number(id) === Number(product.id)),
-      ...product,
-    })),
+    bound.data?.length
+      ? bound.data.map((product) => ({
+          ...catalogue.data?.find(({ id }) => Number(id) === Number(product.id)),
+          ...product,
+        }))
+      : (catalogue.data ?? []).filter(isMadeHere),
   )
+  /** What the choice of a product waits for. */
+  const choice = computed(() => {
+    const source = selectedWorker.value?.group_id && !bound.data ? bound : catalogue
+    return { ...source, data: source.data && products.value }
+  })
   const product = computed(() => products.value.find(({ id }) => id === fillForm.productId))
   const subject = () => ({ worker: selectedWorker.value, product: product.value })
 
@@ -112,8 +122,7 @@ export function useFillForm(showFillPopup: Ref<boolean>) {
   return reactive({
     fillForm,
     staff,
-    bound,
-    products,
+    choice,
     product,
     selectedWorker,
     isWeighed: computed(() => isWeighed(product.value)),

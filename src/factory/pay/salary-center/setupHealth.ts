@@ -20,3 +20,19 @@ export function setupText(checks: SalarySetupHealth['checks']): string {
   })
   return [...missing.map(([, text]) => text), ...counted].join('；') || '请打开工资设置向导核对配置'
 }
+
+/** A product without a price that pays anybody. */
+export interface UnpricedProduct {
+  id: number
+  name: string
+  unit?: string
+}
+
+export const unpricedIn = (checks: SalarySetupHealth['checks']): UnpricedProduct[] => {
+  const list = checks?.products_without_price
+  return Array.isArray(list)
+    ? (list as Partial<UnpricedProduct>[]).filter((row): row is UnpricedProduct =>
+        Boolean(row?.id && row.name),
+      )
+    : []
+}
