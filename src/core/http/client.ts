@@ -294,12 +294,19 @@ function lookAfterUnheard() {
   urls.forEach(tellChangesOf)
 }
 
-/** What is to go and is gone already has been deleted, perhaps by the try before, whose answer was lost. */
-const isGone = (method: string, answer: Answer) =>
-  method === 'DELETE' &&
-  isFromService(answer) &&
-  [answer.status, envelopeOf(answer).code].includes(404) &&
-  !conflictFromBody(envelopeOf(answer))
+/** How a service marks what was taken back or put out of use, and keeps. */
+const GONE = /^(deleted|reversed|void(ed)?|cancel(l)?ed|archived|inactive|disabled)$/
+
+/**
+ * What is to go and is gone already has been deleted: by somebody else, or by the try before, whose answer was lost. A
+ * service that keeps such rows finds that they are no longer as they were seen.
+ */
+function isGone(method: string, answer: Answer) {
+  if (method !== 'DELETE' || !isFromService(answer)) return false
+  const conflict = conflictFromBody(envelopeOf(answer))
+  if (conflict) return GONE.test(String(conflict.server?.status))
+  return [answer.status, envelopeOf(answer).code].includes(404)
+}
 
 /** When the service answered, unless the answer may have lain in a cache since. */
 const dateOf = (method: string, { headers }: Answer) =>
@@ -350,7 +357,7 @@ async function request<T = unknown>(config: RequestConfig): Promise<T> {
   const failure = failureOf(answer, { method, url, params })
   if (answer.status && isAboutStanding(failure.message)) session.doubt?.()
   // Somebody else has changed it: whoever shows it has to look again.
-  if (failure.conflict) tellChangesOf(url)
+  if (isWrite && failure.httpStatus === 409) tellChangesOf(url)
   // The page itself tells of a wrong password and of a feature that is off.
   if (answer.status === 401 || failure.apiCode === 'FEATURE_DISABLED') throw failure
   reportFault(answer, `${method} ${url.split('?', 1)[0]}`)

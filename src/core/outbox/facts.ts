@@ -35,6 +35,11 @@ const priceInTier = (product: unknown, step: unknown, tier: unknown) => ({
 /** Somebody belongs to one team. */
 const teamOf = (id: unknown): Fact[] => [{ about: `staff/${id}`, what: 'groupId' }]
 
+const DECISION = /^post (\/.+\/\w+)\/approve$/
+/** Somebody else may have answered the same request first: then there is nothing left to do. */
+export const isDecision = ({ payload: { method, url } }: Pick<Change, 'payload'>) =>
+  DECISION.test(`${method} ${url}`)
+
 type Said = (ids: string[], body: Fields) => Fact[]
 
 /** Addresses that say the same as others do, in other words. */
@@ -61,7 +66,7 @@ const SAID_AT: [address: RegExp, Said][] = [
     ([tier], body) => prices(body, ({ id, product_id }) => priceInTier(id ?? product_id, '', tier)),
   ],
   // Who decides twice has changed his mind.
-  [/^post (\/.+\/\w+)\/approve$/, ([request]) => [{ about: request!, what: 'decision' }]],
+  [DECISION, ([request]) => [{ about: request!, what: 'decision' }]],
 ]
 
 function factsOf({ subject, payload: { method, url, params, data } }: Pick<Change, 'subject' | 'payload'>) {
@@ -71,8 +76,10 @@ function factsOf({ subject, payload: { method, url, params, data } }: Pick<Chang
     if (found) return said(found.slice(1), body)
   }
   if (subject) return [{ about: subject, what: '' }]
-  if (!['put', 'patch'].includes(method)) return []
-  return edits(url + (params ? JSON.stringify(params) : ''), body)
+  const row = url + (params ? JSON.stringify(params) : '')
+  // What is deleted twice is deleted once.
+  if (method === 'delete') return [{ about: row, what: 'gone' }]
+  return ['put', 'patch'].includes(method) ? edits(row, body) : []
 }
 
 interface TierSaid {

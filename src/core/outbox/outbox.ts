@@ -14,7 +14,7 @@ import {
   isRejection,
 } from '@/core/http/errors'
 import { factoryOfBook, mustChangePassword } from '@/core/mirror/scope'
-import { overtake, thingsOf, type Change } from './facts'
+import { isDecision, overtake, thingsOf, type Change } from './facts'
 import {
   asJustRead,
   isDiscardable,
@@ -130,14 +130,24 @@ export async function sendOutboxItem<T>(
     emitOutboxPhase('acked', acked, data)
     return { item: acked, data }
   } catch (error) {
-    throw await recordFailure(sending, error, unsure)
+    throw await recordFailure(sending, error, { unsure, held })
   } finally {
     underWay.delete(idempotencyKey)
   }
 }
 
-async function recordFailure(sending: OutboxItem, error: unknown, unsure: boolean): Promise<ApiError> {
+async function recordFailure(
+  sending: OutboxItem,
+  error: unknown,
+  { unsure, held }: Pick<SendOptions, 'unsure' | 'held'>,
+): Promise<ApiError> {
   const failure = error instanceof ApiError ? error : new ApiError(errorText(error, ''))
+  if (held && failure.httpStatus === 409 && isDecision(sending)) {
+    const outboxItem = markRejected(sending, failure.message)
+    await remove(sending)
+    emitOutboxPhase('needless', outboxItem)
+    return Object.assign(failure, { outboxItem })
+  }
   const found = conflictFromError(error)
   // Whoever has to choose a password first is refused as a person. What they entered waits for that.
   const isHeldUp = isRejection(error) && mustChangePassword()
@@ -263,7 +273,7 @@ async function needItsFactory(held: OutboxItem, unsure = false) {
     if ((await factoryNow()) !== held.factory)
       throw new ApiError('这笔是在原来的工厂记的，您已不在那里，没有入账', { httpStatus: 403 })
   } catch (failure) {
-    throw await recordFailure(held, failure, unsure)
+    throw await recordFailure(held, failure, { unsure })
   }
 }
 

@@ -3,8 +3,8 @@ import { tellChangesOf } from '../changes'
 import type { OutboxItem } from './item'
 
 export interface OutboxPhaseEvent {
-  /** "discarded": a person threw a refused write away. */
-  phase: 'syncing' | 'acked' | 'conflict' | 'failed' | 'rejected' | 'discarded'
+  /** "discarded": a person threw a refused write away. "needless": somebody else had decided already. */
+  phase: 'syncing' | 'acked' | 'conflict' | 'failed' | 'rejected' | 'discarded' | 'needless'
   item: OutboxItem | null
   /** Of the service, to an accepted write. */
   answer?: unknown

@@ -11,6 +11,8 @@ interface BarView {
 
 export const OFFLINE_TEXT = '当前无网络，恢复后将自动上传'
 export const ACKED_SHOWN_MS = 2200
+/** Long enough to be read to its end. */
+export const NEEDLESS_SHOWN_MS = 8000
 
 export const hiddenView: BarView = { visible: false, text: '', tone: 'info', openPending: false }
 
@@ -36,6 +38,7 @@ export function phaseView({
   const number = phase === 'acked' && numberOf(answer)
   if (number) return view(`已入账，批次号：${number}`, 'success', false)
   if (phase === 'acked') return view('已入账', 'success', false)
+  if (phase === 'needless') return view(`${item?.summary ?? '这项申请'} 已由他人处理`, 'warning', false)
   if (phase === 'conflict' || item?.conflict) return view('冲突待确认', 'warning')
   if (phase === 'failed' && isKept(Object(item))) return view('待同步', 'info')
   if (phase === 'failed') return view(item?.status === 'dead' ? '需处理' : '同步失败', 'danger')

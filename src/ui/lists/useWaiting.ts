@@ -55,6 +55,13 @@ export function useWaiting<Body extends object>(domain: string | RegExp, { refus
   return waiting
 }
 
+/** Which rows wait on this phone to be deleted under that name ("sales.reverse"): their list says so. */
+export function useLeaving(domain: string) {
+  const waiting = useWaiting(domain)
+  const ids = computed(() => new Set(waiting.value.map(({ url }) => url.split('/').at(-1))))
+  return (row: object) => ids.value.has(String((row as { id?: unknown }).id))
+}
+
 /** Without what stands in the list already: there only the answer got lost. */
 export function useUnbooked<Body extends object>(
   domain: string | RegExp,

@@ -135,7 +135,8 @@ export function answerGroups(api: Api) {
   }
   const takeOut = (ask: Ask) => {
     const userId = Number(ask.params.userId)
-    if (memberOf(ask, userId).group_id !== group(ask).id) refuse('该员工不在这个班组')
+    const member = memberOf(ask, userId)
+    if (member.group_id !== group(ask).id) return rosterView(ask)(member)
     return place(ask, userId, null)
   }
 

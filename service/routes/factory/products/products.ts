@@ -191,6 +191,7 @@ export function answerProducts(api: Api) {
   api.delete('/factory/products/:id', (ask) => {
     ask.demand(...end)
     const product = own(ask, 'product', ask.id, '产品不存在')
+    if (product.status === 'inactive') return product
     // Devices send the whole row; a new price or recipe is no reason to keep the product.
     checkSnapshot(product, pick(Object(ask.body.expected_snapshot) as Fields, 'name', 'status'))
     audit(ask, '产品', `停用产品${product.name}`)

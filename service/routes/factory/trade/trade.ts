@@ -155,8 +155,8 @@ function answerTrades(api: Api, side: Side, path: string, create: (ask: Ask) => 
   api.delete(`${path}/:id`, (ask) => {
     ask.demand(`${right}.create`)
     const row = ownTrade(ask, side, ask.id)
+    if (row.status !== 'active') return showTrade(row)
     checkSnapshot(showTrade(row), ask.body.expected_snapshot)
-    if (row.status !== 'active') refuse('单据已冲销')
     if (ownRows(ask, SIDES[side].paid, { trade_id: row.id }).length) refuse('单据已有收付款，不能冲销')
     const moved = movedGoods(ask, row)
     if (moved)
