@@ -38,7 +38,7 @@ export function phaseView({
   const number = phase === 'acked' && numberOf(answer)
   if (number) return view(`已入账，批次号：${number}`, 'success', false)
   if (phase === 'acked') return view('已入账', 'success', false)
-  if (phase === 'needless') return view(`${item?.summary ?? '这项申请'} 已由他人处理`, 'warning', false)
+  if (phase === 'needless') return view(`${item?.summary ?? '这项申请'} 已在别处处理`, 'warning', false)
   if (phase === 'conflict' || item?.conflict) return view('冲突待确认', 'warning')
   if (phase === 'failed' && isKept(Object(item))) return view('待同步', 'info')
   if (phase === 'failed') return view(item?.status === 'dead' ? '需处理' : '同步失败', 'danger')
