@@ -1,0 +1,102 @@
+import type { Page } from 'playwright-core'
+import { expect, it } from 'vitest'
+import { backOnline, button, KEPT, people, useApp } from './support'
+
+const app = useApp()
+
+interface Person {
+  id: number
+  name: string
+  monthly_salary: number | null
+}
+const FIXED = '**/fixed-salary-employees/*'
+
+/** Something between here and there answers in the service's place. */
+const failAt = (page: Page, address: string) =>
+  page.route(address, (route) => route.fulfill({ status: 502, body: '<h1>Bad Gateway</h1>' }))
+
+it('of two forms about one wage the later holds, though the line lets the earlier through only after it', async () => {
+  const { user } = await app.signIn(people.boss)
+  const path = `/factory/${user.factory_id}/fixed-salary-employees`
+  const paid = async () => (await app.ask<{ list: Person[] }>(people.boss, path)).list
+  const { id, name } = (await paid())[0]!
+  const page = await app.open('/factory/salary-center?tab=pricing', { as: people.boss, width: 1280 })
+  await page.getByText(/固定薪资员工/).click()
+  await failAt(page, FIXED)
+  await page.getByLabel(`${name}月薪`).fill('8200')
+  await page.getByLabel(`${name}月薪`).blur()
+  await page.getByText(KEPT).waitFor()
+
+  await page.goto(`${app.url}/factory/staff/employees`)
+  await button(page, `编辑 ${name}`).click()
+  await page.getByLabel('月薪').fill('9300')
+  await button(page, '保存修改').click()
+  await page.getByText('修改成功').waitFor()
+  await page.unroute(FIXED)
+  await page.goto(`${app.url}/factory/outbox-pending`)
+  await page.getByText('暂无未入账单据').waitFor()
+  expect((await paid()).find((person) => person.id === id)).toMatchObject({ monthly_salary: 9300 })
+})
+
+it('a decision whose answer was lost stands on its request, and the same request is not decided twice', async () => {
+  const note = '给孩子交学费'
+  const month = new Date().toLocaleDateString('sv', { timeZone: 'Asia/Shanghai' }).slice(0, 7)
+  const asks = (text: string) =>
+    app.ask<{ id: number }>(people.factoryWorker, '/factory/borrowing-requests', {
+      amount: 300,
+      note: text,
+      deduct_month: month,
+    })
+  await asks(note)
+  const { id } = await asks('修车')
+  const page = await app.open('/factory/borrowing', { as: people.boss })
+  const approve = async (text: string) => {
+    await page.getByRole('article').filter({ hasText: text }).getByRole('button', { name: '通过' }).click()
+    await button(page, '确定').click()
+    await page.getByText(KEPT).waitFor()
+  }
+  const APPROVE = '**/approve*'
+  await failAt(page, APPROVE)
+  await approve(note)
+  await approve('修车')
+  await page.reload()
+  const asked = page.getByRole('article').filter({ hasText: note })
+  await asked.getByText('待上传').waitFor()
+  expect(await asked.getByRole('button', { name: /通过|驳回/ }).count()).toBe(0)
+
+  // In the office the answer was no meanwhile.
+  await app.ask(people.boss, `/factory/borrowing-requests/${id}/approve`, { status: 'rejected' })
+  await page.unroute(APPROVE)
+  await backOnline(page)
+  await page.getByText('已在别处处理').waitFor()
+  await page.getByText('查看未入账').waitFor({ state: 'detached' })
+  const { list } = await app.ask<{ list: { note: string; status: string }[] }>(
+    people.boss,
+    '/factory/borrowing-requests',
+  )
+  const states = list.filter((request) => [note, '修车'].includes(request.note)).map(({ status }) => status)
+  expect(states.sort()).toEqual(['approved', 'rejected'])
+})
+
+it('what two people delete is deleted once, and holds up nobody', async () => {
+  const { id } = await app.ask<{ id: number }>(people.boss, '/factory/sales', {
+    product_name: '旧货架',
+    quantity: 100,
+    unit_price: 8,
+  })
+  const page = await app.open('/factory/sales', { as: people.boss, width: 1280 })
+  const row = page.getByRole('row', { name: '旧货架' })
+  await row.waitFor()
+  const SALE = `**/factory/sales/${id}*`
+  await failAt(page, SALE)
+  await row.getByRole('button', { name: '操作' }).click()
+  await button(page, '删除').click()
+  await button(page, '确定').click()
+  await page.getByText(KEPT).waitFor()
+  await row.getByText('待删除').waitFor()
+  await app.ask(people.boss, `/factory/sales/${id}`, {}, 'DELETE')
+  await page.unroute(SALE)
+  await backOnline(page)
+  await row.waitFor({ state: 'detached' })
+  await page.getByText('查看未入账').waitFor({ state: 'detached' })
+})
