@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { Page } from 'playwright-core'
-import { button, people, useApp } from './support'
+import { button, people, useApp, writesTo } from './support'
 
 const app = useApp()
 
@@ -31,7 +31,7 @@ it('the boss follows what waits, and books a worker’s output exactly once whil
   await page.waitForURL('**/factory/purchases')
   await page.goBack()
 
-  await page.route('**/api/factory/records', (route) =>
+  await page.route(writesTo('/factory/records'), (route) =>
     route.request().method() === 'POST'
       ? route.fulfill({ status: 503, json: { code: 503, message: '服务繁忙' } })
       : route.continue(),
@@ -43,7 +43,7 @@ it('the boss follows what waits, and books a worker’s output exactly once whil
   await page.getByRole('dialog', { name: '代填产量' }).waitFor({ state: 'hidden' })
   expect(await recordsOf(137)).toBe(0)
 
-  await page.unroute('**/api/factory/records')
+  await page.unroute(writesTo('/factory/records'))
   await page.reload()
   await page.getByRole('cell', { name: '137 个' }).waitFor()
   expect(await recordsOf(137)).toBe(1)

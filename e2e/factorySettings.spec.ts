@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { button, KEPT, people, useApp } from './support'
+import { button, KEPT, people, useApp, writesTo } from './support'
 
 const app = useApp()
 
@@ -36,7 +36,7 @@ it('two windows that change the same factory never undo each other', async () =>
 
 it('an allowance entered while the service fails appears by itself, once', async () => {
   const page = await app.open('/factory/settings', { as: people.boss, width: 1280 })
-  await page.route('**/api/factory/allowances', (route) =>
+  await page.route(writesTo('/factory/allowances'), (route) =>
     route.request().method() === 'POST'
       ? route.fulfill({ status: 503, json: { code: 503, message: '服务繁忙' } })
       : route.continue(),
@@ -47,7 +47,7 @@ it('an allowance entered while the service fails appears by itself, once', async
   await button(page, '保存').click()
   await page.getByText(KEPT).waitFor()
 
-  await page.unroute('**/api/factory/allowances')
+  await page.unroute(writesTo('/factory/allowances'))
   await page.reload()
   await button(page, /^节日补贴/).waitFor()
   const { list } = await app.ask<{ list: { name: string }[] }>(people.boss, '/factory/allowances')

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { shiftClock } from '../scripts/clock.mjs'
 import { monthOf, todayIsoDate } from '../src/core/format/dates'
-import { backOnline, button, enterOvertime, KEPT, people, useApp } from './support'
+import { backOnline, button, enterOvertime, KEPT, people, useApp, writesTo } from './support'
 
 const app = useApp()
 
@@ -61,7 +61,7 @@ it('an entry that waits in one window is known as sent in the other, which shows
   const second = await context.newPage()
   await second.goto(`${app.url}/records`)
   await second.getByText('搬砖').or(second.locator('article')).first().waitFor()
-  const address = '**/api/independent/records'
+  const address = writesTo('/independent/records')
   await context.route(address, (route) =>
     route.request().method() === 'POST' ? route.abort() : route.fallback(),
   )
@@ -161,7 +161,7 @@ it('whoever is let go while a report waits is paid for it', async () => {
 it('an account with an unsent entry is deleted only after a word about it', async () => {
   const page = await app.open('/home', { as: people.worker })
   await page.getByText('今日工资').waitFor()
-  await page.route('**/api/independent/records', (route) => route.abort())
+  await page.route(writesTo('/independent/records'), (route) => route.abort())
   await enterOvertime(page)
   await page.getByText(KEPT).waitFor()
   await page.getByRole('link', { name: '我的', exact: true }).click()

@@ -3,7 +3,7 @@ import { expect, it } from 'vitest'
 import { monthAfter } from '../src/core/format/dates'
 import { formatMoney, yuanText } from '../src/core/format/money'
 import { currentSalaryMonth } from '../src/core/format/salaryMonth'
-import { button, loseAnswer, people, useApp } from './support'
+import { button, loseAnswer, people, useApp, writesTo } from './support'
 
 const app = useApp()
 const THIS = currentSalaryMonth()
@@ -150,7 +150,7 @@ it('nobody is paid from a phone that still holds unsent entries', async () => {
   await approve(page)
   await button(page, '标记已发放').waitFor()
   // A price that was changed in a tunnel.
-  await page.route('**/api/factory/*/salary-tiers/*/prices', (route) =>
+  await page.route(writesTo('/factory/*/salary-tiers/*/prices'), (route) =>
     route.request().method() === 'PUT' ? route.abort() : route.fallback(),
   )
   await page.getByRole('tab', { name: '工价台' }).click()

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { backOnline, button, enterOvertime, people, useApp } from './support'
+import { backOnline, button, enterOvertime, people, useApp, writesTo } from './support'
 
 const app = useApp()
 
@@ -39,7 +39,7 @@ async function openWithWrite(domain: string, payload: { method: string; url: str
 it('an entry that failed eight times waits for a person, whose press sends it once, also behind a later one', async () => {
   const booked = await app.countEntries()
   const page = await app.open('/home', { as: people.worker })
-  const address = '**/api/independent/records'
+  const address = writesTo('/independent/records')
   let sent = 0
   await page.route(address, (route) => {
     sent++
@@ -60,7 +60,7 @@ it('an entry that failed eight times waits for a person, whose press sends it on
   await bar(page, '已入账').waitFor()
   await bar(page, '需处理').click()
   await page.getByText('共 1 条未入账').waitFor()
-  page.on('request', (request) => void (request.url().endsWith('/independent/records') && sent++))
+  page.on('request', (request) => void (address.test(request.url()) && sent++))
   await button(page, '重试').click()
   await page.getByText('暂无未入账单据').waitFor()
   expect(sent).toBe(9)
@@ -86,7 +86,7 @@ it('a changed quantity that met another change shows both, and waits for a perso
 
 it('the list of waiting writes empties by itself when the connection comes back', async () => {
   const page = await app.open('/home', { as: people.worker })
-  const address = '**/api/independent/records'
+  const address = writesTo('/independent/records')
   await page.route(address, (route) => route.abort())
   await enterOvertime(page)
   await bar(page, '待同步').click()

@@ -4,7 +4,7 @@ import readExcelFile from 'read-excel-file/node'
 import { expect, it } from 'vitest'
 import { monthAfter, monthOf, monthText } from '../src/core/format/dates'
 import { yuanText } from '../src/core/format/money'
-import { backOnline, button, enterOvertime, KEPT, people, useApp } from './support'
+import { backOnline, button, enterOvertime, KEPT, people, useApp, writesTo } from './support'
 
 const app = useApp()
 const toast = (page: Page, text: string) => page.locator('.toast', { hasText: text }).waitFor()
@@ -147,7 +147,7 @@ it('the month is carried away as a workbook with every record', async () => {
 
 it('work that waits on the phone stands beside the rest until it is booked', async () => {
   const page = await app.open('/home', { as: people.worker })
-  await page.route('**/api/independent/records', (route) =>
+  await page.route(writesTo('/independent/records'), (route) =>
     route.request().method() === 'POST' ? route.abort() : route.fallback(),
   )
   await enterOvertime(page)
@@ -155,7 +155,7 @@ it('work that waits on the phone stands beside the rest until it is booked', asy
   await page.goto(`${app.url}/records`)
   const waiting = page.getByRole('region', { name: '未入账' })
   await waiting.getByText(/加班.*88\.80/).waitFor()
-  await page.unroute('**/api/independent/records')
+  await page.unroute(writesTo('/independent/records'))
   await backOnline(page)
   await waiting.waitFor({ state: 'detached' })
   await page.getByText('¥88.80').first().waitFor()
@@ -163,7 +163,7 @@ it('work that waits on the phone stands beside the rest until it is booked', asy
 
 it('work that was booked without the phone hearing of it stands there once', async () => {
   const page = await app.open('/home', { as: people.worker })
-  await page.route('**/api/independent/records', async (route) => {
+  await page.route(writesTo('/independent/records'), async (route) => {
     if (route.request().method() !== 'POST') return route.fallback()
     await route.fetch()
     return route.abort()

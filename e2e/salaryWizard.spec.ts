@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { button, KEPT, people, useApp } from './support'
+import { button, KEPT, people, useApp, writesTo } from './support'
 
 const app = useApp()
 
@@ -94,13 +94,13 @@ it('who changes the tier while the connection breaks off is in the new one as so
   await button(page, '下一步').click()
   const moved = page.getByRole('combobox', { name: '李桂兰的档位' })
   await moved.selectOption('学徒')
-  await page.route('**/bind-employees', (route) => route.abort())
+  await page.route(writesTo('/factory/*/salary-tiers/*/bind-employees'), (route) => route.abort())
   await button(page, '完成').click()
   await page.getByRole('dialog').getByRole('button', { name: '批量绑定' }).click()
   await page.getByText(KEPT).waitFor()
   expect(await tiersOf(people.boss)).toEqual(before)
 
-  await page.unroute('**/bind-employees')
+  await page.unroute(writesTo('/factory/*/salary-tiers/*/bind-employees'))
   await page.reload()
   const after = before.map(([name, count, coverage]) => [
     name,

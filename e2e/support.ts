@@ -40,6 +40,10 @@ export const loseAnswer = (page: Page, address: string) =>
     { times: 1 },
   )
 
+/** Writes to an address, also those that have waited and tell when they were entered; no questions about a month. */
+export const writesTo = (address: string) =>
+  new RegExp(`/api${address.replace(/\*/g, '[^/]+')}(\\?entered_at=[^/]*)?$`)
+
 /** On the "mine" tab, and where a phone has to be bound first. */
 export async function signOut(page: Page) {
   await button(page, /^退出登录/).click()
