@@ -7,7 +7,7 @@ import { steadyNumbers } from '../../service/seed/steadyNumbers'
 const PEOPLE = 150
 const [PRODUCTS, MATERIALS] = [600, 200]
 /** What such a factory writes down on a day. */
-const DAILY = { output: 137, moves: 68, sales: 7, orders: 5 }
+const DAILY = { output: 137, moves: 68, sales: 7, orders: 5, ownWork: 10 }
 /** Customers take this long to pay. */
 const DAYS_OWED = 60
 
@@ -67,9 +67,14 @@ function grow(db: Database, days: number) {
         copy(stored, { material_id, quantity: chance(0, 9000), unit_cost: chance(2, 600) / 100 }),
       )
 
+  /** Of somebody who works on his own account. */
+  const ownWork = db.first('work_record')!
+
   for (let ago = days; ago > 0; ago--) {
     const day = addDays(today(), -ago)
     const created_at = `${day} 17:00:00`
+    for (let index = 0; index < DAILY.ownWork; index++)
+      db.insert('work_record', { ...without(ownWork, 'id'), work_date: day, created_at } as typeof ownWork)
     for (let index = 0; index < DAILY.output; index++) {
       const { id: user_id, nickname: user_name } = workers[(index + ago) % PEOPLE]!
       const { id: product_id, name: product_name } = products[(index * 7 + ago) % products.length]!

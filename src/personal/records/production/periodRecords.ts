@@ -24,13 +24,13 @@ export async function readPeriod(period: Period, month: string): Promise<Indepen
     const today = formatDate()
     return (await readMonth(monthOf())).filter(({ work_date }) => recordDateText(work_date) === today)
   }
+  const months = Array.from({ length: 12 }, (_, index) =>
+    readMonth(`${month.slice(0, 4)}-${String(index + 1).padStart(2, '0')}`),
+  )
   const found = new Map<string, IndependentWorkRecord>()
-  for (let number = 1; number <= 12; number++) {
-    const records = await readMonth(`${month.slice(0, 4)}-${String(number).padStart(2, '0')}`)
-    for (const record of records) {
-      const identity = identityOf(record)
-      if (!found.has(identity)) found.set(identity, record)
-    }
+  for (const record of (await Promise.all(months)).flat()) {
+    const identity = identityOf(record)
+    if (!found.has(identity)) found.set(identity, record)
   }
   return [...found.values()]
 }
