@@ -129,10 +129,21 @@ function answerRoster(api: Api) {
     '/factory/staff/managers',
     few(({ factory_role }) => !isShopFloor(factory_role)),
   )
-  api.get(
-    '/factory/staff/workers',
-    few(({ factory_role }) => isShopFloor(factory_role)),
-  )
+  /** To be chosen from, a whole shop floor at once: no more than tells one from another. */
+  api.get('/factory/staff/workers', (ask) => {
+    const list = membersOf(ask)
+      .filter(({ factory_role }) => isShopFloor(factory_role))
+      .map(rosterView(ask))
+      .map(({ id, name, phone, group_id, group_name, status }) => ({
+        id,
+        name,
+        phone,
+        group_id,
+        group_name,
+        status,
+      }))
+    return { list, total: list.length }
+  })
   api.get(
     '/factory/staff/employees',
     few(({ factory_role }) => factory_role !== 'boss'),
