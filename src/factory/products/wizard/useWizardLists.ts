@@ -39,16 +39,14 @@ interface Place {
   name: string
 }
 
-/** The warehouses where each item lies. */
-async function loadPlaces() {
-  const places = new Map<number, Place[]>()
-  const stock = readList<InventoryRow>(await factoryApi.inventory({ pageSize: 5000 }))
-  for (const { material_id, warehouse_id, warehouse_name } of stock) {
-    const known = places.get(material_id) ?? []
-    if (!warehouse_id || known.some(({ id }) => id === warehouse_id)) continue
-    places.set(material_id, [...known, { id: warehouse_id, name: warehouse_name ?? '' }])
-  }
-  return places
+/** The warehouses where an item lies, each once. */
+async function loadPlaces({ id, name }: RecipeItem) {
+  const stock = readList<InventoryRow>(await factoryApi.inventory({ keyword: name }))
+  const places = new Map<number, Place>()
+  for (const { material_id, warehouse_id, warehouse_name } of stock)
+    if (material_id === id && warehouse_id)
+      places.set(warehouse_id, { id: warehouse_id, name: warehouse_name ?? '' })
+  return [...places.values()]
 }
 
 /** What a new product is put together from. Who may add one need not see stock and wages, and isn't asked for them. */
@@ -57,7 +55,12 @@ export function useWizardLists() {
   const seesStock = user.hasPermission('warehouse.read')
   const seesWages = user.hasPermission('price.read') || user.hasPermission('payroll.review')
   const items = useLatest(loadItems, ['product'])
-  const places = useLatest(async () => (seesStock ? loadPlaces() : new Map<number, Place[]>()))
+  /** Of what a recipe has taken; unknown until the service has told. */
+  const places = reactive(new Map<number, Place[]>())
+  async function findPlaces(item: RecipeItem) {
+    if (seesStock && !places.has(item.id)) places.set(item.id, await loadPlaces(item))
+    return places.get(item.id)
+  }
   const tiers = useLatest(async () => {
     if (!seesWages) return []
     const tiers = readList<SalaryTier>(await salaryRateApi.getTiers({ factory_id: user.factoryInfo?.id }))
@@ -67,6 +70,7 @@ export function useWizardLists() {
   return reactive({
     items,
     places,
+    findPlaces,
     tiers,
     seesWages,
   })
