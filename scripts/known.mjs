@@ -68,7 +68,8 @@ const CALL = new RegExp(
 const WORDS = [
   [/\(\?<[=!]/g, 'a look behind in a pattern'],
   [/\bhour12\b/g, "hour12, which says 24:05 at midnight; hourCycle: 'h23' doesn't"],
-  [/['"`][^'"`\n;{}]*\w(:(is|where|has)\([\w.#:[]|:focus-visible|:not\([^()]*,)/g, 'a newer selector'],
+  // No selector holds a brace or a question: a short name of the built code may read like one.
+  [/['"`][^'"`\n{};?]*\w(:(is|where|has)\([\w.#:[]|:focus-visible|:not\([^()]*,)/g, 'a newer selector'],
   [/[{'"`; ]inset: ?['"`\w]/g, 'inset in a style'],
   [/color-mix\(/g, 'color-mix'],
 ]
