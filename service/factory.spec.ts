@@ -312,6 +312,17 @@ describe('a device', () => {
     expect(data).toMatchObject({ rows: [], table_ready: false, error: 'table_missing' })
   })
 
+  it('gets what grows with every day from the day on that it asks for, and is told when that is not all', async () => {
+    const from = async (since_day: string) =>
+      (await as.boss('GET', `/sync/snapshot?table=attendance_records&limit=1000&since_day=${since_day}`)).data
+    const days = ({ rows }: { rows: { punch_date: string }[] }) => rows.map((row) => row.punch_date).sort()
+    const all = await from('')
+    const [first, last] = [days(all)[0]!, days(all).at(-1)!]
+    const some = await from(last)
+    expect([days(some)[0], some.since_day]).toEqual([last, last])
+    expect(await from(first)).toMatchObject({ since_day: '', rows: { length: all.rows.length } })
+  })
+
   it('follows what changes, in order and as it stands now', async () => {
     let cursor = 0
     const changes = async (limit = 500) => {

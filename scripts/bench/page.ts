@@ -95,6 +95,7 @@ export async function listAgainstQuery(id: string, password: string) {
     Array.from({ length: ROWS }, (_, index) => [index + 1, rowOf(index + 1)]),
   )
   await writeSyncMeta(`snapshot_seeded_${TABLE}`, '1', db)
+  await writeSyncMeta(`snapshot_since_${TABLE}`, '', db)
 
   const firstPage = () =>
     timed(async () => {

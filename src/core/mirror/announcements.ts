@@ -158,15 +158,24 @@ export const announcements = (query: Paging, ask: () => Promise<ListReply<Announ
     ask,
   )
 
+/** Whoever is in charge of some teams holds only their people here, and can't count the others. */
+const holdsEverybody = (staff: Person[], nodes: OrgNode[]) =>
+  nodes.every(
+    ({ id, member_count = 0 }) => staff.filter(({ group_id }) => isSame(group_id, id)).length >= member_count,
+  )
+
 /** One announcement with all that belongs to it, as far as this device holds it. */
 async function lookUp(id: Id) {
   const rows = await readLocalFirst<Announcement>('announcements')
   const found = rows?.find((row) => isSame(row.id, id))
   if (!found) return
-  const links = (await readLocalFirst<TeamLink>('announcement_groups')) ?? []
-  const reads = (await readLocalFirst<Reading>('announcement_reads')) ?? []
-  const staff = (await readLocalFirst<Person>('factory_users')) ?? []
-  return { announcement: fillCreatorNames([found], staff)[0]!, links, reads, staff }
+  const links = await readLocalFirst<TeamLink>('announcement_groups')
+  const reads = await readLocalFirst<Reading>('announcement_reads')
+  const staff = await readLocalFirst<Person>('factory_users')
+  const nodes = await readLocalFirst<OrgNode>('work_groups')
+  if (!links || !reads || !staff || !nodes || !holdsEverybody(staff, nodes)) return
+  const [named] = fillTargetNames(fillCreatorNames([found], staff), links, nodes)
+  return { announcement: named!, links, reads, staff }
 }
 
 export const announcement = (id: Id, ask: () => Promise<Announcement>) =>

@@ -33,6 +33,7 @@ async function openWith(tables: Tables, { id = 1, role = 'boss' } = {}) {
   for (const [table, rows] of Object.entries(tables)) {
     for (const [index, row] of rows.entries()) await localUpsert(table, index, row)
     await writeSyncMeta(`snapshot_seeded_${table}`, '1')
+    await writeSyncMeta(`snapshot_since_${table}`, '')
   }
   return import('./localReads')
 }
@@ -402,4 +403,13 @@ it('with the mirror switched off every list is asked for, and no database opened
   expect(await reads.warehouses(ask)).toBe(SERVICE)
   expect(await reads.readLocalTable('warehouses')).toBeNull()
   expect(console.warn).not.toHaveBeenCalled()
+})
+
+it('of a table that begins with a later day, only questions about days since are answered here', async () => {
+  const { records } = await openWith({ factory_records: output.slice(1), factory_products: products })
+  const { writeSyncMeta } = await import('./syncMeta')
+  await writeSyncMeta('snapshot_since_factory_records', '2026-03-02')
+  expect(await records({ work_date: '2026-03-03' }, ask)).toMatchObject({ list: [{ id: 3 }], total: 1 })
+  expect(await records({ work_date: '2026-03-01' }, ask)).toBe(SERVICE)
+  expect(await records({}, ask)).toBe(SERVICE)
 })

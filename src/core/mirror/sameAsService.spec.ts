@@ -1,7 +1,9 @@
 import { afterAll, afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { demoPassword } from '../../../service/settings'
-import { type AskAs, tryService } from '../../../service/tryService'
+import type { Fields } from '../../../service/database'
+import { tryService } from '../../../service/tryService'
 import { monthOf, todayIsoDate } from '../format/dates'
+import type { StaffMember } from '../model/people/staff'
 import { testWorld } from '../outbox/testWorld'
 
 /**
@@ -16,10 +18,15 @@ const service = tryService()
 afterAll(() => service.close())
 
 let world: ReturnType<typeof testWorld>
+/** Addresses that get no answer. */
+let lost = /^$/
 beforeEach(() => {
+  vi.spyOn(console, 'warn').mockImplementation(() => undefined)
+  lost = /^$/
   world = testWorld({ native: true })
-  vi.stubGlobal('fetch', (address: string, init: RequestInit) => {
+  vi.stubGlobal('fetch', async (address: string, init: RequestInit) => {
     const { pathname, search } = new URL(address, 'http://localhost')
+    if (lost.test(pathname)) throw new TypeError('Failed to fetch')
     return service.fetch(new Request(`http://localhost${pathname}${search}`, init))
   })
 })
@@ -43,6 +50,11 @@ async function questionsOfPage() {
     'staff by the page': everyPage((page) => store.fetchStaff({ ...page })),
     groups: () => factoryApi.groups(),
     teams: () => staffApi.getGroups(),
+    'people of a team': async () => {
+      const teams = rowsOf(await staffApi.getGroups())
+      const people = await Promise.all(teams.map(({ id }) => factoryApi.groupMembers(Number(id))))
+      return people.flatMap(({ members }) => members)
+    },
     roles: () => staffApi.getRoles(),
     products: () => store.fetchProducts(),
     records: everyPage((page) => store.fetchRecords({ ...page })),
@@ -53,6 +65,7 @@ async function questionsOfPage() {
     secondments: everyPage(factoryApi.secondments),
     budgets: () => factoryApi.factoryBudgets(),
     stock: () => factoryApi.inventory(),
+    'products in stock': () => factoryApi.inventory({ type: 'product', keyword: '合页' }),
     materials: () => factoryApi.inventoryMaterials(),
     warehouses: () => factoryApi.warehouses(),
     purchases: everyPage((page) => store.fetchPurchases({ ...page })),
@@ -63,6 +76,10 @@ async function questionsOfPage() {
     'waiting advances': everyPage((page) => factoryBorrowingApi.list({ ...page, status: 'pending' })),
     'own advances': everyPage(factoryBorrowingApi.myList),
     announcements: everyPage(announceApi.list),
+    'who has read them': async () => {
+      const { list } = await announceApi.list({ page: 1, pageSize: 5 })
+      return Promise.all(list.map(({ id }) => announceApi.readStats(id)))
+    },
   }
 }
 
@@ -89,6 +106,9 @@ type Rows = Record<string, unknown>[]
 const rowsOf = (answer: unknown): Rows =>
   Array.isArray(answer) ? answer : ((Object(answer) as { list?: Rows }).list ?? [])
 
+/** Who has read an announcement is counted when it is opened, and asked for here beside the list. */
+const NOT_SHOWN = ['source', 'is_read', 'read_count', 'total_target_count']
+
 /** A list from the phone may leave fields out that its screens don't show; those that it has are the service's. */
 function differences(here: unknown, there: unknown): unknown[] {
   const [own, others] = [rowsOf(here), rowsOf(there)]
@@ -97,7 +117,7 @@ function differences(here: unknown, there: unknown): unknown[] {
   const told = (value: unknown) => JSON.stringify(value ?? null)
   return own.flatMap((row, place) =>
     Object.keys(row)
-      .filter((field) => told(row[field]) !== told(others[place]![field]))
+      .filter((field) => !NOT_SHOWN.includes(field) && told(row[field]) !== told(others[place]![field]))
       .map((field) => [row.id, field, row[field], others[place]![field]]),
   )
 }
@@ -130,52 +150,96 @@ async function compareAll(who: Who) {
 }
 
 it('a phone’s lists are those of the service, whoever has it and whatever others do meanwhile', async () => {
-  const boss: AskAs = await service.as(PEOPLE.boss)
-  const add = async (path: string, body: object) =>
-    (await boss('POST', path, { ...body })).data as { id: number }
-  const staff = (await boss('GET', '/factory/staff')).data.list as {
-    id: number
-    phone: string
-    group_id: number
-  }[]
+  const asks = { boss: await service.as(PEOPLE.boss), worker: await service.as(PEOPLE.worker) }
+  /** Another device at work: whatever it does has to be accepted, or nothing would be tried here. */
+  async function does(who: keyof typeof asks, method: string, path: string, body: Fields = {}) {
+    const { status, message, data } = await asks[who](method, path, method === 'GET' ? undefined : body)
+    expect([method, path, status, message]).toEqual([method, path, 200, 'ok'])
+    return data
+  }
+  const staff = (await does('boss', 'GET', '/factory/staff')).list as StaffMember[]
   const idOf = (who: Who) => staff.find(({ phone }) => phone === PEOPLE[who])!.id
-  const worker = staff.find(({ phone }) => phone === PEOPLE.worker)!
-  const [team, other] = [...new Set(staff.flatMap(({ group_id }) => group_id || []))] as [number, number]
-  const charge = (...group_ids: number[]) =>
-    boss('PUT', `/factory/roles/users/${idOf('manager')}/scopes`, { group_ids })
-  await charge(team)
-
+  const [team, other] = [...new Set(staff.flatMap(({ group_id }) => group_id ?? []))]
+  const inCharge = (...group_ids: unknown[]) =>
+    does('boss', 'PUT', `/factory/roles/users/${idOf('manager')}/scopes`, { group_ids })
+  await inCharge(team)
   const people = Object.keys(PEOPLE) as Who[]
   for (const who of people) expect(await compareAll(who)).toBeGreaterThan(5)
 
-  const [mate, newcomer] = [team, other].map((id) => staff.findLast(({ group_id }) => group_id === id)!)
-  const [product] = (await boss('GET', '/factory/products?status=active&product_type=finished')).data.list
-  const report = (person: number, quantity: number) =>
-    add('/factory/records', { product_id: product.id, quantity, reported_for_user_id: person })
-  const [first, second] = [
-    await report(mate!.id, 10),
-    await report(newcomer!.id, 20),
-    await report(worker.id, 30),
-  ]
-  await boss('PUT', `/factory/records/${first!.id}`, { quantity: 11 })
-  await boss('DELETE', `/factory/records/${second!.id}`, { reason: '报错' })
-  await boss('POST', `/factory/staff/${mate!.id}/transfer`, { toGroupId: other })
-  await boss('POST', `/factory/staff/${newcomer!.id}/transfer`, { toGroupId: team })
-  await boss('PUT', `/factory/staff/${newcomer!.id}`, { name: '改了名' })
-  await boss('PUT', `/factory/groups/${team}`, { name: '改名组' })
-  await boss('PUT', `/factory/products/${product.id}`, { name: '改名件', unit_price: 9.99 })
-  await add('/factory/staff', { name: '刚来的' })
-  await boss(
-    'DELETE',
-    `/factory/staff/${staff.findLast(({ id }) => ![mate!.id, newcomer!.id].includes(id))!.id}`,
-    {},
+  const workersOf = (id: unknown) =>
+    staff.filter(({ group_id, phone }) => group_id === id && phone !== PEOPLE.worker)
+  const [mate, leaver] = workersOf(team)
+  const [newcomer] = workersOf(other)
+  const { list: products } = await does(
+    'boss',
+    'GET',
+    '/factory/products?status=active&product_type=finished',
   )
-  await add('/factory/announce', { title: '改期', content: '明天休息', target_all: true })
+  const report = (person: number, quantity: number) =>
+    does('boss', 'POST', '/factory/records', {
+      product_id: products[0].id,
+      quantity,
+      reported_for_user_id: person,
+    })
+  const [corrected, deleted] = [await report(mate!.id, 10), await report(newcomer!.id, 20)]
+  await report(idOf('worker'), 30)
+  await does('boss', 'PUT', `/factory/records/${corrected.id}`, { quantity: 11 })
+  await does('boss', 'DELETE', `/factory/records/${deleted.id}`, { reason: '报错' })
+  await does('boss', 'POST', `/factory/staff/${mate!.id}/transfer`, { toGroupId: other })
+  await does('boss', 'POST', `/factory/staff/${newcomer!.id}/transfer`, { toGroupId: team })
+  await does('boss', 'PUT', `/factory/staff/${newcomer!.id}`, { name: '改了名' })
+  await does('boss', 'DELETE', `/factory/staff/${leaver!.id}`)
+  await does('boss', 'POST', '/factory/staff', { name: '刚来的' })
+  await does('boss', 'PUT', `/factory/groups/${team}`, { name: '改名组' })
+  await does('boss', 'PUT', `/factory/products/${products[0].id}`, { name: '改名件', unit_price: 9.99 })
+  await does('boss', 'DELETE', `/factory/products/${products[1].id}`)
+  const advance = await does('worker', 'POST', '/factory/borrowing-requests', { amount: 100 })
+  await does('boss', 'POST', `/factory/borrowing-requests/${advance.id}/approve`, { status: 'approved' })
+  const sale = { product_name: '门扣', quantity: 3, unit: '个', unit_price: 2 }
+  await does('boss', 'POST', '/factory/sales', sale)
+  const { list: sales } = await does('boss', 'GET', '/factory/sales')
+  await does('boss', 'DELETE', `/factory/sales/${sales[5].id}`)
+  const { list: stock } = await does('boss', 'GET', '/factory/inventory')
+  const { warehouse_id, material_id } = stock[0]
+  await does('boss', 'POST', '/factory/inventory/adjust', { warehouse_id, material_id, quantity: 5 })
+  await does('boss', 'POST', '/factory/announce', { title: '改期', content: '明天休息', target_all: true })
   for (const who of people) await compareAll(who)
 
-  await charge(other)
-  await boss('PUT', `/factory/role-packs/individual/${idOf('finance')}`, {
-    removed: ['payroll.review', 'sales.read'],
-  })
+  await inCharge(other)
+  const removed = ['payroll.review', 'sales.read']
+  await does('boss', 'PUT', `/factory/role-packs/individual/${idOf('finance')}`, { removed })
   for (const who of people) await compareAll(who)
 }, 120_000)
+
+it('what was just saved is in its list, also when the next word of the service is lost and the application starts again', async () => {
+  const { 'records of today': ask } = await startAs('boss')
+  await ask()
+  const { factoryApi } = await import('../api/factory')
+  const { list } = (await factoryApi.products({ pageSize: 1, status: 'active' })) as {
+    list: { id: number }[]
+  }
+  const booked = async (quantity: number) => rowsOf(await ask()).some((row) => row.quantity === quantity)
+
+  lost = /sync/
+  await factoryApi.submitRecord({ product_id: list[0]!.id, quantity: 4321 })
+  expect(await booked(4321)).toBe(true)
+  const { 'records of today': askAgain } = await startAs('boss')
+  expect(rowsOf(await askAgain()).some(({ quantity }) => quantity === 4321)).toBe(true)
+
+  // Without any answer the phone shows what it has, and says that this lacks something.
+  lost = /./
+  const { followCopies } = await import('../http/copies')
+  const told = vi.fn()
+  await followCopies(told, askAgain)
+  expect(told).toHaveBeenLastCalledWith(expect.objectContaining({ isOvertaken: true }))
+})
+
+it('wages can be paid from a new phone whose first confirmation got lost', async () => {
+  lost = /verify/
+  const { staff } = await startAs('finance')
+  await staff()
+  const { checkSettlementReady } = await import('../outbox/settlement')
+  expect(await checkSettlementReady()).toEqual({ ok: false, reason: 'sync_incomplete' })
+  lost = /^$/
+  expect(await checkSettlementReady()).toEqual({ ok: true })
+})

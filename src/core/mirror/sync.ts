@@ -449,16 +449,18 @@ async function seedOnce({
   http = httpClient,
   db = localRows(),
 }: SeedOptions & { layer: string; table: string }): Promise<Seeding> {
-  const since = String((await readSyncMeta(sinceFlag(table), db)) ?? '')
+  // A copy that doesn't say since when it is whole was made by an earlier release, from the oldest rows on.
+  const since = await readSyncMeta(sinceFlag(table), db)
   if (!force && since === ENDLESS)
     return { skipped: true, reason: 'too_large', table, layer, applied: 0, since }
-  if (!force && (await isSeeded(table, db))) {
+  if (!force && typeof since === 'string' && (await isSeeded(table, db))) {
     const rows = await rowsIn(table, db)
     if (rows.length <= MOST_ROWS)
       return { skipped: true, reason: 'already_seeded', table, layer, applied: rows.length, rows, since }
   }
-  // What changes from now on comes with the feed, and all that was before with the snapshot.
-  if (!(await hasBegun(db))) await catchUp({ http, db })
+  // What changes from now on comes with the feed, and all that was before with the snapshot. An older copy is given up
+  // only while the service answers.
+  if (!(await hasBegun(db)) || (await isSeeded(table, db))) await catchUp({ http, db })
   await writeSyncMeta(seededFlag(table), '0', db)
   await db.clear(table)
   const snapshot = await pullSnapshot({ layer, table, http, db })

@@ -16,7 +16,7 @@ import {
   teamsInCharge,
   withSubgroups,
 } from './members'
-import { audited, byId, idsOf, own, ownRows, readsWages } from '../base/shared'
+import { audited, byId, idsOf, own, ownRows } from '../base/shared'
 
 /** The team a person is to be put into; none takes him out of his own. */
 export function teamAsked(ask: Ask, groupId: unknown) {
@@ -104,7 +104,6 @@ export function answerGroups(api: Api) {
   const group = (ask: Ask) => own(ask, 'group', ask.id, '班组不存在')
   const members = (ask: Ask) => {
     const { id, name, leader_id } = group(ask)
-    const seesWages = readsWages(ask)
     const list = membersOf(ask)
       .filter(({ group_id }) => group_id === id)
       .map(rosterView(ask))
@@ -112,7 +111,7 @@ export function answerGroups(api: Api) {
         id: person.id,
         name: person.name,
         phone: person.phone,
-        ...(seesWages && 'salary_type' in person
+        ...('salary_type' in person
           ? { salary_type: person.salary_type, base_salary: person.monthly_salary }
           : {}),
         is_leader: Number(person.id === leader_id),
