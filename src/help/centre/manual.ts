@@ -77,12 +77,12 @@ export const MANUAL: Record<Reader, ManualSection[]> = {
   boss: [
     {
       title: '🚀 快速开始',
-      text: '创建工厂 → 添加产品 → 在“工资中心”分步设好工价 → 邀请员工 → 让员工试报一次',
+      text: '创建工厂 → 邀请员工 → 添加产品，填好单价 → 让员工试报一次 → 在“工资中心 → 报表”里生成工资单',
       pictures: [picture('39-salary-center.png', '工资中心')],
     },
     {
       title: '🧭 工资设置向导',
-      text: '选产品 → 建立工价档位 → 填每个产品的单价 → 把员工绑定到档位',
+      text: '不同的人工价不同时，在“工资中心”点“教程”：选产品 → 建立工价档位 → 填每个产品的单价 → 把员工绑定到档位',
       pictures: [
         picture('40-wizard-step1.png', '向导：选择产品'),
         picture('41-wizard-step3.png', '向导：填写单价'),
@@ -106,12 +106,12 @@ export const MANUAL: Record<Reader, ManualSection[]> = {
     },
     {
       title: '🏬 仓库',
-      text: '出入库、盘点和调拨都在“仓库管理”，库存不足会提醒。有几个仓库的，在“多仓库管理”里分开看。',
+      text: '入库和出库在“库存管理”里办，物料和缺货预警在“仓库管理”里看。有几个仓库的，在“多仓库管理”里调拨。',
       pictures: [picture('53-warehouse.png', '仓库管理')],
     },
     {
       title: '🏭 生产和质量',
-      text: '“派工工单”安排任务，“产量看板”看进度，“品质管理”记录检验结果。',
+      text: '“产量看板”看进度，“产量流水”里是每一笔报工，报错的在那里删除，“品质管理”记录检验结果。按工单派活的，先在“工厂设置”里改成派工模式。',
       pictures: [],
     },
     {

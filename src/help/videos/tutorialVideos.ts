@@ -111,6 +111,13 @@ export const TUTORIAL_VIDEO_CATALOG: { roles: TutorialVideoRole[] } = {
   ],
 }
 
+/** Where the pictures for a role are, if not in the guide, which is about the own book. */
+export const PICTURES: Record<string, string> = {
+  boss: '/help?role=boss',
+  worker: '/help?role=worker',
+  supplier: '/tutorials',
+}
+
 export const validVideoRoles = (catalog: { roles?: unknown } = TUTORIAL_VIDEO_CATALOG) =>
   (Array.isArray(catalog.roles) ? (catalog.roles as Partial<TutorialVideoRole>[]) : []).filter(
     (role): role is TutorialVideoRole =>

@@ -63,7 +63,11 @@ export function answerOverview(api: Api) {
       has_tiers: { ok: hasTiers || (products.length > 0 && products.every(({ unit_price }) => unit_price)) },
       has_staff: { ok: membersOf(ask).length > 1 },
       products_without_price: products
-        .filter(({ id, unit_price }) => !unit_price && (unpaid.has(id) || !priced.has(id)))
+        // What falls off beside the goods is paid to nobody.
+        .filter(
+          ({ id, unit_price, product_type }) =>
+            !unit_price && (unpaid.has(id) || !(priced.has(id) || product_type === 'waste')),
+        )
         .sort((one, other) => Number(unpaid.has(other.id)) - Number(unpaid.has(one.id)))
         .map(({ id, name, unit }) => ({ id, name, unit })),
       staff_without_tier: paidByPiece
