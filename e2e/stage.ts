@@ -24,7 +24,7 @@ export interface Setup {
   onTheWay?: Connect.NextHandleFunction
 }
 
-const freePort = () =>
+export const freePort = () =>
   new Promise<number>((resolve) => {
     const probe = createServer().listen(0, () => {
       const { port } = probe.address() as { port: number }

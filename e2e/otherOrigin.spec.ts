@@ -1,0 +1,96 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { createServer, type Server } from 'node:http'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { build } from 'vite'
+import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest'
+import { dayAfter, todayIsoDate } from '../src/core/format/dates'
+import { freePort } from './stage'
+import { backOnline, button, enterOvertime, KEPT, people, useApp, writesTo } from './support'
+
+/** All that the client may send along; a browser asks for leave before anything else goes out. */
+const ALLOWED = 'authorization, content-type, idempotency-key, x-client-platform, x-client-target'
+/** What only the stand-in knows of entries that have waited. */
+const OWN_WORDS = /[?&]entered_(at|for)=[^&]*/g
+
+const outDir = mkdtempSync(join(tmpdir(), 'kelvra-other-origin-'))
+let service: Server
+const seen: string[] = []
+beforeAll(async () => {
+  const port = await freePort()
+  vi.stubEnv('VITE_API_BASE', `http://127.0.0.1:${port}/api`)
+  await build({ logLevel: 'warn', build: { outDir, emptyOutDir: true } })
+  vi.unstubAllEnvs()
+  service = createServer((request, response) => {
+    const { method = 'GET', url = '', headers } = request
+    const cors = { 'access-control-allow-origin': '*', 'access-control-allow-headers': ALLOWED }
+    if (method === 'OPTIONS')
+      return response
+        .writeHead(204, { ...cors, 'access-control-allow-methods': '*, PUT, PATCH, DELETE' })
+        .end()
+    if (method !== 'GET') seen.push(`${method} ${url}`)
+    const body: Buffer[] = []
+    request.on('data', (part: Buffer) => void body.push(part))
+    request.on('end', async () => {
+      const named = ALLOWED.split(', ').flatMap((name) =>
+        headers[name] ? [[name, String(headers[name])]] : [],
+      )
+      const answer = await fetch(app.url + url.replace(OWN_WORDS, ''), {
+        method,
+        headers: Object.fromEntries(named) as Record<string, string>,
+        ...(body.length && { body: Buffer.concat(body) }),
+      })
+      response.writeHead(answer.status, { ...cors, 'content-type': 'application/json' })
+      response.end(await answer.text())
+    })
+  }).listen(port)
+})
+afterAll(() => {
+  service?.close()
+  rmSync(outDir, { recursive: true, force: true })
+})
+const app = useApp({ outDir })
+afterEach(() => void vi.useRealTimers())
+
+/** The phone loses the line for these writes, and has it again a little later. */
+async function enterWithoutLine(page: Page, address: string, enter: () => Promise<unknown>) {
+  const isCut = writesTo(address)
+  await page.route(isCut, (route) => route.abort())
+  await enter()
+  await page.getByText(KEPT).waitFor()
+  await page.unroute(isCut)
+}
+
+it('what waited is booked once by a service on another origin that knows nothing but the addresses', async () => {
+  const booked = await app.countEntries()
+  const page = await app.open('/home', { as: people.worker })
+  await page.getByText('今日工资').waitFor()
+  await enterWithoutLine(page, '/independent/records', () => enterOvertime(page))
+  await backOnline(page)
+  await page.getByRole('status').filter({ hasText: '已入账' }).waitFor()
+  expect(await booked()).toBe(1)
+  expect(seen.some((write) => write.startsWith('POST /api/independent/records?entered_at='))).toBe(true)
+})
+
+it('there a punch that waits is promised nothing', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(`${dayAfter(todayIsoDate())}T07:58`) })
+  const page = await app.open('/factory/worker-attendance', { as: people.factoryWorker })
+  await page.getByText('未打卡').waitFor()
+  await enterWithoutLine(page, '/attendance/punch-in', () => button(page, '上班打卡').click())
+  await page.getByRole('region', { name: '今日打卡' }).getByText('待同步', { exact: true }).waitFor()
+})
+
+it('an advance that waits reaches no other factory: whoever has moved on is told that it is void', async () => {
+  const page = await app.open('/factory/worker-borrowing', { as: people.factoryWorker })
+  await enterWithoutLine(page, '/factory/borrowing-requests', async () => {
+    await button(page, '申请借支').click()
+    await page.getByLabel('金额').fill('321.5')
+    await button(page, '提交申请').click()
+  })
+  const { user } = await app.signIn(people.factoryWorker)
+  await app.ask(people.boss, '/exits', { user_id: user.id, type: 'fire' })
+  await backOnline(page)
+  await page.getByRole('status').getByText('查看未入账').click()
+  await page.getByText('这笔是在原来的工厂记的，您已不在那里，没有入账').waitFor()
+})
