@@ -15,6 +15,7 @@ interface Modules {
 const FIRST = {
   start: ['main.ts'],
   signIn: ['account/screens.ts', 'account/login/IndependentLogin.vue'],
+  otherSignIns: ['account/login/OtherSignIns.vue'],
   home: ['personal/records/screens.ts', 'shell/frame/WorkerLayout.vue', 'personal/records/home/Home.vue'],
   factory: [
     'factory/office/screens.ts',
@@ -74,6 +75,8 @@ function firstFile(id: string, modules: Modules): string | null {
   if (isFor('start') || id.includes('rolldown/runtime') || (isFor('signIn') && isForOthers)) return 'start'
   if (isFor('signIn')) return 'sign-in'
   if (isFor('home')) return isFor('factory') ? 'pieces' : 'home'
+  // The sign-in page would load all that screens share for them.
+  if (isFor('otherSignIns') && id.includes('/src/platform/')) return 'hosts'
   if (!isFor('factory')) return null
   if (id.includes('/src/factory/')) return 'factory'
   return /\/src\/core\/(?:api|mirror|stores)\//.test(id) ? 'data' : 'controls'
@@ -109,6 +112,7 @@ export const chunks = {
     first('sign-in', 8),
     first('pieces', 7),
     first('home', 6),
+    first('hosts', 6),
     first('controls', 5),
     first('data', 5),
     first('factory', 4),
