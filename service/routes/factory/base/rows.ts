@@ -16,6 +16,8 @@ export interface Attendance extends Fields {
   punch_date: string
   punch_in: string | null
   punch_out: string | null
+  /** "absent" where he neither came nor was free. */
+  status?: string
   late_minutes: number
   early_minutes: number
   fine_amount: number

@@ -1,6 +1,6 @@
 import { isRestLeaveType } from '../../../../src/core/model/people/attendance'
 import type { Account } from '../../../accounts'
-import { daysOfMonth, now } from '../../../clock'
+import { daysOfMonth, now, today } from '../../../clock'
 import type { Row } from '../../../database'
 import { fenOf, sum, tidy, wholeFen } from '../../../fields'
 import type { PayTerms } from '../../../payTerms'
@@ -73,8 +73,12 @@ function salaryLines(facts: PayFacts, person: Account, month: string, rules: Sal
     })
     return fen ? [{ day: days.at(-1)!, source: person.id, kind: 'month', fen, name: '月薪' }] : []
   })
-  // A raise within the month takes nothing away from having come every day.
-  const isFull = sum(stretches, ([, days]) => days.length) === calendar.length && !leaveIn(calendar)
+  // Whether somebody came every day is known at the end. A raise within the month takes nothing away from it.
+  const isFull =
+    calendar.at(-1)! < today() &&
+    sum(stretches, ([, days]) => days.length) === calendar.length &&
+    !leaveIn(calendar) &&
+    !facts.punchesOf(person, month).some(({ status }) => status === 'absent')
   if (!rules.bonus || !salaries.length || !isFull) return salaries
   const bonus = { day: calendar.at(-1)!, source: person.id, fen: rules.bonus, name: '满勤奖' }
   return [...salaries, { ...bonus, kind: 'attendance' }]

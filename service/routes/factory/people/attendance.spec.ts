@@ -8,6 +8,7 @@ import { earlyBy, lateBy, shiftOf } from './attendance'
 const RULES = {
   work_start: '8:00',
   work_end: '17:00',
+  work_days: '1234567',
   late_threshold: 5,
   early_threshold: 0,
   late_fine: 20,
@@ -52,6 +53,14 @@ describe('a factory that punches', () => {
     service.close()
   })
 
+  /** Today is the first whole day here. */
+  async function hireYesterday() {
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 86_400_000 })
+    const hired = { name: '郭新来', phone: '13900000999', password: demoPassword() }
+    const { id } = (await boss('POST', '/factory/staff', hired)).data
+    vi.useRealTimers()
+    return { id: id as number, phone: hired.phone }
+  }
   const dayOf = async (day: string, userId = me) =>
     (
       await boss('GET', `/attendance/all-records?month=${day}&pageSize=2000`.replace(/-\d\d&/, '&'))
@@ -128,9 +137,7 @@ describe('a factory that punches', () => {
 
   it('whoever stays away on a working day is absent, until it is known that he was there', async () => {
     await boss('PUT', '/attendance/rules', RULES)
-    const phone = '13900000999'
-    const hired = { name: '郭新来', phone, password: demoPassword() }
-    const { id } = (await boss('POST', '/factory/staff', hired)).data
+    const { id, phone } = await hireYesterday()
     const newcomer = await service.as(phone)
     const product_id = (await newcomer('GET', '/worker/products')).data.list[0].id
     const day = today()
@@ -145,9 +152,7 @@ describe('a factory that punches', () => {
 
   it('whoever stayed away on leave that is refused later was absent, and is fined though nobody punches any more', async () => {
     await boss('PUT', '/attendance/rules', RULES)
-    const phone = '13900000999'
-    const hired = { name: '郭新来', phone, password: demoPassword() }
-    const { id } = (await boss('POST', '/factory/staff', hired)).data
+    const { id, phone } = await hireYesterday()
     await boss('PUT', `/factory/wages/${id}`, { salary_type: 'monthly', monthly_salary: 3100 })
     const day = today()
     const asked = { type: '事假', start_date: day, end_date: addDays(day, 1) }

@@ -1,3 +1,4 @@
+import { isWorkDay, USUAL_WORK_DAYS } from '../../../../src/core/model/people/attendance'
 import { isShopFloor } from '../../../../src/core/model/work/shopFloor'
 import type { Account } from '../../../accounts'
 import { type Api, type Ask, DAYS_LATE } from '../../../api'
@@ -23,6 +24,8 @@ declare module '../../../database' {
 export interface Rules extends Fields {
   work_start: string
   work_end: string
+  /** Days of the week, Monday as 1: only on these somebody can be absent. */
+  work_days: string
   late_threshold: number
   early_threshold: number
   late_fine: number
@@ -32,6 +35,7 @@ export interface Rules extends Fields {
 const USUAL_RULES: Rules = {
   work_start: '08:00:00',
   work_end: '17:00:00',
+  work_days: USUAL_WORK_DAYS,
   late_threshold: 5,
   early_threshold: 5,
   late_fine: 0,
@@ -39,7 +43,11 @@ const USUAL_RULES: Rules = {
   absent_fine: 0,
 }
 
-const ownRules = (books: Books) => ownRows(books, 'attendance_rules')[0]
+/** Those that were saved; a factory may have done so before there was one of them. */
+function ownRules(books: Books) {
+  const [rules] = ownRows(books, 'attendance_rules')
+  return rules && { ...USUAL_RULES, ...rules }
+}
 const isSwitchedOn = ({ values }: { values: Record<string, string> }) => values.attendance_enabled === '1'
 
 /** "8:30" as "08:30:00". */
@@ -57,6 +65,10 @@ const fineAsked = (value: unknown) => yuanOf(fenOf(notNegative(value, '请填写
 const rulesAsked = (asked: Fields): Rules => ({
   work_start: timeOfDay(asked.work_start),
   work_end: timeOfDay(asked.work_end),
+  work_days: [...new Set(text(asked.work_days))]
+    .filter((day) => /[1-7]/.test(day))
+    .sort()
+    .join(''),
   late_threshold: minutesAsked(asked.late_threshold),
   early_threshold: minutesAsked(asked.early_threshold),
   late_fine: fineAsked(asked.late_fine),
@@ -213,12 +225,13 @@ export function excuse(ask: Ask, userId: number, days: string[]) {
 }
 
 /**
- * The workers who neither punched, nor reported work, nor asked for leave on a day. Where less than half of them came,
- * it was no working day.
+ * The workers who neither punched, nor reported work, nor asked for leave on a day, from their first whole day on. By the
+ * rules, or where less than half of them came, it may have been no working day.
  */
 function absentOn(ask: Ask, day: string) {
+  if (!isWorkDay((ownRules(ask) ?? USUAL_RULES).work_days, day)) return []
   const workers = membersOf(ask).filter(
-    ({ factory_role, joined_at }) => isShopFloor(factory_role) && text(joined_at).slice(0, 10) <= day,
+    ({ factory_role, joined_at }) => isShopFloor(factory_role) && text(joined_at).slice(0, 10) < day,
   )
   const rows = ownRows(ask, 'attendance', { punch_date: day })
   const came = new Set(rows.filter((row) => !isAbsence(row)).map(({ user_id }) => user_id))

@@ -10,7 +10,7 @@ import {
 } from '../../../accounts'
 import { isShopFloor } from '../../../../src/core/model/work/shopFloor'
 import type { Api, Ask } from '../../../api'
-import { now, today } from '../../../clock'
+import { addDays, now, today } from '../../../clock'
 import type { Row } from '../../../database'
 import { dayAsked, flag, mentions, text } from '../../../fields'
 import type { Right } from '../../../permissions'
@@ -33,6 +33,7 @@ import {
   subordinate,
   teamsInCharge,
 } from './members'
+import { excuse } from './attendance'
 import { bind } from './tierBindings'
 import { changeMember, wagesAsked } from '../pay/agreedWages'
 import { audit, byId, idsOf, isBoss, needBoss, own, ownRows } from '../base/shared'
@@ -371,6 +372,8 @@ function answerMoves(api: Api) {
       ({ id, factory_role }) => factory_role === 'manager' && id !== member.id,
     )
     tell(ask.db, managers, { type: 'system', title: '人员变动', content: `${what}，最后一天是 ${date}。` })
+    // Told some days later, he has been missed meanwhile.
+    excuse(ask, member.id, [addDays(date, 1), today()])
     return endMembership(ask, member, { type, date, reason: text(body.reason) })
   })
   api.put('/exits/:id/reemploy', (ask) => rosterView(ask)(takeBack(ask, ask.id)))

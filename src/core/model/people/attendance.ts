@@ -34,9 +34,17 @@ export interface AttendanceToday {
   enabled?: boolean
 }
 
+/** Monday to Saturday. */
+export const USUAL_WORK_DAYS = '123456'
+/** Days of the week on which nobody is free to stay away, Monday as 1 and Sunday as 7. */
+export const isWorkDay = (work_days: string, day: string) =>
+  work_days.includes(String(new Date(`${day}T12:00:00`).getDay() || 7))
+
 export interface AttendanceRules {
   work_start: string
   work_end: string
+  /** As in "12345". */
+  work_days: string
   late_threshold: number
   early_threshold: number
   late_fine: AmountYuan

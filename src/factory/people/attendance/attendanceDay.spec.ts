@@ -41,6 +41,7 @@ it('rules come back from the form as they were, a grace of nothing included', ()
   const rules = {
     work_start: '08:30:00',
     work_end: '17:30:00',
+    work_days: '12345',
     late_threshold: 0,
     early_threshold: 10,
     late_fine: 5.5,

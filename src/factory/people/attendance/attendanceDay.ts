@@ -1,7 +1,12 @@
 import { serviceNow } from '@/core/clock'
 import { factoryToday } from '@/core/format/dates'
 import { yuanText } from '@/core/format/money'
-import type { AttendanceRecord, AttendanceRules, AttendanceToday } from '@/core/model/people/attendance'
+import {
+  type AttendanceRecord,
+  type AttendanceRules,
+  type AttendanceToday,
+  USUAL_WORK_DAYS,
+} from '@/core/model/people/attendance'
 import type { StatusTable } from '@/ui/lists/StatusTag.vue'
 
 export const DAY_STATES: StatusTable = {
@@ -53,6 +58,7 @@ type RulesForm = Record<keyof AttendanceRules, string>
 export const rulesForm = (rules: Partial<AttendanceRules>): RulesForm => ({
   work_start: (rules.work_start || '08:00:00').slice(0, 5),
   work_end: (rules.work_end || '17:00:00').slice(0, 5),
+  work_days: rules.work_days ?? USUAL_WORK_DAYS,
   late_threshold: String(rules.late_threshold ?? 5),
   early_threshold: String(rules.early_threshold ?? 5),
   late_fine: String(rules.late_fine ?? 0),
@@ -69,9 +75,16 @@ const yuan = (text: string) => Number.parseFloat(text) || 0
 export const rulesOf = (form: RulesForm): AttendanceRules => ({
   work_start: `${form.work_start}:00`,
   work_end: `${form.work_end}:00`,
+  work_days: form.work_days,
   late_threshold: minutes(form.late_threshold),
   early_threshold: minutes(form.early_threshold),
   late_fine: yuan(form.late_fine),
   early_fine: yuan(form.early_fine),
   absent_fine: yuan(form.absent_fine),
 })
+
+const NAMES = '一二三四五六日'
+export const WEEKDAYS = [...NAMES].map((name, place) => ({ value: String(place + 1), label: `周${name}` }))
+/** "周一、二、三、四、五" */
+export const workDaysText = (work_days = USUAL_WORK_DAYS) =>
+  work_days ? `周${[...work_days].map((day) => NAMES[Number(day) - 1]).join('、')}` : '无'
