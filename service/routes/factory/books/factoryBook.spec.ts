@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { lastMonths, today } from '../../../clock'
+import { lastMonths, monthOf, today } from '../../../clock'
 import { type Fields, openDatabase } from '../../../database'
 import { fenOf, sum } from '../../../fields'
 import { tryService } from '../../../tryService'
@@ -67,8 +67,13 @@ it('one list of money gives what every page says is earned, owed and paid', asyn
   const last = await agree()
   expect([last.purchases - after.purchases, last.cash - after.cash]).toEqual([9000, -5000])
 
-  const reports = await Promise.all(months.map((month) => get(`/salary/report?month=${month}`)))
-  const due = read().filter(({ document, account }) => document === 'wages' && account === 'wages_due')
+  // Of the month under way a salary has cost only its days so far.
+  const past = months.slice(0, -1)
+  const reports = await Promise.all(past.map((month) => get(`/salary/report?month=${month}`)))
+  const due = read().filter(
+    ({ document, account, day }) =>
+      document === 'wages' && account === 'wages_due' && past.includes(monthOf(day)),
+  )
   expect(-sum(due, ({ fen }) => fen)).toBe(sum(reports, ({ summary }) => fenOf(summary.total_actual)))
   service.close()
 })

@@ -2,7 +2,7 @@ import { lastDayOf, monthOf, monthsBetween, today } from '../../../clock'
 import { between, oneOf } from '../../../conditions'
 import type { Kinds, Row } from '../../../database'
 import { fenOf, sum, text } from '../../../fields'
-import { type Books, byId, groupBy, ownRows } from '../base/shared'
+import { type Books, byId, groupBy, ownRows, yuanOf } from '../base/shared'
 import { peopleOf } from '../pay/payLines'
 import { wagesOf } from '../pay/statements'
 
@@ -166,21 +166,26 @@ export function factoryBook(
   return asked.flatMap((document) => read[document]()).sort((one, other) => one.day.localeCompare(other.day))
 }
 
-/** What a month costs in wages, person by person; an advance is a part that was paid before. */
+/**
+ * What a month costs in wages, person by person; an advance is a part that was paid before. While the month is under way, a
+ * salary counts by the day.
+ */
 export function labourOf(books: Books, month: string) {
   if (month > monthOf(today())) return []
   const payOf = wagesOf(books, month)
   return peopleOf(books, month).map((person) => {
     const pay = payOf(person)
-    return { person, pay, fen: fenOf(pay.net_amount) + fenOf(pay.borrow_deduct) }
+    const ahead = fenOf(pay.salary_ahead)
+    return { person, pay, ahead, fen: fenOf(pay.net_amount) + fenOf(pay.borrow_deduct) - ahead }
   })
 }
 
 /** The money that a month's wages move. */
 export const labourMoney = (salary_month: string, labour: ReturnType<typeof labourOf>) =>
-  labour.flatMap(({ person, pay }) =>
-    moneyOf.wages({ ...pay, user_id: person.id, name: person.nickname, salary_month }),
-  )
+  labour.flatMap(({ person, pay, ahead }) => {
+    const net_amount = yuanOf(fenOf(pay.net_amount) - ahead)
+    return moneyOf.wages({ ...pay, net_amount, user_id: person.id, name: person.nickname, salary_month })
+  })
 
 /** What the months that end in these days cost in wages. */
 const wages = (books: Books, from: string, until: string) =>

@@ -24,6 +24,8 @@ export interface PayLine {
   /** The row that it comes from: a record, a punch, a rule. */
   source: number
   name: string
+  /** What of a month's salary is for days that are still to come. */
+  ahead?: number
   quantity?: number
   unit?: string
   group_id?: number | null

@@ -59,6 +59,8 @@ export function monthFigures({ days, lines, carried, overpaid }: MonthLines, mon
     production_salary: yuanOf(piece),
     base_amount: yuanOf(base),
     base_salary: yuanOf(base),
+    /** What of the salary is for days that are still to come: it has cost nothing so far. */
+    salary_ahead: yuanOf(sum(lines, ({ ahead = 0 }) => ahead)),
     extras: extrasOf(lines, month),
     other_income: yuanOf(other),
     bonus_amount: yuanOf(other),

@@ -66,12 +66,15 @@ function salaryLines(facts: PayFacts, person: Account, month: string, rules: Sal
   const stretches = [...groupBy(calendar, salaryOn)].filter(([salary]) => salary)
   const leaveIn = (days: string[]) => leaveDays(facts.leavesOf(person), days)
   const salaries = stretches.flatMap(([salary, days]): PayLine[] => {
-    const fen = monthlySalary(salary, {
-      days: rules.fullDays || calendar.length,
-      leave: leaveIn(days),
-      part: days.length / calendar.length,
-    })
-    return fen ? [{ day: days.at(-1)!, source: person.id, kind: 'month', fen, name: '月薪' }] : []
+    const upTo = (some: string[]) =>
+      monthlySalary(salary, {
+        days: rules.fullDays || calendar.length,
+        leave: leaveIn(some),
+        part: some.length / calendar.length,
+      })
+    const fen = upTo(days)
+    const ahead = fen - Math.min(fen, upTo(days.filter((day) => day <= today())))
+    return fen ? [{ day: days.at(-1)!, source: person.id, kind: 'month', fen, ahead, name: '月薪' }] : []
   })
   // Whether somebody came every day is known at the end. A raise within the month takes nothing away from it.
   const isFull =

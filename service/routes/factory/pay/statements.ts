@@ -107,7 +107,8 @@ export function settle(books: Books, row: Row<Salary>, changes: Partial<Salary>)
   const month = payLines(books, user_id)(personOf(books, user_id), salary_month)
   db.insert('paid_lines', { factory_id: factoryId, user_id, salary_month, ...month })
   bookAdvances(books, month.lines)
-  return db.change('salary', row.id, { ...monthFigures(month, salary_month), ...changes })
+  // What was approved is owed, also for days that are still to come.
+  return db.change('salary', row.id, { ...monthFigures(month, salary_month), salary_ahead: 0, ...changes })
 }
 
 /** Lets a statement follow the work again, where nothing else holds it. */

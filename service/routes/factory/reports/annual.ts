@@ -57,8 +57,8 @@ type Labour = ReturnType<typeof labourIn>
 function byMode(books: Books, wages: Labour) {
   const fen = { piece: 0, hourly: 0, daily: 0, monthly: 0, unknown: 0 }
   for (const { month, labour } of wages)
-    for (const { person, pay, fen: whole } of labour) {
-      const [pieces, timed] = [fenOf(pay.piece_amount), fenOf(pay.base_amount)]
+    for (const { person, pay, ahead, fen: whole } of labour) {
+      const [pieces, timed] = [fenOf(pay.piece_amount), fenOf(pay.base_amount) - ahead]
       const { salary_type } = timed
         ? memberTerms(books, person)(lastDayOf(month))
         : { salary_type: 'piece' as const }
