@@ -3,7 +3,7 @@ import { type Context, Hono } from 'hono'
 import { compress } from 'hono/compress'
 import { type Account, isOperator, type SessionFields, sessionOf } from './accounts'
 import type { Database, Fields, Kind, Kinds, Row } from './database'
-import { timestamp } from './clock'
+import { timestamp, today } from './clock'
 import { text, without } from './fields'
 import { mayDo, type Right } from './permissions'
 import { Refusal, refuse } from './refusal'
@@ -225,14 +225,23 @@ export class Api {
 
   fetch = async (request: Request) => this.router.fetch(request)
 
+  /** What is to be seen to in a factory when a day begins: before the first answer of that day. */
+  readonly eachDay: ((factory: { db: Database; factoryId: number }) => void)[] = []
+  private readonly begun = new Map<number, string>()
+  private beginDay(factoryId?: number | null) {
+    if (!factoryId || this.begun.get(factoryId) === today()) return false
+    this.begun.set(factoryId, today())
+    const { db } = this
+    db.atomically(() => this.eachDay.forEach((see) => see({ db, factoryId })))
+    return true
+  }
+
   private declare(method: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE') {
     return (path: string, handler: Handler, { open = false } = {}) => {
       this.router.on(method, `/api${path.replace(/:id\b/g, ':id{[0-9]+}')}`, async (context) => {
-        const ask = new Ask(
-          this.db,
-          context,
-          method === 'GET' ? {} : await readBody(context.req.raw, open ? MOST.open : MOST.signedIn),
-        )
+        const body = method === 'GET' ? {} : await readBody(context.req.raw, open ? MOST.open : MOST.signedIn)
+        let ask = new Ask(this.db, context, body)
+        if (this.beginDay(ask.account?.factory_id)) ask = new Ask(this.db, context, body)
         if (!ask.account && !open) refuse('登录已过期，请重新登录', 401)
         if (ask.account?.need_change_password && !open && !BEFORE_OWN_PASSWORD.includes(ask.address))
           refuse('请先修改默认密码', 403)

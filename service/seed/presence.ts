@@ -1,6 +1,7 @@
 import { type Account, NEW_ACCOUNT } from '../accounts'
 import { addDays, today } from '../clock'
 import type { Row } from '../database'
+import { placeLent } from '../routes/factory/people/lending'
 import type { Chronicle } from './chronicle'
 import type { Worker } from './people'
 
@@ -71,7 +72,11 @@ export function seedPresence(
   seedExits(history)
 }
 
-function seedSecondments({ keep, at }: Chronicle, workers: Worker[], teams: Row<{ name: string }>[]) {
+function seedSecondments(
+  { keep, at, db, factoryId }: Chronicle,
+  workers: Worker[],
+  teams: Row<{ name: string }>[],
+) {
   const lend = (worker: Worker, from: number, until: number, cost_bearer: string, reason: string) => {
     const start_date = addDays(today(), from)
     const target = teams.find(({ id }) => id !== worker.group_id)!
@@ -91,6 +96,7 @@ function seedSecondments({ keep, at }: Chronicle, workers: Worker[], teams: Row<
   lend(workers[7]!, -30, -12, 'original', '月底发货，包装人手不够')
   lend(workers[13]!, -9, 20, 'target', '新模具试产')
   lend(workers[10]!, -12, 2, 'shared', '赶出口订单')
+  placeLent({ db, factoryId })
 }
 
 function seedExits({ db, keep, days, first, at }: Chronicle) {

@@ -283,11 +283,13 @@ it('a manager in charge of one team reads and approves the wages of its people o
     `/salary/report?month=${lastMonth}`,
     '/factory/records?pageSize=500',
     '/salary-rate/bindings',
-    '/secondments',
     '/sync/snapshot?layer=L4&table=factory_salaries',
     '/sync/snapshot?layer=L3&table=factory_records',
   ])
     expect([path, await teams(path)]).toEqual([path, [team]])
+  const { list: lent } = await get('manager', '/secondments')
+  expect(lent.length).toBeGreaterThan(0)
+  for (const row of lent as Fields[]) expect([row.from_group_id, row.to_group_id]).toContain(team)
 
   const refused = [
     await as.manager('GET', `/factory/salaries/preview?user_id=${other.user_id}`),

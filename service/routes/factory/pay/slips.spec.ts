@@ -87,7 +87,7 @@ it('a wage that was typed is paid: of several the last one counts, and none ends
   expect([await pay(guard.id), await pay(daily.id)]).toEqual([4800, 400])
   // So far, two of 31 days have cost something.
   const { cost_labor } = await ok(boss('GET', '/reports-v2/overview?month=2027-03'))
-  expect(cost_labor).toBe(309.68 + 400)
+  expect(cost_labor).toBe(709.68)
 
   // From the 11th on by the month: 6200 × 21 / 31. What the days before have earned stays.
   await at('2027-03-11 09:00')

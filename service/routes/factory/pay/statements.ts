@@ -3,6 +3,7 @@ import { lastDayOf, monthOf, today } from '../../../clock'
 import type { Fields, Row } from '../../../database'
 import { fenOf, isMonth, text } from '../../../fields'
 import { refuse } from '../../../refusal'
+import { homeTeams } from '../people/lending'
 import { memberTerms, tiersOn } from '../people/members'
 import { type MonthFigures, monthFigures } from './monthPay'
 import type { PayLine } from './lines'
@@ -136,6 +137,7 @@ export function makeStatements(books: Books, month: string, userId?: number, mor
   const linesOf = payLines(books, userId)
   const snapshotOf = rateSnapshot(books, month)
   const groups = byId(ownRows(books, 'group'))
+  const homeOf = homeTeams(books)
   const made = (userId ? [personOf(books, userId)] : peopleOf(books, month))
     .filter(({ id }) => !known.some(({ user_id }) => user_id === id))
     .map((person) => ({ person, paid: linesOf(person, month) }))
@@ -149,7 +151,7 @@ export function makeStatements(books: Books, month: string, userId?: number, mor
       name: person.nickname,
       phone: person.phone,
       salary_month: month,
-      group_name: groups.get(person.group_id ?? 0)?.name ?? null,
+      group_name: groups.get(homeOf(person) ?? 0)?.name ?? null,
       salary_type: person.salary_type,
       rate_snapshot: snapshotOf(person),
       is_confirmed: 0,

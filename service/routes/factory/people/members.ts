@@ -15,6 +15,7 @@ import { giveOnlyOwn, READS_WAGES, type Right, teamsOfRight } from '../../../per
 import { refuse } from '../../../refusal'
 import { type Books, byId, groupBy, isBoss, own, ownRows } from '../base/shared'
 import { noteLateChange } from '../pay/payMonths'
+import { homeTeams } from './lending'
 
 declare module '../../../database' {
   interface Kinds {
@@ -266,11 +267,12 @@ export function endMembership(ask: Ask, member: Account, exit: Fields = {}) {
   const { db, factoryId } = ask
   if (member.factory_role === 'boss') refuse('老板不能离开自己的工厂')
   const tier_id = tiersOn(ask).get(member.id) ?? null
+  const home = homeTeams(ask)(member)
   moveMember(ask, member, null)
   for (const group of ownRows(ask, 'group', { leader_id: member.id }))
     db.change('group', group.id, { leader_id: null })
   for (const { id } of ownRows(ask, 'secondment', { user_id: member.id, status: 'active' }))
-    db.change('secondment', id, { status: 'ended', ended_at: now() })
+    db.change('secondment', id, { status: 'ended', ended_at: now(), is_there: false })
   for (const binding of ownRows(ask, 'tier_binding', { user_id: member.id }))
     if (holds(binding, today())) db.change('tier_binding', binding.id, { expired_at: today() })
   changeAccount(db, member.id, {
@@ -290,7 +292,7 @@ export function endMembership(ask: Ask, member: Account, exit: Fields = {}) {
     worker_name: member.nickname,
     phone: member.phone,
     factory_role: member.factory_role,
-    group_id: member.group_id ?? null,
+    group_id: home,
     tier_id,
     joined_at: member.joined_at ?? null,
     type: 'exit',

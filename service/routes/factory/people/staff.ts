@@ -34,16 +34,11 @@ import {
   teamsInCharge,
 } from './members'
 import { excuse } from './attendance'
+import { placeLent } from './lending'
 import { bind } from './tierBindings'
 import { changeMember, wagesAsked } from '../pay/agreedWages'
 import { audit, byId, idsOf, isBoss, needBoss, own, ownRows } from '../base/shared'
 import { steps } from '../base/steps'
-
-declare module '../../../database' {
-  interface Kinds {
-    secondment: Fields
-  }
-}
 
 const ROLES: FactoryRole[] = [
   'manager',
@@ -300,10 +295,10 @@ function lent(ask: Ask) {
 export function lentInSight(ask: Ask) {
   const [people, teams] = [inCharge(ask), teamsInCharge(ask)]
   const show = lent(ask)
+  const isOfTeams = ({ from_group_id, to_group_id }: Row) =>
+    [from_group_id, to_group_id].some((id) => teams?.has(Number(id)))
   return (row: Row) =>
-    ask.may('member.read') && (people.has(Number(row.user_id)) || teams?.has(Number(row.to_group_id)))
-      ? show(row)
-      : undefined
+    ask.may('member.read') && (people.has(Number(row.user_id)) || isOfTeams(row)) ? show(row) : undefined
 }
 
 /** A worker lent to another team for a time, and people who left or came back. */
@@ -345,10 +340,22 @@ function answerMoves(api: Api) {
       reason: text(body.reason),
       status: 'active',
     })
+    placeLent(ask)
     return lent(ask)(row)
   })
   steps(api, '/secondments', 'secondment', {
-    end: { method: 'put', from: ['active'], to: 'ended', take: () => ({ ended_at: now() }), view: lent },
+    end: {
+      method: 'put',
+      from: ['active'],
+      to: 'ended',
+      take(row, ask) {
+        const ended = { ended_at: now() }
+        ask.db.change('secondment', row.id, { ...ended, status: 'ended' })
+        placeLent(ask)
+        return { ...ended, is_there: false }
+      },
+      view: lent,
+    },
   })
 
   api.get('/exits', (ask) => {
@@ -380,6 +387,7 @@ function answerMoves(api: Api) {
 }
 
 export function answerStaff(api: Api) {
+  api.eachDay.push(placeLent)
   answerRoster(api)
   answerChanges(api)
   answerMoves(api)

@@ -1,7 +1,13 @@
+import type { Account } from '../../../accounts'
 import type { Ask } from '../../../api'
-import { fenOf, monthAsked, sum, without } from '../../../fields'
-import { type Books, groupBy, ownRows, yuanOf } from '../base/shared'
+import { daysOfMonth, today } from '../../../clock'
+import { fenOf, monthAsked, sum, text, wholeFen, without } from '../../../fields'
+import { type Books, ownRows, yuanOf } from '../base/shared'
 import { labourOf, factoryBook, profitOf } from '../books/factoryBook'
+import { EARNED } from '../pay/monthPay'
+import { personOf } from '../pay/payLines'
+import { linesPaid } from '../pay/statements'
+import { borneElsewhere, homeTeams } from '../people/lending'
 import { wagesInSight } from '../people/members'
 import { monthSpan, percentOf } from './reporting'
 
@@ -12,11 +18,33 @@ export function incomeBesidePayroll(books: Books, month: string) {
   return sum(waiting, ({ amount }) => fenOf(amount))
 }
 
+const NO_TEAM = '未分组'
+
+/** What other teams bear of a month's wage, because somebody was lent to them at their cost. */
+function borneByOthers(books: Books, month: string, person: Account) {
+  const lent = ownRows(books, 'secondment', { user_id: person.id })
+  const teams = new Map<number, number>()
+  if (!lent.length) return teams
+  const calendar = daysOfMonth(month)
+  for (const { kind, day: earned, fen, ahead = 0 } of linesPaid(books, person)(month)) {
+    if (!EARNED.includes(kind)) continue
+    // A salary is earned by the day, whichever line of the month it stands in.
+    const days = kind === 'month' ? calendar.filter((day) => day <= earned && day <= today()) : [earned]
+    for (const day of days) {
+      const borne = borneElsewhere(lent, day)
+      if (borne)
+        teams.set(borne.team, (teams.get(borne.team) ?? 0) + ((fen - ahead) / days.length) * borne.part)
+    }
+  }
+  return teams
+}
+
 /** Who cost how much in wages, the most first. An advance counts as a part that was paid before. */
 export function wagesByPerson(books: Books, month: string, labour = labourOf(books, month)) {
   const statements = new Map(
-    ownRows(books, 'salary', { salary_month: month }).map((row) => [row.user_id, row.status]),
+    ownRows(books, 'salary', { salary_month: month }).map((row) => [row.user_id, row]),
   )
+  const homeOf = homeTeams(books)
   const groups = new Map(ownRows(books, 'group').map(({ id, name }) => [id, name]))
   return labour
     .filter(({ fen }) => fen)
@@ -25,16 +53,35 @@ export function wagesByPerson(books: Books, month: string, labour = labourOf(boo
       fen,
       id: person.id,
       name: person.nickname,
-      group_name: groups.get(person.group_id ?? 0) ?? '未分组',
+      // Whoever has moved or left since was in the team that his statement names.
+      group_name: text(statements.get(person.id)?.group_name) || (groups.get(homeOf(person) ?? 0) ?? NO_TEAM),
       actual_salary: yuanOf(fen),
       borrow_deduct: pay.borrow_deduct,
       work_days: pay.work_days,
       other_income: pay.other_income,
       salary_month: month,
-      status: statements.get(person.id) === 'paid' ? 'paid' : 'unpaid',
+      status: statements.get(person.id)?.status === 'paid' ? 'paid' : 'unpaid',
       /** A statement holds all of it; until then its parts are told apart. */
       isStated: statements.has(person.id),
     }))
+}
+
+/** What each team costs: those who belong to it, and what it bears of others who were lent to it. */
+function costByTeam(books: Books, month: string, people: ReturnType<typeof wagesByPerson>) {
+  const names = new Map(ownRows(books, 'group').map(({ id, name }) => [id, name]))
+  const costs = new Map<string, number>()
+  const add = (team: string, fen: number) => costs.set(team, (costs.get(team) ?? 0) + fen)
+  for (const { id, group_name, fen } of people) {
+    add(group_name, fen)
+    for (const [team, borne] of borneByOthers(books, month, personOf(books, id))) {
+      add(group_name, -wholeFen(borne))
+      add(names.get(team) ?? NO_TEAM, wholeFen(borne))
+    }
+  }
+  return [...costs]
+    .map(([group_name, fen]) => ({ group_name, total_salary: yuanOf(fen) }))
+    .filter(({ total_salary }) => total_salary)
+    .sort((one, other) => other.total_salary - one.total_salary)
 }
 
 /** What the month's work costs in wages, and who gets them. */
@@ -53,9 +100,7 @@ export function salaryReport(ask: Ask) {
     other_income: yuanOf(sum(people, ({ other_income }) => fenOf(other_income))),
     total_revenue: yuanOf(revenue),
     salary_ratio: percentOf(total(people), revenue),
-    by_group: [...groupBy(people, ({ group_name }) => group_name)]
-      .map(([group_name, rows]) => ({ group_name, total_salary: yuanOf(total(rows)) }))
-      .sort((one, other) => other.total_salary - one.total_salary),
+    by_group: costByTeam(ask, month, people),
     /** Who earned how much is told only to those who may know. */
     detail_list: people.filter(({ id }) => wages.has(id)).map((person) => without(person, 'fen', 'isStated')),
     needs_salary_regen: hasStatements && incomeBesidePayroll(ask, month) > 0,

@@ -13,6 +13,7 @@ import { noteWages } from '../pay/statements'
 import { payingMonth } from '../pay/payMonths'
 import { type AgreedPrice, payFor } from '../pay/prices'
 import { excuse } from '../people/attendance'
+import { teamOn } from '../people/lending'
 import { needTeamInCharge } from '../people/members'
 
 /** A report begun before midnight and sent after it counts as entered later, and may then wait over a weekend. */
@@ -93,7 +94,7 @@ export function book(ask: Ask, worker: Account, product: Row<Product>, made: Mad
     user_id: worker.id,
     user_name: worker.nickname,
     reported_by: ask.user.id,
-    group_id: worker.group_id ?? null,
+    group_id: teamOn(ask, worker, work_date),
     product_id: product.id,
     product_name: product.name,
     unit: isWeighed(product) ? '千克' : product.unit,

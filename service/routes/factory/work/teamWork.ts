@@ -53,7 +53,7 @@ function reportForTeam(ask: Ask) {
     worker_count: workers.length,
   })
   const records = workers.map((worker) =>
-    book(ask, worker, product, { ...made, group_report_id: summary.id }),
+    book(ask, worker, product, { ...made, group_report_id: summary.id, group_id: group.id }),
   )
   storeMade(ask, records[0]!, workers)
   tellOfLeaver(ask, records[0]!)
