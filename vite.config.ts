@@ -9,6 +9,7 @@ import { firstFiles } from './scripts/firstFiles.ts'
 import { gapsForOlderPhones, stylesForOlderPhones } from './scripts/olderPhones.mjs'
 import { OLDEST } from './scripts/oldest.mjs'
 import { sourceDigest } from './scripts/sourceDigest.ts'
+import { rightsOfPages } from './src/core/model/people/rights.ts'
 import { standInNativeShell } from './service/native/plugin.ts'
 import { standInService } from './service/plugin.ts'
 
@@ -36,6 +37,7 @@ export default defineConfig({
     gapsForOlderPhones(),
     firstFiles(),
   ],
+  define: { RIGHTS_OF_PAGES: JSON.stringify(rightsOfPages()) },
   css: { postcss: { plugins: [stylesForOlderPhones] } },
   optimizeDeps: { include: ['vant/es', ...kitStyles] },
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },

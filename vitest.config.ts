@@ -2,12 +2,14 @@ import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vitest/config'
 import { beginningOfTests } from './scripts/clock.mjs'
+import { rightsOfPages } from './src/core/model/people/rights.ts'
 
 process.env.TZ = 'Asia/Shanghai'
 process.env.CLOCK = beginningOfTests()
 
 /** Only a test that never ends needs so long; a busy machine may take its time. */
 const patience = { testTimeout: 30_000, hookTimeout: 30_000 }
+const define = { RIGHTS_OF_PAGES: JSON.stringify(rightsOfPages()) }
 const common = { setupFiles: ['scripts/startClock.mjs'], ...patience }
 const alias = { '@': fileURLToPath(new URL('./src', import.meta.url)) }
 
@@ -17,6 +19,7 @@ export default defineConfig({
     projects: [
       {
         plugins: [vue()],
+        define,
         resolve: { alias },
         test: {
           name: 'client',
@@ -27,6 +30,7 @@ export default defineConfig({
         },
       },
       {
+        define,
         resolve: { alias },
         test: {
           name: 'service',

@@ -101,7 +101,7 @@ it('somebody gets less and more than the position brings, but never the right to
   const id = await idOf(people.warehouse)
   const page = await app.open('/factory/role-packs?tab=individual', { as: people.boss, width: 1280 })
   await button(page, /^马国华/).click()
-  await tick(page, '库存调拨（warehouse.transfer）').click()
+  await tick(page, '仓库间调拨（warehouse.transfer）').click()
   const added = page.getByLabel('加项')
   const before = await added.inputValue()
   expect(before).toMatch(/^warehouse\.read\[warehouse:\d+\], /)

@@ -172,14 +172,14 @@ it('rights that could not be read are never saved, and neither is a tick that wa
   const rights = page.getByRole('dialog', { name: '权限配置 — 吴志强' })
   const tick = (name: string) => rights.getByRole('checkbox', { name }).click()
   await button(page, '权限 吴志强').click()
-  await tick('员工：删除记录')
+  await tick('生产工人：删除记录')
   await button(page, '取消').click()
   await button(page, '权限 吴志强').click()
   await tick('财务：修改记录')
   await button(page, '保存').click()
   await page.getByText('保存成功').waitFor()
   const { finance, ...others } = (await matrix()).matrix
-  expect(finance).toEqual(['can_submit_record', 'can_view_records', 'can_edit_records', 'can_view_reports'])
+  expect(finance).toEqual(before.matrix.finance!.filter((key) => key !== 'can_edit_records'))
   expect({ ...others, finance: before.matrix.finance }).toEqual(before.matrix)
 })
 

@@ -5,7 +5,7 @@ import { type Account, isOperator, type SessionFields, sessionOf } from './accou
 import type { Database, Fields, Kind, Kinds, Row } from './database'
 import { timestamp, today } from './clock'
 import { text, without } from './fields'
-import { mayDo, type Right } from './permissions'
+import { isAboutOneself, mayDo, type Right, rightsTo } from './permissions'
 import { Refusal, refuse } from './refusal'
 
 /** A phone may have been without a connection for this long; what comes later needs the right to enter the past. */
@@ -138,13 +138,13 @@ export class Ask {
       .digest('hex')
   }
 
-  may(right: Right) {
-    return mayDo(this.db, this.user, right)
+  may(...rights: Right[]) {
+    return mayDo(this.db, this.user, ...rights)
   }
 
   /** Refuses anyone without one of these rights. */
   demand(...rights: Right[]) {
-    if (!this.factoryId || !rights.some((right) => this.may(right))) refuse('没有权限进行此操作', 403)
+    if (!this.factoryId || !this.may(...rights)) refuse('没有权限进行此操作', 403)
   }
 }
 
@@ -192,7 +192,8 @@ const FOR_OPERATORS = /^\/(admin|logs|support-tickets)(\/|$)/
  *
  *     api.get('/factory/products/:id', (ask) => ask.db.get('product', ask.id) ?? refuse('产品不存在', 404))
  *
- * The asker is signed in unless the address is declared with `open`. `:id` stands for digits only, so "/products/low"
+ * The asker is signed in unless the address is declared with `open`, and holds one of the rights that the table of rights
+ * (`core/model/people/rights.ts`) ties to the address. `:id` stands for digits only, so "/products/low"
  * and "/products/:id" never get in each other's way. Every write is one transaction, together with its remembered answer.
  */
 export class Api {
@@ -238,6 +239,9 @@ export class Api {
 
   private declare(method: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE') {
     return (path: string, handler: Handler, { open = false } = {}) => {
+      const rights = open ? [] : rightsTo(method, path)
+      // Work that somebody did is judged by what he might do then.
+      const isJudgedThen = rights.some(isAboutOneself)
       this.router.on(method, `/api${path.replace(/:id\b/g, ':id{[0-9]+}')}`, async (context) => {
         const body = method === 'GET' ? {} : await readBody(context.req.raw, open ? MOST.open : MOST.signedIn)
         let ask = new Ask(this.db, context, body)
@@ -246,6 +250,7 @@ export class Api {
         if (ask.account?.need_change_password && !open && !BEFORE_OWN_PASSWORD.includes(ask.address))
           refuse('请先修改默认密码', 403)
         if (!open && FOR_OPERATORS.test(path) && !isOperator(ask.user)) refuse('仅限管理员访问', 403)
+        if (rights.length) (isJudgedThen ? ask.inTime : ask).demand(...rights)
         const answer =
           method === 'GET'
             ? await handler(ask)

@@ -147,7 +147,7 @@ describe('a role', () => {
       .data.id
     const tries = [
       ['POST', `/factory/permissions/${ids.manager}`, { permissions: [...own, 'member.read'] }],
-      ['POST', `/factory/permissions/${colleague.id}`, { permissions: ['sales.read'] }],
+      ['POST', `/factory/permissions/${colleague.id}`, { permissions: ['warehouse.read'] }],
       ['PUT', `/factory/role-packs/individual/${ids.manager}`, { added: [], removed: [] }],
       ['PUT', `/factory/roles/users/${colleague.id}`, { role_id: strong }],
       ['PUT', `/factory/roles/users/${ids.manager}`, { role_id: null }],

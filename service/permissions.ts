@@ -1,9 +1,43 @@
 import type { Account, FactoryRole, Grant } from './accounts'
 import type { Database } from './database'
 import { refuse } from './refusal'
-import type { Right } from '../src/core/model/people/rights'
+import { BASIC_RIGHTS, type BasicRight, type Right, RIGHTS, words } from '../src/core/model/people/rights'
+import { isShopFloor } from '../src/core/model/work/shopFloor'
 
 export type { Right }
+
+declare module './database' {
+  interface Kinds {
+    /** What was ticked for whole positions; a position that is missing has its pack. */
+    basic_rights: { factory_id: number; matrix: Partial<Record<string, string[]>> }
+  }
+}
+
+const WRITES = ['POST', 'PUT', 'PATCH', 'DELETE']
+
+/** Every right with the addresses that it opens, as the table of rights writes them. */
+const OPENED = (Object.keys(RIGHTS) as Right[]).flatMap((right) => {
+  let methods: string[] = []
+  return words(RIGHTS[right].addresses).flatMap((word) => {
+    if (word.startsWith('/')) return [{ right, methods, path: word }]
+    methods = word === 'WRITE' ? WRITES : [word]
+    return []
+  })
+})
+/** "/factory/sales/*" stands for itself and for what lies below it. */
+const covers = (opened: string, path: string) =>
+  opened === path || (opened.endsWith('/*') && `${path}/`.startsWith(opened.slice(0, -1)))
+
+/** The rights of which one is needed to ask an address; none where every member may, or the boss alone. */
+export const rightsTo = (method: string, path: string) => [
+  ...new Set(
+    OPENED.filter(({ methods, path: opened }) => methods.includes(method) && covers(opened, path)).map(
+      ({ right }) => right,
+    ),
+  ),
+]
+
+export const isAboutOneself = (right: Right) => RIGHTS[right].within === 'self'
 
 type Words<Text extends string> = Text extends `${infer Line}\n${infer Rest}`
   ? Words<Line> | Words<Rest>
@@ -15,7 +49,9 @@ type Words<Text extends string> = Text extends `${infer Line}\n${infer Rest}`
 export const rights = <Text extends string>(text: [Words<Text>] extends [Right | ''] ? Text : never) =>
   text.trim().split(/\s+/) as Right[]
 
-const EVERYONE = rights('production.submit production.self.read salary.view report.submit report.self.read')
+const EVERYONE = rights(`
+  production.submit production.self.read salary.view report.submit report.self.read
+  can_edit_records can_delete_records invite_staff`)
 const REPORTS = rights('factory.reports.view reports-center.view production.report.view')
 const TRADE = rights(`
   purchase.read purchase.create purchase.report.view supplier.read supplier.create supplier.update
@@ -30,6 +66,7 @@ export const ROLE_PERMISSIONS: Record<Exclude<FactoryRole, 'boss'>, Right[]> = {
   manager: [
     ...EVERYONE,
     ...REPORTS,
+    ...TRADE,
     ...rights(`
       member.read member_mgmt staff.transfer attendance.read leave.approve report.read report.assign
       product.read price.read quality.read payroll.review payroll.approve payroll.pay`),
@@ -47,8 +84,8 @@ export const ROLE_PERMISSIONS: Record<Exclude<FactoryRole, 'boss'>, Right[]> = {
     ...EVERYONE,
     ...REPORTS,
     ...rights(`
-      member.read member_mgmt staff.add staff.edit staff.transfer attendance.read settings.read
-      product.read product.manage`),
+      member.read member_mgmt staff.add staff.edit staff.transfer attendance.read role.manage permission.manage
+      settings.read setting.manage factory.settings product.read product.manage`),
   ],
   finance: [
     ...EVERYONE,
@@ -73,7 +110,32 @@ export const ROLE_PERMISSIONS: Record<Exclude<FactoryRole, 'boss'>, Right[]> = {
 export const keyOf = (grant: Grant) => (typeof grant === 'string' ? grant : grant.key)
 
 /** What a team's people may do within it, as long as the team is switched to that. */
-export const TEAM_RIGHTS = rights('attendance.read')
+export const TEAM_RIGHTS = (Object.keys(RIGHTS) as Right[]).filter((key) => RIGHTS[key].within === 'group')
+
+/** A right with those that it stands for, and those that come with it. */
+function withOthers(key: string): string[] {
+  const { means = [], implies = [] } = RIGHTS[key as Right] ?? {}
+  return [key, ...means, ...implies]
+}
+const meaningsOf = (key: string) => RIGHTS[key as Right]?.means ?? [key]
+
+const BASIC = Object.keys(BASIC_RIGHTS) as BasicRight[]
+
+/** The basic rights of a position as long as nobody has ticked others for it. */
+export const basicRightsOf = (role: FactoryRole) =>
+  BASIC.filter(
+    (key) =>
+      role === 'boss' || meaningsOf(key).every((each) => ROLE_PERMISSIONS[role].includes(each as Right)),
+  )
+
+/** What a position brings: its pack, with what the factory has ticked otherwise for all who hold it. */
+function packOf(db: Database, factory_id: number, role: Exclude<FactoryRole, 'boss'>): string[] {
+  const { matrix } = db.first('basic_rights', { factory_id }) ?? {}
+  const ticked = matrix?.[isShopFloor(role) ? 'worker' : role]
+  if (!ticked) return ROLE_PERMISSIONS[role]
+  const taken = BASIC.filter((key) => !ticked.includes(key)).flatMap(meaningsOf)
+  return [...ROLE_PERMISSIONS[role].filter((key) => !taken.includes(key)), ...ticked.flatMap(meaningsOf)]
+}
 
 /** The rights of a role of the factory's own making: the person's, or else the one that his team brings. */
 function ownRoleOf(db: Database, { custom_role_id, group_id }: Account) {
@@ -82,24 +144,32 @@ function ownRoleOf(db: Database, { custom_role_id, group_id }: Account) {
   const ofTeam = team?.scope_enabled
     ? TEAM_RIGHTS.map((key) => ({ key, scope_type: 'group', scope_id: team.id }))
     : []
-  return { ofRole: role?.permissions ?? [], ofTeam }
+  return { ofRole: (role?.permissions ?? []).flatMap(withOthers), ofTeam }
 }
 
 /** All that is in force: by position, by a role, given in person and by the team. */
-function grantsOf(db: Database, account: Account): Grant[] {
-  const { factory_role: role, permissions, withheld = [] } = account
-  if (!role || !account.factory_id) return []
+export function grantsOf(db: Database, account: Account): Grant[] {
+  const { factory_id, factory_role: role, permissions, withheld = [] } = account
+  if (!role || !factory_id) return []
   const { ofRole, ofTeam } = ownRoleOf(db, account)
-  const usual = [...(role === 'boss' ? [] : ROLE_PERMISSIONS[role]), ...ofRole]
-  return [...usual.filter((key) => !withheld.includes(key)), ...permissions, ...ofTeam]
+  const usual = [...(role === 'boss' ? [] : packOf(db, factory_id, role)), ...ofRole]
+  // What holds in one warehouse or team brings nothing that would hold everywhere.
+  const inPerson = permissions.flatMap((grant): Grant[] =>
+    typeof grant === 'string' ? withOthers(grant) : [grant],
+  )
+  return [...usual.filter((key) => !withheld.includes(key)), ...inPerson, ...ofTeam]
 }
 
 export const permissionsOf = (db: Database, account: Account) => [
   ...new Set(grantsOf(db, account).map(keyOf)),
 ]
 
-export const mayDo = (db: Database, account: Account, right: Right) =>
-  account.factory_role === 'boss' || permissionsOf(db, account).includes(right)
+/** Whether somebody holds one of these rights. */
+export function mayDo(db: Database, account: Account, ...rights: Right[]) {
+  if (account.factory_role === 'boss') return true
+  const held = permissionsOf(db, account)
+  return rights.some((right) => held.includes(right))
+}
 
 /** The teams to which a right is limited; undefined: it holds wherever the person is in charge. */
 export function teamsOfRight(db: Database, account: Account, right: Right) {
@@ -123,6 +193,10 @@ function heldOf(db: Database, account: Account, key: string) {
     : grantsOf(db, account).filter((grant) => keyOf(grant) === key)
 }
 
+/** In place of the words of a role the rights that they stand for. */
+const apart = (grants: Grant[]) =>
+  grants.flatMap((grant): Grant[] => (typeof grant === 'string' ? [...meaningsOf(grant)] : [grant]))
+
 /** Nobody hands on a right that he does not hold himself, or not as widely; what was there before is no gift. */
 export function giveOnlyOwn(
   { db, user }: { db: Database; user: Account },
@@ -130,8 +204,8 @@ export function giveOnlyOwn(
   before: Grant[] = [],
 ) {
   if (user.factory_role === 'boss') return
-  const beyond = grants.find(
-    (grant) => ![...before, ...heldOf(db, user, keyOf(grant))].some((held) => includes(held, grant)),
+  const beyond = apart(grants).find(
+    (grant) => ![...apart(before), ...heldOf(db, user, keyOf(grant))].some((held) => includes(held, grant)),
   )
   if (beyond) refuse(`无权授予：${keyOf(beyond)}`, 403)
 }

@@ -2,15 +2,11 @@ import type { Api, Ask } from './api'
 import { asked } from './conditions'
 import type { Fields, Kind, Kinds, Question, Row, Where } from './database'
 import { number } from './fields'
-import type { Right } from './permissions'
 import { checkSnapshot, refuse } from './refusal'
 
 interface ResourceOptions<T> {
   /** Whose rows these are: the asker's factory's (the default), or the asker's own. */
   of?: 'factory' | 'user'
-  /** Rights of which the asker needs one: for reading, and for writing (`read` when absent). None: every member. */
-  read?: readonly Right[]
-  write?: readonly Right[] | ((ask: Ask) => readonly Right[])
   /** Values of a new row where the asker gives none. */
   defaults?: Fields
   /** Fields that must not be empty, with what to say when they are. */
@@ -61,7 +57,7 @@ export function paged<T>(rows: T[], query: Query, usual?: number) {
 /**
  * Answers list (GET), one row (GET /:id), create (POST), change (PUT /:id) and delete (DELETE /:id) of a plain kind:
  *
- *     resource(api, '/factory/customers', 'customer', { required: { name: '请输入客户名称' }, write: ['sales.create'] })
+ *     resource(api, '/factory/customers', 'customer', { required: { name: '请输入客户名称' } })
  *     resource(api, '/memos', 'memo', { of: 'user', defaults: { is_done: 0 }, filters: ['tag'] })
  *
  * To answer one of the five differently, declare that address on `api` before this line: the first declaration wins.
@@ -72,23 +68,11 @@ export function resource<K extends Kind>(
   kind: K,
   options: ResourceOptions<Kinds[K]> = {},
 ) {
-  const {
-    of = 'factory',
-    read = [],
-    write = read,
-    defaults = {},
-    required = {},
-    filters = [],
-    searched = ['name'],
-  } = options
+  const { of = 'factory', defaults = {}, required = {}, filters = [], searched = ['name'] } = options
   const { check = (fields) => fields, view = () => (row) => row, beforeDelete, after } = options
   const ownerOf = (ask: Ask): Fields =>
     of === 'user' ? { user_id: ask.user.id } : { factory_id: ask.factoryId }
 
-  function admit(ask: Ask, asked: typeof write) {
-    const rights = typeof asked === 'function' ? asked(ask) : asked
-    if (rights.length) ask.demand(...rights)
-  }
   const own = (ask: Ask) =>
     ask.db.first(kind, ...([{ ...ownerOf(ask), id: ask.id }] as unknown as Question<K>)) ??
     refuse('记录不存在或已删除', 404)
@@ -100,7 +84,6 @@ export function resource<K extends Kind>(
   }
 
   api.get(path, (ask) => {
-    admit(ask, read)
     const wanted = filters.flatMap((field) => (ask.query[field] ? [[field, asked(ask.query[field])]] : []))
     const { list, total } = ask.db.page(
       kind,
@@ -110,18 +93,15 @@ export function resource<K extends Kind>(
     return { list: list.map(view(ask)), total }
   })
   api.get(`${path}/:id`, (ask) => {
-    admit(ask, read)
     return view(ask)(own(ask))
   })
   api.post(path, (ask) => {
-    admit(ask, write)
     const fields = checked({ ...defaults, ...withoutOwnFields(ask.body) }, ask)
     const row = ask.db.insert(kind, { ...fields, ...ownerOf(ask) } as Kinds[K])
     after?.('新增', row, ask)
     return view(ask)(row)
   })
   api.put(`${path}/:id`, (ask) => {
-    admit(ask, write)
     const before = own(ask)
     checkSnapshot(view(ask)(before), ask.body.expected_snapshot)
     const fields = checked({ ...before, ...withoutOwnFields(ask.body) }, ask, before)
@@ -130,7 +110,6 @@ export function resource<K extends Kind>(
     return view(ask)(row)
   })
   api.delete(`${path}/:id`, (ask) => {
-    admit(ask, write)
     const row = own(ask)
     checkSnapshot(view(ask)(row), ask.body.expected_snapshot)
     beforeDelete?.(row, ask)

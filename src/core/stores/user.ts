@@ -64,6 +64,8 @@ export const useUserStore = defineStore('user', () => {
   const isWorkerOnly = computed(() => isShopFloor(factoryInfo.value?.role || 'worker'))
 
   const hasPermission = (key: Right) => isBoss.value || permissions.value.includes(key)
+  /** Known not to hold it: nobody is kept from his work because his rights could not be read. */
+  const lacks = (key: Right) => capabilitySnapshot.value !== null && !hasPermission(key)
 
   /**
    * Writes or removes what survives a reload; never beside another person's token, under which this person's unsent
@@ -206,6 +208,7 @@ export const useUserStore = defineStore('user', () => {
     isWorkerOnly,
     isFixedWage,
     hasPermission,
+    lacks,
     setToken,
     setUserInfo,
     clearFactoryAccess,

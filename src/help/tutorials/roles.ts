@@ -4,7 +4,7 @@ export const TUTORIAL_ROLE_LABELS: Record<string, string> = {
   worker: '工厂员工',
   warehouse: '仓库',
   finance: '财务',
-  manager: '主管',
+  manager: '厂长',
   supplier: '供应商',
 }
 
@@ -14,7 +14,7 @@ export const TUTORIAL_TITLES: Record<string, string> = {
   worker: '工厂员工教学',
   warehouse: '仓库岗位教学',
   finance: '财务岗位教学',
-  manager: '主管岗位教学',
+  manager: '厂长岗位教学',
   supplier: '供应商教学',
 }
 

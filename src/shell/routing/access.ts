@@ -1,32 +1,39 @@
 import { type RouteLocation, type RouteMeta, useRouter } from 'vue-router'
+import type { PageRights } from '@/core/model/people/rights'
 import { isShopFloor } from '@/core/model/work/shopFloor'
 import { useUserStore } from '@/core/stores/user'
 
 /** What is asked of the user store to judge somebody's way into a factory page. */
 export type Member = Pick<
   ReturnType<typeof useUserStore>,
-  'userInfo' | 'factoryInfo' | 'isBoss' | 'hasFactory' | 'hasPermission'
+  'userInfo' | 'factoryInfo' | 'isBoss' | 'hasFactory' | 'hasPermission' | 'lacks'
 >
+
+declare global {
+  /** What the build takes of the table of rights: the first page needs no more of it. */
+  const RIGHTS_OF_PAGES: PageRights
+}
+export const PAGE_RIGHTS = RIGHTS_OF_PAGES
 
 /** The two homes of a factory. Some roles may see neither. */
 export const dashboardAccess: RouteMeta = {
   factoryRole: ['boss', 'manager', 'finance'],
-  permissions: ['factory.reports.view'],
+  permissions: PAGE_RIGHTS.opening.dashboard,
 }
 export const workerHomeAccess: RouteMeta = { factoryRole: ['worker', 'boss', 'admin'] }
 
 export const roleOf = ({ userInfo, factoryInfo }: Member) =>
   userInfo?.factory_role || factoryInfo?.role || undefined
 
-export function admits(
-  { factoryRole, permissions, permissionsRequireRole }: RouteMeta,
-  member: Member,
-): boolean {
-  if (!factoryRole && !permissions) return true
+/**
+ * The one rule for pages and menus. A listed position gets in as well, unless the rights that open the page are known to
+ * have been taken from this person.
+ */
+export function admits({ factoryRole, permissions, own }: RouteMeta, member: Member): boolean {
+  if (own && member.lacks(own)) return false
   if (permissions?.some((key) => member.hasPermission(key))) return true
-  const role = roleOf(member)
-  if (permissionsRequireRole) return role === 'boss'
-  return isListed(factoryRole, role)
+  if (permissions?.every((key) => member.lacks(key))) return false
+  return factoryRole ? isListed(factoryRole, roleOf(member)) : !permissions
 }
 
 /** Where workers may go, so may whoever leads them. */

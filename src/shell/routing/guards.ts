@@ -37,7 +37,7 @@ const LEADERS = ['boss', 'admin', 'manager', 'director']
 export async function factoryGuard({ meta, query }: Target, user: UserStore): Promise<Verdict> {
   if (!user.token) return
   // Tabs and menus go by the rights too. On a slow line no page waits for what is known.
-  if (user.hasFactory && admits(meta, user) && (meta.permissions || !user.hasAskedRights))
+  if (user.hasFactory && admits(meta, user) && (meta.permissions || meta.own || !user.hasAskedRights))
     void user.fetchPermissions()
   if (meta.role !== 'factory') return
   // Right after signing in, the factory may not be known here yet.
@@ -149,7 +149,7 @@ function followRights(router: Router) {
     () => user.permissions.join(),
     async () => {
       const open = router.currentRoute.value
-      if (!open.meta.permissions || admits(open.meta, user)) return
+      if (admits(open.meta, user)) return
       const instead = await factoryGuard(open, user)
       if (instead && router.currentRoute.value === open) await router.replace(instead)
     },

@@ -1,5 +1,5 @@
 import type { RouteMeta, RouteRecordRaw } from 'vue-router'
-import { dashboardAccess, workerHomeAccess } from './access'
+import { dashboardAccess, PAGE_RIGHTS, workerHomeAccess } from './access'
 import { framed, room, screen } from './screen'
 
 const records = room(() => import('@/personal/records/screens'))
@@ -65,19 +65,13 @@ const factoryScreens = [
   hub('mine', 'FactoryMine', '我的'),
   office('settings', 'BossSettings', '工厂设置', bossOnly),
   office('master-data-import', 'MasterDataImport', '主数据批量导入', bossOnly),
-  people('staff', 'StaffPage', '人员管理', {
-    factoryRole: ['boss', 'manager', 'director'],
-    permissions: ['member_mgmt'],
-    permissionsRequireRole: true,
-  }),
-  people('staff/permissions', 'PermissionWorkbench', '角色与权限', {
-    permissions: ['permission.manage'],
-  }),
+  people('staff', 'StaffPage', '人员管理', bossOnly),
+  people('staff/permissions', 'PermissionWorkbench', '角色与权限', bossOnly),
   people('staff/employees', 'StaffEmployee', '员工花名册', bossOnly),
   people('staff/groups', 'StaffGroup', '组织架构', bossOnly),
   people('staff/managers', 'StaffManager', '管理人员', bossOnly),
-  people('roles', 'RoleManager', '角色管理', { permissions: ['role.manage'] }),
-  people('role-packs', 'RolePacks', '职位权限包', { permissions: ['permission.manage'] }),
+  people('roles', 'RoleManager', '角色管理', bossOnly),
+  people('role-packs', 'RolePacks', '职位权限包', bossOnly),
   trade('purchases', 'BossPurchases', '采购管理', { factoryRole: ['boss', 'director', 'finance'] }),
   trade('sales', 'BossSales', '销售管理', { factoryRole: ['boss', 'director', 'finance'] }),
   worker('worker-home', 'WorkerHome', '报工', workerHomeAccess),
@@ -92,20 +86,17 @@ const factoryScreens = [
     showBack: true,
   }),
   worker('worker-attendance', 'WorkerAttendance', '打卡考勤', { factoryRole: ['worker'] }),
-  products('products', 'FactoryProducts', '产品管理', { permissions: ['product.read'] }),
+  products('products', 'FactoryProducts', '产品管理', bossOnly),
   pay('salary-center', 'SalaryCenter', '工资中心', {
     factoryRole: ['boss', 'manager', 'finance', 'director'],
   }),
   pay('other-income', 'OtherIncome', '其他收入', { factoryRole: ['boss'], showBack: true }),
-  stock('warehouse', 'BossWarehouse', '仓库管理', { permissions: ['warehouse.read'] }),
-  stock('tool-lending', 'ToolLending', '工具台账', { permissions: ['warehouse.read'] }),
-  stock('inventory', 'InventoryManage', '库存管理', { permissions: ['warehouse.read'] }),
+  stock('warehouse', 'BossWarehouse', '仓库管理', bossOnly),
+  stock('tool-lending', 'ToolLending', '工具台账', bossOnly),
+  stock('inventory', 'InventoryManage', '库存管理', bossOnly),
   products('bom', 'BossBom', '物料配方', bossOnly),
   products('recipe-estimate', 'RecipeEstimate', '投料预估', bossOnly),
-  products('recipe-correction', 'RecipeCorrection', '配方用量修正', {
-    factoryRole: ['boss'],
-    permissions: ['bom.manage'],
-  }),
+  products('recipe-correction', 'RecipeCorrection', '配方用量修正', bossOnly),
   work('production-card', 'ProductionCard', '生产卡', bossOnly),
   people('secondment', 'BossSecondment', '借调管理', bossOnly),
   people('exit', 'BossExit', '离职管理', bossOnly),
@@ -121,16 +112,14 @@ const factoryScreens = [
   reports('reports', 'ReportCenter', '报表', {
     factoryRole: ['boss', 'director', 'admin', 'finance'],
   }),
-  reports('annual-report', 'FactoryAnnualReport', '年度报表', {
-    permissions: ['factory.reports.view'],
-  }),
+  reports('annual-report', 'FactoryAnnualReport', '年度报表', bossOnly),
   worker('worker-annual', 'WorkerAnnual', '我的年度报表', {
     factoryRole: ['worker', 'boss', 'manager', 'director', 'admin'],
   }),
-  books('finance', 'FinanceHome', '财务中心', { permissions: ['finance.report.view'] }),
-  books('finance/reports', 'FinanceReports', '财务报表', { permissions: ['finance.report.view'] }),
-  books('finance/vouchers', 'FinanceVouchers', '会计凭证', { permissions: ['finance.report.view'] }),
-  books('boss-finance', 'BossFinance', '老板经营中心', { permissions: ['finance.report.view'] }),
+  books('finance', 'FinanceHome', '财务中心', bossOnly),
+  books('finance/reports', 'FinanceReports', '财务报表', bossOnly),
+  books('finance/vouchers', 'FinanceVouchers', '会计凭证', bossOnly),
+  books('boss-finance', 'BossFinance', '老板经营中心', bossOnly),
   stock('traceability', 'SupplyChainTrace', '全链路追溯', bossOnly),
   hub('bill', 'FactoryBill', '账本'),
   ledgers('personal-bookkeeping', 'FactoryPersonalBookkeeping', '记账', {
@@ -180,14 +169,11 @@ const factoryScreens = [
   screen('outbox-pending', 'OutboxPending', '未入账单据', pendingWrites, { showBack: true }),
   pay('borrowing', 'BossBorrowing', '借支管理', { factoryRole: ['boss'], showBack: true }),
   people('leave', 'BossLeave', '请假审批', {
-    factoryRole: ['boss', 'manager'],
-    permissions: ['leave.approve', 'leave_approve'],
-    permissionsRequireRole: true,
+    factoryRole: ['boss'],
     showBack: true,
   }),
   people('work-reports', 'WorkReports', '工作汇报', {
     factoryRole: ['boss'],
-    permissions: ['report.submit', 'report.read'],
     showBack: true,
   }),
   books('bookkeeping', 'FactoryBookkeeping', '记账', bossOnly),
@@ -199,6 +185,12 @@ const factoryScreens = [
   books('bookkeeping/budgets', 'FactoryBookkeepingBudgets', '预算管理', bossOnly),
   ledgers('memo', 'FactoryMemo', '备忘'),
 ]
+
+/** Who else gets in says the table of rights. */
+const withRights = <Row extends { path: string; meta: RouteMeta }>(row: Row): Row => ({
+  ...row,
+  meta: { ...row.meta, permissions: PAGE_RIGHTS.opening[row.path], own: PAGE_RIGHTS.own[row.path] },
+})
 
 const standaloneScreens = [
   hub('/factory-history/:exitId', 'FactoryHistory', '历史工厂数据'),
@@ -300,7 +292,7 @@ export const appRoutes: RouteRecordRaw[] = [
     component: () => import('@/factory/shell/frame/FactoryLayout.vue'),
     redirect: '/factory/dashboard',
     meta: { role: 'factory', transition: 'slide-right' },
-    children: factoryScreens,
+    children: factoryScreens.map(withRights),
   },
   ...standaloneScreens.map((row) => (row.meta.public ? row : framed(row, standaloneFrame))),
   ...Object.entries(movedAddresses).map(([path, redirect]) => ({ path, redirect })),

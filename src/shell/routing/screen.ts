@@ -16,8 +16,8 @@ declare module 'vue-router' {
     factoryRole?: FactoryRoleCode[]
     /** Holding any one of them admits, beside the roles. */
     permissions?: Right[]
-    /** A listed role alone does not admit: only the boss or a holder of a listed permission. */
-    permissionsRequireRole?: boolean
+    /** A page about oneself: closed to whom this right was taken. */
+    own?: Right
     /** The page exists only while the factory works this way. */
     productionMode?: 'active' | 'dispatch'
     /** The desktop frame offers a way back to the page one came from. */

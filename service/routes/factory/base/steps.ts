@@ -2,18 +2,19 @@ import type { Api, Ask } from '../../../api'
 import { now } from '../../../clock'
 import type { Fields, Kind, Kinds, Row } from '../../../database'
 import { text } from '../../../fields'
-import type { Right } from '../../../permissions'
+import { rightsTo } from '../../../permissions'
 import { refuse } from '../../../refusal'
 import { tell } from '../../messages'
 import { needBoss, own } from './shared'
+
+/** Only the boss takes a step that no right is about. */
+const isTied = (method: string, address: string) => rightsTo(method.toUpperCase(), address).length > 0
 
 interface Step<K extends Kind> {
   /** The states that it leads on from, and the one that it leads to. */
   from: string[]
   to: string
   method?: 'post' | 'put'
-  /** Of which the asker needs one; only the boss may where none is named. */
-  rights?: Right[]
   /** Does what the step means, or refuses it, and answers what else changes in the document. */
   take?: (row: Row<Kinds[K]>, ask: Ask) => Partial<Kinds[K]>
   view?: (ask: Ask) => (row: Row<Kinds[K]>) => object
@@ -28,10 +29,11 @@ interface Step<K extends Kind> {
  */
 export function steps<K extends Kind>(api: Api, path: string, kind: K, ways: Record<string, Step<K>>) {
   for (const [name, way] of Object.entries(ways)) {
-    const { from, to, method = 'post', rights, take, view = () => (row) => row } = way
-    api[method](`${path}/:id/${name}`, (ask) => {
-      if (rights) ask.demand(...rights)
-      else needBoss(ask)
+    const { from, to, method = 'post', take, view = () => (row) => row } = way
+    const address = `${path}/:id/${name}`
+    const isShared = isTied(method, address)
+    api[method](address, (ask) => {
+      if (!isShared) needBoss(ask)
       const row = own(ask, kind, ask.id)
       const { status } = row as Fields
       if (status === to) return view(ask)(row)
@@ -43,8 +45,6 @@ export function steps<K extends Kind>(api: Api, path: string, kind: K, ways: Rec
 }
 
 interface Decision<K extends Kind> {
-  /** Of which the asker needs one; only the boss may decide where none is named. */
-  rights?: Right[]
   /** What was asked for, in the words in which the person hears of the answer. */
   asked: (row: Row<Kinds[K]>) => string
   /** Refuses a decision, or does what follows from it. */
@@ -52,15 +52,10 @@ interface Decision<K extends Kind> {
 }
 
 /** A request that is approved or rejected, once, with the answer in its body: `{ status, reason }`. */
-export function decisions<K extends Kind>(
-  api: Api,
-  path: string,
-  kind: K,
-  { rights, asked, decided }: Decision<K>,
-) {
+export function decisions<K extends Kind>(api: Api, path: string, kind: K, { asked, decided }: Decision<K>) {
+  const isShared = isTied('post', `${path}/:id/approve`)
   api.post(`${path}/:id/approve`, (ask) => {
-    if (rights) ask.demand(...rights)
-    else needBoss(ask)
+    if (!isShared) needBoss(ask)
     const row = own(ask, kind, ask.id)
     const status =
       ['approved', 'rejected'].find((each) => each === ask.body.status) ?? refuse('请选择通过或驳回')

@@ -166,7 +166,6 @@ export function openAgainstAccount(books: Books, kind: string, period: string) {
 export function answerFinancialStatements(api: Api) {
   const statement = (name: string, of: (ledger: LedgerRow[], ask: Ask, period: string) => object) =>
     api.get(`/factory/finance/reports/${name}`, (ask) => {
-      ask.demand('finance.report.view')
       const period = monthAsked({ month: ask.query.period ?? '' })
       const ledger = ledgerOf(ask, period)
       // Zeros would read as if nothing had been sold.
@@ -178,7 +177,6 @@ export function answerFinancialStatements(api: Api) {
   statement('balance-sheet', balanceSheet)
   statement('cash-flow', (ledger, ask, period) => cashFlow(ask, ledger, period))
   api.get('/factory/finance/reconciliation/:kind', (ask) => {
-    ask.demand('finance.report.view')
     const { kind = '' } = ask.params
     const compared = openAgainstAccount(ask, kind, monthAsked({ month: ask.query.period ?? '' }))
     return 'detailCents' in compared

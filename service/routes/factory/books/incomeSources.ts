@@ -26,7 +26,6 @@ export const DOCUMENT_PAGES: Partial<Record<Movement['document'], string>> = {
 
 /** The vouchers behind each line of a month's income statement: together they come to its figures. */
 function incomeSources(ask: Ask): { period: string; lines: IncomeSourceLine[] } {
-  ask.demand('finance.report.view')
   const period = monthAsked({ month: ask.query.period ?? '' })
   const accounts = byId(ownRows(ask, 'ledger_account'))
   const vouchers = ownRows(ask, 'voucher', { period, status: oneOf(['posted', 'reversed']) })

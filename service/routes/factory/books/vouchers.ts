@@ -18,8 +18,6 @@ import {
   writeVoucher,
 } from './ledger'
 
-const READ = 'finance.report.view'
-const MANAGE = 'finance.manage'
 const MOST = 1e12
 
 const showVoucher = (row: Row<Voucher>) => ({
@@ -57,7 +55,6 @@ function lineAsked(ask: Ask, line: Fields): VoucherLine {
 }
 
 function draftVoucher(ask: Ask) {
-  ask.demand(MANAGE)
   const business_date = text(ask.body.businessDate)
   if (!isDay(business_date)) refuse('请选择有效的业务日期')
   const period = monthOf(business_date)
@@ -75,21 +72,17 @@ const reasonAsked = (ask: Ask) => text(ask.body.reason) || refuse('请填写原�
 
 export function answerVouchers(api: Api) {
   api.get('/factory/finance/accounts', (ask) => {
-    ask.demand(READ)
     return ownRows(ask, 'ledger_account').map(showAccount)
   })
   api.post('/factory/finance/accounts/init', (ask) => {
-    ask.demand(MANAGE)
     audit(ask, '财务', '初始化会计科目')
     return openAccounts(ask).map(showAccount)
   })
   api.get('/factory/finance/periods', (ask) => {
-    ask.demand(READ)
     const months = ownRows(ask, 'ledger_month').map(showMonth)
     return months.sort((one, other) => other.period.localeCompare(one.period))
   })
   api.post('/factory/finance/periods/init', (ask) => {
-    ask.demand(MANAGE)
     const year = number(ask.body.year ?? today().slice(0, 4))
     if (!Number.isInteger(year) || year < 2000 || year > 2100) refuse('年份不正确')
     return openYear(ask, year).map(showMonth)
@@ -97,7 +90,6 @@ export function answerVouchers(api: Api) {
 
   const path = '/factory/finance/vouchers'
   api.get(path, (ask) => {
-    ask.demand(READ)
     const period = text(ask.query.period) || monthOf(today())
     const rows = ownRows(ask, 'voucher', { period, ...given({ status: ask.query.status || undefined }) })
     const newestFirst = (one: Row<Voucher>, other: Row<Voucher>) =>
@@ -105,7 +97,7 @@ export function answerVouchers(api: Api) {
     return rows.sort(newestFirst).map(showVoucher)
   })
   api.post(path, draftVoucher)
-  const common = { rights: [MANAGE] as [typeof MANAGE], view: () => showVoucher }
+  const common = { view: () => showVoucher }
   steps(api, path, 'voucher', {
     submit: { ...common, from: ['draft'], to: 'submitted' },
     approve: { ...common, from: ['submitted'], to: 'reviewed' },

@@ -22,7 +22,6 @@ const madeIn = (records: OutputRecord[]) => tidy(sum(records, ({ quantity }) => 
 
 /** What the boss sees first in the morning: the day's work, and what waits for him. */
 function dashboard(ask: Ask): DashboardSummary {
-  ask.demand(READS)
   const day = today()
   const days = Array.from({ length: DAYS_SHOWN }, (_, index) => addDays(day, index + 1 - DAYS_SHOWN))
   const people = inSight(ask, READS)

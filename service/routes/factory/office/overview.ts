@@ -45,7 +45,6 @@ function search(ask: Ask) {
 export function answerOverview(api: Api) {
   api.get('/factory/search', search)
   api.get('/factory/setup-health', (ask) => {
-    ask.demand('payroll.review')
     const products = ownRows(ask, 'product', { status: 'active' })
     const priced = new Set(ownRows(ask, 'tier_price').map(({ product_id }) => product_id))
     /** Work that pays nothing comes first: also of a product that has a price, but none for whoever made it. */

@@ -123,7 +123,6 @@ function settingAsked(key: string, value: unknown) {
 export function answerSettings(api: Api) {
   api.get('/factory/config', settings)
   api.put('/factory/config', (ask) => {
-    ask.demand('factory.settings')
     const { updates, expectedConfigRevision: expected } = ask.body
     if (!updates || typeof updates !== 'object' || Array.isArray(updates)) refuse('没有要保存的设置')
     const current = configOf(ask)
@@ -156,7 +155,6 @@ export function answerSettings(api: Api) {
   }
   api.get('/factory/settings', profile)
   api.put('/factory/settings', (ask) => {
-    ask.demand('factory.settings')
     const { contactPerson: contact_person, ...body } = ask.body
     const asked = pick({ contact_person, ...body }, ...PROFILE)
     const fields = Object.fromEntries(Object.entries(asked).map(([field, value]) => [field, text(value)]))
@@ -166,7 +164,6 @@ export function answerSettings(api: Api) {
     return profile(ask)
   })
   resource(api, '/factory/allowances', 'allowance', {
-    read: ['factory.settings'],
     after: audited('津贴'),
     check({ name, start_time, end_time, amount, enabled }, ask, before) {
       if (before) keepFormer(ask, before)

@@ -9,7 +9,7 @@ import { now, today } from '../../../clock'
 import { given, not, within } from '../../../conditions'
 import type { Row } from '../../../database'
 import { fenOf, pick, sum, text, tidy } from '../../../fields'
-import { READS_WAGES, type Right } from '../../../permissions'
+import { READS_WAGES } from '../../../permissions'
 import { refuse } from '../../../refusal'
 import { later } from '../../later'
 import {
@@ -114,7 +114,6 @@ function unpaidBefore(ask: Ask, month: string) {
 
 /** The month's wages of everybody, or of one team. */
 function monthReport(ask: Ask): SalaryMonthReport {
-  ask.demand('payroll.review')
   const month = needMonth(ask.query.month)
   const groupId = Number(ask.query.group_id) || undefined
   const groups = ownRows(ask, 'group')
@@ -204,7 +203,6 @@ function settleAll(ask: Ask, statements: Row<Salary>[], changes: Partial<Salary>
 }
 
 function approve(ask: Ask) {
-  ask.demand('payroll.approve')
   const statements = chosen(ask)
   if (!statements.length) refuse('请选择要批准的工资单')
   // Whoever earned something since the month's statements were made is approved with the others, or next.
@@ -216,7 +214,6 @@ function approve(ask: Ask) {
 }
 
 function payMonth(ask: Ask) {
-  ask.demand('payroll.pay')
   const month = needMonth(ask.body.month)
   const statements = statementsOf(ask, month)
   if (!statements.length) refuse('该月还没有工资单')
@@ -254,14 +251,12 @@ function answerPayroll(api: Api) {
   api.post('/salary/report/approve', approve)
   api.put('/salary/report/pay', payMonth)
   api.post('/salary/report/review', (ask) => {
-    ask.demand('payroll.approve')
     const fresh = chosen(ask).filter(({ status }) => status === 'calculated')
     for (const { id } of fresh) ask.db.change('salary', id, { status: 'reviewed' })
     return { count: fresh.length }
   })
   api.post('/salary/other-income/batch', bookOtherIncome)
   api.post('/factory/salaries/generate', (ask) => {
-    ask.demand('salary.generate')
     const month = needMonth(ask.body.month)
     if (month > today().slice(0, 7)) refuse('该月还没有开始')
     const { length: made } = makeStatements(ask, month)
@@ -276,8 +271,7 @@ export function answerPay(api: Api) {
   api.get('/factory/salaries/preview', preview)
   api.post('/factory/salaries/:id/reverse', later('工资冲销'))
   api.put('/factory/salaries/:id', later('工资扣款调整'))
-  const lock = (locked: 0 | 1, right: Right) => (ask: Ask) => {
-    ask.demand(right)
+  const lock = (locked: 0 | 1) => (ask: Ask) => {
     const row = statement(ask, ask.id)
     if (row.status === 'paid') refuse('工资已发放')
     audit(ask, '工资', `${locked ? '锁定' : '解锁'}${row.name}${row.salary_month}工资单`)
@@ -286,8 +280,8 @@ export function answerPay(api: Api) {
     if (!isSettled(next)) unbookWages(ask, next)
     return next
   }
-  api.put('/factory/salaries/:id/lock', lock(1, 'payroll.lock'))
-  api.put('/factory/salaries/:id/unlock', lock(0, 'payroll.unlock'))
+  api.put('/factory/salaries/:id/lock', lock(1))
+  api.put('/factory/salaries/:id/unlock', lock(0))
   api.get('/factory/salaries', (ask) => {
     const { month = '', user_id } = ask.query
     const where = {
@@ -301,14 +295,12 @@ export function answerPay(api: Api) {
   })
 
   api.get('/factory/person-seal', (ask) => {
-    ask.demand('payroll.review')
     const rows = ownRows(ask, 'person_seal', inCharge(ask).rows()).filter(
       ({ month }) => !ask.query.month || month === ask.query.month,
     )
     return { list: rows, total: rows.length }
   })
   api.post('/factory/person-seal', (ask) => {
-    ask.demand('payroll.lock')
     const month = needMonth(ask.body.month)
     const { id: user_id, nickname } = memberOf(ask, ask.body.user_id)
     needInCharge(ask, user_id)
@@ -318,7 +310,6 @@ export function answerPay(api: Api) {
     return sealOf(ask, user_id, month) ?? ask.db.insert('person_seal', seal)
   })
   api.delete('/factory/person-seal', (ask) => {
-    ask.demand('payroll.unlock')
     const month = needMonth(ask.body.month)
     needInCharge(ask, Number(ask.body.user_id))
     const seal = sealOf(ask, Number(ask.body.user_id), month) ?? refuse('该员工这个月没有封存', 404)
@@ -328,7 +319,6 @@ export function answerPay(api: Api) {
   })
 
   api.get('/factory/budgets', (ask) => {
-    ask.demand('finance.report.view')
     const period = (ask.query.period || today()).slice(0, 7)
     return { period, list: ownRows(ask, 'budget', { period }) }
   })

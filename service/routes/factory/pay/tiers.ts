@@ -26,8 +26,6 @@ interface Tier extends Fields {
   status: string
 }
 
-const MANAGE = 'salary.rate.manage'
-
 /** What a price is for: the product's own unit, unless another was agreed. */
 const pricedUnit = (product: Row<Product>, rateUnit?: number | null) =>
   unitLabel(!rateUnit || rateUnit === PIECE ? product.unit : rateUnit)
@@ -53,7 +51,6 @@ function tierPrices(ask: Ask, tierId: number) {
 }
 
 function listTiers(ask: Ask) {
-  ask.demand('payroll.review', 'price.read')
   const bound = [...tiersOn(ask).values()]
   const list = ownRows(ask, 'tier', { status: 'active' }).map((tier) => {
     const prices = tierPrices(ask, tier.id)
@@ -75,7 +72,6 @@ const tierFields = (fields: Fields) => ({
 })
 
 function createTier(ask: Ask) {
-  ask.demand(MANAGE)
   const fields = tierFields(ask.body)
   if (ownRows(ask, 'tier', { tier_name: fields.tier_name, status: 'active' }).length) refuse('已有同名档位')
   return ask.db.insert('tier', { factory_id: ask.factoryId, ...fields, status: 'active' })
@@ -83,7 +79,6 @@ function createTier(ask: Ask) {
 
 /** Bound people keep what they earned by the tier; it only takes no new ones. */
 function retireTier(ask: Ask, id: unknown) {
-  ask.demand(MANAGE)
   return ask.db.change('tier', ownTier(ask, id).id, { status: 'inactive' })
 }
 
@@ -91,13 +86,11 @@ function answerSalaryRates(api: Api) {
   api.get('/salary-rate/tiers', listTiers)
   api.post('/salary-rate/tiers', createTier)
   api.put('/salary-rate/tiers/:id', (ask) => {
-    ask.demand(MANAGE)
     const tier = ownTier(ask, ask.id)
     return ask.db.change('tier', tier.id, tierFields({ ...tier, ...ask.body }))
   })
   api.delete('/salary-rate/tiers/:id', (ask) => retireTier(ask, ask.id))
   api.get('/salary-rate/tier-prices', (ask) => {
-    ask.demand('price.read')
     const { product_id, tier_id } = ask.query
     const list = ownRows(ask, 'tier_price')
       .filter((price) => !product_id || price.product_id === Number(product_id))
@@ -105,7 +98,6 @@ function answerSalaryRates(api: Api) {
     return { list, total: list.length }
   })
   api.post('/salary-rate/tier-prices', (ask) => {
-    ask.demand(MANAGE)
     const { product_id, process_step_id, prices } = ask.body
     if (!Array.isArray(prices)) refuse('没有要保存的单价')
     return {
@@ -139,11 +131,9 @@ function answerSalaryRates(api: Api) {
     return { list: list.reverse(), total: list.length }
   })
   api.post('/salary-rate/bindings', (ask) => {
-    ask.demand(MANAGE)
     return bindAll(ask, [Number(ask.body.user_id)])[0]
   })
   api.post('/salary-rate/bindings/batch', (ask) => {
-    ask.demand(MANAGE)
     const ids = idsOf(ask.body.user_ids)
     if (!ids.length) refuse('请选择员工')
     return { list: bindAll(ask, ids) }
@@ -166,7 +156,6 @@ function answerFactoryTiers(api: Api) {
     within((ask) => retireTier(ask, ask.params.tierId)),
   )
   const employees = (ask: Ask) => {
-    ask.demand('payroll.review')
     const { id } = tierOf(ask)
     const bound = tiersOn(ask)
     const list = membersOf(ask)
@@ -178,7 +167,6 @@ function answerFactoryTiers(api: Api) {
   api.post(
     `${path}/:tierId/bind-employees`,
     within((ask) => {
-      ask.demand(MANAGE)
       const { id } = tierOf(ask)
       const wanted = idsOf(ask.body.user_ids)
       const bound = tiersOn(ask)
@@ -191,13 +179,11 @@ function answerFactoryTiers(api: Api) {
     }),
   )
   const prices = (ask: Ask) => {
-    ask.demand('price.read')
     const list = tierPrices(ask, tierOf(ask).id)
     return { list, total: list.length }
   }
   const change = (of: (ask: Ask) => [productId: number, price: Fields][]) =>
     within((ask) => {
-      ask.demand(MANAGE)
       const { id } = tierOf(ask)
       for (const [productId, price] of of(ask)) setTierPrice(ask, productId, { ...price, tier_id: id })
       return prices(ask)
@@ -239,7 +225,6 @@ function answerFactoryTiers(api: Api) {
   api.get(
     '/factory/:id/fixed-salary-employees',
     within((ask) => {
-      ask.demand('payroll.review')
       const list = membersOf(ask).filter(wageOf).map(rosterView(ask))
       return { list, total: list.length }
     }),
@@ -247,7 +232,6 @@ function answerFactoryTiers(api: Api) {
   api.put(
     '/factory/:id/fixed-salary-employees/:employeeId',
     within((ask) => {
-      ask.demand(MANAGE)
       const member = subordinate(ask, ask.params.employeeId)
       return rosterView(ask)(changeMember(ask, member.id, wagesAsked(ask, member)))
     }),

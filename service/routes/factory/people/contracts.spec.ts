@@ -49,7 +49,7 @@ it('a contract ends with its day, is told beforehand, and is signed with picture
   const { signatures } = (await boss('GET', `/factory/contracts/${later}`)).data
   expect(signatures).toMatchObject([{ sign_type: 'signature', image_url: 'data:image/jpeg;base64,/9j/4AAQ' }])
 
-  // What was agreed is the boss's alone, whatever a role brings.
+  // Others keep contracts only with the right to it.
   const helper = await service.as('13800000003')
   const role = (await boss('POST', '/factory/roles', { name: '合同', permissions: ['contract'] })).data
   const people = (await boss('GET', '/factory/staff?pageSize=100')).data.list as {
@@ -57,14 +57,9 @@ it('a contract ends with its day, is told beforehand, and is signed with picture
     phone: string
   }[]
   const { id } = people.find(({ phone }) => phone === '13800000003')!
+  const change = async () => (await helper('PUT', `/factory/contracts/${later}`, { remark: '改' })).status
+  const refused = await change()
   await boss('PUT', `/factory/roles/users/${id}`, { role_id: role.id })
-  expect((await helper('GET', '/factory/permissions/effective')).data.permissions).toContain('contract')
-  const path = `/factory/contracts/${later}`
-  const refused = [
-    await helper('POST', '/factory/contracts', { worker_id: worker.id }),
-    await helper('PUT', path, { remark: '改' }),
-    await helper('DELETE', path),
-  ]
-  expect(refused.map(({ status }) => status)).toEqual([403, 403, 403])
+  expect([refused, await change()]).toEqual([403, 200])
   service.close()
 })

@@ -4,7 +4,7 @@ import type { Fields, Row } from '../../../database'
 import { dayAsked, mentions, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged, resource } from '../../../resource'
-import { needBoss, own, ownRows } from '../base/shared'
+import { own, ownRows } from '../base/shared'
 import { steps } from '../base/steps'
 import { memberOf } from './members'
 
@@ -40,7 +40,6 @@ const standing = (row: Row<Contract>) =>
   row.status === 'active' && row.end_date && row.end_date < today() ? { ...row, status: 'expired' } : row
 
 function listContracts(ask: Ask) {
-  needBoss(ask)
   const { status = 'all', keyword, page } = ask.query
   const rows = ownRows(ask, 'contract')
     .map(standing)
@@ -50,7 +49,6 @@ function listContracts(ask: Ask) {
 }
 
 function listExpiring(ask: Ask) {
-  needBoss(ask)
   const list = ownRows(ask, 'contract')
     .map(standing)
     .filter(({ status, end_date }) => status === 'active' && end_date && end_date <= addDays(today(), SOON))
@@ -69,7 +67,6 @@ function imageAsked(value: unknown) {
 }
 
 function sign(ask: Ask) {
-  needBoss(ask)
   return ask.db.insert('contract_signature', {
     factory_id: ask.factoryId,
     contract_id: own(ask, 'contract', ask.id).id,
@@ -84,7 +81,6 @@ export function answerContracts(api: Api) {
   api.get('/factory/contracts', listContracts)
   api.get('/factory/contracts/expiring', listExpiring)
   api.get('/factory/contracts/:id', (ask) => {
-    needBoss(ask)
     const contract = own(ask, 'contract', ask.id)
     return {
       ...standing(contract),
@@ -101,10 +97,6 @@ export function answerContracts(api: Api) {
     },
   })
   resource(api, '/factory/contracts', 'contract', {
-    write: (ask) => {
-      needBoss(ask)
-      return []
-    },
     required: { worker_id: '请选择员工', contract_type: '请选择合同类型', start_date: '请选择开始日期' },
     defaults: { status: 'active', end_date: '', remark: '' },
     view: () => standing,

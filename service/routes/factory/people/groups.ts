@@ -100,7 +100,6 @@ const NEW_GROUP = {
 
 /** Workshops and teams: who is in them, who leads them, and what they make. */
 export function answerGroups(api: Api) {
-  const write = ['workshop.manage'] as const
   const group = (ask: Ask) => own(ask, 'group', ask.id, '班组不存在')
   const members = (ask: Ask) => {
     const { id, name, leader_id } = group(ask)
@@ -170,14 +169,12 @@ export function answerGroups(api: Api) {
     return productsOf(ask)
   })
   api.put('/factory/groups/:id/products', (ask) => {
-    ask.demand(...write)
     const known = new Set(ownRows(ask, 'product').map(({ id }) => id))
     const product_ids = [...new Set(idsOf(ask.body.product_ids))].filter((id) => known.has(id))
     ask.db.change('group', group(ask).id, { product_ids })
     return productsOf(ask)
   })
   api.put('/factory/groups/:id/settings', (ask) => {
-    ask.demand(...write)
     const before = group(ask)
     const { name, default_role_id } = { ...before, ...pick(ask.body, 'name', 'default_role_id') }
     return ask.db.change('group', before.id, {
@@ -186,7 +183,6 @@ export function answerGroups(api: Api) {
     })
   })
   resource(api, '/factory/groups', 'group', {
-    write,
     defaults: NEW_GROUP,
     view: groupView,
     after: audited('组织'),

@@ -17,8 +17,6 @@ declare module '../../../database' {
   }
 }
 
-const DECIDES = ['leave.approve', 'leave_approve'] as const
-
 function daysOff({ start_date, end_date }: Pick<Leave, 'start_date' | 'end_date'>) {
   const days = [start_date]
   while (days.at(-1)! < end_date) days.push(addDays(days.at(-1)!, 1))
@@ -56,7 +54,7 @@ function tellOvertime(ask: Ask) {
 
 /** What waits for the asker, if he may decide about leave. */
 export function leaveToDecide(ask: Ask) {
-  if (!DECIDES.some((right) => ask.may(right))) return []
+  if (!ask.may('leave.approve')) return []
   const people = inCharge(ask)
   return ownRows(ask, 'leave_request', { status: 'pending' }).filter(({ user_id }) => people.has(user_id))
 }
@@ -66,7 +64,6 @@ export function answerLeave(api: Api) {
   api.post('/attendance/leave', askForLeave)
   api.post('/attendance/overtime', (ask) => tellOvertime(ask.inTime))
   api.get('/attendance/leave/list', (ask) => {
-    ask.demand(...DECIDES)
     const { status = 'all' } = ask.query
     const people = inCharge(ask)
     const rows = ownRows(ask, 'leave_request')
@@ -85,7 +82,6 @@ export function answerLeave(api: Api) {
     }
   })
   decisions(api, '/attendance/leave', 'leave_request', {
-    rights: [...DECIDES],
     asked: ({ type, start_date, end_date }) =>
       `${type}（${start_date === end_date ? start_date : `${start_date} 至 ${end_date}`}）`,
     decided(leave, ask) {

@@ -1,8 +1,12 @@
+import { DUTIES } from '../../../../src/core/model/people/duties'
+import { type Position, POSITIONS } from '../../../../src/core/model/people/positions'
 import { type Account, changeAccount, type Grant } from '../../../accounts'
 import type { Api, Ask } from '../../../api'
 import type { Database, Fields } from '../../../database'
 import { flag, text } from '../../../fields'
+import { BASIC_RIGHTS, CATALOGUE, type RightRow, ROLE_RIGHTS } from '../../../../src/core/model/people/rights'
 import {
+  basicRightsOf,
   giveOnlyOwn,
   keyOf,
   permissionsOf,
@@ -19,64 +23,10 @@ import { audit, idsOf, isBoss, needBoss, own, ownRows } from '../base/shared'
 declare module '../../../database' {
   interface Kinds {
     role: Role
-    basic_rights: { matrix: Record<string, string[]> }
   }
 }
 
-/** The rights that can be handed down, by module. Who may read is told by the key's last word. */
-const CATALOGUE: Record<string, Right[]> = {
-  production: rights('production.submit production.self.read production.report.view'),
-  work_report: rights(
-    'report.submit report.self.read report.read report.manage report.assign report.handover report.escalate report.close',
-  ),
-  members: rights('member.read member_mgmt'),
-  staff: rights('staff.add staff.edit staff.delete staff.transfer'),
-  attendance: rights('attendance.read leave.approve'),
-  warehouse: rights('warehouse.read warehouse.adjust warehouse.transfer warehouse.manage'),
-  product: rights('product.read product.manage product.delete'),
-  bom: rights('bom.read bom.manage'),
-  pricing: rights('price.read price.manage salary.rate.manage'),
-  sales: rights('sales.read sales.create customer.read customer.create customer.update'),
-  purchase: rights('purchase.read purchase.create supplier.read supplier.create supplier.update'),
-  quality: rights('quality.read quality.check.create quality.result.submit quality.defect.create'),
-  salary: rights('salary.view salary.generate salary.confirm salary.settle salary.export'),
-  payroll: rights(
-    'payroll.review payroll.approve payroll.pay payroll.adjust payroll.lock payroll.unlock payroll.reverse',
-  ),
-  finance: rights('finance.report.view finance.manage profit.report.view'),
-  reports: rights(
-    'factory.reports.view reports-center.view sales.report.view purchase.report.view inventory.report.view report.export',
-  ),
-  workshop: rights('workshop.manage'),
-  roles: rights('role.manage'),
-  permissions: rights('permission.manage permission.snapshot.read'),
-  settings: rights('settings.read setting.manage factory.settings'),
-  bookkeeping: rights('bookkeeping.view bookkeeping.manage'),
-}
-const WITHIN: Partial<Record<Right, string>> = {
-  'production.submit': 'self',
-  'production.self.read': 'self',
-  'report.submit': 'self',
-  'report.self.read': 'self',
-  'salary.view': 'self',
-  'warehouse.read': 'warehouse',
-  'warehouse.adjust': 'warehouse',
-  ...Object.fromEntries(TEAM_RIGHTS.map((key) => [key, 'group'])),
-}
-const IMPLIES: Partial<Record<Right, Right[]>> = {
-  'warehouse.adjust': ['warehouse.read'],
-  'warehouse.transfer': ['warehouse.read'],
-  'warehouse.manage': ['warehouse.read'],
-  'product.manage': ['product.read'],
-  'bom.manage': ['bom.read', 'product.read'],
-  'price.manage': ['price.read'],
-  'sales.create': ['sales.read'],
-  'purchase.create': ['purchase.read'],
-  'quality.check.create': ['quality.read'],
-  'quality.result.submit': ['quality.read'],
-  'staff.transfer': ['member.read'],
-  member_mgmt: ['member.read'],
-}
+/** Who may read is told by the key's last word. */
 const actionOf = (key: string) =>
   /(read|view|review)$/.test(key)
     ? 'read'
@@ -86,18 +36,20 @@ const actionOf = (key: string) =>
         ? 'manage'
         : 'write'
 const capabilities = Object.entries(CATALOGUE).flatMap(([module, keys]) =>
-  keys.map((key) => ({
+  Object.entries<RightRow>(keys).map(([key, { within = 'factory', implies = [] }]) => ({
     key,
     module,
     action: actionOf(key),
-    default_scope: WITHIN[key] ?? 'factory',
-    implies: IMPLIES[key] ?? [],
+    default_scope: within,
+    implies,
   })),
 )
 const known = new Set<string>(capabilities.map(({ key }) => key))
 
 /** Rights that can hold for some teams only; those to stock can hold for some warehouses. */
-const WITHIN_TEAMS: string[] = rights('attendance.read report.read payroll.review factory.reports.view')
+const WITHIN_TEAMS: string[] = rights(
+  'attendance.read leave.approve report.read payroll.review factory.reports.view',
+)
 
 /** Whether a limit would hold. One that doesn't would leave the right without any. */
 function canLimit(ask: Ask, key: string, kind: string, id: number) {
@@ -107,6 +59,9 @@ function canLimit(ask: Ask, key: string, kind: string, id: number) {
   return WITHIN_TEAMS.includes(key) && isTeam
 }
 
+/** What people still type for a right that has another name now. */
+const FORMER: Record<string, Right | undefined> = { 'inventory.adjust': 'warehouse.adjust' }
+
 /** What is to be given; what the person has already stays as it is, also if it is no longer handed out. */
 function grantsAsked(ask: Ask, value: unknown, before: Grant[] = []): Grant[] {
   const held = recordsOf(before)
@@ -115,7 +70,7 @@ function grantsAsked(ask: Ask, value: unknown, before: Grant[] = []): Grant[] {
     const { key, scopeType, scopeId } = (typeof item === 'string' ? { key: item } : (item ?? {})) as {
       [field: string]: unknown
     }
-    const name = text(key)
+    const name = FORMER[text(key)] ?? text(key)
     if (!known.has(name) && !held.some((grant) => grant.key === name)) refuse(`无权授予：${name}`, 403)
     if (scopeId == null) return name
     const [scope_type, scope_id] = [text(scopeType), Number(scopeId)]
@@ -165,12 +120,8 @@ function answerCapabilities(api: Api) {
     const records = [...snapshot.records, ...warehouseRecords(ask, permissions)]
     return { permissions, capability_snapshot: { ...snapshot, records } }
   })
-  api.get('/factory/permissions/catalog', (ask) => {
-    ask.demand('permission.manage')
-    return { capabilities }
-  })
+  api.get('/factory/permissions/catalog', () => ({ capabilities }))
   api.get('/factory/permissions/scope-options', (ask) => {
-    ask.demand('permission.manage')
     const named = (rows: { id: number; name?: unknown }[]) => rows.map(({ id, name }) => ({ id, name }))
     const groups = ownRows(ask, 'group')
     return {
@@ -180,11 +131,9 @@ function answerCapabilities(api: Api) {
     }
   })
   api.get('/factory/permissions/:id', (ask) => {
-    ask.demand('permission.manage')
     return snapshotOf(ask, memberOf(ask, ask.id))
   })
   api.post('/factory/permissions/:id', (ask) => {
-    ask.demand('permission.manage')
     const member = governed(ask)
     checkSnapshot({ records: recordsOf(member.permissions) }, ask.body.expected_snapshot)
     const permissions = grantsAsked(ask, ask.body.permissions, member.permissions)
@@ -200,22 +149,12 @@ function governed(ask: Ask) {
   return member.id !== ask.user.id || isBoss(ask) ? member : refuse('不能修改自己的权限', 403)
 }
 
-const PACKS = {
-  boss: ['老板', '管理工厂的一切'],
-  manager: ['厂长', '管生产、采购、销售和全厂经营'],
-  director: ['生产厂长', '管生产和贸易，查看全厂报表'],
-  warehouse: ['仓管员', '入库、出库、盘库'],
-  inspector: ['质检员', '标品质，登记次品和废品'],
-  finance: ['财务', '单据、账款、工资发放和报表导出'],
-  admin: ['管理员', '人事和产品资料'],
-  supervisor: ['车间主任', '看本车间生产和流转情况'],
-  leader: ['组长', '代报本组员工，看本组产量汇总'],
-  worker: ['生产工人', '报工，看自己的产量和工资'],
-} as const
 /** Nobody gets these through the fine-tuning of a pack. */
 const PAYS_WAGES: string[] = rights('payroll.pay salary.settle')
-const packKeys = (role: keyof typeof PACKS) =>
-  role === 'boss' ? capabilities.map(({ key }) => key) : ROLE_PERMISSIONS[role]
+const packKeys = (role: Position): string[] =>
+  role === 'boss'
+    ? capabilities.map(({ key }) => key)
+    : ROLE_PERMISSIONS[role].filter((key) => known.has(key))
 
 /** What one person has beside and without his position's pack. */
 const tunedFor = ({ permissions, withheld = [] }: Account) => ({
@@ -228,20 +167,18 @@ const tunedFor = ({ permissions, withheld = [] }: Account) => ({
 })
 
 function answerPacks(api: Api) {
-  api.get('/factory/role-packs', (ask) => {
-    ask.demand('permission.manage', 'staff.add', 'member_mgmt')
-    const packs = (Object.keys(PACKS) as (keyof typeof PACKS)[]).map((pack) => ({
+  api.get('/factory/role-packs', () => {
+    const packs = (Object.keys(POSITIONS) as Position[]).map((pack) => ({
       pack,
-      title: PACKS[pack][0],
-      name: PACKS[pack][0],
-      desc: PACKS[pack][1],
+      title: POSITIONS[pack],
+      name: POSITIONS[pack],
+      desc: DUTIES[pack],
       capabilities: packKeys(pack),
       factory_roles: [pack],
     }))
     return { packs }
   })
   api.get('/factory/role-packs/effective/:id', (ask) => {
-    ask.demand('permission.manage')
     const member = memberOf(ask, ask.id)
     return {
       pack: member.factory_role,
@@ -251,7 +188,6 @@ function answerPacks(api: Api) {
     }
   })
   api.put('/factory/role-packs/individual/:id', (ask) => {
-    ask.demand('permission.manage')
     const member = governed(ask)
     if (member.factory_role === 'boss') refuse('老板的权限不能修改')
     checkSnapshot(tunedFor(member), ask.body.expected_snapshot)
@@ -268,33 +204,10 @@ function answerPacks(api: Api) {
   })
 }
 
-const BASIC = [
-  'can_submit_record',
-  'can_view_records',
-  'can_edit_records',
-  'can_delete_records',
-  'can_view_reports',
-  'can_manage_staff',
-  'invite_staff',
-]
-const MATRIX: Record<string, string[]> = {
-  worker: ['can_submit_record', 'can_view_records'],
-  manager: BASIC,
-  inspector: ['can_submit_record', 'can_view_records', 'can_edit_records'],
-  warehouse: ['can_submit_record', 'can_view_records'],
-  finance: ['can_submit_record', 'can_view_records', 'can_view_reports'],
-  boss: BASIC,
-}
-
 interface Role extends Fields {
   name: string
   permissions: string[]
 }
-
-/** What only a role can hold. */
-const OF_ROLES = rights(`
-  attendance attendance_approve salary_view salary_all finance production inventory report export
-  member_view member_mgmt role_mgmt leave_approve contract equipment notify`)
 
 /** The roles that every factory starts with. */
 const PRESETS: [name: string, description: string, permissions: Right[]][] = [
@@ -325,9 +238,12 @@ export function presetRoles(db: Database, factory_id: number) {
     db.insert('role', { factory_id, name, description, permissions, tarvik_permissions: [], is_system: 1 })
 }
 
+/** The positions whose basic rights the boss can tick. */
+const TICKED_FOR = ['worker', 'manager', 'inspector', 'warehouse', 'finance', 'boss'] as const
+
 function answerRoles(api: Api) {
   const matrixOf = (ask: Ask) => ({
-    ...MATRIX,
+    ...Object.fromEntries(TICKED_FOR.map((role) => [role, basicRightsOf(role)])),
     ...ownRows(ask, 'basic_rights')[0]?.matrix,
   })
   api.get('/permissions', (ask) => {
@@ -336,10 +252,12 @@ function answerRoles(api: Api) {
   })
   api.put('/permissions/:role', (ask) => {
     needBoss(ask)
-    const role = ask.params.role ?? ''
-    if (!Object.hasOwn(MATRIX, role)) refuse('没有这个职位', 404)
+    const role = TICKED_FOR.find((each) => each === ask.params.role) ?? refuse('没有这个职位', 404)
     const asked = Array.isArray(ask.body.perm_keys) ? ask.body.perm_keys : refuse('权限格式不正确')
-    const matrix = { ...matrixOf(ask), [role]: BASIC.filter((key) => asked.includes(key)) }
+    const matrix = {
+      ...matrixOf(ask),
+      [role]: Object.keys(BASIC_RIGHTS).filter((key) => asked.includes(key)),
+    }
     const kept = ownRows(ask, 'basic_rights')[0]
     if (kept) ask.db.change('basic_rights', kept.id, { matrix })
     else ask.db.insert('basic_rights', { factory_id: ask.factoryId, matrix })
@@ -347,7 +265,6 @@ function answerRoles(api: Api) {
   })
 
   api.put('/factory/roles/users/:id', (ask) => {
-    ask.demand('role.manage')
     const member = governed(ask)
     const role = ask.body.role_id ? own(ask, 'role', ask.body.role_id, '角色不存在') : undefined
     if (role) giveOnlyOwn(ask, role.permissions)
@@ -361,17 +278,14 @@ function answerRoles(api: Api) {
       .map(({ id, name }) => ({ id, name })),
   })
   api.get('/factory/roles/users/:id/scopes', (ask) => {
-    ask.demand('role.manage')
     return scopes(ask, memberOf(ask, ask.id).scope_group_ids ?? [])
   })
   api.put('/factory/roles/users/:id/scopes', (ask) => {
-    ask.demand('role.manage')
     const scope_group_ids = idsOf(ask.body.group_ids).map((id) => own(ask, 'group', id, '班组不存在').id)
     changeAccount(ask.db, governed(ask).id, { scope_group_ids })
     return scopes(ask, scope_group_ids)
   })
   api.put('/factory/roles/groups/:id/scope-members', (ask) => {
-    ask.demand('role.manage', 'permission.manage')
     const { id } = own(ask, 'group', ask.id, '班组不存在')
     const within = TEAM_RIGHTS.map((key) => ({ key, scope_type: 'group', scope_id: id }))
     if (flag(ask.body.enabled)) giveOnlyOwn(ask, within)
@@ -382,15 +296,13 @@ function answerRoles(api: Api) {
     return roles.sort((a, b) => Number(b.is_system) - Number(a.is_system) || a.id - b.id)
   })
   resource(api, '/factory/roles', 'role', {
-    // The workbench makes templates, which are roles too.
-    write: ['role.manage', 'permission.manage'],
     required: { name: '名称必填' },
     defaults: { description: '', permissions: [], tarvik_permissions: [], is_system: 0 },
     check(fields, ask, before) {
       const permissions = Array.isArray(fields.permissions) ? fields.permissions.map((key) => text(key)) : []
       giveOnlyOwn(ask, permissions, before?.permissions)
       const strange = permissions.find(
-        (key) => !known.has(key) && !OF_ROLES.includes(key as Right) && !before?.permissions.includes(key),
+        (key) => !known.has(key) && !Object.hasOwn(ROLE_RIGHTS, key) && !before?.permissions.includes(key),
       )
       if (strange) refuse(`无权授予：${strange}`, 403)
       return { ...fields, name: text(fields.name, 40), permissions, is_system: before?.is_system ?? 0 }

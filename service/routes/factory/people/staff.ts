@@ -13,7 +13,6 @@ import type { Api, Ask } from '../../../api'
 import { addDays, now, today } from '../../../clock'
 import type { Row } from '../../../database'
 import { dayAsked, flag, mentions, text } from '../../../fields'
-import type { Right } from '../../../permissions'
 import { payTermsIn } from '../../../payTerms'
 import { checkSnapshot, refuse } from '../../../refusal'
 import { paged } from '../../../resource'
@@ -60,11 +59,6 @@ function roleAsked(ask: Ask, before?: FactoryRole | null) {
   const role = ROLES.find((each) => each === asked) ?? refuse('没有这个职位')
   if (!isBoss(ask) && (role !== 'worker' || before)) refuse('仅老板可以改变职位', 403)
   return role
-}
-
-function changeable(ask: Ask, id: unknown, ...rights: Right[]) {
-  ask.demand(...rights)
-  return subordinate(ask, id)
 }
 
 /** People who left and were not taken back, as rows of the roster: each in the team that they left. */
@@ -145,7 +139,6 @@ function answerRoster(api: Api) {
     few(({ factory_role }) => factory_role !== 'boss'),
   )
   api.get('/factory/staff/transfer-targets', (ask) => {
-    ask.demand('member_mgmt', 'staff.transfer')
     const teams = teamsInCharge(ask)
     const list = ownRows(ask, 'group')
       .filter(({ id }) => !teams || teams.has(id))
@@ -153,7 +146,6 @@ function answerRoster(api: Api) {
     return { list, total: list.length }
   })
   api.get('/factory/retro-permissions', (ask) => {
-    ask.demand('member.read')
     return {
       user_ids: membersOf(ask)
         .filter(({ can_retro_record }) => can_retro_record)
@@ -177,7 +169,6 @@ function passwordAsked({ body }: Ask) {
 }
 
 function addStaff(ask: Ask) {
-  ask.demand('staff.add', 'member_mgmt')
   const name = text(ask.body.name, 30) || refuse('请填写姓名')
   const { id } = ask.db.insert('account', {
     ...NEW_ACCOUNT,
@@ -194,7 +185,7 @@ function addStaff(ask: Ask) {
 }
 
 function letGo(ask: Ask) {
-  const member = changeable(ask, ask.id, 'staff.delete')
+  const member = subordinate(ask, ask.id)
   audit(ask, '人员', `${member.nickname}移出工厂`)
   return endMembership(ask, member, { reason: text(ask.body.reason) })
 }
@@ -221,10 +212,13 @@ function takeBack(ask: Ask, id: number) {
 
 function changeStaff(ask: Ask) {
   const { body, db } = ask
-  if (text(body.status) === 'resigned') return letGo(ask)
+  if (text(body.status) === 'resigned') {
+    ask.demand('staff.delete')
+    return letGo(ask)
+  }
   const left = text(body.status) === 'active' && resigned(ask).find(({ id }) => id === ask.id)
   if (left) takeBack(ask, ask.id)
-  const member = changeable(ask, ask.id, 'staff.edit', 'member_mgmt')
+  const member = subordinate(ask, ask.id)
   checkSnapshot(left || rosterView(ask)(member), body.expected_snapshot)
   const fields: Partial<AccountFields> = {
     factory_role: roleAsked(ask, member.factory_role),
@@ -258,18 +252,18 @@ function answerChanges(api: Api) {
   api.delete('/factory/staff/:id', letGo)
   api.post('/factory/staff/:id/leave', letGo)
   api.post('/factory/staff/:id/transfer', (ask) => {
-    const member = changeable(ask, ask.id, 'staff.transfer', 'member_mgmt')
+    const member = subordinate(ask, ask.id)
     return rosterView(ask)(placeMember(ask, member, teamAsked(ask, ask.body.toGroupId)))
   })
   api.put('/factory/staff/:id/retro-permission', (ask) => {
-    const member = changeable(ask, ask.id, 'permission.manage')
+    const member = subordinate(ask, ask.id)
     if (member.id === ask.user.id) needBoss(ask)
     const can_retro_record = flag(ask.body.enabled)
     changeAccount(ask.db, member.id, { can_retro_record })
     return { id: member.id, can_retro_record: Number(can_retro_record) }
   })
   api.put('/factory/wages/:id', (ask) => {
-    const member = changeable(ask, ask.id, 'salary.rate.manage')
+    const member = subordinate(ask, ask.id)
     return rosterView(ask)(changeMember(ask, member.id, wagesAsked(ask, member)))
   })
 }
@@ -304,7 +298,6 @@ export function lentInSight(ask: Ask) {
 /** A worker lent to another team for a time, and people who left or came back. */
 function answerMoves(api: Api) {
   api.get('/secondments', (ask) => {
-    ask.demand('member.read')
     const { status = 'all' } = ask.query
     const show = lentInSight(ask)
     const rows = ownRows(ask, 'secondment')

@@ -42,7 +42,6 @@ interface Event extends Fields {
   reason: string | null
 }
 
-const ENTERS = ['report.submit', 'report.read'] as const
 const PERIODS = ['day', 'shift', 'week', 'month']
 const usualPeriods = PERIODS.map((period_type) => ({ period_type, enabled: true }))
 const periodsOf = (ask: Ask) => ownRows(ask, 'work_report_periods')[0]?.periods ?? usualPeriods
@@ -51,7 +50,6 @@ const oneOf = (value: unknown, known: string[], demand: string) =>
   known.includes(text(value)) ? text(value) : refuse(demand)
 
 function submit(ask: Ask) {
-  ask.demand('report.submit')
   const { body, user, factoryId, db } = ask
   const enabled = periodsOf(ask).filter((period) => period.enabled)
   const allowed = enabled.length ? enabled.map(({ period_type }) => period_type) : ['day']
@@ -146,7 +144,6 @@ function take(ask: Ask, action: WorkReportStep) {
 }
 
 function countByState(ask: Ask) {
-  ask.demand(...ENTERS)
   const states = ['submitted', ...Object.values(WORK_REPORT_STEPS).map(({ to }) => to)] as WorkReportStatus[]
   const where = asked(ask)
   const by_status = Object.fromEntries(
@@ -165,7 +162,6 @@ function countByState(ask: Ask) {
 export function answerWorkReports(api: Api) {
   const path = '/factory/work-reports'
   api.get(`${path}/period-config`, (ask) => {
-    ask.demand(...ENTERS)
     return { periods: periodsOf(ask) }
   })
   api.put(`${path}/period-config`, (ask) => {
@@ -181,13 +177,11 @@ export function answerWorkReports(api: Api) {
   })
   api.get(`${path}/summary`, countByState)
   api.get(path, (ask) => {
-    ask.demand(...ENTERS)
     const { list, total } = ownPage(ask, 'work_report', asked(ask), { usual: 20 })
     return { list: list.map(view), total }
   })
   api.post(path, submit)
   api.get(`${path}/:id/history`, (ask) => {
-    ask.demand(...ENTERS)
     return { list: ownRows(ask, 'work_report_event', { report_id: reportInSight(ask).id }) }
   })
   api.post(`${path}/:id/:step`, (ask) => take(ask, stepAsked(ask)))

@@ -7,7 +7,7 @@ import { refuse } from '../../../refusal'
 import { needItsUnit } from '../base/measures'
 import { ownProduct } from '../base/products'
 import { homeOf, takeFromStock } from './recipes'
-import { audit, byId, needBoss, notNegative, own, ownRows, positive } from '../base/shared'
+import { audit, byId, notNegative, own, ownRows, positive } from '../base/shared'
 import { costOf, itemOf, moveStock, type Material } from '../stock/stock'
 
 declare module '../../../database' {
@@ -88,7 +88,6 @@ function templateView(ask: Ask) {
 
 /** So many batches: the material leaves the stock and the products enter it, or nothing happens. */
 function produce(ask: Ask) {
-  needBoss(ask)
   const { body, db, factoryId } = ask
   const template = own(ask, 'bom_template', body.bom_id, '配方不存在')
   if (template.status !== 'active') refuse('配方已停用')
@@ -146,20 +145,17 @@ function produce(ask: Ask) {
 export function answerBomTemplates(api: Api) {
   const path = '/bom/templates'
   api.get(path, (ask) => {
-    needBoss(ask)
     const list = ownRows(ask, 'bom_template')
       .map(templateView(ask))
       .filter(({ name, product_name }) => mentions(ask.query.keyword, name, product_name))
     return { list: list.reverse(), total: list.length }
   })
   api.post(path, (ask) => {
-    needBoss(ask)
     const fields = { factory_id: ask.factoryId, ...templateFields(ask, ask.body), status: 'active' }
     audit(ask, '配方', `新增配方「${fields.name}」`)
     return templateView(ask)(ask.db.insert('bom_template', fields))
   })
   api.put(`${path}/:id`, (ask) => {
-    needBoss(ask)
     const template = own(ask, 'bom_template', ask.id, '配方不存在')
     const { status } = ask.body
     const changes =
@@ -170,7 +166,6 @@ export function answerBomTemplates(api: Api) {
     return templateView(ask)(ask.db.change('bom_template', template.id, changes))
   })
   api.delete(`${path}/:id`, (ask) => {
-    needBoss(ask)
     const { id, name } = own(ask, 'bom_template', ask.id, '配方不存在')
     ask.db.remove('bom_template', id)
     audit(ask, '配方', `删除配方「${name}」`)

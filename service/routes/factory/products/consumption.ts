@@ -45,7 +45,6 @@ function accounts(ask: Ask, materialId: number, months: string[]) {
 
 /** What a recipe says against what was really used, material by material. */
 function plan(ask: Ask): RecipeConsumptionPlan {
-  ask.demand('bom.manage')
   const { product_id, metric = 'mean3', periods = '3' } = ask.query
   const product = ownProduct(ask, product_id)
   const months = lastMonths(Math.min(12, Math.max(1, Math.trunc(Number(periods)) || 3)))
@@ -116,7 +115,6 @@ function plan(ask: Ask): RecipeConsumptionPlan {
 
 /** Writes the chosen quantities into the recipe; what stands there already is no change. */
 function apply(ask: Ask) {
-  ask.demand('bom.manage')
   const product = ownProduct(ask, ask.body.product_id)
   const lines = listOf(ask.body.items).map((item) => {
     const line = own(ask, 'bom_item', item.item_id, '配方里没有这一行用料')

@@ -119,11 +119,9 @@ function usageTree(ask: Ask): ProductDependency {
 
 export function answerDependency(api: Api) {
   api.get('/factory/products/:id/dependency', (ask) => {
-    ask.demand('product.read')
     return usageTree(ask)
   })
   api.get('/factory/bom-material-references', (ask) => {
-    ask.demand('product.read')
     return usersOf(ask, itemOf(ask, ask.query.material_id).id)
   })
 }

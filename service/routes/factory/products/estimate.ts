@@ -7,7 +7,6 @@ import { refuse } from '../../../refusal'
 import { templateRecipe } from './bomTemplates'
 import { converted, rounded, unitsIn } from '../base/measures'
 import { recipeBalance } from './recipes'
-import { needBoss } from '../base/shared'
 
 interface Amount {
   name: string
@@ -123,7 +122,6 @@ export function typedRecipe(body: Fields): Recipe {
 }
 
 const recipeAsked = (ask: Ask): Recipe => {
-  needBoss(ask)
   const { template_id: template } = ask.body
   if (template === null) refuse('配方模板编号须为数字')
   return template === undefined ? typedRecipe(ask.body) : templateRecipe(ask, template)

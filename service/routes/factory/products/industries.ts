@@ -62,7 +62,6 @@ function addRecipes(ask: Ask, { id, products }: IndustryTemplate) {
 
 /** Adds the industry's products, materials and recipes; what the factory has already stays as it is. */
 export function applyIndustry(ask: Ask) {
-  ask.demand('product.manage')
   const id = text(ask.body.template_id)
   const industry = industryTemplates.find((each) => each.id === id) ?? refuse('请先选择一个行业')
   const add = (

@@ -117,7 +117,6 @@ export function checkProduct(fields: Fields, ask: Ask, before?: Row) {
 
 /** Product, recipe and prices in one go: all of it is stored, or nothing. */
 function createWithRecipe(ask: Ask) {
-  ask.demand('product.manage')
   const { body, db, factoryId } = ask
   const product = db.insert('product', {
     ...(checkProduct(body, ask) as Fields as Product),
@@ -149,13 +148,7 @@ function listProducts(ask: Ask) {
 
 /** Everybody in the factory works with its products, so all may read them. */
 export function answerProducts(api: Api) {
-  const write = ['product.manage'] as const
-  const end = ['product.delete', ...write] as const
-  /** Whoever may stop a product may start it again. */
-  const isRestart = ({ body }: Ask) => Object.keys(withoutOwnFields(body)).join() === 'status'
-
   api.get('/factory/products/:id/bom-materials', (ask) => {
-    ask.demand('bom.read', ...write)
     const list = ownRows(ask, 'bom_item', { product_id: own(ask, 'product', ask.id).id }).map((row) => {
       const item = itemOf(ask, row.material_id)
       return {
@@ -168,7 +161,6 @@ export function answerProducts(api: Api) {
     return { list, total: list.length }
   })
   api.get('/factory/products/:id/tier-prices', (ask) => {
-    ask.demand('price.read')
     const wanted = idsOf((ask.query.tier_ids ?? '').split(',').filter(Boolean))
     const rows = ownRows(ask, 'tier_price', { product_id: own(ask, 'product', ask.id).id }).filter(
       ({ tier_id }) => !wanted.length || wanted.includes(tier_id),
@@ -189,7 +181,6 @@ export function answerProducts(api: Api) {
   api.get('/factory/products', listProducts)
   api.get('/products', listProducts)
   api.delete('/factory/products/:id', (ask) => {
-    ask.demand(...end)
     const product = own(ask, 'product', ask.id, '产品不存在')
     if (product.status === 'inactive') return product
     // Devices send the whole row; a new price or recipe is no reason to keep the product.
@@ -198,8 +189,12 @@ export function answerProducts(api: Api) {
     return ask.db.change('product', product.id, { status: 'inactive' })
   })
   resource(api, '/factory/products', 'product', {
-    write: (ask) => (isRestart(ask) ? end : write),
-    check: checkProduct,
+    check(fields, ask, before) {
+      // Whoever may stop a product may start it again, and change nothing else.
+      const isRestart = before && Object.keys(withoutOwnFields(ask.body)).join() === 'status'
+      if (!isRestart) ask.demand('product.manage')
+      return checkProduct(fields, ask, before)
+    },
     view: productView,
     after(done, product, ask) {
       audited('产品')(done, product, ask)
@@ -208,7 +203,6 @@ export function answerProducts(api: Api) {
   })
 
   api.put('/factory/product-categories/:id', (ask) => {
-    ask.demand(...write)
     const category = own(ask, 'product_category', ask.id)
     const name = freeCategory(ask, ask.body.name, category.id)
     for (const product of ownRows(ask, 'product', { category: category.name }))
@@ -216,12 +210,10 @@ export function answerProducts(api: Api) {
     return ask.db.change('product_category', category.id, { name })
   })
   resource(api, '/factory/product-categories', 'product_category', {
-    write,
     check: ({ name }, ask) => ({ name: freeCategory(ask, name) }),
   })
 
   api.get('/product-prices', (ask) => {
-    ask.demand('price.read')
     const list = ownRows(ask, 'product', { status: 'active' }).map(({ id, name, unit, unit_price }) => ({
       product_id: id,
       product_name: name,
@@ -231,7 +223,6 @@ export function answerProducts(api: Api) {
     return { list, total: list.length }
   })
   api.post('/product-prices/batch', (ask) => {
-    ask.demand('price.manage')
     const prices = listOf(ask.body.prices ?? ask.body.items)
     if (!prices.length) refuse('没有要保存的单价')
     for (const { product_id, unit_price } of prices) {

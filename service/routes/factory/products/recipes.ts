@@ -273,7 +273,6 @@ export function moveMade(ask: Ask, refId: number, before: Goods[], after: Goods[
 
 export function answerRecipes(api: Api) {
   api.post('/factory/product-wizard/recipe-check', (ask) => {
-    ask.demand('product.manage')
     return recipeBalance(
       listOf(ask.body.inputs) as unknown as Part[],
       listOf(ask.body.outputs) as unknown as Part[],

@@ -222,7 +222,6 @@ export function annualReport(ask: Ask) {
 
 /** The same figures as sheets. */
 export function annualExport(ask: Ask) {
-  ask.demand('report.export')
   const { domains, meta } = annualReport(ask)
   const year = yearAsked(ask.query)
   const { business: money, salary: wages, attendance: days, inventory: stock, trade: deals, staff } = domains

@@ -1,3 +1,4 @@
+import { mayReadReport, type ReportTopic } from '../../../../src/core/model/reports/readers'
 import type { Ask } from '../../../api'
 import { today } from '../../../clock'
 import { monthAsked } from '../../../fields'
@@ -94,7 +95,7 @@ const quality = (ask: Ask, month: string): Table => ({
   })),
 })
 
-const TABLES: Record<string, (ask: Ask, month: string) => Table> = {
+const TABLES: Record<ReportTopic, (ask: Ask, month: string) => Table> = {
   production,
   salary,
   sales: deals('sale', 'customer_name'),
@@ -107,9 +108,10 @@ const TABLES: Record<string, (ask: Ask, month: string) => Table> = {
 
 /** One report of a month as a table: which columns it has, and the plain values under them. */
 export function exportReport(ask: Ask) {
-  ask.demand('report.export')
-  const table = Object.hasOwn(TABLES, ask.query.type ?? '') && TABLES[ask.query.type!]
-  const { headers, rows } = (table || refuse('没有这种报表', 404))(ask, monthAsked(ask.query))
+  const topic = (Object.keys(TABLES) as ReportTopic[]).find((each) => each === ask.query.type)
+  if (!topic) return refuse('没有这种报表', 404)
+  if (!mayReadReport(topic, (right) => ask.may(right))) refuse('没有权限查看这份报表', 403)
+  const { headers, rows } = TABLES[topic](ask, monthAsked(ask.query))
   const columns = headers.split(' ')
   return {
     headers: columns,

@@ -3,17 +3,13 @@ import { lastDayOf } from '../../../clock'
 import { dayAsked, monthAsked } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { groupBy } from '../base/shared'
+import { teamsInCharge } from '../people/members'
 
-/** Roles that the factory's reports are open to. */
-const READERS = ['boss', 'director', 'admin', 'finance']
-
-/** An answer for whoever may read the factory's reports. */
+/** These tell of the whole factory: whoever was put in charge of some teams doesn't read them. */
 export const report =
   (answer: Handler): Handler =>
   (ask) =>
-    ask.factoryId && READERS.includes(ask.user.factory_role ?? '')
-      ? answer(ask)
-      : refuse('没有权限查看报表', 403)
+    teamsInCharge(ask) ? refuse('您只负责部分班组，不能查看全厂报表', 403) : answer(ask)
 
 /** First and last day, both included. */
 export interface Period {

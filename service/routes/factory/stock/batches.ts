@@ -8,7 +8,6 @@ import { stockRows } from './stock'
 
 /** What of an item, or of all, lies there by batch. What came first is taken first, so the newest batches are left. */
 function batchesOf(ask: Ask, material_id?: number) {
-  ask.demand('warehouse.read')
   const arrivals = groupBy(
     ownRows(ask, 'inventory_log', { ...given({ material_id }), batch_no: since('') }),
     (line) => `${line.warehouse_id} ${line.material_id}`,

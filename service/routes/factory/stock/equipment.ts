@@ -15,9 +15,7 @@ declare module '../../../database' {
 
 export function answerEquipment(api: Api) {
   const path = '/factory/equipment'
-  const read = ['factory.settings', 'equipment'] as const
   api.get(`${path}/fault-tickets`, (ask) => {
-    ask.demand(...read)
     const { status = 'all' } = ask.query
     return paged(
       ownRows(ask, 'fault_ticket')
@@ -27,17 +25,14 @@ export function answerEquipment(api: Api) {
     )
   })
   api.put(`${path}/fault-tickets/:id/status`, (ask) => {
-    ask.demand(...read)
     const status = text(ask.body.status) || refuse('请选择状态')
     return ask.db.change('fault_ticket', own(ask, 'fault_ticket', ask.id).id, { status })
   })
   api.get(`${path}/:id/maintenance`, (ask) => {
-    ask.demand(...read)
     const rows = ownRows(ask, 'maintenance', { equipment_id: own(ask, 'equipment', ask.id).id })
     return paged(rows.reverse(), ask.query)
   })
   api.post(`${path}/:id/maintenance`, (ask) => {
-    ask.demand(...read)
     const device = own(ask, 'equipment', ask.id)
     const maintain_date = dayOrNone(ask.body.maintain_date)
     const record = ask.db.insert('maintenance', {
@@ -56,7 +51,6 @@ export function answerEquipment(api: Api) {
     return record
   })
   resource(api, path, 'equipment', {
-    read,
     required: { name: '请输入设备名称' },
     searched: ['name', 'model', 'serial_no'],
     defaults: {

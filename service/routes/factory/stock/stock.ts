@@ -290,10 +290,7 @@ export function workableWarehouse(
   return id
 }
 
-export const READS_ITEMS = ['warehouse.read', 'purchase.read', 'sales.read', 'product.read'] as const
-
 function listMaterials(ask: Ask) {
-  ask.demand(...READS_ITEMS)
   const { keyword, category, status = 'all', warehouse_id } = ask.query
   const held =
     warehouse_id &&
@@ -308,7 +305,6 @@ function listMaterials(ask: Ask) {
 }
 
 function listMoves(ask: Ask) {
-  ask.demand('warehouse.read')
   const reach = warehousesInReach(ask)
   const { type = 'all', item_id, warehouse_id } = ask.query
   const warehouse = Number(warehouse_id) || undefined
@@ -324,7 +320,6 @@ function listMoves(ask: Ask) {
 
 /** Where an item lies, and how much of it in all; what there is none of is found as well, behind the others. */
 function findStock(ask: Ask) {
-  ask.demand('warehouse.read')
   const held = groupBy(stockRows(ask), (row) => row.material_id)
   const kept = (kind: 'material' | 'product') =>
     ownRows(ask, kind)
@@ -355,7 +350,6 @@ function findStock(ask: Ask) {
 }
 
 function listStock(ask: Ask) {
-  ask.demand('warehouse.read')
   const { type = 'all', keyword } = ask.query
   const rows = stockRows(ask)
     .filter(({ warehouse_id }) => inWarehouse(ask, warehouse_id))
@@ -366,7 +360,6 @@ function listStock(ask: Ask) {
 }
 
 function adjustStock(ask: Ask) {
-  ask.demand('warehouse.adjust')
   const { body } = ask
   const warehouse_id = workableWarehouse(ask)
   const material_id = Number(body.material_id)
@@ -395,7 +388,6 @@ const leftOut = (body: Fields) =>
 export function answerStock(api: Api) {
   api.get('/factory/inventory/logs', listMoves)
   api.get('/factory/inventory/low-stock', (ask) => {
-    ask.demand('warehouse.read')
     const list = lowStock(ask).filter(({ warehouse_id }) => inWarehouse(ask, warehouse_id))
     return { list, total: list.length }
   })
@@ -406,8 +398,6 @@ export function answerStock(api: Api) {
 
   api.get('/factory/materials', listMaterials)
   resource(api, '/factory/materials', 'material', {
-    read: READS_ITEMS,
-    write: ['warehouse.adjust'],
     defaults: { status: 'active', unit: '', category: '', spec: '', safety_stock: 0, parent_id: null },
     required: { name: '请输入物料名称' },
     after: audited('物料'),

@@ -26,8 +26,6 @@ interface Loan extends Fields {
 
 /** Tools leave the stock when they are lent or handed out, and come back with a return. */
 export function answerTools(api: Api) {
-  const read = ['warehouse.read'] as const
-  const write = ['warehouse.adjust'] as const
   const named = (ask: Ask) => {
     const products = byId(ownRows(ask, 'product'))
     const machines = byId(ownRows(ask, 'tool_machine'))
@@ -38,8 +36,6 @@ export function answerTools(api: Api) {
     })
   }
   resource(api, '/factory/tool-machines', 'tool_machine', {
-    read,
-    write,
     required: { name: '请输入机器名称' },
     searched: ['name', 'code'],
     check: (fields, ask, before) => {
@@ -50,7 +46,6 @@ export function answerTools(api: Api) {
     },
   })
   api.get('/factory/tool-machines/:id/history', (ask) => {
-    ask.demand(...read)
     // Some are entered days later.
     const issues = ownRows(ask, 'tool_issue', { machine_id: own(ask, 'tool_machine', ask.id).id }).sort(
       (a, b) => String(a.issue_time).localeCompare(String(b.issue_time)) || a.id - b.id,
@@ -77,7 +72,6 @@ export function answerTools(api: Api) {
     time: string,
     more: Fields = {},
   ) => {
-    ask.demand(...write)
     const { body, db, factoryId } = ask
     const quantity = positive(body.quantity, '请填写数量')
     const fields = {
@@ -102,12 +96,10 @@ export function answerTools(api: Api) {
     return named(ask)(row)
   }
   api.get('/factory/tool-loans/outstanding', (ask) => {
-    ask.demand(...read)
     const list = ownRows(ask, 'tool_loan', { status: oneOf(['borrowed', 'partial']) })
     return { list: list.reverse().map(named(ask)).map(withOverdue), total: list.length }
   })
   api.get('/factory/tool-loans', (ask) => {
-    ask.demand(...read)
     const { list, total } = ownPage(ask, 'tool_loan', {}, { newest: 'created_at' })
     return { list: list.map(named(ask)).map(withOverdue), total }
   })
@@ -119,7 +111,6 @@ export function answerTools(api: Api) {
     }),
   )
   api.post('/factory/tool-loans/:id/returns', (ask) => {
-    ask.demand(...write)
     const loan = own(ask, 'tool_loan', ask.id)
     const quantity = positive(ask.body.quantity, '归还数量必填')
     const returned = tidy(loan.returned_quantity + quantity)
@@ -146,7 +137,6 @@ export function answerTools(api: Api) {
     return named(ask)(ask.db.change('tool_loan', loan.id, { returned_quantity: returned, status }))
   })
   api.get('/factory/tool-issues', (ask) => {
-    ask.demand(...read)
     const { list, total } = ownPage(ask, 'tool_issue', {}, { newest: 'created_at' })
     return { list: list.map(named(ask)), total }
   })

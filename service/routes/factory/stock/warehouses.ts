@@ -11,7 +11,6 @@ import {
   isOpen,
   itemOf,
   moveStock,
-  READS_ITEMS,
   stockRows,
   type Warehouse,
   warehousesInReach,
@@ -40,14 +39,12 @@ function warehouseRows(ask: Ask) {
 }
 
 function listWarehouses(ask: Ask, isWanted = isOpen) {
-  ask.demand(...READS_ITEMS)
   const list = warehouseRows(ask).filter(isWanted)
   return { list, warehouses: list, total: list.length }
 }
 
 /** A warehouse that still holds something, or that products and recipes lead to, stays open. */
 function closeWarehouse(ask: Ask) {
-  ask.demand('warehouse.manage')
   const { id, name } = own(ask, 'warehouse', ask.id, '仓库不存在')
   const at = { warehouse_id: id }
   const refs = [
@@ -73,7 +70,6 @@ function closeWarehouse(ask: Ask) {
 }
 
 function editWarehouse(ask: Ask) {
-  ask.demand('warehouse.manage')
   const before = own(ask, 'warehouse', ask.id, '仓库不存在')
   checkSnapshot(before, ask.body.expected_snapshot)
   const { name = before.name, type = before.type, address = before.address } = ask.body
@@ -84,7 +80,6 @@ function editWarehouse(ask: Ask) {
 
 /** Both movements are booked or none. */
 function transfer(ask: Ask) {
-  ask.demand('warehouse.transfer')
   const { body } = ask
   const [from, to] = [body.from_warehouse_id, body.to_warehouse_id].map((id) =>
     own(ask, 'warehouse', workableWarehouse(ask, Number(id), 'warehouse.transfer'), '仓库不存在'),
@@ -123,7 +118,6 @@ function transfer(ask: Ask) {
 }
 
 function listTransfers(ask: Ask) {
-  ask.demand('warehouse.read')
   const reach = warehousesInReach(ask)
   const asked = Number(ask.query.warehouse_id) || undefined
   if (reach && asked && !reach.has(asked)) return { list: [], total: 0 }
@@ -154,8 +148,6 @@ export function answerWarehouses(api: Api) {
   api.get('/factory/warehouses', (ask) => listWarehouses(ask))
   api.delete('/factory/warehouses/:id', closeWarehouse)
   resource(api, '/factory/warehouses', 'warehouse', {
-    read: READS_ITEMS,
-    write: ['warehouse.manage'],
     required: { name: '请输入仓库名称' },
     after: audited('仓库'),
     defaults: { type: 'material', address: '', status: 'active' },

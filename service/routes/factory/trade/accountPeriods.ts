@@ -6,7 +6,7 @@ import { fenOf, sum, text } from '../../../fields'
 import { type Books, own, ownRows, yuanOf } from '../base/shared'
 import { bookDocument } from '../books/ledger'
 import { demandEverywhere } from '../people/members'
-import { debtsOf, debtSums, demandSettling, fenPaid, ON_CREDIT, openDebts } from './debts'
+import { debtsOf, debtSums, fenPaid, ON_CREDIT, openDebts } from './debts'
 import { type Direction, notedItem, notedItems, openFen } from './notedDebts'
 import { type Side, SIDES } from './sides'
 
@@ -120,7 +120,7 @@ function reminders(ask: Ask) {
 
 function markPaid(ask: Ask) {
   const debt = own(ask, 'noted_debt', ask.id)
-  demandSettling(ask, SIDE_OF[debt.type])
+  ask.demand(`${SIDES[SIDE_OF[debt.type]].right}.create`)
   const fen = fenPaid(ask, openFen([notedItem(ask, debt)]))
   const payment = ask.db.insert('noted_payment', {
     factory_id: debt.factory_id,

@@ -67,11 +67,6 @@ export function debtSums(books: Books, side: Side) {
   }
 }
 
-/** Managers take and pay money as well, without a right to trade. */
-export function demandSettling(ask: Ask, side: Side) {
-  if (!ask.factoryId || ask.user.factory_role !== 'manager') ask.demand(`${SIDES[side].right}.create`)
-}
-
 /** What is paid now, in fen: never more than is open. */
 export function fenPaid({ body }: Ask, open: number): number {
   const fen = fenOf(body.amount)
@@ -138,13 +133,11 @@ const givenBack = (books: Books, { id, payment_mode }: Row<Trade>) =>
     : []
 
 export function answerDebts(api: Api, side: Side, path: string, settle: string) {
-  const { party, right, paid, owed } = SIDES[side]
+  const { party, paid, owed } = SIDES[side]
   const open = (ask: Ask) => {
-    ask.demand(`${right}.read`)
     return openDebts(ask, side).reverse()
   }
   api.get(`${path}/statistics`, (ask) => {
-    ask.demand(`${right}.read`)
     const { total, unpaid, overdue } = debtSums(ask, side)
     return {
       total_amount: yuanOf(total),
@@ -161,7 +154,6 @@ export function answerDebts(api: Api, side: Side, path: string, settle: string) 
     ),
   )
   api.get(path, (ask) => {
-    ask.demand(`${right}.read`)
     // Among many that were paid at once, what is owed would be far down; the longest due comes first.
     if (ask.query.open)
       return paged(
@@ -175,16 +167,13 @@ export function answerDebts(api: Api, side: Side, path: string, settle: string) 
     return { list: debtsOf(ask, side, list), total }
   })
   api.get(`${path}/:id/${paid}s`, (ask) => {
-    ask.demand(`${right}.read`)
     const trade = ownTrade(ask, side, ask.id)
     return paged([...ownRows(ask, paid, { trade_id: trade.id }), ...givenBack(ask, trade)], ask.query)
   })
   api.get(`${path}/:id/sources`, (ask) => {
-    ask.demand(`${right}.read`)
     return sourcesOf(ask, side, ownTrade(ask, side, ask.id))
   })
   api.post(`${path}/:id/${settle}`, (ask) => {
-    demandSettling(ask, side)
     const trade = ownTrade(ask, side, ask.id)
     if (trade.payment_mode !== ON_CREDIT.payment_mode) refuse('账款不存在', 404)
     const amount = yuanOf(fenPaid(ask, unpaidFen(ask, side, trade)))

@@ -62,7 +62,6 @@ function newTrade(ask: Ask, side: Side, item?: Row<Material>) {
 }
 
 function purchase(ask: Ask) {
-  ask.demand('purchase.create')
   const material = ask.body.material_id ? own(ask, 'material', ask.body.material_id, '物料不存在') : undefined
   const row = newTrade(ask, 'purchase', material)
   if (!material) return showTrade(row)
@@ -113,7 +112,6 @@ function itemNamed(ask: Ask, name: string, warehouse_id?: number) {
 
 /** Goods that the factory keeps in stock leave it with the sale; what it never stocked is only written down. */
 function sell(ask: Ask) {
-  ask.demand('sales.create')
   const name = text(ask.body.product_name)
   const wanted = Number(ask.body.warehouse_id) || undefined
   // Whoever knows the very item says so.
@@ -139,9 +137,8 @@ const movedGoods = (ask: Ask, { id }: { id: number }) =>
   inStock(sum(movedBy(ask, id), ({ quantity }) => quantity))
 
 function answerTrades(api: Api, side: Side, path: string, create: (ask: Ask) => unknown) {
-  const { party, date, right } = SIDES[side]
+  const { party, date } = SIDES[side]
   api.get(path, (ask) => {
-    ask.demand(`${right}.read`)
     const { status = 'active', [party]: partner } = ask.query
     const where = {
       status: status === 'all' ? undefined : status,
@@ -153,7 +150,6 @@ function answerTrades(api: Api, side: Side, path: string, create: (ask: Ask) => 
   })
   api.post(path, create)
   api.delete(`${path}/:id`, (ask) => {
-    ask.demand(`${right}.create`)
     const row = ownTrade(ask, side, ask.id)
     if (row.status !== 'active') return showTrade(row)
     checkSnapshot(showTrade(row), ask.body.expected_snapshot)
@@ -184,7 +180,6 @@ export function answerTrade(api: Api) {
   answerTrades(api, 'purchase', '/factory/purchases', purchase)
   answerTrades(api, 'sale', '/factory/sales', sell)
   api.post('/factory/sales/:id/return', (ask) => {
-    ask.demand('sales.create')
     const row = own(ask, 'sale', ask.id)
     const quantity = positive(ask.body.return_qty, '请填写退货数量')
     if (row.status !== 'active') refuse('单据已冲销')
@@ -219,7 +214,6 @@ export function answerTrade(api: Api) {
     return { refund_amount }
   })
   api.get('/factory/sales/:id/print', (ask) => {
-    ask.demand('sales.read')
     const { id, sale_date, customer, total, remark, ...row } = showTrade(own(ask, 'sale', ask.id))
     const { product_name, quantity, unit, unit_price } = row
     return {
@@ -244,8 +238,6 @@ export function answerTrade(api: Api) {
 
   const party = (kind: 'customer' | 'supplier', side: Side, demand: string) =>
     resource(api, `/factory/${kind}s`, kind, {
-      read: [`${kind}.read`],
-      write: [`${kind}.create`, `${kind}.update`],
       required: { name: demand },
       defaults: {
         [kind === 'customer' ? 'contact' : 'contact_person']: '',

@@ -66,7 +66,6 @@ export function answerDispatch(api: Api) {
   })
   api.get(`${path}/gantt`, later('排产图'))
   api.get(path, (ask) => {
-    ask.demand('production.report.view')
     return shown(ask, ownPage(ask, 'dispatch_order', statesAsked(ask), { newest: 'created_at', usual: 20 }))
   })
   api.post(path, (ask) => {

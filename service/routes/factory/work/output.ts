@@ -74,7 +74,6 @@ function changeOutput(ask: Ask, record: Row<OutputRecord>, changes: Partial<Outp
 
 /** A record that the asker may judge. */
 function inspected(ask: Ask) {
-  ask.demand('quality.result.submit', 'member_mgmt')
   const record = own(ask, 'output', ask.id)
   checkSnapshot(outputView(ask)(record), ask.body.expected_snapshot)
   return record

@@ -3,7 +3,7 @@ import type { Api, Ask } from '../../../api'
 import { addDays, daysOfMonth, today } from '../../../clock'
 import { between, oneOf, within } from '../../../conditions'
 import { monthAsked, sum, tidy } from '../../../fields'
-import { groupBy, needBoss, ownRows } from '../base/shared'
+import { groupBy, ownRows } from '../base/shared'
 import { madeOnce, type OutputRecord, usualUnit } from '../base/output'
 
 /** How long before its month an order may have been given out. */
@@ -33,7 +33,6 @@ const percent = (part: number, whole: number) => (whole > 0 ? Math.round((part /
 
 /** The month's output against its target and the time that has passed. */
 function board(ask: Ask): ProgressBoard {
-  needBoss(ask)
   const month = monthAsked(ask.query)
   const records = ownRows(ask, 'output', { work_date: within(month) })
   const goods = madeOnce(records)

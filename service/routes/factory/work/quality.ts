@@ -78,11 +78,9 @@ function statistics(ask: Ask) {
 /** Inspection batches: opened for a product, given their result once, and then the defects that were found. */
 export function answerQuality(api: Api) {
   api.get('/quality/stats', (ask) => {
-    ask.demand('quality.read')
     return statistics(ask)
   })
   api.get('/quality/checks', (ask) => {
-    ask.demand('quality.read')
     const { check_type, result } = ask.query
     const where = {
       ...(check_type && { check_type: asked(check_type) }),
@@ -92,12 +90,10 @@ export function answerQuality(api: Api) {
     return { list: list.map(withPassRate), total }
   })
   api.get('/quality/checks/:id', (ask) => {
-    ask.demand('quality.read')
     const check = own(ask, 'quality_check', ask.id)
     return { check: withPassRate(check), defects: ownRows(ask, 'quality_defect', { check_id: check.id }) }
   })
   api.post('/quality/checks', (ask) => {
-    ask.demand('quality.check.create')
     const { product_id, check_type, total_qty } = ask.body
     const product = own(ask, 'product', product_id, '请选择产品')
     const serial = String(ask.db.count('quality_check', { factory_id: ask.factoryId }) + 1).padStart(4, '0')
@@ -118,7 +114,6 @@ export function answerQuality(api: Api) {
     )
   })
   api.put('/quality/checks/:id', (ask) => {
-    ask.demand('quality.result.submit')
     const check = own(ask, 'quality_check', ask.id)
     const demand = `合格数+不良数必须等于${check.total_qty}`
     const pass_qty = pieces(ask.body.pass_qty, 0, demand)
@@ -132,7 +127,6 @@ export function answerQuality(api: Api) {
     return withPassRate(ask.db.change('quality_check', check.id, { pass_qty, defect_qty, result }))
   })
   api.post('/quality/defects', (ask) => {
-    ask.demand('quality.defect.create')
     const check = own(ask, 'quality_check', ask.body.check_id)
     if (check.result === 'pending') refuse('请先提交检验结果')
     return ask.db.insert('quality_defect', {

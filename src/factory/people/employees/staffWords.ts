@@ -1,26 +1,11 @@
 import { formatMoney } from '@/core/format/money'
 import { wageOf } from '@/core/model/pay/agreedWage'
+import { positionName } from '@/core/model/people/positions'
 import type { StaffMember } from '@/core/model/people/staff'
 import type { StatusTable } from '@/ui/lists/StatusTag.vue'
 
-/** What a role is called on the roster. */
-const ROLES: Record<string, string> = {
-  worker: '生产工人',
-  leader: '组长',
-  team_leader: '组长',
-  group_leader: '组长',
-  foreman: '组长',
-  supervisor: '车间主任',
-  manager: '厂长',
-  director: '厂长',
-  warehouse: '仓管员',
-  inspector: '质检员',
-  finance: '财务',
-  admin: '管理员',
-  administrator: '管理员',
-  boss: '老板',
-}
-export const roleLabel = (code?: string | null) => (code ? (ROLES[code] ?? code) : '未知')
+/** What a position is called on the roster. */
+const roleLabel = (code?: string | null) => positionName(code) ?? (code || '未知')
 
 export const STATES: StatusTable = { active: ['在职', 'good'], resigned: ['已离职'] }
 export const statusLabel = (code?: string | null) => (code ? (STATES[code]?.[0] ?? code) : '未知')

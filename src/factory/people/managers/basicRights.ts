@@ -1,17 +1,15 @@
+import { positionName } from '@/core/model/people/positions'
+import { BASIC_RIGHTS, type BasicRight } from '@/core/model/people/rights'
 import type { StatusTable } from '@/ui/lists/StatusTag.vue'
 
 /** Roles as this page names them, in the order of its table. */
 export const ROLES = ['worker', 'manager', 'inspector', 'warehouse', 'finance', 'boss'] as const
 type Role = (typeof ROLES)[number]
 
-export const ROLE_TAGS: StatusTable = {
-  boss: ['老板', 'warn'],
-  manager: ['主管', 'info'],
-  inspector: ['质检员', 'good'],
-  warehouse: ['仓管员'],
-  finance: ['财务', 'bad'],
-  worker: ['员工'],
-}
+const COLOURS = { boss: 'warn', manager: 'info', inspector: 'good', finance: 'bad' } as const
+export const ROLE_TAGS: StatusTable = Object.fromEntries(
+  ROLES.map((role) => [role, [positionName(role)!, COLOURS[role as keyof typeof COLOURS]]]),
+)
 const AVATARS: Record<string, string> = {
   boss: '👑',
   manager: '⭐',
@@ -21,17 +19,7 @@ const AVATARS: Record<string, string> = {
 }
 export const avatarOf = (role?: string | null) => AVATARS[role ?? ''] ?? '👤'
 
-export const RIGHTS = {
-  can_submit_record: '报工',
-  can_view_records: '查看记录',
-  can_edit_records: '修改记录',
-  can_delete_records: '删除记录',
-  can_view_reports: '查看报表',
-  can_manage_staff: '管理员工',
-  invite_staff: '邀请员工入厂',
-}
-type BasicRight = keyof typeof RIGHTS
-export const KEYS = Object.keys(RIGHTS) as BasicRight[]
+export const KEYS = Object.keys(BASIC_RIGHTS) as BasicRight[]
 
 /** The keys of each role, as the service tells them; it may tell none. */
 export type Matrix = Partial<Record<string, string[]>>

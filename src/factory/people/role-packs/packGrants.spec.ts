@@ -9,7 +9,7 @@ it.each([
   ],
   ['salary.view[self]', [{ key: 'salary.view', scopeType: 'self', scopeId: null }], 'salary.view'],
   ['a.b[warehouse:３]', [{ key: 'a.b[warehouse:３]' }], 'a.b[warehouse:３]'],
-  ['a.b，c.d', [{ key: 'a.b，c.d' }], 'a.b，c.d'],
+  ['a.b，c.d', [{ key: 'a.b' }, { key: 'c.d' }], 'a.b, c.d'],
   [' , ', [], ''],
 ])('"%s" means these rights, and is written so again', (text, grants, written) => {
   expect(parseAddedCapabilities(text)).toEqual(grants)
@@ -21,5 +21,8 @@ it('what was changed here is laid over what somebody else has saved meanwhile', 
 })
 
 it('a right without a name shows its key', () => {
-  expect([labelWithKey('bom.read'), labelWithKey('moon.read')]).toEqual(['配方查看（bom.read）', 'moon.read'])
+  expect([labelWithKey('bom.read'), labelWithKey('moon.read')]).toEqual([
+    '查看物料配方（bom.read）',
+    'moon.read',
+  ])
 })

@@ -1,28 +1,9 @@
 import type { FactoryRole } from '@/core/model/people/staff'
-import type { RoleRight } from '@/core/model/people/rights'
-
-/** What a role's card calls the rights that only roles can hold. */
-export const ROLE_RIGHTS: Record<RoleRight, string> = {
-  attendance: '记工上报',
-  attendance_approve: '记工审批',
-  salary_view: '查看工资',
-  salary_all: '查看所有工资',
-  finance: '财务管理',
-  production: '产量管理',
-  inventory: '库存管理',
-  report: '查看报表',
-  export: '导出报表',
-  member_view: '查看花名册',
-  member_mgmt: '人员管理',
-  role_mgmt: '角色管理',
-  leave_approve: '请假审批',
-  contract: '合同管理',
-  equipment: '设备管理',
-  notify: '通知老板',
-}
+import { RIGHTS, type RoleRight } from '@/core/model/people/rights'
+import { keyLabel } from '@/factory/staff/capabilities'
 
 /** What can be ticked, as people know it: two lines may be one right. */
-export const SECTIONS: [title: string, rows: [label: string, right: RoleRight][]][] = [
+export const SECTIONS: [title: string, rows: [label: string, right: RoleRight | 'member_mgmt'][]][] = [
   [
     '记工与考勤',
     [
@@ -58,7 +39,7 @@ export const SECTIONS: [title: string, rows: [label: string, right: RoleRight][]
     '人员管理',
     [
       ['查看花名册', 'member_view'],
-      ['人员管理', 'member_mgmt'],
+      ['管理人员', 'member_mgmt'],
       ['角色管理', 'role_mgmt'],
     ],
   ],
@@ -72,7 +53,7 @@ export const SECTIONS: [title: string, rows: [label: string, right: RoleRight][]
   ],
 ]
 
-const rightLabel = (key: string) => (Object.hasOwn(ROLE_RIGHTS, key) ? ROLE_RIGHTS[key as RoleRight] : key)
+const rightLabel = (key: string) => (Object.hasOwn(RIGHTS, key) ? keyLabel(key) : key)
 
 /** What a role may do; roles from older days have no list. */
 export const rightsOf = (role?: Pick<FactoryRole, 'permissions'>): string[] =>

@@ -1,7 +1,7 @@
 import { staffApi } from '@/core/api/factory/people'
 import type { FactoryRole } from '@/core/model/people/staff'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
-import { rightsOf, ROLE_RIGHTS } from './roleRights'
+import { rightsOf, SECTIONS } from './roleRights'
 
 /**
  * Each right is a field of its own, so that of two windows each changes only what was ticked there. Rights that the form
@@ -15,7 +15,8 @@ interface RoleFields {
 
 const fieldsOf = (role?: FactoryRole): RoleFields => {
   const held = rightsOf(role)
-  const keys = [...new Set([...held, ...Object.keys(ROLE_RIGHTS)])]
+  const shown = SECTIONS.flatMap(([, rows]) => rows.map(([, right]) => right))
+  const keys = [...new Set([...held, ...shown])]
   return {
     name: role?.name ?? '',
     description: role?.description ?? '',

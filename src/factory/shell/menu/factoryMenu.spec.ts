@@ -1,48 +1,44 @@
 import { expect, it } from 'vitest'
-import type { RouteMeta } from 'vue-router'
+import type { Right } from '@/core/model/people/rights'
+import type { FactoryRoleCode } from '@/core/model/user'
 import { appRoutes } from '@/shell/routing/routes'
-import { canAccessMeta, filterMenu, isActiveEntry, pagePath, type FactoryMenuItem } from './factoryMenu'
+import { isActiveEntry, menuOf } from './factoryMenu'
 
 const pages = new Map(
   appRoutes
     .find(({ path }) => path === '/factory')!
-    .children!.map(({ path, meta }): [string, RouteMeta] => [`/factory/${path}`, meta ?? {}]),
+    .children!.map(({ path, meta }) => [`/factory/${path}`, { path: `/factory/${path}`, meta: meta! }]),
 )
-
-function menuOf(role: string, keys: string[] = []) {
-  const holds = (key: string) => role === 'boss' || keys.includes(key)
-  const passes = (item: FactoryMenuItem) =>
-    [item, pages.get(pagePath(item.path)) ?? {}].every((fields) => canAccessMeta(fields, role, holds))
-  return filterMenu(passes).flatMap(({ items }) => items.map(({ label }) => label))
-}
-
-it.each([
-  ['manager', '工资中心 公告推送 账期管理 账款提醒'],
-  ['director', '工资中心 品质管理 品质看板 采购管理 销售管理 经营报表 账款提醒'],
-  ['finance', '工资中心 采购管理 销售管理 经营报表 账期管理 账款提醒'],
-  ['admin', '经营报表'],
-  ['inspector', '品质管理 品质看板'],
-  ['worker', '交接班'],
-  ['leader', '交接班'],
-  ['warehouse', ''],
-])('without further rights, a %s is offered only what the page behind it admits', (role, labels) => {
-  expect(menuOf(role).join(' ')).toBe(labels)
+const memberOf = (role: FactoryRoleCode, rights: Right[]) => ({
+  userInfo: { factory_role: role },
+  factoryInfo: null,
+  isBoss: role === 'boss',
+  hasFactory: true,
+  hasPermission: (right: Right) => role === 'boss' || rights.includes(right),
+  lacks: (right: Right) => role !== 'boss' && !rights.includes(right),
 })
+const itemsOf = (role: FactoryRoleCode, ...rights: Right[]) =>
+  menuOf(memberOf(role, rights), (path) => pages.get(path)!).flatMap(({ items }) => items)
+const menu = (role: FactoryRoleCode, ...rights: Right[]) =>
+  itemsOf(role, ...rights)
+    .map(({ label }) => label)
+    .join(' ')
 
-it('offers what a key opens to whoever holds it, and everything to the boss', () => {
-  expect(menuOf('inspector', ['finance.report.view'])).toContain('会计凭证')
-  expect(menuOf('manager', ['member_mgmt', 'product.read'])).toEqual(
-    expect.arrayContaining(['人员管理', '产品管理']),
-  )
-  expect(menuOf('boss')).toEqual(
-    filterMenu(() => true).flatMap(({ items }) => items.map(({ label }) => label)),
-  )
+it('offers each person the pages that the own rights open, whatever the position', () => {
+  expect(menu('worker')).toBe('交接班')
+  expect(menu('leader')).toBe('交接班')
+  expect(menu('warehouse')).toBe('')
+  expect(menu('worker', 'purchase.read', 'quality.read')).toBe('品质管理 品质看板 交接班 采购管理')
+  expect(menu('inspector', 'finance.report.view')).toContain('会计凭证')
+  expect(menu('manager', 'payroll.review')).toBe('工资中心 公告推送')
+  expect(itemsOf('boss').length).toBeGreaterThan(45)
 })
 
 it('marks the entry of a page, also on the pages below it', () => {
-  const menu = filterMenu(() => true).flatMap(({ items }) => items)
   const activeOn = (path: string) =>
-    menu.filter((item) => isActiveEntry(item, path)).map(({ label }) => label)
+    itemsOf('boss')
+      .filter((item) => isActiveEntry(item, path))
+      .map(({ label }) => label)
   expect(activeOn('/factory/staff/permissions')).toEqual(['人员管理', '角色与权限'])
   expect(activeOn('/factory/quality-dashboard')).toEqual(['品质管理', '品质看板'])
   expect(activeOn('/factory/reports')).toEqual(['经营报表'])

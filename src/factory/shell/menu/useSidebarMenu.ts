@@ -2,9 +2,8 @@ import { computed, ref } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import { useFactoryStore } from '@/core/stores/factory'
 import { useUserStore } from '@/core/stores/user'
-import { isInUse } from '@/shell/routing/access'
 import { localStore } from '@/platform/device/storage'
-import { canAccessMeta, filterMenu, isActiveEntry, pagePath, type FactoryMenuItem } from './factoryMenu'
+import { type FactoryMenuItem, isActiveEntry, menuOf, pagePath } from './factoryMenu'
 
 const COLLAPSED = 'sidebar_collapsed'
 
@@ -15,22 +14,7 @@ export function useSidebarMenu() {
   const user = useUserStore()
   const factory = useFactoryStore()
 
-  const userRole = computed(
-    () => user.userInfo?.factory_role || user.factoryInfo?.role || user.userInfo?.role,
-  )
-  /** An address without a page of its own hides nothing. */
-  function canAccessRoute(path: string): boolean {
-    const page = router.getRoutes().find((each) => each.path === pagePath(path))
-    if (!page) return true
-    return (
-      canAccessMeta(page.meta, userRole.value, user.hasPermission) && isInUse(page, factory.productionMode)
-    )
-  }
-  const menuGroups = computed(() =>
-    filterMenu(
-      (item) => canAccessRoute(item.path) && canAccessMeta(item, userRole.value, user.hasPermission),
-    ),
-  )
+  const menuGroups = computed(() => menuOf(user, (path) => router.resolve(path), factory.productionMode))
 
   const holdsPage = ({ path, children = [] }: FactoryMenuItem) =>
     [path, ...children.map((child) => child.path)].some((each) => pagePath(each) === route.path)
@@ -44,8 +28,6 @@ export function useSidebarMenu() {
   const expandedSubMenus = ref(new Set<string>())
 
   return {
-    userRole,
-    canAccessRoute,
     menuGroups,
     currentBreadcrumbGroup,
     unreadBadge: computed(() => factory.unreadAnnounceCount),

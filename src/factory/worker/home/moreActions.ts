@@ -1,11 +1,12 @@
 import type { RouteLocationRaw } from 'vue-router'
+import type { FactoryMenuItem } from '@/factory/shell/menu/factoryMenu'
 
 interface Situation {
   isDispatch: boolean
   hasAttendance: boolean
-  mayApproveLeave: boolean
-  mayTell: boolean
   groupId?: number
+  /** What the rights of this person open. */
+  pages: FactoryMenuItem[]
 }
 
 interface MoreAction {
@@ -14,24 +15,34 @@ interface MoreAction {
   to: RouteLocationRaw
 }
 
+const SIGNS: Record<string, string | undefined> = {
+  '/factory/leave': '📝',
+  // Where somebody says that a figure is wrong.
+  '/factory/work-reports': '✍️',
+}
+
 /** What else a worker can open from the start page, as far as it exists for him. */
-export function moreActions({ isDispatch, hasAttendance, mayApproveLeave, mayTell, groupId }: Situation) {
+export function moreActions({ isDispatch, hasAttendance, groupId, pages }: Situation) {
   const action = (isThere: unknown, key: string, label: string, to: RouteLocationRaw): MoreAction[] =>
     isThere ? [{ key, label, to }] : []
-  return [
+  const usual = [
     ...action(hasAttendance, 'attendance', '⏰ 考勤', '/factory/worker-attendance'),
     ...action(true, 'salary', '💰 工资明细', '/factory/worker-salary'),
     ...action(true, 'announce', '📢 公告', '/factory/announce'),
     ...action(true, 'shift', '🔄 交接班', '/factory/shift-handover'),
-    // Where somebody says that a figure is wrong.
-    ...action(mayTell, 'report', '✍️ 工作汇报', '/factory/work-reports'),
     ...action(isDispatch, 'dispatch', '📋 工单', '/factory/worker-dispatch'),
     ...action(!isDispatch && groupId, 'group', '👥 集体上报', {
       path: '/factory/group-report',
       query: { groupId },
     }),
     ...action(groupId, 'team', '🏠 班组台', `/factory/group/${groupId}`),
-    ...action(mayApproveLeave, 'leave', '📝 请假审批', '/factory/leave'),
+  ]
+  const isNew = ({ path }: FactoryMenuItem) => usual.every(({ to }) => to !== path)
+  return [
+    ...usual,
+    ...pages
+      .filter(isNew)
+      .map(({ path, label }) => ({ key: path, label: `${SIGNS[path] ?? '📂'} ${label}`, to: path })),
   ]
 }
 

@@ -1,0 +1,18 @@
+import type { Right } from '../people/rights'
+
+/** Whoever may open the report centre reads all its reports; others those that a right of theirs is about. */
+const ALSO_READ_BY = {
+  production: 'production.report.view',
+  salary: 'payroll.review',
+  sales: 'sales.report.view',
+  purchases: 'purchase.report.view',
+  profit: 'profit.report.view',
+  finance: 'finance.report.view',
+  inventory: 'inventory.report.view',
+  quality: 'production.report.view',
+} as const satisfies Record<string, Right>
+
+export type ReportTopic = keyof typeof ALSO_READ_BY
+
+export const mayReadReport = (topic: ReportTopic, holds: (right: Right) => boolean) =>
+  holds('reports-center.view') || holds(ALSO_READ_BY[topic])
