@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import type { Connect } from 'vite'
 import { beforeEach, expect, it } from 'vitest'
-import { enterOvertime, people, signOut, useApp } from './support'
+import { button, enterOvertime, people, signOut, useApp } from './support'
 
 /** What lies between the phone and the service here; each journey finds a good line at first. */
 let onTheWay: Connect.NextHandleFunction
@@ -144,5 +144,32 @@ it.each([
     await page.getByRole('main').getByText('¥').first().waitFor()
     await page.waitForLoadState('networkidle')
     expect(questions).toHaveLength(1)
+  },
+)
+
+it.each([
+  ['work', people.worker, '/home', '记 工', 'HomeRecordPopup'],
+  ['output', people.factoryWorker, '/factory/worker-home', '报 工', 'QuickReportSheet'],
+])(
+  'the button that records %s says that its form is on its way, and opens it by itself',
+  async (...journey) => {
+    const [, as, path, start, file] = journey
+    const hanging: (() => void)[] = []
+    onTheWay = ({ url }, { socket }, next) => {
+      if (url?.includes(file)) hanging.push(() => socket?.destroy())
+      else next()
+    }
+    const page = await app.open(path, { as })
+    await button(page, start).click()
+    await page.getByText('正在打开，请稍等').waitFor()
+    await expect.poll(() => hanging.length).toBeGreaterThan(0)
+
+    // The line that hangs is lost for good, then there is one again.
+    await page.context().setOffline(true)
+    hanging.forEach((lose) => lose())
+    onTheWay = (_request, _response, next) => next()
+    await page.context().setOffline(false)
+    await page.getByLabel('数量').waitFor()
+    expect(await page.getByText('正在打开，请稍等').count()).toBe(0)
   },
 )

@@ -40,8 +40,14 @@ export const toast = {
       if (last !== mine || !element?.isConnected) clearInterval(look)
     }, 50)
   },
-  /** Stays until the next text or `clear`. */
-  loading: (text: string) => show('loading', text),
+  /** Stays until the next text, `clear`, or the end that it answers. */
+  loading(text: string) {
+    show('loading', text)
+    const mine = last
+    return () => {
+      if (last === mine) element?.remove()
+    }
+  },
   clear: () => element?.remove(),
 }
 
