@@ -17,6 +17,9 @@ export const FLOW_TYPES: StatusTable = {
   adjustment_out: ['盘点出库', 'bad'],
   waste: ['报损', 'bad'],
   return_to_production: ['返工退库'],
+  initial_in: ['期初入库', 'info'],
+  material_out: ['物料出库', 'warn'],
+  produce_in: ['生产入库', 'good'],
 }
 
 /** The same for whoever keeps a warehouse. */
@@ -25,7 +28,4 @@ export const KEEPER_TYPES: StatusTable = {
   adjustment_in: ['入库', 'good'],
   adjustment_out: ['出库', 'bad'],
   return_to_production: ['返工退库', 'warn'],
-  initial_in: ['期初入库', 'info'],
-  material_out: ['物料出库', 'warn'],
-  produce_in: ['生产入库', 'good'],
 }

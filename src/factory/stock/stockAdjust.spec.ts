@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { adjustRequest, bothSides, emptyAdjust, heldAt, leftAfterAdjust, wrongInAdjust } from './stockAdjust'
+import { adjustRequest, bothSides, emptyAdjust, leftAfterAdjust, stockAt, wrongInAdjust } from './stockAdjust'
 
 it.each([
   ['out', '12.5', undefined],
@@ -25,13 +25,23 @@ it('sends the change with its sign and what was seen; nothing known counts as no
   expect(emptyAdjust('in', undefined).held).toBe(0)
 })
 
-it('what waits on the phone counts for its own warehouse, also where nothing of it was booked yet', () => {
-  const rows = [{ warehouse_id: 2, material_id: 7, quantity: 0.3 }]
+it('what waits on the phone counts once for its own warehouse, also where nothing of it was booked yet', () => {
+  const at = (warehouse_id: number) => ({ warehouse_id, material_id: 7 })
+  // One was booked, and only its answer got lost.
+  const rows = [{ ...at(2), quantity: 0.3, idempotency_keys: ['heard by nobody'] }]
   const waiting = [
-    { warehouse_id: 2, material_id: 7, quantity: -0.1 },
-    ...bothSides({ from_warehouse_id: 2, to_warehouse_id: 3, material_id: 7, quantity: 0.15 }),
+    { ...at(2), quantity: -0.1, key: 'out' },
+    { ...at(2), quantity: -0.2, key: 'heard by nobody' },
+    ...bothSides({ from_warehouse_id: 2, to_warehouse_id: 3, material_id: 7, quantity: 0.15, key: 'over' }),
   ]
-  const held = (warehouse_id: number) => heldAt({ warehouse_id, material_id: 7 }, [...rows, ...waiting])
-  expect([held(2), held(3), held(4)]).toEqual([0.05, 0.15, 0])
-  expect(leftAfterAdjust({ ...emptyAdjust('out', held(3)), quantity: '0.15' })).toBe(0)
+  const stock = (warehouse_id: number) => stockAt(at(warehouse_id), rows, waiting)
+  expect([stock(2), stock(3), stock(4)]).toEqual([
+    { booked: 0.3, held: 0.05 },
+    { booked: 0, held: 0.15 },
+    { booked: 0, held: 0 },
+  ])
+  const adjust = { ...emptyAdjust('out', stock(3).held, stock(3).booked), quantity: '0.15' }
+  expect(leftAfterAdjust(adjust)).toBe(0)
+  const types = { in: 'in', out: 'out' }
+  expect(adjustRequest(adjust, at(3), types).expected_snapshot).toEqual({ quantity: 0 })
 })

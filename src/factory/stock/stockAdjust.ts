@@ -1,5 +1,5 @@
 import { readDecimal } from '@/core/format/typedNumber'
-import type { InventoryAdjustRequest, TransferRequest } from '@/core/model/stock/stock'
+import type { InventoryAdjustRequest, InventoryRow, TransferRequest } from '@/core/model/stock/stock'
 
 export type Direction = 'in' | 'out'
 
@@ -10,15 +10,18 @@ export interface StockAdjust {
   direction: Direction
   quantity: string
   remark: string
-  /** What lies there, as far as it is known here. */
+  /** What lies there, as far as it is known here: with what waits on this phone. */
   held: number
+  /** The same as the service knows it. */
+  booked: number
 }
 
-export const emptyAdjust = (direction: Direction, quantity: unknown): StockAdjust => ({
+export const emptyAdjust = (direction: Direction, held: unknown, booked = held): StockAdjust => ({
   direction,
   quantity: '',
   remark: '',
-  held: Number(quantity) || 0,
+  held: Number(held) || 0,
+  booked: Number(booked) || 0,
 })
 
 export function wrongInAdjust({ direction, quantity, held }: StockAdjust): string | undefined {
@@ -29,7 +32,7 @@ export function wrongInAdjust({ direction, quantity, held }: StockAdjust): strin
 }
 
 export const adjustRequest = (
-  { direction, quantity, remark, held }: StockAdjust,
+  { direction, quantity, remark, booked }: StockAdjust,
   place: { warehouse_id: number; material_id: number },
   types: Record<Direction, string>,
 ): InventoryAdjustRequest => ({
@@ -37,7 +40,7 @@ export const adjustRequest = (
   quantity: (direction === 'out' ? -1 : 1) * readDecimal(quantity)!,
   change_type: types[direction],
   ...(remark.trim() && { remark: remark.trim() }),
-  expected_snapshot: { quantity: held },
+  expected_snapshot: { quantity: booked },
 })
 
 /** Without the noise that binary fractions leave. */
@@ -58,11 +61,12 @@ export const leftAfterAdjust = (adjust: StockAdjust) =>
     ? undefined
     : exact(adjust.held + (adjust.direction === 'out' ? -1 : 1) * readDecimal(adjust.quantity)!)
 
-/** So much of an item lies in a warehouse, or comes there; below 0 it leaves. */
-export interface Placed {
-  warehouse_id: number
-  material_id: number
+type Place = Pick<InventoryRow, 'warehouse_id' | 'material_id'>
+
+/** An entry that waits on this phone, or only for its answer, under its key. Below 0 it takes out. */
+export interface WaitingMove extends Place {
   quantity: number
+  key: string
 }
 
 /** Goods that change warehouse leave one and come to the other. */
@@ -71,19 +75,23 @@ export const bothSides = ({
   to_warehouse_id,
   material_id,
   quantity,
-}: TransferRequest): Placed[] => [
-  { warehouse_id: from_warehouse_id, material_id, quantity: -quantity },
-  { warehouse_id: to_warehouse_id, material_id, quantity },
+  key,
+}: TransferRequest & { key: string }): WaitingMove[] => [
+  { warehouse_id: from_warehouse_id, material_id, quantity: -quantity, key },
+  { warehouse_id: to_warehouse_id, material_id, quantity, key },
 ]
 
-/** What lies in one place, all told: the next entry starts from it. */
-export const heldAt = (place: Omit<Placed, 'quantity'>, known: Placed[]) =>
-  exact(
-    known
-      .filter(
-        ({ warehouse_id, material_id }) =>
-          Number(warehouse_id) === Number(place.warehouse_id) &&
-          Number(material_id) === Number(place.material_id),
-      )
-      .reduce((sum, { quantity }) => sum + (Number(quantity) || 0), 0),
-  )
+const isAt = (place: Place) => (other: Place) =>
+  Number(place.warehouse_id) === Number(other.warehouse_id) &&
+  Number(place.material_id) === Number(other.material_id)
+
+/** What lies in one place by the service's word, and with what waits: of that the service may count some already. */
+export function stockAt(place: Place, rows: InventoryRow[], waiting: WaitingMove[]) {
+  const row = rows.find(isAt(place))
+  const uncounted = waiting.filter(isAt(place)).filter(({ key }) => !row?.idempotency_keys?.includes(key))
+  const booked = Number(row?.quantity) || 0
+  return {
+    booked,
+    held: exact(uncounted.reduce((sum, { quantity }) => sum + (Number(quantity) || 0), booked)),
+  }
+}

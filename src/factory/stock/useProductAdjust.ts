@@ -9,17 +9,18 @@ import {
   goodsText,
   wrongInAdjust,
 } from './stockAdjust'
+import type { StockRow } from './useStock'
 
 interface Subject {
   id: string
-  row: InventoryRow
+  row: StockRow
   direction: Direction
 }
 
 /** Takes finished goods in or out. Whoever was overtaken hears what lies there now, and goes on from that. */
 export function useProductAdjust(reload: () => unknown) {
   const form = useFormSheet({
-    fields: ({ row, direction }: Subject) => emptyAdjust(direction, row.quantity),
+    fields: ({ row, direction }: Subject) => emptyAdjust(direction, row.quantity, row.booked),
     wrong: (adjust) => ({ 数量: wrongInAdjust(adjust) }),
     body: (adjust, { row: { warehouse_id, item_id, material_id } }) =>
       adjustRequest(
@@ -32,14 +33,14 @@ export function useProductAdjust(reload: () => unknown) {
       return factoryApi.inventoryAdjust(body, { ...options, summary })
     },
     catchUp(now, adjust) {
-      adjust.held = Number((now as InventoryRow).quantity)
+      adjust.held = adjust.booked = Number((now as InventoryRow).quantity)
       void reload()
     },
     done: ({ direction }) => `${DIRECTION_NAMES[direction]}成功`,
     failed: '操作失败',
   })
   return Object.assign(form, {
-    openProductAdjust: (row: InventoryRow, direction: Direction) =>
+    openProductAdjust: (row: StockRow, direction: Direction) =>
       form.open({ id: `${row.warehouse_id} ${row.material_id} ${direction}`, row, direction }),
   })
 }

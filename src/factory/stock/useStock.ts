@@ -3,7 +3,12 @@ import { readList } from '@/core/http/readList'
 import type { InventoryAdjustRequest, InventoryRow, TransferRequest } from '@/core/model/stock/stock'
 import { useRows } from '@/ui/lists/useLatest'
 import { useWaiting } from '@/ui/lists/useWaiting'
-import { bothSides, heldAt, type Placed } from './stockAdjust'
+import { bothSides, stockAt, type WaitingMove } from './stockAdjust'
+
+/** What lies somewhere, with what waits to be booked there; `booked` is the service's own figure where it differs. */
+export interface StockRow extends InventoryRow {
+  booked?: number
+}
 
 /** What lies where. What was entered on this phone and still waits to be booked counts already. */
 export function useStock<Question>(
@@ -13,16 +18,19 @@ export function useStock<Question>(
   const stock = useRows(question, async (asked) => readList<InventoryRow>(await load(asked)), ['inventory'])
   const adjusts = useWaiting<InventoryAdjustRequest>('inventory.adjust')
   const transfers = useWaiting<TransferRequest>('multi-warehouse.transfer')
-  const waiting = computed<Placed[]>(() => [...adjusts.value, ...transfers.value.flatMap(bothSides)])
+  const waiting = computed<WaitingMove[]>(() => [...adjusts.value, ...transfers.value.flatMap(bothSides)])
   return reactive({
-    data: computed(() =>
+    data: computed((): StockRow[] | undefined =>
       waiting.value.length
-        ? stock.data?.map((row) => ({ ...row, quantity: heldAt(row, [row, ...waiting.value]) }))
+        ? stock.data?.map((row) => {
+            const { held, booked } = stockAt(row, [row], waiting.value)
+            return { ...row, quantity: held, booked }
+          })
         : stock.data,
     ),
     /** Also of what nobody has booked there yet. */
-    held: (warehouse_id: number, material_id: number) =>
-      heldAt({ warehouse_id, material_id }, [...(stock.data ?? []), ...waiting.value]),
+    at: (warehouse_id: number, material_id: number) =>
+      stockAt({ warehouse_id, material_id }, stock.data ?? [], waiting.value),
     error: computed(() => stock.error),
     loading: computed(() => stock.loading),
     reload: stock.reload,

@@ -2,10 +2,10 @@ import { warehouseTypeLabel } from '../../../../src/core/format/warehouseType'
 import type { Api, Ask } from '../../../api'
 import { addDays, today } from '../../../clock'
 import { below, between, given, oneOf, since } from '../../../conditions'
-import { dayAsked, sum, text } from '../../../fields'
+import { dayAsked, pick, sum, text } from '../../../fields'
 import { inStock, KILOGRAM, unitsIn } from '../base/measures'
 import { groupBy, needBoss, ownPage, ownRows } from '../base/shared'
-import { type StockLine, stockRows, type Warehouse } from './stock'
+import { findItem, type StockLine, stockRows, type Warehouse } from './stock'
 
 /** Warehouses of that kind were written down in several ways. */
 const isForWaste = ({ type }: Warehouse) => warehouseTypeLabel(type) === '废料'
@@ -78,6 +78,13 @@ function summary(ask: Ask) {
   }
 }
 
+/** With its size: scrap of one name comes in several. */
+function fullName(ask: Ask, { material_id, item_name }: StockLine) {
+  const { spec, specification } = findItem(ask, material_id) ?? {}
+  const size = text(spec ?? specification)
+  return text(item_name).includes(size) ? text(item_name) : `${text(item_name)} ${size}`
+}
+
 function listScrap(ask: Ask) {
   needBoss(ask)
   const { direction, keyword } = ask.query
@@ -91,7 +98,7 @@ function listScrap(ask: Ask) {
   })
   const view = (line: (typeof list)[number]) => ({
     id: line.id,
-    product_name: line.item_name,
+    product_name: fullName(ask, line),
     quantity_change: line.quantity,
     quantity: Math.abs(line.quantity),
     unit: line.item_unit,
@@ -109,7 +116,7 @@ function byProduct(ask: Ask) {
     .map((lines) => {
       const parts = lines.map((line) => partsOf(ask, line))
       return {
-        productName: lines.at(-1)!.item_name,
+        productName: fullName(ask, lines.at(-1)!),
         scrapQty: inStock(sum(parts, ({ came }) => came)),
         outQty: inStock(sum(parts, ({ sold }) => sold)),
         totalBatches: parts.filter(({ came }) => came > 0).length,
@@ -124,13 +131,9 @@ function wasteStock(ask: Ask) {
   const waste = wasteWarehouses(ask)
   return stockRows(ask)
     .filter(({ warehouse_id, quantity }) => waste.has(warehouse_id) && quantity > 0)
-    .map(({ warehouse_id, warehouse_name, material_id, material_name, quantity, item_unit }) => ({
-      warehouse_id,
-      warehouse_name,
-      material_id,
-      material_name,
-      quantity,
-      unit: item_unit,
+    .map((row) => ({
+      ...pick(row, 'warehouse_id', 'warehouse_name', 'material_id', 'material_name', 'item_spec', 'quantity'),
+      unit: row.item_unit,
     }))
 }
 

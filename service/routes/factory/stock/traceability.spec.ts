@@ -62,11 +62,24 @@ it('follows a product from its share of what was bought to whoever has it, and a
     [50, '成品入库'],
   ])
 
+  // However many there are, its pages hold each entry once, and add up to the sums above them.
   const hinge = (await boss('GET', '/factory/products?keyword=不锈钢合页')).data.list[0].id as number
-  const month = `startDate=${addDays(today(), -30)}&endDate=${today()}`
-  const seeded: ProductTrace = (await boss('GET', `/factory/traceability/${hinge}?${month}`)).data
-  const bought = seeded.timeline!.filter(({ _source }) => _source === '采购')
-  expect(fenOf(seeded.summary!.purchase_amount)).toBe(sum(bought, ({ amount }) => fenOf(amount)))
+  const page = async (page: number, source = ''): Promise<ProductTrace> =>
+    (await boss('GET', `/factory/traceability/${hinge}?pageSize=40&page=${page}&source=${source}`)).data
+  const { summary: whole, total = 0 } = await page(1)
+  const pages = await Promise.all(Array.from({ length: Math.ceil(total / 40) }, (_, at) => page(at + 1)))
+  const all = pages.flatMap(({ timeline = [] }) => timeline)
+  expect(total).toBeGreaterThan(100)
+  expect(new Set(all.map(({ _source, id }) => `${_source} ${id}`)).size).toBe(total)
+  const worth = (source: string) =>
+    sum(
+      all.filter(({ _source }) => _source === source),
+      ({ amount }) => fenOf(amount),
+    )
+  expect(worth('采购')).toBe(fenOf(whole!.purchase_amount))
+  expect(worth('生产')).toBe(fenOf(whole!.production_amount))
+  const sales = all.filter(({ _source }) => _source === '销售')
+  expect(await page(1, '销售')).toMatchObject({ total: sales.length, timeline: sales.slice(0, 40) })
   expect((await trace(`&startDate=2026-01-01&endDate=${addDays(today(), -1)}`)).timeline).toEqual([])
   close()
 })

@@ -6,6 +6,7 @@ import { between, type Condition, oneOf, since } from '../../../conditions'
 import type { Fields, Kinds, Row } from '../../../database'
 import { dayAsked, fenOf, sum, text, tidy, without } from '../../../fields'
 import { converted } from '../base/measures'
+import { pageAsked } from '../../../resource'
 import { needBoss, own, ownRows, timesPrice, yuanOf } from '../base/shared'
 import { findItem } from './stock'
 import { madeOnce } from '../base/output'
@@ -62,8 +63,8 @@ function purchasesFor(ask: Ask, productId: number, purchase_date: Condition) {
 }
 
 /**
- * A product's purchases, production, sales and stock in some days, newest first. The sums are those of all its documents,
- * also where the list ends earlier.
+ * A product's purchases, production, sales and stock in some days, newest first and page by page, of one source or of
+ * all. The sums are those of all its documents.
  */
 function trace(ask: Ask): ProductTrace {
   needBoss(ask)
@@ -71,7 +72,10 @@ function trace(ask: Ask): ProductTrace {
   const { id, name } = own(ask, 'product', ask.id, '产品不存在')
   const [from, to] = [dayAsked(query.startDate, '2000-01-01'), dayAsked(query.endDate, today())]
   const days = between(from, `${to} 99`)
-  const size = Math.min(MOST, Math.max(1, Math.trunc(Number(query.pageSize)) || MOST))
+  const { start, size } = pageAsked(query, MOST)
+  /** Whatever the other sources have, the page ends no later. */
+  const until = { size: start + size }
+  const isAsked = (source: TraceSource) => !query.source || query.source === source
   const purchases = purchasesFor(ask, id, days)
   const made = { factory_id, product_id: id, work_date: days }
   const sold = { factory_id, material_id: id, sale_date: days, status: 'active' }
@@ -90,37 +94,55 @@ function trace(ask: Ask): ProductTrace {
     moment: `${text(day).slice(0, 10)} ${row.created_at}`,
   })
   const partner = (row: Fields, side: 'supplier' | 'customer') => ({ [side]: text(row[side]) || null })
-  const timeline = [
-    ...purchases.map((row) => entry('采购', row, row.purchase_date, partner(row, 'supplier'))),
-    ...db
-      .page('output', made, { newest: 'work_date', size })
-      .list.map((row) => entry('生产', row, row.work_date, { worker_name: row.user_name })),
-    ...db
-      .page('sale', sold, { newest: 'sale_date', size })
-      .list.map(showTrade)
-      .map((row) => entry('销售', row, row.sale_date, partner(row, 'customer'))),
-    ...db.page('inventory_log', moved, { newest: 'created_at', size }).list.map((row) =>
-      entry('库存', row, row.created_at, {
-        unit: text(row.item_unit) || null,
-        change_label: KEEPER_TYPES[row.change_type]?.[0] ?? row.change_type,
-      }),
-    ),
-  ]
+  const output = db.page('output', made, { newest: 'work_date', ...until })
+  const sales = db.page('sale', sold, { newest: 'sale_date', ...until })
+  const moves = db.page('inventory_log', moved, { newest: 'created_at', ...until })
+  const sources: Record<TraceSource, { total: number; list: ReturnType<typeof entry>[] }> = {
+    采购: {
+      total: purchases.length,
+      list: purchases.map((row) => entry('采购', row, row.purchase_date, partner(row, 'supplier'))),
+    },
+    生产: {
+      total: output.total,
+      list: output.list.map((row) => entry('生产', row, row.work_date, { worker_name: row.user_name })),
+    },
+    销售: {
+      total: sales.total,
+      list: sales.list
+        .map(showTrade)
+        .map((row) => entry('销售', row, row.sale_date, partner(row, 'customer'))),
+    },
+    库存: {
+      total: moves.total,
+      list: moves.list.map((row) =>
+        entry('库存', row, row.created_at, {
+          unit: text(row.item_unit) || null,
+          change_label: KEEPER_TYPES[row.change_type]?.[0] ?? row.change_type,
+        }),
+      ),
+    },
+  }
+  const asked = Object.entries(sources).flatMap(([source, entries]) =>
+    isAsked(source as TraceSource) ? entries : [],
+  )
+  const timeline = asked
+    .flatMap(({ list }) => list)
     .sort((one, other) => other.moment.localeCompare(one.moment) || other.id - one.id)
-    .slice(0, size)
+    .slice(start, start + size)
     .map((shown) => without(shown, 'moment'))
 
   const spent = sum(purchases, ({ total }) => fenOf(total))
   const production = fenOf(db.sum('output', made, 'amount'))
-  const sales = fenOf(db.sum('sale', sold, 'total')) - fenOf(db.sum('sale', sold, 'refunded'))
+  const earned = fenOf(db.sum('sale', sold, 'total')) - fenOf(db.sum('sale', sold, 'refunded'))
   return {
     summary: {
       purchase_amount: yuanOf(spent),
       production_amount: yuanOf(production),
-      sale_amount: yuanOf(sales),
-      net_cashflow: yuanOf(sales - spent - production),
+      sale_amount: yuanOf(earned),
+      net_cashflow: yuanOf(earned - spent - production),
     },
     timeline,
+    total: sum(asked, ({ total }) => total),
   }
 }
 

@@ -35,6 +35,7 @@ export interface WasteStockRow {
   warehouse_name: string
   material_id: number
   material_name: string
+  item_spec?: string | null
   quantity: number
   unit?: string | null
 }

@@ -52,6 +52,8 @@ export interface InventoryRow {
   item_spec?: string | null
   item_unit?: string | null
   item_type?: StockItemType
+  /** The keys of late entries that the quantity counts, for whoever still waits for their answers. */
+  idempotency_keys?: string[]
 }
 
 export interface LowStockRow {

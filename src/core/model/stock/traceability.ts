@@ -30,4 +30,6 @@ export interface TraceSummary {
 export interface ProductTrace {
   summary?: TraceSummary
   timeline?: TraceEntry[]
+  /** How many entries there are on all pages. */
+  total?: number
 }

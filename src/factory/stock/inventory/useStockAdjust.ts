@@ -1,4 +1,4 @@
-import { watch } from 'vue'
+import { computed, watch } from 'vue'
 import { factoryApi } from '@/core/api/factory'
 import type { InventoryRow, Material, WarehouseInfo } from '@/core/model/stock/stock'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
@@ -35,7 +35,7 @@ export function useStockAdjust(stock: Stock) {
       return factoryApi.inventoryAdjust(body, { ...options, summary })
     },
     catchUp(now, fields) {
-      fields.held = Number((now as InventoryRow).quantity)
+      fields.held = fields.booked = Number((now as InventoryRow).quantity)
       void stock.reload()
     },
     closed: () => form.open(),
@@ -44,12 +44,16 @@ export function useStockAdjust(stock: Stock) {
   })
   form.open()
 
+  const there = computed(() => stock.at(form.fields.warehouse_id ?? 0, form.fields.material_id ?? 0))
+  // Only when the figures change: what the service has answered since stays.
   watch(
-    () => {
-      const { warehouse_id, material_id } = form.fields
-      return [warehouse_id, material_id, stock.held(warehouse_id ?? 0, material_id ?? 0)] as const
-    },
-    ([, , held]) => (form.fields.held = held),
+    [
+      () => form.fields.warehouse_id,
+      () => form.fields.material_id,
+      () => there.value.held,
+      () => there.value.booked,
+    ],
+    () => Object.assign(form.fields, there.value),
   )
   return form
 }
