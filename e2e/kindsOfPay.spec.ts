@@ -1,0 +1,131 @@
+import type { Page } from 'playwright-core'
+import { afterEach, expect, it, vi } from 'vitest'
+import { monthAfter, monthOf } from '../src/core/format/dates'
+import { demoSmsCode } from '../service/settings'
+import { button, PASSWORD, useApp } from './support'
+
+const app = useApp()
+afterEach(() => vi.useRealTimers())
+
+/** Any month will do: a whole one pays a whole salary. */
+const MONTH = monthAfter(monthOf())
+const clock = (day: number, time: string) =>
+  vi.setSystemTime(new Date(`${MONTH}-${String(day).padStart(2, '0')}T${time}`))
+
+const BOSS = '13911112220'
+/** Each kind of pay with the slip of the first day, and what was meant. */
+const GUARD = { name: '门卫老田', phone: '13911112221', wage: '月薪', slip: '48000', meant: '4800' }
+const PACKER = { name: '包装小何', phone: '13911112222', wage: '日薪', slip: '2000', meant: '200' }
+const HELPER = { name: '帮工小姜', phone: '13911112223', wage: '时薪', slip: '250', meant: '25' }
+const PRESSER = { name: '冲压小鲁', phone: '13911112224' }
+const BY_TIME = [GUARD, PACKER, HELPER]
+
+async function register(username: string, phone: string) {
+  const post = (path: string, body: object) =>
+    fetch(`${app.url}/api/independent/${path}`, {
+      method: 'POST',
+      headers: { 'content-type': 'application/json' },
+      body: JSON.stringify(body),
+    })
+  await post('send-sms', { phone, purpose: 'register' })
+  await post('register', { username, phone, password: PASSWORD, sms_code: demoSmsCode() })
+}
+
+async function typeWage(page: Page, { name, wage }: (typeof BY_TIME)[number], yuan: string) {
+  await page.getByRole('article').filter({ hasText: name }).getByRole('button', { name: '操作' }).click()
+  await button(page, '编辑').click()
+  await page.getByLabel(wage).fill(yuan)
+  await page.getByText(/^从今天起每/).waitFor()
+  await button(page, '保存修改').click()
+  await page.getByText('修改成功').waitFor()
+}
+
+async function typePrice(page: Page, yuan: string) {
+  await button(page, /^垫片/).click()
+  await button(page, '编辑').click()
+  await page.getByLabel('单价(元)').fill(yuan)
+  await button(page, '保存').click()
+  await page.getByText('已保存').waitFor()
+}
+
+it('a new boss pays one person of each kind, though every wage was typed wrong on the first day', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  clock(1, '07:00')
+  await register('新老板', BOSS)
+  await app.ask(BOSS, '/factory/create', { factory_name: '田野五金' })
+  await app.ask(BOSS, '/attendance/settings/enabled', { enabled: true }, 'PUT')
+  await app.ask(BOSS, '/factory/products', { name: '垫片', unit: '个' })
+  const { code } = await app.ask<{ code: string }>(BOSS, '/factory/invite', {})
+  for (const { name, phone } of [...BY_TIME, PRESSER]) {
+    await register(name, phone)
+    await app.ask(phone, '/factory/invite-codes/redeem', { code })
+  }
+  const staff = await app.open('/factory/staff/employees', { as: BOSS })
+  for (const person of BY_TIME) await typeWage(staff, person, person.slip)
+  const products = await app.open('/factory/products', { as: BOSS })
+  await typePrice(products, '3.58')
+
+  // Everybody works: ten hours, and 1000 pieces.
+  const { list } = await app.ask<{ list: { id: number }[] }>(PRESSER.phone, '/worker/products')
+  const report = (quantity: number) =>
+    app.ask(PRESSER.phone, '/factory/records', { product_id: list[0]!.id, quantity })
+  const punch = (way: 'in' | 'out', ...people: { phone: string }[]) =>
+    Promise.all(people.map(({ phone }) => app.ask(phone, `/attendance/punch-${way}`, {})))
+  clock(1, '08:00')
+  await punch('in', PACKER, HELPER)
+  clock(1, '18:00')
+  await punch('out', PACKER, HELPER)
+  await report(1000)
+
+  // The next morning the boss sees what he has done. Each is put right with one tap, also for the day before.
+  clock(2, '07:00')
+  const office = await app.open('/factory/staff/employees', { as: BOSS })
+  for (const person of BY_TIME) {
+    await typeWage(office, person, person.meant)
+    const former = office.getByRole('region', { name: `${person.name}的工资从今天起按新的算` })
+    await former.getByText(new RegExp(`仍按${person.wage}`)).waitFor()
+    await former.getByRole('button', { name: new RegExp(`^改为${person.wage}`) }).click()
+    await former.waitFor({ state: 'detached' })
+  }
+  const catalogue = await app.open('/factory/products', { as: BOSS })
+  await typePrice(catalogue, '0.358')
+  await catalogue.getByText(/1,?000个仍按 ¥3\.58/).waitFor()
+  await button(catalogue, /^改为 ¥0\.358（少 ¥3,222\.00）/).click()
+  await catalogue.getByText('已更正').waitFor()
+
+  clock(2, '08:00')
+  await punch('in', PACKER, HELPER)
+  // Whoever forgets to punch out has worked until five.
+  clock(2, '19:00')
+  await report(500)
+
+  // Pay day.
+  vi.setSystemTime(new Date(`${monthAfter(MONTH)}-01T09:00`))
+  const payroll = await app.open('/factory/salary-center?tab=report', { as: BOSS, width: 1280 })
+  await button(payroll, '上个月').click()
+  const take = async (step: string, question: string, choice: string) => {
+    await button(payroll, step).click()
+    await payroll.getByRole('dialog', { name: question }).getByRole('button', { name: choice }).click()
+  }
+  await take('生成工资单', '生成工资单', '生成')
+  await take('审核通过 / 批准', '确认批准', '确认批准')
+  await take('标记已发放', '确认发放', '确认发放')
+  await payroll.getByText(`${MONTH} 已发放`).waitFor()
+
+  const byHand = [
+    // The whole month.
+    [GUARD, 4800],
+    // Two days.
+    [PACKER, 2 * 200],
+    // From eight to six, and from eight to five.
+    [HELPER, (10 + 9) * 25],
+    [PRESSER, 1500 * 0.358],
+  ] as const
+  for (const [{ name, phone }, yuan] of byHand) {
+    const own = await app.ask<object>(phone, `/salary/my-salary?month=${MONTH}`)
+    expect([name, own]).toEqual([name, expect.objectContaining({ net_amount: yuan, paid: true })])
+  }
+  await payroll.getByText('6,212.00').first().waitFor()
+  const guard = await app.open('/factory/worker-salary', { as: GUARD.phone })
+  await guard.getByRole('region', { name: '当前薪资档位' }).getByText('4,800.00元/月').waitFor()
+}, 120_000)
