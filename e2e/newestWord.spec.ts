@@ -100,3 +100,18 @@ it('what two people delete is deleted once, and holds up nobody', async () => {
   await row.waitFor({ state: 'detached' })
   await page.getByText('查看未入账').waitFor({ state: 'detached' })
 })
+
+it('the rules of a factory take what was changed in two windows', async () => {
+  const open = () => app.open('/factory/attendance?tab=rules', { as: people.boss })
+  const [phone, office] = [await open(), await open()]
+  const change = async (page: Page, label: string, value: string) => {
+    await page.getByLabel(label).fill(value)
+    await button(page, '保存考勤规则').click()
+    await page.getByText('考勤规则已保存').waitFor()
+  }
+  await office.getByLabel('缺勤罚款(元)').waitFor()
+  await change(phone, '迟到罚款(元)', '15')
+  await change(office, '缺勤罚款(元)', '40')
+  expect(await app.ask(people.boss, '/attendance/rules')).toMatchObject({ late_fine: 15, absent_fine: 40 })
+  await expect.poll(() => office.getByLabel('迟到罚款(元)').inputValue()).toBe('15')
+})

@@ -1,5 +1,6 @@
 import { factoryApi } from '@/core/api/factory'
 import { staffApi } from '@/core/api/factory/people'
+import type { WriteOptions } from '@/core/http/client'
 import { readList } from '@/core/http/readList'
 import type { FactoryProduct } from '@/core/model/work/production'
 import type { OrgNode } from '@/core/model/people/staff'
@@ -13,12 +14,20 @@ interface TeamWork {
   own: number[]
 }
 
+/** What was ticked and what was taken out, laid over the list as it stands now: somebody else may have changed it too. */
+async function saveProducts(ids: number[], { quiet }: WriteOptions, { id, own }: TeamWork) {
+  const now = (await staffApi.getGroupProducts(id)).map((product) => product.id)
+  const kept = now.filter((each) => ids.includes(each) || !own.includes(each))
+  const added = ids.filter((each) => !own.includes(each) && !now.includes(each))
+  return staffApi.setGroupProducts(id, [...kept, ...added], { quiet })
+}
+
 /** What a team makes, out of all that the factory makes. */
 export function useProductEditor() {
   const form = useFormSheet({
     fields: ({ own }: TeamWork) => ({ ids: own }),
     body: ({ ids }) => ids,
-    send: (ids, options, { id }) => staffApi.setGroupProducts(id, ids, options),
+    send: saveProducts,
     saved: (_, ids) => toast.success(`已保存 ${ids.length} 个产品`),
     failed: '保存失败',
   })
