@@ -115,3 +115,26 @@ it('the rules of a factory take what was changed in two windows', async () => {
   expect(await app.ask(people.boss, '/attendance/rules')).toMatchObject({ late_fine: 15, absent_fine: 40 })
   await expect.poll(() => office.getByLabel('迟到罚款(元)').inputValue()).toBe('15')
 })
+
+it('the products of a team take what was ticked in two windows', async () => {
+  const open = () => app.open('/factory/staff/groups', { as: people.boss, width: 1280 })
+  const windows = [await open(), await open()]
+  const ticked: string[] = []
+  for (const page of windows) {
+    await button(page, '管理产品').click()
+    await page.getByRole('dialog').getByRole('checkbox').first().waitFor()
+  }
+  for (const [place, page] of windows.entries()) {
+    const box = page.getByRole('dialog').getByRole('checkbox').nth(place)
+    ticked.push((await box.getAttribute('aria-label'))!)
+    await box.click()
+    await button(page, '保存（1 个产品）').click()
+    await page.getByText('已保存 1 个产品').waitFor()
+  }
+  const [team] = await app.ask<{ id: number }[]>(people.boss, '/factory/groups/tree')
+  const { list } = await app.ask<{ list: { name: string }[] }>(
+    people.boss,
+    `/factory/groups/${team!.id}/products`,
+  )
+  expect(list.map(({ name }) => name).sort()).toEqual(ticked.sort())
+})
