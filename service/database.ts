@@ -235,6 +235,14 @@ export function openDatabase(file: string | Buffer) {
       return total
     },
 
+    /** Which values of a field they have. */
+    valuesOf<K extends Kind, Field extends keyof Kinds[K] & string>(kind: K, where: Where<K>, field: Field) {
+      const { rows, values } = rowsWhere(kind, where)
+      return sql(`SELECT DISTINCT ${column(field)} ${rows}`)
+        .pluck()
+        .all(...values) as Kinds[K][Field][]
+    },
+
     /** One page of them, newest first, and how many there are in all. */
     page<K extends Kind>(kind: K, where: Where<K>, asked: PageAsked = {}) {
       const { newest = 'id', start = 0, size = -1 } = asked

@@ -1,4 +1,4 @@
-import { addDays, today } from '../../service/clock'
+import { addDays, monthsBetween, today } from '../../service/clock'
 import { anyKind, type Database, type Fields, openDatabase, type Row } from '../../service/database'
 import { without } from '../../service/fields'
 import { seed } from '../../service/seed/seed'
@@ -67,6 +67,19 @@ function grow(db: Database, days: number) {
         copy(stored, { material_id, quantity: chance(0, 9000), unit_cost: chance(2, 600) / 100 }),
       )
 
+  /** Everybody on the shop floor has been paid for the months that are over. */
+  const [statement, lines] = [sample('salary'), sample('paid_lines')]
+  const paidMonth = String(statement.salary_month)
+  for (const salary_month of monthsBetween(addDays(today(), -days), addDays(today(), -31)).slice(0, -1))
+    for (const { id: user_id } of workers) {
+      const inMonth = JSON.parse(JSON.stringify(lines).replaceAll(paidMonth, salary_month)) as Row
+      const day = `${salary_month}-28 17:00:00`
+      keep(
+        'salary',
+        copy(statement, { user_id, salary_month, status: 'paid', paid_at: day, created_at: day }),
+      )
+      keep('paid_lines', copy(inMonth, { user_id, salary_month }))
+    }
   /** Of somebody who works on his own account. */
   const ownWork = db.first('work_record')!
 

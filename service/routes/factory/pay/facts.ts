@@ -11,6 +11,9 @@ function salaryRules(config: Record<string, string>): SalaryRules {
   return { fullDays: Number(config.full_attendance_days), bonus: fenOf(config.full_attendance_bonus) }
 }
 
+/** So many people's rows are read one by one. */
+const FEW = 12
+
 /** Everything that was written down about people's work and pay, each list read once; of one person, if named. */
 export function payFacts(books: Books, userId?: number) {
   const who = userId ? { user_id: userId } : {}
@@ -19,12 +22,18 @@ export function payFacts(books: Books, userId?: number) {
     const people = byPerson(rows)
     return ({ id }: Account) => people.get(id) ?? []
   }
-  /** Everybody's rows of a month are read together, when the first person needs them. */
-  function ofMonth<T extends { user_id: number }>(rowsOf: (month: string) => T[]) {
-    const months = new Map<string, Map<number, T[]>>()
+  /** Everybody's rows of a month are read together once several need them: in a settled one only a few do. */
+  function ofMonth<T extends { user_id: number }>(rowsOf: (month: string, who: { user_id?: number }) => T[]) {
+    const months = new Map<string, { people: Map<number, T[]>; isWhole?: boolean }>()
     return ({ id }: Account, month: string) => {
-      if (!months.has(month)) months.set(month, byPerson(rowsOf(month)))
-      return months.get(month)!.get(id) ?? []
+      const known = months.get(month) ?? { people: new Map<number, T[]>() }
+      months.set(month, known)
+      if (!known.isWhole && !known.people.has(id)) {
+        if (known.people.size === FEW)
+          months.set(month, { people: byPerson(rowsOf(month, {})), isWhole: true })
+        else known.people.set(id, rowsOf(month, { user_id: id }))
+      }
+      return months.get(month)!.people.get(id) ?? []
     }
   }
   const terms = ofPerson(ownRows(books, 'pay_terms', who))
@@ -41,8 +50,8 @@ export function payFacts(books: Books, userId?: number) {
     advancesOf: ofPerson(ownRows(books, 'borrowing_request', who)),
     lateChangesOf: ofPerson(ownRows(books, 'late_change', who)),
     exitsOf,
-    outputOf: ofMonth((salary_month) => ownRows(books, 'output', { ...who, salary_month })),
-    punchesOf: ofMonth((month) => ownRows(books, 'attendance', { ...who, punch_date: within(month) })),
+    outputOf: ofMonth((salary_month, who) => ownRows(books, 'output', { ...who, salary_month })),
+    punchesOf: ofMonth((month, who) => ownRows(books, 'attendance', { ...who, punch_date: within(month) })),
     isHere,
     /** The terms of a person's pay, by the day. */
     termsOf: (person: Account) => payTermsBy(terms(person), isHere(person) ? person : NO_PAY_AGREED),

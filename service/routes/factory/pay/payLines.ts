@@ -122,14 +122,16 @@ export function peopleOf(books: Books, month: string): Account[] {
   const others = new Map([
     ...ownRows(books, 'other_income', { month }).map(({ user_id }) => [user_id, ''] as const),
     ...lateChangesFor(books, month).map(({ user_id }) => [user_id, ''] as const),
-    ...ownRows(books, 'output', { salary_month: month }).map(
-      ({ user_id, user_name }) => [user_id, user_name] as const,
-    ),
+    ...books.db
+      .valuesOf('output', { factory_id: books.factoryId, salary_month: month }, 'user_id')
+      .map((user_id) => [user_id, ''] as const),
     ...ownRows(books, 'exit')
       // Days after the approval of somebody's last month are paid with the next, whatever day was given as his last.
       .filter(({ created_at }) => monthAfter(monthOf(created_at)) >= month)
       .map(({ user_id, worker_name }) => [user_id, worker_name] as const),
   ])
   for (const { id } of members) others.delete(id)
-  return [...members, ...[...others].map(([id, name]) => personOf(books, id, name))]
+  const toldAs = (user_id: number) =>
+    ownRows(books, 'output', { user_id, salary_month: month }).at(-1)?.user_name
+  return [...members, ...[...others].map(([id, name]) => personOf(books, id, name || toldAs(id)))]
 }

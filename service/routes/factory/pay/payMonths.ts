@@ -1,5 +1,5 @@
 import { monthAfter, monthOf, today } from '../../../clock'
-import { since } from '../../../conditions'
+import { oneOf, since } from '../../../conditions'
 import type { Fields } from '../../../database'
 import { type Books, ownRows } from '../base/shared'
 import type { MonthLines } from './lines'
@@ -32,8 +32,11 @@ export const sealOf = (ask: Books, userId: number, month: string) =>
 export function isOver(books: Books, userId: number, month: string) {
   const [own] = ownRows(books, 'salary', { user_id: userId, salary_month: month })
   if (own) return isSettled(own)
-  const all = ownRows(books, 'salary', { salary_month: month })
-  return all.length > 0 && all.every(isSettled)
+  const ofMonth = { factory_id: books.factoryId, salary_month: month }
+  return (
+    books.db.count('salary', ofMonth) > 0 &&
+    books.db.find('salary', { ...ofMonth, status: oneOf(UNSETTLED) }).every(isSettled)
+  )
 }
 
 export const isClosed = (books: Books, userId: number, month: string) =>
