@@ -133,3 +133,40 @@ it('what a keeper takes out without a connection is booked later, though others 
   await page.goto(`${app.url}/factory/outbox-pending`)
   await page.getByText('暂无未入账单据').waitFor()
 })
+
+it('what was booked without a keeper of several warehouses hearing of it counts once, and the next entry goes on from there', async () => {
+  const name = '磁铁'
+  const [{ material_id, quantity }] = (await stockOf(name)) as [StockRow]
+  const text = (count: number) => count.toLocaleString('zh-CN')
+  const page = await app.open('/factory/inventory', { as: people.warehouse })
+  const choose = async (warehouse: string) => {
+    await page.getByRole('tab', { name: '出库', exact: true }).click()
+    await button(page, /^仓库：/).click()
+    await button(page, warehouse).click()
+    await button(page, /^物料：/).click()
+    await button(page, name).click()
+  }
+  await page.getByRole('tab', { name: '入库/出库' }).click()
+  await choose('原材料仓')
+  await typeQuantity(page, '100')
+  // However often it goes out again by itself, nothing is heard of it.
+  await page.route('**/inventory/adjust', async (route) => {
+    await route.fetch()
+    await route.abort()
+  })
+  await button(page, '提交').click()
+  await page.getByText(KEPT).waitFor()
+
+  await page.getByRole('tab', { name: '库存列表' }).click()
+  await row(page, name)
+    .filter({ hasText: text(quantity - 100) })
+    .waitFor()
+  await page.unroute('**/inventory/adjust')
+  await page.getByRole('tab', { name: '入库/出库' }).click()
+  await choose('原材料仓')
+  await typeQuantity(page, '100')
+  await page.getByText(`现存 ${text(quantity - 100)}`).waitFor()
+  await button(page, '提交').click()
+  await page.getByText('出库成功').waitFor()
+  expect(await stockOf(name)).toMatchObject([{ material_id, quantity: quantity - 200 }])
+})
