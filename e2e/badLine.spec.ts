@@ -173,3 +173,17 @@ it.each([
     expect(await page.getByText('正在打开，请稍等').count()).toBe(0)
   },
 )
+
+it('figures that did not come are no noughts, and can be asked for again', async () => {
+  const stats = '**/api/factory/borrowing-requests/stats'
+  const page = await app.open('/factory/borrowing', {
+    as: people.boss,
+    before: (page) => page.route(stats, (route) => route.abort()),
+  })
+  const sum = page.getByRole('region', { name: '待批金额' })
+  await sum.getByText('数字没有加载出来').waitFor()
+  expect(await sum.getByText('¥').count()).toBe(0)
+  await page.unroute(stats)
+  await button(page, '重新加载').click()
+  await sum.getByText('¥').waitFor()
+})

@@ -1,7 +1,8 @@
 import type { Router } from 'vue-router'
+import { useUserStore } from '@/core/stores/user'
 import { isHarmonyBuild } from '@/platform/page/build'
 import { isNativePlatform, loadAppPlugin } from '@/platform/hosts/native'
-import { hasRouterBackEntry } from './navigation'
+import { hasRouterBackEntry, homePathForUser } from './navigation'
 import { closeTopOverlay, hasOpenOverlay } from './overlays'
 
 const ROOTS = ['/', '/home', '/factory', '/factory/dashboard', '/factory/worker-home']
@@ -13,7 +14,7 @@ async function pressBack(router: Router, exit: () => unknown) {
   else if (ROOTS.includes(path)) exit()
   else if (hasRouterBackEntry(router)) router.back()
   else {
-    await router.replace(path.startsWith('/factory') ? '/factory/worker-home' : '/home')
+    await router.replace(homePathForUser(useUserStore()))
     // Sent back here by the guards: this page is as far back as this person gets.
     if (router.currentRoute.value.path === path) exit()
   }
