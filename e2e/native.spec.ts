@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs'
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { backOnline, button, enterOvertime, KEPT, PASSWORD, people, useApp } from './support'
@@ -221,4 +222,17 @@ it('a worker’s whole day without a signal: three reports, a look at the wage, 
     return list.map(({ quantity }) => quantity).filter((quantity) => reports.includes(quantity))
   }
   await expect.poll(async () => (await booked()).sort(), { timeout: 60_000 }).toEqual(reports)
+})
+
+it('what a browser prints, the application saves as a PDF', async () => {
+  const page = await app.open('/factory/products', { as: people.boss })
+  await page.getByText('不锈钢合页 4寸').first().waitFor()
+  await button(page, '打印标签').click()
+  const saved = page.waitForEvent('download')
+  await button(page, '打印').click()
+  const file = await saved
+  expect(file.suggestedFilename()).toBe('二维码标签.pdf')
+  const content = readFileSync(await file.path())
+  expect([content.subarray(0, 5).toString(), content.includes('/Subtype /Image')]).toEqual(['%PDF-', true])
+  await page.getByText('已存为 PDF，可以打开、转发或打印').waitFor()
 })

@@ -174,3 +174,10 @@ it('work that was booked without the phone hearing of it stands there once', asy
   await page.getByText('¥88.80').first().waitFor()
   await page.getByRole('region', { name: '未入账' }).waitFor({ state: 'detached' })
 })
+
+it('in WeChat, which drops every download, an export says where it works', async () => {
+  const userAgent = 'Mozilla/5.0 (Linux; Android 9) Chrome/120.0 Mobile Safari/537.36 MicroMessenger/8.0'
+  const page = await app.open('/records', { as: people.worker, context: { userAgent } })
+  await button(page, '导出').click()
+  await page.getByText('选「在浏览器打开」后再试').waitFor()
+})

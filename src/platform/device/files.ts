@@ -1,24 +1,38 @@
 import { harmonySaveBinaryFile } from '../hosts/harmony'
+import { isInMpWebView } from '../wechat/miniProgram'
 import { callNativePlugin, getNativePlatform, hasNativeOperation, isNativeApp } from '../hosts/native'
 
 /** Larger files don't fit through the shells' bridges. */
 const LARGEST_FILE = 18 * 1024 * 1024
 const UNREADABLE = '读取导出文件失败'
 
+/** Why there is no file, in words for the person. */
+export class NotSaved extends Error {}
+
+/** On a phone. It drops downloads without a word; on a computer it takes them. */
+export const isInWechat = () =>
+  /MicroMessenger/i.test(navigator.userAgent) && !/WindowsWechat|MacWechat/i.test(navigator.userAgent)
+
+function refuseInWechat({ type }: Blob) {
+  if (type.startsWith('image/')) throw new NotSaved('微信里请长按图片保存')
+  if (isInMpWebView()) throw new NotSaved('小程序里不能保存文件，请在 APP 或电脑上打开')
+  throw new NotSaved('微信里不能保存文件，请点右上角「…」，选「在浏览器打开」后再试')
+}
+
 /** The content as a data address: its type, then its bytes as base64. */
 export function readAsDataUrl(content: Blob, failure = UNREADABLE): Promise<string> {
   return new Promise((resolve, reject) => {
     const reader = new FileReader()
     reader.onload = () => resolve(String(reader.result))
-    reader.onerror = () => reject(new Error(failure))
+    reader.onerror = () => reject(new NotSaved(failure))
     reader.readAsDataURL(content)
   })
 }
 
 /** Saves a file wherever the application runs; false when the person cancelled. Its errors are written to be shown. */
 export async function saveBlobFile(content: Blob | null | undefined, fileName: string): Promise<boolean> {
-  if (!content) throw new Error('没有可保存的内容')
-  if (content.size > LARGEST_FILE) throw new Error('文件过大，请缩小导出范围后重试')
+  if (!content) throw new NotSaved('没有可保存的内容')
+  if (content.size > LARGEST_FILE) throw new NotSaved('文件过大，请缩小导出范围后重试')
   const base64 = (await readAsDataUrl(content)).split(',', 2)[1] ?? ''
 
   const saved = await harmonySaveBinaryFile(fileName, base64)
@@ -29,6 +43,7 @@ export async function saveBlobFile(content: Blob | null | undefined, fileName: s
     await callNativePlugin('KvrFileSave', 'save', { fileName, base64, mimeType })
     return true
   }
+  if (isInWechat()) refuseInWechat(content)
   download(content, fileName)
   return true
 }

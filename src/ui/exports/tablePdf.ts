@@ -159,7 +159,7 @@ function drawPdfRow(
   })
 }
 
-const jpegOf = (canvas: HTMLCanvasElement) =>
+export const jpegOf = (canvas: HTMLCanvasElement) =>
   new Promise<Uint8Array>((resolve, reject) =>
     canvas.toBlob(
       (image) =>

@@ -27,7 +27,7 @@ import type {
 import { outbox, outboxSeries } from '../../outbox/outbox'
 import type { Body, Id, PageAsked, Rows } from '../types'
 import { bindPerson, createBinding } from './peopleUpdate'
-import { saveBlobFile } from '../../../platform/device/files'
+import { NotSaved, saveBlobFile } from '../../../platform/device/files'
 import { download } from '../../http/download'
 import * as presence from '../../mirror/presenceReads'
 import type { BorrowingRequest, BorrowingStats } from '../../model/pay/advances'
@@ -268,7 +268,7 @@ export async function downloadPayslipPdf(userId: Id, month: string): Promise<voi
     await saveBlobFile(file, `工资条-${month}-${userId}.pdf`)
   } catch (error) {
     console.error('[Payslip] 下载失败:', error)
-    window.alert('工资条下载失败，请重试')
+    window.alert(error instanceof NotSaved ? error.message : '工资条下载失败，请重试')
   }
 }
 

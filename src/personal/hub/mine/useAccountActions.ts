@@ -7,7 +7,7 @@ import { flushOutboxWhole, forgetOutbox, hasUnsettledOutbox, listOutboxItems } f
 import { logoutEverywhere } from '@/core/stores/session'
 import { useUserStore } from '@/core/stores/user'
 import { writeTitle } from '@/shell/outbox-pending/pendingWrites'
-import { saveTextFile } from '@/platform/device/files'
+import { NotSaved, saveTextFile } from '@/platform/device/files'
 import { hardNavigate } from '@/platform/page/address'
 import { confirmed } from '@/ui/forms/ask'
 import { toast } from '@/ui/overlays/toast'
@@ -36,8 +36,9 @@ export function useAccountActions() {
       const saved = await saveTextFile(JSON.stringify(data, null, 2), name, 'application/json;charset=utf-8')
       if (saved) toast.success('导出成功')
       else toast.info('已取消导出')
-    } catch {
-      toast.fail('导出失败')
+    } catch (failure) {
+      if (failure instanceof NotSaved) toast.info(failure.message)
+      else toast.fail('导出失败')
     }
   }
 

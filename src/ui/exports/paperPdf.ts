@@ -1,0 +1,89 @@
+import { saveBlobFile } from '@/platform/device/files'
+import { jpegOf } from './tablePdf'
+
+/** A4 in the pixels of a page. */
+const PAGE = { width: 794, height: 1123, margin: 38 }
+const ROOM = { width: PAGE.width - 2 * PAGE.margin, height: PAGE.height - 2 * PAGE.margin }
+/** So that print is sharp, and a code can be scanned from it. */
+const SCALE = 2
+
+/** Whatever the end of a page must not cut. */
+const WHOLE = 'tr, figure, h1, p, small, svg, img'
+
+/** The tops and bottoms of pages, none of which goes through a line, a row or a label. */
+export function pagesOf(whole: { top: number; bottom: number }[], height: number, room = ROOM.height) {
+  const pages: { top: number; bottom: number }[] = []
+  for (let top = 0; top < height;) {
+    let bottom = Math.min(top + room, height)
+    for (let cut; (cut = whole.find((each) => each.top < bottom && each.bottom > bottom && each.top > top));)
+      bottom = cut.top
+    pages.push({ top, bottom })
+    top = bottom
+  }
+  return pages
+}
+
+/** The looks of what stands on the paper: a picture knows nothing of the page's own. */
+function stylesOf(paper: HTMLElement): string {
+  const isUsed = (rule: CSSRule) => {
+    if (!(rule instanceof CSSStyleRule)) return !(rule instanceof CSSFontFaceRule)
+    const { selectorText: selector } = rule
+    return selector.includes(':root') || paper.matches(selector) || paper.querySelector(selector) !== null
+  }
+  return [...document.styleSheets]
+    .flatMap((sheet) => [...sheet.cssRules])
+    .filter(isUsed)
+    .map(({ cssText }) => cssText)
+    .join('\n')
+}
+
+async function drawn(paper: HTMLElement, styles: string, { top, bottom }: { top: number; bottom: number }) {
+  const copy = paper.cloneNode(true) as HTMLElement
+  const style = document.createElement('style')
+  style.textContent = styles
+  copy.prepend(style)
+  Object.assign(copy.style, { position: 'static', marginTop: `-${top}px` })
+  const { width } = ROOM
+  const address = `data:image/svg+xml;charset=utf-8,${encodeURIComponent(
+    `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${bottom - top}">
+      <foreignObject width="100%" height="100%">${new XMLSerializer().serializeToString(copy)}</foreignObject></svg>`,
+  )}`
+  const picture = new Image()
+  picture.src = address
+  await picture.decode()
+
+  const canvas = document.createElement('canvas')
+  canvas.width = PAGE.width * SCALE
+  canvas.height = PAGE.height * SCALE
+  const context = canvas.getContext('2d')
+  if (!context) throw new Error('生成PDF失败')
+  context.scale(SCALE, SCALE)
+  context.fillStyle = '#fff'
+  context.fillRect(0, 0, PAGE.width, PAGE.height)
+  context.drawImage(picture, PAGE.margin, PAGE.margin, width, bottom - top)
+  return jpegOf(canvas)
+}
+
+/** Saves as a PDF what a browser would print, for places that can't; false when the person cancelled. */
+export async function savePaperPdf(paper: HTMLElement, fileName: string): Promise<boolean> {
+  const { jsPDF } = await import('jspdf')
+  const { fontFamily, lineHeight } = getComputedStyle(document.body)
+  const shown = { display: 'block', position: 'fixed', left: '200vw', top: '0', width: `${ROOM.width}px` }
+  Object.assign(paper.style, shown, { fontFamily, lineHeight, fontSize: '14px' })
+  try {
+    const origin = paper.getBoundingClientRect().top
+    const whole = [...paper.querySelectorAll(WHOLE)].map((each) => {
+      const { top, bottom } = each.getBoundingClientRect()
+      return { top: top - origin, bottom: bottom - origin }
+    })
+    const styles = stylesOf(paper)
+    const pdf = new jsPDF({ unit: 'px', format: [PAGE.width, PAGE.height], hotfixes: ['px_scaling'] })
+    for (const [number, page] of pagesOf(whole, paper.scrollHeight).entries()) {
+      if (number) pdf.addPage()
+      pdf.addImage(await drawn(paper, styles, page), 'JPEG', 0, 0, PAGE.width, PAGE.height)
+    }
+    return await saveBlobFile(pdf.output('blob'), fileName)
+  } finally {
+    paper.removeAttribute('style')
+  }
+}
