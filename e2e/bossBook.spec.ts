@@ -5,7 +5,7 @@ import type {
   BookkeepingBudget,
   BookkeepingSummary,
 } from '../src/core/model/books/factoryBookkeeping'
-import { backOnline, button, KEPT, loseAnswer, people, useApp } from './support'
+import { backOnline, button, KEPT, loseAnswer, people, useApp, writesTo } from './support'
 
 const app = useApp()
 
@@ -75,4 +75,20 @@ it('what the boss books on the keypad counts once in account, budget and overvie
   await page.goto(`${app.url}/factory/bookkeeping/overview`)
   const spent = yuanText(Number(month.expense) + 82.5)
   await page.getByRole('region', { name: '本月收支' }).getByText(spent).waitFor()
+})
+
+it('the next amount, begun while the last one is on its way, stays as it was typed', async () => {
+  const page = await app.open('/factory/bookkeeping', { as: people.boss })
+  const type = async (...keys: string[]) => {
+    for (const key of keys) await button(page, key).click()
+  }
+  let arrive = () => {}
+  const held = new Promise<void>((resolve) => (arrive = resolve))
+  await page.route(writesTo('/bookkeeping/transactions'), (route) => held.then(() => route.continue()))
+  await button(page, /^账户：现金/).waitFor()
+  await type('5', '0', '餐饮', '完成', '1', '2')
+  arrive()
+  await page.getByText('记账成功').waitFor()
+  await type('3', '4')
+  await page.getByText('¥1,234', { exact: true }).waitFor()
 })

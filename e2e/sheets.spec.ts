@@ -1,6 +1,6 @@
-import type { Page } from 'playwright-core'
+import type { Page, Route } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { button, people, useApp } from './support'
+import { button, people, useApp, writesTo } from './support'
 
 const app = useApp()
 
@@ -144,6 +144,35 @@ it('what is saved already is nothing to be asked about', async () => {
   await manager.getByText('新名').waitFor()
   await page.keyboard.press('Escape')
   await manager.waitFor({ state: 'detached' })
+})
+
+it('a form that is closed while it is sent says that its entry is kept, and comes back if that is refused', async () => {
+  const page = await app.open('/borrowing', { as: people.worker })
+  let sent: Route | undefined
+  await page.route(writesTo('/borrowing'), (route) =>
+    route.request().method() === 'POST' ? void (sent = route) : route.continue(),
+  )
+  await button(page, '新增记录').click()
+  const form = sheet(page, '新增记录')
+  await form.getByLabel('对方').fill('小李')
+  await form.getByLabel('金额').fill('25')
+  const saveAndClose = async () => {
+    sent = undefined
+    await form.getByRole('button', { name: '保存' }).click()
+    await expect.poll(() => sent).toBeDefined()
+    await page.keyboard.press('Escape')
+    await page.getByText('正在保存，填的内容会保留').waitFor()
+    await form.waitFor({ state: 'detached' })
+    return sent!
+  }
+  const refused = await saveAndClose()
+  await refused.fulfill({ status: 400, json: { code: 400, message: '金额超过上限' } })
+  await page.getByText('金额超过上限').waitFor()
+  expect(await form.getByLabel('对方').inputValue()).toBe('小李')
+
+  await (await saveAndClose()).continue()
+  await page.getByText('新增成功').waitFor()
+  await page.getByRole('button', { name: '编辑借支记录' }).filter({ hasText: '小李' }).waitFor()
 })
 
 it.each(['no-preference', 'reduce'] as const)(

@@ -19,8 +19,10 @@ export interface Submission<Body, Answer> {
   key: WriteKey
   /** The options go straight to a facade: the entry's key, and no toast beside the one that this attempt ends with. */
   send: (body: Body, options: WriteOptions) => Promise<Answer>
-  /** The entry is safe, with the service or on this device: close and clear the form. */
+  /** The entry is safe, with the service or on this device: close the form. */
   close?: () => void
+  /** What is empty then, where the form stays for the next entry. What has been typed meanwhile is that one, and stays. */
+  clears?: [fields: object, empty: object]
   /** The service has it. */
   saved?: (answer: Answer, body: Body) => void
   /** Somebody may have closed the form while it was sending: shows it again, and answers whether it stands there. */
@@ -53,19 +55,26 @@ export function useSubmit() {
   async function submit<Body, Answer>(entry: Submission<Body, Answer>): Promise<SubmitEnd> {
     if (busy.value) return 'stopped'
     if (entry.checks?.some((check) => refuse(check()))) return 'stopped'
-    const { key, close, failed, tell = toast.fail } = entry
+    const { key, failed, tell = toast.fail } = entry
     const body = entry.body()
+    const [fields, empty] = (entry.clears ?? [{}, {}]) as Record<string, unknown>[]
+    const sent = { ...fields }
     busy.value = true
     // What was wrong with the last attempt must not stand there when this one is saved.
     toast.clear()
     const typed = sendTyped()
     let idempotencyKey = ''
 
+    function close() {
+      typed.isSafe()
+      key.renew(idempotencyKey)
+      for (const name in empty) if (fields![name] === sent[name]) fields![name] = empty[name]
+      entry.close?.()
+    }
+
     async function fail(failure: unknown): Promise<SubmitEnd> {
       if (toldAsKept(failure)) {
-        typed.isSafe()
-        key.renew(idempotencyKey)
-        close?.()
+        close()
         return 'kept'
       }
       unanswered.value = !isRejection(failure)
@@ -96,9 +105,7 @@ export function useSubmit() {
     }
     // From here on the entry is saved, and nothing may call it a failure any more.
     unanswered.value = false
-    typed.isSafe()
-    key.renew(idempotencyKey)
-    close?.()
+    close()
     entry.saved?.(answer, body)
     return 'saved'
   }

@@ -74,7 +74,9 @@ export function useTypedContent() {
       ),
     isOnItsWay: () => opening.sending > 0,
     isUnclear: () => Boolean(opening.isUnclear),
-    begin: () => void openings.push((opening = begin())),
+    /** What could not be saved after the sheet was closed stands in it again. */
+    begin: () =>
+      void openings.push((opening = { ...begin(), ...(opening.isLeft && { fields: opening.fields }) })),
     leave: () => void (opening.isLeft = true),
     end() {
       const place = openings.indexOf(opening)

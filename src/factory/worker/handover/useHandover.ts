@@ -38,7 +38,7 @@ export function useHandover() {
         key,
         send: (body, options) =>
           factoryApi.addShiftHandover(body, { ...options, summary: `${body.shift}交接` }),
-        close: () => Object.assign(entry, empty()),
+        clears: [entry, empty()],
         saved: () => toast.success('交接记录已提交'),
         failed: '提交失败',
       }),
