@@ -314,6 +314,15 @@ describe('edits of the same thing', () => {
     ])
   })
 
+  it('a form shows what waits about its subject, whichever address it was sent to', async () => {
+    const { waitingChanges } = await import('./waitingChanges')
+    const put = (url: string, data: object) =>
+      failing(page.outboxRequest({ method: 'put', url, data, http: service(lost) }))
+    await put('/factory/3/fixed-salary-employees/7', { monthly_salary: 8200 })
+    await put('/factory/staff/8', { monthly_salary: 1 })
+    expect(await waitingChanges('staff.update', 7)).toEqual({ monthly_salary: 8200 })
+  })
+
   it('a newer edit waits for the slow older one', async () => {
     const arrived: unknown[] = []
     const slowFirst = {

@@ -1,13 +1,18 @@
+import { thingsOf } from './facts'
 import { isOpen } from './item'
 import { listOutboxItems } from './rows'
 
 /**
- * What edits of one thing still have to change: those that wait on this device under that name ("products.update"), the
- * last word for each field.
+ * What edits of one thing still have to change: those that wait on this device under that name ("staff.update") or say the
+ * same at another address, the last word for each field.
  */
 export async function waitingChanges(domain: string, id: unknown): Promise<Record<string, unknown>> {
+  const about = `${domain.split('.', 1)[0]}/${id}`
   const edits = (await listOutboxItems()).filter(
-    (item) => item.domain === domain && isOpen(item) && item.payload.url.endsWith(`/${id}`),
+    (item) =>
+      isOpen(item) &&
+      item.payload.method === 'put' &&
+      (thingsOf(item).includes(about) || (item.domain === domain && item.payload.url.endsWith(`/${id}`))),
   )
   const bodies = edits.sort((a, b) => a.createdAt - b.createdAt).map(({ payload }) => payload.data as object)
   const { expected_snapshot: _, ...changes } = Object.assign({}, ...bodies) as Record<string, unknown>
