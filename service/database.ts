@@ -7,7 +7,12 @@ import { DECISIVE, decisivePart, OUTLIVED } from './formerStates'
 import { type Histories, HISTORY_INDEXES, indexFor } from './histories'
 
 export type Fields = Record<string, unknown>
-export type Row<T = Fields> = T & { id: number; created_at: string; updated_at?: string }
+/** Written out field by field, so that whatever takes plain fields takes a row of any kind too. */
+export type Row<T = Fields> = { [Field in keyof T]: T[Field] } & {
+  id: number
+  created_at: string
+  updated_at?: string
+}
 
 /**
  * What the rows of each kind hold, so that `db.find('place')` knows its places. Each subject declares its own kinds beside
@@ -178,16 +183,16 @@ export function openDatabase(file: string | Buffer) {
     const { rows, values } = rowsWhere(kind, where)
     return sql(`SELECT id, data ${rows} ORDER BY id`)
       .all(...values)
-      .map((row) => read(row))
+      .map((row) => read<Kinds[K]>(row))
   }
   function first<K extends Kind>(kind: K, ...[where = {}]: Question<K>): Row<Kinds[K]> | undefined {
     const { rows, values } = rowsWhere(kind, where)
     const row = sql(`SELECT id, data ${rows} ORDER BY id LIMIT 1`).get(...values)
-    return row ? read(row) : undefined
+    return row ? read<Kinds[K]>(row) : undefined
   }
   function get<K extends Kind>(kind: K, id: number): Row<Kinds[K]> | undefined {
     const row = sql('SELECT id, data FROM rows WHERE id = ? AND kind = ?').get(id, kind)
-    return row ? read(row) : undefined
+    return row ? read<Kinds[K]>(row) : undefined
   }
   /** What a change or a removal takes away of a row, as far as it decides anything about work. */
   const keepFormer = (kind: Kind, id: number, was?: object) =>
@@ -257,7 +262,7 @@ export function openDatabase(file: string | Buffer) {
     *each<K extends Kind>(kind: K, where: Where<K>, afterId = 0): Generator<Row<Kinds[K]>> {
       const { rows, values } = rowsWhere(kind, { ...where, id: above(afterId) })
       const part = sql(`SELECT id, data ${rows} ORDER BY id LIMIT ${PART}`).all(...values)
-      for (const row of part) yield read(row)
+      for (const row of part) yield read<Kinds[K]>(row)
       if (part.length === PART) yield* db.each(kind, where, (part.at(-1) as Row).id)
     },
 
@@ -270,7 +275,7 @@ export function openDatabase(file: string | Buffer) {
         kind,
         JSON.stringify(data),
       )
-      return { id: Number(lastInsertRowid), ...data } as Row<Kinds[K]>
+      return { id: Number(lastInsertRowid), ...data } as unknown as Row<Kinds[K]>
     },
 
     /** Lays the given fields over the row and answers it whole. */

@@ -1,4 +1,3 @@
-import type { Fields } from '../../../database'
 import { groupBy } from './shared'
 import { tidy, sum } from '../../../fields'
 
@@ -8,7 +7,7 @@ declare module '../../../database' {
   }
 }
 
-export interface OutputRecord extends Fields {
+export interface OutputRecord {
   user_id: number
   user_name: string
   group_id: number | null
@@ -36,6 +35,12 @@ export interface OutputRecord extends Fields {
   /** The number of its work ticket, once it has one, and whether that is on paper ("pending", "printed"). */
   ticket_no?: string
   ticket_status?: string
+  gross_weight?: number | null
+  is_retroactive?: number
+  net_weight?: number | null
+  status?: string
+  tare_weight?: number | null
+  work_time?: string | null
 }
 
 /**

@@ -1,6 +1,5 @@
 import Decimal from 'decimal.js'
 import type { Ask } from '../../../api'
-import type { Fields } from '../../../database'
 import { unitsIn, KILOGRAM } from './measures'
 import { own } from './shared'
 
@@ -10,7 +9,7 @@ declare module '../../../database' {
   }
 }
 
-export interface Product extends Fields {
+export interface Product {
   name: string
   category: string
   specification: string
@@ -21,6 +20,8 @@ export interface Product extends Fields {
   status: string
   default_weight_per_unit?: number | null
   defective_settle_pct?: number | null
+  default_warehouse_id?: number | null
+  spec?: string
 }
 
 /** A product of the factory, as it was when the asker entered what he sends. */

@@ -1,5 +1,3 @@
-import type { Fields } from '../../../database'
-
 declare module '../../../database' {
   interface Kinds {
     attendance: Attendance
@@ -11,7 +9,7 @@ declare module '../../../database' {
 
 /** What several subjects of a factory read of its people: whoever writes such a row needn't know who else counts it. */
 
-export interface Attendance extends Fields {
+export interface Attendance {
   user_id: number
   punch_date: string
   punch_in: string | null
@@ -23,25 +21,36 @@ export interface Attendance extends Fields {
   fine_amount: number
   /** The moment at which the shift ends by the rules of that day, where it was begun before. */
   shift_end?: string | null
+  early_fine?: number
+  late_fine?: number
+  status?: string
+  username?: string | null
 }
-export interface Leave extends Fields {
+export interface Leave {
   user_id: number
   type: string
   start_date: string
   end_date: string
   status: string
+  user_name?: string | null
+  reason?: string | null
 }
-export interface OtherIncome extends Fields {
+export interface OtherIncome {
   user_id: number
   month: string
   amount: number
   description: string
 }
-export interface Advance extends Fields {
+export interface Advance {
   user_id: number
   amount: number
   deduct_month: string
   status: string
   /** What approved statements have taken off already, in fen. */
   deducted_fen?: number
+  decided_at?: string | null
+  user_name?: string | null
+  user_phone?: string | null
+  note?: string | null
+  reject_reason?: string | null
 }

@@ -1,7 +1,7 @@
 import { isShopFloor } from '../../../../src/core/model/work/shopFloor'
 import type { Api, Ask } from '../../../api'
 import { now } from '../../../clock'
-import type { Fields, Row } from '../../../database'
+import type { Row } from '../../../database'
 import { flag, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
@@ -16,7 +16,7 @@ declare module '../../../database' {
   }
 }
 
-export interface Announcement extends Fields {
+export interface Announcement {
   title: string
   content: string
   target_all: number

@@ -1,7 +1,7 @@
 import type { Api, Ask } from '../../../api'
 import { today } from '../../../clock'
 import { holding } from '../../../conditions'
-import type { Fields, Row } from '../../../database'
+import type { Row } from '../../../database'
 import { flag, pick, text } from '../../../fields'
 import { SWITCH_SECTIONS } from '../../../../src/factory/office/settings/switchSections'
 import { conflict, refuse } from '../../../refusal'
@@ -28,10 +28,15 @@ declare module '../../../database' {
   }
 }
 
-interface FactoryFields extends Fields {
+interface FactoryFields {
   name: string
+  industry?: string | null
+  scale?: string | null
+  address?: string | null
+  phone?: string | null
+  contact_person?: string | null
 }
-interface Config extends Fields {
+interface Config {
   values: Record<string, string>
   revision: number
 }
@@ -46,7 +51,7 @@ export function changeConfig(ask: Ask, updates: Record<string, string>) {
 }
 
 /** Paid once a person and shift for work reported within these hours; they may run past midnight. */
-export interface Allowance extends Fields {
+export interface Allowance {
   name: string
   start_time: string
   end_time: string
@@ -81,7 +86,7 @@ function timeOfDay(value: unknown) {
   return /^([01]\d|2[0-3]):[0-5]\d$/.test(time) ? time : refuse('请填写津贴时段')
 }
 
-const PROFILE = ['name', 'industry', 'scale', 'address', 'phone', 'contact_person']
+const PROFILE = ['name', 'industry', 'scale', 'address', 'phone', 'contact_person'] as const
 
 /** All settings in one flat record; each allowance has its switch among them. */
 function settings(ask: Ask) {

@@ -2,7 +2,7 @@ import Decimal from 'decimal.js'
 import { rateUnitAliases, rateUnitIdOf, rateUnits } from '../../../../src/core/format/units'
 import type { Ask } from '../../../api'
 import { today } from '../../../clock'
-import type { Fields, Row } from '../../../database'
+import type { Row } from '../../../database'
 import { MOST_FEN } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { KILOGRAM, measureOf, PIECE, type Unit, unitsIn } from '../base/measures'
@@ -16,7 +16,7 @@ declare module '../../../database' {
   }
 }
 
-export interface TierPrice extends Fields {
+export interface TierPrice {
   product_id: number
   process_step_id: number | null
   tier_id: number
@@ -129,11 +129,12 @@ export function pricesFor(ask: Ask, userId: number, day = today()) {
 const sharePaid = (product: Product, quality: unknown) =>
   quality === 'returned' ? 0 : quality === 'defective' ? (product.defective_settle_pct ?? 0) : 100
 
-interface Output extends Fields {
+interface Output {
   user_id: number
   product_id: number
   work_date: string
   quantity?: unknown
+  quality?: string | null
 }
 
 /** What output of a product comes to at a price. */

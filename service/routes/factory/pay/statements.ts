@@ -18,7 +18,7 @@ declare module '../../../database' {
 }
 
 /** One person's wages of one month. Its figures follow the work until they are approved. */
-export interface Salary extends Fields {
+export interface Salary {
   user_id: number
   name: string
   salary_month: string
@@ -26,6 +26,14 @@ export interface Salary extends Fields {
   locked?: number
   paid_at: string | null
   rate_snapshot: object
+  is_confirmed?: number
+  net_amount?: number
+  phone?: string | null
+  total_amount?: number
+  approved_at?: string | null
+  group_name?: string | null
+  salary_type?: string | null
+  factory_id?: number
 }
 
 export const needMonth = (value: unknown) => (isMonth(text(value)) ? text(value) : refuse('月份不正确'))

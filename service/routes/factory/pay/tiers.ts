@@ -18,7 +18,7 @@ declare module '../../../database' {
   }
 }
 
-interface Tier extends Fields {
+interface Tier {
   tier_name: string
   daily_wage: number
   piece_rate: number

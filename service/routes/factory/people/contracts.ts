@@ -1,6 +1,6 @@
 import type { Api, Ask } from '../../../api'
 import { addDays, daysUntil, now, today } from '../../../clock'
-import type { Fields, Row } from '../../../database'
+import type { Row } from '../../../database'
 import { dayAsked, mentions, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged, resource } from '../../../resource'
@@ -15,7 +15,7 @@ declare module '../../../database' {
   }
 }
 
-interface Contract extends Fields {
+interface Contract {
   worker_id: number
   worker_name: string
   worker_phone: string
@@ -24,9 +24,10 @@ interface Contract extends Fields {
   /** Empty for a contract without an end. */
   end_date: string
   status: string
+  terminated_at?: string
 }
 
-interface Signature extends Fields {
+interface Signature {
   contract_id: number
   sign_type: string
   image_url: string

@@ -25,7 +25,7 @@ declare module '../../../database' {
   }
 }
 
-export interface Group extends Fields {
+export interface Group {
   name: string
   parent_id: number | null
   leader_id: number | null
@@ -33,14 +33,15 @@ export interface Group extends Fields {
   product_ids: number[]
   /** Its people have the rights that hold within a team. */
   scope_enabled: number
+  factory_id?: number
 }
 
-interface Rating extends Fields {
+interface Rating {
   worker_id: number
   rating: number
 }
 
-export interface TierBinding extends Fields {
+export interface TierBinding {
   user_id: number
   tier_id: number
   effective_date: string

@@ -1,7 +1,6 @@
 import type { Api, Ask } from '../../../api'
 import { monthOf, now, today } from '../../../clock'
 import { within } from '../../../conditions'
-import type { Fields } from '../../../database'
 import { sum } from '../../../fields'
 import { paged } from '../../../resource'
 import { type Books, groupBy, needBoss, ownRows } from '../base/shared'
@@ -14,7 +13,7 @@ declare module '../../../database' {
 }
 
 /** What one month has done to somebody's score. */
-interface Change extends Fields {
+interface Change {
   user_id: number
   month: string
   score_change: number

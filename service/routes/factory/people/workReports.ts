@@ -6,7 +6,7 @@ import {
 } from '../../../../src/core/model/people/workReports'
 import type { Api, Ask } from '../../../api'
 import { not } from '../../../conditions'
-import type { Fields, Row, Where } from '../../../database'
+import type { Row, Where } from '../../../database'
 import { dayAsked, flag, listOf, sum, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { tell } from '../../messages'
@@ -21,7 +21,7 @@ declare module '../../../database' {
   }
 }
 
-interface Report extends Fields {
+interface Report {
   /** Who reported. */
   user_id: number
   period_type: string
@@ -30,9 +30,14 @@ interface Report extends Fields {
   status: WorkReportStatus
   /** Who received it last. */
   assignee_user_id: number | null
+  reporter_name?: string | null
+  category?: string | null
+  impact_level?: string | null
+  content?: string | null
+  recommendation?: string | null
 }
 
-interface Event extends Fields {
+interface Event {
   report_id: number
   user_id: number
   action: WorkReportStep | 'submit'

@@ -119,7 +119,7 @@ export function checkProduct(fields: Fields, ask: Ask, before?: Row) {
 function createWithRecipe(ask: Ask) {
   const { body, db, factoryId } = ask
   const product = db.insert('product', {
-    ...(checkProduct(body, ask) as Fields as Product),
+    ...(checkProduct(body, ask) as unknown as Product),
     factory_id: factoryId,
   })
   keepRecipe(ask, product.id, body)

@@ -17,7 +17,7 @@ declare module '../../../database' {
 }
 
 /** What one unit of a product takes. */
-export interface RecipeInput extends Fields {
+export interface RecipeInput {
   product_id: number
   material_id: number
   quantity: number
@@ -25,10 +25,11 @@ export interface RecipeInput extends Fields {
   warehouse_id: number | null
   /** What it was before corrections: by this a shared material is split, or each correction would call for another. */
   split_quantity?: number
+  material_type?: string | null
 }
 
 /** What comes off beside it. */
-interface Byproduct extends Fields {
+interface Byproduct {
   of_product_id: number
   product_id: number
   quantity: number

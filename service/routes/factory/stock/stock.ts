@@ -34,7 +34,7 @@ declare module '../../../database' {
   }
 }
 
-export interface Material extends Fields {
+export interface Material {
   name: string
   spec?: string
   specification?: string
@@ -43,8 +43,12 @@ export interface Material extends Fields {
   status: string
   is_group?: number
   safety_stock?: number
+  code?: string | null
+  reference_price?: number
+  /** What this one is a size of. */
+  parent_id?: number | null
 }
-export interface Stock extends Fields {
+export interface Stock {
   warehouse_id: number
   material_id: number
   quantity: number
@@ -64,7 +68,7 @@ interface Batch {
   expiry_date?: string | null
 }
 /** One change of a balance, and why. */
-export interface StockLine extends Fields, Batch {
+export interface StockLine extends Batch {
   warehouse_id: number
   material_id: number
   /** Below 0 takes out. */
@@ -72,11 +76,19 @@ export interface StockLine extends Fields, Batch {
   quantity_after: number
   change_type: string
   ref_id?: number | null
+  item_name?: string | null
+  item_unit?: string | null
+  remark?: string | null
+  warehouse_name?: string | null
+  item_id?: number | null
+  quantity_change?: number
+  operator_name?: string | null
 }
-export interface Warehouse extends Fields {
+export interface Warehouse {
   name: string
   type: string
   status: string
+  address?: string | null
 }
 
 /** Materials and products share one sequence of ids, so a stock row needs to name only one. */
@@ -323,7 +335,9 @@ function findStock(ask: Ask) {
   const held = groupBy(stockRows(ask), (row) => row.material_id)
   const kept = (kind: 'material' | 'product') =>
     ownRows(ask, kind)
-      .filter(({ id, status, is_group }) => held.has(id) || (status === 'active' && !is_group))
+      .filter(
+        (item) => held.has(item.id) || (item.status === 'active' && !('is_group' in item && item.is_group)),
+      )
       .map(({ id, name, unit, spec, specification }) => ({
         material_id: id,
         name,

@@ -17,11 +17,12 @@ declare module '../../../database' {
   }
 }
 
-interface Loan extends Fields {
+interface Loan {
   product_id: number
   warehouse_id: number
   quantity: number
   returned_quantity: number
+  status?: string
 }
 
 /** Tools leave the stock when they are lent or handed out, and come back with a return. */

@@ -1,6 +1,6 @@
 import type { Ask } from '../../../api'
 import { addDays, lastDayOf } from '../../../clock'
-import type { Fields, Row } from '../../../database'
+import type { Row } from '../../../database'
 import { fenOf, flag, number, text, tidy } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { type Books, own, timesPrice, yuanOf } from '../base/shared'
@@ -23,7 +23,7 @@ export interface Terms {
   month_end_settlement: number
 }
 /** A purchase or a sale of one thing. */
-export interface Trade extends Fields, Terms {
+export interface Trade extends Terms {
   product_name: string
   material_id: number | null
   quantity: number
@@ -38,15 +38,27 @@ export interface Trade extends Fields, Terms {
   due_date: string
   /** When nothing was left to pay of it. Without it something may be: what is open is looked for only there. */
   settled_at?: string | null
+  customer?: string | null
+  customer_id?: number | null
+  purchase_date?: string | null
+  remark?: string | null
+  sale_date?: string | null
+  settlement_label?: string | null
+  warehouse_id?: number | null
+  supplier?: string | null
+  supplier_id?: number | null
 }
 /** Money that came in for a sale, or went out for a purchase. */
-interface Paid extends Fields {
+interface Paid {
   trade_id: number
   /** Who paid, or was paid. */
   party?: string
   amount: number
+  idempotency_key?: string
+  payment_date?: string | null
+  receipt_date?: string | null
 }
-interface Returned extends Fields {
+interface Returned {
   trade_id: number
   product_name?: string
   quantity: number
@@ -58,7 +70,7 @@ interface Returned extends Fields {
   /** "active", or "reversed" with its sale. */
   status: string
 }
-interface Party extends Fields {
+interface Party {
   name: string
 }
 

@@ -2,7 +2,7 @@ import { oneOf } from '../../../conditions'
 import Decimal from 'decimal.js'
 import type { Api, Ask } from '../../../api'
 import { now } from '../../../clock'
-import type { Fields, Row } from '../../../database'
+import type { Row } from '../../../database'
 import { pick, text, tidy } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
@@ -23,7 +23,7 @@ declare module '../../../database' {
   }
 }
 
-interface Order extends Fields {
+interface Order {
   product_id: number
   product_name: string
   unit: string
@@ -38,6 +38,13 @@ interface Order extends Fields {
   declined_by?: number[]
   /** Of an order that was closed before all was done. */
   close_reason?: string
+  completed_at?: string | null
+  deadline?: string | null
+  priority?: string
+  issuer_name?: string | null
+  remark?: string | null
+  idempotency_key?: string
+  factory_id?: number
 }
 /** States in which somebody works on an order. */
 const TAKEN = ['accepted', 'in_progress']

@@ -1,12 +1,12 @@
 import type { Api, Ask } from '../../../api'
 import { lastMonths, today } from '../../../clock'
 import { asked, since } from '../../../conditions'
-import type { Fields, Row } from '../../../database'
+import type { Row } from '../../../database'
 import { number, sum, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { groupBy, own, ownPage, ownRows } from '../base/shared'
 
-interface Check extends Fields {
+interface Check {
   batch_no: string
   product_id: number
   product_name: string
@@ -15,11 +15,15 @@ interface Check extends Fields {
   pass_qty: number | null
   defect_qty: number | null
   result: 'pending' | 'pass' | 'fail'
+  user_id?: number | null
+  idempotency_key?: string
 }
-interface Defect extends Fields {
+interface Defect {
   check_id: number
   defect_type: string
   qty: number
+  user_id?: number | null
+  idempotency_key?: string
 }
 declare module '../../../database' {
   interface Kinds {
