@@ -7,16 +7,11 @@ import { DECISIVE, decisivePart, OUTLIVED } from './formerStates'
 import { type Histories, HISTORY_INDEXES, indexFor } from './histories'
 
 export type Fields = Record<string, unknown>
-/** Written out field by field, so that whatever takes plain fields takes a row of any kind too. */
-export type Row<T = Fields> = { [Field in keyof T]: T[Field] } & {
-  id: number
-  created_at: string
-  updated_at?: string
-}
+export type Row<T = Fields> = T & { id: number; created_at: string; updated_at?: string }
 
 /**
  * What the rows of each kind hold, so that `db.find('place')` knows its places. Each subject declares its own kinds beside
- * their types:
+ * their types, which are written `type Place = {…}`: an interface is not taken where plain fields are.
  *
  *     declare module '../database' {
  *       interface Kinds { place: Place }

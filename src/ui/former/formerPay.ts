@@ -1,6 +1,7 @@
 import { shortDayText } from '@/core/format/dates'
 import { formatMoney, formatPrice } from '@/core/format/money'
 import { formatQuantity } from '@/core/format/quantity'
+import type { WriteOptions } from '@/core/http/client'
 import type { FormerPrice } from '@/core/model/pay/wages'
 import { useSubmit } from '../forms/useSubmit'
 import { useWriteKey } from '../forms/useWriteKey'
@@ -33,7 +34,7 @@ export function useReplacing() {
   const key = useWriteKey()
   return {
     busy,
-    replace: <Body>(body: Body, send: Parameters<typeof submit<Body, unknown>>[0]['send']) =>
+    replace: <Body>(body: Body, send: (body: Body, options: WriteOptions) => Promise<unknown>) =>
       submit({ body: () => body, key, send, saved: () => toast.success('已更正'), failed: '更正失败' }),
   }
 }

@@ -7,7 +7,7 @@ declare module '../../../database' {
   }
 }
 
-export interface OutputRecord {
+export type OutputRecord = {
   user_id: number
   user_name: string
   group_id: number | null

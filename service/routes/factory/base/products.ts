@@ -9,7 +9,7 @@ declare module '../../../database' {
   }
 }
 
-export interface Product {
+export type Product = {
   name: string
   category: string
   specification: string

@@ -9,7 +9,7 @@ declare module '../../../database' {
 
 /** What several subjects of a factory read of its people: whoever writes such a row needn't know who else counts it. */
 
-export interface Attendance {
+export type Attendance = {
   user_id: number
   punch_date: string
   punch_in: string | null
@@ -23,10 +23,9 @@ export interface Attendance {
   shift_end?: string | null
   early_fine?: number
   late_fine?: number
-  status?: string
   username?: string | null
 }
-export interface Leave {
+export type Leave = {
   user_id: number
   type: string
   start_date: string
@@ -35,13 +34,13 @@ export interface Leave {
   user_name?: string | null
   reason?: string | null
 }
-export interface OtherIncome {
+export type OtherIncome = {
   user_id: number
   month: string
   amount: number
   description: string
 }
-export interface Advance {
+export type Advance = {
   user_id: number
   amount: number
   deduct_month: string

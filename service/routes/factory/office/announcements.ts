@@ -16,7 +16,7 @@ declare module '../../../database' {
   }
 }
 
-export interface Announcement {
+export type Announcement = {
   title: string
   content: string
   target_all: number

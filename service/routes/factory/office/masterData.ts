@@ -135,7 +135,7 @@ const countsOf = (lines: CheckedLine[]) => {
   return { create: count('create'), update: count('update'), skip: count('skip'), error: count('error') }
 }
 
-interface ImportRun {
+type ImportRun = {
   type: string
   status: string
   counts: ReturnType<typeof countsOf>

@@ -28,7 +28,7 @@ declare module '../../../database' {
   }
 }
 
-interface FactoryFields {
+type FactoryFields = {
   name: string
   industry?: string | null
   scale?: string | null
@@ -36,7 +36,7 @@ interface FactoryFields {
   phone?: string | null
   contact_person?: string | null
 }
-interface Config {
+type Config = {
   values: Record<string, string>
   revision: number
 }
@@ -51,7 +51,7 @@ export function changeConfig(ask: Ask, updates: Record<string, string>) {
 }
 
 /** Paid once a person and shift for work reported within these hours; they may run past midnight. */
-export interface Allowance {
+export type Allowance = {
   name: string
   start_time: string
   end_time: string

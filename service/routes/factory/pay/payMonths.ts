@@ -13,7 +13,7 @@ declare module '../../../database' {
 }
 
 /** A settled month about which something has changed since: what it comes to is worked out anew from then on. */
-interface LateChange {
+type LateChange = {
   user_id: number
   salary_month: string
   noted_on: string
@@ -64,7 +64,7 @@ export const lateChangesFor = (books: Books, month: string) =>
   ownRows(books, 'late_change').filter(({ noted_on }) => monthAfter(monthOf(noted_on)) >= month)
 
 /** What a settled statement pays, line by line: rules and terms may be others by now. */
-interface PaidLines extends MonthLines {
+type PaidLines = MonthLines & {
   user_id: number
   salary_month: string
 }

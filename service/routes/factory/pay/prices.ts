@@ -16,7 +16,7 @@ declare module '../../../database' {
   }
 }
 
-export interface TierPrice {
+export type TierPrice = {
   product_id: number
   process_step_id: number | null
   tier_id: number
@@ -129,7 +129,7 @@ export function pricesFor(ask: Ask, userId: number, day = today()) {
 const sharePaid = (product: Product, quality: unknown) =>
   quality === 'returned' ? 0 : quality === 'defective' ? (product.defective_settle_pct ?? 0) : 100
 
-interface Output {
+type Output = {
   user_id: number
   product_id: number
   work_date: string

@@ -18,7 +18,7 @@ declare module '../../../database' {
 }
 
 /** One person's wages of one month. Its figures follow the work until they are approved. */
-export interface Salary {
+export type Salary = {
   user_id: number
   name: string
   salary_month: string
@@ -33,6 +33,8 @@ export interface Salary {
   approved_at?: string | null
   group_name?: string | null
   salary_type?: string | null
+  /** What it counts of a monthly salary for days that are still to come. */
+  salary_ahead?: number
   factory_id?: number
 }
 

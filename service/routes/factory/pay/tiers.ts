@@ -18,7 +18,7 @@ declare module '../../../database' {
   }
 }
 
-interface Tier {
+type Tier = {
   tier_name: string
   daily_wage: number
   piece_rate: number

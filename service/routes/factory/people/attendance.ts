@@ -21,7 +21,7 @@ declare module '../../../database' {
 }
 
 /** When work begins and ends, so many minutes that nobody minds, and what it costs to come too late. */
-export interface Rules {
+export type Rules = {
   work_start: string
   work_end: string
   /** Days of the week, Monday as 1: only on these somebody can be absent. */

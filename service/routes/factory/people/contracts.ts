@@ -15,7 +15,7 @@ declare module '../../../database' {
   }
 }
 
-interface Contract {
+type Contract = {
   worker_id: number
   worker_name: string
   worker_phone: string
@@ -27,7 +27,7 @@ interface Contract {
   terminated_at?: string
 }
 
-interface Signature {
+type Signature = {
   contract_id: number
   sign_type: string
   image_url: string

@@ -1,6 +1,6 @@
 import { changeAccount } from '../../../accounts'
 import { today } from '../../../clock'
-import type { Fields, Row } from '../../../database'
+import type { Row } from '../../../database'
 import { type Books, ownRows } from '../base/shared'
 
 declare module '../../../database' {
@@ -10,8 +10,10 @@ declare module '../../../database' {
 }
 
 /** Somebody works in another team for some days; both days belong to them. */
-export interface Secondment extends Fields {
+export type Secondment = {
   user_id: number
+  worker_name?: string
+  reason?: string
   from_group_id: number | null
   to_group_id: number
   start_date: string

@@ -25,7 +25,7 @@ declare module '../../../database' {
   }
 }
 
-export interface Group {
+export type Group = {
   name: string
   parent_id: number | null
   leader_id: number | null
@@ -36,12 +36,12 @@ export interface Group {
   factory_id?: number
 }
 
-interface Rating {
+type Rating = {
   worker_id: number
   rating: number
 }
 
-export interface TierBinding {
+export type TierBinding = {
   user_id: number
   tier_id: number
   effective_date: string

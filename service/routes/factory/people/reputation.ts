@@ -13,7 +13,7 @@ declare module '../../../database' {
 }
 
 /** What one month has done to somebody's score. */
-interface Change {
+type Change = {
   user_id: number
   month: string
   score_change: number

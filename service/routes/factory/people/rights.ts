@@ -2,7 +2,7 @@ import { DUTIES } from '../../../../src/core/model/people/duties'
 import { type Position, POSITIONS } from '../../../../src/core/model/people/positions'
 import { type Account, changeAccount, type Grant } from '../../../accounts'
 import type { Api, Ask } from '../../../api'
-import type { Database, Fields } from '../../../database'
+import type { Database } from '../../../database'
 import { flag, text } from '../../../fields'
 import { BASIC_RIGHTS, CATALOGUE, type RightRow, ROLE_RIGHTS } from '../../../../src/core/model/people/rights'
 import {
@@ -204,9 +204,12 @@ function answerPacks(api: Api) {
   })
 }
 
-interface Role extends Fields {
+type Role = {
   name: string
   permissions: string[]
+  description?: string
+  is_system?: number
+  tarvik_permissions?: string[]
 }
 
 /** The roles that every factory starts with. */

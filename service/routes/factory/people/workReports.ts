@@ -21,7 +21,7 @@ declare module '../../../database' {
   }
 }
 
-interface Report {
+type Report = {
   /** Who reported. */
   user_id: number
   period_type: string
@@ -37,7 +37,7 @@ interface Report {
   recommendation?: string | null
 }
 
-interface Event {
+type Event = {
   report_id: number
   user_id: number
   action: WorkReportStep | 'submit'

@@ -26,7 +26,7 @@ interface TemplateLine {
 }
 
 /** What one batch takes and yields; nothing to do with the recipe that a product has of its own. */
-export interface BomTemplate {
+export type BomTemplate = {
   name: string
   type: string
   bom_mode: string

@@ -17,7 +17,7 @@ declare module '../../../database' {
 }
 
 /** What one unit of a product takes. */
-export interface RecipeInput {
+export type RecipeInput = {
   product_id: number
   material_id: number
   quantity: number
@@ -29,7 +29,7 @@ export interface RecipeInput {
 }
 
 /** What comes off beside it. */
-interface Byproduct {
+type Byproduct = {
   of_product_id: number
   product_id: number
   quantity: number

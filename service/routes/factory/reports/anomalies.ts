@@ -29,7 +29,7 @@ declare module '../../../database' {
   }
 }
 /** How far somebody has come with an anomaly. */
-interface Handled {
+type Handled = {
   anomaly: string
   status: AnomalyStatus
   next_action: string

@@ -34,7 +34,7 @@ declare module '../../../database' {
   }
 }
 
-export interface Material {
+export type Material = {
   name: string
   spec?: string
   specification?: string
@@ -48,7 +48,7 @@ export interface Material {
   /** What this one is a size of. */
   parent_id?: number | null
 }
-export interface Stock {
+export type Stock = {
   warehouse_id: number
   material_id: number
   quantity: number
@@ -62,13 +62,13 @@ interface Entry {
   at: number
 }
 /** Goods that were made or came in together. */
-interface Batch {
+type Batch = {
   batch_no?: string
   production_date?: string | null
   expiry_date?: string | null
 }
 /** One change of a balance, and why. */
-export interface StockLine extends Batch {
+export type StockLine = Batch & {
   warehouse_id: number
   material_id: number
   /** Below 0 takes out. */
@@ -84,7 +84,7 @@ export interface StockLine extends Batch {
   quantity_change?: number
   operator_name?: string | null
 }
-export interface Warehouse {
+export type Warehouse = {
   name: string
   type: string
   status: string

@@ -17,7 +17,7 @@ declare module '../../../database' {
   }
 }
 
-interface Loan {
+type Loan = {
   product_id: number
   warehouse_id: number
   quantity: number

@@ -17,13 +17,13 @@ declare module '../../../database' {
   }
 }
 
-export interface Terms {
+export type Terms = {
   payment_mode: string
   payment_days: number
   month_end_settlement: number
 }
 /** A purchase or a sale of one thing. */
-export interface Trade extends Terms {
+export type Trade = Terms & {
   product_name: string
   material_id: number | null
   quantity: number
@@ -49,7 +49,7 @@ export interface Trade extends Terms {
   supplier_id?: number | null
 }
 /** Money that came in for a sale, or went out for a purchase. */
-interface Paid {
+type Paid = {
   trade_id: number
   /** Who paid, or was paid. */
   party?: string
@@ -58,7 +58,7 @@ interface Paid {
   payment_date?: string | null
   receipt_date?: string | null
 }
-interface Returned {
+type Returned = {
   trade_id: number
   product_name?: string
   quantity: number
@@ -70,7 +70,7 @@ interface Returned {
   /** "active", or "reversed" with its sale. */
   status: string
 }
-interface Party {
+type Party = {
   name: string
 }
 

@@ -23,7 +23,7 @@ declare module '../../../database' {
   }
 }
 
-interface Order {
+type Order = {
   product_id: number
   product_name: string
   unit: string

@@ -6,7 +6,7 @@ import { number, sum, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { groupBy, own, ownPage, ownRows } from '../base/shared'
 
-interface Check {
+type Check = {
   batch_no: string
   product_id: number
   product_name: string
@@ -18,7 +18,7 @@ interface Check {
   user_id?: number | null
   idempotency_key?: string
 }
-interface Defect {
+type Defect = {
   check_id: number
   defect_type: string
   qty: number
