@@ -45,9 +45,20 @@ const FAILED = '注册失败，请稍后重试'
 const NAME_PAUSE_MS = 500
 const NAME_TAKEN = '该显示名已被使用，请换一个'
 
-/** Whether a name is still free, asked when the typing pauses. */
+const NAMES_TRIED = 6
+/** There are many people of the same name: the first number that makes it another one. */
+async function freeNameNear(name: string): Promise<string | undefined> {
+  for (let number = 2; number < 2 + NAMES_TRIED; number++) {
+    const near = `${name}${number}`
+    const answer = await accountApi.checkUsername(near).catch(() => undefined)
+    if (!answer) return undefined
+    if (answer.available) return near
+  }
+}
+
+/** Whether a name is still free, asked when the typing pauses; if not, one that is. */
 function useNameCheck(name: () => string) {
-  const availability = ref<{ available?: boolean }>()
+  const availability = ref<{ available?: boolean; near?: string }>()
   let timer: ReturnType<typeof setTimeout> | undefined
   watch(name, (typed) => {
     clearTimeout(timer)
@@ -57,7 +68,11 @@ function useNameCheck(name: () => string) {
   async function check(typed: string) {
     const answer = await accountApi.checkUsername(typed).catch(() => undefined)
     // A late answer belongs to a name that no longer stands there.
-    if (typed === name()) availability.value = answer ?? undefined
+    if (typed !== name()) return
+    availability.value = answer ?? undefined
+    if (answer?.available !== false) return
+    const near = await freeNameNear(typed)
+    if (near && typed === name()) availability.value = { available: false, near }
   }
   onScopeDispose(() => clearTimeout(timer))
   return availability

@@ -1,4 +1,4 @@
-import { shortDayText } from '@/core/format/dates'
+import { shortDayText, todayIsoDate } from '@/core/format/dates'
 import { formatMoney, formatPrice } from '@/core/format/money'
 import { formatQuantity } from '@/core/format/quantity'
 import type { WriteOptions } from '@/core/http/client'
@@ -17,8 +17,13 @@ export interface FormerPayLine {
   replace: () => unknown
 }
 
-export const daysText = ({ from, until }: { from: string; until: string }) =>
-  [...new Set([from, until])].map(shortDayText).join('～')
+/** The year is told where the days are not all of this one. */
+export function daysText({ from, until }: { from: string; until: string }) {
+  const thisYear = todayIsoDate().slice(0, 4)
+  const isTold = [from, until].some((day) => !day.startsWith(thisYear))
+  const told = (day: string) => (isTold ? `${day.slice(0, 4)}年` : '') + shortDayText(day)
+  return [...new Set([from, until])].map(told).join('～')
+}
 
 export const formerPriceText = (row: FormerPrice) =>
   `${daysText(row)}的 ${formatQuantity(row.quantity)}${row.unit}仍按 ${formatPrice(row.unit_price)}/${row.rate_unit}`

@@ -121,13 +121,15 @@ export function useProductionAnomalies({
     const { id } = anomaly
     if (!id || !canHandleAnomaly(anomaly) || anomalyActionLoading.has(id)) return
     const { next, done, other } = STEPS[status]
+    // What to do about a debt or an empty shelf is still true once somebody has taken it on.
+    const advice = status === 'in_progress' && anomaly.source?.type !== 'quality_check' && anomaly.next_action
     const step = `${id}:${status}`
     const idempotencyKey = keys.get(step) ?? timeKey(`report-anomaly:${step}:`)
     keys.set(step, idempotencyKey)
     anomalyActionErrorById[id] = ''
     anomalyActionLoading.add(id)
     try {
-      await anomalyApi.change(id, { status, next_action: next }, { idempotencyKey, quiet: true })
+      await anomalyApi.change(id, { status, next_action: advice || next }, { idempotencyKey, quiet: true })
       // Taken again later, the opposite step is a new one and no repetition.
       keys.delete(`${id}:${other}`)
       await refreshProductionContext()
