@@ -1,9 +1,11 @@
 import { saveBlobFile } from '@/platform/device/files'
-import { jpegOf } from './tablePdf'
+import { pdfPages } from './pdfPages'
 
 /** A4 in the pixels of a page. */
 const PAGE = { width: 794, height: 1123, margin: 38 }
 const ROOM = { width: PAGE.width - 2 * PAGE.margin, height: PAGE.height - 2 * PAGE.margin }
+/** The same in points, which paper is measured in. */
+const A4 = { width: 595.28, height: 841.89 }
 /** So that print is sharp, and a code can be scanned from it. */
 const SCALE = 2
 
@@ -61,12 +63,11 @@ async function drawn(paper: HTMLElement, styles: string, { top, bottom }: { top:
   context.fillStyle = '#fff'
   context.fillRect(0, 0, PAGE.width, PAGE.height)
   context.drawImage(picture, PAGE.margin, PAGE.margin, width, bottom - top)
-  return jpegOf(canvas)
+  return [canvas, context] as const
 }
 
 /** Saves as a PDF what a browser would print, for places that can't; false when the person cancelled. */
 export async function savePaperPdf(paper: HTMLElement, fileName: string): Promise<boolean> {
-  const { jsPDF } = await import('jspdf')
   const { fontFamily, lineHeight } = getComputedStyle(document.body)
   const shown = { display: 'block', position: 'fixed', left: '200vw', top: '0', width: `${ROOM.width}px` }
   Object.assign(paper.style, shown, { fontFamily, lineHeight, fontSize: '14px' })
@@ -77,12 +78,10 @@ export async function savePaperPdf(paper: HTMLElement, fileName: string): Promis
       return { top: top - origin, bottom: bottom - origin }
     })
     const styles = stylesOf(paper)
-    const pdf = new jsPDF({ unit: 'px', format: [PAGE.width, PAGE.height], hotfixes: ['px_scaling'] })
-    for (const [number, page] of pagesOf(whole, paper.scrollHeight).entries()) {
-      if (number) pdf.addPage()
-      pdf.addImage(await drawn(paper, styles, page), 'JPEG', 0, 0, PAGE.width, PAGE.height)
-    }
-    return await saveBlobFile(pdf.output('blob'), fileName)
+    const pdf = pdfPages()
+    for (const page of pagesOf(whole, paper.scrollHeight))
+      await pdf.add(...(await drawn(paper, styles, page)))
+    return await saveBlobFile(pdf.file(A4), fileName)
   } finally {
     paper.removeAttribute('style')
   }

@@ -22,22 +22,20 @@ const context = {
   fillText: (text: string) => page.push({ text, align: context.textAlign, font: context.font }),
 }
 
-vi.mock('jspdf', () => ({
-  jsPDF: class {
-    addPage() {}
-    addImage() {
+vi.mock('./pdfPages', () => ({
+  pdfPages: () => ({
+    async add() {
       pages.push(page)
       page = []
-    }
-    output = () => new Blob(['pdf'])
-  },
+    },
+    file: () => new Blob(['pdf']),
+  }),
 }))
 
 beforeEach(() => {
   pages.length = 0
   saveBlobFile.mockReset().mockResolvedValue(true)
   HTMLCanvasElement.prototype.getContext = (() => context) as never
-  HTMLCanvasElement.prototype.toBlob = (done) => done(new Blob(['jpeg']))
 })
 
 const textsOf = (number: number) => pages[number]!.map(({ text }) => text)

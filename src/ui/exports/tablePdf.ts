@@ -1,4 +1,5 @@
 import { saveBlobFile } from '@/platform/device/files'
+import { pdfPages } from './pdfPages'
 
 export interface TablePdfSpec {
   title?: string
@@ -34,6 +35,9 @@ const COLORS = {
   zebra: '#F7F9FC',
   rule: '#E2E8F0',
 }
+
+/** Of each colour of text, for the soft edges of its letters. */
+const SHADES = 4
 
 interface TextStyle {
   size?: number
@@ -159,18 +163,6 @@ function drawPdfRow(
   })
 }
 
-export const jpegOf = (canvas: HTMLCanvasElement) =>
-  new Promise<Uint8Array>((resolve, reject) =>
-    canvas.toBlob(
-      (image) =>
-        image
-          ? image.arrayBuffer().then((bytes) => resolve(new Uint8Array(bytes)), reject)
-          : reject(new Error('生成PDF失败')),
-      'image/jpeg',
-      0.92,
-    ),
-  )
-
 /**
  * Saves a table as A4 pages; false when there was nothing to save or the person cancelled. Each page is a picture, so
  * Chinese text reads the same on every device without a font in the file.
@@ -181,12 +173,12 @@ export async function exportTablePdf(spec: TablePdfSpec): Promise<boolean> {
   const canvas = document.createElement('canvas')
   canvas.width = Math.round(PAGE.width * SCALE)
   canvas.height = Math.round(PAGE.height * SCALE)
-  const context = canvas.getContext('2d')
+  const context = canvas.getContext('2d', { willReadFrequently: true })
   if (!header || !context) return false
   context.scale(SCALE, SCALE)
 
-  const { jsPDF } = await import('jspdf')
-  const pdf = new jsPDF({ unit: 'pt', format: 'a4' })
+  const { paper, header: band, zebra, rule, text, faint, headerText } = COLORS
+  const pdf = pdfPages({ bands: [paper, band, zebra, rule], texts: [text, faint, headerText], steps: SHADES })
   const { columns, zoom } = layOut(context, spec)
 
   let page = 0
@@ -206,8 +198,7 @@ export async function exportTablePdf(spec: TablePdfSpec): Promise<boolean> {
   const endPage = async () => {
     const style: TextStyle = { size: 10, color: COLORS.faint, align: 'right' }
     drawPdfText(context, `第 ${page} 页`, RIGHT, PAGE.height - 20, style)
-    if (page > 1) pdf.addPage()
-    pdf.addImage(await jpegOf(canvas), 'JPEG', 0, 0, PAGE.width, PAGE.height)
+    await pdf.add(canvas, context)
   }
 
   let centre = beginPage()
@@ -222,5 +213,5 @@ export async function exportTablePdf(spec: TablePdfSpec): Promise<boolean> {
     centre += ROW_HEIGHT
   }
   await endPage()
-  return saveBlobFile(pdf.output('blob'), filename)
+  return saveBlobFile(pdf.file(PAGE), filename)
 }

@@ -56,7 +56,7 @@ it('a table is read back as it was written, below its title', async () => {
   })
 })
 
-it('no sheet outgrows a phone, and none is refused for its name', async () => {
+it('every row of a long table is there, and no sheet is refused for its name', async () => {
   const workbook = createWorkbook()
   const rows = Array.from({ length: 10_005 }, (_, row) => [row === 1 ? 'a'.repeat(10_001) : row])
   for (const name of ['产量/工资[三月]', '产量工资三月', '', 'sheet', '长'.repeat(40), '长'.repeat(31)])
@@ -70,7 +70,7 @@ it('no sheet outgrows a phone, and none is refused for its name', async () => {
     '长'.repeat(31),
     `${'长'.repeat(28)}(2)`,
   ])
-  expect(read[2]!.data).toHaveLength(10_000)
+  expect(read[2]!.data).toHaveLength(10_005)
   expect(read[2]!.data[1]).toEqual(['a'.repeat(10_000)])
 })
 

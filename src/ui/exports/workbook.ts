@@ -2,9 +2,6 @@ import type { Cell, CellObject, Sheet } from 'write-excel-file/universal'
 import { sanitizeCell } from '@/core/format/cells'
 import { saveBlobFile } from '@/platform/device/files'
 
-/** What bounds the memory that a phone needs for one sheet. */
-const MOST_ROWS = 10_000
-
 const FONT = { fontFamily: 'Microsoft YaHei', fontSize: 11 }
 const HEADER: Partial<CellObject> = {
   fontWeight: 'bold',
@@ -58,9 +55,9 @@ export function addStyledSheet(
   rows: readonly (readonly unknown[])[],
   { title, meta = [], widths, numFmt = {}, boldRows = [], freezeHeader }: StyledSheetOptions = {},
 ): Sheet<Blob> {
-  const table = (Array.isArray(rows) ? rows : [])
-    .slice(0, MOST_ROWS)
-    .map((row): readonly unknown[] => (Array.isArray(row) ? row : []))
+  const table = (Array.isArray(rows) ? rows : []).map((row): readonly unknown[] =>
+    Array.isArray(row) ? row : [],
+  )
   const columns = Math.max(1, widths?.length ?? 0, ...table.map((row) => row.length))
 
   const above: Cell[][] = meta.map((line) => [cellOf(line, { fontSize: 11, textColor: '#64748B' })])
