@@ -149,7 +149,6 @@ it('a new independent worker follows the lesson from registration to the first m
   await heading(page, '开始个人记工')
   await button(page, '打开个人记工').click()
   await button(page, '去记工').click()
-  await button(page, '记 工').click()
   await field(page, '数量').fill('4')
   await button(page, '记工').click()
   await page.getByText('¥100.00').first().waitFor()

@@ -1,5 +1,6 @@
+import { groupBy } from '../../src/core/groupBy'
 import type { Api, Ask } from '../api'
-import { now } from '../clock'
+import { monthOf, now } from '../clock'
 import type { Database, Row } from '../database'
 import { amountFen, monthAsked, number, sum, text, workDay, yuan } from '../fields'
 import { refuse } from '../refusal'
@@ -165,6 +166,7 @@ export function answerPayments(api: Api) {
     records: describeRecords(db, user.id, recordsOf(db, user.id, monthAsked(query)).filter(earnedFen)),
   }))
   api.get('/independent/payments/summary', ({ db, user, query }) => {
+    const owed = groupBy(recordsOf(db, user.id), ({ work_date }) => monthOf(work_date))
     const records = recordsOf(db, user.id, monthAsked(query)).filter(earnedFen)
     const [earned, paid] = [sum(records, earnedFen), sum(records, paidFen)]
     return {
@@ -173,6 +175,11 @@ export function answerPayments(api: Api) {
       unpaid_cents: earned - paid,
       settled_view: settledView(earned, paid),
       record_count: records.length,
+      // The newest first: people look for what they are owed, whichever month it is of.
+      open_months: [...owed]
+        .map(([month, ofMonth]) => ({ month, unpaid_cents: sum(ofMonth, unpaidFen) }))
+        .filter(({ unpaid_cents }) => unpaid_cents > 0)
+        .sort((one, other) => other.month.localeCompare(one.month)),
     }
   })
   api.post('/independent/payments/preview', (ask) => {

@@ -188,6 +188,8 @@ export interface SettlementSummary {
   unpaid_cents: AmountCents
   settled_view: SettledView
   record_count: number
+  /** All months that something is still to be collected for, the newest first. */
+  open_months?: { month: string; unpaid_cents: AmountCents }[]
 }
 
 /** Today's and the month's figures of the home screen; the last three only when a month was asked for. */

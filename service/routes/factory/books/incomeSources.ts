@@ -15,14 +15,17 @@ function lineOf(code: string, document: Voucher['document']) {
   return SPENT.test(code) ? 'expense' : undefined
 }
 
-/** The pages that show what a voucher was written for. */
-export const DOCUMENT_PAGES: Partial<Record<Movement['document'], string>> = {
-  sale: '/factory/sales',
-  sale_return: '/factory/sales',
-  purchase: '/factory/purchases',
-  noted_payment: '/factory/account-period',
-  wages: '/factory/salary-center',
+/** The pages that show what a voucher was written for, and that very document where they can. */
+const DOCUMENT_PAGES: Partial<Record<Movement['document'], (id: number, month: string) => string>> = {
+  sale: (id) => `/factory/sales?id=${id}`,
+  sale_return: () => '/factory/sales',
+  purchase: (id) => `/factory/purchases?id=${id}`,
+  noted_payment: () => '/factory/account-period',
+  wages: (_, month) => `/factory/salary-center?tab=report&month=${month}`,
 }
+
+export const pageOf = (document: Movement['document'] | null | undefined, id: number, month: string) =>
+  (document && DOCUMENT_PAGES[document]?.(id, month)) ?? `/factory/finance/vouchers?period=${month}`
 
 /** The vouchers behind each line of a month's income statement: together they come to its figures. */
 function incomeSources(ask: Ask): { period: string; lines: IncomeSourceLine[] } {
@@ -46,7 +49,7 @@ function incomeSources(ask: Ask): { period: string; lines: IncomeSourceLine[] } 
           date: business_date,
           amount_cents: key === 'revenue' ? earned : -earned,
           voucher_no,
-          route: (document && DOCUMENT_PAGES[document]) ?? `/factory/finance/vouchers?period=${period}`,
+          route: pageOf(document, document_id ?? 0, period),
         },
       ]
     })

@@ -1,8 +1,8 @@
 import type { Ask } from '../../../api'
-import { lastMonths, monthsBetween } from '../../../clock'
+import { lastMonths, monthOf, monthsBetween, today } from '../../../clock'
 import { monthAsked, sum } from '../../../fields'
 import { type Books, ownRows, yuanOf } from '../base/shared'
-import { profitBook, profitOf } from '../books/factoryBook'
+import { factoryBook, PROFIT_BESIDE_WAGES, profitBook, profitOf } from '../books/factoryBook'
 import { membersOf } from '../people/members'
 import { outputBetween, usualQuantity } from './production'
 import { monthSpan, percentOf, periodAsked } from './reporting'
@@ -47,13 +47,28 @@ export function overview(ask: Ask) {
   }
 }
 
-/** The last months, and how this one's profit stands against the one before. */
+/** What a month had left over by that day of it. Its wages, which count on its last day, cost as much each day. */
+function profitBy(ask: Ask, { month, labour }: { month: string; labour: number }, day: number) {
+  const { start, end } = monthSpan(month)
+  const days = Number(end.slice(8))
+  const passed = Math.min(day, days)
+  const until = `${month}-${String(passed).padStart(2, '0')}`
+  const { profit } = profitOf(factoryBook(ask, start, until, PROFIT_BESIDE_WAGES))
+  return profit - Math.round((labour * passed) / days)
+}
+
+/**
+ * The last months, and how this one's profit stands against the one before: while it is under way, against the same days of
+ * that.
+ */
 export function trend(ask: Ask) {
   const months = lastMonths(TREND_MONTHS, monthAsked(ask.query)).map((month) => ({
     month,
     ...profitOfMonth(ask, month),
   }))
-  const [before, now] = months.slice(-2).map(({ profit }) => profit) as [number, number]
+  const [last, { month, profit: now }] = months.slice(-2) as [(typeof months)[0], (typeof months)[0]]
+  const isUnderWay = month === monthOf(today())
+  const before = isUnderWay ? profitBy(ask, last, Number(today().slice(8))) : last.profit
   return {
     mom: { profit_pct: before ? percentOf(now - before, Math.abs(before)) : null },
     list: months.map(({ month, revenue, cost, profit }) => ({

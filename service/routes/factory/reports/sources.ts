@@ -5,19 +5,19 @@ import { fenOf, monthAsked, sum } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { groupBy } from '../base/shared'
 import { factoryBook, type Movement, PROFIT_BESIDE_WAGES } from '../books/factoryBook'
-import { DOCUMENT_PAGES } from '../books/incomeSources'
+import { pageOf } from '../books/incomeSources'
 import { wagesInSight } from '../people/members'
 import { monthSpan } from './reporting'
 import { materialsUsed } from './stock'
 import { wagesByPerson } from './wages'
 
 const MOST = 200
-const WAGES_PAGE = DOCUMENT_PAGES.wages!
 const STOCK_FLOW_PAGE = '/factory/warehouse?tab=5'
 
 /** Who earned how much is told only to those who may know; what the others cost stands there as one sum. */
 function wages(ask: Ask, month: string): ResultSource[] {
   const known = wagesInSight(ask)
+  const page = pageOf('wages', 0, month)
   const people = wagesByPerson(ask, month)
   const hidden = people.filter(({ id }) => !known.has(id))
   const [date] = [monthSpan(month).end, today()].sort()
@@ -25,7 +25,8 @@ function wages(ask: Ask, month: string): ResultSource[] {
     .filter(({ id }) => known.has(id))
     .flatMap(({ id, name, fen, status, other_income, isStated }) => {
       const beside = isStated ? 0 : fenOf(other_income)
-      const row = { source_id: id, label: name, date, status, route: WAGES_PAGE }
+      const route = `${page}&name=${encodeURIComponent(name)}`
+      const row = { source_id: id, label: name, date, status, route }
       return [
         { ...row, source_type: 'salary', amount_cents: fen - beside },
         { ...row, source_type: 'bonus', amount_cents: beside },
@@ -37,7 +38,7 @@ function wages(ask: Ask, month: string): ResultSource[] {
     label: `其他${hidden.length}人的工资`,
     date,
     amount_cents: sum(hidden, ({ fen }) => fen),
-    route: WAGES_PAGE,
+    route: page,
   }
   return [...shown, others].filter(({ amount_cents }) => amount_cents)
 }
@@ -62,7 +63,7 @@ function profit(ask: Ask, month: string): ResultSource[] {
         label: title,
         date: day,
         amount_cents: -sum(rows, ({ fen }) => fen),
-        route: DOCUMENT_PAGES[document] ?? `/factory/finance/vouchers?period=${month}`,
+        route: pageOf(document, id, month),
       }
     })
     .reverse()

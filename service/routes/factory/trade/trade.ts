@@ -139,8 +139,9 @@ const movedGoods = (ask: Ask, { id }: { id: number }) =>
 function answerTrades(api: Api, side: Side, path: string, create: (ask: Ask) => unknown) {
   const { party, date } = SIDES[side]
   api.get(path, (ask) => {
-    const { status = 'active', [party]: partner } = ask.query
+    const { status = 'active', [party]: partner, id } = ask.query
     const where = {
+      id: Number(id) || undefined,
       status: status === 'all' ? undefined : status,
       [party]: partner ? holding(partner) : undefined,
     }

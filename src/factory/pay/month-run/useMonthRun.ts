@@ -1,4 +1,5 @@
 import { computed, onScopeDispose, reactive, ref } from 'vue'
+import { useRoute } from 'vue-router'
 import { factoryApi } from '@/core/api/factory'
 import { salaryReportApi } from '@/core/api/factory/pay'
 import type { DataChangedType } from '@/core/events'
@@ -57,7 +58,8 @@ export function useMonthRun() {
   const user = useUserStore()
   const month = ref(currentSalaryMonth())
   const groupId = ref(0)
-  const word = ref('')
+  /** Whoever comes from a wage finds that one. */
+  const word = ref(String(useRoute().query.name ?? ''))
   const unsettled = useUnsettled()
 
   const groups = useRows(() => factoryApi.groups(), ['staff'])
