@@ -54,7 +54,8 @@ it('a day of work, wages, a purchase and an inspection stands in the month, in i
   const sum = amounts.reduce((total, text) => total + Number(text.replace(/[¥,元]/g, '')), 0)
   expect(sum).toBeCloseTo(after.netProfit, 2)
   await drawer.getByRole('button', { name: '查看来源 机油' }).click()
-  await page.waitForURL('**/factory/purchases')
+  await page.waitForURL('**/factory/purchases?id=*')
+  await page.getByText('只显示这一单').waitFor()
   await page.goBack()
 
   await button(page, '导出').click()

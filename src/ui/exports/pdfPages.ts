@@ -81,9 +81,10 @@ export function pdfPages({ bands, texts, steps }: Colours = { bands: [], texts: 
       return
     }
     nearest ??= nearestIn(palette)
-    const raw = new Blob([packed(context.getImageData(0, 0, width, height), nearest)])
-    const stream = raw.stream().pipeThrough(new CompressionStream('deflate'))
-    pages.push({ width, height, bytes: await bytesOf(new Response(stream)), isPhoto: false })
+    const packer = new CompressionStream('deflate')
+    const writer = packer.writable.getWriter()
+    void writer.write(packed(context.getImageData(0, 0, width, height), nearest)).then(() => writer.close())
+    pages.push({ width, height, bytes: await bytesOf(new Response(packer.readable)), isPhoto: false })
   }
 
   const hex = palette.flat().map((part) => part.toString(16).padStart(2, '0'))
