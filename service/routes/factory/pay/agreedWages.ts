@@ -6,7 +6,8 @@ import { since } from '../../../conditions'
 import { fenOf, text } from '../../../fields'
 import type { SalaryType } from '../../../payTerms'
 import { salaryType } from '../../profile'
-import { audit, notNegative, ownRows, yuanOf } from '../base/shared'
+import type { Kinds, Row } from '../../../database'
+import { audit, type Books, notNegative, ownRows, yuanOf } from '../base/shared'
 import { reprice } from './reprice'
 
 /** Somebody has one wage: the others end with it. */
@@ -49,4 +50,19 @@ export function changeMember(ask: Ask, id: number, fields: Partial<AccountFields
   const member = changeAccount(ask.db, id, fields)
   if (fields.salary_type) reprice(ask, ownRows(ask, 'output', { user_id: id, work_date: since(today()) }))
   return member
+}
+
+/** A tier that was given a day's wage, and no price for anything, pays by the day. */
+const dayWageOf = (books: Books, { id, daily_wage, piece_rate }: Row<Kinds['tier']>) =>
+  piece_rate || ownRows(books, 'tier_price', { tier_id: id }).some(({ unit_price }) => unit_price)
+    ? 0
+    : daily_wage
+
+/** Whoever comes to such a tier without a wage of his own gets the tier's, and leaves it there when he moves on. */
+export function payByTier(ask: Ask, member: Account, tier: Row<Kinds['tier']>, former?: Row<Kinds['tier']>) {
+  const present = wageOf(member)
+  const isOfTier = former && present?.field === 'daily_salary' && present.yuan === dayWageOf(ask, former)
+  if (present && !isOfTier) return
+  const next = paidBy('daily_salary', dayWageOf(ask, tier) || null)
+  if (wageText(next) !== wageText(member)) changeMember(ask, member.id, next)
 }

@@ -102,6 +102,32 @@ it('a wage that was typed is paid: of several the last one counts, and none ends
   ])
 })
 
+it('a tier that was given a day’s wage and no price pays its people by the day', async () => {
+  const tier = (fields: Fields) => ok(boss('POST', '/salary-rate/tiers', fields))
+  const guards = await tier({ tier_name: '保安', daily_wage: 180, piece_rate: 0 })
+  const skilled = await tier({ tier_name: '熟练工', daily_wage: 200, piece_rate: 1 })
+  const [guard, clerk] = [await hire(), await hire({ monthly_salary: 5000 })]
+  const wages = async () => {
+    const { list } = await ok(boss('GET', '/factory/staff'))
+    const paid = ({ salary_type, daily_salary }: Fields) => [salary_type, daily_salary]
+    return [guard, clerk].map(({ id }) => paid(list.find((person: Fields) => person.id === id)))
+  }
+  const bind = async (tier_id: number) => {
+    for (const { id } of [guard, clerk])
+      await ok(boss('POST', '/salary-rate/bindings', { user_id: id, tier_id }))
+  }
+  await bind(guards.id)
+  expect(await wages()).toEqual([
+    ['daily', 180],
+    ['monthly', null],
+  ])
+  await bind(skilled.id)
+  expect(await wages()).toEqual([
+    ['piece', null],
+    ['monthly', null],
+  ])
+})
+
 it('a slip in a price is put right with one word, also for what arrives late, and never in an approved month', async () => {
   const worker = await hire()
   const product = { name: '垫片', unit: '个', unit_price: 0.5 }

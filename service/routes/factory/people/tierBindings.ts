@@ -3,6 +3,7 @@ import type { Ask } from '../../../api'
 import { addDays, today } from '../../../clock'
 import { dayAsked } from '../../../fields'
 import { own, ownRows } from '../base/shared'
+import { payByTier } from '../pay/agreedWages'
 import { payUnpriced } from '../pay/reprice'
 import { subordinate } from './members'
 
@@ -39,6 +40,8 @@ export function bind(ask: Ask, userId: unknown, tierId: unknown, from?: unknown)
     created_at: ask.enteredAt,
   }
   const bound = ask.db.insert('tier_binding', binding)
+  const former = held && ask.db.get('tier', held.tier_id)
+  payByTier(ask, member, tier, former)
   payUnpriced(ask, { user_id: member.id })
   return { ...bound, tier_name: tier.tier_name }
 }

@@ -20,6 +20,13 @@ export function wageOf(agreed: Agreed) {
   return field && yuan ? { field, yuan, ...WAGES[field] } : undefined
 }
 
+/** What a day in a tier pays that has no price for anything; 0 where its people are paid by the piece. */
+export const dayWageIn = (tier: {
+  daily_wage?: AmountYuan | null
+  piece_rate?: AmountYuan | null
+  pricing_coverage?: number
+}) => (Number(tier.piece_rate) || tier.pricing_coverage ? 0 : Number(tier.daily_wage) || 0)
+
 /** "月薪 ¥4,800.00", "计件" */
 export function wageText(agreed: Agreed): string {
   const wage = wageOf(agreed)
