@@ -79,7 +79,8 @@ function seedSecondments(
 ) {
   const lend = (worker: Worker, from: number, until: number, cost_bearer: string, reason: string) => {
     const start_date = addDays(today(), from)
-    const target = teams.find(({ id }) => id !== worker.group_id)!
+    // To the team beside his own.
+    const target = teams[teams.findIndex(({ id }) => id === worker.group_id) - 1] ?? teams.at(-1)!
     keep('secondment', {
       user_id: worker.id,
       worker_name: worker.nickname,

@@ -21,6 +21,7 @@ import { answerMembership } from './people/joining'
 import { answerMasterData } from './office/masterData'
 import { answerOutput } from './work/output'
 import { answerOverview } from './office/overview'
+import { answerOtherIncome } from './pay/otherIncome'
 import { answerOwnPay } from './pay/ownPay'
 import { answerContracts } from './people/contracts'
 import { answerReputation } from './people/reputation'
@@ -72,6 +73,7 @@ export function answerFactory(api: Api) {
     answerTeamWork,
     answerPay,
     answerOwnPay,
+    answerOtherIncome,
     answerTiers,
     answerFormerPay,
     answerAdvances,

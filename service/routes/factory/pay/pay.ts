@@ -24,13 +24,12 @@ import {
 import { EARNED, quantitiesIn } from './monthPay'
 import { bookWages, unbookWages } from '../books/ledger'
 import { peopleOf } from './payLines'
-import { isClosed, isSettled, sealOf, UNSETTLED } from './payMonths'
-import { audit, groupBy, idsOf, needBoss, own, ownPage, ownRows, positive, yuanOf } from '../base/shared'
+import { isSettled, sealOf, UNSETTLED } from './payMonths'
+import { audit, groupBy, idsOf, own, ownPage, ownRows, yuanOf } from '../base/shared'
 import {
   linesPaid,
   makeStatements,
   needMonth,
-  noteWages,
   rateSnapshot,
   reopen,
   type Salary,
@@ -227,24 +226,6 @@ function payMonth(ask: Ask) {
   return { paid: true, paid_at, paid_amount: yuanOf(amount) }
 }
 
-/** The same amount for each of the chosen people, to be paid with a month's wages. */
-function bookOtherIncome(ask: Ask) {
-  needBoss(ask)
-  const { amount, year, month, description, user_ids } = ask.body
-  const due = needMonth(`${text(year)}-${text(month).padStart(2, '0')}`)
-  const people = [...new Set(idsOf(user_ids))].map((id) => memberOf(ask, id))
-  if (!people.length) refuse('请先选择要发放的员工')
-  const yuan = yuanOf(fenOf(positive(amount, '请先填写每人金额')))
-  const income = { month: due, amount: yuan, description: text(description, 100) || '其他收入' }
-  for (const { id, nickname } of people) {
-    if (isClosed(ask, id, due)) refuse(`${nickname}这个月的工资已批准，请记到下个月`)
-    ask.db.insert('other_income', { factory_id: ask.factoryId, user_id: id, ...income })
-    noteWages(ask, id, due)
-  }
-  audit(ask, '工资', `其他收入：${people.length} 人各 ${yuan} 元（${income.description}）`)
-  return { count: people.length }
-}
-
 function answerPayroll(api: Api) {
   api.get('/salary/report', monthReport)
   api.get('/salary/report/daily', dailyReport)
@@ -255,7 +236,6 @@ function answerPayroll(api: Api) {
     for (const { id } of fresh) ask.db.change('salary', id, { status: 'reviewed' })
     return { count: fresh.length }
   })
-  api.post('/salary/other-income/batch', bookOtherIncome)
   api.post('/factory/salaries/generate', (ask) => {
     const month = needMonth(ask.body.month)
     if (month > today().slice(0, 7)) refuse('该月还没有开始')

@@ -190,3 +190,27 @@ it('a slip in a wage is put right from the day on which it was typed', async () 
   expect([await pay(clerk.id, '2027-04'), await pay(clerk.id)]).toEqual([8500, 8000])
   expect(await former()).toEqual([])
 })
+
+it('other income that was mistyped is taken back until the month is approved', async () => {
+  const people = [await hire({ monthly_salary: 4000 }), await hire({ monthly_salary: 4000 })]
+  const user_ids = people.map(({ id }) => id)
+  const book = (amount: number) =>
+    ok(
+      boss('POST', '/salary/other-income/batch', {
+        ...{ amount, year: 2027, month: 3, description: '加班' },
+        user_ids,
+      }),
+    )
+  const booked = async () => (await ok(boss('GET', '/salary/other-income/booked?month=2027-03'))).list
+  await book(5000)
+  await at('2027-03-02 08:00')
+  await book(500)
+  const [right, slip] = await booked()
+  expect([right.amount, slip.amount, slip.ids.length]).toEqual([500, 5000, 2])
+  for (let press = 0; press < 2; press++) await ok(boss('POST', '/salary/other-income/withdraw', slip))
+  expect([await pay(user_ids[0]!), await pay(user_ids[1]!)]).toEqual([4500, 4500])
+  await at('2027-03-31 18:00')
+  await settle('2027-03')
+  expect(await booked()).toMatchObject([{ amount: 500, is_open: false }])
+  expect((await boss('POST', '/salary/other-income/withdraw', right)).status).toBe(400)
+})

@@ -3,6 +3,7 @@ import { readAllPages, type ListReply } from '../../http/readList'
 import * as mirror from '../../mirror/localReads'
 import type { Allowance } from '../../model/office/factory'
 import type {
+  BookedIncome,
   FactoryBudgets,
   FormerPrice,
   FormerWage,
@@ -251,6 +252,10 @@ export const salaryReportApi = {
   /** The same amount for each of these people, with the wages of that month. */
   addOtherIncome: (body: NewOtherIncome, options?: WriteOptions) =>
     http.post<{ count: number }>('/salary/other-income/batch', body, options),
+  bookedIncome: (query: { month: string }) =>
+    http.get<Rows<BookedIncome>>('/salary/other-income/booked', { params: query }),
+  withdrawIncome: (body: { ids: number[] }, options?: WriteOptions) =>
+    http.post<{ count: number }>('/salary/other-income/withdraw', body, options),
   getAnnualReport: (year: number) => http.get<WorkerAnnualReport>('/worker/annual', { params: { year } }),
 }
 

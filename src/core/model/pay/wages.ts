@@ -316,6 +316,18 @@ export interface OtherIncomeEntry {
   created_at?: string
 }
 
+/** One entry of other income with all who got it. */
+export interface BookedIncome {
+  ids: number[]
+  names: string[]
+  /** For each person. */
+  amount: AmountYuan
+  description: string
+  created_at: string
+  /** Nobody's month has been approved yet: it can be taken back. */
+  is_open: boolean
+}
+
 export interface NewOtherIncome {
   /** For each person. */
   amount: AmountYuan

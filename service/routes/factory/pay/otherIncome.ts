@@ -1,0 +1,70 @@
+import type { BookedIncome } from '../../../../src/core/model/pay/wages'
+import type { Api, Ask } from '../../../api'
+import { fenOf, monthAsked, text } from '../../../fields'
+import { refuse } from '../../../refusal'
+import { audit, groupBy, idsOf, needBoss, own, ownRows, positive, yuanOf } from '../base/shared'
+import { memberOf } from '../people/members'
+import { personOf } from './payLines'
+import { isClosed } from './payMonths'
+import { needMonth, noteWages } from './statements'
+
+/** The same amount for each of the chosen people, to be paid with a month's wages. */
+function bookOtherIncome(ask: Ask) {
+  needBoss(ask)
+  const { amount, year, month, description, user_ids } = ask.body
+  const due = needMonth(`${text(year)}-${text(month).padStart(2, '0')}`)
+  const people = [...new Set(idsOf(user_ids))].map((id) => memberOf(ask, id))
+  if (!people.length) refuse('请先选择要发放的员工')
+  const yuan = yuanOf(fenOf(positive(amount, '请先填写每人金额')))
+  const income = { month: due, amount: yuan, description: text(description, 100) || '其他收入' }
+  for (const { id, nickname } of people) {
+    if (isClosed(ask, id, due)) refuse(`${nickname}这个月的工资已批准，请记到下个月`)
+    ask.db.insert('other_income', { factory_id: ask.factoryId, user_id: id, ...income })
+    noteWages(ask, id, due)
+  }
+  audit(ask, '工资', `其他收入：${people.length} 人各 ${yuan} 元（${income.description}）`)
+  return { count: people.length }
+}
+
+/** What was booked for a month, each entry with all who got it; a paid one stays as it is. */
+function bookedIncome(ask: Ask) {
+  needBoss(ask)
+  const month = monthAsked(ask.query)
+  const rows = ownRows(ask, 'other_income', { month })
+  const entries = groupBy(rows, (row) => [row.created_at, row.amount, row.description].join('\n'))
+  const list = [...entries.values()].reverse().map((entry): BookedIncome => ({
+    ids: entry.map(({ id }) => id),
+    names: entry.map(({ user_id }) => personOf(ask, user_id).nickname),
+    amount: entry[0]!.amount,
+    description: entry[0]!.description,
+    created_at: entry[0]!.created_at,
+    is_open: entry.every(({ user_id }) => !isClosed(ask, user_id, month)),
+  }))
+  return { list, total: list.length }
+}
+
+/** Takes back what was a slip, as long as nobody's month has paid it. */
+function withdrawIncome(ask: Ask) {
+  needBoss(ask)
+  // Pressed twice, it is gone already.
+  const known = new Set(ownRows(ask, 'other_income').map(({ id }) => id))
+  const rows = idsOf(ask.body.ids)
+    .filter((id) => known.has(id))
+    .map((id) => own(ask, 'other_income', id))
+  for (const { id, user_id, month } of rows) {
+    if (isClosed(ask, user_id, month)) refuse('这个月的工资已批准，不能再撤回')
+    ask.db.remove('other_income', id)
+    noteWages(ask, user_id, month)
+  }
+  const [first] = rows
+  if (first)
+    audit(ask, '工资', `撤回其他收入：${rows.length} 人各 ${first.amount} 元（${first.description}）`)
+  return { count: rows.length }
+}
+
+/** What comes beside the wages, for many people at once. */
+export function answerOtherIncome(api: Api) {
+  api.post('/salary/other-income/batch', bookOtherIncome)
+  api.get('/salary/other-income/booked', bookedIncome)
+  api.post('/salary/other-income/withdraw', withdrawIncome)
+}
