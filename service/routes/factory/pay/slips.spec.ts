@@ -197,7 +197,10 @@ it('other income that was mistyped is taken back until the month is approved', a
   const book = (amount: number) =>
     ok(
       boss('POST', '/salary/other-income/batch', {
-        ...{ amount, year: 2027, month: 3, description: '加班' },
+        amount,
+        year: 2027,
+        month: 3,
+        description: '加班',
         user_ids,
       }),
     )
