@@ -111,33 +111,23 @@ function answerRoster(api: Api) {
       .map(rosterView(ask))
     return { list, total: list.length }
   })
-  const few = (choose: (member: Account) => boolean) => (ask: Ask) => {
+  const few = (ask: Ask, choose: (member: Account) => boolean) => {
     const list = membersOf(ask).filter(choose).map(rosterView(ask))
-    return { list, managers: list, total: list.length }
+    return { list, total: list.length }
   }
-  api.get(
-    '/factory/staff/managers',
-    few(({ factory_role }) => !isShopFloor(factory_role)),
-  )
+  api.get('/factory/staff/managers', (ask) => {
+    const { list, total } = few(ask, ({ factory_role }) => !isShopFloor(factory_role))
+    return { managers: list, total }
+  })
   /** To be chosen from, a whole shop floor at once: no more than tells one from another. */
   api.get('/factory/staff/workers', (ask) => {
-    const list = membersOf(ask)
-      .filter(({ factory_role }) => isShopFloor(factory_role))
-      .map(rosterView(ask))
-      .map(({ id, name, phone, group_id, group_name, status }) => ({
-        id,
-        name,
-        phone,
-        group_id,
-        group_name,
-        status,
-      }))
-    return { list, total: list.length }
+    const { list, total } = few(ask, ({ factory_role }) => isShopFloor(factory_role))
+    const told = list.map(({ id, name, phone, group_id, group_name, status }) => {
+      return { id, name, phone, group_id, group_name, status }
+    })
+    return { list: told, total }
   })
-  api.get(
-    '/factory/staff/employees',
-    few(({ factory_role }) => factory_role !== 'boss'),
-  )
+  api.get('/factory/staff/employees', (ask) => few(ask, ({ factory_role }) => factory_role !== 'boss'))
   api.get('/factory/staff/transfer-targets', (ask) => {
     const teams = teamsInCharge(ask)
     const list = ownRows(ask, 'group')

@@ -143,7 +143,7 @@ function listProducts(ask: Ask) {
     .filter((row) => mentions(keyword, row.name, row.specification))
   const { list, total } = paged(rows, ask.query)
   const shown = list.map(productView(ask))
-  return { list: shown, products: shown, total }
+  return { list: shown, total }
 }
 
 /** Everybody in the factory works with its products, so all may read them. */

@@ -312,22 +312,21 @@ function listMaterials(ask: Ask) {
     .filter((row) => !category || category === 'all' || row.category === category)
     .filter((row) => !held || held.has(row.id))
     .filter((row) => mentions(keyword, row.name, row.spec, row.code))
-  const { list, total } = paged(rows, ask.query)
-  return { list, materials: list, total }
+  return paged(rows, ask.query)
 }
 
 function listMoves(ask: Ask) {
   const reach = warehousesInReach(ask)
   const { type = 'all', item_id, warehouse_id } = ask.query
   const warehouse = Number(warehouse_id) || undefined
-  if (reach && warehouse && !reach.has(warehouse)) return { list: [], logs: [], total: 0 }
+  if (reach && warehouse && !reach.has(warehouse)) return { list: [], total: 0 }
   const where = {
     warehouse_id: warehouse ?? (reach && oneOf(reach)),
     material_id: Number(item_id) || undefined,
     change_type: ['all', 'material', 'product'].includes(type) ? undefined : type,
   }
   const { list, total } = ownPage(ask, 'inventory_log', given(where), { newest: 'created_at', usual: 20 })
-  return { list, logs: list, total }
+  return { list, total }
 }
 
 /** Where an item lies, and how much of it in all; what there is none of is found as well, behind the others. */
@@ -369,8 +368,7 @@ function listStock(ask: Ask) {
     .filter(({ warehouse_id }) => inWarehouse(ask, warehouse_id))
     .filter(({ item_type }) => type === 'all' || item_type === type)
     .filter(({ item_name, item_spec }) => mentions(keyword, item_name, item_spec))
-  const { list, total } = paged(rows, ask.query)
-  return { list, inventory: list, total }
+  return paged(rows, ask.query)
 }
 
 function adjustStock(ask: Ask) {

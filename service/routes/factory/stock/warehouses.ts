@@ -40,7 +40,7 @@ function warehouseRows(ask: Ask) {
 
 function listWarehouses(ask: Ask, isWanted = isOpen) {
   const list = warehouseRows(ask).filter(isWanted)
-  return { list, warehouses: list, total: list.length }
+  return { list, total: list.length }
 }
 
 /** A warehouse that still holds something, or that products and recipes lead to, stays open. */
