@@ -1,8 +1,5 @@
-import { existsSync, readdirSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
-import { VantResolver } from '@vant/auto-import-resolver'
 import vue from '@vitejs/plugin-vue'
-import Components from 'unplugin-vue-components/vite'
 import { defineConfig } from 'vite'
 import { chunks } from './scripts/chunks.ts'
 import { firstFiles } from './scripts/firstFiles.ts'
@@ -18,12 +15,6 @@ process.env.VITE_SOURCE_DIGEST ||= sourceDigest()
 
 const port = Number(process.env.PORT) || 5173
 
-/** Prepared beforehand: what is first met on a later page would reload that page in the middle of somebody's work. */
-const kit = fileURLToPath(new URL('./node_modules/vant/es/', import.meta.url))
-const kitStyles = readdirSync(kit)
-  .filter((name) => existsSync(`${kit}${name}/style/index.mjs`))
-  .map((name) => `vant/es/${name}/style/index`)
-
 export default defineConfig({
   // The HarmonyOS shell serves the page from a folder of its own, with every file beside it.
   base: process.env.VITE_BUILD_TARGET === 'harmony' ? './' : '/',
@@ -31,7 +22,6 @@ export default defineConfig({
   cacheDir: `node_modules/.vite/${port}`,
   plugins: [
     vue({ features: { optionsAPI: false } }),
-    Components({ dirs: [], dts: 'src/components.d.ts', resolvers: [VantResolver()] }),
     standInService(),
     standInNativeShell(),
     gapsForOlderPhones(),
@@ -39,7 +29,6 @@ export default defineConfig({
   ],
   define: { RIGHTS_OF_PAGES: JSON.stringify(rightsOfPages()) },
   css: { postcss: { plugins: [stylesForOlderPhones] } },
-  optimizeDeps: { include: ['vant/es', ...kitStyles] },
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
   server: { port, strictPort: true, host: true, watch: { ignored: ['**/.data/**'] } },
   preview: { port, strictPort: true, host: true },

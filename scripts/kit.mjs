@@ -4,7 +4,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 const src = new URL('../src/', import.meta.url)
 const KIT = /\b(van-\w|vant\b|Van[A-Z]\w+)/
 const found = readdirSync(src, { recursive: true })
-  .filter((path) => /\.(vue|ts|css)$/.test(path) && !/^(ui[\\/]|components\.d\.ts)/.test(path))
+  .filter((path) => /\.(vue|ts|css)$/.test(path) && !/^ui[\\/]/.test(path))
   .flatMap((path) =>
     readFileSync(new URL(path, src), 'utf8')
       .split('\n')
