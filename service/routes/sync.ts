@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import type { AccountFields } from '../accounts'
 import type { Api, Ask } from '../api'
-import { addDays, now } from '../clock'
+import { addDays, monthAfter, now } from '../clock'
 import { since } from '../conditions'
 import { anyKind, type Row } from '../database'
 import { isDay } from '../fields'
@@ -89,6 +89,7 @@ const TABLES: Record<string, Table> = {
   factory_salaries: {
     layer: 'L4',
     kind: 'salary',
+    history: { whose: wagesInSight, day: 'salary_month' },
     view(ask) {
       const people = wagesInSight(ask)
       const show = statementView(ask)
@@ -131,6 +132,14 @@ const rowsInSight = (ask: Ask, { history }: Table) => ({
   ...history?.whose(ask).rows(),
 })
 
+/** Of a day or a month on. */
+const from = (field: string, day: string) => ({
+  [field]: since(field.endsWith('_month') ? day.slice(0, 7) : day),
+})
+/** The first day after a day, a moment or a month. */
+const dayAfter = (value: string) =>
+  value.length === 7 ? `${monthAfter(value)}-01` : addDays(value.slice(0, 10), 1)
+
 /** A device holds no more rows of a table. */
 const MOST_HELD = 10_000
 
@@ -143,15 +152,15 @@ function firstDayOf(ask: Ask, table: Table, asked = '') {
   if (!day || !isDay(asked)) return ''
   const [kind, where] = [anyKind(table.kind), rowsInSight(ask, table)]
   const [beyond] = ask.db.page(kind, where, { newest: day, start: MOST_HELD, size: 1 }).list
-  const first = [asked, beyond ? addDays(String(beyond[day]).slice(0, 10), 1) : ''].sort()[1]!
-  return ask.db.count(kind, { ...where, [day]: since(first) }) < ask.db.count(kind, where) ? first : ''
+  const first = [asked, beyond ? dayAfter(String(beyond[day])) : ''].sort()[1]!
+  return ask.db.count(kind, { ...where, ...from(day, first) }) < ask.db.count(kind, where) ? first : ''
 }
 
 /** What the asker's device may hold of a table, from a row on, read as far as it is asked for. */
 function* rowsOf(ask: Ask, table: Table, afterId = 0, firstDay = '') {
   const { kind, view, history } = table
   const show = view(ask)
-  const where = { ...rowsInSight(ask, table), ...(history && firstDay && { [history.day]: since(firstDay) }) }
+  const where = { ...rowsInSight(ask, table), ...(history && firstDay && from(history.day, firstDay)) }
   for (const row of ask.db.each(anyKind(kind), where, afterId)) {
     const shown = show(row)
     if (shown) yield shown as { id: number }

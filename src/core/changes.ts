@@ -128,8 +128,10 @@ function changedAt(url: string): DataChangedType[] | undefined {
 export const isKnownWrite = (url: string) => changedAt(url) !== undefined
 
 /** The service has accepted a write, sent at once or long after it was entered: whoever shows such data hears of it. */
-export function tellChangesOf(url: string) {
-  const changed = changedAt(url) ?? []
+export const tellChangesOf = (url: string) => tellChanges(changedAt(url) ?? [])
+
+/** The same, of what others have changed. */
+export function tellChanges(changed: DataChangedType[]) {
   if (changed.length) dropCachedKind('dashboard')
   for (const type of changed) dropCachedKind(STALE_AFTER[type] ?? 'dashboard')
   for (const type of changed) emitDataChanged(type)

@@ -413,3 +413,18 @@ it('of a table that begins with a later day, only questions about days since are
   expect(await records({ work_date: '2026-03-01' }, ask)).toBe(SERVICE)
   expect(await records({}, ask)).toBe(SERVICE)
 })
+
+it('nothing more than a page is fetched for a question that this device can never answer', async () => {
+  const { records } = await openWith({ factory_products: products })
+  const asked = vi.fn(async (address: string) =>
+    Response.json({
+      code: 0,
+      data: address.includes('snapshot')
+        ? { rows: [{ id: 5 }], next_after_id: 5, has_more: true, since_day: '2026-11-01' }
+        : { rows: [] },
+    }),
+  )
+  vi.stubGlobal('fetch', asked)
+  for (let time = 0; time < 3; time++) expect(await records({}, ask)).toBe(SERVICE)
+  expect(asked.mock.calls.filter(([address]) => address.includes('snapshot'))).toHaveLength(1)
+})

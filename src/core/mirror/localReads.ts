@@ -63,7 +63,7 @@ export async function readLocalFirst<T = Row>(
   { verify = true, from = '' }: ReadOptions = {},
 ): Promise<T[] | null> {
   if (!(await isLocalReadEnabled())) return null
-  const { rows = [], since = '' } = await seeder({ verify })
+  const { rows = [], since = '' } = await seeder({ verify, from })
   return since > from ? null : (rows as T[])
 }
 
@@ -419,9 +419,10 @@ export const salaries = (
     '[factoryApi] local salaries read',
     async () => {
       if (!isOnly(query, 'month', 'user_id')) return
-      const rows = await readLocalFirst<SalaryStatement>('factory_salaries')
       const { user_id } = query
       const month = query.month?.slice(0, 7)
+      const from = month && `${month}-01`
+      const rows = await readLocalFirst<SalaryStatement>('factory_salaries', undefined, { from })
       const wanted = (rows ?? []).filter(
         (row) =>
           (!isGiven(user_id) || isSame(row.user_id, user_id)) &&

@@ -1,4 +1,5 @@
-import { type DataChangedType, emitDataChanged, onDataChanged } from '@/core/events'
+import { tellChanges } from '@/core/changes'
+import { type DataChangedType, onDataChanged } from '@/core/events'
 import { monthAfter, monthOf } from '@/core/format/dates'
 import { httpClient, type HttpClient } from '@/core/http/client'
 import type { OldCopy, TellCopy } from '@/core/http/copies'
@@ -287,7 +288,7 @@ async function followChanges() {
   const { tables, isAnew } = await catchUp({ db: localRows() })
   const types = new Set(isAnew ? Object.values(SHOWN_AS) : tables.flatMap((table) => SHOWN_AS[table] ?? []))
   isOwnNews = true
-  types.forEach((type) => emitDataChanged(type))
+  tellChanges([...types])
   isOwnNews = false
 }
 
@@ -304,7 +305,11 @@ interface SnapshotOptions {
 }
 
 /** A phone holds this month and the last two of them; for what lies before, the service is asked. */
-const HISTORIES: string[] = ['factory_records', 'attendance_records'] satisfies SnapshotTable[]
+const HISTORIES: string[] = [
+  'factory_records',
+  'attendance_records',
+  'factory_salaries',
+] satisfies SnapshotTable[]
 const firstDayWanted = (table: string) =>
   HISTORIES.includes(table) ? `${monthAfter(monthOf(), -2)}-01` : undefined
 
@@ -341,11 +346,12 @@ export async function pullSnapshot({
   afterId = '',
   limit,
   sinceDay = firstDayWanted(table),
+  from = sinceDay,
   maxPages = 50,
   pkField = 'id',
   http,
   db = localRows(),
-}: SnapshotOptions & { maxPages?: number; pkField?: string; db?: LocalRows }) {
+}: SnapshotOptions & { from?: string; maxPages?: number; pkField?: string; db?: LocalRows }) {
   const counts = { pages: 0, applied: 0, skipped: 0 }
   const filling = { database: db.scope.database, table, told: new Set<string>() }
   fillings.add(filling)
@@ -372,6 +378,8 @@ export async function pullSnapshot({
       counts.skipped += page.rows.length - keyed.length
       afterId = page.next_after_id
       sinceDay = page.since_day
+      // What is asked for lies before: the rest would be fetched for nothing.
+      if (from !== undefined && page.since_day > from) break
     } while (page.has_more && page.rows.length && counts.pages < maxPages)
     await writeSyncMeta(`snapshot_${table}_after_id`, afterId, db)
     assertWanted()
@@ -387,6 +395,8 @@ export async function pullSnapshot({
 export interface SeedOptions {
   force?: boolean
   verify?: boolean
+  /** The first day that somebody asks about; nothing is filled for a question that this device can't hold. */
+  from?: string
   http?: Http
   db?: LocalRows
 }
@@ -446,13 +456,14 @@ async function seedOnce({
   table,
   force,
   verify = true,
+  from = firstDayWanted(table) ?? '',
   http = httpClient,
   db = localRows(),
 }: SeedOptions & { layer: string; table: string }): Promise<Seeding> {
   // A copy that doesn't say since when it is whole was made by an earlier release, from the oldest rows on.
   const since = await readSyncMeta(sinceFlag(table), db)
-  if (!force && since === ENDLESS)
-    return { skipped: true, reason: 'too_large', table, layer, applied: 0, since }
+  if (!force && typeof since === 'string' && since > from)
+    return { skipped: true, reason: 'not_held', table, layer, applied: 0, since }
   if (!force && typeof since === 'string' && (await isSeeded(table, db))) {
     const rows = await rowsIn(table, db)
     if (rows.length <= MOST_ROWS)
@@ -463,9 +474,10 @@ async function seedOnce({
   if (!(await hasBegun(db)) || (await isSeeded(table, db))) await catchUp({ http, db })
   await writeSyncMeta(seededFlag(table), '0', db)
   await db.clear(table)
-  const snapshot = await pullSnapshot({ layer, table, http, db })
-  const isWhole = snapshot.table_ready && !snapshot.error && !snapshot.has_more
-  await writeSyncMeta(sinceFlag(table), snapshot.has_more ? ENDLESS : snapshot.since_day, db)
+  const snapshot = await pullSnapshot({ layer, table, from, http, db })
+  const isHeld = snapshot.since_day <= from
+  const isWhole = isHeld && snapshot.table_ready && !snapshot.error && !snapshot.has_more
+  await writeSyncMeta(sinceFlag(table), isHeld && snapshot.has_more ? ENDLESS : snapshot.since_day, db)
   if (isWhole) await writeSyncMeta(seededFlag(table), '1', db)
   else await db.clear(table)
   const rows = isWhole ? await rowsIn(table, db) : []
@@ -478,7 +490,7 @@ async function seedOnce({
     applied: snapshot.applied,
     pages: snapshot.pages,
     rows,
-    since: snapshot.has_more ? ENDLESS : snapshot.since_day,
+    since: isWhole ? snapshot.since_day : ENDLESS,
     verify: answer,
     settlement_unlocked: answer?.settlement_unlocked === true,
   }

@@ -3,6 +3,14 @@ import { confirmCopy } from '@/core/mirror/sync'
 import { hasUnsettledOutbox } from './item'
 import { listOutboxItems } from './outbox'
 
+/** On a weak signal the copy goes on being confirmed, for whoever tries again. */
+const PATIENCE_MS = 6000
+const isConfirmed = (db?: LocalRows) =>
+  Promise.race([
+    confirmCopy({ db }).catch(() => false),
+    new Promise<false>((resolve) => setTimeout(() => resolve(false), PATIENCE_MS)),
+  ])
+
 type SettlementBlock = 'outbox_unsettled' | 'sync_incomplete'
 
 /** Whether wages may be paid from this device: everything written here has arrived, and everything there is known. */
@@ -13,7 +21,7 @@ export async function checkSettlementReady({
   ok: boolean
   reason?: SettlementBlock
 }> {
-  if ((await isLocalReadEnabled()) && !(await confirmCopy({ db }).catch(() => false)))
+  if ((await isLocalReadEnabled()) && !(await isConfirmed(db)))
     return { ok: false, reason: 'sync_incomplete' }
   if (hasUnsettledOutbox(outboxItems ?? (await listOutboxItems())))
     return { ok: false, reason: 'outbox_unsettled' }

@@ -18,7 +18,8 @@ export function askForTheDay() {
       ? [
           salaryReportApi.getMySalary({ month }),
           salaryReportApi.getOtherIncome(yearAndMonth(month)),
-          useFactoryStore().fetchRecords({}, { quiet: true }),
+          // Asked as his list asks: whoever has years behind him gets it from the service.
+          useFactoryStore().fetchRecords({ page: 1, pageSize: 20 }, { quiet: true }),
         ]
       : [independentApi.getRecords({ month })],
   )
