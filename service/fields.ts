@@ -34,6 +34,12 @@ export function dayAsked(value: unknown, fallback = today()) {
   return !day ? fallback : isDay(day) ? day : refuse('日期不正确')
 }
 
+/** The same for what has happened: no day to come. */
+export function pastDayAsked(value: unknown, fallback = today()) {
+  const day = dayAsked(value, fallback)
+  return day > today() ? refuse('日期不能晚于今天') : day
+}
+
 /** A day and a time as "YYYY-MM-DD HH:mm:ss"; a day alone takes the time of the moment that is `usual`. */
 export function momentAsked(value: unknown, usual = '', demand = '日期不正确') {
   const [, day = '', time = usual.slice(11)] =

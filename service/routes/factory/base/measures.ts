@@ -1,5 +1,5 @@
 import Decimal from 'decimal.js'
-import { rateUnitIdOf } from '../../../../src/core/format/units'
+import { sizeOf, type Unit } from '../../../../src/core/format/measures'
 import { refuse } from '../../../refusal'
 
 /** What a unit measures, and how much of it one unit is: kilograms, litres, metres or pieces. */
@@ -8,46 +8,14 @@ interface Measure {
   size: Decimal
 }
 
-/** By the unit's id on the wire. */
-const MEASURES: Record<number, [kind: string, size: Decimal.Value]> = {
-  1: ['weight', 1],
-  2: ['weight', 1000],
-  3: ['weight', 0.5],
-  4: ['weight', 0.001],
-  10: ['weight', 0.05],
-  11: ['weight', 0.005],
-  12: ['weight', 0.45359237],
-  13: ['weight', '0.028349523125'],
-  5: ['volume', 1],
-  6: ['volume', 0.001],
-  7: ['volume', '0.0295735295625'],
-  14: ['volume', 1000],
-  15: ['volume', 0.001],
-  16: ['volume', 3.785411784],
-  22: ['length', 1],
-  23: ['length', 0.01],
-  24: ['length', 0.001],
-  25: ['length', 1000],
-  26: ['length', 0.0254],
-  27: ['length', new Decimal(1).div(3)],
-  28: ['length', new Decimal(10).div(3)],
-  8: ['count', 1],
-}
 export const PIECE = 8
 export const KILOGRAM = 1
 
-/** Some write them with other letters than the table of units does. */
-const LOOSELY: Record<string, number> = { kg: KILOGRAM, t: 2, g: 4, l: 5, ml: 6 }
-
-/** A unit as people write it, or its id. */
-export type Unit = string | number
+export type { Unit }
 
 export function measureOf(unit: Unit): Measure | undefined {
-  const id = typeof unit === 'number' ? unit : (rateUnitIdOf(unit) ?? LOOSELY[unit.trim().toLowerCase()])
-  if (!id) return undefined
-  // A bag or a roll compares with nothing but its like.
-  const [kind, size] = MEASURES[id] ?? [`unit ${id}`, 1]
-  return { kind, size: new Decimal(size) }
+  const known = sizeOf(unit)
+  return known && { kind: known.kind, size: new Decimal(known.size).div(known.parts) }
 }
 
 /** How many of the second unit make one of the first; nothing when they don't measure the same. */

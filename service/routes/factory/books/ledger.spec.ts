@@ -207,6 +207,34 @@ it('a voucher counts once it is posted, each step follows the one before, and a 
   close()
 })
 
+it('a sale that stands keeps its voucher; deleted, it takes the claim along', async () => {
+  const { boss, get, close } = await tryAccounts()
+  const claim = async () => await get(`${finance}/reconciliation/receivable`)
+  const before = (await claim()).detailCents
+  const sale = {
+    product_name: '旧货架',
+    quantity: 1,
+    unit_price: 80,
+    payment_mode: 'credit',
+    payment_days: 30,
+  }
+  const { id } = (await boss('POST', '/factory/sales', sale)).data
+  const counter = async () => {
+    const [voucher] = (await get(`${finance}/vouchers?period=${period}`)) as Fields[]
+    return boss('POST', `${finance}/vouchers/${String(voucher!.id)}/reverse`, { reason: '记错了' })
+  }
+  expect(await counter()).toMatchObject({
+    status: 400,
+    message: expect.stringContaining('请到「销售管理」删除'),
+  })
+  expect(await claim()).toMatchObject({ detailCents: before + 8000, status: 'balanced' })
+  await boss('DELETE', `/factory/sales/${id}`, {})
+  // Nor can the claim be brought back by countering what took it away.
+  expect((await counter()).status).toBe(400)
+  expect(await claim()).toMatchObject({ detailCents: before, status: 'balanced' })
+  close()
+})
+
 it('takes no voucher that is unbalanced, in fractions, on a heading, or in a month that is closed', async () => {
   const { boss, as, get, draft, close } = await tryAccounts()
   const closed = ((await get(`${finance}/periods`)) as Fields[]).filter(({ status }) => status === 'closed')

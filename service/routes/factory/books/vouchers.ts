@@ -68,6 +68,23 @@ function draftVoucher(ask: Ask) {
   )
 }
 
+/** Where a document is taken back, and its voucher with it. */
+const UNDONE_AT: Partial<Record<string, string>> = {
+  sale: '「销售管理」',
+  sale_return: '「销售管理」',
+  purchase: '「采购管理」',
+}
+/** Countered here alone, a voucher would leave its document standing: the customer still owes, the books know nothing. */
+function needOwnVoucher({ document, document_id, description }: Row<Voucher>) {
+  if (!document) return
+  const place = document_id && UNDONE_AT[document]
+  refuse(
+    place
+      ? `这张凭证记的是「${description}」，请到${place}删除这笔单据，凭证会随它冲正`
+      : `这张凭证随「${description}」自动入账，不能单独冲正`,
+  )
+}
+
 const reasonAsked = (ask: Ask) => text(ask.body.reason) || refuse('请填写原因')
 
 export function answerVouchers(api: Api) {
@@ -122,6 +139,7 @@ export function answerVouchers(api: Api) {
       to: 'reversed',
       take(voucher, ask) {
         const reason = reasonAsked(ask)
+        needOwnVoucher(voucher)
         writeCounterEntry(ask, voucher)
         audit(ask, '财务', `冲正凭证 ${voucher.voucher_no}`)
         return { reason }

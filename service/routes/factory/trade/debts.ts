@@ -2,7 +2,7 @@ import type { Api, Ask } from '../../../api'
 import { now, today } from '../../../clock'
 import { given, oneOf } from '../../../conditions'
 import type { Fields, Row } from '../../../database'
-import { dayAsked, fenOf, sum, text, yuan } from '../../../fields'
+import { fenOf, pastDayAsked, sum, text, yuan } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
 import { type Books, groupBy, ownPage, ownRows, yuanOf } from '../base/shared'
@@ -182,7 +182,7 @@ export function answerDebts(api: Api, side: Side, path: string, settle: string) 
       trade_id: trade.id,
       party: text(trade[party]),
       amount,
-      [`${paid}_date`]: dayAsked(ask.body[`${paid}_date`]),
+      [`${paid}_date`]: pastDayAsked(ask.body[`${paid}_date`]),
       [`${paid}_method`]: text(ask.body[`${paid}_method`]) || null,
       idempotency_key: ask.writeKey,
     })

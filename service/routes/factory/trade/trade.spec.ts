@@ -181,6 +181,24 @@ it('a customer who owes something stays; one who has paid can go', async () => {
   close()
 })
 
+it('a corrected name stands wherever its bearer owes something, and no money came in tomorrow', async () => {
+  const { boss, get, post, close } = await tryTrade()
+  const customer = await post('/factory/customers', { name: '王老版' })
+  const sale = { product_name: '旧货架', quantity: 1, unit_price: 80, customer_id: customer.id, ...CREDIT }
+  const { id } = await post('/factory/sales', sale)
+  await post(`/factory/sales-receivables/${id}/receive`, { amount: 30 })
+  await boss('PUT', `/factory/customers/${customer.id}`, { name: '王老板' })
+  await post('/factory/sales', sale)
+  const { list } = await get('/account-periods/ledger?type=receivable')
+  const names = (list as Fields[]).map(({ counterparty }) => counterparty)
+  expect(names.filter((name) => String(name).startsWith('王老'))).toEqual(['王老板', '王老板'])
+  const receive = (receipt_date: string) =>
+    boss('POST', `/factory/sales-receivables/${id}/receive`, { amount: 10, receipt_date })
+  expect((await receive(addDays(today(), 1))).message).toBe('日期不能晚于今天')
+  expect((await receive(today())).status).toBe(200)
+  close()
+})
+
 it('the file of sales runs no formula and says when it lacks some', async () => {
   const service = tryService()
   const { data } = await service.request('POST', '/independent/login-by-id', {

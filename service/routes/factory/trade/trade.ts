@@ -2,7 +2,7 @@ import type { Api, Ask } from '../../../api'
 import { now, today } from '../../../clock'
 import { given, holding } from '../../../conditions'
 import type { Fields, Row } from '../../../database'
-import { dayAsked, fenOf, number, sum, text, tidy } from '../../../fields'
+import { fenOf, number, pastDayAsked, sum, text, tidy } from '../../../fields'
 import { checkSnapshot, refuse } from '../../../refusal'
 import { resource } from '../../../resource'
 import { audit, audited, own, ownPage, ownRows, positive, timesPrice, yuanOf } from '../base/shared'
@@ -37,7 +37,7 @@ function newTrade(ask: Ask, side: Side, item?: Row<Material>) {
   if (total >= 1e8) refuse('金额过大，请核对数量和单价')
   const partner = body[`${party}_id`] ? own(ask, party, body[`${party}_id`]) : undefined
   // What waited for a connection was bought or sold when it was entered.
-  const day = dayAsked(body[date], ask.enteredAt.slice(0, 10))
+  const day = pastDayAsked(body[date], ask.enteredAt.slice(0, 10))
   const fields = {
     factory_id: factoryId,
     product_name: text(body.product_name) || refuse('请填写品名'),
@@ -177,6 +177,20 @@ function answerTrades(api: Api, side: Side, path: string, create: (ask: Ask) => 
   })
 }
 
+/** A corrected name stands in all documents: under the old one, one debtor would look like two. */
+function renameIn(ask: Ask, side: Side, { id, name }: Row<{ name: string }>) {
+  const { party, paid } = SIDES[side]
+  const key = `${party}_id` as 'customer_id' | 'supplier_id'
+  const trades = ownRows(ask, side, { [key]: id } as { customer_id: number }).filter(
+    (row) => row[party] !== name,
+  )
+  for (const trade of trades) {
+    ask.db.change(side, trade.id, { [party]: name })
+    for (const payment of ownRows(ask, paid, { trade_id: trade.id }))
+      ask.db.change(paid, payment.id, { party: name })
+  }
+}
+
 export function answerTrade(api: Api) {
   answerTrades(api, 'purchase', '/factory/purchases', purchase)
   answerTrades(api, 'sale', '/factory/sales', sell)
@@ -248,7 +262,10 @@ export function answerTrade(api: Api) {
         status: kind === 'customer' ? 1 : 'active',
       },
       searched: ['name', 'contact', 'contact_person', 'phone'],
-      after: audited(kind === 'customer' ? '客户' : '供应商'),
+      after(done, partner, ask) {
+        audited(kind === 'customer' ? '客户' : '供应商')(done, partner, ask)
+        renameIn(ask, side, partner)
+      },
       beforeDelete: (row, ask) => {
         if (openDebts(ask, side).some((debt) => (debt as Fields)[`${kind}_id`] === row.id))
           refuse('还有账款未结清，不能删除')

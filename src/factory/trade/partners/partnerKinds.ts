@@ -38,7 +38,7 @@ export interface PartnerKind {
   }
   /** The outbox keeps payments under this name. */
   paysAs: string
-  bodyOfPayment: (amount: number, day: string, method: string | null) => object
+  bodyOfPayment: (amount: number, day: string, method?: string | null) => object
 }
 
 const lineOf = (day?: string, method?: string | null) => `${day ?? ''} | ${method || '未记录'}`

@@ -64,6 +64,10 @@ export function periodText({ period, days }: TermsChoice): string {
   return typed && `${typed}天`
 }
 
+/** "赊账 30天", as it was agreed on. */
+export const termsText = (terms: SettlementTerms) =>
+  terms.payment_mode === 'cash' ? '现款' : `赊账 ${periodText(choiceOf(terms))}`
+
 /** By this device's calendar; the service fixes the day that counts. */
 export function estimatedDueDate(choice: TermsChoice, today = new Date(serviceNow())): string {
   const [year, month, day] = [today.getFullYear(), today.getMonth(), today.getDate()]

@@ -1,0 +1,64 @@
+import { computed, reactive } from 'vue'
+import { todayIsoDate } from '@/core/format/dates'
+import { yuanText } from '@/core/format/money'
+import { readFen, wholeFen } from '@/core/format/typedNumber'
+import type { WriteOptions } from '@/core/http/client'
+import { readList } from '@/core/http/readList'
+import type { DebtPayment } from '@/core/model/trade/trade'
+import { useLatest } from '@/ui/lists/useLatest'
+import { useWaiting } from '@/ui/lists/useWaiting'
+import { CUSTOMERS, type PartnerKind, SUPPLIERS } from './partners/partnerKinds'
+
+export const fenOfYuan = (yuan: unknown) => wholeFen((Number(yuan) || 0) * 100)
+
+/**
+ * What was paid of one sale or purchase, and what waits on this device to be booked: nobody is to pay that twice. Sales and
+ * purchases are numbered apart, so the kind belongs to the number.
+ */
+export function useDebtPayments(debt: () => { of: PartnerKind; id: number } | undefined) {
+  const kept = new Map(
+    [CUSTOMERS, SUPPLIERS].map(({ paysAs }) => [paysAs, useWaiting<{ amount: number }>(paysAs)]),
+  )
+  const booked = useLatest(
+    () => {
+      const { of, id } = debt() ?? {}
+      return of && { verb: of.verb, id }
+    },
+    async () => {
+      const { of, id } = debt()!
+      return readList<DebtPayment>(await of.api.payments(id))
+    },
+    ['sales', 'purchase'],
+  )
+  const waiting = computed(() => {
+    const { of, id } = debt() ?? {}
+    const keys = new Set(booked.data?.map(({ idempotency_key }) => idempotency_key))
+    const all = of ? kept.get(of.paysAs)!.value : []
+    // Where only the answer got lost, the service counts it already.
+    return all.filter(({ url, key }) => url.includes(`/${id}/`) && !keys.has(key))
+  })
+  return reactive({
+    booked,
+    waiting,
+    waitingFen: computed(() => waiting.value.reduce((fen, { amount }) => fen + fenOfYuan(amount), 0)),
+  })
+}
+
+/** What keeps an amount from being booked on a debt of which so much is open. */
+export function faultInPayment(typed: string, openFen: number): string | undefined {
+  const fen = readFen(typed) ?? 0
+  if (!(fen > 0)) return '请输入有效金额'
+  return fen > openFen ? `金额超过未结的 ${yuanText(openFen / 100)}` : undefined
+}
+
+/** Books money for a sale or a purchase, also once there is a connection again. */
+export const payDebt = (
+  of: PartnerKind,
+  { id, party }: { id: number; party: string },
+  { amount, method }: { amount: number; method?: string | null },
+  options: WriteOptions,
+) =>
+  of.api.pay(id, of.bodyOfPayment(amount, todayIsoDate(), method), {
+    ...options,
+    summary: `${of.verb}款 ${party} ${yuanText(amount)}`,
+  })
