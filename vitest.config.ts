@@ -30,7 +30,6 @@ export default defineConfig({
         },
       },
       {
-        define,
         resolve: { alias },
         test: {
           name: 'service',

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
 import { today } from './clock'
-import { type AskAs, tryService } from './tryService'
+import { type AskAs, takeUpInvitation, tryService } from './tryService'
 
 const WORKER = '13800000001'
 const OPERATOR = '13800000009'
@@ -114,6 +114,7 @@ it('lets a boss into no account that somebody opened for himself', async () => {
   // Who has left and comes back has meanwhile used the account as his own.
   await boss('DELETE', `/factory/staff/${opened.id}`)
   await boss('PUT', `/exits/${opened.id}/reemploy`)
+  await takeUpInvitation(member)
   for (const change of [reset, { phone: '13911117777' }])
     expect((await boss('PUT', `/factory/staff/${opened.id}`, change)).status).toBe(403)
 })

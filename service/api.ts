@@ -86,6 +86,11 @@ export class Ask {
     return Object.create(this, { account: { value: account } }) as Ask
   }
 
+  /** The same request after the asker has become somebody else, such as a member. */
+  as(account: Account): Ask {
+    return Object.create(this, { account: { value: account } }) as Ask
+  }
+
   /** A row as it stood when the request was entered, also when it has been removed since. */
   rowThen<K extends Kind>(kind: K, id: number): Row<Kinds[K]> | undefined {
     return this.waitedSince ? this.db.asOf(kind, id, this.waitedSince) : this.db.get(kind, id)
@@ -198,6 +203,8 @@ const FOR_OPERATORS = /^\/(admin|logs|support-tickets)(\/|$)/
  */
 export class Api {
   private readonly router = new Hono()
+  /** All that is answered, with the rights of which the asker needs one. */
+  readonly addresses: { method: string; path: string; rights: Right[] }[] = []
   readonly get = this.declare('GET')
   readonly post = this.declare('POST')
   readonly put = this.declare('PUT')
@@ -242,6 +249,7 @@ export class Api {
       const rights = open ? [] : rightsTo(method, path)
       // Work that somebody did is judged by what he might do then.
       const isJudgedThen = rights.some(isAboutOneself)
+      this.addresses.push({ method, path, rights })
       this.router.on(method, `/api${path.replace(/:id\b/g, ':id{[0-9]+}')}`, async (context) => {
         const body = method === 'GET' ? {} : await readBody(context.req.raw, open ? MOST.open : MOST.signedIn)
         let ask = new Ask(this.db, context, body)

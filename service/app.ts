@@ -51,15 +51,15 @@ export function createService({ file }: { file: string | Buffer }) {
   answerPlaceLedger(api)
   answerBookkeeping(api)
   answerBonuses(api)
-  answerSupplierBook(api)
+  answerSupplierBook(api, secrets)
   answerFamily(api)
   answerMessages(api)
   answerConsole(api)
   answerShare(api)
   answerWechat(api)
-  answerFactory(api)
+  answerFactory(api, secrets)
   answerTutorials(api)
   answerSync(api)
-  return { fetch: api.fetch, copy: db.copy, close: db.close }
+  return { fetch: api.fetch, addresses: api.addresses, copy: db.copy, close: db.close }
 }
 export type Service = ReturnType<typeof createService>

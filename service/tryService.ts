@@ -53,6 +53,23 @@ export function tryService(file: string | Buffer = ':memory:') {
     return demoSmsCode()
   }
 
-  return { request, fetch: service.fetch, as, smsCode, copy: service.copy, close: service.close }
+  return {
+    request,
+    fetch: service.fetch,
+    addresses: service.addresses,
+    as,
+    smsCode,
+    copy: service.copy,
+    close: service.close,
+  }
 }
 export type AskAs = (method: string, path: string, body?: Fields, told?: Told) => Promise<Answer>
+
+/** Says yes to the newest invitation to work in a factory. */
+export async function takeUpInvitation(who: AskAs) {
+  const { list } = (await who('GET', '/notifications')).data as { list: { id: number; type: string }[] }
+  const { id } = list.find(({ type }) => type === 'employment_invite')!
+  const { content } = (await who('GET', `/notifications/${id}`)).data as { content: string }
+  const { invite_id } = JSON.parse(content) as { invite_id: number }
+  return who('POST', `/factory/staff/employment-invites/${invite_id}/respond`, { decision: 'accept' })
+}

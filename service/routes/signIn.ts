@@ -16,8 +16,7 @@ import { refuse } from '../refusal'
 import { type Secrets, phoneNumber, registrationPassword, sendSmsCode } from '../secrets'
 import { offersApple, offersWechat, smsMode } from '../settings'
 import { oneTimeTickets } from '../tickets'
-import { invitingFactory } from './factory/people/joining'
-import { enterFactory } from './factory/people/members'
+import { foundFactory, invitingFactory, welcome } from './factory/people/joining'
 import { salaryType, wageRate } from './profile'
 
 declare module '../database' {
@@ -106,7 +105,7 @@ function registerFactory(ask: Ask, secrets: Secrets) {
   const { db, body } = ask
   const name = text(body.name, 20) || refuse('请输入姓名')
   const credentials = registeredWith(ask, secrets)
-  const factory = db.insert('factory', {
+  const factory = foundFactory(db, {
     name: text(body.factory_name, 50) || `${name}的工厂`,
     industry: text(body.industry, 50),
     scale: text(body.scale, 50),
@@ -133,7 +132,10 @@ function register(ask: Ask, secrets: Secrets) {
   }
   const account = newAccount(db, fields, text(body.referral_code))
   if (!text(body.invite_code)) return signInReply(ask, account)
-  return signInReply(ask, enterFactory(ask, account.id, invitingFactory(db, body.invite_code).id))
+  return signInReply(
+    ask,
+    welcome(ask, account.id, invitingFactory(db, secrets, text(body.phone), body.invite_code).id),
+  )
 }
 
 /** All ways into an account. None of them looks at the sign-in that a request may still carry. */

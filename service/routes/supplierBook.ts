@@ -1,8 +1,9 @@
 import type { Api, Ask } from '../api'
 import { addDays, now, today } from '../clock'
-import type { Database, Fields, Row } from '../database'
+import type { Fields, Row } from '../database'
 import { listOf, mentions, MOST_FEN, number, sum, text, wholeFen, without, yuan } from '../fields'
 import { refuse } from '../refusal'
+import type { Secrets } from '../secrets'
 import { paged } from '../resource'
 
 declare module '../database' {
@@ -145,15 +146,17 @@ const deliveriesOf = ({ db, user }: Ask) => db.find('supplier_delivery', { user_
 const ownDelivery = ({ db, user, id }: Ask) =>
   db.first('supplier_delivery', { user_id: user.id, id }) ?? refuse('送货单不存在', 404)
 
-/** An invitation that still binds. */
-function openInvite(db: Database, code: unknown) {
+/** An invitation that still binds. Guessing is slowed. */
+function openInvite({ db, user }: Ask, secrets: Secrets, code: unknown) {
   const invite = db.first('supplier_invite', { code: text(code).toUpperCase(), used_by: null })
-  if (!invite || invite.expires_at < now()) return refuse('邀请码无效、已使用或已过期')
-  return { invite, factory: db.get('factory', invite.factory_id) ?? refuse('工厂不存在', 404) }
+  const holds = invite && invite.expires_at >= now()
+  secrets.check(`supplier code ${user.id}`, () => Boolean(holds), '邀请码无效、已使用或已过期')
+  return { invite: invite!, factory: db.get('factory', invite!.factory_id) ?? refuse('工厂不存在', 404) }
 }
 
-function bindByCode({ db, user, body }: Ask) {
-  const { invite, factory } = openInvite(db, body.code)
+function bindByCode(ask: Ask, secrets: Secrets) {
+  const { db, user, body } = ask
+  const { invite, factory } = openInvite(ask, secrets, body.code)
   if (db.first('supplier_relation', { user_id: user.id, factory_id: factory.id }))
     refuse(`您已绑定「${factory.name}」`)
   db.change('supplier_invite', invite.id, { used_by: user.id, used_at: now() })
@@ -178,7 +181,7 @@ function sums(ask: Ask) {
 }
 
 /** What an independent worker supplies to whom, and the money owed for it. */
-export function answerSupplierBook(api: Api) {
+export function answerSupplierBook(api: Api, secrets: Secrets) {
   api.get('/independent/supplier/relations', (ask) => {
     const relations = ask.db.find('supplier_relation', { user_id: ask.user.id }).reverse()
     const rows = relations.map((row) => withFactoryName(ask, row)).filter((row) => isNamed(row, ask.query.q))
@@ -187,10 +190,10 @@ export function answerSupplierBook(api: Api) {
   api.post('/independent/supplier/relations/manual', ({ db, user, body }) =>
     db.insert('supplier_relation', { ...partyIn(body), user_id: user.id }),
   )
-  api.get('/independent/supplier/relations/by-code', ({ db, query }) => ({
-    factory_name: openInvite(db, query.code).factory.name,
+  api.get('/independent/supplier/relations/by-code', (ask) => ({
+    factory_name: openInvite(ask, secrets, ask.query.code).factory.name,
   }))
-  api.post('/independent/supplier/relations/invite', bindByCode)
+  api.post('/independent/supplier/relations/invite', (ask) => bindByCode(ask, secrets))
 
   api.get('/independent/supplier/payments', (ask) => {
     const { status, relation_id: relation, q } = ask.query

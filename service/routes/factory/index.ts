@@ -1,4 +1,5 @@
 import type { Api } from '../../api'
+import type { Secrets } from '../../secrets'
 import { later } from '../later'
 import { answerAdvances } from './pay/advances'
 import { answerAnnouncements } from './office/announcements'
@@ -51,9 +52,9 @@ import { answerTraceability } from './stock/traceability'
 import { answerTrade } from './trade/trade'
 
 /** Everything a factory asks for. */
-export function answerFactory(api: Api) {
+export function answerFactory(api: Api, secrets: Secrets) {
+  answerMembership(api, secrets)
   const families = [
-    answerMembership,
     answerSettings,
     answerRights,
     answerDashboard,

@@ -100,6 +100,7 @@ function publish(ask: Ask) {
   const inCharge = teamsInCharge(ask) ?? new Set(groups.map(({ id }) => id))
   const toAll = flag(body.target_all)
   const asked = toAll ? [] : idsOf(body.target_group_ids)
+  if (toAll && teamsInCharge(ask)) refuse('您只负责部分班组，请选择接收班组', 403)
   if (!toAll && !asked.length) refuse('请选择接收班组')
   if (!asked.every((id) => inCharge.has(id))) refuse('接收班组不在您的管理范围内', 403)
   const announcement = db.insert('announcement', {

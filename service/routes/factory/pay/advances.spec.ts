@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import { addDays, today } from '../../../clock'
 import type { Fields } from '../../../database'
-import { type AskAs, tryService } from '../../../tryService'
+import { type AskAs, takeUpInvitation, tryService } from '../../../tryService'
 
 let service: ReturnType<typeof tryService>
 let boss: AskAs
@@ -67,6 +67,7 @@ it('whoever leaves before the month of his advance pays it back with his last wa
   const last = await statement()
   expect(last.borrow_deduct).toBeCloseTo(before + 10.5)
   await boss('PUT', `/exits/${me}/reemploy`)
+  await takeUpInvitation(worker)
   expect((await statement()).borrow_deduct).toBe(before)
 })
 

@@ -8,6 +8,7 @@ import type { SalaryType } from '../../../payTerms'
 import { salaryType } from '../../profile'
 import type { Kinds, Row } from '../../../database'
 import { audit, type Books, notNegative, ownRows, yuanOf } from '../base/shared'
+import { needAbove } from '../people/members'
 import { reprice } from './reprice'
 
 /** Somebody has one wage: the others end with it. */
@@ -41,6 +42,7 @@ export function wagesAsked(ask: Ask, member: Account): Partial<AccountFields> {
   const changes = Object.entries(next).filter(([field, value]) => value !== member[field as keyof Account])
   if (!changes.length) return {}
   ask.demand('salary.rate.manage')
+  needAbove(ask, member.id, '工资')
   audit(ask, '工资', `${member.nickname}改为${wageText(next)}`)
   return Object.fromEntries(changes) as Partial<AccountFields>
 }

@@ -10,7 +10,7 @@ import { formerTerms, type FormerTerms, replaceFormerTerms } from '../../../payT
 import { refuse } from '../../../refusal'
 import { audit, byId, groupBy, own, ownRows, yuanOf } from '../base/shared'
 import { ownProduct } from '../base/products'
-import { inCharge, membersOf, subordinate, tiersOn } from '../people/members'
+import { inCharge, membersOf, needAbove, subordinate, tiersOn } from '../people/members'
 import type { OutputRecord } from '../base/output'
 import { isClosed, isOver } from './payMonths'
 import { type AgreedPrice, agreedPrice, listedPrices, payAt } from './prices'
@@ -154,6 +154,7 @@ const wageView =
 
 function replaceWage(ask: Ask) {
   const person = subordinate(ask, ask.body.user_id)
+  needAbove(ask, person.id, '工资')
   const former = formerWages(ask, person).find(({ from }) => from === text(ask.body.from))
   if (!former) return { replaced: false }
   if (wageText(person) !== text(ask.body.now_wage)) refuse('工资刚被他人修改，请核对后再更正')

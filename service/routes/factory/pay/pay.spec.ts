@@ -2,7 +2,7 @@ import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { addDays, today } from '../../../clock'
 import type { Fields } from '../../../database'
 import { demoPassword } from '../../../settings'
-import { type AskAs, tryService } from '../../../tryService'
+import { type AskAs, takeUpInvitation, tryService } from '../../../tryService'
 
 let service: ReturnType<typeof tryService>
 const as = {} as Record<'boss' | 'worker' | 'other' | 'manager' | 'inspector', AskAs>
@@ -141,8 +141,15 @@ it('whoever leaves is still paid, and finds his terms again when he is taken bac
   const row = async () =>
     (await get('boss', `/salary/report?month=${thisMonth}`)).list.find((each: Fields) => each.user_id === id)
   expect(await row()).toMatchObject({ name: '小顾', salary_type: 'fixed', piece_amount: 205.5 })
-  const { data } = await as.boss('PUT', `/exits/${id}/reemploy`)
-  expect(data).toMatchObject({ salary_type: 'daily', daily_salary: 205.5 })
+  // He has a sign-in of his own, so he is asked before he is a member again.
+  expect((await as.boss('PUT', `/exits/${id}/reemploy`)).data).toEqual({ id, invited: true })
+  expect((await packer('GET', '/factory/records')).status).toBe(403)
+  await takeUpInvitation(packer)
+  const { list } = (await as.boss('GET', '/factory/staff?pageSize=100')).data
+  expect(list.find((each: Fields) => each.id === id)).toMatchObject({
+    salary_type: 'daily',
+    daily_salary: 205.5,
+  })
   expect(await row()).toMatchObject({ piece_amount: 205.5 })
 })
 

@@ -3,7 +3,7 @@ import type { Api, Ask, Handler } from '../../../api'
 import type { Fields, Row } from '../../../database'
 import { dayAsked, listOf, number, text } from '../../../fields'
 import { refuse } from '../../../refusal'
-import { membersOf, rosterView, subordinate, tiersOn, wagesInSight } from '../people/members'
+import { membersOf, needAbove, rosterView, subordinate, tiersOn, wagesInSight } from '../people/members'
 import { PIECE } from '../base/measures'
 import { unitLabel } from './prices'
 import type { Product } from '../base/products'
@@ -172,8 +172,10 @@ function answerFactoryTiers(api: Api) {
       const bound = tiersOn(ask)
       const decided = decidedSince(ask)
       for (const member of membersOf(ask))
-        if (bound.get(member.id) === id && !wanted.includes(member.id) && !decided.has(member.id))
+        if (bound.get(member.id) === id && !wanted.includes(member.id) && !decided.has(member.id)) {
+          needAbove(ask, member.id, '工资等级')
           unbind(ask, member.id)
+        }
       for (const userId of wanted) if (bound.get(userId) !== id && !decided.has(userId)) bind(ask, userId, id)
       return employees(ask)
     }),

@@ -1,7 +1,8 @@
+import type { Account } from '../../../accounts'
 import type { Api, Ask } from '../../../api'
 import type { Row } from '../../../database'
 import { pick, text } from '../../../fields'
-import { giveOnlyOwn } from '../../../permissions'
+import { giveOnlyOwn, grantsOf } from '../../../permissions'
 import { refuse } from '../../../refusal'
 import { resource } from '../../../resource'
 import {
@@ -18,11 +19,13 @@ import {
 } from './members'
 import { audited, byId, idsOf, own, ownRows } from '../base/shared'
 
-/** The team a person is to be put into; none takes him out of his own. */
-export function teamAsked(ask: Ask, groupId: unknown) {
+/** The team a person is to be put into; none takes him out of his own. Rights that it brings are a gift like any other. */
+export function teamAsked(ask: Ask, groupId: unknown, member: Account) {
   const group = groupId ? own(ask, 'group', groupId, '班组不存在') : undefined
   const teams = teamsInCharge(ask)
   if (group && teams && !teams.has(group.id)) refuse('目标班组不在您的管理范围内', 403)
+  const role = !member.custom_role_id && ask.db.get('role', group?.default_role_id ?? 0)
+  if (role) giveOnlyOwn(ask, role.permissions, grantsOf(ask.db, member))
   return group?.id ?? null
 }
 
@@ -129,7 +132,8 @@ export function answerGroups(api: Api) {
   }
   const place = (ask: Ask, userId: unknown, groupId: number | null) => {
     ask.demand('workshop.manage', 'staff.transfer')
-    return rosterView(ask)(placeMember(ask, subordinate(ask, userId), teamAsked(ask, groupId)))
+    const member = subordinate(ask, userId)
+    return rosterView(ask)(placeMember(ask, member, teamAsked(ask, groupId, member)))
   }
   const takeOut = (ask: Ask) => {
     const userId = Number(ask.params.userId)
@@ -176,10 +180,14 @@ export function answerGroups(api: Api) {
   })
   api.put('/factory/groups/:id/settings', (ask) => {
     const before = group(ask)
-    const { name, default_role_id } = { ...before, ...pick(ask.body, 'name', 'default_role_id') }
+    const { name, default_role_id, leader_id } = {
+      ...before,
+      ...pick(ask.body, 'name', 'default_role_id', 'leader_id'),
+    }
     return ask.db.change('group', before.id, {
       name: text(name, 30) || refuse('请输入名称'),
       default_role_id: roleAsked(ask, default_role_id, before.default_role_id),
+      leader_id: leader_id ? memberOf(ask, leader_id).id : null,
     })
   })
   resource(api, '/factory/groups', 'group', {

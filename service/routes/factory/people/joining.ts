@@ -1,11 +1,16 @@
 import { randomBytes } from 'node:crypto'
+import { positionName } from '../../../../src/core/model/people/positions'
+import type { AccountFields } from '../../../accounts'
 import type { Api, Ask } from '../../../api'
 import { minutesFromNow, now } from '../../../clock'
-import type { Database } from '../../../database'
+import type { Database, Kinds } from '../../../database'
 import { number, text } from '../../../fields'
 import { refuse } from '../../../refusal'
+import type { Secrets } from '../../../secrets'
+import { tell } from '../../messages'
 import { endMembership, enterFactory, memberOf } from './members'
 import { presetRoles } from './rights'
+import { putIntoTier } from './tierBindings'
 import { ownRows } from '../base/shared'
 
 declare module '../../../database' {
@@ -16,6 +21,8 @@ declare module '../../../database' {
 }
 
 const CODE_DAYS = 7
+/** A code is handed out again while it holds at least this long. */
+const LEAST_DAYS = 3
 
 /** Letters and digits that nobody mixes up when reading them aloud. */
 export function codeToRead() {
@@ -31,20 +38,37 @@ function newInviteCode(ask: Ask, days = CODE_DAYS) {
   return { code: code.code, invite_code: code.code, expires_at: expires, expiresAt: expires }
 }
 
-/** The factory that takes in whoever knows this code. */
-export function invitingFactory(db: Database, code: unknown) {
-  const wanted = text(code).toUpperCase()
-  const invitation = db.first('invite_code', { code: wanted })
-  if (!invitation || invitation.expires_at < now()) refuse('工厂邀请码无效或已过期')
-  return db.get('factory', invitation.factory_id) ?? refuse('工厂不存在', 404)
+const invitationOf = (db: Database, code: unknown) => {
+  const invitation = db.first('invite_code', { code: text(code).toUpperCase() })
+  return invitation && invitation.expires_at >= now() ? invitation : undefined
+}
+
+/** The factory that takes in whoever knows this code. Guessing is slowed, by whoever guesses. */
+export function invitingFactory(db: Database, secrets: Secrets, who: string | number, code: unknown) {
+  const invitation = invitationOf(db, code)
+  secrets.check(`factory code ${who}`, () => Boolean(invitation), '工厂邀请码无效或已过期')
+  return db.get('factory', invitation!.factory_id) ?? refuse('工厂不存在', 404)
+}
+
+/** Takes somebody in who comes by himself: the boss hears of it, and says what he is to do here. */
+export function welcome(ask: Ask, userId: number, factoryId: number, fields: Partial<AccountFields> = {}) {
+  const { db } = ask
+  const member = enterFactory(ask, userId, factoryId, fields)
+  const { id, nickname } = member
+  const action = `${nickname}加入工厂`
+  db.insert('audit', { factory_id: factoryId, module: '人员', action, user_id: id, user_name: nickname })
+  const content = `${action}，职位是${positionName(member.factory_role)}。\n职位、班组和工资等级在「员工花名册」里定。`
+  const bosses = db.find('account', { factory_id: factoryId, factory_role: 'boss' })
+  tell(db, bosses, { type: 'system', title: '有新员工加入', content })
+  return member
 }
 
 /** Lets the asker into the factory of an invitation code. */
-function joinByCode(ask: Ask, code: unknown) {
+function joinByCode(ask: Ask, secrets: Secrets) {
   const { db, user } = ask
   if (user.factory_id) refuse('您已加入工厂，请先退出原工厂')
-  const factory = invitingFactory(db, code)
-  enterFactory(ask, user.id, factory.id)
+  const factory = invitingFactory(db, secrets, user.id, ask.body.code)
+  welcome(ask, user.id, factory.id)
   return { factory_id: factory.id, factory_name: factory.name, factory_role: 'worker' }
 }
 
@@ -52,6 +76,22 @@ interface EmploymentInvite {
   factory_id: number
   user_id: number
   status: 'pending' | 'accept' | 'reject'
+  /** What the person comes back to: position, team and pay as they were. */
+  terms?: Partial<AccountFields>
+  tier_id?: number | null
+}
+
+/** Asks somebody who has a sign-in of his own whether he wants to work here; once, until he has answered. */
+export function invite(ask: Ask, userId: number, back: Pick<EmploymentInvite, 'terms' | 'tier_id'> = {}) {
+  const { db, factoryId, user } = ask
+  const open = { factory_id: factoryId, user_id: userId, status: 'pending' as const }
+  if (db.first('employment_invite', open)) return
+  const { id } = db.insert('employment_invite', { ...open, ...back })
+  const factory = text(db.get('factory', factoryId)?.name)
+  const position = positionName(back.terms?.factory_role) ?? '生产工人'
+  const content = { invite_id: id, 工厂: factory, 邀请人: user.nickname, 岗位: position }
+  const title = `${factory}邀请您加入`
+  tell(db, [{ id: userId }], { type: 'employment_invite', title, content: JSON.stringify(content, null, 2) })
 }
 
 /** An invitation is answered once, by the person it is for; saying the same again changes nothing. */
@@ -63,27 +103,39 @@ function answerInvitation(ask: Ask) {
   if (decision !== 'accept' && decision !== 'reject') refuse('请选择接受或拒绝')
   if (invite.status !== 'pending' && invite.status !== decision)
     refuse(invite.status === 'accept' ? '您已接受这份邀请' : '您已拒绝这份邀请')
+  const { factory_id, terms, tier_id } = invite
   if (invite.status === 'pending') {
     if (decision === 'accept' && user.factory_id) refuse('您已加入工厂，请先退出原工厂')
     db.change('employment_invite', id, { status: decision })
-    if (decision === 'accept') enterFactory(ask, user.id, invite.factory_id)
+    if (decision === 'accept') {
+      const member = welcome(ask, user.id, factory_id, terms)
+      const tier = db.get('tier', tier_id ?? 0)
+      if (tier?.status === 'active') putIntoTier(ask.as(member), member, tier.id)
+    }
   }
-  const factory = db.get('factory', invite.factory_id)!
-  return { status: decision, factory_id: factory.id, factory_name: factory.name, factory_role: 'worker' }
+  const factory = db.get('factory', factory_id)!
+  const factory_role = terms?.factory_role ?? 'worker'
+  return { status: decision, factory_id: factory.id, factory_name: factory.name, factory_role }
+}
+
+/** Every factory begins with the same roles, whichever way its boss came. */
+export function foundFactory(db: Database, fields: Kinds['factory']) {
+  const factory = db.insert('factory', fields)
+  presetRoles(db, factory.id)
+  return factory
 }
 
 function createFactory(ask: Ask) {
   const { db, user, body } = ask
   if (user.factory_id) refuse('您已加入工厂，不能再创建')
   const name = text(body.factory_name ?? body.name, 50) || refuse('请输入工厂名称')
-  const factory = db.insert('factory', { name })
+  const factory = foundFactory(db, { name })
   enterFactory(ask, user.id, factory.id, { factory_role: 'boss' })
-  presetRoles(db, factory.id)
   return { factory_id: factory.id, factory_name: name, factory_role: 'boss' }
 }
 
 /** How people come into a factory, and out of it. */
-export function answerMembership(api: Api) {
+export function answerMembership(api: Api, secrets: Secrets) {
   api.post('/factory/create', createFactory)
   // Whoever hands it out is told that it holds for a day.
   api.post('/factory/invite', (ask) => newInviteCode(ask, 1))
@@ -92,11 +144,22 @@ export function answerMembership(api: Api) {
     return { codes: Array.from({ length: count }, () => newInviteCode(ask)) }
   })
   api.get('/factory/invite-code', (ask) => {
-    const valid = ownRows(ask, 'invite_code').filter(({ expires_at }) => expires_at > now())
+    // One that is about to end would be refused by the time somebody has filled in the whole form.
+    const soon = minutesFromNow(LEAST_DAYS * 24 * 60)
+    const valid = ownRows(ask, 'invite_code').filter(({ expires_at }) => expires_at > soon)
     const { code = '', expires_at = null } = valid.at(-1) ?? {}
     return { code, invite_code: code, expires_at }
   })
-  api.post('/factory/invite-codes/redeem', (ask) => joinByCode(ask, ask.body.code))
+  api.get(
+    '/factory/invite-codes/check',
+    ({ db, query }) => {
+      // Who asks is not known yet, so all who guess are slowed together; a page that gets no answer says nothing.
+      invitingFactory(db, secrets, 'before signing in', query.code)
+      return { valid: true }
+    },
+    { open: true },
+  )
+  api.post('/factory/invite-codes/redeem', (ask) => joinByCode(ask, secrets))
   api.post('/factory/staff/employment-invites/:id/respond', answerInvitation)
   api.post('/factory/leave', (ask) => {
     endMembership(ask, memberOf(ask, ask.user.id))

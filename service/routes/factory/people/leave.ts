@@ -1,15 +1,17 @@
+import { isShopFloor } from '../../../../src/core/model/work/shopFloor'
 import type { Api, Ask } from '../../../api'
 import { addDays, monthOf, today } from '../../../clock'
 import { dayAsked, isDay, sum, text, without } from '../../../fields'
+import { keyOf } from '../../../permissions'
 import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
 import { tell } from '../../messages'
-import { ownRows } from '../base/shared'
+import { isBoss, ownRows } from '../base/shared'
 import { decisions } from '../base/steps'
 import type { Leave } from '../base/rows'
 import { noteWages } from '../pay/statements'
 import { excuse, refuseDaysOff } from './attendance'
-import { bossesOf, inCharge, needInCharge } from './members'
+import { bossesOf, inSight, needAbove, peopleOf, withSubgroups } from './members'
 
 declare module '../../../database' {
   interface Kinds {
@@ -52,11 +54,28 @@ function tellOvertime(ask: Ask) {
   return db.insert('overtime', { factory_id: factoryId, user_id: user.id, work_date, told })
 }
 
+/**
+ * Whose leave the asker decides about. A right from his position or role makes somebody of the shop floor the judge of the
+ * teams that he leads, or of his own; only one given in person reaches further.
+ */
+function decidesFor(ask: Ask) {
+  const { id, group_id = 0, factory_role, permissions } = ask.user
+  const isGiven = permissions.some((grant) => keyOf(grant) === 'leave.approve')
+  if (isGiven || !isShopFloor(factory_role)) return inSight(ask, 'leave.approve')
+  const led = ownRows(ask, 'group', { leader_id: id }).map((group) => group.id)
+  return peopleOf(ask, withSubgroups(ownRows(ask, 'group'), led.length ? led : [group_id ?? 0]))
+}
+/** Others' leave, and the boss's own. */
+function leaveInSight(ask: Ask) {
+  const people = decidesFor(ask)
+  return ownRows(ask, 'leave_request').filter(
+    ({ user_id }) => people.has(user_id) && (user_id !== ask.user.id || isBoss(ask)),
+  )
+}
+
 /** What waits for the asker, if he may decide about leave. */
 export function leaveToDecide(ask: Ask) {
-  if (!ask.may('leave.approve')) return []
-  const people = inCharge(ask)
-  return ownRows(ask, 'leave_request', { status: 'pending' }).filter(({ user_id }) => people.has(user_id))
+  return ask.may('leave.approve') ? leaveInSight(ask).filter(({ status }) => status === 'pending') : []
 }
 
 /** Days off that workers ask for. Whether one costs pay is for the pay lines to say. */
@@ -65,10 +84,7 @@ export function answerLeave(api: Api) {
   api.post('/attendance/overtime', (ask) => tellOvertime(ask.inTime))
   api.get('/attendance/leave/list', (ask) => {
     const { status = 'all' } = ask.query
-    const people = inCharge(ask)
-    const rows = ownRows(ask, 'leave_request')
-      .filter(({ user_id }) => people.has(user_id))
-      .reverse()
+    const rows = leaveInSight(ask).reverse()
     const of = (state: string) => rows.filter((row) => row.status === state)
     const ofMonth = of('approved').filter(({ start_date }) => start_date >= monthOf(today()))
     return {
@@ -85,7 +101,8 @@ export function answerLeave(api: Api) {
     asked: ({ type, start_date, end_date }) =>
       `${type}（${start_date === end_date ? start_date : `${start_date} 至 ${end_date}`}）`,
     decided(leave, ask) {
-      needInCharge(ask, leave.user_id)
+      needAbove(ask, leave.user_id, '请假')
+      if (!decidesFor(ask).has(leave.user_id)) refuse('该员工不在您的管理范围内', 403)
       const days = daysOff(leave)
       if (leave.status !== 'approved') return refuseDaysOff(ask, leave.user_id, days)
       excuse(ask, leave.user_id, days)

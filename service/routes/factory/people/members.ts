@@ -11,7 +11,7 @@ import { type Condition, oneOf } from '../../../conditions'
 import type { Fields, Row } from '../../../database'
 import { sum } from '../../../fields'
 import { NO_PAY_AGREED, payTermsOf } from '../../../payTerms'
-import { giveOnlyOwn, READS_WAGES, type Right, teamsOfRight } from '../../../permissions'
+import { READS_WAGES, type Right, teamsOfRight } from '../../../permissions'
 import { refuse } from '../../../refusal'
 import { type Books, byId, groupBy, isBoss, own, ownRows } from '../base/shared'
 import { noteLateChange } from '../pay/payMonths'
@@ -112,7 +112,7 @@ const people = (ids?: number[]) => {
 /** Whom the asker may look into and decide about: himself and the teams in his charge, or everybody. */
 export const inCharge = (ask: Ask) => peopleOf(ask, teamsInCharge(ask))
 
-function peopleOf(ask: Ask, teams?: Set<number>) {
+export function peopleOf(ask: Ask, teams?: Set<number>) {
   if (!teams) return people()
   const members = membersOf(ask).filter(({ group_id }) => teams.has(group_id ?? 0))
   return people([ask.user.id, ...members.map(({ id }) => id)])
@@ -129,7 +129,7 @@ export function inSight(ask: Ask, right: Right) {
 }
 /** For what tells of the whole factory: a right that holds in some teams is not enough. */
 export function demandEverywhere(ask: Ask, right: Right) {
-  ask.demand(right)
+  if (!ask.may(right)) refuse('没有权限查看全厂数据', 403)
   if (teamsWithin(ask, right)) refuse('您的权限只限部分班组，不能查看全厂数据', 403)
 }
 export const wagesInSight = (ask: Ask) => inSight(ask, READS_WAGES)
@@ -155,6 +155,11 @@ export function teamOf(ask: Ask, id: unknown) {
   const belongs = group_id === group.id || group.leader_id === userId
   if (!belongs && factory_role !== 'boss' && factory_role !== 'manager') refuse('只能查看自己的班组', 403)
   return group
+}
+
+/** What decides over somebody's own money and time is for somebody above him; above the boss there is nobody. */
+export function needAbove(ask: Ask, userId: number, what: string) {
+  if (userId === ask.user.id && !isBoss(ask)) refuse(`自己的${what}要由上级决定`, 403)
 }
 
 /** A person the asker may decide about: within the teams in charge, and the boss only by himself. */
@@ -209,6 +214,7 @@ export function rosterView(ask: Ask) {
       trade_id: member.trade_id ?? null,
       skill_level: member.skill_level ?? null,
       joined_at: member.joined_at ?? null,
+      ...(isBoss(ask) && { scope_group_ids: member.scope_group_ids ?? [] }),
       is_custom_role: Number(Boolean(custom_role_id)),
       custom_role_id,
       role_name: role?.name ?? null,
@@ -230,9 +236,6 @@ export function rosterView(ask: Ask) {
 /** Puts a person into a team, or into none; the team that he led and leaves has no leader then. */
 export function moveMember(ask: Ask, member: Account, groupId: number | null) {
   if (member.group_id === groupId) return member
-  // A team may bring rights: nobody takes himself to some that he lacks.
-  const roleId = member.id === ask.user.id && groupId && ask.db.get('group', groupId)?.default_role_id
-  if (roleId) giveOnlyOwn(ask, ask.db.get('role', roleId)?.permissions ?? [])
   for (const { id, leader_id } of ownRows(ask, 'group'))
     if (id === member.group_id)
       ask.db.change('group', id, { leader_id: leader_id === member.id ? null : leader_id })

@@ -1,4 +1,5 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { today } from '../../../clock'
 import type { Fields } from '../../../database'
 import { type AskAs, tryService } from '../../../tryService'
 
@@ -154,4 +155,58 @@ it('a branch that is deleted leaves its people in the factory, with their wages'
   const { list } = (await boss('GET', '/factory/staff?ungrouped=true&pageSize=1000')).data
   expect(list.map((person: Fields) => person.id)).toContain(me.id)
   expect(await earned()).toBe(before)
+})
+
+describe('nobody decides over himself', () => {
+  const phones = { manager: '13800000004', admin: '13800000011' }
+  let staff: Fields[]
+  beforeAll(async () => {
+    staff = (await boss('GET', '/factory/staff?pageSize=100')).data.list
+  })
+  const idOf = (phone: string) => Number(staff.find((person) => person.phone === phone)!.id)
+
+  it('not over his pay and wage class, whatever he may do for others', async () => {
+    const [manager, id] = [await service.as(phones.manager), idOf(phones.manager)]
+    await boss('POST', `/factory/permissions/${id}`, { permissions: ['salary.rate.manage'] })
+    const [tier] = (await boss('GET', '/salary-rate/tiers')).data.list
+    const set = async (user_id: number) => [
+      (await manager('PUT', `/factory/wages/${user_id}`, { monthly_salary: 99999 })).status,
+      (await manager('POST', '/salary-rate/bindings', { user_id, tier_id: tier.id })).status,
+    ]
+    expect([await set(id), await set(me.id)]).toEqual([
+      [403, 403],
+      [200, 200],
+    ])
+    await boss('POST', `/factory/permissions/${id}`, { permissions: [] })
+  })
+
+  it('not over his leave; and whoever leads a team decides for that team only', async () => {
+    const workers = staff.filter(({ factory_role: role, group_id }) => role === 'worker' && group_id)
+    const [lead, ...others] = workers as (Fields & { id: number; group_id: number; phone: string })[]
+    const mate = others.find(({ group_id }) => group_id === lead!.group_id)!
+    const stranger = others.find(({ group_id }) => group_id !== lead!.group_id)!
+    const { id: role } = (await boss('GET', '/factory/roles')).data.find(
+      ({ name }: Fields) => name === '班组长',
+    )
+    await boss('PUT', `/factory/roles/users/${lead!.id}`, { role_id: role })
+    const leader = await service.as(lead!.phone)
+    const decide = async ({ phone }: { phone: string }) => {
+      const asked = { type: '事假', start_date: today(), end_date: today() }
+      const { id } = (await (await service.as(phone))('POST', '/attendance/leave', asked)).data
+      return (await leader('POST', `/attendance/leave/${id}/approve`, { status: 'approved' })).status
+    }
+    expect([await decide(lead!), await decide(mate), await decide(stranger)]).toEqual([403, 200, 403])
+    const { list } = (await leader('GET', '/attendance/leave/list')).data
+    const shown = new Set(list.map(({ user_id }: Fields) => user_id))
+    expect([lead!, mate, stranger].map(({ id }) => shown.has(id))).toEqual([false, true, false])
+  })
+
+  it('and nobody gives another, by way of a team, what he lacks himself', async () => {
+    const strong = (await boss('POST', '/factory/roles', { name: '账房', permissions: ['finance.manage'] }))
+      .data.id
+    const team = (await boss('POST', '/factory/groups', { name: '账房', default_role_id: strong })).data.id
+    const admin = await service.as(phones.admin)
+    const move = (who: AskAs) => who('POST', `/factory/staff/${me.id}/transfer`, { toGroupId: team })
+    expect([(await move(admin)).status, (await move(boss)).status]).toEqual([403, 200])
+  })
 })

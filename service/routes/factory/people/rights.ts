@@ -8,6 +8,7 @@ import { BASIC_RIGHTS, CATALOGUE, type RightRow, ROLE_RIGHTS } from '../../../..
 import {
   basicRightsOf,
   giveOnlyOwn,
+  grantsOf,
   keyOf,
   permissionsOf,
   type Right,
@@ -270,7 +271,10 @@ function answerRoles(api: Api) {
   api.put('/factory/roles/users/:id', (ask) => {
     const member = governed(ask)
     const role = ask.body.role_id ? own(ask, 'role', ask.body.role_id, '角色不存在') : undefined
-    if (role) giveOnlyOwn(ask, role.permissions)
+    // Without a role of his own he has that of his team.
+    const ofTeam = ask.db.get('group', member.group_id ?? 0)?.default_role_id
+    const next = role ?? ask.db.get('role', ofTeam ?? 0)
+    if (next) giveOnlyOwn(ask, next.permissions, grantsOf(ask.db, member))
     changeAccount(ask.db, member.id, { custom_role_id: role?.id ?? null })
     return { user_id: member.id, role_id: role?.id ?? null }
   })

@@ -8,6 +8,7 @@ import {
   newShareCode,
   revokeSessions,
 } from '../../../accounts'
+import { positionName } from '../../../../src/core/model/people/positions'
 import { isShopFloor } from '../../../../src/core/model/work/shopFloor'
 import type { Api, Ask } from '../../../api'
 import { addDays, now, today } from '../../../clock'
@@ -34,6 +35,7 @@ import {
 } from './members'
 import { excuse } from './attendance'
 import { placeLent } from './lending'
+import { invite } from './joining'
 import { bind } from './tierBindings'
 import { changeMember, wagesAsked } from '../pay/agreedWages'
 import { audit, byId, idsOf, isBoss, needBoss, own, ownRows } from '../base/shared'
@@ -106,13 +108,17 @@ function answerRoster(api: Api) {
   api.get('/factory/staff', (ask) => paged(roster(ask), ask.query))
   api.post('/factory/staff/batch-get', (ask) => {
     const ids = idsOf(ask.body.ids)
+    const people = inCharge(ask)
     const list = membersOf(ask)
-      .filter(({ id }) => ids.includes(id))
+      .filter(({ id }) => ids.includes(id) && people.has(id))
       .map(rosterView(ask))
     return { list, total: list.length }
   })
   const few = (ask: Ask, choose: (member: Account) => boolean) => {
-    const list = membersOf(ask).filter(choose).map(rosterView(ask))
+    const people = inCharge(ask)
+    const list = membersOf(ask)
+      .filter((member) => choose(member) && people.has(member.id))
+      .map(rosterView(ask))
     return { list, total: list.length }
   }
   api.get('/factory/staff/managers', (ask) => {
@@ -185,19 +191,27 @@ function needAccountOfFactory({ factoryId }: Ask, { opened_by, nickname }: Accou
   if (opened_by !== factoryId) refuse(`${nickname}的账号由本人注册，密码和手机号只能由本人修改`, 403)
 }
 
-/** Somebody who left works here again, in the same team and paid as before. */
+/** Somebody who left works here again, in the same team and paid as before; or is asked whether he wants to. */
 function takeBack(ask: Ask, id: number) {
   needBoss(ask)
   const exits = ownRows(ask, 'exit', { user_id: id, status: 'left' })
   const last = exits.at(-1) ?? refuse('没有找到离职记录', 404)
   const account = ask.db.get('account', id) ?? refuse('该员工已注销账号')
   if (account.factory_id) refuse('该员工已加入工厂')
-  const terms = payTermsIn(memberTerms(ask, account)(last.date))
-  const role = last.factory_role ?? 'worker'
-  const member = enterFactory(ask, id, ask.factoryId, { ...terms, factory_role: role })
-  if (last.tier_id) bind(ask, id, last.tier_id)
   const team = ownRows(ask, 'group').find((group) => group.id === last.group_id)
-  return team ? moveMember(ask, member, team.id) : member
+  const terms = {
+    ...payTermsIn(memberTerms(ask, account)(last.date)),
+    factory_role: last.factory_role ?? 'worker',
+    group_id: team?.id ?? null,
+  }
+  // Whoever has chosen a password of his own decides himself where he works.
+  if (!account.need_change_password) {
+    invite(ask, id, { terms, tier_id: last.tier_id })
+    return undefined
+  }
+  const member = enterFactory(ask, id, ask.factoryId, terms)
+  if (last.tier_id) bind(ask, id, last.tier_id)
+  return member
 }
 
 function changeStaff(ask: Ask) {
@@ -207,13 +221,15 @@ function changeStaff(ask: Ask) {
     return letGo(ask)
   }
   const left = text(body.status) === 'active' && resigned(ask).find(({ id }) => id === ask.id)
-  if (left) takeBack(ask, ask.id)
+  if (left && !takeBack(ask, ask.id)) return { ...left, invited: true }
   const member = subordinate(ask, ask.id)
   checkSnapshot(left || rosterView(ask)(member), body.expected_snapshot)
   const fields: Partial<AccountFields> = {
     factory_role: roleAsked(ask, member.factory_role),
     ...wagesAsked(ask, member),
   }
+  if (fields.factory_role !== member.factory_role)
+    audit(ask, '人员', `${member.nickname}改任${positionName(fields.factory_role)}`)
   if (body.name !== undefined) fields.nickname = text(body.name, 30) || refuse('请填写姓名')
   if (body.phone !== undefined && (text(body.phone) || null) !== member.phone) {
     needBoss(ask)
@@ -233,7 +249,9 @@ function changeStaff(ask: Ask) {
   }
   const changed = changeMember(ask, member.id, fields)
   const { groupId } = body
-  return rosterView(ask)(groupId === undefined ? changed : moveMember(ask, changed, teamAsked(ask, groupId)))
+  return rosterView(ask)(
+    groupId === undefined ? changed : moveMember(ask, changed, teamAsked(ask, groupId, changed)),
+  )
 }
 
 function answerChanges(api: Api) {
@@ -243,7 +261,7 @@ function answerChanges(api: Api) {
   api.post('/factory/staff/:id/leave', letGo)
   api.post('/factory/staff/:id/transfer', (ask) => {
     const member = subordinate(ask, ask.id)
-    return rosterView(ask)(placeMember(ask, member, teamAsked(ask, ask.body.toGroupId)))
+    return rosterView(ask)(placeMember(ask, member, teamAsked(ask, ask.body.toGroupId, member)))
   })
   api.put('/factory/staff/:id/retro-permission', (ask) => {
     const member = subordinate(ask, ask.id)
@@ -366,7 +384,10 @@ function answerMoves(api: Api) {
     excuse(ask, member.id, [addDays(date, 1), today()])
     return endMembership(ask, member, { type, date, reason: text(body.reason) })
   })
-  api.put('/exits/:id/reemploy', (ask) => rosterView(ask)(takeBack(ask, ask.id)))
+  api.put('/exits/:id/reemploy', (ask) => {
+    const member = takeBack(ask, ask.id)
+    return member ? rosterView(ask)(member) : { id: ask.id, invited: true }
+  })
 }
 
 export function answerStaff(api: Api) {

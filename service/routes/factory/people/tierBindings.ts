@@ -1,11 +1,11 @@
-import { changeAccount } from '../../../accounts'
+import { type Account, changeAccount } from '../../../accounts'
 import type { Ask } from '../../../api'
 import { addDays, today } from '../../../clock'
 import { dayAsked } from '../../../fields'
 import { own, ownRows } from '../base/shared'
 import { payByTier } from '../pay/agreedWages'
 import { payUnpriced } from '../pay/reprice'
-import { subordinate } from './members'
+import { needAbove, subordinate } from './members'
 
 export const ownTier = (ask: Ask, id: unknown) => own(ask, 'tier', id, '工资档位不存在')
 
@@ -22,6 +22,11 @@ export const decidedSince = (ask: Ask) =>
 /** From the given day on the person belongs to the tier, and to no other. */
 export function bind(ask: Ask, userId: unknown, tierId: unknown, from?: unknown) {
   const member = subordinate(ask, userId)
+  const held = ownRows(ask, 'tier_binding', { user_id: member.id }).find(({ expired_at }) => !expired_at)
+  if (held?.tier_id !== Number(tierId)) needAbove(ask, member.id, '工资等级')
+  return putIntoTier(ask, member, tierId, from)
+}
+export function putIntoTier(ask: Ask, member: Account, tierId: unknown, from?: unknown) {
   const tier = ownTier(ask, tierId)
   // Somebody's first tier holds from his first day: until then there was no price for his work.
   const bindings = ownRows(ask, 'tier_binding', { user_id: member.id })

@@ -372,7 +372,7 @@ export const peopleApi = {
   exits: (query: Query = {}) => http.get<ListReply<ExitRecord>>('/exits', { params: query }),
   createExit: (body: Body, options?: WriteOptions) => outbox.post('exits.create', '/exits', body, options),
   reemploy: (id: Id, options?: WriteOptions) =>
-    outbox.put('exits.reemploy', path`/exits/${id}/reemploy`, {}, options),
+    outbox.put<{ invited?: boolean }>('exits.reemploy', path`/exits/${id}/reemploy`, {}, options),
   contracts: contractApi.list,
   addContract: contractApi.create,
   updateContract: (id: Id, body: Body, options?: WriteOptions) =>

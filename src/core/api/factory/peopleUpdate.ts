@@ -58,6 +58,8 @@ interface StaffChanges {
   hourly_rate?: number
   status?: string
   tier_id?: number | null
+  factory_role?: string
+  scope_group_ids?: number[]
   expected_snapshot?: ExpectedSnapshot
 }
 
@@ -67,7 +69,7 @@ interface StaffChanges {
  */
 export async function putStaffAndTier(
   id: Id,
-  { tier_id, ...changes }: StaffChanges,
+  { tier_id, scope_group_ids, ...changes }: StaffChanges,
   { idempotencyKey: key, ...options }: WriteOptions = {},
 ) {
   const partly = (part: string) => ({ ...options, ...(key && { idempotencyKey: `${key}:${part}` }) })
@@ -77,12 +79,17 @@ export async function putStaffAndTier(
   }
   if (Object.keys(changes).some((name) => name !== 'expected_snapshot'))
     try {
-      await putStaff(id, changes, partly('staff'))
+      const answer = (await putStaff(id, changes, partly('staff'))) as { invited?: boolean } | undefined
+      // Whoever has to be asked first is no member yet.
+      if (answer?.invited) return answer
     } catch (failure) {
       if (isOpen((failure as ApiError).outboxItem)) await bindTier().catch(() => undefined)
       throw failure
     }
+  if (scope_group_ids)
+    await http.put(path`/factory/roles/users/${id}/scopes`, { group_ids: scope_group_ids }, partly('scopes'))
   await bindTier()
+  return undefined
 }
 
 /** Somebody belongs to one team: a newer transfer takes the place of what still waits to be sent. */

@@ -30,6 +30,8 @@ export interface StaffMember {
   trade_id?: number | null
   skill_level?: string | null
   joined_at?: string | null
+  /** The teams that he looks after; none: the whole factory. */
+  scope_group_ids?: number[]
   is_custom_role?: Flag
   custom_role_id?: number | null
   role_name?: string | null

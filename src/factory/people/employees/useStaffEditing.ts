@@ -6,6 +6,7 @@ import type { TierBinding } from '@/core/model/pay/wages'
 import { faultInWages, typedWages, wagesIn } from '@/factory/pay/wages/wageForm'
 import { confirmed } from '@/ui/forms/ask'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
+import { toast } from '@/ui/overlays/toast'
 
 /** The question before somebody loses post, team and rights here. */
 export const asksToRemove = ({ name }: StaffMember) => ({
@@ -14,13 +15,15 @@ export const asksToRemove = ({ name }: StaffMember) => ({
   danger: true,
 })
 
-/** A person's name, pay, state and wage tier. */
+/** A person's name, position, pay, state and wage tier. */
 export function useStaffEditing(saved?: (person: StaffMember) => void) {
   const form = useFormSheet({
     fields: (person: StaffMember) => ({
       name: person.name,
       tier_id: person.tier_id ?? null,
       ...typedWages(person),
+      factory_role: person.factory_role ?? person.role ?? 'worker',
+      scope_group_ids: person.scope_group_ids?.map(String) ?? [],
       status: person.status || 'active',
     }),
     wrong: (fields) => (fields.name.trim() ? faultInWages(fields) : '请填写姓名'),
@@ -30,11 +33,15 @@ export function useStaffEditing(saved?: (person: StaffMember) => void) {
       ...fields,
       name: fields.name.trim(),
       ...wagesIn(fields),
+      scope_group_ids: fields.scope_group_ids.map(Number),
     }),
     change: (changes, options, { id }) => staffApi.updateStaffAndTier(id, changes, options),
     keptAs: 'staff.update',
     expects: true,
-    saved: (_, __, person) => saved?.(person),
+    saved(answer, _, person) {
+      if (answer?.invited) toast.info('已发出邀请，等对方同意后恢复在职')
+      saved?.(person)
+    },
     done: '修改成功',
     failed: '修改失败',
   })

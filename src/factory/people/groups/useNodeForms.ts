@@ -34,12 +34,21 @@ export const useRenaming = () =>
   })
 
 export const NO_ROLE = 0
+export const NO_LEADER = 0
 
 export const useNodeSettings = () =>
   useFormSheet({
-    fields: ({ name, default_role }: OrgNode) => ({ name, roleId: default_role?.id ?? NO_ROLE }),
+    fields: ({ name, default_role, leader_id }: OrgNode) => ({
+      name,
+      roleId: default_role?.id ?? NO_ROLE,
+      leaderId: leader_id ?? NO_LEADER,
+    }),
     wrong: named,
-    body: ({ name, roleId }) => ({ name: name.trim(), default_role_id: roleId || null }),
+    body: ({ name, roleId, leaderId }) => ({
+      name: name.trim(),
+      default_role_id: roleId || null,
+      leader_id: leaderId || null,
+    }),
     change: (changes, options, { id }) => staffApi.updateGroupSettings(id, changes, options),
     done: '保存成功',
     failed: '保存失败',

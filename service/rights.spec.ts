@@ -1,0 +1,97 @@
+// @vitest-environment happy-dom
+import { afterAll, expect, it, vi } from 'vitest'
+import { CATALOGUE, type Right, RIGHTS, rightsOfPages, words } from '@/core/model/people/rights'
+import type { FactoryRoleCode } from '@/core/model/user'
+import type { Fields } from './database'
+import { type AskAs, tryService } from './tryService'
+
+// The build hands these to the route table.
+vi.stubGlobal('RIGHTS_OF_PAGES', rightsOfPages())
+const { admits } = await import('@/shell/routing/access')
+const { appRoutes } = await import('@/shell/routing/routes')
+
+const service = tryService()
+afterAll(() => service.close())
+
+const boss = await service.as('13800000002')
+const { id: factory } = (await boss('GET', '/factory/settings')).data as { id: number }
+const staff = (await boss('GET', '/factory/staff?pageSize=100')).data.list as (Fields & { id: number })[]
+const pages = new Map(
+  appRoutes.find(({ path }) => path === '/factory')!.children!.map(({ path, meta }) => [path, meta!]),
+)
+const handedDown = Object.values(CATALOGUE).flatMap((rows) => Object.keys(rows)) as Right[]
+
+it('whatever a right names is there: its pages and its addresses', () => {
+  const missing = Object.entries(RIGHTS).flatMap(([right, row]) => [
+    ...[...words(row.pages), ...words(row.ownPages)].filter((page) => !pages.has(page)),
+    ...words(row.addresses).filter((word) => {
+      const base = word.replace(/\/\*$/, '')
+      const isIt = (path: string) => (base === word ? path === word : `${path}/`.startsWith(`${base}/`))
+      return (
+        word.startsWith('/') &&
+        !service.addresses.some(({ path, rights }) => isIt(path) && rights.includes(right as Right))
+      )
+    }),
+  ])
+  expect(missing).toEqual([])
+})
+
+/** Asks for nothing in particular, and about nobody but himself: only whether the door opens. */
+async function opens(who: AskAs, id: number, { method, path }: { method: string; path: string }) {
+  const address = path.replace('/factory/:id/', `/factory/${factory}/`).replace(/:\w+/g, '1')
+  // A payslip is a file and no record: then it was given.
+  const given = { status: 200, message: '' }
+  const { status, message } = await who(
+    method,
+    `${address}?user_id=${id}`,
+    method === 'GET' ? undefined : {},
+  ).catch(() => given)
+  return status !== 500 && message !== '没有权限进行此操作'
+}
+
+it.each([
+  ['worker', '13800000003'],
+  ['leader', '13900000110'],
+  ['manager', '13800000004'],
+] as const)(
+  'a right lets a %s in, at its pages and at its addresses, and nobody without it',
+  async (role, phone) => {
+    const { id } = staff.find((person) => person.phone === phone)!
+    await boss('PUT', `/factory/staff/${id}`, { role })
+    const person = await service.as(phone)
+    const pack = (await boss('GET', `/factory/role-packs/effective/${id}`)).data.pack_capabilities as Right[]
+    await boss('PUT', `/factory/role-packs/individual/${id}`, { removed: pack })
+    const give = (...permissions: Right[]) => boss('POST', `/factory/permissions/${id}`, { permissions })
+
+    async function enters() {
+      const held = (await person('GET', '/factory/permissions/effective')).data.permissions as Right[]
+      const member = {
+        userInfo: { factory_role: role as FactoryRoleCode },
+        factoryInfo: null,
+        isBoss: false,
+        hasFactory: true,
+        hasPermission: (right: Right) => held.includes(right),
+        lacks: (right: Right) => !held.includes(right),
+      }
+      return (page: string) => admits(pages.get(page)!, member)
+    }
+
+    const tied = service.addresses.filter(({ rights }) => rights.some((right) => handedDown.includes(right)))
+    const open: string[] = []
+    for (const address of tied)
+      if (await opens(person, id, address)) open.push(`${address.method} ${address.path}`)
+    const named = handedDown.flatMap((right) => words(RIGHTS[right].pages))
+    open.push(...named.filter(await enters()))
+    expect(open).toEqual([])
+
+    const closed: string[] = []
+    for (const right of handedDown) {
+      await give(right)
+      const mayEnter = await enters()
+      for (const page of words(RIGHTS[right].pages)) if (!mayEnter(page)) closed.push(`${right}: ${page}`)
+      for (const address of tied.filter(({ rights }) => rights.includes(right)))
+        if (!(await opens(person, id, address))) closed.push(`${right}: ${address.method} ${address.path}`)
+    }
+    expect(closed).toEqual([])
+  },
+)
