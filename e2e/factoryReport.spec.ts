@@ -118,11 +118,13 @@ it('a report for a team of six whose answer is lost credits each of them once', 
   }
   const { group_id } = await app.ask<Person>(people.factoryWorker, '/factory/groups/leader-check')
   const { list: staff } = await app.ask<{ list: Person[] }>(people.boss, '/factory/staff?pageSize=100')
-  const isWorker = ({ factory_role }: Person) => factory_role === 'worker'
-  const team = staff.filter((person) => isWorker(person) && person.group_id === group_id)
-  const others = staff.filter((person) => isWorker(person) && person.group_id !== group_id)
-  for (const { id } of others.slice(0, 6 - team.length))
-    await app.ask(people.boss, `/factory/groups/${group_id}/assign`, { userId: id })
+  const others = staff.filter((person) => person.factory_role === 'worker' && person.group_id !== group_id)
+  /** With whoever is lent to it. */
+  const size = async () =>
+    (await app.ask<{ roster: object[] }>(people.factoryWorker, `/factory/group-roster/${group_id}`)).roster
+      .length
+  for (const { id } of others)
+    if ((await size()) < 6) await app.ask(people.boss, `/factory/groups/${group_id}/assign`, { userId: id })
   const bound = `/factory/groups/${group_id}/bound-products`
   const [product] = (await app.ask<{ list: Product[] }>(people.factoryWorker, bound)).list
   const records = async () => (await app.ask<{ total: number }>(people.boss, '/factory/records')).total
