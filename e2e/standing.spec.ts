@@ -34,3 +34,18 @@ it('a new boss whose answer got lost comes into the factory all the same', async
   await button(page, '知道了').click()
   await page.waitForURL('**/factory/dashboard')
 })
+
+it('a worker whom another factory has taken on is led there, and enters nothing in the pages of the former', async () => {
+  const page = await app.open('/factory/worker-home', { as: people.factoryWorker })
+  await page.getByRole('region', { name: '我的工资' }).waitFor()
+  const { user } = await app.signIn(people.factoryWorker)
+  await app.ask(people.boss, `/factory/staff/${String(user.id)}`, {}, 'DELETE')
+  await app.ask(people.worker, '/factory/create', { factory_name: '小满加工厂' })
+  const { code } = await app.ask<{ code: string }>(people.worker, '/factory/invite', {})
+  await app.ask(people.factoryWorker, '/factory/invite-codes/redeem', { code })
+  await page.reload()
+  await page.getByRole('dialog', { name: '您已加入工厂' }).getByText('「小满加工厂」').waitFor()
+  await button(page, '知道了').click()
+  await page.waitForURL('**/factory/worker-home')
+  await page.getByText('小满加工厂').first().waitFor()
+})

@@ -17,6 +17,7 @@ const STORED_AS: Record<string, string> = {
   role: 'factory_role',
   groupId: 'group_id',
   role_id: 'custom_role_id',
+  amount: 'fen',
 }
 
 /** One request, as a handler sees it. */

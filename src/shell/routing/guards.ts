@@ -156,4 +156,17 @@ function followRights(router: Router) {
     // They may have come while the page was still on its way.
     { immediate: true },
   )
+  // Whoever another factory has taken on would enter his work here for the former one, and it would land with the next.
+  watch(
+    () => user.capabilitySnapshot?.factory_id,
+    (now) => {
+      const shown = user.factoryInfo?.id
+      if (!now || !shown || String(now) === String(shown)) return
+      void import('./standing').then(
+        ({ reviewStanding }) => reviewStanding(),
+        () => undefined,
+      )
+    },
+    { immediate: true },
+  )
 }
