@@ -21,7 +21,6 @@ const FIRST = {
     'factory/office/screens.ts',
     'factory/shell/frame/FactoryLayout.vue',
     'factory/office/dashboard/BossDashboard.vue',
-    'factory/office/dashboard/DashboardPhone.vue',
     'factory/worker/screens.ts',
     'factory/worker/home/WorkerHome.vue',
   ],
