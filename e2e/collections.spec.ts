@@ -82,6 +82,23 @@ it.each([390, 1280])('450 of 600 are collected, taken back and collected again, 
   expect(await payments()).toHaveLength(count + 2)
 })
 
+it('what last month still owes is found from the book, and told whatever the month', async () => {
+  const last = monthAfter(monthOf(), -1)
+  const { unpaid_cents } = await settled(last)
+  const page = await app.open('/bill', { as: people.worker })
+  await page.getByRole('tab', { name: `切换到 ${Number(last.slice(5))}月` }).click()
+  await page.getByRole('link', { name: /^已入账报工工资/ }).click()
+  await page.getByText(monthText(last)).waitFor()
+  await page.getByRole('link', { name: '收款' }).click()
+  await showsUnpaid(page, unpaid_cents)
+
+  await button(page, '下个月').click()
+  await page
+    .getByRole('region', { name: /^全部未收/ })
+    .getByText(fenText(unpaid_cents))
+    .waitFor()
+})
+
 it("a month that comes late never stands under another month's name", async () => {
   const [now, before] = [monthOf(), monthAfter(monthOf(), -1)]
   const [ofNow, ofBefore] = [await settled(now), await settled(before)]
@@ -118,7 +135,7 @@ it('one day of an earlier month is collected from a site that has ended', async 
     { as: people.worker },
   )
   await sheet(page).getByText('结清', { exact: true }).waitFor()
-  expect(new URL(page.url()).search).toBe('')
+  expect(new URL(page.url()).search).toBe(`?month=${before}`)
   await sheet(page).getByRole('button', { name: '确认收款' }).click()
   await confirmSheet(page).getByRole('button', { name: '确认收款' }).click()
   await sheet(page).waitFor({ state: 'hidden' })

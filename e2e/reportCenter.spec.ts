@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
+import { monthAfter, monthOf } from '../src/core/format/dates'
 import { button, people, useApp } from './support'
 
 const app = useApp()
@@ -49,6 +50,25 @@ it('finds what was sold and sent back today in the day, its documents, the month
   await button(page, '查看当月营收').click()
   await documents.waitFor()
   expect(new URL(page.url()).searchParams.get('tab')).toBe('sales')
+})
+
+it('a month that was chosen holds for every report, its file, and what a figure leads to', async () => {
+  const last = monthAfter(monthOf(), -1)
+  const { revenue } = await app.ask<Profit>(people.boss, `/reports-v2/profit/statement?month=${last}`)
+  const page = await app.open('/factory/reports?tab=sales', { as: people.boss })
+  const sales = page.getByRole('region', { name: '销售报表' })
+  await button(page, '上一周期').click()
+  await sales.getByText(yuan(revenue)).first().waitFor()
+  await page.getByRole('tab', { name: '利润' }).click()
+  await page.getByRole('region', { name: '本月利润' }).getByText(yuan(revenue)).waitFor()
+  await page.reload()
+  await button(page, '查看当月营收').click()
+  await sales.getByText(yuan(revenue)).first().waitFor()
+
+  await button(page, '导出').click()
+  const file = page.waitForEvent('download')
+  await button(page, /^导出 PDF/).click()
+  expect((await file).suggestedFilename()).toBe(`Kelvra_销售报表_${last}.pdf`)
 })
 
 it('a group of the menu opens on its first report, a failed one can be had again, and no late answer shows', async () => {

@@ -9,6 +9,7 @@ import type { SalaryReportRow } from '@/core/model/pay/wages'
 import { hasUnsettledOutbox, listOutboxItems, subscribeOutbox } from '@/core/outbox/outbox'
 import { checkSettlementReady, settlementBlockMessage } from '@/core/outbox/settlement'
 import { useUserStore } from '@/core/stores/user'
+import { useAddressMonth } from '@/ui/choices/useAddressMonth'
 import { confirmed } from '@/ui/forms/ask'
 import { useWriteKey } from '@/ui/forms/useWriteKey'
 import { useLatest, useRows } from '@/ui/lists/useLatest'
@@ -56,7 +57,7 @@ function useUnsettled() {
 /** One month from its statements to their payment. Whatever is done is done for the month whose report is shown. */
 export function useMonthRun() {
   const user = useUserStore()
-  const month = ref(currentSalaryMonth())
+  const month = useAddressMonth(currentSalaryMonth())
   const groupId = ref(0)
   /** Whoever comes from a wage finds that one. */
   const word = ref(String(useRoute().query.name ?? ''))

@@ -1,4 +1,4 @@
-import { dayAfter, formatDate, mondayOf, monthAfter, monthText, todayIsoDate } from '@/core/format/dates'
+import { dayAfter, formatDate, mondayOf, monthAfter, monthText } from '@/core/format/dates'
 
 export type RangeType = 'day' | 'week' | 'month' | 'custom'
 
@@ -33,8 +33,6 @@ export function buildReportRange(
   const month = anchor.slice(0, 7)
   return { type: 'month', start: `${month}-01`, end: lastDayOf(month), label: monthText(month) }
 }
-
-export const thisMonth = () => buildReportRange('month', todayIsoDate())
 
 /** The same day of the next period, or of an earlier one; a shorter month ends sooner. */
 export function stepAnchor(type: RangeType, anchor: string, by: number) {

@@ -19,7 +19,7 @@ export const REPORT_GROUPS: Record<string, { title: string; tabs: ReportTab[] }>
 }
 
 /** Reports with a period of their own, day by day; the others show the month of the page. */
-const RANGE_TABS = ['production', 'sales', 'purchases'] as const
+export const RANGE_TABS = ['production', 'sales', 'purchases'] as const
 export type RangeTab = (typeof RANGE_TABS)[number]
 export const isRangeTab = (tab: ReportTab): tab is RangeTab =>
   (RANGE_TABS as readonly ReportTab[]).includes(tab)

@@ -3,7 +3,7 @@ import type { LocationQuery } from 'vue-router'
 import type { WorkPlace } from '@/core/model/independent'
 import { monthAfter, monthOf } from '@/core/format/dates'
 import { blankCollection, payersOf, wrongInCollection } from './collection'
-import { linkedMonth, linkToCollection, readCollectionLink } from './collectionLink'
+import { linkToCollection, readCollectionLink } from './collectionLink'
 
 const place = (id: number, status: WorkPlace['status']): WorkPlace => ({
   id,
@@ -43,7 +43,6 @@ it('a link to the page brings its place, amount, entry and month along', () => {
   const { query } = linkToCollection({ id: null, month: before, owedFen: 1050, recordId: 9 })
   expect(query).toEqual({ open: '1', place_id: '0', amount: '10.50', record_id: '9', month: before })
   expect(readCollectionLink(query)).toEqual({ placeId: 0, amount: '10.5', recordId: 9, opens: true })
-  expect(linkedMonth(query)).toBe(before)
 
   expect(linkToCollection({ id: 7, month: monthOf(), owedFen: 0 }).query).toEqual({
     open: '1',

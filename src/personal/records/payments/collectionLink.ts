@@ -37,9 +37,6 @@ export function linkToCollection(place: {
   }
 }
 
-export const linkedMonth = ({ month }: LocationQuery) =>
-  /^\d{4}-(0[1-9]|1[0-2])$/.test(String(month)) ? String(month) : undefined
-
 export function readCollectionLink(query: LocationQuery): CollectionLink | undefined {
   const placeId = wholeNumber(query.place_id)
   if (placeId === undefined) return undefined
