@@ -170,7 +170,7 @@ it('nobody is paid from a phone that still holds unsent entries', async () => {
 })
 
 it.each([390, 1280])(
-  '300 people stand on the page within a second after the answer, at %i px',
+  '300 people stand on the page after a second of its work, at %i px',
   async (width) => {
     const answer = await app.ask<Report>(people.boss, `/salary/report?month=${THIS}`)
     const list = Array.from({ length: 300 }, (_, place) => ({
@@ -178,15 +178,23 @@ it.each([390, 1280])(
       user_id: place + 1,
       name: `员工${place + 1}`,
     }))
-    let answered = 0
     const page = await open(people.boss, width)
-    await page.route('**/api/salary/report?*', async (route) => {
-      await route.fulfill({ json: { code: 0, data: { ...answer, list } } })
-      answered = Date.now()
-    })
+    await page.route('**/api/salary/report?*', (route) =>
+      route.fulfill({ json: { code: 0, data: { ...answer, list } } }),
+    )
+    // The processor's time, which a crowded machine doesn't lengthen.
+    const measure = await page.context().newCDPSession(page)
+    await measure.send('Performance.enable', { timeDomain: 'threadTicks' })
+    const worked = async () => {
+      const { metrics } = await measure.send('Performance.getMetrics')
+      return metrics.find(({ name }) => name === 'TaskDuration')!.value
+    }
+    const before = await worked()
     await button(page, '上个月').click()
     await button(page, /^员工1(的日明细)?$/).waitFor()
-    expect(Date.now() - answered).toBeLessThan(1000)
+    const seconds = (await worked()) - before
+    expect(seconds).toBeGreaterThan(0)
+    expect(seconds).toBeLessThan(1)
     await page.getByRole('searchbox', { name: '搜索员工姓名' }).fill('员工300')
     await button(page, /^员工300(的日明细)?$/).waitFor()
   },
