@@ -73,3 +73,14 @@ export async function takeUpInvitation(who: AskAs) {
   const { invite_id } = JSON.parse(content) as { invite_id: number }
   return who('POST', `/factory/staff/employment-invites/${invite_id}/respond`, { decision: 'accept' })
 }
+
+/** Has a month's wages approved, as on pay day, and answers the statements. */
+export async function settleMonth(boss: AskAs, month: string): Promise<Fields[]> {
+  await boss('POST', '/factory/salaries/generate', { month })
+  const { list } = (await boss('GET', `/factory/salaries?month=${month}&pageSize=100`)).data as {
+    list: Fields[]
+  }
+  const { status, message } = await boss('POST', '/salary/report/approve', { ids: list.map(({ id }) => id) })
+  if (status !== 200) throw new Error(message)
+  return list
+}

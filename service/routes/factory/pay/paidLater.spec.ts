@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { Fields } from '../../../database'
 import { demoPassword } from '../../../settings'
-import { tryService } from '../../../tryService'
+import { settleMonth, tryService } from '../../../tryService'
 
 const setClock = (moment: string) => vi.useFakeTimers({ now: new Date(moment), toFake: ['Date'] })
 let service: ReturnType<typeof tryService>
@@ -26,10 +26,7 @@ it('whoever works on after his month was approved, and leaves, gets those days w
       ({ user_id }: Fields) => user_id === id,
     )
   await punch()
-  await boss('POST', '/factory/salaries/generate', { month: '2027-03' })
-  const { list } = (await boss('GET', '/factory/salaries?month=2027-03')).data
-  const ids = list.map((row: Fields) => row.id)
-  await boss('POST', '/salary/report/approve', { ids })
+  await settleMonth(boss, '2027-03')
   expect(await mine('2027-03')).toMatchObject({ total_amount: 205.5 })
 
   setClock('2027-03-22T08:00:00')
@@ -68,9 +65,7 @@ it('work that had no price when its month was approved is paid once, with the ne
   const night = { work_date: '2027-03-18', work_time: '2027-03-18T23:30' }
   const made = (await worker('POST', '/factory/records', { product_id, quantity: 100, ...night })).data
   expect(made).toMatchObject({ amount: 0, salary_month: '2027-03' })
-  await boss('POST', '/factory/salaries/generate', { month: '2027-03' })
-  const { list } = (await boss('GET', '/factory/salaries?month=2027-03')).data
-  await boss('POST', '/salary/report/approve', { ids: list.map(({ id }: Fields) => id) })
+  await settleMonth(boss, '2027-03')
   const paid = async (month: string): Promise<Fields> =>
     (await boss('GET', `/salary/report?month=${month}`)).data.list.find(
       ({ user_id }: Fields) => user_id === made.user_id,
@@ -107,9 +102,7 @@ it('a by-product that a settled month has paid is not paid again when its report
   const wizard = await boss('POST', '/factory/product-wizard', { ...recipe, output_items: [output] })
   const product_id = wizard.data.id as number
   const made = (await worker('POST', '/factory/records', { product_id, quantity: 100 })).data
-  await boss('POST', '/factory/salaries/generate', { month: '2027-03' })
-  const { list } = (await boss('GET', '/factory/salaries?month=2027-03')).data
-  await boss('POST', '/salary/report/approve', { ids: list.map(({ id }: Fields) => id) })
+  await settleMonth(boss, '2027-03')
 
   setClock('2027-04-05T08:00:00')
   boss = await service.as('13800000002')
@@ -139,9 +132,7 @@ it('whoever has left reads in his own book what his work comes to when it gets i
   for (const month of ['2027-03', '2027-04']) {
     setClock(`${month}-28T08:00:00`)
     boss = await service.as('13800000002')
-    await boss('POST', '/factory/salaries/generate', { month })
-    const { list } = (await boss('GET', `/factory/salaries?month=${month}&pageSize=100`)).data
-    await boss('POST', '/salary/report/approve', { ids: list.map((row: Fields) => row.id) })
+    await settleMonth(boss, month)
   }
   setClock('2027-05-10T08:00:00')
   boss = await service.as('13800000002')

@@ -1,7 +1,6 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
-import type { Fields } from '../../../database'
 import { demoPassword } from '../../../settings'
-import { type AskAs, tryService } from '../../../tryService'
+import { type AskAs, settleMonth, tryService } from '../../../tryService'
 
 /** What becomes known about March after it was settled, and what the months then pay: each figure worked out by hand. */
 
@@ -70,11 +69,6 @@ async function takeLeave(name: Name, start_date: string, end_date = start_date) 
   )
   await ok(boss('POST', `/attendance/leave/${id}/approve`, { status: 'approved' }))
 }
-async function settle(month: string) {
-  await ok(boss('POST', '/factory/salaries/generate', { month }))
-  const { list } = await ok(boss('GET', `/factory/salaries?month=${month}`))
-  await ok(boss('POST', '/salary/report/approve', { ids: list.map(({ id }: Fields) => id) }))
-}
 const statement = async (name: Name, month: string) =>
   (await ok(boss('GET', `/factory/salaries?month=${month}&user_id=${ids.get(name)}`))).list[0]
 
@@ -91,7 +85,7 @@ beforeAll(async () => {
   await at('2027-03-31 08:00')
   await punch('hourly', 'in')
   await at('2027-03-31 12:00')
-  await settle('2027-03')
+  await settleMonth(boss, '2027-03')
   await punch('daily', 'in')
   await at('2027-03-31 17:30')
   await punch('hourly', 'out')
@@ -105,11 +99,11 @@ beforeAll(async () => {
   await takeLeave('offLong', '2027-04-01', '2027-04-20')
   await takeLeave('offTwice', '2027-03-10')
   await at('2027-05-01 09:00')
-  await settle('2027-04')
+  await settleMonth(boss, '2027-04')
   await takeLeave('offTwice', '2027-03-11')
   await takeLeave('offTwice', '2027-04-06')
   await at('2027-06-01 09:00')
-  await settle('2027-05')
+  await settleMonth(boss, '2027-05')
 }, 60_000)
 afterAll(() => {
   service.close()
@@ -138,7 +132,7 @@ it('a month whose difference was settled with a later one is not opened again', 
   await ok(boss('PUT', `/factory/salaries/${id}/lock`))
   await takeLeave(name, '2027-06-11')
   await at('2027-07-01 09:00')
-  await settle('2027-07')
+  await settleMonth(boss, '2027-07')
   expect(await statement(name, '2027-07')).toMatchObject({ net_amount: 8990 })
   expect((await boss('PUT', `/factory/salaries/${id}/unlock`)).status).toBe(400)
   expect(await statement(name, '2027-06')).toMatchObject({ net_amount: 8990 })

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { Fields } from '../../../database'
 import { demoPassword } from '../../../settings'
-import { type AskAs, tryService } from '../../../tryService'
+import { type AskAs, settleMonth, tryService } from '../../../tryService'
 
 /** A new factory in March 2027, of 31 days, whose boss makes slips. */
 let service: ReturnType<typeof tryService>
@@ -51,10 +51,8 @@ async function hire(wages: Fields = {}) {
 const pay = async (id: number, month = '2027-03') =>
   (await ok(boss('GET', `/factory/salaries/preview?user_id=${id}&month=${month}`))).total_amount
 async function settle(month: string) {
-  await ok(boss('POST', '/factory/salaries/generate', { month }))
-  const { list } = await ok(boss('GET', `/factory/salaries?month=${month}`))
-  await ok(boss('POST', '/salary/report/approve', { ids: list.map(({ id }: Fields) => id) }))
-  return Object.fromEntries(list.map((row: Fields) => [row.user_id, row.net_amount]))
+  const rows = await settleMonth(boss, month)
+  return Object.fromEntries(rows.map((row) => [row.user_id, row.net_amount]))
 }
 
 it('a wage that was typed is paid: of several the last one counts, and none ends it', async () => {

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import Sqlite from 'better-sqlite3'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import type { Fields } from '../../../database'
-import { type AskAs, tryService } from '../../../tryService'
+import { type AskAs, settleMonth, tryService } from '../../../tryService'
 
 /**
  * The wages of the whole demonstration factory over three months, worked out a second time: from the rows as they lie in
@@ -64,11 +64,7 @@ const APPROVED: [month: string, moment: string][] = [
 const MONTHS = APPROVED.map(([month]) => month)
 
 async function payMonth(month: string) {
-  const made = await boss('POST', '/factory/salaries/generate', { month })
-  expect(made.data.count).toBeGreaterThan(8)
-  const { list } = (await boss('GET', `/factory/salaries?month=${month}`)).data
-  const ids = list.map(({ id }: Raw) => id)
-  expect((await boss('POST', '/salary/report/approve', { ids })).data.approved).toBe(true)
+  expect((await settleMonth(boss, month)).length).toBeGreaterThan(8)
   expect((await boss('PUT', '/salary/report/pay', { month })).data.paid).toBe(true)
 }
 
