@@ -169,33 +169,30 @@ it('nobody is paid from a phone that still holds unsent entries', async () => {
   await page.waitForURL('**/factory/outbox-pending')
 })
 
-it.each([390, 1280])(
-  '300 people stand on the page after a second of its work, at %i px',
-  async (width) => {
-    const answer = await app.ask<Report>(people.boss, `/salary/report?month=${THIS}`)
-    const list = Array.from({ length: 300 }, (_, place) => ({
-      ...answer.list[place % answer.list.length]!,
-      user_id: place + 1,
-      name: `员工${place + 1}`,
-    }))
-    const page = await open(people.boss, width)
-    await page.route('**/api/salary/report?*', (route) =>
-      route.fulfill({ json: { code: 0, data: { ...answer, list } } }),
-    )
-    // The processor's time, which a crowded machine doesn't lengthen.
-    const measure = await page.context().newCDPSession(page)
-    await measure.send('Performance.enable', { timeDomain: 'threadTicks' })
-    const worked = async () => {
-      const { metrics } = await measure.send('Performance.getMetrics')
-      return metrics.find(({ name }) => name === 'TaskDuration')!.value
-    }
-    const before = await worked()
-    await button(page, '上个月').click()
-    await button(page, /^员工1(的日明细)?$/).waitFor()
-    const seconds = (await worked()) - before
-    expect(seconds).toBeGreaterThan(0)
-    expect(seconds).toBeLessThan(1)
-    await page.getByRole('searchbox', { name: '搜索员工姓名' }).fill('员工300')
-    await button(page, /^员工300(的日明细)?$/).waitFor()
-  },
-)
+it.each([390, 1280])('300 people stand on the page after a second of its work, at %i px', async (width) => {
+  const answer = await app.ask<Report>(people.boss, `/salary/report?month=${THIS}`)
+  const list = Array.from({ length: 300 }, (_, place) => ({
+    ...answer.list[place % answer.list.length]!,
+    user_id: place + 1,
+    name: `员工${place + 1}`,
+  }))
+  const page = await open(people.boss, width)
+  await page.route('**/api/salary/report?*', (route) =>
+    route.fulfill({ json: { code: 0, data: { ...answer, list } } }),
+  )
+  // The processor's time, which a crowded machine doesn't lengthen.
+  const measure = await page.context().newCDPSession(page)
+  await measure.send('Performance.enable', { timeDomain: 'threadTicks' })
+  const worked = async () => {
+    const { metrics } = await measure.send('Performance.getMetrics')
+    return metrics.find(({ name }) => name === 'TaskDuration')!.value
+  }
+  const before = await worked()
+  await button(page, '上个月').click()
+  await button(page, /^员工1(的日明细)?$/).waitFor()
+  const seconds = (await worked()) - before
+  expect(seconds).toBeGreaterThan(0)
+  expect(seconds).toBeLessThan(1)
+  await page.getByRole('searchbox', { name: '搜索员工姓名' }).fill('员工300')
+  await button(page, /^员工300(的日明细)?$/).waitFor()
+})
