@@ -3,7 +3,7 @@ import type { Api, Ask } from '../api'
 import { lastMonths } from '../clock'
 import type { Row } from '../database'
 import { groupBy } from '../../src/core/groupBy.ts'
-import { number, sum, text, tidy } from '../fields'
+import { number, sum, text, tidy, without } from '../fields'
 import { refuse } from '../refusal'
 import { piecePay } from '../wages'
 import { isPiece, recordsOf, workDone, type WorkRecord } from '../workBook'
@@ -63,7 +63,7 @@ function formerPrices(ask: Ask, product: Row): PaidFormerly[] {
 export function answerFormerOwnPrices(api: Api) {
   api.get('/independent/former-prices', (ask) => {
     const found = formerPrices(ask, ownProduct(ask, ask.query.product_id))
-    const list = found.map(({ records: { length }, ...former }) => ({ ...former, records: length }))
+    const list = found.map((former): FormerPrice => without(former, 'records'))
     return { list, total: list.length }
   })
   api.post('/independent/former-prices/replace', (ask) => {

@@ -61,6 +61,7 @@ const CHANGED_AT: Record<string, DataChangedType[]> = {
   '/factory/person-seal': ['salary'],
   '/factory/former-prices': ['salary', 'record'],
   '/factory/former-wages': ['salary', 'record'],
+  '/factory/former-rules': ['salary', 'hr', 'settings'],
   '/factory/allowances': ['salary'],
   '/factory/salary-tiers': ['salary'],
   '/factory/salary-tiers/prices': ['salary', 'product'],

@@ -16,6 +16,7 @@ import { answerEstimates } from './products/estimate'
 import { answerFinancialStatements } from './books/financialStatements'
 import { answerIncomeSources } from './books/incomeSources'
 import { answerFormerPay } from './pay/formerPay'
+import { answerFormerRules } from './pay/formerRules'
 import { answerGroups } from './people/groups'
 import { answerLeave } from './people/leave'
 import { answerMembership } from './people/joining'
@@ -77,6 +78,7 @@ export function answerFactory(api: Api, secrets: Secrets) {
     answerOtherIncome,
     answerTiers,
     answerFormerPay,
+    answerFormerRules,
     answerAdvances,
     answerAttendance,
     answerLeave,

@@ -12,7 +12,7 @@ import { audit, byId, groupBy, own, ownRows, yuanOf } from '../base/shared'
 import { ownProduct } from '../base/products'
 import { inCharge, membersOf, needAbove, subordinate, tiersOn } from '../people/members'
 import type { OutputRecord } from '../base/output'
-import { isClosed, isOver } from './payMonths'
+import { firstOpenMonth, isClosed, MONTHS_BACK } from './payMonths'
 import { type AgreedPrice, agreedPrice, listedPrices, payAt } from './prices'
 import { reprice } from './reprice'
 import { noteWages } from './statements'
@@ -21,9 +21,6 @@ import { noteWages } from './statements'
  * A new price or wage counts from the day on which it is set. What was worked before it, in months that nobody has approved
  * yet, is told here and can be put right: a slip in a price would else be paid.
  */
-
-/** Nobody looks further back for a slip. */
-const MONTHS_BACK = 12
 
 function remembered<Key, Value>(workOut: (key: Key) => Value) {
   const known = new Map<Key, Value>()
@@ -42,9 +39,7 @@ interface PaidFormerly extends FormerPrice {
 
 /** Output of open months that was booked at another price than the lists say now, by tier, product and former price. */
 function formerPrices(ask: Ask, productId?: number, tierId?: number): PaidFormerly[] {
-  const months = lastMonths(MONTHS_BACK)
-  const last = months.findLast((month) => isOver(ask, 0, month))
-  const salary_month = since(last ? monthAfter(last) : months[0]!)
+  const salary_month = since(firstOpenMonth(ask))
   const hasOwnPrice = remembered((id: number) => Boolean(ask.db.get('dispatch_order', id)?.unit_price))
   const isPaid = remembered((key: string) => isClosed(ask, Number(key.slice(8)), key.slice(0, 7)))
   const open = ownRows(ask, 'output', { salary_month, ...(productId && { product_id: productId }) }).filter(

@@ -1,4 +1,4 @@
-import { monthAfter, monthOf, today } from '../../../clock'
+import { lastMonths, monthAfter, monthOf, today } from '../../../clock'
 import { oneOf, since } from '../../../conditions'
 import type { Fields } from '../../../database'
 import { type Books, ownRows } from '../base/shared'
@@ -37,6 +37,16 @@ export function isOver(books: Books, userId: number, month: string) {
     books.db.count('salary', ofMonth) > 0 &&
     books.db.find('salary', { ...ofMonth, status: oneOf(UNSETTLED) }).every(isSettled)
   )
+}
+
+/** Nobody looks further back for a slip. */
+export const MONTHS_BACK = 12
+
+/** The first month that still pays somebody. */
+export function firstOpenMonth(books: Books) {
+  const months = lastMonths(MONTHS_BACK)
+  const last = months.findLast((month) => isOver(books, 0, month))
+  return last ? monthAfter(last) : months[0]!
 }
 
 export const isClosed = (books: Books, userId: number, month: string) =>

@@ -215,3 +215,38 @@ it('other income that was mistyped is taken back until the month is approved', a
   expect(await booked()).toMatchObject([{ amount: 500, is_open: false }])
   expect((await boss('POST', '/salary/other-income/withdraw', right)).status).toBe(400)
 })
+
+it('a mistyped fine and a mistyped allowance are put right, and nobody is fined more afterwards', async () => {
+  const worker = await hire({ daily_salary: 200 })
+  await ok(boss('PUT', '/attendance/settings/enabled', { enabled: true }))
+  await ok(boss('PUT', '/attendance/rules', { late_fine: 100 }))
+  const night = { name: '夜班补贴', start_time: '20:00', end_time: '06:00', amount: 300 }
+  const { id } = await ok(boss('POST', '/factory/allowances', night))
+  const { id: product_id } = await ok(boss('POST', '/factory/products', { name: '垫片', unit: '个' }))
+  await at('2027-03-02 09:00')
+  await ok((await worker.as())('POST', '/attendance/punch-in'))
+  await at('2027-03-02 21:00')
+  await ok((await worker.as())('POST', '/factory/records', { product_id, quantity: 1 }))
+  const net = async () =>
+    (await ok((await worker.as())('GET', '/salary/my-salary?month=2027-03'))).net_amount as number
+  expect(await net()).toBe(200 + 300 - 100)
+
+  await at('2027-03-03 08:00')
+  await ok(boss('PUT', '/attendance/rules', { late_fine: 10 }))
+  await ok(boss('PUT', `/factory/allowances/${id}`, { amount: 30 }))
+  expect(await net()).toBe(200 + 300 - 100)
+  const former = async (of: string) => (await ok(boss('GET', `/factory/former-rules?of=${of}`))).list
+  for (const [of, amounts] of [
+    ['fines', [100, 10]],
+    ['allowances', [300, 30]],
+  ] as const) {
+    const [slip, ...others] = await former(of)
+    expect([slip.amount, slip.now_amount, others]).toEqual([...amounts, []])
+    for (let press = 0; press < 2; press++)
+      await ok(boss('POST', '/factory/former-rules/replace', { ...slip, of }))
+    expect(await former(of)).toEqual([])
+  }
+  expect(await net()).toBe(200 + 30 - 10)
+  await ok(boss('PUT', '/attendance/rules', { late_fine: 50 }))
+  expect(await former('fines')).toEqual([])
+})

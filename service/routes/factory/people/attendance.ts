@@ -48,6 +48,8 @@ function ownRules(books: Books) {
   const [rules] = ownRows(books, 'attendance_rules')
   return rules && { ...USUAL_RULES, ...rules }
 }
+/** By which punches are judged now. */
+export const rulesOf = (books: Books): Rules => ownRules(books) ?? USUAL_RULES
 const isSwitchedOn = ({ values }: { values: Record<string, string> }) => values.attendance_enabled === '1'
 
 /** "8:30" as "08:30:00". */
@@ -199,7 +201,7 @@ function punchOut(ask: Ask) {
 }
 
 function ownToday(ask: Ask) {
-  const rules = ownRules(ask) ?? USUAL_RULES
+  const rules = rulesOf(ask)
   const { day } = shiftOf(rules, ask.enteredAt)
   const [row] = rowsOfDays(ask, day, day)
   const ending = shiftToEnd(ask, rules, ask.enteredAt)?.row
@@ -229,7 +231,7 @@ export function excuse(ask: Ask, userId: number, days: string[]) {
  * rules, or where less than half of them came, it may have been no working day.
  */
 function absentOn(ask: Ask, day: string) {
-  if (!isWorkDay((ownRules(ask) ?? USUAL_RULES).work_days, day)) return []
+  if (!isWorkDay(rulesOf(ask).work_days, day)) return []
   const workers = membersOf(ask).filter(
     ({ factory_role, joined_at }) => isShopFloor(factory_role) && text(joined_at).slice(0, 10) < day,
   )
@@ -245,7 +247,7 @@ function absentOn(ask: Ask, day: string) {
 }
 
 function noteAbsent(ask: Ask, day: string, people: Account[]) {
-  const { absent_fine } = ownRules(ask) ?? USUAL_RULES
+  const { absent_fine } = rulesOf(ask)
   for (const { id, nickname } of people) {
     ask.db.insert('attendance', {
       factory_id: ask.factoryId,
@@ -322,7 +324,7 @@ export function answerAttendance(api: Api) {
   })
   api.get('/attendance/all-records', everybodysMonth)
 
-  api.get('/attendance/rules', (ask) => ownRules(ask) ?? USUAL_RULES)
+  api.get('/attendance/rules', (ask) => rulesOf(ask))
   api.put('/attendance/rules', (ask) => {
     needBoss(ask)
     const before = ownRules(ask)

@@ -6,6 +6,7 @@ import type {
   BookedIncome,
   FactoryBudgets,
   FormerPrice,
+  FormerRule,
   FormerWage,
   PriceInTier,
   SalaryPreview,
@@ -177,6 +178,12 @@ export const formerPayApi = {
       body,
       options,
     ),
+  rules: (query: { of: 'fines' | 'allowances' }) =>
+    http.get<Rows<FormerRule>>('/factory/former-rules', { params: query }),
+  replaceRule: (
+    body: { of: 'fines' | 'allowances' } & Pick<FormerRule, 'key' | 'now_amount'>,
+    options?: WriteOptions,
+  ) => http.post<{ replaced: boolean }>('/factory/former-rules/replace', body, options),
   wages: (query: { user_id?: Id }) => http.get<Rows<FormerWage>>('/factory/former-wages', { params: query }),
   replaceWage: (body: FormerWageReplaced, options?: WriteOptions) =>
     outbox.post<{ replaced: boolean }>(

@@ -161,6 +161,17 @@ export interface FormerPrice {
   difference: AmountYuan
 }
 
+/** A fine or an allowance that was changed since, with the days of open months for which it still counts. */
+export interface FormerRule {
+  key: string
+  /** "3 次迟到", "「夜班补贴」每班" */
+  name: string
+  from: string
+  until: string
+  amount: AmountYuan
+  now_amount: AmountYuan
+}
+
 /** Days of open months for which somebody still gets a former wage. */
 export interface FormerWage {
   user_id: number

@@ -1,5 +1,6 @@
 import { computed, reactive } from 'vue'
 import { formerPayApi } from '@/core/api/factory/pay'
+import { formatMoney } from '@/core/format/money'
 import type { FormerWage } from '@/core/model/pay/wages'
 import { useUserStore } from '@/core/stores/user'
 import {
@@ -63,3 +64,26 @@ export function useFormerWages(whose: () => { user_id?: number } | undefined) {
   return reactive({ lines, busy })
 }
 export type FormerWages = ReturnType<typeof useFormerWages>
+
+/** Days for which a fine or an allowance still counts as it was before it was changed. */
+export function useFormerRules(of: 'fines' | 'allowances') {
+  const user = useUserStore()
+  const { busy, replace } = useReplacing()
+  const rows = useRows(() => (user.isBoss ? { of } : undefined), formerPayApi.rules, [
+    'salary',
+    'hr',
+    'settings',
+  ])
+  const lines = computed(() =>
+    (rows.data ?? []).map((row): FormerPayLine => {
+      const { key, name, amount, now_amount } = row
+      return {
+        key,
+        text: `${daysText(row)}的${name}仍按 ${formatMoney(amount)}`,
+        action: `改为 ${formatMoney(now_amount)}`,
+        replace: () => replace({ of, key, now_amount }, formerPayApi.replaceRule),
+      }
+    }),
+  )
+  return reactive({ lines, busy })
+}
