@@ -9,7 +9,7 @@ import { answerFactory } from './routes/factory'
 import { answerFamily } from './routes/family'
 import { answerMessages } from './routes/messages'
 import { answerOtherMakers } from './routes/otherMakers'
-import { answerFormerOwnPrices } from './routes/formerOwnPrices'
+import { answerFormerOwnPay } from './routes/formerOwnPay'
 import { answerPayments } from './routes/payments'
 import { answerPersonalData } from './routes/personalData'
 import { answerPlaceLedger } from './routes/placeLedger'
@@ -42,7 +42,7 @@ export function createService({ file }: { file: string | Buffer }) {
   answerPersonalData(api)
   answerRecords(api)
   answerPlacesAndProducts(api)
-  answerFormerOwnPrices(api)
+  answerFormerOwnPay(api)
   answerAttendance(api)
   answerPayments(api)
   answerStatistics(api)

@@ -124,3 +124,18 @@ it('a slip in a price is put right for the work that was told before, also for w
   const entry = { product_id, quantity: 10, work_date: '2028-01-20' }
   expect((await worker('POST', '/independent/records', entry, late)).data.amount_cents).toBe(358)
 })
+
+it('a slip in the own wage is put right for the days before, and for the entries that it has priced', async () => {
+  const day = { settlement_mode: 'daily', input_mode: 'rate' }
+  await agree({ salary_type: 'daily', daily_salary: 2600 })
+  await record(day)
+  await onDay('2028-01-21')
+  await agree({ salary_type: 'daily', daily_salary: 260 })
+  await record({ ...day, work_date: '2028-01-21' })
+  expect(await month(1)).toBe('2860.00')
+  const former = async () => (await worker('GET', '/independent/former-wages')).data.list
+  const [slip] = await former()
+  expect(slip).toMatchObject({ wage: '日薪 ¥2,600.00', now_wage: '日薪 ¥260.00' })
+  for (let press = 0; press < 2; press++) await worker('POST', '/independent/former-wages/replace', slip)
+  expect([await month(1), await former()]).toEqual(['520.00', []])
+})

@@ -15,6 +15,7 @@ const CHANGED_AT: Record<string, DataChangedType[]> = {
   '/independent/supplier': ['payment'],
   '/independent/products': ['product'],
   '/independent/former-prices': ['record'],
+  '/independent/former-wages': ['record', 'profile'],
   '/independent/places': ['place'],
   '/independent/profile': ['profile'],
   '/independent/update-nickname': ['profile'],

@@ -29,7 +29,7 @@ import type {
   WorkRecordEdit,
   WorkbenchSummary,
 } from '../model/independent'
-import type { FormerPrice } from '../model/pay/wages'
+import type { FormerPrice, FormerWage } from '../model/pay/wages'
 import type {
   AnnualExport,
   AnnualReport,
@@ -169,6 +169,9 @@ export const independentApi = {
   /** Own work that keeps the price from before it was changed. */
   formerPrices: (query: { product_id: Id }) =>
     http.get<Rows<FormerPrice>>('/independent/former-prices', { params: query }),
+  formerWages: () => http.get<Rows<FormerWage>>('/independent/former-wages'),
+  replaceFormerWage: (body: Pick<FormerWage, 'from' | 'now_wage'>, options?: WriteOptions) =>
+    http.post<{ replaced: boolean }>('/independent/former-wages/replace', body, options),
   replaceFormerPrice: (
     body: Pick<FormerPrice, 'product_id' | 'unit_price' | 'now_price'>,
     options?: WriteOptions,

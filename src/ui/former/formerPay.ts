@@ -2,7 +2,7 @@ import { shortDayText, todayIsoDate } from '@/core/format/dates'
 import { formatMoney, formatPrice } from '@/core/format/money'
 import { formatQuantity } from '@/core/format/quantity'
 import type { WriteOptions } from '@/core/http/client'
-import type { FormerPrice } from '@/core/model/pay/wages'
+import type { FormerPrice, FormerWage } from '@/core/model/pay/wages'
 import { useSubmit } from '../forms/useSubmit'
 import { useWriteKey } from '../forms/useWriteKey'
 import { toast } from '../overlays/toast'
@@ -32,6 +32,8 @@ export function replacingText({ now_price, difference }: FormerPrice) {
   const change = Number(difference)
   return `改为 ${formatPrice(now_price)}（${change < 0 ? '少' : '补'} ${formatMoney(Math.abs(change))}）`
 }
+
+export const formerWageText = (row: FormerWage) => `${daysText(row)}仍按${row.wage}`
 
 /** One press, one correction. */
 export function useReplacing() {

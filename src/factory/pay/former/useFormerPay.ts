@@ -7,6 +7,7 @@ import {
   daysText,
   type FormerPayLine,
   formerPriceText,
+  formerWageText,
   replacingText,
   useReplacing,
 } from '@/ui/former/formerPay'
@@ -55,7 +56,7 @@ export function useFormerWages(whose: () => { user_id?: number } | undefined) {
       return {
         key: `${user_id} ${from}`,
         user_id,
-        text: `${daysText(row)}仍按${row.wage}`,
+        text: formerWageText(row),
         action: `改为${now_wage}`,
         replace: () => replace({ user_id, from, now_wage }, formerPayApi.replaceWage),
       }

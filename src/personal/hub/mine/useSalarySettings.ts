@@ -1,8 +1,11 @@
+import { computed, reactive, ref } from 'vue'
 import { independentApi } from '@/core/api/independent'
 import { errorText } from '@/core/http/errors'
 import type { SalarySettings } from '@/core/model/independent'
 import { useUserStore } from '@/core/stores/user'
+import { type FormerPayLine, formerWageText, useReplacing } from '@/ui/former/formerPay'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
+import { useRows } from '@/ui/lists/useLatest'
 import { toast } from '@/ui/overlays/toast'
 import { bodyOfSalary, formOf, wrongInSalary } from './salarySettings'
 
@@ -13,12 +16,30 @@ import { bodyOfSalary, formOf, wrongInSalary } from './salarySettings'
 export function useSalarySettings() {
   const user = useUserStore()
   let isReading = false
+  /** A new wage counts from today, and what it leaves out is told. */
+  const isChanged = ref(false)
+  const { busy, replace } = useReplacing()
+  const rows = useRows(() => isChanged.value || undefined, independentApi.formerWages, ['profile', 'record'])
+  const lines = computed(() =>
+    (rows.data ?? []).map((row): FormerPayLine => {
+      const { from, now_wage } = row
+      return {
+        key: from,
+        text: formerWageText(row),
+        action: `改为${now_wage}`,
+        replace: () => replace({ from, now_wage }, independentApi.replaceFormerWage),
+      }
+    }),
+  )
   const salary = useFormSheet({
     fields: (stored: Partial<SalarySettings>) => formOf(stored, user.userInfo?.salary_type),
     wrong: (form) => wrongInSalary(form, user.hasFactory),
     body: (form) => bodyOfSalary(form, user.hasFactory),
     change: independentApi.updateSalarySettings,
-    saved: (_, { salary_type }) => user.setUserInfo({ salary_type }),
+    saved(_, { salary_type }) {
+      user.setUserInfo({ salary_type })
+      isChanged.value = true
+    },
     done: '薪资方式已更新',
     failed: '保存失败',
   })
@@ -37,5 +58,5 @@ export function useSalarySettings() {
       isReading = false
     }
   }
-  return { salary, openSalarySettings }
+  return { salary, openSalarySettings, former: reactive({ lines, busy }) }
 }

@@ -1,11 +1,14 @@
-import type { FormerPrice } from '../../src/core/model/pay/wages'
+import { wageText } from '../../src/core/model/pay/agreedWage'
+import type { FormerPrice, FormerWage } from '../../src/core/model/pay/wages'
+import { ownPay } from '../accounts'
 import type { Api, Ask } from '../api'
 import { lastMonths } from '../clock'
 import type { Row } from '../database'
 import { groupBy } from '../../src/core/groupBy.ts'
-import { number, sum, text, tidy, without } from '../fields'
+import { fenOf, number, sum, text, tidy, without } from '../fields'
+import { formerTerms, type FormerTerms, replaceFormerTerms } from '../payTerms'
 import { refuse } from '../refusal'
-import { piecePay } from '../wages'
+import { piecePay, priceEntry } from '../wages'
 import { isPiece, recordsOf, workDone, type WorkRecord } from '../workBook'
 
 interface PaidFormerly extends FormerPrice {
@@ -59,8 +62,53 @@ function formerPrices(ask: Ask, product: Row): PaidFormerly[] {
   })
 }
 
-/** An independent worker's new price counts from now on; what he has told before can be put right with one word. */
-export function answerFormerOwnPrices(api: Api) {
+const partiesOf = ({ user }: Ask) => ({ user_id: user.id, factory_id: null })
+
+/** Days of this month and the last that are still paid by another wage than the one agreed on since. */
+const formerWages = (ask: Ask) => formerTerms(ask.db, partiesOf(ask), `${lastMonths(2)[0]}-01`)
+
+const RATES = { daily: 'daily_salary', hourly: 'hourly_rate' } as const
+
+/** The present wage pays those days too, and the entries that were priced by the former one. */
+function replaceWage(ask: Ask, former: FormerTerms) {
+  const { db, user } = ask
+  const present = ownPay(user)
+  replaceFormerTerms(db, partiesOf(ask), former)
+  const entries = recordsOf(db, user.id).filter(
+    ({ work_date }) => former.from <= work_date && work_date <= former.until,
+  )
+  for (const record of entries) {
+    const rate = RATES[record.settlement_mode as keyof typeof RATES]
+    const [was, now] = [former.terms, present].map((terms) => fenOf(rate && terms[rate]))
+    const isByIt = record.input_mode === 'rate' && record.rate_cents === was && !record.paid_cents
+    if (!now || !isByIt || record.paid_on_workday) continue
+    db.change('work_record', record.id, {
+      ...priceEntry({ ...record, amount_cents: undefined, rate_cents: now }, {}),
+      edit_reason: '工资标准更正',
+    })
+  }
+}
+
+/** An independent worker's new price or wage counts from now on; what it leaves out can be put right with one word. */
+export function answerFormerOwnPay(api: Api) {
+  api.get('/independent/former-wages', (ask) => {
+    const now_wage = wageText(ownPay(ask.user))
+    const list = formerWages(ask).map(({ from, until, terms }): FormerWage => ({
+      user_id: ask.user.id,
+      from,
+      until,
+      wage: wageText(terms),
+      now_wage,
+    }))
+    return { list, total: list.length }
+  })
+  api.post('/independent/former-wages/replace', (ask) => {
+    const former = formerWages(ask).find(({ from }) => from === text(ask.body.from))
+    if (!former) return { replaced: false }
+    if (wageText(ownPay(ask.user)) !== text(ask.body.now_wage)) refuse('工资标准刚在别处改过，请核对后再更正')
+    replaceWage(ask, former)
+    return { replaced: true }
+  })
   api.get('/independent/former-prices', (ask) => {
     const found = formerPrices(ask, ownProduct(ask, ask.query.product_id))
     const list = found.map((former): FormerPrice => without(former, 'records'))
