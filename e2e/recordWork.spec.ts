@@ -136,6 +136,8 @@ describe.each(['piece', 'daily', 'overtime'] as const)(
       const booked = await app.countEntries()
       const page = await app.open('/home', { as: people.worker })
       const book = await enter(page, way)
+      // The entry is to find out, and nothing beside it.
+      await page.waitForLoadState('networkidle')
       await expireSignIn(page)
       await book.click()
       await page.waitForURL('**/login', { waitUntil: 'commit' })
@@ -147,6 +149,20 @@ describe.each(['piece', 'daily', 'overtime'] as const)(
     })
   },
 )
+
+it('whoever is signed out hears why, also when something beside the entry has found out', async () => {
+  let arrive = () => {}
+  const held = new Promise<void>((resolve) => (arrive = resolve))
+  const page = await app.open('/home', {
+    as: people.worker,
+    before: (page) => page.route('**/share/status', (route) => held.then(() => route.continue())),
+  })
+  await enter(page, 'piece')
+  await expireSignIn(page)
+  arrive()
+  await page.waitForURL('**/login', { waitUntil: 'commit' })
+  await told(page, '登录已过期，请重新登录')
+})
 
 it.each([
   ['a proxy’s page', { status: 403, body: '<h1>Forbidden</h1>' }],

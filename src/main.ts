@@ -30,7 +30,7 @@ const keeper: AnswerKeeper = (question, ask) =>
   import('@/core/mirror/keptAnswers').then(({ answerOrCopy }) => answerOrCopy(question, ask), ask)
 connectClient({
   session: { ...sessionPort, doubt },
-  notify: toast.missing,
+  notify: (text, isParting) => (isParting ? toast.parting(text) : toast.missing(text)),
   follow: followRequest,
   ...(isNativeApp() && { keeper }),
 })

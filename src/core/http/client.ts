@@ -24,8 +24,8 @@ import { reportClientError } from './faultReports'
 /** What the client needs of the signed-in session; start-up fills it, since the stores are built on this client. */
 export interface SessionPort {
   token(): string
-  /** The service no longer knows the session: sign out here and go to the sign-in page. */
-  expire(): void
+  /** The service no longer knows the session: sign out here and go to the sign-in page, telling why as the last thing. */
+  expire(tell: () => void): void
   /** The service refuses for who this person is: ask it, and lead them where they belong now. */
   doubt?(): void
 }
@@ -78,13 +78,14 @@ const PUBLIC_AUTH_PATHS = [
 ]
 
 let session: SessionPort = { token: () => '', expire: () => undefined }
-let notify: (text: string) => void = () => undefined
+let notify: ClientPorts['notify'] = () => undefined
 let follow: RequestFollower = () => async () => undefined
 let keeper: AnswerKeeper = (_, ask) => ask()
 
 interface ClientPorts {
   session: SessionPort
-  notify: (text: string) => void
+  /** Shows why something failed, or why there is another page now. */
+  notify: (text: string, isParting?: boolean) => void
   follow?: RequestFollower
   keeper?: AnswerKeeper
 }
@@ -350,7 +351,7 @@ async function request<T = unknown>(config: RequestConfig): Promise<T> {
     typeof answer.data === 'object' &&
     headers.get('Authorization') === `Bearer ${session.token()}`
   if (isExpired) {
-    session.expire()
+    session.expire(() => notify(SIGN_IN_EXPIRED, true))
     notify(SIGN_IN_EXPIRED)
     throw new ApiError(SIGN_IN_EXPIRED)
   }

@@ -55,14 +55,17 @@ describe('a session', () => {
     let cleared = () => {}
     vi.mocked(clearLocalDatabase).mockReturnValueOnce(new Promise((resolve) => (cleared = resolve)))
     startSession({ token: 'T', user: boss })
-    sessionPort.expire()
+    const tell = vi.fn()
+    sessionPort.expire(tell)
     expect(sessionPort.token()).toBe('')
     expect(stored()).toEqual({})
     expect(useUserStore().userInfo).toEqual({})
     expect(useUserStore().currentRole).toBe('independent')
     expect(address.hardNavigate).not.toHaveBeenCalled()
+    expect(tell).not.toHaveBeenCalled()
     cleared()
     await vi.waitFor(() => expect(address.hardNavigate.mock.calls).toEqual([['/login']]))
+    expect(tell).toHaveBeenCalled()
   })
 })
 

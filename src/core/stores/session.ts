@@ -23,8 +23,10 @@ export function startSession({ token, user }: { token: string; user: UserInfo })
   }
 }
 
-function openSignIn() {
-  if (currentAppPath() !== '/login') hardNavigate('/login')
+function openSignIn(tell: () => void) {
+  if (currentAppPath() === '/login') return
+  tell()
+  hardNavigate('/login')
 }
 
 /** The mini-program has a sign-in page of its own; false when its host can't be reached. */
@@ -40,10 +42,10 @@ const deviceCleared = () =>
 /** What the HTTP client asks of the session. */
 export const sessionPort: SessionPort = {
   token: () => useUserStore().token,
-  async expire() {
+  async expire(tell) {
     useUserStore().logout()
     await deviceCleared()
-    if (!isInMpWebView() || !(await signInAtHost('auth-expired'))) openSignIn()
+    if (!isInMpWebView() || !(await signInAtHost('auth-expired'))) openSignIn(tell)
   },
 }
 

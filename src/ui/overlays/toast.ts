@@ -9,6 +9,7 @@ const MS_A_LETTER = 140
 let element: HTMLElement | undefined
 let timer: ReturnType<typeof setTimeout> | undefined
 let last: { kind: Kind; text: string } | undefined
+let parting: typeof last
 
 /** One short text above everything; a newer one takes its place. */
 function show(kind: Kind, text: string, ms?: number) {
@@ -40,6 +41,11 @@ export const toast = {
       if (last !== mine || !element?.isConnected) clearInterval(look)
     }, 50)
   },
+  /** Why the application leads to another page: it is said there, whatever else has failed here by then. */
+  parting(text: string) {
+    show('fail', text)
+    parting = last
+  },
   /** Stays until the next text, `clear`, or the end that it answers. */
   loading(text: string) {
     show('loading', text)
@@ -53,11 +59,12 @@ export const toast = {
 
 // A text that a page load cuts short goes on over the next page: often it says why there is another page now.
 const CUT_SHORT = 'toast_cut_short'
-const NEXT_PAGE_MS = 10_000
+/** On a weak signal the next page takes its time. */
+const NEXT_PAGE_MS = 30_000
 
 window.addEventListener('pagehide', () => {
-  if (element?.isConnected && last?.kind !== 'loading')
-    sessionStore.setJson(CUT_SHORT, { ...last, at: Date.now() })
+  const said = parting ?? (element?.isConnected && last?.kind !== 'loading' && last)
+  if (said) sessionStore.setJson(CUT_SHORT, { ...said, at: Date.now() })
 })
 const cutShort = sessionStore.getJson<{ kind: Kind; text: string; at: number }>(CUT_SHORT)
 sessionStore.remove(CUT_SHORT)

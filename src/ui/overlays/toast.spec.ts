@@ -1,0 +1,19 @@
+import { expect, it, vi } from 'vitest'
+
+/** The toasts of a page that begins now, in the same tab. */
+async function openPage() {
+  document.body.innerHTML = ''
+  vi.resetModules()
+  return (await import('./toast')).toast
+}
+const shown = () => document.querySelector('.toast')?.textContent
+
+it('says on the next page why it is there, whatever else has failed on the one before', async () => {
+  const toast = await openPage()
+  toast.parting('登录已过期，请重新登录')
+  toast.clear()
+  toast.info('已离线保存，网络恢复后自动上传')
+  window.dispatchEvent(new Event('pagehide'))
+  await openPage()
+  expect(shown()).toBe('登录已过期，请重新登录')
+})
