@@ -323,6 +323,13 @@ describe('edits of the same thing', () => {
     expect(await waitingChanges('staff.update', 7)).toEqual({ monthly_salary: 8200 })
   })
 
+  it('while the service is down, a flush tries the newest once, however many older ones wait behind it', async () => {
+    for (const price of [5, 6, 7]) await failing(edit({ price }, lost))
+    const down = service(...Array.from({ length: 9 }, () => ({ httpStatus: 503, apiCode: 503 })))
+    await page.flushOutbox({ http: down })
+    expect(down.asked).toEqual([['put', '/products/5', { price: 7 }]])
+  })
+
   it('a newer edit waits for the slow older one', async () => {
     const arrived: unknown[] = []
     const slowFirst = {

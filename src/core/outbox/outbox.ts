@@ -406,6 +406,10 @@ async function flush({ http, renewing }: FlushOptions): Promise<FlushResult> {
   const result: FlushResult = { flushed: 0, failed: 0, skipped: 0 }
   const token = currentToken()
   const mayGo = (item: OutboxItem) => isSendable(item) && (!renewing || mayRenew(item))
+  const tried = new Set<string>()
+  /** The newest word goes before each older one about the same, and one failure is enough. */
+  const goesOnce = (item: OutboxItem) =>
+    mayGo(item) && !tried.has(item.idempotencyKey) && Boolean(tried.add(item.idempotencyKey))
   const seen = new Set<string>()
   /** What an accepted edit left of an older one stands there anew. */
   const unseen = async () => {
@@ -423,7 +427,7 @@ async function flush({ http, renewing }: FlushOptions): Promise<FlushResult> {
         continue
       }
       try {
-        const { item: after } = await resend(item, { http, mayGo, unsure: !renewing })
+        const { item: after } = await resend(item, { http, mayGo: goesOnce, unsure: !renewing })
         result[after.status === 'acked' ? 'flushed' : 'skipped']++
       } catch {
         result.failed++
