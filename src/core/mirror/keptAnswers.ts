@@ -2,6 +2,7 @@ import { localStore } from '@/platform/device/storage'
 import type { Answer, AnswerKeeper } from '../http/client'
 import { type LocalRows, localRows } from './localDatabase'
 import { isStoredSignIn, storedScope } from './scope'
+import { isSeeded } from './syncMeta'
 
 /**
  * The native app has no page cache. What the service last said to each question is kept in the encrypted database
@@ -54,7 +55,9 @@ export const answerOrCopy: AnswerKeeper = async ({ method, address, token }, ask
   if (method !== 'GET') {
     localStore.set(LAST_WRITE, String(Date.now()))
     late.clear()
-    return ask()
+    const answer = await ask()
+    if (isWorthKeeping(answer)) await takeIn(address, answer).catch(() => undefined)
+    return answer
   }
   const question = `${token} ${address}`
   const known = late.get(question)
@@ -71,7 +74,7 @@ export const answerOrCopy: AnswerKeeper = async ({ method, address, token }, ask
   if (soon && isFromService(soon)) return soon
   const copy = await db.get<KeptAnswer>(TABLE, address).catch(() => undefined)
   if (!copy) return asked
-  const better = soon ?? (await Promise.race([asked, after(isOvertaken(copy) ? LONGER_MS : 0)]))
+  const better = soon ?? (isOvertaken(copy) ? await Promise.race([asked, after(LONGER_MS)]) : undefined)
   if (better && isFromService(better)) return better
   if (!better) void asked.then((answer) => handLater(question, answer))
   return copyAsAnswer(copy)
@@ -87,6 +90,30 @@ function copyAsAnswer(copy: KeptAnswer): Answer {
 async function keep(db: LocalRows, address: string, token: string, answer: KeptAnswer) {
   if (isStoredSignIn(token) && storedScope().database === db.scope.database)
     await db.upsert(TABLE, address, answer).catch(() => undefined)
+}
+
+/** Where rows are mirrored that are written to these addresses. */
+const TABLES: Record<string, string> = {
+  '/factory/records': 'factory_records',
+  '/factory/products': 'factory_products',
+  '/factory/purchases': 'factory_purchases',
+  '/factory/sales': 'factory_sales',
+  '/factory/borrowing-requests': 'factory_borrowing_requests',
+}
+
+/**
+ * What the service has accepted stands in this device's own lists at once, also when the line is gone right afterwards:
+ * whoever misses it enters it again. The change feed brings the row itself.
+ */
+async function takeIn(address: string, { data }: Answer) {
+  const [, path = '', id] = /(\/factory\/[a-z-]+)(?:\/(\d+))?$/.exec(address) ?? []
+  const table = TABLES[path]
+  const row = Object((data as { data?: unknown }).data) as { id?: number | string }
+  const db = localRows()
+  if (!table || row.id == null || !(await isSeeded(table, db))) return
+  // A deletion is answered with the number alone.
+  if (id && Object.keys(row).length === 1) await db.delete(table, id)
+  else await db.upsert(table, row.id, { ...(await db.get(table, row.id)), ...row })
 }
 
 const LIFE_MS = 40 * 86_400_000

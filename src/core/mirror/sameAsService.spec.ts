@@ -211,23 +211,25 @@ it('a phone’s lists are those of the service, whoever has it and whatever othe
   for (const who of people) await compareAll(who)
 }, 120_000)
 
-it('what was just saved is in its list, also when the next word of the service is lost and the application starts again', async () => {
+it('what was just saved is in its list, whatever is lost right afterwards, also when the application starts again', async () => {
   const { 'records of today': ask } = await startAs('boss')
-  await ask()
   const { factoryApi } = await import('../api/factory')
-  const { list } = (await factoryApi.products({ pageSize: 1, status: 'active' })) as {
-    list: { id: number }[]
-  }
-  const booked = async (quantity: number) => rowsOf(await ask()).some((row) => row.quantity === quantity)
+  const [product] = rowsOf(await factoryApi.products({ status: 'active' }))
+  const save = (quantity: number) => factoryApi.submitRecord({ product_id: Number(product!.id), quantity })
+  const quantities = async (list: typeof ask) => rowsOf(await list()).map(({ quantity }) => quantity)
+  await ask()
 
   lost = /sync/
-  await factoryApi.submitRecord({ product_id: list[0]!.id, quantity: 4321 })
-  expect(await booked(4321)).toBe(true)
+  await save(4321)
+  expect(await quantities(ask)).toContain(4321)
   const { 'records of today': askAgain } = await startAs('boss')
-  expect(rowsOf(await askAgain()).some(({ quantity }) => quantity === 4321)).toBe(true)
+  expect(await quantities(askAgain)).toContain(4321)
 
-  // Without any answer the phone shows what it has, and says that this lacks something.
+  // Nothing but the entry itself gets through.
+  lost = /^(?!.*factory\/records$)/
+  await save(4322)
   lost = /./
+  expect(await quantities(ask)).toContain(4322)
   const { followCopies } = await import('../http/copies')
   const told = vi.fn()
   await followCopies(told, askAgain)

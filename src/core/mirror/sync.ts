@@ -15,16 +15,17 @@ import {
   type Row,
 } from './localDatabase'
 import { forgetOldAnswers } from './keptAnswers'
-import { storedScope } from './scope'
+import { factoryOfBook, storedScope } from './scope'
 import {
+  isSeeded,
   isSettlementUnlocked,
+  markSeeded,
   markSettlementUnlocked,
-  readSyncFlag,
   readSyncMeta,
   writeSyncMeta,
 } from './syncMeta'
 
-export { isSettlementUnlocked, markSettlementUnlocked }
+export { isSeeded, isSettlementUnlocked, markSettlementUnlocked }
 
 type Http = Pick<HttpClient, 'get' | 'post'>
 
@@ -401,12 +402,9 @@ export interface SeedOptions {
   db?: LocalRows
 }
 
-const seededFlag = (table: string) => `snapshot_seeded_${table}`
 const sinceFlag = (table: string) => `snapshot_since_${table}`
 /** There is more than a device can hold of a table that can't be cut by days: the service is always asked for it. */
 const ENDLESS = 'endless'
-
-export const isSeeded = (table: string, db?: LocalRows) => readSyncFlag(seededFlag(table), db)
 
 /** It has grown beyond that since it was filled: then it begins anew with a later day. */
 const MOST_ROWS = 12_000
@@ -472,13 +470,13 @@ async function seedOnce({
   // What changes from now on comes with the feed, and all that was before with the snapshot. An older copy is given up
   // only while the service answers.
   if (!(await hasBegun(db)) || (await isSeeded(table, db))) await catchUp({ http, db })
-  await writeSyncMeta(seededFlag(table), '0', db)
+  await markSeeded(table, false, db)
   await db.clear(table)
   const snapshot = await pullSnapshot({ layer, table, from, http, db })
   const isHeld = snapshot.since_day <= from
   const isWhole = isHeld && snapshot.table_ready && !snapshot.error && !snapshot.has_more
   await writeSyncMeta(sinceFlag(table), isHeld && snapshot.has_more ? ENDLESS : snapshot.since_day, db)
-  if (isWhole) await writeSyncMeta(seededFlag(table), '1', db)
+  if (isWhole) await markSeeded(table, true, db)
   else await db.clear(table)
   const rows = isWhole ? await rowsIn(table, db) : []
   const isCounted = verify && isWhole && !snapshot.since_day
@@ -564,7 +562,6 @@ async function bootstrap({
       ? await seedFactoryProducts({ verify: verifySeed === true, http, db })
       : undefined
     if (await isSeeded('factory_users', db)) await confirmCopy({ http, db })
-    await forgetOldAnswers(db)
     return { skipped: false, pull, seed }
   } catch (error) {
     console.warn('[p2-r] native sync bootstrap failed:', errorText(error))
@@ -588,6 +585,9 @@ export async function runNativeSync(options: NativeSyncOptions = {}) {
   const about = { dbName, outboxRecovered }
   if (!(await isLocalReadEnabled()))
     return { ...about, skipped: true, reason: 'not_native_or_local_disabled' }
+  await forgetOldAnswers().catch(() => undefined)
+  // Whoever works for himself has nothing to copy.
+  if (!factoryOfBook(storedScope())) return { ...about, skipped: true, reason: 'no_factory' }
 
   const same = !force && last?.dbName === dbName ? last : undefined
   if (same?.running) return { ...about, ...(await same.running) }

@@ -163,6 +163,7 @@ export function testWorld({ native = false } = {}) {
         session: { token, expire: () => void signOut() },
         notify: () => undefined,
         follow: page.followRequest,
+        ...(native && { keeper: (await import('@/core/mirror/keptAnswers')).answerOrCopy }),
       })
       // The bar on top asks at once what waits.
       await page.listOutboxItems()

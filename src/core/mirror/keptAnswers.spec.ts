@@ -1,0 +1,61 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { Answer } from '../http/client'
+import { testWorld } from '../outbox/testWorld'
+import type * as Kept from './keptAnswers'
+
+const ADDRESS = '/api/independent/records?month=2027-01'
+const answer = (data: unknown): Answer => ({ status: 200, data: { code: 0, data } })
+const lost = async (): Promise<Answer> => ({ status: 0, lost: 'Failed to fetch' })
+
+let world: ReturnType<typeof testWorld>
+let ask: (reply: () => Promise<Answer>, address?: string) => Promise<Answer>
+beforeEach(async () => {
+  world = testWorld({ native: true })
+  world.signIn('7')
+  await world.openPage()
+  const { answerOrCopy }: typeof Kept = await import('./keptAnswers')
+  ask = (reply, address = ADDRESS) =>
+    answerOrCopy({ method: 'GET', address, token: localStorage.getItem('token') ?? '' }, reply)
+})
+afterEach(() => {
+  vi.useRealTimers()
+  world.end()
+})
+const dataOf = ({ data }: Answer) => (data as { data: unknown }).data
+const settle = () => new Promise((resolve) => setTimeout(resolve, 50))
+
+it.each([
+  ['no answer comes', lost],
+  ['a Wi-Fi portal answers', async () => ({ status: 200, data: undefined })],
+  ['the service is down', async () => ({ status: 503, data: { code: 503 } })],
+])('the last answer stands in when %s, and says of when it is', async (_, reply) => {
+  await ask(async () => answer('wages'))
+  await settle()
+  const copy = await ask(reply)
+  expect(dataOf(copy)).toBe('wages')
+  expect(Number(copy.headers?.get('X-Kept-Copy'))).toBeGreaterThan(0)
+  // Another question has no copy, and a refusal is an answer.
+  expect(await ask(lost, `${ADDRESS}&page=2`)).toMatchObject({ status: 0 })
+  expect(await ask(async () => ({ status: 403, data: { code: 403 } }))).toMatchObject({ status: 403 })
+})
+
+it('on a slow line the copy comes after three seconds, and the answer without another wait once it is there', async () => {
+  await ask(async () => answer('old'))
+  await settle()
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  let arrive: (late: Answer) => void = () => undefined
+  const shown = ask(() => new Promise<Answer>((resolve) => (arrive = resolve)))
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(dataOf(await shown)).toBe('old')
+  const told = new Promise((resolve) => window.addEventListener('late-answer', resolve, { once: true }))
+  arrive(answer('new'))
+  await told
+  expect(dataOf(await ask(lost))).toBe('new')
+})
+
+it('nobody finds the answers of somebody else', async () => {
+  await ask(async () => answer('wages'))
+  await settle()
+  world.signIn('8')
+  expect(await ask(lost)).toMatchObject({ status: 0 })
+})
