@@ -80,9 +80,9 @@ it('a transfer whose answer got lost moves the goods once', async () => {
   expect(await page.getByText('+600').count()).toBe(1)
 })
 
-it('a keeper books what comes into his own warehouse, and finds it by two letters', async () => {
-  const name = '铝合金型材'
-  const [{ quantity }] = (await stockOf(name)) as [StockRow]
+it('a keeper books what comes into his own warehouse, also something new, and finds it by two letters', async () => {
+  const name = '锌合金型材'
+  await app.ask(people.boss, '/factory/materials', { name, unit: '千克' })
   const page = await app.open('/factory/inventory', { as: people.warehouse })
   await page.getByRole('tab', { name: '入库/出库' }).click()
   await button(page, '提交').click()
@@ -96,9 +96,7 @@ it('a keeper books what comes into his own warehouse, and finds it by two letter
   await page.getByText('入库成功').waitFor()
   await page.getByRole('tab', { name: '库存列表' }).click()
   await page.getByPlaceholder('搜索名称或规格').fill('合金')
-  await row(page, name)
-    .filter({ hasText: (quantity + 50.5).toLocaleString('zh-CN') })
-    .waitFor()
+  await row(page, name).filter({ hasText: '50.5' }).waitFor()
 })
 
 it('what a keeper takes out without a connection is booked later, though others took from the same shelf', async () => {
