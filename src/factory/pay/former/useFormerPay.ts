@@ -1,7 +1,7 @@
 import { computed, reactive } from 'vue'
 import { formerPayApi } from '@/core/api/factory/pay'
 import { formatMoney } from '@/core/format/money'
-import type { FormerWage } from '@/core/model/pay/wages'
+import type { FormerPrice, FormerWage } from '@/core/model/pay/wages'
 import { useUserStore } from '@/core/stores/user'
 import {
   daysText,
@@ -28,13 +28,21 @@ export function useFormerPrices(of: () => { product_id?: number; tier_id?: numbe
     'product',
     'record',
   ])
+  /** What the place doesn't say by itself. */
+  function about({ product_name, tier_name }: FormerPrice) {
+    const { product_id, tier_id } = of() ?? {}
+    const told = [!product_id && !tier_id && product_name, !tier_id && (tier_name ?? '未定级')].filter(
+      Boolean,
+    )
+    return told.length ? `${told.join(' ')}：` : ''
+  }
   const lines = computed(() =>
     (rows.data ?? []).map((row): FormerPayLine => {
       const { product_id, tier_id, unit_price, rate_unit, now_price } = row
       return {
         key: [product_id, tier_id, unit_price, rate_unit].join(' '),
         product_id,
-        text: (of()?.tier_id ? '' : `${row.tier_name ?? '未定级'}：`) + formerPriceText(row),
+        text: about(row) + formerPriceText(row),
         action: replacingText(row),
         replace: () =>
           replace({ product_id, tier_id, unit_price, rate_unit, now_price }, formerPayApi.replacePrice),
