@@ -9,7 +9,7 @@ import { fenOf, number, sum, text, tidy, without } from '../../../fields'
 import { formerTerms, type FormerTerms, replaceFormerTerms } from '../../../payTerms'
 import { refuse } from '../../../refusal'
 import { audit, byId, groupBy, own, ownRows, yuanOf } from '../base/shared'
-import { ownProduct } from '../base/products'
+import { isWeighed, ownProduct } from '../base/products'
 import { inCharge, membersOf, needAbove, subordinate, tiersOn } from '../people/members'
 import type { OutputRecord } from '../base/output'
 import { firstOpenMonth, isClosed, MONTHS_BACK } from './payMonths'
@@ -21,6 +21,9 @@ import { noteWages } from './statements'
  * A new price or wage counts from the day on which it is set. What was worked before it, in months that nobody has approved
  * yet, is told here and can be put right: a slip in a price would else be paid.
  */
+
+/** What weighed output is counted in. */
+const KILOGRAM_NAME = '千克'
 
 function remembered<Key, Value>(workOut: (key: Key) => Value) {
   const known = new Map<Key, Value>()
@@ -64,7 +67,13 @@ function formerPrices(ask: Ask, productId?: number, tierId?: number): PaidFormer
     const listed = pricesOf(tier_id)(product)
     const present = agreedPrice(product, listed.unit_price, listed.rate_unit_id)
     const isSame = present.unit_price === unit_price && present.rate_unit === rate_unit
-    if (isSame || !present.unit_price) return []
+    // Counted by another unit since, or without a weight, it has no present price.
+    const isPriced = isWeighed(product)
+      ? unit === KILOGRAM_NAME && present.weight_factor > 0
+      : unit === product.unit
+    if (isSame || !isPriced || !present.unit_price) return []
+    const fen = sum(records, (record) => fenOf(payAt(product, record, present)) - fenOf(record.amount))
+    if (!fen) return []
     const worked = records.map(({ work_date }) => work_date).sort()
     return {
       records,
@@ -81,9 +90,7 @@ function formerPrices(ask: Ask, productId?: number, tierId?: number): PaidFormer
       rate_unit,
       now_price: present.unit_price,
       now_rate_unit: present.rate_unit,
-      difference: yuanOf(
-        sum(records, (record) => fenOf(payAt(product, record, present)) - fenOf(record.amount)),
-      ),
+      difference: yuanOf(fen),
     }
   })
 }
