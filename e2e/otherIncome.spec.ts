@@ -30,7 +30,7 @@ it('extra pay for a team goes into the month that was on screen, once', async ()
   await page.getByText('没收到回音').waitFor()
   await send()
   await page.getByText(/^已记入 \d+ 人×¥88.8元/).waitFor()
-  await page.waitForURL('**/factory/salary-center?tab=report')
+  await page.waitForURL(/salary-center\?.*tab=report/)
 
   const more = (await report()).map(({ bonus }, place) => Math.round((bonus - before[place]!.bonus) * 100))
   expect(more).toEqual(before.map(({ group_name }) => (group_name === '包装组' ? 8880 : 0)))
