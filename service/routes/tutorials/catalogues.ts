@@ -3,6 +3,7 @@ import { above, not } from '../../conditions'
 import type { Kind, Where } from '../../database'
 import { recordsOf } from '../../workBook'
 import { ownRows } from '../factory/base/shared'
+import { leaveToDecide } from '../factory/people/leave'
 
 /** One thing to learn by doing it. It counts as done when what it leads to can be found in the books. */
 export interface Lesson {
@@ -148,14 +149,16 @@ export const CATALOGUES: Record<string, Lesson[]> = {
   ],
   manager: [
     lesson('team-ready', 'team.exists', needs('group', '还没有班组，请先在人员管理里建立')),
-    lesson('review-work-report', 'work_report.review', needs('work_report', '还没有成员提交工作汇报')),
+    // Whether anybody reports or asks for leave is not for the learner to say: he looks, and decides what there is.
+    lesson('review-work-report', 'work_report.review'),
     lesson(
       'handle-approval',
       'approval.handle',
       (ask) =>
+        leaveToDecide(ask).length > 0 &&
         !has(ask, 'leave_request', { decided_by: ask.user.id }) &&
         !has(ask, 'work_report_event', { user_id: ask.user.id }) &&
-        '还没有处理过请假或汇报',
+        '有请假在等您审批，请先处理一份',
     ),
   ],
   supplier: [

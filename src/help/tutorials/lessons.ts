@@ -186,9 +186,9 @@ export const TUTORIAL_ROLE_GUIDES: Record<string, TutorialRoleGuide> = {
       ),
       'work_report.review': action(
         '打开工作汇报，看看成员的进度、问题和建议。',
-        '有人交了汇报，看过就回来确认。',
+        '看过就回来确认；还没有人汇报，也算学会了。',
       ),
-      'approval.handle': action('处理一份请假申请，或待办里的一份汇报。', '没处理成功时，稍后再打开审批页。'),
+      'approval.handle': action('处理一份请假申请，或待办里的一份汇报。', '现在没有要审批的，直接确认就行。'),
     },
   },
   supplier: {

@@ -228,3 +228,27 @@ it('is open to those who run the factory, tells wages to those who may know them
     await status(finance, '/reports-v2/export?type=constructor'),
   ]).toEqual([400, 404])
 })
+
+it('a month under way is compared with the same days of the one before', async () => {
+  const phone = '13912340001'
+  const sms_code = await service.smsCode(phone, 'register')
+  await service.request('POST', '/independent/register', {
+    username: '新厂长',
+    phone,
+    password: 'abcd1234',
+    sms_code,
+    salary_type: 'piece',
+  })
+  const owner = await service.as(phone, 'abcd1234')
+  await owner('POST', '/factory/create', { factory_name: '新厂' })
+  const sell = (sale_date: string, unit_price: number) =>
+    owner('POST', '/factory/sales', { product_name: '盒子', quantity: 1, unit_price, sale_date })
+  const lastDay = addDays(`${month}-01`, -1)
+  await sell(`${lastMonth}-01`, 100)
+  await sell(lastDay, 900)
+  await sell(today(), 150)
+  const { mom } = (await owner('GET', '/reports-v2/overview/trend')).data
+  // On its last days a month may have as many as the one before.
+  const before = today().slice(8) >= lastDay.slice(8) ? 1000 : 100
+  expect(mom.profit_pct).toBe(Math.round(((150 - before) / before) * 10_000) / 100)
+})
