@@ -14,10 +14,10 @@ const recordsOf = async (quantity: number) => {
   return list.filter((record) => record.user_name === WORKER && record.quantity === quantity).length
 }
 
-async function fillIn(page: Page, quantity: string) {
+async function fillIn(page: Page, quantity: string, worker = WORKER) {
   await button(page, /^选择员工/).click()
-  await page.getByPlaceholder('搜索姓名或手机号').fill(WORKER)
-  await button(page, WORKER).click()
+  await page.getByPlaceholder('搜索姓名或手机号').fill(worker)
+  await button(page, worker).click()
   await button(page, /^产品：/).click()
   await button(page, /^加厚角码/)
     .first()
@@ -65,6 +65,27 @@ it('a window that changes its width keeps a half-filled entry, and reads nothing
   await page.getByText('录入成功').waitFor()
   // The day's list has the new entry without anybody asking for it.
   await page.getByRole('cell', { name: '246 个' }).waitFor()
+})
+
+it('the boss reports for somebody without a team, deletes a slip from the day’s list, and answers who waits', async () => {
+  await app.ask(people.boss, '/factory/staff', { name: '新来的小吴' })
+  await app.ask(people.factoryWorker, '/factory/borrowing-requests', { amount: 66, note: '看病' })
+  const page = await app.open('/factory/dashboard', { as: people.boss })
+  await button(page, '记一笔').click()
+  await fillIn(page, '9999', '新来的小吴')
+  await button(page, '提交产量').click()
+  await page.getByText('录入成功').waitFor()
+  await page.getByRole('link', { name: /^新来的小吴/ }).click()
+  const slip = button(page, /^删除：.* · 9,?999/)
+  await slip.focus()
+  await slip.click()
+  await page.getByLabel('删除原因').fill('多打了一个 9')
+  await button(page, '确认删除').click()
+  await page.getByText('已删除，员工将收到站内信').waitFor()
+  await button(page, '返回').click()
+
+  await page.getByRole('link', { name: /笔借支等您审批，去审批$/ }).click()
+  await page.getByText('¥66.00').first().waitFor()
 })
 
 it('defective output never goes out ungraded, and pieces are not booked as boxes', async () => {
