@@ -1,6 +1,6 @@
 import { tellChanges } from '@/core/changes'
 import { type DataChangedType, onDataChanged } from '@/core/events'
-import { monthAfter, monthOf } from '@/core/format/dates'
+import { dayAfter, todayIsoDate } from '@/core/format/dates'
 import { httpClient, type HttpClient } from '@/core/http/client'
 import type { OldCopy, TellCopy } from '@/core/http/copies'
 import { errorText } from '@/core/http/errors'
@@ -305,14 +305,14 @@ interface SnapshotOptions {
   http?: Http
 }
 
-/** A phone holds this month and the last two of them; for what lies before, the service is asked. */
+/** A phone holds this month and at least the last two of them; for what lies before, the service is asked. */
 const HISTORIES: string[] = [
   'factory_records',
   'attendance_records',
   'factory_salaries',
 ] satisfies SnapshotTable[]
 const firstDayWanted = (table: string) =>
-  HISTORIES.includes(table) ? `${monthAfter(monthOf(), -2)}-01` : undefined
+  HISTORIES.includes(table) ? `${dayAfter(todayIsoDate(), -70).slice(0, 7)}-01` : undefined
 
 export async function fetchSnapshotPage({
   layer,
