@@ -111,8 +111,8 @@ describe('the lists', () => {
   it.each([
     ['purchases', (factory: Store) => factory.submitPurchase({} as never)],
     ['sales', (factory: Store) => factory.submitSale({} as never)],
-    ['staff', (factory: Store) => factory.addStaff({})],
-    ['products', (factory: Store) => factory.addProduct({})],
+    ['staff', (factory: Store) => factory.addStaff({ name: '阿强' })],
+    ['products', (factory: Store) => factory.addProduct({ name: '轴套' })],
     ['records', (factory: Store) => factory.updateRecord(1, {})],
   ])('a saved entry is saved, whatever becomes of the list of %s after it', async (list, save) => {
     const lost = vi.fn()

@@ -58,7 +58,7 @@ export const payApi = {
     readAllPages((page) => payApi.salaries({ ...query, ...page, forceApi: true })),
   salariesPreview: (query?: { user_id?: Id; month?: string }) =>
     http.get<SalaryPreview>('/factory/salaries/preview', { params: query }),
-  generateSalaries: (body: Body = {}, options?: WriteOptions) =>
+  generateSalaries: (body: { month?: string } = {}, options?: WriteOptions) =>
     http.post<{ count?: number }>('/factory/salaries/generate', body, options),
   lockSalary: (id: Id, options?: WriteOptions) =>
     http.put(path`/factory/salaries/${id}/lock`, undefined, options),
@@ -94,7 +94,7 @@ export const payApi = {
   // Wage tiers
   salaryTiers: () => http.get<Rows<SalaryTier>>('/factory/salary-tiers'),
   factorySalaryTiers: (factoryId: Id) => http.get<Rows<SalaryTier>>(path`/factory/${factoryId}/salary-tiers`),
-  createFactorySalaryTier: (factoryId: Id, body: Body, options?: WriteOptions) =>
+  createFactorySalaryTier: (factoryId: Id, body: NewSalaryTier, options?: WriteOptions) =>
     outbox.post<SalaryTier>('salary-tiers.create', path`/factory/${factoryId}/salary-tiers`, body, options),
   deleteFactorySalaryTier: (factoryId: Id, tierId: Id, options?: WriteOptions) =>
     outbox.delete(
@@ -105,7 +105,7 @@ export const payApi = {
     ),
   factorySalaryTierEmployees: (factoryId: Id, tierId: Id) =>
     http.get<Rows<TierEmployee>>(path`/factory/${factoryId}/salary-tiers/${tierId}/employees`),
-  bindFactorySalaryTierEmployees: (factoryId: Id, tierId: Id, body: Body, options?: WriteOptions) =>
+  bindFactorySalaryTierEmployees: (factoryId: Id, tierId: Id, body: TierPeople, options?: WriteOptions) =>
     outbox.post(...bindingOf(factoryId, tierId), body, { ...options, subject: tierPeople(tierId) }),
   /** Several tiers at once: who moves to another one must not leave the old without reaching the new. */
   bindFactorySalaryTiers: (factoryId: Id, tiers: TierPeople[], options?: WriteOptions) =>

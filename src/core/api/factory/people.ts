@@ -11,13 +11,18 @@ import type {
 import type {
   EffectivePack,
   ExitRecord,
+  FactoryRole,
   GroupMembers,
+  NewExit,
+  NewSecondment,
   OrgNode,
+  OrgNodeFields,
+  OrgNodeSettings,
+  RoleFields,
   RolePack,
+  ScopedGrant,
   SecondmentRecord,
   StaffMember,
-  FactoryRole,
-  ScopedGrant,
 } from '../../model/people/staff'
 import type { SignInReply, CapabilityGrant, CapabilitySnapshot } from '../../model/user'
 import type { TierEmployee } from '../../model/pay/wages'
@@ -105,13 +110,13 @@ export const staffApi = {
     http.get<{ current: OrgNode; departments: OrgNode[]; personnel: StaffMember[] }>(
       path`/factory/groups/${id}/children`,
     ),
-  createGroup: (body: object, options?: WriteOptions) =>
+  createGroup: (body: OrgNodeFields, options?: WriteOptions) =>
     outbox.post<OrgNode>('groups.create', '/factory/groups', body, options),
-  updateGroup: (id: Id, body: object, options?: WriteOptions) =>
+  updateGroup: (id: Id, body: Partial<OrgNodeFields>, options?: WriteOptions) =>
     outbox.put('groups.update', path`/factory/groups/${id}`, body, options),
   deleteGroup: (id: Id, options?: WriteOptions) =>
     outbox.delete('groups.delete', path`/factory/groups/${id}`, undefined, options),
-  updateGroupSettings: (id: Id, body: object, options?: WriteOptions) =>
+  updateGroupSettings: (id: Id, body: OrgNodeSettings, options?: WriteOptions) =>
     outbox.put('groups.settings', path`/factory/groups/${id}/settings`, body, options),
   assignToGroup,
   unassignFromGroup,
@@ -122,9 +127,9 @@ export const staffApi = {
 
   // Roles, scopes and permissions
   getRoles: () => mirror.getRoles(() => http.get<Rows<FactoryRole>>('/factory/roles')),
-  createRole: (body: object, options?: WriteOptions) =>
+  createRole: (body: RoleFields, options?: WriteOptions) =>
     outbox.post<FactoryRole>('roles.create', '/factory/roles', body, options),
-  updateRole: (id: Id, body: object, options?: WriteOptions) =>
+  updateRole: (id: Id, body: Partial<RoleFields>, options?: WriteOptions) =>
     outbox.put('roles.update', path`/factory/roles/${id}`, body, options),
   deleteRole: (id: Id, options?: WriteOptions) =>
     outbox.delete('roles.delete', path`/factory/roles/${id}`, undefined, options),
@@ -134,7 +139,7 @@ export const staffApi = {
   updateUserScopes: (userId: Id, groupIds: Id[], options?: WriteOptions) =>
     http.put(path`/factory/roles/users/${userId}/scopes`, { group_ids: groupIds }, options),
   getPermissions: () => http.get<{ matrix: Record<string, string[]> }>('/permissions'),
-  updatePermission: (role: Id, body: object, options?: WriteOptions) =>
+  updatePermission: (role: Id, body: { perm_keys: string[] }, options?: WriteOptions) =>
     http.put(path`/permissions/${role}`, body, options),
 
   // Invitation codes
@@ -292,7 +297,7 @@ export const peopleApi = {
     return { code, expires_at: expiresAt }
   },
   supplierInviteCodes: () => http.get<{ list?: SupplierInviteCode[] }>('/factory/supplier-invite-codes'),
-  generateSupplierInviteCode: (body: Body, options?: WriteOptions) =>
+  generateSupplierInviteCode: (body: { count: number }, options?: WriteOptions) =>
     outbox.post<{ codes?: Pick<SupplierInviteCode, 'code'>[] }>(
       'invite.supplier-generate',
       '/factory/supplier-invite-codes/generate',
@@ -365,12 +370,12 @@ export const peopleApi = {
   // Secondments, exits and contracts
   secondments: (query: PageAsked & { status?: string } = {}) =>
     mirror.secondments(query, () => http.get<ListReply<SecondmentRecord>>('/secondments', { params: query })),
-  createSecondment: (body: Body, options?: WriteOptions) =>
+  createSecondment: (body: NewSecondment, options?: WriteOptions) =>
     outbox.post<SecondmentRecord>('secondments.create', '/secondments', body, options),
   endSecondment: (id: Id, options?: WriteOptions) =>
     outbox.put('secondments.end', path`/secondments/${id}/end`, {}, options),
   exits: (query: Query = {}) => http.get<ListReply<ExitRecord>>('/exits', { params: query }),
-  createExit: (body: Body, options?: WriteOptions) => outbox.post('exits.create', '/exits', body, options),
+  createExit: (body: NewExit, options?: WriteOptions) => outbox.post('exits.create', '/exits', body, options),
   reemploy: (id: Id, options?: WriteOptions) =>
     outbox.put<{ invited?: boolean }>('exits.reemploy', path`/exits/${id}/reemploy`, {}, options),
   contracts: contractApi.list,

@@ -2,20 +2,20 @@ import { httpClient as http, path, type WriteOptions } from '../../http/client'
 import { factoryToday } from '../../format/dates'
 import type { ApiError } from '../../http/errors'
 import type { ExpectedSnapshot } from '../../model/office/factory'
-import type { StaffMember } from '../../model/people/staff'
+import type { StaffFields, StaffMember } from '../../model/people/staff'
 import type { SalaryType } from '../../model/user'
 import type { NewTierBinding } from '../../model/pay/wages'
 import { isOpen, outbox, outboxRequest, outboxSeries } from '../../outbox/outbox'
 import type { Id } from '../types'
 
 /** A new password is never kept on the device, so such a change is sent once or not at all. */
-export const putStaff = (id: Id, body: object, options?: WriteOptions) =>
+export const putStaff = (id: Id, body: StaffFields, options?: WriteOptions) =>
   'password' in body
     ? http.put(path`/factory/staff/${id}`, body, options)
     : outbox.put('staff.update', path`/factory/staff/${id}`, body, options)
 
 /** The same for somebody new. */
-export const postStaff = (body: object, options?: WriteOptions) =>
+export const postStaff = (body: StaffFields & { name: string }, options?: WriteOptions) =>
   'password' in body
     ? http.post<StaffMember>('/factory/staff', body, options)
     : outbox.post<StaffMember>('staff.create', '/factory/staff', body, options)
@@ -116,8 +116,11 @@ export const unassignFromGroup = (groupId: Id, userId: Id, options?: WriteOption
     { ...options, subject: placeOf(userId) },
   )
 
-export const transferStaff = async (id: Id, body: object, options?: WriteOptions) =>
-  (await outboxRequest({ ...transferOf(id, body), ...options })).data
+export const transferStaff = async (
+  id: Id,
+  body: { toGroupId: Id; toRole?: string },
+  options?: WriteOptions,
+) => (await outboxRequest({ ...transferOf(id, body), ...options })).data
 
 export const batchTransfer = (ids: Id[], toGroupId: Id, options?: WriteOptions) =>
   outboxSeries(

@@ -1,7 +1,7 @@
 import { httpClient as http, path, type WriteOptions } from '@/core/http/client'
 import { cachedRead } from '@/core/http/getCache'
 import type { ExpectedSnapshot } from '@/core/model/office/factory'
-import type { FactoryProduct } from '@/core/model/work/production'
+import type { FactoryProduct, ProductFields } from '@/core/model/work/production'
 import type {
   ConservationResult,
   ProductDependency,
@@ -24,9 +24,9 @@ export const productsApi = {
   getFactoryProducts,
   productsBatchGet: (ids: Id[] = []) =>
     http.post<Rows<FactoryProduct>>('/factory/products/batch-get', { ids }),
-  addProduct: (body: Body, options?: WriteOptions) =>
+  addProduct: (body: ProductFields & { name: string }, options?: WriteOptions) =>
     http.post<FactoryProduct>('/factory/products', body, options),
-  updateProduct: (id: Id, body: Body = {}, options?: WriteOptions) =>
+  updateProduct: (id: Id, body: ProductFields = {}, options?: WriteOptions) =>
     outbox.put('products.update', path`/factory/products/${id}`, body, options),
   /** Takes the product's row itself too, as the state that the client last saw. */
   deleteProduct(id: Id, body: ExpectedSnapshot | null = {}, options?: WriteOptions) {

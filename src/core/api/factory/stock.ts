@@ -7,20 +7,26 @@ import type {
   InventoryRow,
   LowStockRow,
   Material,
+  MaterialFields,
   MaterialList,
   MaterialQuery,
   StockHit,
   StockList,
   StockQuery,
+  TransferRequest,
   WarehouseInfo,
   WarehouseList,
-  TransferRequest,
   WarehouseTransferRecord,
 } from '../../model/stock/stock'
 import { outbox } from '../../outbox/outbox'
 import type { Body, Id, Query, Rows } from '../types'
-import type { EquipmentRecord, MaintenanceRecord } from '../../model/stock/equipment'
-import type { ToolIssue, ToolLoan, ToolMachine, ToolMachineUse } from '../../model/stock/tools'
+import type {
+  EquipmentFields,
+  EquipmentRecord,
+  MaintenanceRecord,
+  NewMaintenance,
+} from '../../model/stock/equipment'
+import type { NewHandOut, ToolIssue, ToolLoan, ToolMachine, ToolMachineUse } from '../../model/stock/tools'
 import type {
   ScrapFlowRow,
   ScrapProductRank,
@@ -34,9 +40,9 @@ import type { ProductTrace } from '../../model/stock/traceability'
 
 /** What a keeper writes down about materials outlives a lost connection. */
 export const materialApi = {
-  create: (body: Body, options?: WriteOptions) =>
+  create: (body: MaterialFields, options?: WriteOptions) =>
     outbox.post<Material>('materials.create', '/factory/materials', body, options),
-  update: (id: Id, body: Body, options?: WriteOptions) =>
+  update: (id: Id, body: Partial<MaterialFields>, options?: WriteOptions) =>
     outbox.put<Material>('materials.update', path`/factory/materials/${id}`, body, options),
 }
 
@@ -88,22 +94,24 @@ export const equipmentApi = {
     http.get<ListReply<ToolMachineUse>>(path`/factory/tool-machines/${id}/history`),
   toolLoans: (query: Query = {}) => http.get('/factory/tool-loans', { params: query }),
   toolLoansOutstanding: () => http.get<ListReply<ToolLoan>>('/factory/tool-loans/outstanding'),
-  toolLoanCreate: (body: Body, options?: WriteOptions) => http.post('/factory/tool-loans', body, options),
+  toolLoanCreate: (body: NewHandOut, options?: WriteOptions) =>
+    http.post('/factory/tool-loans', body, options),
   toolLoanReturn: (id: Id, body: Body, options?: WriteOptions) =>
     http.post(path`/factory/tool-loans/${id}/returns`, body, options),
   toolIssues: (query: Query = {}) =>
     http.get<ListReply<ToolIssue>>('/factory/tool-issues', { params: query }),
-  toolIssueCreate: (body: Body, options?: WriteOptions) => http.post('/factory/tool-issues', body, options),
+  toolIssueCreate: (body: NewHandOut, options?: WriteOptions) =>
+    http.post('/factory/tool-issues', body, options),
   equipment: (query?: Query) => http.get<ListReply<EquipmentRecord>>('/factory/equipment', { params: query }),
-  addEquipment: (body: Body, options?: WriteOptions) =>
+  addEquipment: (body: EquipmentFields, options?: WriteOptions) =>
     outbox.post('equipment.create', '/factory/equipment', body, options),
-  updateEquipment: (id: Id, body: Body, options?: WriteOptions) =>
+  updateEquipment: (id: Id, body: Partial<EquipmentFields>, options?: WriteOptions) =>
     outbox.put('equipment.update', path`/factory/equipment/${id}`, body, options),
   deleteEquipment: (id: Id, options?: WriteOptions) =>
     outbox.delete('equipment.delete', path`/factory/equipment/${id}`, undefined, options),
   equipmentMaintenance: repairs,
   equipmentRepairLogs: repairs,
-  addEquipmentMaintenance: (id: Id, body: Body, options?: WriteOptions) =>
+  addEquipmentMaintenance: (id: Id, body: NewMaintenance, options?: WriteOptions) =>
     outbox.post('equipment.maintenance', path`/factory/equipment/${id}/maintenance`, body, options),
   faultTickets: (query?: Query) => http.get('/factory/equipment/fault-tickets', { params: query }),
   updateFaultTicketStatus: (id: Id, body: Body, options?: WriteOptions) =>
@@ -113,7 +121,7 @@ export const equipmentApi = {
 /** All warehouses of the factory, also those out of use, and the goods that go from one to another. */
 export const multiWarehouseApi = {
   list: () => http.get<WarehouseList>('/factory/multi-warehouse/list'),
-  update: (id: Id, body: Body, options?: WriteOptions) =>
+  update: (id: Id, body: Partial<Pick<WarehouseInfo, 'name' | 'type' | 'address'>>, options?: WriteOptions) =>
     outbox.put<WarehouseInfo>(
       'multi-warehouse.update',
       path`/factory/multi-warehouse/warehouse/${id}`,

@@ -9,19 +9,22 @@ import type {
 import type { ConsistencyReport } from '../../model/books/consistency'
 import type { ExpectedSnapshot } from '../../model/office/factory'
 import type {
-  NewPurchase,
-  NewSale,
-  PurchaseOrder,
-  SalePrintSheet,
-  SalesOrder,
   CompanyLookupResult,
   DebtPayment,
   DebtStatistics,
+  NewDebtPayment,
+  NewPurchase,
+  NewSale,
+  PartnerFields,
+  PurchaseOrder,
+  SalePrintSheet,
+  SaleReturn,
+  SalesOrder,
   TradeDebt,
   TradePartner,
 } from '../../model/trade/trade'
 import { outbox } from '../../outbox/outbox'
-import type { Body, Id, Query, ReadOptions } from '../types'
+import type { Id, Query, ReadOptions } from '../types'
 import { seen } from './seen'
 import type { TradeSources } from '../../model/reports/sources'
 
@@ -40,7 +43,7 @@ export const tradeApi = {
   deleteSale: (id: Id, snapshot?: ExpectedSnapshot | null, options?: WriteOptions) =>
     outbox.delete('sales.reverse', path`/factory/sales/${id}`, seen(snapshot), options),
   /** Sent at once or not at all: what came back lies in front of whoever enters it. */
-  returnSale: (id: Id, body: Body = {}, options?: WriteOptions) =>
+  returnSale: (id: Id, body: SaleReturn = {}, options?: WriteOptions) =>
     http.post<{ message?: string; refund_amount?: number }>(path`/factory/sales/${id}/return`, body, options),
   salePrint: (id: Id, options?: ReadOptions) =>
     http.get<SalePrintSheet>(path`/factory/sales/${id}/print`, options),
@@ -53,9 +56,9 @@ export const tradeApi = {
 /** Customers, and what they owe for sales. */
 export const customerApi = {
   list: (query?: object) => http.get<ListReply<TradePartner>>('/factory/customers', { params: query }),
-  create: (body: object, options?: WriteOptions) =>
+  create: (body: PartnerFields, options?: WriteOptions) =>
     http.post<TradePartner>('/factory/customers', body, options),
-  update: (id: Id, body: object, options?: WriteOptions) =>
+  update: (id: Id, body: Partial<PartnerFields>, options?: WriteOptions) =>
     http.put<TradePartner>(path`/factory/customers/${id}`, body, options),
   remove: (id: Id, options?: WriteOptions) => http.delete(path`/factory/customers/${id}`, options),
   receivablesStatistics: () => http.get<DebtStatistics>('/factory/sales-receivables/statistics'),
@@ -66,7 +69,7 @@ export const customerApi = {
   receipts: ({ receivable_id }: { receivable_id: Id }) =>
     http.get<ListReply<DebtPayment>>(path`/factory/sales-receivables/${receivable_id}/receipts`),
   receivableSources: (id: Id) => http.get<TradeSources>(path`/factory/sales-receivables/${id}/sources`),
-  receive: (id: Id, body: object, options?: WriteOptions) =>
+  receive: (id: Id, body: NewDebtPayment, options?: WriteOptions) =>
     outbox.post(
       'arap.sales-receivables.receive',
       path`/factory/sales-receivables/${id}/receive`,
@@ -78,9 +81,9 @@ export const customerApi = {
 /** Suppliers, and what they are owed for purchases. */
 export const supplierApi = {
   list: (query?: object) => http.get<ListReply<TradePartner>>('/factory/suppliers', { params: query }),
-  create: (body: object, options?: WriteOptions) =>
+  create: (body: PartnerFields, options?: WriteOptions) =>
     http.post<TradePartner>('/factory/suppliers', body, options),
-  update: (id: Id, body: object, options?: WriteOptions) =>
+  update: (id: Id, body: Partial<PartnerFields>, options?: WriteOptions) =>
     http.put<TradePartner>(path`/factory/suppliers/${id}`, body, options),
   remove: (id: Id, options?: WriteOptions) => http.delete(path`/factory/suppliers/${id}`, options),
   payablesStatistics: () => http.get<DebtStatistics>('/factory/purchase-payables/statistics'),
@@ -91,7 +94,7 @@ export const supplierApi = {
   payments: ({ payable_id }: { payable_id: Id }) =>
     http.get<ListReply<DebtPayment>>(path`/factory/purchase-payables/${payable_id}/payments`),
   payableSources: (id: Id) => http.get<TradeSources>(path`/factory/purchase-payables/${id}/sources`),
-  pay: (id: Id, body: object, options?: WriteOptions) =>
+  pay: (id: Id, body: NewDebtPayment, options?: WriteOptions) =>
     outbox.post('arap.purchase-payables.pay', path`/factory/purchase-payables/${id}/pay`, body, options),
 }
 

@@ -6,6 +6,8 @@ import type {
   DispatchOrder,
   FactoryProduct,
   GroupReportResult,
+  NewDispatchOrder,
+  NewHandover,
   NewProductionRecord,
   OutputToday,
   PricePreview,
@@ -17,7 +19,14 @@ import { outbox } from '../../outbox/outbox'
 import type { Body, Id, Query, ReadOptions, Rows, PageAsked } from '../types'
 import { isRecord, seen } from './seen'
 import type { WorkTicket } from '../../model/work/tickets'
-import type { QualityCheck, QualityDefect, QualityStats } from '../../model/work/quality'
+import type {
+  NewDefect,
+  NewQualityCheck,
+  QualityCheck,
+  QualityDefect,
+  QualityOutcome,
+  QualityStats,
+} from '../../model/work/quality'
 import type { ProductionChainStatus } from '../../model/work/productionChain'
 
 interface RecordDeletion {
@@ -47,7 +56,7 @@ export const dispatchApi = {
     http.get<ListReply<DispatchOrder>>('/factory/dispatch-orders', { params: query }),
   myList: (query?: DispatchQuery) =>
     http.get<ListReply<DispatchOrder> | DispatchOrder[]>('/factory/dispatch-orders/my', { params: query }),
-  create: (body: object, options?: WriteOptions) =>
+  create: (body: NewDispatchOrder, options?: WriteOptions) =>
     outbox.post<DispatchOrder>('dispatch.create', '/factory/dispatch-orders', body, options),
   accept: (id: Id, options?: WriteOptions) =>
     outbox.post<DispatchOrder>(
@@ -104,13 +113,13 @@ export const ticketApi = {
 /** Inspection batches, the defects found in them, and what both come to. */
 export const qualityApi = {
   checks: (query?: Query) => http.get<ListReply<QualityCheck>>('/quality/checks', { params: query }),
-  createCheck: (body: Body, options?: WriteOptions) =>
+  createCheck: (body: NewQualityCheck, options?: WriteOptions) =>
     outbox.post<QualityCheck>('quality.checks.create', '/quality/checks', body, options),
   checkDetail: (id: Id) =>
     http.get<QualityCheck | { check: QualityCheck; defects?: QualityDefect[] }>(path`/quality/checks/${id}`),
-  updateCheck: (id: Id, body: Body, options?: WriteOptions) =>
+  updateCheck: (id: Id, body: QualityOutcome, options?: WriteOptions) =>
     outbox.put<QualityCheck>('quality.checks.update', path`/quality/checks/${id}`, body, options),
-  createDefect: (body: Body, options?: WriteOptions) =>
+  createDefect: (body: NewDefect, options?: WriteOptions) =>
     outbox.post<QualityDefect>('quality.defects.create', '/quality/defects', body, options),
   stats: (query?: Query) => http.get<QualityStats>('/quality/stats', { params: query }),
 }
@@ -183,6 +192,6 @@ export const workApi = {
     ),
   shiftHandovers: (query?: Query) =>
     http.get<ListReply<ShiftHandoverRecord>>('/factory/shift-handovers', { params: query }),
-  addShiftHandover: (body: Body, options?: WriteOptions) =>
+  addShiftHandover: (body: NewHandover, options?: WriteOptions) =>
     outbox.post('shift-handovers.create', '/factory/shift-handovers', body, options),
 }

@@ -153,3 +153,48 @@ export interface SecondmentRecord {
   status?: string
   created_at?: string
 }
+
+/** A person of the factory as written down; a password is only for whoever gets an account. */
+export type StaffFields = Partial<
+  Pick<
+    StaffMember,
+    | 'name'
+    | 'phone'
+    | 'factory_role'
+    | 'role'
+    | 'status'
+    | 'group_id'
+    | 'tier_id'
+    | 'salary_type'
+    | 'monthly_salary'
+    | 'daily_salary'
+    | 'hourly_rate'
+  >
+> & { password?: string; expected_snapshot?: object }
+
+export type OrgNodeFields = Pick<OrgNode, 'name' | 'icon' | 'icon_color' | 'parent_id'>
+export type OrgNodeSettings = Partial<{
+  name: string
+  default_role_id: number | null
+  leader_id: number | null
+}>
+export type RoleFields = Pick<FactoryRole, 'name'> & {
+  description?: string
+  permissions?: string[]
+  tarvik_permissions?: string[]
+}
+
+export interface NewSecondment {
+  user_id: number | null
+  target_group_id?: number
+  start_date: string
+  end_date: string
+  cost_bearer: SecondmentBearer
+  reason: string
+}
+export interface NewExit {
+  user_id: number | null
+  type: ExitType
+  date: string
+  reason: string
+}

@@ -30,3 +30,8 @@ export interface MaintenanceRecord {
   maintain_date?: string | null
   created_at?: string
 }
+
+export type EquipmentFields = Omit<EquipmentRecord, 'id' | 'current_value' | 'maintain_overdue'> & {
+  photo?: string | null
+}
+export type NewMaintenance = Omit<MaintenanceRecord, 'id' | 'created_at'>

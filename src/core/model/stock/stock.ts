@@ -168,3 +168,9 @@ export interface TransferRequest {
   quantity: number
   remark?: string
 }
+
+/** A material as it is written down. */
+export type MaterialFields = Pick<Material, 'name'> &
+  Partial<Omit<Material, 'id' | 'name' | 'is_group' | 'unit_cost' | 'reference_price_cents'>> & {
+    is_group?: Flag | boolean
+  }

@@ -40,3 +40,18 @@ export interface ToolMachineUse {
   quantity: number
   interval_days?: number | null
 }
+
+/** Tools that leave their warehouse: lent to a borrower, or for good to a recipient. */
+export interface NewHandOut {
+  product_id: number
+  warehouse_id: number
+  quantity?: number
+  user_name?: string
+  machine_id?: number
+  borrower?: string
+  loan_time?: string
+  expected_return?: string
+  recipient?: string
+  issue_time?: string
+  idempotency_key?: string
+}

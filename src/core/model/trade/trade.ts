@@ -131,3 +131,17 @@ export interface CompanyLookupResult {
   establishDate?: string
   businessScope?: string
 }
+
+/** A customer or supplier as it is written down. */
+export type PartnerFields = Pick<TradePartner, 'name'> &
+  Partial<Pick<TradePartner, 'contact' | 'contact_person' | 'phone' | 'address' | 'remark'>> &
+  PartnerTerms
+
+/** Money for one debt. */
+export type NewDebtPayment = Omit<DebtPayment, 'id' | 'amount'> & { amount: string | number }
+
+/** Goods that a customer brings back. */
+export interface SaleReturn {
+  return_qty?: number
+  reason?: string
+}

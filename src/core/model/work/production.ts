@@ -145,3 +145,25 @@ export interface ShiftHandoverRecord {
   machine_status?: string
   notes?: string
 }
+
+export type NewDispatchOrder = Pick<
+  DispatchOrder,
+  'product_name' | 'target_quantity' | 'unit_price' | 'deadline' | 'priority' | 'remark'
+> & { product_id: number | null; assignee_id: number | null }
+
+export type NewHandover = Omit<ShiftHandoverRecord, 'id' | 'worker_name'>
+
+/** A product as it is written down; what is left out stays, or is what most products have. */
+export type ProductFields = Partial<
+  Omit<
+    FactoryProduct,
+    | 'id'
+    | 'product_name'
+    | 'total_tiers'
+    | 'priced_tiers'
+    | 'tier_price_min'
+    | 'tier_price_max'
+    | 'tier_rate_unit_name'
+    | 'bom_item_count'
+  >
+> & { expected_snapshot?: object }

@@ -35,3 +35,10 @@ export interface QualityStats {
   top_defects?: { defect_name: string; count: number }[]
   by_month?: { month: string; avg_rate?: number | null }[]
 }
+
+export type NewQualityCheck = Pick<QualityCheck, 'total_qty' | 'product_name'> & {
+  product_id: number | null
+  check_type?: QualityCheckType
+}
+export type QualityOutcome = Pick<QualityCheck, 'pass_qty' | 'defect_qty'> & { result: string }
+export type NewDefect = Pick<QualityDefect, 'check_id' | 'defect_type' | 'qty'>

@@ -1,3 +1,4 @@
+import type { NewHandOut } from '@/core/model/stock/tools'
 import { factoryApi } from '@/core/api/factory'
 import { formatDateTime } from '@/core/format/dates'
 import { readDecimal } from '@/core/format/typedNumber'
@@ -60,7 +61,7 @@ export function wrongInHandOut({ taker, quantity }: HandOut, kind: HandOutKind) 
   return { [label]: !taker.trim() && missing, 数量: !quantity.trim() && missing }
 }
 
-export function handOutBody(fields: HandOut, kind: HandOutKind) {
+export function handOutBody(fields: HandOut, kind: HandOutKind): NewHandOut {
   const { names } = HAND_OUTS[kind]
   return {
     product_id: Number(fields.product_id),
@@ -78,10 +79,13 @@ export function handOutBody(fields: HandOut, kind: HandOutKind) {
  * An entry without a time is of the moment at which it was first sent. Its key tells that moment, so that the same entry
  * goes out however often it has to be sent.
  */
-export function toolEntry(body: object, { idempotencyKey = '' }: WriteOptions, time?: string) {
-  const entry: Record<string, unknown> = { ...body, idempotency_key: idempotencyKey }
-  if (time) entry[time] ||= momentOfKey(idempotencyKey)
-  return entry
+export function toolEntry<Entry extends object>(
+  body: Entry,
+  { idempotencyKey = '' }: WriteOptions,
+  time?: keyof Entry,
+): Entry & { idempotency_key: string } {
+  const moment = time && !body[time] && { [time]: momentOfKey(idempotencyKey) }
+  return { ...body, ...moment, idempotency_key: idempotencyKey }
 }
 
 function momentOfKey(key: string) {

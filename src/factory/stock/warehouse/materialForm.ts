@@ -1,6 +1,6 @@
 import { centsToYuan } from '@/core/format/money'
 import { readTyped } from '@/core/format/typedNumber'
-import type { Material } from '@/core/model/stock/stock'
+import type { Material, MaterialFields } from '@/core/model/stock/stock'
 
 /** A group only classifies; stock is booked on the specifications below it. */
 type MaterialMode = 'group' | 'spec'
@@ -63,7 +63,7 @@ const optional = (form: MaterialForm) => ({
   parent_id: form.parent_id,
 })
 
-export const materialBody = (form: MaterialForm) => ({
+export const materialBody = (form: MaterialForm): MaterialFields => ({
   name: form.name.trim(),
   category: form.category.trim(),
   spec: form.specification.trim(),
@@ -72,12 +72,10 @@ export const materialBody = (form: MaterialForm) => ({
   ...(form.mode === 'spec' && optional(form)),
   ...(form.mode === 'group' && { is_group: true }),
 })
-type MaterialBody = ReturnType<typeof materialBody>
-
 /** A new material leaves out what it doesn't have. */
-export const newMaterialBody = (body: MaterialBody) =>
-  Object.fromEntries(Object.entries(body).filter(([, value]) => value !== null))
+export const newMaterialBody = (body: MaterialFields) =>
+  Object.fromEntries(Object.entries(body).filter(([, value]) => value !== null)) as unknown as MaterialFields
 
 /** With a new name the service takes an edit for the whole, and empties what it leaves out. */
-export const materialChanges = (changes: Partial<MaterialBody>, before: Material) =>
+export const materialChanges = (changes: Partial<MaterialFields>, before: Material) =>
   'name' in changes ? { ...optional(materialForm(before)), ...changes } : changes

@@ -1,7 +1,7 @@
 import { customerApi, supplierApi } from '@/core/api/factory/trade'
 import type { Id } from '@/core/api/types'
 import type { DebtDirection } from '@/core/model/trade/accountPeriod'
-import type { DebtPayment, TradeDebt, TradePartner } from '@/core/model/trade/trade'
+import type { DebtPayment, NewDebtPayment, TradeDebt, TradePartner } from '@/core/model/trade/trade'
 import type { DataTableColumn } from '@/ui/lists/table'
 import type { StatusTable } from '@/ui/lists/StatusTag.vue'
 
@@ -38,7 +38,7 @@ export interface PartnerKind {
   }
   /** The outbox keeps payments under this name. */
   paysAs: string
-  bodyOfPayment: (amount: number, day: string, method?: string | null) => object
+  bodyOfPayment: (amount: number, day: string, method?: string | null) => NewDebtPayment
 }
 
 const lineOf = (day?: string, method?: string | null) => `${day ?? ''} | ${method || '未记录'}`
