@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { describe, expect, it } from 'vitest'
+import { monthAfter, monthOf, monthText } from '../src/core/format/dates'
 import { people, useApp } from './support'
 
 const app = useApp()
@@ -339,4 +340,29 @@ it('the factory menu keeps its place while one moves about in it', async () => {
     return top > 0 && bottom < window.innerHeight
   })
   expect(isInSight).toBe(true)
+})
+
+const thisYear = Number(monthOf().slice(0, 4))
+it.each([
+  ['a worker’s marked days', people.worker, '/attendance', '上个月'],
+  ['a worker’s year', people.worker, '/annual-report', '上一年'],
+  ['the wages of a factory’s worker', people.factoryWorker, '/factory/worker-salary', '上个月'],
+  ['who came when', people.boss, '/factory/attendance', '上个月'],
+  ['the accounts', people.boss, '/factory/finance', '上个月'],
+  ['the boss’s year', people.boss, '/factory/boss-finance', '上一年'],
+])('%s: the chosen month or year outlives a reload, and is there on the way back', async (...journey) => {
+  const [, as, path, earlier] = journey
+  const page = await app.open(path, { as })
+  const shown = page.getByText(
+    earlier === '上一年' ? `${thisYear - 1}年` : monthText(monthAfter(monthOf(), -1)),
+  )
+  await page.getByRole('button', { name: earlier }).first().click()
+  await shown.first().waitFor()
+  await page.reload()
+  await shown.first().waitFor()
+  await follow(page, '/help')
+  await arrives(page, '/help')
+  await page.goBack()
+  await arrives(page, path)
+  await shown.first().waitFor()
 })

@@ -1,6 +1,5 @@
-import { computed, ref, watch } from 'vue'
-import { useRoute, useRouter } from 'vue-router'
 import { monthOf } from '@/core/format/dates'
+import { useAddressValue } from './useAddressValue'
 
 const known = (value: unknown) => (/^\d{4}-(0[1-9]|1[0-2])$/.test(String(value)) ? String(value) : undefined)
 
@@ -14,21 +13,17 @@ export const monthIn = (address: string, month: string) =>
  *
  *     const month = useAddressMonth()
  */
-export function useAddressMonth(usual = monthOf()) {
-  const route = useRoute()
-  const router = useRouter()
-  const path = route.path
-  const told = () => known(route.query.month) ?? usual
-  const shown = ref(told())
-  // A page on its way out has another address already.
-  watch(told, (month) => route.path === path && (shown.value = month))
+export const useAddressMonth = (usual = monthOf(), key = 'month') =>
+  useAddressValue(
+    key,
+    (word) => known(word) ?? usual,
+    (month) => (month === usual ? undefined : month),
+  )
 
-  return computed({
-    get: () => shown.value,
-    set(month) {
-      shown.value = month
-      const query = { ...route.query, month: month === usual ? undefined : month }
-      void router.replace({ query, hash: route.hash })
-    },
-  })
-}
+/** The same for a year. */
+export const useAddressYear = (usual = new Date().getFullYear()) =>
+  useAddressValue(
+    'year',
+    (word) => (/^\d{4}$/.test(String(word)) ? Number(word) : usual),
+    (year) => (year === usual ? undefined : String(year)),
+  )

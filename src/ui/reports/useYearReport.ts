@@ -1,11 +1,12 @@
-import { type Ref, ref, watch } from 'vue'
+import { type Ref, watch } from 'vue'
 import type { AnnualExport } from '@/core/model/independentReports'
+import { useAddressYear } from '@/ui/choices/useAddressMonth'
 import { exportAnnualWorkbook } from '@/ui/exports/annualWorkbook'
 import { useLatest, useOnDemand } from '@/ui/lists/useLatest'
 
 /** The year that is shown, and its report. An answer without one is a failure, not a year without income. */
 export function useYearReport<Report extends object>(load: (year: number) => Promise<Report>) {
-  const year = ref(new Date().getFullYear())
+  const year = useAddressYear()
   const report = useLatest(year, async (year) => {
     const answer: unknown = await load(year)
     if (answer === null || typeof answer !== 'object') throw new Error('未获取到年报数据')

@@ -3,6 +3,11 @@ import { effectScope, type EffectScope } from 'vue'
 import { factoryYearApi } from '@/core/api/factory/reports'
 import { useFactoryYear } from './useFactoryYear'
 
+vi.mock('vue-router', () => ({
+  useRoute: () => ({ path: '', query: {} }),
+  useRouter: () => ({ replace: vi.fn() }),
+}))
+
 const settled = () => new Promise((resolve) => setTimeout(resolve))
 const ask = vi.spyOn(factoryYearApi, 'getAnnualReport')
 const whole = {
