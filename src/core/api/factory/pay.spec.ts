@@ -3,7 +3,7 @@ import { connectClient } from '../../http/client'
 import { downloadPayslipPdf } from './pay'
 
 const saveBlobFile = vi.hoisted(() => vi.fn<(content: Blob, name: string) => Promise<boolean>>())
-vi.mock('@/platform/device/files', () => ({ saveBlobFile }))
+vi.mock('@/platform/device/files', async (original) => ({ ...(await original<object>()), saveBlobFile }))
 
 const fetched = vi.fn<typeof fetch>()
 const told = vi.fn()

@@ -13,7 +13,7 @@ import {
 import { exportRecordsExcel } from './recordList'
 
 const saveBlobFile = vi.hoisted(() => vi.fn<(content: Blob, name: string) => Promise<boolean>>())
-vi.mock('@/platform/device/files', () => ({ saveBlobFile }))
+vi.mock('@/platform/device/files', async (original) => ({ ...(await original<object>()), saveBlobFile }))
 
 const entry = (values: Partial<IndependentWorkRecord>, id = 1) => ({ id, ...values })
 const figures = (submission_count: number, total_amount: number): DayFigures => ({
