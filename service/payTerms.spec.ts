@@ -120,7 +120,7 @@ it('a slip in a price is put right for the work that was told before, also for w
   for (let press = 0; press < 2; press++) await worker('POST', '/independent/former-prices/replace', slip)
   expect([await month(1), await former()]).toEqual(['393.80', []])
 
-  const late = { 'x-entered-at': String(Date.parse('2028-01-20T13:00')) }
+  const late = { entered_at: String(Date.parse('2028-01-20T13:00')) }
   const entry = { product_id, quantity: 10, work_date: '2028-01-20' }
   expect((await worker('POST', '/independent/records', entry, late)).data.amount_cents).toBe(358)
 })

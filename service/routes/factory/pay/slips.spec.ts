@@ -135,7 +135,7 @@ it('a slip in a price is put right with one word, also for what arrives late, an
   const price = (unit_price: number) =>
     ok(boss('POST', '/salary-rate/tier-prices', { product_id, prices: [{ tier_id: tier.id, unit_price }] }))
   const report = async (quantity: number, enteredAt?: string) => {
-    const headers = enteredAt && { 'x-entered-at': String(Date.parse(enteredAt)) }
+    const headers = enteredAt && { entered_at: String(Date.parse(enteredAt)) }
     await ok((await worker.as())('POST', '/factory/records', { product_id, quantity }, headers || {}))
   }
   await price(3.58)
@@ -187,6 +187,24 @@ it('a slip in a wage is put right from the day on which it was typed', async () 
   await ok(boss('POST', '/factory/former-wages/replace', list[1]))
   expect([await pay(clerk.id, '2027-04'), await pay(clerk.id)]).toEqual([8500, 8000])
   expect(await former()).toEqual([])
+})
+
+it('a slip in the price of an order is put right for all that was done on it', async () => {
+  const worker = await hire()
+  const { id: product_id } = await ok(boss('POST', '/factory/products', { name: '支架', unit: '个' }))
+  const plan = { product_id, target_quantity: 150, unit_price: 30, assignee_id: worker.id }
+  const order = await ok(boss('POST', '/factory/dispatch-orders', plan))
+  const path = `/factory/dispatch-orders/${order.id}`
+  await ok((await worker.as())('POST', `${path}/accept`))
+  const complete = async (quantity: number, enteredAt?: string) => {
+    const headers = enteredAt && { entered_at: String(Date.parse(enteredAt)) }
+    await ok((await worker.as())('POST', `${path}/complete`, { quantity }, headers || {}))
+  }
+  await complete(100)
+  await at('2027-03-02 08:00')
+  await ok(boss('PUT', `${path}/price`, { unit_price: 3 }))
+  await complete(50, '2027-03-01T18:00')
+  expect(await pay(worker.id)).toBe(450)
 })
 
 it('other income that was mistyped is taken back until the month is approved', async () => {

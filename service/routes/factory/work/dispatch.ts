@@ -1,4 +1,4 @@
-import { oneOf } from '../../../conditions'
+import { oneOf, since } from '../../../conditions'
 import Decimal from 'decimal.js'
 import type { Api, Ask } from '../../../api'
 import { now } from '../../../clock'
@@ -11,7 +11,9 @@ import { memberOf, membersOf } from '../people/members'
 import { countDone, tellOfLeaver } from './output'
 import { storeMade } from './byproducts'
 import { book } from './booking'
-import { priceOfOrder, pricesFor } from '../pay/prices'
+import { isClosed } from '../pay/payMonths'
+import { payFor, priceOfOrder, pricesFor } from '../pay/prices'
+import { noteWages } from '../pay/statements'
 import { isWeighed, ownProduct, unitsPerKilogram } from '../base/products'
 import { steps } from '../base/steps'
 import { audit, byId, needBoss, notNegative, own, ownPage, ownRows, positive } from '../base/shared'
@@ -157,6 +159,26 @@ export function answerDispatch(api: Api) {
     const reason = text(ask.body.reason) || refuse('请填写调整原因')
     audit(ask, '派工', `工单 ${order.id} 计划由 ${order.target_quantity} 改为 ${target_quantity}：${reason}`)
     return change(ask, order.id, { target_quantity })
+  })
+  /** An order has one price: a slip in it is put right for all that was done on it, as far as nobody has approved it. */
+  api.put(`${path}/:id/price`, (ask) => {
+    needBoss(ask)
+    const before = asked(ask)
+    const unit_price = notNegative(ask.body.unit_price, '请填写有效单价')
+    if (unit_price === before.unit_price) return before
+    const order = change(ask, before.id, { unit_price })
+    ask.db.forgetFormer('dispatch_order', order.id, 'unit_price', 0)
+    const agreed = priceOfOrder(ownProduct(ask, order.product_id), order)
+    const done = ownRows(ask, 'output', {
+      product_id: order.product_id,
+      work_date: since(order.created_at.slice(0, 10)),
+    }).filter((record) => record.dispatch_order_id === order.id)
+    for (const record of done.filter(({ user_id, salary_month }) => !isClosed(ask, user_id, salary_month))) {
+      ask.db.change('output', record.id, payFor(ask, record, agreed))
+      noteWages(ask, record.user_id, record.salary_month)
+    }
+    audit(ask, '派工', `工单 ${order.id} 工价由 ${before.unit_price} 改为 ${unit_price} 元`)
+    return order
   })
   steps(api, path, 'dispatch_order', {
     'short-close': {

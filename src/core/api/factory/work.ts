@@ -81,6 +81,8 @@ export const dispatchApi = {
     ),
   adjustPlan: (id: Id, body: { target_quantity: number; reason: string }, options?: WriteOptions) =>
     http.put(path`/factory/dispatch-orders/${id}/plan`, body, options),
+  changePrice: (id: Id, body: { unit_price: number }, options?: WriteOptions) =>
+    http.put(path`/factory/dispatch-orders/${id}/price`, body, options),
   shortClose: (id: Id, body: { reason: string }, options?: WriteOptions) =>
     http.post(path`/factory/dispatch-orders/${id}/short-close`, body, options),
   settleAll: (body: { reason: string }, options?: WriteOptions) =>

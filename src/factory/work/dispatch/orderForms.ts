@@ -55,6 +55,17 @@ export const usePlanChange = () =>
     failed: '调整失败，请重试',
   })
 
+/** A slip in the price of an order, found before its wages are approved. */
+export const useOrderPrice = () =>
+  useFormSheet({
+    fields: ({ unit_price }: DispatchOrder) => ({ unit_price: String(Number(unit_price) || '') }),
+    wrong: ({ unit_price }) => ({ 工价: Number.isNaN(readTyped(unit_price)) && '请输入有效的工价' }),
+    body: ({ unit_price }) => ({ unit_price: readTyped(unit_price) }),
+    send: (body, options, { id }) => dispatchApi.changePrice(id, body, options),
+    done: '工价已更正',
+    failed: '更正失败，请重试',
+  })
+
 const reasonOf = ({ reason }: { reason: string }) => ({ reason: reason.trim() })
 
 /** Ends one order before all of it is done. */
