@@ -223,13 +223,13 @@ const PRESETS: [name: string, description: string, permissions: Right[]][] = [
   [
     '质检员',
     '检验产品，登记次品和废品',
-    rights(`attendance production report notify
+    rights(`attendance production notify
       quality.read quality.check.create quality.result.submit quality.defect.create`),
   ],
   [
     '仓管员',
     '负责仓库查看、库存调整和盘点',
-    rights('attendance inventory production report warehouse.read warehouse.transfer product.read'),
+    rights('attendance inventory warehouse.read warehouse.adjust warehouse.transfer product.read'),
   ],
   [
     '统计员',

@@ -217,12 +217,12 @@ export const CATALOGUE = {
     'customer.create': {
       name: '新增客户',
       implies: ['customer.read'],
-      addresses: 'WRITE /factory/customers/*',
+      addresses: 'POST /factory/customers',
     },
     'customer.update': {
       name: '修改客户',
       implies: ['customer.read'],
-      addresses: 'WRITE /factory/customers/*',
+      addresses: 'PUT /factory/customers/:id DELETE /factory/customers/:id',
     },
   },
   purchase: {
@@ -240,12 +240,12 @@ export const CATALOGUE = {
     'supplier.create': {
       name: '新增供应商',
       implies: ['supplier.read'],
-      addresses: 'WRITE /factory/suppliers/*',
+      addresses: 'POST /factory/suppliers',
     },
     'supplier.update': {
       name: '修改供应商',
       implies: ['supplier.read'],
-      addresses: 'WRITE /factory/suppliers/*',
+      addresses: 'PUT /factory/suppliers/:id DELETE /factory/suppliers/:id',
     },
   },
   quality: {
@@ -386,7 +386,7 @@ export const CATALOGUE = {
     'permission.snapshot.read': { name: '查看权限记录' },
   },
   settings: {
-    'settings.read': { name: '查看系统设置', pages: 'settings' },
+    'settings.read': { name: '查看系统设置' },
     'setting.manage': {
       name: '管理系统设置',
       pages: 'settings',

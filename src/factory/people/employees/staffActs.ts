@@ -1,11 +1,22 @@
+import type { Right } from '@/core/model/people/rights'
 import type { StaffMember } from '@/core/model/people/staff'
+import { useUserStore } from '@/core/stores/user'
 import type { Action } from '@/ui/overlays/ActionSheet.vue'
 
 /** What can be done with somebody on the roster. */
 export type StaffAct = 'edit' | 'transfer' | 'remove'
 
-/** Whoever has left has no team to change, and the boss does not leave. */
-export const actionsOf = ({ status, factory_role }: StaffMember): (Action & { key: StaffAct })[] => [
+const NEEDED: Record<StaffAct, Right[]> = {
+  edit: ['staff.edit', 'member_mgmt'],
+  transfer: ['staff.transfer', 'member_mgmt'],
+  remove: ['staff.delete'],
+}
+
+/** What the asker may do with somebody. Whoever has left has no team to change, and the boss does not leave. */
+export const actionsOf = (person: StaffMember) =>
+  allActs(person).filter(({ key }) => NEEDED[key].some(useUserStore().hasPermission))
+
+const allActs = ({ status, factory_role }: StaffMember): (Action & { key: StaffAct })[] => [
   { key: 'edit', label: '编辑', type: 'primary' },
   { key: 'transfer', label: '转移', disabled: status === 'resigned' },
   {
@@ -17,4 +28,7 @@ export const actionsOf = ({ status, factory_role }: StaffMember): (Action & { ke
 ]
 
 /** Who can be moved and removed along with others. */
-export const isMovable = (person: StaffMember) => actionsOf(person).every(({ disabled }) => !disabled)
+export const isMovable = (person: StaffMember) => {
+  const acts = actionsOf(person)
+  return acts.length === 3 && acts.every(({ disabled }) => !disabled)
+}

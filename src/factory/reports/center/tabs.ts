@@ -1,3 +1,5 @@
+import type { ReportTopic } from '@/core/model/reports/readers'
+
 /** The reports of the centre in the order of its tabs; each is also what its export is called on the service. */
 export const REPORT_TABS = [
   { value: 'production', label: '产量' },
@@ -25,9 +27,12 @@ export const isRangeTab = (tab: ReportTab): tab is RangeTab =>
   (RANGE_TABS as readonly ReportTab[]).includes(tab)
 
 /** The tabs of a group, or all; a line parts those of one group from the next. */
-export function tabsOf(group?: string) {
+export function tabsOf(group?: string, mayRead: (topic: ReportTopic) => boolean = () => true) {
   const groupOf = (tab: ReportTab) => Object.values(REPORT_GROUPS).findIndex(({ tabs }) => tabs.includes(tab))
-  const shown = REPORT_TABS.filter(({ value }) => !group || REPORT_GROUPS[group]!.tabs.includes(value))
+  const read = REPORT_TABS.filter(({ value }) => mayRead(value))
+  const ofGroup = read.filter(({ value }) => !group || REPORT_GROUPS[group]!.tabs.includes(value))
+  // Whoever may read none of this group finds those that he may.
+  const shown = ofGroup.length ? ofGroup : read
   return shown.map((tab, place) => ({
     ...tab,
     parted: place > 0 && groupOf(shown[place - 1]!.value) !== groupOf(tab.value),

@@ -28,7 +28,11 @@ export function useWorkerHomeData() {
   }
 
   /** The boss has no wage of his own here. */
-  const refreshWages = () => Promise.all([today.reload(), user.isBoss || month.reload()])
+  const refreshWages = () =>
+    Promise.all([
+      user.lacks('production.self.read') || today.reload(),
+      user.isBoss || user.lacks('salary.view') || month.reload(),
+    ])
   const refreshWorkerHome = () =>
     Promise.all([products.reload(), refreshWages(), team.reload(), loadConfig(), factory.fetchUnreadCount()])
   useDataChanged(['record', 'salary', 'dispatch'], refreshWages)

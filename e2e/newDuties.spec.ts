@@ -1,0 +1,70 @@
+import type { Page } from 'playwright-core'
+import { it } from 'vitest'
+import { button, people, useApp } from './support'
+
+const app = useApp()
+const KEEPER = '13900000110'
+
+/** Opens what the start page offers under "更多功能". */
+async function openFromHome(page: Page, name: string) {
+  await button(page, /^更多功能/).click()
+  await button(page, new RegExp(`${name}$`)).click()
+}
+
+it('the boss makes a worker the warehouse keeper, who books goods in and out by the links offered', async () => {
+  const boss = await app.open('/factory/dashboard', { as: people.boss })
+  await boss.getByRole('link', { name: '人员管理' }).first().click()
+  await boss.getByRole('link', { name: /^员工花名册/ }).click()
+  await boss.getByRole('searchbox', { name: '搜索姓名/手机号' }).fill('李桂兰')
+  await boss.getByText('陈阿秀').waitFor({ state: 'detached' })
+  const card = boss.getByRole('article').filter({ hasText: '李桂兰' })
+  await card.getByRole('button', { name: /^操作/ }).click()
+  await button(boss, '编辑').click()
+  await button(boss, /^职位/).click()
+  await button(boss, /^仓管员/).click()
+  await button(boss, '保存修改').click()
+  await boss.getByText('修改成功').waitFor()
+
+  const page = await app.open('/', { as: KEEPER })
+  await page.getByRole('link', { name: '仓储管理' }).click()
+  await page.getByRole('tab', { name: '成品管理' }).click()
+  const row = page.getByRole('button', { name: /^加厚角码 30×30/ })
+  for (const way of ['入库', '出库']) {
+    await row.click()
+    await button(page, way).click()
+    await page.getByLabel('数量').fill('50')
+    await button(page, `确认${way}`).click()
+    await page.getByText(`${way}成功`).waitFor()
+  }
+})
+
+it('the boss makes a worker the inspector, who finds the day’s batches among what he may do', async () => {
+  const boss = await app.open('/factory/staff', { as: people.boss })
+  await boss.getByRole('link', { name: /^组织架构/ }).click()
+  await button(boss, '冲压一组').click()
+  await button(boss, '陈阿秀').click()
+  await button(boss, /^修改角色/).click()
+  await button(boss, '质检员').click()
+  await button(boss, '保存角色').click()
+  await boss.getByText('角色已更新').waitFor()
+
+  const page = await app.open('/factory/worker-home', { as: people.factoryWorker })
+  await openFromHome(page, '品质管理')
+  await button(page, '新建质检批次').click()
+  await button(page, /^产品/).click()
+  await button(page, /^加厚角码 30×30/).click()
+  await button(page, /^检验类型/).click()
+  await button(page, '过程检验').last().click()
+  await page.getByLabel('检验数量').fill('10')
+  await button(page, '创建').click()
+  await page.getByText('创建成功').waitFor()
+  const first = page.getByRole('article').first()
+  await first
+    .filter({ hasText: '加厚角码 30×30' })
+    .getByRole('button', { name: /^查看质检批次/ })
+    .click()
+  await page.getByLabel('合格数').fill('9')
+  await page.getByLabel('不良数').fill('1')
+  await button(page, '提交结果').click()
+  await page.getByRole('dialog', { name: '质检详情' }).getByText('90.0%').waitFor()
+})
