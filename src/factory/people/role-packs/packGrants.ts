@@ -1,6 +1,6 @@
 import { RIGHTS } from '@/core/model/people/rights'
 import type { ScopedGrant } from '@/core/model/people/staff'
-import { keyLabel } from '@/factory/staff/capabilities'
+import { keyLabel } from '@/factory/people/permissions/capabilities'
 
 /** With the key behind it, since that is what has to be typed to add the right. */
 export const labelWithKey = (key: string) => (Object.hasOwn(RIGHTS, key) ? `${keyLabel(key)}（${key}）` : key)

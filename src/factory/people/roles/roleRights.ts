@@ -1,6 +1,6 @@
 import type { FactoryRole } from '@/core/model/people/staff'
 import { RIGHTS, type RoleRight } from '@/core/model/people/rights'
-import { keyLabel } from '@/factory/staff/capabilities'
+import { keyLabel } from '@/factory/people/permissions/capabilities'
 
 /** What can be ticked, as people know it: two lines may be one right. */
 export const SECTIONS: [title: string, rows: [label: string, right: RoleRight | 'member_mgmt'][]][] = [
