@@ -115,7 +115,9 @@ export const chunks = {
     first('controls', 5),
     first('data', 5),
     first('factory', 4),
-    { name: 'kit', test: /\/@?vant\//, minShareCount: 2, priority: 3 },
+    // Any list can be pulled down; what is picked in a drum comes with the first field that opens one.
+    { name: 'kit', test: /\/vant\/es\/pull-refresh\//, priority: 4 },
+    { name: 'pickers', test: /\/@?vant\//, minShareCount: 2, priority: 3 },
     { debugName: 'shared', name: sharedFile, minShareCount: 6, priority: 2 },
     { debugName: 'rooms', name: roomOf, minShareCount: 3 },
   ],
