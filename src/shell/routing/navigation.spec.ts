@@ -36,6 +36,13 @@ it('keeps the origin when one returns by another way than the back arrow', () =>
   expect(peekNavigationOrigin('/factory/staff', 'none')).toBe(HOME)
 })
 
+it('leads back from a page, not through all of its months', () => {
+  go(HOME, '/factory/reports')
+  go('/factory/reports', '/factory/reports?month=2026-12')
+  go('/factory/reports?month=2026-12', '/factory/reports?month=2026-11&tab=sales')
+  expect(popNavigationOrigin('/factory/reports?month=2026-11&tab=sales', 'none')).toBe(HOME)
+})
+
 it('remembers only ways between two factory pages', () => {
   go('/home', HOME)
   go(HOME, HOME)

@@ -101,7 +101,9 @@ export function recordNavigationOrigin(target: Place, current: Place) {
   if (to === from || ![target, current].every(({ path }) => path.startsWith('/factory/'))) return
   const origins = readOrigins()
   if (origins[from] === to || (wayBack?.from === from && wayBack.to === to)) return
-  sessionStore.setJson(ORIGINS, { ...origins, [to]: from })
+  // Another tab or month of the same page: one has come to it from where one came before.
+  const origin = target.path === current.path ? origins[from] : from
+  if (origin) sessionStore.setJson(ORIGINS, { ...origins, [to]: origin })
 }
 
 export const peekNavigationOrigin = (fullPath: string, fallback: string) =>

@@ -3,6 +3,8 @@ import { createApp, h } from 'vue'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { reportApi } from '@/core/api/factory/reports'
 import type { ResultSource } from '@/core/model/reports/sources'
+// It comes later on a screen; here nobody waits for it.
+import '@/ui/reports/SourceSheet.vue'
 import ResultSourceDrawer from './ResultSourceDrawer.vue'
 
 let close = () => {}

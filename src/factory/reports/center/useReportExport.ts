@@ -3,7 +3,6 @@ import type { ApiEnvelope } from '@/core/http/errors'
 import { download } from '@/core/http/download'
 import type { ReportExportData } from '@/core/model/reports/reports'
 import { exportFile, NoFile } from '@/ui/exports/exportFile'
-import { buildReportTable, exportReportExcel } from './reportTable'
 
 const rowsOf = <T>(value: unknown) => (Array.isArray(value) ? (value as T[]) : [])
 
@@ -33,6 +32,7 @@ export function useReportExport() {
     exportingTab.value = type
     const save = async () => {
       const report = { ...(await describe(type, month)), type, month, factoryName }
+      const { buildReportTable, exportReportExcel } = await import('./reportTable')
       if (format !== 'pdf') return exportReportExcel(report)
       const { exportTablePdf } = await import('@/ui/exports/tablePdf')
       const table = buildReportTable(report)
