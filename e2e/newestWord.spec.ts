@@ -138,3 +138,24 @@ it('the products of a team take what was ticked in two windows', async () => {
   )
   expect(list.map(({ name }) => name).sort()).toEqual(ticked.sort())
 })
+
+it('whoever decides what was decided meanwhile is told at once, and nothing of it stays behind', async () => {
+  const page = await app.open('/factory/borrowing', { as: people.boss })
+  const asked = page.getByRole('article').filter({ hasText: '待审批' })
+  await asked.first().waitFor()
+  const before = await asked.count()
+  const { list } = await app.ask<{ list: { id: number; status: string }[] }>(
+    people.boss,
+    '/factory/borrowing-requests',
+  )
+  for (const { id, status } of list)
+    if (status === 'pending')
+      await app.ask(people.boss, `/factory/borrowing-requests/${id}/approve`, { status: 'approved' })
+  await asked.first().getByRole('button', { name: '驳回' }).click()
+  await button(page, '确认驳回').click()
+  await page.getByText('单据状态已变化').waitFor()
+  await expect.poll(() => asked.count()).toBeLessThan(before)
+  await page.getByRole('tab', { name: /待扣款/ }).click()
+  await page.getByRole('article').filter({ hasText: '待扣款' }).first().waitFor()
+  expect(await page.getByText('查看未入账').count()).toBe(0)
+})
