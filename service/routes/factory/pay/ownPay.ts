@@ -74,7 +74,8 @@ function annualReport(ask: Ask): WorkerAnnualReport {
   const of = (wanted: string) => booked.filter(({ salary_month }) => salary_month.startsWith(wanted))
   const earned = (rows: Statement[]) => sum(rows, ({ total_amount }) => fenOf(total_amount))
   const statements = of(year).sort((a, b) => a.salary_month.localeCompare(b.salary_month))
-  const settled = earned(statements.filter(({ status }) => status === 'paid'))
+  const net = (rows: Statement[]) => sum(rows, ({ net_amount }) => fenOf(net_amount))
+  const settled = net(statements.filter(({ status }) => status === 'paid'))
   const months = new Set(statements.map(({ salary_month }) => salary_month))
   const lines = [...months].flatMap(linesPaid(ask, user)).filter(({ kind }) => EARNED.includes(kind))
   const split = (nameOf: (line: PayLine) => string) =>
@@ -96,7 +97,8 @@ function annualReport(ask: Ask): WorkerAnnualReport {
     income: {
       earned: yuanOf(earned(statements)),
       settled: yuanOf(settled),
-      unpaid: yuanOf(earned(statements) - settled),
+      unpaid: yuanOf(net(statements) - settled),
+      deducted: yuanOf(earned(statements) - net(statements)),
       by_month: statements.map((row) => ({ month: row.salary_month, amount: yuanOf(earned([row])) })),
     },
     attendance: { work_days: present.length, total_hours: hoursWorked(present) },

@@ -35,6 +35,7 @@ import {
   type Salary,
   settle,
   statementView,
+  teamOfWage,
   wagesOf,
 } from './statements'
 
@@ -116,12 +117,12 @@ function monthReport(ask: Ask): SalaryMonthReport {
   const month = needMonth(ask.query.month)
   const groupId = Number(ask.query.group_id) || undefined
   const groups = ownRows(ask, 'group')
-  const names = new Map(groups.map(({ id, name }) => [id, name]))
   const asked = groupId && withSubgroups(groups, [groupId])
   const payOf = wagesOf(ask, month)
+  const teamOf = teamOfWage(ask, month)
   const rateOf = rateSnapshot(ask, month)
   const list = peopleInSight(ask, month)
-    .filter(({ group_id }) => !asked || asked.has(group_id ?? 0))
+    .filter((person) => !asked || asked.has(teamOf(person).id ?? 0))
     .flatMap((person) => {
       const pay = payOf(person)
       if (!pay.total_amount && !pay.total_quantity && !pay.deduct_amount) return []
@@ -129,7 +130,7 @@ function monthReport(ask: Ask): SalaryMonthReport {
         user_id: person.id,
         name: person.nickname,
         phone: person.phone,
-        group_name: names.get(person.group_id ?? 0) ?? null,
+        group_name: teamOf(person).name,
         work_days: pay.work_days,
         salary_type: rateOf(person).salary_type === 'piece' ? 'piece' : 'fixed',
         total_quantity: pay.total_quantity,

@@ -31,6 +31,8 @@ export type Salary = {
   phone?: string | null
   total_amount?: number
   approved_at?: string | null
+  /** The team that the wage belongs to, whichever its person is in by now. */
+  group_id?: number | null
   group_name?: string | null
   salary_type?: string | null
   /** What it counts of a monthly salary for days that are still to come. */
@@ -138,6 +140,17 @@ export function reopen(books: Books, row: Row<Salary>, changes: Partial<Salary>)
 
 const statementsOf = (books: Books, month: string) => ownRows(books, 'salary', { salary_month: month })
 
+/** The team that somebody's wage of a month belongs to: the one on the statement, also after he has moved or left. */
+export function teamOfWage(books: Books, month: string) {
+  const statements = new Map(statementsOf(books, month).map((row) => [row.user_id, row]))
+  const groups = byId(ownRows(books, 'group'))
+  const homeOf = homeTeams(books)
+  return (person: Account) => {
+    const { group_id = homeOf(person), group_name = null } = statements.get(person.id) ?? {}
+    return { id: group_id, name: groups.get(group_id ?? 0)?.name ?? group_name }
+  }
+}
+
 /** Makes the statements of a month for everybody who has something to get and has none yet; for one person, if named. */
 export function makeStatements(books: Books, month: string, userId?: number, more: Fields = {}) {
   const { db, factoryId } = books
@@ -161,6 +174,7 @@ export function makeStatements(books: Books, month: string, userId?: number, mor
       name: person.nickname,
       phone: person.phone,
       salary_month: month,
+      group_id: homeOf(person),
       group_name: groups.get(homeOf(person) ?? 0)?.name ?? null,
       salary_type: person.salary_type,
       rate_snapshot: snapshotOf(person),

@@ -72,7 +72,7 @@ function byMode(books: Books, wages: Labour) {
   )
 }
 
-/** What each person got in the year, the most first; only of those whose wages the asker may know. */
+/** What each person earned and got in the year, the most first; only of those whose wages the asker may know. */
 function incomeByPerson(ask: Ask, wages: Labour) {
   const sight = wagesInSight(ask)
   const people = groupBy(
@@ -81,14 +81,17 @@ function incomeByPerson(ask: Ask, wages: Labour) {
   )
   return [...people]
     .map(([user_id, rows]) => {
-      const paid = rows.filter(({ status }) => status === 'paid')
-      const [earned, settled] = [rows, paid].map((some) => sum(some, ({ fen }) => fen)) as [number, number]
+      const [earned, net, ahead] = (['fen', 'netFen', 'ahead'] as const).map((figure) =>
+        sum(rows, (row) => row[figure]),
+      ) as [number, number, number]
+      const settled = sum(rows, ({ status, netFen }) => (status === 'paid' ? netFen : 0))
       return {
         user_id,
         name: rows.at(-1)!.name,
         earned: yuanOf(earned),
         settled: yuanOf(settled),
-        unpaid: yuanOf(earned - settled),
+        unpaid: yuanOf(Math.max(0, net - settled - ahead)),
+        borrowed: yuanOf(sum(rows, ({ borrow_deduct }) => fenOf(borrow_deduct))),
         work_days: sum(rows, ({ work_days }) => work_days),
       }
     })
@@ -262,7 +265,7 @@ export function annualExport(ask: Ask) {
       Array.isArray(staff) &&
         yearSheet(
           '员工个人收入',
-          ['员工', '累计收入(元)', '已结(元)', '未结(元)', '出勤天数'],
+          ['员工', '累计收入(元)', '已结(元)', '未结(元)', '借支已付(元)', '出勤天数'],
           rows(staff.map((person) => without(person, 'user_id'))),
         ),
     ],

@@ -33,7 +33,7 @@ function production(ask: Ask, month: string): Table {
 function salary(ask: Ask, month: string): Table {
   const wages = wagesInSight(ask)
   return {
-    headers: 'name group_name work_days actual_salary status salary_month',
+    headers: 'name group_name work_days total_salary borrow_deduct actual_salary status salary_month',
     rows: wagesByPerson(ask, month).filter(({ id }) => wages.has(id)),
   }
 }

@@ -57,7 +57,17 @@ it.each([lastMonth, month])(
     expect(fenOf(profit.totalCost) - fenOf(profit.laborCost)).toBe(
       statement.cogsCents + statement.periodExpenseCents,
     )
-    expect(fen(salary.detail_list, 'actual_salary')).toBe(fenOf(salary.total_salary))
+    expect(fen(salary.detail_list, 'total_salary')).toBe(fenOf(salary.total_salary))
+    // What people get is what the payroll says, without advances that they have got already.
+    const payroll = await get(`/salary/report?${query}`)
+    expect([
+      fenOf(salary.paid) + fenOf(salary.unpaid),
+      fen(salary.detail_list, 'actual_salary'),
+      fen(await exported('salary', asked), 'actual_salary'),
+    ]).toEqual(Array(3).fill(fenOf(payroll.summary.total_actual)))
+    expect(fenOf(salary.paid) + fenOf(salary.unpaid) + fenOf(salary.advances)).toBe(
+      fenOf(salary.total_salary) + fenOf(salary.salary_ahead),
+    )
     expect(fen(sales.days, 'total_amount')).toBe(fenOf(sales.totals.total_amount))
 
     expect(await sources('profit', asked)).toBe(fenOf(profit.netProfit))
@@ -65,7 +75,7 @@ it.each([lastMonth, month])(
     expect(await sources('cost', asked)).toBe(fenOf(profit.materialConsumeCost))
 
     expect(fen(await exported('profit', asked), 'amount')).toBe(fenOf(profit.netProfit))
-    expect(fen(await exported('salary', asked), 'actual_salary')).toBe(fenOf(salary.total_salary))
+    expect(fen(await exported('salary', asked), 'total_salary')).toBe(fenOf(salary.total_salary))
     expect(fen(await exported('sales', asked), 'total_amount')).toBe(fenOf(overview.revenue))
   },
 )

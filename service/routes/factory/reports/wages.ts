@@ -1,13 +1,13 @@
 import type { Account } from '../../../accounts'
 import type { Ask } from '../../../api'
 import { daysOfMonth, today } from '../../../clock'
-import { fenOf, monthAsked, sum, text, wholeFen, without } from '../../../fields'
+import { fenOf, monthAsked, sum, wholeFen, without } from '../../../fields'
 import { type Books, ownRows, yuanOf } from '../base/shared'
 import { labourOf, factoryBook, profitOf } from '../books/factoryBook'
 import { EARNED } from '../pay/monthPay'
 import { personOf } from '../pay/payLines'
-import { linesPaid } from '../pay/statements'
-import { borneElsewhere, homeTeams } from '../people/lending'
+import { linesPaid, teamOfWage } from '../pay/statements'
+import { borneElsewhere } from '../people/lending'
 import { wagesInSight } from '../people/members'
 import { monthSpan, percentOf } from './reporting'
 
@@ -39,23 +39,28 @@ function borneByOthers(books: Books, month: string, person: Account) {
   return teams
 }
 
-/** Who cost how much in wages, the most first. An advance counts as a part that was paid before. */
+/**
+ * Who cost how much in wages, the most first, and what each of them gets. An advance is a part of the cost that was paid
+ * before, so nobody gets it again.
+ */
 export function wagesByPerson(books: Books, month: string, labour = labourOf(books, month)) {
   const statements = new Map(
     ownRows(books, 'salary', { salary_month: month }).map((row) => [row.user_id, row]),
   )
-  const homeOf = homeTeams(books)
-  const groups = new Map(ownRows(books, 'group').map(({ id, name }) => [id, name]))
+  const teamOf = teamOfWage(books, month)
   return labour
     .filter(({ fen }) => fen)
     .sort((one, other) => other.fen - one.fen)
-    .map(({ person, pay, fen }) => ({
+    .map(({ person, pay, ahead, fen }) => ({
       fen,
+      netFen: fenOf(pay.net_amount),
+      /** What of it is for days that are still to come, and cost nothing so far. */
+      ahead,
       id: person.id,
       name: person.nickname,
-      // Whoever has moved or left since was in the team that his statement names.
-      group_name: text(statements.get(person.id)?.group_name) || (groups.get(homeOf(person) ?? 0) ?? NO_TEAM),
-      actual_salary: yuanOf(fen),
+      group_name: teamOf(person).name ?? NO_TEAM,
+      total_salary: yuanOf(fen),
+      actual_salary: pay.net_amount,
       borrow_deduct: pay.borrow_deduct,
       work_days: pay.work_days,
       other_income: pay.other_income,
@@ -89,20 +94,25 @@ export function salaryReport(ask: Ask) {
   const month = monthAsked(ask.query)
   const { start, end } = monthSpan(month)
   const people = wagesByPerson(ask, month)
-  const total = (rows: typeof people) => sum(rows, ({ fen }) => fen)
+  const cost = sum(people, ({ fen }) => fen)
+  const due = (rows: typeof people) => yuanOf(sum(rows, ({ netFen }) => netFen))
   const { revenue } = profitOf(factoryBook(ask, start, end, ['sale', 'noted_payment']))
   const wages = wagesInSight(ask)
   const hasStatements = ownRows(ask, 'salary', { salary_month: month }).length > 0
   return {
-    total_salary: yuanOf(total(people)),
-    paid: yuanOf(total(people.filter(({ status }) => status === 'paid'))),
-    unpaid: yuanOf(total(people.filter(({ status }) => status !== 'paid'))),
+    total_salary: yuanOf(cost),
+    paid: due(people.filter(({ status }) => status === 'paid')),
+    unpaid: due(people.filter(({ status }) => status !== 'paid')),
+    advances: yuanOf(sum(people, ({ borrow_deduct }) => fenOf(borrow_deduct))),
+    salary_ahead: yuanOf(sum(people, ({ ahead }) => ahead)),
     other_income: yuanOf(sum(people, ({ other_income }) => fenOf(other_income))),
     total_revenue: yuanOf(revenue),
-    salary_ratio: percentOf(total(people), revenue),
+    salary_ratio: percentOf(cost, revenue),
     by_group: costByTeam(ask, month, people),
     /** Who earned how much is told only to those who may know. */
-    detail_list: people.filter(({ id }) => wages.has(id)).map((person) => without(person, 'fen', 'isStated')),
+    detail_list: people
+      .filter(({ id }) => wages.has(id))
+      .map((person) => without(person, 'fen', 'netFen', 'ahead', 'isStated')),
     needs_salary_regen: hasStatements && incomeBesidePayroll(ask, month) > 0,
   }
 }

@@ -355,8 +355,11 @@ export type ReportSection<T> = T | { error: string }
 export interface WorkerAnnualReport {
   income?: ReportSection<{
     earned: AmountYuan
+    /** What was received, and what is still to come, after deductions. */
     settled: AmountYuan
     unpaid: AmountYuan
+    /** Advances, fines and what was paid too much before. */
+    deducted?: AmountYuan
     overpaid?: number
     anomaly?: string
     by_month: Array<{ month: string; amount: AmountYuan }>

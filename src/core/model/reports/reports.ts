@@ -47,9 +47,14 @@ export interface ProfitReport {
 }
 
 export interface SalaryReport {
+  /** What people got, and what they are still to get, after all deductions. */
   paid: number
   unpaid: number
+  /** What the month costs in wages so far: advances, too, which were paid before. */
   total_salary: number
+  advances?: number
+  /** What of monthly salaries is for days to come: it will be paid, and has cost nothing so far. */
+  salary_ahead?: number
   other_income: number
   /** In percent of the revenue. */
   salary_ratio: number
@@ -59,6 +64,8 @@ export interface SalaryReport {
     id?: number
     name: string
     group_name?: string | null
+    total_salary?: number
+    /** After all deductions. */
     actual_salary: number
     /** The part that was paid before. */
     borrow_deduct?: number

@@ -59,7 +59,7 @@ it('months and rows show whatever the service tells of them', () => {
   const [list] = view('staff', [{ user_id: 7, name: '李梅', earned: 10, work_days: 3 }]).lists
   expect(list).toMatchObject({ title: '员工收入明细', emptyDescription: '暂无员工收入明细' })
   expect(list!.rows).toMatchObject([
-    { key: '李梅-7', head: '李梅', cells: ['李梅', '¥10.00元', '—', '—', '3 天'] },
+    { key: '李梅-7', head: '李梅', cells: ['李梅', '¥10.00元', '—', '—', '—', '3 天'] },
   ])
   expect(list!.rows[0]!.lines.at(-1)).toEqual({ label: '出勤天数', text: '3 天' })
 })

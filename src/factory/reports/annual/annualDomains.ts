@@ -152,6 +152,7 @@ export const ANNUAL_DOMAINS: AnnualDomainDescriptor[] = [
           amount('累计收入', 'earned'),
           amount('已结', 'settled'),
           amount('未结', 'unpaid'),
+          amount('借支已付', 'borrowed'),
           { label: '出勤天数', key: 'work_days', kind: 'days' },
         ],
       },

@@ -21,6 +21,8 @@ export const EXPORT_HEADER_LABELS: Record<string, string> = {
   worker_name: '工人',
   name: '姓名',
   group_name: '班组',
+  total_salary: '工资总额(元)',
+  borrow_deduct: '其中借支已付(元)',
   actual_salary: '实发工资(元)',
   work_days: '出勤天数',
   status: '状态',
@@ -99,7 +101,15 @@ export const EXPORT_VALUE_LABELS: Record<string, Record<string, string>> = {
   check_type: { incoming: '来料检验', in_process: '过程检验', final: '成品检验' },
 }
 
-export const MONEY_COLUMNS = ['amount', 'actual_salary', 'unit_price', 'total_amount', 'remaining_amount']
+export const MONEY_COLUMNS = [
+  'amount',
+  'total_salary',
+  'borrow_deduct',
+  'actual_salary',
+  'unit_price',
+  'total_amount',
+  'remaining_amount',
+]
 export const PERCENT_COLUMNS = ['pass_rate']
 export const NUMERIC_COLUMNS = [
   ...MONEY_COLUMNS,
