@@ -1,4 +1,4 @@
-import { dayAfter, formatDate, readDate, todayIsoDate } from '@/core/format/dates'
+import { daysOfPeriod, type Period, periodChoices } from '@/core/format/periods'
 import type { PromoterCommissionRow } from '@/core/model/promoter'
 import type { StatusTable } from '@/ui/lists/StatusTag.vue'
 
@@ -18,24 +18,10 @@ export const COMMISSION_KINDS = [
   { value: 'factory_onboard', label: '工厂入驻' },
 ]
 
-/** The same day of the month before; one that it lacks runs on into this one. */
-function monthBefore(day: string) {
-  const date = readDate(day)!
-  date.setMonth(date.getMonth() - 1)
-  return formatDate(date)
-}
-
 export const PERIODS = [
-  { value: 'all', label: '全部时间' },
-  { value: 'today', label: '今天' },
-  { value: 'week', label: '本周' },
-  { value: 'month', label: '本月' },
+  { value: 'all' as const, label: '全部时间' },
+  ...periodChoices('today', 'week', 'month'),
 ]
 
 /** From which day on a period reaches; nothing for all time. */
-export function startOf(period: string, today = todayIsoDate()): string | undefined {
-  if (period === 'today') return today
-  if (period === 'week') return dayAfter(today, -7)
-  if (period === 'month') return monthBefore(today)
-  return undefined
-}
+export const startOf = (period: Period | 'all') => (period === 'all' ? undefined : daysOfPeriod(period).start)

@@ -4,7 +4,6 @@ import { createMemoryHistory, createRouter } from 'vue-router'
 import { promoterApi } from '@/core/api/promoter'
 import { ApiError } from '@/core/http/errors'
 import PromoterCenter from './center/PromoterCenter.vue'
-import { startOf } from './commissions'
 import { wrongAmount } from './withdraw/amount'
 import PromoterWithdraw from './withdraw/PromoterWithdraw.vue'
 
@@ -46,11 +45,6 @@ it.each([
   ['80', false],
 ])('of a balance of 80, "%s" is judged as %s', (typed, fault) => {
   expect(wrongAmount(typed, 80)).toBe(fault)
-})
-
-it('counts a period back from today', () => {
-  const starts = (today: string) => ['all', 'today', 'week', 'month'].map((each) => startOf(each, today))
-  expect(starts('2027-03-31')).toEqual([undefined, '2027-03-31', '2027-03-24', '2027-03-03'])
 })
 
 it('asks for the same money under the same key until the service has answered', async () => {

@@ -1,5 +1,6 @@
 import { serviceNow } from '@/core/clock'
 import { dayAfter, formatDate, readDate, weekdayLabel } from '@/core/format/dates'
+import { daysOfPeriod } from '@/core/format/periods'
 import { groupBy } from '@/core/groupBy'
 import type { BookkeepingTransaction } from '@/core/model/books/factoryBookkeeping'
 
@@ -7,15 +8,15 @@ type Dated = Pick<BookkeepingTransaction, 'created_at'> & { transaction_date?: s
 
 export const momentOf = ({ transaction_date, created_at }: Dated) => transaction_date || created_at
 
-/** Today, yesterday, the weekday within this week from Sunday to Saturday, else the whole date. */
+/** Today, yesterday, the weekday within this week, else the whole date. */
 function dayLabel(moment: string, now: Date): string {
   const date = readDate(moment)
   if (!date) return moment
   const [day, today] = [formatDate(date), formatDate(now)]
   if (day === today) return '今天'
   if (day === dayAfter(today, -1)) return '昨天'
-  const sunday = dayAfter(today, -now.getDay())
-  if (day >= sunday && day < dayAfter(sunday, 7)) return `本周 · ${weekdayLabel(date)}`
+  const { start } = daysOfPeriod('week', today)
+  if (day >= start && day < dayAfter(start, 7)) return `本周 · ${weekdayLabel(date)}`
   return `${date.getFullYear()}年${date.getMonth() + 1}月${date.getDate()}日`
 }
 

@@ -1,5 +1,6 @@
 import { serviceNow } from '@/core/clock'
-import { formatDate, mondayOf } from '@/core/format/dates'
+import { formatDate } from '@/core/format/dates'
+import { daysOfPeriod } from '@/core/format/periods'
 import type { StatisticsQuery } from '@/core/model/books/factoryBookkeeping'
 
 export type Period = StatisticsQuery['period']
@@ -9,7 +10,7 @@ export function presentPeriod(period: Period, now = new Date(serviceNow())): Sta
   const today = formatDate(now)
   const dates: Record<Period, string> = {
     day: today,
-    week: mondayOf(today),
+    week: daysOfPeriod('week', today).start,
     month: today.slice(0, 7),
     year: today.slice(0, 4),
   }
