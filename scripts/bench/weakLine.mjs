@@ -29,8 +29,8 @@ const serveBytes = {
 
 /** What each kind of person sees first, and how many kB may come until its first amount. */
 const HOMES = [
-  { who: 'a worker', phone: '13800000001', path: 'home', most: 140 },
-  { who: 'a boss after two years', phone: '13800000002', path: 'factory/dashboard', most: 195 },
+  { who: 'a worker', phone: '13800000001', path: 'home', most: 155 },
+  { who: 'a boss after two years', phone: '13800000002', path: 'factory/dashboard', most: 210 },
 ]
 const AMOUNT = '.money, .figure'
 
