@@ -212,27 +212,29 @@ it('a phone’s lists are those of the service, whoever has it and whatever othe
 }, 120_000)
 
 it('what was just saved is in its list, whatever is lost right afterwards, also when the application starts again', async () => {
-  const { 'records of today': ask } = await startAs('boss')
-  const { factoryApi } = await import('../api/factory')
-  const [product] = rowsOf(await factoryApi.products({ status: 'active' }))
-  const save = (quantity: number) => factoryApi.submitRecord({ product_id: Number(product!.id), quantity })
-  const quantities = async (list: typeof ask) => rowsOf(await list()).map(({ quantity }) => quantity)
-  await ask()
-
+  async function start() {
+    const { 'records of today': ask } = await startAs('boss')
+    const { factoryApi } = await import('../api/factory')
+    const [product] = rowsOf(await factoryApi.products({ status: 'active' }))
+    const save = (quantity: number) => factoryApi.submitRecord({ product_id: Number(product!.id), quantity })
+    const quantities = async () => rowsOf(await ask()).map(({ quantity }) => quantity)
+    await ask()
+    return { save, quantities }
+  }
+  const first = await start()
   lost = /sync/
-  await save(4321)
-  expect(await quantities(ask)).toContain(4321)
-  const { 'records of today': askAgain } = await startAs('boss')
-  expect(await quantities(askAgain)).toContain(4321)
+  await first.save(4321)
+  expect(await first.quantities()).toContain(4321)
+  const { save, quantities } = await start()
+  expect(await quantities()).toContain(4321)
 
-  // Nothing but the entry itself gets through.
+  // Nothing but the entry itself gets through: the phone says that its lists may lack something.
   lost = /^(?!.*factory\/records$)/
   await save(4322)
   lost = /./
-  expect(await quantities(ask)).toContain(4322)
   const { followCopies } = await import('../http/copies')
   const told = vi.fn()
-  await followCopies(told, askAgain)
+  expect(await followCopies(told, quantities)).toContain(4322)
   expect(told).toHaveBeenLastCalledWith(expect.objectContaining({ isOvertaken: true }))
 })
 

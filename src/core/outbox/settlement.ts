@@ -1,5 +1,4 @@
 import { isLocalReadEnabled, type LocalRows } from '@/core/mirror/localDatabase'
-import { confirmCopy } from '@/core/mirror/sync'
 import { hasUnsettledOutbox } from './item'
 import { listOutboxItems } from './outbox'
 
@@ -7,7 +6,7 @@ import { listOutboxItems } from './outbox'
 const PATIENCE_MS = 6000
 const isConfirmed = (db?: LocalRows) =>
   Promise.race([
-    confirmCopy({ db }).catch(() => false),
+    import('@/core/mirror/sync').then(({ confirmCopy }) => confirmCopy({ db })).catch(() => false),
     new Promise<false>((resolve) => setTimeout(() => resolve(false), PATIENCE_MS)),
   ])
 

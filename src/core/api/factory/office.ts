@@ -12,7 +12,7 @@ import type {
 import type { ProgressBoard } from '../../model/work/progress'
 import type { SalarySetupHealth } from '../../model/pay/wages'
 import type { Id, Query, PageAsked } from '../types'
-import * as kept from '../../mirror/announcements'
+import * as mirror from '../../mirror/reads'
 import { outbox } from '../../outbox/outbox'
 import type {
   Announcement,
@@ -51,12 +51,12 @@ export const announceApi = {
   create: (body: NewAnnouncement, options?: WriteOptions) =>
     outbox.post<Announcement>('announce.create', '/factory/announce', body, options),
   list: (query: PageAsked = {}) =>
-    kept.announcements(query, () =>
+    mirror.announcements(query, () =>
       http.get<ListReply<Announcement>>('/factory/announce', { params: query }),
     ),
-  detail: (id: Id) => kept.announcement(id, () => http.get<Announcement>(path`/factory/announce/${id}`)),
+  detail: (id: Id) => mirror.announcement(id, () => http.get<Announcement>(path`/factory/announce/${id}`)),
   readStats: (id: Id) =>
-    kept.readStats(id, () => http.get<AnnouncementReadStats>(path`/factory/announce/${id}/read-stats`)),
+    mirror.readStats(id, () => http.get<AnnouncementReadStats>(path`/factory/announce/${id}/read-stats`)),
   markRead: (id: Id, options?: WriteOptions) =>
     outbox.post('announce.mark-read', path`/factory/announce/${id}/read`, {}, options),
   unreadCount: () => http.get<{ count?: number; unread?: number }>('/factory/announce/unread-count'),

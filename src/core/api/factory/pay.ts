@@ -1,6 +1,6 @@
 import { httpClient as http, path, type WriteOptions } from '../../http/client'
 import { readAllPages, type ListReply } from '../../http/readList'
-import * as mirror from '../../mirror/localReads'
+import * as mirror from '../../mirror/reads'
 import type { Allowance } from '../../model/office/factory'
 import type {
   BookedIncome,
@@ -31,7 +31,6 @@ import type { Body, Id, PageAsked, Rows } from '../types'
 import { bindPerson, createBinding } from './peopleUpdate'
 import { NotSaved, saveBlobFile } from '../../../platform/device/files'
 import { download } from '../../http/download'
-import * as presence from '../../mirror/presenceReads'
 import type { BorrowingRequest, BorrowingStats } from '../../model/pay/advances'
 
 interface SalaryQuery extends PageAsked {
@@ -293,9 +292,9 @@ const REQUESTS = '/factory/borrowing-requests'
 export const factoryBorrowingApi = {
   stats: () => http.get<BorrowingStats>(`${REQUESTS}/stats`),
   list: (query: Query = {}) =>
-    presence.advances(query, () => http.get<ListReply<BorrowingRequest>>(REQUESTS, { params: query })),
+    mirror.advances(query, () => http.get<ListReply<BorrowingRequest>>(REQUESTS, { params: query })),
   myList: (query: Omit<Query, 'status'> = {}) =>
-    presence.ownAdvances(query, () =>
+    mirror.ownAdvances(query, () =>
       http.get<ListReply<BorrowingRequest>>(`${REQUESTS}/my`, { params: query }),
     ),
   apply: (body: { amount: number; note: string | null; deduct_month: string }, options?: WriteOptions) =>

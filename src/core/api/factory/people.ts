@@ -1,7 +1,7 @@
 import { httpClient as http, path, type WriteOptions } from '../../http/client'
 import { cachedRead } from '../../http/getCache'
 import type { ListReply } from '../../http/readList'
-import * as mirror from '../../mirror/localReads'
+import * as mirror from '../../mirror/reads'
 import type {
   FactoryInviteCode,
   SupplierInviteCode,
@@ -40,7 +40,6 @@ import type { Body, Id, PageAsked, Query, ReadOptions, Rows } from '../types'
 import type { FactoryProduct } from '../../model/work/production'
 import type { CatalogueEntry, ScopeOptions } from '../../model/people/rights'
 import { factoryToday } from '../../format/dates'
-import * as presence from '../../mirror/presenceReads'
 import type {
   AttendanceRecord,
   AttendanceRules,
@@ -191,12 +190,12 @@ export const attendanceApi = {
     outbox.post<{ message?: string }>('attendance.punch-out', '/attendance/punch-out', {}, options),
   today: () => http.get<AttendanceToday>('/attendance/today', { params: { today: factoryToday() } }),
   records: (month?: string) =>
-    presence.ownAttendance(month, () =>
+    mirror.ownAttendance(month, () =>
       http.get<ListReply<AttendanceRecord>>('/attendance/records', { params: { month } }),
     ),
   allRecords: (query: PageAsked & { month?: string }) =>
-    presence.allAttendance(query, () =>
-      http.get<presence.AttendanceMonth>('/attendance/all-records', { params: query }),
+    mirror.allAttendance(query, () =>
+      http.get<mirror.AttendanceMonth>('/attendance/all-records', { params: query }),
     ),
 
   getRules: () => http.get<AttendanceRules>('/attendance/rules'),

@@ -1,6 +1,6 @@
 import { httpClient as http, path, type WriteOptions } from '../../http/client'
 import type { ListReply } from '../../http/readList'
-import * as mirror from '../../mirror/localReads'
+import * as mirror from '../../mirror/reads'
 import type {
   InventoryAdjustRequest,
   InventoryLog,
