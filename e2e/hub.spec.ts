@@ -9,6 +9,9 @@ it('a worker accepts the invitation of a factory and goes on in there', async ()
   await page.getByRole('link', { name: /^消息中心/ }).click()
   await button(page, /宏达五金厂邀请您加入/).click()
   await button(page, '确认加入').click()
+  // The own book closes then: what is still owed is told before.
+  await page.getByText(/工钱还有 ¥[\d,.]+ 没收/).waitFor()
+  await button(page, '知道了，继续').click()
   await page.waitForURL('**/factory/worker-home')
   await page.getByText('宏达五金厂').first().waitFor()
 })
@@ -20,6 +23,7 @@ it('joining with a code on a bad line takes the worker in later, and no entry st
   const page = await app.open(`/mine?invite_code=${code}`, { as: people.worker })
   await loseAnswer(page, '**/invite-codes/redeem')
   await button(page, '确认加入').click()
+  await button(page, '知道了，继续').click()
   await page.getByText(KEPT).waitFor()
 
   await page.route('**/api/**', (route) => route.abort())

@@ -21,6 +21,7 @@ it('a new boss whose answer got lost comes into the factory all the same', async
     await button(page, /创建工厂/).click()
     await page.getByRole('textbox', { name: '工厂名称' }).fill('小满加工厂')
     await page.getByRole('dialog').getByRole('button', { name: '确认创建' }).click()
+    await button(page, '知道了，继续').click()
   }
   await loseAnswer(page, '**/api/factory/create')
   await found()

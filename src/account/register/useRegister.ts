@@ -2,7 +2,7 @@ import { computed, onScopeDispose, reactive, ref, watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import { factoryApi } from '@/core/api/factory'
 import { accountApi } from '@/core/api/account'
-import { errorText } from '@/core/http/errors'
+import { errorText, isRejection } from '@/core/http/errors'
 import type { UserInfo } from '@/core/model/user'
 import { startSession } from '@/core/stores/session'
 import { useUserStore } from '@/core/stores/user'
@@ -175,6 +175,10 @@ export function useRegister() {
       void router.replace({ path: '/mine', query: { invite_code: entry.inviteCode } })
     } else if (entry.inviteCode) {
       toast.info('正在加入工厂，邀请码已自动填入')
+      // Told now, and not after the text message and the whole form.
+      accountApi.checkInvitation(entry.inviteCode).catch((failure: unknown) => {
+        if (isRejection(failure)) toast.fail('工厂邀请码无效或已过期，请向老板要一个新的')
+      })
     } else if (friend.value) {
       toast.info('已自动关联好友邀请，注册后无需再填推广码')
     }

@@ -55,6 +55,8 @@ export const accountApi = {
     http.post<SignInReply>('/independent/register', body, options),
   markLeave: (body: object = {}, options?: WriteOptions) =>
     http.post('/independent/mark-leave', body, options),
+  checkInvitation: (code: string) =>
+    http.get<{ valid?: boolean }>('/factory/invite-codes/check', { params: { code }, quiet: true }),
   checkUsername: (username: string) =>
     http.get<{ available?: boolean }>('/independent/check-username', { params: { username }, quiet: true }),
   getAuthStatus: (options?: RequestOptions) =>

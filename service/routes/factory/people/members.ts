@@ -185,11 +185,12 @@ export function rosterView(ask: Ask) {
   const tiers = byId(ownRows(ask, 'tier'))
   const tierOf = tiersOn(ask)
   const wages = wagesInSight(ask)
-  const seesNumbers = ask.may('member.read')
+  const known = inSight(ask, 'member.read')
 
   return (member: Account) => {
     const { id, nickname, factory_role, custom_role_id = null, group_id = null } = member
     const self = id === ask.user.id
+    const seesNumbers = ask.may('member.read') && known.has(id)
     const group = groups.get(group_id ?? 0)
     const role = roles.get(custom_role_id ?? group?.default_role_id ?? 0)
     const tierId = tierOf.get(id)

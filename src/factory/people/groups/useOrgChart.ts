@@ -1,5 +1,6 @@
 import { computed, reactive, ref, watch } from 'vue'
 import { staffApi } from '@/core/api/factory/people'
+import { isRejection } from '@/core/http/errors'
 import { pathTo, type TreeNode } from '@/ui/lists/TreeView.vue'
 import { useLatest, useRows } from '@/ui/lists/useLatest'
 import { type NodeView, rootView, treeOf } from './orgChart'
@@ -24,7 +25,16 @@ export function useOrgChart() {
     }
   })
 
-  const opened = useLatest(openedId, (id): Promise<NodeView> => staffApi.getNodeChildren(id), ['staff'])
+  const opened = useLatest(
+    openedId,
+    (id): Promise<NodeView> =>
+      staffApi.getNodeChildren(id).catch((failure: unknown) => {
+        // Deleted elsewhere: the tree knows what it belonged to.
+        if (isRejection(failure)) void tree.reload()
+        throw failure
+      }),
+    ['staff'],
+  )
   const products = useRows(openedId, (id) => staffApi.getGroupProducts(id), ['staff', 'product'])
   /** The opened node, or the root, as far as it has come. */
   const shown = computed(() =>

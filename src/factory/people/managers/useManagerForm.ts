@@ -1,6 +1,8 @@
 import { staffApi } from '@/core/api/factory/people'
 import type { StaffMember } from '@/core/model/people/staff'
+import { ask } from '@/ui/forms/ask'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
+import { defaultInitialPassword } from '../employees/useAddWorker'
 
 /** Somebody of the management: a new one, or what was changed of one. */
 export const useManagerForm = () =>
@@ -21,6 +23,17 @@ export const useManagerForm = () =>
     send: (body, options): Promise<unknown> => staffApi.addStaff(body, options),
     change: (changes, options, { id }) => staffApi.updateStaff(id, changes, options),
     keptAs: 'staff.update',
+    saved(answer, { phone, password }, person) {
+      const { permanent_id, id } = (answer ?? {}) as Partial<StaffMember>
+      // Nobody is told again what he signs in with.
+      if (!person && !phone && id)
+        void ask({
+          title: '新增成功',
+          message: `工号：${permanent_id ?? id}\n初始密码：${password || defaultInitialPassword}\n请转告本人，首次登录后要改密码。`,
+          confirm: '知道了',
+          cancel: '',
+        })
+    },
     done: (person) => (person ? '修改成功' : '新增成功'),
     failed: '操作失败',
   })

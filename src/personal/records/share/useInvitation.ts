@@ -14,15 +14,19 @@ import { copyTextWithLink, joinTextAndLink, shareInviteLink } from './shareInvit
 
 interface InviteCode {
   code: string
+  /** Until when it lets anybody in. */
+  until?: string
   /** Empty inside a mini-program, whose own page makes the link. */
   link: string
 }
 
 async function factoryInvitation(): Promise<InviteCode> {
   const held = await staffApi.getInviteCode()
-  const code = held?.code || held?.invite_code || (await staffApi.generateInviteCode(1)).codes[0]?.code
+  const isHeld = Boolean(held?.code || held?.invite_code)
+  const valid = isHeld ? held : (await staffApi.generateInviteCode(1)).codes[0]
+  const code = valid?.code || valid?.invite_code
   if (!code) throw new Error('未生成入厂邀请码')
-  return { code, link: registerLink(code) }
+  return { code, link: registerLink(code), until: (valid?.expires_at ?? valid?.expiresAt)?.slice(0, 16) }
 }
 
 async function personalInvitation(ownCode: string): Promise<InviteCode> {
