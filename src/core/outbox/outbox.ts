@@ -304,10 +304,13 @@ function sendHeld(item: OutboxItem, { http, mayGo, unsure }: Again) {
 }
 
 /** What was said after this write about the same and isn't settled, the newest first. */
-const laterWords = async (item: OutboxItem) =>
-  (await rowsOf(item.scope))
+async function laterWords(item: OutboxItem) {
+  // A new entry is about nothing that another could be about.
+  if (!thingsOf(item).length) return []
+  return (await rowsOf(item.scope))
     .filter((other) => isOpen(other) && overtake(item, other))
     .sort((a, b) => b.createdAt - a.createdAt)
+}
 
 /**
  * Sends a stored write again. Later words about the same go before it: one of them may have arrived without its answer,
