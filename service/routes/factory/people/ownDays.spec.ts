@@ -39,8 +39,8 @@ const absences = async (name: Name) => {
     .map(({ punch_date }: Fields) => Number(String(punch_date).slice(8)))
     .sort((one: number, other: number) => one - other)
 }
-const pay = async (name: Name) =>
-  (await ok(boss('GET', `/factory/salaries/preview?user_id=${ids[name]}&month=2027-03`))).total_amount
+const pay = async (name: Name, month = '2027-03') =>
+  (await ok(boss('GET', `/factory/salaries/preview?user_id=${ids[name]}&month=${month}`))).total_amount
 
 beforeAll(async () => {
   vi.useFakeTimers({ now: new Date('2027-02-20T07:00'), toFake: ['Date'] })
@@ -90,4 +90,14 @@ it('coming every day is paid for once the month is over, and to nobody who staye
   expect([await pay('first'), await pay('away')]).toEqual([5200, 5200])
   await at('2027-04-01 07:00')
   expect([await pay('first'), await pay('away')]).toEqual([5500, 5200])
+})
+
+it('a month that was approved before its end pays for having come every day with the next', async () => {
+  await at('2027-03-31 18:00')
+  await ok(boss('POST', '/factory/salaries/generate', { month: '2027-03' }))
+  const { list } = await ok(boss('GET', '/factory/salaries?month=2027-03'))
+  await ok(boss('POST', '/salary/report/approve', { ids: list.map(({ id }: Fields) => id) }))
+  await at('2027-04-10 09:00')
+  expect([await pay('first'), await pay('away')]).toEqual([5200, 5200])
+  expect([await pay('first', '2027-04'), await pay('away', '2027-04')]).toEqual([5500, 5200])
 })
