@@ -196,3 +196,17 @@ it.each([390, 1280])('300 people stand on the page after a second of its work, a
   await page.getByRole('searchbox', { name: '搜索员工姓名' }).fill('员工300')
   await button(page, /^员工300(的日明细)?$/).waitFor()
 })
+
+it('of two who approve and pay a month, the second hears that it is done and goes on from there', async () => {
+  const [boss, finance] = await Promise.all([open(), open(people.finance)])
+  for (const page of [boss, finance]) await button(page, '上个月').click()
+  const question = finance.getByRole('dialog', { name: '确认批准' })
+  await button(finance, '审核通过 / 批准').click()
+  await question.getByText('批准后将锁定').waitFor()
+  expect(await question.getByText(/异常|污染/).count()).toBe(0)
+  await approve(boss)
+  await boss.getByText(`${LAST} 已批准`).waitFor()
+  await question.getByRole('button', { name: '确认批准' }).click()
+  await finance.getByText(`${LAST} 工资单已经批准`).waitFor()
+  await button(finance, '标记已发放').waitFor()
+})

@@ -113,6 +113,11 @@ export function pastEmployments(db: Database, userId: number) {
     const present = db
       .find('attendance', there)
       .filter(({ punch_date, status }) => within(punch_date) && status !== 'absent')
+    // As on his statements: days on which he punched in or told output.
+    const worked = new Set([
+      ...present.map(({ punch_date }) => punch_date),
+      ...output.map(({ work_date }) => work_date),
+    ]).size
     const salaries = db
       .find('salary', there)
       .filter(({ salary_month: month }) => month >= start.slice(0, 7) && month <= end.slice(0, 7))
@@ -126,11 +131,11 @@ export function pastEmployments(db: Database, userId: number) {
       start_date: start,
       end_date: end,
       position: exit.position ?? null,
-      days: present.length,
+      days: worked,
       orders: ordersDone(db, userId, exit.factory_id).length,
       total_output: most?.quantity ?? 0,
       output_unit: most?.unit ?? '件',
-      attendance_rate: Math.min(100, Math.round((present.length / (workingDays(start, end) || 1)) * 100)),
+      attendance_rate: Math.min(100, Math.round((worked / (workingDays(start, end) || 1)) * 100)),
       monthly_avg_salary: salaries.length ? Math.round(total / salaries.length) / 100 : 0,
       products: outputBy(output, ({ product_name }) => product_name),
       yearly_output: outputBy(output, ({ work_date }) => work_date.slice(0, 4))

@@ -1,13 +1,15 @@
-import { type AccountFields, changeAccount, factoryNameOf, ownPay } from '../accounts'
+import { type Account, type AccountFields, changeAccount, factoryNameOf, ownPay } from '../accounts'
 import type { Api, Ask } from '../api'
-import { now } from '../clock'
+import { daysOfMonth, monthOf, now, today } from '../clock'
+import type { Database } from '../database'
 import { daysWorked, during, earningsOf, total } from '../earnings'
-import { ordersDone, pastEmployments, skillsOf } from '../employments'
+import { monthsInFactories, ordersDone, pastEmployments, skillsOf } from '../employments'
 import { fenOf, flag, monthAsked, number, sum, text, typedFen } from '../fields'
 import type { SalaryType } from '../payTerms'
 import { refuse } from '../refusal'
+import { groupBy, ownRows } from './factory/base/shared'
+import { statementView, wagesOf } from './factory/pay/statements'
 import { idLevel } from './factory/people/members'
-import { monthlyWages } from './statistics'
 
 const SALARY_TYPES: SalaryType[] = ['piece', 'daily', 'monthly', 'hourly']
 export const salaryType = (asked: unknown, otherwise: SalaryType) =>
@@ -41,27 +43,64 @@ function describeSalary(account: AccountFields) {
   return { ...terms, full_attendance_enabled: terms.full_attendance_enabled ? 1 : 0 }
 }
 
-function workProfile({ db, user }: Ask) {
-  const earnings = earningsOf(db, user)
-  const thisYear = Number(now().slice(0, 4))
-  const { months, year_total: yearTotal, year_days: yearDays } = monthlyWages(earnings, thisYear)
-  const monthly = [...new Set(earnings.map(({ day }) => day.slice(0, 7)))]
-    .sort()
-    .reverse()
-    .map((month) => {
-      const ofMonth = during(earnings, month)
-      const [year, number] = month.split('-').map(Number)
-      return { year, month: number, amount: total(ofMonth) / 100, work_days: daysWorked(ofMonth) }
+interface PaidMonth {
+  month: string
+  fen: number
+  work_days: number
+}
+
+/** What factories have paid or owe a person, month by month, also when he has left them. */
+function factoryMonths(db: Database, user: Account): PaidMonth[] {
+  const begun = monthsInFactories(db, user).filter(({ month }) => month <= monthOf(today()))
+  return [...groupBy(begun, ({ factoryId }) => factoryId)].flatMap(([factoryId, ofFactory]) => {
+    const books = { db, factoryId }
+    const viewOf = statementView(books)
+    const statements = new Map(
+      ownRows(books, 'salary', { user_id: user.id }).map((row) => [row.salary_month, row]),
+    )
+    return [...new Set(ofFactory.map(({ month }) => month))].map((month) => {
+      const statement = statements.get(month)
+      const pay = statement ? viewOf(statement) : wagesOf(books, month, user.id)(user)
+      return { month, fen: fenOf(pay.total_amount) - fenOf(pay.salary_ahead), work_days: pay.work_days }
     })
-  const salaryStats = {
+  })
+}
+
+/** What a person's work has paid, in factories and on his own, by the month, and in the last year in which he worked. */
+function salaryStatsOf(db: Database, user: Account) {
+  const earnings = earningsOf(db, user)
+  const own = [...new Set(earnings.map(({ day }) => monthOf(day)))].map((month): PaidMonth => {
+    const ofMonth = during(earnings, month)
+    return { month, fen: total(ofMonth), work_days: daysWorked(ofMonth) }
+  })
+  const monthly = [...groupBy([...own, ...factoryMonths(db, user)], ({ month }) => month)]
+    .map(([name, rows]) => {
+      const [year, month] = name.split('-').map(Number) as [number, number]
+      const days = sum(rows, ({ work_days }) => work_days)
+      return {
+        year,
+        month,
+        amount: sum(rows, ({ fen }) => fen) / 100,
+        work_days: Math.min(days, daysOfMonth(name).length),
+      }
+    })
+    .filter(({ amount, work_days }) => amount || work_days)
+    .sort((one, other) => other.year - one.year || other.month - one.month)
+  const year = monthly[0]?.year ?? Number(now().slice(0, 4))
+  const months = monthly.filter((row) => row.year === year).reverse()
+  return {
     monthly,
     yearly: {
-      year: thisYear,
-      total: Number(yearTotal),
-      work_days: yearDays,
-      months: months.filter((month) => month.work_days),
+      year,
+      total: sum(months, ({ amount }) => fenOf(amount)) / 100,
+      work_days: sum(months, ({ work_days }) => work_days),
+      months,
     },
   }
+}
+
+function workProfile({ db, user }: Ask) {
+  const salaryStats = salaryStatsOf(db, user)
   const history = pastEmployments(db, user.id)
   return {
     profile: {

@@ -55,14 +55,15 @@ export function answerOverview(api: Api) {
     const paidByPiece = membersOf(ask).filter(
       ({ salary_type, factory_role }) => isShopFloor(factory_role) && salary_type === 'piece',
     )
+    // What falls off beside the goods is paid to nobody.
+    const paying = products.filter(({ product_type }) => product_type !== 'waste')
     const checks = {
       enterprise_profile: { ok: Boolean(ask.db.get('factory', ask.factoryId)?.name) },
       has_products: { ok: products.length > 0 },
       // Where everything has a price of its own, nobody needs a tier to be paid.
-      has_tiers: { ok: hasTiers || (products.length > 0 && products.every(({ unit_price }) => unit_price)) },
+      has_tiers: { ok: hasTiers || (paying.length > 0 && paying.every(({ unit_price }) => unit_price)) },
       has_staff: { ok: membersOf(ask).length > 1 },
       products_without_price: products
-        // What falls off beside the goods is paid to nobody.
         .filter(
           ({ id, unit_price, product_type }) =>
             !unit_price && (unpaid.has(id) || !(priced.has(id) || product_type === 'waste')),

@@ -46,6 +46,8 @@ function tierPrices(ask: Ask, tierId: number) {
     unit: product.unit,
     priced_unit: pricedUnit(product, prices.get(product.id)?.rate_unit_id),
     unit_price: prices.get(product.id)?.unit_price ?? 0,
+    base_price: product.unit_price,
+    product_type: product.product_type,
     rate_unit_id: prices.get(product.id)?.rate_unit_id ?? null,
   }))
 }

@@ -80,6 +80,9 @@ export interface PriceInTier {
   /** What the price is for: "个", "吨". */
   priced_unit?: string
   unit_price?: AmountYuan | null
+  /** The product's own, which holds where the tier has none. */
+  base_price?: AmountYuan | null
+  product_type?: string
 }
 
 /** What a product, or one process step of it, pays in each tier. */

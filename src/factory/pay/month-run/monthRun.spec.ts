@@ -4,6 +4,7 @@ import {
   approvableStatementIds,
   approveMonthStatements,
   canGenerateStatements,
+  doneAlready,
   generateMonthStatements,
   isHeldUpByExcluded,
   markMonthPaid,
@@ -51,6 +52,17 @@ it('only sound statements that wait are approved, each once', () => {
   expect(isHeldUpByExcluded([rows[1]!, rows[2]!])).toBe(true)
 })
 
+it('whoever comes second hears how far the month has got', () => {
+  const rows = (...states: string[]) => states.map((status, id) => ({ id: id + 1, status }))
+  const told = (...states: string[]) => doneAlready(month, rows(...states))?.message
+  expect([told(), told('approved', 'calculated'), told('approved', 'paid'), told('paid', 'paid')]).toEqual([
+    undefined,
+    undefined,
+    '2026-12 工资单已经批准',
+    '2026-12 工资已经发放',
+  ])
+})
+
 describe('what is said of a step', () => {
   const answers = <T>(answer: T) => vi.fn(() => Promise.resolve(answer))
 
@@ -69,7 +81,7 @@ describe('what is said of a step', () => {
   })
 
   it.each([
-    [{ approved: true, count: 2 }, true, '2026-12 已批准 2 条（已跳过污染行）'],
+    [{ approved: true, count: 2 }, true, '2026-12 已批准 2 条'],
     [{ already: true, count: 0 }, true, '2026-12 工资单已是批准状态'],
     [{ count: 2 }, false, '服务器未确认工资已批准'],
   ])('approved: %j', async (answer, ok, message) => {

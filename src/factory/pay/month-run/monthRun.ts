@@ -70,10 +70,20 @@ const waits = ({ status }: StatementRow) => APPROVABLE.includes(String(status ??
 export const approvableStatementIds = (rows: readonly StatementRow[]) =>
   sanitizeApprovalIds(rows.filter(waits).map(({ id }) => id))
 
+/** So many wait that nobody may approve. */
+export const excludedCount = (rows: readonly StatementRow[]) =>
+  rows.filter((row) => waits(row) && excludedStatementIds.includes(Number(row.id))).length
+
 /** Only statements that nobody may approve are left to be approved. */
 export const isHeldUpByExcluded = (rows: readonly StatementRow[]) =>
-  !approvableStatementIds(rows).length &&
-  rows.some((row) => waits(row) && excludedStatementIds.includes(Number(row.id)))
+  !approvableStatementIds(rows).length && excludedCount(rows) > 0
+
+/** How far somebody else has got with a month meanwhile: nothing is left to be generated or approved. */
+export function doneAlready(month: string, rows: readonly StatementRow[]) {
+  if (!rows.length || rows.some(waits)) return undefined
+  const isPaid = rows.every(({ status }) => status === 'paid')
+  return { ok: true as const, message: `${month} 工资${isPaid ? '已经发放' : '单已经批准'}` }
+}
 
 type Send<Body, Answer> = (body: Body, options: WriteOptions) => Promise<Answer>
 interface Failed {
@@ -132,13 +142,13 @@ export async function approveMonthStatements<Answer extends Approved>({
 }) {
   if (!month) return NO_MONTH
   const ids = sanitizeApprovalIds(given)
-  if (!ids.length) return refused('没有可批准的安全工资单（已排除 RD-04 污染行）')
+  if (!ids.length) return refused('没有可批准的工资单')
   try {
     const idempotencyKey = `salary.report.approve:${month}:${ids.join(',')}`
     const result = await approveApi({ ids }, { idempotencyKey, quiet: true })
     if (result?.approved !== true && result?.already !== true) return refused('服务器未确认工资已批准')
     const count = typeof result.count === 'number' ? result.count : ids.length
-    const message = count ? `${month} 已批准 ${count} 条（已跳过污染行）` : `${month} 工资单已是批准状态`
+    const message = count ? `${month} 已批准 ${count} 条` : `${month} 工资单已是批准状态`
     return { ok: true as const, message, result, ids }
   } catch (failure) {
     return failed(failure, '批准失败')

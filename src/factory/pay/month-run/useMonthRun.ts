@@ -18,6 +18,8 @@ import {
   approvableStatementIds,
   approveMonthStatements,
   canGenerateStatements,
+  doneAlready,
+  excludedCount,
   generateMonthStatements,
   isHeldUpByExcluded,
   markMonthPaid,
@@ -107,15 +109,15 @@ export function useMonthRun() {
   })
 
   const busy = ref(false)
-  /** One step at a time; what failed without an answer may have been done, so the report is read again as well. */
+  /** One step at a time. Whatever came of it, the report is read again: somebody else may have got further. */
   async function run(act: () => Promise<RunEnd>) {
     if (busy.value) return
     busy.value = true
     try {
-      const { ok, message, unanswered } = await act()
+      const { ok, message } = await act()
       if (ok) toast.success(message)
       else toast.fail(message)
-      if (ok || unanswered) await loaded.reload()
+      await loaded.reload()
     } finally {
       busy.value = false
     }
@@ -142,26 +144,35 @@ export function useMonthRun() {
   async function generate(month: string) {
     const message = asked(`确认生成 ${month} 工资单？本月报工和其他收入会汇总进正式工资单。`)
     if (!(await confirmed({ title: '生成工资单', message, confirm: '生成' }))) return
-    await run(() =>
-      underGenerateKey(month, (idempotencyKey) =>
-        generateMonthStatements({ month, idempotencyKey, generateApi: factoryApi.generateSalaries }),
-      ),
+    await run(
+      async () =>
+        doneAlready(month, await statementsOf(month)) ??
+        underGenerateKey(month, (idempotencyKey) =>
+          generateMonthStatements({ month, idempotencyKey, generateApi: factoryApi.generateSalaries }),
+        ),
     )
   }
 
   async function approve(month: string) {
-    const { length } = approvableStatementIds(loaded.data?.statements ?? [])
-    if (!length) return toast.info('没有可批准的工资单（已排除异常数据行）')
+    const shown = loaded.data?.statements ?? []
+    const { length } = approvableStatementIds(shown)
+    const excluded = excludedCount(shown)
+    if (!length) return toast.info('没有可批准的工资单')
     const message = asked(
-      `确认将 ${month} 中 ${length} 条安全工资单审核通过并批准？污染行已自动排除，批准后将锁定。`,
+      `确认将 ${month} 中 ${length} 条工资单审核通过并批准？批准后将锁定。`,
+      ...(excluded ? [`另有 ${excluded} 条异常数据，已自动排除。`] : []),
       ...(month === currentSalaryMonth() ? ['这个月还没结束：批准后才报的产量，跟下个月工资一起发。'] : []),
     )
     if (!(await confirmed({ title: '确认批准', message, confirm: '确认批准' }))) return
     // As they stand now, not as they stood when the question was asked.
     await run(async () => {
       try {
-        const ids = approvableStatementIds(await factoryApi.allSalaries({ month }))
-        return await approveMonthStatements({ month, ids, approveApi: salaryReportApi.approve })
+        const statements = await factoryApi.allSalaries({ month })
+        const ids = approvableStatementIds(statements)
+        return (
+          doneAlready(month, statements) ??
+          (await approveMonthStatements({ month, ids, approveApi: salaryReportApi.approve }))
+        )
       } catch (failure) {
         return { ok: false, message: errorText(failure, '批准失败') }
       }

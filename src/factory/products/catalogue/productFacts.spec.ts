@@ -31,6 +31,8 @@ it.each<[Partial<FactoryProduct>, number, string | undefined]>([
   [{ total_tiers: 2, priced_tiers: 3 }, 75, 'all'],
   [{ total_tiers: 3, priced_tiers: 1 }, 58, 'some'],
   [{ total_tiers: 3, priced_tiers: 0 }, 50, 'none'],
+  [{ total_tiers: 3, priced_tiers: 0, unit_price: 1.5 }, 50, 'all'],
+  [{ total_tiers: 3, product_type: 'waste' }, 50, undefined],
   [{ total_tiers: 0, bom_item_count: 2 }, 50, undefined],
   [{ name: '' }, 0, undefined],
 ])('how far a product is set up: %j', (facts, score, pricing) => {
@@ -39,6 +41,7 @@ it.each<[Partial<FactoryProduct>, number, string | undefined]>([
 
 it('a recipe counts as covered too, and an empty catalogue as nothing', () => {
   expect(coverageOf([product({ bom_item_count: 2 }), product({ priced_tiers: 1 }), product({})])).toBe(67)
+  expect(coverageOf([product({ unit_price: 1.5 }), product({ product_type: 'waste' })])).toBe(100)
   expect(coverageOf([])).toBe(0)
 })
 

@@ -45,9 +45,17 @@ export function percentText(value: unknown): string {
   return `${Number.isFinite(share) ? Math.round(share * 100) / 100 : 0}%`
 }
 
-/** How many of the wage tiers have a price; undefined where there are no tiers. */
-export function pricingOf({ total_tiers = 0, priced_tiers = 0 }: FactoryProduct) {
-  if (!(total_tiers > 0)) return undefined
+/** Whoever has no price in his tier is paid by the product's own. */
+const hasOwnPrice = ({ unit_price }: FactoryProduct) => above0(Number(unit_price))
+/** What falls off beside the goods is paid to nobody, unless somebody gave it a price. */
+const paysNobody = (product: FactoryProduct) =>
+  product.product_type === 'waste' && !hasOwnPrice(product) && !above0(product.priced_tiers)
+
+/** Whether everybody is paid for it, some tiers, or nobody; undefined where there is nothing to price. */
+export function pricingOf(product: FactoryProduct) {
+  const { total_tiers = 0, priced_tiers = 0 } = product
+  if (!(total_tiers > 0) || paysNobody(product)) return undefined
+  if (hasOwnPrice(product)) return 'all'
   return priced_tiers >= total_tiers ? 'all' : priced_tiers > 0 ? 'some' : 'none'
 }
 
@@ -61,10 +69,11 @@ export function completenessOf(product?: FactoryProduct): number {
 
 /** The share of products that are priced, or at least have a recipe. */
 export function coverageOf(products: readonly FactoryProduct[]): number {
-  const covered = products.filter(
-    ({ priced_tiers = 0, bom_item_count = 0 }) => priced_tiers > 0 || bom_item_count > 0,
+  const paying = products.filter((product) => !paysNobody(product))
+  const covered = paying.filter(
+    (product) => hasOwnPrice(product) || above0(product.priced_tiers) || above0(product.bom_item_count),
   )
-  return products.length ? Math.round((100 * covered.length) / products.length) : 0
+  return paying.length ? Math.round((100 * covered.length) / paying.length) : 0
 }
 
 export const isActive = ({ status = 'active' }: FactoryProduct) => status === 'active'
