@@ -19,7 +19,8 @@ it.each<[domain: string, data: object, title: string, more?: Partial<OutboxItem>
   ['salary-tiers.prices.update', { prices: [] }, '工资档 · 1月6日'],
   ['arap.sales-receivables.receive', { amount: 3 }, '销采 · 1月6日 · ¥3.00元'],
   ['arap.other', {}, '账款 · 1月6日'],
-  ['other.create', { name: 'N' }, 'other.create · 1月6日 · N'],
+  ['borrowing-requests.approve', { status: 'approved' }, '借支 · 1月6日 · 同意'],
+  ['other.create', { name: 'N' }, '其它 · 1月6日 · N'],
   ['', {}, '其它 · 1月6日'],
 ])('a write of %s with %j is listed as %s', (domain, data, title, more) =>
   expect(
@@ -31,6 +32,25 @@ it.each<[domain: string, data: object, title: string, more?: Partial<OutboxItem>
     } as OutboxItem),
   ).toBe(title),
 )
+
+/** Every name under which a form keeps a write. */
+const sources = import.meta.glob<string>('/src/**/*.{ts,vue}', {
+  query: '?raw',
+  import: 'default',
+  eager: true,
+})
+const KEPT = /outbox(?:Series)?(?:\.\w+)?(?:<[^(]*>)?\(\s*'([\w.-]+\.[\w.-]+)'/g
+const domains = Object.entries(sources)
+  .filter(([path]) => !path.includes('.spec.'))
+  .flatMap(([, source]) => [...source.matchAll(KEPT)].map(([, domain]) => domain!))
+
+it('whatever can wait is called by a word of the workshop', () => {
+  expect(domains.length).toBeGreaterThan(90)
+  const nameless = domains.filter((domain) =>
+    writeTitle({ domain, payload: {}, createdAt: entered } as OutboxItem).startsWith('其它'),
+  )
+  expect(nameless).toEqual([])
+})
 
 it.each([
   [{ retries: 3 }, '已重试 3 次'],

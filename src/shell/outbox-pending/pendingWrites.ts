@@ -28,6 +28,9 @@ const DOMAINS: [RegExp, string][] = [
   [/\.hourly$/, '小时工'],
   [/\.monthly$/, '月薪'],
   [/\.payment$/, '收款'],
+  [/^attendance/, '打卡'],
+  [/^borrowing/, '借支'],
+  [/^former-/, '补改工价'],
   [/^independent\./, '记工'],
   [/^(staff|roles|exits|secondments|contracts)/, '员工'],
   [/^products/, '产品'],
@@ -42,10 +45,15 @@ const DOMAINS: [RegExp, string][] = [
   [/invite/, '邀请码'],
 ]
 
-const domainLabel = (domain: string) =>
-  DOMAINS.find(([pattern]) => pattern.test(domain))?.[1] ?? (domain || '其它')
+const domainLabel = (domain: string) => DOMAINS.find(([pattern]) => pattern.test(domain))?.[1] ?? '其它'
 
-const MARKS: Record<string, string> = { work: '上班', rest: '休息', leave: '请假' }
+const MARKS: Record<string, string> = {
+  work: '上班',
+  rest: '休息',
+  leave: '请假',
+  approved: '同意',
+  rejected: '拒绝',
+}
 
 const DAYS = [
   'work_date',
