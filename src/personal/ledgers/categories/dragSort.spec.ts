@@ -1,8 +1,8 @@
 import { expect, it, vi } from 'vitest'
 import { moved, useDragSort } from './dragSort'
 
-const touch = (clientY: number, timeStamp: number) =>
-  ({ touches: [{ clientY }], timeStamp, cancelable: true, preventDefault: vi.fn() }) as unknown as TouchEvent
+const touch = (clientY: number, timeStamp: number, clientX = 50) =>
+  ({ touches: [{ clientX, clientY }], timeStamp, cancelable: true, preventDefault: vi.fn() }) as unknown as TouchEvent
 
 it.each([
   ['let go too soon', 1, 150, 300, undefined],
@@ -20,6 +20,21 @@ it.each([
   rows.end(from, touch(100 + by, after + 1))
   expect(drop.mock.calls).toEqual(to === undefined ? [] : [[from, to]])
   expect(drag).toMatchObject({ place: -1, dragging: false, offset: 0 })
+})
+
+it.each([
+  ['scrolls the page', 50, 130],
+  ['swipes the row', 80, 102],
+])('a finger that %s from the start takes no row along, however long it goes on', (_, x, y) => {
+  const drop = vi.fn()
+  const { drag, ...rows } = useDragSort(() => 4, drop)
+  rows.start(1, touch(100, 0))
+  rows.move(1, touch(y, 90, x))
+  const late = touch(280, 600)
+  rows.move(1, late)
+  expect(late.preventDefault).not.toHaveBeenCalled()
+  rows.end(1, touch(280, 700))
+  expect(drop).not.toHaveBeenCalled()
 })
 
 it('the others close up behind it', () => {

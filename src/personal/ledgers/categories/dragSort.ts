@@ -15,7 +15,7 @@ export function moved<T>(rows: T[], from: number, to: number): T[] {
   return [...rest.slice(0, to), rows[from]!, ...rest.slice(to)]
 }
 
-const AT_REST = { place: -1, startY: 0, startedAt: 0, dragging: false, offset: 0 }
+const AT_REST = { place: -1, startX: 0, startY: 0, startedAt: 0, dragging: false, offset: 0 }
 
 /** A finger that rests on a row for a moment takes it along; one that moves at once scrolls the page. */
 export function useDragSort(count: () => number, drop: (from: number, to: number) => unknown) {
@@ -25,16 +25,22 @@ export function useDragSort(count: () => number, drop: (from: number, to: number
     drag,
     start(place: number, { touches, timeStamp }: TouchEvent) {
       if (touches.length === 1)
-        Object.assign(drag, AT_REST, { place, startY: touches[0]!.clientY, startedAt: timeStamp })
+        Object.assign(drag, AT_REST, {
+          place,
+          startX: touches[0]!.clientX,
+          startY: touches[0]!.clientY,
+          startedAt: timeStamp,
+        })
       else cancel()
     },
     move(place: number, event: TouchEvent) {
       if (place !== drag.place) return
-      const dy = event.touches[0]!.clientY - drag.startY
-      if (Math.abs(dy) > SLOP_PX && event.timeStamp - drag.startedAt > HOLD_MS) {
-        drag.dragging = true
-        drag.offset = dy
-      }
+      const { clientX, clientY } = event.touches[0]!
+      const [dx, dy] = [Math.abs(clientX - drag.startX), clientY - drag.startY]
+      const hasRested = event.timeStamp - drag.startedAt > HOLD_MS
+      // It scrolls the page or swipes the row, and goes on doing so until it is lifted.
+      if (!drag.dragging && (dx > SLOP_PX || (Math.abs(dy) > SLOP_PX && !hasRested))) return cancel()
+      if (Math.abs(dy) > SLOP_PX) Object.assign(drag, { dragging: true, offset: dy })
       // Neither does the page scroll under it, nor does the row take the finger's end for a tap.
       if (drag.dragging && event.cancelable) event.preventDefault()
     },
