@@ -69,9 +69,10 @@ it('two people found a family, and each sees of the other what he has opened', a
   await button(his, '退出一键').click()
   await button(his, '确认退出').click()
   await his.getByText('还没有家庭组，建一个吧').waitFor()
-  await hers.reload()
-  await openMonth(hers)
-  expect(await row(hers, '郑敏').count()).toBe(0)
+  // The way back leads to the family as it is by now.
+  await hers.goBack()
+  await row(hers, '郑敏').waitFor({ state: 'detached' })
+  await row(hers, '吴志强').waitFor()
 })
 
 it('a family of three sees only what each has opened, and one member’s days never under another’s name', async () => {
@@ -92,6 +93,18 @@ it('a family of three sees only what each has opened, and one member’s days ne
   await button(page, `${lastMonth}-03 查看`).click()
   await page.getByText('房租').waitFor()
   expect(await page.getByRole('region', { name: '当日流水' }).textContent()).not.toContain('拉丝')
+
+  // His own days are closed for the others, and not for himself.
+  await page.goBack()
+  await page.goBack()
+  await row(page, '孙立').click()
+  await page.getByText('家人只看得到你的汇总').waitFor()
+  await button(page, new RegExp(`^${lastMonth}-`))
+    .first()
+    .waitFor()
+  await page.goBack()
+  await row(page, '林小满').click()
+  await button(page, `${lastMonth}-03 查看`).click()
 
   // "Back" leads up step by step, and out of the page only from its top.
   for (const title of ['林小满 · 成员总账', `${year}年${month}月 · 月总账`, '家庭总账本']) {

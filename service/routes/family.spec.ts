@@ -56,6 +56,7 @@ it('shows nobody what a member keeps closed', async () => {
   const day = (date: string, ask = wife) =>
     ask('GET', `/family/members/${id}/daily?groupId=${groupId}&date=${date}`)
   expect(await day(`${lastMonth}-03`)).toMatchObject({ status: 403, data: null })
+  expect((await day(`${lastMonth}-03`, man)).data.bookRows).toMatchObject([{ note: '房租' }])
 
   await show(man, { detail_visible: 1 })
   let [earned, spent] = [0, 0]

@@ -167,10 +167,10 @@ const describe = (db: Database, member: Member) => ({
 })
 
 function memberDay(ask: Ask) {
-  const { db, query, id: userId } = ask
+  const { db, user, query, id: userId } = ask
   const { group_id } = membership(ask, query.groupId)
   const member = db.first('family_member', { group_id, user_id: userId }) ?? refuse('成员不存在', 404)
-  if (!member.detail_visible) refuse('该成员仅开放汇总，明细未放开', 403)
+  if (!member.detail_visible && member.user_id !== user.id) refuse('该成员仅开放汇总，明细未放开', 403)
   const day = dayAsked(query.date)
   const rows = shownOf(db, db.get('family_group', group_id)!, member, monthOf(day))
     .filter(({ date }) => date === day)

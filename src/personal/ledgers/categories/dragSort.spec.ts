@@ -2,7 +2,12 @@ import { expect, it, vi } from 'vitest'
 import { moved, useDragSort } from './dragSort'
 
 const touch = (clientY: number, timeStamp: number, clientX = 50) =>
-  ({ touches: [{ clientX, clientY }], timeStamp, cancelable: true, preventDefault: vi.fn() }) as unknown as TouchEvent
+  ({
+    touches: [{ clientX, clientY }],
+    timeStamp,
+    cancelable: true,
+    preventDefault: vi.fn(),
+  }) as unknown as TouchEvent
 
 it.each([
   ['let go too soon', 1, 150, 300, undefined],
@@ -27,7 +32,7 @@ it.each([
   ['swipes the row', 80, 102],
 ])('a finger that %s from the start takes no row along, however long it goes on', (_, x, y) => {
   const drop = vi.fn()
-  const { drag, ...rows } = useDragSort(() => 4, drop)
+  const rows = useDragSort(() => 4, drop)
   rows.start(1, touch(100, 0))
   rows.move(1, touch(y, 90, x))
   const late = touch(280, 600)

@@ -129,3 +129,28 @@ it('never shows one member’s days under another’s name', async () => {
   ledger.selectGroup({ ...group, type: 'event' })
   expect(ledger.visibleDaily).toHaveLength(1)
 })
+
+it('keeps the days that came, and asks again only for the others', async () => {
+  answerOverview({ members: [row(7)] })
+  await ledger.loadOverview()
+  ledger.selectedYear = 2026
+  ledger.drillMonth(2)
+  ledger.drillMember(7)
+  const ask = vi.spyOn(familyApi, 'getMemberDaily').mockImplementation(async (_, { date }) => {
+    if (date === '2026-02-10') throw new Error('网络错误')
+    return { wageRows: [{ id: 1, note: '轴套', amount: 88 }] }
+  })
+  await ledger.loadDays()
+  expect(ledger.dailyDates).toHaveLength(27)
+  expect(ledger.missingDays).toEqual(['2026-02-10'])
+  ask.mockClear().mockResolvedValue({ wageRows: [{ id: 2, note: '垫片', amount: 5 }] })
+  await ledger.loadMissingDays()
+  expect(ask).toHaveBeenCalledTimes(1)
+  expect([ledger.dailyDates.length, ledger.missingDays.length]).toEqual([28, 0])
+
+  // Without a line not all of them are tried in vain.
+  ledger.drillMember(7)
+  ask.mockClear().mockRejectedValue(new Error('网络错误'))
+  await expect(ledger.loadDays()).rejects.toThrow('网络错误')
+  expect(ask.mock.calls.length).toBeLessThan(10)
+})

@@ -18,11 +18,9 @@ import {
 } from './familyRows'
 
 /** So many days of a member are asked for at a time. */
-const DAYS_AT_ONCE = 4
+const DAYS_AT_ONCE = 6
 
 const noGroup = (): FamilyGroup => ({ id: undefined, name: '', type: 'family', tier: '' })
-
-export const canViewDetail = (member?: FamilyMember) => Boolean(member?.detailVisible)
 
 /** Why somebody's days can't be opened. */
 export function lockedReason(member?: FamilyMember): string {
@@ -41,6 +39,8 @@ export const useFamilyLedger = defineStore('familyLedger', () => {
   const yearMonths = shallowRef<FamilyYearMonth[]>([])
   /** The selected member's days. */
   const dailyMap = ref<Record<string, FamilyDayRow[]>>({})
+  /** Those that didn't come when all were asked for. */
+  const missingDays = shallowRef<string[]>([])
   const level = ref<'year' | 'month' | 'member' | 'day'>('year')
   const { year, month } = yearAndMonth(monthOf())
   const selectedYear = ref(year)
@@ -51,11 +51,16 @@ export const useFamilyLedger = defineStore('familyLedger', () => {
 
   const isEventGroup = computed(() => group.value.type === 'event')
   const yearTotals = computed(() => sumOf(yearMonths.value.filter(({ pending }) => !pending)))
+  const user = useUserStore()
+  const isOwn = (member?: FamilyMember) =>
+    member !== undefined && String(member.id) === String(idOf(user.userInfo))
+  /** What somebody has closed is closed for the others. */
+  const canViewDetail = (member?: FamilyMember) => Boolean(member?.detailVisible) || isOwn(member)
   const memberRows = computed(() =>
     members.value.map((member) => ({
       ...member,
       balance: sumOf([member]).balance,
-      locked: !member.detailVisible,
+      locked: !canViewDetail(member),
       excluded: member.multiFactoryConflict,
     })),
   )
@@ -70,9 +75,8 @@ export const useFamilyLedger = defineStore('familyLedger', () => {
     return { members: count, expense, average: count ? expense / count : 0 }
   })
   const selectedMember = computed(() => members.value.find(({ id }) => String(id) === selectedMemberId.value))
-  const user = useUserStore()
   /** The user as a member like the others. */
-  const ownRow = computed(() => members.value.find(({ id }) => String(id) === String(idOf(user.userInfo))))
+  const ownRow = computed(() => members.value.find(isOwn))
   const selectedPeriod = computed(
     () => `${selectedYear.value}-${String(selectedMonth.value).padStart(2, '0')}`,
   )
@@ -164,16 +168,37 @@ export const useFamilyLedger = defineStore('familyLedger', () => {
     return answer
   }
 
-  /** The selected member's days of the selected month, up to today. */
-  async function loadDays() {
+  /** Asks for days of the selected member; what came stays, whatever became of the others. */
+  async function loadDaysOf(days: string[]) {
     const [memberId, month] = [selectedMemberId.value, selectedPeriod.value]
+    const isWanted = () => memberId === selectedMemberId.value && month === selectedPeriod.value
+    const missing: string[] = []
+    let failure: unknown
+    for (let from = 0; from < days.length && isWanted(); from += DAYS_AT_ONCE) {
+      const asked = days.slice(from, from + DAYS_AT_ONCE)
+      const failed: string[] = []
+      const fail = (day: string) => (reason: unknown) => {
+        failure = reason
+        failed.push(day)
+      }
+      await Promise.all(asked.map((day) => loadDaily(memberId, day).catch(fail(day))))
+      // Without a line the others need not be tried.
+      missing.push(...(failed.length === asked.length ? days.slice(from) : failed))
+      if (failed.length === asked.length) break
+    }
+    if (!isWanted()) return false
+    missingDays.value = missing
+    if (missing.length === days.length && days.length) throw failure
+    return true
+  }
+
+  /** The selected member's days of the selected month, up to today. */
+  function loadDays() {
+    const month = selectedPeriod.value
     const days: string[] = []
     for (let day = `${month}-01`; day.startsWith(month) && day <= todayIsoDate(); day = dayAfter(day))
       days.push(day)
-    const isWanted = () => memberId === selectedMemberId.value && month === selectedPeriod.value
-    while (days.length && isWanted())
-      await Promise.all(days.splice(0, DAYS_AT_ONCE).map((day) => loadDaily(memberId, day)))
-    return true
+    return loadDaysOf(days)
   }
 
   function drillMonth(month: number) {
@@ -183,6 +208,7 @@ export const useFamilyLedger = defineStore('familyLedger', () => {
   function drillMember(id: number | string) {
     selectedMemberId.value = String(id)
     dailyMap.value = {}
+    missingDays.value = []
     level.value = 'member'
   }
   function drillDay(date: string) {
@@ -196,6 +222,7 @@ export const useFamilyLedger = defineStore('familyLedger', () => {
     members,
     yearMonths,
     dailyMap,
+    missingDays,
     level,
     selectedYear,
     selectedMonth,
@@ -210,6 +237,7 @@ export const useFamilyLedger = defineStore('familyLedger', () => {
     eventSplit,
     selectedMember,
     ownRow,
+    canViewDetail,
     visibleDaily,
     dayTotals,
     dailyDates,
@@ -220,6 +248,7 @@ export const useFamilyLedger = defineStore('familyLedger', () => {
     loadOverview,
     loadMembers,
     loadDays,
+    loadMissingDays: () => loadDaysOf(missingDays.value),
     drillMonth,
     backToYear: () => void (level.value = 'year'),
     drillMember,
