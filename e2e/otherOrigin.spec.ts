@@ -91,6 +91,8 @@ it('an advance that waits reaches no other factory: whoever has moved on is told
   const { user } = await app.signIn(people.factoryWorker)
   await app.ask(people.boss, '/exits', { user_id: user.id, type: 'fire' })
   await backOnline(page)
+  await button(page, '知道了').click()
+  await page.waitForURL('**/home')
   await page.getByRole('status').getByText('查看未入账').click()
   await page.getByText('这笔是在原来的工厂记的，您已不在那里，没有入账').waitFor()
 })
