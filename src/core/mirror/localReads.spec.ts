@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { testWorld } from '../outbox/testWorld'
 import type * as Reads from './localReads'
-import type { SnapshotTable } from './sync'
+import type { SnapshotTable } from './snapshots'
 
 type Tables = Partial<Record<SnapshotTable, object[]>>
 

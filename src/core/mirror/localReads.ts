@@ -27,15 +27,8 @@ import type { FactoryBudget, FactoryBudgets, SalaryStatement } from '../model/pa
 import { useUserStore } from '../stores/user'
 import { isNativeApp } from '@/platform/hosts/native'
 import { isLocalReadEnabled, localRows, type Row } from './localDatabase'
-import {
-  holdsOwnWrites,
-  lastWord,
-  lookForChanges,
-  rowsIn,
-  seederOf,
-  type SeedOptions,
-  type SnapshotTable,
-} from './sync'
+import { holdsOwnWrites, lastWord, lookForChanges } from './changeFeed'
+import { rowsIn, seederOf, type SeedOptions, type SnapshotTable } from './snapshots'
 
 /** Asks the service; what every read here ends with when this device can't answer completely. */
 type Ask<T> = () => Promise<T>

@@ -1,10 +1,13 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { testWorld } from '../outbox/testWorld'
 import type * as Database from './localDatabase'
+import type * as Feed from './changeFeed'
+import type * as Snapshots from './snapshots'
 import type * as Sync from './sync'
+import type * as Meta from './syncMeta'
 
 let world: ReturnType<typeof testWorld>
-let sync: typeof Sync
+let sync: typeof Feed & typeof Snapshots & typeof Sync & typeof Meta
 let db: typeof Database
 
 beforeEach(async () => {
@@ -12,7 +15,14 @@ beforeEach(async () => {
   world = testWorld({ native: true })
   world.signIn('7', 3)
   await world.openPage()
-  ;[sync, db] = await Promise.all([import('./sync'), import('./localDatabase')])
+  db = await import('./localDatabase')
+  const parts = [
+    import('./changeFeed'),
+    import('./snapshots'),
+    import('./sync'),
+    import('./syncMeta'),
+  ] as const
+  sync = Object.assign({}, ...(await Promise.all(parts)))
 })
 afterEach(() => {
   vi.restoreAllMocks()

@@ -1,0 +1,258 @@
+import { tellChanges } from '@/core/changes'
+import { type DataChangedType, onDataChanged } from '@/core/events'
+import { httpClient, type HttpClient } from '@/core/http/client'
+import type { OldCopy, TellCopy } from '@/core/http/copies'
+import { localStore } from '@/platform/device/storage'
+import { isNativeApp } from '@/platform/hosts/native'
+import { localRows, type LocalRows, type Row } from './localDatabase'
+import { storedScope } from './scope'
+import { isSettlementUnlocked, markSettlementUnlocked, readSyncMeta, writeSyncMeta } from './syncMeta'
+
+/** The change feed keeps the mirror current: what others change, and what was written here. */
+
+export type Http = Pick<HttpClient, 'get' | 'post'>
+
+export const rowsOf = (value: unknown) => (Array.isArray(value) ? (value as Row[]) : [])
+
+/** An answer that arrives after somebody else signed in belongs to nobody's mirror. */
+export function assertSameAccount({ scope }: LocalRows) {
+  if (storedScope().database !== scope.database) throw new Error('account changed during sync')
+}
+
+const PAGE_OF_CHANGES = 500
+
+interface ChangeOptions {
+  cursor?: number
+  limit?: number
+  /** Only where the feed stands, for a copy that begins now: all that led here comes with its snapshots. */
+  from?: 'now'
+  http?: Http
+}
+
+export async function fetchChanges({
+  cursor = 0,
+  limit = PAGE_OF_CHANGES,
+  from,
+  http = httpClient,
+}: ChangeOptions = {}) {
+  const params = { cursor, limit, from }
+  const answer = Object(await http.get('/sync/changes', { params, quiet: true })) as Row
+  return {
+    rows: rowsOf(answer.rows),
+    next_cursor: Number(answer.next_cursor) || cursor,
+    permission_version: Number(answer.permission_version) || 1,
+    table_ready: answer.table_ready !== false,
+    server_time: answer.server_time,
+  }
+}
+
+function payloadOf(payload: unknown): Row | undefined {
+  try {
+    const row = typeof payload === 'string' ? JSON.parse(payload) : payload
+    return row !== null && typeof row === 'object' && !Array.isArray(row) ? row : undefined
+  } catch {
+    return undefined
+  }
+}
+
+function normalizeChange(change: Row) {
+  const table = String(change?.table ?? change?.table_name ?? '').trim()
+  const pk = String(change?.pk ?? change?.row_pk ?? '')
+  return { table, pk, isDelete: change?.op === 'delete', payload: payloadOf(change?.payload) }
+}
+
+/** Snapshots on their way, each with the rows that the change feed told of meanwhile: those are newer. */
+export const fillings = new Set<{ database: string; table: string; told: Set<string> }>()
+
+const fillingsOf = ({ scope }: LocalRows) =>
+  [...fillings].filter(({ database }) => database === scope.database)
+
+async function applyChanges(changes: Row[], db: LocalRows) {
+  const counts = { applied: 0, skipped: 0, upserts: 0, deletes: 0, tables: [] as string[] }
+  /** The last word on each row, by table; nothing for one that is gone. */
+  const tables = new Map<string, Map<string, Row | undefined>>()
+  for (const change of changes) {
+    const { table, pk, isDelete, payload } = normalizeChange(change)
+    if (!table || !pk) {
+      counts.skipped++
+      continue
+    }
+    for (const filling of fillingsOf(db)) if (filling.table === table) filling.told.add(pk)
+    const row = payload && (payload.id ?? payload._pk) != null ? payload : { ...payload, id: pk }
+    if (!tables.has(table)) tables.set(table, new Map())
+    tables.get(table)!.set(pk, isDelete ? undefined : row)
+    counts[isDelete ? 'deletes' : 'upserts']++
+    counts.applied++
+  }
+  for (const [table, rows] of tables) {
+    const kept = [...rows].flatMap(([pk, row]): [string, Row][] => (row ? [[pk, row]] : []))
+    if (kept.length) await db.upsertAll(table, kept)
+    for (const [pk, row] of rows) if (!row) await db.delete(table, pk)
+    counts.tables.push(table)
+  }
+  return counts
+}
+
+/** Who may read less than before must not keep the rest, and who may read more needs all of it. */
+async function startAnew(db: LocalRows) {
+  const unlocked = await isSettlementUnlocked({ db })
+  for (const filling of fillingsOf(db)) fillings.delete(filling)
+  await db.clearMirror()
+  await markSettlementUnlocked(unlocked, { db })
+}
+
+/** Brings one page of changes into the mirror and remembers how far it came. */
+export async function pullChanges({
+  cursor,
+  limit,
+  from,
+  useStoredCursor = false,
+  http,
+  db = localRows(),
+}: ChangeOptions & { useStoredCursor?: boolean; db?: LocalRows } = {}) {
+  const stored = useStoredCursor ? Number(await readSyncMeta('changes_cursor', db)) || 0 : 0
+  const page = await fetchChanges({ cursor: cursor ?? stored, limit, from, http })
+  assertSameAccount(db)
+  const rights = await readSyncMeta('permission_version', db)
+  const isAnew = rights !== undefined && rights !== page.permission_version
+  if (isAnew) await startAnew(db)
+  const counts = await applyChanges(page.rows, db)
+  await writeSyncMeta('changes_cursor', page.next_cursor, db)
+  await writeSyncMeta('permission_version', page.permission_version, db)
+  return { ...page, ...counts, cursor: page.next_cursor, isAnew }
+}
+
+let lastCatchUp: Promise<unknown> = Promise.resolve()
+
+/** One after another: an older answer that arrives last would bring back older rows. */
+export function catchUp(options: { http?: Http; db: LocalRows }) {
+  const mine = lastCatchUp.then(async () => {
+    const { seen } = changes
+    const pulled = await pullAll(options)
+    changes.held = Math.max(changes.held, seen)
+    if (changes.held === changes.seen) localStore.remove(LACKING)
+    return pulled
+  })
+  lastCatchUp = mine.catch(() => undefined)
+  return mine
+}
+
+/** A device that lay in a drawer for weeks has more to hear than one page holds. */
+async function pullAll(options: { http?: Http; db: LocalRows }) {
+  const sum = { applied: 0, skipped: 0, upserts: 0, deletes: 0, cursor: 0 }
+  const tables = new Set<string>()
+  let isAnew = false
+  const from = (await hasBegun(options.db)) ? undefined : 'now'
+  for (let isMore = true; isMore;) {
+    const page = await pullChanges({ useStoredCursor: true, from, ...options })
+    for (const count of ['applied', 'skipped', 'upserts', 'deletes'] as const) sum[count] += page[count]
+    isMore = page.rows.length >= PAGE_OF_CHANGES && page.cursor !== sum.cursor
+    sum.cursor = page.cursor
+    isAnew ||= page.isAnew
+    for (const table of page.tables) tables.add(table)
+  }
+  return { ...sum, tables: [...tables], isAnew }
+}
+
+export const hasBegun = async (db: LocalRows) => (await readSyncMeta('changes_cursor', db)) !== undefined
+
+/** Changes that this page made or heard of, and how many of them the mirror holds. */
+const changes = { seen: 0, held: 0 }
+/** The copy that lacks something which was written here, also when the app is closed before it has come. */
+const LACKING = 'tlx_mirror_lacks'
+let isOwnNews = false
+onDataChanged(() => {
+  if (isOwnNews || !isNativeApp()) return
+  changes.seen++
+  localStore.set(LACKING, storedScope().database)
+})
+
+const isLacking = ({ scope }: LocalRows) =>
+  changes.held < changes.seen || localStore.get(LACKING) === scope.database
+
+/** Whoever waits for a list waits no longer: the service itself may answer sooner. */
+const PATIENCE_MS = 3000
+let bringing: Promise<boolean> | undefined
+
+/**
+ * Whether the copy holds what was written on this device. Whoever misses what they just saved saves it again, so the
+ * change feed is asked for it before a list is read from here.
+ */
+export async function holdsOwnWrites(): Promise<boolean> {
+  const db = localRows()
+  while (isLacking(db)) {
+    bringing ??= catchUp({ db })
+      .then(() => true)
+      .catch(() => false)
+      .finally(() => (bringing = undefined))
+    const late = new Promise<boolean>((resolve) => setTimeout(() => resolve(false), PATIENCE_MS))
+    if (!(await Promise.race([bringing, late]))) return false
+  }
+  return true
+}
+
+/** What to call a change of a mirrored table that a list shows. */
+const SHOWN_AS: Record<string, DataChangedType> = {
+  factory_users: 'staff',
+  work_groups: 'staff',
+  group_members: 'staff',
+  factory_roles: 'staff',
+  factory_products: 'product',
+  warehouses: 'inventory',
+  materials: 'inventory',
+  inventory: 'inventory',
+  factory_records: 'record',
+  factory_sales: 'sales',
+  factory_purchases: 'purchase',
+  factory_salaries: 'salary',
+  factory_budgets: 'finance',
+  factory_borrowing_requests: 'finance',
+  attendance_records: 'hr',
+  secondment_records: 'hr',
+  announcements: 'announcement',
+}
+
+/** Between two looks for changes. */
+export const PAUSE_MS = 5000
+
+let lastLook = -Infinity
+/** The service could not be asked for changes: what the mirror holds is as old as its last word. */
+let isCutOff = false
+/** Who has shown a list since the look for changes that is underway began. */
+const listening = new Set<TellCopy>()
+
+/**
+ * A list from here shows at once; what others have changed meanwhile follows as soon as the service has told it. While it
+ * can't be asked, the list is an old copy, and `tell` hears of that.
+ */
+export async function lookForChanges(tell: TellCopy) {
+  if (isCutOff) tell(await lastWord())
+  const isPaused = Date.now() - lastLook < PAUSE_MS
+  if (!isPaused || listening.size) listening.add(tell)
+  if (isPaused) return
+  lastLook = Date.now()
+  try {
+    await followChanges()
+    isCutOff = false
+  } catch {
+    isCutOff = true
+  }
+  const copy = isCutOff ? await lastWord() : undefined
+  for (const tell of listening) tell(copy)
+  listening.clear()
+}
+
+/** Of when the copy is. */
+export async function lastWord(): Promise<OldCopy> {
+  const db = localRows()
+  const heard = await db.get('_sync_meta', 'changes_cursor')
+  return { at: Number(heard?.updated_at) || Date.now(), isOvertaken: isLacking(db) }
+}
+
+async function followChanges() {
+  const { tables, isAnew } = await catchUp({ db: localRows() })
+  const types = new Set(isAnew ? Object.values(SHOWN_AS) : tables.flatMap((table) => SHOWN_AS[table] ?? []))
+  isOwnNews = true
+  tellChanges([...types])
+  isOwnNews = false
+}

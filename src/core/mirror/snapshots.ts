@@ -1,0 +1,277 @@
+import { dayAfter, todayIsoDate } from '@/core/format/dates'
+import { httpClient } from '@/core/http/client'
+import { errorText } from '@/core/http/errors'
+import { assertSameAccount, catchUp, fillings, hasBegun, type Http, rowsOf } from './changeFeed'
+import { isLocalReadEnabled, localRows, type LocalRows, type Row } from './localDatabase'
+import {
+  isSeeded,
+  isSettlementUnlocked,
+  markSeeded,
+  markSettlementUnlocked,
+  readSyncMeta,
+  writeSyncMeta,
+} from './syncMeta'
+
+/** The first copy of each mirrored table, taken page by page when somebody first looks at it. */
+
+/** Which layer of the service's sync a mirrored table belongs to. */
+const LAYERS = {
+  L1: ['factory_users', 'work_groups', 'group_members', 'factory_roles'],
+  L2: ['factory_products', 'warehouses', 'materials'],
+  L3: ['inventory', 'factory_records', 'attendance_records'],
+  L4: [
+    'factory_sales',
+    'factory_purchases',
+    'factory_salaries',
+    'factory_budgets',
+    'factory_borrowing_requests',
+  ],
+  L5: ['secondment_records', 'announcements', 'announcement_groups', 'announcement_reads'],
+} as const
+
+export type SnapshotTable = (typeof LAYERS)[keyof typeof LAYERS][number]
+
+const layerOf = (table: SnapshotTable) =>
+  Object.entries(LAYERS).find(([, tables]) => (tables as readonly string[]).includes(table))![0]
+
+interface SnapshotOptions {
+  layer?: string
+  table: string
+  afterId?: string
+  limit?: number
+  /** The first day that the device wants of a table which grows with every working day. */
+  sinceDay?: string
+  http?: Http
+}
+
+/** A phone holds this month and at least the last two of them; for what lies before, the service is asked. */
+const HISTORIES: string[] = [
+  'factory_records',
+  'attendance_records',
+  'factory_salaries',
+] satisfies SnapshotTable[]
+const firstDayWanted = (table: string) =>
+  HISTORIES.includes(table) ? `${dayAfter(todayIsoDate(), -70).slice(0, 7)}-01` : undefined
+
+export async function fetchSnapshotPage({
+  layer,
+  table,
+  afterId,
+  limit = 200,
+  sinceDay,
+  http = httpClient,
+}: SnapshotOptions) {
+  if (!table) throw new Error('table required')
+  const params = { layer, table, after_id: afterId || undefined, limit, since_day: sinceDay }
+  const answer = Object(await http.get('/sync/snapshot', { params, quiet: true })) as Row
+  return {
+    rows: rowsOf(answer.rows),
+    next_after_id: String(answer.next_after_id ?? afterId ?? ''),
+    has_more: answer.has_more === true,
+    table_ready: answer.table_ready !== false,
+    layer: answer.layer ?? layer,
+    table: answer.table ?? table,
+    schema_version: Number(answer.schema_version) || 1,
+    factory_id: answer.factory_id,
+    error: answer.error ? String(answer.error) : undefined,
+    /** Nothing lies before the rows of this snapshot, unless it names a day. */
+    since_day: String(answer.since_day ?? ''),
+    server_time: answer.server_time,
+  }
+}
+
+export async function pullSnapshot({
+  layer,
+  table,
+  afterId = '',
+  limit,
+  sinceDay = firstDayWanted(table),
+  from = sinceDay,
+  maxPages = 50,
+  pkField = 'id',
+  http,
+  db = localRows(),
+}: SnapshotOptions & { from?: string; maxPages?: number; pkField?: string; db?: LocalRows }) {
+  const counts = { pages: 0, applied: 0, skipped: 0 }
+  const filling = { database: db.scope.database, table, told: new Set<string>() }
+  fillings.add(filling)
+  const assertWanted = () => {
+    assertSameAccount(db)
+    if (!fillings.has(filling)) throw new Error('rights changed during sync')
+  }
+  try {
+    let page
+    do {
+      page = await fetchSnapshotPage({ layer, table, afterId, limit, sinceDay, http })
+      assertWanted()
+      counts.pages++
+      if (!page.table_ready && page.error === 'table_missing') break
+      const keyed = page.rows.flatMap((row): [string, Row][] => {
+        const key = row[pkField] ?? row.id ?? row._pk
+        return key == null ? [] : [[String(key), row]]
+      })
+      await db.upsertAll(
+        table,
+        keyed.filter(([key]) => !filling.told.has(key)),
+      )
+      counts.applied += keyed.length
+      counts.skipped += page.rows.length - keyed.length
+      afterId = page.next_after_id
+      sinceDay = page.since_day
+      // What is asked for lies before: the rest would be fetched for nothing.
+      if (from !== undefined && page.since_day > from) break
+    } while (page.has_more && page.rows.length && counts.pages < maxPages)
+    await writeSyncMeta(`snapshot_${table}_after_id`, afterId, db)
+    assertWanted()
+    const { table_ready, schema_version, error, since_day } = page
+    const has_more = page.has_more && page.rows.length > 0
+    const about = { has_more, table_ready, schema_version, error, since_day }
+    return { table, layer, ...counts, next_after_id: afterId, ...about }
+  } finally {
+    fillings.delete(filling)
+  }
+}
+
+export interface SeedOptions {
+  force?: boolean
+  verify?: boolean
+  /** The first day that somebody asks about; nothing is filled for a question that this device can't hold. */
+  from?: string
+  http?: Http
+  db?: LocalRows
+}
+
+const sinceFlag = (table: string) => `snapshot_since_${table}`
+/** There is more than a device can hold of a table that can't be cut by days: the service is always asked for it. */
+const ENDLESS = 'endless'
+
+/** It has grown beyond that since it was filled: then it begins anew with a later day. */
+const MOST_ROWS = 12_000
+
+/** The rows of a table as the service gave them, oldest first. They were read for this caller alone, so none is copied. */
+export async function rowsIn(table: string, db: LocalRows): Promise<Row[]> {
+  const rows = await db.list(table)
+  rows.sort((one, other) => Number(one._pk) - Number(other._pk))
+  for (const row of rows as Row[]) delete row._pk
+  return rows
+}
+
+interface Seeding {
+  skipped: boolean
+  reason?: string
+  table: string
+  layer?: string
+  applied: number
+  pages?: number
+  rows?: Row[]
+  /** The first day that is held whole; empty: all of them. */
+  since?: string
+  verify?: Row
+  settlement_unlocked?: boolean
+}
+
+const seedings = new Map<string, Promise<Seeding>>()
+
+/** Fills a mirrored table once; afterwards the change feed keeps it current. */
+export async function seedLocalTable(
+  options: SeedOptions & { layer: string; table: string },
+): Promise<Seeding> {
+  const { layer, table, force = false, db = localRows() } = options
+  if (!layer || !table) throw new Error('layer and table required')
+  if (!(await isLocalReadEnabled()))
+    return { skipped: true, reason: 'local_read_disabled', applied: 0, table }
+  const key = `${db.scope.database} ${table}`
+  const running = seedings.get(key)
+  if (running) return running
+  const seeding = seedOnce({ ...options, db, force }).finally(() => seedings.delete(key))
+  seedings.set(key, seeding)
+  return seeding
+}
+
+async function seedOnce({
+  layer,
+  table,
+  force,
+  verify = true,
+  from = firstDayWanted(table) ?? '',
+  http = httpClient,
+  db = localRows(),
+}: SeedOptions & { layer: string; table: string }): Promise<Seeding> {
+  // A copy that doesn't say since when it is whole was made by an earlier release, from the oldest rows on.
+  const since = await readSyncMeta(sinceFlag(table), db)
+  if (!force && typeof since === 'string' && since > from)
+    return { skipped: true, reason: 'not_held', table, layer, applied: 0, since }
+  if (!force && typeof since === 'string' && (await isSeeded(table, db))) {
+    const rows = await rowsIn(table, db)
+    if (rows.length <= MOST_ROWS)
+      return { skipped: true, reason: 'already_seeded', table, layer, applied: rows.length, rows, since }
+  }
+  // What changes from now on comes with the feed, and all that was before with the snapshot. An older copy is given up
+  // only while the service answers.
+  if (!(await hasBegun(db)) || (await isSeeded(table, db))) await catchUp({ http, db })
+  await markSeeded(table, false, db)
+  await db.clear(table)
+  const snapshot = await pullSnapshot({ layer, table, from, http, db })
+  const isHeld = snapshot.since_day <= from
+  const isWhole = isHeld && snapshot.table_ready && !snapshot.error && !snapshot.has_more
+  await writeSyncMeta(sinceFlag(table), isHeld && snapshot.has_more ? ENDLESS : snapshot.since_day, db)
+  if (isWhole) await markSeeded(table, true, db)
+  else await db.clear(table)
+  const rows = isWhole ? await rowsIn(table, db) : []
+  const isCounted = verify && isWhole && !snapshot.since_day
+  const answer = isCounted ? await verifySnapshot(table, rows.length, snapshot, http, db) : undefined
+  return {
+    skipped: false,
+    table,
+    layer,
+    applied: snapshot.applied,
+    pages: snapshot.pages,
+    rows,
+    since: isWhole ? snapshot.since_day : ENDLESS,
+    verify: answer,
+    settlement_unlocked: answer?.settlement_unlocked === true,
+  }
+}
+
+async function verifySnapshot(
+  table: string,
+  count: number,
+  { schema_version }: { schema_version: number },
+  http: Http,
+  db: LocalRows,
+): Promise<Row | undefined> {
+  try {
+    const answer = await http.post<Row>(
+      '/sync/verify',
+      { table_counts: { [table]: count }, schema_version },
+      { quiet: true },
+    )
+    if (answer?.settlement_unlocked === true) await markSettlementUnlocked('1', { db })
+    return answer
+  } catch (error) {
+    console.warn('[p2-r] snapshot verify failed:', errorText(error))
+    return undefined
+  }
+}
+
+export const seederOf =
+  (table: SnapshotTable) =>
+  (options: SeedOptions = {}) =>
+    seedLocalTable({ ...options, layer: layerOf(table), table })
+
+export const seedFactoryProducts = seederOf('factory_products')
+export const seedFactoryUsers = seederOf('factory_users')
+export const seedWorkGroups = seederOf('work_groups')
+export const seedFactorySales = seederOf('factory_sales')
+
+/**
+ * Wages are paid from a device once the service has confirmed its copy. That answer may have been lost, or somebody was
+ * taken on while it was counted: so it is asked for again whenever somebody wants to pay, and when the line returns.
+ */
+export async function confirmCopy({ http, db = localRows() }: Pick<SeedOptions, 'http' | 'db'> = {}) {
+  for (let tries = 0; tries < 2; tries++) {
+    if (await isSettlementUnlocked({ db })) return true
+    await seedFactoryUsers({ force: true, http, db })
+  }
+  return isSettlementUnlocked({ db })
+}
