@@ -1,4 +1,5 @@
 import type { DashboardSummary } from '../../../../src/core/model/office/factory'
+import { isWorkDay } from '../../../../src/core/model/people/attendance'
 import { isShopFloor } from '../../../../src/core/model/work/shopFloor'
 import type { Api, Ask } from '../../../api'
 import { not, since } from '../../../conditions'
@@ -6,6 +7,7 @@ import { addDays, today } from '../../../clock'
 import { sum, tidy } from '../../../fields'
 import { dayWages } from '../pay/payLines'
 import { leaveToDecide } from '../people/leave'
+import { rulesOf } from '../people/attendance'
 import { inSight, membersOf, teamsWithin } from '../people/members'
 import { reportsToAnswer } from '../people/workReports'
 import { paysNothing } from '../pay/reprice'
@@ -37,7 +39,7 @@ function dashboard(ask: Ask): DashboardSummary {
   const punched = new Set(
     ownRows(ask, 'attendance', { punch_date: day, status: not('absent') }).map(({ user_id }) => user_id),
   )
-  const punches = configOf(ask).values.attendance_enabled === '1'
+  const punches = configOf(ask).values.attendance_enabled === '1' && isWorkDay(rulesOf(ask).work_days, day)
 
   const { quantity, unit } = quantitiesOf(on(day))
   const before = quantitiesOf(on(addDays(day, -1)))
