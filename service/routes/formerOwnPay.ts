@@ -1,4 +1,4 @@
-import { wageText } from '../../src/core/model/pay/agreedWage'
+import { wageOf, wageText } from '../../src/core/model/pay/agreedWage'
 import type { FormerPrice, FormerWage } from '../../src/core/model/pay/wages'
 import { ownPay } from '../accounts'
 import type { Api, Ask } from '../api'
@@ -65,7 +65,8 @@ function formerPrices(ask: Ask, product: Row): PaidFormerly[] {
 const partiesOf = ({ user }: Ask) => ({ user_id: user.id, factory_id: null })
 
 /** Days of this month and the last that are still paid by another wage than the one agreed on since. */
-const formerWages = (ask: Ask) => formerTerms(ask.db, partiesOf(ask), `${lastMonths(2)[0]}-01`)
+const formerWages = (ask: Ask) =>
+  formerTerms(ask.db, partiesOf(ask), `${lastMonths(2)[0]}-01`).filter(({ terms }) => wageOf(terms))
 
 const RATES = { daily: 'daily_salary', hourly: 'hourly_rate' } as const
 
