@@ -88,3 +88,15 @@ it('calls nothing saved on the phone that the phone had no room for', async () =
     expect(document.querySelector('.toast')?.textContent).toBe(text)
   }
 })
+
+it('what only says how something is to be counts again each time it is said', async () => {
+  const { submit } = useSubmit()
+  const keys: unknown[] = []
+  const send = async (_: string, { idempotencyKey }: { idempotencyKey?: string }) => {
+    keys.push(idempotencyKey)
+    throw new ApiError('', lost)
+  }
+  // The first was heard without an answer, and somebody else has said otherwise since.
+  for (const role of ['班长', '班长']) await submit({ body: () => role, send })
+  expect(new Set(keys).size).toBe(2)
+})

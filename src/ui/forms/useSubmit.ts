@@ -7,16 +7,19 @@ import { toast } from '../overlays/toast'
 import { sendTyped } from '../overlays/typedContent'
 import { ask } from './ask'
 import { refuse, type Wrong } from './markFault'
-import type { WriteKey } from './useWriteKey'
+import { useWriteKey, type WriteKey } from './useWriteKey'
 
 export interface Submission<Body, Answer> {
   /** Each check answers what is wrong with the entry, or nothing. */
   checks?: Array<() => Wrong>
   /** A last question to the person; false ends the attempt without a word. */
   confirm?: () => Promise<boolean>
-  /** What is sent. As long as it is the same, each press sends it under the same key. */
   body: () => Body
-  key: WriteKey
+  /**
+   * As long as the body is the same, each press sends it under the same key. What only says how something is to be needs
+   * none: said again later, it counts again, whatever has come between.
+   */
+  key?: WriteKey
   /** The options go straight to a facade: the entry's key, and no toast beside the one that this attempt ends with. */
   send: (body: Body, options: WriteOptions) => Promise<Answer>
   /** The entry is safe, with the service or on this device: close the form. */
@@ -55,7 +58,7 @@ export function useSubmit() {
   async function submit<Body, Answer>(entry: Submission<Body, Answer>): Promise<SubmitEnd> {
     if (busy.value) return 'stopped'
     if (entry.checks?.some((check) => refuse(check()))) return 'stopped'
-    const { key, failed, tell = toast.fail } = entry
+    const { key = useWriteKey(), failed, tell = toast.fail } = entry
     const body = entry.body()
     const [fields, empty] = (entry.clears ?? [{}, {}]) as Record<string, unknown>[]
     const sent = { ...fields }

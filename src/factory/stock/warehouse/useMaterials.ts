@@ -2,7 +2,6 @@ import { computed, reactive, ref } from 'vue'
 import { factoryApi } from '@/core/api/factory'
 import type { Material } from '@/core/model/stock/stock'
 import { useSubmit } from '@/ui/forms/useSubmit'
-import { useWriteKey } from '@/ui/forms/useWriteKey'
 import { useRows } from '@/ui/lists/useLatest'
 import { toast } from '@/ui/overlays/toast'
 import { useMaterialForm } from './useMaterialForm'
@@ -30,11 +29,9 @@ export function useMaterials() {
   ])
 
   const { submit } = useSubmit()
-  const key = useWriteKey()
   const toggleMaterial = (material: Material) =>
     submit({
       body: () => ({ id: material.id, status: isInUse(material) ? 'inactive' : 'active' }),
-      key,
       send: ({ id, status }, options) => factoryApi.toggleMaterial(id, { status }, options),
       saved: (_, { status }) => toast.success(status === 'active' ? '已启用' : '已停用'),
       failed: '操作失败',

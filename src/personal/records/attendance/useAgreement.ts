@@ -2,7 +2,6 @@ import { reactive, watch } from 'vue'
 import { independentApi } from '@/core/api/independent'
 import type { AttendanceMonth } from '@/core/model/independent'
 import { useSubmit } from '@/ui/forms/useSubmit'
-import { useWriteKey } from '@/ui/forms/useWriteKey'
 import type { Loaded } from '@/ui/lists/useLatest'
 import { toast } from '@/ui/overlays/toast'
 import { agreementOf, blankAgreement, typedAgreement, wrongInAgreement } from './agreement'
@@ -11,7 +10,6 @@ import { agreementOf, blankAgreement, typedAgreement, wrongInAgreement } from '.
 export function useAgreement(month: () => string, marks: Loaded<AttendanceMonth>) {
   const fields = reactive(blankAgreement())
   const { busy, submit } = useSubmit()
-  const key = useWriteKey()
 
   // By its words: a day marked meanwhile must not undo what is being typed.
   watch(
@@ -23,7 +21,6 @@ export function useAgreement(month: () => string, marks: Loaded<AttendanceMonth>
     submit({
       checks: [() => wrongInAgreement(fields)],
       body: () => agreementOf(fields, month()),
-      key,
       send: independentApi.saveAttendanceMonth,
       saved: () => toast.success('月约定已保存'),
       failed: '保存失败',
