@@ -78,8 +78,9 @@ export const HISTORY_INDEXES = Object.keys(HISTORIES).flatMap((kind) =>
 export function indexFor(kind: string, fields: string[], newest?: string) {
   if (!fields.includes('factory_id') || fields.includes('id')) return ''
   const ways = waysTo(kind)
-  const way = ways.find((each) =>
-    each.every((field, place) => fields.includes(field) || (field === newest && place === each.length - 1)),
-  )
+  const way =
+    ways.find((each) =>
+      each.every((field, place) => fields.includes(field) || (field === newest && place === each.length - 1)),
+    ) ?? ways.find(([first]) => fields.includes(first!))
   return way ? ` INDEXED BY ${indexName(kind, way)}` : ''
 }

@@ -5,6 +5,7 @@ import type {
   WorkerAnnualReport,
 } from '../../../../src/core/model/pay/wages'
 import type { Api, Ask } from '../../../api'
+import { within } from '../../../conditions'
 import { fenOf, monthAsked, sum, tidy } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { yearAsked } from '../../../yearReport'
@@ -42,17 +43,16 @@ function ownMonth(pay: ReturnType<ReturnType<typeof wagesOf>>) {
 
 function mySalary(ask: Ask): MySalarySummary | MySalaryHistory {
   const { user, query } = ask
-  const statements = ownRows(ask, 'salary', { user_id: user.id })
   const paid = (row?: Salary) => ({ paid: row?.status === 'paid', paid_at: row?.paid_at ?? null })
   if (!query.month) {
-    const list = statements
+    const list = ownRows(ask, 'salary', { user_id: user.id })
       .sort((a, b) => b.salary_month.localeCompare(a.salary_month))
       .map((row) => ({ month: row.salary_month, ...ownMonth(statementView(ask)(row)), ...paid(row) }))
     return { list }
   }
   const month = needMonth(query.month)
   const pay = wagesOf(ask, month, user.id)(user)
-  const statement = statements.find(({ salary_month }) => salary_month === month)
+  const [statement] = ownRows(ask, 'salary', { user_id: user.id, salary_month: month })
   return {
     ...ownMonth(pay),
     ...paid(statement),
@@ -87,8 +87,8 @@ function annualReport(ask: Ask): WorkerAnnualReport {
       }))
       .sort((a, b) => b.amount - a.amount)
   const groups = byId(ownRows(ask, 'group'))
-  const present = ownRows(ask, 'attendance', { user_id: user.id }).filter(
-    ({ punch_date, punch_in }) => punch_in && punch_date.startsWith(year),
+  const present = ownRows(ask, 'attendance', { user_id: user.id, punch_date: within(year) }).filter(
+    ({ punch_in }) => punch_in,
   )
   const lastYear = String(Number(year) - 1)
   const sameMonths = of(lastYear).filter(({ salary_month }) => months.has(year + salary_month.slice(4)))
