@@ -140,7 +140,13 @@ it('the chosen look and silence outlast a reload', async () => {
   expect(await background()).toBe(dark)
   expect(await size()).toBeGreaterThanOrEqual(18)
 
-  const soundsAt = async (stored: string) => {
+  /** How many notes a tap plays. */
+  const tap = async () => {
+    await page.evaluate(() => delete document.body.dataset.notes)
+    await page.getByRole('link', { name: '记工' }).click()
+    return page.evaluate(() => Number(document.body.dataset.notes ?? 0))
+  }
+  const reloadWith = async (stored: string) => {
     await page.evaluate((value) => localStorage.setItem('tlx_feedback_enabled', value), stored)
     await page.reload()
     await page.evaluate(() => {
@@ -150,9 +156,13 @@ it('the chosen look and silence outlast a reload', async () => {
         start.call(this, when)
       }
     })
-    await page.getByRole('link', { name: '记工' }).click()
-    return page.evaluate(() => Number(document.body.dataset.notes ?? 0))
   }
-  expect(await soundsAt('false')).toBe(0)
-  expect(await soundsAt('true')).toBe(2)
+  // What plays the sound comes behind the page.
+  await reloadWith('true')
+  await expect.poll(tap).toBe(2)
+  await reloadWith('false')
+  await page.waitForFunction(() =>
+    performance.getEntriesByType('resource').some(({ name }) => name.includes('/tapSound')),
+  )
+  expect(await tap()).toBe(0)
 })
