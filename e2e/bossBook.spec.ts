@@ -21,10 +21,13 @@ const balances = async () =>
 it('a transfer whose answer is lost moves the money once, and says so', async () => {
   const before = await balances()
   const page = await app.open('/factory/bookkeeping/accounts', { as: people.boss })
-  await button(page, /^工行对公卡/).click()
-  await button(page, '转账').click()
-  await button(page, /^转入账户/).click()
-  await button(page, /^现金 ·/).click()
+  async function openTransfer() {
+    await button(page, /^工行对公卡/).click()
+    await button(page, '转账').click()
+    await button(page, /^转入账户/).click()
+    await button(page, /^现金 ·/).click()
+  }
+  await openTransfer()
   const sheet = page.getByRole('dialog', { name: '账户转账' })
   await sheet.getByLabel('转账金额').fill('1000000')
   await sheet.getByRole('button', { name: '确认转账' }).click()
@@ -40,6 +43,18 @@ it('a transfer whose answer is lost moves the money once, and says so', async ()
     现金: before.现金! + 1000,
     工行对公卡: before.工行对公卡! - 1000,
   })
+
+  // What waits to leave an account can't leave it a second time.
+  await page.context().setOffline(true)
+  await openTransfer()
+  await sheet.getByLabel('转账金额').fill(String(before.工行对公卡! - 1000))
+  await sheet.getByRole('button', { name: '确认转账' }).click()
+  await sheet.waitFor({ state: 'hidden' })
+  await openTransfer()
+  await sheet.getByText('可转 ¥0.00元').waitFor()
+  await sheet.getByLabel('转账金额').fill('1')
+  await sheet.getByRole('button', { name: '确认转账' }).click()
+  await sheet.locator('[data-faulty="金额需大于0且不超过转出余额"]').waitFor()
 })
 
 it('what the boss books on the keypad counts once in account, budget and overview, also without a connection', async () => {

@@ -63,7 +63,9 @@ it('an entry that is put right without a connection, then deleted, leaves every 
   await form.getByLabel('金额').fill('120.5')
   await form.getByRole('button', { name: '保存修改' }).click()
   await page.getByText(KEPT).waitFor()
+  await row.filter({ hasText: '待上传' }).filter({ hasText: '-¥120.50元' }).waitFor()
   await page.context().setOffline(false)
+  await row.filter({ hasText: '待上传' }).waitFor({ state: 'hidden' })
   await row.filter({ hasText: '-¥120.50元' }).waitFor()
   expect(await figures()).toEqual(after(before, 120.5))
   await page

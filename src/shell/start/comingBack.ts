@@ -14,4 +14,11 @@ export function renewAfterAbsence() {
     if (Date.now() - leftAt >= AWAY_MS) emitDataChanged('time')
     leftAt = Infinity
   })
+  // What stays open over midnight doesn't go on calling yesterday today.
+  let day = new Date().getDate()
+  setInterval(() => {
+    if (day === new Date().getDate()) return
+    day = new Date().getDate()
+    emitDataChanged('time')
+  }, AWAY_MS)
 }

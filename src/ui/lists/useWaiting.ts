@@ -62,6 +62,21 @@ export function useLeaving(domain: string) {
   return (row: object) => ids.value.has(String((row as { id?: unknown }).id))
 }
 
+/**
+ * A row as the edits of it will leave it that wait on this phone under that name ("bookkeeping.transactions.update"); its
+ * list marks it.
+ */
+export function useEdited(domain: string) {
+  const edits = useWaiting(domain)
+  return <Row extends { id: unknown }>(row: Row): Row & { isKept?: boolean } => {
+    const ofRow = edits.value.filter(({ url }) => url.split('/').at(-1) === String(row.id))
+    if (!ofRow.length) return row
+    const said = ofRow.map(({ write }) => write.payload.data as Partial<Row>).reverse()
+    const { expected_snapshot: _, ...changes } = Object.assign({}, ...said) as Record<string, unknown>
+    return { ...row, ...changes, isKept: true }
+  }
+}
+
 /** Without what stands in the list already: there only the answer got lost. */
 export function useUnbooked<Body extends object>(
   domain: string | RegExp,

@@ -59,7 +59,7 @@ function useUnsettled() {
 /** One month from its statements to their payment. Whatever is done is done for the month whose report is shown. */
 export function useMonthRun() {
   const user = useUserStore()
-  const month = useAddressMonth(currentSalaryMonth())
+  const month = useAddressMonth(currentSalaryMonth)
   const groupId = ref(0)
   /** Whoever comes from a wage finds that one. */
   const word = ref(String(useRoute().query.name ?? ''))

@@ -41,7 +41,7 @@ export const useAccountForm = () =>
   })
 
 /** Moves money out of the account that it is opened for. */
-export const useTransferForm = (balanceOf: (account: BookkeepingAccount) => unknown) =>
+export const useTransferForm = (freeIn: (account: BookkeepingAccount) => number) =>
   useFormSheet({
     fields: ({ name }: BookkeepingAccount) => ({
       from: name,
@@ -51,7 +51,7 @@ export const useTransferForm = (balanceOf: (account: BookkeepingAccount) => unkn
     }),
     wrong({ to, amount }, account) {
       const fen = readFen(amount) ?? 0
-      const fits = fen > 0 && fen <= wholeFen(Number(balanceOf(account)) * 100)
+      const fits = fen > 0 && fen <= wholeFen(freeIn(account) * 100)
       return {
         转入账户: !to && '请选择转入账户',
         转账金额: !amount.trim() ? '请输入金额' : !fits && '金额需大于0且不超过转出余额',
