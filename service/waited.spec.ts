@@ -90,6 +90,29 @@ it('books work on an order that was accepted, done and told without a connection
   expect((await worker('POST', `${path}/complete`, { quantity: 10 }, done)).message).toBe('ok')
 })
 
+it('gives whoever took an order without a connection one of his own, if a colleague has it by now', async () => {
+  const { id: product_id } = await newProduct()
+  const order = { product_id, target_quantity: 10, unit_price: 3 }
+  const path = `/factory/dispatch-orders/${(await boss('POST', '/factory/dispatch-orders', order)).data.id}`
+  const [accepted, done] = [await keptNow(), await keptNow()]
+  const colleague = (await staff()).find(
+    ({ id, factory_role }) => factory_role === 'worker' && id !== workerId,
+  )!
+  const other = await service.as(String(colleague.phone))
+  expect((await other('POST', `${path}/accept`)).message).toBe('ok')
+  await other('POST', `${path}/complete`, { quantity: 10 })
+  // Whoever is connected is told at once.
+  expect((await worker('POST', `${path}/accept`)).status).toBe(403)
+  const own = (await worker('POST', `${path}/accept`, {}, accepted)).data
+  expect(own).toMatchObject({ status: 'accepted', assignee_id: workerId, completed_quantity: 0 })
+  const told = await worker('POST', `${path}/complete`, { quantity: 4 }, done)
+  expect(told.data).toMatchObject({ id: own.id, status: 'in_progress', completed_quantity: 4 })
+  expect((await boss('GET', '/notifications')).data.list[0].title).toBe('离线接的工单已另开一张')
+  const [record] = (await boss('GET', `/factory/records?user_id=${workerId}&product_id=${product_id}`)).data
+    .list
+  expect(record).toMatchObject({ quantity: 4, amount: 12 })
+})
+
 it('measures late work on an order by the plan of today', async () => {
   const { id: product_id } = await newProduct()
   const order = { product_id, target_quantity: 10, assignee_id: workerId }

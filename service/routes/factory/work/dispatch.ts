@@ -7,7 +7,8 @@ import { pick, text, tidy } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
 import { rounded } from '../base/measures'
-import { memberOf, membersOf } from '../people/members'
+import { tell } from '../../messages'
+import { bossesOf, memberOf, membersOf } from '../people/members'
 import { countDone, tellOfLeaver } from './output'
 import { storeMade } from './byproducts'
 import { book } from './booking'
@@ -38,6 +39,8 @@ type Order = {
   status: string
   /** Who has turned down an order that anybody may take. */
   declined_by?: number[]
+  /** The order that somebody else took meanwhile: this one is for the work done on it all the same. */
+  taken_with?: number
   /** Of an order that was closed before all was done. */
   close_reason?: string
   completed_at?: string | null
@@ -107,8 +110,43 @@ export function answerDispatch(api: Api) {
     return states.includes(order.status) ? order : refuse('工单状态已变化，请刷新后重试')
   }
   const change = (ask: Ask, id: number, fields: Partial<Order>) => ask.db.change('dispatch_order', id, fields)
+  /** The asker's own order beside one that was no longer to be had. */
+  const besideOf = (ask: Ask, { id }: Row<Order>) =>
+    ownRows(ask, 'dispatch_order', { assignee_id: ask.user.id }).find(({ taken_with }) => taken_with === id)
+  /**
+   * Whoever took an order without a connection may have worked on it for hours by the time the service hears of it. If a
+   * colleague has taken it since, or it was closed, he gets one of his own, and the boss decides what becomes of the rest.
+   */
+  function takeBeside(ask: Ask, order: Row<Order>, then: Row<Order>) {
+    const known = besideOf(ask, order)
+    if (known) return known
+    const { product_id, product_name, unit, target_quantity, unit_price } = then
+    const other = order.assignee_id !== ask.user.id && ask.db.get('account', Number(order.assignee_id))
+    const meanwhile = other ? `${other.nickname}也接了` : '这张工单后来结束了'
+    const content = `${ask.user.nickname}没有网络时接了「${product_name}」${target_quantity}${unit}的工单，${meanwhile}。已给${ask.user.nickname}另开一张，做了的照常报工；多出来的请在派工工单里改计划或平账。`
+    tell(ask.db, bossesOf(ask), { type: 'system', title: '离线接的工单已另开一张', content })
+    return ask.db.insert('dispatch_order', {
+      product_id,
+      product_name,
+      unit,
+      target_quantity,
+      unit_price,
+      ...pick(then, 'deadline', 'priority', 'issuer_name', 'remark'),
+      factory_id: ask.factoryId,
+      completed_quantity: 0,
+      shortfall_quantity: 0,
+      assignee_id: ask.user.id,
+      status: 'accepted',
+      taken_with: order.id,
+    })
+  }
   api.post(`${path}/:id/accept`, (ask) => {
-    const order = mine(ask, asked(ask), 'pending', 'accepted', 'in_progress')
+    const present = asked(ask)
+    const then = ask.asEntered('dispatch_order', present)
+    const isFor = ({ assignee_id }: Row<Order>) => !assignee_id || assignee_id === ask.user.id
+    const isGone = !isFor(present) || present.status === 'completed'
+    if (isGone && then.status === 'pending' && isFor(then)) return takeBeside(ask, present, then)
+    const order = mine(ask, present, 'pending', 'accepted', 'in_progress')
     if (order.status !== 'pending') return order
     return change(ask, order.id, { status: 'accepted', assignee_id: ask.user.id })
   })
@@ -120,7 +158,8 @@ export function answerDispatch(api: Api) {
     return change(ask, order.id, { declined_by })
   })
   api.post(`${path}/:id/complete`, ({ inTime: ask }) => {
-    const present = asked(ask)
+    const named = asked(ask)
+    const present = besideOf(ask, named) ?? named
     const then = ask.asEntered('dispatch_order', present)
     // Whoever had no connection may have accepted it before, which the service heard only later.
     const order = mine(ask, TAKEN.includes(then.status) ? then : present, ...TAKEN)

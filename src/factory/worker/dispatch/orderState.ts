@@ -82,6 +82,7 @@ export function withWaiting(order: DispatchOrder, items: OutboxItem[], told = In
   const address = `/factory/dispatch-orders/${order.id}/`
   const next = items
     .filter((item) => isOpen(item) && item.payload.url.startsWith(address))
+    .sort((one, other) => one.createdAt - other.createdAt)
     .map(
       ({ payload }) => ({ ...Object(payload.data), kind: payload.url.slice(address.length) }) as OrderWrite,
     )
