@@ -40,7 +40,7 @@ function borneByOthers(books: Books, month: string, person: Account) {
 }
 
 /**
- * Who cost how much in wages, the most first, and what each of them gets. An advance is a part of the cost that was paid
+ * Who cost how much in wages, and what each of them gets, the most first. An advance is a part of the cost that was paid
  * before, so nobody gets it again.
  */
 export function wagesByPerson(books: Books, month: string, labour = labourOf(books, month)) {
@@ -50,7 +50,7 @@ export function wagesByPerson(books: Books, month: string, labour = labourOf(boo
   const teamOf = teamOfWage(books, month)
   return labour
     .filter(({ fen }) => fen)
-    .sort((one, other) => other.fen - one.fen)
+    .sort((one, other) => fenOf(other.pay.net_amount) - fenOf(one.pay.net_amount) || other.fen - one.fen)
     .map(({ person, pay, ahead, fen }) => ({
       fen,
       netFen: fenOf(pay.net_amount),
