@@ -133,6 +133,14 @@ describe('registration', () => {
     expect((await register('13911114444', { invite_code: 'NOCODE' })).status).toBe(400)
     const { data: joined } = await register('13911114444', { invite_code: invitation.code as string })
     expect(joined.user).toMatchObject({ factory_id: data.user.factory_id, factory_role: 'worker' })
+
+    // The boss hears of whoever comes, and finds the roles that every factory begins with.
+    const asked = async (path: string) =>
+      (await service.request('GET', path, undefined, bearer(data.token))).data as {
+        list: { title: string }[]
+      }
+    expect((await asked('/notifications')).list.map(({ title }) => title)).toContain('有新员工加入')
+    expect(await asked('/factory/roles')).toHaveLength(4)
   })
 })
 

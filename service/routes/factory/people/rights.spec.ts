@@ -210,3 +210,32 @@ describe('nobody decides over himself', () => {
     expect([(await move(admin)).status, (await move(boss)).status]).toEqual([403, 200])
   })
 })
+
+it('what is ticked for a role or for a whole position has its effect', async () => {
+  const refused = async (...[method, path]: [string, string]) =>
+    (await worker(method, path, method === 'GET' ? undefined : {})).status === 403
+  const { id } = (
+    await boss('POST', '/factory/roles', { name: '助理', permissions: ['salary_all', 'equipment'] })
+  ).data
+  const seen = async () => [
+    await refused('GET', '/salary/report'),
+    await refused('GET', '/factory/equipment'),
+  ]
+  await boss('PUT', `/factory/roles/users/${me.id}`, { role_id: null })
+  expect(await seen()).toEqual([true, true])
+  await boss('PUT', `/factory/roles/users/${me.id}`, { role_id: id })
+  expect(await seen()).toEqual([false, false])
+
+  const basic = (await boss('GET', '/permissions')).data.matrix.worker as string[]
+  const tick = (perm_keys: string[]) => boss('PUT', '/permissions/worker', { perm_keys })
+  await tick(basic.filter((key) => !['can_submit_record', 'invite_staff'].includes(key)))
+  expect([await refused('POST', '/factory/records'), await refused('POST', '/factory/invite')]).toEqual([
+    true,
+    true,
+  ])
+  await tick(basic)
+  expect([await refused('POST', '/factory/records'), await refused('POST', '/factory/invite')]).toEqual([
+    false,
+    false,
+  ])
+})
