@@ -23,12 +23,15 @@ function wages(ask: Ask, month: string): ResultSource[] {
   const [date] = [monthSpan(month).end, today()].sort()
   const shown = people
     .filter(({ id }) => known.has(id))
-    .flatMap(({ id, name, fen, status, other_income, isStated }) => {
+    .flatMap(({ id, name, fen, status, other_income, borrow_deduct, isStated }) => {
       const beside = isStated ? 0 : fenOf(other_income)
+      // Nobody is to get again what was handed out before.
+      const advance = Math.max(0, Math.min(fenOf(borrow_deduct), fen - beside))
       const route = `${page}&name=${encodeURIComponent(name)}`
       const row = { source_id: id, label: name, date, status, route }
       return [
-        { ...row, source_type: 'salary', amount_cents: fen - beside },
+        { ...row, source_type: 'salary', amount_cents: fen - beside - advance },
+        { ...row, source_type: 'advance', amount_cents: advance, status: 'paid' },
         { ...row, source_type: 'bonus', amount_cents: beside },
       ]
     })

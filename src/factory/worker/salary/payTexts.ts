@@ -35,6 +35,10 @@ export function wageParts({
   return parts.filter(({ yuan }, place) => yuan > 0 || (place === 0 && !byTime))
 }
 
+/** What of a month comes to the worker's hands. */
+export const receivedOf = ({ actual, deduction }: Pick<MySalarySummary, 'actual' | 'deduction'>) =>
+  Math.round((Number(actual) - (Number(deduction) || 0)) * 100) / 100
+
 /** The first that has not expired; it counts through its last day. */
 export const currentTier = (bindings: TierBinding[], today = todayIsoDate()) =>
   bindings.find(({ expired_at }) => !expired_at || expired_at >= today)
