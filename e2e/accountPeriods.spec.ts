@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { button, loseAnswer, people, useApp } from './support'
+import { backOnline, button, KEPT, loseAnswer, people, useApp } from './support'
 
 const app = useApp()
 
@@ -23,9 +23,8 @@ it('money for something overdue is booked once, though the answer got lost', asy
   await page.getByLabel('本次金额').fill('300.5')
   await loseAnswer(page, '**/api/account-periods/*/mark-paid')
   await button(page, '确认收款').click()
-  await page.getByText(/^操作失败：/).waitFor()
-  await button(page, '确认收款').click()
-  await page.getByText('操作成功').waitFor()
+  await page.getByText(KEPT).waitFor()
+  await backOnline(page)
   await page.getByText('1,499.50元').first().waitFor()
   const noted = (await items('receivable')).find(({ counterparty }) => counterparty === '隔壁汽修厂')!
   expect(noted.paid_amount).toBe(300.5)
@@ -43,17 +42,11 @@ it('an equal payment that follows one whose answer got lost is booked as well', 
   }
   await loseAnswer(page, '**/api/account-periods/*/mark-paid')
   await collect()
-  await page.getByText('没收到回音').waitFor()
-  await page.keyboard.press('Escape')
-  await page.getByText('可能已经存上了').waitFor()
-  await button(page, '放弃').click()
+  await page.getByText(KEPT).waitFor()
   expect(await noted()).toBe(100)
-
   await collect()
-  await button(page, '是新的一笔').click()
   await page.getByText('操作成功').waitFor()
   expect(await noted()).toBe(200)
-  // Of what was booked for certain nobody is asked.
   await page.getByText('操作成功').waitFor({ state: 'detached' })
   await collect()
   await page.getByText('操作成功').waitFor()

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import type { SupplierPaymentStats } from '../src/core/model/supplierBook'
 import { SUPPLIER_CODE } from '../service/seed/supplierBook'
-import { button, loseAnswer, people, useApp } from './support'
+import { backOnline, button, KEPT, loseAnswer, people, useApp } from './support'
 
 const app = useApp()
 const sums = () => app.ask<SupplierPaymentStats>(people.worker, '/independent/supplier/payments/stats')
@@ -29,9 +29,10 @@ it('a supplier is bound by the factory’s code, is owed a delivery once, and no
   await sheet.getByText('¥247.50元').waitFor()
   await loseAnswer(page, '**/independent/supplier/deliveries')
   await sheet.getByRole('button', { name: '保存' }).click()
-  await sheet.getByText('没收到回音').waitFor()
-  await sheet.getByRole('button', { name: '保存' }).click()
+  await page.getByText(KEPT).waitFor()
   await sheet.waitFor({ state: 'hidden' })
+  await backOnline(page)
+  await page.getByRole('button', { name: '查看货款详情' }).filter({ hasText: '¥247.50' }).waitFor()
   expect((await sums()).unpaid_amount).toBeCloseTo(Number(before.unpaid_amount) + 247.5, 6)
 
   await page.getByRole('button', { name: '查看货款详情' }).filter({ hasText: '宏达五金厂' }).click()

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { button, loseAnswer, people, useApp } from './support'
+import { backOnline, button, KEPT, loseAnswer, people, useApp } from './support'
 
 const app = useApp()
 
@@ -22,17 +22,27 @@ it('a keeper lends tools once though the answer got lost, and some come back', a
   await page.getByLabel('数量').fill('5')
   await loseAnswer(page, '**/factory/tool-loans')
   await button(page, '确认借出').click()
-  await page.getByText('没收到回音').waitFor()
-  await button(page, '确认借出').click()
-  await page.getByText('借出登记成功').waitFor()
+  await page.getByText(KEPT).waitFor()
+  await backOnline(page)
   await page.getByText('借出：5（已还 0）').waitFor()
   expect(await held()).toBe(before - 5)
 
   await button(page, '归还').click()
+  await page.context().setOffline(true)
   await page.getByLabel('数量').fill('2')
   await button(page, '确认归还').click()
+  await page.getByRole('region', { name: '待上传' }).getByText('王芳 归还').waitFor()
+  // What is on its way back doesn't come back twice.
+  await button(page, '归还').click()
+  await page.getByLabel('数量').fill('4')
+  await button(page, '确认归还').click()
+  await page.locator('[data-faulty="归还数量超过在借数量"]').waitFor()
+  await page.getByLabel('数量').fill('2')
+  await page.context().setOffline(false)
   await page.getByText('借出：5（已还 2）').waitFor()
-  expect(await held()).toBe(before - 3)
+  await button(page, '确认归还').click()
+  await page.getByText('借出：5（已还 4）').waitFor()
+  expect(await held()).toBe(before - 1)
 })
 
 it('whoever may only look at the tools is offered nothing to enter', async () => {

@@ -64,9 +64,15 @@ const KINDS: Record<string, (quantity: number, options: WriteOptions) => Promise
   sale: (quantity, options) =>
     scrapApi.sell(
       {
-        ...{ product_name: scrap.material_name, unit: scrap.unit, material_id: scrap.material_id },
-        ...{ warehouse_id: scrap.warehouse_id, customer_id: customer.id, payment_mode: 'cash' },
-        ...{ quantity, unit_price: 1, total: quantity },
+        product_name: scrap.material_name,
+        material_id: scrap.material_id,
+        warehouse_id: scrap.warehouse_id,
+        unit: scrap.unit,
+        customer_id: customer.id,
+        payment_mode: 'cash',
+        quantity,
+        unit_price: 1,
+        total: quantity,
       } as never,
       options,
     ),

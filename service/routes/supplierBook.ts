@@ -52,6 +52,7 @@ interface DeliveryFields extends RelationFields {
   due_date: string
   paid_at: string | null
   note: string
+  idempotency_key?: string
 }
 
 function termsIn(body: Fields): Pick<RelationFields, 'payment_mode' | 'payment_days'> {
@@ -133,8 +134,10 @@ function customerIn({ db, user, body }: Ask): RelationFields & { id?: number } {
 function deliver(ask: Ask) {
   const items = goodsIn(ask.body)
   if (!items.length) refuse('请填写货物')
-  const delivery = newDelivery(customerIn(ask), items, text(ask.body.note, 500))
-  return describeDelivery(ask, ask.db.insert('supplier_delivery', delivery))
+  const day = ask.enteredAt.slice(0, 10)
+  const delivery = newDelivery(customerIn(ask), items, text(ask.body.note, 500), day)
+  const row = { ...delivery, idempotency_key: ask.writeKey }
+  return describeDelivery(ask, ask.db.insert('supplier_delivery', row))
 }
 
 const describeDelivery = (ask: Ask, delivery: Row<DeliveryFields>) => ({

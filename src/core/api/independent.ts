@@ -216,9 +216,9 @@ export const independentApi = {
   getSupplierPaymentItems: (id: Id) =>
     http.get<ListReply<SupplierGoodsRow>>(path`/independent/supplier/payments/${id}/items`),
   createSupplierPayment: (body: object, options?: WriteOptions) =>
-    http.post('/independent/supplier/payments', body, options),
+    outbox.post('supplier.payment', '/independent/supplier/payments', body, options),
   createSupplierDelivery: (delivery: NewSupplierDelivery, options?: WriteOptions) =>
-    http.post('/independent/supplier/deliveries', delivery, options),
+    outbox.post('supplier.delivery', '/independent/supplier/deliveries', delivery, options),
   confirmSupplierPayment: (id: Id, options?: WriteOptions) =>
     http.post(path`/independent/supplier/payments/${id}/confirm`, undefined, options),
 }

@@ -27,6 +27,7 @@ export interface SupplierPayment extends SupplierParty {
   due_date?: string | null
   created_at?: string
   paid_at?: string | null
+  idempotency_key?: string
 }
 
 export interface SupplierPaymentStats {

@@ -19,6 +19,8 @@ const DOMAINS: [RegExp, string][] = [
   [/salary|allowance/, '工资档'],
   [/purchase|sale/, '销采'],
   [/^arap\./, '账款'],
+  [/^supplier\./, '送货'],
+  [/^tools\./, '工具'],
   [/\.overtime$/, '加班'],
   [/\.penalty$/, '罚款'],
   [/\.leave$/, '请假'],

@@ -23,6 +23,8 @@ type Loan = {
   quantity: number
   returned_quantity: number
   status?: string
+  /** Of the entry that it was changed by last. */
+  idempotency_key?: string
 }
 
 /** Tools leave the stock when they are lent or handed out, and come back with a return. */
@@ -84,6 +86,7 @@ export function answerTools(api: Api) {
       [who]: text(body[who]) || refuse('请填写领取人'),
       [time]: momentOf(body[time]),
       quantity,
+      idempotency_key: ask.writeKey,
       ...more,
     }
     const row = db.insert(kind, fields)
@@ -135,7 +138,13 @@ export function answerTools(api: Api) {
         ref_id: loan.id,
       })
     const status = returned === loan.quantity ? 'returned' : 'partial'
-    return named(ask)(ask.db.change('tool_loan', loan.id, { returned_quantity: returned, status }))
+    return named(ask)(
+      ask.db.change('tool_loan', loan.id, {
+        returned_quantity: returned,
+        status,
+        idempotency_key: ask.writeKey,
+      }),
+    )
   })
   api.get('/factory/tool-issues', (ask) => {
     const { list, total } = ownPage(ask, 'tool_issue', {}, { newest: 'created_at' })

@@ -128,9 +128,10 @@ function markPaid(ask: Ask) {
     type: debt.type,
     title: `${debt.counterparty} ${debt.description}`,
     amount: yuanOf(fen),
-    paid_on: today(),
+    paid_on: ask.enteredAt.slice(0, 10),
   })
   bookDocument(ask, 'noted_payment', payment)
+  ask.db.change('noted_debt', debt.id, { idempotency_key: ask.writeKey })
   return notedItem(ask, debt)
 }
 

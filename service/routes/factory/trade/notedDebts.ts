@@ -20,6 +20,8 @@ interface NotedDebt {
   total: number
   due_date: string
   remark: string
+  /** Of the last payment. */
+  idempotency_key?: string
 }
 interface NotedPayment {
   factory_id: number
@@ -31,7 +33,7 @@ interface NotedPayment {
 }
 
 export function notedItem(books: Books, debt: Row<NotedDebt>) {
-  const { id, type, counterparty, description, total, due_date, remark } = debt
+  const { id, type, counterparty, description, total, due_date, remark, idempotency_key } = debt
   const paid = sum(ownRows(books, 'noted_payment', { debt_id: id }), ({ amount }) => fenOf(amount))
   const isSettled = paid >= fenOf(total)
   const open = due_date < today() ? 'overdue' : paid ? 'partially_paid' : 'pending'
@@ -46,6 +48,7 @@ export function notedItem(books: Books, debt: Row<NotedDebt>) {
     due_date,
     status: isSettled ? 'settled' : open,
     remark,
+    idempotency_key,
   }
 }
 export const notedItems = (books: Books, type: Direction) =>

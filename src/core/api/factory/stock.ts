@@ -95,13 +95,13 @@ export const equipmentApi = {
   toolLoans: (query: Query = {}) => http.get('/factory/tool-loans', { params: query }),
   toolLoansOutstanding: () => http.get<ListReply<ToolLoan>>('/factory/tool-loans/outstanding'),
   toolLoanCreate: (body: NewHandOut, options?: WriteOptions) =>
-    http.post('/factory/tool-loans', body, options),
+    outbox.post('tools.loan', '/factory/tool-loans', body, options),
   toolLoanReturn: (id: Id, body: Body, options?: WriteOptions) =>
-    http.post(path`/factory/tool-loans/${id}/returns`, body, options),
+    outbox.post('tools.return', path`/factory/tool-loans/${id}/returns`, body, options),
   toolIssues: (query: Query = {}) =>
     http.get<ListReply<ToolIssue>>('/factory/tool-issues', { params: query }),
   toolIssueCreate: (body: NewHandOut, options?: WriteOptions) =>
-    http.post('/factory/tool-issues', body, options),
+    outbox.post('tools.issue', '/factory/tool-issues', body, options),
   equipment: (query?: Query) => http.get<ListReply<EquipmentRecord>>('/factory/equipment', { params: query }),
   addEquipment: (body: EquipmentFields, options?: WriteOptions) =>
     outbox.post('equipment.create', '/factory/equipment', body, options),

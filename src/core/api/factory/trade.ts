@@ -108,5 +108,5 @@ export const accountPeriodApi = {
     http.get<ListReply<AccountPeriodItem>>('/account-periods/ledger', { params: query }),
   summary: () => http.get<{ summary?: AccountPeriodSummaryRow[] }>('/account-periods/summary'),
   markPaid: (id: Id, body: { amount: string }, options?: WriteOptions) =>
-    http.post(path`/account-periods/${id}/mark-paid`, body, options),
+    outbox.post('arap.noted.pay', path`/account-periods/${id}/mark-paid`, body, options),
 }

@@ -12,6 +12,7 @@ export interface ToolLoan {
   /** "borrowed" until something has come back. */
   status: string
   overdue_days?: number | null
+  idempotency_key?: string
 }
 
 /** Tools that were handed out for good. */
@@ -24,6 +25,7 @@ export interface ToolIssue {
   machine_name?: string | null
   quantity: number
   issue_time?: string | null
+  idempotency_key?: string
 }
 
 export interface ToolMachine {

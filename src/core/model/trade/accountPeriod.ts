@@ -19,6 +19,8 @@ export interface AccountPeriodItem {
   /** "pending", "overdue", "partially_paid" or "settled". */
   status: string
   remark?: string | null
+  /** Of the last payment for what was noted by hand: by this a phone knows what it could not hear the answer to. */
+  idempotency_key?: string
 }
 
 /** What one direction comes to. */

@@ -33,6 +33,7 @@ export const HAND_OUTS = {
   loan: {
     title: '借出登记',
     action: '确认借出',
+    verb: '借出',
     taker: '借用人',
     time: '借出时间',
     done: '借出登记成功',
@@ -44,6 +45,7 @@ export const HAND_OUTS = {
   issue: {
     title: '领用登记（一次性出库）',
     action: '确认领用',
+    verb: '领用',
     taker: '领用人',
     time: '领用时间',
     done: '领用登记成功',

@@ -1,4 +1,5 @@
 import { reactive } from 'vue'
+import { formatQuantity } from '@/core/format/quantity'
 import { timeKey } from '@/platform/device/keys'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 import {
@@ -12,13 +13,17 @@ import {
 
 /** Lends tools or hands them out. What was typed stands there for the next one, who often takes the same. */
 export function useHandOut(kind: HandOutKind) {
-  const { done, failed, keyed, names, send } = HAND_OUTS[kind]
+  const { done, failed, keyed, names, send, verb } = HAND_OUTS[kind]
   const typed = reactive(emptyHandOut())
   return useFormSheet({
     fields: () => typed,
     wrong: (fields) => wrongInHandOut(fields, kind),
     body: (fields) => handOutBody(fields, kind),
-    send: (body, options) => send(toolEntry(body, options, names.time), options),
+    send: (body, options) =>
+      send(toolEntry(body, options, names.time), {
+        ...options,
+        summary: `${body[names.taker]} ${verb} ${formatQuantity(body.quantity)}`,
+      }),
     makeKey: () => timeKey(keyed),
     done,
     failed,

@@ -1,5 +1,5 @@
 import { accountPeriodApi } from '@/core/api/factory/trade'
-import { formatNumberGrouped } from '@/core/format/money'
+import { formatNumberGrouped, yuanText } from '@/core/format/money'
 import type { WriteOptions } from '@/core/http/client'
 import type { AccountPeriodItem } from '@/core/model/trade/accountPeriod'
 import { CUSTOMERS, SUPPLIERS } from '../partners/partnerKinds'
@@ -16,7 +16,7 @@ export const partyOf = ({ counterparty }: AccountPeriodItem) => counterparty || 
 export const tradeOf = ({ origin, type, trade_id }: AccountPeriodItem) =>
   origin === 'trade' ? { of: type === 'receivable' ? CUSTOMERS : SUPPLIERS, id: trade_id! } : undefined
 /** The number of what was noted by hand, or nothing when there is none. */
-const notedId = ({ id }: AccountPeriodItem) => /^(?:manual:)?(\d+)$/.exec(String(id))?.[1]
+export const notedId = ({ id }: AccountPeriodItem) => /^(?:manual:)?(\d+)$/.exec(String(id))?.[1]
 
 /** What keeps an amount from being booked on an item. */
 export const faultInAmount = (typed: string, item: AccountPeriodItem, waitingFen: number) => {
@@ -25,10 +25,17 @@ export const faultInAmount = (typed: string, item: AccountPeriodItem, waitingFen
   return !tradeOf(item) && !notedId(item) && '操作失败：手工挂账记录标识异常，请刷新后重试'
 }
 
-/** Books money for a sale or purchase through the outbox, for what was noted by hand at once. */
+/** Books money for a sale, a purchase or what was noted by hand, also once there is a connection again. */
 export function settle(item: AccountPeriodItem, amount: number, options: WriteOptions): Promise<unknown> {
   const trade = tradeOf(item)
   return trade
     ? payDebt(trade.of, { id: trade.id, party: partyOf(item) }, { amount }, options)
-    : accountPeriodApi.markPaid(notedId(item)!, { amount: String(amount) }, options)
+    : accountPeriodApi.markPaid(
+        notedId(item)!,
+        { amount: String(amount) },
+        {
+          ...options,
+          summary: `${item.type === 'receivable' ? '收' : '付'}款 ${partyOf(item)} ${yuanText(amount)}`,
+        },
+      )
 }

@@ -69,11 +69,12 @@ const goodsOf = (lines: GoodsLine[]): SupplierGoods[] =>
   }))
 
 /** What is owed for the goods that will be saved, each line rounded as the service books it. */
-export const owedFen = (lines: GoodsLine[]) =>
-  goodsOf(lines).reduce(
+export const owedOf = (goods: SupplierGoods[]) =>
+  goods.reduce(
     (fen, { quantity, unit_price }) => fen + (wholeFen(quantity * Number(unit_price) * 100) || 0),
     0,
   )
+export const owedFen = (lines: GoodsLine[]) => owedOf(goodsOf(lines))
 
 /** Lines in which something was typed that nobody will find again. */
 export const leftOut = (lines: GoodsLine[]) =>
