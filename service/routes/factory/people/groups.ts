@@ -7,6 +7,7 @@ import { refuse } from '../../../refusal'
 import { resource } from '../../../resource'
 import {
   type Group,
+  leads,
   memberOf,
   membersOf,
   moveMember,
@@ -145,9 +146,9 @@ export function answerGroups(api: Api) {
   api.get('/factory/groups/tree', groupTree)
   api.get('/groups/tree', groupTree)
   api.get('/factory/groups/leader-check', (ask) => {
-    const { group_id = null, id } = ask.user
+    const { group_id = null } = ask.user
     const team = group_id ? own(ask, 'group', group_id) : undefined
-    return { group_id, group_name: team?.name ?? null, is_leader: team?.leader_id === id }
+    return { group_id, group_name: team?.name ?? null, is_leader: Boolean(team && leads(team, ask.user)) }
   })
   api.get('/factory/groups/:id/children', (ask) => {
     const show = groupView(ask)

@@ -97,6 +97,10 @@ export function teamsInCharge(ask: Ask) {
   return isBoss(ask) || !scope.length ? undefined : withSubgroups(ownRows(ask, 'group'), scope)
 }
 
+/** Who leads a team: whoever was named, or else who is a team leader by his position. */
+export const leads = ({ leader_id }: Group, { id, factory_role }: Account) =>
+  leader_id ? id === leader_id : factory_role === 'leader'
+
 /** Some people, or everybody. */
 const people = (ids?: number[]) => {
   const known = ids && new Set(ids)

@@ -196,6 +196,8 @@ describe('nobody decides over himself', () => {
       return (await leader('POST', `/attendance/leave/${id}/approve`, { status: 'approved' })).status
     }
     expect([await decide(lead!), await decide(mate), await decide(stranger)]).toEqual([403, 200, 403])
+    await boss('PUT', `/factory/staff/${lead!.id}`, { factory_role: 'leader' })
+    expect((await leader('GET', '/factory/groups/leader-check')).data.is_leader).toBe(true)
     const { list } = (await leader('GET', '/attendance/leave/list')).data
     const shown = new Set(list.map(({ user_id }: Fields) => user_id))
     expect([lead!, mate, stranger].map(({ id }) => shown.has(id))).toEqual([false, true, false])

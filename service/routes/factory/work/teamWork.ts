@@ -4,7 +4,7 @@ import type { Row } from '../../../database'
 import { refuse } from '../../../refusal'
 import { announcementFilter, announcementView, newestFirst } from '../office/announcements'
 import { rounded } from '../base/measures'
-import { type Group, membersOf, teamOf } from '../people/members'
+import { type Group, leads, membersOf, teamOf } from '../people/members'
 import { tellOfLeaver } from './output'
 import { storeMade } from './byproducts'
 import { book, measured, reportedDay } from './booking'
@@ -63,7 +63,11 @@ function reportForTeam(ask: Ask) {
 function teamRoster(ask: Ask) {
   const group = teamOf(ask, ask.id)
   const roster = rosterOf(ask, group)
-    .map(({ id, nickname }) => ({ id, name: nickname, role: id === group.leader_id ? 'leader' : 'worker' }))
+    .map((member) => ({
+      id: member.id,
+      name: member.nickname,
+      role: leads(group, member) ? 'leader' : 'worker',
+    }))
     .sort((a, b) => Number(b.role === 'leader') - Number(a.role === 'leader'))
   return { group_id: group.id, group_name: group.name, roster }
 }
