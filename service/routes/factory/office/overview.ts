@@ -64,10 +64,8 @@ export function answerOverview(api: Api) {
       has_tiers: { ok: hasTiers || (paying.length > 0 && paying.every(({ unit_price }) => unit_price)) },
       has_staff: { ok: membersOf(ask).length > 1 },
       products_without_price: products
-        .filter(
-          ({ id, unit_price, product_type }) =>
-            !unit_price && (unpaid.has(id) || !(priced.has(id) || product_type === 'waste')),
-        )
+        .filter(({ unit_price }) => !unit_price)
+        .filter(({ id, product_type }) => (priced.has(id) ? unpaid.has(id) : product_type !== 'waste'))
         .sort((one, other) => Number(unpaid.has(other.id)) - Number(unpaid.has(one.id)))
         .map(({ id, name, unit }) => ({ id, name, unit })),
       staff_without_tier: paidByPiece

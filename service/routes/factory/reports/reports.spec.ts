@@ -262,3 +262,19 @@ it('a month under way is compared with the same days of the one before', async (
   const before = today().slice(8) >= lastDay.slice(8) ? 1000 : 100
   expect(mom.profit_pct).toBe(Math.round(((150 - before) / before) * 10_000) / 100)
 })
+
+it('the wages of a month stay with the team of its statements when somebody moves on', async () => {
+  const statements = (await get(`/factory/salaries?month=${lastMonth}&pageSize=100`)).list as Fields[]
+  await boss('POST', '/salary/report/approve', { ids: statements.map(({ id }) => id) })
+  const groups = (await get('/factory/groups')).list as Fields[]
+  const [from, to] = ['包装组', '装配组'].map((wanted) => groups.find(({ name }) => name === wanted)!.id)
+  const look = async () => ({
+    by_group: (await of('production/salary', `month=${lastMonth}`)).by_group,
+    payroll: (await get(`/salary/report?month=${lastMonth}&group_id=${from}`)).list,
+  })
+  const before = await look()
+  expect(before.payroll.length).toBeGreaterThan(1)
+  const moved = before.payroll[0].user_id
+  expect((await boss('POST', `/factory/staff/${moved}/transfer`, { toGroupId: to })).message).toBe('ok')
+  expect(await look()).toEqual(before)
+})
