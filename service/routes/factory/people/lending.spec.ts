@@ -90,11 +90,16 @@ it('whoever is lent stands with the team that he works in, for his days, at the 
     teams.packing,
   ])
 
-  const { by_group } = await ok(boss('GET', '/reports-v2/production/salary?month=2027-03'))
-  expect(by_group).toEqual([
+  const costs = async () =>
+    (await ok(boss('GET', '/reports-v2/production/salary?month=2027-03'))).by_group as Fields[]
+  const byTeam = [
     { group_name: '包装组', total_salary: 2100 },
     { group_name: '冲压组', total_salary: 50 },
-  ])
+  ]
+  expect(await costs()).toEqual(byTeam)
+  // What he earned stays with the teams when he leaves before pay day.
+  await ok(boss('POST', '/exits', { user_id: ids.lent }))
+  expect(await costs()).toEqual(byTeam)
 })
 
 it('whoever is called back early, or was moved for good meanwhile, stands where he belongs', async () => {

@@ -1,4 +1,4 @@
-import { changeAccount } from '../../../accounts'
+import { type Account, changeAccount } from '../../../accounts'
 import { today } from '../../../clock'
 import type { Row } from '../../../database'
 import { type Books, ownRows } from '../base/shared'
@@ -53,19 +53,18 @@ export function placeLent(books: Books) {
   }
 }
 
-interface Standing {
-  id: number
-  group_id?: number | null
-}
+type Standing = Pick<Account, 'id' | 'factory_id' | 'group_id'>
 
-/** The team that somebody belongs to, also while he is lent to another. */
+/** The team that somebody belongs to, also while he is lent to another; of whoever has left, the one that he left. */
 export function homeTeams(books: Books) {
   const away = new Map(
     ownRows(books, 'secondment')
       .filter(({ is_there }) => is_there)
       .map((row) => [row.user_id, row]),
   )
-  return ({ id, group_id = null }: Standing) => {
+  const left = new Map(ownRows(books, 'exit').map(({ user_id, group_id }) => [user_id, group_id]))
+  return ({ id, factory_id, group_id = null }: Standing) => {
+    if (factory_id !== books.factoryId) return left.get(id) ?? null
     const lent = away.get(id)
     return lent?.to_group_id === group_id ? lent.from_group_id : group_id
   }
