@@ -1,0 +1,15 @@
+import { expect, it } from 'vitest'
+import { createApp } from 'vue'
+import WholeFigures from './WholeFigures.vue'
+
+it.each([
+  ['全职 · 2026-05-06 ~ 2027-03-29', ['2026-05-06', '2027-03-29']],
+  ['财务 · ¥7,200.00元/月 · 欠 -¥12.50元', ['¥7,200.00元/月', '-¥12.50元']],
+  ['应付逾期 66256.79 元', ['66256.79 元']],
+  ['编号:CC-02 | 3 件', []],
+])('%s breaks within none of its figures', (text, whole) => {
+  const place = document.createElement('p')
+  createApp(WholeFigures, { text }).mount(place)
+  expect(place.textContent).toBe(text)
+  expect([...place.querySelectorAll('.whole')].map((figure) => figure.textContent)).toEqual(whole)
+})
