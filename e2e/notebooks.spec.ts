@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { monthOf } from '../src/core/format/dates'
-import { button, KEPT, loseAnswer, people, useApp } from './support'
+import { backOnline, button, KEPT, loseAnswer, people, useApp } from './support'
 
 const app = useApp()
 
@@ -89,9 +89,9 @@ it('a bonus whose answer got lost counts once in the month, until it is deleted'
   await form.getByLabel('金额（元）').fill('200')
   await loseAnswer(page, '**/api/independent/bonuses')
   await form.getByRole('button', { name: '添加', exact: true }).click()
-  await page.getByText('没收到回音').waitFor()
-  await form.getByRole('button', { name: '添加', exact: true }).click()
+  await page.getByText(KEPT).waitFor()
   await form.waitFor({ state: 'hidden' })
+  await backOnline(page)
   await sum.getByText('共 2 条记录').waitFor()
   await sum.getByText('350.00').waitFor()
 

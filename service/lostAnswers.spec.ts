@@ -55,6 +55,8 @@ const KINDS: Record<string, (quantity: number, options: WriteOptions) => Promise
       } as never,
       options,
     ),
+  bonus: (amount, options) =>
+    independentApi.createBonus({ bonus_type: 'monthly', year: 2026, month: 1, amount, note: null }, options),
   tool_loan: (quantity, options) =>
     equipmentApi.toolLoanCreate({ ...tool, borrower: '王芳', quantity }, options),
   tool_issue: (quantity, options) =>

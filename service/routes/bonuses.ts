@@ -7,7 +7,7 @@ export function answerBonuses(api: Api) {
   resource(api, '/independent/bonuses', 'bonus', {
     of: 'user',
     filters: ['year', 'month'],
-    check(fields) {
+    check(fields, { writeKey }) {
       const [year, month] = monthAsked({ year: text(fields.year), month: text(fields.month) }).split('-')
       return {
         bonus_type: fields.bonus_type === 'yearly' ? 'yearly' : 'monthly',
@@ -15,6 +15,7 @@ export function answerBonuses(api: Api) {
         year: Number(year),
         month: Number(month),
         note: text(fields.note, 500) || null,
+        idempotency_key: writeKey,
       }
     },
   })

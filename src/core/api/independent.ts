@@ -200,7 +200,7 @@ export const independentApi = {
   getBonuses: (query: PageAsked & { year: number; month: number }) =>
     http.get<BonusRecord[] | ListReply<BonusRecord>>('/independent/bonuses', { params: query }),
   createBonus: (bonus: Omit<BonusRecord, 'id'>, options?: WriteOptions) =>
-    http.post<BonusRecord>('/independent/bonuses', bonus, options),
+    outbox.post<BonusRecord>('independent.bonus', '/independent/bonuses', bonus, options),
   deleteBonus: (id: Id, options?: WriteOptions) => http.delete(path`/independent/bonuses/${id}`, options),
   getSupplierRelations: (query?: { q?: string }) =>
     http.get<ListReply<SupplierRelation>>('/independent/supplier/relations', { params: query }),

@@ -367,4 +367,5 @@ export interface BonusRecord {
   month: number | null
   amount: AmountYuan
   note: string | null
+  idempotency_key?: string
 }

@@ -30,6 +30,7 @@ const DOMAINS: [RegExp, string][] = [
   [/\.hourly$/, '小时工'],
   [/\.monthly$/, '月薪'],
   [/\.payment$/, '收款'],
+  [/\.bonus$/, '奖金'],
   [/^attendance/, '打卡'],
   [/^borrowing/, '借支'],
   [/^former-/, '补改工价'],
