@@ -1,10 +1,6 @@
 import { expect, it } from 'vitest'
 import { yuanText } from '../src/core/format/money'
-import type {
-  BookkeepingAccount,
-  BookkeepingBudget,
-  BookkeepingSummary,
-} from '../src/core/model/books/factoryBookkeeping'
+import type { BookkeepingAccount, BookkeepingBudget, BookkeepingSummary } from '../src/core/model/books/cash'
 import { backOnline, button, KEPT, loseAnswer, people, useApp, writesTo } from './support'
 
 const app = useApp()

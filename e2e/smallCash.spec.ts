@@ -2,11 +2,7 @@ import { expect, it } from 'vitest'
 import { monthOf } from '../src/core/format/dates'
 import { yuanText } from '../src/core/format/money'
 import type { BookkeepingCategory } from '../src/core/model/bookkeeping'
-import type {
-  BookkeepingAccount,
-  BookkeepingBudget,
-  BookkeepingTotals,
-} from '../src/core/model/books/factoryBookkeeping'
+import type { BookkeepingAccount, BookkeepingBudget, BookkeepingTotals } from '../src/core/model/books/cash'
 import { button, KEPT, people, useApp } from './support'
 
 const app = useApp()

@@ -7,7 +7,7 @@ import { dayAsked, monthAsked, sum, text, tidy, typedFen, workDay } from '../fie
 import { refuse } from '../refusal'
 import { paged, resource } from '../resource'
 import { answerCategories, categoryAsked } from './bookCategories'
-import { periodStatistics } from './factory/books/bossBook'
+import { periodStatistics } from './factory/books/cash'
 
 declare module '../database' {
   interface Kinds {

@@ -5,7 +5,7 @@ import { openAccounts, openYear, writeVoucher } from '../routes/factory/books/le
 import { addDays, today } from '../clock'
 import { judgeMonth } from '../routes/factory/people/reputation'
 import { type Chronicle, chronicle } from './chronicle'
-import { seedBossBook } from './bossBook'
+import { seedBossBook } from './cash'
 import { seedMachines } from './machines'
 import { seedMaterials, seedProducts, seedTemplates, seedWarehouses } from './goods'
 import { seedExtras, seedOutput, seedWages } from './output'

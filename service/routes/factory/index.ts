@@ -4,7 +4,7 @@ import { later } from '../later'
 import { answerAdvances } from './pay/advances'
 import { answerAnnouncements } from './office/announcements'
 import { answerAttendance } from './people/attendance'
-import { answerBossBook } from './books/bossBook'
+import { answerBossBook } from './books/cash'
 import { answerBomTemplates } from './products/bomTemplates'
 import { answerConsistency } from './books/consistency'
 import { answerConsumption } from './products/consumption'
@@ -31,7 +31,7 @@ import { answerVouchers } from './books/vouchers'
 import { answerWorkReports } from './people/workReports'
 import { answerPapers } from './work/handovers'
 import { answerPay } from './pay/pay'
-import { answerPayEquity } from './office/payEquity'
+import { answerAudit } from './office/audit'
 import { answerProductionChain } from './work/productionChain'
 import { answerProducts } from './products/products'
 import { answerScrap } from './stock/scrap'
@@ -69,7 +69,7 @@ export function answerFactory(api: Api, secrets: Secrets) {
     answerEstimates,
     answerConsumption,
     answerMasterData,
-    answerPayEquity,
+    answerAudit,
     answerDependency,
     answerOutput,
     answerTeamWork,

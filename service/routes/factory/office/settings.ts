@@ -1,23 +1,11 @@
 import type { Api, Ask } from '../../../api'
 import { today } from '../../../clock'
-import { holding } from '../../../conditions'
 import type { Row } from '../../../database'
 import { flag, pick, text } from '../../../fields'
 import { SWITCH_SECTIONS } from '../../../../src/factory/office/settings/switchSections'
 import { conflict, refuse } from '../../../refusal'
 import { resource } from '../../../resource'
-import {
-  audit,
-  audited,
-  type Books,
-  groupBy,
-  needBoss,
-  notNegative,
-  own,
-  ownPage,
-  ownRows,
-  positive,
-} from '../base/shared'
+import { audit, audited, type Books, groupBy, notNegative, own, ownRows, positive } from '../base/shared'
 
 declare module '../../../database' {
   interface Kinds {
@@ -181,13 +169,5 @@ export function answerSettings(api: Api) {
       }
     },
     beforeDelete: (row, ask) => void keepFormer(ask, row),
-  })
-  api.get('/factory/audit-logs', (ask) => {
-    needBoss(ask)
-    const { module } = ask.query
-    return ownPage(ask, 'audit', module ? { module: holding(module) } : {}, {
-      newest: 'created_at',
-      usual: 50,
-    })
   })
 }

@@ -29,7 +29,7 @@ import type {
   NewBookkeepingTransaction,
   StatisticsQuery,
   TransactionQuery,
-} from '../../model/books/factoryBookkeeping'
+} from '../../model/books/cash'
 import { outbox } from '../../outbox/outbox'
 
 /** Services name their figures `revenueCents` or `revenue_cents`; the first holds where both are there. */

@@ -3,12 +3,12 @@ import { httpClient as http, path, type WriteOptions } from '../../http/client'
 import { cachedRead } from '../../http/getCache'
 import type { ListReply } from '../../http/readList'
 import type {
-  AuditLogEntry,
   DashboardSummary,
   FactoryConfig,
   FactorySettings,
   SearchResult,
 } from '../../model/office/factory'
+import type { AuditLogEntry, PayEquityGroup } from '../../model/office/audit'
 import type { ProgressBoard } from '../../model/work/progress'
 import type { SalarySetupHealth } from '../../model/pay/wages'
 import type { Id, Query, PageAsked } from '../types'
@@ -41,6 +41,7 @@ export const officeApi = {
   setBackfillSwitch: (enabled: unknown, options?: WriteOptions) =>
     http.put('/factory/backfill-switch', { enabled: Boolean(enabled) }, options),
   auditLogs: (query?: Query) => http.get<ListReply<AuditLogEntry>>('/factory/audit-logs', { params: query }),
+  staffPayEquity: () => http.get<ListReply<PayEquityGroup>>('/factory/staff/pay-equity'),
   setupHealth: (query?: Query) => http.get<SalarySetupHealth>('/factory/setup-health', { params: query }),
   progressDashboard: (query?: Query) =>
     http.get<ProgressBoard>('/factory/progress/dashboard', { params: query }),

@@ -2,12 +2,7 @@ import { httpClient as http, path, type WriteOptions } from '../../http/client'
 import { cachedRead } from '../../http/getCache'
 import type { ListReply } from '../../http/readList'
 import * as mirror from '../../mirror/reads'
-import type {
-  FactoryInviteCode,
-  SupplierInviteCode,
-  JoinedFactory,
-  PayEquityGroup,
-} from '../../model/office/factory'
+import type { FactoryInviteCode, SupplierInviteCode, JoinedFactory } from '../../model/office/factory'
 import type {
   EffectivePack,
   ExitRecord,
@@ -331,7 +326,6 @@ export const peopleApi = {
     return { list }
   },
   factoryEmployees: () => http.get<Rows<TierEmployee>>('/factory/staff/employees'),
-  staffPayEquity: () => http.get<ListReply<PayEquityGroup>>('/factory/staff/pay-equity'),
   groups: (query: Query = {}) =>
     mirror.groups(() => http.get<Rows<OrgNode>>('/factory/groups', { params: query })),
   createGroup: staffApi.createGroup,

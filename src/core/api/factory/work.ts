@@ -3,10 +3,8 @@ import { httpClient as http, path, type WriteOptions } from '../../http/client'
 import type { ListReply } from '../../http/readList'
 import type { ExpectedSnapshot } from '../../model/office/factory'
 import type {
-  DispatchOrder,
   FactoryProduct,
   GroupReportResult,
-  NewDispatchOrder,
   NewHandover,
   NewProductionRecord,
   OutputToday,
@@ -15,6 +13,7 @@ import type {
   ScanResolution,
   ShiftHandoverRecord,
 } from '../../model/work/production'
+import type { DispatchOrder, NewDispatchOrder } from '../../model/work/dispatch'
 import { outbox } from '../../outbox/outbox'
 import type { Body, Id, Query, ReadOptions, Rows, PageAsked } from '../types'
 import { isRecord, seen } from './seen'

@@ -99,31 +99,3 @@ export interface Allowance {
   amount?: number | string
   enabled?: boolean | 0 | 1
 }
-
-/** What was done in the factory, and by whom. */
-export interface AuditLogEntry {
-  id: number
-  module: string
-  action: string
-  user_name?: string | null
-  created_at: string
-}
-
-/** A team in which the same product pays its workers differently. */
-export interface PayEquityGroup {
-  group_id: number
-  group_name: string
-  product_id: number
-  product_name: string
-  product_unit?: string
-  price_spread: AmountYuan
-  min_price: AmountYuan
-  avg_price: AmountYuan
-  max_price: AmountYuan
-  workers: Array<{
-    user_id: number
-    user_name: string
-    prices: Array<{ price: AmountYuan }>
-    total_amount: AmountYuan
-  }>
-}

@@ -1,5 +1,6 @@
 import type { AmountYuan } from '../independent'
 import type { Flag } from '../user'
+import type { DispatchOrder } from './dispatch'
 
 /** Whether a product's output is counted or measured. */
 export type PriceMode = 'per_piece' | 'per_weight'
@@ -89,31 +90,6 @@ export interface PricePreview {
   preview_message: string
 }
 
-export type DispatchStatus = 'pending' | 'accepted' | 'in_progress' | 'completed' | 'cancelled' | 'rejected'
-
-/** A work order given to a worker. */
-export interface DispatchOrder {
-  id: number
-  product_id: number
-  product_name: string
-  unit?: string
-  target_quantity: number
-  completed_quantity?: number
-  shortfall_quantity?: number
-  unit_price?: AmountYuan
-  deadline?: string | null
-  priority?: 'normal' | 'urgent'
-  assignee_id?: number
-  assignee_name?: string
-  issuer_name?: string
-  remark?: string | null
-  status: DispatchStatus
-  close_reason?: string | null
-  idempotency_key?: string
-  created_at?: string
-  completed_at?: string | null
-}
-
 /** What the service makes of a scanned label. */
 export interface ScanResolution {
   code_type: 'product' | 'dispatch_order'
@@ -145,11 +121,6 @@ export interface ShiftHandoverRecord {
   machine_status?: string
   notes?: string
 }
-
-export type NewDispatchOrder = Pick<
-  DispatchOrder,
-  'product_name' | 'target_quantity' | 'unit_price' | 'deadline' | 'priority' | 'remark'
-> & { product_id: number | null; assignee_id: number | null }
 
 export type NewHandover = Omit<ShiftHandoverRecord, 'id' | 'worker_name'>
 

@@ -1,7 +1,7 @@
 import { dispatchApi } from '@/core/api/factory/work'
 import { formatQuantity } from '@/core/format/quantity'
 import { readDecimal, readTyped, readWhole } from '@/core/format/typedNumber'
-import type { DispatchOrder } from '@/core/model/work/production'
+import type { DispatchOrder } from '@/core/model/work/dispatch'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { toast } from '@/ui/overlays/toast'
 

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { OutboxItem } from '@/core/outbox/outbox'
-import type { DispatchOrder } from '@/core/model/work/production'
+import type { DispatchOrder } from '@/core/model/work/dispatch'
 import { afterWrite, restOf, tabOfState, withWaiting } from './orderState'
 
 const order: DispatchOrder = {

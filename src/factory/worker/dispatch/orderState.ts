@@ -1,5 +1,5 @@
 import { isOpen, type OutboxItem } from '@/core/outbox/outbox'
-import type { DispatchOrder, DispatchStatus } from '@/core/model/work/production'
+import type { DispatchOrder, DispatchStatus } from '@/core/model/work/dispatch'
 import type { StatusTable } from '@/ui/lists/StatusTag.vue'
 
 export type OrderTab = 'pending' | 'active' | 'completed'

@@ -1,6 +1,6 @@
 import { ref, shallowRef, watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
-import type { DispatchOrder } from '@/core/model/work/production'
+import type { DispatchOrder } from '@/core/model/work/dispatch'
 import { toast } from '@/ui/overlays/toast'
 import { type OrderTab, tabOfState } from './orderState'
 

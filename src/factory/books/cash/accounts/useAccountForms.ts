@@ -1,7 +1,7 @@
 import { factoryBookkeepingApi as api } from '@/core/api/factory/books'
 import { formatAmount2, yuanText } from '@/core/format/money'
 import { readDecimal, readFen, wholeFen } from '@/core/format/typedNumber'
-import type { BookkeepingAccount } from '@/core/model/books/factoryBookkeeping'
+import type { BookkeepingAccount } from '@/core/model/books/cash'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 
 /** Yuan; an overdrawn account stands below zero. */

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { BookkeepingBudget } from '@/core/model/books/factoryBookkeeping'
+import type { BookkeepingBudget } from '@/core/model/books/cash'
 import { budgetStanding, spentLevel } from './spent'
 
 it.each([

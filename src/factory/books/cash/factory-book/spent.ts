@@ -1,4 +1,4 @@
-import type { BookkeepingBudget } from '@/core/model/books/factoryBookkeeping'
+import type { BookkeepingBudget } from '@/core/model/books/cash'
 
 /** How much of a budget is spent: its colour says whether that is much. */
 export const SPENT_COLOURS = {

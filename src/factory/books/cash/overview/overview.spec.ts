@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { dayAfter, shortDayText, todayIsoDate } from '@/core/format/dates'
-import type { BookkeepingAccount } from '@/core/model/books/factoryBookkeeping'
+import type { BookkeepingAccount } from '@/core/model/books/cash'
 import { dayLabel, readSummary } from './overview'
 
 const purse = { id: 1, name: '现金' } as BookkeepingAccount

@@ -1,5 +1,5 @@
 import { formatDate, readDate, shortDayText, todayIsoDate, dayAfter } from '@/core/format/dates'
-import type { BookkeepingAccount, BookkeepingSummary } from '@/core/model/books/factoryBookkeeping'
+import type { BookkeepingAccount, BookkeepingSummary } from '@/core/model/books/cash'
 
 /** What the page shows, whichever of its names the service uses. */
 export function readSummary(summary: BookkeepingSummary | null, accounts: BookkeepingAccount[]) {

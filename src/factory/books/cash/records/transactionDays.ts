@@ -2,7 +2,7 @@ import { serviceNow } from '@/core/clock'
 import { dayAfter, formatDate, readDate, weekdayLabel } from '@/core/format/dates'
 import { daysOfPeriod } from '@/core/format/periods'
 import { groupBy } from '@/core/groupBy'
-import type { BookkeepingTransaction } from '@/core/model/books/factoryBookkeeping'
+import type { BookkeepingTransaction } from '@/core/model/books/cash'
 
 type Dated = Pick<BookkeepingTransaction, 'created_at'> & { transaction_date?: string | null }
 

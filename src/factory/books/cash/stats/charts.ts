@@ -1,4 +1,4 @@
-import type { BookkeepingTrendPoint, CategorySpending } from '@/core/model/books/factoryBookkeeping'
+import type { BookkeepingTrendPoint, CategorySpending } from '@/core/model/books/cash'
 
 /**
  * Charts as plain geometry: what is drawn where, in the units of the drawing's own box. The page turns it into vector

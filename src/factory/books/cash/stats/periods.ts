@@ -1,7 +1,7 @@
 import { serviceNow } from '@/core/clock'
 import { formatDate } from '@/core/format/dates'
 import { daysOfPeriod } from '@/core/format/periods'
-import type { StatisticsQuery } from '@/core/model/books/factoryBookkeeping'
+import type { StatisticsQuery } from '@/core/model/books/cash'
 
 export type Period = StatisticsQuery['period']
 

@@ -1,13 +1,13 @@
-import type { PayEquityGroup } from '../../../../src/core/model/office/factory'
+import type { PayEquityGroup } from '../../../../src/core/model/office/audit'
 import type { Api, Ask } from '../../../api'
 import { lastMonths } from '../../../clock'
-import { since } from '../../../conditions'
+import { holding, since } from '../../../conditions'
 import type { Row } from '../../../database'
 import { fenOf, sum } from '../../../fields'
 import { rounded } from '../base/measures'
 import type { OutputRecord } from '../base/output'
 import { isWeighed, type Product, unitsPerKilogram } from '../base/products'
-import { byId, groupBy, needBoss, ownRows, yuanOf } from '../base/shared'
+import { byId, groupBy, needBoss, ownPage, ownRows, yuanOf } from '../base/shared'
 
 /** What one of the product's own units paid, so that prices for different units compare. */
 function rateOf(record: OutputRecord, product: Product) {
@@ -56,6 +56,15 @@ function payEquity(ask: Ask): { list: PayEquityGroup[]; total: number } {
   return { list: list.sort((a, b) => b.price_spread - a.price_spread), total: list.length }
 }
 
-export function answerPayEquity(api: Api) {
+/** The tabs of 审计中心. */
+export function answerAudit(api: Api) {
+  api.get('/factory/audit-logs', (ask) => {
+    needBoss(ask)
+    const { module } = ask.query
+    return ownPage(ask, 'audit', module ? { module: holding(module) } : {}, {
+      newest: 'created_at',
+      usual: 50,
+    })
+  })
   api.get('/factory/staff/pay-equity', payEquity)
 }

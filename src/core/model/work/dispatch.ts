@@ -1,0 +1,31 @@
+import type { AmountYuan } from '../independent'
+
+export type DispatchStatus = 'pending' | 'accepted' | 'in_progress' | 'completed' | 'cancelled' | 'rejected'
+
+/** A work order given to a worker. */
+export interface DispatchOrder {
+  id: number
+  product_id: number
+  product_name: string
+  unit?: string
+  target_quantity: number
+  completed_quantity?: number
+  shortfall_quantity?: number
+  unit_price?: AmountYuan
+  deadline?: string | null
+  priority?: 'normal' | 'urgent'
+  assignee_id?: number
+  assignee_name?: string
+  issuer_name?: string
+  remark?: string | null
+  status: DispatchStatus
+  close_reason?: string | null
+  idempotency_key?: string
+  created_at?: string
+  completed_at?: string | null
+}
+
+export type NewDispatchOrder = Pick<
+  DispatchOrder,
+  'product_name' | 'target_quantity' | 'unit_price' | 'deadline' | 'priority' | 'remark'
+> & { product_id: number | null; assignee_id: number | null }
