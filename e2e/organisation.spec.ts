@@ -31,6 +31,8 @@ it('somebody lent across the tree comes to the new team with all records and wag
   await wizard.getByText('档位和产品加载失败').waitFor()
   expect(await button(page, '确认档位').isDisabled()).toBe(true)
   await button(page, '重新加载').click()
+  // Another team is no other wage: the own tier is chosen.
+  await wizard.getByRole('radio', { checked: true }).waitFor({ state: 'attached' })
   await wizard.getByText('大师傅').click()
   await button(page, '确认档位').click()
   await page.getByText('档位已定，已继承本组产品').waitFor()
