@@ -101,7 +101,7 @@ it('bought, sold, returned twice and paid twice: stock and debts agree to the fe
       await page.getByText('没收到回音').waitFor()
     }
     await button(page, '确认退货').click()
-    await page.getByText('已退货，退款¥0.67').waitFor()
+    await page.getByText('已退货，¥0.67抵欠款，不用退钱').waitFor()
     await page.getByText(`${left}个 × ¥0.335元`).waitFor()
     expect(await stockOf(name)).toBe(goods - left)
     expect(fen(await owed())).toBe(owedBefore + debt)

@@ -145,6 +145,14 @@ it('cash and debts move by the fen with each purchase, sale, return and payment'
   expect(moved()).toEqual([-101, 0, 0])
   const { list } = await get(`/factory/sales-receivables/${sold.id}/receipts`)
   expect((list as Fields[]).map(({ amount }) => amount)).toEqual([0.5, 0.51, -1.01])
+
+  // Whoever has paid a part is told to hand out no more than that.
+  const table = await post('/factory/sales', { product_name: '旧桌', quantity: 4, unit_price: 80, ...CREDIT })
+  await post(`/factory/sales-receivables/${table.id}/receive`, { amount: 120 })
+  expect(await post(`/factory/sales/${table.id}/return`, { return_qty: 3 })).toEqual({
+    refund_amount: 240,
+    message: '已退货，¥200抵欠款，实退¥40',
+  })
   close()
 })
 

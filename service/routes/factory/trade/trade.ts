@@ -1,3 +1,4 @@
+import { formatYuanText } from '../../../../src/core/format/money'
 import type { Api, Ask } from '../../../api'
 import { now, today } from '../../../clock'
 import { given, holding } from '../../../conditions'
@@ -191,6 +192,10 @@ function renameIn(ask: Ask, side: Side, { id, name }: Row<{ name: string }>) {
   }
 }
 
+/** What a customer still owes is never handed out to him. */
+const saysOfReturn = (settled: number, paidBack: number) =>
+  `已退货，${formatYuanText(settled)}抵欠款，${paidBack ? `实退${formatYuanText(paidBack)}` : '不用退钱'}`
+
 export function answerTrade(api: Api) {
   answerTrades(api, 'purchase', '/factory/purchases', purchase)
   answerTrades(api, 'sale', '/factory/sales', sell)
@@ -212,13 +217,14 @@ export function answerTrade(api: Api) {
       })
     const refund = fenOf(valueOf(row, returned_quantity)) - fenOf(valueOf(row, row.returned_quantity))
     const refund_amount = yuanOf(refund)
+    const paid_back = yuanOf(Math.max(0, refund - unpaidFen(ask, 'sale', row)))
     const goods = ask.db.insert('sale_return', {
       factory_id: ask.factoryId,
       trade_id: row.id,
       product_name: row.product_name,
       quantity,
       refund_amount,
-      paid_back: yuanOf(Math.max(0, refund - unpaidFen(ask, 'sale', row))),
+      paid_back,
       return_date: today(),
       reason: text(ask.body.reason),
       status: 'active',
@@ -226,7 +232,8 @@ export function answerTrade(api: Api) {
     bookDocument(ask, 'sale_return', goods)
     ask.db.change('sale', row.id, { returned_quantity, refunded: valueOf(row, returned_quantity) })
     noteSettled(ask, 'sale', row.id)
-    return { refund_amount }
+    const settled = yuanOf(refund - fenOf(paid_back))
+    return { refund_amount, ...(settled > 0 && { message: saysOfReturn(settled, paid_back) }) }
   })
   api.get('/factory/sales/:id/print', (ask) => {
     const { id, sale_date, customer, total, remark, ...row } = showTrade(own(ask, 'sale', ask.id))

@@ -141,6 +141,12 @@ export function useFillForm(showFillPopup: Ref<boolean>) {
       fillForm.unit = product.value?.unit || '个'
       clearMeasure()
     },
+    /** A new factory's first entry finds nothing to choose from. */
+    goProducts() {
+      isPicking.value = false
+      showFillPopup.value = false
+      void router.push('/factory/products')
+    },
     goGroupReport() {
       showFillPopup.value = false
       const query = { groupId: selectedWorker.value?.group_id, product_id: product.value?.id }
