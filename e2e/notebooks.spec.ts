@@ -64,7 +64,12 @@ it('a loan noted without a connection is booked once, and can be corrected', asy
   await card.click()
   const edit = page.getByRole('dialog', { name: '编辑记录' })
   await edit.getByLabel('金额').fill('1200.5')
+  await page.context().setOffline(true)
   await edit.getByRole('button', { name: '保存' }).click()
+  await card.getByText('待上传').waitFor()
+  await card.getByText('1,200.50').waitFor()
+  await page.context().setOffline(false)
+  await card.getByText('待上传').waitFor({ state: 'hidden' })
   await card.getByText('1,200.50').waitFor()
   expect(await loansWith('小李')).toMatchObject([{ type: '借出', amount: 1200.5 }])
 
