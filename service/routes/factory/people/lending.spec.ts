@@ -116,4 +116,7 @@ it('whoever is called back early, or was moved for good meanwhile, stands where 
   await ok(boss('POST', `/factory/staff/${ids.lent}/transfer`, { toGroupId: null }))
   await at('2027-03-11 08:00')
   expect(await teamOf()).toBeNull()
+  // The last one has run out: he can be lent again.
+  await ok(boss('POST', '/secondments', { ...lend, start_date: '2027-03-11', end_date: '2027-03-12' }))
+  expect(await teamOf()).toBe('包装组')
 })

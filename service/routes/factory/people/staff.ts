@@ -12,6 +12,7 @@ import { positionName } from '../../../../src/core/model/people/positions'
 import { isShopFloor } from '../../../../src/core/model/work/shopFloor'
 import type { Api, Ask } from '../../../api'
 import { addDays, now, today } from '../../../clock'
+import { since } from '../../../conditions'
 import type { Row } from '../../../database'
 import { dayAsked, flag, mentions, text } from '../../../fields'
 import { payTermsIn } from '../../../payTerms'
@@ -326,8 +327,13 @@ function answerMoves(api: Api) {
     const end_date = dayAsked(body.end_date, '') || refuse('请输入结束日期')
     if (end_date < start_date) refuse('结束日期不能早于开始日期')
     if (worker.group_id === target.id) refuse('该员工已在这个班组')
-    if (ownRows(ask, 'secondment', { user_id: worker.id, status: 'active' }).length)
-      refuse('该员工已在借调中')
+    // One that has run out needs nobody to end it.
+    const isLent = ownRows(ask, 'secondment', {
+      user_id: worker.id,
+      status: 'active',
+      end_date: since(today()),
+    })
+    if (isLent.length) refuse('该员工已在借调中')
     const bearer = text(body.cost_bearer ?? body.wage_bearer)
     const row = db.insert('secondment', {
       factory_id: factoryId,
