@@ -77,3 +77,20 @@ it('last month’s wages, asked for at the end of the page, come into sight from
   await page.getByText('月合计').waitFor()
   await expect.poll(async () => (await title.boundingBox())?.y).toBeGreaterThan(40)
 })
+
+it('earlier months stay as they were worked when a pieceworker goes over to day pay', async () => {
+  const pay = { salary_type: 'daily', daily_wage: 260 }
+  await app.ask(people.worker, '/independent/salary-settings', pay, 'PUT')
+  const { list } = await app.ask<{ list: { product_name: string; settlement_mode: string }[] }>(
+    people.worker,
+    `/independent/records?month=${lastMonth}`,
+  )
+  const { product_name } = list.find(({ settlement_mode }) => settlement_mode.startsWith('piece'))!
+
+  const page = await app.open(`/today-production?tab=1&month=${lastMonth}`, { as: people.worker })
+  await page.getByText(product_name).first().waitFor()
+  await page.getByText('日工').first().waitFor()
+  await page.goto(`${app.url}/reports?month=${lastMonth}`)
+  await page.getByText('产品分布').waitFor()
+  await page.getByText('总产量').waitFor()
+})

@@ -69,6 +69,10 @@ export const recordHasWeights = (record: Work) =>
 export const isPieceSettlement = (record: Work) =>
   record?.settlement_mode === 'piece_weight' || record?.settlement_mode === 'piece_quantity'
 
+/** Paid by what was made, whatever way of pay holds today. */
+export const isPieceWork = (record: Work) =>
+  record?.settlement_mode ? isPieceSettlement(record) : record?.quantity != null
+
 export function recordPlaceText(record: Work): string {
   if (record?.place_name) return `${record.place_kind === 'project' ? '工地' : '工厂'}·${record.place_name}`
   return record?.temporary_location ? `临时·${record.temporary_location}` : ''

@@ -5,9 +5,11 @@ import {
   daysWithWork,
   headlineFigure,
   incomeTotal,
+  isPaidByTime,
   itemLabel,
   legendColour,
   mergeSummaryRows,
+  payTypeLabel,
   productQuantityText,
   readDailyReport,
 } from './monthlyReport'
@@ -37,6 +39,13 @@ it('a product stands in one row with all its prices, kinds of pay never in one',
   ])
   expect(incomeTotal(items)).toBe(207.6)
   expect(headlineFigure(items, true).text).toBe('5次')
+})
+
+it('a month is told as it was paid', () => {
+  const days = { record_type: '日工', product_name: '日工', total_amount: 260, cnt: 1 }
+  const months = [itemsOf(days), itemsOf(days, FLANGE), itemsOf({ ...days, record_type: 'hourly' })]
+  expect(months.map(isPaidByTime)).toEqual([true, false, true])
+  expect(months.map(payTypeLabel)).toEqual(['日薪', '计件', '小时工'])
 })
 
 it.each([

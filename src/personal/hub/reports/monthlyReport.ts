@@ -37,6 +37,23 @@ export const incomeTotal = (items: readonly MonthItem[]) =>
     ) * 100,
   ) / 100
 
+/** Whether the month knows only kinds of pay, no products: as it was worked, not as pay is agreed today. */
+export const isPaidByTime = (items: readonly MonthItem[]) =>
+  items.length > 0 && !items.some(({ product_id, unit }) => product_id || unit)
+
+const PAY_TYPES: Record<string, string> = {
+  日工: '日薪',
+  hourly: '小时工',
+  月薪: '月薪',
+  固定工资: '月薪',
+  打卡工资: '月薪',
+}
+/** How the month was paid, by what brought the most of it. */
+export const payTypeLabel = (items: readonly MonthItem[]) =>
+  (isPaidByTime(items) &&
+    items.map(({ record_type = '' }) => PAY_TYPES[record_type]).find((label) => label)) ||
+  '计件'
+
 const PAY_ITEMS: Record<string, string> = {
   auto_generated: '自动生成',
   overtime: '加班',

@@ -84,11 +84,13 @@ describe('the month as rows', () => {
       entry({ settlement_mode: 'daily', amount: 200 }),
       entry({ record_type: 'overtime', amount: '50.50' }),
       entry({ settlement_mode: 'daily' }),
+      entry({ record_type: 'penalty', amount: -50 }),
     ]
     expect(buildPaySummaryRows(report, records).slice(1)).toEqual([
       ['日工', 2, 200],
       ['加班', 1, 50.5],
-      ['本月合计', '', 300],
+      ['罚款', 1, -50],
+      ['本月合计', '', 300, '罚款只做记录，不抵扣工资'],
     ])
     const summary = [
       { product_name: '螺丝', total_quantity: 5, price: '2.5', total_amount: 12.5, total_net_weight: 5 },
@@ -127,7 +129,7 @@ describe('the workbook of the month', () => {
   })
 })
 
-it("the ledger's workbook lists pieces with their price and weight", async () => {
+it("the ledger's workbook lists each record as it was worked", async () => {
   const records = [
     entry({
       work_date: '2026-03-01',
@@ -137,13 +139,17 @@ it("the ledger's workbook lists pieces with their price and weight", async () =>
       shift: 'night',
     }),
     entry({ work_date: '2026-03-02', net_weight: 12.5, quantity: 12.5, price: 2, settled_view: 'settled' }),
+    entry({ work_date: '2026-03-03', settlement_mode: 'hourly', work_hours: 3, amount: '66.60' }),
+    entry({ work_date: '2026-03-04', settlement_mode: 'daily', amount: '260.00' }),
   ]
-  const asked = { records, isFixed: false, year: 2026, month: 3, userInfo: null }
+  const asked = { records, year: 2026, month: 3, userInfo: null }
   expect(await exportRecordsExcel(asked)).toBe(true)
   const [file, name] = saveBlobFile.mock.lastCall!
   expect(name).toBe('Kelvra_工资记录_未设置姓名_2026年3月.xlsx')
-  expect((await readExcelFile(file))[0]!.data.slice(-2)).toEqual([
+  expect((await readExcelFile(file))[0]!.data.slice(-4)).toEqual([
     ['2026-03-01', '螺丝', 200, 0.035, 7, "'-", '夜班', "'-", "'-", '未结清'],
     ['2026-03-02', "'--", 12.5, 2, 25, "'-", "'-", 12.5, "'-", '已结清'],
+    ['2026-03-03', '小时工', 3, "'-", 66.6, "'-", "'-", "'-", "'-", '未结清'],
+    ['2026-03-04', '日工', "'-", "'-", 260, "'-", "'-", "'-", "'-", '未结清'],
   ])
 })

@@ -32,7 +32,7 @@ import {
 } from '../recordFields'
 
 export interface MonthlyReportExportInput {
-  /** Paid by day, hour or month rather than by the piece. */
+  /** The month was paid by day, hour or month rather than by the piece. */
   isFixed: boolean
   summary: readonly MonthlySummaryRow[]
   monthlyTrend: readonly MonthlyTrendRow[]
@@ -77,6 +77,10 @@ export function buildDailySummaryRows({ days, totals }: DailyReport, isFixed: bo
   return rows.length ? [header, ...rows, ['合计', '', ...figuresOf(totals), '']] : [header]
 }
 
+/** Stands beside a total that leaves out the penalties listed above it. */
+const besideTotal = (rows: readonly { record_type?: string }[]) =>
+  rows.some(({ record_type }) => record_type === 'penalty') ? ['罚款只做记录，不抵扣工资'] : []
+
 /** What the month's pay is made of: products, or kinds of pay. */
 export function buildPaySummaryRows(
   {
@@ -94,13 +98,13 @@ export function buildPaySummaryRows(
       ['产品名', '数量', '单位', '单价(元)', '金额(元)'],
       ...summary.map((row) => [
         row.product_name,
-        cellNumber2(row.total_quantity),
+        cellNumber2(row.total_quantity || ''),
         row.unit,
         cellPrice(row.price),
         cellNumber2(row.total_amount),
       ]),
       ...(weight ? [['重量总计', cellNumber2(weight), 'kg', '', '']] : []),
-      ['本月合计', '', '', '', total],
+      ['本月合计', '', '', '', total, ...besideTotal(summary)],
     ]
   }
   const kinds = groupBy(records, recordKindLabel)
@@ -113,7 +117,7 @@ export function buildPaySummaryRows(
           cellNumber2(row.cnt),
           cellNumber2(row.total_amount),
         ])),
-    ['本月合计', '', total],
+    ['本月合计', '', total, ...besideTotal(records.length ? records : summary)],
   ]
 }
 
@@ -194,7 +198,7 @@ export function buildRecordFlowRows(records: Records) {
       cellNumber2(record.amount),
       recordSettlementLabel(record),
     ]),
-    ['合计', ...Array<string>(10).fill(''), cellNumber2(wageOf(records)), ''],
+    ['合计', ...Array<string>(10).fill(''), cellNumber2(wageOf(records)), ...besideTotal(records)],
   ]
 }
 
@@ -218,7 +222,7 @@ function buildWorkbook(input: MonthlyReportExportInput, daily: DailyReport, reco
 
   const pay = buildPaySummaryRows(input, records)
   addStyledSheet(workbook, isFixed ? '工资明细' : '产品汇总', pay, {
-    widths: isFixed ? [20, 12, 16] : [20, 12, 8, 12, 16],
+    widths: isFixed ? [20, 12, 16, 26] : [20, 12, 8, 12, 16, 26],
     numFmt: isFixed
       ? { 1: '#,##0', ...moneyIn(2) }
       : { 1: '#,##0.##', 3: PRICE_NUMBER_FORMAT, ...moneyIn(4) },

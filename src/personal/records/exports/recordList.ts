@@ -10,9 +10,9 @@ import {
   PRICE_NUMBER_FORMAT,
 } from '../exportFields'
 import {
+  isPieceWork,
   recordAmount,
   recordDateText,
-  recordKind,
   recordNetWeight,
   recordSettlementLabel,
   recordTypeLabel,
@@ -22,8 +22,6 @@ import { shiftLabel } from '../shiftLabels'
 
 export interface RecordListExportInput {
   records: readonly IndependentWorkRecord[]
-  /** Paid by day, hour or month rather than by the piece. */
-  isFixed: boolean
   year: number
   month: number
   userInfo: UserInfo | null
@@ -42,40 +40,37 @@ const RECORD_LIST_HEADERS = [
   '结算状态',
 ]
 
-export function buildRecordListRows(records: readonly IndependentWorkRecord[], isFixed: boolean) {
+/** Each record as it was worked: a former way of pay stays readable. */
+export function buildRecordListRows(records: readonly IndependentWorkRecord[]) {
   const rows = records.map((record) => {
-    const day = recordDateText(record.work_date)
-    const where = [record.project_name || '-', shiftLabel(record.shift) || '-']
-    const settled = recordSettlementLabel(record)
-    if (isFixed) {
-      const amount = cellNumber2(record.amount)
-      const type = recordTypeLabel(record)
-      return [day, type, amount, '-', amount, ...where, '-', record.note || '-', settled]
-    }
-    const figures = [
-      cellNumber2(record.quantity),
-      cellPrice(recordUnitPrice(record)),
+    const isPiece = isPieceWork(record)
+    const net = isPiece && recordNetWeight(record)
+    return [
+      recordDateText(record.work_date),
+      isPiece ? record.product_name || '--' : recordTypeLabel(record),
+      isPiece ? cellNumber2(record.quantity) : cellNumber2(record.work_hours) || '-',
+      isPiece ? cellPrice(recordUnitPrice(record)) : '-',
       cellNumber2(recordAmount(record)),
+      record.project_name || '-',
+      shiftLabel(record.shift) || '-',
+      net ? cellNumber2(net) : '-',
+      record.note || '-',
+      recordSettlementLabel(record),
     ]
-    const net = recordNetWeight(record) ? cellNumber2(recordNetWeight(record)) : '-'
-    const name = record.product_name || recordKind(record) || '--'
-    return [day, name, ...figures, ...where, net, record.note || '-', settled]
   })
   return [RECORD_LIST_HEADERS, ...rows]
 }
 
 /** The month's records as the ledger shows them; false when the person cancelled. */
-export function exportRecordsExcel({ records, isFixed, year, month, userInfo }: RecordListExportInput) {
+export function exportRecordsExcel({ records, year, month, userInfo }: RecordListExportInput) {
   const period = `${year}年${month}月`
   const workbook = createWorkbook()
-  addStyledSheet(workbook, '工资记录', buildRecordListRows(records, isFixed), {
+  addStyledSheet(workbook, '工资记录', buildRecordListRows(records), {
     title: 'Kelvra · 工资记录',
     meta: [...exportUserLines(userInfo), `统计月份：${period}`],
     widths: [12, 18, 12, 12, 12, 16, 10, 12, 16, 12],
     freezeHeader: true,
-    numFmt: isFixed
-      ? { 2: MONEY_NUMBER_FORMAT, 4: MONEY_NUMBER_FORMAT }
-      : { 2: '#,##0.##', 3: PRICE_NUMBER_FORMAT, 4: MONEY_NUMBER_FORMAT, 7: MONEY_NUMBER_FORMAT },
+    numFmt: { 2: '#,##0.##', 3: PRICE_NUMBER_FORMAT, 4: MONEY_NUMBER_FORMAT, 7: MONEY_NUMBER_FORMAT },
   })
   return saveWorkbook(workbook, exportFileName('工资记录', userInfo, period))
 }
