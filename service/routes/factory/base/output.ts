@@ -25,6 +25,8 @@ export type OutputRecord = {
   salary_month: string
   quality: string
   group_report_id?: number
+  /** Who has looked at it and said how good it is. */
+  judged_by?: number
   /** The record that this part was taken out of, to be judged by itself. */
   split_from?: number
   /** A by-product that came with the output of this record, or of this team report. */

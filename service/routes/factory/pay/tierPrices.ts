@@ -5,6 +5,7 @@ import { type Product, isWeighed } from '../base/products'
 import { own, notNegative, ownRows } from '../base/shared'
 import { type TierPrice, canPay, unitLabel } from './prices'
 import { payUnpriced } from './reprice'
+import { needOthersTier } from '../people/tierBindings'
 
 /** A price that nothing could be paid by is refused, with what it lacks. */
 export function needUsablePrice(product: Product, { unit_price, rate_unit_id = null }: Partial<TierPrice>) {
@@ -29,6 +30,8 @@ export function setTierPrice(ask: Ask, productId: number, price: Fields, step: u
   // Whoever changes the figure alone means it for the same unit: a ton's price must not become that of a piece.
   const { rate_unit_id: unit = kept?.rate_unit_id } = price
   const rate_unit_id = Number(unit) || null
+  if (unit_price !== (kept?.unit_price ?? 0) || rate_unit_id !== (kept?.rate_unit_id ?? null))
+    needOthersTier(ask, tier_id)
   needUsablePrice(product, { unit_price, rate_unit_id })
   // Lists show a product with the span of its prices, so it has changed too.
   db.change('product', productId, {})

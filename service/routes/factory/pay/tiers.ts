@@ -10,7 +10,7 @@ import type { Product } from '../base/products'
 import { setTierPrice } from './tierPrices'
 import { byId, idsOf, notNegative, own, ownRows } from '../base/shared'
 import { changeMember, wagesAsked } from './agreedWages'
-import { bind, decidedSince, ownTier, unbind } from '../people/tierBindings'
+import { bind, decidedSince, needOthersTier, ownTier, unbind } from '../people/tierBindings'
 
 declare module '../../../database' {
   interface Kinds {
@@ -89,6 +89,7 @@ function answerSalaryRates(api: Api) {
   api.post('/salary-rate/tiers', createTier)
   api.put('/salary-rate/tiers/:id', (ask) => {
     const tier = ownTier(ask, ask.id)
+    needOthersTier(ask, tier.id)
     return ask.db.change('tier', tier.id, tierFields({ ...tier, ...ask.body }))
   })
   api.delete('/salary-rate/tiers/:id', (ask) => retireTier(ask, ask.id))

@@ -11,6 +11,7 @@ import {
   memberOf,
   membersOf,
   moveMember,
+  needTeamInCharge,
   placeMember,
   rosterView,
   subordinate,
@@ -105,6 +106,12 @@ const NEW_GROUP = {
 /** Workshops and teams: who is in them, who leads them, and what they make. */
 export function answerGroups(api: Api) {
   const group = (ask: Ask) => own(ask, 'group', ask.id, '班组不存在')
+  /** One that the asker may change. */
+  const groupInCharge = (ask: Ask) => {
+    const found = group(ask)
+    needTeamInCharge(ask, found.id)
+    return found
+  }
   const members = (ask: Ask) => {
     const { id, name, leader_id } = group(ask)
     const list = membersOf(ask)
@@ -176,11 +183,11 @@ export function answerGroups(api: Api) {
   api.put('/factory/groups/:id/products', (ask) => {
     const known = new Set(ownRows(ask, 'product').map(({ id }) => id))
     const product_ids = [...new Set(idsOf(ask.body.product_ids))].filter((id) => known.has(id))
-    ask.db.change('group', group(ask).id, { product_ids })
+    ask.db.change('group', groupInCharge(ask).id, { product_ids })
     return productsOf(ask)
   })
   api.put('/factory/groups/:id/settings', (ask) => {
-    const before = group(ask)
+    const before = groupInCharge(ask)
     const { name, default_role_id, leader_id } = {
       ...before,
       ...pick(ask.body, 'name', 'default_role_id', 'leader_id'),
@@ -199,6 +206,9 @@ export function answerGroups(api: Api) {
       const parent_id = fields.parent_id ? own(ask, 'group', fields.parent_id, '上级组织不存在').id : null
       if (before && parent_id && withSubgroups(ownRows(ask, 'group'), [before.id]).has(parent_id))
         refuse('不能移到自己的下级组织')
+      if (before) needTeamInCharge(ask, before.id)
+      // Whoever took a team under his own would be in charge of it.
+      if (parent_id !== before?.parent_id) needTeamInCharge(ask, parent_id)
       const { icon, icon_color, default_role_id: role, leader_id: leader } = fields
       return {
         name: text(fields.name, 30) || refuse('请输入名称'),
@@ -211,6 +221,9 @@ export function answerGroups(api: Api) {
         product_ids: before?.product_ids ?? [],
       }
     },
-    beforeDelete: ({ id }, ask) => dissolve(ask, id),
+    beforeDelete({ id }, ask) {
+      needTeamInCharge(ask, id)
+      dissolve(ask, id)
+    },
   })
 }

@@ -180,6 +180,61 @@ describe('nobody decides over himself', () => {
     await boss('POST', `/factory/permissions/${id}`, { permissions: [] })
   })
 
+  it('not over what his own tier pays, nor over how good his own work is', async () => {
+    const [manager, id] = [await service.as(phones.manager), idOf(phones.manager)]
+    await boss('POST', `/factory/permissions/${id}`, {
+      permissions: ['salary.rate.manage', 'quality.result.submit'],
+    })
+    const [mine, other] = (await boss('GET', '/salary-rate/tiers')).data.list
+    const [product] = (await boss('GET', '/factory/products')).data.list
+    await boss('POST', '/salary-rate/bindings', { user_id: id, tier_id: mine.id })
+    const price = async (tier_id: number) => {
+      const prices = [{ tier_id, unit_price: 9 }]
+      return (await manager('POST', '/salary-rate/tier-prices', { product_id: product.id, prices })).status
+    }
+    expect([await price(mine.id), await price(other.id)]).toEqual([403, 200])
+    expect((await manager('PUT', `/salary-rate/tiers/${mine.id}`, { daily_wage: 999 })).status).toBe(403)
+
+    const made = async (who: AskAs) =>
+      (await who('POST', '/factory/records', { product_id: product.id, quantity: 5 })).data.id as number
+    const colleague = await service.as(
+      String(staff.find((person) => person.factory_role === 'worker' && person.id !== me.id)!.phone),
+    )
+    const [own, others] = [await made(manager), await made(colleague)]
+    const judge = async (record: number) =>
+      (await manager('PUT', `/factory/records/${record}/quality`, { quality: 'returned' })).status
+    expect([await judge(own), await judge(others)]).toEqual([403, 200])
+    // Deleted and told anew it would count as good.
+    expect((await colleague('DELETE', `/factory/records/${others}`, { reason: '重报' })).status).toBe(403)
+    await boss('POST', `/factory/permissions/${id}`, { permissions: [] })
+  })
+
+  it('not over how far he is in charge, by way of a team or of a colleague', async () => {
+    const [manager, id] = [await service.as(phones.manager), idOf(phones.manager)]
+    const team = async (name: string) => (await boss('POST', '/factory/groups', { name })).data.id as number
+    const [ours, theirs] = [await team('一组'), await team('二组')]
+    const [first] = staff.filter((person) => person.factory_role === 'worker')
+    await boss('POST', `/factory/staff/${first!.id}/transfer`, { toGroupId: ours })
+    await boss('POST', `/factory/permissions/${id}`, {
+      permissions: ['workshop.manage', 'role.manage', 'permission.manage'],
+    })
+    const scope = async (who: AskAs, person: unknown, ...group_ids: number[]) =>
+      (await who('PUT', `/factory/roles/users/${person}/scopes`, { group_ids })).status
+    await scope(boss, id, ours)
+    const change = async (method: string, group: number, body?: Fields) =>
+      (await manager(method, `/factory/groups/${group}`, body)).status
+    expect([
+      await change('PUT', theirs, { name: '二组', parent_id: ours }),
+      await change('DELETE', theirs),
+      await change('PUT', ours, { name: '新一组' }),
+      await scope(manager, first!.id),
+      await scope(manager, first!.id, theirs),
+      await scope(manager, first!.id, ours),
+    ]).toEqual([403, 403, 200, 403, 403, 200])
+    await scope(boss, id)
+    await boss('POST', `/factory/permissions/${id}`, { permissions: [] })
+  })
+
   it('not over his leave; and whoever leads a team decides for that team only', async () => {
     const workers = staff.filter(({ factory_role: role, group_id }) => role === 'worker' && group_id)
     const [lead, ...others] = workers as (Fields & { id: number; group_id: number; phone: string })[]

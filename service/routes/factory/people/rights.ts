@@ -18,7 +18,7 @@ import {
 } from '../../../permissions'
 import { checkSnapshot, refuse } from '../../../refusal'
 import { resource } from '../../../resource'
-import { memberOf, subordinate } from './members'
+import { memberOf, needTeamInCharge, subordinate, teamsInCharge } from './members'
 import { audit, idsOf, isBoss, needBoss, own, ownRows } from '../base/shared'
 
 declare module '../../../database' {
@@ -289,11 +289,17 @@ function answerRoles(api: Api) {
   })
   api.put('/factory/roles/users/:id/scopes', (ask) => {
     const scope_group_ids = idsOf(ask.body.group_ids).map((id) => own(ask, 'group', id, '班组不存在').id)
-    changeAccount(ask.db, governed(ask).id, { scope_group_ids })
+    const member = governed(ask)
+    // None named means the whole factory: that, too, is only for whoever is in charge of it.
+    const teams = teamsInCharge(ask)
+    if (teams && !(scope_group_ids.length && scope_group_ids.every((id) => teams.has(id))))
+      refuse('只能交给他您自己管理的班组', 403)
+    changeAccount(ask.db, member.id, { scope_group_ids })
     return scopes(ask, scope_group_ids)
   })
   api.put('/factory/roles/groups/:id/scope-members', (ask) => {
     const { id } = own(ask, 'group', ask.id, '班组不存在')
+    needTeamInCharge(ask, id)
     const within = TEAM_RIGHTS.map((key) => ({ key, scope_type: 'group', scope_id: id }))
     if (flag(ask.body.enabled)) giveOnlyOwn(ask, within)
     return ask.db.change('group', id, { scope_enabled: Number(flag(ask.body.enabled)) })

@@ -5,9 +5,14 @@ import { dayAsked } from '../../../fields'
 import { own, ownRows } from '../base/shared'
 import { payByTier } from '../pay/agreedWages'
 import { payUnpriced } from '../pay/reprice'
-import { needAbove, subordinate } from './members'
+import { needAbove, subordinate, tiersOn } from './members'
 
 export const ownTier = (ask: Ask, id: unknown) => own(ask, 'tier', id, '工资档位不存在')
+
+/** What a tier pays is not for those to say who are paid by it. */
+export function needOthersTier(ask: Ask, tierId: number) {
+  if (tiersOn(ask).get(ask.user.id) === tierId) needAbove(ask, ask.user.id, '工资等级')
+}
 
 /** Whose tier was changed after the request was entered: what has waited on a phone knows nothing of it. */
 export const decidedSince = (ask: Ask) =>

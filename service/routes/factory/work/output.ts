@@ -5,7 +5,7 @@ import type { Kinds, Row } from '../../../database'
 import { flag, pick, text, tidy } from '../../../fields'
 import { checkSnapshot, refuse } from '../../../refusal'
 import { tell } from '../../messages'
-import { bossesOf, inSight, memberThen, needTeamInCharge, wagesInSight } from '../people/members'
+import { bossesOf, inSight, memberThen, needAbove, needTeamInCharge, wagesInSight } from '../people/members'
 import { dayWages } from '../pay/payLines'
 import { isClosed, payingMonth } from '../pay/payMonths'
 import { payFor, pricesFor } from '../pay/prices'
@@ -75,6 +75,7 @@ function changeOutput(ask: Ask, record: Row<OutputRecord>, changes: Partial<Outp
 /** A record that the asker may judge. */
 function inspected(ask: Ask) {
   const record = own(ask, 'output', ask.id)
+  needAbove(ask, record.user_id, '产品质量')
   checkSnapshot(outputView(ask)(record), ask.body.expected_snapshot)
   return record
 }
@@ -200,6 +201,7 @@ function correct(ask: Ask) {
     changes.salary_month = payingMonth(ask, record.user_id, changes.work_date.slice(0, 7))
   }
   if (body.quality !== undefined) changes.quality = qualityAsked(body.quality)
+  if ((changes.quality ?? record.quality) !== record.quality) needAbove(ask, record.user_id, '产品质量')
   if (record.dispatch_order_id) {
     const isSame = product.id === record.product_id
     changes.order_quantity = isSame ? shareOfOrder(record, changes.quantity ?? record.quantity) : 0
@@ -217,6 +219,9 @@ function remove(ask: Ask) {
   if (gone) return { id }
   const record = own(ask, 'output', id)
   if (record.user_id !== user.id && !isBoss(ask)) refuse('只能删除自己的记录', 403)
+  // Told anew, it would count as good.
+  if (record.judged_by && record.quality !== 'good' && !isBoss(ask))
+    refuse('质检已判定的产量不能自己删除，请联系老板', 403)
   checkSnapshot(outputView(ask)(record), ask.body.expected_snapshot)
   needOpenMonth(ask, record)
   const reason = text(ask.body.reason) || refuse('请填写删除原因')
@@ -252,6 +257,7 @@ function splitOffDefective(ask: Ask) {
     order_quantity,
     quantity: defective,
     quality: 'defective',
+    judged_by: ask.user.id,
     split_from: record.split_from ?? record.id,
   }
   const bad = ask.db.insert('output', { ...part, ...payFor(ask, part, record) })
@@ -283,10 +289,17 @@ export function answerOutput(api: Api) {
   api.put('/factory/records/:id', correct)
   api.delete('/factory/records/:id', remove)
   api.put('/factory/records/:id/quality', (ask) =>
-    changeOutput(ask, inspected(ask), { quality: qualityAsked(ask.body.quality) }),
+    changeOutput(ask, inspected(ask), {
+      quality: qualityAsked(ask.body.quality),
+      judged_by: ask.user.id,
+    }),
   )
   api.post('/factory/records/:id/rework', (ask) =>
-    changeOutput(ask, inspected(ask), { quality: 'returned', status: 'rework' }),
+    changeOutput(ask, inspected(ask), {
+      quality: 'returned',
+      status: 'rework',
+      judged_by: ask.user.id,
+    }),
   )
   api.post('/factory/records/:id/quality-split', splitOffDefective)
 
