@@ -81,7 +81,11 @@ function groupTree(ask: Ask) {
 function roleAsked(ask: Ask, id: unknown, before?: number | null) {
   if (!id) return null
   const role = own(ask, 'role', id, '角色不存在')
-  if (role.id !== before) giveOnlyOwn(ask, role.permissions)
+  if (role.id !== before) {
+    giveOnlyOwn(ask, role.permissions)
+    // It would let the team's people look into all others, which he can't himself.
+    if (teamsInCharge(ask)) refuse('班组的角色请老板来设置', 403)
+  }
   return role.id
 }
 

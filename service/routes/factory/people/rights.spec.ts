@@ -231,6 +231,11 @@ describe('nobody decides over himself', () => {
       await scope(manager, first!.id, theirs),
       await scope(manager, first!.id, ours),
     ]).toEqual([403, 403, 200, 403, 403, 200])
+    await scope(boss, first!.id)
+    const given = { permissions: ['member.read'] }
+    expect((await manager('POST', `/factory/permissions/${first!.id}`, given)).status).toBe(200)
+    const { list } = (await (await service.as(String(first!.phone)))('GET', '/factory/staff')).data
+    expect(list.map((person: Fields) => person.id)).toEqual([first!.id])
     await scope(boss, id)
     await boss('POST', `/factory/permissions/${id}`, { permissions: [] })
   })

@@ -1,6 +1,7 @@
 import { DUTIES } from '../../../../src/core/model/people/duties'
 import { type Position, POSITIONS } from '../../../../src/core/model/people/positions'
-import { type Account, changeAccount, type Grant } from '../../../accounts'
+import { type Account, type AccountFields, changeAccount, type Grant } from '../../../accounts'
+import { isShopFloor } from '../../../../src/core/model/work/shopFloor'
 import type { Api, Ask } from '../../../api'
 import type { Database } from '../../../database'
 import { flag, text } from '../../../fields'
@@ -138,10 +139,25 @@ function answerCapabilities(api: Api) {
     const member = governed(ask)
     checkSnapshot({ records: recordsOf(member.permissions) }, ask.body.expected_snapshot)
     const permissions = grantsAsked(ask, ask.body.permissions, member.permissions)
-    giveOnlyOwn(ask, permissions, member.permissions)
+    const reach = give(ask, member, permissions, member.permissions)
     audit(ask, '权限', `修改${member.nickname}的权限`)
-    return snapshotOf(ask, changeAccount(ask.db, member.id, { permissions }))
+    return snapshotOf(ask, changeAccount(ask.db, member.id, { permissions, ...reach }))
   })
+}
+
+/**
+ * Hands on rights that the asker holds himself. Given by whoever runs some teams they reach no further than these, so
+ * the person is in charge of the same ones from then on.
+ */
+function give(ask: Ask, member: Account, grants: Grant[], before: Grant[]): Partial<AccountFields> {
+  giveOnlyOwn(ask, grants, before)
+  const held = new Set(before.map(keyOf))
+  const teams = teamsInCharge(ask)
+  if (!teams || grants.every((grant) => held.has(keyOf(grant)))) return {}
+  const { scope_group_ids: scope = [], factory_role } = member
+  if (scope.length && scope.every((id) => teams.has(id))) return {}
+  if (scope.length || !isShopFloor(factory_role)) refuse('他管的不止您的班组，请老板来授予', 403)
+  return { scope_group_ids: ask.user.scope_group_ids }
 }
 
 /** Somebody whose rights the asker may change; only the boss decides about his own. */
@@ -198,8 +214,8 @@ function answerPacks(api: Api) {
       refuse('工资发放类能力不得单独授予')
     const withheld = grantsAsked(ask, ask.body.removed ?? [], member.withheld).map(keyOf)
     const restored = (member.withheld ?? []).filter((key) => !withheld.includes(key))
-    giveOnlyOwn(ask, [...permissions, ...restored], member.permissions)
-    changeAccount(ask.db, member.id, { permissions, withheld })
+    const reach = give(ask, member, [...permissions, ...restored], member.permissions)
+    changeAccount(ask.db, member.id, { permissions, withheld, ...reach })
     audit(ask, '权限', `微调${member.nickname}的职位权限`)
     return { message: '已保存' }
   })
@@ -274,8 +290,8 @@ function answerRoles(api: Api) {
     // Without a role of his own he has that of his team.
     const ofTeam = ask.db.get('group', member.group_id ?? 0)?.default_role_id
     const next = role ?? ask.db.get('role', ofTeam ?? 0)
-    if (next) giveOnlyOwn(ask, next.permissions, grantsOf(ask.db, member))
-    changeAccount(ask.db, member.id, { custom_role_id: role?.id ?? null })
+    const reach = next && give(ask, member, next.permissions, grantsOf(ask.db, member))
+    changeAccount(ask.db, member.id, { custom_role_id: role?.id ?? null, ...reach })
     return { user_id: member.id, role_id: role?.id ?? null }
   })
   const scopes = (ask: Ask, ids: number[]) => ({

@@ -356,7 +356,7 @@ export const CATALOGUE = {
     },
     'report.export': {
       name: '导出报表',
-      addresses: 'GET /reports-v2/export /reports-v2/annual/export /factory/sales-export',
+      addresses: 'GET /reports-v2/export /reports-v2/annual/export',
     },
   },
   workshop: {
