@@ -105,10 +105,12 @@ function snapshotOf(ask: Ask, member = ask.user) {
   }
 }
 
-/** Whoever reads stock by his position reads that of every warehouse: his pages ask for each that is named here. */
+/** Whoever reads stock without a limit reads that of every warehouse: his pages ask for each that is named here. */
 function warehouseRecords(ask: Ask, permissions: string[]) {
-  const isNamed = ask.user.permissions.some((grant) => keyOf(grant) === 'warehouse.read')
-  if (isNamed || !permissions.includes('warehouse.read')) return []
+  const isLimited = ask.user.permissions.some(
+    (grant) => typeof grant === 'object' && grant.key === 'warehouse.read',
+  )
+  if (isLimited || !permissions.includes('warehouse.read')) return []
   return ownRows(ask, 'warehouse', { status: 'active' }).map(({ id }) => ({
     key: 'warehouse.read',
     scope_type: 'warehouse',

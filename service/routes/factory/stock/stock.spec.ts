@@ -178,13 +178,20 @@ describe('warehouses', () => {
     expect(all.find(({ id }) => id === to)).toMatchObject({ status: 'inactive', item_count: 0 })
   })
 
-  it('are named to whoever reads stock by his position', async () => {
-    const director = await service.as('13800000008')
-    const { records } = (await director('GET', '/factory/permissions/effective')).data.capability_snapshot
+  it('are named to whoever reads all stock, by his position or because it was given to him', async () => {
     const open = (await boss('GET', '/factory/warehouses')).data.list as Fields[]
-    expect(records).toEqual(
-      open.map(({ id }) => ({ key: 'warehouse.read', scope_type: 'warehouse', scope_id: id })),
-    )
+    const { list } = (await boss('GET', '/factory/staff?keyword=13800000003')).data
+    await boss('POST', `/factory/permissions/${list[0].id}`, { permissions: ['warehouse.read'] })
+    for (const phone of ['13800000008', '13800000003']) {
+      const who = await service.as(phone)
+      const { records } = (await who('GET', '/factory/permissions/effective')).data.capability_snapshot
+      expect(records).toEqual(
+        expect.arrayContaining(
+          open.map(({ id }) => ({ key: 'warehouse.read', scope_type: 'warehouse', scope_id: id })),
+        ),
+      )
+    }
+    await boss('POST', `/factory/permissions/${list[0].id}`, { permissions: [] })
   })
 
   it('an edit with a name empties what it leaves out, a switch touches nothing else', async () => {
