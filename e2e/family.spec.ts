@@ -96,6 +96,7 @@ it('a family of three sees only what each has opened, and one member’s days ne
 
   // His own days are closed for the others, and not for himself.
   await page.goBack()
+  await page.getByRole('heading', { name: '林小满 · 成员总账' }).waitFor()
   await page.goBack()
   await row(page, '孙立').click()
   await page.getByText('家人只看得到你的汇总').waitFor()
