@@ -30,6 +30,10 @@ export interface TableSort {
   order: 'asc' | 'desc'
 }
 
+/** A column grows with the print, as one measured in letters does by itself. */
+export const widthOf = ({ width }: { width?: string }) =>
+  width?.endsWith('px') ? `calc(${width} * var(--print))` : width
+
 /** What a column says of a row, as text; nothing where there is nothing to say. */
 export function cellText<Row extends object>({ key, text }: DataTableColumn<Row>, row: Row): string {
   return String((text ? text(row) : (row as Record<string, unknown>)[key]) ?? '')

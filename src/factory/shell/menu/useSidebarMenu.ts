@@ -3,6 +3,7 @@ import { useRoute, useRouter } from 'vue-router'
 import { useFactoryStore } from '@/core/stores/factory'
 import { useUserStore } from '@/core/stores/user'
 import { localStore } from '@/platform/device/storage'
+import { useWideWindow } from '@/ui/page/windowWidth'
 import { type FactoryMenuItem, isActiveEntry, menuOf, pagePath } from './factoryMenu'
 
 const COLLAPSED = 'sidebar_collapsed'
@@ -24,7 +25,10 @@ export function useSidebarMenu() {
       : (menuGroups.value.find(({ items }) => items.some(holdsPage))?.label ?? ''),
   )
 
-  const sidebarCollapsed = ref(localStore.get(COLLAPSED) === 'true')
+  /** Until somebody chooses, a small window belongs to the page: its tables need the width. */
+  const hasRoom = useWideWindow(1100)
+  const chosen = ref(localStore.get(COLLAPSED))
+  const sidebarCollapsed = computed(() => (chosen.value ? chosen.value === 'true' : !hasRoom.value))
   const expandedSubMenus = ref(new Set<string>())
 
   return {
@@ -34,8 +38,8 @@ export function useSidebarMenu() {
     isActiveItem: (item: FactoryMenuItem) => isActiveEntry(item, route.path),
     sidebarCollapsed,
     toggleSidebar() {
-      sidebarCollapsed.value = !sidebarCollapsed.value
-      localStore.set(COLLAPSED, String(sidebarCollapsed.value))
+      chosen.value = String(!sidebarCollapsed.value)
+      localStore.set(COLLAPSED, chosen.value)
     },
     expandedSubMenus,
     toggleSubMenu(key: string) {

@@ -93,9 +93,9 @@ export const dealColumns = <Row extends Deal>(
   partner: keyof Row & string,
   partnerLabel: string,
 ): DataTableColumn<Row>[] => [
-  { key: day, label: '日期', width: '120px', text: (row) => String(row[day] ?? '').split('T')[0] },
-  { key: 'product_name', label: product, width: '180px' },
-  { key: partner, label: partnerLabel, width: '150px' },
+  { key: day, label: '日期', text: (row) => String(row[day] ?? '').split('T')[0] },
+  { key: 'product_name', label: product },
+  { key: partner, label: partnerLabel },
   { key: 'quantity', label: '数量', align: 'end', text: quantityText },
   { key: 'unit_price', label: '单价(元)', align: 'end', text: (row) => formatPrice(row.unit_price) },
   { key: 'total', label: '金额(元)', align: 'end', text: (row) => formatMoney(row.total) },
