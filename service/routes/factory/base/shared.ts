@@ -3,7 +3,6 @@ import Decimal from 'decimal.js'
 import type { Ask } from '../../../api'
 import type { Fields, Kind, PageAsked, Question, Where } from '../../../database'
 import { number, text } from '../../../fields'
-import { READS_WAGES } from '../../../permissions'
 import { refuse } from '../../../refusal'
 import { pageAsked } from '../../../resource'
 
@@ -24,7 +23,6 @@ export const isBoss = (ask: Ask) => ask.user.factory_role === 'boss'
 export function needBoss(ask: Ask) {
   if (!ask.factoryId || !isBoss(ask)) refuse('仅老板可以进行此操作', 403)
 }
-export const readsWages = (ask: Ask) => ask.may(READS_WAGES)
 
 const MOST = 1e8
 

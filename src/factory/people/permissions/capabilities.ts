@@ -1,10 +1,10 @@
 import { errorText } from '@/core/http/errors'
 import { positionName } from '@/core/model/people/positions'
-import { type CatalogueEntry, type Right, RIGHTS } from '@/core/model/people/rights'
+import { type CATALOGUE, type CatalogueEntry, type Right, RIGHTS } from '@/core/model/people/rights'
 
 /** The words for what can be handed down: modules, actions and scopes; rights and positions have their names already. */
 
-const MODULES: Record<string, string> = {
+const MODULES: Record<keyof typeof CATALOGUE | 'factory' | 'platform', string> = {
   production: '报工与产量',
   work_report: '工作汇报',
   members: '人员',
