@@ -19,6 +19,8 @@ export interface PayLine {
   kind: PayKind
   /** On which it was earned or written down. */
   day: string
+  /** The first of the days that a month's salary is for. */
+  from?: string
   /** Below zero for what is taken off. */
   fen: number
   /** The row that it comes from: a record, a punch, a rule. */

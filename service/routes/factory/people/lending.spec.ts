@@ -120,3 +120,25 @@ it('whoever is called back early, or was moved for good meanwhile, stands where 
   await ok(boss('POST', '/secondments', { ...lend, start_date: '2027-03-11', end_date: '2027-03-12' }))
   expect(await teamOf()).toBe('包装组')
 })
+
+it('a salary agreed on within the month is borne for the days that it is for', async () => {
+  await at('2027-03-22 08:00')
+  const { id } = await ok(boss('POST', '/factory/staff', { name: 'late', phone: '13911113333' }))
+  await ok(boss('PUT', `/factory/staff/${id}`, { monthly_salary: 3100 }))
+  await ok(boss('POST', `/factory/groups/${teams.stamping}/members`, { user_id: id }))
+  const days = { start_date: '2027-03-23', end_date: '2027-03-26' }
+  await ok(
+    boss('POST', '/secondments', {
+      user_id: id,
+      target_group_id: teams.packing,
+      cost_bearer: 'target',
+      ...days,
+    }),
+  )
+  await at('2027-04-01 08:00')
+  const { by_group } = await ok(boss('GET', '/reports-v2/production/salary?month=2027-03'))
+  expect(by_group).toEqual([
+    { group_name: '冲压组', total_salary: 600 },
+    { group_name: '包装组', total_salary: 400 },
+  ])
+})

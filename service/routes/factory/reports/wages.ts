@@ -26,10 +26,11 @@ function borneByOthers(books: Books, month: string, person: Account) {
   const teams = new Map<number, number>()
   if (!lent.length) return teams
   const calendar = daysOfMonth(month)
-  for (const { kind, day: earned, fen, ahead = 0 } of linesPaid(books, person)(month)) {
+  for (const { kind, day: earned, from = '', fen, ahead = 0 } of linesPaid(books, person)(month)) {
     if (!EARNED.includes(kind)) continue
     // A salary is earned by the day, whichever line of the month it stands in.
-    const days = kind === 'month' ? calendar.filter((day) => day <= earned && day <= today()) : [earned]
+    const days =
+      kind === 'month' ? calendar.filter((day) => from <= day && day <= earned && day <= today()) : [earned]
     for (const day of days) {
       const borne = borneElsewhere(lent, day)
       if (borne)
