@@ -194,6 +194,8 @@ describe('nobody decides over himself', () => {
     }
     expect([await price(mine.id), await price(other.id)]).toEqual([403, 200])
     expect((await manager('PUT', `/salary-rate/tiers/${mine.id}`, { daily_wage: 999 })).status).toBe(403)
+    const earlier = { user_id: id, tier_id: mine.id, effective_date: '2020-01-01' }
+    expect((await manager('POST', '/salary-rate/bindings', earlier)).status).toBe(403)
 
     const made = async (who: AskAs) =>
       (await who('POST', '/factory/records', { product_id: product.id, quantity: 5 })).data.id as number

@@ -28,7 +28,8 @@ export const decidedSince = (ask: Ask) =>
 export function bind(ask: Ask, userId: unknown, tierId: unknown, from?: unknown) {
   const member = subordinate(ask, userId)
   const held = ownRows(ask, 'tier_binding', { user_id: member.id }).find(({ expired_at }) => !expired_at)
-  if (held?.tier_id !== Number(tierId)) needAbove(ask, member.id, '工资等级')
+  const isSame = held?.tier_id === Number(tierId) && held.effective_date <= dayAsked(from)
+  if (!isSame) needAbove(ask, member.id, '工资等级')
   return putIntoTier(ask, member, tierId, from)
 }
 export function putIntoTier(ask: Ask, member: Account, tierId: unknown, from?: unknown) {
