@@ -103,9 +103,13 @@ export function useMonthRun() {
   })
   const hint = computed(() => {
     const { data } = loaded
-    if (!data?.list.length || data.paid) return ''
-    if (!data.statement_summary.total) return '该月尚无工资单，请先生成工资后再批准'
-    return isHeldUpByExcluded(data.statements) ? '剩余待批行含异常数据，已暂缓整月批准' : ''
+    if (!data?.list.length) return ''
+    const { total, can_mark_paid } = data.statement_summary
+    if (!data.paid && !total) return '该月尚无工资单，请先生成工资后再批准'
+    if (!data.paid && isHeldUpByExcluded(data.statements)) return '剩余待批行含异常数据，已暂缓整月批准'
+    // The work of these days is missing here, and next month can't be opened yet.
+    const isClosedEarly = data.month === currentSalaryMonth() && (data.paid || can_mark_paid)
+    return isClosedEarly ? '本月工资已批准，之后报的产量跟下个月工资一起发' : ''
   })
 
   const busy = ref(false)
