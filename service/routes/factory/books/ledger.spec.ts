@@ -228,6 +228,14 @@ it('a sale that stands keeps its voucher; deleted, it takes the claim along', as
     message: expect.stringContaining('请到「销售管理」删除'),
   })
   expect(await claim()).toMatchObject({ detailCents: before + 8000, status: 'balanced' })
+
+  // A receipt that was mistyped is deleted nowhere else, and goes with its voucher.
+  await boss('POST', `/factory/sales-receivables/${id}/receive`, { amount: 80 })
+  expect(await claim()).toMatchObject({ detailCents: before, status: 'balanced' })
+  expect((await boss('DELETE', `/factory/sales/${id}`, {})).message).toContain('「会计凭证」')
+  expect((await counter()).status).toBe(200)
+  expect(await claim()).toMatchObject({ detailCents: before + 8000, status: 'balanced' })
+
   await boss('DELETE', `/factory/sales/${id}`, {})
   // Nor can the claim be brought back by countering what took it away.
   expect((await counter()).status).toBe(400)

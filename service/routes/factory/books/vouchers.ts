@@ -6,6 +6,8 @@ import { isDay, listOf, number, sum, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { audit, own, ownRows } from '../base/shared'
 import { steps } from '../base/steps'
+import { takeBackPayment } from '../trade/debts'
+import type { Side } from '../trade/sides'
 import {
   enterVoucher,
   type LedgerAccount,
@@ -74,6 +76,9 @@ const UNDONE_AT: Partial<Record<string, string>> = {
   sale_return: '「销售管理」',
   purchase: '「采购管理」',
 }
+/** What nobody can delete elsewhere goes with its voucher. */
+const UNDONE_HERE: Partial<Record<string, Side>> = { receipt: 'sale', payment: 'purchase' }
+
 /** Countered here alone, a voucher would leave its document standing: the customer still owes, the books know nothing. */
 function needOwnVoucher({ document, document_id, description }: Row<Voucher>) {
   if (!document) return
@@ -139,7 +144,9 @@ export function answerVouchers(api: Api) {
       to: 'reversed',
       take(voucher, ask) {
         const reason = reasonAsked(ask)
-        needOwnVoucher(voucher)
+        const side = voucher.document_id && UNDONE_HERE[voucher.document ?? '']
+        if (side) takeBackPayment(ask, side, voucher.document_id!)
+        else needOwnVoucher(voucher)
         writeCounterEntry(ask, voucher)
         audit(ask, '财务', `冲正凭证 ${voucher.voucher_no}`)
         return { reason }

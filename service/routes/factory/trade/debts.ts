@@ -85,6 +85,19 @@ export function noteSettled(books: Books, side: Side, id: number) {
   return books.db.change(side, id, { settled_at: isOpen ? null : now() })
 }
 
+/** A receipt or payment that was mistyped: what it had settled is open again. */
+export function takeBackPayment(books: Books, side: Side, id: number) {
+  const { paid } = SIDES[side]
+  const payment = ownRows(books, paid, { id })[0]
+  if (!payment) return
+  const { trade_id } = payment
+  const hasGoneBack =
+    side === 'sale' && ownRows(books, 'sale_return', { trade_id }).some(({ paid_back }) => paid_back > 0)
+  if (hasGoneBack) refuse('这笔收款已随退货退过钱，不能冲正')
+  books.db.remove(paid, id)
+  noteSettled(books, side, trade_id)
+}
+
 /** The documents behind what is owed for one sale or purchase. */
 function sourcesOf(books: Books, side: Side, trade: Row<Trade>) {
   const { party, date, paid, owed, debt: direction } = SIDES[side]

@@ -155,7 +155,10 @@ function answerTrades(api: Api, side: Side, path: string, create: (ask: Ask) => 
     const row = ownTrade(ask, side, ask.id)
     if (row.status !== 'active') return showTrade(row)
     checkSnapshot(showTrade(row), ask.body.expected_snapshot)
-    if (ownRows(ask, SIDES[side].paid, { trade_id: row.id }).length) refuse('单据已有收付款，不能冲销')
+    if (ownRows(ask, SIDES[side].paid, { trade_id: row.id }).length) {
+      const way = ownRows(ask, 'ledger_account').length ? '；记错的收付款可在「会计凭证」冲正' : ''
+      refuse(`单据已有收付款，不能冲销${way}`)
+    }
     const moved = movedGoods(ask, row)
     if (moved)
       moveStock(ask, {
