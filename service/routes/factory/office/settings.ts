@@ -5,13 +5,11 @@ import { flag, pick, text } from '../../../fields'
 import { SWITCH_SECTIONS } from '../../../../src/factory/office/settings/switchSections'
 import { conflict, refuse } from '../../../refusal'
 import { resource } from '../../../resource'
-import { audit, audited, type Books, groupBy, notNegative, own, ownRows, positive } from '../base/shared'
+import { audit, audited, notNegative, own, ownRows, positive } from '../base/shared'
+import { type Allowance, changeConfig, configOf } from '../base/config'
 
 declare module '../../../database' {
   interface Kinds {
-    config: Config
-    allowance: Allowance
-    former_allowance: FormerAllowance
     factory: FactoryFields
   }
 }
@@ -24,33 +22,6 @@ type FactoryFields = {
   phone?: string | null
   contact_person?: string | null
 }
-type Config = {
-  values: Record<string, string>
-  revision: number
-}
-export const configOf = (ask: Books) =>
-  ownRows(ask, 'config')[0] ?? { id: 0, values: {} as Record<string, string>, revision: 1 }
-
-export function changeConfig(ask: Ask, updates: Record<string, string>) {
-  const { id, values, revision } = configOf(ask)
-  const next = { values: { ...values, ...updates }, revision: revision + 1 }
-  if (id) ask.db.change('config', id, next)
-  else ask.db.insert('config', { factory_id: ask.factoryId, ...next })
-}
-
-/** Paid once a person and shift for work reported within these hours; they may run past midnight. */
-export type Allowance = {
-  name: string
-  start_time: string
-  end_time: string
-  amount: number
-  enabled: number
-}
-/** What an allowance was until it was changed or taken away on that day. */
-interface FormerAllowance extends Allowance {
-  rule_id: number
-  until: string
-}
 
 /** To be called before an allowance changes: shifts worked until now keep what they earned. A slip of today leaves no trace. */
 function keepFormer(ask: Ask, { id, created_at, ...rule }: Row<Allowance>) {
@@ -58,15 +29,6 @@ function keepFormer(ask: Ask, { id, created_at, ...rule }: Row<Allowance>) {
   const [last] = ownRows(ask, 'former_allowance', { rule_id: id, until: day })
   if (last || created_at.startsWith(day)) return
   ask.db.insert('former_allowance', { ...rule, rule_id: id, until: day })
-}
-
-/** Each allowance as it was and is, with the days of the shifts that it pays; the first terms hold since ever. */
-export function allowanceTerms(books: Books) {
-  const former = ownRows(books, 'former_allowance').map((rule) => ({ ...rule, id: rule.rule_id }))
-  const present = ownRows(books, 'allowance').map((rule) => ({ ...rule, until: '9999' }))
-  return [...groupBy([...former, ...present], ({ id }) => id).values()].flatMap((terms) =>
-    terms.map((rule, place) => ({ ...rule, from: terms[place - 1]?.until ?? '' })),
-  )
 }
 
 function timeOfDay(value: unknown) {

@@ -2,7 +2,7 @@ import type { Account } from '../../../accounts'
 import { within } from '../../../conditions'
 import { fenOf, text } from '../../../fields'
 import { NO_PAY_AGREED, payTermsBy } from '../../../payTerms'
-import { allowanceTerms, configOf } from '../office/settings'
+import { allowanceTerms, configOf } from '../base/config'
 import { type Books, groupBy, ownRows } from '../base/shared'
 import type { SalaryRules } from './lines'
 

@@ -1,7 +1,7 @@
 import { DAYS_LATE, type Ask } from '../../../api'
 import { flag, isDay, number, text, workDay } from '../../../fields'
 import { refuse } from '../../../refusal'
-import { configOf } from '../office/settings'
+import { configOf } from '../base/config'
 import { isBoss, positive } from '../base/shared'
 import type { Fields, Row } from '../../../database'
 import { unitsIn, rounded } from '../base/measures'
