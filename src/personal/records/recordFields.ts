@@ -55,6 +55,10 @@ export function recordAmount(record: Work): number {
 /** What a record adds to the wages, in yuan: a penalty is only noted down. */
 export const recordWage = (record: Work) => Math.max(0, figure(record?.amount) || 0)
 
+/** What records add up to, in yuan, without a rounding error. */
+export const wagesOf = (records: readonly IndependentWorkRecord[]) =>
+  records.reduce((fen, record) => fen + Math.round(recordWage(record) * 100), 0) / 100
+
 /** Entries of work are paid for one by one; a bonus or a marked day's pay is owed by nobody in particular. */
 export const isCollected = (record: Work) =>
   !['penalty', 'leave', 'auto_generated'].includes(record?.record_type ?? '')

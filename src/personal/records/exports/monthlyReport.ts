@@ -28,7 +28,7 @@ import {
   recordKindLabel,
   recordPlaceName,
   recordSettlementLabel,
-  recordWage,
+  wagesOf,
 } from '../recordFields'
 
 export interface MonthlyReportExportInput {
@@ -51,7 +51,6 @@ type Records = readonly IndependentWorkRecord[]
 
 const yuanOf = (value: unknown) => Number(value) || 0
 const totalOf = (records: Records) => records.reduce((sum, { amount }) => sum + yuanOf(amount), 0)
-const wageOf = (records: Records) => records.reduce((sum, record) => sum + recordWage(record), 0)
 
 const moneyIn = (...columns: number[]) =>
   Object.fromEntries(columns.map((column) => [column, MONEY_NUMBER_FORMAT]))
@@ -198,7 +197,7 @@ export function buildRecordFlowRows(records: Records) {
       cellNumber2(record.amount),
       recordSettlementLabel(record),
     ]),
-    ['合计', ...Array<string>(10).fill(''), cellNumber2(wageOf(records)), ...besideTotal(records)],
+    ['合计', ...Array<string>(10).fill(''), cellNumber2(wagesOf(records)), ...besideTotal(records)],
   ]
 }
 
