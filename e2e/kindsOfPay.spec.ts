@@ -109,6 +109,9 @@ it('a new boss pays one person of each kind, though every wage was typed wrong o
   }
   await take('生成工资单', '生成工资单', '生成')
   await take('审核通过 / 批准', '确认批准', '确认批准')
+  const guard = await app.open(`/factory/worker-salary?month=${MONTH}`, { as: GUARD.phone })
+  const waiting = guard.getByRole('region', { name: '待发工资' })
+  await waiting.getByText('4,800.00').waitFor()
   await take('标记已发放', '确认发放', '确认发放')
   await payroll.getByText(`${MONTH} 已发放`).waitFor()
 
@@ -126,6 +129,7 @@ it('a new boss pays one person of each kind, though every wage was typed wrong o
     expect([name, own]).toEqual([name, expect.objectContaining({ net_amount: yuan, paid: true })])
   }
   await payroll.getByText('6,212.00').first().waitFor()
-  const guard = await app.open('/factory/worker-salary', { as: GUARD.phone })
+  await guard.reload()
+  await guard.getByRole('region', { name: '已发工资' }).getByText('4,800.00').waitFor()
   await guard.getByRole('region', { name: '当前薪资档位' }).getByText('4,800.00元/月').waitFor()
 }, 120_000)
