@@ -135,6 +135,8 @@ it('pays the last work of somebody who was let go before it arrived, and nothing
   expect((await worker('POST', '/factory/records', report)).status).toBe(403)
   const { message, data } = await worker('POST', '/factory/records', report, kept)
   expect([message, data?.amount]).toEqual(['ok', 20])
+  const punch = async (told?: typeof kept) => (await worker('POST', '/attendance/punch-out', {}, told)).status
+  expect([await punch(), await punch(kept)]).toEqual([403, 200])
   expect((await boss('GET', '/notifications')).data.list[0].title).toBe('离职员工的报工已补到')
   const yesterday = { entered_at: String(Date.now() - 86_400_000) }
   expect((await worker('POST', '/factory/records', report, yesterday)).status).toBe(400)

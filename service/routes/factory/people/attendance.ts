@@ -315,8 +315,9 @@ function everybodysMonth(ask: Ask) {
 }
 
 export function answerAttendance(api: Api) {
-  api.post('/attendance/punch-in', punchIn)
-  api.post('/attendance/punch-out', punchOut)
+  // Hours are paid by them, also those of somebody who has left before his phone found a signal.
+  api.post('/attendance/punch-in', (ask) => punchIn(ask.inTime))
+  api.post('/attendance/punch-out', (ask) => punchOut(ask.inTime))
   api.get('/attendance/today', ownToday)
   api.get('/attendance/records', (ask) => {
     const punch_date = within(monthAsked(ask.query))
