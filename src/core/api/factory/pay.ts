@@ -27,6 +27,7 @@ import type {
   WorkerAnnualReport,
 } from '../../model/pay/wages'
 import { outbox, outboxSeries } from '../../outbox/outbox'
+import type { Agreed } from '../../model/pay/agreedWage'
 import type { Body, Id, PageAsked, Rows } from '../types'
 import { bindPerson, createBinding } from './peopleUpdate'
 import { NotSaved, saveBlobFile } from '../../../platform/device/files'
@@ -67,7 +68,7 @@ export const payApi = {
     outbox.post('salary.reverse', path`/factory/salaries/${id}/reverse`, body, options),
   editSalaryDeduction: (id: Id, body: Body = {}, options?: WriteOptions) =>
     http.put(path`/factory/salaries/${id}`, body, options),
-  updateWages: (id: Id, body: Body, options?: WriteOptions) =>
+  updateWages: (id: Id, body: Agreed, options?: WriteOptions) =>
     http.put(path`/factory/wages/${id}`, body, options),
   sealPerson: (userId: Id, month: string, reason?: string, options?: WriteOptions) =>
     http.post('/factory/person-seal', { user_id: userId, month, reason }, options),
@@ -150,7 +151,7 @@ export const payApi = {
     ),
   getFixedSalaryEmployees: (factoryId: Id) =>
     http.get<Rows<TierEmployee>>(path`/factory/${factoryId}/fixed-salary-employees`),
-  updateFixedSalaryEmployee: (factoryId: Id, employeeId: Id, body: Body, options?: WriteOptions) =>
+  updateFixedSalaryEmployee: (factoryId: Id, employeeId: Id, body: Agreed, options?: WriteOptions) =>
     outbox.put(
       'salary-tiers.fixed-salary.update',
       path`/factory/${factoryId}/fixed-salary-employees/${employeeId}`,
@@ -200,7 +201,7 @@ export const salaryRateApi = {
   getTiers: (query?: object) => http.get<Rows<SalaryTier>>('/salary-rate/tiers', { params: query }),
   createTier: (tier: NewSalaryTier, options?: WriteOptions) =>
     outbox.post<SalaryTier>('salary-rate.tiers.create', '/salary-rate/tiers', tier, options),
-  updateTier: (id: Id, tier: object, options?: WriteOptions) =>
+  updateTier: (id: Id, tier: Partial<NewSalaryTier>, options?: WriteOptions) =>
     outbox.put('salary-rate.tiers.update', path`/salary-rate/tiers/${id}`, tier, options),
   deleteTier: (id: Id, options?: WriteOptions) =>
     outbox.delete('salary-rate.tiers.delete', path`/salary-rate/tiers/${id}`, undefined, options),

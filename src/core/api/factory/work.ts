@@ -5,6 +5,7 @@ import type { ExpectedSnapshot } from '../../model/office/factory'
 import type {
   FactoryProduct,
   GroupReportResult,
+  NewGroupReport,
   NewHandover,
   NewProductionRecord,
   OutputToday,
@@ -167,7 +168,7 @@ export const workApi = {
     http.get<{ roster: Array<{ id: number; name: string; role?: string }> }>(
       path`/factory/group-roster/${groupId}`,
     ),
-  groupReport: <T = GroupReportResult>(body: Body, options?: WriteOptions) =>
+  groupReport: <T = GroupReportResult>(body: NewGroupReport, options?: WriteOptions) =>
     outbox.post<T>('records.group-report', '/factory/records/group-report', body, options),
   groupReportDetail: (id: Id) => http.get(path`/factory/records/group/${id}`),
   workerProducts: () => http.get<{ list: FactoryProduct[] }>('/worker/products'),

@@ -11,7 +11,8 @@ export const WAGES = {
 export type Wage = keyof typeof WAGES
 export const WAGE_FIELDS = Object.keys(WAGES) as Wage[]
 
-type Agreed = { salary_type?: SalaryType | null } & { [Field in Wage]?: AmountYuan | null }
+/** How somebody is paid: one of the three, or by the piece. */
+export type Agreed = { salary_type?: SalaryType | null } & { [Field in Wage]?: AmountYuan | null }
 
 /** The one wage that is in force; none for whoever is paid by the piece. */
 export function wageOf(agreed: Agreed) {

@@ -98,6 +98,19 @@ export interface ScanResolution {
   hint?: string
 }
 
+/** Output of a whole team: counted, or weighed in kilograms. */
+export type NewGroupReport = {
+  group_id: number
+  product_id: number
+  product_name?: string
+  unit?: string
+  worker_ids: number[]
+  work_date: string
+} & (
+  | { total_quantity: number | undefined }
+  | { gross_weight: number | undefined; tare_weight: number | undefined }
+)
+
 /** One report that credits every member of a team with the same quantity. */
 export interface GroupReportResult {
   group_report_id: number
