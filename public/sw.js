@@ -103,8 +103,9 @@ const late = new Map()
 const LATE_LIFE = 20_000
 
 /** The page is told to ask again, and then gets what has come without another wait. */
-async function handLater(event, key, answer) {
-  late.set(key, { answer, until: Date.now() + LATE_LIFE })
+async function handLater(event, key, answer, askedAt) {
+  // One that was asked for before the last entry would hide it: the page then has to ask anew.
+  if (!(await isOvertaken(askedAt))) late.set(key, { answer, until: Date.now() + LATE_LIFE })
   const page = await self.clients.get(event.clientId)
   page?.postMessage('late-answer')
 }
@@ -186,7 +187,7 @@ async function networkFirst(event, { cache, timeout, judge, key = event.request 
   const soon = await Promise.race([outcome, after(patience)])
   if (soon?.isGood) return soon.answer
   if (cache === API_CACHE && !soon)
-    event.waitUntil(outcome.then(({ answer, isGood }) => isGood && handLater(event, key, answer)))
+    event.waitUntil(outcome.then(({ answer, isGood }) => isGood && handLater(event, key, answer, askedAt)))
   return withHeaders(copy, { [COPY]: copiedAt, ...(lacksEntries && { [OVERTAKEN]: 1 }) })
 }
 

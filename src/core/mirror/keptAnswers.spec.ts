@@ -8,12 +8,13 @@ const answer = (data: unknown): Answer => ({ status: 200, data: { code: 0, data 
 const lost = async (): Promise<Answer> => ({ status: 0, lost: 'Failed to fetch' })
 
 let world: ReturnType<typeof testWorld>
+let answerOrCopy: typeof Kept.answerOrCopy
 let ask: (reply: () => Promise<Answer>, address?: string) => Promise<Answer>
 beforeEach(async () => {
   world = testWorld({ native: true })
   world.signIn('7')
   await world.openPage()
-  const { answerOrCopy }: typeof Kept = await import('./keptAnswers')
+  ;({ answerOrCopy } = await import('./keptAnswers'))
   ask = (reply, address = ADDRESS) =>
     answerOrCopy({ method: 'GET', address, token: localStorage.getItem('token') ?? '' }, reply)
 })
@@ -51,6 +52,31 @@ it('on a slow line the copy comes after three seconds, and the answer without an
   arrive(answer('new'))
   await told
   expect(dataOf(await ask(lost))).toBe('new')
+})
+
+it('a late answer from before the last entry is never shown as the newest', async () => {
+  await ask(async () => answer('before'))
+  await settle()
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  let arrive: (late: Answer) => void = () => undefined
+  const shown = ask(() => new Promise<Answer>((resolve) => (arrive = resolve)))
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(dataOf(await shown)).toBe('before')
+  await answerOrCopy({ method: 'POST', address: '/api/independent/records', token: 'x' }, async () =>
+    answer({}),
+  )
+  const told = new Promise((resolve) => window.addEventListener('late-answer', resolve, { once: true }))
+  arrive(answer('before'))
+  await told
+  expect(dataOf(await ask(async () => answer('booked')))).toBe('booked')
+})
+
+it('what the service shows this person no more is gone from the phone as well', async () => {
+  await ask(async () => answer('wages of others'))
+  await settle()
+  await ask(async () => ({ status: 403, data: { code: 403 } }))
+  await settle()
+  expect(await ask(lost)).toMatchObject({ status: 0 })
 })
 
 it('nobody finds the answers of somebody else', async () => {

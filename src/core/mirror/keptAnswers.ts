@@ -24,7 +24,13 @@ const PATIENCE_MS = 3000
 const LONGER_MS = 5000
 
 const LAST_WRITE = 'tlx_last_write'
-const isOvertaken = ({ askedAt }: KeptAnswer) => askedAt <= (Number(localStore.get(LAST_WRITE)) || 0)
+const isOvertaken = ({ askedAt }: Pick<KeptAnswer, 'askedAt'>) =>
+  askedAt <= (Number(localStore.get(LAST_WRITE)) || 0)
+
+function noteWrite() {
+  localStore.set(LAST_WRITE, String(Date.now()))
+  late.clear()
+}
 
 const codeOf = ({ data }: Answer) => (Object(data) as { code?: unknown }).code
 
@@ -35,6 +41,9 @@ const isFromService = (answer: Answer) =>
   (codeOf(answer) !== undefined || (Object(answer.data) as { error?: unknown }).error !== undefined)
 const isWorthKeeping = (answer: Answer) =>
   answer.status === 200 && [0, 200].includes(codeOf(answer) as number)
+/** Whoever may not see something any more doesn't find it on his phone either. */
+const isWithdrawn = (answer: Answer) =>
+  isFromService(answer) && [answer.status, codeOf(answer)].some((code) => code === 403 || code === 404)
 
 const after = (ms: number) => new Promise<undefined>((resolve) => setTimeout(resolve, ms))
 
@@ -42,10 +51,13 @@ const after = (ms: number) => new Promise<undefined>((resolve) => setTimeout(res
 const late = new Map<string, Answer>()
 const LATE_LIFE_MS = 20_000
 
-function handLater(question: string, answer: Answer) {
+/** One that was asked for before the last entry would hide it: the page then has to ask anew. */
+function handLater(question: string, answer: Answer, isOld: boolean) {
   if (!isFromService(answer)) return
-  late.set(question, answer)
-  setTimeout(() => late.delete(question), LATE_LIFE_MS)
+  if (!isOld) {
+    late.set(question, answer)
+    setTimeout(() => late.delete(question), LATE_LIFE_MS)
+  }
   window.dispatchEvent(new Event('late-answer'))
 }
 
@@ -53,9 +65,10 @@ function handLater(question: string, answer: Answer) {
 export const answerOrCopy: AnswerKeeper = async ({ method, address, token }, ask) => {
   if (NOT_KEPT.test(address) || !token) return ask()
   if (method !== 'GET') {
-    localStore.set(LAST_WRITE, String(Date.now()))
-    late.clear()
+    noteWrite()
     const answer = await ask()
+    // What was asked for meanwhile may lack it as well.
+    noteWrite()
     if (isWorthKeeping(answer)) await takeIn(address, answer).catch(() => undefined)
     return answer
   }
@@ -69,6 +82,7 @@ export const answerOrCopy: AnswerKeeper = async ({ method, address, token }, ask
   const asked = ask()
   void asked.then((answer) => {
     if (isWorthKeeping(answer)) void keep(db, address, token, { askedAt, data: answer.data })
+    else if (isWithdrawn(answer)) void db.delete(TABLE, address).catch(() => undefined)
   })
   const soon = await Promise.race([asked, after(PATIENCE_MS)])
   if (soon && isFromService(soon)) return soon
@@ -76,7 +90,7 @@ export const answerOrCopy: AnswerKeeper = async ({ method, address, token }, ask
   if (!copy) return asked
   const better = soon ?? (isOvertaken(copy) ? await Promise.race([asked, after(LONGER_MS)]) : undefined)
   if (better && isFromService(better)) return better
-  if (!better) void asked.then((answer) => handLater(question, answer))
+  if (!better) void asked.then((answer) => handLater(question, answer, isOvertaken({ askedAt })))
   return copyAsAnswer(copy)
 }
 
@@ -106,7 +120,7 @@ const TABLES: Record<string, string> = {
  * whoever misses it enters it again. The change feed brings the row itself.
  */
 async function takeIn(address: string, { data }: Answer) {
-  const [, path = '', id] = /(\/factory\/[a-z-]+)(?:\/(\d+))?$/.exec(address) ?? []
+  const [, path = '', id] = /(\/factory\/[a-z-]+)(?:\/(\d+))?(?:\?|$)/.exec(address) ?? []
   const table = TABLES[path]
   const row = Object((data as { data?: unknown }).data) as { id?: number | string }
   const db = localRows()

@@ -254,6 +254,27 @@ describe('page-cache worker', () => {
       expect(await worker.ask(stats, own)).toBe('200 second (copy)')
     })
 
+    it('a late answer from before the last entry is never shown as the newest', async () => {
+      online('before')
+      await worker.ask(stats, own)
+      let arrive!: () => void
+      const line = new Promise<void>((resolve) => (arrive = resolve))
+      worker.network.mockImplementationOnce((request) =>
+        line.then(() => new Response(dressed(request, 'before'))),
+      )
+      const background: Promise<unknown>[] = []
+      const shown = worker.answerTo(background, stats, own)
+      await vi.waitFor(() => expect(worker.network).toHaveBeenCalledTimes(2))
+      await vi.advanceTimersByTimeAsync(3000)
+      expect(await shown).toBe('200 before (copy)')
+      await worker.ask('/api/independent/records', { method: 'POST', ...own })
+      arrive()
+      await Promise.all(background)
+      expect(worker.told).toHaveBeenCalledOnce()
+      online('booked')
+      expect(await worker.ask(stats, own)).toBe('200 booked')
+    })
+
     it('what was just booked is waited for, since no copy shows it', async () => {
       online('before')
       await worker.ask(stats, own)
