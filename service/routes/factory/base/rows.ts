@@ -52,4 +52,5 @@ export type Advance = {
   user_phone?: string | null
   note?: string | null
   reject_reason?: string | null
+  idempotency_key?: string
 }

@@ -30,6 +30,7 @@ function askForAdvance(ask: Ask) {
     deduct_month: deductMonthAsked(ask),
     status: 'pending',
     reject_reason: null,
+    idempotency_key: ask.writeKey,
   })
 }
 

@@ -15,6 +15,8 @@ export interface BorrowingRequest {
   status: AdvanceStatus
   reject_reason?: string | null
   created_at: string
+  /** Of the entry that it was made by. */
+  idempotency_key?: string
 }
 
 export interface BorrowingStats {

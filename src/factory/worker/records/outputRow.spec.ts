@@ -3,8 +3,8 @@ import { outputText, recordLine, timeText } from './outputRow'
 
 it.each([
   [
-    { quantity: 12, unit: '件', unit_price: 1.5, work_time: '2024-05-01 08:30' },
-    ['12件 · 单价 ¥1.50元/件', '2024-05-01 08:30:00'],
+    { quantity: 12, unit: '件', unit_price: 1.5, work_time: '2024-05-01 08:30', quality: 'returned' },
+    ['12件 · 单价 ¥1.50元/件 · 退回品', '2024-05-01 08:30:00'],
   ],
   [
     {

@@ -19,11 +19,14 @@ export function timeText({ work_time, work_date }: ProductionRecord): string {
   return `${formatDateTime(moment)}:${String(moment.getSeconds()).padStart(2, '0')}`
 }
 
+/** Why it pays less, or nothing. */
+const FAULTS: Record<string, string | undefined> = { defective: '次品', returned: '退回品' }
+
 /** How much was made, at what price: what is weighed in kilograms may be paid by the ton. */
 export function outputText(record: ProductionRecord): string {
   const { unit_price, unit, rate_unit = unit } = record
   const price = unit_price != null && `单价 ${formatPrice(unit_price)}元${rate_unit ? `/${rate_unit}` : ''}`
-  return [quantityText(record), price].filter(Boolean).join(' · ')
+  return [quantityText(record), price, FAULTS[record.quality ?? '']].filter(Boolean).join(' · ')
 }
 
 /** Which record is meant, in one line; the boss also reads whose it is. */
