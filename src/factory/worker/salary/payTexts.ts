@@ -51,6 +51,8 @@ export function agreedPay(tier?: TierBinding | null, preview?: SalaryPreview | n
     { name: '档位名称', text: tier?.tier_name },
     wage && { name: wage.name, text: formatNumberGrouped(wage.yuan) + wage.per },
     !wage && pieceRate > 0 && { name: '计件单价', text: `${formatNumberGrouped(pieceRate)}元/件` },
+    // Without a tier a product's own price counts, and nothing is missing.
+    !wage && !tier && Number(preview?.piece_income) > 0 && { name: '计件单价', text: '按产品单价' },
   ]
   return lines.filter((line): line is { name: string; text: string } => Boolean(line && line.text))
 }
