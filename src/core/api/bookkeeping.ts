@@ -4,8 +4,11 @@ import { outbox } from '../outbox/outbox'
 import type {
   BookkeepingBalance,
   BookkeepingCategory,
+  BookkeepingCategoryFields,
+  BookkeepingCategoryOrder,
   BookkeepingMonth,
   BookkeepingStats,
+  PersonalBookkeepingEntry,
   WagePaidStatus,
 } from '../model/bookkeeping'
 import type { UserInfo } from '../model/user'
@@ -45,23 +48,23 @@ export const bookkeepingApi = {
       idempotencyKey: wagePaidKey(mark),
     }),
 
-  addBookkeepingIncome: (entry: object, options?: WriteOptions) =>
+  addBookkeepingIncome: (entry: PersonalBookkeepingEntry, options?: WriteOptions) =>
     outbox.post('bookkeeping.income', '/bookkeeping/income', entry, options),
-  addBookkeepingExpense: (entry: object, options?: WriteOptions) =>
+  addBookkeepingExpense: (entry: PersonalBookkeepingEntry, options?: WriteOptions) =>
     outbox.post('bookkeeping.expense', '/bookkeeping/expense', entry, options),
 
   getBookkeepingCategories: () => http.get<BookkeepingCategory[]>('/bookkeeping/categories'),
-  createBookkeepingCategory: (body: object, options?: WriteOptions) =>
+  createBookkeepingCategory: (body: BookkeepingCategoryFields, options?: WriteOptions) =>
     outbox.post<BookkeepingCategory>(
       'bookkeeping.categories.create',
       '/bookkeeping/categories',
       body,
       options,
     ),
-  updateBookkeepingCategory: (id: Id, body: object, options?: WriteOptions) =>
+  updateBookkeepingCategory: (id: Id, body: Partial<BookkeepingCategoryFields>, options?: WriteOptions) =>
     outbox.put('bookkeeping.categories.update', path`/bookkeeping/categories/${id}`, body, options),
   deleteBookkeepingCategory: (id: Id, options?: WriteOptions) =>
     outbox.delete('bookkeeping.categories.delete', path`/bookkeeping/categories/${id}`, undefined, options),
-  reorderBookkeepingCategories: (body: object, options?: WriteOptions) =>
+  reorderBookkeepingCategories: (body: BookkeepingCategoryOrder, options?: WriteOptions) =>
     outbox.post('bookkeeping.categories.reorder', '/bookkeeping/categories/reorder', body, options),
 }

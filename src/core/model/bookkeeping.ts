@@ -89,3 +89,16 @@ export interface BorrowingEntry {
   /** By it the phone knows the entry whose answer got lost. */
   idempotency_key?: string
 }
+
+/** A category as it is written down. */
+export interface BookkeepingCategoryFields {
+  name: string
+  icon: string
+  color: string
+  type: BookkeepingType
+}
+/** The categories of one kind in their new order. */
+export interface BookkeepingCategoryOrder {
+  type: BookkeepingType
+  items: { id: number; sort_order: number }[]
+}

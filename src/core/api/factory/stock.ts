@@ -26,7 +26,15 @@ import type {
   MaintenanceRecord,
   NewMaintenance,
 } from '../../model/stock/equipment'
-import type { NewHandOut, ToolIssue, ToolLoan, ToolMachine, ToolMachineUse } from '../../model/stock/tools'
+import type {
+  NewHandOut,
+  NewToolMachine,
+  ToolIssue,
+  ToolLoan,
+  ToolMachine,
+  ToolMachineUse,
+  ToolReturn,
+} from '../../model/stock/tools'
 import type {
   ScrapFlowRow,
   ScrapProductRank,
@@ -88,7 +96,7 @@ const repairs = (id: Id, query?: Query) =>
 /** Tools and machines. */
 export const equipmentApi = {
   toolMachines: () => http.get<ListReply<ToolMachine>>('/factory/tool-machines'),
-  toolMachineCreate: (body: Body, options?: WriteOptions) =>
+  toolMachineCreate: (body: NewToolMachine, options?: WriteOptions) =>
     http.post('/factory/tool-machines', body, options),
   toolMachineHistory: (id: Id) =>
     http.get<ListReply<ToolMachineUse>>(path`/factory/tool-machines/${id}/history`),
@@ -96,7 +104,7 @@ export const equipmentApi = {
   toolLoansOutstanding: () => http.get<ListReply<ToolLoan>>('/factory/tool-loans/outstanding'),
   toolLoanCreate: (body: NewHandOut, options?: WriteOptions) =>
     outbox.post('tools.loan', '/factory/tool-loans', body, options),
-  toolLoanReturn: (id: Id, body: Body, options?: WriteOptions) =>
+  toolLoanReturn: (id: Id, body: ToolReturn, options?: WriteOptions) =>
     outbox.post('tools.return', path`/factory/tool-loans/${id}/returns`, body, options),
   toolIssues: (query: Query = {}) =>
     http.get<ListReply<ToolIssue>>('/factory/tool-issues', { params: query }),

@@ -142,8 +142,11 @@ export const workApi = {
     outbox.post<ProductionRecord>('records.submit', '/factory/records', record, options),
   records: (query: Query = {}, options?: ReadOptions) =>
     http.get<Rows<ProductionRecord>>('/factory/records', { ...options, params: query }),
-  updateRecord: (id: Id, body: Body = {}, options?: WriteOptions) =>
-    outbox.put('records.update', path`/factory/records/${id}`, body, options),
+  updateRecord: (
+    id: Id,
+    body: NewProductionRecord & { expected_snapshot?: object } = {},
+    options?: WriteOptions,
+  ) => outbox.put('records.update', path`/factory/records/${id}`, body, options),
   deleteRecord: (
     id: Id,
     reason?: string | RecordDeletion | null,

@@ -57,3 +57,16 @@ export interface NewHandOut {
   issue_time?: string
   idempotency_key?: string
 }
+
+export interface NewToolMachine {
+  name: string
+  code?: string
+  idempotency_key?: string
+}
+/** Tools that come back, and in what state. */
+export interface ToolReturn {
+  quantity?: number
+  return_time?: string
+  condition?: string
+  idempotency_key?: string
+}
