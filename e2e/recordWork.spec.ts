@@ -87,7 +87,8 @@ it('a new phone knows what was recorded last, and the next entry is one number a
   await page.reload()
   await button(page, '记 工').click()
   await button(page, /^产品.*¥/).waitFor()
-  await page.getByLabel('数量').fill('5')
+  await page.keyboard.type('5')
+  expect(await page.getByLabel('数量').inputValue()).toBe('5')
   await button(page, '记工').click()
   // The question about sharing is in nobody's way.
   const question = page.getByRole('dialog', { name: '报工成功' })
