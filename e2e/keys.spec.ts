@@ -56,6 +56,14 @@ it('what a card shows is told after what it does', async () => {
   expect(description).toMatch(/今日工资¥[\d,.]+元/)
 })
 
+it('a table that holds more than it shows is read with keys alone', async () => {
+  const page = await app.open('/factory/attendance', { as: people.boss, width: 1280 })
+  const table = page.getByRole('region', { name: '表格，可用方向键滚动' })
+  await table.focus()
+  await page.keyboard.press('End')
+  await page.waitForFunction(() => document.activeElement!.scrollTop > 0)
+})
+
 it('in a wide window, head and menu can be skipped', async () => {
   const page = await app.open('/factory/settings', { as: people.boss, width: 1280 })
   await page.getByRole('heading', { name: '工厂信息' }).waitFor()

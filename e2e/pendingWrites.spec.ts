@@ -96,6 +96,19 @@ it('the list of waiting writes empties by itself when the connection comes back'
   await page.getByText('暂无未入账单据').waitFor()
 })
 
+it('what is booked while a form lies over the silent page is read out all the same', async () => {
+  const page = await app.open('/home', { as: people.worker })
+  const address = writesTo('/independent/records')
+  await page.route(address, (route) => route.abort())
+  await enterOvertime(page)
+  await bar(page, '待同步').waitFor()
+  await button(page, '记 工').click()
+  await page.locator('#app[inert]').waitFor()
+  await page.unroute(address)
+  await backOnline(page)
+  await page.locator(':not([inert] *)[role=status]').filter({ hasText: '已入账' }).waitFor()
+})
+
 it.each([
   ['worker', '/outbox-pending', 0],
   ['boss', '/factory/outbox-pending', 1],
