@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { dealFacts, dealTotal, newDeal } from './deal'
+import { dealReckoning, dealTotal, newDeal } from './deal'
 import { NO_TERMS } from '../settlement/terms'
 
 it('tells an entry’s total as it is booked, also where binary fractions lie just below half a fen', () => {
@@ -13,5 +13,5 @@ it('tells an entry’s total as it is booked, also where binary fractions lie ju
     unit_price: 33.335,
     total: 3 * 33.335,
   }
-  expect(dealFacts(waiting)).toEqual(['3个 × ¥33.335元 = ¥100.01元'])
+  expect(dealReckoning(waiting)).toEqual(['3个 × ¥33.335元', '¥100.01元'])
 })

@@ -68,13 +68,16 @@ type Deal = PurchaseOrder | SalesOrder
 export const quantityText = ({ quantity, unit }: Pick<Deal, 'quantity' | 'unit'>) =>
   formatQuantity(quantity) + (unit ?? '')
 
-/** "3000个 × ¥0.90元 = ¥2,700.00元", the day, and what else there is to say. */
-export const dealFacts = (deal: Deal, day?: string, ...more: (string | null | undefined)[]) =>
+/** "3000个 × ¥0.90元" and the "¥2,700.00元" that it comes to. */
+export const dealReckoning = (deal: Deal) =>
   [
-    `${quantityText(deal)} × ${formatPrice(deal.unit_price)}元 = ${formatMoney(bookedAs(Number(deal.total)))}元`,
-    day?.split('T')[0],
-    ...more,
-  ].filter((fact): fact is string => Boolean(fact))
+    `${quantityText(deal)} × ${formatPrice(deal.unit_price)}元`,
+    `${formatMoney(bookedAs(Number(deal.total)))}元`,
+  ] as const
+
+/** The day, and what else there is to say. */
+export const dealFacts = (day?: string, ...more: (string | null | undefined)[]) =>
+  [day?.split('T')[0], ...more].filter((fact): fact is string => Boolean(fact))
 
 /** What somebody saw when they decided to take it back. */
 export const snapshotOf = ({ product_name, quantity, unit, unit_price, total, status }: Deal) => ({
