@@ -1,12 +1,13 @@
 import Decimal from 'decimal.js'
 import { rateUnitAliases, rateUnitIdOf, rateUnits } from '../../../../src/core/format/units'
+import { isShopFloor } from '../../../../src/core/model/work/shopFloor'
 import type { Ask } from '../../../api'
 import { today } from '../../../clock'
 import type { Row } from '../../../database'
 import { MOST_FEN } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { KILOGRAM, measureOf, PIECE, type Unit, unitsIn } from '../base/measures'
-import { memberTerms, tiersOn } from '../people/members'
+import { memberTerms, needAbove, tiersOn } from '../people/members'
 import { type Books, ownRows, timesPrice, yuanOf } from '../base/shared'
 import { isWeighed, ownProduct, type Product, unitsPerKilogram } from '../base/products'
 
@@ -158,4 +159,10 @@ export function payFor(ask: Ask, output: Output, agreed?: AgreedPrice) {
   const price = listed.price_source === 'fixed' ? listed : (agreed ?? listed)
   const { unit_price, weight_factor, rate_unit } = price
   return { unit_price, weight_factor, rate_unit, amount: payAt(product, output, price) }
+}
+
+/** What a product pays is not for a worker to say who is paid by that very price. */
+export function needOthersPrice(ask: Ask, product: Row<Product>) {
+  if (!isShopFloor(ask.user.factory_role)) return
+  if (pricesFor(ask, ask.user.id)(product).price_source === 'product') needAbove(ask, ask.user.id, '计件单价')
 }

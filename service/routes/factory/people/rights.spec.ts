@@ -211,6 +211,21 @@ describe('nobody decides over himself', () => {
     await boss('POST', `/factory/permissions/${id}`, { permissions: [] })
   })
 
+  it('not over a price that he is paid by himself', async () => {
+    const product = (await boss('POST', '/factory/products', { name: '新垫片', unit: '个', unit_price: 0.5 }))
+      .data
+    await boss('POST', `/factory/permissions/${me.id}`, { permissions: ['product.manage'] })
+    await boss('PUT', `/factory/wages/${me.id}`, { monthly_salary: 0 })
+    const change = async (who: AskAs, fields: Fields) =>
+      (await who('PUT', `/factory/products/${product.id}`, fields)).status
+    expect([
+      await change(worker, { unit_price: 50 }),
+      await change(worker, { category: '垫片' }),
+      await change(boss, { unit_price: 0.6 }),
+    ]).toEqual([403, 200, 200])
+    await boss('POST', `/factory/permissions/${me.id}`, { permissions: [] })
+  })
+
   it('not over how far he is in charge, by way of a team or of a colleague', async () => {
     const [manager, id] = [await service.as(phones.manager), idOf(phones.manager)]
     const team = async (name: string) => (await boss('POST', '/factory/groups', { name })).data.id as number

@@ -6,7 +6,7 @@ import { checkSnapshot, refuse } from '../../../refusal'
 import { paged, resource, withoutOwnFields } from '../../../resource'
 import { PIECE } from '../base/measures'
 import { payUnpriced } from '../pay/reprice'
-import { canPay, ratesPerUnit, type TierPrice, unitLabel } from '../pay/prices'
+import { canPay, needOthersPrice, ratesPerUnit, type TierPrice, unitLabel } from '../pay/prices'
 import type { Product } from '../base/products'
 import { keepRecipe } from './recipes'
 import { audit, audited, groupBy, idsOf, notNegative, own, ownRows } from '../base/shared'
@@ -112,6 +112,7 @@ export function checkProduct(fields: Fields, ask: Ask, before?: Row) {
   // What is wrong already keeps nobody from putting something else right.
   const isAsked = PRICED_BY.some((field) => before?.[field] !== product[field])
   if (isAsked) needUsablePrice(product, product)
+  if (isAsked && before) needOthersPrice(ask, before as Row<Product>)
   return product
 }
 
@@ -229,6 +230,7 @@ export function answerProducts(api: Api) {
       const price = notNegative(unit_price, '请填写有效单价')
       const product = own(ask, 'product', product_id)
       needUsablePrice(product, { unit_price: price })
+      if (price !== product.unit_price) needOthersPrice(ask, product)
       ask.db.change('product', product.id, { unit_price: price })
       payUnpriced(ask, { product_id: product.id })
     }
