@@ -131,6 +131,7 @@ export function catchUp(options: { http?: Http; db: LocalRows }) {
     const pulled = await pullAll(options)
     changes.held = Math.max(changes.held, seen)
     if (changes.held === changes.seen) localStore.remove(LACKING)
+    noteHeard()
     return pulled
   })
   lastCatchUp = mine.catch(() => undefined)
@@ -218,6 +219,12 @@ export const PAUSE_MS = 5000
 let lastLook = -Infinity
 /** The service could not be asked for changes: what the mirror holds is as old as its last word. */
 let isCutOff = false
+/** Lists that were shown as old ask again, whoever has reached the service first. */
+function noteHeard() {
+  if (!isCutOff) return
+  isCutOff = false
+  window.dispatchEvent(new Event('late-answer'))
+}
 /** Who has shown a list since the look for changes that is underway began. */
 const listening = new Set<TellCopy>()
 
@@ -233,7 +240,6 @@ export async function lookForChanges(tell: TellCopy) {
   lastLook = Date.now()
   try {
     await followChanges()
-    isCutOff = false
   } catch {
     isCutOff = true
   }

@@ -238,6 +238,28 @@ it('what was just saved is in its list, whatever is lost right afterwards, also 
   expect(told).toHaveBeenLastCalledWith(expect.objectContaining({ isOvertaken: true }))
 })
 
+it('a list is no old copy any more once anything has reached the service again', async () => {
+  const { products } = await startAs('boss')
+  await products()
+  const { followCopies } = await import('../http/copies')
+  const [told, renew] = [vi.fn(), vi.fn()]
+  lost = /./
+  // The last look for changes is too near for another one.
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 10_000)
+  await followCopies(told, products)
+  await vi.waitFor(() =>
+    expect(told).toHaveBeenLastCalledWith(expect.objectContaining({ isOvertaken: false })),
+  )
+
+  lost = /^$/
+  window.addEventListener('late-answer', renew, { once: true })
+  await (await import('./sync')).runNativeSync({ force: true })
+  expect(renew).toHaveBeenCalledOnce()
+  told.mockClear()
+  await followCopies(told, products)
+  expect(told).not.toHaveBeenCalled()
+})
+
 it('wages can be paid from a new phone whose first confirmation got lost', async () => {
   lost = /verify/
   const { staff } = await startAs('finance')
