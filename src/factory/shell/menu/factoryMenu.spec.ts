@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import type { Right } from '@/core/model/people/rights'
 import type { FactoryRoleCode } from '@/core/model/user'
 import { appRoutes } from '@/shell/routing/routes'
-import { isActiveEntry, menuOf } from './factoryMenu'
+import { isActiveEntry, leadsTo, menuOf } from './factoryMenu'
 
 const pages = new Map(
   appRoutes
@@ -32,6 +32,16 @@ it('offers each person the pages that the own rights open, whatever the position
   expect(menu('inspector', 'finance.report.view')).toContain('会计凭证')
   expect(menu('manager', 'payroll.review')).toBe('工资中心 公告推送')
   expect(itemsOf('boss').length).toBeGreaterThan(45)
+})
+
+it('knows the one entry that stands for the page itself', () => {
+  const leading = (path: string, query = {}) =>
+    itemsOf('boss')
+      .flatMap((item) => [item, ...(item.children ?? [])])
+      .filter((item) => leadsTo(item.path, { path, query }))
+      .map(({ label }) => label)
+  expect(leading('/factory/staff/permissions')).toEqual(['角色与权限'])
+  expect(leading('/factory/reports', { group: 'trade', tab: 'sales' })).toEqual(['经营报表', '采购与销售'])
 })
 
 it('marks the entry of a page, also on the pages below it', () => {

@@ -193,6 +193,12 @@ export const factoryMenu: (Omit<FactoryMenuGroup, 'items'> & { items: Entry[] })
 /** An address without what stands behind "?" or "#". */
 export const pagePath = (address: string) => address.replace(/[?#].*/, '')
 
+/** Whether an entry stands for this very page, with all that its address asks for. */
+export function leadsTo(address: string, { path, query }: Pick<RouteLocation, 'path' | 'query'>) {
+  const asked = new URLSearchParams(address.split('?')[1])
+  return pagePath(address) === path && [...asked].every(([key, value]) => query[key] === value)
+}
+
 /** What a member is offered: the pages that take him and are in use, in their groups. */
 export function menuOf(member: Member, pageOf: (path: string) => Page, mode?: string): FactoryMenuGroup[] {
   const isOffered = ({ path, only }: Entry) => {
