@@ -234,18 +234,21 @@ const listening = new Set<TellCopy>()
  */
 export async function lookForChanges(tell: TellCopy) {
   if (isCutOff) tell(await lastWord())
-  const isPaused = Date.now() - lastLook < PAUSE_MS
-  if (!isPaused || listening.size) listening.add(tell)
-  if (isPaused) return
+  const isUnderWay = listening.size > 0
+  // Whoever presses the button above an old list wants it to be asked now.
+  const isPaused = !isCutOff && Date.now() - lastLook < PAUSE_MS
+  if (isUnderWay || !isPaused) listening.add(tell)
+  if (isUnderWay || isPaused) return
   lastLook = Date.now()
   try {
     await followChanges()
   } catch {
     isCutOff = true
   }
-  const copy = isCutOff ? await lastWord() : undefined
-  for (const tell of listening) tell(copy)
+  const waiting = [...listening]
   listening.clear()
+  const copy = isCutOff ? await lastWord() : undefined
+  for (const tell of waiting) tell(copy)
 }
 
 /** Of when the copy is. */

@@ -243,9 +243,11 @@ it('a list is no old copy any more once anything has reached the service again',
   await products()
   const { followCopies } = await import('../http/copies')
   const [told, renew] = [vi.fn(), vi.fn()]
+  const start = Date.now()
+  const clock = vi.spyOn(Date, 'now')
   lost = /./
   // The last look for changes is too near for another one.
-  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 10_000)
+  clock.mockReturnValue(start + 10_000)
   await followCopies(told, products)
   await vi.waitFor(() =>
     expect(told).toHaveBeenLastCalledWith(expect.objectContaining({ isOvertaken: false })),
@@ -258,6 +260,17 @@ it('a list is no old copy any more once anything has reached the service again',
   told.mockClear()
   await followCopies(told, products)
   expect(told).not.toHaveBeenCalled()
+
+  // Whoever asks again right after a failure isn't put off.
+  lost = /./
+  clock.mockReturnValue(start + 20_000)
+  await followCopies(told, products)
+  await vi.waitFor(() =>
+    expect(told).toHaveBeenLastCalledWith(expect.objectContaining({ isOvertaken: false })),
+  )
+  lost = /^$/
+  await followCopies(told, products)
+  await vi.waitFor(() => expect(told).toHaveBeenLastCalledWith(undefined))
 })
 
 it('wages can be paid from a new phone whose first confirmation got lost', async () => {
