@@ -271,6 +271,7 @@ it('a list is no old copy any more once anything has reached the service again',
   lost = /^$/
   await followCopies(told, products)
   await vi.waitFor(() => expect(told).toHaveBeenLastCalledWith(undefined))
+  clock.mockRestore()
 })
 
 it('wages can be paid from a new phone whose first confirmation got lost', async () => {
