@@ -76,6 +76,9 @@ it('each answer to a ticket is kept, also a second one in the same state', async
 it('an announcement whose answer got lost reaches everybody once', async () => {
   const page = await app.open('/admin', { as: people.operator, width: 1280 })
   await tab(page, '通知公告')
+  // The operator reads it as well, sometimes before he knows that it went out.
+  const own = page.getByRole('dialog', { name: '平台公告' })
+  await page.addLocatorHandler(own, () => button(page, '知道了').click())
   await page.getByLabel('标题').fill('今晚维护')
   await page.getByLabel('正文').fill('22点起停用半小时。')
   await loseAnswer(page, '**/api/admin/notifications/broadcast')

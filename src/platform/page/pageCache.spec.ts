@@ -235,6 +235,7 @@ describe('page-cache worker', () => {
       const first = Promise.race([worker.open(stats, own), new Promise((end) => setTimeout(end, 60_000))])
       const send = (text: string) => line.enqueue(new TextEncoder().encode(text))
       send('{"code":0,')
+      await vi.waitFor(() => expect(worker.network).toHaveBeenCalled())
       await vi.advanceTimersByTimeAsync(60_000)
       const reader = ((await first) as Response).body!.getReader()
       expect((await reader.read()).value).toHaveLength(10)

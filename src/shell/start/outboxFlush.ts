@@ -1,5 +1,11 @@
 import { currentToken } from '@/core/http/client'
-import { flushOutbox, followOtherWindows, isOwn, recoverSyncingOutboxItems } from '@/core/outbox/outbox'
+import {
+  flushOutbox,
+  flushOutboxWhole,
+  followOtherWindows,
+  isOwn,
+  recoverSyncingOutboxItems,
+} from '@/core/outbox/outbox'
 
 /** Puts back what an interrupted run left half sent, then sends what waits; nothing goes out without a session. */
 export async function flushOutboxAtStartup({ requireAuth = true } = {}) {
@@ -14,12 +20,17 @@ let uninstall: (() => void) | undefined
 export function installOnlineOutboxFlush(): () => void {
   if (uninstall) return () => undefined
   const flush = () => void flushOutboxAtStartup().catch(() => undefined)
+  /** What a try without a line is just giving up would wait for half a minute. */
+  const flushOnLine = () =>
+    void flushOutboxAtStartup()
+      .then(({ reason }) => (reason === 'in-progress' ? flushOutboxWhole() : undefined))
+      .catch(() => undefined)
   const flushInView = () => !document.hidden && navigator.onLine && flush()
   followOtherWindows(isOwn)
-  window.addEventListener('online', flush)
+  window.addEventListener('online', flushOnLine)
   document.addEventListener('visibilitychange', flushInView)
   uninstall = () => {
-    window.removeEventListener('online', flush)
+    window.removeEventListener('online', flushOnLine)
     document.removeEventListener('visibilitychange', flushInView)
     uninstall = undefined
   }
