@@ -1,4 +1,4 @@
-import type { PriceMode } from '../model/work/production'
+import type { PriceMode } from '../model/products/products'
 
 export const countUnits = ['个', '件', '张', '只', '套', '双', '盒', '包', '袋', '桶', '卷', '捆']
 

@@ -3,7 +3,8 @@ import { monthOf } from '../format/dates'
 import { copyFollower, followCopies, type OldCopy, type TellCopy } from '../http/copies'
 import { errorText, isRejection } from '../http/errors'
 import type { ListReply } from '../http/readList'
-import type { FactoryProduct, ProductionRecord } from '../model/work/production'
+import type { ProductionRecord } from '../model/work/production'
+import type { FactoryProduct } from '../model/products/products'
 import type {
   FactoryRole,
   GroupMember,

@@ -1,5 +1,5 @@
 import { readDecimal } from '@/core/format/typedNumber'
-import type { FactoryProduct } from '@/core/model/work/production'
+import type { FactoryProduct } from '@/core/model/products/products'
 import type { Option } from '@/ui/fields/PickerField.vue'
 
 /** How good the reported output was. */

@@ -32,7 +32,7 @@ import {
   unassignFromGroup,
 } from './peopleUpdate'
 import type { Body, Id, PageAsked, Query, ReadOptions, Rows } from '../types'
-import type { FactoryProduct } from '../../model/work/production'
+import type { FactoryProduct } from '../../model/products/products'
 import type { CatalogueEntry, ScopeOptions } from '../../model/people/rights'
 import { factoryToday } from '../../format/dates'
 import type {

@@ -1,7 +1,7 @@
 import { httpClient as http, path, type WriteOptions } from '@/core/http/client'
 import { cachedRead } from '@/core/http/getCache'
 import type { ExpectedSnapshot } from '@/core/model/office/factory'
-import type { FactoryProduct, ProductFields } from '@/core/model/work/production'
+import type { FactoryProduct, ProductFields } from '@/core/model/products/products'
 import type {
   ConservationResult,
   ProductDependency,

@@ -43,7 +43,7 @@ import type {
   WasteStockRow,
 } from '../../model/stock/scrap'
 import type { SalesOrder } from '../../model/trade/trade'
-import type { FactoryProduct } from '../../model/work/production'
+import type { FactoryProduct } from '../../model/products/products'
 import type { ProductTrace } from '../../model/stock/traceability'
 
 /** What a keeper writes down about materials outlives a lost connection. */

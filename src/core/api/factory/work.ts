@@ -3,7 +3,6 @@ import { httpClient as http, path, type WriteOptions } from '../../http/client'
 import type { ListReply } from '../../http/readList'
 import type { ExpectedSnapshot } from '../../model/office/factory'
 import type {
-  FactoryProduct,
   GroupReportResult,
   NewGroupReport,
   NewHandover,
@@ -14,6 +13,7 @@ import type {
   ScanResolution,
   ShiftHandoverRecord,
 } from '../../model/work/production'
+import type { FactoryProduct } from '../../model/products/products'
 import type { DispatchOrder, NewDispatchOrder } from '../../model/work/dispatch'
 import { outbox } from '../../outbox/outbox'
 import type { Body, Id, Query, ReadOptions, Rows, PageAsked } from '../types'

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { FactoryProduct } from '@/core/model/work/production'
+import type { FactoryProduct } from '@/core/model/products/products'
 import { type FillEntry, fillRecord, wrongInFill } from './fillEntry'
 
 const worker = { id: 7, name: '王大勇', group_id: 3 }

@@ -1,5 +1,6 @@
 import { readDecimal } from '@/core/format/typedNumber'
-import type { FactoryProduct, NewProductionRecord } from '@/core/model/work/production'
+import type { NewProductionRecord } from '@/core/model/work/production'
+import type { FactoryProduct } from '@/core/model/products/products'
 import type { StaffMember } from '@/core/model/people/staff'
 import {
   isWeighed,

@@ -1,4 +1,4 @@
-import type { FactoryProduct } from '@/core/model/work/production'
+import type { FactoryProduct } from '@/core/model/products/products'
 import { useUserStore } from '@/core/stores/user'
 import { isActive } from './productFacts'
 

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { FactoryProduct } from '@/core/model/work/production'
+import type { FactoryProduct } from '@/core/model/products/products'
 import { bodyOfEdit, editOf, type ProductEdit, wrongInEdit } from './productEdit'
 
 const table: FactoryProduct = { id: 5, name: '圆桌', unit: '个', unit_price: 2, category: '家具' }

@@ -1,5 +1,5 @@
 import { isPercent, readTyped } from '@/core/format/typedNumber'
-import type { FactoryProduct, PriceMode } from '@/core/model/work/production'
+import type { FactoryProduct, PriceMode } from '@/core/model/products/products'
 
 /** The form that changes a product, as it was typed. */
 export interface ProductEdit {

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { FactoryProduct } from '@/core/model/work/production'
+import type { FactoryProduct } from '@/core/model/products/products'
 import { completenessOf, coverageOf, displayCatName, percentText, priceOf, pricingOf } from './productFacts'
 
 const product = (facts: Partial<FactoryProduct>): FactoryProduct => ({ id: 1, name: '圆桌', ...facts })

@@ -1,5 +1,5 @@
 import { formatPrice } from '@/core/format/money'
-import type { FactoryProduct } from '@/core/model/work/production'
+import type { FactoryProduct } from '@/core/model/products/products'
 
 /** What the catalogue tells of a product. */
 

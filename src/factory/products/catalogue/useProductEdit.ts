@@ -1,5 +1,5 @@
 import { factoryApi } from '@/core/api/factory'
-import type { FactoryProduct } from '@/core/model/work/production'
+import type { FactoryProduct } from '@/core/model/products/products'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { bodyOfEdit, editOf, wrongInEdit } from './productEdit'
 

@@ -1,5 +1,5 @@
 import { computed, ref, shallowRef, watch } from 'vue'
-import type { FactoryProduct } from '@/core/model/work/production'
+import type { FactoryProduct } from '@/core/model/products/products'
 import { toast } from '@/ui/overlays/toast'
 import type { QrLabelItem } from '../labels/labels'
 import { isActive } from './productFacts'

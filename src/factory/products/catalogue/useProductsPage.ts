@@ -1,7 +1,7 @@
 import { computed, ref } from 'vue'
 import { factoryApi } from '@/core/api/factory'
 import { readList } from '@/core/http/readList'
-import type { FactoryProduct } from '@/core/model/work/production'
+import type { FactoryProduct } from '@/core/model/products/products'
 import { useFactoryStore } from '@/core/stores/factory'
 import { useLatest } from '@/ui/lists/useLatest'
 import { displayCatName } from './productFacts'

@@ -1,6 +1,6 @@
 import { computed, reactive, ref } from 'vue'
 import { factoryApi } from '@/core/api/factory'
-import type { PriceMode } from '@/core/model/work/production'
+import type { PriceMode } from '@/core/model/products/products'
 import { refuse } from '@/ui/forms/markFault'
 import { useSubmit } from '@/ui/forms/useSubmit'
 import { useWriteKey } from '@/ui/forms/useWriteKey'

@@ -1,6 +1,6 @@
 import { faultsInLines, type Wrong } from '@/ui/forms/markFault'
 import { isPercent, readTyped } from '@/core/format/typedNumber'
-import type { PriceMode } from '@/core/model/work/production'
+import type { PriceMode } from '@/core/model/products/products'
 import type { SalaryTier } from '@/core/model/pay/wages'
 import { rateUnitIdOf } from '@/core/format/units'
 

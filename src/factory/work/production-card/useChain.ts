@@ -2,7 +2,7 @@ import { computed, reactive, ref, watch } from 'vue'
 import { factoryApi } from '@/core/api/factory'
 import { productionChainApi } from '@/core/api/factory/work'
 import { readList } from '@/core/http/readList'
-import type { FactoryProduct } from '@/core/model/work/production'
+import type { FactoryProduct } from '@/core/model/products/products'
 import type { ProductionChainStatus } from '@/core/model/work/productionChain'
 import { useLatest } from '@/ui/lists/useLatest'
 

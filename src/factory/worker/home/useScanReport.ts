@@ -1,5 +1,6 @@
 import { useRoute, useRouter } from 'vue-router'
-import type { FactoryProduct, ScanResolution } from '@/core/model/work/production'
+import type { ScanResolution } from '@/core/model/work/production'
+import type { FactoryProduct } from '@/core/model/products/products'
 import { useFactoryStore } from '@/core/stores/factory'
 import { toast } from '@/ui/overlays/toast'
 

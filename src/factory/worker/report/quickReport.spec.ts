@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { FactoryProduct, PricePreview } from '@/core/model/work/production'
+import type { PricePreview } from '@/core/model/work/production'
+import type { FactoryProduct } from '@/core/model/products/products'
 import { estimateOf, type ReportEntry, reportOf, wrongInReport } from './quickReport'
 
 const hinge: FactoryProduct = { id: 1, name: '合页', unit: '个', unit_price: 0.426 }

@@ -1,7 +1,8 @@
 import { todayIsoDate } from '@/core/format/dates'
 import { centsToYuan } from '@/core/format/money'
 import { readDecimal, wholeFen } from '@/core/format/typedNumber'
-import type { FactoryProduct, NewProductionRecord, PricePreview } from '@/core/model/work/production'
+import type { NewProductionRecord, PricePreview } from '@/core/model/work/production'
+import type { FactoryProduct } from '@/core/model/products/products'
 import { isWeighed, netWeight, type RecordQuality, type Weighing, wrongInWeights } from '../recordQuality'
 
 /** What the report form holds, as typed. */

@@ -1,4 +1,5 @@
-import type { FactoryProduct, ProductionRecord } from '@/core/model/work/production'
+import type { ProductionRecord } from '@/core/model/work/production'
+import type { FactoryProduct } from '@/core/model/products/products'
 import { localStore } from '@/platform/device/storage'
 
 const RECENT = 'recent_report_products'
