@@ -14,6 +14,8 @@ interface PageHistory {
 
 /** Much longer than a browser takes for a step. */
 const LOST_MS = 1000
+/** As long as it may take for one. */
+const STEP_MS = 20
 
 let page: PageHistory | undefined
 let closeTop = () => {}
@@ -50,11 +52,13 @@ const travel = (by: number) =>
     history.go(by)
   })
 
+const pushStep = (overlay: number) => history.pushState({ ...history.state, forward: null, overlay }, '')
+
 async function takeStep(): Promise<boolean> {
   const step = stepOf(history.state)
   const off = pagesOff(history.state)
   if (!off && step < wanted() && step >= ahead) {
-    history.pushState({ ...history.state, forward: null, overlay: step + 1 }, '')
+    pushStep(step + 1)
     return true
   }
   const by = off + (step < wanted() ? Math.min(ahead, wanted()) : wanted()) - step
@@ -72,7 +76,9 @@ function keepAddress() {
 async function settle() {
   // One sheet often gives way to the next in the same moment.
   await new Promise((resolve) => setTimeout(resolve))
-  while (!isSettled() && (await takeStep()));
+  while (!isSettled() && (await takeStep()))
+    // Somebody may have gone back in that very moment: that step was taken for ours, which is still to come.
+    if (!isSettled()) await new Promise((resolve) => setTimeout(resolve, STEP_MS))
   ahead = 0
   keepAddress()
   settling = undefined
@@ -106,6 +112,8 @@ window.addEventListener(
 /** Something lies over the page from now on; the answer ends that. */
 export function holdBackStep(): () => void {
   let isHeld = true
+  // At once where nothing is under way: whoever sees the sheet may go back in the same moment.
+  if (isSettled() && !settling && !isLeaving && page) pushStep(held + 1)
   held++
   void settled()
   return () => {
