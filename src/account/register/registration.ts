@@ -1,5 +1,5 @@
 import { readDecimal, readTyped } from '@/core/format/typedNumber'
-import type { SalaryType } from '@/core/model/user'
+import type { NewAccount, NewFactoryAccount, SalaryType } from '@/core/model/user'
 
 export type RegisterMode = 'personal' | 'factory'
 
@@ -71,13 +71,13 @@ export function registrationFault(mode: RegisterMode, entry: Registration): stri
 }
 
 /** Only what was filled in. */
-const filled = (fields: Record<string, string>) =>
-  Object.fromEntries(Object.entries(fields).filter(([, value]) => value))
+const filled = <Fields extends object>(fields: Fields) =>
+  Object.fromEntries(Object.entries(fields).filter(([, value]) => value)) as Partial<Fields>
 
 /** A wage that was left out travels as null. */
 const yuan = (typed: string) => readDecimal(typed) ?? null
 
-export const personalBody = (entry: Registration) => ({
+export const personalBody = (entry: Registration): NewAccount => ({
   username: entry.username,
   phone: entry.phone,
   password: entry.password,
@@ -88,7 +88,7 @@ export const personalBody = (entry: Registration) => ({
   ...(entry.salaryType === 'daily' && { daily_salary: yuan(entry.dailySalary) }),
 })
 
-export const factoryBody = (entry: Registration) => ({
+export const factoryBody = (entry: Registration): NewFactoryAccount => ({
   name: entry.name,
   phone: entry.phone,
   password: entry.password,

@@ -2,6 +2,7 @@ import { computed, onScopeDispose, reactive, ref, watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import { factoryApi } from '@/core/api/factory'
 import { accountApi } from '@/core/api/account'
+import type { WriteOptions } from '@/core/http/client'
 import { errorText, isRejection } from '@/core/http/errors'
 import type { UserInfo } from '@/core/model/user'
 import { startSession } from '@/core/stores/session'
@@ -26,15 +27,19 @@ import {
 /** What the two ways in differ in. */
 const WAYS = {
   personal: {
-    body: personalBody,
-    send: accountApi.register,
+    write(entry: Registration) {
+      const body = personalBody(entry)
+      return { body, send: (options: WriteOptions) => accountApi.register(body, options) }
+    },
     done: ({ permanent_id }: UserInfo) => `注册成功！你的ID: #${permanent_id}`,
     home: '/home',
     tag: '注册失败:',
   },
   factory: {
-    body: factoryBody,
-    send: factoryApi.register,
+    write(entry: Registration) {
+      const body = factoryBody(entry)
+      return { body, send: (options: WriteOptions) => factoryApi.register(body, options) }
+    },
     done: ({ id, factory_id }: UserInfo) => `工厂注册成功！工号: #${id}，工厂ID: ${factory_id}`,
     home: '/factory/dashboard',
     tag: '工厂注册失败:',
@@ -144,15 +149,16 @@ export function useRegister() {
   }
 
   async function submit() {
-    const { body, send, done, home, tag } = WAYS[mode.value]
+    const { write, done, home, tag } = WAYS[mode.value]
+    const { body, send } = write(entry)
     const invitation = mode.value === 'factory' && entry.inviteCode
     await attempt({
       checks: [() => fault.value],
-      body: () => body(entry),
+      body: () => body,
       key,
-      async send(filled, options) {
+      async send(_, options) {
         try {
-          return normalizeLoginReply(await send(filled, options)) ?? Promise.reject(new Error(FAILED))
+          return normalizeLoginReply(await send(options)) ?? Promise.reject(new Error(FAILED))
         } catch (failure) {
           logLoginFailure(tag, failure)
           throw failure

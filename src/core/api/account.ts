@@ -1,6 +1,7 @@
+import type { AppleCredential } from '@/platform/hosts/appleLogin'
 import { httpClient as http, type RequestOptions, type WriteOptions } from '../http/client'
 import type { AccountSecurity } from '../model/independent'
-import type { SignInReply, UserInfo } from '../model/user'
+import type { NewAccount, SignInReply, UserInfo } from '../model/user'
 
 export type SmsPurpose =
   | 'login'
@@ -31,14 +32,15 @@ interface PasswordChange {
   data?: { force_relogin?: boolean }
 }
 
-const login = (body: object, options?: WriteOptions) =>
+const login = (body: { phone: string; password: string }, options?: WriteOptions) =>
   http.post<SignInReply>('/independent/login-by-phone', body, options)
 
 /** The ways into an account and what secures it: all that the first page asks the service. */
 export const accountApi = {
   // Signing in
   login,
-  loginByName: (body: object) => http.post<SignInReply>('/independent/login', body),
+  loginByName: (body: { username: string; password: string }) =>
+    http.post<SignInReply>('/independent/login', body),
   loginByPhone: login,
   loginById: (body: {
     id: string
@@ -51,9 +53,10 @@ export const accountApi = {
     http.post<SignInReply>('/independent/login-by-sms', body),
   sendSms: (body: { phone: string; purpose: SmsPurpose }) =>
     http.post<object | null>('/independent/send-sms', body),
-  register: (body: object, options?: WriteOptions) =>
+  register: (body: NewAccount, options?: WriteOptions) =>
     http.post<SignInReply>('/independent/register', body, options),
-  markLeave: (body: object = {}, options?: WriteOptions) =>
+  /** Sent at once, unlike `takeLeave`: it only tells that an invitation was followed. */
+  markLeave: (body: { inviteCode?: string } = {}, options?: WriteOptions) =>
     http.post('/independent/mark-leave', body, options),
   checkInvitation: (code: string) =>
     http.get<{ valid?: boolean }>('/factory/invite-codes/check', { params: { code }, quiet: true }),
@@ -71,7 +74,8 @@ export const accountApi = {
   getWechatOaStatus: () => http.get<{ enabled: boolean }>('/independent/wechat-oa/status', { quiet: true }),
   exchangeWechatOaTicket: (body: { ticket: string }) =>
     http.post<SignInReply>('/independent/wechat-oa/login-exchange', body),
-  loginByAppleApp: (body: object) => http.post<SignInReply>('/independent/login-by-apple-app', body),
+  loginByAppleApp: (body: AppleCredential & { referral_code?: string }) =>
+    http.post<SignInReply>('/independent/login-by-apple-app', body),
   appleFirstLoginVerifyPhone: (
     body: { bind_ticket: string; phone: string; sms_code: string },
     options?: WriteOptions,
@@ -120,7 +124,7 @@ export const accountApi = {
     http.post('/independent/bind-wechat', body, options),
   bindWechatApp: (body: { code: string }, options?: WriteOptions) =>
     http.post('/independent/bind-wechat-app', body, options),
-  bindAppleApp: (body: object, options?: WriteOptions) =>
+  bindAppleApp: (body: AppleCredential, options?: WriteOptions) =>
     http.post('/independent/bind-apple-app', body, options),
   unbindWechat: (options?: WriteOptions) => http.post('/independent/unbind-wechat', undefined, options),
 }

@@ -18,7 +18,6 @@ interface WagePaidMark {
   month: string
   idempotency_key?: string
   idempotencyKey?: string
-  [more: string]: unknown
 }
 
 /** Marking a month twice is one mark: its key is made of the user and the month. */
@@ -35,10 +34,8 @@ export const bookkeepingApi = {
     http.get<BookkeepingMonth>('/bookkeeping/list', { params: query }),
   getBookkeepingStats: (query: { month: string }) =>
     http.get<BookkeepingStats>('/bookkeeping/stats', { params: query }),
-  getBookkeepingTrend: (query?: object) =>
-    http.get<Array<{ month: string; income: number; expense: number }>>('/bookkeeping/trend', {
-      params: query,
-    }),
+  getBookkeepingTrend: () =>
+    http.get<Array<{ month: string; income: number; expense: number }>>('/bookkeeping/trend'),
 
   getWagePaidStatus: (query: { month: string }) =>
     http.get<WagePaidStatus>('/bookkeeping/wage-paid-status', { params: query }),

@@ -17,6 +17,7 @@ import type {
   NewIndependentProduct,
   NewLeave,
   NewPayment,
+  NewRating,
   NewWorkPlace,
   NewWorkRecord,
   PaymentPreview,
@@ -72,14 +73,14 @@ export const independentApi = {
   getProfileStats: () => http.get<WorkProfileStats>('/independent/profile/stats'),
   updateProfileSkills: (body: { skill_tags: string }, options?: WriteOptions) =>
     http.put('/independent/profile/skills', body, options),
-  addRating: (body: object, options?: WriteOptions) =>
+  addRating: (body: NewRating, options?: WriteOptions) =>
     http.post('/independent/profile/rating', body, options),
   getNickname: () => http.get<{ nickname: string }>('/independent/nickname'),
   updateNickname: (body: { nickname: string }, options?: WriteOptions) =>
     http.post<{ nickname: string }>('/independent/update-nickname', body, options),
   updateSalarySettings: (body: Partial<SalarySettings>, options?: WriteOptions) =>
     http.put<SalarySettings>('/independent/salary-settings', body, options),
-  updateBalance: (body: object, options?: WriteOptions) =>
+  updateBalance: (body: { initial_balance: number }, options?: WriteOptions) =>
     http.put('/independent/user/balance', body, options),
   takeLeave: (leave: NewLeave, options?: WriteOptions) =>
     outbox.post('independent.leave', '/independent/mark-leave', leave, options),
@@ -156,10 +157,11 @@ export const independentApi = {
     http.get<{ payments: IndependentPayment[] }>('/independent/payments', { params: query }),
   getSettlementSummary: (query: { month: string }) =>
     http.get<SettlementSummary>('/independent/payments/summary', { params: query }),
-  getPaymentsRecords: (query?: object) => http.get('/independent/payments/records', { params: query }),
+  getPaymentsRecords: (query?: { month: string }) =>
+    http.get<{ records: IndependentWorkRecord[] }>('/independent/payments/records', { params: query }),
 
   // Piece-rate products
-  getProducts: (query?: object) =>
+  getProducts: (query?: PageAsked) =>
     http.get<Rows<IndependentProduct>>('/independent/products', { params: query }),
   createProduct: (product: NewIndependentProduct, options?: WriteOptions) =>
     http.post<IndependentProduct>('/independent/products', product, options),
@@ -215,8 +217,8 @@ export const independentApi = {
   getSupplierPaymentStats: () => http.get<SupplierPaymentStats>('/independent/supplier/payments/stats'),
   getSupplierPaymentItems: (id: Id) =>
     http.get<ListReply<SupplierGoodsRow>>(path`/independent/supplier/payments/${id}/items`),
-  createSupplierPayment: (body: object, options?: WriteOptions) =>
-    outbox.post('supplier.payment', '/independent/supplier/payments', body, options),
+  createSupplierPayment: (delivery: NewSupplierDelivery, options?: WriteOptions) =>
+    outbox.post('supplier.payment', '/independent/supplier/payments', delivery, options),
   createSupplierDelivery: (delivery: NewSupplierDelivery, options?: WriteOptions) =>
     outbox.post('supplier.delivery', '/independent/supplier/deliveries', delivery, options),
   confirmSupplierPayment: (id: Id, options?: WriteOptions) =>

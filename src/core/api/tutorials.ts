@@ -1,12 +1,17 @@
 import { httpClient as http, path, type WriteOptions } from '../http/client'
 import type { ListReply } from '../http/readList'
+import type { NewIndependentProduct, SalarySettings } from '../model/independent'
+import type { NewProduct } from '../model/products/products'
+import type { NewWarehouse } from '../model/stock/stock'
 import type {
   ScopedCatalog,
   TutorialCatalog,
+  TutorialDelivery,
   TutorialScope,
   TutorialSession,
   TutorialStepProgress,
 } from '../model/tutorials'
+import type { NewProductionRecord } from '../model/work/production'
 
 type Result = Record<string, unknown>
 const newest = { params: { page: 1, pageSize: 1 }, quiet: true }
@@ -42,18 +47,22 @@ export const tutorialApi = {
   summary: () => http.get<Result>('/factory/reports/summary', quiet),
 
   // What the guided forms write
-  saveWorkMode: (body: object, options: WriteOptions) =>
+  saveWorkMode: (body: Pick<SalarySettings, 'salary_type'>, options: WriteOptions) =>
     http.put('/independent/salary-settings', body, options),
-  savePersonalProduct: (body: object, options: WriteOptions) =>
+  savePersonalProduct: (body: NewIndependentProduct, options: WriteOptions) =>
     http.post('/independent/products', body, options),
-  saveFactoryProduct: (body: object, options: WriteOptions) => http.post('/factory/products', body, options),
-  applyTutorialTemplate: (body: object, options: WriteOptions) => http.post('/apply-template', body, options),
-  generateTutorialInvite: (body: object, options: WriteOptions) =>
-    http.post<{ code?: string; data?: { code?: string } }>('/factory/invite', body, options),
-  saveTutorialWarehouse: (body: object, options: WriteOptions) =>
+  saveFactoryProduct: (body: NewProduct, options: WriteOptions) =>
+    http.post('/factory/products', body, options),
+  applyTutorialTemplate: (body: { template_id: string }, options: WriteOptions) =>
+    http.post('/apply-template', body, options),
+  generateTutorialInvite: (options: WriteOptions) =>
+    http.post<{ code?: string; data?: { code?: string } }>('/factory/invite', {}, options),
+  saveTutorialWarehouse: (body: NewWarehouse, options: WriteOptions) =>
     http.post('/factory/warehouses', body, options),
-  submitTutorialWorkRecord: (body: object, options: WriteOptions) =>
-    http.post('/factory/records', body, options),
-  recordTutorialDelivery: (body: object, options: WriteOptions) =>
+  submitTutorialWorkRecord: (
+    body: Pick<NewProductionRecord, 'product_name' | 'quantity' | 'unit'>,
+    options: WriteOptions,
+  ) => http.post('/factory/records', body, options),
+  recordTutorialDelivery: (body: TutorialDelivery, options: WriteOptions) =>
     http.post('/independent/supplier/deliveries', body, options),
 }

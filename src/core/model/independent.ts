@@ -309,6 +309,17 @@ export interface WorkProfileStats {
   skill_tags: string
 }
 
+/** What a factory thinks of somebody's work in one month. */
+export interface NewRating {
+  factory_id?: number | null
+  worker_id: number
+  /** 0.5 to 5. */
+  rating: number
+  comment: string
+  /** "YYYY-MM" */
+  work_month: string
+}
+
 export type DayMark = 'work' | 'rest' | 'leave'
 
 export interface AttendanceAgreement {

@@ -1,3 +1,5 @@
+import type { SupplierGoods } from './supplierBook'
+
 /** Where somebody can learn: the own account, a factory, or the relation to a customer. */
 export interface TutorialScope {
   scope_type: string
@@ -42,4 +44,11 @@ export interface TutorialSession {
 export interface TutorialStepProgress {
   step_key: string
   status: string
+}
+
+/** The first delivery to the customer whom the tutorial is about. */
+export interface TutorialDelivery {
+  tutorial_session_id: number
+  relation_id: string
+  items: SupplierGoods[]
 }

@@ -63,6 +63,34 @@ export interface CapabilitySnapshot {
   records?: CapabilityGrant[]
 }
 
+/** What every registration takes: a phone number, proven by its code, and a password. */
+interface Registration {
+  phone: string
+  password: string
+  sms_code: string
+}
+
+/** An account of one's own; an invitation makes its owner a worker of the factory as well. */
+export interface NewAccount extends Registration {
+  username: string
+  salary_type?: SalaryType
+  /** Yuan; null for one that was left out. */
+  monthly_salary?: number | null
+  daily_salary?: number | null
+  invite_code?: string
+  referral_code?: string
+}
+
+/** A factory together with the account of its boss. */
+export interface NewFactoryAccount extends Registration {
+  name: string
+  factory_name?: string
+  industry?: string
+  scale?: string
+  address?: string
+  contact_phone?: string
+}
+
 /** The answer of every way in: a session, or a ticket to bind an identity that has no account yet. */
 export interface SignInReply {
   token?: string

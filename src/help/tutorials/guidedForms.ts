@@ -2,13 +2,19 @@ import { tutorialApi } from '@/core/api/tutorials'
 import { readTyped } from '@/core/format/typedNumber'
 import { warehouseTypeLabel } from '@/core/format/warehouseType'
 import type { WriteOptions } from '@/core/http/client'
+import type { PriceMode } from '@/core/model/products/products'
 import type { TutorialSession } from '@/core/model/tutorials'
+import type { SalaryType } from '@/core/model/user'
 import { useUserStore } from '@/core/stores/user'
 import { followUpOf } from './stepTexts'
 
+type FieldName = 'mode' | 'name' | 'unit' | 'price' | 'template' | 'type' | 'quantity'
+/** What stands in the fields of a form, without blanks around it. */
+export type Typed = Record<FieldName, string>
+
 /** The small forms with which a tutorial's step writes its record, as the regular pages would. */
 export interface GuidedField {
-  name: string
+  name: FieldName
   label: string
   placeholder?: string
   maxlength?: number
@@ -18,15 +24,13 @@ export interface GuidedField {
   /** What stands there at first. */
   preset?: string
 }
-export type Typed = Record<string, string>
 
 interface GuidedForm {
   heading: string
   line: string
   button: string
   fields: GuidedField[]
-  body: (typed: Typed, session: TutorialSession) => object
-  send: (body: object, options: WriteOptions) => Promise<unknown>
+  send: (typed: Typed, options: WriteOptions, session: TutorialSession) => Promise<unknown>
 }
 
 const name = (label: string, placeholder: string): GuidedField => ({
@@ -67,8 +71,8 @@ const FORMS: Record<string, GuidedForm> = {
         ],
       },
     ],
-    body: ({ mode }) => ({ salary_type: mode }),
-    async send(body, options) {
+    async send({ mode }, options) {
+      const body = { salary_type: mode as SalaryType }
       await tutorialApi.saveWorkMode(body, options)
       // The home page goes by it at once.
       useUserStore().setUserInfo(body)
@@ -83,13 +87,11 @@ const FORMS: Record<string, GuidedForm> = {
       unit('例如：件', '个'),
       { ...price('默认单价', '0'), optional: true },
     ],
-    body: ({ name, unit, price }) => ({
-      product_name: name,
-      unit,
-      price: readTyped(price!),
-      piece_rate_type: 'quantity',
-    }),
-    send: tutorialApi.savePersonalProduct,
+    send: ({ name, unit, price }, options) =>
+      tutorialApi.savePersonalProduct(
+        { product_name: name, unit, price: readTyped(price), piece_rate_type: 'quantity' },
+        options,
+      ),
   },
   'boss create-product': {
     heading: '添加第一个产品',
@@ -109,8 +111,11 @@ const FORMS: Record<string, GuidedForm> = {
       },
       price('默认单价', '0'),
     ],
-    body: ({ name, unit, mode, price }) => ({ name, unit, price_mode: mode, unit_price: readTyped(price!) }),
-    send: tutorialApi.saveFactoryProduct,
+    send: ({ name, unit, mode, price }, options) =>
+      tutorialApi.saveFactoryProduct(
+        { name, unit, price_mode: mode as PriceMode, unit_price: readTyped(price) },
+        options,
+      ),
   },
   'boss build-product-template': {
     heading: '建立产品和配方模板',
@@ -129,17 +134,15 @@ const FORMS: Record<string, GuidedForm> = {
         ],
       },
     ],
-    body: ({ template }) => ({ template_id: template }),
-    send: tutorialApi.applyTutorialTemplate,
+    send: ({ template }, options) => tutorialApi.applyTutorialTemplate({ template_id: template }, options),
   },
   'boss generate-employee-invite': {
     heading: '邀请员工加入工厂',
     line: '点击后由服务端生成邀请码。员工需要在自己的账号中输入这个码，才能加入当前工厂。',
     button: '生成邀请码',
     fields: [],
-    body: () => ({}),
-    async send(body, options) {
-      const answer = await tutorialApi.generateTutorialInvite(body, options)
+    async send(_, options) {
+      const answer = await tutorialApi.generateTutorialInvite(options)
       const code = answer?.data?.code || answer?.code
       if (!code) throw new Error('服务端未返回邀请码')
       return { code }
@@ -161,8 +164,7 @@ const FORMS: Record<string, GuidedForm> = {
         })),
       },
     ],
-    body: ({ name, type }) => ({ name, type }),
-    send: tutorialApi.saveTutorialWarehouse,
+    send: ({ name, type }, options) => tutorialApi.saveTutorialWarehouse({ name, type }, options),
   },
   'worker submit-work-record': {
     heading: '提交第一次报工',
@@ -173,8 +175,11 @@ const FORMS: Record<string, GuidedForm> = {
       { name: 'quantity', label: '完成数量', placeholder: '例如：10', number: true },
       unit('例如：个', '个'),
     ],
-    body: ({ name, quantity, unit }) => ({ product_name: name, quantity: readTyped(quantity!), unit }),
-    send: tutorialApi.submitTutorialWorkRecord,
+    send: ({ name, quantity, unit }, options) =>
+      tutorialApi.submitTutorialWorkRecord(
+        { product_name: name, quantity: readTyped(quantity), unit },
+        options,
+      ),
   },
   'supplier record-delivery': {
     heading: '记录第一次送货',
@@ -186,12 +191,15 @@ const FORMS: Record<string, GuidedForm> = {
       unit('例如：箱', '箱'),
       price('单价', '例如：2.5'),
     ],
-    body: ({ name, quantity, unit, price }, { id, scope_id }) => ({
-      tutorial_session_id: id,
-      relation_id: scope_id,
-      items: [{ product_name: name, quantity: readTyped(quantity!), unit, unit_price: readTyped(price!) }],
-    }),
-    send: tutorialApi.recordTutorialDelivery,
+    send: ({ name, quantity, unit, price }, options, { id, scope_id }) =>
+      tutorialApi.recordTutorialDelivery(
+        {
+          tutorial_session_id: id,
+          relation_id: scope_id,
+          items: [{ product_name: name, quantity: readTyped(quantity), unit, unit_price: readTyped(price) }],
+        },
+        options,
+      ),
   },
 }
 

@@ -21,7 +21,7 @@ function appleLoginError(failure: unknown): PluginError {
 export const isAppleLoginAvailable = () => isNativePlatform() && isNativePluginAvailable('AppleLogin')
 
 /** What Apple says of a person: the service checks it. */
-interface AppleCredential {
+export interface AppleCredential {
   identityToken: string
   nonce: string
   userIdentifier: string

@@ -19,7 +19,7 @@ import type {
   SecondmentRecord,
   StaffMember,
 } from '../../model/people/staff'
-import type { SignInReply, CapabilityGrant, CapabilitySnapshot } from '../../model/user'
+import type { CapabilityGrant, CapabilitySnapshot, NewFactoryAccount, SignInReply } from '../../model/user'
 import type { TierEmployee } from '../../model/pay/wages'
 import { outbox, outboxSeries } from '../../outbox/outbox'
 import {
@@ -276,7 +276,7 @@ export const workReportApi = {
 /** Who belongs to a factory, and what each may do. */
 export const peopleApi = {
   // Membership and invitations
-  register: (body: Body, options?: WriteOptions) =>
+  register: (body: NewFactoryAccount, options?: WriteOptions) =>
     http.post<SignInReply>('/factory/register', body, options),
   createFactory: (body: { factory_name: string }, options?: WriteOptions) =>
     http.post<JoinedFactory>('/factory/create', body, options),

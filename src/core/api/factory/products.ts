@@ -1,7 +1,7 @@
 import { httpClient as http, path, type WriteOptions } from '@/core/http/client'
 import { cachedRead } from '@/core/http/getCache'
 import type { ExpectedSnapshot } from '@/core/model/office/factory'
-import type { FactoryProduct, ProductFields } from '@/core/model/products/products'
+import type { FactoryProduct, NewProduct, ProductFields } from '@/core/model/products/products'
 import type {
   ConservationResult,
   ProductDependency,
@@ -24,7 +24,7 @@ export const productsApi = {
   getFactoryProducts,
   productsBatchGet: (ids: Id[] = []) =>
     http.post<Rows<FactoryProduct>>('/factory/products/batch-get', { ids }),
-  addProduct: (body: ProductFields & { name: string }, options?: WriteOptions) =>
+  addProduct: (body: NewProduct, options?: WriteOptions) =>
     http.post<FactoryProduct>('/factory/products', body, options),
   updateProduct: (id: Id, body: ProductFields = {}, options?: WriteOptions) =>
     outbox.put('products.update', path`/factory/products/${id}`, body, options),

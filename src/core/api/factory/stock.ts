@@ -10,6 +10,7 @@ import type {
   MaterialFields,
   MaterialList,
   MaterialQuery,
+  NewWarehouse,
   StockHit,
   StockList,
   StockQuery,
@@ -79,7 +80,7 @@ export const stockApi = {
   updateMaterial: materialApi.update,
   toggleMaterial: materialApi.update,
   warehouses: () => mirror.warehouses(() => http.get<WarehouseList>('/factory/warehouses')),
-  addWarehouse: (body: { name: string; type: string }, options?: WriteOptions) =>
+  addWarehouse: (body: NewWarehouse, options?: WriteOptions) =>
     http.post<WarehouseInfo>('/factory/warehouses', body, options),
   disableWarehouse: (id: Id, options?: WriteOptions) => http.delete(path`/factory/warehouses/${id}`, options),
   batchInventory: (body: Body, options?: WriteOptions) =>

@@ -43,3 +43,5 @@ export type ProductFields = Partial<
     | 'bom_item_count'
   >
 > & { expected_snapshot?: object }
+
+export type NewProduct = ProductFields & { name: string }

@@ -35,6 +35,8 @@ export interface WarehouseInfo {
   total_unit?: string | null
 }
 
+export type NewWarehouse = Required<Pick<WarehouseInfo, 'name' | 'type'>>
+
 export type StockItemType = 'material' | 'product'
 
 /** The stock of one item in one warehouse. */
