@@ -209,3 +209,15 @@ export function giveOnlyOwn(
   )
   if (beyond) refuse(`无权授予：${keyOf(beyond)}`, 403)
 }
+
+/** A right over others that somebody holds and the asker doesn't, or not as widely. */
+export function lackedBy({ db, user }: { db: Database; user: Account }, person: Account) {
+  const limitsOf = (account: Account, key: string) => heldOf(db, account, key).map(limitOf)
+  return permissionsOf(db, person)
+    .flatMap(meaningsOf)
+    .filter((key) => RIGHTS[key as Right]?.within !== 'self')
+    .find((key) => {
+      const own = limitsOf(user, key)
+      return !own.length || (!own.includes(null) && limitsOf(person, key).includes(null))
+    })
+}

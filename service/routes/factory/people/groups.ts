@@ -79,6 +79,8 @@ function groupTree(ask: Ask) {
 
 /** The role that a team brings to its people: a gift like any other, unless it was there before. */
 function roleAsked(ask: Ask, id: unknown, before?: number | null) {
+  // Another in its place, or none, takes away what it had brought.
+  if (before && before !== Number(id)) giveOnlyOwn(ask, ask.db.get('role', before)?.permissions ?? [])
   if (!id) return null
   const role = own(ask, 'role', id, '角色不存在')
   if (role.id !== before) {

@@ -11,7 +11,7 @@ import { type Condition, oneOf } from '../../../conditions'
 import type { Fields, Row } from '../../../database'
 import { sum } from '../../../fields'
 import { NO_PAY_AGREED, payTermsOf } from '../../../payTerms'
-import { READS_WAGES, type Right, teamsOfRight } from '../../../permissions'
+import { lackedBy, READS_WAGES, type Right, teamsOfRight } from '../../../permissions'
 import { refuse } from '../../../refusal'
 import { type Books, byId, groupBy, isBoss, own, ownRows } from '../base/shared'
 import { noteLateChange } from '../pay/payMonths'
@@ -172,6 +172,27 @@ export function subordinate(ask: Ask, id: unknown) {
   if (member.factory_role === 'boss' && !isBoss(ask)) refuse('不能修改老板的资料', 403)
   const teams = teamsInCharge(ask)
   if (teams && !teams.has(member.group_id ?? 0)) refuse('该员工不在您的管理范围内', 403)
+  return member
+}
+
+/** Somebody whose rights the asker may change: never his own, nor those of anybody who may do what he may not. */
+export function governed(ask: Ask, id: unknown) {
+  const member = subordinate(ask, id)
+  if (isBoss(ask)) return member
+  if (member.id === ask.user.id) refuse('不能修改自己的权限', 403)
+  needNoLess(ask, member)
+  return member
+}
+
+/** Whoever may do more than the asker keeps what he may do, until somebody above both decides otherwise. */
+export function needNoLess(ask: Ask, member: Account) {
+  if (!isBoss(ask) && lackedBy(ask, member)) refuse(`${member.nickname}的权限比您多，请老板来决定`, 403)
+}
+
+/** Somebody whose rights the asker may read: lists show him nobody else either. */
+export function memberInCharge(ask: Ask, id: unknown) {
+  const member = memberOf(ask, id)
+  needInCharge(ask, member.id)
   return member
 }
 

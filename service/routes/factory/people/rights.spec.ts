@@ -280,6 +280,62 @@ describe('nobody decides over himself', () => {
     expect([lead!, mate, stranger].map(({ id }) => shown.has(id))).toEqual([false, true, false])
   })
 
+  it('and nobody takes a right from whoever may do more than he', async () => {
+    const manager = idOf(phones.manager)
+    const mate = (await boss('POST', '/factory/staff', { name: '新工人' })).data.id as number
+    const { id: role } = (
+      await boss('POST', '/factory/roles', { name: '采购', permissions: ['purchase.create', 'price.read'] })
+    ).data
+    await boss('PUT', `/factory/roles/users/${me.id}/scopes`, { group_ids: [] })
+    const clerk = ['permission.manage', 'role.manage', 'staff.delete', 'price.read']
+    await boss('POST', `/factory/permissions/${me.id}`, { permissions: clerk })
+    const ways = (person: unknown): [string, string, Fields][] => [
+      ['POST', `/factory/permissions/${String(person)}`, { permissions: [] }],
+      ['PUT', `/factory/role-packs/individual/${String(person)}`, { added: [], removed: ['price.read'] }],
+      ['PUT', `/factory/roles/users/${String(person)}`, { role_id: null }],
+      ['PUT', `/factory/roles/users/${String(person)}/scopes`, { group_ids: [] }],
+      ['PUT', `/factory/staff/${String(person)}/retro-permission`, { enabled: false }],
+    ]
+    const tried = async (person: unknown) => {
+      const answers = []
+      for (const way of ways(person)) answers.push((await worker(...way)).status)
+      return answers
+    }
+    expect(await tried(manager)).toEqual([403, 403, 403, 403, 403])
+    expect(await tried(me.id)).toEqual([403, 403, 403, 403, 403])
+    expect((await worker('DELETE', `/factory/staff/${manager}`)).status).toBe(403)
+    const shrink = (permissions: string[]) => worker('PUT', `/factory/roles/${role}`, { permissions })
+    expect([
+      (await shrink(['price.read'])).status,
+      (await shrink(['purchase.create'])).status,
+      (await worker('DELETE', `/factory/roles/${role}`)).status,
+    ]).toEqual([403, 200, 403])
+    expect(await tried(mate)).toEqual([200, 200, 200, 200, 200])
+    await boss('POST', `/factory/permissions/${me.id}`, { permissions: [] })
+  })
+
+  it('and whoever is in charge of some teams reads the rights of their people only', async () => {
+    const [manager, id] = [await service.as(phones.manager), idOf(phones.manager)]
+    const team = (await boss('POST', '/factory/groups', { name: '三组' })).data.id as number
+    const [ours, theirs] = staff.filter(({ factory_role: role }) => role === 'worker').map((one) => one.id)
+    await boss('POST', `/factory/staff/${ours}/transfer`, { toGroupId: team })
+    await boss('POST', `/factory/permissions/${id}`, { permissions: ['permission.manage', 'role.manage'] })
+    await boss('PUT', `/factory/roles/users/${id}/scopes`, { group_ids: [team] })
+    const read = (person: unknown) =>
+      Promise.all(
+        ['permissions/#', 'role-packs/effective/#', 'roles/users/#/scopes'].map(
+          async (path) => (await manager('GET', `/factory/${path.replace('#', String(person))}`)).status,
+        ),
+      )
+    expect([await read(ours), await read(id), await read(theirs)]).toEqual([
+      [200, 200, 200],
+      [200, 200, 200],
+      [403, 403, 403],
+    ])
+    await boss('PUT', `/factory/roles/users/${id}/scopes`, { group_ids: [] })
+    await boss('POST', `/factory/permissions/${id}`, { permissions: [] })
+  })
+
   it('and nobody gives another, by way of a team, what he lacks himself', async () => {
     const strong = (await boss('POST', '/factory/roles', { name: '账房', permissions: ['finance.manage'] }))
       .data.id

@@ -19,8 +19,8 @@ import {
 } from '../../../permissions'
 import { checkSnapshot, refuse } from '../../../refusal'
 import { resource } from '../../../resource'
-import { memberOf, needTeamInCharge, subordinate, teamsInCharge } from './members'
-import { audit, idsOf, isBoss, needBoss, own, ownRows } from '../base/shared'
+import { governed, memberInCharge, needTeamInCharge, teamsInCharge } from './members'
+import { audit, idsOf, needBoss, own, ownRows } from '../base/shared'
 
 declare module '../../../database' {
   interface Kinds {
@@ -135,10 +135,10 @@ function answerCapabilities(api: Api) {
     }
   })
   api.get('/factory/permissions/:id', (ask) => {
-    return snapshotOf(ask, memberOf(ask, ask.id))
+    return snapshotOf(ask, memberInCharge(ask, ask.id))
   })
   api.post('/factory/permissions/:id', (ask) => {
-    const member = governed(ask)
+    const member = governed(ask, ask.id)
     checkSnapshot({ records: recordsOf(member.permissions) }, ask.body.expected_snapshot)
     const permissions = grantsAsked(ask, ask.body.permissions, member.permissions)
     const reach = give(ask, member, permissions, member.permissions)
@@ -160,12 +160,6 @@ function give(ask: Ask, member: Account, grants: Grant[], before: Grant[]): Part
   if (scope.length && scope.every((id) => teams.has(id))) return {}
   if (scope.length || !isShopFloor(factory_role)) refuse('他管的不止您的班组，请老板来授予', 403)
   return { scope_group_ids: ask.user.scope_group_ids }
-}
-
-/** Somebody whose rights the asker may change; only the boss decides about his own. */
-function governed(ask: Ask) {
-  const member = subordinate(ask, ask.id)
-  return member.id !== ask.user.id || isBoss(ask) ? member : refuse('不能修改自己的权限', 403)
 }
 
 /** Nobody gets these through the fine-tuning of a pack. */
@@ -198,7 +192,7 @@ function answerPacks(api: Api) {
     return { packs }
   })
   api.get('/factory/role-packs/effective/:id', (ask) => {
-    const member = memberOf(ask, ask.id)
+    const member = memberInCharge(ask, ask.id)
     return {
       pack: member.factory_role,
       pack_capabilities: packKeys(member.factory_role ?? 'worker'),
@@ -207,7 +201,7 @@ function answerPacks(api: Api) {
     }
   })
   api.put('/factory/role-packs/individual/:id', (ask) => {
-    const member = governed(ask)
+    const member = governed(ask, ask.id)
     if (member.factory_role === 'boss') refuse('老板的权限不能修改')
     checkSnapshot(tunedFor(member), ask.body.expected_snapshot)
     const permissions = grantsAsked(ask, ask.body.added ?? [], member.permissions)
@@ -287,7 +281,7 @@ function answerRoles(api: Api) {
   })
 
   api.put('/factory/roles/users/:id', (ask) => {
-    const member = governed(ask)
+    const member = governed(ask, ask.id)
     const role = ask.body.role_id ? own(ask, 'role', ask.body.role_id, '角色不存在') : undefined
     // Without a role of his own he has that of his team.
     const ofTeam = ask.db.get('group', member.group_id ?? 0)?.default_role_id
@@ -303,11 +297,11 @@ function answerRoles(api: Api) {
       .map(({ id, name }) => ({ id, name })),
   })
   api.get('/factory/roles/users/:id/scopes', (ask) => {
-    return scopes(ask, memberOf(ask, ask.id).scope_group_ids ?? [])
+    return scopes(ask, memberInCharge(ask, ask.id).scope_group_ids ?? [])
   })
   api.put('/factory/roles/users/:id/scopes', (ask) => {
     const scope_group_ids = idsOf(ask.body.group_ids).map((id) => own(ask, 'group', id, '班组不存在').id)
-    const member = governed(ask)
+    const member = governed(ask, ask.id)
     // None named means the whole factory: that, too, is only for whoever is in charge of it.
     const teams = teamsInCharge(ask)
     if (teams && !(scope_group_ids.length && scope_group_ids.every((id) => teams.has(id))))
@@ -319,7 +313,7 @@ function answerRoles(api: Api) {
     const { id } = own(ask, 'group', ask.id, '班组不存在')
     needTeamInCharge(ask, id)
     const within = TEAM_RIGHTS.map((key) => ({ key, scope_type: 'group', scope_id: id }))
-    if (flag(ask.body.enabled)) giveOnlyOwn(ask, within)
+    giveOnlyOwn(ask, within)
     return ask.db.change('group', id, { scope_enabled: Number(flag(ask.body.enabled)) })
   })
   api.get('/factory/roles', (ask) => {
@@ -332,6 +326,8 @@ function answerRoles(api: Api) {
     check(fields, ask, before) {
       const permissions = Array.isArray(fields.permissions) ? fields.permissions.map((key) => text(key)) : []
       giveOnlyOwn(ask, permissions, before?.permissions)
+      // Whoever has the role would lose what is taken out of it.
+      giveOnlyOwn(ask, before?.permissions ?? [], permissions)
       const strange = permissions.find(
         (key) => !known.has(key) && !Object.hasOwn(ROLE_RIGHTS, key) && !before?.permissions.includes(key),
       )
@@ -340,6 +336,7 @@ function answerRoles(api: Api) {
     },
     beforeDelete(role, ask) {
       if (role.is_system) refuse('预设角色不能删除')
+      giveOnlyOwn(ask, role.permissions)
       // Whoever had it goes by the role of his team from now on.
       for (const { id } of ownRows(ask, 'account', { custom_role_id: role.id }))
         changeAccount(ask.db, id, { custom_role_id: null })

@@ -24,11 +24,13 @@ import { teamAsked } from './groups'
 import {
   endMembership,
   enterFactory,
+  governed,
   inCharge,
   memberOf,
   memberTerms,
   membersOf,
   moveMember,
+  needNoLess,
   placeMember,
   rosterView,
   subordinate,
@@ -183,6 +185,7 @@ function addStaff(ask: Ask) {
 
 function letGo(ask: Ask) {
   const member = subordinate(ask, ask.id)
+  needNoLess(ask, member)
   audit(ask, '人员', `${member.nickname}移出工厂`)
   return endMembership(ask, member, { reason: text(ask.body.reason) })
 }
@@ -265,8 +268,7 @@ function answerChanges(api: Api) {
     return rosterView(ask)(placeMember(ask, member, teamAsked(ask, ask.body.toGroupId, member)))
   })
   api.put('/factory/staff/:id/retro-permission', (ask) => {
-    const member = subordinate(ask, ask.id)
-    if (member.id === ask.user.id) needBoss(ask)
+    const member = governed(ask, ask.id)
     const can_retro_record = flag(ask.body.enabled)
     changeAccount(ask.db, member.id, { can_retro_record })
     return { id: member.id, can_retro_record: Number(can_retro_record) }
