@@ -1,11 +1,12 @@
-import type { Fields } from './database'
+import type { Fields, Row } from './database'
 import { MOST_FEN, amountFen, number, wholeFen } from './fields'
 import { refuse } from './refusal'
+import type { WorkProduct } from './workBook'
 
 /** What an independent worker has agreed on beforehand; null where nothing was. */
 export interface AgreedRates {
   /** The product of a piece entry, at its price of today. */
-  product?: { id: number; product_name: string; unit: string; unit_price: number; piece_rate_type: string }
+  product?: Row<WorkProduct>
   placeDailyFen?: number | null
   ownDailyFen?: number | null
   ownHourlyFen?: number | null

@@ -4,6 +4,7 @@ import { yuan } from './fields'
 declare module './database' {
   interface Kinds {
     work_record: WorkRecordFields
+    work_product: WorkProduct
     work_place: WorkPlaceFields
     work_month: WorkMonthFields
     work_day: WorkDayFields
@@ -53,6 +54,15 @@ export interface WorkRecordFields {
   idempotency_key?: string
 }
 export type WorkRecord = Row<WorkRecordFields>
+
+/** What an independent worker makes, at the price that he has agreed on. */
+export type WorkProduct = {
+  user_id: number
+  product_name: string
+  unit_price: number
+  unit: string
+  piece_rate_type: 'quantity' | 'weight'
+}
 
 export interface WorkPlaceFields {
   user_id: number

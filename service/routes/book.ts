@@ -11,7 +11,7 @@ import { workDone } from '../workBook'
 declare module '../database' {
   interface Kinds {
     book_entry: BookEntryFields
-    wage_paid: Fields
+    wage_paid: { user_id: number; month: string }
   }
 }
 

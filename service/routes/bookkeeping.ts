@@ -1,7 +1,8 @@
+import type { BorrowingEntry } from '../../src/core/model/bookkeeping'
 import type { Api, Ask } from '../api'
 import { bookOf, type EntryType, figuresOf } from './book'
 import { lastMonths, today } from '../clock'
-import type { Fields } from '../database'
+import type { Row } from '../database'
 import { earningsOf, total } from '../earnings'
 import { dayAsked, monthAsked, sum, text, tidy, typedFen, workDay } from '../fields'
 import { refuse } from '../refusal'
@@ -11,9 +12,12 @@ import { periodStatistics } from './factory/books/cash'
 
 declare module '../database' {
   interface Kinds {
-    borrowing: Fields
+    borrowing: Borrowing
   }
 }
+
+/** What somebody has lent or borrowed. */
+type Borrowing = Omit<BorrowingEntry, 'id' | 'status'> & { user_id: number; settled?: boolean }
 
 const book = (type: EntryType) => (ask: Ask) => {
   const { db, user, body } = ask
@@ -118,8 +122,8 @@ function answerWagePaid(api: Api) {
 
 /** What a person lent and borrowed; only a note, no part of the balance. */
 function answerBorrowing(api: Api) {
-  const withStatus = <T extends Fields>(row: T) => {
-    const due = String(row.due_date ?? '')
+  const withStatus = (row: Row<Borrowing>) => {
+    const due = row.due_date
     const standing = !due || due > today() ? '未到期' : due === today() ? '已到期' : '逾期'
     return { ...row, status: row.settled ? '已结清' : standing }
   }

@@ -9,7 +9,7 @@ import { fenOf, number, sum, text, tidy, without } from '../fields'
 import { formerTerms, type FormerTerms, replaceFormerTerms } from '../payTerms'
 import { refuse } from '../refusal'
 import { piecePay, priceEntry } from '../wages'
-import { isPiece, recordsOf, workDone, type WorkRecord } from '../workBook'
+import { isPiece, recordsOf, workDone, type WorkProduct, type WorkRecord } from '../workBook'
 
 interface PaidFormerly extends FormerPrice {
   records: WorkRecord[]
@@ -18,15 +18,15 @@ interface PaidFormerly extends FormerPrice {
 const isByWeight = ({ settlement_mode }: WorkRecord) => settlement_mode === 'piece_weight'
 const payNow = (record: WorkRecord, price: number) => piecePay(price, { ...record }, isByWeight(record))
 
-function ownProduct({ db, user }: Ask, id: unknown): Row {
+function ownProduct({ db, user }: Ask, id: unknown) {
   const product = db.first('work_product', { user_id: user.id, id: number(id) || 0 })
   return product ?? refuse('产品不存在或已删除', 404)
 }
 
 /** Work of this month and the last that keeps a price which was changed since. What has been paid for stays. */
-function formerPrices(ask: Ask, product: Row): PaidFormerly[] {
+function formerPrices(ask: Ask, product: Row<WorkProduct>): PaidFormerly[] {
   const first = `${lastMonths(2)[0]}-01`
-  const now_price = Number(product.unit_price)
+  const { unit, unit_price: now_price } = product
   const way = product.piece_rate_type === 'weight'
   const open = recordsOf(ask.db, ask.user.id).filter(
     (record) =>
@@ -36,16 +36,15 @@ function formerPrices(ask: Ask, product: Row): PaidFormerly[] {
       !record.paid_cents &&
       !record.paid_on_workday &&
       isByWeight(record) === way &&
-      record.unit === product.unit &&
+      record.unit === unit &&
       record.unit_price_snapshot !== now_price,
   )
   return [...groupBy(open, ({ unit_price_snapshot }) => unit_price_snapshot)].map(([unit_price, records]) => {
     const days = records.map(({ work_date }) => work_date).sort()
-    const unit = text(product.unit)
     return {
       records,
       product_id: product.id,
-      product_name: text(product.product_name),
+      product_name: product.product_name,
       tier_id: null,
       tier_name: null,
       from: days[0]!,

@@ -4,12 +4,6 @@ import { amountFen, number, text } from '../fields'
 import { refuse } from '../refusal'
 import { resource } from '../resource'
 
-declare module '../database' {
-  interface Kinds {
-    work_product: Fields
-  }
-}
-
 const MOST_DAILY_FEN = 10_000_000
 
 /** Piece products and work places: what an independent worker's entries refer to. */

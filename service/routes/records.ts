@@ -55,7 +55,7 @@ function agreedRates(ask: Ask): AgreedRates & { placeId: number | null } {
     ? (productThen(ask, number(body.product_id)) ?? refuse('产品不存在或已删除'))
     : undefined
   return {
-    product: product as AgreedRates['product'],
+    product,
     placeId: place?.id ?? null,
     placeDailyFen: place && ask.asEntered('work_place', place).default_daily_rate_cents,
     ownDailyFen: fenOf(then.daily_salary || present.daily_salary),

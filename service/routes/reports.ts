@@ -5,12 +5,6 @@ import { dayAsked, monthAsked, sum, tidy, yuan } from '../fields'
 import { paged } from '../resource'
 import { describeRecords, recordsOf, type WorkRecord } from '../workBook'
 
-declare module '../database' {
-  interface Kinds {
-    penalty: Fields
-  }
-}
-
 /** A report lists the penalties that were noted down beside the wages, and takes them off none. */
 type Line = Omit<Earning, 'kind'> & { kind: EarningKind | 'penalty' }
 

@@ -9,7 +9,7 @@ import { signInReply } from './signIn'
 declare module '../database' {
   interface Kinds {
     wecom_identity: { user_id: number; identity: string }
-    share_record: Fields
+    share_record: { user_id: number | null; action: string; share_code: string }
   }
 }
 

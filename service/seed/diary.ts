@@ -11,7 +11,7 @@ const PRODUCTS = [
   { product_name: '支架折弯', unit: '件', unit_price: 0.85, piece_rate_type: 'quantity' },
   { product_name: '铸件打磨', unit: 'kg', unit_price: 1.8, piece_rate_type: 'weight' },
   { product_name: '铜屑分拣', unit: 'kg', unit_price: 0.95, piece_rate_type: 'weight' },
-]
+] as const
 /** What the first product paid until some months ago: old entries keep that price. */
 const FORMER_PRICE = { unit_price: 1.2, daysAgo: 100 }
 

@@ -1,5 +1,6 @@
 export { groupBy } from '../../../../src/core/groupBy.ts'
 import Decimal from 'decimal.js'
+import type { AuditLogEntry } from '../../../../src/core/model/office/audit'
 import type { Ask } from '../../../api'
 import type { Fields, Kind, PageAsked, Question, Where } from '../../../database'
 import { number, text } from '../../../fields'
@@ -8,9 +9,11 @@ import { pageAsked } from '../../../resource'
 
 declare module '../../../database' {
   interface Kinds {
-    audit: Fields
+    audit: AuditLine
   }
 }
+
+type AuditLine = Omit<AuditLogEntry, 'id' | 'created_at'> & { user_id: number }
 
 /** Amounts of the factory travel as yuan; they are added up in whole fen. */
 export const yuanOf = (fen: number) => fen / 100

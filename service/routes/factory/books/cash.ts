@@ -23,7 +23,7 @@ declare module '../../../database' {
   interface Kinds {
     boss_account: BossAccount
     boss_entry: BossEntry
-    boss_transfer: Fields
+    boss_transfer: Transfer
     boss_budget: BossBudget
   }
 }
@@ -39,6 +39,13 @@ interface BossAccount {
   is_default: 0 | 1
   /** Of the last transfer out of it: by this a phone knows what it could not hear the answer to. */
   idempotency_key?: string
+}
+
+type Transfer = {
+  from_account_id: number
+  to_account_id: number
+  fen: number
+  note: string
 }
 
 interface CategoryAsBooked {

@@ -11,8 +11,8 @@ import { audit, byId, groupBy, idsOf, ownRows } from '../base/shared'
 declare module '../../../database' {
   interface Kinds {
     announcement: Announcement
-    announcement_group: Fields
-    announcement_read: Fields
+    announcement_group: { announcement_id: number; group_id: number }
+    announcement_read: { announcement_id: number; user_id: number; read_at: string }
   }
 }
 
@@ -46,7 +46,7 @@ export function announcementView(ask: Ask) {
   const links = groupBy(ownRows(ask, 'announcement_group'), (link) => link.announcement_id)
   const reads = groupBy(ownRows(ask, 'announcement_read'), (read) => read.announcement_id)
   return (row: Row<Announcement>) => {
-    const teams = (links.get(row.id) ?? []).map((link) => Number(link.group_id))
+    const teams = (links.get(row.id) ?? []).map((link) => link.group_id)
     // A workshop speaks for its teams.
     const named = teams.filter((id) => !teams.includes(groups.get(id)?.parent_id ?? 0))
     const readers = new Set((reads.get(row.id) ?? []).map((read) => read.user_id))
@@ -139,7 +139,7 @@ export function answerAnnouncements(api: Api) {
     const announcement = one(ask)
     const names = byId(membersOf(ask))
     const read_users = ownRows(ask, 'announcement_read', { announcement_id: announcement.id }).map((read) => {
-      const name = names.get(Number(read.user_id))?.nickname ?? null
+      const name = names.get(read.user_id)?.nickname ?? null
       return { user_id: read.user_id, name, user_name: name, avatar: null, read_at: read.read_at }
     })
     return { ...announcementView(ask)(announcement), read_users }

@@ -1,5 +1,6 @@
 import { WAGE_FIELDS } from '../../../../src/core/model/pay/agreedWage'
 import type {
+  FactoryBudget,
   SalaryDailyDetail,
   SalaryMonthReport,
   SalaryPreview,
@@ -41,7 +42,7 @@ import {
 
 declare module '../../../database' {
   interface Kinds {
-    budget: Fields
+    budget: Omit<FactoryBudget, 'id'>
   }
 }
 
@@ -295,7 +296,7 @@ export function answerPay(api: Api) {
     needInCharge(ask, Number(ask.body.user_id))
     const seal = sealOf(ask, Number(ask.body.user_id), month) ?? refuse('该员工这个月没有封存', 404)
     ask.db.remove('person_seal', seal.id)
-    audit(ask, '工资', `解封${String(seal.user_name)}${month}工资：${text(ask.body.reason)}`)
+    audit(ask, '工资', `解封${seal.user_name}${month}工资：${text(ask.body.reason)}`)
     return { id: seal.id }
   })
 

@@ -7,9 +7,17 @@ import type { MonthLines } from './lines'
 declare module '../../../database' {
   interface Kinds {
     paid_lines: PaidLines
-    person_seal: Fields
+    person_seal: Seal
     late_change: LateChange
   }
+}
+
+/** A month that pays this person nothing more, whatever everybody else's does. */
+type Seal = {
+  user_id: number
+  user_name: string
+  month: string
+  reason: string
 }
 
 /** A settled month about which something has changed since: what it comes to is worked out anew from then on. */

@@ -15,7 +15,7 @@ import { bossesOf, inSight, needAbove, peopleOf, withSubgroups } from './members
 
 declare module '../../../database' {
   interface Kinds {
-    overtime: Fields
+    overtime: { user_id: number; work_date: string; told: object }
   }
 }
 

@@ -13,7 +13,7 @@ import { costOf, itemOf, moveStock, type Material } from '../stock/stock'
 declare module '../../../database' {
   interface Kinds {
     bom_template: BomTemplate
-    production_batch: Fields
+    production_batch: ProductionBatch
   }
 }
 
@@ -36,6 +36,16 @@ export type BomTemplate = {
   material_quantity: number
   unit: string
   items: TemplateLine[]
+}
+
+/** So many times what a template says, made in one go. */
+type ProductionBatch = {
+  batch_no: string
+  bom_id: number
+  bom_name: string
+  quantity: number
+  production_date: string
+  total_items: number
 }
 
 function templateFields(ask: Ask, body: Fields) {

@@ -12,7 +12,7 @@ declare module '../../../database' {
   interface Kinds {
     bom_item: RecipeInput
     bom_output: Byproduct
-    bom_loss: Fields
+    bom_loss: Loss
   }
 }
 
@@ -36,6 +36,14 @@ type Byproduct = {
   unit: string
   warehouse_id: number
   payable: number
+}
+
+/** What is lost on the way. */
+type Loss = {
+  of_product_id: number
+  name: string
+  quantity: number
+  unit: string
 }
 
 /** The recipe that a new product comes with. */

@@ -1,3 +1,4 @@
+import type { EquipmentFields, NewMaintenance } from '../../../../src/core/model/stock/equipment'
 import type { Api } from '../../../api'
 import { addDays, today } from '../../../clock'
 import { isDay, number, text, without } from '../../../fields'
@@ -7,9 +8,9 @@ import { figures, notNegative, own, ownRows } from '../base/shared'
 
 declare module '../../../database' {
   interface Kinds {
-    equipment: Fields
-    fault_ticket: Fields
-    maintenance: Fields
+    equipment: EquipmentFields
+    fault_ticket: { status: string }
+    maintenance: NewMaintenance & { equipment_id: number }
   }
 }
 
@@ -45,8 +46,8 @@ export function answerEquipment(api: Api) {
       maintain_date,
     })
     // One entered late never brings an earlier date back.
-    const next = addDays(maintain_date ?? today(), number(device.maintain_cycle_days) || 90)
-    if (device.next_maintain_date && next > String(device.next_maintain_date))
+    const next = addDays(maintain_date ?? today(), device.maintain_cycle_days || 90)
+    if (device.next_maintain_date && next > device.next_maintain_date)
       ask.db.change('equipment', device.id, { next_maintain_date: next })
     return record
   })
@@ -74,17 +75,15 @@ export function answerEquipment(api: Api) {
     view: () => (row) => {
       const price = number(row.purchase_price) || 0
       const rest = number(row.salvage_value) || 0
-      const bought = Date.parse(String(row.purchase_date))
+      const bought = Date.parse(row.purchase_date ?? '')
       const years = Number.isNaN(bought) ? 0 : Math.max(0, (Date.parse(today()) - bought) / 31_557_600_000)
-      const worn = ((price - rest) * years) / (number(row.depreciation_years) || 5)
+      const worn = ((price - rest) * years) / (row.depreciation_years || 5)
       return {
         // No list shows the photos, and each is larger than all the rest.
         ...without(row, 'photo'),
         current_value: Math.round(Math.max(rest, price - worn) * 100) / 100,
         maintain_overdue:
-          row.status !== '报废' &&
-          Boolean(row.next_maintain_date) &&
-          String(row.next_maintain_date) < today(),
+          row.status !== '报废' && Boolean(row.next_maintain_date) && row.next_maintain_date! < today(),
       }
     },
   })

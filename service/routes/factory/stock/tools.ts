@@ -1,7 +1,8 @@
+import type { ToolMachine } from '../../../../src/core/model/stock/tools'
 import type { Api, Ask } from '../../../api'
 import { now, today } from '../../../clock'
 import { oneOf } from '../../../conditions'
-import type { Fields, Row } from '../../../database'
+import type { Row } from '../../../database'
 import { isDay, text, tidy } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { resource } from '../../../resource'
@@ -11,20 +12,37 @@ import { moveStock, workableWarehouse } from './stock'
 declare module '../../../database' {
   interface Kinds {
     tool_loan: Loan
-    tool_machine: Fields
-    tool_issue: Fields
-    tool_return: Fields
+    tool_machine: Omit<ToolMachine, 'id'>
+    tool_issue: Issue
+    tool_return: Return
   }
 }
 
-type Loan = {
+/** Tools that left their warehouse. */
+type TakenOut = {
   product_id: number
   warehouse_id: number
+  machine_id: number | null
+  /** Who works with them, where that is somebody else. */
+  user_name: string
   quantity: number
-  returned_quantity: number
-  status?: string
   /** Of the entry that it was changed by last. */
-  idempotency_key?: string
+  idempotency_key: string
+}
+type Loan = TakenOut & {
+  borrower: string
+  loan_time: string
+  expected_return: string | null
+  returned_quantity: number
+  status: 'borrowed' | 'partial' | 'returned'
+}
+/** Handed out for good. */
+type Issue = TakenOut & { recipient: string; issue_time: string }
+type Return = {
+  loan_id: number
+  quantity: number
+  condition: 'good' | 'damaged'
+  return_time: string
 }
 
 /** Tools leave the stock when they are lent or handed out, and come back with a return. */
@@ -32,10 +50,10 @@ export function answerTools(api: Api) {
   const named = (ask: Ask) => {
     const products = byId(ownRows(ask, 'product'))
     const machines = byId(ownRows(ask, 'tool_machine'))
-    return (row: Row) => ({
+    return <T extends TakenOut>(row: T) => ({
       ...row,
-      product_name: products.get(Number(row.product_id))?.name ?? null,
-      machine_name: machines.get(Number(row.machine_id))?.name ?? null,
+      product_name: products.get(row.product_id)?.name ?? null,
+      machine_name: machines.get(row.machine_id ?? 0)?.name ?? null,
     })
   }
   resource(api, '/factory/tool-machines', 'tool_machine', {
@@ -51,12 +69,11 @@ export function answerTools(api: Api) {
   api.get('/factory/tool-machines/:id/history', (ask) => {
     // Some are entered days later.
     const issues = ownRows(ask, 'tool_issue', { machine_id: own(ask, 'tool_machine', ask.id).id }).sort(
-      (a, b) => String(a.issue_time).localeCompare(String(b.issue_time)) || a.id - b.id,
+      (a, b) => a.issue_time.localeCompare(b.issue_time) || a.id - b.id,
     )
     const list = issues.map((issue, index) => {
       const before = issues[index - 1]
-      const days =
-        before && (Date.parse(String(issue.issue_time)) - Date.parse(String(before.issue_time))) / 86_400_000
+      const days = before && (Date.parse(issue.issue_time) - Date.parse(before.issue_time)) / 86_400_000
       return {
         id: issue.id,
         happened_at: issue.issue_time,
@@ -68,32 +85,25 @@ export function answerTools(api: Api) {
     return { list: list.reverse(), total: list.length }
   })
 
-  const takeOut = (
-    ask: Ask,
-    kind: 'tool_loan' | 'tool_issue',
-    who: string,
-    time: string,
-    more: Fields = {},
-  ) => {
-    const { body, db, factoryId } = ask
+  const takenOut = (ask: Ask): TakenOut & { factory_id: number } => {
+    const { body, factoryId } = ask
     const quantity = positive(body.quantity, '请填写数量')
-    const fields = {
+    return {
       factory_id: factoryId,
       product_id: own(ask, 'product', body.product_id, '工具不存在').id,
       warehouse_id: workableWarehouse(ask),
       machine_id: body.machine_id ? own(ask, 'tool_machine', body.machine_id, '机器不存在').id : null,
       user_name: text(body.user_name),
-      [who]: text(body[who]) || refuse('请填写领取人'),
-      [time]: momentOf(body[time]),
       quantity,
       idempotency_key: ask.writeKey,
-      ...more,
     }
-    const row = db.insert(kind, fields)
+  }
+  const taker = (name: unknown) => text(name) || refuse('请填写领取人')
+  const handOver = (ask: Ask, row: Row<Loan> | Row<Issue>) => {
     moveStock(ask, {
-      warehouse_id: fields.warehouse_id,
-      material_id: fields.product_id,
-      quantity: -quantity,
+      warehouse_id: row.warehouse_id,
+      material_id: row.product_id,
+      quantity: -row.quantity,
       change_type: 'material_out',
       ref_id: row.id,
     })
@@ -107,13 +117,18 @@ export function answerTools(api: Api) {
     const { list, total } = ownPage(ask, 'tool_loan', {}, { newest: 'created_at' })
     return { list: list.map(named(ask)).map(withOverdue), total }
   })
-  api.post('/factory/tool-loans', (ask) =>
-    takeOut(ask, 'tool_loan', 'borrower', 'loan_time', {
-      expected_return: dueDay(ask.body.expected_return),
+  api.post('/factory/tool-loans', (ask) => {
+    const { borrower, loan_time, expected_return } = ask.body
+    const loan = ask.db.insert('tool_loan', {
+      ...takenOut(ask),
+      borrower: taker(borrower),
+      loan_time: momentOf(loan_time),
+      expected_return: dueDay(expected_return),
       returned_quantity: 0,
       status: 'borrowed',
-    }),
-  )
+    })
+    return handOver(ask, loan)
+  })
   api.post('/factory/tool-loans/:id/returns', (ask) => {
     const loan = own(ask, 'tool_loan', ask.id)
     const quantity = positive(ask.body.quantity, '归还数量必填')
@@ -150,7 +165,11 @@ export function answerTools(api: Api) {
     const { list, total } = ownPage(ask, 'tool_issue', {}, { newest: 'created_at' })
     return { list: list.map(named(ask)), total }
   })
-  api.post('/factory/tool-issues', (ask) => takeOut(ask, 'tool_issue', 'recipient', 'issue_time'))
+  api.post('/factory/tool-issues', (ask) => {
+    const { recipient, issue_time } = ask.body
+    const issue = { ...takenOut(ask), recipient: taker(recipient), issue_time: momentOf(issue_time) }
+    return handOver(ask, ask.db.insert('tool_issue', issue))
+  })
 }
 
 /** As it was typed: a day, and mostly a time. */
@@ -165,8 +184,8 @@ function dueDay(typed: unknown) {
   return !day ? null : isDay(day) ? day : refuse('预计归还日期不正确，如 2026-01-01')
 }
 
-const withOverdue = <T extends Fields>(loan: T) => {
-  const due = String(loan.expected_return ?? '').slice(0, 10)
+const withOverdue = <T extends Loan>(loan: T) => {
+  const due = loan.expected_return
   const days = due ? Math.floor((Date.parse(today()) - Date.parse(due)) / 86_400_000) : 0
   return { ...loan, overdue_days: loan.status === 'returned' ? 0 : Math.max(0, days) }
 }

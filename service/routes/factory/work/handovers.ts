@@ -1,3 +1,4 @@
+import type { NewHandover } from '../../../../src/core/model/work/production'
 import type { Api } from '../../../api'
 import { today } from '../../../clock'
 import { refuse } from '../../../refusal'
@@ -6,7 +7,7 @@ import { figures, needBoss, ownRows } from '../base/shared'
 
 declare module '../../../database' {
   interface Kinds {
-    shift_handover: Fields
+    shift_handover: NewHandover & { worker_id: number; worker_name: string }
   }
 }
 

@@ -2,7 +2,7 @@ import { given, within } from '../../../conditions'
 import type { Api, Ask } from '../../../api'
 import { now, today } from '../../../clock'
 import type { Kinds, Row } from '../../../database'
-import { flag, pick, text, tidy } from '../../../fields'
+import { flag, pick, text, tidy, without } from '../../../fields'
 import { checkSnapshot, refuse } from '../../../refusal'
 import { tell } from '../../messages'
 import { bossesOf, inSight, memberThen, needAbove, needTeamInCharge, wagesInSight } from '../people/members'
@@ -19,7 +19,7 @@ import { reportedWith, storeMade } from './byproducts'
 
 declare module '../../../database' {
   interface Kinds {
-    deleted_output: Fields
+    deleted_output: OutputRecord & { record_id: number; reason: string }
   }
 }
 
@@ -228,7 +228,7 @@ function remove(ask: Ask) {
   const before = reportedWith(ask, record)
   db.remove('output', id)
   noteWork(ask, record)
-  db.insert('deleted_output', { ...record, id: undefined, record_id: id, reason })
+  db.insert('deleted_output', { ...without(record, 'id'), record_id: id, reason })
   recountOrder(ask, record)
   if (!record.byproduct_of) storeMade(ask, record, [workerOf(ask, record)], before)
   audit(ask, '产量', `删除报工记录：${told(record)}（${reason}）`)

@@ -13,8 +13,26 @@ import { byId, idsOf, ownRows } from '../base/shared'
 
 declare module '../../../database' {
   interface Kinds {
-    group_report: Fields
+    group_report: GroupReport
   }
+}
+
+/** What a team made together; the output of each of its people names it. */
+type GroupReport = {
+  group_id: number
+  group_name: string
+  reported_by: number
+  product_id: number
+  product_name: string
+  unit: string
+  work_date: string
+  worker_count: number
+  total_quantity: number
+  /** As it was measured: weighed goods in kilograms. */
+  quantity: number
+  gross_weight?: number
+  tare_weight?: number
+  net_weight?: number
 }
 
 const rosterOf = (ask: Ask, { id }: Row<Group>) => membersOf(ask).filter(({ group_id }) => group_id === id)
