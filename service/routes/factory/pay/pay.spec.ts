@@ -307,3 +307,31 @@ it('a manager in charge of one team reads and approves the wages of its people o
   expect(refused.map(({ status }) => status)).toEqual([403, 403, 403, 403])
   await as.boss('PUT', `/factory/roles/users/${manager.id}/scopes`, { group_ids: [] })
 })
+
+it('whoever approves his own wages with the others’ does not do it unseen, and holds nothing of his own back', async () => {
+  const { list: staff } = await get('boss', '/factory/staff?pageSize=100')
+  const { id: user_id, name } = staff.find(({ factory_role }: Fields) => factory_role === 'manager')
+  await as.boss('PUT', `/factory/wages/${user_id}`, { monthly_salary: 9000 })
+  await as.boss('POST', `/factory/permissions/${user_id}`, {
+    permissions: ['payroll.lock', 'payroll.unlock'],
+  })
+  await as.boss('POST', '/factory/salaries/generate', { month: thisMonth })
+  const statements: Fields[] = (await get('boss', `/factory/salaries?month=${thisMonth}&pageSize=500`)).list
+  const own = statements.find((row) => row.user_id === user_id)!
+  const other = statements.find((row) => row.user_id !== user_id && row.status === 'calculated')!
+  const told = async () =>
+    ((await get('boss', '/notifications')).list as Fields[]).filter(({ summary }) =>
+      String(summary).startsWith(`${name}批准了自己${thisMonth}的工资`),
+    ).length
+
+  const lock = async ({ id }: Fields) => (await as.manager('PUT', `/factory/salaries/${id}/lock`)).status
+  const seal = async (person: unknown) =>
+    (await as.manager('POST', '/factory/person-seal', { user_id: person, month: '2020-01' })).status
+  expect([await lock(own), await seal(user_id), await lock(other), await seal(other.user_id)]).toEqual([
+    403, 403, 200, 200,
+  ])
+  await as.manager('POST', '/salary/report/approve', { ids: [other.id] })
+  expect(await told()).toBe(0)
+  await as.manager('POST', '/salary/report/approve', { ids: [own.id] })
+  expect(await told()).toBe(1)
+})

@@ -5,6 +5,7 @@ import type {
   SalaryMonthReport,
   SalaryPreview,
 } from '../../../../src/core/model/pay/wages'
+import { yuanText } from '../../../../src/core/format/money'
 import type { Api, Ask } from '../../../api'
 import { now, today } from '../../../clock'
 import { given, not, within } from '../../../conditions'
@@ -13,10 +14,13 @@ import { fenOf, pick, sum, text, tidy } from '../../../fields'
 import { READS_WAGES } from '../../../permissions'
 import { refuse } from '../../../refusal'
 import { later } from '../../later'
+import { tell } from '../../messages'
 import {
+  bossesOf,
   inCharge,
   memberOf,
   memberTerms,
+  needAbove,
   needInCharge,
   needWagesInSight,
   wagesInSight,
@@ -26,7 +30,7 @@ import { EARNED, quantitiesIn } from './monthPay'
 import { bookWages, unbookWages } from '../books/ledger'
 import { peopleOf } from './payLines'
 import { isSettled, sealOf, UNSETTLED } from './payMonths'
-import { audit, groupBy, idsOf, own, ownPage, ownRows, yuanOf } from '../base/shared'
+import { audit, groupBy, idsOf, isBoss, own, ownPage, ownRows, yuanOf } from '../base/shared'
 import {
   linesPaid,
   makeStatements,
@@ -203,13 +207,22 @@ function settleAll(ask: Ask, statements: Row<Salary>[], changes: Partial<Salary>
   return settled
 }
 
+/** Whoever approves everybody's wages approves his own with them: somebody else has to know. */
+function tellOfOwn(ask: Ask, settled: Row<Salary>[]) {
+  const own = settled.find(({ user_id }) => user_id === ask.user.id)
+  if (!own || isBoss(ask)) return
+  const content = `${own.name}批准了自己${own.salary_month}的工资，实发 ${yuanText(own.net_amount)}。请核对；有不对的，改正后差额会算进他后面的工资。`
+  tell(ask.db, bossesOf(ask), { type: 'system', title: '有人批准了自己的工资', content })
+}
+
 function approve(ask: Ask) {
   const statements = chosen(ask)
   if (!statements.length) refuse('请选择要批准的工资单')
   // Whoever earned something since the month's statements were made is approved with the others, or next.
   for (const month of new Set(statements.map(({ salary_month }) => salary_month))) makeStatements(ask, month)
   const open = statements.filter(({ status }) => UNSETTLED.includes(status))
-  settleAll(ask, open, { status: 'approved', is_confirmed: 1, approved_at: now() })
+  const settled = settleAll(ask, open, { status: 'approved', is_confirmed: 1, approved_at: now() })
+  tellOfOwn(ask, settled)
   if (open.length) audit(ask, '工资', `批准${open[0]!.salary_month}工资单 ${open.length} 条`)
   return { approved: open.length > 0, already: !open.length, count: open.length }
 }
@@ -255,6 +268,7 @@ export function answerPay(api: Api) {
   api.put('/factory/salaries/:id', later('工资扣款调整'))
   const lock = (locked: 0 | 1) => (ask: Ask) => {
     const row = statement(ask, ask.id)
+    needAbove(ask, row.user_id, '工资')
     if (row.status === 'paid') refuse('工资已发放')
     audit(ask, '工资', `${locked ? '锁定' : '解锁'}${row.name}${row.salary_month}工资单`)
     if (locked) return settleAll(ask, [row], { locked })[0]
@@ -286,6 +300,7 @@ export function answerPay(api: Api) {
     const month = needMonth(ask.body.month)
     const { id: user_id, nickname } = memberOf(ask, ask.body.user_id)
     needInCharge(ask, user_id)
+    needAbove(ask, user_id, '工资')
     const reason = text(ask.body.reason)
     audit(ask, '工资', `封存${nickname}${month}工资：${reason}`)
     const seal = { factory_id: ask.factoryId, user_id, user_name: nickname, month, reason }
@@ -294,6 +309,7 @@ export function answerPay(api: Api) {
   api.delete('/factory/person-seal', (ask) => {
     const month = needMonth(ask.body.month)
     needInCharge(ask, Number(ask.body.user_id))
+    needAbove(ask, Number(ask.body.user_id), '工资')
     const seal = sealOf(ask, Number(ask.body.user_id), month) ?? refuse('该员工这个月没有封存', 404)
     ask.db.remove('person_seal', seal.id)
     audit(ask, '工资', `解封${seal.user_name}${month}工资：${text(ask.body.reason)}`)
