@@ -171,7 +171,7 @@ it('a keeper takes out of the same stock again and again, and still sees it with
   }
   // The phone's own copy follows behind.
   const kept = (table: string) =>
-    inPage<{ quantity?: number }[]>(page, 'mirror/localReads', `readLocalTable('${table}')`)
+    inPage<{ quantity?: number }[]>(page, 'mirror/lists/local', `readLocalTable('${table}')`)
   for (const table of ['factory_products', 'warehouses'])
     await expect.poll(async () => (await kept(table)).length).toBeGreaterThan(0)
   const isFollowed = async () => (await kept('inventory')).some(({ quantity }) => quantity === before - 30)

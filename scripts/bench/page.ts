@@ -1,7 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { connectClient, httpClient } from '@/core/http/client'
 import { localRows, OUTBOX_TABLE } from '@/core/mirror/localDatabase'
-import { records } from '@/core/mirror/localReads'
+import { records } from '@/core/mirror/lists'
 import { storedScope } from '@/core/mirror/scope'
 import { writeSyncMeta } from '@/core/mirror/syncMeta'
 import { flushOutbox, listOutboxItems, newOutboxKey, outboxRequest } from '@/core/outbox/outbox'

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { testWorld } from '../outbox/testWorld'
-import type * as Reads from './localReads'
-import type { SnapshotTable } from './snapshots'
+import { testWorld } from '../../outbox/testWorld'
+import type * as Reads from './index'
+import type { SnapshotTable } from '../snapshots'
 
 type Tables = Partial<Record<SnapshotTable, object[]>>
 
@@ -28,14 +28,14 @@ async function openWith(tables: Tables, { id = 1, role = 'boss' } = {}) {
   await world.openPage()
   const { createPinia, setActivePinia } = await import('pinia')
   setActivePinia(createPinia())
-  const { localUpsert } = await import('./localDatabase')
-  const { writeSyncMeta } = await import('./syncMeta')
+  const { localUpsert } = await import('../localDatabase')
+  const { writeSyncMeta } = await import('../syncMeta')
   for (const [table, rows] of Object.entries(tables)) {
     for (const [index, row] of rows.entries()) await localUpsert(table, index, row)
     await writeSyncMeta(`snapshot_seeded_${table}`, '1')
     await writeSyncMeta(`snapshot_since_${table}`, '')
   }
-  return import('./localReads')
+  return import('./index')
 }
 
 const people = [
@@ -93,7 +93,6 @@ const advances = [9, 10, 11].map((id) => ({
   status: id === 11 ? 'rejected' : 'pending',
   created_at: '2026-03-05 08:00:00',
 }))
-const presence = () => import('./presenceReads')
 
 interface Case {
   it: string
@@ -326,13 +325,13 @@ const CASES: Case[] = [
     it: 'a worker finds the notices of his team, named after who wrote them',
     as: { id: 2, role: 'worker' },
     tables: { announcements: notices, announcement_groups: noticeTeams, factory_users: people },
-    read: async () => (await import('./announcements')).announcements({}, ask),
+    read: (reads) => reads.announcements({}, ask),
     gives: { list: [{ id: 2, creator_name: '王老板' }, { id: 1 }], total: 2 },
   },
   {
     it: 'the boss reads a month of everybody’s days, named, with sums of the whole month',
     tables: { attendance_records: days, factory_users: people },
-    read: async () => (await presence()).allAttendance({ month: '2026-03-15', pageSize: 1 }, ask),
+    read: (reads) => reads.allAttendance({ month: '2026-03-15', pageSize: 1 }, ask),
     gives: {
       list: [{ id: 2, username: '张三' }],
       total: 2,
@@ -342,50 +341,50 @@ const CASES: Case[] = [
   {
     it: 'whoever has no name among the staff goes by his user name',
     tables: { attendance_records: days, factory_users: [{ user_id: 2, username: 'zhangsan' }] },
-    read: async () => (await presence()).allAttendance({ month: '2026-03', pageSize: 1 }, ask),
+    read: (reads) => reads.allAttendance({ month: '2026-03', pageSize: 1 }, ask),
     gives: { list: [{ id: 2, username: 'zhangsan' }] },
   },
   {
     it: 'a month of days is asked for by whoever else manages',
     as: { id: 9, role: 'manager' },
     tables: { attendance_records: days, factory_users: people },
-    read: async () => (await presence()).allAttendance({ month: '2026-03' }, ask),
+    read: (reads) => reads.allAttendance({ month: '2026-03' }, ask),
   },
   {
     it: 'a month is asked for when somebody in it has no name here',
     tables: { attendance_records: days, factory_users: [] },
-    read: async () => (await presence()).allAttendance({ month: '2026-03' }, ask),
+    read: (reads) => reads.allAttendance({ month: '2026-03' }, ask),
   },
   {
     it: 'the boss’s own days are his own, even when there are none',
     tables: { attendance_records: days },
-    read: async () => (await presence()).ownAttendance('2026-03', ask),
+    read: (reads) => reads.ownAttendance('2026-03', ask),
     gives: { list: [], total: 0, source: 'local' },
   },
   {
     it: 'finance sees everybody’s requests for an advance, the later one first',
     as: { id: 9, role: 'finance' },
     tables: { factory_borrowing_requests: advances, factory_users: people },
-    read: async () => (await presence()).advances({ status: 'pending' }, ask),
+    read: (reads) => reads.advances({ status: 'pending' }, ask),
     gives: { list: [{ id: 10, user_name: '张三' }, { id: 9 }], total: 2 },
   },
   {
     it: 'a worker sees only his own requests',
     as: { id: 4, role: 'worker' },
     tables: { factory_borrowing_requests: advances },
-    read: async () => (await presence()).advances({}, ask),
+    read: (reads) => reads.advances({}, ask),
     gives: { list: [{ id: 9 }], total: 1 },
   },
   {
     it: 'the boss’s own requests are his own as well',
     tables: { factory_borrowing_requests: advances },
-    read: async () => (await presence()).ownAdvances({}, ask),
+    read: (reads) => reads.ownAdvances({}, ask),
     gives: { list: [], total: 0, source: 'local' },
   },
   {
     it: 'notices without a title are asked for',
     tables: { announcements: [{ id: 1 }], announcement_groups: [], factory_users: people },
-    read: async () => (await import('./announcements')).announcements({}, ask),
+    read: (reads) => reads.announcements({}, ask),
   },
 ]
 
@@ -401,13 +400,13 @@ it('with the mirror switched off every list is asked for, and no database opened
   localStorage.setItem('tlx_force_online', '1')
   world.breakDatabase(true)
   expect(await reads.warehouses(ask)).toBe(SERVICE)
-  expect(await reads.readLocalTable('warehouses')).toBeNull()
+  expect(await (await import('./local')).readLocalTable('warehouses')).toBeNull()
   expect(console.warn).not.toHaveBeenCalled()
 })
 
 it('of a table that begins with a later day, only questions about days since are answered here', async () => {
   const { records } = await openWith({ factory_records: output.slice(1), factory_products: products })
-  const { writeSyncMeta } = await import('./syncMeta')
+  const { writeSyncMeta } = await import('../syncMeta')
   await writeSyncMeta('snapshot_since_factory_records', '2026-03-02')
   expect(await records({ work_date: '2026-03-03' }, ask)).toMatchObject({ list: [{ id: 3 }], total: 1 })
   expect(await records({ work_date: '2026-03-01' }, ask)).toBe(SERVICE)

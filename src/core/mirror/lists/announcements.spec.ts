@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { Announcement } from '../model/office/announcements'
+import type { Announcement } from '../../model/office/announcements'
 import { computeReadStats, fillCreatorNames, filterAnnouncements, listReadUsers } from './announcements'
 
 const notice = (id: number, fields: Partial<Announcement> = {}): Announcement => ({

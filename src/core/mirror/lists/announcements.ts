@@ -1,14 +1,17 @@
-import { isShopFloor } from '../model/work/shopFloor'
-import type { Id } from '../api/types'
-import type { ListReply } from '../http/readList'
-import type { Announcement, AnnouncementReader, AnnouncementReadStats } from '../model/office/announcements'
-import type { OrgNode, StaffMember } from '../model/people/staff'
-import { idOf, useUserStore } from '../stores/user'
+import { isShopFloor } from '../../model/work/shopFloor'
+import type { Id } from '../../api/types'
+import type { ListReply } from '../../http/readList'
+import type {
+  Announcement,
+  AnnouncementReader,
+  AnnouncementReadStats,
+} from '../../model/office/announcements'
+import type { OrgNode, StaffMember } from '../../model/people/staff'
+import { idOf, useUserStore } from '../../stores/user'
 import {
   byId,
   firstGiven,
   fromHere,
-  isEmployed,
   isGiven,
   isOnly,
   isSame,
@@ -19,7 +22,8 @@ import {
   readLocalFirst,
   readLocalTable,
   staffId,
-} from './localReads'
+} from './local'
+import { isEmployed } from './people'
 
 /** A team that an announcement is for. */
 interface TeamLink {

@@ -1,35 +1,22 @@
-import { monthOf } from '../format/dates'
-import type { ListReply } from '../http/readList'
-import type { BorrowingRequest } from '../model/pay/advances'
-import type { AttendanceRecord, AttendanceStats } from '../model/people/attendance'
-import type { StaffMember } from '../model/people/staff'
-import { isShopFloor } from '../model/work/shopFloor'
-import { useUserStore } from '../stores/user'
+import { monthOf } from '../../format/dates'
+import type { ListReply } from '../../http/readList'
+import type { AttendanceRecord, AttendanceStats } from '../../model/people/attendance'
+import type { StaffMember } from '../../model/people/staff'
 import {
   byId,
   firstGiven,
   fromHere,
   isGiven,
+  isMine,
   isOnly,
-  isSame,
-  latestFirst,
   localFirst,
   pageOf,
   type Paging,
   readLocalFirst,
   readLocalTable,
   staffId,
-} from './localReads'
-
-/** Who came to work, and who asked for an advance, as this device knows it. */
-
-function viewer() {
-  const { userInfo, factoryInfo } = useUserStore()
-  return { id: userInfo?.id, role: factoryInfo?.role ?? userInfo?.factory_role }
-}
-const isMine = ({ user_id }: { user_id: unknown }) => isSame(user_id, viewer().id)
-
-// ---- attendance
+  viewer,
+} from './local'
 
 const ofMonth = (rows: AttendanceRecord[], month?: string) =>
   rows.filter(({ punch_date }) => String(punch_date ?? '').startsWith(monthAsked(month)))
@@ -95,50 +82,3 @@ export const allAttendance = (
     },
     ask,
   )
-
-// ---- wage advances
-
-interface AdvanceQuery extends Paging {
-  status?: string
-}
-
-async function advancesHere(
-  query: AdvanceQuery,
-  isNamed: boolean,
-  isSeen: (row: BorrowingRequest) => boolean,
-) {
-  if (!isOnly(query, 'status') || viewer().id == null) return
-  const rows = await readLocalFirst<BorrowingRequest>('factory_borrowing_requests')
-  if (!rows?.length) return
-  const person = byId(isNamed ? await readLocalFirst<StaffMember>('factory_users') : null, staffId)
-  const { status = 'all' } = query
-  const wanted = rows.filter((row) => isSeen(row) && ([row.status, 'all', ''] as string[]).includes(status))
-  const list = pageOf(
-    latestFirst(wanted, ({ created_at }) => created_at),
-    query,
-  ).map((row) => {
-    const worker = person.get(String(row.user_id))
-    return {
-      ...row,
-      user_name: isGiven(row.user_name) ? row.user_name : worker?.name,
-      user_phone: isGiven(row.user_phone) ? row.user_phone : worker?.phone,
-    }
-  })
-  const isComplete = (row: BorrowingRequest) =>
-    row.id != null && row.amount != null && isGiven(row.status) && (!isNamed || isGiven(row.user_name))
-  if (list.every(isComplete)) return fromHere(list, wanted.length)
-}
-
-/** Whom else somebody sees, the service has chosen when it filled this device. */
-export const advances = (query: AdvanceQuery, ask: () => Promise<ListReply<BorrowingRequest>>) =>
-  localFirst(
-    '[factory-borrowing] local list',
-    () => {
-      const isManaging = !isShopFloor(viewer().role)
-      return advancesHere(query, isManaging, (row) => isManaging || isMine(row))
-    },
-    ask,
-  )
-
-export const ownAdvances = (query: Paging, ask: () => Promise<ListReply<BorrowingRequest>>) =>
-  localFirst('[factory-borrowing] local myList', () => advancesHere(query, false, isMine), ask)

@@ -1,0 +1,130 @@
+import type { Id } from '../../api/types'
+import { monthOf } from '../../format/dates'
+import type { ListReply } from '../../http/readList'
+import type { BorrowingRequest } from '../../model/pay/advances'
+import type { FactoryBudget, FactoryBudgets, SalaryStatement } from '../../model/pay/wages'
+import type { StaffMember } from '../../model/people/staff'
+import { isShopFloor } from '../../model/work/shopFloor'
+import { useUserStore } from '../../stores/user'
+import {
+  type Ask,
+  byId,
+  firstGiven,
+  fromHere,
+  inChineseOrder,
+  isGiven,
+  isMine,
+  isOnly,
+  isSame,
+  latestFirst,
+  localFirst,
+  pageOf,
+  type Paging,
+  readLocalFirst,
+  readLocalTable,
+  staffId,
+  viewer,
+} from './local'
+
+export const salaries = (
+  query: Paging & { month?: string; user_id?: Id },
+  ask: Ask<ListReply<SalaryStatement>>,
+) =>
+  localFirst(
+    '[factoryApi] local salaries read',
+    async () => {
+      if (!isOnly(query, 'month', 'user_id')) return
+      const { user_id } = query
+      const month = query.month?.slice(0, 7)
+      const from = month && `${month}-01`
+      const rows = await readLocalFirst<SalaryStatement>('factory_salaries', undefined, { from })
+      const wanted = (rows ?? []).filter(
+        (row) =>
+          (!isGiven(user_id) || isSame(row.user_id, user_id)) &&
+          (!month || row.salary_month?.slice(0, 7) === month),
+      )
+      latestFirst(wanted, (row) => row.salary_month)
+      const person = byId(await readLocalTable<StaffMember>('factory_users'), staffId)
+      // Whoever approves a month needs all of it.
+      const list = pageOf(wanted, query, month ? wanted.length : undefined).map((row) => {
+        const worker = person.get(String(row.user_id))
+        return {
+          ...row,
+          name: firstGiven(row.name, worker?.name),
+          phone: firstGiven(row.phone, worker?.phone),
+        }
+      })
+      const viewer = useUserStore().userInfo?.id
+      const isComplete = (row: SalaryStatement) =>
+        row.user_id != null && isGiven(row.salary_month) && (isSame(row.user_id, viewer) || isGiven(row.name))
+      if (list.length && list.every(isComplete)) return fromHere(list, wanted.length)
+    },
+    ask,
+  )
+
+function budgetAmount({ amount, amount_cents }: FactoryBudget): number {
+  if (isGiven(amount) && Number.isFinite(Number(amount))) return Number(amount)
+  return Number(amount_cents) / 100 || 0
+}
+
+export const factoryBudgets = (query: { period?: string }, ask: Ask<FactoryBudgets>) =>
+  localFirst(
+    '[factoryApi] local budgets read',
+    async () => {
+      const rows = await readLocalFirst<FactoryBudget>('factory_budgets')
+      if (!rows?.length) return
+      const period = (query.period || monthOf()).slice(0, 7)
+      const list = rows
+        .filter((row) => row.period?.slice(0, 7) === period)
+        .map((row) => ({ ...row, amount: budgetAmount(row) }))
+      if (!list.every(({ id, category }) => id != null && isGiven(category))) return
+      list.sort((a, b) => inChineseOrder(a.category, b.category))
+      return { period, list, source: 'local' }
+    },
+    ask,
+  )
+
+interface AdvanceQuery extends Paging {
+  status?: string
+}
+
+async function advancesHere(
+  query: AdvanceQuery,
+  isNamed: boolean,
+  isSeen: (row: BorrowingRequest) => boolean,
+) {
+  if (!isOnly(query, 'status') || viewer().id == null) return
+  const rows = await readLocalFirst<BorrowingRequest>('factory_borrowing_requests')
+  if (!rows?.length) return
+  const person = byId(isNamed ? await readLocalFirst<StaffMember>('factory_users') : null, staffId)
+  const { status = 'all' } = query
+  const wanted = rows.filter((row) => isSeen(row) && ([row.status, 'all', ''] as string[]).includes(status))
+  const list = pageOf(
+    latestFirst(wanted, ({ created_at }) => created_at),
+    query,
+  ).map((row) => {
+    const worker = person.get(String(row.user_id))
+    return {
+      ...row,
+      user_name: isGiven(row.user_name) ? row.user_name : worker?.name,
+      user_phone: isGiven(row.user_phone) ? row.user_phone : worker?.phone,
+    }
+  })
+  const isComplete = (row: BorrowingRequest) =>
+    row.id != null && row.amount != null && isGiven(row.status) && (!isNamed || isGiven(row.user_name))
+  if (list.every(isComplete)) return fromHere(list, wanted.length)
+}
+
+/** Whom else somebody sees, the service has chosen when it filled this device. */
+export const advances = (query: AdvanceQuery, ask: () => Promise<ListReply<BorrowingRequest>>) =>
+  localFirst(
+    '[factory-borrowing] local list',
+    () => {
+      const isManaging = !isShopFloor(viewer().role)
+      return advancesHere(query, isManaging, (row) => isManaging || isMine(row))
+    },
+    ask,
+  )
+
+export const ownAdvances = (query: Paging, ask: () => Promise<ListReply<BorrowingRequest>>) =>
+  localFirst('[factory-borrowing] local myList', () => advancesHere(query, false, isMine), ask)

@@ -1,0 +1,108 @@
+import type { Id } from '../../api/types'
+import type { FactoryProduct } from '../../model/products/products'
+import type {
+  InventoryRow,
+  Material,
+  MaterialList,
+  MaterialQuery,
+  StockList,
+  StockQuery,
+  WarehouseInfo,
+  WarehouseList,
+} from '../../model/stock/stock'
+import {
+  type Ask,
+  byId,
+  contains,
+  idOf,
+  isChosen,
+  isGiven,
+  isSame,
+  localFirst,
+  pageOf,
+  readLocalFirst,
+  readLocalTable,
+  serviceFirst,
+} from './local'
+
+const INACTIVE: unknown[] = ['inactive', '0', 0, false]
+const isActive = ({ status }: { status?: unknown }) =>
+  !INACTIVE.includes(status) && String(status).toLowerCase() !== 'deleted'
+
+export const inventory = (query: StockQuery, ask: Ask<StockList>) =>
+  (query.forceApi ? serviceFirst : localFirst)(
+    '[factoryApi] local inventory read',
+    async () => {
+      const stock = await readLocalFirst<InventoryRow>('inventory')
+      if (!stock?.length) return
+      const [stores, stuff, goods] = await Promise.all([
+        readLocalFirst<WarehouseInfo>('warehouses', undefined, { verify: false }),
+        readLocalFirst<Material>('materials', undefined, { verify: false }),
+        readLocalTable<FactoryProduct>('factory_products'),
+      ])
+      const [warehouse, material, product] = [byId(stores, idOf), byId(stuff, idOf), byId(goods, idOf)]
+      const rows = stock.map((row): InventoryRow => {
+        const key = String(row.material_id)
+        const [made, bought] = [product.get(key), material.get(key)]
+        return {
+          ...row,
+          warehouse_name: warehouse.get(String(row.warehouse_id))?.name ?? null,
+          item_name: bought?.name ?? made?.name ?? (row.material_id == null ? null : `物料#${key}`),
+          item_spec: bought?.spec ?? bought?.specification ?? made?.specification ?? null,
+          item_unit: bought?.unit ?? made?.unit ?? null,
+          item_type: made && !bought ? 'product' : 'material',
+        }
+      })
+      if (!rows.every((row) => isGiven(row.item_name) && isGiven(row.warehouse_name))) return
+
+      const { warehouse_id, type, keyword } = query
+      const found = rows.filter(
+        (row) =>
+          (!isChosen(warehouse_id) || isSame(row.warehouse_id, warehouse_id)) &&
+          (!isChosen(type) || row.item_type === type) &&
+          (!keyword || contains(keyword, row.item_name, row.item_spec)) &&
+          // The places in closed warehouses are empty for good.
+          (Number(row.quantity) !== 0 || isActive(warehouse.get(String(row.warehouse_id)) ?? {})),
+      )
+      const list = pageOf(found, query, found.length)
+      return { inventory: list, list, total: found.length }
+    },
+    ask,
+  )
+
+export const inventoryMaterials = (query: MaterialQuery, ask: Ask<MaterialList>) =>
+  localFirst(
+    '[factoryApi] local inventoryMaterials',
+    async () => {
+      const { status = 'active', category, keyword, warehouse_id } = query
+      // Materials out of use are rare to look for, and the service tells their states apart.
+      if (!['active', 'all'].includes(status)) return
+      const rows = await readLocalFirst<Material>('materials')
+      if (!rows?.length) return
+      const stock = isGiven(warehouse_id) ? await readLocalFirst<InventoryRow>('inventory') : undefined
+      const held = stock?.filter((row) => isSame(row.warehouse_id, warehouse_id))
+      const heldIds = held && new Set(held.map(({ material_id }) => String(material_id)))
+      const list = rows.filter(
+        (row) =>
+          isActive(row) &&
+          (!isChosen(category) || row.category === category) &&
+          (!keyword || contains(keyword, row.name, row.spec ?? row.specification, row.code)) &&
+          (!heldIds || heldIds.has(String(row.id))),
+      )
+      return { list, materials: list, total: list.length }
+    },
+    ask,
+  )
+
+async function activeWarehouses(warehouseId?: Id): Promise<WarehouseList | undefined> {
+  const rows = await readLocalFirst<WarehouseInfo>('warehouses')
+  if (!rows?.length) return
+  const list = rows.filter((row) => isActive(row) && (!isGiven(warehouseId) || isSame(row.id, warehouseId)))
+  return { list, warehouses: list }
+}
+
+export const inventoryWarehouses = (query: { warehouse_id?: Id }, ask: Ask<WarehouseList>) =>
+  localFirst('[factoryApi] local inventoryWarehouses', () => activeWarehouses(query.warehouse_id), ask)
+
+export const warehouses = (ask: Ask<WarehouseList>) =>
+  localFirst('[factoryApi] local warehouses read', () => activeWarehouses(), ask)

@@ -1,0 +1,60 @@
+import type { ListReply } from '../../http/readList'
+import type { PurchaseOrder, SalesOrder } from '../../model/trade/trade'
+import { isNativeApp } from '@/platform/hosts/native'
+import {
+  type Ask,
+  fromHere,
+  isGiven,
+  isOnly,
+  latestFirst,
+  localFirst,
+  pageOf,
+  type Paging,
+  readLocalFirst,
+} from './local'
+
+interface TradeQuery extends Paging {
+  /** Past the copy on this device. */
+  forceApi?: boolean
+  keyword?: string
+  status?: string
+  supplier?: string
+  customer?: string
+}
+
+async function activeOrders<T extends PurchaseOrder | SalesOrder>(
+  table: 'factory_purchases' | 'factory_sales',
+  query: TradeQuery,
+  dayOf: (row: T) => string | undefined,
+): Promise<T[] | undefined> {
+  const { forceApi } = query
+  if (forceApi === true || !isNativeApp() || !isOnly(query, 'forceApi')) return
+  const rows = await readLocalFirst<T>(table)
+  const active = rows?.filter((row) => !row.status || row.status === 'active')
+  if (active?.length) return latestFirst(active, (row) => dayOf(row) ?? row.created_at)
+}
+
+export const purchases = (query: TradeQuery, ask: Ask<ListReply<PurchaseOrder>>) =>
+  localFirst(
+    '[factory] local purchases read',
+    async () => {
+      const orders = await activeOrders<PurchaseOrder>(
+        'factory_purchases',
+        query,
+        (order) => order.purchase_date,
+      )
+      if (orders?.every((order) => isGiven(order.product_name)))
+        return fromHere(pageOf(orders, query), orders.length)
+    },
+    ask,
+  )
+
+export const sales = (query: TradeQuery, ask: Ask<ListReply<SalesOrder>>) =>
+  localFirst(
+    '[factory] local sales read',
+    async () => {
+      const orders = await activeOrders<SalesOrder>('factory_sales', query, (order) => order.sale_date)
+      if (orders) return fromHere(pageOf(orders, query), orders.length)
+    },
+    ask,
+  )

@@ -1,0 +1,63 @@
+import type { Id, Rows } from '../../api/types'
+import type { StaffMember } from '../../model/people/staff'
+import type { FactoryProduct } from '../../model/products/products'
+import type { ProductionRecord } from '../../model/work/production'
+import {
+  type Ask,
+  byId,
+  firstGiven,
+  fromHere,
+  idOf,
+  isGiven,
+  isOnly,
+  isSame,
+  latestFirst,
+  localFirst,
+  pageOf,
+  type Paging,
+  readLocalFirst,
+  readLocalTable,
+  staffId,
+} from './local'
+
+interface RecordQuery extends Paging {
+  summary?: unknown
+  user_id?: Id
+  work_date?: string
+  [filter: string]: unknown
+}
+
+/** The device holds what the service has chosen for this person: no role sees less of it. */
+export const records = (query: RecordQuery, ask: Ask<Rows<ProductionRecord>>) =>
+  localFirst(
+    '[factory] local records read',
+    async () => {
+      const { summary, user_id, work_date } = query
+      // A month or a product, say: the service looks for those.
+      if (!isOnly({ ...query, summary: summary || undefined }, 'user_id', 'work_date')) return
+      const from = work_date?.slice(0, 10)
+      const rows = await readLocalFirst<ProductionRecord>('factory_records', undefined, { from })
+      const wanted = (rows ?? []).filter(
+        (row) =>
+          (!isGiven(user_id) || isSame(row.user_id, user_id)) &&
+          (!work_date || row.work_date?.slice(0, 10) === work_date.slice(0, 10)),
+      )
+      if (!wanted.length) return
+      latestFirst(wanted, (row) => row.created_at ?? row.work_date)
+      const [goods, people] = await Promise.all([
+        readLocalTable<FactoryProduct>('factory_products'),
+        readLocalTable<StaffMember>('factory_users'),
+      ])
+      const [product, person] = [byId(goods, idOf), byId(people, staffId)]
+      const list = pageOf(wanted, query).map((row) => {
+        const made = product.get(String(row.product_id))
+        return {
+          ...row,
+          product_name: firstGiven(row.product_name, made?.name, made?.product_name),
+          user_name: firstGiven(row.user_name, person.get(String(row.user_id))?.name),
+        }
+      })
+      if (list.every((row) => row.product_name)) return fromHere(list, wanted.length)
+    },
+    ask,
+  )
