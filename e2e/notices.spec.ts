@@ -73,6 +73,26 @@ it('a notice is shown once and stays read', async () => {
   expect(await app.ask(people.boss, '/platform-notices/unread')).toMatchObject({ list: { length: 2 } })
 })
 
+it('a notice waits behind the form that somebody is in, and comes once that is closed', async () => {
+  await post(people.operator, '/admin/notifications/broadcast', { title: '今晚维护', content: '十点起。' })
+  let isAnswered: Promise<unknown> | undefined
+  const page = await app.open('/home?record=1', {
+    as: people.worker,
+    before: (page) =>
+      void (isAnswered = page.waitForResponse('**/api/platform-notices/unread*').then(() => true)),
+  })
+  const form = page.getByRole('dialog', { name: '记录产量' })
+  await form.waitFor()
+  await isAnswered
+  await page.waitForLoadState('networkidle')
+  expect(await notice(page).count()).toBe(0)
+  await form.getByRole('textbox', { name: '数量' }).fill('12')
+  await form.getByRole('button', { name: '关闭' }).click()
+  // Its question about what was typed is no reason to come either.
+  await page.getByRole('button', { name: '放弃' }).click()
+  await notice(page).getByText('十点起。').waitFor()
+})
+
 it('a due memo is offered until one of its buttons has answered it', async () => {
   const person = people.operator
   await post(person, '/notifications/read-all', {})

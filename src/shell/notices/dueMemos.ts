@@ -7,6 +7,7 @@ import { errorText } from '@/core/http/errors'
 import { readList } from '@/core/http/readList'
 import type { MemoItem } from '@/core/model/messages'
 import { ask } from '@/ui/forms/ask'
+import { isCovered } from '@/ui/overlays/Overlay.vue'
 import { toast } from '@/ui/overlays/toast'
 
 const DUE_MEMO_INTERVAL_MS = 30_000
@@ -69,14 +70,17 @@ export async function memoDueReminder(memo: MemoItem, router: Router) {
   await router.push({ path: isFactoryPage ? '/factory/memo' : '/memo', query: { tab: 'done' } })
 }
 
-/** One at a time: a check that comes while another, or its reminders, are under way does nothing. */
+/**
+ * One at a time: a check that comes while another, or its reminders, are under way does nothing. Nor does one while somebody
+ * is in a form: the next comes soon enough.
+ */
 export async function checkDueMemos(router: Router) {
-  if (isChecking || document.hidden || !currentToken()) return
+  if (isChecking || document.hidden || isCovered() || !currentToken()) return
   isChecking = true
   try {
     for (const memo of await listDueMemos()) {
-      // The sign-in may have ended while the one before was on screen.
-      if (!currentToken()) break
+      // The sign-in may have ended while the one before was on screen, or a form been opened.
+      if (!currentToken() || isCovered()) break
       await memoDueReminder(memo, router)
     }
   } catch (failure) {
