@@ -147,7 +147,7 @@ it('bought, sold, returned twice and paid twice: stock and debts agree to the fe
     .getByRole('button', { name: /^查看来源 采购 铆钉/ })
     .first()
     .click()
-  await year.getByText('1001个 ×').waitFor()
+  await year.getByText('1,001个 ×').waitFor()
 })
 
 it('a usual sale takes customer, product, quantity and one press; its sheet alone is on the paper', async () => {

@@ -1,22 +1,18 @@
 import { groupBy } from '../groupBy'
 
-/** As it was entered, to three decimals: half a piece is paid, so it is shown as half a piece. */
+/**
+ * A quantity or a count as people read it: thousands apart, and to three decimals as it was entered, since half a piece is
+ * paid as half a piece. 0 for what is none.
+ */
 export function formatQuantity(value: unknown): string {
-  const quantity = Number(value ?? 0)
-  if (!Number.isFinite(quantity)) return '0'
-  const rounded = Number(quantity.toFixed(3))
-  return rounded === 0 ? '0' : String(rounded)
+  const quantity = Number.parseFloat(String(value))
+  // Without the sum, nought would keep the minus of what was rounded away.
+  return Number.isFinite(quantity) ? (Number(quantity.toFixed(3)) + 0).toLocaleString('zh-CN') : '0'
 }
 
 /** A change of a quantity, with its sign. */
 export const formatSignedQuantity = (value: unknown) =>
   (Number.isFinite(Number(value)) && Number(value) > 0 ? '+' : '') + formatQuantity(value)
-
-/** A count as people read it: thousands apart, at most three decimals, and 0 for what is none. */
-export function countText(value: unknown): string {
-  const count = Number.parseFloat(String(value))
-  return Number.isFinite(count) ? count.toLocaleString('zh-CN') : '0'
-}
 
 /** What was made in all, one figure a unit: "120件 · 35千克". */
 export function quantitiesText(made: readonly { quantity?: number; unit?: string }[]): string {

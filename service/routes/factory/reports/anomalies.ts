@@ -1,5 +1,5 @@
 import { yuanText } from '../../../../src/core/format/money'
-import { countText } from '../../../../src/core/format/quantity'
+import { formatQuantity } from '../../../../src/core/format/quantity'
 import { monthText, shortDayText } from '../../../../src/core/format/dates'
 import {
   type AnomalyPriority,
@@ -95,17 +95,17 @@ const shortItems = (ask: Ask) =>
       ...found('inventory_low_stock', row.id, {
         title: `${material_name} 低于安全库存`,
         impact: {
-          description: `${warehouse_name ?? '仓库'}现存 ${countText(quantity)}${unit}，安全库存 ${countText(threshold)}${unit}`,
+          description: `${warehouse_name ?? '仓库'}现存 ${formatQuantity(quantity)}${unit}，安全库存 ${formatQuantity(threshold)}${unit}`,
         },
         occurred_at: fall?.created_at ?? today(),
         priority: quantity ? 'high' : 'critical',
-        next_action: `补货 ${countText(shortage)}${unit}`,
+        next_action: `补货 ${formatQuantity(shortage)}${unit}`,
         fact: {
           物料: material_name,
           仓库: warehouse_name,
-          现存: `${countText(quantity)}${unit}`,
-          安全库存: `${countText(threshold)}${unit}`,
-          缺口: `${countText(shortage)}${unit}`,
+          现存: `${formatQuantity(quantity)}${unit}`,
+          安全库存: `${formatQuantity(threshold)}${unit}`,
+          缺口: `${formatQuantity(shortage)}${unit}`,
         },
       }),
       id: `inventory_low_stock-${row.id}-${fall?.id ?? 0}`,
@@ -192,8 +192,8 @@ function lateOrders(ask: Ask) {
         due_at: deadline || null,
         fact: {
           产品: product_name,
-          计划数量: `${countText(target_quantity)}${unit}`,
-          已完成: `${countText(completed_quantity)}${unit}`,
+          计划数量: `${formatQuantity(target_quantity)}${unit}`,
+          已完成: `${formatQuantity(completed_quantity)}${unit}`,
           负责人: people.get(assignee_id ?? 0),
           交期: deadline,
           下发时间: created_at,
@@ -204,7 +204,7 @@ function lateOrders(ask: Ask) {
           ...common,
           title: `${product_name} 交期已过`,
           impact: {
-            description: `计划 ${countText(target_quantity)}${unit}，完成 ${countText(completed_quantity)}${unit}`,
+            description: `计划 ${formatQuantity(target_quantity)}${unit}，完成 ${formatQuantity(completed_quantity)}${unit}`,
           },
           occurred_at: addDays(deadline.slice(0, 10), 1),
           priority: order.priority === 'urgent' ? 'critical' : 'high',
@@ -216,7 +216,9 @@ function lateOrders(ask: Ask) {
       return found('unreported_work', id, {
         ...common,
         title: `${product_name} 接单后没有报工`,
-        impact: { description: `计划 ${countText(target_quantity)}${unit}，${DAYS_WITHOUT_WORD} 天没有报工` },
+        impact: {
+          description: `计划 ${formatQuantity(target_quantity)}${unit}，${DAYS_WITHOUT_WORD} 天没有报工`,
+        },
         occurred_at: created_at,
         priority: 'normal',
         next_action: '确认是否开工，补报产量',

@@ -8,7 +8,7 @@ import {
   Users,
 } from '@lucide/vue'
 import { yuanText } from '@/core/format/money'
-import { countText } from '@/core/format/quantity'
+import { formatQuantity } from '@/core/format/quantity'
 
 type AnnualKind = 'money' | 'number' | 'hours' | 'days' | 'text'
 type Fields = Record<string, unknown>
@@ -198,9 +198,9 @@ const isZero = (value: unknown) => isBlank(value) || Number(value) === 0
 
 const TEXTS: Record<AnnualKind, (value: unknown) => string> = {
   money: yuanText,
-  number: countText,
-  hours: (value) => `${countText(value)} 小时`,
-  days: (value) => `${countText(value)} 天`,
+  number: formatQuantity,
+  hours: (value) => `${formatQuantity(value)} 小时`,
+  days: (value) => `${formatQuantity(value)} 天`,
   text: String,
 }
 export const formatAnnualValue = (value: unknown, kind: AnnualKind) =>

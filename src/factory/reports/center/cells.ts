@@ -1,22 +1,22 @@
 import { formatDateTime } from '@/core/format/dates'
 import { formatPrice } from '@/core/format/money'
-import { countText } from '@/core/format/quantity'
+import { formatQuantity } from '@/core/format/quantity'
 import type { Tone } from '@/ui/lists/StatusTag.vue'
 
 const UNKNOWN = '未记录'
 const isMissing = (value: unknown) => value == null || value === ''
 
 /** What is missing is told as such: a 0 would be a figure. */
-export const countCell = (value: unknown) => (isMissing(value) ? '—' : countText(value))
-export const weightCell = (value: unknown) => (isMissing(value) ? UNKNOWN : countText(value))
+export const countCell = (value: unknown) => (isMissing(value) ? '—' : formatQuantity(value))
+export const weightCell = (value: unknown) => (isMissing(value) ? UNKNOWN : formatQuantity(value))
 export const priceCell = (value: unknown) => (isMissing(value) ? UNKNOWN : `${formatPrice(value)}元`)
 export const momentCell = (value?: string | null) => (value ? formatDateTime(value) : UNKNOWN)
 export const quantityCell = (value: unknown, unit?: string | null) =>
-  isMissing(value) ? UNKNOWN : [countText(value), unit].filter(Boolean).join(' ')
+  isMissing(value) ? UNKNOWN : [formatQuantity(value), unit].filter(Boolean).join(' ')
 
 /** Pieces and kilograms have no sum: "8,365个、506千克". */
 export const quantitiesCell = (made: readonly { quantity: number; unit: string }[] = []) =>
-  made.map(({ quantity, unit }) => countText(quantity) + unit).join('、') || '0'
+  made.map(({ quantity, unit }) => formatQuantity(quantity) + unit).join('、') || '0'
 
 const QUALITIES: readonly (readonly [text: string, tone: Tone, codes: string])[] = [
   ['良品', 'good', 'good 合格 良品 qualified pass ok'],

@@ -14,14 +14,15 @@ export const priceText = (product: IndependentProduct) =>
   `${formatYuanText(String(priceOf(product) ?? ''))}/${product.unit || '件'}`
 export const productText = (product: IndependentProduct) => `${product.product_name} (${priceText(product)})`
 
-export function netWeight({ gross_weight, tare_weight }: PieceEntry): string {
+/** In kilograms, to the gram. */
+export function netWeight({ gross_weight, tare_weight }: PieceEntry): number {
   const [gross, tare] = [readDecimal(gross_weight), readDecimal(tare_weight)]
-  return gross === undefined || tare === undefined ? '0' : formatQuantity(gross - tare)
+  return gross === undefined || tare === undefined ? 0 : Number((gross - tare).toFixed(3))
 }
 
 /** What the entry will earn, in yuan; the service has the last word. */
 export function estimate(product: IndependentProduct | undefined, entry: PieceEntry): string {
-  const amount = isByWeight(product) ? Number(netWeight(entry)) : (readDecimal(entry.quantity) ?? 0)
+  const amount = isByWeight(product) ? netWeight(entry) : (readDecimal(entry.quantity) ?? 0)
   const fen = product && amount > 0 ? wholeFen(amount * (Number(priceOf(product)) || 0) * 100) : 0
   return formatNumberGrouped(centsToYuan(fen))
 }
@@ -39,14 +40,14 @@ export const measured = (product: IndependentProduct, entry: PieceEntry) =>
     ? {
         gross_weight: readDecimal(entry.gross_weight),
         tare_weight: readDecimal(entry.tare_weight),
-        net_weight: Number(netWeight(entry)),
+        net_weight: netWeight(entry),
       }
     : { quantity: readDecimal(entry.quantity) }
 
 /** 轴套精车 20件 · ¥52.00元 */
 export function outputText(product: IndependentProduct, entry: PieceEntry): string {
   const amount = isByWeight(product)
-    ? `${netWeight(entry)}kg`
-    : `${readDecimal(entry.quantity)}${product.unit || '件'}`
+    ? `${formatQuantity(netWeight(entry))}kg`
+    : `${formatQuantity(readDecimal(entry.quantity))}${product.unit || '件'}`
   return `${product.product_name} ${amount} · ${formatYuanText(estimate(product, entry))}元`
 }

@@ -1,6 +1,7 @@
 import { computed, reactive, shallowRef, type Ref } from 'vue'
 import { independentApi } from '@/core/api/independent'
 import { formatAmount2 } from '@/core/format/money'
+import { formatQuantity } from '@/core/format/quantity'
 import { readList } from '@/core/http/readList'
 import type { IndependentProduct, IndependentWorkRecord } from '@/core/model/independent'
 import type { useSubmit } from '@/ui/forms/useSubmit'
@@ -63,7 +64,7 @@ export function useRecordForm({ moment, submit, close, ...popup }: RecordFormFra
   return reactive({
     entry,
     product,
-    calculatedNetWeight: computed(() => netWeight(entry)),
+    calculatedNetWeight: computed(() => formatQuantity(netWeight(entry))),
     estimatedAmount: computed(() => estimate(product.value, entry)),
     isByWeight: computed(() => isByWeight(product.value)),
     followProducts,
