@@ -1,6 +1,6 @@
 import { createPinia } from 'pinia'
 import { afterEach, expect, it, vi } from 'vitest'
-import { createApp, nextTick } from 'vue'
+import { createApp } from 'vue'
 import { connectClient } from '@/core/http/client'
 import { useUserStore } from '@/core/stores/user'
 import { listDueMemos } from './dueMemos'
@@ -31,8 +31,8 @@ async function showNotices() {
   const app = createApp(PlatformNoticePopup).use(createPinia())
   app.runWithContext(() => useUserStore().setToken('T'))
   app.mount(document.createElement('div'))
-  await new Promise((resolve) => setTimeout(resolve, 20))
-  await nextTick()
+  // A notice leaves time for what else may open.
+  await new Promise((resolve) => setTimeout(resolve, 400))
   return { dialog: () => document.querySelector<HTMLElement>('[role=dialog]'), end: () => app.unmount() }
 }
 
