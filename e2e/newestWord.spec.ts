@@ -49,6 +49,10 @@ it('a decision whose answer was lost stands on its request, and the same request
     })
   await asks(note)
   const { id } = await asks('修车')
+  const { pendingCount } = await app.ask<{ pendingCount: number }>(
+    people.boss,
+    '/factory/borrowing-requests/stats',
+  )
   const page = await app.open('/factory/borrowing', { as: people.boss })
   const approve = async (text: string) => {
     await page.getByRole('article').filter({ hasText: text }).getByRole('button', { name: '通过' }).click()
@@ -63,6 +67,7 @@ it('a decision whose answer was lost stands on its request, and the same request
   const asked = page.getByRole('article').filter({ hasText: note })
   await asked.getByText('待上传').waitFor()
   expect(await asked.getByRole('button', { name: /通过|驳回/ }).count()).toBe(0)
+  await page.getByRole('tab', { name: `待审批 ${pendingCount - 2}`, exact: true }).waitFor()
 
   // In the office the answer was no meanwhile.
   await app.ask(people.boss, `/factory/borrowing-requests/${id}/approve`, { status: 'rejected' })

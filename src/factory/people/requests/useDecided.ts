@@ -1,14 +1,30 @@
+import { computed } from 'vue'
 import { useWaiting } from '@/ui/lists/useWaiting'
 import type { Decision } from './decision'
 
 /**
  * Decisions that wait on this phone to be sent lie over their requests, the last one of each: whoever reads "待审批" there
- * would decide again.
+ * would decide again. The service still counts these as open, so `countIn` says what is really left.
  */
 export function useDecided(domain: string | RegExp) {
   const waiting = useWaiting<Decision>(domain)
-  return <Request extends { id: number; status: string }>(request: Request) => {
-    const last = waiting.value.find(({ url }) => url.includes(`/${request.id}/`))
-    return last ? { ...request, status: last.status, isKept: true } : { ...request, isKept: false }
+  const decisions = computed(
+    () =>
+      new Map(
+        waiting.value
+          .map(({ url, status }) => [Number(/\/(\d+)\//.exec(url)?.[1]), status] as const)
+          .reverse(),
+      ),
+  )
+  function decided<Request extends { id: number; status: string }>(request: Request) {
+    const status = decisions.value.get(request.id)
+    return { ...request, status: status ?? request.status, isKept: Boolean(status) }
   }
+  /** How many requests are in that state, by what the service has counted. */
+  function countIn(state: 'pending' | Decision['status'], counted?: number) {
+    if (counted === undefined) return undefined
+    const moved = [...decisions.value.values()].filter((status) => state === 'pending' || status === state)
+    return Math.max(0, state === 'pending' ? counted - moved.length : counted + moved.length)
+  }
+  return { decided, countIn }
 }
