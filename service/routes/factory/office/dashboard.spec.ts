@@ -1,6 +1,7 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { addDays, today } from '../../../clock'
 import type { Fields } from '../../../database'
+import { demoPassword } from '../../../settings'
 import { type AskAs, tryService } from '../../../tryService'
 
 let service: ReturnType<typeof tryService>
@@ -53,6 +54,25 @@ it('work that pays nothing for want of a price is told to the boss until there i
   expect(await count()).toBe(before + 1)
   await as.boss('PUT', `/factory/products/${id}`, { unit_price: 1.5 })
   expect(await count()).toBe(before)
+})
+
+it('whoever is paid for his time has told it with his punch; whoever is paid by the piece has not', async () => {
+  const missing = async () => (await get('boss', '/factory/dashboard')).unrecorded_count
+  const hire = async (name: string, phone: string, wage: Fields) => {
+    const password = demoPassword()
+    const { id } = (await as.boss('POST', '/factory/staff', { name, phone, password })).data
+    await as.boss('PUT', `/factory/wages/${id}`, wage)
+    return service.as(phone)
+  }
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(`${today()}T12:00`) })
+  const packer = await hire('包装工', '13900000801', { salary_type: 'daily', daily_salary: 200 })
+  const turner = await hire('车工', '13900000802', { salary_type: 'piece' })
+  const before = await missing()
+  await packer('POST', '/attendance/punch-in')
+  expect(await missing()).toBe(before - 1)
+  expect((await turner('POST', '/attendance/punch-in')).status).toBe(200)
+  expect(await missing()).toBe(before - 1)
+  vi.useRealTimers()
 })
 
 it('whoever waits for an answer stands on the dashboard until it is given, and hears of it', async () => {

@@ -1,6 +1,7 @@
 import type { DashboardSummary } from '../../../../src/core/model/office/factory'
 import { isWorkDay } from '../../../../src/core/model/people/attendance'
 import { isShopFloor } from '../../../../src/core/model/work/shopFloor'
+import type { Account } from '../../../accounts'
 import type { Api, Ask } from '../../../api'
 import { not, since } from '../../../conditions'
 import { addDays, today } from '../../../clock'
@@ -8,7 +9,7 @@ import { sum, tidy } from '../../../fields'
 import { dayWages } from '../pay/payLines'
 import { leaveToDecide } from '../people/leave'
 import { rulesOf } from '../people/attendance'
-import { inSight, membersOf, teamsWithin } from '../people/members'
+import { inSight, membersOf, memberTerms, teamsWithin } from '../people/members'
 import { reportsToAnswer } from '../people/workReports'
 import { paysNothing } from '../pay/reprice'
 import { madeOnce, type OutputRecord, quantitiesOf, usualUnit } from '../base/output'
@@ -40,6 +41,12 @@ function dashboard(ask: Ask): DashboardSummary {
     ownRows(ask, 'attendance', { punch_date: day, status: not('absent') }).map(({ user_id }) => user_id),
   )
   const punches = configOf(ask).values.attendance_enabled === '1' && isWorkDay(rulesOf(ask).work_days, day)
+  /** Whoever is paid for his time has told it with his punch; a monthly salary runs without where nobody punches. */
+  function hasNothingToTell(member: Account) {
+    const { salary_type } = memberTerms(ask, member)(day)
+    if (salary_type === 'piece') return false
+    return punched.has(member.id) || (salary_type === 'monthly' && !punches)
+  }
 
   const { quantity, unit } = quantitiesOf(on(day))
   const before = quantitiesOf(on(addDays(day, -1)))
@@ -48,7 +55,8 @@ function dashboard(ask: Ask): DashboardSummary {
     factory_name: ask.db.get('factory', ask.factoryId)?.name,
     today_workers: reported.size,
     total_staff: members.length,
-    unrecorded_count: workers.filter(({ id }) => !reported.has(id)).length,
+    unrecorded_count: workers.filter((member) => !reported.has(member.id) && !hasNothingToTell(member))
+      .length,
     today_quantity: quantity,
     today_unit: unit,
     today_value: wagesOn(day),
