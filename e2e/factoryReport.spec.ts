@@ -147,6 +147,22 @@ it('a report for a team of six whose answer is lost credits each of them once', 
   expect((await records()) - before).toBe(6)
 })
 
+it('work that was judged faulty offers its worker no deletion, which he would be refused', async () => {
+  const [, , product] = await products()
+  const make = (quantity: number) =>
+    app.ask<{ id: number }>(people.factoryWorker, '/factory/records', { product_id: product!.id, quantity })
+  await make(61)
+  const { id } = await make(62)
+  await app.ask(people.boss, `/factory/records/${id}/quality`, { quality: 'defective' }, 'PUT')
+  const offered = async (who: string) => {
+    const page = await app.open('/factory/worker-records', { as: who })
+    const deletion = (quantity: number) => page.getByRole('button', { name: `· ${quantity}`, exact: false })
+    await deletion(61).waitFor()
+    return deletion(62).count()
+  }
+  expect([await offered(people.factoryWorker), await offered(people.boss)]).toEqual([0, 1])
+})
+
 it('a wrong record is deleted with a reason, also without a connection, and the boss is told', async () => {
   const [, , product] = await products()
   await app.ask(people.factoryWorker, '/factory/records', { product_id: product!.id, quantity: 77 })

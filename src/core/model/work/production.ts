@@ -23,6 +23,8 @@ export interface ProductionRecord {
   tare_weight?: number | null
   net_weight?: number | null
   quality?: string | null
+  /** Who has looked at it and said how good it is. */
+  judged_by?: number
   privacy?: Flag
   photo_url?: string | null
   /** What the price is for one of, and how many of these one kilogram makes. */

@@ -22,6 +22,10 @@ export function timeText({ work_time, work_date }: ProductionRecord): string {
 /** Why it pays less, or nothing. */
 const FAULTS: Record<string, string | undefined> = { defective: '次品', returned: '退回品' }
 
+/** Found to be faulty, it stays as it was judged: told anew, it would count as good. Only the boss may still delete it. */
+export const isJudgedFaulty = ({ judged_by, quality }: ProductionRecord) =>
+  Boolean(judged_by && FAULTS[quality ?? ''])
+
 /** How much was made, at what price: what is weighed in kilograms may be paid by the ton. */
 export function outputText(record: ProductionRecord): string {
   const { unit_price, unit, rate_unit = unit } = record
