@@ -3,23 +3,38 @@ import { cachedRead } from '@/core/http/getCache'
 import type { ExpectedSnapshot } from '@/core/model/office/factory'
 import type { FactoryProduct, NewProduct, ProductFields } from '@/core/model/products/products'
 import type {
+  BomTemplate,
+  BomTemplateFields,
   ConservationResult,
+  ConsumptionQuestion,
+  NewProductWithRecipe,
   ProductDependency,
   RecipeConsumptionPlan,
+  RecipeCorrection,
+  RecipeEstimateQuestion,
   RecipeEstimateResult,
+  RecipePart,
   RecipeReferences,
+  RecipeReverseQuestion,
   RecipeReverseResult,
 } from '@/core/model/products/recipes'
 import { outbox } from '@/core/outbox/outbox'
-import type { Body, Id, Query, ReadOptions, Rows } from '../types'
+import type { Id, PageAsked, ReadOptions, Rows } from '../types'
 import { isRecord } from './seen'
 
-const getFactoryProducts = (query?: Query, options?: ReadOptions) =>
+interface ProductQuery extends PageAsked {
+  status?: string
+  category?: string
+  product_type?: string
+  keyword?: string
+}
+
+const getFactoryProducts = (query?: ProductQuery, options?: ReadOptions) =>
   http.get<Rows<FactoryProduct>>('/factory/products', { ...options, params: query })
 
 /** What a factory makes, what it pays for it, and what goes into it. */
 export const productsApi = {
-  products: (query: Query = {}, options?: ReadOptions) =>
+  products: (query: ProductQuery = {}, options?: ReadOptions) =>
     cachedRead('products', JSON.stringify(query), () => getFactoryProducts(query, options)),
   getFactoryProducts,
   productsBatchGet: (ids: Id[] = []) =>
@@ -41,24 +56,52 @@ export const productsApi = {
     http.put(path`/factory/product-categories/${id}`, body, options),
   deleteProductCategory: (id: Id, options?: WriteOptions) =>
     http.delete(path`/factory/product-categories/${id}`, options),
-  productDefaultPrices: (query: Query = {}) => http.get('/product-prices', { params: query }),
-  batchDefaultPrices: (body: Body, options?: WriteOptions) =>
-    http.post('/product-prices/batch', body, options),
+  productDefaultPrices: () => http.get('/product-prices'),
+  batchDefaultPrices: (
+    body: { prices: { product_id: number; unit_price: number }[] },
+    options?: WriteOptions,
+  ) => http.post('/product-prices/batch', body, options),
   productBomMaterials: <T = unknown>(id: Id) => http.get<T>(path`/factory/products/${id}/bom-materials`),
-  productTierPrices: <T = unknown>(id: Id, query?: Query) =>
-    http.get<T>(path`/factory/products/${id}/tier-prices`, { params: query }),
-  productDependency: <T = ProductDependency>(id: Id) => http.get<T>(path`/factory/products/${id}/dependency`),
+  /** Of some tiers, by their ids: "3,4". */
+  productTierPrices: (id: Id, query?: { tier_ids: string }) =>
+    http.get(path`/factory/products/${id}/tier-prices`, { params: query }),
+  productDependency: (id: Id) => http.get<ProductDependency>(path`/factory/products/${id}/dependency`),
   bomMaterialReferences: (itemId: Id) =>
     http.get<RecipeReferences>('/factory/bom-material-references', { params: { material_id: itemId } }),
-  productWizard: <T = FactoryProduct>(body: Body, options?: WriteOptions) =>
-    http.post<T>('/factory/product-wizard', body, options),
-  productWizardRecipeCheck: <T = ConservationResult>(body: Body) =>
-    http.post<T>('/factory/product-wizard/recipe-check', body),
-  recipeEstimate: <T = RecipeEstimateResult>(body: Body) => http.post<T>('/factory/recipe-estimate', body),
-  recipeReverseEstimate: <T = RecipeReverseResult>(body: Body) =>
-    http.post<T>('/factory/recipe-reverse', body),
-  recipeConsumptionPlan: <T = RecipeConsumptionPlan>(query?: Query) =>
-    http.get<T>('/factory/recipe-consumption/plan', { params: query }),
-  recipeConsumptionApply: <T = { updated: unknown[] }>(body: Body, options?: WriteOptions) =>
-    http.post<T>('/factory/recipe-consumption/apply', body, options),
+  productWizard: (body: NewProductWithRecipe, options?: WriteOptions) =>
+    http.post<FactoryProduct>('/factory/product-wizard', body, options),
+  productWizardRecipeCheck: (body: { inputs: RecipePart[]; outputs: RecipePart[] }) =>
+    http.post<ConservationResult>('/factory/product-wizard/recipe-check', body),
+  recipeEstimate: (body: RecipeEstimateQuestion) =>
+    http.post<RecipeEstimateResult>('/factory/recipe-estimate', body),
+  recipeReverseEstimate: (body: RecipeReverseQuestion) =>
+    http.post<RecipeReverseResult>('/factory/recipe-reverse', body),
+  recipeConsumptionPlan: (query: ConsumptionQuestion) =>
+    http.get<RecipeConsumptionPlan>('/factory/recipe-consumption/plan', { params: query }),
+  recipeConsumptionApply: (body: RecipeCorrection, options?: WriteOptions) =>
+    http.post<{ updated: unknown[] }>('/factory/recipe-consumption/apply', body, options),
+}
+
+/** Recipes of whole batches, and what is made by them. */
+export const bomApi = {
+  templates: () => http.get<Rows<BomTemplate>>('/bom/templates'),
+  createTemplate: (body: BomTemplateFields, options?: WriteOptions) =>
+    outbox.post('bom.templates.create', '/bom/templates', body, options),
+  updateTemplate: (
+    id: number,
+    body: Partial<BomTemplateFields & Pick<BomTemplate, 'status'>>,
+    options?: WriteOptions,
+  ) => outbox.put('bom.templates.update', path`/bom/templates/${id}`, body, options),
+  deleteTemplate: (id: number, options?: WriteOptions) =>
+    outbox.delete('bom.templates.delete', path`/bom/templates/${id}`, undefined, options),
+  createProductionBatch: (
+    body: { bom_id: number; quantity: number; production_date?: string },
+    options?: WriteOptions,
+  ) =>
+    outbox.post<{ batch_no?: string; total_items?: number }>(
+      'production.batch',
+      '/factory/production/batch',
+      body,
+      options,
+    ),
 }

@@ -1,4 +1,5 @@
 import type { AmountYuan } from '../independent'
+import type { ProductFields } from './products'
 
 /** Whether what a recipe takes comes out of it again. */
 export interface ConservationResult {
@@ -120,3 +121,107 @@ export interface RecipeConsumptionPlan {
   periods: string[]
   materials: ConsumptionPlanLine[]
 }
+
+/** So much of something, as it was typed or read. */
+export interface RecipePart {
+  quantity: number | string
+  unit?: string
+}
+
+/** A new product with its recipe and its prices: all of it is stored, or nothing. */
+export interface NewProductWithRecipe extends Omit<ProductFields, 'expected_snapshot'> {
+  name: string
+  /** The recipe is for one of the product. */
+  output_product_id: null
+  output_quantity: 1
+  output_unit: string
+  input_type: 'raw'
+  bom_items: {
+    material_id: number | null
+    material_type: 'material' | 'product'
+    quantity: number
+    unit: string
+    unit_id: null
+    warehouse_id: number | null
+  }[]
+  /** What comes out beside it. */
+  output_items: {
+    product_id: number | null
+    quantity: number
+    unit: string | null
+    warehouse_id: number | null
+    payable: boolean
+  }[]
+  loss_items: { name: string; quantity: number; unit: string }[]
+  processes: never[]
+  pricing: { _stepIndex: -1; tier_id: number; unit_price: number; rate_unit_id: number | null }[]
+}
+
+/** A recipe by its number, or as it was typed: in quantities, or in percent of what a base output takes. */
+interface RecipeAsked {
+  template_id?: number | null
+  mode?: 'quantity' | 'percentage'
+  inputs?: { name: string; quantity?: string; unit?: string; percent?: string }[]
+  outputs?: (RecipePart & { name: string; kind: 'main' })[]
+  byproducts?: (RecipePart & { name: string })[]
+  base_output_quantity?: string
+  base_output_unit?: string
+}
+export interface RecipeEstimateQuestion extends RecipeAsked {
+  input_quantity: string
+  input_unit?: string
+}
+export interface RecipeReverseQuestion extends RecipeEstimateQuestion {
+  want_quantity: string
+  want_unit?: string
+}
+
+export interface ConsumptionQuestion {
+  product_id: number
+  /** Over the last three months, or the last alone. */
+  metric: 'mean3' | 'current'
+  periods: number
+}
+
+/** What the recipe is to say from now on. */
+export interface RecipeCorrection {
+  product_id: number
+  items: { item_id: number; material_id: number; quantity: number }[]
+  idempotency_key?: string
+}
+
+export interface BomTemplateItem {
+  product_id?: number | null
+  product_name?: string | null
+  output_quantity?: number
+  split_ratio?: number
+  unit?: string | null
+  /** What some answers call the fields above. */
+  material_id?: number | null
+  material_name?: string | null
+  quantity?: number
+  product_unit?: string | null
+  material_unit?: string | null
+}
+
+/** What goes into a batch and what comes out of it. */
+export interface BomTemplate {
+  id: number
+  name: string
+  type: 'standard' | 'custom' | 'rework'
+  /** "split" takes one material apart. */
+  bom_mode: 'assembly' | 'split'
+  status: 'active' | 'inactive'
+  description?: string | null
+  material_id?: number | null
+  material_name?: string | null
+  material_quantity?: number
+  unit?: string
+  product_name?: string
+  items?: BomTemplateItem[]
+}
+
+export type BomTemplateFields = Omit<
+  Required<BomTemplate>,
+  'id' | 'status' | 'material_name' | 'product_name'
+>

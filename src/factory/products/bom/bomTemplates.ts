@@ -1,62 +1,6 @@
 import { readDecimal, readTyped } from '@/core/format/typedNumber'
-import { httpClient } from '@/core/http/client'
-import type { WriteOptions } from '@/core/http/client'
-import type { Rows } from '@/core/api/types'
-import { outbox } from '@/core/outbox/outbox'
+import type { BomTemplate, BomTemplateFields } from '@/core/model/products/recipes'
 import { faultsInLines, type Wrong } from '@/ui/forms/markFault'
-
-export type BomMode = 'assembly' | 'split'
-export type BomTemplateType = 'standard' | 'custom' | 'rework'
-
-export interface BomTemplateItem {
-  product_id?: number | null
-  product_name?: string | null
-  output_quantity?: number
-  split_ratio?: number
-  unit?: string | null
-  /** What some answers call the fields above. */
-  material_id?: number | null
-  material_name?: string | null
-  quantity?: number
-  product_unit?: string | null
-  material_unit?: string | null
-}
-
-/** What goes into a batch and what comes out of it. */
-export interface BomTemplate {
-  id: number
-  name: string
-  type: BomTemplateType
-  bom_mode: BomMode
-  status: 'active' | 'inactive'
-  description?: string | null
-  material_id?: number | null
-  material_name?: string | null
-  material_quantity?: number
-  unit?: string
-  product_name?: string
-  items?: BomTemplateItem[]
-}
-
-export const bomApi = {
-  templates: () => httpClient.get<Rows<BomTemplate>>('/bom/templates'),
-  createTemplate: (body: object, options?: WriteOptions) =>
-    outbox.post('bom.templates.create', '/bom/templates', body, options),
-  updateTemplate: (id: number, body: object, options?: WriteOptions) =>
-    outbox.put('bom.templates.update', `/bom/templates/${id}`, body, options),
-  deleteTemplate: (id: number, options?: WriteOptions) =>
-    outbox.delete('bom.templates.delete', `/bom/templates/${id}`, undefined, options),
-  createProductionBatch: (
-    body: { bom_id: number; quantity: number; production_date?: string },
-    options?: WriteOptions,
-  ) =>
-    outbox.post<{ batch_no?: string; total_items?: number }>(
-      'production.batch',
-      '/factory/production/batch',
-      body,
-      options,
-    ),
-}
 
 /** An output line as it is typed. */
 export interface BomLine {
@@ -71,8 +15,8 @@ export interface BomLine {
 
 export interface BomForm {
   name: string
-  type: BomTemplateType
-  bom_mode: BomMode
+  type: BomTemplate['type']
+  bom_mode: BomTemplate['bom_mode']
   description: string
   material_id: number | null
   material_quantity: string
@@ -137,7 +81,7 @@ export function wrongInTemplate(form: BomForm): Wrong {
   }))
 }
 
-export const bodyOfTemplate = (form: BomForm) => ({
+export const bodyOfTemplate = (form: BomForm): BomTemplateFields => ({
   name: form.name.trim(),
   type: form.type,
   bom_mode: form.bom_mode,

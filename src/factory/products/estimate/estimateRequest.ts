@@ -1,3 +1,5 @@
+import type { RecipeEstimateQuestion } from '@/core/model/products/recipes'
+
 /** A line of a recipe as it is typed; the service reads the figures. */
 interface InputRow {
   name: string
@@ -56,11 +58,11 @@ const filled = <Row extends { quantity: string }>(rows: Row[]) =>
   rows.filter(({ quantity }) => quantity !== '')
 
 /** A template by its number, or the rows typed here. By-products need quantities: a share of nothing is none. */
-export function estimateRequest(form: EstimateForm): Record<string, unknown> {
+export function estimateRequest(form: EstimateForm): RecipeEstimateQuestion {
   const { mode, templateId, inputs, outputs, baseOutput, inputQuantity, inputUnit } = form
   const asked = { input_quantity: inputQuantity, ...unitOf(inputUnit, 'input_unit') }
   if (templateId.trim()) return { ...asked, template_id: Number(templateId) || null }
-  const main = (row: OutputRow) => ({ ...amountOf(row), kind: 'main' })
+  const main = (row: OutputRow) => ({ ...amountOf(row), kind: 'main' as const })
   if (mode === 'percentage')
     return {
       ...asked,

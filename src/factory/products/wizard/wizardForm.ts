@@ -1,6 +1,7 @@
 import { faultsInLines, type Wrong } from '@/ui/forms/markFault'
 import { isPercent, readTyped } from '@/core/format/typedNumber'
 import type { PriceMode } from '@/core/model/products/products'
+import type { NewProductWithRecipe } from '@/core/model/products/recipes'
 import type { SalaryTier } from '@/core/model/pay/wages'
 import { rateUnitIdOf } from '@/core/format/units'
 
@@ -86,7 +87,7 @@ const lossesOf = ({ flatLosses }: WizardForm) =>
       unit: unit.trim(),
     }))
 
-export function wizardRequest(form: WizardForm, tiers: SalaryTier[]) {
+export function wizardRequest(form: WizardForm, tiers: SalaryTier[]): NewProductWithRecipe {
   const { flatBomItems, flatOutputs, flatLosses: _losses, prices, ...basics } = form
   const share = (text: string) => (isBlank(text) ? undefined : readTyped(text))
   const unit = form.unit.trim()
@@ -121,7 +122,7 @@ export function wizardRequest(form: WizardForm, tiers: SalaryTier[]) {
     processes: [],
     pricing: tiers.flatMap(({ id }) => {
       const { unit_price = '', rate_unit = '' } = prices[id] ?? {}
-      const price = { _stepIndex: -1, tier_id: id, unit_price: readTyped(unit_price) }
+      const price = { _stepIndex: -1 as const, tier_id: id, unit_price: readTyped(unit_price) }
       return price.unit_price > 0 ? [{ ...price, rate_unit_id: rateUnitIdOf(rate_unit || unit) }] : []
     }),
   }
