@@ -94,8 +94,8 @@ describe('prices of a tier', () => {
       { product_id: 5, process_step_id: null, prices: [row(1), row(2)] },
       { product_id: 5, process_step_id: 2, prices: [row(1)] },
     ])
-    await salaryRateApi.batchPrices({ prices: [], note: 'x' })
-    expect(sent()[2]).toEqual(['post', '/salary-rate/tier-prices', { prices: [], note: 'x' }])
+    await salaryRateApi.batchPrices({ prices: [] })
+    expect(sent()[2]).toEqual(['post', '/salary-rate/tier-prices', { prices: [] }])
   })
 
   it('replace an older try of the same tier only', async () => {

@@ -14,6 +14,5 @@ export interface PageAsked {
   pageSize?: number
 }
 
-/** Where only one screen knows what it asks for or sends. */
-export type Query = object
-export type Body = object
+/** What the service doesn't do yet: nobody knows what it will want to be told. */
+export type Undecided = object

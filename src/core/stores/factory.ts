@@ -14,10 +14,7 @@ import type { PurchaseOrder, SalesOrder } from '../model/trade/trade'
 import type { SalaryStatement } from '../model/pay/wages'
 import { useUserStore } from './user'
 
-/** What a local read looks at, beside whatever else the service can select by. */
-type QueryOf<Read extends (query: never, ...more: never[]) => unknown> = Parameters<Read>[0] & {
-  [filter: string]: unknown
-}
+type QueryOf<Read extends (query: never, ...more: never[]) => unknown> = Parameters<Read>[0]
 
 /** Rows that only the newest question fills: a slow answer from before a write would bring the old ones back. */
 function useRows<T>() {
@@ -73,15 +70,15 @@ export const useFactoryStore = defineStore('factory', () => {
   const salaries = useRows<SalaryStatement>()
   const activeStaff = computed(() => staff.rows.value.filter(({ status }) => status === 'active'))
 
-  const fetchStaff = (query: QueryOf<typeof mirror.staff> = {}, options?: ReadOptions) =>
+  const fetchStaff = (query: QueryOf<typeof factoryApi.staff> = {}, options?: ReadOptions) =>
     showLoading(staff.fill(mirror.staff(query, () => factoryApi.staff(query, options))))
   const fetchProducts = (_all?: undefined, options?: ReadOptions) =>
     products.fill(mirror.products(() => factoryApi.products({}, options)))
-  const fetchRecords = (query: QueryOf<typeof mirror.records> = {}, options?: ReadOptions) =>
+  const fetchRecords = (query: QueryOf<typeof factoryApi.records> = {}, options?: ReadOptions) =>
     showLoading(records.fill(mirror.records(query, () => factoryApi.records(query, options))))
-  const fetchPurchases = (query: QueryOf<typeof mirror.purchases> = {}, options?: ReadOptions) =>
+  const fetchPurchases = (query: QueryOf<typeof factoryApi.purchases> = {}, options?: ReadOptions) =>
     purchases.fill(mirror.purchases(query, () => factoryApi.purchases(query, options)))
-  const fetchSales = (query: QueryOf<typeof mirror.sales> = {}, options?: ReadOptions) =>
+  const fetchSales = (query: QueryOf<typeof factoryApi.sales> = {}, options?: ReadOptions) =>
     sales.fill(mirror.sales(query, () => factoryApi.sales(query, options)))
   const fetchSalaries = (query: QueryOf<typeof factoryApi.salaries> = {}) =>
     salaries.fill(factoryApi.salaries(query))

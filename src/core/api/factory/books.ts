@@ -57,24 +57,24 @@ function write<T = unknown>(action: string, address: string, body: object = {}, 
   const idempotencyKey = options.idempotencyKey || makeIdempotencyKey(action)
   return http.post<T>(address, body, { ...options, idempotencyKey })
 }
-const step = (name: string) => (id: Id, body?: object, options?: WriteOptions) =>
+const step = (name: string) => (id: Id, body?: { reason?: string }, options?: WriteOptions) =>
   write(`finance.voucher.${name}:${id}`, path`/factory/finance/vouchers/${id}/${name}`, body, options)
 
 /** The formal accounts: accounts, months, vouchers and the statements made of them. */
 export const financeApi = {
-  getFinanceAccounts: (params?: object) =>
-    rowsOf<FinanceAccount>(`${BASE}/accounts`, params) as Promise<FinanceAccount[]>,
-  initFinanceAccounts: (body?: object, options?: WriteOptions) =>
+  getFinanceAccounts: () => rowsOf<FinanceAccount>(`${BASE}/accounts`) as Promise<FinanceAccount[]>,
+  initFinanceAccounts: (body: Record<string, never> = {}, options?: WriteOptions) =>
     write('finance.accounts.init', `${BASE}/accounts/init`, body, options),
   /** Some services tell only the months, as texts. */
-  getFinancePeriods: async (params?: object): Promise<FinancePeriod[]> =>
-    (await rowsOf<FinancePeriod>(`${BASE}/periods`, params))
+  getFinancePeriods: async (): Promise<FinancePeriod[]> =>
+    (await rowsOf<FinancePeriod>(`${BASE}/periods`))
       .map((row) => (typeof row === 'string' ? { period: row } : row))
       .filter(({ period }) => period),
-  initFinancePeriods: (body?: object, options?: WriteOptions) =>
+  initFinancePeriods: (body: { year?: number } = {}, options?: WriteOptions) =>
     write('finance.periods.init', `${BASE}/periods/init`, body, options),
 
-  listVouchers: (params?: object) => rowsOf<Voucher>(`${BASE}/vouchers`, params) as Promise<Voucher[]>,
+  listVouchers: (params?: { period?: string; status?: string }) =>
+    rowsOf<Voucher>(`${BASE}/vouchers`, params) as Promise<Voucher[]>,
   createVoucher: (body: VoucherDraft, options?: WriteOptions) =>
     write('finance.voucher.create', `${BASE}/vouchers`, body, options),
   submitVoucher: step('submit'),
@@ -90,7 +90,7 @@ export const financeApi = {
     http.get<{ lines?: IncomeSourceLine[] }>('/finance/reports/income-statement/sources', { params }),
   getBalanceSheet: statement<BalanceSheet>('balance-sheet'),
   getCashFlow: statement<CashFlowStatement>('cash-flow'),
-  getReconciliation: async (kind: 'receivable' | 'payable', params?: object) =>
+  getReconciliation: async (kind: 'receivable' | 'payable', params?: { period: string }) =>
     inCamelCase<ReconciliationResult>(
       await http.get<object>(path`/factory/finance/reconciliation/${kind}`, { params }),
     ),
@@ -150,8 +150,7 @@ export const factoryBookkeepingApi = {
   deleteBookkeepingBudget: (id: number, options?: WriteOptions) =>
     outbox.delete('bookkeeping.budgets.delete', path`/bookkeeping/budgets/${id}`, undefined, options),
 
-  getBookkeepingAccounts: (query?: object) =>
-    http.get<BookkeepingAccount[]>('/bookkeeping/accounts', { params: query }),
+  getBookkeepingAccounts: () => http.get<BookkeepingAccount[]>('/bookkeeping/accounts'),
   createBookkeepingAccount: (account: BookkeepingAccountFields, options?: WriteOptions) =>
     outbox.post<BookkeepingAccount>('bookkeeping.accounts', '/bookkeeping/accounts', account, options),
   updateBookkeepingAccount: (id: number, changes: AccountChange, options?: WriteOptions) =>

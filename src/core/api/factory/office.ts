@@ -11,7 +11,7 @@ import type {
 import type { AuditLogEntry, PayEquityGroup } from '../../model/office/audit'
 import type { ProgressBoard } from '../../model/work/progress'
 import type { SalarySetupHealth } from '../../model/pay/wages'
-import type { Id, Query, PageAsked } from '../types'
+import type { Id, PageAsked } from '../types'
 import * as mirror from '../../mirror/reads'
 import { outbox } from '../../outbox/outbox'
 import type {
@@ -24,9 +24,9 @@ import type {
 
 /** A factory at a glance, and how it is set up. */
 export const officeApi = {
-  dashboard: <T = DashboardSummary>() =>
+  dashboard: () =>
     cachedRead('dashboard', factoryToday(), () =>
-      http.get<T>('/factory/dashboard', { params: { today: factoryToday() } }),
+      http.get<DashboardSummary>('/factory/dashboard', { params: { today: factoryToday() } }),
     ),
   search: (text: string) => http.get<{ results: SearchResult[] }>('/factory/search', { params: { q: text } }),
   getSettings: () => http.get<FactorySettings>('/factory/settings'),
@@ -38,12 +38,14 @@ export const officeApi = {
   applyTemplate: (templateId: Id, options?: WriteOptions) =>
     http.post<{ template?: string }>('/apply-template', { template_id: templateId }, options),
   getBackfillSwitch: () => http.get<{ enabled: boolean }>('/factory/backfill-switch'),
-  setBackfillSwitch: (enabled: unknown, options?: WriteOptions) =>
-    http.put('/factory/backfill-switch', { enabled: Boolean(enabled) }, options),
-  auditLogs: (query?: Query) => http.get<ListReply<AuditLogEntry>>('/factory/audit-logs', { params: query }),
+  setBackfillSwitch: (enabled: boolean, options?: WriteOptions) =>
+    http.put('/factory/backfill-switch', { enabled }, options),
+  auditLogs: (query?: { module?: string; page?: number; limit?: number }) =>
+    http.get<ListReply<AuditLogEntry>>('/factory/audit-logs', { params: query }),
   staffPayEquity: () => http.get<ListReply<PayEquityGroup>>('/factory/staff/pay-equity'),
-  setupHealth: (query?: Query) => http.get<SalarySetupHealth>('/factory/setup-health', { params: query }),
-  progressDashboard: (query?: Query) =>
+  setupHealth: (query?: { factory_id?: Id | null }) =>
+    http.get<SalarySetupHealth>('/factory/setup-health', { params: query }),
+  progressDashboard: (query?: { factory_id?: Id | null; month?: string }) =>
     http.get<ProgressBoard>('/factory/progress/dashboard', { params: query }),
 }
 

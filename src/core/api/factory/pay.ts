@@ -15,6 +15,7 @@ import type {
   TierEmployee,
   TierPeople,
   NewSalaryTier,
+  NewTierBinding,
   TierBinding,
   TierPrice,
   TierPriceEntry,
@@ -28,7 +29,7 @@ import type {
 } from '../../model/pay/wages'
 import { outbox, outboxSeries } from '../../outbox/outbox'
 import type { Agreed } from '../../model/pay/agreedWage'
-import type { Body, Id, PageAsked, Rows } from '../types'
+import type { Id, PageAsked, Rows, Undecided } from '../types'
 import { bindPerson, createBinding } from './peopleUpdate'
 import { NotSaved, saveBlobFile } from '../../../platform/device/files'
 import { download } from '../../http/download'
@@ -64,9 +65,9 @@ export const payApi = {
     http.put(path`/factory/salaries/${id}/lock`, undefined, options),
   unlockSalary: (id: Id, options?: WriteOptions) =>
     http.put(path`/factory/salaries/${id}/unlock`, undefined, options),
-  reverseSalary: (id: Id, body: Body = {}, options?: WriteOptions) =>
+  reverseSalary: (id: Id, body: Undecided = {}, options?: WriteOptions) =>
     outbox.post('salary.reverse', path`/factory/salaries/${id}/reverse`, body, options),
-  editSalaryDeduction: (id: Id, body: Body = {}, options?: WriteOptions) =>
+  editSalaryDeduction: (id: Id, body: Undecided = {}, options?: WriteOptions) =>
     http.put(path`/factory/salaries/${id}`, body, options),
   updateWages: (id: Id, body: Agreed, options?: WriteOptions) =>
     http.put(path`/factory/wages/${id}`, body, options),
@@ -198,17 +199,19 @@ const PRICES = { domain: 'salary-rate.tier-prices.save', url: '/salary-rate/tier
 
 /** Wage tiers, what they pay for a product, and who belongs to them. */
 export const salaryRateApi = {
-  getTiers: (query?: object) => http.get<Rows<SalaryTier>>('/salary-rate/tiers', { params: query }),
+  getTiers: (query?: { factory_id?: Id | null }) =>
+    http.get<Rows<SalaryTier>>('/salary-rate/tiers', { params: query }),
   createTier: (tier: NewSalaryTier, options?: WriteOptions) =>
     outbox.post<SalaryTier>('salary-rate.tiers.create', '/salary-rate/tiers', tier, options),
   updateTier: (id: Id, tier: Partial<NewSalaryTier>, options?: WriteOptions) =>
     outbox.put('salary-rate.tiers.update', path`/salary-rate/tiers/${id}`, tier, options),
   deleteTier: (id: Id, options?: WriteOptions) =>
     outbox.delete('salary-rate.tiers.delete', path`/salary-rate/tiers/${id}`, undefined, options),
-  getTierPrices: (query?: object) => http.get('/salary-rate/tier-prices', { params: query }),
+  getTierPrices: (query?: { product_id?: Id; tier_id?: Id }) =>
+    http.get('/salary-rate/tier-prices', { params: query }),
 
   /** One write for each product and process step. */
-  async batchPrices(body: { prices?: TierPriceEntry[]; [more: string]: unknown }, options?: WriteOptions) {
+  async batchPrices(body: { prices?: TierPriceEntry[] }, options?: WriteOptions) {
     if (!body.prices?.length) return outbox.post(PRICES.domain, PRICES.url, body, options)
     const groups = new Map<string, TierPriceEntry[]>()
     for (const entry of body.prices) {
@@ -232,8 +235,15 @@ export const salaryRateApi = {
     http.get<Rows<TierBinding>>('/salary-rate/bindings', { params: query }),
   createBinding,
   bindPerson,
-  batchBindings: (body: object, options?: WriteOptions) =>
+  batchBindings: (body: TierPeople & Pick<NewTierBinding, 'effective_date'>, options?: WriteOptions) =>
     outbox.post('salary-rate.bindings.batch', '/salary-rate/bindings/batch', body, options),
+}
+
+/** One month, or all of them. */
+export function getMySalary(query: { month: string }): Promise<MySalarySummary>
+export function getMySalary(): Promise<MySalaryHistory>
+export function getMySalary(query?: { month: string }) {
+  return http.get<MySalarySummary | MySalaryHistory>('/salary/my-salary', { params: query })
 }
 
 /** The month's payroll of a factory, and what a worker reads of his own. */
@@ -250,10 +260,9 @@ export const salaryReportApi = {
       body,
       options,
     ),
-  review: (body: object, options?: WriteOptions) => http.post('/salary/report/review', body, options),
-  /** One month; without a query all months, as `getMySalary<MySalaryHistory>()`. */
-  getMySalary: <T extends MySalarySummary | MySalaryHistory = MySalarySummary>(query?: { month: string }) =>
-    http.get<T>('/salary/my-salary', { params: query }),
+  review: (body: { ids: number[] }, options?: WriteOptions) =>
+    http.post('/salary/report/review', body, options),
+  getMySalary,
   getOtherIncome: (query: { year: number; month: number }) =>
     http.get<{ list: OtherIncomeEntry[] }>('/salary/other-income', { params: query }),
   /** The same amount for each of these people, with the wages of that month. */
@@ -265,8 +274,6 @@ export const salaryReportApi = {
     http.post<{ count: number }>('/salary/other-income/withdraw', body, options),
   getAnnualReport: (year: number) => http.get<WorkerAnnualReport>('/worker/annual', { params: { year } }),
 }
-
-export const { getMySalary } = salaryReportApi
 
 /** A host that knows no such address may answer with the application's own page, and call that a success. */
 const isPdf = async (file: Blob) => (await file.slice(0, 5).text()) === '%PDF-'

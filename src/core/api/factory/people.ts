@@ -6,6 +6,7 @@ import type { FactoryInviteCode, SupplierInviteCode, JoinedFactory } from '../..
 import type {
   EffectivePack,
   ExitRecord,
+  ExitType,
   FactoryRole,
   GroupMembers,
   NewExit,
@@ -18,6 +19,7 @@ import type {
   ScopedGrant,
   SecondmentRecord,
   StaffMember,
+  StaffQuery,
 } from '../../model/people/staff'
 import type { CapabilityGrant, CapabilitySnapshot, NewFactoryAccount, SignInReply } from '../../model/user'
 import type { TierEmployee } from '../../model/pay/wages'
@@ -31,7 +33,7 @@ import {
   putStaffAndTier,
   unassignFromGroup,
 } from './peopleUpdate'
-import type { Body, Id, PageAsked, Query, ReadOptions, Rows } from '../types'
+import type { Id, PageAsked, ReadOptions, Rows } from '../types'
 import type { FactoryProduct } from '../../model/products/products'
 import type { CatalogueEntry, ScopeOptions } from '../../model/people/rights'
 import { factoryToday } from '../../format/dates'
@@ -41,6 +43,8 @@ import type {
   AttendanceToday,
   LeaveRequest,
   LeaveStats,
+  NewLeaveRequest,
+  NewOvertime,
 } from '../../model/people/attendance'
 import type {
   ContractSignature,
@@ -72,14 +76,14 @@ async function productsOf(url: string): Promise<FactoryProduct[]> {
 export const staffApi = {
   // Staff
   getManagers: () => http.get<{ managers?: StaffMember[] } | StaffMember[]>('/factory/staff/managers'),
-  getStaff: (query?: object, options?: ReadOptions) =>
+  getStaff: (query?: StaffQuery, options?: ReadOptions) =>
     http.get<Rows<StaffMember>>('/factory/staff', { ...options, params: query }),
   addStaff: postStaff,
   updateStaff: putStaff,
   updateStaffAndTier: putStaffAndTier,
   deleteStaff: (id: Id, options?: WriteOptions) =>
     outbox.delete('staff.delete', path`/factory/staff/${id}`, undefined, options),
-  leaveStaff: (id: Id, body: object = {}, options?: WriteOptions) =>
+  leaveStaff: (id: Id, body: { reason?: string } = {}, options?: WriteOptions) =>
     outbox.post('staff.leave', path`/factory/staff/${id}/leave`, body, options),
   transferStaff,
   getTransferTargets: () =>
@@ -129,7 +133,8 @@ export const staffApi = {
     outbox.delete('roles.delete', path`/factory/roles/${id}`, undefined, options),
   updateUserRole: (userId: Id, roleId: Id | null, options?: WriteOptions) =>
     outbox.put('roles.assign-user', path`/factory/roles/users/${userId}`, { role_id: roleId }, options),
-  getUserScopes: <T = unknown>(userId: Id) => http.get<T>(path`/factory/roles/users/${userId}/scopes`),
+  getUserScopes: (userId: Id) =>
+    http.get<{ group_ids: number[] }>(path`/factory/roles/users/${userId}/scopes`),
   updateUserScopes: (userId: Id, groupIds: Id[], options?: WriteOptions) =>
     http.put(path`/factory/roles/users/${userId}/scopes`, { group_ids: groupIds }, options),
   getPermissions: () => http.get<{ matrix: Record<string, string[]> }>('/permissions'),
@@ -200,9 +205,9 @@ export const attendanceApi = {
   setEnabled: (enabled: boolean, options?: WriteOptions) =>
     http.put('/attendance/settings/enabled', { enabled }, options),
 
-  createLeave: (body: Body = {}, options?: WriteOptions) =>
+  createLeave: (body: NewLeaveRequest = {}, options?: WriteOptions) =>
     outbox.post('attendance.leave', '/attendance/leave', body, options),
-  createOvertime: (body: Body = {}, options?: WriteOptions) =>
+  createOvertime: (body: NewOvertime = {}, options?: WriteOptions) =>
     outbox.post('attendance.overtime', '/attendance/overtime', body, options),
   leaveList: (query: PageAsked & { status?: string }) =>
     http.get<ListReply<LeaveRequest> & { stats?: LeaveStats }>('/attendance/leave/list', { params: query }),
@@ -227,7 +232,7 @@ type NewContract = Pick<LabourContract, 'contract_type' | 'start_date' | 'end_da
 export const contractApi = {
   list: (query: ContractQuery) =>
     http.get<ListReply<LabourContract>>('/factory/contracts', { params: query }),
-  expiring: (query: object = {}) =>
+  expiring: (query: PageAsked = {}) =>
     http.get<ListReply<ExpiringContract>>('/factory/contracts/expiring', { params: query }),
   detail: (id: Id) => http.get<LabourContract>(path`/factory/contracts/${id}`),
   create: (contract: NewContract, options?: WriteOptions) =>
@@ -302,7 +307,7 @@ export const peopleApi = {
     outbox.delete('invite.supplier-delete', path`/factory/supplier-invite-codes/${code}`, undefined, options),
 
   // Staff, organisation, permissions and role packs
-  staff: (query: Query = {}, options?: ReadOptions) =>
+  staff: (query: StaffQuery = {}, options?: ReadOptions) =>
     cachedRead('staff', JSON.stringify(query), () => staffApi.getStaff(query, options)),
   staffBatchGet: (ids: Id[] = []) => http.post<Rows<StaffMember>>('/factory/staff/batch-get', { ids }),
   addStaff: postStaff,
@@ -326,7 +331,7 @@ export const peopleApi = {
     return { list }
   },
   factoryEmployees: () => http.get<Rows<TierEmployee>>('/factory/staff/employees'),
-  groups: (query: Query = {}) =>
+  groups: (query: PageAsked = {}) =>
     mirror.groups(() => http.get<Rows<OrgNode>>('/factory/groups', { params: query })),
   createGroup: staffApi.createGroup,
   updateGroup: staffApi.updateGroup,
@@ -334,7 +339,7 @@ export const peopleApi = {
   groupMembers: (groupId: Id) =>
     mirror.groupMembers(groupId, () => http.get<GroupMembers>(path`/factory/groups/${groupId}/members`)),
   groupMembersV1: (groupId: Id) => peopleApi.groupMembers(groupId),
-  addGroupMember: (groupId: Id, body: Body, options?: WriteOptions) =>
+  addGroupMember: (groupId: Id, body: { user_id: Id }, options?: WriteOptions) =>
     outbox.post('groups.add-member', path`/factory/groups/${groupId}/members`, body, options),
   removeGroupMember: (groupId: Id, userId: Id, options?: WriteOptions) =>
     outbox.delete(
@@ -367,13 +372,14 @@ export const peopleApi = {
     outbox.post<SecondmentRecord>('secondments.create', '/secondments', body, options),
   endSecondment: (id: Id, options?: WriteOptions) =>
     outbox.put('secondments.end', path`/secondments/${id}/end`, {}, options),
-  exits: (query: Query = {}) => http.get<ListReply<ExitRecord>>('/exits', { params: query }),
+  exits: (query: PageAsked & { type?: ExitType } = {}) =>
+    http.get<ListReply<ExitRecord>>('/exits', { params: query }),
   createExit: (body: NewExit, options?: WriteOptions) => outbox.post('exits.create', '/exits', body, options),
   reemploy: (id: Id, options?: WriteOptions) =>
     outbox.put<{ invited?: boolean }>('exits.reemploy', path`/exits/${id}/reemploy`, {}, options),
   contracts: contractApi.list,
   addContract: contractApi.create,
-  updateContract: (id: Id, body: Body, options?: WriteOptions) =>
+  updateContract: (id: Id, body: Partial<NewContract>, options?: WriteOptions) =>
     outbox.put('contracts.update', path`/factory/contracts/${id}`, body, options),
   terminateContract: contractApi.terminate,
 }

@@ -13,6 +13,7 @@ import type {
   RecipeCorrection,
   RecipeEstimateQuestion,
   RecipeEstimateResult,
+  RecipeLine,
   RecipePart,
   RecipeReferences,
   RecipeReverseQuestion,
@@ -61,7 +62,7 @@ export const productsApi = {
     body: { prices: { product_id: number; unit_price: number }[] },
     options?: WriteOptions,
   ) => http.post('/product-prices/batch', body, options),
-  productBomMaterials: <T = unknown>(id: Id) => http.get<T>(path`/factory/products/${id}/bom-materials`),
+  productBomMaterials: (id: Id) => http.get<Rows<RecipeLine>>(path`/factory/products/${id}/bom-materials`),
   /** Of some tiers, by their ids: "3,4". */
   productTierPrices: (id: Id, query?: { tier_ids: string }) =>
     http.get(path`/factory/products/${id}/tier-prices`, { params: query }),

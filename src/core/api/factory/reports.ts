@@ -21,11 +21,19 @@ import type {
   TradeSummary,
 } from '../../model/reports/reports'
 import type { ResultSource } from '../../model/reports/sources'
-import type { Body, Query } from '../types'
+import type { PageAsked, Undecided } from '../types'
+
+/** Some days or a month; a day's details are told page by page. */
+interface ReportQuery extends PageAsked {
+  month?: string
+  start?: string
+  end?: string
+  date?: string
+}
 
 const ask =
   <Answer>(report: string) =>
-  (params?: Query) =>
+  (params?: ReportQuery) =>
     http.get<Answer>(`/reports-v2/${report}`, { params })
 
 /** How a factory is doing: by the day, the month, and as it stands. */
@@ -34,7 +42,7 @@ export const reportApi = {
   fetchTrendComparison: ask<ProfitTrend>('overview/trend'),
   fetchProfitStatement: ask<ProfitReport>('profit/statement'),
 
-  fetchResultSources: (params?: Query) =>
+  fetchResultSources: (params: { type: string; month: string }) =>
     http.get<{ sources?: ResultSource[] }>('/reports/result-sources', { params }),
 
   fetchArAging: ask<{ totalAmount?: number }>('finance/ar-aging'),
@@ -48,7 +56,7 @@ export const reportApi = {
   fetchInventoryMaterials: ask<StockList>('inventory/materials'),
   fetchInventoryTurnover: ask<StockTurnover>('inventory/turnover'),
   fetchInventoryTimeline: ask<{ list?: StockMovement[] }>('inventory/timeline'),
-  postInventoryAdjust: (body?: Body) => http.post('/reports-v2/inventory/adjust', body),
+  postInventoryAdjust: (body?: Undecided) => http.post('/reports-v2/inventory/adjust', body),
 
   fetchSalesDetail: ask('sales/detail'),
   fetchSalesCustomer: ask('sales/customer-contribution'),

@@ -11,6 +11,7 @@ import type {
   MaterialList,
   MaterialQuery,
   NewWarehouse,
+  StockBatch,
   StockHit,
   StockList,
   StockQuery,
@@ -20,7 +21,7 @@ import type {
   WarehouseTransferRecord,
 } from '../../model/stock/stock'
 import { outbox } from '../../outbox/outbox'
-import type { Body, Id, Query, Rows } from '../types'
+import type { Id, PageAsked, Rows, Undecided } from '../types'
 import type {
   EquipmentFields,
   EquipmentRecord,
@@ -45,7 +46,7 @@ import type {
 } from '../../model/stock/scrap'
 import type { SalesOrder } from '../../model/trade/trade'
 import type { FactoryProduct } from '../../model/products/products'
-import type { ProductTrace } from '../../model/stock/traceability'
+import type { ProductTrace, TraceSource } from '../../model/stock/traceability'
 
 /** What a keeper writes down about materials outlives a lost connection. */
 export const materialApi = {
@@ -53,6 +54,14 @@ export const materialApi = {
     outbox.post<Material>('materials.create', '/factory/materials', body, options),
   update: (id: Id, body: Partial<MaterialFields>, options?: WriteOptions) =>
     outbox.put<Material>('materials.update', path`/factory/materials/${id}`, body, options),
+}
+
+interface MovesQuery extends PageAsked {
+  limit?: number
+  /** What kind of item, or of move. */
+  type?: string
+  item_id?: Id
+  warehouse_id?: Id
 }
 
 /** What lies where. */
@@ -63,11 +72,11 @@ export const stockApi = {
     ),
   inventoryAdjust: (body: InventoryAdjustRequest, options?: WriteOptions) =>
     outbox.post<InventoryRow>('inventory.adjust', '/factory/inventory/adjust', body, options),
-  inventoryLogs: (query?: Query) =>
+  inventoryLogs: (query?: MovesQuery) =>
     http.get<ListReply<InventoryLog>>('/factory/inventory/logs', { params: query }),
-  inventoryLowStock: (query: Query = {}) =>
+  inventoryLowStock: (query: { warehouse_id?: Id; type?: string } = {}) =>
     http.get<Rows<LowStockRow>>('/factory/inventory/low-stock', { params: query }),
-  inventorySearch: (query: Query = {}) =>
+  inventorySearch: (query: { keyword?: string } = {}) =>
     http.get<ListReply<StockHit>>('/factory/inventory/search', { params: query }),
   inventoryMaterials: (query: MaterialQuery = {}) =>
     mirror.inventoryMaterials(query, () =>
@@ -83,15 +92,13 @@ export const stockApi = {
   addWarehouse: (body: NewWarehouse, options?: WriteOptions) =>
     http.post<WarehouseInfo>('/factory/warehouses', body, options),
   disableWarehouse: (id: Id, options?: WriteOptions) => http.delete(path`/factory/warehouses/${id}`, options),
-  batchInventory: (body: Body, options?: WriteOptions) =>
+  batchInventory: (body: Undecided, options?: WriteOptions) =>
     outbox.post('batch-inventory.consume', '/factory/batch-inventory/consume', body, options),
-  batchInventoryList: <T = unknown>(id: Id) =>
-    http.get<{ batches: T[] }>(path`/factory/batch-inventory/${id}`),
-  batchInventoryExpiring: <T = unknown>() =>
-    http.get<{ batches: T[] }>('/factory/batch-inventory/expiring/all'),
+  batchInventoryList: (id: Id) => http.get<{ batches: StockBatch[] }>(path`/factory/batch-inventory/${id}`),
+  batchInventoryExpiring: () => http.get<{ batches: StockBatch[] }>('/factory/batch-inventory/expiring/all'),
 }
 
-const repairs = (id: Id, query?: Query) =>
+const repairs = (id: Id, query?: PageAsked) =>
   http.get<ListReply<MaintenanceRecord>>(path`/factory/equipment/${id}/maintenance`, { params: query })
 
 /** Tools and machines. */
@@ -101,17 +108,18 @@ export const equipmentApi = {
     http.post('/factory/tool-machines', body, options),
   toolMachineHistory: (id: Id) =>
     http.get<ListReply<ToolMachineUse>>(path`/factory/tool-machines/${id}/history`),
-  toolLoans: (query: Query = {}) => http.get('/factory/tool-loans', { params: query }),
+  toolLoans: (query: PageAsked = {}) => http.get('/factory/tool-loans', { params: query }),
   toolLoansOutstanding: () => http.get<ListReply<ToolLoan>>('/factory/tool-loans/outstanding'),
   toolLoanCreate: (body: NewHandOut, options?: WriteOptions) =>
     outbox.post('tools.loan', '/factory/tool-loans', body, options),
   toolLoanReturn: (id: Id, body: ToolReturn, options?: WriteOptions) =>
     outbox.post('tools.return', path`/factory/tool-loans/${id}/returns`, body, options),
-  toolIssues: (query: Query = {}) =>
+  toolIssues: (query: PageAsked = {}) =>
     http.get<ListReply<ToolIssue>>('/factory/tool-issues', { params: query }),
   toolIssueCreate: (body: NewHandOut, options?: WriteOptions) =>
     outbox.post('tools.issue', '/factory/tool-issues', body, options),
-  equipment: (query?: Query) => http.get<ListReply<EquipmentRecord>>('/factory/equipment', { params: query }),
+  equipment: (query?: PageAsked & { keyword?: string }) =>
+    http.get<ListReply<EquipmentRecord>>('/factory/equipment', { params: query }),
   addEquipment: (body: EquipmentFields, options?: WriteOptions) =>
     outbox.post('equipment.create', '/factory/equipment', body, options),
   updateEquipment: (id: Id, body: Partial<EquipmentFields>, options?: WriteOptions) =>
@@ -122,8 +130,9 @@ export const equipmentApi = {
   equipmentRepairLogs: repairs,
   addEquipmentMaintenance: (id: Id, body: NewMaintenance, options?: WriteOptions) =>
     outbox.post('equipment.maintenance', path`/factory/equipment/${id}/maintenance`, body, options),
-  faultTickets: (query?: Query) => http.get('/factory/equipment/fault-tickets', { params: query }),
-  updateFaultTicketStatus: (id: Id, body: Body, options?: WriteOptions) =>
+  faultTickets: (query?: PageAsked & { status?: string }) =>
+    http.get('/factory/equipment/fault-tickets', { params: query }),
+  updateFaultTicketStatus: (id: Id, body: { status: string }, options?: WriteOptions) =>
     outbox.put('equipment.fault-status', path`/factory/equipment/fault-tickets/${id}/status`, body, options),
 }
 
@@ -139,25 +148,37 @@ export const multiWarehouseApi = {
     ),
   move: (body: TransferRequest, options?: WriteOptions) =>
     outbox.post('multi-warehouse.transfer', '/factory/multi-warehouse/transfer', body, options),
-  transfers: (query: Query = {}) =>
+  transfers: (query: PageAsked & { warehouse_id?: Id } = {}) =>
     http.get<ListReply<WarehouseTransferRecord>>('/factory/multi-warehouse/transfers', { params: query }),
+}
+
+interface Days {
+  dateFrom?: string
+  dateTo?: string
 }
 
 /** What the factory throws away, and what of it lies ready to be sold. */
 export const scrapApi = {
   summary: () => http.get<ScrapSummary>('/scrap/summary'),
-  list: (query?: Query) => http.get<ListReply<ScrapFlowRow>>('/scrap/list', { params: query }),
-  byProduct: (query?: Query) => http.get<ScrapProductRank[]>('/scrap/by-product', { params: query }),
+  list: (query?: PageAsked & Days & { direction?: 'in' | 'out'; keyword?: string }) =>
+    http.get<ListReply<ScrapFlowRow>>('/scrap/list', { params: query }),
+  byProduct: (query?: Days) => http.get<ScrapProductRank[]>('/scrap/by-product', { params: query }),
   wasteInventory: () => http.get<WasteStockRow[] | { list: WasteStockRow[] }>('/scrap/waste-inventory'),
   /** Sent at once or not at all: the buyer stands there with the cash. */
   sell: (sale: ScrapSale, options: WriteOptions = {}) =>
     http.post<SalesOrder>('/factory/sales', { ...sale, idempotency_key: options.idempotencyKey }, options),
 }
 
+interface TraceQuery extends PageAsked {
+  startDate?: string
+  endDate?: string
+  source?: TraceSource
+}
+
 /** One product's way through the factory. */
 export const traceabilityApi = {
   products: () => http.get<{ products?: FactoryProduct[]; list?: FactoryProduct[] }>('/factory/traceability'),
-  trace: (productId: Id, query: Query = {}) =>
+  trace: (productId: Id, query: TraceQuery = {}) =>
     http.get<ProductTrace>(path`/factory/traceability/${productId}`, {
       params: { ...query, pageSize: '200' },
     }),

@@ -10,6 +10,7 @@ import type { ConsistencyReport } from '../../model/books/consistency'
 import type { ExpectedSnapshot } from '../../model/office/factory'
 import type {
   CompanyLookupResult,
+  DealQuery,
   DebtPayment,
   DebtStatistics,
   NewDebtPayment,
@@ -24,21 +25,31 @@ import type {
   TradePartner,
 } from '../../model/trade/trade'
 import { outbox } from '../../outbox/outbox'
-import type { Id, Query, ReadOptions } from '../types'
+import type { Id, PageAsked, ReadOptions, Undecided } from '../types'
 import { seen } from './seen'
 import type { TradeSources } from '../../model/reports/sources'
+
+interface PartnerQuery extends PageAsked {
+  keyword?: string
+}
+
+interface DebtQuery extends PageAsked {
+  id?: Id
+  /** Only what is still owed, the longest due first. */
+  open?: 1 | '1'
+}
 
 /** What is bought and sold. */
 export const tradeApi = {
   submitPurchase: (purchase: NewPurchase, options?: WriteOptions) =>
     outbox.post<PurchaseOrder>('purchases.create', '/factory/purchases', purchase, options),
-  purchases: (query: Query = {}, options?: ReadOptions) =>
+  purchases: (query: DealQuery = {}, options?: ReadOptions) =>
     http.get<ListReply<PurchaseOrder>>('/factory/purchases', { ...options, params: query }),
   deletePurchase: (id: Id, snapshot?: ExpectedSnapshot | null, options?: WriteOptions) =>
     outbox.delete('purchases.reverse', path`/factory/purchases/${id}`, seen(snapshot), options),
   submitSale: (sale: NewSale, options?: WriteOptions) =>
     outbox.post<SalesOrder>('sales.create', '/factory/sales', sale, options),
-  sales: (query: Query = {}, options?: ReadOptions) =>
+  sales: (query: DealQuery = {}, options?: ReadOptions) =>
     http.get<ListReply<SalesOrder>>('/factory/sales', { ...options, params: query }),
   deleteSale: (id: Id, snapshot?: ExpectedSnapshot | null, options?: WriteOptions) =>
     outbox.delete('sales.reverse', path`/factory/sales/${id}`, seen(snapshot), options),
@@ -47,24 +58,25 @@ export const tradeApi = {
     http.post<{ message?: string; refund_amount?: number }>(path`/factory/sales/${id}/return`, body, options),
   salePrint: (id: Id, options?: ReadOptions) =>
     http.get<SalePrintSheet>(path`/factory/sales/${id}/print`, options),
-  settlementReminders: (query?: Query) =>
+  /** What is due within so many days; 7 unless told. */
+  settlementReminders: (query?: { days?: number }) =>
     http.get<SettlementReminders>('/factory/settlement-reminders', { params: query }),
   reconcile: () => http.get<ConsistencyReport>('/factory/reconcile'),
-  cashFlowForecast: (query?: Query) => http.get('/factory/reports/cash-flow-forecast', { params: query }),
+  cashFlowForecast: (query?: Undecided) => http.get('/factory/reports/cash-flow-forecast', { params: query }),
 }
 
 /** Customers, and what they owe for sales. */
 export const customerApi = {
-  list: (query?: object) => http.get<ListReply<TradePartner>>('/factory/customers', { params: query }),
+  list: (query?: PartnerQuery) => http.get<ListReply<TradePartner>>('/factory/customers', { params: query }),
   create: (body: PartnerFields, options?: WriteOptions) =>
     http.post<TradePartner>('/factory/customers', body, options),
   update: (id: Id, body: Partial<PartnerFields>, options?: WriteOptions) =>
     http.put<TradePartner>(path`/factory/customers/${id}`, body, options),
   remove: (id: Id, options?: WriteOptions) => http.delete(path`/factory/customers/${id}`, options),
   receivablesStatistics: () => http.get<DebtStatistics>('/factory/sales-receivables/statistics'),
-  receivablesList: (query?: object) =>
+  receivablesList: (query?: DebtQuery) =>
     http.get<ListReply<TradeDebt>>('/factory/sales-receivables', { params: query }),
-  overdueReceivables: (query?: object) =>
+  overdueReceivables: (query?: PageAsked) =>
     http.get<ListReply<TradeDebt>>('/factory/sales-receivables/overdue', { params: query }),
   receipts: ({ receivable_id }: { receivable_id: Id }) =>
     http.get<ListReply<DebtPayment>>(path`/factory/sales-receivables/${receivable_id}/receipts`),
@@ -80,16 +92,16 @@ export const customerApi = {
 
 /** Suppliers, and what they are owed for purchases. */
 export const supplierApi = {
-  list: (query?: object) => http.get<ListReply<TradePartner>>('/factory/suppliers', { params: query }),
+  list: (query?: PartnerQuery) => http.get<ListReply<TradePartner>>('/factory/suppliers', { params: query }),
   create: (body: PartnerFields, options?: WriteOptions) =>
     http.post<TradePartner>('/factory/suppliers', body, options),
   update: (id: Id, body: Partial<PartnerFields>, options?: WriteOptions) =>
     http.put<TradePartner>(path`/factory/suppliers/${id}`, body, options),
   remove: (id: Id, options?: WriteOptions) => http.delete(path`/factory/suppliers/${id}`, options),
   payablesStatistics: () => http.get<DebtStatistics>('/factory/purchase-payables/statistics'),
-  payablesList: (query?: object) =>
+  payablesList: (query?: DebtQuery) =>
     http.get<ListReply<TradeDebt>>('/factory/purchase-payables', { params: query }),
-  overduePayables: (query?: object) =>
+  overduePayables: (query?: PageAsked) =>
     http.get<ListReply<TradeDebt>>('/factory/purchase-payables/overdue', { params: query }),
   payments: ({ payable_id }: { payable_id: Id }) =>
     http.get<ListReply<DebtPayment>>(path`/factory/purchase-payables/${payable_id}/payments`),

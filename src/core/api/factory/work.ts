@@ -10,13 +10,14 @@ import type {
   OutputToday,
   PricePreview,
   ProductionRecord,
+  RecordQuery,
   ScanResolution,
   ShiftHandoverRecord,
 } from '../../model/work/production'
 import type { FactoryProduct } from '../../model/products/products'
 import type { DispatchOrder, NewDispatchOrder } from '../../model/work/dispatch'
 import { outbox } from '../../outbox/outbox'
-import type { Body, Id, Query, ReadOptions, Rows, PageAsked } from '../types'
+import type { Id, PageAsked, ReadOptions, Rows, Undecided } from '../types'
 import { isRecord, seen } from './seen'
 import type { WorkTicket } from '../../model/work/tickets'
 import type {
@@ -114,7 +115,8 @@ export const ticketApi = {
 
 /** Inspection batches, the defects found in them, and what both come to. */
 export const qualityApi = {
-  checks: (query?: Query) => http.get<ListReply<QualityCheck>>('/quality/checks', { params: query }),
+  checks: (query?: PageAsked & { check_type?: string; result?: string; keyword?: string }) =>
+    http.get<ListReply<QualityCheck>>('/quality/checks', { params: query }),
   createCheck: (body: NewQualityCheck, options?: WriteOptions) =>
     outbox.post<QualityCheck>('quality.checks.create', '/quality/checks', body, options),
   checkDetail: (id: Id) =>
@@ -123,7 +125,7 @@ export const qualityApi = {
     outbox.put<QualityCheck>('quality.checks.update', path`/quality/checks/${id}`, body, options),
   createDefect: (body: NewDefect, options?: WriteOptions) =>
     outbox.post<QualityDefect>('quality.defects.create', '/quality/defects', body, options),
-  stats: (query?: Query) => http.get<QualityStats>('/quality/stats', { params: query }),
+  stats: () => http.get<QualityStats>('/quality/stats'),
 }
 
 export const productionChainApi = {
@@ -140,11 +142,11 @@ export const workApi = {
   // Production records and reporting
   submitRecord: (record: NewProductionRecord, options?: WriteOptions) =>
     outbox.post<ProductionRecord>('records.submit', '/factory/records', record, options),
-  records: (query: Query = {}, options?: ReadOptions) =>
+  records: (query: RecordQuery = {}, options?: ReadOptions) =>
     http.get<Rows<ProductionRecord>>('/factory/records', { ...options, params: query }),
   updateRecord: (
     id: Id,
-    body: NewProductionRecord & { expected_snapshot?: object } = {},
+    body: NewProductionRecord & { expected_snapshot?: ExpectedSnapshot } = {},
     options?: WriteOptions,
   ) => outbox.put('records.update', path`/factory/records/${id}`, body, options),
   deleteRecord: (
@@ -162,7 +164,7 @@ export const workApi = {
     ),
   reworkRecord: (id: Id, snapshot?: ExpectedSnapshot | null, options?: WriteOptions) =>
     outbox.post('records.rework', path`/factory/records/${id}/rework`, seen(snapshot), options),
-  reworkPending: (query?: Query) =>
+  reworkPending: (query?: PageAsked) =>
     http.get<Rows<ProductionRecord>>('/factory/records/rework-pending', { params: query }),
   splitQuality: (id: Id, defectiveQuantity: number, options?: WriteOptions) =>
     http.post(path`/factory/records/${id}/quality-split`, { defective_qty: defectiveQuantity }, options),
@@ -171,20 +173,20 @@ export const workApi = {
     http.get<{ roster: Array<{ id: number; name: string; role?: string }> }>(
       path`/factory/group-roster/${groupId}`,
     ),
-  groupReport: <T = GroupReportResult>(body: NewGroupReport, options?: WriteOptions) =>
-    outbox.post<T>('records.group-report', '/factory/records/group-report', body, options),
+  groupReport: (body: NewGroupReport, options?: WriteOptions) =>
+    outbox.post<GroupReportResult>('records.group-report', '/factory/records/group-report', body, options),
   groupReportDetail: (id: Id) => http.get(path`/factory/records/group/${id}`),
   workerProducts: () => http.get<{ list: FactoryProduct[] }>('/worker/products'),
-  pricePreview: <T = PricePreview>(body: { product_id: Id }, options?: WriteOptions) =>
-    http.post<T>('/factory/price-preview', body, options),
+  pricePreview: (body: { product_id: Id }, options?: WriteOptions) =>
+    http.post<PricePreview>('/factory/price-preview', body, options),
   scanCodeResolve: (code: string, options?: WriteOptions) =>
     http.post<ScanResolution | null>('/factory/scan-code/resolve', { code }, options),
-  visionWorkReportHint: (body: Body) => http.post('/vision/work-report-hint', body),
+  visionWorkReportHint: (body: Undecided) => http.post('/vision/work-report-hint', body),
 
   // Dispatch and quality
   dispatchOrders: dispatchApi.myList,
   acceptDispatch: dispatchApi.accept,
-  productionGantt: (query?: Query) => http.get('/factory/dispatch-orders/gantt', { params: query }),
+  productionGantt: (query?: PageAsked) => http.get('/factory/dispatch-orders/gantt', { params: query }),
   qualityChecks: qualityApi.checks,
   addQualityCheck: qualityApi.createCheck,
   qualityCheckDetail: qualityApi.checkDetail,
@@ -195,7 +197,7 @@ export const workApi = {
       '/factory/shift-handovers/today',
       { params: { today: factoryToday() } },
     ),
-  shiftHandovers: (query?: Query) =>
+  shiftHandovers: (query?: PageAsked) =>
     http.get<ListReply<ShiftHandoverRecord>>('/factory/shift-handovers', { params: query }),
   addShiftHandover: (body: NewHandover, options?: WriteOptions) =>
     outbox.post('shift-handovers.create', '/factory/shift-handovers', body, options),

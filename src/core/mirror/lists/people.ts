@@ -7,6 +7,7 @@ import type {
   OrgNode,
   SecondmentRecord,
   StaffMember,
+  StaffQuery,
 } from '../../model/people/staff'
 import {
   type Ask,
@@ -25,12 +26,6 @@ import {
   readLocalFirst,
   staffId,
 } from './local'
-
-interface StaffQuery extends Paging {
-  keyword?: string
-  ungrouped?: unknown
-  status?: string
-}
 
 const rosterRow = (row: StaffMember): StaffMember => ({
   id: staffId(row),

@@ -1,30 +1,11 @@
 import type { ListReply } from '../../http/readList'
-import type { PurchaseOrder, SalesOrder } from '../../model/trade/trade'
+import type { DealQuery, PurchaseOrder, SalesOrder } from '../../model/trade/trade'
 import { isNativeApp } from '@/platform/hosts/native'
-import {
-  type Ask,
-  fromHere,
-  isGiven,
-  isOnly,
-  latestFirst,
-  localFirst,
-  pageOf,
-  type Paging,
-  readLocalFirst,
-} from './local'
-
-interface TradeQuery extends Paging {
-  /** Past the copy on this device. */
-  forceApi?: boolean
-  keyword?: string
-  status?: string
-  supplier?: string
-  customer?: string
-}
+import { type Ask, fromHere, isGiven, isOnly, latestFirst, localFirst, pageOf, readLocalFirst } from './local'
 
 async function activeOrders<T extends PurchaseOrder | SalesOrder>(
   table: 'factory_purchases' | 'factory_sales',
-  query: TradeQuery,
+  query: DealQuery,
   dayOf: (row: T) => string | undefined,
 ): Promise<T[] | undefined> {
   const { forceApi } = query
@@ -34,7 +15,7 @@ async function activeOrders<T extends PurchaseOrder | SalesOrder>(
   if (active?.length) return latestFirst(active, (row) => dayOf(row) ?? row.created_at)
 }
 
-export const purchases = (query: TradeQuery, ask: Ask<ListReply<PurchaseOrder>>) =>
+export const purchases = (query: DealQuery, ask: Ask<ListReply<PurchaseOrder>>) =>
   localFirst(
     '[factory] local purchases read',
     async () => {
@@ -49,7 +30,7 @@ export const purchases = (query: TradeQuery, ask: Ask<ListReply<PurchaseOrder>>)
     ask,
   )
 
-export const sales = (query: TradeQuery, ask: Ask<ListReply<SalesOrder>>) =>
+export const sales = (query: DealQuery, ask: Ask<ListReply<SalesOrder>>) =>
   localFirst(
     '[factory] local sales read',
     async () => {

@@ -1,7 +1,7 @@
-import type { Id, Rows } from '../../api/types'
+import type { Rows } from '../../api/types'
 import type { StaffMember } from '../../model/people/staff'
 import type { FactoryProduct } from '../../model/products/products'
-import type { ProductionRecord } from '../../model/work/production'
+import type { ProductionRecord, RecordQuery } from '../../model/work/production'
 import {
   type Ask,
   byId,
@@ -14,18 +14,10 @@ import {
   latestFirst,
   localFirst,
   pageOf,
-  type Paging,
   readLocalFirst,
   readLocalTable,
   staffId,
 } from './local'
-
-interface RecordQuery extends Paging {
-  summary?: unknown
-  user_id?: Id
-  work_date?: string
-  [filter: string]: unknown
-}
 
 /** The device holds what the service has chosen for this person: no role sees less of it. */
 export const records = (query: RecordQuery, ask: Ask<Rows<ProductionRecord>>) =>

@@ -64,6 +64,15 @@ export interface LeaveRequest {
   created_at: string
 }
 
+export type NewLeaveRequest = Partial<Pick<LeaveRequest, 'type' | 'start_date' | 'end_date' | 'reason'>>
+
+/** What somebody tells of his overtime; without a day it was today's. */
+export interface NewOvertime {
+  work_date?: string
+  hours?: number
+  reason?: string
+}
+
 /** Rest costs nothing; any other leave is taken off the month's pay, day by day. */
 const REST_LEAVE_TYPES: ReadonlySet<string> = new Set(['休班', '排休', '调休', 'rest', 'off'])
 export const isRestLeaveType = (type?: string | null) => REST_LEAVE_TYPES.has(type?.trim() ?? '')

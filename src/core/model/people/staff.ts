@@ -39,6 +39,18 @@ export interface StaffMember {
   can_retro_record?: 0 | 1
 }
 
+export interface StaffQuery {
+  page?: number
+  pageSize?: number
+  keyword?: string
+  /** "all", "active" or "resigned". */
+  status?: string
+  employment_status?: string
+  group_id?: number | string
+  /** "true": only those without a team. */
+  ungrouped?: string
+}
+
 /** A department, workshop or team. */
 export interface OrgNode {
   id: number

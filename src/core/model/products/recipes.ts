@@ -122,6 +122,15 @@ export interface RecipeConsumptionPlan {
   materials: ConsumptionPlanLine[]
 }
 
+/** What goes into one of a product. */
+export interface RecipeLine {
+  id: number
+  material_name: string
+  quantity: number
+  unit: string
+  unit_price?: number
+}
+
 /** So much of something, as it was typed or read. */
 export interface RecipePart {
   quantity: number | string

@@ -45,6 +45,22 @@ export interface SalesOrder extends TradeOrder {
   returned_quantity?: number
 }
 
+/** Purchases have a supplier, sales a customer. */
+export interface DealQuery {
+  page?: number
+  pageSize?: number
+  id?: number | string
+  /** In the product's name. */
+  search?: string
+  keyword?: string
+  /** "active" unless told, or "all". */
+  status?: string
+  supplier?: string
+  customer?: string
+  /** Past the copy on this device. */
+  forceApi?: boolean
+}
+
 export interface SalePrintSheet {
   document: string
   factory_name?: string | null

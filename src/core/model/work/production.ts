@@ -36,6 +36,19 @@ export interface ProductionRecord {
   idempotency_key?: string
 }
 
+export interface RecordQuery {
+  page?: number
+  pageSize?: number
+  user_id?: number | string
+  product_id?: number
+  group_id?: number
+  work_date?: string
+  /** The month whose wages pay for it. */
+  month?: string
+  /** The sums as well. */
+  summary?: boolean
+}
+
 export type NewProductionRecord = Partial<Omit<ProductionRecord, 'id' | 'user_name' | 'created_at'>> & {
   /** Whose output it is, where somebody else enters it. */
   reported_for_user_id?: number

@@ -3,20 +3,12 @@ import { factoryApi } from '@/core/api/factory'
 import { readTyped } from '@/core/format/typedNumber'
 import { readList } from '@/core/http/readList'
 import type { FactoryProduct } from '@/core/model/products/products'
+import type { RecipeLine } from '@/core/model/products/recipes'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { useSubmit } from '@/ui/forms/useSubmit'
 import { useWriteKey } from '@/ui/forms/useWriteKey'
 import { useLatest } from '@/ui/lists/useLatest'
 import { inTurn } from './inTurn'
-
-/** A line of what goes into one of a product. */
-interface RecipeRow {
-  id: number
-  material_name: string
-  quantity: number
-  unit: string
-  unit_price?: number
-}
 
 const TEMPLATES = {
   assembly: {
@@ -46,11 +38,11 @@ export function useProductStep() {
   const inOrderChosen = computed(() =>
     selectedProductIds.value.flatMap((id) => products.data?.find((product) => product.id === id) ?? []),
   )
-  const productMaterials = reactive<Record<number, RecipeRow[]>>({})
+  const productMaterials = reactive<Record<number, RecipeLine[]>>({})
 
   async function fetchProductMaterials(id: number) {
     const answer = await factoryApi.productBomMaterials(id).catch(() => [])
-    productMaterials[id] = readList<RecipeRow>(answer)
+    productMaterials[id] = readList(answer)
   }
   const calcMaterialCost = (id: number) =>
     (productMaterials[id] ?? []).reduce(

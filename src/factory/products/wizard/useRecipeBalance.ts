@@ -28,7 +28,7 @@ export function useRecipeBalance(form: WizardForm) {
     timer = setTimeout(() => (asked.value = now), PAUSE_MS)
   })
   onScopeDispose(() => clearTimeout(timer))
-  return useLatest(asked, (parts) => 
+  return useLatest(asked, (parts) =>
     factoryApi.productWizardRecipeCheck(JSON.parse(parts) as ReturnType<typeof balanceOf>),
   )
 }

@@ -5,7 +5,9 @@ import { errorText } from '@/core/http/errors'
 type Operations = typeof reportApi
 type Operation = keyof Operations
 type Answers = {
-  [Name in Operation]: (params?: object) => Promise<Awaited<ReturnType<Operations[Name]>> | null | undefined>
+  [Name in Operation]: (
+    ...asked: Parameters<Operations[Name]>
+  ) => Promise<Awaited<ReturnType<Operations[Name]>> | null | undefined>
 }
 
 /** "fetchSalesDaily" runs as "salesDaily". */
@@ -20,10 +22,11 @@ export function useReportApi() {
 
   const operation = (name: Operation) => async (params?: object) => {
     const key = keyOf(name)
+    const ask = reportApi[name] as (params?: object) => Promise<unknown>
     loading[key] = true
     error.value = undefined
     try {
-      return await reportApi[name](params)
+      return await ask(params)
     } catch (failure) {
       error.value = errorText(failure)
       return undefined

@@ -100,7 +100,7 @@ export function useGroupReport() {
       }),
       key,
       send: (body, options) =>
-        factoryApi.groupReport<GroupReportResult>(body, {
+        factoryApi.groupReport(body, {
           ...options,
           summary: entryText(entry, team.data!.roster),
         }),
