@@ -8,7 +8,7 @@ import {
   type RecordQuality,
   type Weighing,
   wrongInWeights,
-} from '@/factory/worker/recordQuality'
+} from '@/factory/work/recordQuality'
 
 /** What is typed to report a worker's output for him. */
 export interface FillEntry extends Weighing {

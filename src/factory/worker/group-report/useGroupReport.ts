@@ -13,7 +13,7 @@ import { useWriteKey } from '@/ui/forms/useWriteKey'
 import { useDataChanged } from '@/ui/lists/useDataChanged'
 import { useOnDemand } from '@/ui/lists/useLatest'
 import { toast } from '@/ui/overlays/toast'
-import { isWeighed, type Weighing, wrongInWeights } from '../recordQuality'
+import { isWeighed, type Weighing, wrongInWeights } from '@/factory/work/recordQuality'
 
 const LAST_PRODUCT = 'last_group_product'
 

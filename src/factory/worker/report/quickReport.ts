@@ -3,7 +3,13 @@ import { centsToYuan } from '@/core/format/money'
 import { readDecimal, wholeFen } from '@/core/format/typedNumber'
 import type { NewProductionRecord, PricePreview } from '@/core/model/work/production'
 import type { FactoryProduct } from '@/core/model/products/products'
-import { isWeighed, netWeight, type RecordQuality, type Weighing, wrongInWeights } from '../recordQuality'
+import {
+  isWeighed,
+  netWeight,
+  type RecordQuality,
+  type Weighing,
+  wrongInWeights,
+} from '@/factory/work/recordQuality'
 
 /** What the report form holds, as typed. */
 export interface ReportEntry extends Weighing {

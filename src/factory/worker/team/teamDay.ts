@@ -1,6 +1,6 @@
 import { readDate, shortDayText } from '@/core/format/dates'
 import type { TeamWorkbench } from '@/core/model/office/announcements'
-import { formatRelativeTime } from '@/factory/office/announce/announceTexts'
+import { formatRelativeTime } from '@/core/format/relativeTime'
 
 /** Whole percent of the members who have reported. */
 export function reportRate(stats?: TeamWorkbench['stats']): number {

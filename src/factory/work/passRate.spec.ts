@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { checkTypeLabel, rateColour, rateText } from './passRate'
-import { resultBody, wrongInCounts } from '@/factory/work/quality/checkForms'
-import { defectBars } from '@/factory/work/quality-dashboard/defectBars'
+import { resultBody, wrongInCounts } from './quality/checkForms'
+import { defectBars } from './quality-dashboard/defectBars'
 
 it('a rate reads with one decimal in the colour of its band', () => {
   expect([96.54, 0, null, undefined, 'x'].map(rateText)).toEqual(['96.5%', '0.0%', '—', '—', '—'])
