@@ -126,6 +126,23 @@ it('a long month is drawn down to its first day, though never all at once', asyn
   expect(await cards.count()).toBeLessThan(list.length)
 })
 
+it('one kind of pay is picked out of a month', async () => {
+  const month = monthAfter(monthOf(), -1)
+  const { list } = await app.ask<{ list: { record_type: string; amount: string }[] }>(
+    people.worker,
+    `/independent/records?month=${month}`,
+  )
+  const overtime = list.filter(({ record_type }) => record_type === 'overtime')
+  const page = await app.open(`/records?month=${month}`, { as: people.worker })
+  const cards = page.getByRole('article')
+  await cards.filter({ hasText: '轴套精车' }).first().waitFor()
+  await page.getByRole('group', { name: '记录类型' }).getByRole('button', { name: '加班' }).click()
+  await cards.filter({ hasNotText: '加班' }).first().waitFor({ state: 'detached' })
+  expect(await cards.count()).toBe(overtime.length)
+  // What the month came to stays.
+  await page.getByText(`记工合计 · ${list.length} 笔`).waitFor()
+})
+
 it('the month is carried away as a workbook with every record', async () => {
   const page = await app.open('/records', { as: people.worker })
   const saved = page.waitForEvent('download')

@@ -107,6 +107,10 @@ export function recordKind(record: Work): string | undefined {
   return SETTLEMENT_MODE_LABELS[settlement ?? '']
 }
 
+/** Under which name the ledger's records are picked out. */
+export const recordChip = (record: Work) =>
+  recordKind(record) ?? (record?.settlement_mode === 'piece_weight' ? '计重' : '计件')
+
 export const recordTypeLabel = (record: Work) => recordKind(record) ?? '正常'
 
 /** What kind of pay a record is, in the exports. */
