@@ -5,7 +5,7 @@ import type { Database } from '../database'
 import { pick, text, without } from '../fields'
 import { refuse } from '../refusal'
 import { newPassword, phoneNumber, type Secrets } from '../secrets'
-import { endMembership } from './factory/people/members'
+import { endMembership } from './factory/people/membership'
 import { forgetPerson } from './personalData'
 
 const setPassword = (db: Database, id: number, typed: unknown) =>

@@ -9,7 +9,7 @@ import type { SalaryType } from '../payTerms'
 import { refuse } from '../refusal'
 import { groupBy, ownRows } from './factory/base/shared'
 import { statementView, wagesOf } from './factory/pay/statements'
-import { idLevel } from './factory/people/members'
+import { idLevel } from './factory/base/roster'
 
 const SALARY_TYPES: SalaryType[] = ['piece', 'daily', 'monthly', 'hourly']
 export const salaryType = (asked: unknown, otherwise: SalaryType) =>

@@ -23,6 +23,7 @@ import { answerMembership } from './people/joining'
 import { answerMasterData } from './office/masterData'
 import { answerOutput } from './work/output'
 import { answerOverview } from './office/overview'
+import { answerTeamBoard } from './office/teamBoard'
 import { answerOtherIncome } from './pay/otherIncome'
 import { answerOwnPay } from './pay/ownPay'
 import { answerContracts } from './people/contracts'
@@ -59,6 +60,7 @@ export function answerFactory(api: Api, secrets: Secrets) {
     answerSettings,
     answerRights,
     answerDashboard,
+    answerTeamBoard,
     answerOverview,
     answerAnnouncements,
     answerStaff,

@@ -6,7 +6,7 @@ import { refuse } from '../../refusal'
 import { overview } from '../factory/reports/profit'
 import { wagesByPerson } from '../factory/reports/wages'
 import { report } from '../factory/reports/reporting'
-import { wagesInSight } from '../factory/people/members'
+import { wagesInSight } from '../factory/base/inCharge'
 import { CATALOGUES, type Lesson } from './catalogues'
 
 declare module '../../database' {

@@ -3,7 +3,8 @@ import { lastMonths, monthOf, today } from '../../../clock'
 import { type Fields, openDatabase } from '../../../database'
 import { fenOf, sum } from '../../../fields'
 import { tryService } from '../../../tryService'
-import { accountSums, factoryBook } from './factoryBook'
+import { accountSums } from '../base/money'
+import { factoryBook } from './factoryBook'
 
 it('one list of money gives what every page says is earned, owed and paid', async () => {
   const service = tryService()

@@ -8,7 +8,7 @@ import { isSettled } from '../pay/payMonths'
 import { openDebts } from '../trade/debts'
 import { type Direction, notedFen } from '../trade/notedDebts'
 import type { Side } from '../trade/sides'
-import { LENT } from './factoryBook'
+import { LENT } from '../base/money'
 import { ledgerOf } from './ledger'
 
 /** The accounts of each part of the statements, by how their codes begin. */

@@ -4,8 +4,8 @@ import { oneOf } from '../../../conditions'
 import { monthAsked, sum } from '../../../fields'
 import { byId, ownRows } from '../base/shared'
 import { EARNED, SOLD, SPENT } from './financialStatements'
-import type { Movement } from './factoryBook'
-import type { Voucher } from './ledger'
+import type { Movement } from '../base/money'
+import type { Voucher } from '../base/posting'
 
 /** Wages are told apart from what was bought, though both are in one account. */
 const LINES = { revenue: '收入', cost: '成本', labor: '人工', expense: '期间费用' }

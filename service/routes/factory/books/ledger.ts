@@ -1,56 +1,15 @@
-import { monthOf, monthsOfYear, today } from '../../../clock'
-import type { Row } from '../../../database'
+import { monthsOfYear } from '../../../clock'
 import { sum, text } from '../../../fields'
-import { refuse } from '../../../refusal'
-import { type Books, byId, groupBy, ownRows } from '../base/shared'
+import {
+  bookkeeper,
+  type DocumentKind,
+  type DocumentOf,
+  ledgerMonth,
+  type VoucherLine,
+} from '../base/posting'
+import { type Books, byId, ownRows } from '../base/shared'
+import { bookWages } from '../pay/bookedWages'
 import { isSettled } from '../pay/payMonths'
-import type { Salary } from '../pay/statements'
-import { accountSums, type BookAccount, type Movement, moneyOf } from './factoryBook'
-
-export interface LedgerAccount {
-  factory_id: number
-  code: string
-  name: string
-  is_postable: boolean
-}
-
-/** A month of the accounts, with what its posted vouchers came to. */
-interface LedgerMonth {
-  factory_id: number
-  period: string
-  status: 'open' | 'closed'
-  last_number: number
-  /** Debit and credit in fen, by the account's id. */
-  sums: Record<number, [debit: number, credit: number]>
-}
-
-export interface VoucherLine {
-  account_id: number
-  debit: number
-  credit: number
-}
-
-export interface Voucher {
-  factory_id: number
-  period: string
-  business_date: string
-  voucher_no: string
-  status: string
-  description: string
-  reason?: string
-  lines: VoucherLine[]
-  /** What it was written for, and which one, unless it was several. */
-  document?: Document | null
-  document_id: number | null
-}
-
-declare module '../../../database' {
-  interface Kinds {
-    ledger_account: LedgerAccount
-    ledger_month: LedgerMonth
-    voucher: Voucher
-  }
-}
 
 const CHART =
   `1001 库存现金,1002 银行存款,1012 其他货币资金,1122 应收账款,1123 预付账款,1221 其他应收款,1403 原材料,
@@ -62,149 +21,6 @@ const CHART =
 /** It only heads the accounts whose codes begin with its own. */
 const HEADINGS = ['2221']
 
-/** Where the money that documents move stands in the accounts. */
-type Booked = Exclude<BookAccount, 'expenses' | 'elsewhere'>
-const CODES: Record<Booked, string> = {
-  cash: '1002',
-  receivable: '1122',
-  payable: '2202',
-  advances: '1221',
-  wages_due: '2211',
-  revenue: '6001',
-  refunds: '6001',
-  purchases: '6401',
-  labour: '6401',
-}
-const NOUNS = {
-  sale: '销售',
-  sale_return: '销售退货',
-  purchase: '采购',
-  receipt: '收款',
-  payment: '付款',
-  noted_payment: '账款',
-  advance: '借支',
-  wages: '工资',
-  wages_paid: '发放工资',
-}
-type Document = keyof typeof moneyOf
-type RowOf<K extends Document> = Parameters<(typeof moneyOf)[K]>[0] & { id: number }
-
-export const ledgerMonth = (books: Books, period: string) =>
-  ownRows(books, 'ledger_month', { period })[0] ??
-  books.db.insert('ledger_month', {
-    factory_id: books.factoryId!,
-    period,
-    status: 'open',
-    last_number: 0,
-    sums: {},
-  })
-
-function openMonth(books: Books, period: string) {
-  const month = ledgerMonth(books, period)
-  return month.status === 'closed' ? refuse(`${period} 已结账，不能再记账`) : month
-}
-
-/** Adds a voucher to the accounts: from here on the statements count it. */
-export function enterVoucher(books: Books, { period, lines }: Voucher) {
-  const month = openMonth(books, period)
-  const sums = { ...month.sums }
-  for (const { account_id, debit, credit } of lines) {
-    const [debits, credits] = sums[account_id] ?? [0, 0]
-    sums[account_id] = [debits + debit, credits + credit]
-  }
-  books.db.change('ledger_month', month.id, { sums })
-}
-
-type NewVoucher = Pick<Voucher, 'business_date' | 'description' | 'lines'> & Partial<Voucher>
-
-export function writeVoucher(books: Books, voucher: NewVoucher) {
-  const period = monthOf(voucher.business_date)
-  const month = openMonth(books, period)
-  const last_number = month.last_number + 1
-  books.db.change('ledger_month', month.id, { last_number })
-  const row = books.db.insert('voucher', {
-    factory_id: books.factoryId!,
-    period,
-    voucher_no: `记-${period.replace('-', '')}-${String(last_number).padStart(4, '0')}`,
-    status: 'draft',
-    document_id: null,
-    ...voucher,
-  })
-  if (row.status === 'posted') enterVoucher(books, row)
-  return row
-}
-
-/** What was posted stays; an entry of today takes it back. */
-export const writeCounterEntry = (books: Books, { voucher_no, lines, document }: Voucher, day = today()) =>
-  writeVoucher(books, {
-    business_date: day,
-    description: `冲正 ${voucher_no}`,
-    lines: lines.map(({ account_id, debit, credit }) => ({ account_id, debit: credit, credit: debit })),
-    status: 'posted',
-    document: document ?? null,
-  })
-
-/** A month that is closed takes no more wages, but they are owed nevertheless: today's month takes them. */
-const dayForWages = (books: Books, day: string) =>
-  ownRows(books, 'ledger_month', { period: monthOf(day) })[0]?.status === 'closed' ? today() : day
-
-/** Writes the voucher of a document, or of several that are one to the accounts; for a factory that keeps any. */
-function bookkeeper(books: Books) {
-  const ids = new Map(ownRows(books, 'ledger_account').map(({ code, id }) => [code, id]))
-  return <K extends Document>(kind: K, rows: RowOf<K>[], description?: string) => {
-    const movements = rows.flatMap((row) => (moneyOf[kind] as (row: RowOf<K>) => Movement[])(row))
-    if (!ids.size || !movements.length) return
-    const { day, title } = movements[0]!
-    const lines = Object.entries(accountSums(movements))
-      .filter(([, fen]) => fen)
-      .map(([account, fen]) => ({
-        account_id: ids.get(CODES[account as Booked])!,
-        debit: Math.max(0, fen),
-        credit: Math.max(0, -fen),
-      }))
-      .sort((one, other) => other.debit - one.debit)
-    const noun = NOUNS[kind]
-    writeVoucher(books, {
-      business_date: kind.startsWith('wages') ? dayForWages(books, day) : day,
-      description: description ?? (title && title !== noun ? `${noun} ${title}` : noun),
-      lines,
-      status: 'posted',
-      document: kind,
-      document_id: rows.length === 1 ? rows[0]!.id : null,
-    })
-  }
-}
-
-/** To be called with each new document that moves money. */
-export const bookDocument = <K extends Document>(books: Books, kind: K, row: RowOf<K>) =>
-  bookkeeper(books)(kind, [row])
-
-/**
- * To be called with statements whose figures stand from now on, or that were paid. Together they are one voucher, so that
- * the accounts tell nobody's own wage; what can still be opened again has its own.
- */
-export function bookWages(books: Books, kind: 'wages' | 'wages_paid', statements: Row<Salary>[]) {
-  const book = bookkeeper(books)
-  const together = groupBy(statements, ({ id, status, salary_month, paid_at }) =>
-    kind === 'wages' ? `${salary_month} ${isSettled({ status }) || id}` : `${salary_month} ${paid_at}`,
-  )
-  for (const rows of together.values()) {
-    book(kind, rows, `${NOUNS[kind]} ${rows[0]!.salary_month}`)
-  }
-}
-
-/** Takes back what a document, reversed now, has brought into the accounts. */
-export function unbookDocument(books: Books, document_id: number, dayOf?: (voucher: Voucher) => string) {
-  for (const voucher of ownRows(books, 'voucher', { document_id, status: 'posted' })) {
-    writeCounterEntry(books, voucher, dayOf?.(voucher))
-    books.db.change('voucher', voucher.id, { status: 'reversed' })
-  }
-}
-
-/** A statement that was opened again: its month is to cost what it comes to in the end. */
-export const unbookWages = (books: Books, { id }: Row<Salary>) =>
-  unbookDocument(books, id, ({ business_date }) => dayForWages(books, business_date))
-
 /** The chart of accounts; when it is new, everything that the factory has traded and paid so far is booked. */
 export function openAccounts(books: Books) {
   const { db, factoryId } = books
@@ -215,7 +31,7 @@ export function openAccounts(books: Books) {
   const book = bookkeeper(books)
   const every = { factory_id: factoryId }
   const standing = { ...every, status: 'active' }
-  const entry = <K extends Document>(kind: K, row: RowOf<K>, day: unknown) => ({
+  const entry = <K extends DocumentKind>(kind: K, row: DocumentOf<K>, day: unknown) => ({
     day: text(day),
     write: () => book(kind, [row]),
   })

@@ -11,14 +11,12 @@ import type { Side } from '../trade/sides'
 import {
   enterVoucher,
   type LedgerAccount,
-  openAccounts,
-  openYear,
-  totalOf,
   type Voucher,
   type VoucherLine,
   writeCounterEntry,
   writeVoucher,
-} from './ledger'
+} from '../base/posting'
+import { openAccounts, openYear, totalOf } from './ledger'
 
 const MOST = 1e12
 

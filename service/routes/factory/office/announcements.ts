@@ -5,7 +5,9 @@ import type { Row } from '../../../database'
 import { flag, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
-import { type Group, membersOf, teamsInCharge, withSubgroups } from '../people/members'
+import { type Group, withSubgroups } from '../base/teams'
+import { membersOf } from '../base/members'
+import { teamsInCharge } from '../base/inCharge'
 import { audit, byId, groupBy, idsOf, ownRows } from '../base/shared'
 
 declare module '../../../database' {

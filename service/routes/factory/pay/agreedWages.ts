@@ -8,7 +8,7 @@ import type { SalaryType } from '../../../payTerms'
 import { salaryType } from '../../profile'
 import type { Kinds, Row } from '../../../database'
 import { audit, type Books, notNegative, ownRows, yuanOf } from '../base/shared'
-import { needAbove } from '../people/members'
+import { needAbove } from '../base/inCharge'
 import { reprice } from './reprice'
 
 /** Somebody has one wage: the others end with it. */

@@ -8,7 +8,7 @@ import { refuse } from '../../../refusal'
 import type { Attendance } from '../base/rows'
 import { audit, groupBy, needBoss, ownRows, yuanOf } from '../base/shared'
 import { allowanceTerms } from '../base/config'
-import { rulesOf } from '../people/attendance'
+import { rulesOf } from '../base/attendanceRules'
 import { firstOpenMonth, isOver } from './payMonths'
 import { noteWages } from './statements'
 

@@ -15,19 +15,11 @@ import { READS_WAGES } from '../../../permissions'
 import { refuse } from '../../../refusal'
 import { later } from '../../later'
 import { tell } from '../../messages'
-import {
-  bossesOf,
-  inCharge,
-  memberOf,
-  memberTerms,
-  needAbove,
-  needInCharge,
-  needWagesInSight,
-  wagesInSight,
-  withSubgroups,
-} from '../people/members'
+import { bossesOf, memberOf, memberTerms } from '../base/members'
+import { inCharge, needAbove, needInCharge, needWagesInSight, wagesInSight } from '../base/inCharge'
+import { withSubgroups } from '../base/teams'
 import { EARNED, quantitiesIn } from './monthPay'
-import { bookWages, unbookWages } from '../books/ledger'
+import { bookWages, unbookWages } from './bookedWages'
 import { peopleOf } from './payLines'
 import { isSettled, sealOf, UNSETTLED } from './payMonths'
 import { audit, groupBy, idsOf, isBoss, own, ownPage, ownRows, yuanOf } from '../base/shared'

@@ -5,7 +5,7 @@ import { ownProduct } from '../base/products'
 import { ownRows } from '../base/shared'
 import { payingMonth } from './payMonths'
 import { personOf } from './payLines'
-import { membersOf, memberTerms } from '../people/members'
+import { membersOf, memberTerms } from '../base/members'
 import { type AgreedPrice, payFor, priceOfOrder } from './prices'
 import { noteWages } from './statements'
 

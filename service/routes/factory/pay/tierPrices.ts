@@ -5,7 +5,7 @@ import { type Product, isWeighed } from '../base/products'
 import { own, notNegative, ownRows } from '../base/shared'
 import { type TierPrice, canPay, unitLabel } from './prices'
 import { payUnpriced } from './reprice'
-import { needOthersTier } from '../people/tierBindings'
+import { needOthersTier } from './tierBindings'
 
 /** A price that nothing could be paid by is refused, with what it lacks. */
 export function needUsablePrice(product: Product, { unit_price, rate_unit_id = null }: Partial<TierPrice>) {

@@ -3,14 +3,16 @@ import type { Api, Ask, Handler } from '../../../api'
 import type { Fields, Row } from '../../../database'
 import { dayAsked, listOf, number, text } from '../../../fields'
 import { refuse } from '../../../refusal'
-import { membersOf, needAbove, rosterView, subordinate, tiersOn, wagesInSight } from '../people/members'
+import { membersOf, tiersOn } from '../base/members'
+import { needAbove, subordinate, wagesInSight } from '../base/inCharge'
+import { rosterView } from '../base/roster'
 import { PIECE } from '../base/measures'
 import { unitLabel } from './prices'
 import type { Product } from '../base/products'
 import { setTierPrice } from './tierPrices'
 import { byId, idsOf, notNegative, own, ownRows } from '../base/shared'
 import { changeMember, wagesAsked } from './agreedWages'
-import { bind, decidedSince, needOthersTier, ownTier, unbind } from '../people/tierBindings'
+import { bind, decidedSince, needOthersTier, ownTier, unbind } from './tierBindings'
 
 declare module '../../../database' {
   interface Kinds {

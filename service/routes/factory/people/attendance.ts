@@ -1,4 +1,4 @@
-import { isWorkDay, USUAL_WORK_DAYS } from '../../../../src/core/model/people/attendance'
+import { isWorkDay } from '../../../../src/core/model/people/attendance'
 import { isShopFloor } from '../../../../src/core/model/work/shopFloor'
 import type { Account } from '../../../accounts'
 import { type Api, type Ask, DAYS_LATE } from '../../../api'
@@ -8,48 +8,14 @@ import type { Fields, Row } from '../../../database'
 import { fenOf, flag, monthAsked, number, sum, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
+import { ownRules, type Rules, rulesOf, USUAL_RULES } from '../base/attendanceRules'
 import { changeConfig, configOf } from '../base/config'
-import { audit, type Books, byId, needBoss, notNegative, ownRows, yuanOf } from '../base/shared'
+import { audit, byId, needBoss, notNegative, ownRows, yuanOf } from '../base/shared'
 import type { Attendance } from '../base/rows'
 import { noteWages } from '../pay/statements'
-import { inSight, membersOf } from './members'
+import { inSight } from '../base/inCharge'
+import { membersOf } from '../base/members'
 
-declare module '../../../database' {
-  interface Kinds {
-    attendance_rules: Rules
-  }
-}
-
-/** When work begins and ends, so many minutes that nobody minds, and what it costs to come too late. */
-export type Rules = {
-  work_start: string
-  work_end: string
-  /** Days of the week, Monday as 1: only on these somebody can be absent. */
-  work_days: string
-  late_threshold: number
-  early_threshold: number
-  late_fine: number
-  early_fine: number
-  absent_fine: number
-}
-const USUAL_RULES: Rules = {
-  work_start: '08:00:00',
-  work_end: '17:00:00',
-  work_days: USUAL_WORK_DAYS,
-  late_threshold: 5,
-  early_threshold: 5,
-  late_fine: 0,
-  early_fine: 0,
-  absent_fine: 0,
-}
-
-/** Those that were saved; a factory may have done so before there was one of them. */
-function ownRules(books: Books) {
-  const [rules] = ownRows(books, 'attendance_rules')
-  return rules && { ...USUAL_RULES, ...rules }
-}
-/** By which punches are judged now. */
-export const rulesOf = (books: Books): Rules => ownRules(books) ?? USUAL_RULES
 const isSwitchedOn = ({ values }: { values: Record<string, string> }) => values.attendance_enabled === '1'
 
 /** "8:30" as "08:30:00". */

@@ -6,7 +6,7 @@ import { refuse } from '../../../refusal'
 import { paged, resource } from '../../../resource'
 import { own, ownRows } from '../base/shared'
 import { steps } from '../base/steps'
-import { memberOf } from './members'
+import { memberOf } from '../base/members'
 
 declare module '../../../database' {
   interface Kinds {

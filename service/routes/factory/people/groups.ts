@@ -5,20 +5,11 @@ import { pick, text } from '../../../fields'
 import { giveOnlyOwn, grantsOf } from '../../../permissions'
 import { refuse } from '../../../refusal'
 import { resource } from '../../../resource'
-import {
-  type Group,
-  leads,
-  memberOf,
-  membersOf,
-  moveMember,
-  needTeamInCharge,
-  placeMember,
-  rosterView,
-  subordinate,
-  teamOf,
-  teamsInCharge,
-  withSubgroups,
-} from './members'
+import { type Group, leads, withSubgroups } from '../base/teams'
+import { memberOf, membersOf } from '../base/members'
+import { moveMember, placeMember } from './membership'
+import { needTeamInCharge, subordinate, teamOf, teamsInCharge } from '../base/inCharge'
+import { rosterView } from '../base/roster'
 import { audited, byId, idsOf, own, ownRows } from '../base/shared'
 
 /** The team a person is to be put into; none takes him out of his own. Rights that it brings are a gift like any other. */

@@ -8,9 +8,10 @@ import { number, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import type { Secrets } from '../../../secrets'
 import { tell } from '../../messages'
-import { endMembership, enterFactory, memberOf } from './members'
+import { endMembership, enterFactory } from './membership'
+import { memberOf } from '../base/members'
 import { presetRoles } from './rights'
-import { putIntoTier } from './tierBindings'
+import { putIntoTier } from '../pay/tierBindings'
 import { ownRows } from '../base/shared'
 
 declare module '../../../database' {

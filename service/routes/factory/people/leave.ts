@@ -11,7 +11,9 @@ import { decisions } from '../base/steps'
 import type { Leave } from '../base/rows'
 import { noteWages } from '../pay/statements'
 import { excuse, refuseDaysOff } from './attendance'
-import { bossesOf, inSight, needAbove, peopleOf, withSubgroups } from './members'
+import { bossesOf } from '../base/members'
+import { inSight, needAbove, peopleOf } from '../base/inCharge'
+import { withSubgroups } from '../base/teams'
 
 declare module '../../../database' {
   interface Kinds {

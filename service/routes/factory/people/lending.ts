@@ -1,30 +1,8 @@
-import { type Account, changeAccount } from '../../../accounts'
+import { changeAccount } from '../../../accounts'
 import { today } from '../../../clock'
 import type { Row } from '../../../database'
 import { type Books, ownRows } from '../base/shared'
-
-declare module '../../../database' {
-  interface Kinds {
-    secondment: Secondment
-  }
-}
-
-/** Somebody works in another team for some days; both days belong to them. */
-export type Secondment = {
-  user_id: number
-  worker_name?: string
-  reason?: string
-  from_group_id: number | null
-  to_group_id: number
-  start_date: string
-  end_date: string
-  /** Whose cost the wages are: "original", "target" or "shared". */
-  cost_bearer: string
-  status: string
-  ended_at?: string
-  /** He has been put into that team, and is to come back. */
-  is_there?: boolean
-}
+import { homeTeams, type Secondment, type Standing } from '../base/teams'
 
 /** Ended early, it was over on the day before. */
 const holdsOn = ({ start_date, end_date, ended_at }: Secondment, day: string) =>
@@ -50,23 +28,6 @@ export function placeLent(books: Books) {
     // Devices keep each team with its head count.
     for (const id of [row.from_group_id, row.to_group_id])
       if (id && db.get('group', id)) db.change('group', id, {})
-  }
-}
-
-type Standing = Pick<Account, 'id' | 'factory_id' | 'group_id'>
-
-/** The team that somebody belongs to, also while he is lent to another; of whoever has left, the one that he left. */
-export function homeTeams(books: Books) {
-  const away = new Map(
-    ownRows(books, 'secondment')
-      .filter(({ is_there }) => is_there)
-      .map((row) => [row.user_id, row]),
-  )
-  const left = new Map(ownRows(books, 'exit').map(({ user_id, group_id }) => [user_id, group_id]))
-  return ({ id, factory_id, group_id = null }: Standing) => {
-    if (factory_id !== books.factoryId) return left.get(id) ?? null
-    const lent = away.get(id)
-    return lent?.to_group_id === group_id ? lent.from_group_id : group_id
   }
 }
 

@@ -4,7 +4,7 @@ import { within } from '../../../conditions'
 import { sum } from '../../../fields'
 import { paged } from '../../../resource'
 import { type Books, groupBy, needBoss, ownRows } from '../base/shared'
-import { memberOf, membersOf } from './members'
+import { memberOf, membersOf } from '../base/members'
 
 declare module '../../../database' {
   interface Kinds {

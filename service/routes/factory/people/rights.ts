@@ -19,7 +19,7 @@ import {
 } from '../../../permissions'
 import { checkSnapshot, refuse } from '../../../refusal'
 import { resource } from '../../../resource'
-import { governed, memberInCharge, needTeamInCharge, teamsInCharge } from './members'
+import { governed, memberInCharge, needTeamInCharge, teamsInCharge } from '../base/inCharge'
 import { audit, idsOf, needBoss, own, ownRows } from '../base/shared'
 
 declare module '../../../database' {

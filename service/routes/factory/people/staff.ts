@@ -21,25 +21,14 @@ import { paged } from '../../../resource'
 import { initialPassword, operatorPhone } from '../../../settings'
 import { tell } from '../../messages'
 import { teamAsked } from './groups'
-import {
-  endMembership,
-  enterFactory,
-  governed,
-  inCharge,
-  memberOf,
-  memberTerms,
-  membersOf,
-  moveMember,
-  needNoLess,
-  placeMember,
-  rosterView,
-  subordinate,
-  teamsInCharge,
-} from './members'
+import { endMembership, enterFactory, moveMember, placeMember } from './membership'
+import { governed, inCharge, needNoLess, subordinate, teamsInCharge } from '../base/inCharge'
+import { memberOf, memberTerms, membersOf } from '../base/members'
+import { rosterView } from '../base/roster'
 import { excuse } from './attendance'
 import { placeLent } from './lending'
 import { invite } from './joining'
-import { bind } from './tierBindings'
+import { bind } from '../pay/tierBindings'
 import { changeMember, wagesAsked } from '../pay/agreedWages'
 import { audit, byId, idsOf, isBoss, needBoss, own, ownRows } from '../base/shared'
 import { steps } from '../base/steps'

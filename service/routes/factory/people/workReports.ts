@@ -11,7 +11,8 @@ import { dayAsked, flag, listOf, sum, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { tell } from '../../messages'
 import { isBoss, needBoss, own, ownPage, ownRows } from '../base/shared'
-import { inSight, memberOf } from './members'
+import { inSight } from '../base/inCharge'
+import { memberOf } from '../base/members'
 
 declare module '../../../database' {
   interface Kinds {

@@ -5,7 +5,8 @@ import { dayAsked, fenOf, sum, text } from '../../../fields'
 import { paged } from '../../../resource'
 import { type Books, byId, ownRows, yuanOf } from '../base/shared'
 import { debtsOf } from '../trade/debts'
-import { showTrade, type Side, SIDES } from '../trade/sides'
+import { showTrade } from '../base/trades'
+import { type Side, SIDES } from '../trade/sides'
 import { byDay, pagination, type Period, periodAsked } from './reporting'
 
 const PAID: Record<string, string> = { cash_settled: 'paid', paid: 'paid', partial: 'partial' }

@@ -3,7 +3,7 @@ import { lastDayOf } from '../../../clock'
 import { dayAsked, monthAsked } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { groupBy } from '../base/shared'
-import { teamsInCharge } from '../people/members'
+import { teamsInCharge } from '../base/inCharge'
 
 /** These tell of the whole factory: whoever was put in charge of some teams doesn't read them. */
 export const report =

@@ -8,7 +8,7 @@ import { EARNED } from '../pay/monthPay'
 import { personOf } from '../pay/payLines'
 import { linesPaid, teamOfWage } from '../pay/statements'
 import { borneElsewhere } from '../people/lending'
-import { wagesInSight } from '../people/members'
+import { wagesInSight } from '../base/inCharge'
 import { monthSpan, percentOf } from './reporting'
 
 /** Other income of people whom no statement of the month pays yet. */

@@ -11,7 +11,7 @@ import { needBoss, own, ownRows, timesPrice, yuanOf } from '../base/shared'
 import { findItem } from './stock'
 import { madeOnce } from '../base/output'
 import { unitsMade } from '../base/products'
-import { showTrade, type Trade } from '../trade/sides'
+import { showTrade, type Trade } from '../base/trades'
 
 const MOST = 200
 

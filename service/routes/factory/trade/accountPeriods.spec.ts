@@ -3,7 +3,8 @@ import { today } from '../../../clock'
 import { type Fields, openDatabase } from '../../../database'
 import { fenOf } from '../../../fields'
 import { tryService } from '../../../tryService'
-import { accountSums, factoryBook } from '../books/factoryBook'
+import { accountSums } from '../base/money'
+import { factoryBook } from '../books/factoryBook'
 
 it('money for what was noted by hand is booked once, never beyond what is open, and stands in the cash', async () => {
   const service = tryService()

@@ -6,9 +6,10 @@ import { fenOf, pastDayAsked, sum, text, yuan } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
 import { type Books, groupBy, ownPage, ownRows, yuanOf } from '../base/shared'
-import { bookDocument } from '../books/ledger'
+import { bookDocument } from '../base/posting'
 import { notedFen } from './notedDebts'
-import { ownTrade, settlementLabel, type Side, SIDES, type Trade, valueOf } from './sides'
+import { ownTrade, type Side, SIDES, valueOf } from './sides'
+import { settlementLabel, type Trade } from '../base/trades'
 
 function debtStatus(trade: Trade, settled: number, unpaid: number) {
   if (trade.status !== 'active') return 'cancelled'

@@ -2,7 +2,7 @@ import { csvLine } from '../../../../src/core/format/cells'
 import type { Ask } from '../../../api'
 import { number } from '../../../fields'
 import { ownPage } from '../base/shared'
-import { showTrade } from './sides'
+import { showTrade } from '../base/trades'
 
 const MOST = 2000
 const COLUMNS = {

@@ -3,7 +3,8 @@ import { addDays, today } from '../../../clock'
 import { type Fields, openDatabase } from '../../../database'
 import { fenOf, sum } from '../../../fields'
 import { tryService } from '../../../tryService'
-import { accountSums, factoryBook } from '../books/factoryBook'
+import { accountSums } from '../base/money'
+import { factoryBook } from '../books/factoryBook'
 
 const CREDIT = { payment_mode: 'credit', payment_days: 30 }
 

@@ -8,24 +8,15 @@ import { checkSnapshot, refuse } from '../../../refusal'
 import { resource } from '../../../resource'
 import { audit, audited, own, ownPage, ownRows, positive, timesPrice, yuanOf } from '../base/shared'
 import { inItsUnit, inStock, needItsUnit, rounded } from '../base/measures'
-import { bookDocument, unbookDocument } from '../books/ledger'
+import { bookDocument, unbookDocument } from '../base/posting'
 import { itemOf, type Material, movedBy, moveStock, warehouseFor } from '../stock/stock'
 import { answerAccountPeriods } from './accountPeriods'
 import { findCompanies } from './companies'
 import { answerDebts, noteSettled, openDebts, unpaidFen } from './debts'
 import { exportSales } from './salesExport'
 import { answerSupplierInvites } from './supplierInvites'
-import {
-  dueDate,
-  ownTrade,
-  settlementLabel,
-  showTrade,
-  type Side,
-  SIDES,
-  termsAsked,
-  type Trade,
-  valueOf,
-} from './sides'
+import { dueDate, ownTrade, type Side, SIDES, termsAsked, valueOf } from './sides'
+import { settlementLabel, showTrade, type Trade } from '../base/trades'
 
 function newTrade(ask: Ask, side: Side, item?: Row<Material>) {
   const { body, factoryId, db } = ask

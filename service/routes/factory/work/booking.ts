@@ -14,7 +14,7 @@ import { payingMonth } from '../pay/payMonths'
 import { type AgreedPrice, payFor } from '../pay/prices'
 import { excuse } from '../people/attendance'
 import { teamOn } from '../people/lending'
-import { needTeamInCharge } from '../people/members'
+import { needTeamInCharge } from '../base/inCharge'
 
 /** A report begun before midnight and sent after it counts as entered later, and may then wait over a weekend. */
 const DAYS_PAST_MIDNIGHT = 3

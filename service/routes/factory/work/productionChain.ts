@@ -13,7 +13,7 @@ import { sum } from '../../../fields'
 import { inStock, unitsIn } from '../base/measures'
 import { configOf } from '../base/config'
 import { groupBy, needBoss, ownRows } from '../base/shared'
-import { membersOf, tiersOn } from '../people/members'
+import { membersOf, tiersOn } from '../base/members'
 import { findItem } from '../stock/stock'
 import { ownProduct, type Product } from '../base/products'
 

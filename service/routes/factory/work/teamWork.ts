@@ -1,15 +1,15 @@
 import type { Api, Ask } from '../../../api'
-import { today } from '../../../clock'
 import type { Row } from '../../../database'
 import { refuse } from '../../../refusal'
-import { announcementFilter, announcementView, newestFirst } from '../office/announcements'
 import { rounded } from '../base/measures'
-import { type Group, leads, membersOf, teamOf } from '../people/members'
+import { type Group, leads } from '../base/teams'
+import { membersOf } from '../base/members'
+import { teamOf } from '../base/inCharge'
 import { tellOfLeaver } from './output'
 import { storeMade } from './byproducts'
 import { book, measured, reportedDay } from './booking'
 import { ownProduct, unitsMade } from '../base/products'
-import { byId, idsOf, ownRows } from '../base/shared'
+import { byId, idsOf } from '../base/shared'
 
 declare module '../../../database' {
   interface Kinds {
@@ -35,7 +35,8 @@ type GroupReport = {
   net_weight?: number
 }
 
-const rosterOf = (ask: Ask, { id }: Row<Group>) => membersOf(ask).filter(({ group_id }) => group_id === id)
+export const rosterOf = (ask: Ask, { id }: Row<Group>) =>
+  membersOf(ask).filter(({ group_id }) => group_id === id)
 
 /** Who worked in the team when its report was entered, also whoever has been moved or let go since. */
 function workersThen(ask: Ask, { id }: Row<Group>, named: number[]) {
@@ -90,41 +91,8 @@ function teamRoster(ask: Ask) {
   return { group_id: group.id, group_name: group.name, roster }
 }
 
-/** Who of a team has reported today, and what it was told. */
-function teamBoard(ask: Ask) {
-  const group = teamOf(ask, ask.id)
-  const reported = new Set(ownRows(ask, 'output', { work_date: today() }).map(({ user_id }) => user_id))
-  const members = rosterOf(ask, group).map(({ id, nickname }) => ({
-    user_id: id,
-    nickname,
-    avatar: null,
-    has_reported: reported.has(id),
-  }))
-  const announcements = newestFirst(ask, announcementFilter(ask, { role: 'worker', teamId: group.id }))
-    .slice(0, 20)
-    .map(announcementView(ask))
-    .map(({ id, title, content, creator_name, created_at, is_read }) => ({
-      id,
-      title,
-      content,
-      sender_name: creator_name,
-      created_at,
-      is_read,
-    }))
-  return {
-    group: { id: group.id, name: group.name, leader_id: group.leader_id },
-    members,
-    announcements,
-    stats: {
-      member_count: members.length,
-      reported_count: members.filter(({ has_reported }) => has_reported).length,
-    },
-  }
-}
-
 /** What a team does together. */
 export function answerTeamWork(api: Api) {
   api.post('/factory/records/group-report', (ask) => reportForTeam(ask.inTime))
   api.get('/factory/group-roster/:id', teamRoster)
-  api.get('/factory/groups/:id/dashboard', teamBoard)
 }

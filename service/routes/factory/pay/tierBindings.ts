@@ -2,10 +2,11 @@ import { type Account, changeAccount } from '../../../accounts'
 import type { Ask } from '../../../api'
 import { addDays, today } from '../../../clock'
 import { dayAsked } from '../../../fields'
+import { needAbove, subordinate } from '../base/inCharge'
+import { tiersOn } from '../base/members'
 import { own, ownRows } from '../base/shared'
-import { payByTier } from '../pay/agreedWages'
-import { payUnpriced } from '../pay/reprice'
-import { needAbove, subordinate, tiersOn } from './members'
+import { payByTier } from './agreedWages'
+import { payUnpriced } from './reprice'
 
 export const ownTier = (ask: Ask, id: unknown) => own(ask, 'tier', id, '工资档位不存在')
 

@@ -1,0 +1,39 @@
+import { USUAL_WORK_DAYS } from '../../../../src/core/model/people/attendance'
+import { type Books, ownRows } from './shared'
+
+declare module '../../../database' {
+  interface Kinds {
+    attendance_rules: Rules
+  }
+}
+
+/** When work begins and ends, so many minutes that nobody minds, and what it costs to come too late. */
+export type Rules = {
+  work_start: string
+  work_end: string
+  /** Days of the week, Monday as 1: only on these somebody can be absent. */
+  work_days: string
+  late_threshold: number
+  early_threshold: number
+  late_fine: number
+  early_fine: number
+  absent_fine: number
+}
+export const USUAL_RULES: Rules = {
+  work_start: '08:00:00',
+  work_end: '17:00:00',
+  work_days: USUAL_WORK_DAYS,
+  late_threshold: 5,
+  early_threshold: 5,
+  late_fine: 0,
+  early_fine: 0,
+  absent_fine: 0,
+}
+
+/** Those that were saved; a factory may have done so before there was one of them. */
+export function ownRules(books: Books) {
+  const [rules] = ownRows(books, 'attendance_rules')
+  return rules && { ...USUAL_RULES, ...rules }
+}
+/** By which punches are judged now. */
+export const rulesOf = (books: Books): Rules => ownRules(books) ?? USUAL_RULES

@@ -1,0 +1,52 @@
+import type { Account } from '../../../accounts'
+import type { Ask } from '../../../api'
+import { today } from '../../../clock'
+import { NO_PAY_AGREED, payTermsOf } from '../../../payTerms'
+import { refuse } from '../../../refusal'
+import { type Books, own, ownRows } from './shared'
+
+declare module '../../../database' {
+  interface Kinds {
+    tier_binding: TierBinding
+  }
+}
+
+export type TierBinding = {
+  user_id: number
+  tier_id: number
+  effective_date: string
+  expired_at: string | null
+}
+
+export const holdsTier = ({ effective_date: from, expired_at: until }: TierBinding, day: string) =>
+  (!from || from <= day) && (!until || until >= day)
+
+/** The wage tier of each person on the given day. */
+export function tiersOn(ask: Books, day = today()) {
+  return new Map(
+    ownRows(ask, 'tier_binding')
+      .filter((binding) => holdsTier(binding, day))
+      .map((binding) => [binding.user_id, binding.tier_id]),
+  )
+}
+
+/** What the factory pays a person, by the day. */
+export const memberTerms = ({ db, factoryId }: Books, person: Account) =>
+  payTermsOf(
+    db,
+    { user_id: person.id, factory_id: factoryId },
+    person.factory_id === factoryId ? person : NO_PAY_AGREED,
+  )
+
+export const membersOf = (ask: Books) => ownRows(ask, 'account')
+export const memberOf = (ask: Ask, id: unknown) => own(ask, 'account', id, '员工不存在或已离职')
+
+/** Who hears of what the asker has done; not he himself. */
+export const bossesOf = (ask: Ask) =>
+  membersOf(ask).filter(({ id, factory_role }) => factory_role === 'boss' && id !== ask.user.id)
+
+/** Somebody who was a member when the request was entered, and may have left since. */
+export function memberThen(ask: Ask, id: unknown) {
+  const person = ask.rowThen('account', Number(id))
+  return person?.factory_id === ask.factoryId ? person : refuse('员工不存在或已离职', 404)
+}

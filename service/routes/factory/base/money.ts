@@ -1,0 +1,133 @@
+import { lastDayOf, today } from '../../../clock'
+import type { Kinds, Row } from '../../../database'
+import { fenOf, sum, text } from '../../../fields'
+import { groupBy } from './shared'
+
+/** Where money is or who owes it, and what it came from or went for. */
+export type BookAccount =
+  | 'cash'
+  | 'receivable'
+  | 'payable'
+  | 'refunds'
+  | 'advances'
+  | 'wages_due'
+  | 'revenue'
+  | 'purchases'
+  | 'labour'
+  | 'expenses'
+  | 'elsewhere'
+
+export interface Movement {
+  day: string
+  account: BookAccount
+  /** Above zero what comes to an account, below what leaves it: the movements of a document add up to nothing. */
+  fen: number
+  document:
+    | 'sale'
+    | 'sale_return'
+    | 'purchase'
+    | 'receipt'
+    | 'payment'
+    | 'noted_payment'
+    | 'advance'
+    | 'wages'
+    | 'wages_paid'
+    | 'voucher'
+  /** Of the document; of the person, for wages. */
+  id: number
+  title: string
+}
+
+/** States of an advance that was handed out. */
+export const LENT = ['approved', 'deducted']
+
+/** Moves an amount from one account to another. */
+const moved = (
+  document: Omit<Movement, 'account' | 'fen'>,
+  from: BookAccount,
+  to: BookAccount,
+  fen: number,
+) =>
+  fen
+    ? [
+        { ...document, account: from, fen: -fen },
+        { ...document, account: to, fen },
+      ]
+    : []
+
+interface Wage {
+  user_id: number
+  name: string
+  salary_month: string
+  net_amount?: unknown
+  borrow_deduct?: unknown
+}
+
+/** The money that each kind of document moves. */
+export const moneyOf = {
+  sale(row: Row<Kinds['sale']>) {
+    const sale = { document: 'sale' as const, id: row.id, day: text(row.sale_date), title: row.product_name }
+    const refunded = fenOf(row.refunded)
+    const owing = row.payment_mode === 'credit' ? 'receivable' : 'cash'
+    return [
+      ...moved(sale, 'revenue', owing, fenOf(row.total) - refunded),
+      // What came back since was paid for then, and is given back on its own day.
+      ...moved(sale, 'refunds', owing, refunded),
+    ]
+  },
+  sale_return(row: Row<Kinds['sale_return']>) {
+    const { id, return_date: day, product_name, reason } = row
+    const title = product_name ?? reason
+    const back = { document: 'sale_return' as const, id, day, title }
+    const paid = fenOf(row.paid_back)
+    return [
+      ...moved(back, 'cash', 'refunds', paid),
+      ...moved(back, 'receivable', 'refunds', fenOf(row.refund_amount) - paid),
+    ]
+  },
+  purchase(row: Row<Kinds['purchase']>) {
+    const { id, product_name: title } = row
+    const purchase = { document: 'purchase' as const, id, day: text(row.purchase_date), title }
+    return moved(purchase, row.payment_mode === 'credit' ? 'payable' : 'cash', 'purchases', fenOf(row.total))
+  },
+  receipt({ id, receipt_date, party, amount }: Row<Kinds['receipt']>) {
+    const receipt = { document: 'receipt' as const, id, day: text(receipt_date), title: party || '收款' }
+    return moved(receipt, 'receivable', 'cash', fenOf(amount))
+  },
+  payment({ id, payment_date, party, amount }: Row<Kinds['payment']>) {
+    const payment = { document: 'payment' as const, id, day: text(payment_date), title: party || '付款' }
+    return moved(payment, 'cash', 'payable', fenOf(amount))
+  },
+  /** What was noted by hand has no document: it counts when the money moves. */
+  noted_payment({ id, paid_on: day, type, title, amount }: Row<Kinds['noted_payment']>) {
+    const paid = { document: 'noted_payment' as const, id, day, title }
+    return type === 'receivable'
+      ? moved(paid, 'revenue', 'cash', fenOf(amount))
+      : moved(paid, 'cash', 'purchases', fenOf(amount))
+  },
+  /** The money changes hands once the request is approved. */
+  advance({ id, status, decided_at, created_at, amount }: Row<Kinds['borrowing_request']>) {
+    if (!LENT.includes(status)) return []
+    const day = text(decided_at ?? created_at).slice(0, 10)
+    return moved({ document: 'advance' as const, id, day, title: '借支' }, 'cash', 'advances', fenOf(amount))
+  },
+  /** A month's wages count on its last day, or today. An advance is a part of them that was paid before. */
+  wages({ user_id: id, name, salary_month, net_amount, borrow_deduct }: Wage) {
+    const day = [lastDayOf(salary_month), today()].sort()[0]!
+    const wage = { document: 'wages' as const, id, day, title: `${name} ${salary_month}` }
+    return [
+      ...moved(wage, 'wages_due', 'labour', fenOf(net_amount)),
+      ...moved(wage, 'advances', 'labour', fenOf(borrow_deduct)),
+    ]
+  },
+  wages_paid({ user_id: id, name, salary_month, net_amount, paid_at }: Kinds['salary']) {
+    const paid = { document: 'wages_paid' as const, id, day: text(paid_at).slice(0, 10) }
+    return moved({ ...paid, title: `${name} ${salary_month}` }, 'cash', 'wages_due', fenOf(net_amount))
+  },
+}
+
+/** What came to each account, in fen. */
+export function accountSums(movements: Movement[]): Partial<Record<BookAccount, number>> {
+  const accounts = [...groupBy(movements, ({ account }) => account)]
+  return Object.fromEntries(accounts.map(([account, rows]) => [account, sum(rows, ({ fen }) => fen)]))
+}

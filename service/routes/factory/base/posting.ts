@@ -1,0 +1,175 @@
+import { monthOf, today } from '../../../clock'
+import { refuse } from '../../../refusal'
+import { accountSums, type BookAccount, type Movement, moneyOf } from './money'
+import { type Books, ownRows } from './shared'
+
+export interface LedgerAccount {
+  factory_id: number
+  code: string
+  name: string
+  is_postable: boolean
+}
+
+/** A month of the accounts, with what its posted vouchers came to. */
+interface LedgerMonth {
+  factory_id: number
+  period: string
+  status: 'open' | 'closed'
+  last_number: number
+  /** Debit and credit in fen, by the account's id. */
+  sums: Record<number, [debit: number, credit: number]>
+}
+
+export interface VoucherLine {
+  account_id: number
+  debit: number
+  credit: number
+}
+
+export interface Voucher {
+  factory_id: number
+  period: string
+  business_date: string
+  voucher_no: string
+  status: string
+  description: string
+  reason?: string
+  lines: VoucherLine[]
+  /** What it was written for, and which one, unless it was several. */
+  document?: DocumentKind | null
+  document_id: number | null
+}
+
+declare module '../../../database' {
+  interface Kinds {
+    ledger_account: LedgerAccount
+    ledger_month: LedgerMonth
+    voucher: Voucher
+  }
+}
+
+/** Where the money that documents move stands in the accounts. */
+type Booked = Exclude<BookAccount, 'expenses' | 'elsewhere'>
+const CODES: Record<Booked, string> = {
+  cash: '1002',
+  receivable: '1122',
+  payable: '2202',
+  advances: '1221',
+  wages_due: '2211',
+  revenue: '6001',
+  refunds: '6001',
+  purchases: '6401',
+  labour: '6401',
+}
+const NOUNS = {
+  sale: '销售',
+  sale_return: '销售退货',
+  purchase: '采购',
+  receipt: '收款',
+  payment: '付款',
+  noted_payment: '账款',
+  advance: '借支',
+  wages: '工资',
+  wages_paid: '发放工资',
+}
+export type DocumentKind = keyof typeof moneyOf
+export type DocumentOf<K extends DocumentKind> = Parameters<(typeof moneyOf)[K]>[0] & { id: number }
+
+export const ledgerMonth = (books: Books, period: string) =>
+  ownRows(books, 'ledger_month', { period })[0] ??
+  books.db.insert('ledger_month', {
+    factory_id: books.factoryId!,
+    period,
+    status: 'open',
+    last_number: 0,
+    sums: {},
+  })
+
+function openMonth(books: Books, period: string) {
+  const month = ledgerMonth(books, period)
+  return month.status === 'closed' ? refuse(`${period} 已结账，不能再记账`) : month
+}
+
+/** Adds a voucher to the accounts: from here on the statements count it. */
+export function enterVoucher(books: Books, { period, lines }: Voucher) {
+  const month = openMonth(books, period)
+  const sums = { ...month.sums }
+  for (const { account_id, debit, credit } of lines) {
+    const [debits, credits] = sums[account_id] ?? [0, 0]
+    sums[account_id] = [debits + debit, credits + credit]
+  }
+  books.db.change('ledger_month', month.id, { sums })
+}
+
+type NewVoucher = Pick<Voucher, 'business_date' | 'description' | 'lines'> & Partial<Voucher>
+
+export function writeVoucher(books: Books, voucher: NewVoucher) {
+  const period = monthOf(voucher.business_date)
+  const month = openMonth(books, period)
+  const last_number = month.last_number + 1
+  books.db.change('ledger_month', month.id, { last_number })
+  const row = books.db.insert('voucher', {
+    factory_id: books.factoryId!,
+    period,
+    voucher_no: `记-${period.replace('-', '')}-${String(last_number).padStart(4, '0')}`,
+    status: 'draft',
+    document_id: null,
+    ...voucher,
+  })
+  if (row.status === 'posted') enterVoucher(books, row)
+  return row
+}
+
+/** What was posted stays; an entry of today takes it back. */
+export const writeCounterEntry = (books: Books, { voucher_no, lines, document }: Voucher, day = today()) =>
+  writeVoucher(books, {
+    business_date: day,
+    description: `冲正 ${voucher_no}`,
+    lines: lines.map(({ account_id, debit, credit }) => ({ account_id, debit: credit, credit: debit })),
+    status: 'posted',
+    document: document ?? null,
+  })
+
+/** A month that is closed takes no more wages, but they are owed nevertheless: today's month takes them. */
+export const dayForWages = (books: Books, day: string) =>
+  ownRows(books, 'ledger_month', { period: monthOf(day) })[0]?.status === 'closed' ? today() : day
+
+/** Writes the voucher of a document, or of several that are one to the accounts; for a factory that keeps any. */
+export function bookkeeper(books: Books) {
+  const ids = new Map(ownRows(books, 'ledger_account').map(({ code, id }) => [code, id]))
+  return <K extends DocumentKind>(kind: K, rows: DocumentOf<K>[], about?: string) => {
+    const movements = rows.flatMap((row) => (moneyOf[kind] as (row: DocumentOf<K>) => Movement[])(row))
+    if (!ids.size || !movements.length) return
+    const { day } = movements[0]!
+    const title = about ?? movements[0]!.title
+    const lines = Object.entries(accountSums(movements))
+      .filter(([, fen]) => fen)
+      .map(([account, fen]) => ({
+        account_id: ids.get(CODES[account as Booked])!,
+        debit: Math.max(0, fen),
+        credit: Math.max(0, -fen),
+      }))
+      .sort((one, other) => other.debit - one.debit)
+    const noun = NOUNS[kind]
+    writeVoucher(books, {
+      business_date: kind.startsWith('wages') ? dayForWages(books, day) : day,
+      description: title && title !== noun ? `${noun} ${title}` : noun,
+      lines,
+      status: 'posted',
+      document: kind,
+      document_id: rows.length === 1 ? rows[0]!.id : null,
+    })
+  }
+}
+
+/** To be called with each new document that moves money. */
+export const bookDocument = <K extends DocumentKind>(books: Books, kind: K, row: DocumentOf<K>) =>
+  bookkeeper(books)(kind, [row])
+
+/** Takes back what a document, reversed now, has brought into the accounts. */
+export function unbookDocument(books: Books, document_id: number, dayOf?: (voucher: Voucher) => string) {
+  for (const voucher of ownRows(books, 'voucher', { document_id, status: 'posted' })) {
+    writeCounterEntry(books, voucher, dayOf?.(voucher))
+    books.db.change('voucher', voucher.id, { status: 'reversed' })
+  }
+}

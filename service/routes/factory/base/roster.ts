@@ -1,0 +1,80 @@
+import type { Account } from '../../../accounts'
+import type { Ask } from '../../../api'
+import { sum } from '../../../fields'
+import { inSight, wagesInSight } from './inCharge'
+import { tiersOn } from './members'
+import { byId, groupBy, isBoss, ownRows } from './shared'
+
+declare module '../../../database' {
+  interface Kinds {
+    rating: Rating
+  }
+}
+
+type Rating = {
+  worker_id: number
+  rating: number
+}
+
+/** Short numbers are old ones: from six to nine digits they have a level of their own. */
+export function idLevel(id: number) {
+  const digits = String(id).length
+  return digits >= 6 && digits <= 9 ? digits - 5 : null
+}
+
+/** How the asker may see members: wages only with the right to them, the boss's number never. */
+export function rosterView(ask: Ask) {
+  const ratings = groupBy(ownRows(ask, 'rating'), (row) => row.worker_id)
+  const groups = byId(ownRows(ask, 'group'))
+  const roles = byId(ownRows(ask, 'role'))
+  const tiers = byId(ownRows(ask, 'tier'))
+  const tierOf = tiersOn(ask)
+  const wages = wagesInSight(ask)
+  const known = inSight(ask, 'member.read')
+
+  return (member: Account) => {
+    const { id, nickname, factory_role, custom_role_id = null, group_id = null } = member
+    const self = id === ask.user.id
+    const seesNumbers = ask.may('member.read') && known.has(id)
+    const group = groups.get(group_id ?? 0)
+    const role = roles.get(custom_role_id ?? group?.default_role_id ?? 0)
+    const tierId = tierOf.get(id)
+    const rated = self || seesNumbers ? (ratings.get(id) ?? []) : []
+    const shown = {
+      id,
+      user_id: id,
+      permanent_id: String(id),
+      id_level: idLevel(id),
+      rating_avg: rated.length
+        ? Math.round((sum(rated, ({ rating }) => rating) / rated.length) * 10) / 10
+        : null,
+      name: nickname,
+      phone: self || isBoss(ask) || (seesNumbers && factory_role !== 'boss') ? member.phone : null,
+      factory_id: member.factory_id,
+      factory_role,
+      role: factory_role,
+      group_id,
+      group_name: group?.name ?? null,
+      status: 'active',
+      employment_status: 'active',
+      trade_id: member.trade_id ?? null,
+      skill_level: member.skill_level ?? null,
+      joined_at: member.joined_at ?? null,
+      ...(isBoss(ask) && { scope_group_ids: member.scope_group_ids ?? [] }),
+      is_custom_role: Number(Boolean(custom_role_id)),
+      custom_role_id,
+      role_name: role?.name ?? null,
+      can_retro_record: Number(Boolean(member.can_retro_record)),
+    }
+    if (!wages.has(id)) return shown
+    return {
+      ...shown,
+      salary_type: member.salary_type,
+      monthly_salary: member.monthly_salary,
+      daily_salary: member.daily_salary,
+      hourly_rate: member.hourly_rate,
+      tier_id: tierId ?? null,
+      tier_name: tiers.get(tierId ?? 0)?.tier_name ?? null,
+    }
+  }
+}

@@ -1,0 +1,40 @@
+import type { Api, Ask } from '../../../api'
+import { today } from '../../../clock'
+import { teamOf } from '../base/inCharge'
+import { ownRows } from '../base/shared'
+import { rosterOf } from '../work/teamWork'
+import { announcementFilter, announcementView, newestFirst } from './announcements'
+
+/** Who of a team has reported today, and what it was told. */
+function teamBoard(ask: Ask) {
+  const group = teamOf(ask, ask.id)
+  const reported = new Set(ownRows(ask, 'output', { work_date: today() }).map(({ user_id }) => user_id))
+  const members = rosterOf(ask, group).map(({ id, nickname }) => ({
+    user_id: id,
+    nickname,
+    avatar: null,
+    has_reported: reported.has(id),
+  }))
+  const announcements = newestFirst(ask, announcementFilter(ask, { role: 'worker', teamId: group.id }))
+    .slice(0, 20)
+    .map(announcementView(ask))
+    .map(({ id, title, content, creator_name, created_at, is_read }) => ({
+      id,
+      title,
+      content,
+      sender_name: creator_name,
+      created_at,
+      is_read,
+    }))
+  return {
+    group: { id: group.id, name: group.name, leader_id: group.leader_id },
+    members,
+    announcements,
+    stats: {
+      member_count: members.length,
+      reported_count: members.filter(({ has_reported }) => has_reported).length,
+    },
+  }
+}
+
+export const answerTeamBoard = (api: Api) => api.get('/factory/groups/:id/dashboard', teamBoard)

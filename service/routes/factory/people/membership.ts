@@ -1,0 +1,92 @@
+import {
+  type Account,
+  type AccountFields,
+  changeAccount,
+  payOnEntering,
+  payOnLeaving,
+} from '../../../accounts'
+import type { Ask } from '../../../api'
+import { monthAfter, monthOf, now, today } from '../../../clock'
+import type { Fields } from '../../../database'
+import { refuse } from '../../../refusal'
+import { holdsTier, tiersOn } from '../base/members'
+import { ownRows } from '../base/shared'
+import { homeTeams } from '../base/teams'
+import { noteLateChange } from '../pay/payMonths'
+
+/** Puts a person into a team, or into none; the team that he led and leaves has no leader then. */
+export function moveMember(ask: Ask, member: Account, groupId: number | null) {
+  if (member.group_id === groupId) return member
+  for (const { id, leader_id } of ownRows(ask, 'group'))
+    if (id === member.group_id)
+      ask.db.change('group', id, { leader_id: leader_id === member.id ? null : leader_id })
+    // Devices keep each team with its head count, so the one that grows has changed too.
+    else if (id === groupId) ask.db.change('group', id, {})
+  return changeAccount(ask.db, member.id, { group_id: groupId })
+}
+
+/** The same as somebody asks for it; what has waited gives way to whoever has placed the person since. */
+export const placeMember = (ask: Ask, member: Account, groupId: number | null) =>
+  ask.isOverruled(member, 'group_id') ? member : moveMember(ask, member, groupId)
+
+/** Takes a person into the factory, perhaps again: then nobody lists him among those who left. */
+export function enterFactory(
+  ask: Ask,
+  userId: number,
+  factoryId: number,
+  fields: Partial<AccountFields> = {},
+) {
+  for (const { id } of ask.db.find('exit', { factory_id: factoryId, user_id: userId, status: 'left' }))
+    ask.db.change('exit', id, { status: 'reemployed' })
+  return changeAccount(ask.db, userId, {
+    ...payOnEntering(ask.db.get('account', userId)!),
+    factory_id: factoryId,
+    factory_role: 'worker',
+    joined_at: now(),
+    ...fields,
+  })
+}
+
+/** Ends a membership: what the person recorded stays, team and rights go. */
+export function endMembership(ask: Ask, member: Account, exit: Fields = {}) {
+  const { db, factoryId } = ask
+  if (member.factory_role === 'boss') refuse('老板不能离开自己的工厂')
+  const tier_id = tiersOn(ask).get(member.id) ?? null
+  const home = homeTeams(ask)(member)
+  moveMember(ask, member, null)
+  for (const group of ownRows(ask, 'group', { leader_id: member.id }))
+    db.change('group', group.id, { leader_id: null })
+  for (const { id } of ownRows(ask, 'secondment', { user_id: member.id, status: 'active' }))
+    db.change('secondment', id, { status: 'ended', ended_at: now(), is_there: false })
+  for (const binding of ownRows(ask, 'tier_binding', { user_id: member.id }))
+    if (holdsTier(binding, today())) db.change('tier_binding', binding.id, { expired_at: today() })
+  changeAccount(db, member.id, {
+    ...payOnLeaving(member),
+    factory_id: null,
+    factory_role: null,
+    permissions: [],
+    withheld: [],
+    can_retro_record: false,
+    custom_role_id: null,
+    scope_group_ids: [],
+    opened_by: null,
+  })
+  const left = db.insert('exit', {
+    factory_id: factoryId,
+    user_id: member.id,
+    worker_name: member.nickname,
+    phone: member.phone,
+    factory_role: member.factory_role,
+    group_id: home,
+    tier_id,
+    joined_at: member.joined_at ?? null,
+    type: 'exit',
+    date: today(),
+    reason: '',
+    status: 'left',
+    ...exit,
+  })
+  for (let month = monthOf(left.date); month <= monthOf(today()); month = monthAfter(month))
+    noteLateChange(ask, member.id, month)
+  return left
+}
