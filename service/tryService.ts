@@ -1,3 +1,4 @@
+import { afterAll, afterEach, beforeAll, type beforeEach, vi } from 'vitest'
 import type { Fields } from './database'
 import { createService } from './app'
 import type { SmsPurpose } from './secrets'
@@ -35,8 +36,10 @@ export function tryService(file: string | Buffer = ':memory:') {
     return { status: response.status, ...((await response.json()) as Omit<Answer, 'status'>) }
   }
 
+  /** What people have chosen in place of the password that they were given. */
+  const chosen = new Map<string, string>()
   /** Signs in and answers a way to ask as that person. Whoever the factory has just added chooses a password first. */
-  async function as(phone: string, password = demoPassword()): Promise<AskAs> {
+  async function as(phone: string, password = chosen.get(phone) ?? demoPassword()): Promise<AskAs> {
     const { data } = await request('POST', '/independent/login-by-id', { id: phone, password })
     const authorization = `Bearer ${data.token as string}`
     const ask = (method: string, path: string, body?: Fields, headers: Told = {}) =>
@@ -44,7 +47,8 @@ export function tryService(file: string | Buffer = ':memory:') {
     if (!data.user.need_change_password) return ask
     const own = `${password}own`
     await ask('POST', '/independent/change-password', { old_password: password, new_password: own })
-    return as(phone, own)
+    chosen.set(phone, own)
+    return as(phone)
   }
 
   /** Has a code sent to the phone and reads it there. */
@@ -63,7 +67,100 @@ export function tryService(file: string | Buffer = ':memory:') {
     close: service.close,
   }
 }
+
 export type AskAs = (method: string, path: string, body?: Fields, told?: Told) => Promise<Answer>
+
+/** What was answered; a refusal ends the test with its words. */
+export async function ok(answer: ReturnType<AskAs>) {
+  const { message, data } = await answer
+  if (message !== 'ok') throw new Error(message)
+  return data
+}
+
+/** All that follows happens then, such as at "2027-03-01 08:00", and the time stands still. */
+export const setClock = (moment: string) =>
+  vi.useFakeTimers({ now: new Date(moment.replace(' ', 'T')), toFake: ['Date'] })
+
+type Begin = typeof beforeAll | typeof beforeEach
+
+/**
+ * The service that the tests of a file ask, one for all of them (`beforeAll`) or a new one for each (`beforeEach`):
+ *
+ *     const { as } = serveTests(beforeAll)
+ *     const [boss, worker] = [as('13800000002'), as('13800000003')]
+ *
+ * People sign in when they first ask, and again when `at` has moved the clock: a sign-in ends after thirty days.
+ */
+export function serveTests(begin: Begin, open = tryService) {
+  let service: ReturnType<typeof tryService>
+  const signedIn = new Map<string, Promise<AskAs>>()
+  function signIn(phone: string) {
+    const ask = signedIn.get(phone) ?? service.as(phone)
+    signedIn.set(phone, ask)
+    return ask
+  }
+  const end = begin === beforeAll ? afterAll : afterEach
+  begin(() => {
+    service = open()
+    signedIn.clear()
+  })
+  end(() => {
+    service.close()
+    vi.useRealTimers()
+  })
+  return {
+    service: () => service,
+    signIn,
+    as:
+      (phone: string): AskAs =>
+      async (...asked) =>
+        (await signIn(phone))(...asked),
+    at(moment: string) {
+      setClock(moment)
+      signedIn.clear()
+    },
+  }
+}
+
+const FOUNDER = '13911112222'
+
+/**
+ * The same with a factory that was founded at that moment, by nobody whom the demonstration knows:
+ *
+ *     const { boss, at, hire } = foundFactory(beforeEach, '2027-03-01 07:00')
+ *     const guard = await hire({ name: '老马', monthly_salary: 4800 })
+ *     await ok(guard.ask('POST', '/attendance/punch-in'))
+ */
+export function foundFactory(begin: Begin, moment: string) {
+  /** Of the first one the others are copies. */
+  let founded: Buffer | undefined
+  let hired = 0
+  const { as, at, service, signIn } = serveTests(begin, () => {
+    setClock(moment)
+    hired = 0
+    return tryService(founded)
+  })
+  const boss = as(FOUNDER)
+  begin(async () => {
+    if (founded) return
+    const sms_code = await service().smsCode(FOUNDER, 'register')
+    const form = { username: '新老板', phone: FOUNDER, password: demoPassword(), sms_code }
+    await ok(service().request('POST', '/independent/register', form))
+    await ok(boss('POST', '/factory/create', { factory_name: '新厂' }))
+    founded = service().copy()
+  })
+
+  /** Somebody new, who has signed in once. */
+  async function hire({ name, ...wages }: Fields = {}) {
+    const phone = String(13911113330 + hired++)
+    const form = { name: name ?? `员工${phone}`, phone, password: demoPassword() }
+    const { id } = await ok(boss('POST', '/factory/staff', form))
+    if (Object.keys(wages).length) await ok(boss('PUT', `/factory/staff/${id}`, wages))
+    await signIn(phone)
+    return { id: Number(id), ask: as(phone) }
+  }
+  return { boss, at, hire }
+}
 
 /** Says yes to the newest invitation to work in a factory. */
 export async function takeUpInvitation(who: AskAs) {
@@ -80,7 +177,6 @@ export async function settleMonth(boss: AskAs, month: string): Promise<Fields[]>
   const { list } = (await boss('GET', `/factory/salaries?month=${month}&pageSize=100`)).data as {
     list: Fields[]
   }
-  const { status, message } = await boss('POST', '/salary/report/approve', { ids: list.map(({ id }) => id) })
-  if (status !== 200) throw new Error(message)
+  await ok(boss('POST', '/salary/report/approve', { ids: list.map(({ id }) => id) }))
   return list
 }

@@ -1,53 +1,10 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, expect, it } from 'vitest'
 import type { Fields } from '../../../database'
-import { demoPassword } from '../../../settings'
-import { type AskAs, settleMonth, tryService } from '../../../tryService'
+import { foundFactory, ok, settleMonth } from '../../../tryService'
 
 /** A new factory in March 2027, of 31 days, whose boss makes slips. */
-let service: ReturnType<typeof tryService>
-let boss: AskAs
-let start: Buffer
+const { boss, at, hire } = foundFactory(beforeEach, '2027-03-01 07:00')
 
-const BOSS = '13911112222'
-const phoneOf = (place: number) => `1391111330${place}`
-const own = `${demoPassword()}own`
-
-async function at(moment: string) {
-  vi.useFakeTimers({ now: new Date(moment.replace(' ', 'T')), toFake: ['Date'] })
-  boss = await service.as(BOSS, demoPassword())
-}
-async function ok(answer: ReturnType<AskAs>) {
-  const { message, data } = await answer
-  expect(message).toBe('ok')
-  return data
-}
-
-beforeEach(async () => {
-  vi.useFakeTimers({ now: new Date('2027-03-01T07:00'), toFake: ['Date'] })
-  service = tryService(start)
-  if (start) return at('2027-03-01 07:00')
-  const sms_code = await service.smsCode(BOSS, 'register')
-  const form = { username: '新老板', phone: BOSS, password: demoPassword(), sms_code }
-  await service.request('POST', '/independent/register', form)
-  await at('2027-03-01 07:00')
-  await ok(boss('POST', '/factory/create', { factory_name: '新厂' }))
-  start = service.copy()
-})
-afterEach(() => {
-  service.close()
-  vi.useRealTimers()
-})
-
-let hired = 0
-async function hire(wages: Fields = {}) {
-  const phone = phoneOf(hired++ % 10)
-  const { id } = await ok(
-    boss('POST', '/factory/staff', { name: `员工${phone}`, phone, password: demoPassword() }),
-  )
-  if (Object.keys(wages).length) await ok(boss('PUT', `/factory/staff/${id}`, wages))
-  await service.as(phone)
-  return { id: Number(id), as: () => service.as(phone, own) }
-}
 const pay = async (id: number, month = '2027-03') =>
   (await ok(boss('GET', `/factory/salaries/preview?user_id=${id}&month=${month}`))).total_amount
 async function settle(month: string) {
@@ -77,10 +34,10 @@ it('a wage that was typed is paid: of several the last one counts, and none ends
   expect(fixed.list.map(({ id }: Fields) => id)).toEqual([guard.id, daily.id])
 
   for (const day of ['01', '02']) {
-    await at(`2027-03-${day} 18:00`)
+    at(`2027-03-${day} 18:00`)
     const product = { name: `合页${day}`, unit: '个', unit_price: 0.5 }
     const { id: product_id } = await ok(boss('POST', '/factory/products', product))
-    await ok((await daily.as())('POST', '/factory/records', { product_id, quantity: 100 }))
+    await ok(daily.ask('POST', '/factory/records', { product_id, quantity: 100 }))
   }
   expect([await pay(guard.id), await pay(daily.id)]).toEqual([4800, 400])
   // So far, two of 31 days have cost something.
@@ -88,7 +45,7 @@ it('a wage that was typed is paid: of several the last one counts, and none ends
   expect(cost_labor).toBe(709.68)
 
   // From the 11th on by the month: 6200 × 21 / 31. What the days before have earned stays.
-  await at('2027-03-11 09:00')
+  at('2027-03-11 09:00')
   await ok(boss('PUT', `/factory/staff/${daily.id}`, { monthly_salary: 6200, daily_salary: 0 }))
   expect(await pay(daily.id)).toBe(400 + 4200)
   // Ten of 31 days at 4800 were worked when his wage ended.
@@ -136,15 +93,15 @@ it('a slip in a price is put right with one word, also for what arrives late, an
     ok(boss('POST', '/salary-rate/tier-prices', { product_id, prices: [{ tier_id: tier.id, unit_price }] }))
   const report = async (quantity: number, enteredAt?: string) => {
     const headers = enteredAt && { entered_at: String(Date.parse(enteredAt)) }
-    await ok((await worker.as())('POST', '/factory/records', { product_id, quantity }, headers || {}))
+    await ok(worker.ask('POST', '/factory/records', { product_id, quantity }, headers || {}))
   }
   await price(3.58)
-  await at('2027-03-31 18:00')
+  at('2027-03-31 18:00')
   await report(10)
-  await at('2027-04-01 09:00')
+  at('2027-04-01 09:00')
   expect(await settle('2027-03')).toEqual({ [worker.id]: 35.8 })
   await report(1000)
-  await at('2027-04-02 08:00')
+  at('2027-04-02 08:00')
   await price(0.358)
   await report(100)
   expect(await pay(worker.id, '2027-04')).toBe(3615.8)
@@ -168,11 +125,11 @@ it('a slip in a price is put right with one word, also for what arrives late, an
 
 it('a slip in a wage is put right from the day on which it was typed', async () => {
   const clerk = await hire({ monthly_salary: 8000 })
-  await at('2027-03-31 18:00')
+  at('2027-03-31 18:00')
   await settle('2027-03')
-  await at('2027-04-10 09:00')
+  at('2027-04-10 09:00')
   await ok(boss('PUT', `/factory/staff/${clerk.id}`, { monthly_salary: 85000 }))
-  await at('2027-04-11 09:00')
+  at('2027-04-11 09:00')
   await ok(boss('PUT', `/factory/staff/${clerk.id}`, { monthly_salary: 8500 }))
   // 9 days at 8000, one at 85,000 and 20 at 8500, of 30.
   expect(await pay(clerk.id, '2027-04')).toBe(2400 + 2833.33 + 5666.67)
@@ -195,13 +152,13 @@ it('a slip in the price of an order is put right for all that was done on it', a
   const plan = { product_id, target_quantity: 150, unit_price: 30, assignee_id: worker.id }
   const order = await ok(boss('POST', '/factory/dispatch-orders', plan))
   const path = `/factory/dispatch-orders/${order.id}`
-  await ok((await worker.as())('POST', `${path}/accept`))
+  await ok(worker.ask('POST', `${path}/accept`))
   const complete = async (quantity: number, enteredAt?: string) => {
     const headers = enteredAt && { entered_at: String(Date.parse(enteredAt)) }
-    await ok((await worker.as())('POST', `${path}/complete`, { quantity }, headers || {}))
+    await ok(worker.ask('POST', `${path}/complete`, { quantity }, headers || {}))
   }
   await complete(100)
-  await at('2027-03-02 08:00')
+  at('2027-03-02 08:00')
   await ok(boss('PUT', `${path}/price`, { unit_price: 3 }))
   await complete(50, '2027-03-01T18:00')
   expect(await pay(worker.id)).toBe(450)
@@ -222,13 +179,13 @@ it('other income that was mistyped is taken back until the month is approved', a
     )
   const booked = async () => (await ok(boss('GET', '/salary/other-income/booked?month=2027-03'))).list
   await book(5000)
-  await at('2027-03-02 08:00')
+  at('2027-03-02 08:00')
   await book(500)
   const [right, slip] = await booked()
   expect([right.amount, slip.amount, slip.ids.length]).toEqual([500, 5000, 2])
   for (let press = 0; press < 2; press++) await ok(boss('POST', '/salary/other-income/withdraw', slip))
   expect([await pay(user_ids[0]!), await pay(user_ids[1]!)]).toEqual([4500, 4500])
-  await at('2027-03-31 18:00')
+  at('2027-03-31 18:00')
   await settle('2027-03')
   expect(await booked()).toMatchObject([{ amount: 500, is_open: false }])
   expect((await boss('POST', '/salary/other-income/withdraw', right)).status).toBe(400)
@@ -241,15 +198,15 @@ it('a mistyped fine and a mistyped allowance are put right, and nobody is fined 
   const night = { name: '夜班补贴', start_time: '20:00', end_time: '06:00', amount: 300 }
   const { id } = await ok(boss('POST', '/factory/allowances', night))
   const { id: product_id } = await ok(boss('POST', '/factory/products', { name: '垫片', unit: '个' }))
-  await at('2027-03-02 09:00')
-  await ok((await worker.as())('POST', '/attendance/punch-in'))
-  await at('2027-03-02 21:00')
-  await ok((await worker.as())('POST', '/factory/records', { product_id, quantity: 1 }))
+  at('2027-03-02 09:00')
+  await ok(worker.ask('POST', '/attendance/punch-in'))
+  at('2027-03-02 21:00')
+  await ok(worker.ask('POST', '/factory/records', { product_id, quantity: 1 }))
   const net = async () =>
-    (await ok((await worker.as())('GET', '/salary/my-salary?month=2027-03'))).net_amount as number
+    (await ok(worker.ask('GET', '/salary/my-salary?month=2027-03'))).net_amount as number
   expect(await net()).toBe(200 + 300 - 100)
 
-  await at('2027-03-03 08:00')
+  at('2027-03-03 08:00')
   await ok(boss('PUT', '/attendance/rules', { late_fine: 10 }))
   await ok(boss('PUT', `/factory/allowances/${id}`, { amount: 30 }))
   expect(await net()).toBe(200 + 300 - 100)

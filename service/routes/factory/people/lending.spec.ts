@@ -1,88 +1,58 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, expect, it } from 'vitest'
 import type { Fields } from '../../../database'
-import { demoPassword } from '../../../settings'
-import { type AskAs, tryService } from '../../../tryService'
+import { foundFactory, ok } from '../../../tryService'
 
 /** Two teams of a new factory in March 2027, each with a leader; one of the first is lent to the second for three days. */
-const BOSS = '13911112222'
-const phones = { stamper: '13911113330', packer: '13911113331', lent: '13911113332' }
-type Name = keyof typeof phones
-
-let service: ReturnType<typeof tryService>
-let boss: AskAs
-const ids = {} as Record<Name, number>
+const { boss, at, hire } = foundFactory(beforeEach, '2027-03-01 07:00')
+type Name = 'stamper' | 'packer' | 'lent'
+const people = {} as Record<Name, Awaited<ReturnType<typeof hire>>>
 const teams = { stamping: 0, packing: 0 }
 let product_id: number
 
-async function at(moment: string) {
-  vi.useFakeTimers({ now: new Date(moment.replace(' ', 'T')), toFake: ['Date'] })
-  boss = await service.as(BOSS, demoPassword())
-}
-async function ok(answer: ReturnType<AskAs>) {
-  const { message, data } = await answer
-  expect(message).toBe('ok')
-  return data
-}
-const as = (name: Name) => service.as(phones[name], `${demoPassword()}own`)
-
 beforeEach(async () => {
-  vi.useFakeTimers({ now: new Date('2027-03-01T07:00'), toFake: ['Date'] })
-  service = tryService()
-  const sms_code = await service.smsCode(BOSS, 'register')
-  const form = { username: '新老板', phone: BOSS, password: demoPassword(), sms_code }
-  await service.request('POST', '/independent/register', form)
-  await at('2027-03-01 07:00')
-  await ok(boss('POST', '/factory/create', { factory_name: '新厂' }))
   const product = { name: '垫片', unit: '个', unit_price: 0.5 }
   product_id = (await ok(boss('POST', '/factory/products', product))).id
-  for (const [name, phone] of Object.entries(phones) as [Name, string][]) {
-    ids[name] = (await ok(boss('POST', '/factory/staff', { name, phone, password: demoPassword() }))).id
-    await service.as(phone)
-  }
+  for (const name of ['stamper', 'packer', 'lent'] as const) people[name] = await hire({ name })
   const team = async (name: string, leader: Name, ...members: Name[]) => {
-    const { id } = await ok(boss('POST', '/factory/groups', { name, leader_id: ids[leader] }))
+    const { id } = await ok(boss('POST', '/factory/groups', { name, leader_id: people[leader].id }))
     for (const member of [leader, ...members])
-      await ok(boss('POST', `/factory/groups/${id}/members`, { user_id: ids[member] }))
+      await ok(boss('POST', `/factory/groups/${id}/members`, { user_id: people[member].id }))
     return Number(id)
   }
   teams.stamping = await team('冲压组', 'stamper', 'lent')
   teams.packing = await team('包装组', 'packer')
 })
-afterEach(() => {
-  service.close()
-  vi.useRealTimers()
-})
 
 it('whoever is lent stands with the team that he works in, for his days, at the cost of the team that bears it', async () => {
-  const lend = { user_id: ids.lent, target_group_id: teams.packing, cost_bearer: 'target' }
+  const lend = { user_id: people.lent.id, target_group_id: teams.packing, cost_bearer: 'target' }
   await ok(boss('POST', '/secondments', { ...lend, start_date: '2027-03-02', end_date: '2027-03-04' }))
   const roster = async (name: Name, team: number) =>
-    (await ok((await as(name))('GET', `/factory/group-roster/${team}`))).roster.map(({ id }: Fields) => id)
+    (await ok(people[name].ask('GET', `/factory/group-roster/${team}`))).roster.map(({ id }: Fields) => id)
   const standing = async () => [
     await roster('stamper', teams.stamping),
     await roster('packer', teams.packing),
   ]
   const [home, away] = [
-    [[ids.stamper, ids.lent], [ids.packer]],
-    [[ids.stamper], [ids.packer, ids.lent]],
+    [[people.stamper.id, people.lent.id], [people.packer.id]],
+    [[people.stamper.id], [people.packer.id, people.lent.id]],
   ]
   expect(await standing()).toEqual(home)
 
   for (const day of ['02', '03']) {
-    await at(`2027-03-${day} 17:00`)
+    at(`2027-03-${day} 17:00`)
     expect(await standing()).toEqual(away)
     const report = { group_id: teams.packing, product_id, total_quantity: 1000 }
-    await ok((await as('packer'))('POST', '/factory/records/group-report', report))
+    await ok(people.packer.ask('POST', '/factory/records/group-report', report))
   }
-  await at('2027-03-05 17:00')
+  at('2027-03-05 17:00')
   expect(await standing()).toEqual(home)
   // Told when he is back, it belongs to the team of its day; today's work to his own.
   for (const [work_date, quantity] of [
     ['2027-03-04', 200],
     ['2027-03-05', 100],
   ])
-    await ok((await as('lent'))('POST', '/factory/records', { product_id, quantity, work_date }))
-  const { list } = await ok(boss('GET', `/factory/records?user_id=${ids.lent}&month=2027-03`))
+    await ok(people.lent.ask('POST', '/factory/records', { product_id, quantity, work_date }))
+  const { list } = await ok(boss('GET', `/factory/records?user_id=${people.lent.id}&month=2027-03`))
   expect(list.map(({ group_id }: Fields) => group_id)).toEqual([
     teams.stamping,
     teams.packing,
@@ -98,23 +68,23 @@ it('whoever is lent stands with the team that he works in, for his days, at the 
   ]
   expect(await costs()).toEqual(byTeam)
   // What he earned stays with the teams when he leaves before pay day.
-  await ok(boss('POST', '/exits', { user_id: ids.lent }))
+  await ok(boss('POST', '/exits', { user_id: people.lent.id }))
   expect(await costs()).toEqual(byTeam)
 })
 
 it('whoever is called back early, or was moved for good meanwhile, stands where he belongs', async () => {
-  const lend = { user_id: ids.lent, target_group_id: teams.packing, cost_bearer: 'shared' }
+  const lend = { user_id: people.lent.id, target_group_id: teams.packing, cost_bearer: 'shared' }
   const days = { start_date: '2027-03-01', end_date: '2027-03-10' }
   const teamOf = async () =>
-    (await ok(boss('GET', '/factory/staff'))).list.find(({ id }: Fields) => id === ids.lent).group_name
+    (await ok(boss('GET', '/factory/staff'))).list.find(({ id }: Fields) => id === people.lent.id).group_name
   const { id } = await ok(boss('POST', '/secondments', { ...lend, ...days }))
   expect(await teamOf()).toBe('包装组')
   await ok(boss('PUT', `/secondments/${id}/end`))
   expect(await teamOf()).toBe('冲压组')
-  await at('2027-03-02 08:00')
+  at('2027-03-02 08:00')
   await ok(boss('POST', '/secondments', { ...lend, ...days }))
-  await ok(boss('POST', `/factory/staff/${ids.lent}/transfer`, { toGroupId: null }))
-  await at('2027-03-11 08:00')
+  await ok(boss('POST', `/factory/staff/${people.lent.id}/transfer`, { toGroupId: null }))
+  at('2027-03-11 08:00')
   expect(await teamOf()).toBeNull()
   // The last one has run out: he can be lent again.
   await ok(boss('POST', '/secondments', { ...lend, start_date: '2027-03-11', end_date: '2027-03-12' }))
@@ -122,7 +92,7 @@ it('whoever is called back early, or was moved for good meanwhile, stands where 
 })
 
 it('a salary agreed on within the month is borne for the days that it is for', async () => {
-  await at('2027-03-22 08:00')
+  at('2027-03-22 08:00')
   const { id } = await ok(boss('POST', '/factory/staff', { name: 'late', phone: '13911113333' }))
   await ok(boss('PUT', `/factory/staff/${id}`, { monthly_salary: 3100 }))
   await ok(boss('POST', `/factory/groups/${teams.stamping}/members`, { user_id: id }))
@@ -135,7 +105,7 @@ it('a salary agreed on within the month is borne for the days that it is for', a
       ...days,
     }),
   )
-  await at('2027-04-01 08:00')
+  at('2027-04-01 08:00')
   const { by_group } = await ok(boss('GET', '/reports-v2/production/salary?month=2027-03'))
   expect(by_group).toEqual([
     { group_name: '冲压组', total_salary: 600 },
