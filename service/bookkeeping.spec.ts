@@ -1,14 +1,9 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { beforeAll, expect, it } from 'vitest'
 import { monthAfter, monthOf, today } from './clock'
-import { type AskAs, tryService } from './tryService'
+import { type AskAs, serveTests } from './tryService'
 
-let service: ReturnType<typeof tryService>
-let worker: AskAs
-beforeAll(async () => {
-  service = tryService()
-  worker = await service.as('13800000001')
-})
-afterAll(() => service.close())
+const { as } = serveTests(beforeAll)
+const worker = as('13800000001')
 
 const categories = async (ask: AskAs) =>
   (await ask('GET', '/bookkeeping/categories')).data as { id: number; name: string }[]
@@ -35,7 +30,7 @@ it('lets people change the look of a built-in category, but neither its name nor
   const changed = await worker('PUT', `/bookkeeping/categories/${id}`, { name: '吃喝', icon: '🍔' })
   expect(changed.data).toMatchObject({ name: '餐饮', icon: '🍔' })
   expect((await worker('DELETE', `/bookkeeping/categories/${id}`)).status).toBe(400)
-  const other = await service.as('13800000009')
+  const other = as('13800000009')
   expect((await other('PUT', `/bookkeeping/categories/${id}`, { icon: '🍕' })).status).toBe(404)
 })
 
@@ -53,7 +48,7 @@ it('books an expense that has waited, also when its category was deleted meanwhi
 })
 
 it('counts a salary once its month has begun, and not before', async () => {
-  const manager = await service.as('13800000004')
+  const manager = as('13800000004')
   const earned = async (month: string) =>
     (await manager('GET', `/bookkeeping/list?month=${month}`)).data.month_income as number
   expect(await earned(monthOf(today()))).toBeGreaterThan(0)

@@ -1,19 +1,14 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { beforeAll, expect, it } from 'vitest'
 import { today } from './clock'
 import type { Fields } from './database'
-import { type AskAs, tryService } from './tryService'
+import { serveTests } from './tryService'
 
-let service: ReturnType<typeof tryService>
-let boss: AskAs
-let worker: AskAs
+const { as } = serveTests(beforeAll)
+const [boss, worker] = [as('13800000002'), as('13800000003')]
 let workerId = 0
 beforeAll(async () => {
-  service = tryService()
-  boss = await service.as('13800000002')
-  worker = await service.as('13800000003')
   workerId = await idOf('13800000003')
 })
-afterAll(() => service.close())
 
 const staff = async (): Promise<Fields[]> => (await boss('GET', '/factory/staff?pageSize=100')).data.list
 const idOf = async (phone: string) => (await staff()).find((person) => person.phone === phone)!.id as number
@@ -98,7 +93,7 @@ it('gives whoever took an order without a connection one of his own, if a collea
   const colleague = (await staff()).find(
     ({ id, factory_role }) => factory_role === 'worker' && id !== workerId,
   )!
-  const other = await service.as(String(colleague.phone))
+  const other = as(String(colleague.phone))
   expect((await other('POST', `${path}/accept`)).message).toBe('ok')
   await other('POST', `${path}/complete`, { quantity: 10 })
   // Whoever is connected is told at once.
@@ -146,7 +141,7 @@ it('pays the last work of somebody who was let go before it arrived, and nothing
 })
 
 it('books own work with a product that was deleted meanwhile', async () => {
-  const own = await service.as('13800000001')
+  const own = as('13800000001')
   const { id } = (await own('POST', '/independent/products', { name: '插头', price: 0.5, unit: '个' })).data
   const entry = { settlement_mode: 'piece', product_id: id, quantity: 10, work_date: today() }
   const kept = await keptNow()
@@ -156,7 +151,7 @@ it('books own work with a product that was deleted meanwhile', async () => {
 })
 
 it('books a day at the wage that its place paid when the entry was made', async () => {
-  const own = await service.as('13800000001')
+  const own = as('13800000001')
   const place = { name: '河东工地', kind: 'project', default_daily_rate_cents: 30_000 }
   const { id: place_id } = (await own('POST', '/independent/places', place)).data
   const entry = { settlement_mode: 'daily', input_mode: 'rate', place_id, work_date: today() }
@@ -167,7 +162,7 @@ it('books a day at the wage that its place paid when the entry was made', async 
 })
 
 it('lets the last word about a day count, whichever way it is told and whenever it arrives', async () => {
-  const own = await service.as('13800000001')
+  const own = as('13800000001')
   const marks = async () => {
     const { logs } = (await own('GET', `/independent/attendance/logs?month=${today().slice(0, 7)}`)).data
     return logs.filter((log: Fields) => log.work_date === today()).map((log: Fields) => log.status)
@@ -186,7 +181,7 @@ it('lets the last word about a day count, whichever way it is told and whenever 
 })
 
 it('books both of two collections, though the first one waited and counted on what the second has settled', async () => {
-  const own = await service.as('13800000001')
+  const own = as('13800000001')
   const place_id = (await own('POST', '/independent/places', { name: '河西厂房', kind: 'project' })).data.id
   const month = today().slice(0, 7)
   for (const amount_cents of [20_000, 40_000])

@@ -1,16 +1,9 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { beforeAll, expect, it } from 'vitest'
 import type { Fields } from '../database'
-import { type AskAs, tryService } from '../tryService'
+import { serveTests } from '../tryService'
 
-let service: ReturnType<typeof tryService>
-let boss: AskAs
-let worker: AskAs
-beforeAll(async () => {
-  service = tryService()
-  boss = await service.as('13800000002')
-  worker = await service.as('13800000003')
-})
-afterAll(() => service.close())
+const { as } = serveTests(beforeAll)
+const [boss, worker] = [as('13800000002'), as('13800000003')]
 
 it('the work file of somebody who has left a factory keeps the months that he earned there', async () => {
   const list = (await boss('GET', '/factory/staff?pageSize=100')).data.list as Fields[]

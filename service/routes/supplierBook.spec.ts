@@ -1,15 +1,10 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { beforeAll, expect, it } from 'vitest'
 import { addDays, today } from '../clock'
 import { SUPPLIER_CODE } from '../seed/supplierBook'
-import { type AskAs, tryService } from '../tryService'
+import { type AskAs, serveTests } from '../tryService'
 
-let service: ReturnType<typeof tryService>
-let supplier: AskAs
-beforeAll(async () => {
-  service = tryService()
-  supplier = await service.as('13800000001')
-})
-afterAll(() => service.close())
+const { as } = serveTests(beforeAll)
+const supplier = as('13800000001')
 
 const sums = async () => (await supplier('GET', '/independent/supplier/payments/stats')).data
 const deliver = (body: object) => supplier('POST', '/independent/supplier/deliveries', { ...body })
@@ -21,24 +16,24 @@ it('a factory’s code binds one supplier, once', async () => {
   expect(preview.data.factory_name).toBe('宏达五金厂')
   expect((await bind(supplier)).data).toMatchObject({ bind_type: 'invite', entity_name: '宏达五金厂' })
   expect((await bind(supplier)).status).toBe(400)
-  expect((await bind(await service.as('13800000008'))).status).toBe(400)
+  expect((await bind(as('13800000008'))).status).toBe(400)
   const { list } = (await supplier('GET', '/independent/supplier/relations?q=宏达')).data
   expect(list).toHaveLength(1)
   expect(list[0].factory_name_linked).toBe('宏达五金厂')
 })
 
 it('the boss hands out codes for a day, and takes back those that nobody has used', async () => {
-  const boss = await service.as('13800000002')
+  const boss = as('13800000002')
   const path = '/factory/supplier-invite-codes'
   const make = async () => (await boss('POST', `${path}/generate`, { count: 1 })).data.codes[0].code as string
   const [used, spare] = [await make(), await make()]
-  const other = await service.as('13800000009')
+  const other = as('13800000009')
   expect((await other('POST', '/independent/supplier/relations/invite', { code: used })).status).toBe(200)
   expect((await boss('DELETE', `${path}/${used}`)).status).toBe(400)
   expect((await boss('DELETE', `${path}/${spare}`)).status).toBe(200)
   const codes = (await boss('GET', path)).data.list.map(({ code }: { code: string }) => code)
   expect([codes.includes(used), codes.includes(spare)]).toEqual([true, false])
-  const manager = await service.as('13800000004')
+  const manager = as('13800000004')
   expect((await manager('POST', `${path}/generate`, {})).status).toBe(403)
 })
 
@@ -63,7 +58,7 @@ it('a delivery is owed to the fen by its customer’s terms, until its money is 
   const { paid_at } = (await confirm()).data
   expect((await confirm()).data.paid_at).toBe(paid_at)
   expect((await sums()).paid_amount - before.paid_amount).toBeCloseTo(1.01, 6)
-  const stranger = await service.as('13800000008')
+  const stranger = as('13800000008')
   expect((await stranger('POST', `/independent/supplier/payments/${delivery.id}/confirm`)).status).toBe(404)
 })
 

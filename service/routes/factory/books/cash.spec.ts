@@ -1,15 +1,10 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { beforeAll, expect, it } from 'vitest'
 import { addDays, today } from '../../../clock'
 import type { Fields } from '../../../database'
-import { type AskAs, tryService } from '../../../tryService'
+import { serveTests } from '../../../tryService'
 
-let service: ReturnType<typeof tryService>
-let boss: AskAs
-beforeAll(async () => {
-  service = tryService()
-  boss = await service.as('13800000002')
-})
-afterAll(() => service.close())
+const { as } = serveTests(beforeAll)
+const boss = as('13800000002')
 
 const read = async (path: string) => (await boss('GET', `/bookkeeping/${path}`)).data
 const add = async (path: string, body: Fields) => (await boss('POST', `/bookkeeping/${path}`, body)).data
@@ -118,7 +113,7 @@ it('tells how far a budget is spent, and adds up days and categories to the same
 })
 
 it('is the boss’s alone', async () => {
-  const finance = await service.as('13800000005')
+  const finance = as('13800000005')
   for (const path of ['accounts', 'transactions', 'budgets', 'overview', 'stats?period=day'])
     expect((await finance('GET', `/bookkeeping/${path}`)).status).toBe(403)
 })

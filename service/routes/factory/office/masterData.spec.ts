@@ -1,16 +1,9 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { beforeAll, expect, it } from 'vitest'
 import type { Fields } from '../../../database'
-import { type AskAs, tryService } from '../../../tryService'
+import { serveTests } from '../../../tryService'
 
-let service: ReturnType<typeof tryService>
-let boss: AskAs
+const boss = serveTests(beforeAll).as('13800000002')
 const path = '/factory/master-data/import'
-
-beforeAll(async () => {
-  service = tryService()
-  boss = await service.as('13800000002')
-})
-afterAll(() => service.close())
 
 const products = async () => (await boss('GET', '/factory/products')).data.list as Fields[]
 const lines = Array.from({ length: 500 }, (_, index) => ({

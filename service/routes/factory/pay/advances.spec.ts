@@ -1,22 +1,17 @@
-import { afterEach, beforeEach, expect, it } from 'vitest'
+import { beforeEach, expect, it } from 'vitest'
 import { addDays, today } from '../../../clock'
 import type { Fields } from '../../../database'
-import { type AskAs, takeUpInvitation, tryService } from '../../../tryService'
+import { takeUpInvitation, serveTests } from '../../../tryService'
 
-let service: ReturnType<typeof tryService>
-let boss: AskAs
-let worker: AskAs
+const { as } = serveTests(beforeEach)
+const [boss, worker] = [as('13800000002'), as('13800000003')]
 let me: number
 const month = today().slice(0, 7)
 const nextMonth = addDays(`${month}-28`, 4).slice(0, 7)
 
 beforeEach(async () => {
-  service = tryService()
-  boss = await service.as('13800000002')
-  worker = await service.as('13800000003')
   me = (await worker('GET', '/factory/records')).data.list[0].user_id
 })
-afterEach(() => service.close())
 
 const path = '/factory/borrowing-requests'
 const ask = async (amount: unknown, deduct_month = month) =>

@@ -1,19 +1,15 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { beforeAll, expect, it } from 'vitest'
 import type { Fields } from '../../../database'
-import { type AskAs, tryService } from '../../../tryService'
+import { serveTests } from '../../../tryService'
 
-let service: ReturnType<typeof tryService>
-let boss: AskAs
+const boss = serveTests(beforeAll).as('13800000002')
 let path: string
 let tiers: { id: number }[]
 beforeAll(async () => {
-  service = tryService()
-  boss = await service.as('13800000002')
   const { list } = (await boss('GET', '/factory/salary-tiers')).data
   tiers = list
   path = `/factory/${list[0].factory_id}/salary-tiers`
 })
-afterAll(() => service.close())
 
 const peopleIn = async (tier: number): Promise<number[]> =>
   (await boss('GET', `${path}/${tier}/employees`)).data.list.map(({ id }: Fields) => id)

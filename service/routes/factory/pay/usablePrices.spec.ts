@@ -1,20 +1,15 @@
-import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest'
+import { afterEach, beforeAll, expect, it, vi } from 'vitest'
 import type { Fields } from '../../../database'
-import { type AskAs, tryService } from '../../../tryService'
+import { serveTests } from '../../../tryService'
 
-let service: ReturnType<typeof tryService>
-let boss: AskAs
-let worker: AskAs
+const { as } = serveTests(beforeAll)
+const [boss, worker] = [as('13800000002'), as('13800000003')]
 let tiers: number[]
 
 beforeAll(async () => {
-  service = tryService()
-  boss = await service.as('13800000002')
-  worker = await service.as('13800000003')
   tiers = (await boss('GET', '/salary-rate/tiers')).data.list.map(({ id }: Fields) => id)
 })
 afterEach(() => vi.useRealTimers())
-afterAll(() => service.close())
 
 const create = (fields: Fields) => boss('POST', '/factory/products', fields)
 const price = (product_id: number, unit_price: number, rate_unit_id: number | null = null) => {

@@ -1,11 +1,10 @@
-import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { beforeAll, describe, expect, it } from 'vitest'
 import { today } from '../../../clock'
 import type { Fields } from '../../../database'
-import { type AskAs, tryService } from '../../../tryService'
+import { type AskAs, serveTests } from '../../../tryService'
 
-let service: ReturnType<typeof tryService>
-let boss: AskAs
-let worker: AskAs
+const { as } = serveTests(beforeAll)
+const [boss, worker] = [as('13800000002'), as('13800000003')]
 let me: Fields & { id: number; group_id: number }
 
 const rightsOf = async (who: AskAs) =>
@@ -14,13 +13,9 @@ const recordsOf = async (id: number) =>
   (await boss('GET', `/factory/permissions/${id}`)).data.capability_snapshot.records as object[]
 
 beforeAll(async () => {
-  service = tryService()
-  boss = await service.as('13800000002')
-  worker = await service.as('13800000003')
   const { list } = (await boss('GET', '/factory/staff')).data
   me = list.find(({ phone }: Fields) => phone === '13800000003')
 })
-afterAll(() => service.close())
 
 it('a person has the rights of the own role, else of the team, and a deleted role leaves the team its say', async () => {
   const role = async (name: string, ...permissions: string[]) =>
@@ -166,7 +161,7 @@ describe('nobody decides over himself', () => {
   const idOf = (phone: string) => Number(staff.find((person) => person.phone === phone)!.id)
 
   it('not over his pay and wage class, whatever he may do for others', async () => {
-    const [manager, id] = [await service.as(phones.manager), idOf(phones.manager)]
+    const [manager, id] = [as(phones.manager), idOf(phones.manager)]
     await boss('POST', `/factory/permissions/${id}`, { permissions: ['salary.rate.manage'] })
     const [tier] = (await boss('GET', '/salary-rate/tiers')).data.list
     const set = async (user_id: number) => [
@@ -181,7 +176,7 @@ describe('nobody decides over himself', () => {
   })
 
   it('not over what his own tier pays, nor over how good his own work is', async () => {
-    const [manager, id] = [await service.as(phones.manager), idOf(phones.manager)]
+    const [manager, id] = [as(phones.manager), idOf(phones.manager)]
     await boss('POST', `/factory/permissions/${id}`, {
       permissions: ['salary.rate.manage', 'quality.result.submit'],
     })
@@ -199,7 +194,7 @@ describe('nobody decides over himself', () => {
 
     const made = async (who: AskAs) =>
       (await who('POST', '/factory/records', { product_id: product.id, quantity: 5 })).data.id as number
-    const colleague = await service.as(
+    const colleague = as(
       String(staff.find((person) => person.factory_role === 'worker' && person.id !== me.id)!.phone),
     )
     const [own, others] = [await made(manager), await made(colleague)]
@@ -227,7 +222,7 @@ describe('nobody decides over himself', () => {
   })
 
   it('not over how far he is in charge, by way of a team or of a colleague', async () => {
-    const [manager, id] = [await service.as(phones.manager), idOf(phones.manager)]
+    const [manager, id] = [as(phones.manager), idOf(phones.manager)]
     const team = async (name: string) => (await boss('POST', '/factory/groups', { name })).data.id as number
     const [ours, theirs] = [await team('一组'), await team('二组')]
     const [first] = staff.filter((person) => person.factory_role === 'worker')
@@ -251,7 +246,7 @@ describe('nobody decides over himself', () => {
     await scope(boss, first!.id)
     const given = { permissions: ['member.read'] }
     expect((await manager('POST', `/factory/permissions/${first!.id}`, given)).status).toBe(200)
-    const { list } = (await (await service.as(String(first!.phone)))('GET', '/factory/staff')).data
+    const { list } = (await as(String(first!.phone))('GET', '/factory/staff')).data
     expect(list.map((person: Fields) => person.id)).toEqual([first!.id])
     await scope(boss, id)
     await boss('POST', `/factory/permissions/${id}`, { permissions: [] })
@@ -266,10 +261,10 @@ describe('nobody decides over himself', () => {
       ({ name }: Fields) => name === '班组长',
     )
     await boss('PUT', `/factory/roles/users/${lead!.id}`, { role_id: role })
-    const leader = await service.as(lead!.phone)
+    const leader = as(lead!.phone)
     const decide = async ({ phone }: { phone: string }) => {
       const asked = { type: '事假', start_date: today(), end_date: today() }
-      const { id } = (await (await service.as(phone))('POST', '/attendance/leave', asked)).data
+      const { id } = (await as(phone)('POST', '/attendance/leave', asked)).data
       return (await leader('POST', `/attendance/leave/${id}/approve`, { status: 'approved' })).status
     }
     expect([await decide(lead!), await decide(mate), await decide(stranger)]).toEqual([403, 200, 403])
@@ -315,7 +310,7 @@ describe('nobody decides over himself', () => {
   })
 
   it('and whoever is in charge of some teams reads the rights of their people only', async () => {
-    const [manager, id] = [await service.as(phones.manager), idOf(phones.manager)]
+    const [manager, id] = [as(phones.manager), idOf(phones.manager)]
     const team = (await boss('POST', '/factory/groups', { name: '三组' })).data.id as number
     const [ours, theirs] = staff.filter(({ factory_role: role }) => role === 'worker').map((one) => one.id)
     await boss('POST', `/factory/staff/${ours}/transfer`, { toGroupId: team })
@@ -340,7 +335,7 @@ describe('nobody decides over himself', () => {
     const strong = (await boss('POST', '/factory/roles', { name: '账房', permissions: ['finance.manage'] }))
       .data.id
     const team = (await boss('POST', '/factory/groups', { name: '账房', default_role_id: strong })).data.id
-    const admin = await service.as(phones.admin)
+    const admin = as(phones.admin)
     const move = (who: AskAs) => who('POST', `/factory/staff/${me.id}/transfer`, { toGroupId: team })
     expect([(await move(admin)).status, (await move(boss)).status]).toEqual([403, 200])
   })

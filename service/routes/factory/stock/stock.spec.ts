@@ -1,16 +1,9 @@
-import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { beforeAll, describe, expect, it } from 'vitest'
 import type { Fields } from '../../../database'
-import { type AskAs, tryService } from '../../../tryService'
+import { serveTests } from '../../../tryService'
 
-let service: ReturnType<typeof tryService>
-let boss: AskAs
-let worker: AskAs
-beforeAll(async () => {
-  service = tryService()
-  boss = await service.as('13800000002')
-  worker = await service.as('13800000003')
-})
-afterAll(() => service.close())
+const { as } = serveTests(beforeAll)
+const [boss, worker] = [as('13800000002'), as('13800000003')]
 
 const add = async (path: string, fields: Fields) => (await boss('POST', path, fields)).data as { id: number }
 const heldOf = async (id: number) => {
@@ -183,7 +176,7 @@ describe('warehouses', () => {
     const { list } = (await boss('GET', '/factory/staff?keyword=13800000003')).data
     await boss('POST', `/factory/permissions/${list[0].id}`, { permissions: ['warehouse.read'] })
     for (const phone of ['13800000008', '13800000003']) {
-      const who = await service.as(phone)
+      const who = as(phone)
       const { records } = (await who('GET', '/factory/permissions/effective')).data.capability_snapshot
       expect(records).toEqual(
         expect.arrayContaining(

@@ -1,16 +1,12 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { beforeAll, expect, it } from 'vitest'
 import type { Fields } from '../../../database'
-import { type AskAs, tryService } from '../../../tryService'
+import { serveTests } from '../../../tryService'
 
-let service: ReturnType<typeof tryService>
-let boss: AskAs
+const boss = serveTests(beforeAll).as('13800000002')
 let stock: { warehouse_id: number; material_id: number; quantity: number }
 beforeAll(async () => {
-  service = tryService()
-  boss = await service.as('13800000002')
   stock = await stockNow('加厚角码 30×30')
 })
-afterAll(() => service.close())
 
 const stockNow = async (name: string) =>
   (await boss('GET', '/factory/inventory')).data.list.find((row: Fields) => row.item_name === name)

@@ -1,11 +1,10 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { beforeAll, expect, it } from 'vitest'
 import { addDays, today } from '../../../clock'
 import type { Fields } from '../../../database'
-import { type AskAs, tryService } from '../../../tryService'
+import { type AskAs, serveTests } from '../../../tryService'
 
-let service: ReturnType<typeof tryService>
-let boss: AskAs
-let worker: AskAs
+const { as } = serveTests(beforeAll)
+const [boss, worker] = [as('13800000002'), as('13800000003')]
 let board: { id: number; name: string }
 let dust: { id: number }
 let bench: { id: number }
@@ -19,9 +18,6 @@ const goods = async () => [await stockOf(board.id), await stockOf(bench.id), awa
 const ownRecords = async () => (await worker('GET', '/factory/records/today')).data
 
 beforeAll(async () => {
-  service = tryService()
-  boss = await service.as('13800000002')
-  worker = await service.as('13800000003')
   store = (await boss('POST', '/factory/warehouses', { name: '木料仓', type: 'raw' })).data
   board = (await boss('POST', '/factory/materials', { name: '木板', unit: '千克' })).data
   await boss('POST', '/factory/inventory/adjust', {
@@ -47,7 +43,6 @@ beforeAll(async () => {
     })
   ).data
 })
-afterAll(() => service.close())
 
 it('keeps nothing of a product whose recipe is refused', async () => {
   const wrong = { name: '方凳', unit: '个', bom_items: [{ material_id: 1, quantity: 1, unit: '个' }] }
@@ -217,7 +212,7 @@ it('shows down to the raw materials what a product takes', async () => {
 })
 
 it('a manager in charge of one team books and changes output only there', async () => {
-  const manager = await service.as('13800000004')
+  const manager = as('13800000004')
   const { list } = (await boss('GET', '/factory/staff')).data as { list: (Fields & { id: number })[] }
   const workers = list.filter((person) => person.factory_role === 'worker' && person.group_id)
   const mine = workers[0]!

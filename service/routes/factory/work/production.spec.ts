@@ -1,17 +1,9 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { beforeAll, expect, it } from 'vitest'
 import type { Fields } from '../../../database'
-import { type AskAs, tryService } from '../../../tryService'
+import { serveTests } from '../../../tryService'
 
-let service: ReturnType<typeof tryService>
-let boss: AskAs
-let worker: AskAs
-
-beforeAll(async () => {
-  service = tryService()
-  boss = await service.as('13800000002')
-  worker = await service.as('13800000003')
-})
-afterAll(() => service.close())
+const { as } = serveTests(beforeAll)
+const [boss, worker] = [as('13800000002'), as('13800000003')]
 
 const stockOf = async (id: number) => {
   const { list } = (await boss('GET', '/factory/inventory')).data

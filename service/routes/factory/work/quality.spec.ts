@@ -1,16 +1,8 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
-import { type AskAs, tryService } from '../../../tryService'
+import { beforeAll, expect, it } from 'vitest'
+import { serveTests } from '../../../tryService'
 
-let service: ReturnType<typeof tryService>
-let boss: AskAs
-let worker: AskAs
-
-beforeAll(async () => {
-  service = tryService()
-  boss = await service.as('13800000002')
-  worker = await service.as('13800000003')
-})
-afterAll(() => service.close())
+const { as } = serveTests(beforeAll)
+const [boss, worker] = [as('13800000002'), as('13800000003')]
 
 it('a batch takes one result, whose counts add up, and then its defects; the figures follow', async () => {
   const [product] = (await boss('GET', '/factory/products')).data.list
