@@ -1,31 +1,17 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, expect, it } from 'vitest'
 import type { Fields } from './database'
-import { type AskAs, tryService } from './tryService'
+import { demoPassword } from './settings'
+import { serveTests } from './tryService'
 
-let service: ReturnType<typeof tryService>
-let worker: AskAs
+const { as, at, hire, service } = serveTests(beforeEach, '2028-01-20 12:00')
 const PHONE = '13911112222'
-const PASSWORD = 'abcd1234'
-
-const setClock = (day: string) => vi.useFakeTimers({ now: new Date(`${day}T12:00:00`), toFake: ['Date'] })
-/** Goes on to another day; by then the sign-in may have expired. */
-async function onDay(day: string) {
-  setClock(day)
-  worker = await service.as(PHONE, PASSWORD)
-}
+const [worker, boss] = [as(PHONE), as('13800000002')]
 
 /** A worker who has just begun his own book. */
 beforeEach(async () => {
-  setClock('2028-01-20')
-  service = tryService()
-  const sms_code = await service.smsCode(PHONE, 'register')
-  const form = { username: '小周', phone: PHONE, password: PASSWORD, sms_code, salary_type: 'piece' }
-  await service.request('POST', '/independent/register', form)
-  worker = await service.as(PHONE, PASSWORD)
-})
-afterEach(() => {
-  service.close()
-  vi.useRealTimers()
+  const sms_code = await service().smsCode(PHONE, 'register')
+  const form = { username: '小周', phone: PHONE, password: demoPassword(), sms_code, salary_type: 'piece' }
+  await service().request('POST', '/independent/register', form)
 })
 
 const agree = (terms: Fields) => worker('PUT', '/independent/salary-settings', terms)
@@ -42,10 +28,10 @@ it('a new salary leaves what was earned before as it was agreed', async () => {
   // Somebody new is paid for the days that he marked before he named his salary.
   await agree({ salary_type: 'monthly', monthly_salary: 620 })
   await agree({ salary_type: 'monthly', monthly_salary: 6200 })
-  await onDay('2028-02-04')
+  at('2028-02-04 12:00')
   await agree({ salary_type: 'monthly', monthly_salary: 8700 })
   await mark('2028-02-04')
-  await onDay('2028-04-02')
+  at('2028-04-02 12:00')
   // Of February three days at the old salary, and 26 of 29 at the new one.
   const months = ['6200.00', '8441.38']
   expect([await month(1), await month(2)]).toEqual(months)
@@ -56,29 +42,26 @@ it('a new salary leaves what was earned before as it was agreed', async () => {
 it('a bonus for a full month that is agreed on within it counts for it, and for none before', async () => {
   await agree({ salary_type: 'monthly', monthly_salary: 6200 })
   for (const day of ['05', '06', '07']) await mark(`2028-01-${day}`)
-  await onDay('2028-02-10')
+  at('2028-02-10 12:00')
   for (const day of ['01', '02', '03']) await mark(`2028-02-${day}`)
   await agree({ full_attendance_enabled: 1, full_attendance_days: 3, full_attendance_bonus: 100 })
-  await onDay('2028-03-01')
+  at('2028-03-01 12:00')
   expect([await month(1), await month(2)]).toEqual(['6200.00', '6300.00'])
 })
 
 it('a raise within the month leaves the bonus for having come every day, in the own book and in a factory', async () => {
   const full = { full_attendance_days: 3, full_attendance_bonus: 100 }
   await agree({ salary_type: 'monthly', monthly_salary: 2900, full_attendance_enabled: 1, ...full })
-  let boss = await service.as('13800000002')
   const updates = { salary_monthly: '1', full_attendance_enabled: '1', full_attendance_bonus: '100' }
   await boss('PUT', '/factory/config', { updates })
-  const hired = { name: '小郑', phone: '13911113333', password: PASSWORD }
-  const { id } = (await boss('POST', '/factory/staff', hired)).data
-  const pay = (monthly_salary: number) =>
-    boss('PUT', `/factory/wages/${id}`, { salary_type: 'monthly', monthly_salary })
-  await pay(2900)
-  await onDay('2028-02-15')
-  boss = await service.as('13800000002')
-  await Promise.all([agree({ monthly_salary: 5800 }), pay(5800)])
+  const { id } = await hire(boss, { monthly_salary: 2900 })
+  at('2028-02-15 12:00')
+  await Promise.all([
+    agree({ monthly_salary: 5800 }),
+    boss('PUT', `/factory/wages/${id}`, { monthly_salary: 5800 }),
+  ])
   for (const day of ['01', '02', '15']) await mark(`2028-02-${day}`)
-  await onDay('2028-03-01')
+  at('2028-03-01 12:00')
   // 14 of 29 days at the old salary, 15 at the new one.
   expect(await month(2)).toBe('4500.00')
   const { data } = await boss('GET', `/factory/salaries/preview?user_id=${id}&month=2028-02`)
@@ -90,7 +73,7 @@ it('a salary pays no month again that was earned by the piece', async () => {
   const { id: product_id } = (await worker('POST', '/independent/products', product)).data
   await record({ product_id, quantity: 100 })
   await mark('2028-01-19')
-  await onDay('2028-02-01')
+  at('2028-02-01 12:00')
   await agree({ salary_type: 'monthly', monthly_salary: 6200 })
   expect(await month(1)).toBe('100.50')
 })
@@ -99,7 +82,7 @@ it('an entry of before is paid by the rate that held then', async () => {
   const day = { settlement_mode: 'daily', input_mode: 'rate' }
   await agree({ salary_type: 'daily', daily_salary: 260 })
   await record(day)
-  await onDay('2028-01-21')
+  at('2028-01-21 12:00')
   await agree({ salary_type: 'daily', daily_salary: 300 })
   expect((await record({ ...day, work_date: '2028-01-19' })).amount_cents).toBe(26000)
   expect((await record({ ...day, work_date: '2028-01-21' })).amount_cents).toBe(30000)
@@ -109,7 +92,7 @@ it('a slip in a price is put right for the work that was told before, also for w
   const product = { product_name: '钻孔', price: 3.58, unit: '件' }
   const { id: product_id } = (await worker('POST', '/independent/products', product)).data
   await record({ product_id, quantity: 1000 })
-  await onDay('2028-01-21')
+  at('2028-01-21 12:00')
   await worker('PUT', `/independent/products/${product_id}`, { price: 0.358 })
   await record({ product_id, quantity: 100, work_date: '2028-01-21' })
   expect(await month(1)).toBe('3615.80')
@@ -129,7 +112,7 @@ it('a slip in the own wage is put right for the days before, and for the entries
   const day = { settlement_mode: 'daily', input_mode: 'rate' }
   await agree({ salary_type: 'daily', daily_salary: 2600 })
   await record(day)
-  await onDay('2028-01-21')
+  at('2028-01-21 12:00')
   await agree({ salary_type: 'daily', daily_salary: 260 })
   await record({ ...day, work_date: '2028-01-21' })
   expect(await month(1)).toBe('2860.00')

@@ -1,21 +1,10 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { type AskAs, tryService } from './tryService'
+import { beforeEach, expect, it } from 'vitest'
+import { serveTests } from './tryService'
 
 const MONTH = '2027-05'
-let service: ReturnType<typeof tryService>
-let worker: AskAs
-const read = async (path: string) => (await worker('GET', path)).data
-
 /** The demonstration's worker on a day in June, with the whole of May behind him. */
-beforeEach(async () => {
-  vi.useFakeTimers({ now: new Date('2027-06-20T12:00:00'), toFake: ['Date'] })
-  service = tryService()
-  worker = await service.as('13800000001')
-})
-afterEach(() => {
-  service.close()
-  vi.useRealTimers()
-})
+const worker = serveTests(beforeEach, '2027-06-20 12:00').as('13800000001')
+const read = async (path: string) => (await worker('GET', path)).data
 
 const sumOf = (rows: object[], field: string) =>
   Math.round(rows.reduce((sum, row) => sum + Number((row as Record<string, unknown>)[field]) * 100, 0)) / 100

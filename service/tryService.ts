@@ -89,19 +89,25 @@ type Begin = typeof beforeAll | typeof beforeEach
  *     const { as } = serveTests(beforeAll)
  *     const [boss, worker] = [as('13800000002'), as('13800000003')]
  *
- * People sign in when they first ask, and again when `at` has moved the clock: a sign-in ends after thirty days.
+ * People sign in when they first ask, and again when `at` has moved the clock: a sign-in ends after thirty days. With a
+ * moment, such as "2027-03-01 07:00", each service begins then.
  */
-export function serveTests(begin: Begin, open = tryService) {
+export function serveTests(begin: Begin, moment = '', copied: () => Buffer | undefined = () => undefined) {
   let service: ReturnType<typeof tryService>
+  let hired = 0
   const signedIn = new Map<string, Promise<AskAs>>()
-  function signIn(phone: string) {
-    const ask = signedIn.get(phone) ?? service.as(phone)
-    signedIn.set(phone, ask)
-    return ask
-  }
+  const as =
+    (phone: string): AskAs =>
+    async (...asked) => {
+      const ask = signedIn.get(phone) ?? service.as(phone)
+      signedIn.set(phone, ask)
+      return (await ask)(...asked)
+    }
   const end = begin === beforeAll ? afterAll : afterEach
   begin(() => {
-    service = open()
+    if (moment) setClock(moment)
+    service = tryService(copied())
+    hired = 0
     signedIn.clear()
   })
   end(() => {
@@ -110,14 +116,19 @@ export function serveTests(begin: Begin, open = tryService) {
   })
   return {
     service: () => service,
-    signIn,
-    as:
-      (phone: string): AskAs =>
-      async (...asked) =>
-        (await signIn(phone))(...asked),
+    as,
     at(moment: string) {
       setClock(moment)
       signedIn.clear()
+    },
+    /** Somebody new, who has signed in once. */
+    async hire(boss: AskAs, { name, ...wages }: Fields = {}) {
+      const phone = String(13911113330 + hired++)
+      const form = { name: name ?? `员工${phone}`, phone, password: demoPassword() }
+      const { id } = await ok(boss('POST', '/factory/staff', form))
+      if (Object.keys(wages).length) await ok(boss('PUT', `/factory/staff/${id}`, wages))
+      await service.as(phone)
+      return { id: Number(id), ask: as(phone) }
     },
   }
 }
@@ -134,12 +145,7 @@ const FOUNDER = '13911112222'
 export function foundFactory(begin: Begin, moment: string) {
   /** Of the first one the others are copies. */
   let founded: Buffer | undefined
-  let hired = 0
-  const { as, at, service, signIn } = serveTests(begin, () => {
-    setClock(moment)
-    hired = 0
-    return tryService(founded)
-  })
+  const { as, at, hire, service } = serveTests(begin, moment, () => founded)
   const boss = as(FOUNDER)
   begin(async () => {
     if (founded) return
@@ -149,17 +155,7 @@ export function foundFactory(begin: Begin, moment: string) {
     await ok(boss('POST', '/factory/create', { factory_name: '新厂' }))
     founded = service().copy()
   })
-
-  /** Somebody new, who has signed in once. */
-  async function hire({ name, ...wages }: Fields = {}) {
-    const phone = String(13911113330 + hired++)
-    const form = { name: name ?? `员工${phone}`, phone, password: demoPassword() }
-    const { id } = await ok(boss('POST', '/factory/staff', form))
-    if (Object.keys(wages).length) await ok(boss('PUT', `/factory/staff/${id}`, wages))
-    await signIn(phone)
-    return { id: Number(id), ask: as(phone) }
-  }
-  return { boss, at, hire }
+  return { boss, at, hire: (person?: Fields) => hire(boss, person) }
 }
 
 /** Says yes to the newest invitation to work in a factory. */

@@ -1,17 +1,9 @@
-import { afterEach, beforeEach, expect, it } from 'vitest'
+import { beforeEach, expect, it } from 'vitest'
 import { minutesFromNow } from '../clock'
-import { type AskAs, tryService } from '../tryService'
+import { type AskAs, serveTests } from '../tryService'
 
-let service: ReturnType<typeof tryService>
-let worker: AskAs
-let operator: AskAs
-
-beforeEach(async () => {
-  service = tryService()
-  worker = await service.as('13800000001')
-  operator = await service.as('13800000009')
-})
-afterEach(() => service.close())
+const { as } = serveTests(beforeEach)
+const [worker, operator] = [as('13800000001'), as('13800000009')]
 
 const unreadNotices = async (ask: AskAs) => (await ask('GET', '/platform-notices/unread')).data.list
 const unreadCount = async (ask: AskAs) => (await ask('GET', '/notifications/unread-count')).data.count
@@ -52,7 +44,7 @@ it('gives open memos with the earliest reminder first and changes only what is g
 })
 
 it('takes the first answer to an invitation, from the invited person only', async () => {
-  const worker = await service.as('13800000001')
+  const worker = as('13800000001')
   const messages = (await worker('GET', '/notifications?unreadOnly=1')).data.list as {
     id: number
     type: string
@@ -60,7 +52,7 @@ it('takes the first answer to an invitation, from the invited person only', asyn
   const { id } = messages.find(({ type }) => type === 'employment_invite')!
   const { content } = (await worker('GET', `/notifications/${id}`)).data
   const path = `/factory/staff/employment-invites/${JSON.parse(content as string).invite_id}/respond`
-  const stranger = await service.as('13800000009')
+  const stranger = as('13800000009')
   expect((await stranger('POST', path, { decision: 'accept' })).status).toBe(404)
 
   const accepted = await worker('POST', path, { decision: 'accept' })

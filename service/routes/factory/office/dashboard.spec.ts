@@ -1,22 +1,17 @@
-import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { beforeAll, expect, it, vi } from 'vitest'
 import { addDays, today } from '../../../clock'
 import type { Fields } from '../../../database'
-import { demoPassword } from '../../../settings'
-import { type AskAs, tryService } from '../../../tryService'
+import { serveTests } from '../../../tryService'
 
-let service: ReturnType<typeof tryService>
-const as = {} as Record<'boss' | 'worker' | 'other' | 'manager' | 'finance' | 'warehouse', AskAs>
-
-beforeAll(async () => {
-  service = tryService()
-  as.boss = await service.as('13800000002')
-  as.worker = await service.as('13800000003')
-  as.manager = await service.as('13800000004')
-  as.finance = await service.as('13800000005')
-  as.warehouse = await service.as('13800000007')
-  as.other = await service.as('13900000110')
-})
-afterAll(() => service.close())
+const { as: signedIn, hire } = serveTests(beforeAll)
+const as = {
+  boss: signedIn('13800000002'),
+  worker: signedIn('13800000003'),
+  manager: signedIn('13800000004'),
+  finance: signedIn('13800000005'),
+  warehouse: signedIn('13800000007'),
+  other: signedIn('13900000110'),
+}
 
 const get = async (who: keyof typeof as, path: string) => (await as[who]('GET', path)).data
 
@@ -38,7 +33,7 @@ it('the dashboard, the list of records and the worker tell the same day', async 
   const staff: Fields[] = (await get('boss', '/factory/staff?pageSize=100')).list
   const wages = list.map(({ amount }: Fields) => amount)
   for (const { phone } of staff.filter(({ salary_type }) => salary_type === 'daily'))
-    wages.push((await (await service.as(String(phone)))('GET', '/factory/records/today')).data.total_amount)
+    wages.push((await signedIn(String(phone))('GET', '/factory/records/today')).data.total_amount)
   expect(wages.reduce((sum: number, amount: number) => sum + amount, 0)).toBeCloseTo(now.today_value, 2)
   expect(now.trend14).toHaveLength(14)
   expect(now.trend14[13]).toMatchObject({ date: today(), quantity: now.today_quantity })
@@ -58,19 +53,13 @@ it('work that pays nothing for want of a price is told to the boss until there i
 
 it('whoever is paid for his time has told it with his punch; whoever is paid by the piece has not', async () => {
   const missing = async () => (await get('boss', '/factory/dashboard')).unrecorded_count
-  const hire = async (name: string, phone: string, wage: Fields) => {
-    const password = demoPassword()
-    const { id } = (await as.boss('POST', '/factory/staff', { name, phone, password })).data
-    await as.boss('PUT', `/factory/wages/${id}`, wage)
-    return service.as(phone)
-  }
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(`${today()}T12:00`) })
-  const packer = await hire('包装工', '13900000801', { salary_type: 'daily', daily_salary: 200 })
-  const turner = await hire('车工', '13900000802', { salary_type: 'piece' })
+  const packer = await hire(as.boss, { daily_salary: 200 })
+  const turner = await hire(as.boss)
   const before = await missing()
-  await packer('POST', '/attendance/punch-in')
+  await packer.ask('POST', '/attendance/punch-in')
   expect(await missing()).toBe(before - 1)
-  expect((await turner('POST', '/attendance/punch-in')).status).toBe(200)
+  expect((await turner.ask('POST', '/attendance/punch-in')).status).toBe(200)
   expect(await missing()).toBe(before - 1)
   vi.useRealTimers()
 })

@@ -1,25 +1,12 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, expect, it } from 'vitest'
 import type { Fields } from '../../../database'
-import { demoPassword } from '../../../settings'
-import { settleMonth, tryService } from '../../../tryService'
+import { serveTests, settleMonth } from '../../../tryService'
 
-const setClock = (moment: string) => vi.useFakeTimers({ now: new Date(moment), toFake: ['Date'] })
-let service: ReturnType<typeof tryService>
-beforeEach(() => {
-  setClock('2027-03-20T08:00:00')
-  service = tryService()
-})
-afterEach(() => {
-  service.close()
-  vi.useRealTimers()
-})
+const { as, at, hire } = serveTests(beforeEach, '2027-03-20 08:00')
+const boss = as('13800000002')
 
 it('whoever works on after his month was approved, and leaves, gets those days with the next month', async () => {
-  let boss = await service.as('13800000002')
-  const form = { name: '小顾', phone: '13911116666', password: demoPassword() }
-  const { id } = (await boss('POST', '/factory/staff', form)).data
-  await boss('PUT', `/factory/wages/${id}`, { salary_type: 'daily', daily_salary: 205.5 })
-  const packer = await service.as(form.phone)
+  const { id, ask: packer } = await hire(boss, { name: '小顾', daily_salary: 205.5 })
   const punch = async () => expect((await packer('POST', '/attendance/punch-in', {})).message).toBe('ok')
   const mine = async (month: string) =>
     (await boss('GET', `/factory/salaries?month=${month}`)).data.list.find(
@@ -29,11 +16,10 @@ it('whoever works on after his month was approved, and leaves, gets those days w
   await settleMonth(boss, '2027-03')
   expect(await mine('2027-03')).toMatchObject({ total_amount: 205.5 })
 
-  setClock('2027-03-22T08:00:00')
+  at('2027-03-22 08:00')
   await punch()
   expect((await boss('POST', '/exits', { user_id: id })).message).toBe('ok')
-  setClock('2027-04-05T08:00:00')
-  boss = await service.as('13800000002')
+  at('2027-04-05 08:00')
   await boss('POST', '/factory/salaries/generate', { month: '2027-04' })
   expect(await mine('2027-04')).toMatchObject({ name: '小顾', total_amount: 205.5 })
   const report = (await boss('GET', '/salary/report?month=2027-04')).data.list
@@ -41,14 +27,9 @@ it('whoever works on after his month was approved, and leaves, gets those days w
 })
 
 it('a last day written down too early leaves nobody out who has punched in since', async () => {
-  setClock('2027-01-10T08:00:00')
-  let boss = await service.as('13800000002')
-  const form = { name: '小顾', phone: '13911116666', password: demoPassword() }
-  const { id } = (await boss('POST', '/factory/staff', form)).data
-  await boss('PUT', `/factory/wages/${id}`, { salary_type: 'daily', daily_salary: 205.5 })
-  setClock('2027-03-20T08:00:00')
-  boss = await service.as('13800000002')
-  const packer = await service.as(form.phone)
+  at('2027-01-10 08:00')
+  const { id, ask: packer } = await hire(boss, { name: '小顾', daily_salary: 205.5 })
+  at('2027-03-20 08:00')
   expect((await packer('POST', '/attendance/punch-in', {})).message).toBe('ok')
   expect((await boss('POST', '/exits', { user_id: id, date: '2027-01-20' })).message).toBe('ok')
   await boss('POST', '/factory/salaries/generate', { month: '2027-03' })
@@ -58,8 +39,7 @@ it('a last day written down too early leaves nobody out who has punched in since
 })
 
 it('work that had no price when its month was approved is paid once, with the next month, when it gets one', async () => {
-  let boss = await service.as('13800000002')
-  const worker = await service.as('13800000003')
+  const worker = as('13800000003')
   const product = { name: '新件', unit: '个', unit_price: 0, product_type: 'finished' }
   const { id: product_id } = (await boss('POST', '/factory/products', product)).data
   const night = { work_date: '2027-03-18', work_time: '2027-03-18T23:30' }
@@ -72,8 +52,7 @@ it('work that had no price when its month was approved is paid once, with the ne
     )
   const settled = await paid('2027-03')
 
-  setClock('2027-06-05T08:00:00')
-  boss = await service.as('13800000002')
+  at('2027-06-05 08:00')
   const tiers: Fields[] = (await boss('GET', '/factory/salary-tiers')).data.list
   for (const unit_price of [0.5, 0.8]) {
     const prices = tiers.map(({ id }) => ({ tier_id: id, unit_price }))
@@ -92,8 +71,7 @@ it('work that had no price when its month was approved is paid once, with the ne
 })
 
 it('a by-product that a settled month has paid is not paid again when its report is corrected later', async () => {
-  let boss = await service.as('13800000002')
-  const worker = await service.as('13800000003')
+  const worker = as('13800000003')
   const store = (await boss('GET', '/factory/warehouses')).data.list[0].id as number
   const waste = (await boss('POST', '/factory/products', { name: '新废料', unit: '个', unit_price: 0.5 }))
     .data
@@ -104,8 +82,7 @@ it('a by-product that a settled month has paid is not paid again when its report
   const made = (await worker('POST', '/factory/records', { product_id, quantity: 100 })).data
   await settleMonth(boss, '2027-03')
 
-  setClock('2027-04-05T08:00:00')
-  boss = await service.as('13800000002')
+  at('2027-04-05 08:00')
   await boss('PUT', `/factory/products/${waste.id}`, { unit_price: 0.8 })
   await boss('PUT', `/factory/products/${product_id}`, { unit_price: 2 })
   const pieces = async () =>
@@ -121,22 +98,16 @@ it('a by-product that a settled month has paid is not paid again when its report
 })
 
 it('whoever has left reads in his own book what his work comes to when it gets its price months later', async () => {
-  let boss = await service.as('13800000002')
-  const form = { name: '小顾', phone: '13911116666', password: demoPassword() }
-  const { id } = (await boss('POST', '/factory/staff', form)).data
+  const { id, ask: worker } = await hire(boss)
   const product = { name: '新件', unit: '个', unit_price: 0, product_type: 'finished' }
   const { id: product_id } = (await boss('POST', '/factory/products', product)).data
-  let worker = await service.as(form.phone)
   expect((await worker('POST', '/factory/records', { product_id, quantity: 100 })).message).toBe('ok')
   await boss('POST', '/exits', { user_id: id })
   for (const month of ['2027-03', '2027-04']) {
-    setClock(`${month}-28T08:00:00`)
-    boss = await service.as('13800000002')
+    at(`${month}-28 08:00`)
     await settleMonth(boss, month)
   }
-  setClock('2027-05-10T08:00:00')
-  boss = await service.as('13800000002')
+  at('2027-05-10 08:00')
   await boss('PUT', `/factory/products/${product_id}`, { unit_price: 0.5 })
-  worker = await service.as(form.phone, `${demoPassword()}own`)
   expect((await worker('GET', '/bookkeeping/list?month=2027-05')).data.month_income).toBe(50)
 })

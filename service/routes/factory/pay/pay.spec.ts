@@ -1,27 +1,26 @@
-import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { beforeAll, describe, expect, it } from 'vitest'
 import { addDays, today } from '../../../clock'
 import type { Fields } from '../../../database'
 import { demoPassword } from '../../../settings'
-import { type AskAs, takeUpInvitation, tryService } from '../../../tryService'
+import { type AskAs, takeUpInvitation, serveTests } from '../../../tryService'
 
-let service: ReturnType<typeof tryService>
-const as = {} as Record<'boss' | 'worker' | 'other' | 'manager' | 'inspector', AskAs>
+const { as: signedIn, hire, service } = serveTests(beforeAll)
+const as = {
+  boss: signedIn('13800000002'),
+  worker: signedIn('13800000003'),
+  manager: signedIn('13800000004'),
+  inspector: signedIn('13800000006'),
+  other: signedIn('13900000110'),
+}
 let me: number
 let product: { id: number; unit_price: number }
 const thisMonth = today().slice(0, 7)
 const lastMonth = addDays(`${thisMonth}-01`, -1).slice(0, 7)
 
 beforeAll(async () => {
-  service = tryService()
-  as.boss = await service.as('13800000002')
-  as.worker = await service.as('13800000003')
-  as.manager = await service.as('13800000004')
-  as.inspector = await service.as('13800000006')
-  as.other = await service.as('13900000110')
   me = (await get('worker', '/factory/records')).list[0].user_id
   product = (await get('worker', '/worker/products')).list.find(({ unit }: Fields) => unit === '个')
 })
-afterAll(() => service.close())
 
 const get = async (who: keyof typeof as, path: string) => (await as[who]('GET', path)).data
 const total = (list: Fields[], field = 'amount') =>
@@ -58,7 +57,7 @@ describe('the wages of a month', () => {
   it('hold the whole day for whoever is paid by the day, once he has reported', async () => {
     const staff: Fields[] = (await get('boss', '/factory/staff?pageSize=100')).list
     const packer = staff.find(({ salary_type }) => salary_type === 'daily')!
-    const ask = await service.as(String(packer.phone))
+    const ask = signedIn(String(packer.phone))
     for (const quantity of [1, 2]) {
       await ask('POST', '/factory/records', { product_id: product.id, quantity })
       expect((await ask('GET', '/factory/records/today')).data.total_amount).toBe(packer.daily_salary)
@@ -132,10 +131,7 @@ describe('a statement', () => {
 })
 
 it('whoever leaves is still paid, and finds his terms again when he is taken back', async () => {
-  const form = { name: '小顾', phone: '13911116666', password: demoPassword() }
-  const { id } = (await as.boss('POST', '/factory/staff', form)).data
-  await as.boss('PUT', `/factory/wages/${id}`, { salary_type: 'daily', daily_salary: 205.5 })
-  const packer = await service.as(form.phone)
+  const { id, ask: packer } = await hire(as.boss, { name: '小顾', daily_salary: 205.5 })
   for (const _ of [1, 2]) await packer('POST', '/factory/records', { product_id: product.id, quantity: 3 })
   await as.boss('POST', '/exits', { user_id: id })
   const row = async () =>
@@ -158,9 +154,9 @@ it('gives a payslip to its worker, and to who reads wages', async () => {
   expect((await as.other('GET', path)).status).toBe(403)
   expect((await as.inspector('GET', path)).status).toBe(403)
   const login = { id: '13800000003', password: demoPassword() }
-  const { token } = (await service.request('POST', '/independent/login-by-id', login)).data
+  const { token } = (await service().request('POST', '/independent/login-by-id', login)).data
   const headers = { authorization: `Bearer ${token}` }
-  const file = await service.fetch(new Request(`http://localhost/api${path}`, { headers }))
+  const file = await service().fetch(new Request(`http://localhost/api${path}`, { headers }))
   expect([file.status, file.headers.get('content-type')]).toEqual([200, 'application/pdf'])
   expect((await file.text()).slice(0, 5)).toBe('%PDF-')
 })

@@ -1,18 +1,14 @@
 import { inflateSync } from 'node:zlib'
-import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { beforeAll, expect, it } from 'vitest'
 import { lastMonths } from '../../../clock'
 import type { Fields } from '../../../database'
 import { demoPassword } from '../../../settings'
-import { tryService } from '../../../tryService'
+import { serveTests } from '../../../tryService'
 
 const MONTH = lastMonths(2)[0]!
 
-let service: ReturnType<typeof tryService>
-beforeAll(() => (service = tryService()))
-afterAll(() => {
-  service.close()
-  vi.useRealTimers()
-})
+const { as, at, hire, service } = serveTests(beforeAll)
+const boss = as('13800000002')
 
 /** What stands on a page: its signs are numbers into the font, which tells in a table of its own what they mean. */
 function textOf(file: Buffer) {
@@ -46,15 +42,14 @@ function textOf(file: Buffer) {
 
 async function readSlip(userId: unknown, month: string) {
   const login = { id: '13800000002', password: demoPassword() }
-  const { token } = (await service.request('POST', '/independent/login-by-id', login)).data
+  const { token } = (await service().request('POST', '/independent/login-by-id', login)).data
   const path = `/api/salary/payslip/by-user-pdf?user_id=${String(userId)}&month=${month}`
   const headers = { authorization: `Bearer ${token as string}` }
-  const answer = await service.fetch(new Request(`http://localhost${path}`, { headers }))
+  const answer = await service().fetch(new Request(`http://localhost${path}`, { headers }))
   return textOf(Buffer.from(await answer.arrayBuffer()))
 }
 
 it('everybody’s payslip says what the month’s report says, to the fen', async () => {
-  const boss = await service.as('13800000002')
   const { list } = (await boss('GET', `/salary/report?month=${MONTH}`)).data
   expect(list.length).toBeGreaterThan(20)
   const yuan = (amount: unknown) => `¥${Number(amount).toLocaleString('en', { minimumFractionDigits: 2 })}`
@@ -69,15 +64,9 @@ it('everybody’s payslip says what the month’s report says, to the fen', asyn
 })
 
 it('a raise within the month makes no second month of it', async () => {
-  vi.useFakeTimers({ now: new Date('2027-04-01T08:00:00'), toFake: ['Date'] })
-  let boss = await service.as('13800000002')
-  const form = { name: '小顾', phone: '13911116666', password: demoPassword() }
-  const { id } = (await boss('POST', '/factory/staff', form)).data
-  const pay = (monthly_salary: number) =>
-    boss('PUT', `/factory/wages/${id}`, { salary_type: 'monthly', monthly_salary })
-  await pay(6000)
-  vi.setSystemTime(new Date('2027-04-16T08:00:00'))
-  boss = await service.as('13800000002')
-  await pay(7000)
+  at('2027-04-01 08:00')
+  const { id } = await hire(boss, { monthly_salary: 6000 })
+  at('2027-04-16 08:00')
+  await boss('PUT', `/factory/wages/${id}`, { monthly_salary: 7000 })
   expect(await readSlip(id, '2027-04')).toContain('月薪|1 个月|¥6,500.00')
 })

@@ -1,30 +1,19 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, expect, it } from 'vitest'
 import type { Fields } from '../../../database'
-import { type AskAs, tryService } from '../../../tryService'
+import { serveTests, setClock } from '../../../tryService'
 
-let service: ReturnType<typeof tryService>
-let boss: AskAs
-let worker: AskAs
+const { as } = serveTests(beforeEach, '2027-03-31 14:00')
+const [boss, worker] = [as('13800000002'), as('13800000003')]
 let me: Fields & { id: number; group_id: number }
 let product_id: number
 
-const setClock = (moment: string) =>
-  vi.useFakeTimers({ now: new Date(moment.replace(' ', 'T')), toFake: ['Date'] })
 /** What was entered at that moment and kept on the phone. */
 const keptAt = (moment: string) => ({ entered_at: String(Date.parse(moment.replace(' ', 'T'))) })
 
 beforeEach(async () => {
-  setClock('2027-03-31 14:00:00')
-  service = tryService()
-  boss = await service.as('13800000002')
-  worker = await service.as('13800000003')
   const { list } = (await boss('GET', '/factory/staff?pageSize=100')).data
   me = list.find(({ phone }: Fields) => phone === '13800000003')
   product_id = (await worker('GET', '/worker/products')).data.list[0].id
-})
-afterEach(() => {
-  service.close()
-  vi.useRealTimers()
 })
 
 /** What comes beside the wage for the work itself. */

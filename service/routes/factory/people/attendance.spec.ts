@@ -1,8 +1,7 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { addDays, today } from '../../../clock'
 import type { Fields } from '../../../database'
-import { demoPassword } from '../../../settings'
-import { type AskAs, tryService } from '../../../tryService'
+import { type AskAs, serveTests } from '../../../tryService'
 import { earlyBy, lateBy, shiftOf } from './attendance'
 
 const RULES = {
@@ -37,29 +36,20 @@ it.each([
 })
 
 describe('a factory that punches', () => {
-  let service: ReturnType<typeof tryService>
-  let boss: AskAs
-  let worker: AskAs
+  const { as, hire } = serveTests(beforeEach)
+  const [boss, worker] = [as('13800000002'), as('13800000003')]
   let me: number
 
   beforeEach(async () => {
-    service = tryService()
-    boss = await service.as('13800000002')
-    worker = await service.as('13800000003')
     me = (await worker('GET', '/factory/records')).data.list[0].user_id
-  })
-  afterEach(() => {
-    vi.useRealTimers()
-    service.close()
   })
 
   /** Today is the first whole day here. */
   async function hireYesterday() {
     vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 86_400_000 })
-    const hired = { name: '郭新来', phone: '13900000999', password: demoPassword() }
-    const { id } = (await boss('POST', '/factory/staff', hired)).data
+    const hired = await hire(boss)
     vi.useRealTimers()
-    return { id: id as number, phone: hired.phone }
+    return hired
   }
   const dayOf = async (day: string, userId = me) =>
     (
@@ -137,8 +127,7 @@ describe('a factory that punches', () => {
 
   it('whoever stays away on a working day is absent, until it is known that he was there', async () => {
     await boss('PUT', '/attendance/rules', RULES)
-    const { id, phone } = await hireYesterday()
-    const newcomer = await service.as(phone)
+    const { id, ask: newcomer } = await hireYesterday()
     const product_id = (await newcomer('GET', '/worker/products')).data.list[0].id
     const day = today()
     const entered = Date.now()
@@ -152,11 +141,11 @@ describe('a factory that punches', () => {
 
   it('whoever stayed away on leave that is refused later was absent, and is fined though nobody punches any more', async () => {
     await boss('PUT', '/attendance/rules', RULES)
-    const { id, phone } = await hireYesterday()
+    const { id, ask } = await hireYesterday()
     await boss('PUT', `/factory/wages/${id}`, { salary_type: 'monthly', monthly_salary: 3100 })
     const day = today()
     const asked = { type: '事假', start_date: day, end_date: addDays(day, 1) }
-    const leave = (await (await service.as(phone))('POST', '/attendance/leave', asked)).data
+    const leave = (await ask('POST', '/attendance/leave', asked)).data
     vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 86_400_000 })
     await worker('POST', '/attendance/punch-in')
     expect(await dayOf(day, id)).toBeUndefined()

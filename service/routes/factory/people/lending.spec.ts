@@ -93,8 +93,7 @@ it('whoever is called back early, or was moved for good meanwhile, stands where 
 
 it('a salary agreed on within the month is borne for the days that it is for', async () => {
   at('2027-03-22 08:00')
-  const { id } = await ok(boss('POST', '/factory/staff', { name: 'late', phone: '13911113333' }))
-  await ok(boss('PUT', `/factory/staff/${id}`, { monthly_salary: 3100 }))
+  const { id } = await hire({ monthly_salary: 3100 })
   await ok(boss('POST', `/factory/groups/${teams.stamping}/members`, { user_id: id }))
   const days = { start_date: '2027-03-23', end_date: '2027-03-26' }
   await ok(

@@ -1,17 +1,12 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { beforeAll, expect, it } from 'vitest'
 import type { ProductionAnomaly } from '../../../../src/core/model/reports/anomalies'
 import { lastMonths } from '../../../clock'
 import type { Fields } from '../../../database'
-import { type AskAs, tryService } from '../../../tryService'
+import { type AskAs, serveTests } from '../../../tryService'
 
 const [lastMonth, month] = lastMonths(2) as [string, string]
-let service: ReturnType<typeof tryService>
-let boss: AskAs
-beforeAll(async () => {
-  service = tryService()
-  boss = await service.as('13800000002')
-})
-afterAll(() => service.close())
+const { as } = serveTests(beforeAll)
+const boss = as('13800000002')
 
 const base = '/reports-v2/production/anomalies'
 const listed = async (of = month) =>
@@ -24,7 +19,7 @@ it('keeps what was done about an anomaly, and lets only those decide whose matte
   const check = await oneOf('quality_check', lastMonth)
   const debt = await oneOf('purchase_payable_overdue')
   const [finance, director, inspector, stranger] = (await Promise.all(
-    ['13800000005', '13800000008', '13800000006', '13800000001'].map((phone) => service.as(phone)),
+    ['13800000005', '13800000008', '13800000006', '13800000001'].map(as),
   )) as [AskAs, AskAs, AskAs, AskAs]
   const act = async (ask: AskAs, { id }: ProductionAnomaly, body: Fields = begin) =>
     (await ask('POST', `${base}/${id}/action`, body)).status

@@ -1,17 +1,12 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { beforeAll, expect, it } from 'vitest'
 import { addDays, lastMonths, today } from '../../../clock'
 import type { Fields } from '../../../database'
 import { fenOf, sum } from '../../../fields'
-import { type AskAs, tryService } from '../../../tryService'
+import { type AskAs, serveTests } from '../../../tryService'
 
 const [lastMonth, month] = lastMonths(2) as [string, string]
-let service: ReturnType<typeof tryService>
-let boss: AskAs
-beforeAll(async () => {
-  service = tryService()
-  boss = await service.as('13800000002')
-})
-afterAll(() => service.close())
+const { as, service } = serveTests(beforeAll)
+const boss = as('13800000002')
 
 const get = async (path: string) => {
   const answer = await boss('GET', path)
@@ -196,9 +191,7 @@ it('what costs less than a fen apiece is worth what was paid for it', async () =
 })
 
 it('is open to those who run the factory, tells wages to those who may know them, and gives files to whoever may', async () => {
-  const [worker, admin, finance] = await Promise.all(
-    ['13800000003', '13800000011', '13800000005'].map((phone) => service.as(phone)),
-  )
+  const [worker, admin, finance] = await Promise.all(['13800000003', '13800000011', '13800000005'].map(as))
   const salary = `/reports-v2/production/salary?month=${lastMonth}`
   const file = `/reports-v2/export?type=salary&month=${lastMonth}`
   const status = async (ask: AskAs | undefined, path: string) => (await ask!('GET', path)).status
@@ -241,15 +234,15 @@ it('is open to those who run the factory, tells wages to those who may know them
 
 it('a month under way is compared with the same days of the one before', async () => {
   const phone = '13912340001'
-  const sms_code = await service.smsCode(phone, 'register')
-  await service.request('POST', '/independent/register', {
+  const sms_code = await service().smsCode(phone, 'register')
+  await service().request('POST', '/independent/register', {
     username: '新厂长',
     phone,
     password: 'abcd1234',
     sms_code,
     salary_type: 'piece',
   })
-  const owner = await service.as(phone, 'abcd1234')
+  const owner = await service().as(phone, 'abcd1234')
   await owner('POST', '/factory/create', { factory_name: '新厂' })
   const sell = (sale_date: string, unit_price: number) =>
     owner('POST', '/factory/sales', { product_name: '盒子', quantity: 1, unit_price, sale_date })

@@ -1,18 +1,13 @@
-import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
+import { beforeAll, beforeEach, describe, expect, it } from 'vitest'
 import { addDays, today } from '../../../clock'
 import type { Fields } from '../../../database'
-import { type AskAs, tryService } from '../../../tryService'
+import { serveTests } from '../../../tryService'
 
-let service: ReturnType<typeof tryService>
-let boss: AskAs
+const boss = serveTests(beforeAll).as('13800000001')
+/** A factory that has nothing yet. */
 beforeAll(async () => {
-  service = tryService()
-  boss = await service.as('13800000001')
-  // A factory that has nothing yet.
   await boss('POST', '/factory/create', { factory_name: '新开木器厂' })
-  boss = await service.as('13800000001')
 })
-afterAll(() => service.close())
 
 const send = async (method: string, path: string, body?: Fields) => {
   const answer = await boss(method, path, body)
