@@ -1,13 +1,12 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { DEMO_ACCOUNTS, DEMO_WITHOUT_PHONE, demoSmsCode } from '../service/settings'
-import { button, loseAnswer, PASSWORD, people, signOut, useApp } from './support'
+import { button, loseAnswer, PASSWORD, people, signOut, told, useApp } from './support'
 
 process.env.WECHAT_LOGIN = 'on'
 const app = useApp()
 
 const NEW_PASSWORD = 'jigong2027'
-const told = (page: Page, text: string) => page.locator('.toast', { hasText: text }).waitFor()
 const field = (page: Page, name: string) => page.getByLabel(name, { exact: true })
 
 async function signIn(page: Page, account: string, password: string) {
@@ -76,7 +75,9 @@ it('whoever has an account already is told to sign in', async () => {
 })
 
 it('a forgotten password gives way to a new one, and the other device is signed out', async () => {
-  const other = await app.open('/home', { as: people.worker })
+  const other = (await app.open('/home', { as: people.worker })).context()
+  // Put away meanwhile: an open page finds out by itself, at a moment of its own.
+  await other.pages()[0]!.close()
   const page = await app.open('/login')
   await page.getByLabel('工号 / 手机号').fill(people.worker)
   await button(page, '忘记密码？').click()
@@ -93,8 +94,9 @@ it('a forgotten password gives way to a new one, and the other device is signed 
   await told(page, '密码重置成功，请重新登录')
   await sheet.waitFor({ state: 'hidden' })
 
-  await other.reload({ waitUntil: 'commit' })
-  await other.waitForURL('**/login', { waitUntil: 'commit' })
+  const opened = await other.newPage()
+  await opened.goto(`${app.url}/home`, { waitUntil: 'commit' })
+  await opened.waitForURL('**/login', { waitUntil: 'commit' })
   await field(page, '密码').fill(NEW_PASSWORD)
   await button(page, '登 录').click()
   await page.waitForURL('**/home')
@@ -128,6 +130,7 @@ it('a first password has to be changed, and signs nobody in any more', async () 
   const page = await app.open('/login')
   await signIn(page, phone, PASSWORD)
   await told(page, '请先修改默认密码')
+  await page.waitForURL('**/account-security*')
   // Whoever puts it off is asked again wherever they go.
   await page.goto(`${app.url}/home`)
   await field(page, '旧密码').fill('nicht2027')

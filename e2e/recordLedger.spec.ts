@@ -4,10 +4,9 @@ import readExcelFile from 'read-excel-file/node'
 import { expect, it } from 'vitest'
 import { monthAfter, monthOf, monthText } from '../src/core/format/dates'
 import { yuanText } from '../src/core/format/money'
-import { backOnline, button, enterOvertime, KEPT, people, useApp, writesTo } from './support'
+import { backOnline, button, enterOvertime, KEPT, people, told, useApp, writesTo } from './support'
 
 const app = useApp()
-const toast = (page: Page, text: string) => page.locator('.toast', { hasText: text }).waitFor()
 const monthWage = async () =>
   Number((await app.ask<{ month_amount: string }>(people.worker, '/independent/stats')).month_amount)
 
@@ -43,7 +42,7 @@ it('what was just entered goes out as a picture, which counts it in its month', 
 
   const saved = page.waitForEvent('download')
   await button(page, '保存到相册').click()
-  await toast(page, '已保存')
+  await told(page, '已保存')
   const picture = await readFile(await (await saved).path())
   expect(picture.subarray(1, 4).toString()).toBe('PNG')
   expect([picture.readUInt32BE(16), picture.readUInt32BE(20)]).toEqual([750, 1334])
@@ -59,16 +58,16 @@ it('a wrong quantity is corrected with a reason, deleted and brought back, and t
   const corrected = 777
   await sheet.getByLabel('数量').fill(String(corrected))
   await button(page, '保存修改').click()
-  await toast(page, '请填写修改原因')
+  await told(page, '请填写修改原因')
   await sheet.getByLabel('修改原因').fill('少数了一箱')
   await button(page, '保存修改').click()
-  await toast(page, '已修改')
+  await told(page, '已修改')
   await page.getByText(`${corrected} 件`).waitFor()
   expect(await monthWage()).toBeCloseTo(before + (corrected - typed) * 2.6, 2)
 
   await page.getByRole('button', { name: '删除这条记录：轴套精车' }).first().click()
   await button(page, '确认删除').click()
-  await toast(page, '已删除，7 天内可联系后台恢复')
+  await told(page, '已删除，7 天内可联系后台恢复')
   await page.getByText(`${corrected} 件`).waitFor({ state: 'detached' })
   expect(await monthWage()).toBeCloseTo(before - typed * 2.6, 2)
 
@@ -76,7 +75,7 @@ it('a wrong quantity is corrected with a reason, deleted and brought back, and t
   await page.getByRole('button', { name: '恢复记录：轴套精车' }).first().click()
   await page.getByLabel('原因').fill('删错了')
   await button(page, '确认恢复').click()
-  await toast(page, '已恢复，金额和记账都回来了')
+  await told(page, '已恢复，金额和记账都回来了')
   expect(await monthWage()).toBeCloseTo(before + (corrected - typed) * 2.6, 2)
 })
 
@@ -147,7 +146,7 @@ it('the month is carried away as a workbook with every record', async () => {
   const page = await app.open('/records', { as: people.worker })
   const saved = page.waitForEvent('download')
   await button(page, '导出').click()
-  await toast(page, 'Excel已下载')
+  await told(page, 'Excel已下载')
   const file = await saved
   const month = new Date().toLocaleDateString('sv').slice(0, 7)
   expect(file.suggestedFilename()).toBe(

@@ -1,14 +1,13 @@
 import type { Page } from 'playwright-core'
 import { describe, expect, it } from 'vitest'
 import { shortDayText } from '../src/core/format/dates'
-import { button, KEPT, loseAnswer, PASSWORD, people, useApp } from './support'
+import { button, KEPT, loseAnswer, PASSWORD, people, told, useApp } from './support'
 
 const RECORDS = '**/api/independent/records'
 
 const app = useApp()
 
 const sheet = (page: Page) => page.getByRole('dialog', { name: /^记录/ })
-const told = (page: Page, text: string) => page.locator('.toast', { hasText: text }).waitFor()
 /** Shown for two seconds: waited for from before the step that brings it. */
 const accepted = (page: Page) => page.getByText('已入账', { exact: true }).waitFor()
 

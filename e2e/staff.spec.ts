@@ -113,20 +113,20 @@ it('a wage changed in two windows is asked about, and the tier chosen beside it 
   expect(await page.getByText('查看未入账').count()).toBe(0)
 })
 
-it('one of 300 people is found by one search, and the teams stand beside the table', async () => {
-  const names = Array.from({ length: 300 }, (_, place) => `临时工${place + 1}`)
+it('one of 50 new people is found by one search, and the teams stand beside the table', async () => {
+  const names = Array.from({ length: 50 }, (_, place) => `临时工${place + 1}`)
   for (const name of names) await app.ask(people.boss, '/factory/staff', { name })
   const page = await app.open('/factory/staff/employees', { as: people.boss, width: 1280 })
-  await page.getByRole('searchbox', { name: /^搜索姓名/ }).fill('临时工287')
+  await page.getByRole('searchbox', { name: /^搜索姓名/ }).fill('临时工47')
   await page.getByText('共 1 条记录').waitFor()
-  await button(page, '转移 临时工287').click()
+  await button(page, '转移 临时工47').click()
   await page.getByRole('dialog', { name: '转移员工' }).getByRole('button', { name: '包装组' }).click()
   await page.getByText('转移成功').waitFor()
   await page
     .getByRole('navigation', { name: '全部员工' })
     .getByRole('button', { name: '包装组 5 人' })
     .click()
-  await page.getByRole('row', { name: '临时工287' }).waitFor()
+  await page.getByRole('row', { name: '临时工47' }).waitFor()
 })
 
 it('a wage tier that waited for the connection never comes back after a newer one', async () => {

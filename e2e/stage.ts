@@ -3,7 +3,7 @@ import { createServer } from 'node:net'
 import { join } from 'node:path'
 import { type Browser, chromium } from 'playwright-core'
 import { type Connect, createServer as createDevServer, preview } from 'vite'
-import { clockOfPage } from '../scripts/clock.mjs'
+import { atBeginning, clockOfPage } from '../scripts/clock.mjs'
 import { findBrowser, findWindowlessBrowser } from '../scripts/ready.mjs'
 import { createService, type Service } from '../service/app'
 import { serveBuilt } from '../service/plugin'
@@ -71,15 +71,19 @@ export async function startApp(setup: Setup, service: () => Service) {
   return { url: `http://127.0.0.1:${port}`, close: () => server.close() }
 }
 
+/** The clock begins anew with each file: what took seconds to make for the first would lie ahead of the next. */
+const makeDemonstration = (): Buffer =>
+  atBeginning(() => {
+    const first = createService({ file: ':memory:' })
+    const copy = first.copy()
+    first.close()
+    return copy
+  })
 let demonstration: Buffer | undefined
 
 /** A service of its own, with the demonstration as it is at first. */
 export function startService() {
-  if (!demonstration) {
-    const first = createService({ file: ':memory:' })
-    demonstration = first.copy()
-    first.close()
-  }
+  demonstration ??= makeDemonstration()
   return createService({ file: demonstration })
 }
 

@@ -5,7 +5,7 @@ import {
   chromium,
   type Page,
 } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, beforeEach } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect } from 'vitest'
 import { clockOfPage } from '../scripts/clock.mjs'
 import type { Service } from '../service/app'
 import { demoPassword } from '../service/settings'
@@ -53,6 +53,38 @@ export async function signOut(page: Page) {
 /** The browser says so a moment later: what follows may lead to another page. */
 export const backOnline = (page: Page) =>
   page.evaluate(() => void setTimeout(() => dispatchEvent(new Event('online'))))
+
+/** What each window has said in passing, and no journey has asked for yet. */
+const said = new WeakMap<Page, string[]>()
+
+async function listen(visitor: BrowserContext) {
+  await visitor.exposeBinding('hear', ({ page }, text: string) => {
+    const texts = said.get(page)
+    if (texts) texts.push(text)
+    else said.set(page, [text])
+  })
+  await visitor.addInitScript(() => {
+    const PASSING = '.toast, .sync-bar'
+    const { hear } = window as unknown as { hear: (text: string) => void }
+    new MutationObserver((changes) => {
+      const places = changes.flatMap(({ target, addedNodes }) => [target, ...addedNodes])
+      const touched = places.map((place) =>
+        (place instanceof Element ? place : place.parentElement)?.closest(PASSING),
+      )
+      for (const place of new Set(touched)) if (place?.isConnected) hear(place.textContent!.trim())
+    }).observe(document, { subtree: true, childList: true, characterData: true })
+  })
+}
+
+/**
+ * Waits for a text that is shown for a moment only; it may be gone again by now. What was said before it counts as heard
+ * then, so the same text has to be said anew for the next one who asks.
+ */
+export async function told(page: Page, text: string) {
+  await expect.poll(() => said.get(page) ?? []).toContainEqual(expect.stringContaining(text))
+  const texts = said.get(page)!
+  texts.splice(0, texts.findIndex((words) => words.includes(text)) + 1)
+}
 
 /** What is said of an entry that waits on the phone. */
 export const KEPT = '已离线保存，网络恢复后自动上传'
@@ -138,6 +170,7 @@ export function useApp(setup: Setup = {}) {
         ? await chromium.launchPersistentContext('', { ...launchOptions(args), ...settings })
         : await browser.newContext(settings)
       visitors.push(visitor)
+      await listen(visitor)
       await visitor.addInitScript(clockOfPage())
       await visitor.addInitScript(
         ({ session, consent }) => {

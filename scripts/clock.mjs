@@ -27,6 +27,23 @@ export function shiftClock(ahead) {
   })
 }
 
+/** Does something as if no time had passed since this file of tests began. */
+export function atBeginning(work) {
+  const Running = Date
+  const beginning = Date.parse(process.env.CLOCK)
+  globalThis.Date = class extends Running {
+    constructor(...parts) {
+      super(...(parts.length ? parts : [beginning]))
+    }
+    static now = () => beginning
+  }
+  try {
+    return work()
+  } finally {
+    globalThis.Date = Running
+  }
+}
+
 const ahead = () => Date.now() - Date.prototype.constructor.now()
 
 /** The script that gives a page the clock of this process. */
