@@ -91,7 +91,7 @@ it('bought, sold, returned twice and paid twice: stock and debts agree to the fe
     [3, 101],
   ] as const) {
     const row = page.locator('.row', { hasText: `${left + 2}个 ×` }).first()
-    await row.getByRole('button', { name: '操作' }).click()
+    await row.click()
     await button(page, '退货').click()
     await page.getByLabel('退货数量').fill('2')
     await page.getByLabel('退货原因').fill('客户拒收')
@@ -134,7 +134,7 @@ it('bought, sold, returned twice and paid twice: stock and debts agree to the fe
 
   // A deletion that was refused before his eyes doesn't wait to be thrown away, which would hold up the wages.
   const sales = await app.open('/factory/sales', { as: people.boss })
-  await button(sales, '操作').first().click()
+  await sales.locator('.row').first().click()
   await button(sales, '删除').click()
   await sales.getByRole('dialog').getByRole('button', { name: '确定' }).click()
   await sales.getByText('单据已有收付款，不能冲销').waitFor()
