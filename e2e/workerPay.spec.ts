@@ -103,6 +103,28 @@ it.each([390, 1280])('a worker keeps the payslip of a month as a file, at %i px'
   expect(content).toContain('NotoSansSC')
 })
 
+it('whoever has left his factory reads what it still owes him, and keeps the payslips', async () => {
+  const { user } = await app.signIn(people.factoryWorker)
+  await app.ask(people.boss, '/exits', { user_id: user.id })
+  const { list } = await app.ask<{ list: { actual: number; deduction: number; paid: boolean }[] }>(
+    people.factoryWorker,
+    '/salary/past',
+  )
+  const owed = list.filter(({ paid }) => !paid).reduce((sum, row) => sum + row.actual - row.deduction, 0)
+  expect(owed).toBeGreaterThan(0)
+
+  const page = await app.open('/profile', { as: people.factoryWorker })
+  await page.getByRole('link', { name: '离职工厂的工资和工资条' }).click()
+  await page.getByText(`还没发 ${yuanText(owed).replace('元', '')}`).waitFor()
+  const [file] = await Promise.all([
+    page.waitForEvent('download'),
+    button(page, /^下载.*工资条$/)
+      .first()
+      .click(),
+  ])
+  expect((await readFile(await file.path(), 'latin1')).startsWith('%PDF-')).toBe(true)
+})
+
 it.each([390, 1280])('a worker looks up the pay of an earlier month, at %i px', async (width) => {
   const page = await app.open('/factory/worker-salary', { as: people.factoryWorker, width })
   await button(page, /选择月份$/).click()

@@ -1,14 +1,14 @@
 import { type Account, type AccountFields, changeAccount, factoryNameOf, ownPay } from '../accounts'
 import type { Api, Ask } from '../api'
-import { daysOfMonth, monthOf, now, today } from '../clock'
+import { daysOfMonth, monthOf, now } from '../clock'
 import type { Database } from '../database'
 import { daysWorked, during, earningsOf, total } from '../earnings'
-import { monthsInFactories, ordersDone, pastEmployments, skillsOf } from '../employments'
+import { ordersDone, pastEmployments, skillsOf } from '../employments'
 import { fenOf, flag, monthAsked, number, sum, text, typedFen } from '../fields'
 import type { SalaryType } from '../payTerms'
 import { refuse } from '../refusal'
-import { groupBy, ownRows } from './factory/base/shared'
-import { statementView, wagesOf } from './factory/pay/statements'
+import { groupBy } from './factory/base/shared'
+import { factoryMonths } from './factory/pay/pastPay'
 import { idLevel } from './factory/base/roster'
 
 const SALARY_TYPES: SalaryType[] = ['piece', 'daily', 'monthly', 'hourly']
@@ -49,23 +49,6 @@ interface PaidMonth {
   work_days: number
 }
 
-/** What factories have paid or owe a person, month by month, also when he has left them. */
-function factoryMonths(db: Database, user: Account): PaidMonth[] {
-  const begun = monthsInFactories(db, user).filter(({ month }) => month <= monthOf(today()))
-  return [...groupBy(begun, ({ factoryId }) => factoryId)].flatMap(([factoryId, ofFactory]) => {
-    const books = { db, factoryId }
-    const viewOf = statementView(books)
-    const statements = new Map(
-      ownRows(books, 'salary', { user_id: user.id }).map((row) => [row.salary_month, row]),
-    )
-    return [...new Set(ofFactory.map(({ month }) => month))].map((month) => {
-      const statement = statements.get(month)
-      const pay = statement ? viewOf(statement) : wagesOf(books, month, user.id)(user)
-      return { month, fen: fenOf(pay.total_amount) - fenOf(pay.salary_ahead), work_days: pay.work_days }
-    })
-  })
-}
-
 /** What a person's work has paid, in factories and on his own, by the month, and in the last year in which he worked. */
 function salaryStatsOf(db: Database, user: Account) {
   const earnings = earningsOf(db, user)
@@ -73,7 +56,12 @@ function salaryStatsOf(db: Database, user: Account) {
     const ofMonth = during(earnings, month)
     return { month, fen: total(ofMonth), work_days: daysWorked(ofMonth) }
   })
-  const monthly = [...groupBy([...own, ...factoryMonths(db, user)], ({ month }) => month)]
+  const inFactories = factoryMonths(db, user).map(({ month, pay }) => ({
+    month,
+    fen: fenOf(pay.total_amount) - fenOf(pay.salary_ahead),
+    work_days: pay.work_days,
+  }))
+  const monthly = [...groupBy([...own, ...inFactories], ({ month }) => month)]
     .map(([name, rows]) => {
       const [year, month] = name.split('-').map(Number) as [number, number]
       const days = sum(rows, ({ work_days }) => work_days)

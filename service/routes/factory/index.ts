@@ -26,6 +26,7 @@ import { answerOverview } from './office/overview'
 import { answerTeamBoard } from './office/teamBoard'
 import { answerOtherIncome } from './pay/otherIncome'
 import { answerOwnPay } from './pay/ownPay'
+import { answerPastPay } from './pay/pastPay'
 import { answerContracts } from './people/contracts'
 import { answerReputation } from './people/reputation'
 import { answerVouchers } from './books/vouchers'
@@ -77,6 +78,7 @@ export function answerFactory(api: Api, secrets: Secrets) {
     answerTeamWork,
     answerPay,
     answerOwnPay,
+    answerPastPay,
     answerOtherIncome,
     answerTiers,
     answerFormerPay,

@@ -28,7 +28,7 @@ import {
 } from './statements'
 
 /** One month of a worker as he reads it himself; a salary stands where the piece wages would. */
-function ownMonth(pay: ReturnType<ReturnType<typeof wagesOf>>) {
+export function ownMonth(pay: ReturnType<ReturnType<typeof wagesOf>>) {
   return {
     work_days: pay.work_days,
     total_quantity: pay.total_quantity,

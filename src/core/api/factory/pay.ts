@@ -263,6 +263,8 @@ export const salaryReportApi = {
   review: (body: { ids: number[] }, options?: WriteOptions) =>
     http.post('/salary/report/review', body, options),
   getMySalary,
+  /** What factories that somebody has left paid him, month by month, or still owe. */
+  getPastWages: () => http.get<MySalaryHistory>('/salary/past'),
   getOtherIncome: (query: { year: number; month: number }) =>
     http.get<{ list: OtherIncomeEntry[] }>('/salary/other-income', { params: query }),
   /** The same amount for each of these people, with the wages of that month. */
@@ -278,11 +280,16 @@ export const salaryReportApi = {
 /** A host that knows no such address may answer with the application's own page, and call that a success. */
 const isPdf = async (file: Blob) => (await file.slice(0, 5).text()) === '%PDF-'
 
-/** Saves a worker's payslip of a month on this device. It tells of a failure itself and never fails its caller. */
-export async function downloadPayslipPdf(userId: Id, month: string): Promise<void> {
-  const query = new URLSearchParams({ user_id: String(userId), month })
+/**
+ * Saves a worker's payslip of a month on this device, his own also from a factory that he has left. It tells of a failure
+ * itself and never fails its caller.
+ */
+export async function downloadPayslipPdf(userId: Id, month: string, leftFactory?: Id): Promise<void> {
+  const address = leftFactory
+    ? `/salary/past/payslip-pdf?factory_id=${leftFactory}`
+    : `/salary/payslip/by-user-pdf?user_id=${userId}`
   try {
-    const file = await download(`/salary/payslip/by-user-pdf?${query}`)
+    const file = await download(`${address}&${new URLSearchParams({ month })}`)
     if (!file || !(await isPdf(file))) throw new Error('下载失败')
     await saveBlobFile(file, `工资条-${month}-${userId}.pdf`)
   } catch (error) {

@@ -318,8 +318,14 @@ export interface MySalarySummary extends OwnSalary {
   fine_items?: Array<{ date: string; late_minutes: number; early_minutes: number; amount: AmountYuan }>
 }
 
+export interface OwnMonth extends OwnSalary {
+  month: string
+  /** A factory that its worker has left. */
+  factory_id?: number
+  factory_name?: string
+}
 export interface MySalaryHistory {
-  list: Array<OwnSalary & { month: string }>
+  list: OwnMonth[]
 }
 
 /** A line of what a month pays beside the work itself. */

@@ -1,0 +1,59 @@
+import type { Account } from '../../../accounts'
+import type { MySalaryHistory } from '../../../../src/core/model/pay/wages'
+import type { Api, Ask } from '../../../api'
+import { monthOf, today } from '../../../clock'
+import type { Database } from '../../../database'
+import { monthsInFactories } from '../../../employments'
+import { number, text } from '../../../fields'
+import { refuse } from '../../../refusal'
+import { groupBy, ownRows } from '../base/shared'
+import { ownMonth } from './ownPay'
+import { payslip } from './payslip'
+import { statementView, wagesOf } from './statements'
+
+/** What factories have paid or owe a person, month by month, also when he has left them. */
+export function factoryMonths(db: Database, user: Account) {
+  const begun = monthsInFactories(db, user).filter(({ month }) => month <= monthOf(today()))
+  return [...groupBy(begun, ({ factoryId }) => factoryId)].flatMap(([factoryId, ofFactory]) => {
+    const books = { db, factoryId }
+    const viewOf = statementView(books)
+    const statements = new Map(
+      ownRows(books, 'salary', { user_id: user.id }).map((row) => [row.salary_month, row]),
+    )
+    return [...new Set(ofFactory.map(({ month }) => month))].map((month) => {
+      const statement = statements.get(month)
+      const pay = statement ? viewOf(statement) : wagesOf(books, month, user.id)(user)
+      return { factoryId, month, statement, pay }
+    })
+  })
+}
+
+/** The months for which somebody who has left, or works elsewhere now, has got something or waits for it. */
+const monthsElsewhere = ({ db, user }: Ask) =>
+  factoryMonths(db, user).filter(
+    ({ factoryId, pay }) => factoryId !== user.factory_id && (pay.total_amount || pay.deduct_amount),
+  )
+
+function pastWages(ask: Ask): MySalaryHistory {
+  const list = monthsElsewhere(ask).map(({ factoryId, month, statement, pay }) => ({
+    month,
+    factory_id: factoryId,
+    factory_name: text(ask.db.get('factory', factoryId)?.name),
+    ...ownMonth(pay),
+    paid: statement?.status === 'paid',
+  }))
+  return { list: list.sort((a, b) => b.month.localeCompare(a.month)) }
+}
+
+/** No right is asked for: whoever has left holds none, and his wages are his. */
+export function answerPastPay(api: Api) {
+  api.get('/salary/past', pastWages)
+  api.get('/salary/past/payslip-pdf', async (ask) => {
+    const { month, factory_id } = ask.query
+    const factoryId = number(factory_id)
+    const isOwn = monthsElsewhere(ask).some((row) => row.factoryId === factoryId && row.month === month)
+    if (!isOwn) refuse('这个月没有工资', 404)
+    const file = await payslip({ db: ask.db, factoryId }, ask.user, month!)
+    return new Response(file, { headers: { 'content-type': 'application/pdf' } })
+  })
+}

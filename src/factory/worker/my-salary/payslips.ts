@@ -1,0 +1,21 @@
+import { ref } from 'vue'
+import { downloadPayslipPdf } from '@/core/api/factory/pay'
+import { idOf, useUserStore } from '@/core/stores/user'
+import type { StatusTable } from '@/ui/lists/StatusTag.vue'
+import { toast } from '@/ui/overlays/toast'
+
+export const PAID: StatusTable = { true: ['已结清', 'good'], false: ['待发放', 'warn'] }
+
+/** Saves the reader's own payslips, one at a time; those of a factory that he has left by its id. */
+export function usePayslip() {
+  const user = useUserStore()
+  const isSaving = ref(false)
+  async function save(month: string, leftFactory?: number) {
+    const id = idOf(user.userInfo)
+    if (!id) return toast.info('请先登录')
+    isSaving.value = true
+    await downloadPayslipPdf(id, month, leftFactory)
+    isSaving.value = false
+  }
+  return { isSaving, save }
+}
