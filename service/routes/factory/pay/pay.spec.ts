@@ -143,7 +143,7 @@ it('whoever leaves is still paid, and finds his terms again when he is taken bac
   const { list: past } = (await packer('GET', '/salary/past')).data
   expect(past).toMatchObject([{ month: thisMonth, actual: 205.5, paid: false }])
   const others = `/salary/past/payslip-pdf?month=${thisMonth}&factory_id=${past[0].factory_id}`
-  expect((await service.request('GET', others)).status).toBe(401)
+  expect((await service().request('GET', others)).status).toBe(401)
   expect((await as.other('GET', others)).status).toBe(404)
   await takeUpInvitation(packer)
   const { list } = (await as.boss('GET', '/factory/staff?pageSize=100')).data
