@@ -7,19 +7,19 @@ import { anyKind, type Row } from '../database'
 import { isDay } from '../fields'
 import { permissionsOf, READS_WAGES, type Right } from '../permissions'
 import { refuse } from '../refusal'
-import { type Announcement, announcementFilter, announcementView } from './factory/office/announcements'
-import { groupView } from './factory/people/groups'
-import type { Group } from './factory/base/teams'
 import { inSight, teamsInCharge, wagesInSight } from './factory/base/inCharge'
-import { rosterView } from './factory/base/roster'
-import { lentInSight } from './factory/people/staff'
-import { outputInSight, outputView } from './factory/work/output'
 import type { OutputRecord } from './factory/base/output'
-import { type Salary, statementView } from './factory/pay/statements'
 import type { Product } from './factory/base/products'
+import { rosterView } from './factory/base/roster'
+import type { Group, Secondment } from './factory/base/teams'
+import { showTrade, type Trade } from './factory/base/trades'
+import { type Announcement, announcementFilter, announcementView } from './factory/office/announcements'
+import { type Salary, statementView } from './factory/pay/statements'
+import { groupView } from './factory/people/groups'
+import { lentInSight } from './factory/people/lending'
 import { productView } from './factory/products/products'
 import { type Stock, stockView, warehousesInReach } from './factory/stock/stock'
-import { showTrade, type Trade } from './factory/base/trades'
+import { outputInSight, outputView } from './factory/work/output'
 
 /** What this asker's device may hold of a row; nothing when the row is not for him. */
 type View = (row: Row) => object | undefined
@@ -100,7 +100,7 @@ const TABLES: Record<string, Table> = {
   },
   factory_budgets: { layer: 'L4', kind: 'budget', view: held('finance.report.view') },
   factory_borrowing_requests: { layer: 'L4', kind: 'borrowing_request', view: own('payroll.review') },
-  secondment_records: { layer: 'L5', kind: 'secondment', view: lentInSight },
+  secondment_records: { layer: 'L5', kind: 'secondment', view: (ask) => as<Secondment>(lentInSight(ask)) },
   announcements: {
     layer: 'L5',
     kind: 'announcement',

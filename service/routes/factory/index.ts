@@ -18,7 +18,9 @@ import { answerIncomeSources } from './books/incomeSources'
 import { answerFormerPay } from './pay/formerPay'
 import { answerFormerRules } from './pay/formerRules'
 import { answerGroups } from './people/groups'
+import { answerExits } from './people/exits'
 import { answerLeave } from './people/leave'
+import { answerLending } from './people/lending'
 import { answerMembership } from './people/joining'
 import { answerMasterData } from './office/masterData'
 import { answerOutput } from './work/output'
@@ -65,6 +67,8 @@ export function answerFactory(api: Api, secrets: Secrets) {
     answerOverview,
     answerAnnouncements,
     answerStaff,
+    answerLending,
+    answerExits,
     answerGroups,
     answerProducts,
     answerRecipes,

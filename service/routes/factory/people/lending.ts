@@ -1,7 +1,15 @@
 import { changeAccount } from '../../../accounts'
-import { today } from '../../../clock'
+import type { Api, Ask } from '../../../api'
+import { now, today } from '../../../clock'
+import { since } from '../../../conditions'
 import type { Row } from '../../../database'
-import { type Books, ownRows } from '../base/shared'
+import { dayAsked, text } from '../../../fields'
+import { refuse } from '../../../refusal'
+import { paged } from '../../../resource'
+import { inCharge, teamsInCharge } from '../base/inCharge'
+import { memberOf, membersOf } from '../base/members'
+import { type Books, byId, needBoss, own, ownRows } from '../base/shared'
+import { steps } from '../base/steps'
 import { homeTeams, type Secondment, type Standing } from '../base/teams'
 
 /** Ended early, it was over on the day before. */
@@ -42,4 +50,96 @@ export function borneElsewhere(lent: Row<Secondment>[], day: string) {
   const row = lent.findLast((each) => holdsOn(each, day))
   if (!row || row.cost_bearer === 'original') return undefined
   return { team: row.to_group_id, part: row.cost_bearer === 'shared' ? 0.5 : 1 }
+}
+
+function lent(ask: Ask) {
+  const people = byId(membersOf(ask))
+  const groups = byId(ownRows(ask, 'group'))
+  return (row: Row<Secondment>) => {
+    const worker_name = people.get(row.user_id)?.nickname ?? row.worker_name
+    return {
+      ...row,
+      worker_name,
+      user_name: worker_name,
+      wage_bearer: row.cost_bearer,
+      from_group_name: groups.get(row.from_group_id ?? 0)?.name ?? null,
+      to_group_name: groups.get(row.to_group_id)?.name ?? null,
+      target_group_name: groups.get(row.to_group_id)?.name ?? null,
+    }
+  }
+}
+
+/** Who was lent out of, or to, the teams that the asker looks after. */
+export function lentInSight(ask: Ask) {
+  const [people, teams] = [inCharge(ask), teamsInCharge(ask)]
+  const show = lent(ask)
+  const isOfTeams = ({ from_group_id, to_group_id }: Secondment) =>
+    [from_group_id, to_group_id].some((id) => teams?.has(id ?? 0))
+  return (row: Row<Secondment>) =>
+    ask.may('member.read') && (people.has(row.user_id) || isOfTeams(row)) ? show(row) : undefined
+}
+
+function lend(ask: Ask) {
+  needBoss(ask)
+  const { body, db, factoryId } = ask
+  const worker = memberOf(ask, body.user_id)
+  const target = own(ask, 'group', body.target_group_id ?? body.to_group_id, '请选择目标班组')
+  const start_date = dayAsked(body.start_date, '') || refuse('请输入开始日期')
+  const end_date = dayAsked(body.end_date, '') || refuse('请输入结束日期')
+  if (end_date < start_date) refuse('结束日期不能早于开始日期')
+  if (worker.group_id === target.id) refuse('该员工已在这个班组')
+  // One that has run out needs nobody to end it.
+  const isLent = ownRows(ask, 'secondment', {
+    user_id: worker.id,
+    status: 'active',
+    end_date: since(today()),
+  })
+  if (isLent.length) refuse('该员工已在借调中')
+  const bearer = text(body.cost_bearer ?? body.wage_bearer)
+  const row = db.insert('secondment', {
+    factory_id: factoryId,
+    user_id: worker.id,
+    worker_name: worker.nickname,
+    from_group_id: worker.group_id ?? null,
+    to_group_id: target.id,
+    start_date,
+    end_date,
+    cost_bearer: ['target', 'shared'].includes(bearer) ? bearer : 'original',
+    reason: text(body.reason),
+    status: 'active',
+  })
+  placeLent(ask)
+  return lent(ask)(row)
+}
+
+/** Workers lent to another team for a time. */
+export function answerLending(api: Api) {
+  api.eachDay.push(placeLent)
+  api.get('/secondments', (ask) => {
+    const { status = 'all' } = ask.query
+    const show = lentInSight(ask)
+    const rows = ownRows(ask, 'secondment')
+      .filter((row) => status === 'all' || row.status === status)
+      .sort((one, other) => other.created_at.localeCompare(one.created_at) || other.id - one.id)
+    return paged(
+      rows.flatMap((row) => show(row) ?? []),
+      ask.query,
+      20,
+    )
+  })
+  api.post('/secondments', lend)
+  steps(api, '/secondments', 'secondment', {
+    end: {
+      method: 'put',
+      from: ['active'],
+      to: 'ended',
+      take(row, ask) {
+        const ended = { ended_at: now() }
+        ask.db.change('secondment', row.id, { ...ended, status: 'ended' })
+        placeLent(ask)
+        return { ...ended, is_there: false }
+      },
+      view: lent,
+    },
+  })
 }

@@ -1,0 +1,96 @@
+import type { Api, Ask } from '../../../api'
+import { addDays, today } from '../../../clock'
+import { dayAsked, text } from '../../../fields'
+import { payTermsIn } from '../../../payTerms'
+import { refuse } from '../../../refusal'
+import { paged } from '../../../resource'
+import { tell } from '../../messages'
+import { teamsInCharge } from '../base/inCharge'
+import { memberOf, membersOf, memberTerms } from '../base/members'
+import { rosterView } from '../base/roster'
+import { audit, byId, needBoss, ownRows } from '../base/shared'
+import { bind } from '../pay/tierBindings'
+import { excuse } from './attendance'
+import { invite } from './joining'
+import { endMembership, enterFactory } from './membership'
+
+/** People who left and were not taken back, as rows of the roster: each in the team that they left. */
+export function resigned(ask: Ask) {
+  if (!ask.may('member.read')) return []
+  const teams = teamsInCharge(ask)
+  const groups = byId(ownRows(ask, 'group'))
+  const exits = ownRows(ask, 'exit', { status: 'left' })
+  return (teams ? exits.filter(({ group_id }) => teams.has(group_id ?? 0)) : exits).map((exit) => ({
+    id: exit.user_id,
+    user_id: exit.user_id,
+    permanent_id: String(exit.user_id),
+    name: exit.worker_name,
+    phone: exit.phone,
+    factory_role: exit.factory_role,
+    role: exit.factory_role,
+    factory_id: ask.factoryId,
+    group_id: exit.group_id,
+    group_name: groups.get(exit.group_id ?? 0)?.name ?? null,
+    tier_id: null,
+    status: 'resigned',
+    employment_status: 'resigned',
+  }))
+}
+
+/** Somebody who left works here again, in the same team and paid as before; or is asked whether he wants to. */
+export function takeBack(ask: Ask, id: number) {
+  needBoss(ask)
+  const exits = ownRows(ask, 'exit', { user_id: id, status: 'left' })
+  const last = exits.at(-1) ?? refuse('没有找到离职记录', 404)
+  const account = ask.db.get('account', id) ?? refuse('该员工已注销账号')
+  if (account.factory_id) refuse('该员工已加入工厂')
+  const team = ownRows(ask, 'group').find((group) => group.id === last.group_id)
+  const terms = {
+    ...payTermsIn(memberTerms(ask, account)(last.date)),
+    factory_role: last.factory_role ?? 'worker',
+    group_id: team?.id ?? null,
+  }
+  // Whoever has chosen a password of his own decides himself where he works.
+  if (!account.need_change_password) {
+    invite(ask, id, { terms, tier_id: last.tier_id })
+    return undefined
+  }
+  const member = enterFactory(ask, id, ask.factoryId, terms)
+  if (last.tier_id) bind(ask, id, last.tier_id)
+  return member
+}
+
+function endEmployment(ask: Ask) {
+  needBoss(ask)
+  const { body } = ask
+  const member = memberOf(ask, body.user_id)
+  const type = text(body.type) === 'fire' ? 'fire' : 'exit'
+  const date = dayAsked(body.date)
+  if (date > today()) refuse('离职日期不能晚于今天')
+  // Days after it are not paid: a slip in the year would cost him the whole month's salary.
+  if (date < text(member.joined_at).slice(0, 10)) refuse('离职日期不能早于入职日期')
+  const what = `${member.nickname}${type === 'fire' ? '被开除' : '离职'}`
+  audit(ask, '人员', what)
+  const managers = membersOf(ask).filter(
+    ({ id, factory_role }) => factory_role === 'manager' && id !== member.id,
+  )
+  tell(ask.db, managers, { type: 'system', title: '人员变动', content: `${what}，最后一天是 ${date}。` })
+  // Told some days later, he has been missed meanwhile.
+  excuse(ask, member.id, [addDays(date, 1), today()])
+  return endMembership(ask, member, { type, date, reason: text(body.reason) })
+}
+
+/** Who has left, when, and who came back. */
+export function answerExits(api: Api) {
+  api.get('/exits', (ask) => {
+    needBoss(ask)
+    const { type = 'all' } = ask.query
+    const rows = ownRows(ask, 'exit').filter((row) => type === 'all' || row.type === type)
+    return paged(rows.reverse(), ask.query, 20)
+  })
+  api.post('/exits', endEmployment)
+  api.put('/exits/:id/reemploy', (ask) => {
+    const member = takeBack(ask, ask.id)
+    return member ? rosterView(ask)(member) : { id: ask.id, invited: true }
+  })
+}
