@@ -1,5 +1,5 @@
 import { type Account, NEW_ACCOUNT } from '../accounts'
-import { presetRoles } from '../routes/factory/people/rights'
+import { presetRoles } from '../routes/factory/people/roles'
 import type { Chronicle } from './chronicle'
 
 const TEAMS = [

@@ -44,6 +44,7 @@ import { answerQuality } from './work/quality'
 import { answerRecipes } from './products/recipes'
 import { answerReports } from './reports'
 import { answerRights } from './people/rights'
+import { answerRoles } from './people/roles'
 import { answerSettings } from './office/settings'
 import { answerStaff } from './people/staff'
 import { answerBatches } from './stock/batches'
@@ -62,6 +63,7 @@ export function answerFactory(api: Api, secrets: Secrets) {
   const families = [
     answerSettings,
     answerRights,
+    answerRoles,
     answerDashboard,
     answerTeamBoard,
     answerOverview,

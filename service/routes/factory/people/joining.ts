@@ -8,11 +8,11 @@ import { number, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import type { Secrets } from '../../../secrets'
 import { tell } from '../../messages'
-import { endMembership, enterFactory } from './membership'
 import { memberOf } from '../base/members'
-import { presetRoles } from './rights'
-import { putIntoTier } from '../pay/tierBindings'
 import { ownRows } from '../base/shared'
+import { putIntoTier } from '../pay/tierBindings'
+import { endMembership, enterFactory } from './membership'
+import { presetRoles } from './roles'
 
 declare module '../../../database' {
   interface Kinds {

@@ -55,173 +55,225 @@ type Order = {
 const TAKEN = ['accepted', 'in_progress']
 const OPEN = ['pending', ...TAKEN]
 
+const statesAsked = ({ query: { status } }: Ask) =>
+  status && status !== 'all' ? { status: oneOf(status.split(',')) } : {}
+
+function shown(ask: Ask, { list, total }: { list: Row<Order>[]; total: number }) {
+  const people = byId(membersOf(ask))
+  const named = (order: Row<Order>) => ({
+    ...order,
+    assignee_name: people.get(order.assignee_id ?? 0)?.nickname ?? null,
+  })
+  return { list: list.map(named), total }
+}
+
+/** The asker's orders, and those that anybody may take. */
+function ownOrders(ask: Ask) {
+  const ofMine = ownRows(ask, 'dispatch_order', { assignee_id: ask.user.id, ...statesAsked(ask) })
+  const forAnybody = ownRows(ask, 'dispatch_order', { assignee_id: null, ...statesAsked(ask) }).filter(
+    ({ status, declined_by }) => status === 'pending' && !declined_by?.includes(ask.user.id),
+  )
+  const newest = [...ofMine, ...forAnybody].sort((one, other) => other.id - one.id)
+  return shown(ask, paged(newest, ask.query, 20))
+}
+
+function createOrder(ask: Ask) {
+  needBoss(ask)
+  const { body } = ask
+  const product = own(ask, 'product', body.product_id, '请选择产品')
+  audit(ask, '派工', `下发工单：${product.name}`)
+  return ask.db.insert('dispatch_order', {
+    factory_id: ask.factoryId,
+    product_id: product.id,
+    product_name: product.name,
+    unit: product.unit,
+    target_quantity: positive(body.target_quantity, '请填写计划数量'),
+    completed_quantity: 0,
+    shortfall_quantity: 0,
+    unit_price: notNegative(body.unit_price, '请填写有效单价'),
+    deadline: text(body.deadline) || null,
+    priority: text(body.priority) || 'normal',
+    assignee_id: body.assignee_id ? memberOf(ask, body.assignee_id).id : null,
+    issuer_name: ask.user.nickname,
+    remark: text(body.remark) || null,
+    status: 'pending',
+    idempotency_key: ask.writeKey,
+  })
+}
+
+const orderAsked = (ask: Ask) => own(ask, 'dispatch_order', ask.id, '工单不存在')
+
+/** One that the asker may work on, in one of these states. */
+function mine(ask: Ask, order: Row<Order>, ...states: string[]) {
+  if (order.assignee_id && order.assignee_id !== ask.user.id) refuse('工单已由其他人接单', 403)
+  return states.includes(order.status) ? order : refuse('工单状态已变化，请刷新后重试')
+}
+
+const changeOrder = (ask: Ask, id: number, fields: Partial<Order>) =>
+  ask.db.change('dispatch_order', id, fields)
+
+/** The asker's own order beside one that was no longer to be had. */
+const besideOf = (ask: Ask, { id }: Row<Order>) =>
+  ownRows(ask, 'dispatch_order', { assignee_id: ask.user.id }).find(({ taken_with }) => taken_with === id)
+
+/**
+ * Whoever took an order without a connection may have worked on it for hours by the time the service hears of it. If a
+ * colleague has taken it since, or it was closed, he gets one of his own, and the boss decides what becomes of the rest.
+ */
+function takeBeside(ask: Ask, order: Row<Order>, then: Row<Order>) {
+  const known = besideOf(ask, order)
+  if (known) return known
+  const { product_id, product_name, unit, target_quantity, unit_price } = then
+  const other = order.assignee_id !== ask.user.id && ask.db.get('account', Number(order.assignee_id))
+  const meanwhile = other ? `${other.nickname}也接了` : '这张工单后来结束了'
+  const content = `${ask.user.nickname}没有网络时接了「${product_name}」${target_quantity}${unit}的工单，${meanwhile}。已给${ask.user.nickname}另开一张，做了的照常报工；多出来的请在派工工单里改计划或平账。`
+  tell(ask.db, bossesOf(ask), { type: 'system', title: '离线接的工单已另开一张', content })
+  return ask.db.insert('dispatch_order', {
+    product_id,
+    product_name,
+    unit,
+    target_quantity,
+    unit_price,
+    ...pick(then, 'deadline', 'priority', 'issuer_name', 'remark'),
+    factory_id: ask.factoryId,
+    completed_quantity: 0,
+    shortfall_quantity: 0,
+    assignee_id: ask.user.id,
+    status: 'accepted',
+    taken_with: order.id,
+  })
+}
+
+function accept(ask: Ask) {
+  const present = orderAsked(ask)
+  const then = ask.asEntered('dispatch_order', present)
+  const isFor = ({ assignee_id }: Row<Order>) => !assignee_id || assignee_id === ask.user.id
+  const isGone = !isFor(present) || present.status === 'completed'
+  if (isGone && then.status === 'pending' && isFor(then)) return takeBeside(ask, present, then)
+  const order = mine(ask, present, ...OPEN)
+  if (order.status !== 'pending') return order
+  return changeOrder(ask, order.id, { status: 'accepted', assignee_id: ask.user.id })
+}
+
+function reject(ask: Ask) {
+  const order = mine(ask, orderAsked(ask), 'pending', 'rejected')
+  if (order.assignee_id) return changeOrder(ask, order.id, { status: 'rejected' })
+  // It stays open for the others.
+  const declined_by = [...new Set([...(order.declined_by ?? []), ask.user.id])]
+  return changeOrder(ask, order.id, { declined_by })
+}
+
+function complete(ask: Ask) {
+  const named = orderAsked(ask)
+  const present = besideOf(ask, named) ?? named
+  const then = ask.asEntered('dispatch_order', present)
+  // Whoever had no connection may have accepted it before, which the service heard only later.
+  const order = mine(ask, TAKEN.includes(then.status) ? then : present, ...TAKEN)
+  const quantity = positive(ask.body.quantity, '请填写完成数量')
+  const rest = tidy(order.target_quantity - order.completed_quantity)
+  if (quantity > rest) refuse(`完成数量超过未完成的 ${rest}${order.unit}`)
+  // What was handed out is paid, also when its product has been put away since.
+  const product = { ...ownProduct(ask, order.product_id), status: 'active' }
+  const agreed = priceOfOrder(product, order)
+  const made = isWeighed(product)
+    ? rounded(new Decimal(quantity).div(unitsPerKilogram(product) ?? 1), 2)
+    : quantity
+  const record = book(
+    ask,
+    ask.user,
+    product,
+    { quantity: made, dispatch_order_id: order.id, order_quantity: quantity },
+    agreed,
+  )
+  storeMade(ask, record, [ask.user])
+  tellOfLeaver(ask, record)
+  return countDone(ask, present, quantity)
+}
+
+/** What is still missing is written off, with the reason; what was reported stays as it is. */
+const closing = (order: Row<Order>, ask: Ask) => ({
+  close_reason: text(ask.body.reason) || refuse('请填写平账原因'),
+  completed_at: now(),
+  shortfall_quantity: Math.max(0, tidy(order.target_quantity - order.completed_quantity)),
+})
+
+function changePlan(ask: Ask) {
+  needBoss(ask)
+  const order = orderAsked(ask)
+  if (!OPEN.includes(order.status)) refuse('工单已结束')
+  const target_quantity = positive(ask.body.target_quantity, '请填写计划数量')
+  if (target_quantity < order.completed_quantity) refuse('计划数量不能少于已完成数量')
+  const reason = text(ask.body.reason) || refuse('请填写调整原因')
+  audit(ask, '派工', `工单 ${order.id} 计划由 ${order.target_quantity} 改为 ${target_quantity}：${reason}`)
+  return changeOrder(ask, order.id, { target_quantity })
+}
+
+/** An order has one price: a slip in it is put right for all that was done on it, as far as nobody has approved it. */
+function changePrice(ask: Ask) {
+  needBoss(ask)
+  const before = orderAsked(ask)
+  const unit_price = notNegative(ask.body.unit_price, '请填写有效单价')
+  if (unit_price === before.unit_price) return before
+  const order = changeOrder(ask, before.id, { unit_price })
+  ask.db.forgetFormer('dispatch_order', order.id, 'unit_price', 0)
+  const agreed = priceOfOrder(ownProduct(ask, order.product_id), order)
+  const done = ownRows(ask, 'output', {
+    product_id: order.product_id,
+    work_date: since(order.created_at.slice(0, 10)),
+  }).filter((record) => record.dispatch_order_id === order.id)
+  for (const record of done.filter(({ user_id, salary_month }) => !isClosed(ask, user_id, salary_month))) {
+    ask.db.change('output', record.id, payFor(ask, record, agreed))
+    noteWages(ask, record.user_id, record.salary_month)
+  }
+  audit(ask, '派工', `工单 ${order.id} 工价由 ${before.unit_price} 改为 ${unit_price} 元`)
+  return order
+}
+
+function closeAll(ask: Ask) {
+  needBoss(ask)
+  const open = ownRows(ask, 'dispatch_order', { status: oneOf(OPEN) })
+  for (const order of open) changeOrder(ask, order.id, { ...closing(order, ask), status: 'completed' })
+  if (open.length) audit(ask, '派工', `月结平账 ${open.length} 张工单：${text(ask.body.reason)}`)
+  return { message: `已结清 ${open.length} 张工单`, count: open.length }
+}
+
+/** What a product's or an order's label says to whoever scans it. */
+function readCode(ask: Ask) {
+  const [, kind, id] =
+    /^TLX:([WP]):(\d+)$/.exec(text(ask.body.code)) ?? refuse('无法识别这个码，请核对后重试')
+  if (kind === 'P') {
+    const product = ownProduct(ask, id)
+    if (product.status !== 'active') refuse(`产品「${product.name}」已停用`)
+    const { unit_price } = pricesFor(ask, ask.user.id)(product)
+    const known = pick(product, 'id', 'name', 'specification', 'unit', 'price_mode', 'wage_mode')
+    return { code_type: 'product', product: { ...known, unit_price }, hint: `产品：${product.name}` }
+  }
+  const order = own(ask, 'dispatch_order', id, '工单不存在')
+  // What the order pays is told to whoever works on it, not to everybody who holds its label.
+  return {
+    code_type: 'dispatch_order',
+    order: pick(order, 'id', 'status'),
+    hint: `工单：${order.product_name}`,
+  }
+}
+
 /** Work orders: given by the boss, done by a worker, told by their labels. */
 export function answerDispatch(api: Api) {
   const path = '/factory/dispatch-orders'
-  const statesAsked = ({ query: { status } }: Ask) =>
-    status && status !== 'all' ? { status: oneOf(status.split(',')) } : {}
-  const shown = (ask: Ask, { list, total }: { list: Row<Order>[]; total: number }) => {
-    const people = byId(membersOf(ask))
-    const named = (order: Row<Order>) => ({
-      ...order,
-      assignee_name: people.get(order.assignee_id ?? 0)?.nickname ?? null,
-    })
-    return { list: list.map(named), total }
-  }
-  api.get(`${path}/my`, (ask) => {
-    const ofMine = ownRows(ask, 'dispatch_order', { assignee_id: ask.user.id, ...statesAsked(ask) })
-    const forAnybody = ownRows(ask, 'dispatch_order', { assignee_id: null, ...statesAsked(ask) }).filter(
-      ({ status, declined_by }) => status === 'pending' && !declined_by?.includes(ask.user.id),
-    )
-    const newest = [...ofMine, ...forAnybody].sort((one, other) => other.id - one.id)
-    return shown(ask, paged(newest, ask.query, 20))
-  })
+  api.get(`${path}/my`, ownOrders)
   api.get(`${path}/gantt`, later('排产图'))
-  api.get(path, (ask) => {
-    return shown(ask, ownPage(ask, 'dispatch_order', statesAsked(ask), { newest: 'created_at', usual: 20 }))
-  })
-  api.post(path, (ask) => {
-    needBoss(ask)
-    const { body } = ask
-    const product = own(ask, 'product', body.product_id, '请选择产品')
-    audit(ask, '派工', `下发工单：${product.name}`)
-    return ask.db.insert('dispatch_order', {
-      factory_id: ask.factoryId,
-      product_id: product.id,
-      product_name: product.name,
-      unit: product.unit,
-      target_quantity: positive(body.target_quantity, '请填写计划数量'),
-      completed_quantity: 0,
-      shortfall_quantity: 0,
-      unit_price: notNegative(body.unit_price, '请填写有效单价'),
-      deadline: text(body.deadline) || null,
-      priority: text(body.priority) || 'normal',
-      assignee_id: body.assignee_id ? memberOf(ask, body.assignee_id).id : null,
-      issuer_name: ask.user.nickname,
-      remark: text(body.remark) || null,
-      status: 'pending',
-      idempotency_key: ask.writeKey,
-    })
-  })
-
-  const asked = (ask: Ask) => own(ask, 'dispatch_order', ask.id, '工单不存在')
-  const mine = (ask: Ask, order: Row<Order>, ...states: string[]) => {
-    if (order.assignee_id && order.assignee_id !== ask.user.id) refuse('工单已由其他人接单', 403)
-    return states.includes(order.status) ? order : refuse('工单状态已变化，请刷新后重试')
-  }
-  const change = (ask: Ask, id: number, fields: Partial<Order>) => ask.db.change('dispatch_order', id, fields)
-  /** The asker's own order beside one that was no longer to be had. */
-  const besideOf = (ask: Ask, { id }: Row<Order>) =>
-    ownRows(ask, 'dispatch_order', { assignee_id: ask.user.id }).find(({ taken_with }) => taken_with === id)
-  /**
-   * Whoever took an order without a connection may have worked on it for hours by the time the service hears of it. If a
-   * colleague has taken it since, or it was closed, he gets one of his own, and the boss decides what becomes of the rest.
-   */
-  function takeBeside(ask: Ask, order: Row<Order>, then: Row<Order>) {
-    const known = besideOf(ask, order)
-    if (known) return known
-    const { product_id, product_name, unit, target_quantity, unit_price } = then
-    const other = order.assignee_id !== ask.user.id && ask.db.get('account', Number(order.assignee_id))
-    const meanwhile = other ? `${other.nickname}也接了` : '这张工单后来结束了'
-    const content = `${ask.user.nickname}没有网络时接了「${product_name}」${target_quantity}${unit}的工单，${meanwhile}。已给${ask.user.nickname}另开一张，做了的照常报工；多出来的请在派工工单里改计划或平账。`
-    tell(ask.db, bossesOf(ask), { type: 'system', title: '离线接的工单已另开一张', content })
-    return ask.db.insert('dispatch_order', {
-      product_id,
-      product_name,
-      unit,
-      target_quantity,
-      unit_price,
-      ...pick(then, 'deadline', 'priority', 'issuer_name', 'remark'),
-      factory_id: ask.factoryId,
-      completed_quantity: 0,
-      shortfall_quantity: 0,
-      assignee_id: ask.user.id,
-      status: 'accepted',
-      taken_with: order.id,
-    })
-  }
-  api.post(`${path}/:id/accept`, (ask) => {
-    const present = asked(ask)
-    const then = ask.asEntered('dispatch_order', present)
-    const isFor = ({ assignee_id }: Row<Order>) => !assignee_id || assignee_id === ask.user.id
-    const isGone = !isFor(present) || present.status === 'completed'
-    if (isGone && then.status === 'pending' && isFor(then)) return takeBeside(ask, present, then)
-    const order = mine(ask, present, 'pending', 'accepted', 'in_progress')
-    if (order.status !== 'pending') return order
-    return change(ask, order.id, { status: 'accepted', assignee_id: ask.user.id })
-  })
-  api.post(`${path}/:id/reject`, (ask) => {
-    const order = mine(ask, asked(ask), 'pending', 'rejected')
-    if (order.assignee_id) return change(ask, order.id, { status: 'rejected' })
-    // It stays open for the others.
-    const declined_by = [...new Set([...(order.declined_by ?? []), ask.user.id])]
-    return change(ask, order.id, { declined_by })
-  })
-  api.post(`${path}/:id/complete`, ({ inTime: ask }) => {
-    const named = asked(ask)
-    const present = besideOf(ask, named) ?? named
-    const then = ask.asEntered('dispatch_order', present)
-    // Whoever had no connection may have accepted it before, which the service heard only later.
-    const order = mine(ask, TAKEN.includes(then.status) ? then : present, ...TAKEN)
-    const quantity = positive(ask.body.quantity, '请填写完成数量')
-    const rest = tidy(order.target_quantity - order.completed_quantity)
-    if (quantity > rest) refuse(`完成数量超过未完成的 ${rest}${order.unit}`)
-    // What was handed out is paid, also when its product has been put away since.
-    const product = { ...ownProduct(ask, order.product_id), status: 'active' }
-    const agreed = priceOfOrder(product, order)
-    const made = isWeighed(product)
-      ? rounded(new Decimal(quantity).div(unitsPerKilogram(product) ?? 1), 2)
-      : quantity
-    const record = book(
-      ask,
-      ask.user,
-      product,
-      { quantity: made, dispatch_order_id: order.id, order_quantity: quantity },
-      agreed,
-    )
-    storeMade(ask, record, [ask.user])
-    tellOfLeaver(ask, record)
-    return countDone(ask, present, quantity)
-  })
-  /** What is still missing is written off, with the reason; what was reported stays as it is. */
-  const closing = (order: Row<Order>, ask: Ask) => ({
-    close_reason: text(ask.body.reason) || refuse('请填写平账原因'),
-    completed_at: now(),
-    shortfall_quantity: Math.max(0, tidy(order.target_quantity - order.completed_quantity)),
-  })
-  api.put(`${path}/:id/plan`, (ask) => {
-    needBoss(ask)
-    const order = asked(ask)
-    if (!OPEN.includes(order.status)) refuse('工单已结束')
-    const target_quantity = positive(ask.body.target_quantity, '请填写计划数量')
-    if (target_quantity < order.completed_quantity) refuse('计划数量不能少于已完成数量')
-    const reason = text(ask.body.reason) || refuse('请填写调整原因')
-    audit(ask, '派工', `工单 ${order.id} 计划由 ${order.target_quantity} 改为 ${target_quantity}：${reason}`)
-    return change(ask, order.id, { target_quantity })
-  })
-  /** An order has one price: a slip in it is put right for all that was done on it, as far as nobody has approved it. */
-  api.put(`${path}/:id/price`, (ask) => {
-    needBoss(ask)
-    const before = asked(ask)
-    const unit_price = notNegative(ask.body.unit_price, '请填写有效单价')
-    if (unit_price === before.unit_price) return before
-    const order = change(ask, before.id, { unit_price })
-    ask.db.forgetFormer('dispatch_order', order.id, 'unit_price', 0)
-    const agreed = priceOfOrder(ownProduct(ask, order.product_id), order)
-    const done = ownRows(ask, 'output', {
-      product_id: order.product_id,
-      work_date: since(order.created_at.slice(0, 10)),
-    }).filter((record) => record.dispatch_order_id === order.id)
-    for (const record of done.filter(({ user_id, salary_month }) => !isClosed(ask, user_id, salary_month))) {
-      ask.db.change('output', record.id, payFor(ask, record, agreed))
-      noteWages(ask, record.user_id, record.salary_month)
-    }
-    audit(ask, '派工', `工单 ${order.id} 工价由 ${before.unit_price} 改为 ${unit_price} 元`)
-    return order
-  })
+  api.get(path, (ask) =>
+    shown(ask, ownPage(ask, 'dispatch_order', statesAsked(ask), { newest: 'created_at', usual: 20 })),
+  )
+  api.post(path, createOrder)
+  api.post(`${path}/:id/accept`, accept)
+  api.post(`${path}/:id/reject`, reject)
+  api.post(`${path}/:id/complete`, (ask) => complete(ask.inTime))
+  api.put(`${path}/:id/plan`, changePlan)
+  api.put(`${path}/:id/price`, changePrice)
   steps(api, path, 'dispatch_order', {
     'short-close': {
-      from: ['accepted', 'in_progress'],
+      from: TAKEN,
       to: 'completed',
       take(order, ask) {
         const closed = closing(order, ask)
@@ -230,30 +282,6 @@ export function answerDispatch(api: Api) {
       },
     },
   })
-  api.post(`${path}/settle`, (ask) => {
-    needBoss(ask)
-    const open = ownRows(ask, 'dispatch_order', { status: oneOf(OPEN) })
-    for (const order of open) change(ask, order.id, { ...closing(order, ask), status: 'completed' })
-    if (open.length) audit(ask, '派工', `月结平账 ${open.length} 张工单：${text(ask.body.reason)}`)
-    return { message: `已结清 ${open.length} 张工单`, count: open.length }
-  })
-
-  api.post('/factory/scan-code/resolve', (ask) => {
-    const [, kind, id] =
-      /^TLX:([WP]):(\d+)$/.exec(text(ask.body.code)) ?? refuse('无法识别这个码，请核对后重试')
-    if (kind === 'P') {
-      const product = ownProduct(ask, id)
-      if (product.status !== 'active') refuse(`产品「${product.name}」已停用`)
-      const { unit_price } = pricesFor(ask, ask.user.id)(product)
-      const known = pick(product, 'id', 'name', 'specification', 'unit', 'price_mode', 'wage_mode')
-      return { code_type: 'product', product: { ...known, unit_price }, hint: `产品：${product.name}` }
-    }
-    const order = own(ask, 'dispatch_order', id, '工单不存在')
-    // What the order pays is told to whoever works on it, not to everybody who holds its label.
-    return {
-      code_type: 'dispatch_order',
-      order: pick(order, 'id', 'status'),
-      hint: `工单：${order.product_name}`,
-    }
-  })
+  api.post(`${path}/settle`, closeAll)
+  api.post('/factory/scan-code/resolve', readCode)
 }

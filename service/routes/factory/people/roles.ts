@@ -1,0 +1,156 @@
+import { BASIC_RIGHTS, ROLE_RIGHTS } from '../../../../src/core/model/people/rights'
+import { changeAccount } from '../../../accounts'
+import type { Api, Ask } from '../../../api'
+import type { Database } from '../../../database'
+import { flag, text } from '../../../fields'
+import { basicRightsOf, giveOnlyOwn, grantsOf, type Right, rights, TEAM_RIGHTS } from '../../../permissions'
+import { refuse } from '../../../refusal'
+import { resource } from '../../../resource'
+import { governed, memberInCharge, needTeamInCharge, teamsInCharge } from '../base/inCharge'
+import { idsOf, needBoss, own, ownRows } from '../base/shared'
+import { giveRights, KNOWN_RIGHTS } from './rights'
+
+declare module '../../../database' {
+  interface Kinds {
+    role: Role
+  }
+}
+
+type Role = {
+  name: string
+  permissions: string[]
+  description?: string
+  is_system?: number
+  tarvik_permissions?: string[]
+}
+
+/** The roles that every factory starts with. */
+const PRESETS: [name: string, description: string, permissions: Right[]][] = [
+  [
+    '班组长',
+    '带班组，管考勤、请假和本组产量',
+    rights('attendance attendance_approve production member_view leave_approve member.read leave.approve'),
+  ],
+  [
+    '质检员',
+    '检验产品，登记次品和废品',
+    rights(`attendance production notify
+      quality.read quality.check.create quality.result.submit quality.defect.create`),
+  ],
+  [
+    '仓管员',
+    '负责仓库查看、库存调整和盘点',
+    rights('attendance inventory warehouse.read warehouse.adjust warehouse.transfer product.read'),
+  ],
+  [
+    '统计员',
+    '核对产量，导出报表',
+    rights('attendance production report export product.read production.report.view report.export'),
+  ],
+]
+export function presetRoles(db: Database, factory_id: number) {
+  for (const [name, description, permissions] of PRESETS)
+    db.insert('role', { factory_id, name, description, permissions, tarvik_permissions: [], is_system: 1 })
+}
+
+/** The positions whose basic rights the boss can tick. */
+const TICKED_FOR = ['worker', 'manager', 'inspector', 'warehouse', 'finance', 'boss'] as const
+
+function answerBasicRights(api: Api) {
+  const matrixOf = (ask: Ask) => ({
+    ...Object.fromEntries(TICKED_FOR.map((role) => [role, basicRightsOf(role)])),
+    ...ownRows(ask, 'basic_rights')[0]?.matrix,
+  })
+  api.get('/permissions', (ask) => {
+    needBoss(ask)
+    return { matrix: matrixOf(ask) }
+  })
+  api.put('/permissions/:role', (ask) => {
+    needBoss(ask)
+    const role = TICKED_FOR.find((each) => each === ask.params.role) ?? refuse('没有这个职位', 404)
+    const asked = Array.isArray(ask.body.perm_keys) ? ask.body.perm_keys : refuse('权限格式不正确')
+    const matrix = {
+      ...matrixOf(ask),
+      [role]: Object.keys(BASIC_RIGHTS).filter((key) => asked.includes(key)),
+    }
+    const kept = ownRows(ask, 'basic_rights')[0]
+    if (kept) ask.db.change('basic_rights', kept.id, { matrix })
+    else ask.db.insert('basic_rights', { factory_id: ask.factoryId, matrix })
+    return { matrix }
+  })
+}
+
+/** Who has which role, and for which teams. */
+function answerHolders(api: Api) {
+  api.put('/factory/roles/users/:id', (ask) => {
+    const member = governed(ask, ask.id)
+    const role = ask.body.role_id ? own(ask, 'role', ask.body.role_id, '角色不存在') : undefined
+    // Without a role of his own he has that of his team.
+    const ofTeam = ask.db.get('group', member.group_id ?? 0)?.default_role_id
+    const next = role ?? ask.db.get('role', ofTeam ?? 0)
+    const reach = next && giveRights(ask, member, next.permissions, grantsOf(ask.db, member))
+    changeAccount(ask.db, member.id, { custom_role_id: role?.id ?? null, ...reach })
+    return { user_id: member.id, role_id: role?.id ?? null }
+  })
+  const scopes = (ask: Ask, ids: number[]) => ({
+    group_ids: ids,
+    list: ownRows(ask, 'group')
+      .filter(({ id }) => ids.includes(id))
+      .map(({ id, name }) => ({ id, name })),
+  })
+  api.get('/factory/roles/users/:id/scopes', (ask) => {
+    return scopes(ask, memberInCharge(ask, ask.id).scope_group_ids ?? [])
+  })
+  api.put('/factory/roles/users/:id/scopes', (ask) => {
+    const scope_group_ids = idsOf(ask.body.group_ids).map((id) => own(ask, 'group', id, '班组不存在').id)
+    const member = governed(ask, ask.id)
+    // None named means the whole factory: that, too, is only for whoever is in charge of it.
+    const teams = teamsInCharge(ask)
+    if (teams && !(scope_group_ids.length && scope_group_ids.every((id) => teams.has(id))))
+      refuse('只能交给他您自己管理的班组', 403)
+    changeAccount(ask.db, member.id, { scope_group_ids })
+    return scopes(ask, scope_group_ids)
+  })
+  api.put('/factory/roles/groups/:id/scope-members', (ask) => {
+    const { id } = own(ask, 'group', ask.id, '班组不存在')
+    needTeamInCharge(ask, id)
+    const within = TEAM_RIGHTS.map((key) => ({ key, scope_type: 'group', scope_id: id }))
+    giveOnlyOwn(ask, within)
+    return ask.db.change('group', id, { scope_enabled: Number(flag(ask.body.enabled)) })
+  })
+}
+
+/** Roles, whom they are given to, and what each position may do at first. */
+export function answerRoles(api: Api) {
+  answerBasicRights(api)
+  answerHolders(api)
+  api.get('/factory/roles', (ask) => {
+    const roles = ownRows(ask, 'role')
+    return roles.sort((a, b) => Number(b.is_system) - Number(a.is_system) || a.id - b.id)
+  })
+  resource(api, '/factory/roles', 'role', {
+    required: { name: '名称必填' },
+    defaults: { description: '', permissions: [], tarvik_permissions: [], is_system: 0 },
+    check(fields, ask, before) {
+      const permissions = Array.isArray(fields.permissions) ? fields.permissions.map((key) => text(key)) : []
+      giveOnlyOwn(ask, permissions, before?.permissions)
+      // Whoever has the role would lose what is taken out of it.
+      giveOnlyOwn(ask, before?.permissions ?? [], permissions)
+      const strange = permissions.find(
+        (key) =>
+          !KNOWN_RIGHTS.has(key) && !Object.hasOwn(ROLE_RIGHTS, key) && !before?.permissions.includes(key),
+      )
+      if (strange) refuse(`无权授予：${strange}`, 403)
+      return { ...fields, name: text(fields.name, 40), permissions, is_system: before?.is_system ?? 0 }
+    },
+    beforeDelete(role, ask) {
+      if (role.is_system) refuse('预设角色不能删除')
+      giveOnlyOwn(ask, role.permissions)
+      // Whoever had it goes by the role of his team from now on.
+      for (const { id } of ownRows(ask, 'account', { custom_role_id: role.id }))
+        changeAccount(ask.db, id, { custom_role_id: null })
+      for (const { id } of ownRows(ask, 'group', { default_role_id: role.id }))
+        ask.db.change('group', id, { default_role_id: null })
+    },
+  })
+}
