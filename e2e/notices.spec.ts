@@ -93,6 +93,16 @@ it('a notice waits behind the form that somebody is in, and comes once that is c
   await notice(page).getByText('十点起。').waitFor()
 })
 
+it('the tip about products comes only to whoever has none', async () => {
+  const tip = (page: Page) => page.getByText('请先在"产品管理"添加产品，记工更方便')
+  await tip(await app.open('/home', { as: people.operator })).waitFor()
+
+  const page = await app.open('/home', { as: people.worker })
+  await page.getByRole('button', { name: '记 工' }).waitFor()
+  await page.waitForLoadState('networkidle')
+  expect(await tip(page).count()).toBe(0)
+})
+
 it('a due memo is offered until one of its buttons has answered it', async () => {
   const person = people.operator
   await post(person, '/notifications/read-all', {})
