@@ -152,6 +152,21 @@ it('one figure that can’t be loaded hides none of the others', async () => {
   await statements.getByText('暂无工资记录').waitFor()
 })
 
+it('without a line a worker is told so once in place of his wages, and sees them as soon as it is back', async () => {
+  const page = await app.open('/home', { as: people.factoryWorker })
+  await page.route('**/api/**', (route) => route.abort())
+  await page.goto(`${app.url}/factory/worker-salary`)
+  await page.getByText('没有网络，暂时看不到工资').waitFor()
+  expect(await button(page, /重试|重新加载/).count()).toBe(1)
+  await page.unroute('**/api/**')
+  await backOnline(page)
+  await page
+    .getByText('预估合计')
+    .or(page.getByRole('region', { name: '本月预估工资' }))
+    .first()
+    .waitFor()
+})
+
 it('a shift is handed over once, whatever becomes of the answer', async () => {
   const count = async () =>
     (await app.ask<{ totalCount: number }>(people.boss, '/factory/shift-handovers/today')).totalCount

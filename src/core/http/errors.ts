@@ -101,6 +101,12 @@ export function isRejection(error: unknown): boolean {
   return !isTransportError && status >= 400 && status < 500 && ![401, 408, 425, 429].includes(status)
 }
 
+/** The service itself has said nothing: there is no line, or something on the way has answered in its place. */
+export function isUnheard(error: unknown): boolean {
+  const { httpStatus = 0, isTransportError, response } = Object(error) as Partial<ApiError>
+  return Boolean(isTransportError) || (httpStatus >= 500 && rowOf(response?.data)?.code === undefined)
+}
+
 /** The service's word to whoever belongs to no factory. People know that, so it is never shown. */
 export const isNotFactoryUserMessage = (message: string) => message.trim() === '非工厂用户'
 
