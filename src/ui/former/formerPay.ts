@@ -3,7 +3,7 @@ import { formatMoney, formatPrice } from '@/core/format/money'
 import { formatQuantity } from '@/core/format/quantity'
 import type { WriteOptions } from '@/core/http/client'
 import type { FormerPrice, FormerWage } from '@/core/model/pay/wages'
-import { useSubmit } from '../forms/useSubmit'
+import { type Only, useSubmit } from '../forms/useSubmit'
 import { useWriteKey } from '../forms/useWriteKey'
 import { toast } from '../overlays/toast'
 
@@ -42,6 +42,12 @@ export function useReplacing() {
   return {
     busy,
     replace: <Body>(body: Body, send: (body: Body, options: WriteOptions) => Promise<unknown>) =>
-      submit({ body: () => body, key, send, saved: () => toast.success('已更正'), failed: '更正失败' }),
+      submit({
+        body: () => body as Only<Body, Body>,
+        key,
+        send,
+        saved: () => toast.success('已更正'),
+        failed: '更正失败',
+      }),
   }
 }

@@ -6,10 +6,10 @@ import { toast } from '@/ui/overlays/toast'
 import { isPageFree } from '@/ui/overlays/typedContent'
 import { changedIn, pick } from './changes'
 import { faultIn, type Wrong } from './markFault'
-import { useSubmit, type SubmitEnd } from './useSubmit'
+import { useSubmit, type Only, type SubmitEnd } from './useSubmit'
 import { useWriteKey } from './useWriteKey'
 
-interface FormRules<Subject, Fields extends object, Body, Answer> {
+interface FormRules<Subject, Fields extends object, Body, Answer, Sent = Body, Changes = Partial<Body>> {
   /** What stands in the fields when the form opens; `subject` is what it was opened for, such as the row to edit. */
   fields: (subject: Subject) => Fields
   /** What is wrong with the entry, best by the label of each field; nothing when it may be sent. */
@@ -17,14 +17,14 @@ interface FormRules<Subject, Fields extends object, Body, Answer> {
   /** A last question to the person. */
   confirm?: (fields: Fields, subject: Subject) => Promise<boolean>
   /** All that the fields say, in the service's words. */
-  body: (fields: Fields, subject: Subject) => Body
+  body: (fields: Fields, subject: Subject) => Only<Body, Sent> & Only<Body, Changes>
   /** Sends something new. */
-  send?: (body: Body, options: WriteOptions, subject: Subject) => Promise<Answer>
+  send?: (body: Sent, options: WriteOptions, subject: Subject) => Promise<Answer>
   /**
    * Sends an edit of what the form was opened for: only what the person has changed, so that two windows never undo each
    * other.
    */
-  change?: (changes: Partial<Body>, options: WriteOptions, subject: NonNullable<Subject>) => Promise<Answer>
+  change?: (changes: Changes, options: WriteOptions, subject: NonNullable<Subject>) => Promise<Answer>
   /** The name under which the outbox keeps these edits: what waits there is shown as if it had arrived. */
   keptAs?: string
   /** The edit also tells what stood in the changed fields (`expected_snapshot`); the service writes over nothing else. */
@@ -70,9 +70,14 @@ export interface OpenForm {
  * Each opening is an attempt of its own, with its own key: a slow answer closes only the opening that it belongs to, never
  * the form that was opened after it. What was closed while it was sent comes back if it can't be saved.
  */
-export function useFormSheet<Fields extends object, Body, Answer, Subject = void>(
-  rules: FormRules<Subject, Fields, Body, Answer>,
-) {
+export function useFormSheet<
+  Fields extends object,
+  Body extends Sent,
+  Answer,
+  Subject = void,
+  Sent = Body,
+  Changes = Partial<Body>,
+>(rules: FormRules<Subject, Fields, Body, Answer, Sent, Changes>) {
   const isOpen = ref(false)
   const screen = getCurrentInstance()?.type.__name ?? ''
   let isScreenLeft = false
@@ -152,13 +157,13 @@ export function useFormSheet<Fields extends object, Body, Answer, Subject = void
       confirm: rules.confirm && (() => rules.confirm!(fields, subject)),
       body() {
         whole = rules.body(fields, subject)
-        return mine.isEdit ? (mine.changes() as Body) : whole
+        return (mine.isEdit ? mine.changes() : whole) as Only<Body, Body>
       },
       key: mine.key,
       async send(body, options) {
         try {
           return await (mine.isEdit
-            ? rules.change!(body, options, subject!)
+            ? rules.change!(body as never, options, subject!)
             : rules.send!(body, options, subject))
         } catch (failure) {
           const { conflict } = failure instanceof ApiError ? failure : {}

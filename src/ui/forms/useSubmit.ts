@@ -9,19 +9,25 @@ import { ask } from './ask'
 import { refuse, type Wrong } from './markFault'
 import { useWriteKey, type WriteKey } from './useWriteKey'
 
-export interface Submission<Body, Answer> {
+type NamesOf<Known> = Known extends unknown ? keyof Known : never
+/** What is sent holds no field that its receiver doesn't know: a misspelt one would get lost without a word. */
+export type Only<Body, Known> = Body & {
+  [Name in keyof Body as string extends Name ? never : Exclude<Name, NamesOf<Known>>]: never
+}
+
+export interface Submission<Body, Answer, Sent = Body> {
   /** Each check answers what is wrong with the entry, or nothing. */
   checks?: Array<() => Wrong>
   /** A last question to the person; false ends the attempt without a word. */
   confirm?: () => Promise<boolean>
-  body: () => Body
+  body: () => Only<Body, Sent>
   /**
    * As long as the body is the same, each press sends it under the same key. What only says how something is to be needs
    * none: said again later, it counts again, whatever has come between.
    */
   key?: WriteKey
   /** The options go straight to a facade: the entry's key, and no toast beside the one that this attempt ends with. */
-  send: (body: Body, options: WriteOptions) => Promise<Answer>
+  send: (body: Sent, options: WriteOptions) => Promise<Answer>
   /** The entry is safe, with the service or on this device: close the form. */
   close?: () => void
   /** What is empty then, where the form stays for the next entry. What has been typed meanwhile is that one, and stays. */
@@ -55,7 +61,9 @@ export function useSubmit() {
   let isPageLeft = false
   onScopeDispose(() => (isPageLeft = true), true)
 
-  async function submit<Body, Answer>(entry: Submission<Body, Answer>): Promise<SubmitEnd> {
+  async function submit<Body extends Sent, Answer, Sent = Body>(
+    entry: Submission<Body, Answer, Sent>,
+  ): Promise<SubmitEnd> {
     if (busy.value) return 'stopped'
     if (entry.checks?.some((check) => refuse(check()))) return 'stopped'
     const { key = useWriteKey(), failed, tell = toast.fail } = entry

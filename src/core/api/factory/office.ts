@@ -5,6 +5,7 @@ import type { ListReply } from '../../http/readList'
 import type {
   DashboardSummary,
   FactoryConfig,
+  FactoryProfileChanges,
   FactorySettings,
   SearchResult,
 } from '../../model/office/factory'
@@ -30,7 +31,7 @@ export const officeApi = {
     ),
   search: (text: string) => http.get<{ results: SearchResult[] }>('/factory/search', { params: { q: text } }),
   getSettings: () => http.get<FactorySettings>('/factory/settings'),
-  updateSettings: (body: Partial<FactorySettings>, options?: WriteOptions) =>
+  updateSettings: (body: FactoryProfileChanges, options?: WriteOptions) =>
     http.put('/factory/settings', body, options),
   factoryConfig: () => http.get<FactoryConfig>('/factory/config'),
   setConfig: (key: string, value: string, options?: WriteOptions) =>

@@ -14,6 +14,9 @@ export interface FactorySettings {
   contact_person?: string
 }
 
+/** The contact goes by another name on the way in. */
+export type FactoryProfileChanges = Omit<FactorySettings, 'contact_person'> & { contactPerson?: string }
+
 /** A row as the client last showed it: the service refuses a change when the row is another by now. */
 export type ExpectedSnapshot = Record<string, unknown>
 
