@@ -1,3 +1,4 @@
+import type { Feedback } from '@/core/model/support'
 import { reactive } from 'vue'
 import { submitFeedback, submitFeedbackTicket } from '@/core/api/support'
 import { useUserStore } from '@/core/stores/user'
@@ -23,7 +24,7 @@ export function useHelpFeedback() {
         () => ({ 反馈内容: !form.content && '请填写反馈内容' }),
         () => ({ 反馈内容: !form.content.trim() && '请输入反馈内容' }),
       ],
-      body: () => ({
+      body: (): Feedback => ({
         nickname: form.name,
         phone: form.phone,
         content: form.content,

@@ -1,9 +1,7 @@
 import { httpClient as http, path, type WriteOptions } from '../../http/client'
 import { factoryToday } from '../../format/dates'
 import type { ApiError } from '../../http/errors'
-import type { ExpectedSnapshot } from '../../model/office/factory'
-import type { StaffFields, StaffMember } from '../../model/people/staff'
-import type { SalaryType } from '../../model/user'
+import type { NewStaff, StaffChanges, StaffFields, StaffMember } from '../../model/people/staff'
 import type { NewTierBinding } from '../../model/pay/wages'
 import { isOpen, outbox, outboxRequest, outboxSeries } from '../../outbox/outbox'
 import type { Id } from '../types'
@@ -15,7 +13,7 @@ export const putStaff = (id: Id, body: StaffFields, options?: WriteOptions) =>
     : outbox.put('staff.update', path`/factory/staff/${id}`, body, options)
 
 /** The same for somebody new. */
-export const postStaff = (body: StaffFields & { name: string }, options?: WriteOptions) =>
+export const postStaff = (body: NewStaff, options?: WriteOptions) =>
   'password' in body
     ? http.post<StaffMember>('/factory/staff', body, options)
     : outbox.post<StaffMember>('staff.create', '/factory/staff', body, options)
@@ -48,19 +46,6 @@ export function bindPerson(
     [{ ...tierBinding(binding), part: 'tier' }, ...(product_ids.length ? [products] : [])],
     options,
   )
-}
-
-interface StaffChanges {
-  name?: string
-  salary_type?: SalaryType
-  monthly_salary?: number
-  daily_salary?: number
-  hourly_rate?: number
-  status?: string
-  tier_id?: number | null
-  factory_role?: string
-  scope_group_ids?: number[]
-  expected_snapshot?: ExpectedSnapshot
 }
 
 /**

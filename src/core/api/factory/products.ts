@@ -8,6 +8,7 @@ import type {
   ConservationResult,
   ConsumptionQuestion,
   NewProductWithRecipe,
+  NewProductionBatch,
   ProductDependency,
   RecipeConsumptionPlan,
   RecipeCorrection,
@@ -95,10 +96,7 @@ export const bomApi = {
   ) => outbox.put('bom.templates.update', path`/bom/templates/${id}`, body, options),
   deleteTemplate: (id: number, options?: WriteOptions) =>
     outbox.delete('bom.templates.delete', path`/bom/templates/${id}`, undefined, options),
-  createProductionBatch: (
-    body: { bom_id: number; quantity: number; production_date?: string },
-    options?: WriteOptions,
-  ) =>
+  createProductionBatch: (body: NewProductionBatch, options?: WriteOptions) =>
     outbox.post<{ batch_no?: string; total_items?: number }>(
       'production.batch',
       '/factory/production/batch',

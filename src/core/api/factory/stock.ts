@@ -16,6 +16,7 @@ import type {
   StockList,
   StockQuery,
   TransferRequest,
+  WarehouseFields,
   WarehouseInfo,
   WarehouseList,
   WarehouseTransferRecord,
@@ -139,7 +140,7 @@ export const equipmentApi = {
 /** All warehouses of the factory, also those out of use, and the goods that go from one to another. */
 export const multiWarehouseApi = {
   list: () => http.get<WarehouseList>('/factory/multi-warehouse/list'),
-  update: (id: Id, body: Partial<Pick<WarehouseInfo, 'name' | 'type' | 'address'>>, options?: WriteOptions) =>
+  update: (id: Id, body: WarehouseFields, options?: WriteOptions) =>
     outbox.put<WarehouseInfo>(
       'multi-warehouse.update',
       path`/factory/multi-warehouse/warehouse/${id}`,

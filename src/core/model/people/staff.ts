@@ -184,6 +184,12 @@ export type StaffFields = Partial<
   >
 > & { password?: string; expected_snapshot?: object }
 
+export type NewStaff = StaffFields & { name: string }
+/** What was changed of a person in one form; the wage tier, too, and the teams in his care. */
+export type StaffChanges = Omit<StaffFields, 'password' | 'role' | 'group_id'> & {
+  scope_group_ids?: number[]
+}
+
 export type OrgNodeFields = Pick<OrgNode, 'name' | 'icon' | 'icon_color' | 'parent_id'>
 export type OrgNodeSettings = Partial<{
   name: string

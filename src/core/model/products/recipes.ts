@@ -234,3 +234,10 @@ export type BomTemplateFields = Omit<
   Required<BomTemplate>,
   'id' | 'status' | 'material_name' | 'product_name'
 >
+
+/** So many times what a template says, made on a day. */
+export interface NewProductionBatch {
+  bom_id: number
+  quantity: number
+  production_date?: string
+}

@@ -35,6 +35,7 @@ export interface WarehouseInfo {
   total_unit?: string | null
 }
 
+export type WarehouseFields = Partial<Pick<WarehouseInfo, 'name' | 'type' | 'address'>>
 export type NewWarehouse = Required<Pick<WarehouseInfo, 'name' | 'type'>>
 
 export type StockItemType = 'material' | 'product'

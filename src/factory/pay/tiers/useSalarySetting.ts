@@ -6,7 +6,7 @@ import { isDegraded } from '@/core/http/degraded'
 import { readList } from '@/core/http/readList'
 import { type Wage, WAGES } from '@/core/model/pay/agreedWage'
 import type { StaffMember } from '@/core/model/people/staff'
-import type { PriceInTier, SalaryTier, TierEmployee } from '@/core/model/pay/wages'
+import type { PriceInTier, SalaryTier, TierEmployee, NewSalaryTier, TierPeople } from '@/core/model/pay/wages'
 import { isOpen, listOutboxItems } from '@/core/outbox/outbox'
 import { useFactoryStore } from '@/core/stores/factory'
 import { useUserStore } from '@/core/stores/user'
@@ -105,7 +105,7 @@ export function useSalarySetting() {
   const newTier = useFormSheet({
     fields: () => ({ name: '' }),
     wrong: ({ name }) => ({ 等级名称: !name.trim() && '请输入等级名称' }),
-    body: ({ name }) => ({ tier_name: name.trim(), effective_date: todayIsoDate() }),
+    body: ({ name }): NewSalaryTier => ({ tier_name: name.trim(), effective_date: todayIsoDate() }),
     send: (body, options) => factoryApi.createFactorySalaryTier(own(), body, options),
     done: '等级已创建',
     failed: FAILED,
@@ -209,7 +209,7 @@ export function useSalarySetting() {
       reading.value = false
     }
     await submit({
-      body: () => ({ tier_id: tier.id, user_ids: [...new Set([...before, ...chosen])] }),
+      body: (): TierPeople => ({ tier_id: tier.id, user_ids: [...new Set([...before, ...chosen])] }),
       key: bindKey,
       send: (body, options) => factoryApi.bindFactorySalaryTierEmployees(own(), tier.id, body, options),
       close: () => (picker.isOpen = false),

@@ -2,7 +2,7 @@ import { useRouter } from 'vue-router'
 import { salaryRateApi } from '@/core/api/factory/pay'
 import { staffApi } from '@/core/api/factory/people'
 import { factoryToday } from '@/core/format/dates'
-import type { StaffMember } from '@/core/model/people/staff'
+import type { StaffMember, NewStaff } from '@/core/model/people/staff'
 import { useMayOpen } from '@/shell/routing/access'
 import { ask } from '@/ui/forms/ask'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
@@ -58,7 +58,7 @@ export function useAddWorker() {
   const form = useFormSheet({
     fields: () => ({ name: '', factory_role: 'worker', tier_id: null as number | null, tier: '' }),
     wrong: ({ name }) => !name.trim() && '请填写姓名',
-    body: ({ name, factory_role }) => ({ name: name.trim(), factory_role }),
+    body: ({ name, factory_role }): NewStaff => ({ name: name.trim(), factory_role }),
     async send(body, options): Promise<Added> {
       const { tier_id, tier } = form.fields
       const person = await staffApi.addStaff(body, options)

@@ -1,7 +1,7 @@
 import { salaryRateApi } from '@/core/api/factory/pay'
 import { staffApi } from '@/core/api/factory/people'
 import { readList } from '@/core/http/readList'
-import type { StaffMember } from '@/core/model/people/staff'
+import type { StaffMember, StaffChanges } from '@/core/model/people/staff'
 import type { TierBinding } from '@/core/model/pay/wages'
 import { faultInWages, typedWages, wagesIn } from '@/factory/pay/wages/wageForm'
 import { confirmed } from '@/ui/forms/ask'
@@ -29,7 +29,7 @@ export function useStaffEditing(saved?: (person: StaffMember) => void) {
     wrong: (fields) => (fields.name.trim() ? faultInWages(fields) : '请填写姓名'),
     confirm: async ({ status }, person) =>
       status !== 'resigned' || person.status === 'resigned' || confirmed(asksToRemove(person)),
-    body: (fields) => ({
+    body: (fields): StaffChanges => ({
       ...fields,
       name: fields.name.trim(),
       ...wagesIn(fields),

@@ -1,5 +1,5 @@
 import { staffApi } from '@/core/api/factory/people'
-import type { OrgNode } from '@/core/model/people/staff'
+import type { OrgNode, OrgNodeFields, OrgNodeSettings } from '@/core/model/people/staff'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { NEW_LOOK } from './nodeLooks'
 
@@ -26,7 +26,7 @@ export const useRenaming = () =>
   useFormSheet({
     fields: ({ name }: OrgNode) => ({ name }),
     wrong: named,
-    body: ({ name }) => ({ name: name.trim() }),
+    body: ({ name }): Partial<OrgNodeFields> => ({ name: name.trim() }),
     change: (changes, options, { id }) => staffApi.updateGroup(id, changes, options),
     keptAs: 'groups.update',
     done: '修改成功',
@@ -44,7 +44,7 @@ export const useNodeSettings = () =>
       leaderId: leader_id ?? NO_LEADER,
     }),
     wrong: named,
-    body: ({ name, roleId, leaderId }) => ({
+    body: ({ name, roleId, leaderId }): OrgNodeSettings => ({
       name: name.trim(),
       default_role_id: roleId || null,
       leader_id: leaderId || null,

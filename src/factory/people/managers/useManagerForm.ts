@@ -1,5 +1,5 @@
 import { staffApi } from '@/core/api/factory/people'
-import type { StaffMember } from '@/core/model/people/staff'
+import type { StaffMember, NewStaff } from '@/core/model/people/staff'
 import { ask } from '@/ui/forms/ask'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { defaultInitialPassword } from '../employees/useAddWorker'
@@ -14,7 +14,7 @@ export const useManagerForm = () =>
       factory_role: person ? person.factory_role || person.role || 'manager' : 'manager',
     }),
     wrong: ({ name }) => !name.trim() && '请填写姓名',
-    body: ({ name, phone, password, factory_role }) => ({
+    body: ({ name, phone, password, factory_role }): NewStaff => ({
       name: name.trim(),
       phone: phone.trim(),
       role: factory_role,

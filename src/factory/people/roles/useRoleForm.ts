@@ -1,5 +1,5 @@
 import { staffApi } from '@/core/api/factory/people'
-import type { FactoryRole } from '@/core/model/people/staff'
+import type { FactoryRole, RoleFields } from '@/core/model/people/staff'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { rightsOf, SECTIONS } from './roleRights'
 
@@ -7,13 +7,13 @@ import { rightsOf, SECTIONS } from './roleRights'
  * Each right is a field of its own, so that of two windows each changes only what was ticked there. Rights that the form
  * can't show stand among them and stay.
  */
-interface RoleFields {
+interface Ticked {
   name: string
   description: string
   [right: `may ${string}`]: boolean
 }
 
-const fieldsOf = (role?: FactoryRole): RoleFields => {
+const fieldsOf = (role?: FactoryRole): Ticked => {
   const held = rightsOf(role)
   const shown = SECTIONS.flatMap(([, rows]) => rows.map(([, right]) => right))
   const keys = [...new Set([...held, ...shown])]
@@ -24,7 +24,7 @@ const fieldsOf = (role?: FactoryRole): RoleFields => {
   }
 }
 
-const heldIn = (fields: RoleFields) =>
+const heldIn = (fields: Ticked) =>
   Object.entries(fields).flatMap(([field, value]) => (value === true ? [field.slice('may '.length)] : []))
 
 /** A role of the factory: a new one, or one that is changed. */
@@ -32,7 +32,7 @@ export const useRoleForm = () =>
   useFormSheet({
     fields: fieldsOf,
     wrong: ({ name }) => !name.trim() && { 名称: '名称不能为空' },
-    body: (fields) => ({
+    body: (fields): RoleFields => ({
       name: fields.name.trim(),
       description: fields.description.trim(),
       permissions: heldIn(fields),

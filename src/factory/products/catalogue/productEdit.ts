@@ -1,5 +1,5 @@
 import { isPercent, readTyped } from '@/core/format/typedNumber'
-import type { FactoryProduct, PriceMode } from '@/core/model/products/products'
+import type { FactoryProduct, PriceMode, ProductFields } from '@/core/model/products/products'
 
 /** The form that changes a product, as it was typed. */
 export interface ProductEdit {
@@ -45,7 +45,7 @@ export function wrongInEdit(edit: ProductEdit): string | undefined {
   return undefined
 }
 
-export const bodyOfEdit = (edit: ProductEdit) => ({
+export const bodyOfEdit = (edit: ProductEdit): ProductFields => ({
   name: edit.name.trim(),
   category: edit.category,
   specification: edit.specification,

@@ -1,5 +1,5 @@
 import { readTyped } from '@/core/format/typedNumber'
-import type { EquipmentRecord, EquipmentStatus } from '@/core/model/stock/equipment'
+import type { EquipmentRecord, EquipmentStatus, EquipmentFields } from '@/core/model/stock/equipment'
 
 const MOST_YUAN = 99_999_999.99
 const YEARS = '5'
@@ -22,15 +22,16 @@ export const deviceFields = (device?: EquipmentRecord) => ({
 })
 export type DeviceFields = ReturnType<typeof deviceFields>
 
-export const deviceBody = (fields: DeviceFields) => ({
-  ...fields,
-  name: fields.name.trim(),
-  purchase_price: readTyped(fields.purchase_price),
-  salvage_value: readTyped(fields.salvage_value),
-  depreciation_years: readTyped(fields.depreciation_years || YEARS),
-  maintain_cycle_days: readTyped(fields.maintain_cycle_days || CYCLE),
-  photo: fields.photo || null,
-})
+export const deviceBody = (fields: DeviceFields) =>
+  ({
+    ...fields,
+    name: fields.name.trim(),
+    purchase_price: readTyped(fields.purchase_price),
+    salvage_value: readTyped(fields.salvage_value),
+    depreciation_years: readTyped(fields.depreciation_years || YEARS),
+    maintain_cycle_days: readTyped(fields.maintain_cycle_days || CYCLE),
+    photo: fields.photo || null,
+  }) satisfies EquipmentFields
 
 const isYuan = (yuan: number) => yuan >= 0 && yuan <= MOST_YUAN
 const isWholeUpTo = (most: number, number: number) =>

@@ -1,7 +1,7 @@
 import { dispatchApi } from '@/core/api/factory/work'
 import { formatQuantity } from '@/core/format/quantity'
 import { readDecimal, readTyped, readWhole } from '@/core/format/typedNumber'
-import type { DispatchOrder } from '@/core/model/work/dispatch'
+import type { DispatchOrder, NewDispatchOrder } from '@/core/model/work/dispatch'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { toast } from '@/ui/overlays/toast'
 
@@ -23,7 +23,7 @@ export const useNewOrder = () =>
       数量: !((readDecimal(target_quantity) ?? 0) > 0) && '请输入数量',
       工价: Number.isNaN(readTyped(unit_price)) && '请输入有效的工价',
     }),
-    body: ({ target_quantity, unit_price, deadline, remark, ...order }) => ({
+    body: ({ target_quantity, unit_price, deadline, remark, ...order }): NewDispatchOrder => ({
       ...order,
       target_quantity: readDecimal(target_quantity)!,
       unit_price: readTyped(unit_price),

@@ -1,6 +1,11 @@
 import { qualityApi } from '@/core/api/factory/work'
 import { readDecimal, readWhole } from '@/core/format/typedNumber'
-import type { QualityCheck, QualityCheckType } from '@/core/model/work/quality'
+import type {
+  QualityCheck,
+  QualityCheckType,
+  NewQualityCheck,
+  QualityOutcome,
+} from '@/core/model/work/quality'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 
 export const useNewCheck = () =>
@@ -16,7 +21,7 @@ export const useNewCheck = () =>
       检验类型: !check_type && '请选择检验类型',
       检验数量: !total_qty.trim() ? '请输入数量' : readWhole(total_qty) <= 0 && '数量必须大于0',
     }),
-    body: ({ total_qty, ...check }) => ({ ...check, total_qty: readWhole(total_qty) }),
+    body: ({ total_qty, ...check }): NewQualityCheck => ({ ...check, total_qty: readWhole(total_qty) }),
     send: (body, options) =>
       qualityApi.createCheck(body, { ...options, summary: `${body.product_name} · ${body.total_qty}` }),
     done: '创建成功',
@@ -38,7 +43,7 @@ export function wrongInCounts({ pass_qty, defect_qty }: Counts, total: number) {
   }
 }
 
-export function resultBody(counts: Counts) {
+export function resultBody(counts: Counts): QualityOutcome {
   const defect_qty = readWhole(counts.defect_qty)
   return { pass_qty: readWhole(counts.pass_qty), defect_qty, result: defect_qty > 0 ? 'fail' : 'pass' }
 }

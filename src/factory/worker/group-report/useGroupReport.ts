@@ -4,7 +4,7 @@ import { factoryApi } from '@/core/api/factory'
 import { staffApi } from '@/core/api/factory/people'
 import { todayIsoDate } from '@/core/format/dates'
 import { readDecimal } from '@/core/format/typedNumber'
-import type { GroupReportResult } from '@/core/model/work/production'
+import type { GroupReportResult, NewGroupReport } from '@/core/model/work/production'
 import type { FactoryProduct } from '@/core/model/products/products'
 import { localStore } from '@/platform/device/storage'
 import { navigateBackOrHome } from '@/shell/routing/navigation'
@@ -87,7 +87,7 @@ export function useGroupReport() {
   async function send() {
     const end = await submit({
       checks: [() => wrongInGroupReport(entry), () => !team.data?.roster.length && '花名册为空，无法上报'],
-      body: () => ({
+      body: (): NewGroupReport => ({
         group_id: team.data!.id,
         product_id: entry.product!.id,
         product_name: entry.product!.name,

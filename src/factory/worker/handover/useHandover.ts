@@ -1,3 +1,4 @@
+import type { NewHandover } from '@/core/model/work/production'
 import { reactive } from 'vue'
 import { factoryApi } from '@/core/api/factory'
 import { todayIsoDate } from '@/core/format/dates'
@@ -27,7 +28,7 @@ export function useHandover() {
           () => !entry.date && '请选择日期',
           () => !(isWhole(entry.last) && isWhole(entry.current)) && '产量请填写整数',
         ],
-        body: () => ({
+        body: (): NewHandover => ({
           shift: entry.shift,
           handover_date: entry.date,
           last_shift_output: readWhole(entry.last),

@@ -1,4 +1,4 @@
-import { borrowingApi } from '@/core/api/borrowing'
+import { borrowingApi, type NewBorrowing } from '@/core/api/borrowing'
 import { todayIsoDate } from '@/core/format/dates'
 import { centsToYuan, yuanText } from '@/core/format/money'
 import { readFen } from '@/core/format/typedNumber'
@@ -21,7 +21,7 @@ export const useBorrowingForm = () =>
       对方: !counterparty.trim() && INCOMPLETE,
       金额: !amount.trim() ? INCOMPLETE : !readFen(amount) && '请输入有效金额',
     }),
-    body: ({ type, counterparty, amount, dueDate, note }) => ({
+    body: ({ type, counterparty, amount, dueDate, note }): NewBorrowing => ({
       type,
       counterparty: counterparty.trim(),
       amount: centsToYuan(readFen(amount)),

@@ -3,7 +3,7 @@ import { independentApi } from '@/core/api/independent'
 import { formatAmount2 } from '@/core/format/money'
 import { formatQuantity } from '@/core/format/quantity'
 import { readList } from '@/core/http/readList'
-import type { IndependentProduct, IndependentWorkRecord } from '@/core/model/independent'
+import type { IndependentProduct, IndependentWorkRecord, NewWorkRecord } from '@/core/model/independent'
 import type { useSubmit } from '@/ui/forms/useSubmit'
 import { useWriteKey } from '@/ui/forms/useWriteKey'
 import {
@@ -77,7 +77,7 @@ export function useRecordForm({ moment, submit, close, ...popup }: RecordFormFra
     handleSubmit: () =>
       submit({
         checks: [() => wrongInPiece(product.value, entry)],
-        body: () => ({
+        body: (): NewWorkRecord => ({
           product_id: product.value!.id,
           ...moment.sent(),
           ...measured(product.value!, entry),
