@@ -61,6 +61,12 @@ interface Month {
 /** A day has one mark: a newer one, or none, takes the place of what still waits to be sent. */
 const dayMark = (day: string) => `attendance:${day}`
 
+/** One address for all of them, told apart by their type. */
+const report =
+  <Answer, Query>(type: string) =>
+  (query: Query) =>
+    http.get<Answer>('/independent/reports', { params: { type, ...query } })
+
 const getProfile = () => http.get<WorkProfile>('/independent/profile')
 
 /** Everything the service answers a worker, in a factory or not, about themselves and their own work. */
@@ -182,12 +188,9 @@ export const independentApi = {
   // Reports
   getReports: (query: { type: 'summary' | 'monthly'; year?: number; month?: number }) =>
     http.get<Rows<MonthlySummaryRow | MonthlyTrendRow>>('/independent/reports', { params: query }),
-  getReportDaily: (query: Month) =>
-    http.get<DailyReport>('/independent/reports', { params: { type: 'daily', ...query } }),
-  getReportDayDetail: (query: Month & PageAsked & { date: string }) =>
-    http.get<RecordsReport>('/independent/reports', { params: { type: 'detail', ...query } }),
-  getReportMonthDetail: (query: Month) =>
-    http.get<RecordsReport>('/independent/reports', { params: { type: 'month_detail', ...query } }),
+  getReportDaily: report<DailyReport, Month>('daily'),
+  getReportDayDetail: report<RecordsReport, Month & PageAsked & { date: string }>('detail'),
+  getReportMonthDetail: report<RecordsReport, Month>('month_detail'),
   getReportsByPlace: (query: { month: string }) =>
     http.get<PlaceLedger>('/independent/reports/by-place', { params: query }),
   getReportsByPlaceRecords: (query: { month: string; group_key: string; status: string }) =>

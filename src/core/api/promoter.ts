@@ -8,7 +8,7 @@ import type {
   PromoterWithdrawal,
   WithdrawalRequest,
 } from '../model/promoter'
-import type { ShareCode } from '../model/user'
+import { independentApi } from './independent'
 import type { PageAsked, Rows } from './types'
 
 type Commissions = ListReply<PromoterCommissionRow> & {
@@ -29,5 +29,5 @@ export const promoterApi = {
     http.post('/promoter/withdraw', request, options),
   getWithdrawals: (query: PageAsked) =>
     http.get<Rows<PromoterWithdrawal>>('/promoter/withdrawals', { params: query }),
-  getPromoterShareCode: () => http.get<{ share_code: ShareCode }>('/independent/user/share-code'),
+  getPromoterShareCode: independentApi.getShareCode,
 }

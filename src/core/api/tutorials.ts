@@ -1,8 +1,4 @@
 import { httpClient as http, path, type WriteOptions } from '../http/client'
-import type { ListReply } from '../http/readList'
-import type { NewIndependentProduct, SalarySettings } from '../model/independent'
-import type { NewProduct } from '../model/products/products'
-import type { NewWarehouse } from '../model/stock/stock'
 import type {
   ScopedCatalog,
   TutorialCatalog,
@@ -12,13 +8,19 @@ import type {
   TutorialStepProgress,
 } from '../model/tutorials'
 import type { NewProductionRecord } from '../model/work/production'
+import { officeApi } from './factory/office'
+import { productsApi } from './factory/products'
+import { stockApi } from './factory/stock'
+import { workApi } from './factory/work'
+import { independentApi } from './independent'
 
 type Result = Record<string, unknown>
-const newest = { params: { page: 1, pageSize: 1 }, quiet: true }
+const newest = { page: 1, pageSize: 1 }
 const quiet = { quiet: true }
 
-/** Tutorials, and what their steps write: the same as the regular pages, sent at once. */
+/** Tutorials, and what their steps write. */
 export const tutorialApi = {
+  /** Without a scope the service tells where there is something to learn. */
   getScopes: () => http.get<{ scopes?: TutorialScope[] }>('/tutorials/catalog', quiet),
   getCatalog: ({ scope_type, scope_id }: TutorialScope) =>
     http.get<ScopedCatalog>('/tutorials/catalog', { params: { scope_type, scope_id }, quiet: true }),
@@ -37,8 +39,8 @@ export const tutorialApi = {
     http.post(path`/tutorial/sessions/${id}/steps/${step}/complete`, undefined, quiet),
 
   // What a step has led to
-  newestPersonalRecord: () => http.get<ListReply<Result>>('/independent/records', newest),
-  newestFactoryRecord: () => http.get<ListReply<Result>>('/factory/records', newest),
+  newestPersonalRecord: () => independentApi.getRecords(newest, quiet),
+  newestFactoryRecord: () => workApi.records(newest, quiet),
   salaryRows: () =>
     http.get<Result[]>('/factory/reports/salary', {
       params: { start_date: '2000-01-01', end_date: '2099-12-31' },
@@ -47,18 +49,15 @@ export const tutorialApi = {
   summary: () => http.get<Result>('/factory/reports/summary', quiet),
 
   // What the guided forms write
-  saveWorkMode: (body: Pick<SalarySettings, 'salary_type'>, options: WriteOptions) =>
-    http.put('/independent/salary-settings', body, options),
-  savePersonalProduct: (body: NewIndependentProduct, options: WriteOptions) =>
-    http.post('/independent/products', body, options),
-  saveFactoryProduct: (body: NewProduct, options: WriteOptions) =>
-    http.post('/factory/products', body, options),
-  applyTutorialTemplate: (body: { template_id: string }, options: WriteOptions) =>
-    http.post('/apply-template', body, options),
+  saveWorkMode: independentApi.updateSalarySettings,
+  savePersonalProduct: independentApi.createProduct,
+  saveFactoryProduct: productsApi.addProduct,
+  applyTutorialTemplate: officeApi.applyTemplate,
+  saveTutorialWarehouse: stockApi.addWarehouse,
+
+  // Sent at once or not at all, unlike those of the regular pages: the next step asks the service for what came of them
   generateTutorialInvite: (options: WriteOptions) =>
     http.post<{ code?: string; data?: { code?: string } }>('/factory/invite', {}, options),
-  saveTutorialWarehouse: (body: NewWarehouse, options: WriteOptions) =>
-    http.post('/factory/warehouses', body, options),
   submitTutorialWorkRecord: (
     body: Pick<NewProductionRecord, 'product_name' | 'quantity' | 'unit'>,
     options: WriteOptions,

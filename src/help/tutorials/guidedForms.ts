@@ -134,7 +134,7 @@ const FORMS: Record<string, GuidedForm> = {
         ],
       },
     ],
-    send: ({ template }, options) => tutorialApi.applyTutorialTemplate({ template_id: template }, options),
+    send: ({ template }, options) => tutorialApi.applyTutorialTemplate(template, options),
   },
   'boss generate-employee-invite': {
     heading: '邀请员工加入工厂',

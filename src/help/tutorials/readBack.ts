@@ -1,5 +1,8 @@
 import { tutorialApi } from '@/core/api/tutorials'
+import type { Rows } from '@/core/api/types'
 import { formatYuanText } from '@/core/format/money'
+import { readList } from '@/core/http/readList'
+import type { AmountYuan } from '@/core/model/independent'
 
 /** What a step has led to, read from the books again. */
 export interface ResultNotice {
@@ -7,17 +10,22 @@ export interface ResultNotice {
   detail: string
 }
 
-type Result = Record<string, unknown>
+interface Made {
+  product_name?: string | null
+  quantity?: number
+  unit?: string
+  amount?: AmountYuan
+}
 
-const newestOf = (answer: { list?: Result[] } | null, missing: string) => {
-  const [newest] = answer?.list ?? []
+const newestOf = (answer: Rows<Made> | null, missing: string) => {
+  const [newest] = readList<Made>(answer)
   if (!newest) throw new Error(missing)
   return newest
 }
 
-const told = ({ quantity, unit }: Result) => `${String(quantity ?? 0)}${String(unit ?? '')}`
-const asWork = (row: Result, nameless: string) =>
-  `${String(row.product_name || nameless)} ${told(row)}，金额 ${formatYuanText(row.amount ?? 0)}`
+const told = ({ quantity, unit }: Made) => `${quantity ?? 0}${unit ?? ''}`
+const asWork = (row: Made, nameless: string) =>
+  `${row.product_name || nameless} ${told(row)}，金额 ${formatYuanText(row.amount ?? 0)}`
 
 const READ_BACKS: Record<string, () => Promise<ResultNotice>> = {
   'open-personal-record': async () => {

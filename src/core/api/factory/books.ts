@@ -101,6 +101,7 @@ type AccountChange = Partial<BookkeepingAccountFields> & { status?: 'active' }
 /** The small cash of a factory that its boss keeps by hand; its categories are those of `bookkeepingApi`. */
 export const factoryBookkeepingApi = {
   getBookkeepingOverview: () => http.get<BookkeepingSummary>('/bookkeeping/overview'),
+  /** The address that tells a person's own month, asked for a period of the factory's. */
   getPeriodTotals: (query: StatisticsQuery) =>
     http.get<BookkeepingTotals>('/bookkeeping/stats', { params: query }),
   getPeriodTrend: (query: StatisticsQuery) =>

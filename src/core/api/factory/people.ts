@@ -32,6 +32,7 @@ import {
   postStaff,
   putStaffAndTier,
   unassignFromGroup,
+  updateUserScopes,
 } from './peopleUpdate'
 import type { Id, PageAsked, ReadOptions, Rows } from '../types'
 import type { FactoryProduct } from '../../model/products/products'
@@ -72,6 +73,8 @@ async function productsOf(url: string): Promise<FactoryProduct[]> {
   return Array.isArray(answer) ? answer : (answer?.list ?? [])
 }
 
+const askGroups = () => http.get<Rows<OrgNode>>('/factory/groups')
+
 /** The roster, the organisation tree, the roles and their rights. */
 export const staffApi = {
   // Staff
@@ -101,7 +104,7 @@ export const staffApi = {
     ),
 
   // Organisation
-  getGroups: () => mirror.getGroups(() => http.get<Rows<OrgNode>>('/factory/groups')),
+  getGroups: () => mirror.getGroups(askGroups),
   getGroupTree: (keyword?: string) =>
     http.get<Rows<OrgNode>>('/factory/groups/tree', { params: keyword ? { keyword } : undefined }),
   getNodeChildren: (id: Id) =>
@@ -135,8 +138,7 @@ export const staffApi = {
     outbox.put('roles.assign-user', path`/factory/roles/users/${userId}`, { role_id: roleId }, options),
   getUserScopes: (userId: Id) =>
     http.get<{ group_ids: number[] }>(path`/factory/roles/users/${userId}/scopes`),
-  updateUserScopes: (userId: Id, groupIds: Id[], options?: WriteOptions) =>
-    http.put(path`/factory/roles/users/${userId}/scopes`, { group_ids: groupIds }, options),
+  updateUserScopes,
   getPermissions: () => http.get<{ matrix: Record<string, string[]> }>('/permissions'),
   updatePermission: (role: Id, body: { perm_keys: string[] }, options?: WriteOptions) =>
     http.put(path`/permissions/${role}`, body, options),
@@ -331,8 +333,8 @@ export const peopleApi = {
     return { list }
   },
   factoryEmployees: () => http.get<Rows<TierEmployee>>('/factory/staff/employees'),
-  groups: (query: PageAsked = {}) =>
-    mirror.groups(() => http.get<Rows<OrgNode>>('/factory/groups', { params: query })),
+  /** The rows alone where the device answers. */
+  groups: () => mirror.groups(askGroups),
   createGroup: staffApi.createGroup,
   updateGroup: staffApi.updateGroup,
   deleteGroup: staffApi.deleteGroup,
@@ -361,7 +363,7 @@ export const peopleApi = {
     http.get<EffectivePack>(path`/factory/role-packs/effective/${staffId}`),
   updateRolePackIndividual: (
     staffId: Id,
-    body: Pick<EffectivePack, 'added' | 'removed'>,
+    body: Pick<EffectivePack, 'added' | 'removed'> & { expected_snapshot?: object },
     options?: WriteOptions,
   ) => http.put<{ message?: string }>(path`/factory/role-packs/individual/${staffId}`, body, options),
 

@@ -48,6 +48,10 @@ export function bindPerson(
   )
 }
 
+/** The teams that he looks after; none: the whole factory. */
+export const updateUserScopes = (userId: Id, groupIds: Id[], options?: WriteOptions) =>
+  http.put(path`/factory/roles/users/${userId}/scopes`, { group_ids: groupIds }, options)
+
 /**
  * What was changed of a person in one form. The wage tier is a write of its own, and holds from that day on: it follows what
  * was accepted, or waits beside what waits.
@@ -71,8 +75,7 @@ export async function putStaffAndTier(
       if (isOpen((failure as ApiError).outboxItem)) await bindTier().catch(() => undefined)
       throw failure
     }
-  if (scope_group_ids)
-    await http.put(path`/factory/roles/users/${id}/scopes`, { group_ids: scope_group_ids }, partly('scopes'))
+  if (scope_group_ids) await updateUserScopes(id, scope_group_ids, partly('scopes'))
   await bindTier()
   return undefined
 }

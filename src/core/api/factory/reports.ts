@@ -31,10 +31,14 @@ interface ReportQuery extends PageAsked {
   date?: string
 }
 
+/** Some names ask the same: a page tells its running questions apart by them. */
 const ask =
   <Answer>(report: string) =>
   (params?: ReportQuery) =>
     http.get<Answer>(`/reports-v2/${report}`, { params })
+
+const salesDetail = ask<DayRecords<TradeRow>>('sales/detail')
+const purchasesDetail = ask<DayRecords<TradeRow>>('purchases/detail')
 
 /** How a factory is doing: by the day, the month, and as it stands. */
 export const reportApi = {
@@ -58,16 +62,16 @@ export const reportApi = {
   fetchInventoryTimeline: ask<{ list?: StockMovement[] }>('inventory/timeline'),
   postInventoryAdjust: (body?: Undecided) => http.post('/reports-v2/inventory/adjust', body),
 
-  fetchSalesDetail: ask('sales/detail'),
+  fetchSalesDetail: salesDetail,
   fetchSalesCustomer: ask('sales/customer-contribution'),
   fetchSalesTrend: ask('sales/trend'),
   fetchSalesDaily: ask<DailyReport<TradeDay>>('sales/daily'),
-  fetchSalesDayDetail: ask<DayRecords<TradeRow>>('sales/detail'),
-  fetchPurchasesDetail: ask('purchases/detail'),
+  fetchSalesDayDetail: salesDetail,
+  fetchPurchasesDetail: purchasesDetail,
   fetchPurchasesSupplier: ask('purchases/supplier-analysis'),
   fetchPurchasesTrend: ask('purchases/trend'),
   fetchPurchasesDaily: ask<DailyReport<TradeDay>>('purchases/daily'),
-  fetchPurchasesDayDetail: ask<DayRecords<TradeRow>>('purchases/detail'),
+  fetchPurchasesDayDetail: purchasesDetail,
 
   fetchProductionStats: ask('production/stats'),
   fetchProductionSalary: ask<SalaryReport>('production/salary'),
