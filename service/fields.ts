@@ -9,6 +9,14 @@ export { wholeFen }
 export const text = (value: unknown, longest = 200) =>
   typeof value === 'string' || typeof value === 'number' ? String(value).trim().slice(0, longest) : ''
 
+/** The same of what a row needn't have: nothing stays nothing. */
+export const textOrNone = (value: unknown, longest?: number) =>
+  value === undefined || value === null ? value : text(value, longest)
+
+/** The one of these words that was sent, or else the first. */
+export const wordAsked = <Word extends string>(value: unknown, usual: Word, ...others: Word[]): Word =>
+  others.find((word) => word === text(value)) ?? usual
+
 /** A finite number, also from numeric text; NaN for anything else, an empty text included. */
 export function number(value: unknown) {
   const read = Number(text(value) || Number.NaN)
@@ -46,6 +54,10 @@ export function momentAsked(value: unknown, usual = '', demand = '日期不正�
     /^(\S{10})(?:[ T]((?:[01]\d|2[0-3])(?::[0-5]\d){1,2}))?$/.exec(text(value)) ?? []
   return isDay(day) && time ? `${day} ${time.padEnd(8, ':00')}` : refuse(demand)
 }
+
+/** The texts of whatever was sent as a list. */
+export const textsOf = (value: unknown) =>
+  Array.isArray(value) ? value.map((each: unknown) => text(each)) : []
 
 /** The records among whatever was sent as a list. */
 export const listOf = (value: unknown): Fields[] =>

@@ -4,18 +4,19 @@ import type { Fields, Kind, Kinds, Question, Row, Where } from './database'
 import { number } from './fields'
 import { checkSnapshot, refuse } from './refusal'
 
+/** What is stored of a row; whose it is stands by itself. */
+export type Checked<T> = Omit<T, 'user_id' | 'factory_id'>
+
 interface ResourceOptions<T> {
   /** Whose rows these are: the asker's factory's (the default), or the asker's own. */
   of?: 'factory' | 'user'
   /** Values of a new row where the asker gives none. */
-  defaults?: Fields
-  /** Fields that must not be empty, with what to say when they are. */
-  required?: Record<string, string>
+  defaults?: Partial<T>
   /** Query keys that select by equality. `search` (or `keyword`) looks into `searched`. */
-  filters?: string[]
-  searched?: string[]
-  /** Answers the row to be stored, or throws a refusal. `before` is the row as it stands, absent for a new one. */
-  check?: (fields: Fields, ask: Ask, before?: Row<T>) => Fields
+  filters?: (keyof T & string)[]
+  searched?: (keyof T & string)[]
+  /** Makes the row to be stored of what was sent, or throws a refusal. `before` is the row as it stands, absent for a new one. */
+  check: (fields: Fields, ask: Ask, before?: Row<T>) => Checked<T>
   /** What the asker gets to see of a row; made once for all rows of a list. */
   view?: (ask: Ask) => (row: Row<T>) => object
   beforeDelete?: (row: Row<T>, ask: Ask) => void
@@ -57,8 +58,9 @@ export function paged<T>(rows: T[], query: Query, usual?: number) {
 /**
  * Answers list (GET), one row (GET /:id), create (POST), change (PUT /:id) and delete (DELETE /:id) of a plain kind:
  *
- *     resource(api, '/factory/customers', 'customer', { required: { name: '请输入客户名称' } })
- *     resource(api, '/memos', 'memo', { of: 'user', defaults: { is_done: 0 }, filters: ['tag'] })
+ *     resource(api, '/factory/tool-machines', 'tool_machine', {
+ *       check: ({ name, code }) => ({ name: text(name) || refuse('请输入机器名称'), code: text(code) }),
+ *     })
  *
  * To answer one of the five differently, declare that address on `api` before this line: the first declaration wins.
  */
@@ -66,22 +68,16 @@ export function resource<K extends Kind>(
   api: Api,
   path: string,
   kind: K,
-  options: ResourceOptions<Kinds[K]> = {},
+  options: ResourceOptions<Kinds[K]>,
 ) {
-  const { of = 'factory', defaults = {}, required = {}, filters = [], searched = ['name'] } = options
-  const { check = (fields) => fields, view = () => (row) => row, beforeDelete, after } = options
+  const { of = 'factory', defaults = {}, filters = [], searched = ['name'] } = options
+  const { check, view = () => (row) => row, beforeDelete, after } = options
   const ownerOf = (ask: Ask): Fields =>
     of === 'user' ? { user_id: ask.user.id } : { factory_id: ask.factoryId }
 
   const own = (ask: Ask) =>
     ask.db.first(kind, ...([{ ...ownerOf(ask), id: ask.id }] as unknown as Question<K>)) ??
     refuse('记录不存在或已删除', 404)
-
-  function checked(fields: Fields, ask: Ask, before?: Row<Kinds[K]>) {
-    for (const [field, demand] of Object.entries(required))
-      if (fields[field] == null || String(fields[field]).trim() === '') refuse(demand)
-    return check(fields, ask, before)
-  }
 
   api.get(path, (ask) => {
     const wanted = filters.flatMap((field) => (ask.query[field] ? [[field, asked(ask.query[field])]] : []))
@@ -96,7 +92,7 @@ export function resource<K extends Kind>(
     return view(ask)(own(ask))
   })
   api.post(path, (ask) => {
-    const fields = checked({ ...defaults, ...withoutOwnFields(ask.body) }, ask)
+    const fields = check({ ...defaults, ...withoutOwnFields(ask.body) }, ask)
     const row = ask.db.insert(kind, { ...fields, ...ownerOf(ask) } as Kinds[K])
     after?.('新增', row, ask)
     return view(ask)(row)
@@ -104,7 +100,7 @@ export function resource<K extends Kind>(
   api.put(`${path}/:id`, (ask) => {
     const before = own(ask)
     checkSnapshot(view(ask)(before), ask.body.expected_snapshot)
-    const fields = checked({ ...before, ...withoutOwnFields(ask.body) }, ask, before)
+    const fields = check({ ...before, ...withoutOwnFields(ask.body) }, ask, before)
     const row = ask.db.change(kind, before.id, withoutOwnFields(fields) as Partial<Kinds[K]>)
     after?.('修改', row, ask)
     return view(ask)(row)

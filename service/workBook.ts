@@ -96,6 +96,8 @@ export interface BonusFields {
   month: number
   amount: number
   note: string | null
+  /** By it the phone knows the entry whose answer got lost. */
+  idempotency_key?: string
 }
 
 /** The worker's entries that are not in the recycle bin, latest work first. */

@@ -1,13 +1,14 @@
 import type { Api } from '../api'
 import { monthAsked, text, typedFen } from '../fields'
-import { resource } from '../resource'
+import { type Checked, resource } from '../resource'
+import type { BonusFields } from '../workBook'
 
 /** The bonuses that independent workers keep beside their wages. */
 export function answerBonuses(api: Api) {
   resource(api, '/independent/bonuses', 'bonus', {
     of: 'user',
     filters: ['year', 'month'],
-    check(fields, { writeKey }) {
+    check(fields, { writeKey }): Checked<BonusFields> {
       const [year, month] = monthAsked({ year: text(fields.year), month: text(fields.month) }).split('-')
       return {
         bonus_type: fields.bonus_type === 'yearly' ? 'yearly' : 'monthly',

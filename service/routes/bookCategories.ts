@@ -3,7 +3,7 @@ import type { EntryType } from './book'
 import type { Database } from '../database'
 import { number, text } from '../fields'
 import { refuse } from '../refusal'
-import { resource } from '../resource'
+import { type Checked, resource } from '../resource'
 
 declare module '../database' {
   interface Kinds {
@@ -63,7 +63,7 @@ export function answerCategories(api: Api) {
   })
   resource(api, '/bookkeeping/categories', 'book_category', {
     of: 'user',
-    check(fields, ask, before) {
+    check(fields, ask, before): Checked<CategoryFields> {
       const look = { icon: text(fields.icon, 20) || null, color: text(fields.color, 40) || null }
       if (before?.is_system) return { ...before, ...look }
       const type = fields.type === 'income' ? 'income' : 'expense'

@@ -6,7 +6,7 @@ import type { Row } from '../database'
 import { earningsOf, total } from '../earnings'
 import { dayAsked, monthAsked, sum, text, tidy, typedFen, workDay } from '../fields'
 import { refuse } from '../refusal'
-import { paged, resource } from '../resource'
+import { type Checked, paged, resource } from '../resource'
 import { answerCategories, categoryAsked } from './bookCategories'
 import { periodStatistics } from './factory/books/cash'
 
@@ -138,7 +138,7 @@ function answerBorrowing(api: Api) {
     of: 'user',
     filters: ['type'],
     view: () => withStatus,
-    check: (fields, { writeKey }) => ({
+    check: (fields, { writeKey }): Checked<Borrowing> => ({
       type: fields.type === '借入' ? '借入' : '借出',
       counterparty: text(fields.counterparty, 50) || refuse('请输入对方名称'),
       amount: typedFen(fields.amount, '请输入有效金额') / 100,

@@ -4,7 +4,7 @@ import { since } from '../conditions'
 import type { Database } from '../database'
 import { flag, mentions, momentAsked, text, without } from '../fields'
 import { refuse } from '../refusal'
-import { paged, resource } from '../resource'
+import { type Checked, paged, resource } from '../resource'
 
 declare module '../database' {
   interface Kinds {
@@ -143,10 +143,9 @@ export function answerMessages(api: Api) {
   }))
   resource(api, '/memos', 'memo', {
     of: 'user',
-    required: { content: '请输入备忘内容' },
-    check: (fields) => ({
+    check: (fields): Checked<MemoFields> => ({
       title: text(fields.title) || null,
-      content: text(fields.content, 8000),
+      content: text(fields.content, 8000) || refuse('请输入备忘内容'),
       tags: text(fields.tags) || null,
       remind_at: text(fields.remind_at) ? momentAsked(fields.remind_at, '', '提醒时间不正确') : null,
       is_done: flag(fields.is_done) ? 1 : 0,

@@ -1,5 +1,5 @@
 import { addDays, lastMonths, today } from '../clock'
-import { anyKind, type Database, type Fields, type Row } from '../database'
+import type { Database, Kind, Kinds, Row } from '../database'
 import { steadyNumbers } from './steadyNumbers'
 
 /** The last two months of the demonstration factory: its working days, and the way to write down what happened on them. */
@@ -26,8 +26,8 @@ export function chronicle(db: Database, factoryId: number) {
       `${day} ${String(Math.floor(minutes / 60)).padStart(2, '0')}:${String(minutes % 60).padStart(2, '0')}:00`,
     /** Some work of today is there at any hour, so that the first screens have something to show. */
     byNow: (day: string, minutes: number) => (past(day, minutes) ? minutes : minute),
-    keep: <T extends Fields>(kind: string, fields: T): Row<T> =>
-      db.insert(anyKind(kind), { factory_id: factoryId, created_at: first, ...fields }) as Row<T>,
+    keep: <K extends Kind>(kind: K, fields: Kinds[K] & { created_at?: string }): Row<Kinds[K]> =>
+      db.insert(kind, { factory_id: factoryId, created_at: first, ...fields }),
   }
 }
 export type Chronicle = ReturnType<typeof chronicle>

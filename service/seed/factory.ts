@@ -1,5 +1,5 @@
 import { type Account, changeAccount, type FactoryRole } from '../accounts'
-import { anyKind, type Database, type Row } from '../database'
+import type { Database, Kind, Where } from '../database'
 import { type Books, groupBy } from '../routes/factory/base/shared'
 import { openAccounts, openYear } from '../routes/factory/books/ledger'
 import { writeVoucher } from '../routes/factory/base/posting'
@@ -125,7 +125,7 @@ function seedSettings({ db, keep }: Chronicle, factoryId: number) {
   })
 }
 
-function seedNotices({ keep, days, at }: Chronicle, boss: Account, team: Row) {
+function seedNotices({ keep, days, at }: Chronicle, boss: Account, team: { id: number }) {
   const notice = (day: string, title: string, content: string) =>
     keep('announcement', { title, content, sender_id: boss.id, target_all: 1, created_at: at(day, 540) })
   notice(
@@ -146,8 +146,7 @@ function seedNotices({ keep, days, at }: Chronicle, boss: Account, team: Row) {
 
 /** What the boss has done so far, in the words in which the service notes it. */
 function seedAudit({ db, factoryId, keep }: Chronicle, boss: Account) {
-  const rows = (kind: string) =>
-    db.find(anyKind(kind), { factory_id: factoryId }) as Row<Record<string, string>>[]
+  const rows = <K extends Kind>(kind: K) => [...db.each(kind, { factory_id: factoryId } as Where<K>)]
   const done = [
     ...rows('announcement').map((row) => ({ ...row, module: '公告', action: `发布公告：${row.title}` })),
     ...rows('dispatch_order').map((row) => ({

@@ -1,5 +1,6 @@
 import { rateUnitIdOf } from '../../src/core/format/units'
 import type { Row } from '../database'
+import type { BomTemplate } from '../routes/factory/products/bomTemplates'
 import { NEW_PRODUCT } from '../routes/factory/products/products'
 import type { Chronicle } from './chronicle'
 import type { Tier } from './people'
@@ -44,12 +45,13 @@ export function seedWarehouses({ keep }: Chronicle) {
     scrap: warehouse('废料仓', 'waste'),
   }
 }
-type Warehouses = ReturnType<typeof seedWarehouses>
+export type Warehouses = ReturnType<typeof seedWarehouses>
 
 export function seedMaterials({ keep }: Chronicle, { raw, packing }: Warehouses) {
   const steel = keep('material', { name: '钢材', category: '钢材', unit: '', is_group: 1, status: 'active' })
   return MATERIALS.map(([name, spec, unit, category, price, safety_stock, stock]) => ({
     stock,
+    price,
     warehouse: category === '包材' ? packing : raw,
     ...keep('material', {
       name,
@@ -117,7 +119,11 @@ export function seedProducts(
 }
 
 /** What comes off beside the products, what vanishes, and the parts that one product takes from another. */
-function seedBesides({ keep, days, at, byNow }: Chronicle, products: Row<{ name: string }>[], scrap: Row) {
+function seedBesides(
+  { keep, days, at, byNow }: Chronicle,
+  products: Row<{ name: string }>[],
+  scrap: Warehouses['scrap'],
+) {
   const offcuts = keep('product', {
     ...NEW_PRODUCT,
     name: '钢板边角料',
@@ -178,7 +184,13 @@ export function seedTemplates(
     const { id, unit } = products.find((product) => product.name === name)!
     return { product_id: id, product_name: name, output_quantity, split_ratio, unit }
   }
-  const template = (name: string, bom_mode: string, material: string, amount: number, items: object[]) => {
+  const template = (
+    name: string,
+    bom_mode: string,
+    material: string,
+    amount: number,
+    items: BomTemplate['items'],
+  ) => {
     const { id, unit } = materials.find((each) => each.name === material)!
     keep('bom_template', {
       name,

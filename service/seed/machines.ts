@@ -1,8 +1,9 @@
+import type { EquipmentStatus } from '../../src/core/model/stock/equipment'
 import { addDays, today } from '../clock'
 import type { Chronicle } from './chronicle'
 
 /** Name, model, number, years in use, yuan, state, days until somebody has to look after it. */
-const MACHINES: [string, string, string, number, number, string, number][] = [
+const MACHINES: [string, string, string, number, number, EquipmentStatus, number][] = [
   ['冲床 1 号', 'J23-40', 'CC-01', 4, 46_000, '正常', 41],
   ['冲床 2 号', 'J23-63', 'CC-02', 2, 68_000, '正常', -6],
   ['台式攻丝机', 'SWJ-12', 'GS-01', 3, 3_800, '维修', 12],

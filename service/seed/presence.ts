@@ -84,7 +84,7 @@ function seedSecondments(
     keep('secondment', {
       user_id: worker.id,
       worker_name: worker.nickname,
-      from_group_id: worker.group_id,
+      from_group_id: worker.group_id ?? null,
       to_group_id: target.id,
       start_date,
       end_date: addDays(today(), until),
@@ -100,7 +100,7 @@ function seedSecondments(
   placeLent({ db, factoryId })
 }
 
-function seedExits({ db, keep, days, first, at }: Chronicle) {
+function seedExits({ db, factoryId, keep, days, first, at }: Chronicle) {
   const left = (name: string, phone: string, type: string, back: number, reason: string) => {
     const { id } = db.insert('account', {
       ...NEW_ACCOUNT,
@@ -112,6 +112,7 @@ function seedExits({ db, keep, days, first, at }: Chronicle) {
     })
     const date = days.at(-Math.min(back, days.length))!
     keep('exit', {
+      factory_id: factoryId,
       user_id: id,
       worker_name: name,
       phone,

@@ -1,4 +1,4 @@
-import { WORK_REPORT_STEPS } from '../../src/core/model/people/workReports'
+import { WORK_REPORT_STEPS, type WorkReportStep } from '../../src/core/model/people/workReports'
 import type { Account } from '../accounts'
 import { addDays, today } from '../clock'
 import type { Chronicle } from './chronicle'
@@ -25,6 +25,7 @@ export function seedContracts({ keep, at }: Chronicle, workers: Worker[]) {
   }
 }
 
+const STEPS = Object.keys(WORK_REPORT_STEPS) as WorkReportStep[]
 const REPORTS = [
   ['progress', 'low', '本周冲压一组完成不锈钢合页 4寸计划的九成，余下的周一补齐。', '', 'submitted'],
   ['risk', 'high', '2 号冲床回程有异响，怕影响下周交货。', '周末安排检修，先备一套离合器。', 'escalated'],
@@ -63,7 +64,7 @@ export function seedWorkReports({ keep, days, at }: Chronicle, workers: Worker[]
       to_status: 'submitted',
       created_at: at(day, 1050),
     })
-    const [action] = Object.entries(WORK_REPORT_STEPS).find(([, { to }]) => to === status) ?? []
+    const action = STEPS.find((step) => WORK_REPORT_STEPS[step].to === status)
     if (action)
       keep('work_report_event', {
         ...step,

@@ -3,9 +3,10 @@ import type { Row } from '../database'
 import { sum } from '../fields'
 import type { OutputRecord } from '../routes/factory/base/output'
 import { groupBy, timesPrice } from '../routes/factory/base/shared'
+import type { Direction } from '../routes/factory/trade/notedDebts'
 import { dueDate } from '../routes/factory/trade/sides'
 import type { Chronicle } from './chronicle'
-import type { SeededMaterial, SeededProduct } from './goods'
+import type { SeededMaterial, SeededProduct, Warehouses } from './goods'
 
 const CUSTOMERS = ['佳和门业', '东升家具厂', '美居五金批发', '永昌木门', '锦绣衣柜定制']
 /** Some materials run out faster, or last longer, than the recipes say. */
@@ -18,7 +19,7 @@ export function seedTrade(
   output: OutputRecord[],
   materials: SeededMaterial[],
   products: SeededProduct[],
-  goods: Row,
+  goods: Warehouses['goods'],
 ) {
   /** What was made since the last time, up to the evening before. */
   const madeBetween = (from: string, until: string) =>
@@ -51,8 +52,8 @@ export function seedTrade(
   const terms = (day: string, onCredit: boolean) =>
     onCredit ? { ...credit, due_date: dueDate(credit, day) } : { ...cash, due_date: day }
   const move = (
-    item: Row,
-    warehouse: Row,
+    item: SeededMaterial | SeededProduct,
+    warehouse: Warehouses['goods'],
     quantity: number,
     after: number,
     change_type: string,
@@ -90,7 +91,7 @@ export function seedTrade(
 
   const madeOn = groupBy(output, ({ work_date }) => work_date)
   for (const [index, material] of materials.entries()) {
-    const { id, name, warehouse, stock, reference_price: price } = material
+    const { id, name, warehouse, stock, price } = material
     const recipes = new Map(products.map((product) => [product.id, product.recipe.get(id) ?? 0]))
     const usedOn = (day: string) =>
       Math.round(
@@ -179,19 +180,17 @@ export function seedTrade(
       settle('receipt', sale, customer.name)
       move(product, goods, -quantity, (held -= quantity), 'sales_out', at(day, 1050), { ref_id: sale.id })
     }
-    const parts = sum(
-      product.recipe,
-      ([id, each]) => each * materials.find((part) => part.id === id)!.reference_price,
-    )
+    const parts = sum(product.recipe, ([id, each]) => each * materials.find((part) => part.id === id)!.price)
     const unit_cost = Math.round((parts + product.unit_price) * 100) / 100
     keep('inventory', { warehouse_id: goods.id, material_id: product.id, quantity: held, unit_cost })
   }
 }
 
 /** What is owed without a sale or purchase behind it. */
-export function seedNotedDebts({ keep }: Chronicle) {
-  const noted = (type: string, counterparty: string, description: string, total: number, days: number) =>
+export function seedNotedDebts({ factoryId, keep }: Chronicle) {
+  const noted = (type: Direction, counterparty: string, description: string, total: number, days: number) =>
     keep('noted_debt', {
+      factory_id: factoryId,
       type,
       counterparty,
       description,

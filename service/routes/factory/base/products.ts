@@ -14,12 +14,16 @@ export type Product = {
   category: string
   specification: string
   unit: string
+  /** The same unit as one that wages can be meant for. */
+  unit_id?: number | null
   unit_price: number
   product_type: string
   price_mode: string
+  wage_mode?: string
   status: string
   default_weight_per_unit?: number | null
   defective_settle_pct?: number | null
+  scrap_settle_pct?: number | null
   default_warehouse_id?: number | null
   spec?: string
 }

@@ -9,6 +9,13 @@ declare module '../../../database' {
 
 /** What several subjects of a factory read of its people: whoever writes such a row needn't know who else counts it. */
 
+/** What somebody's request holds once it was answered. */
+type Answered = {
+  reject_reason?: string | null
+  decided_by?: number | null
+  decided_at?: string | null
+}
+
 export type Attendance = {
   user_id: number
   punch_date: string
@@ -25,7 +32,7 @@ export type Attendance = {
   late_fine?: number
   username?: string | null
 }
-export type Leave = {
+export type Leave = Answered & {
   user_id: number
   type: string
   start_date: string
@@ -40,17 +47,15 @@ export type OtherIncome = {
   amount: number
   description: string
 }
-export type Advance = {
+export type Advance = Answered & {
   user_id: number
   amount: number
   deduct_month: string
   status: string
   /** What approved statements have taken off already, in fen. */
   deducted_fen?: number
-  decided_at?: string | null
   user_name?: string | null
   user_phone?: string | null
   note?: string | null
-  reject_reason?: string | null
   idempotency_key?: string
 }

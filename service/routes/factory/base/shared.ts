@@ -41,13 +41,9 @@ export function notNegative(value: unknown, demand = '请填写有效金额') {
   return price >= 0 && price < MOST ? price : refuse(demand)
 }
 
-/** The named fields as numbers from 0 on, as far as they are filled in. */
-export const figures = (fields: Fields, ...names: string[]) =>
-  Object.fromEntries(
-    names
-      .filter((name) => text(fields[name]))
-      .map((name) => [name, notNegative(fields[name], '请填写有效数字')]),
-  )
+/** A number from 0 on of what a row needn't have: nothing stays nothing. */
+export const figure = (value: unknown) =>
+  value === undefined ? undefined : text(value) ? notNegative(value, '请填写有效数字') : null
 
 /** What it takes to look into a factory's books, whoever asks. */
 export type Books = Pick<Ask, 'db' | 'factoryId'>

@@ -15,6 +15,8 @@ export type Group = {
   leader_id: number | null
   default_role_id: number | null
   product_ids: number[]
+  icon?: string
+  icon_color?: string
   /** Its people have the rights that hold within a team. */
   scope_enabled: number
   factory_id?: number

@@ -71,3 +71,12 @@ it('gives updated rows their former values back, unless somebody went on from th
   expect((await boss('POST', `${path}/rollback`, { batchId })).status).toBe(200)
   expect(await phone()).toBe(first.phone)
 })
+
+it('an imported supplier has its contact and its state where its page looks for them', async () => {
+  await send('apply', [{ 名称: '新供货商', 联系人: '老谢' }], 'reject', 'supplier')
+  const suppliers: Fields[] = (await boss('GET', '/factory/suppliers')).data.list
+  expect(suppliers.find(({ name }) => name === '新供货商')).toMatchObject({
+    contact_person: '老谢',
+    status: 'active',
+  })
+})

@@ -1,9 +1,10 @@
 import type { Api, Ask } from '../../../api'
-import { anyKind, type Fields, type Row } from '../../../database'
+import { anyKind, type Fields, type Kind, type Kinds, type Row, type Where } from '../../../database'
 import { text } from '../../../fields'
 import { Refusal, refuse } from '../../../refusal'
 import { payUnpriced } from '../pay/reprice'
 import { checkProduct } from '../products/products'
+import { partnerAsked } from '../trade/sides'
 import { audit, needBoss, own, ownRows } from '../base/shared'
 
 declare module '../../../database' {
@@ -12,27 +13,22 @@ declare module '../../../database' {
   }
 }
 
-interface ImportType {
+type Type = 'product' | 'customer' | 'supplier'
+
+interface ImportType<T extends Type> {
   label: string
   /** Each field with the names that it may be written under. */
   fields: Record<string, string[]>
-  defaults: Fields
+  /** Makes a row of what was written, or refuses it. */
+  check: (fields: Fields, ask: Ask, before?: Row<Kinds[T]>) => Kinds[T]
   /** What may still point at a row: the kind that does, and the field it does so with. */
-  usedBy: [kind: string, field: string][]
+  usedBy: [kind: Kind, field: string][]
 }
+const NAMES = ['名称', '姓名', '单位名称']
+const CONTACT = ['联系人']
+const PARTNER = { phone: ['电话', '手机', '联系电话'], address: ['地址'], remark: ['备注'] }
 
-const PARTNER: Pick<ImportType, 'fields' | 'defaults'> = {
-  fields: {
-    name: ['名称', '姓名', '单位名称'],
-    contact: ['联系人'],
-    phone: ['电话', '手机', '联系电话'],
-    address: ['地址'],
-    remark: ['备注'],
-  },
-  defaults: { contact: '', phone: '', address: '', remark: '', status: 1 },
-}
-
-const TYPES: Record<string, ImportType> = {
+const TYPES: { [T in Type]: ImportType<T> } = {
   product: {
     label: '产品',
     fields: {
@@ -42,7 +38,8 @@ const TYPES: Record<string, ImportType> = {
       category: ['分类', '产品分类'],
       specification: ['规格'],
     },
-    defaults: { unit: '个' },
+    check: ({ price, ...fields }, ask, before) =>
+      checkProduct({ unit: '个', ...fields, ...(price !== undefined && { unit_price: price }) }, ask, before),
     usedBy: [
       ['output', 'product_id'],
       ['bom_item', 'product_id'],
@@ -54,12 +51,22 @@ const TYPES: Record<string, ImportType> = {
       ['sale', 'material_id'],
     ],
   },
-  customer: { label: '客户', ...PARTNER, usedBy: [['sale', 'customer_id']] },
-  supplier: { label: '供应商', ...PARTNER, usedBy: [['purchase', 'supplier_id']] },
+  customer: {
+    label: '客户',
+    fields: { name: NAMES, contact: CONTACT, ...PARTNER },
+    check: (fields, _, before) => partnerAsked('customer', fields, before),
+    usedBy: [['sale', 'customer_id']],
+  },
+  supplier: {
+    label: '供应商',
+    fields: { name: NAMES, contact_person: [...CONTACT, 'contact'], ...PARTNER },
+    check: (fields, _, before) => partnerAsked('supplier', fields, before),
+    usedBy: [['purchase', 'supplier_id']],
+  },
 }
 const typeAsked = (value: unknown) => {
   const type = text(value)
-  return Object.hasOwn(TYPES, type) ? type : refuse('没有这种导入类型')
+  return Object.hasOwn(TYPES, type) ? (type as Type) : refuse('没有这种导入类型')
 }
 
 const STRATEGIES = ['reject', 'skip', 'update']
@@ -67,37 +74,37 @@ const STRATEGIES = ['reject', 'skip', 'update']
 type Action = 'create' | 'update' | 'skip' | 'error'
 const ACTIONS: Record<Action, string> = { create: '新增', update: '更新', skip: '跳过', error: '错误' }
 
-interface CheckedLine {
+interface CheckedLine<T extends Type = Type> {
   row: number
   action: Action
   errors: string[]
   /** What was written, under the fields' own names. */
   fields: Fields
   /** What would be stored. */
-  values: Fields
-  before?: Row
+  values?: Kinds[T]
+  before?: Row<Kinds[T]>
 }
 
 /** Judges all lines together, as they would be stored one after another. */
-function checkLines(ask: Ask, type: string): CheckedLine[] {
+function checkLines<T extends Type>(ask: Ask, type: T): CheckedLine<T>[] {
   const { rows, duplicateStrategy: strategy = 'reject' } = ask.body
   if (!Array.isArray(rows)) refuse('没有要导入的数据')
   if (!STRATEGIES.includes(text(strategy))) refuse('没有这种重复处理方式')
-  const { fields: known, defaults } = TYPES[type]!
+  const { fields: known, check } = TYPES[type]
   const names = new Map(
     Object.entries(known).flatMap(([field, others]) => [field, ...others].map((name) => [name, field])),
   )
   const existing = new Map(
-    ownRows(ask, anyKind(type))
+    [...ask.db.each(type, { factory_id: ask.factoryId } as Where<T>)]
       .filter(({ status }) => status !== 'inactive')
       .map((row) => [text(row.name, 100), row]),
   )
   const lines = new Map<string, number>()
 
-  return rows.map((line: unknown, index): CheckedLine => {
+  return rows.map((line: unknown, index): CheckedLine<T> => {
     const row = index + 1
     if (!line || typeof line !== 'object' || Array.isArray(line))
-      return { row, action: 'error', errors: ['每行须为一个 JSON 对象'], fields: {}, values: {} }
+      return { row, action: 'error', errors: ['每行须为一个 JSON 对象'], fields: {} }
     const written = Object.entries(line).map(([key, value]) => [names.get(key.trim()) ?? key.trim(), value])
     const fields = Object.fromEntries(written) as Fields
     const errors = Object.keys(fields)
@@ -110,37 +117,29 @@ function checkLines(ask: Ask, type: string): CheckedLine[] {
     else if (twin) errors.push(`与第 ${twin} 行重复`)
     else if (before && strategy === 'reject') errors.push(`「${name}」已存在`)
     lines.set(name, twin ?? row)
-    if (twin && strategy === 'skip') return { row, action: 'skip', errors: [], fields, values: {} }
-    if (errors.length) return { row, action: 'error', errors, fields, values: {} }
-    if (before && strategy === 'skip') return { row, action: 'skip', errors, fields, values: {} }
-    const { price, ...rest } = fields
-    const given = { ...rest, name, ...(price === undefined ? {} : { unit_price: price }) }
+    if (twin && strategy === 'skip') return { row, action: 'skip', errors: [], fields }
+    if (errors.length) return { row, action: 'error', errors, fields }
+    if (before && strategy === 'skip') return { row, action: 'skip', errors, fields }
     try {
-      const whole = { ...defaults, ...before, ...given }
-      const values = type === 'product' ? checkProduct(whole, ask, before) : partnerValues(whole, known)
+      const values = check({ ...before, ...fields, name }, ask, before)
       return { row, action: before ? 'update' : 'create', errors, fields, values, before }
     } catch (refusal) {
       if (!(refusal instanceof Refusal)) throw refusal
-      return { row, action: 'error', errors: [refusal.message], fields, values: {} }
+      return { row, action: 'error', errors: [refusal.message], fields }
     }
   })
 }
-const partnerValues = (fields: Fields, known: ImportType['fields']) => ({
-  ...Object.fromEntries(Object.keys(known).map((field) => [field, text(fields[field])])),
-  status: fields.status,
-})
-
 const countsOf = (lines: CheckedLine[]) => {
   const count = (action: Action) => lines.filter((line) => line.action === action).length
   return { create: count('create'), update: count('update'), skip: count('skip'), error: count('error') }
 }
 
 type ImportRun = {
-  type: string
+  type: Type
   status: string
   counts: ReturnType<typeof countsOf>
   /** What each row was before, and as the import left it. */
-  entries: { before?: Row; after: Row }[]
+  entries: { before?: Row<Kinds[Type]>; after: Row<Kinds[Type]> }[]
 }
 
 /** All lines are stored, or none; what they changed is remembered. */
@@ -152,14 +151,14 @@ function applyImport(ask: Ask) {
   if (counts.error) refuse(`存在 ${counts.error} 处错误，整批未导入`)
   if (!counts.create && !counts.update) refuse('没有需要导入的数据')
   const { db, factoryId } = ask
-  const entries = lines.flatMap(({ action, values, before }) => {
-    if (action === 'create') return { after: db.insert(anyKind(type), { factory_id: factoryId, ...values }) }
-    if (!before || action !== 'update') return []
-    return { before, after: db.change(anyKind(type), before.id, values) }
+  const entries = lines.flatMap(({ values, before }) => {
+    if (!values) return []
+    if (!before) return { after: db.insert(type, { factory_id: factoryId, ...values }) }
+    return { before, after: db.change(type, before.id, values) }
   })
   if (type === 'product') for (const { after } of entries) payUnpriced(ask, { product_id: after.id })
   const run = db.insert('import_run', { factory_id: factoryId, type, status: 'completed', counts, entries })
-  audit(ask, '导入', `导入${TYPES[type]!.label} ${counts.create + counts.update} 条`)
+  audit(ask, '导入', `导入${TYPES[type].label} ${counts.create + counts.update} 条`)
   return { batchId: run.id, counts }
 }
 
@@ -169,20 +168,20 @@ function rollBack(ask: Ask) {
   const { db } = ask
   const run = own(ask, 'import_run', ask.body.batchId, '没有这个批次')
   if (run.status !== 'completed') refuse('该批次已回滚')
-  const { label, usedBy } = TYPES[run.type]!
+  const { label, usedBy } = TYPES[run.type]
   const used = new Set(
     usedBy.flatMap(([kind, field]) => ownRows(ask, anyKind(kind)).map((row) => (row as Fields)[field])),
   )
-  const content = (row?: Row) => JSON.stringify(row && { ...row, updated_at: undefined })
+  const content = (row?: object) => JSON.stringify(row && { ...row, updated_at: undefined })
   for (const { before, after } of run.entries) {
-    const name = text(after.name)
-    if (content(db.get(anyKind(run.type), after.id)) !== content(after))
+    const { name } = after
+    if (content(db.get(run.type, after.id)) !== content(after))
       refuse(`${label}「${name}」导入后又被修改，不能回滚`)
     if (!before && used.has(after.id)) refuse(`${label}「${name}」已被使用，不能回滚`)
   }
   for (const { before, after } of run.entries)
-    if (before) db.change(anyKind(run.type), after.id, before)
-    else db.remove(anyKind(run.type), after.id)
+    if (before) db.change(run.type, after.id, before)
+    else db.remove(run.type, after.id)
   db.change('import_run', run.id, { status: 'rolled_back' })
   audit(ask, '导入', `回滚${label}导入批次 ${run.id}`)
   return { message: `批次 ${run.id} 已回滚` }
@@ -194,7 +193,7 @@ export function answerMasterData(api: Api) {
   api.get(`${path}/template/:type`, (ask) => {
     needBoss(ask)
     const type = typeAsked(ask.params.type)
-    const { label, fields } = TYPES[type]!
+    const { label, fields } = TYPES[type]
     return {
       type,
       label,

@@ -18,12 +18,13 @@ declare module '../../../database' {
 type Contract = {
   worker_id: number
   worker_name: string
-  worker_phone: string
+  worker_phone: string | null
   contract_type: string
   start_date: string
   /** Empty for a contract without an end. */
   end_date: string
   status: string
+  remark: string
   terminated_at?: string
 }
 
@@ -98,15 +99,17 @@ export function answerContracts(api: Api) {
     },
   })
   resource(api, '/factory/contracts', 'contract', {
-    required: { worker_id: '请选择员工', contract_type: '请选择合同类型', start_date: '请选择开始日期' },
-    defaults: { status: 'active', end_date: '', remark: '' },
     view: () => standing,
-    check(fields, ask) {
-      const worker = memberOf(ask, fields.worker_id)
-      const [start_date, end_date] = [dayAsked(fields.start_date), dayAsked(fields.end_date, '')]
+    check(fields, ask): Contract {
+      const worker = memberOf(ask, fields.worker_id || refuse('请选择员工'))
+      const contract_type = text(fields.contract_type) || refuse('请选择合同类型')
+      const start_date = dayAsked(fields.start_date, '') || refuse('请选择开始日期')
+      const end_date = dayAsked(fields.end_date, '')
       if (end_date && end_date < start_date) refuse('结束日期不能早于开始日期')
       return {
-        ...fields,
+        worker_id: worker.id,
+        contract_type,
+        status: text(fields.status) || 'active',
         start_date,
         end_date,
         remark: text(fields.remark),

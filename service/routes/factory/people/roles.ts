@@ -2,7 +2,7 @@ import { BASIC_RIGHTS, ROLE_RIGHTS } from '../../../../src/core/model/people/rig
 import { changeAccount } from '../../../accounts'
 import type { Api, Ask } from '../../../api'
 import type { Database } from '../../../database'
-import { flag, text } from '../../../fields'
+import { flag, text, textsOf } from '../../../fields'
 import { basicRightsOf, giveOnlyOwn, grantsOf, type Right, rights, TEAM_RIGHTS } from '../../../permissions'
 import { refuse } from '../../../refusal'
 import { resource } from '../../../resource'
@@ -129,10 +129,9 @@ export function answerRoles(api: Api) {
     return roles.sort((a, b) => Number(b.is_system) - Number(a.is_system) || a.id - b.id)
   })
   resource(api, '/factory/roles', 'role', {
-    required: { name: '名称必填' },
-    defaults: { description: '', permissions: [], tarvik_permissions: [], is_system: 0 },
-    check(fields, ask, before) {
-      const permissions = Array.isArray(fields.permissions) ? fields.permissions.map((key) => text(key)) : []
+    check(fields, ask, before): Role {
+      const name = text(fields.name, 40) || refuse('名称必填')
+      const permissions = textsOf(fields.permissions)
       giveOnlyOwn(ask, permissions, before?.permissions)
       // Whoever has the role would lose what is taken out of it.
       giveOnlyOwn(ask, before?.permissions ?? [], permissions)
@@ -141,7 +140,13 @@ export function answerRoles(api: Api) {
           !KNOWN_RIGHTS.has(key) && !Object.hasOwn(ROLE_RIGHTS, key) && !before?.permissions.includes(key),
       )
       if (strange) refuse(`无权授予：${strange}`, 403)
-      return { ...fields, name: text(fields.name, 40), permissions, is_system: before?.is_system ?? 0 }
+      return {
+        name,
+        description: text(fields.description),
+        permissions,
+        tarvik_permissions: textsOf(fields.tarvik_permissions),
+        is_system: before?.is_system ?? 0,
+      }
     },
     beforeDelete(role, ask) {
       if (role.is_system) refuse('预设角色不能删除')

@@ -1,7 +1,7 @@
 import { rateUnitIdOf } from '../../../../src/core/format/units'
 import type { Api, Ask } from '../../../api'
 import type { Fields, Row } from '../../../database'
-import { listOf, mentions, number, pick, text } from '../../../fields'
+import { listOf, mentions, number, pick, text, wordAsked } from '../../../fields'
 import { checkSnapshot, refuse } from '../../../refusal'
 import { paged, resource, withoutOwnFields } from '../../../resource'
 import { PIECE } from '../base/measures'
@@ -77,14 +77,11 @@ const percent = (value: unknown) => {
   return share >= 0 && share <= 100 ? share : refuse('结算比例须在 0 到 100 之间')
 }
 
-const oneOf = (value: unknown, fallback: string, ...others: string[]) =>
-  others.includes(text(value)) ? text(value) : fallback
-
 const PRICED_BY = ['unit', 'unit_price', 'price_mode', 'default_weight_per_unit'] as const
 
-export function checkProduct(fields: Fields, ask: Ask, before?: Row) {
+export function checkProduct(fields: Fields, ask: Ask, before?: Row<Product>): Product {
   const name = text(fields.name, 100) || refuse('请输入产品名称')
-  const status = oneOf(fields.status, 'active', 'inactive')
+  const status = wordAsked(fields.status, 'active', 'inactive')
   // Workers choose by the name alone.
   const isNew = name !== before?.name || before.status !== 'active'
   if (status === 'active' && isNew && ownRows(ask, 'product', { name, status }).length)
@@ -102,8 +99,8 @@ export function checkProduct(fields: Fields, ask: Ask, before?: Row) {
     unit_id: rateUnitIdOf(unit),
     unit_price: notNegative(fields.unit_price, '请填写有效单价'),
     product_type: text(fields.product_type) || 'finished',
-    price_mode: oneOf(fields.price_mode, 'per_piece', 'per_weight'),
-    wage_mode: oneOf(fields.wage_mode, 'individual', 'pipeline'),
+    price_mode: wordAsked(fields.price_mode, 'per_piece', 'per_weight'),
+    wage_mode: wordAsked(fields.wage_mode, 'individual', 'pipeline'),
     default_warehouse_id: warehouse ? own(ask, 'warehouse', warehouse, '仓库不存在').id : null,
     default_weight_per_unit: notNegative(fields.default_weight_per_unit, '请填写有效重量') || null,
     defective_settle_pct: percent(fields.defective_settle_pct),
@@ -112,7 +109,7 @@ export function checkProduct(fields: Fields, ask: Ask, before?: Row) {
   // What is wrong already keeps nobody from putting something else right.
   const isAsked = PRICED_BY.some((field) => before?.[field] !== product[field])
   if (isAsked) needUsablePrice(product, product)
-  if (isAsked && before) needOthersPrice(ask, before as Row<Product>)
+  if (isAsked && before) needOthersPrice(ask, before)
   return product
 }
 
@@ -120,7 +117,7 @@ export function checkProduct(fields: Fields, ask: Ask, before?: Row) {
 function createWithRecipe(ask: Ask) {
   const { body, db, factoryId } = ask
   const product = db.insert('product', {
-    ...(checkProduct(body, ask) as unknown as Product),
+    ...checkProduct(body, ask),
     factory_id: factoryId,
   })
   keepRecipe(ask, product.id, body)

@@ -1,10 +1,10 @@
 import type { EquipmentFields, NewMaintenance } from '../../../../src/core/model/stock/equipment'
 import type { Api } from '../../../api'
 import { addDays, today } from '../../../clock'
-import { isDay, number, text, without } from '../../../fields'
+import { isDay, number, text, without, wordAsked } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged, resource } from '../../../resource'
-import { figures, notNegative, own, ownRows } from '../base/shared'
+import { notNegative, own, ownRows } from '../base/shared'
 
 declare module '../../../database' {
   interface Kinds {
@@ -52,22 +52,21 @@ export function answerEquipment(api: Api) {
     return record
   })
   resource(api, path, 'equipment', {
-    required: { name: '请输入设备名称' },
     searched: ['name', 'model', 'serial_no'],
-    defaults: {
-      status: '正常',
-      purchase_price: 0,
-      salvage_value: 0,
-      depreciation_years: 5,
-      maintain_cycle_days: 90,
-    },
-    check: (fields, _, before) => ({
-      ...fields,
+    check: (fields, _, before): EquipmentFields => ({
+      name: text(fields.name) || refuse('请输入设备名称'),
+      model: text(fields.model),
+      serial_no: text(fields.serial_no),
       // An edit without a new photo keeps the one that is there.
-      photo: fields.photo || before?.photo || null,
+      photo: text(fields.photo, Infinity) || before?.photo || null,
       purchase_date: dayOrNone(fields.purchase_date),
+      purchase_price: notNegative(fields.purchase_price, '请填写有效数字'),
+      salvage_value: notNegative(fields.salvage_value, '请填写有效数字'),
+      depreciation_years: notNegative(fields.depreciation_years, '请填写有效数字') || 5,
       next_maintain_date: dayOrNone(fields.next_maintain_date),
-      ...figures(fields, 'purchase_price', 'salvage_value', 'depreciation_years', 'maintain_cycle_days'),
+      maintain_cycle_days: notNegative(fields.maintain_cycle_days, '请填写有效数字') || 90,
+      status: wordAsked(fields.status, '正常', '维修', '报废'),
+      remark: text(fields.remark, 1000),
     }),
     beforeDelete: ({ id }, ask) => {
       if (ownRows(ask, 'maintenance', { equipment_id: id }).length) refuse('该设备有维修记录，不能删除')

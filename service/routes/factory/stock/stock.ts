@@ -3,7 +3,7 @@ import { WAREHOUSE_TYPES, warehouseTypeLabel } from '../../../../src/core/format
 import type { Api, Ask } from '../../../api'
 import { given, oneOf } from '../../../conditions'
 import type { Fields, Row } from '../../../database'
-import { fenOf, flag, mentions, number, sum, text } from '../../../fields'
+import { fenOf, flag, mentions, number, sum, text, textOrNone, wordAsked } from '../../../fields'
 import type { Right } from '../../../permissions'
 import { conflict, refuse } from '../../../refusal'
 import { paged, resource } from '../../../resource'
@@ -11,10 +11,9 @@ import {
   audit,
   audited,
   byId,
-  figures,
+  figure,
   groupBy,
   isBoss,
-  notNegative,
   own,
   ownPage,
   ownRows,
@@ -44,7 +43,12 @@ export type Material = {
   is_group?: number
   safety_stock?: number
   code?: string | null
-  reference_price?: number
+  model?: string | null
+  material_grade?: string | null
+  weight_per_unit?: number | null
+  min_stock?: number
+  reference_price?: number | null
+  reference_price_cents?: number | null
   /** What this one is a size of. */
   parent_id?: number | null
 }
@@ -410,8 +414,6 @@ export function answerStock(api: Api) {
 
   api.get('/factory/materials', listMaterials)
   resource(api, '/factory/materials', 'material', {
-    defaults: { status: 'active', unit: '', category: '', spec: '', safety_stock: 0, parent_id: null },
-    required: { name: '请输入物料名称' },
     after: audited('物料'),
     beforeDelete({ id }, ask) {
       const uses = [
@@ -421,19 +423,28 @@ export function answerStock(api: Api) {
       ]
       if (uses.length) refuse('已有库存、配方或规格用到它，不能删除，可以停用')
     },
-    check(given, ask, before) {
-      const { reference_price, ...fields } = { ...given, ...(before && leftOut(ask.body)) }
-      if (before) needSameUnit(ask, before, text(fields.unit))
+    check(given, ask, before): Material {
+      const fields: Fields = { ...given, ...(before && leftOut(ask.body)) }
+      const unit = text(fields.unit)
+      if (before) needSameUnit(ask, before, unit)
+      const price = figure(fields.reference_price)
       return {
-        ...fields,
-        ...figures(fields, 'safety_stock', 'min_stock', 'weight_per_unit'),
+        name: text(fields.name) || refuse('请输入物料名称'),
+        code: textOrNone(fields.code),
+        spec: text(fields.spec),
+        specification: textOrNone(fields.specification) ?? undefined,
+        model: textOrNone(fields.model),
+        material_grade: textOrNone(fields.material_grade),
+        unit,
+        category: text(fields.category),
+        parent_id: number(fields.parent_id) || null,
         is_group: Number(flag(fields.is_group)),
-        ...(reference_price === undefined
-          ? {}
-          : {
-              reference_price,
-              reference_price_cents: text(reference_price) ? fenOf(notNegative(reference_price)) : null,
-            }),
+        weight_per_unit: figure(fields.weight_per_unit),
+        safety_stock: figure(fields.safety_stock) ?? 0,
+        min_stock: figure(fields.min_stock) ?? undefined,
+        reference_price: price,
+        reference_price_cents: price && fenOf(price),
+        status: wordAsked(fields.status, 'active', 'inactive'),
       }
     },
   })

@@ -12,11 +12,13 @@ import { moveStock, workableWarehouse } from './stock'
 declare module '../../../database' {
   interface Kinds {
     tool_loan: Loan
-    tool_machine: Omit<ToolMachine, 'id'>
+    tool_machine: Machine
     tool_issue: Issue
     tool_return: Return
   }
 }
+
+type Machine = Omit<ToolMachine, 'id'>
 
 /** Tools that left their warehouse. */
 type TakenOut = {
@@ -57,13 +59,12 @@ export function answerTools(api: Api) {
     })
   }
   resource(api, '/factory/tool-machines', 'tool_machine', {
-    required: { name: '请输入机器名称' },
     searched: ['name', 'code'],
-    check: (fields, ask, before) => {
-      const same = ownRows(ask, 'tool_machine').some(
-        ({ id, code }) => code === fields.code && id !== before?.id,
-      )
-      return fields.code && same ? refuse('机器编号已存在') : fields
+    check(fields, ask, before): Machine {
+      const code = text(fields.code)
+      const same = ownRows(ask, 'tool_machine').find((machine) => machine.code === code)
+      if (code && same && same.id !== before?.id) refuse('机器编号已存在')
+      return { name: text(fields.name) || refuse('请输入机器名称'), code }
     },
   })
   api.get('/factory/tool-machines/:id/history', (ask) => {

@@ -1,7 +1,7 @@
 import type { Api, Ask } from '../../../api'
 import { given, oneOf } from '../../../conditions'
 import type { Row } from '../../../database'
-import { sum, text } from '../../../fields'
+import { sum, text, wordAsked } from '../../../fields'
 import { checkSnapshot, Refusal, refuse } from '../../../refusal'
 import { resource } from '../../../resource'
 import { inStock } from '../base/measures'
@@ -148,9 +148,13 @@ export function answerWarehouses(api: Api) {
   api.get('/factory/warehouses', (ask) => listWarehouses(ask))
   api.delete('/factory/warehouses/:id', closeWarehouse)
   resource(api, '/factory/warehouses', 'warehouse', {
-    required: { name: '请输入仓库名称' },
     after: audited('仓库'),
-    defaults: { type: 'material', address: '', status: 'active' },
+    check: (fields): Warehouse => ({
+      name: text(fields.name) || refuse('请输入仓库名称'),
+      type: text(fields.type) || 'material',
+      address: text(fields.address),
+      status: wordAsked(fields.status, 'active', 'inactive'),
+    }),
   })
 
   api.get('/factory/multi-warehouse/list', (ask) => listWarehouses(ask, () => true))

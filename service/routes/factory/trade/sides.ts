@@ -1,9 +1,10 @@
+import type { TradePartner } from '../../../../src/core/model/trade/trade'
 import type { Ask } from '../../../api'
 import { addDays, lastDayOf } from '../../../clock'
-import type { Row } from '../../../database'
-import { flag, number, text } from '../../../fields'
+import type { Fields, Row } from '../../../database'
+import { flag, number, text, wordAsked } from '../../../fields'
 import { refuse } from '../../../refusal'
-import { type Books, own, timesPrice } from '../base/shared'
+import { type Books, figure, own, timesPrice } from '../base/shared'
 import type { Terms, Trade } from '../base/trades'
 
 declare module '../../../database' {
@@ -38,9 +39,7 @@ type Returned = {
   /** "active", or "reversed" with its sale. */
   status: string
 }
-type Party = {
-  name: string
-}
+type Party = Omit<TradePartner, 'id'>
 
 /** What purchases and sales have in common, told by their differences. */
 export const SIDES = {
@@ -62,6 +61,24 @@ export const SIDES = {
   },
 } as const
 export type Side = keyof typeof SIDES
+
+/** Customers and suppliers differ in what their contact is called, and in how it is told that business is done with them. */
+export function partnerAsked(kind: 'customer' | 'supplier', fields: Fields, before?: Party): Party {
+  const { default_payment_mode: mode, default_month_end_settlement: monthEnd } = fields
+  const contact = text(kind === 'customer' ? fields.contact : fields.contact_person)
+  return {
+    name: text(fields.name) || refuse(kind === 'customer' ? '请输入客户名称' : '请输入供应商名称'),
+    ...(kind === 'customer' ? { contact } : { contact_person: contact }),
+    phone: text(fields.phone),
+    address: text(fields.address),
+    remark: text(fields.remark, 1000),
+    status: before?.status ?? (kind === 'customer' ? 1 : 'active'),
+    // Some agree on terms once and for all.
+    default_payment_mode: mode ? wordAsked(mode, 'cash', 'credit') : undefined,
+    default_payment_days: figure(fields.default_payment_days),
+    default_month_end_settlement: monthEnd === undefined ? undefined : flag(monthEnd) ? 1 : 0,
+  }
+}
 
 export const ownTrade = (ask: Books, side: Side, id: unknown) => own(ask, side, id) as Row<Trade>
 

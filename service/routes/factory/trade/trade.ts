@@ -15,7 +15,7 @@ import { findCompanies } from './companies'
 import { answerDebts, noteSettled, openDebts, unpaidFen } from './debts'
 import { exportSales } from './salesExport'
 import { answerSupplierInvites } from './supplierInvites'
-import { dueDate, ownTrade, type Side, SIDES, termsAsked, valueOf } from './sides'
+import { dueDate, ownTrade, partnerAsked, type Side, SIDES, termsAsked, valueOf } from './sides'
 import { settlementLabel, showTrade, type Trade } from '../base/trades'
 
 function newTrade(ask: Ask, side: Side, item?: Row<Material>) {
@@ -252,16 +252,9 @@ export function answerTrade(api: Api) {
   answerAccountPeriods(api)
   answerSupplierInvites(api)
 
-  const party = (kind: 'customer' | 'supplier', side: Side, demand: string) =>
+  const party = (kind: 'customer' | 'supplier', side: Side) =>
     resource(api, `/factory/${kind}s`, kind, {
-      required: { name: demand },
-      defaults: {
-        [kind === 'customer' ? 'contact' : 'contact_person']: '',
-        phone: '',
-        address: '',
-        remark: '',
-        status: kind === 'customer' ? 1 : 'active',
-      },
+      check: (fields, _, before) => partnerAsked(kind, fields, before),
       searched: ['name', 'contact', 'contact_person', 'phone'],
       after(done, partner, ask) {
         audited(kind === 'customer' ? '客户' : '供应商')(done, partner, ask)
@@ -272,6 +265,6 @@ export function answerTrade(api: Api) {
           refuse('还有账款未结清，不能删除')
       },
     })
-  party('customer', 'sale', '请输入客户名称')
-  party('supplier', 'purchase', '请输入供应商名称')
+  party('customer', 'sale')
+  party('supplier', 'purchase')
 }

@@ -1,15 +1,18 @@
 import type { NewHandover } from '../../../../src/core/model/work/production'
 import type { Api } from '../../../api'
 import { today } from '../../../clock'
+import { text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { resource } from '../../../resource'
-import { figures, needBoss, ownRows } from '../base/shared'
+import { needBoss, notNegative, ownRows } from '../base/shared'
 
 declare module '../../../database' {
   interface Kinds {
-    shift_handover: NewHandover & { worker_id: number; worker_name: string }
+    shift_handover: Handover
   }
 }
+
+type Handover = NewHandover & { worker_id: number; worker_name: string }
 
 /** What one shift hands over to the next. */
 export function answerPapers(api: Api) {
@@ -22,16 +25,18 @@ export function answerPapers(api: Api) {
     }
   })
   resource(api, '/factory/shift-handovers', 'shift_handover', {
-    required: { shift: '请选择班次', handover_date: '请选择日期' },
     searched: ['worker_name'],
-    defaults: { last_shift_output: 0, current_shift_output: 0 },
-    check: (fields, ask, before) => {
+    check(fields, ask, before): Handover {
       if (before && before.worker_id !== ask.user.id) refuse('只能修改自己的交接记录', 403)
       return {
-        ...fields,
         worker_id: ask.user.id,
         worker_name: ask.user.nickname,
-        ...figures(fields, 'last_shift_output', 'current_shift_output'),
+        shift: text(fields.shift) || refuse('请选择班次'),
+        handover_date: text(fields.handover_date) || refuse('请选择日期'),
+        last_shift_output: notNegative(fields.last_shift_output, '请填写有效数字'),
+        current_shift_output: notNegative(fields.current_shift_output, '请填写有效数字'),
+        machine_status: text(fields.machine_status),
+        notes: text(fields.notes, 1000),
       }
     },
     beforeDelete: (row, ask) => {
