@@ -25,6 +25,15 @@ export type Kind = keyof Kinds
 /** A kind for whoever treats all of them alike, as the mirror does: its rows are just fields. */
 export const anyKind = (kind: string) => kind as 'any'
 
+/** A row as it is written down. */
+type New<K extends Kind> = Kinds[K] & {
+  created_at?: string
+  updated_at?: string
+  factory_id?: number | null
+}
+/** No other fields than these: a slip in the name of one is found also where rows are put together of parts. */
+type Only<F, T> = { [Field in Exclude<keyof F, keyof T | number>]: never }
+
 /** Fields with the values that they must have, or a condition such as `since(day)`. */
 export type Where<K extends Kind> = {
   [Field in keyof Row<Kinds[K]>]?: Row<Kinds[K]>[Field] | Condition | null
@@ -261,10 +270,7 @@ export function openDatabase(file: string | Buffer) {
       if (part.length === PART) yield* db.each(kind, where, (part.at(-1) as Row).id)
     },
 
-    insert<K extends Kind>(
-      kind: K,
-      fields: Kinds[K] & { created_at?: string; factory_id?: number | null },
-    ): Row<Kinds[K]> {
+    insert<K extends Kind, F extends New<K>>(kind: K, fields: F & Only<F, New<K>>): Row<Kinds[K]> {
       const data = { created_at: now(), ...fields }
       const { lastInsertRowid } = sql('INSERT INTO rows (kind, data) VALUES (?, ?)').run(
         kind,
@@ -274,7 +280,11 @@ export function openDatabase(file: string | Buffer) {
     },
 
     /** Lays the given fields over the row and answers it whole. */
-    change<K extends Kind>(kind: K, id: number, fields: Partial<Kinds[K]>): Row<Kinds[K]> {
+    change<K extends Kind, F extends Partial<Kinds[K]>>(
+      kind: K,
+      id: number,
+      fields: F & Only<F, New<K>>,
+    ): Row<Kinds[K]> {
       const row = get(kind, id)
       if (!row) throw new Error(`no ${kind} ${id}`)
       const { id: _, ...data } = { ...row, updated_at: now(), ...fields }

@@ -37,6 +37,7 @@ interface Output {
   work_date: string
 }
 interface Reward {
+  user_id: number
   type: 'reward' | 'penalty'
   description: string
   date: string

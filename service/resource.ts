@@ -1,6 +1,6 @@
 import type { Api, Ask } from './api'
 import { asked } from './conditions'
-import type { Fields, Kind, Kinds, Question, Row, Where } from './database'
+import { anyKind, type Fields, type Kind, type Kinds, type Question, type Row, type Where } from './database'
 import { number } from './fields'
 import { checkSnapshot, refuse } from './refusal'
 
@@ -92,8 +92,8 @@ export function resource<K extends Kind>(
     return view(ask)(own(ask))
   })
   api.post(path, (ask) => {
-    const fields = check({ ...defaults, ...withoutOwnFields(ask.body) }, ask)
-    const row = ask.db.insert(kind, { ...fields, ...ownerOf(ask) } as Kinds[K])
+    const fields: object = check({ ...defaults, ...withoutOwnFields(ask.body) }, ask)
+    const row = ask.db.insert(anyKind(kind), { ...fields, ...ownerOf(ask) }) as Row<Kinds[K]>
     after?.('新增', row, ask)
     return view(ask)(row)
   })
@@ -101,7 +101,7 @@ export function resource<K extends Kind>(
     const before = own(ask)
     checkSnapshot(view(ask)(before), ask.body.expected_snapshot)
     const fields = check({ ...before, ...withoutOwnFields(ask.body) }, ask, before)
-    const row = ask.db.change(kind, before.id, withoutOwnFields(fields) as Partial<Kinds[K]>)
+    const row = ask.db.change(anyKind(kind), before.id, withoutOwnFields(fields)) as Row<Kinds[K]>
     after?.('修改', row, ask)
     return view(ask)(row)
   })

@@ -87,7 +87,7 @@ function grow(db: Database, days: number) {
     const day = addDays(today(), -ago)
     const created_at = `${day} 17:00:00`
     for (let index = 0; index < DAILY.ownWork; index++)
-      db.insert('work_record', { ...without(ownWork, 'id'), work_date: day, created_at } as typeof ownWork)
+      db.insert('work_record', { ...without(ownWork, 'id'), work_date: day, created_at })
     for (let index = 0; index < DAILY.output; index++) {
       const { id: user_id, nickname: user_name } = workers[(index + ago) % PEOPLE]!
       const { id: product_id, name: product_name } = products[(index * 7 + ago) % products.length]!

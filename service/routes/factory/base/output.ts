@@ -43,6 +43,11 @@ export type OutputRecord = {
   status?: string
   tare_weight?: number | null
   work_time?: string | null
+  /** Who told it, for himself or for somebody else. */
+  reported_by?: number
+  privacy?: number
+  /** By it the phone knows the entry whose answer got lost. */
+  idempotency_key?: string
 }
 
 /**

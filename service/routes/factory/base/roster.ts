@@ -13,7 +13,10 @@ declare module '../../../database' {
 
 type Rating = {
   worker_id: number
+  work_month: string
   rating: number
+  comment: string
+  rated_by: number
 }
 
 /** Short numbers are old ones: from six to nine digits they have a level of their own. */

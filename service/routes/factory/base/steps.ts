@@ -1,6 +1,6 @@
 import type { Api, Ask } from '../../../api'
 import { now } from '../../../clock'
-import type { Fields, Kind, Kinds, Row } from '../../../database'
+import { anyKind, type Fields, type Kind, type Kinds, type Row } from '../../../database'
 import { text } from '../../../fields'
 import { rightsTo } from '../../../permissions'
 import { refuse } from '../../../refusal'
@@ -38,8 +38,8 @@ export function steps<K extends Kind>(api: Api, path: string, kind: K, ways: Rec
       const { status } = row as Fields
       if (status === to) return view(ask)(row)
       if (!from.includes(String(status))) refuse('单据状态已变化，请刷新后重试', 409)
-      const changes = { ...take?.(row, ask), status: to } as unknown as Partial<Kinds[K]>
-      return view(ask)(ask.db.change(kind, row.id, changes))
+      const changes = { ...take?.(row, ask), status: to }
+      return view(ask)(ask.db.change(anyKind(kind), row.id, changes) as Row<Kinds[K]>)
     })
   }
 }
@@ -64,7 +64,7 @@ export function decisions<K extends Kind>(api: Api, path: string, kind: K, { ask
     if (before !== 'pending') refuse('单据状态已变化，请刷新后重试', 409)
     const reject_reason = status === 'rejected' ? text(ask.body.reason, 500) || null : null
     const decision = { status, reject_reason, decided_by: ask.user.id, decided_at: now() }
-    const next = ask.db.change(kind, row.id, decision as unknown as Partial<Kinds[K]>)
+    const next = ask.db.change(anyKind(kind), row.id, decision) as Row<Kinds[K]>
     decided(next, ask)
     const isApproved = status === 'approved'
     const content = [

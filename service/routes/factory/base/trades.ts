@@ -37,6 +37,8 @@ export type Trade = Terms & {
   sale_date?: string | null
   settlement_label?: string | null
   warehouse_id?: number | null
+  /** By it the phone knows the entry whose answer got lost. */
+  idempotency_key?: string
   supplier?: string | null
   supplier_id?: number | null
 }

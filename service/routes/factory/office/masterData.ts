@@ -180,7 +180,7 @@ function rollBack(ask: Ask) {
     if (!before && used.has(after.id)) refuse(`${label}「${name}」已被使用，不能回滚`)
   }
   for (const { before, after } of run.entries)
-    if (before) db.change(run.type, after.id, before)
+    if (before) db.change(anyKind(run.type), after.id, before)
     else db.remove(run.type, after.id)
   db.change('import_run', run.id, { status: 'rolled_back' })
   audit(ask, '导入', `回滚${label}导入批次 ${run.id}`)

@@ -1,7 +1,7 @@
 import type { Api, Ask } from '../../../api'
 import { today } from '../../../clock'
-import type { Row } from '../../../database'
-import { flag, pick, text } from '../../../fields'
+import type { Fields, Row } from '../../../database'
+import { flag, text } from '../../../fields'
 import { SWITCH_SECTIONS } from '../../../../src/factory/office/settings/switchSections'
 import { conflict, refuse } from '../../../refusal'
 import { resource } from '../../../resource'
@@ -111,8 +111,9 @@ export function answerSettings(api: Api) {
   api.get('/factory/settings', profile)
   api.put('/factory/settings', (ask) => {
     const { contactPerson: contact_person, ...body } = ask.body
-    const asked = pick({ contact_person, ...body }, ...PROFILE)
-    const fields = Object.fromEntries(Object.entries(asked).map(([field, value]) => [field, text(value)]))
+    const asked: Fields = { contact_person, ...body }
+    const fields: Partial<FactoryFields> = {}
+    for (const field of PROFILE) if (asked[field] !== undefined) fields[field] = text(asked[field])
     if (fields.name === '') refuse('请输入工厂名称')
     ask.db.change('factory', ask.factoryId, fields)
     audit(ask, '设置', '修改工厂信息')

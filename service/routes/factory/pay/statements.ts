@@ -1,6 +1,6 @@
 import type { Account } from '../../../accounts'
 import { lastDayOf, monthOf, today } from '../../../clock'
-import type { Fields, Row } from '../../../database'
+import type { Row } from '../../../database'
 import { fenOf, isMonth, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { homeTeams } from '../base/teams'
@@ -18,7 +18,7 @@ declare module '../../../database' {
 }
 
 /** One person's wages of one month. Its figures follow the work until they are approved. */
-export type Salary = {
+export type Salary = Partial<MonthFigures> & {
   user_id: number
   name: string
   salary_month: string
@@ -27,9 +27,7 @@ export type Salary = {
   paid_at: string | null
   rate_snapshot: object
   is_confirmed?: number
-  net_amount?: number
   phone?: string | null
-  total_amount?: number
   approved_at?: string | null
   /** The team that the wage belongs to, whichever its person is in by now. */
   group_id?: number | null
@@ -152,7 +150,12 @@ export function teamOfWage(books: Books, month: string) {
 }
 
 /** Makes the statements of a month for everybody who has something to get and has none yet; for one person, if named. */
-export function makeStatements(books: Books, month: string, userId?: number, more: Fields = {}) {
+export function makeStatements(
+  books: Books,
+  month: string,
+  userId?: number,
+  more: Partial<Salary> & { created_at?: string } = {},
+) {
   const { db, factoryId } = books
   const known = statementsOf(books, month)
   // What comes after the last approval is paid with the next month.

@@ -33,6 +33,7 @@ type Handled = {
   anomaly: string
   status: AnomalyStatus
   next_action: string
+  handled_by: number
 }
 
 /** An anomaly as the records tell it, with the fields of the record behind it in words. */

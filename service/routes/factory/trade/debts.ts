@@ -191,13 +191,16 @@ export function answerDebts(api: Api, side: Side, path: string, settle: string) 
     const trade = ownTrade(ask, side, ask.id)
     if (trade.payment_mode !== ON_CREDIT.payment_mode) refuse('账款不存在', 404)
     const amount = yuanOf(fenPaid(ask, unpaidFen(ask, side, trade)))
+    const day = pastDayAsked(ask.body[`${paid}_date`])
+    const method = text(ask.body[`${paid}_method`]) || null
     const payment = ask.db.insert(paid, {
       factory_id: ask.factoryId,
       trade_id: trade.id,
       party: text(trade[party]),
       amount,
-      [`${paid}_date`]: pastDayAsked(ask.body[`${paid}_date`]),
-      [`${paid}_method`]: text(ask.body[`${paid}_method`]) || null,
+      ...(paid === 'receipt'
+        ? { receipt_date: day, receipt_method: method }
+        : { payment_date: day, payment_method: method }),
       idempotency_key: ask.writeKey,
     })
     bookDocument(ask, paid, payment)

@@ -24,8 +24,10 @@ type Paid = {
   party?: string
   amount: number
   idempotency_key?: string
-  payment_date?: string | null
-  receipt_date?: string | null
+  payment_date?: string
+  payment_method?: string | null
+  receipt_date?: string
+  receipt_method?: string | null
 }
 type Returned = {
   trade_id: number

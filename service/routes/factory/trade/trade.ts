@@ -28,6 +28,7 @@ function newTrade(ask: Ask, side: Side, item?: Row<Material>) {
   const total = timesPrice(quantity, unit_price)
   if (total >= 1e8) refuse('金额过大，请核对数量和单价')
   const partner = body[`${party}_id`] ? own(ask, party, body[`${party}_id`]) : undefined
+  const name = partner?.name ?? text(body[party])
   // What waited for a connection was bought or sold when it was entered.
   const day = pastDayAsked(body[date], ask.enteredAt.slice(0, 10))
   const fields = {
@@ -37,9 +38,9 @@ function newTrade(ask: Ask, side: Side, item?: Row<Material>) {
     unit: text(body.unit) || item?.unit || '个',
     unit_price,
     total,
-    [party]: partner?.name ?? text(body[party]),
-    [`${party}_id`]: partner?.id ?? null,
-    [date]: day,
+    ...(side === 'sale'
+      ? { customer: name, customer_id: partner?.id ?? null, sale_date: day }
+      : { supplier: name, supplier_id: partner?.id ?? null, purchase_date: day }),
     ...terms,
     due_date: terms.payment_mode === 'cash' ? day : dueDate(terms, day),
     status: 'active',
@@ -180,7 +181,7 @@ function renameIn(ask: Ask, side: Side, { id, name }: Row<{ name: string }>) {
     (row) => row[party] !== name,
   )
   for (const trade of trades) {
-    ask.db.change(side, trade.id, { [party]: name })
+    ask.db.change(side, trade.id, side === 'sale' ? { customer: name } : { supplier: name })
     for (const payment of ownRows(ask, paid, { trade_id: trade.id }))
       ask.db.change(paid, payment.id, { party: name })
   }
