@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { backOnline, button, KEPT, loseAnswer, people, useApp } from './support'
+import { backOnline, button, KEPT, loseAnswer, people, told, useApp } from './support'
 
 const app = useApp()
 
@@ -19,11 +19,11 @@ it('money for something overdue is booked once, though the answer got lost', asy
   await button(page, /隔壁汽修厂/).click()
   await button(page, '收款').click()
   await button(page, '确认收款').click()
-  await page.getByText('请输入有效金额').waitFor()
+  await told(page, '请输入有效金额')
   await page.getByLabel('本次金额').fill('300.5')
   await loseAnswer(page, '**/api/account-periods/*/mark-paid')
   await button(page, '确认收款').click()
-  await page.getByText(KEPT).waitFor()
+  await told(page, KEPT)
   await backOnline(page)
   await page.getByText('1,499.50元').first().waitFor()
   const noted = (await items('receivable')).find(({ counterparty }) => counterparty === '隔壁汽修厂')!
@@ -42,14 +42,14 @@ it('an equal payment that follows one whose answer got lost is booked as well', 
   }
   await loseAnswer(page, '**/api/account-periods/*/mark-paid')
   await collect()
-  await page.getByText(KEPT).waitFor()
+  await told(page, KEPT)
   expect(await noted()).toBe(100)
   await collect()
-  await page.getByText('操作成功').waitFor()
+  await told(page, '操作成功')
   expect(await noted()).toBe(200)
   await page.getByText('操作成功').waitFor({ state: 'detached' })
   await collect()
-  await page.getByText('操作成功').waitFor()
+  await told(page, '操作成功')
   expect(await noted()).toBe(300)
 })
 
@@ -64,7 +64,7 @@ it('a purchase is paid where its due date stands, and the reminders tell what is
   await button(page, '付款').click()
   await page.getByLabel('本次金额').fill('12.34')
   await button(page, '确认付款').click()
-  await page.getByText('操作成功').waitFor()
+  await told(page, '操作成功')
   const paid = (await items('payable')).find(({ id }) => id === late.id)!
   expect(Math.round((paid.paid_amount - late.paid_amount) * 100)).toBe(1234)
 

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import type { Connect } from 'vite'
 import { beforeEach, expect, it } from 'vitest'
-import { button, enterOvertime, people, signOut, useApp } from './support'
+import { button, enterOvertime, people, signOut, told, useApp } from './support'
 
 /** What lies between the phone and the service here; each journey finds a good line at first. */
 let onTheWay: Connect.NextHandleFunction
@@ -161,7 +161,7 @@ it.each([
     }
     const page = await app.open(path, { as })
     await button(page, start).click()
-    await page.getByText('正在打开，请稍等').waitFor()
+    await told(page, '正在打开，请稍等')
     await expect.poll(() => hanging.length).toBeGreaterThan(0)
 
     // The line that hangs is lost for good, then there is one again.

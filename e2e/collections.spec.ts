@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { fenText } from '../src/core/format/money'
 import { monthAfter, monthOf, monthText, todayIsoDate } from '../src/core/format/dates'
-import { backOnline, button, KEPT, loseAnswer, people, useApp } from './support'
+import { backOnline, button, KEPT, loseAnswer, people, told, useApp } from './support'
 
 const app = useApp()
 
@@ -60,11 +60,11 @@ it.each([390, 1280])('450 of 600 are collected, taken back and collected again, 
 
   await loseAnswer(page, '**/api/independent/payments')
   await enter450(page, site)
-  await page.getByText(KEPT).waitFor()
+  await told(page, KEPT)
   await sheet(page).waitFor({ state: 'hidden' })
   await showsUnpaid(page, before - 45_000)
   await backOnline(page)
-  await page.getByRole('status').filter({ hasText: '已入账' }).waitFor()
+  await told(page, '已入账')
   expect(await payments()).toHaveLength(count + 1)
 
   page.once('dialog', (prompt) => prompt.accept('金额记错了'))

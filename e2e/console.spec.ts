@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { button, loseAnswer, people, useApp } from './support'
+import { button, loseAnswer, people, told, useApp } from './support'
 
 const app = useApp()
 const tab = (page: Page, name: string) => page.getByRole('tab', { name, exact: true }).click()
@@ -9,9 +9,9 @@ it('a fault on somebody’s phone is seen, mended, and seen again when it comes 
   const phone = await app.open('/home', { as: people.worker })
   const fail = async () => {
     await button(phone, '记 工').waitFor()
-    const told = phone.waitForResponse('**/api/logs/report')
+    const reported = phone.waitForResponse('**/api/logs/report')
     await phone.evaluate(() => void setTimeout(() => Promise.reject(new RangeError('<i>单价</i>读不出来'))))
-    await told
+    await reported
   }
   await fail()
 
@@ -38,8 +38,8 @@ it('each answer to a ticket is kept, also a second one in the same state', async
   const phone = await app.open('/help?tab=feedback', { as: people.worker })
   await phone.getByLabel('反馈内容').fill('少了一笔工资')
   await button(phone, '提交反馈').click()
-  const told = await phone.getByText(/^反馈已提交，工单编号：/).textContent()
-  const id = Number(told!.replace(/\D/g, ''))
+  const reported = await phone.getByText(/^反馈已提交，工单编号：/).textContent()
+  const id = Number(reported!.replace(/\D/g, ''))
 
   const page = await app.open('/admin', { as: people.operator })
   await tab(page, '支持工单')
@@ -55,7 +55,7 @@ it('each answer to a ticket is kept, also a second one in the same state', async
     const answered = page.waitForResponse('**/api/support-tickets/*')
     await button(page, '开始处理').click()
     await answered
-    await page.getByText('工单已更新').waitFor()
+    await told(page, '工单已更新')
     expect(await stored()).toMatchObject({ status: 'in_progress', resolution })
   }
 
@@ -69,7 +69,7 @@ it('each answer to a ticket is kept, also a second one in the same state', async
   await button(page, '放弃').click()
   await page.getByRole('button', { name: `#${id} 少了一笔工资` }).click()
   await button(page, '已解决').click()
-  await page.getByText('工单已更新').waitFor()
+  await told(page, '工单已更新')
   expect(await stored()).toMatchObject({ status: 'resolved', resolution: last })
 })
 

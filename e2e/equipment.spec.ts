@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { button, people, useApp } from './support'
+import { button, people, told, useApp } from './support'
 
 const app = useApp()
 const day = (from: number) => new Date(Date.now() + from * 86_400_000).toLocaleDateString('sv')
@@ -13,7 +13,7 @@ it('a boss registers a machine, sees that it wants looking after, and writes dow
   await page.getByLabel('设备名称', { exact: true }).fill('点焊机')
   await page.getByLabel('采购价格(元)').fill('12000')
   await button(page, '保存').click()
-  await page.getByText('添加成功').waitFor()
+  await told(page, '添加成功')
 
   const machine = page.getByRole('button').filter({ hasText: '液压冲床' })
   await machine.getByText('维保逾期').waitFor()

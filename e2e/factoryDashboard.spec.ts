@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { Page } from 'playwright-core'
-import { button, people, useApp, writesTo } from './support'
+import { button, people, told, useApp, writesTo } from './support'
 
 const app = useApp()
 
@@ -39,7 +39,7 @@ it('the boss follows what waits, and books a worker’s output exactly once whil
   await button(page, '代填产量').click()
   await fillIn(page, '137')
   await button(page, '提交产量').click()
-  await page.getByText('已离线保存，网络恢复后自动上传').waitFor()
+  await told(page, '已离线保存，网络恢复后自动上传')
   await page.getByRole('dialog', { name: '代填产量' }).waitFor({ state: 'hidden' })
   expect(await recordsOf(137)).toBe(0)
 
@@ -62,7 +62,7 @@ it('a window that changes its width keeps a half-filled entry, and reads nothing
   }
   expect(summaries).toBe(0)
   await button(page, '提交产量').click()
-  await page.getByText('录入成功').waitFor()
+  await told(page, '录入成功')
   // The day's list has the new entry without anybody asking for it.
   await page.getByRole('cell', { name: '246 个' }).waitFor()
 })
@@ -74,14 +74,14 @@ it('the boss reports for somebody without a team, deletes a slip from the day’
   await button(page, '记一笔').click()
   await fillIn(page, '9999', '新来的小吴')
   await button(page, '提交产量').click()
-  await page.getByText('录入成功').waitFor()
+  await told(page, '录入成功')
   await page.getByRole('link', { name: /^新来的小吴/ }).click()
   const slip = button(page, /^删除：.* · 9,?999/)
   await slip.focus()
   await slip.click()
   await page.getByLabel('删除原因').fill('多打了一个 9')
   await button(page, '确认删除').click()
-  await page.getByText('已删除，员工将收到站内信').waitFor()
+  await told(page, '已删除，员工将收到站内信')
   await button(page, '返回').click()
 
   await page.getByRole('link', { name: /笔借支等您审批，去审批$/ }).click()
@@ -95,10 +95,10 @@ it('defective output never goes out ungraded, and pieces are not booked as boxes
   await button(page, '记一笔').click()
   await fillIn(page, '17')
   await button(page, '提交产量').click()
-  await page.getByText('工厂设置还没加载，请检查网络后重试').waitFor()
+  await told(page, '工厂设置还没加载，请检查网络后重试')
   await page.unroute('**/api/factory/config')
   await button(page, '提交产量').click()
-  await page.getByText('请确认品质后再提交').waitFor()
+  await told(page, '请确认品质后再提交')
   await button(page, /^品质/).click()
   await button(page, '次品（50%工资）').click()
 
@@ -111,7 +111,7 @@ it('defective output never goes out ungraded, and pieces are not booked as boxes
   expect(await recordsOf(17)).toBe(0)
   await page.getByLabel('单位').fill('个')
   await button(page, '提交产量').click()
-  await page.getByText('录入成功').waitFor()
+  await told(page, '录入成功')
   expect(await recordsOf(17)).toBe(1)
 })
 

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { button, KEPT, people, useApp, writesTo } from './support'
+import { button, KEPT, people, told, useApp, writesTo } from './support'
 
 const app = useApp()
 
@@ -25,10 +25,10 @@ it('two windows that change the same factory never undo each other', async () =>
   await office.getByLabel('联系电话').waitFor()
   await phone.getByLabel('地址').fill('宁波市北仑区 8 号')
   await button(phone, '保存工厂信息').click()
-  await phone.getByText('已保存').waitFor()
+  await told(phone, '已保存')
   await office.getByLabel('联系电话').fill('13600000000')
   await button(office, '保存工厂信息').click()
-  await office.getByText('已保存').waitFor()
+  await told(office, '已保存')
   await expect.poll(() => office.getByLabel('地址').inputValue()).toBe('宁波市北仑区 8 号')
   const stored = await app.ask<object>(people.boss, '/factory/settings')
   expect(stored).toMatchObject({ address: '宁波市北仑区 8 号', phone: '13600000000' })
@@ -45,7 +45,7 @@ it('an allowance entered while the service fails appears by itself, once', async
   await page.getByLabel('名称', { exact: true }).fill('节日补贴')
   await page.getByLabel('金额/人/班').fill('15')
   await button(page, '保存').click()
-  await page.getByText(KEPT).waitFor()
+  await told(page, KEPT)
 
   await page.unroute(writesTo('/factory/allowances'))
   await page.reload()

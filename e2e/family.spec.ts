@@ -3,7 +3,7 @@ import { expect, it } from 'vitest'
 import { monthAfter, monthOf, yearAndMonth } from '../src/core/format/dates'
 import { formatMoney } from '../src/core/format/money'
 import type { BookkeepingStats } from '../src/core/model/bookkeeping'
-import { button, loseAnswer, people, useApp } from './support'
+import { button, loseAnswer, people, told, useApp } from './support'
 
 const app = useApp()
 const lastMonth = monthAfter(monthOf(), -1)
@@ -28,7 +28,7 @@ it('two people found a family, and each sees of the other what he has opened', a
   // The group is founded, but he doesn't hear of it, and presses again, unless the page has learned of it by then.
   await loseAnswer(his, '**/api/family/groups')
   await button(his, '建组').click()
-  await his.getByText('网络错误，请检查网络后重试').waitFor()
+  await told(his, '网络错误，请检查网络后重试')
   await his.keyboard.press('Enter')
   await his.getByRole('heading', { name: '小金库' }).waitFor()
   const { groups } = await app.ask<{ groups: unknown[] }>(people.finance, '/family/my-groups')

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { button, loseAnswer, people, useApp } from './support'
+import { button, loseAnswer, people, told, useApp } from './support'
 
 const app = useApp()
 
@@ -39,7 +39,7 @@ it('a voucher whose answer got lost is written once, goes its way and shows in t
   await button(page, '保存草稿').click()
   await page.getByText('没收到回音').waitFor()
   await button(page, '保存草稿').click()
-  await page.getByText('凭证草稿已保存').waitFor()
+  await told(page, '凭证草稿已保存')
   const written = await read<{ description: string }[]>(`vouchers?period=${month()}`)
   expect(written.filter(({ description }) => description === '办公室用纸')).toHaveLength(1)
 

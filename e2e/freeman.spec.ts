@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { button, KEPT, loseAnswer, people, useApp } from './support'
+import { button, KEPT, loseAnswer, people, told, useApp } from './support'
 
 const app = useApp()
 
@@ -13,7 +13,7 @@ it('a day without an answer waits on the phone, is booked once, and makes room f
   await page.getByText('= 150.00 元').waitFor()
   await loseAnswer(page, '**/api/independent/records')
   await save.click()
-  await page.getByText(KEPT).waitFor()
+  await told(page, KEPT)
   expect(await booked()).toBe(1)
 
   await page.getByRole('tab', { name: /^小时工/ }).click()
@@ -23,6 +23,6 @@ it('a day without an answer waits on the phone, is booked once, and makes room f
   await page.locator('input:placeholder-shown >> nth=0').and(page.getByLabel('工时(h)')).waitFor()
   expect(await booked()).toBe(2)
 
-  await Promise.all([page.getByText('已入账', { exact: true }).waitFor(), page.reload()])
+  await Promise.all([told(page, '已入账'), page.reload()])
   expect(await booked()).toBe(2)
 })

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { button, loseAnswer, people, useApp } from './support'
+import { button, loseAnswer, people, told, useApp } from './support'
 
 const app = useApp()
 
@@ -10,15 +10,15 @@ it('opens one ticket for a question whose answer got lost, and another for a cha
   await words.fill('工资明细打不开')
   await loseAnswer(page, '**/api/independent/feedback/ticket')
   await button(page, '提交反馈').click()
-  await page.getByText('网络错误').waitFor()
+  await told(page, '网络错误')
   expect(await words.inputValue()).toBe('工资明细打不开')
 
-  const told = page.getByText(/^反馈已提交，工单编号：/)
+  const thanks = page.getByText(/^反馈已提交，工单编号：/)
   await button(page, '提交反馈').click()
-  const first = await told.innerText()
+  const first = await thanks.innerText()
   await words.fill('工资明细又能打开了')
   await button(page, '提交反馈').click()
-  await expect.poll(() => told.innerText()).not.toBe(first)
+  await expect.poll(() => thanks.innerText()).not.toBe(first)
 
   const { list } = await app.ask<{ list: { description: string }[] }>(people.operator, '/support-tickets')
   const about = (text: string) => list.filter(({ description }) => description.includes(text))
@@ -33,8 +33,8 @@ it('keeps what could not be sent, for a stranger too, and has it copied', async 
   await page.getByLabel('反馈内容').fill('扫码以后没有反应')
   await page.getByRole('tab', { name: '问题反馈' }).click()
   await button(page, '提交反馈').click()
-  await page.getByText('已存本机', { exact: true }).waitFor()
+  await told(page, '已存本机')
   await button(page, '复制反馈内容').click()
-  await page.getByText('反馈内容已复制').waitFor()
+  await told(page, '反馈内容已复制')
   expect(await page.evaluate(() => navigator.clipboard.readText())).toBe('【问题反馈】扫码以后没有反应')
 })

@@ -1,6 +1,16 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { backOnline, button, enterOvertime, KEPT, loseAnswer, people, PASSWORD, useApp } from './support'
+import {
+  backOnline,
+  button,
+  enterOvertime,
+  KEPT,
+  loseAnswer,
+  people,
+  PASSWORD,
+  told,
+  useApp,
+} from './support'
 
 const app = useApp()
 
@@ -24,12 +34,12 @@ it('joining with a code on a bad line takes the worker in later, and no entry st
   await loseAnswer(page, '**/invite-codes/redeem')
   await button(page, '确认加入').click()
   await button(page, '知道了，继续').click()
-  await page.getByText(KEPT).waitFor()
+  await told(page, KEPT)
 
   await page.route('**/api/**', (route) => route.abort())
   await page.getByRole('link', { name: '记工', exact: true }).click()
   await enterOvertime(page)
-  await page.getByText(KEPT).waitFor()
+  await told(page, KEPT)
   await page.unroute('**/api/**')
   await backOnline(page)
   await page.waitForURL('**/factory/worker-home')
@@ -43,7 +53,7 @@ it('large print is still there after a restart', async () => {
     largePrint(page).evaluate((radio) => Number.parseFloat(getComputedStyle(radio).fontSize))
   const before = await letters(page)
   await largePrint(page).click()
-  await page.getByText('已切换为适老化模式').waitFor()
+  await told(page, '已切换为适老化模式')
 
   const restarted = await page.context().newPage()
   await page.close()
@@ -57,7 +67,7 @@ it('whoever deletes their account is signed out and can no longer sign in', asyn
   await button(page, '注销账号').click()
   await button(page, '确认注销').click()
   await page.waitForURL('**/login')
-  await page.getByText('账号已注销').waitFor()
+  await told(page, '账号已注销')
   const answer = await fetch(`${app.url}/api/independent/login-by-id`, {
     method: 'POST',
     headers: { 'content-type': 'application/json' },

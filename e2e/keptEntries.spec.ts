@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { shiftClock } from '../scripts/clock.mjs'
 import { monthOf, todayIsoDate } from '../src/core/format/dates'
-import { backOnline, button, enterOvertime, KEPT, people, useApp, writesTo } from './support'
+import { backOnline, button, enterOvertime, KEPT, people, told, useApp, writesTo } from './support'
 
 const app = useApp()
 
@@ -45,7 +45,7 @@ it('a team report that was kept while its product was stopped and its team chang
 
   await page.unroute('**/api/**')
   await backOnline(page)
-  await bar(page, '已入账').waitFor()
+  await told(page, '已入账')
   const { list } = await app.ask<{ list: { user_id: number; quantity: number }[] }>(
     people.boss,
     `/factory/records?work_date=${todayIsoDate()}&pageSize=200`,
@@ -102,11 +102,11 @@ it('of 600 owed, 450 are kept on the phone and 150 collected: both are booked', 
   }
   await page.route('**/api/independent/payments', (route) => route.abort(), { times: 1 })
   await collect('450', '¥600.00')
-  await page.getByText(KEPT).waitFor()
+  await told(page, KEPT)
   const waiting = page.getByRole('article').filter({ hasText: '450.00' }).filter({ hasText: '待同步' })
   await waiting.waitFor()
   await collect('150', '¥150.00')
-  await page.getByText('收款登记成功').waitFor()
+  await told(page, '收款登记成功')
   await backOnline(page)
   await waiting.waitFor({ state: 'detached' })
   const owed = `/independent/payments/unpaid?month=${monthOf()}&place_id=${place_id}`
@@ -122,10 +122,10 @@ it('what is entered without a connection on a phone that is a day ahead is booke
   await page.getByText('今日工资').waitFor()
   await page.route('**/api/**', (route) => route.abort())
   await enterOvertime(page)
-  await page.getByText(KEPT).waitFor()
+  await told(page, KEPT)
   await page.unroute('**/api/**')
   await backOnline(page)
-  await bar(page, '已入账').waitFor()
+  await told(page, '已入账')
   expect(await booked()).toBe(1)
   const { list } = await app.ask<{ list: { work_date: string; record_type: string }[] }>(
     people.worker,
@@ -141,16 +141,16 @@ it('whoever is let go while a report waits is paid for it', async () => {
   const page = await app.open('/factory/worker-home', { as: people.factoryWorker })
   const report = async (quantity: number) => {
     await page.goto(`${app.url}/factory/worker-home?report_product_id=${product}&report_quantity=${quantity}`)
-    await page.getByText(`× ${quantity}`).waitFor()
+    await told(page, `× ${quantity}`)
     await page.route('**/api/**', (route) => route.abort())
     await button(page, '提交报工').click()
-    await page.getByText(KEPT).waitFor()
+    await told(page, KEPT)
     await page.unroute('**/api/**')
   }
   await report(4321)
   await app.ask(people.boss, '/exits', { user_id: user.id, type: 'fire' })
   await backOnline(page)
-  await bar(page, '已入账').waitFor()
+  await told(page, '已入账')
   const made = await app.ask<{ list: { quantity: number; amount: number }[] }>(
     people.boss,
     `/factory/records?user_id=${user.id}&work_date=${todayIsoDate()}`,
@@ -163,7 +163,7 @@ it('an account with an unsent entry is deleted only after a word about it', asyn
   await page.getByText('今日工资').waitFor()
   await page.route(writesTo('/independent/records'), (route) => route.abort())
   await enterOvertime(page)
-  await page.getByText(KEPT).waitFor()
+  await told(page, KEPT)
   await page.getByRole('link', { name: '我的', exact: true }).click()
   await button(page, '注销账号').click()
   await button(page, '确认注销').click()

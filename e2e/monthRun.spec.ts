@@ -3,7 +3,7 @@ import { expect, it } from 'vitest'
 import { monthAfter } from '../src/core/format/dates'
 import { formatMoney, yuanText } from '../src/core/format/money'
 import { currentSalaryMonth } from '../src/core/format/salaryMonth'
-import { button, loseAnswer, people, useApp, writesTo } from './support'
+import { button, loseAnswer, people, told, useApp, writesTo } from './support'
 
 const app = useApp()
 const THIS = currentSalaryMonth()
@@ -77,12 +77,12 @@ it('a month of 45 workers is approved and paid, and everybody reads the same of 
   await page.getByText(`待审核批准（${due.list.length} 条）`).waitFor()
   await page.getByText(`合计（${due.summary.total_workers}人）`).waitFor()
   await approve(page)
-  await page.getByText(`${LAST} 已批准 ${due.list.length} 条`).waitFor()
+  await told(page, `${LAST} 已批准 ${due.list.length} 条`)
 
   // Told too late for this month: it changes nothing here any more.
   const late = { product_id, quantity: 10, work_date: `${LAST}-27` }
-  const told = await app.ask<{ amount: number }>(people.factoryWorker, '/factory/records', late)
-  expect(told.amount).toBeGreaterThan(0)
+  const booked = await app.ask<{ amount: number }>(people.factoryWorker, '/factory/records', late)
+  expect(booked.amount).toBeGreaterThan(0)
 
   // The service pays, and its answer gets lost: pressing again pays nobody twice.
   await loseAnswer(page, '**/api/salary/report/pay')
@@ -113,7 +113,7 @@ it('a month of 45 workers is approved and paid, and everybody reads the same of 
   await net.getByText('考勤罚款').first().waitFor()
   await net.getByText(yuanText(person.actual), { exact: true }).waitFor()
 
-  // What was told late is paid with the next month, once.
+  // What was booked late is paid with the next month, once.
   await button(page, '下个月').click()
   const next = await report(THIS)
   const worker = next.list.find(({ phone }) => phone === people.factoryWorker)!
@@ -125,18 +125,18 @@ it('a month of 45 workers is approved and paid, and everybody reads the same of 
   await question.getByRole('button', { name: '取消' }).click()
   await page.getByText('全部班组', { exact: true }).click()
   await take(page, '生成工资单', '生成工资单', '生成')
-  await page.getByText(`${THIS} 已生成`).waitFor()
+  await told(page, `${THIS} 已生成`)
   await approve(page)
-  await page.getByText(`${THIS} 已批准`).waitFor()
+  await told(page, `${THIS} 已批准`)
   await pay(page)
   const total = formatMoney(next.summary.total_actual, { grouped: false })
-  await page.getByText(`${THIS} 已发放 ${total} 元`).waitFor()
+  await told(page, `${THIS} 已发放 ${total} 元`)
   const days = await app.ask<{ daily: { work_date: string; salary: number }[] }>(
     people.boss,
     `/salary/report/daily?month=${THIS}&user_id=${worker.user_id}`,
   )
   const lateDays = days.daily.filter(({ work_date }) => work_date.startsWith(LAST))
-  expect(lateDays).toMatchObject([{ work_date: late.work_date, salary: told.amount }])
+  expect(lateDays).toMatchObject([{ work_date: late.work_date, salary: booked.amount }])
 }, 90_000)
 
 it('nobody is paid from a phone that still holds unsent entries', async () => {
@@ -159,11 +159,11 @@ it('nobody is paid from a phone that still holds unsent entries', async () => {
     .click()
   await page.getByRole('textbox', { name: /单价$/ }).fill('0.5')
   await page.keyboard.press('Enter')
-  await page.getByText('已离线保存').waitFor()
+  await told(page, '已离线保存')
   await page.getByRole('tab', { name: '报表' }).click()
   await page.getByText('有 1 条未入账，不可发放').waitFor()
   await button(page, '标记已发放').click()
-  await page.getByText('还有单据未入账，请先到「未入账」处理后再结算').waitFor()
+  await told(page, '还有单据未入账，请先到「未入账」处理后再结算')
   expect((await statements(LAST)).every(({ status }) => status === 'approved')).toBe(true)
   await page.getByRole('link', { name: /去处理/ }).click()
   await page.waitForURL('**/factory/outbox-pending')
@@ -205,8 +205,8 @@ it('of two who approve and pay a month, the second hears that it is done and goe
   await question.getByText('批准后将锁定').waitFor()
   expect(await question.getByText(/异常|污染/).count()).toBe(0)
   await approve(boss)
-  await boss.getByText(`${LAST} 已批准`).waitFor()
+  await told(boss, `${LAST} 已批准`)
   await question.getByRole('button', { name: '确认批准' }).click()
-  await finance.getByText(`${LAST} 工资单已经批准`).waitFor()
+  await told(finance, `${LAST} 工资单已经批准`)
   await button(finance, '标记已发放').waitFor()
 })

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { backOnline, button, enterOvertime, KEPT, PASSWORD, people, useApp } from './support'
+import { backOnline, button, enterOvertime, KEPT, PASSWORD, people, told, useApp } from './support'
 
 const app = useApp({ native: true })
 
@@ -137,7 +137,7 @@ it('work recorded without a connection outlives an expired sign-in', async () =>
   const page = await app.open('/home', { as: people.worker })
   await loseService(page)
   await enterOvertime(page)
-  await page.getByText('已离线保存，网络恢复后自动上传').waitFor()
+  await told(page, '已离线保存，网络恢复后自动上传')
 
   const token = await page.evaluate(() => localStorage.getItem('token'))
   const headers = { authorization: `Bearer ${token}` }
@@ -149,7 +149,7 @@ it('work recorded without a connection outlives an expired sign-in', async () =>
 
   await page.getByLabel('工号 / 手机号').fill(people.worker)
   await page.getByLabel('密码', { exact: true }).fill(PASSWORD)
-  await Promise.all([page.getByText('已入账').waitFor(), button(page, '登 录').click()])
+  await Promise.all([told(page, '已入账'), button(page, '登 录').click()])
   expect(await booked()).toBe(1)
 })
 
@@ -204,7 +204,7 @@ it('a worker’s whole day without a signal: three reports, a look at the wage, 
     await page.getByRole('group', { name: '常用产品' }).getByRole('button').first().click()
     await page.keyboard.type(String(quantity))
     await button(page, '提交报工').click()
-    await page.getByText(KEPT).waitFor()
+    await told(page, KEPT)
     await page.getByRole('dialog', { name: '快速报工' }).waitFor({ state: 'hidden' })
   }
   await button(page, '本月工资和出勤，查看工资明细').click()
@@ -234,5 +234,5 @@ it('what a browser prints, the application saves as a PDF', async () => {
   expect(file.suggestedFilename()).toBe('二维码标签.pdf')
   const content = readFileSync(await file.path())
   expect([content.subarray(0, 5).toString(), content.includes('/Subtype /Image')]).toEqual(['%PDF-', true])
-  await page.getByText('已存为 PDF，可以打开、转发或打印').waitFor()
+  await told(page, '已存为 PDF，可以打开、转发或打印')
 })

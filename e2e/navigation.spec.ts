@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { describe, expect, it } from 'vitest'
 import { monthAfter, monthOf, monthText } from '../src/core/format/dates'
-import { people, useApp } from './support'
+import { people, told, useApp } from './support'
 
 const app = useApp()
 
@@ -244,11 +244,11 @@ it('the back key closes what lies on top, then the page, then the application', 
 it('a page that is closed for now says so and leads to one that is open', async () => {
   const page = await app.open('/user-agreement.html', { as: people.factoryWorker })
   await page.goto(`${app.url}/promoter/team`, { waitUntil: 'commit' })
-  await page.getByText('该功能暂未开放').waitFor()
+  await told(page, '该功能暂未开放')
   await arrives(page, '/factory/worker-home')
 
   await follow(page, '/factory/worker-dispatch')
-  await page.getByText('当前为主动上报模式，请从工作台上报产量').waitFor()
+  await told(page, '当前为主动上报模式，请从工作台上报产量')
   expect(page.url()).toBe(`${app.url}/factory/worker-home?modeChanged=active`)
 })
 
@@ -278,7 +278,7 @@ it('a fault before consent is told afterwards, with the release it happened in',
   const asked: string[] = []
   page.on('request', (request) => asked.push(request.url()))
   await page.evaluate(() => void setTimeout(() => Promise.reject(new Error('early')), 0))
-  await page.getByText('网络请求异常').waitFor()
+  await told(page, '网络请求异常')
   expect(asked.filter((address) => address.includes('/api/'))).toEqual([])
 
   const report = page.waitForRequest('**/api/logs/report')
@@ -307,7 +307,6 @@ it('a screen that a new release has taken away is fetched anew, once', async () 
   await reloaded
   await bill.click()
   await page.getByText('页面资源加载失败，请下拉刷新或重新打开').waitFor()
-  await page.waitForTimeout(1000)
   expect(loads).toBe(1)
 
   await page.unroute('**/assets/*.js')
@@ -325,8 +324,11 @@ it('a weak signal reloads no page that somebody is using', async () => {
   page.on('load', () => loads++)
 
   await page.route('**/assets/**', (route) => route.abort())
+  const missing = page.waitForEvent('requestfailed')
   await page.clock.runFor(60_000)
-  await page.waitForTimeout(1000)
+  await missing
+  expect(await page.getByText('版本已更新').count()).toBe(0)
+  await page.clock.runFor(1000)
   expect(loads).toBe(0)
 })
 

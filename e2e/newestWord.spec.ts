@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { backOnline, button, KEPT, people, useApp } from './support'
+import { backOnline, button, closed, KEPT, people, told, useApp } from './support'
 
 const app = useApp()
 
@@ -25,13 +25,14 @@ it('of two forms about one wage the later holds, though the line lets the earlie
   await failAt(page, FIXED)
   await page.getByLabel(`${name}月薪`).fill('8200')
   await page.getByLabel(`${name}月薪`).blur()
-  await page.getByText(KEPT).waitFor()
+  await told(page, KEPT)
 
   await page.goto(`${app.url}/factory/staff/employees`)
   await button(page, `编辑 ${name}`).click()
   await page.getByLabel('月薪').fill('9300')
   await button(page, '保存修改').click()
-  await page.getByText('修改成功').waitFor()
+  await told(page, '修改成功')
+  await closed(page)
   await page.unroute(FIXED)
   await page.goto(`${app.url}/factory/outbox-pending`)
   await page.getByText('暂无未入账单据').waitFor()
@@ -57,7 +58,7 @@ it('a decision whose answer was lost stands on its request, and the same request
   const approve = async (text: string) => {
     await page.getByRole('article').filter({ hasText: text }).getByRole('button', { name: '通过' }).click()
     await button(page, '确定').click()
-    await page.getByText(KEPT).waitFor()
+    await told(page, KEPT)
   }
   const APPROVE = '**/approve*'
   await failAt(page, APPROVE)
@@ -73,7 +74,7 @@ it('a decision whose answer was lost stands on its request, and the same request
   await app.ask(people.boss, `/factory/borrowing-requests/${id}/approve`, { status: 'rejected' })
   await page.unroute(APPROVE)
   await backOnline(page)
-  await page.getByText('已在别处处理').waitFor()
+  await told(page, '已在别处处理')
   await page.getByText('查看未入账').waitFor({ state: 'detached' })
   const { list } = await app.ask<{ list: { note: string; status: string }[] }>(
     people.boss,
@@ -97,7 +98,7 @@ it('what two people delete is deleted once, and holds up nobody', async () => {
   await row.getByRole('button', { name: '操作' }).click()
   await button(page, '删除').click()
   await button(page, '确定').click()
-  await page.getByText(KEPT).waitFor()
+  await told(page, KEPT)
   await row.getByText('待删除').waitFor()
   await app.ask(people.boss, `/factory/sales/${id}`, {}, 'DELETE')
   await page.unroute(SALE)
@@ -112,7 +113,7 @@ it('the rules of a factory take what was changed in two windows', async () => {
   const change = async (page: Page, label: string, value: string) => {
     await page.getByLabel(label).fill(value)
     await button(page, '保存考勤规则').click()
-    await page.getByText('考勤规则已保存').waitFor()
+    await told(page, '考勤规则已保存')
   }
   await office.getByLabel('缺勤罚款(元)').waitFor()
   await change(phone, '迟到罚款(元)', '15')
@@ -134,7 +135,7 @@ it('the products of a team take what was ticked in two windows', async () => {
     ticked.push((await box.getAttribute('aria-label'))!)
     await box.click()
     await button(page, '保存（1 个产品）').click()
-    await page.getByText('已保存 1 个产品').waitFor()
+    await told(page, '已保存 1 个产品')
   }
   const [team] = await app.ask<{ id: number }[]>(people.boss, '/factory/groups/tree')
   const { list } = await app.ask<{ list: { name: string }[] }>(
@@ -158,7 +159,7 @@ it('whoever decides what was decided meanwhile is told at once, and nothing of i
       await app.ask(people.boss, `/factory/borrowing-requests/${id}/approve`, { status: 'approved' })
   await asked.first().getByRole('button', { name: '驳回' }).click()
   await button(page, '确认驳回').click()
-  await page.getByText('单据状态已变化').waitFor()
+  await told(page, '单据状态已变化')
   await expect.poll(() => asked.count()).toBeLessThan(before)
   await page.getByRole('tab', { name: /待扣款/ }).click()
   await page.getByRole('article').filter({ hasText: '待扣款' }).first().waitFor()

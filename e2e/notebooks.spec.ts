@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { monthOf } from '../src/core/format/dates'
-import { backOnline, button, KEPT, loseAnswer, people, useApp } from './support'
+import { backOnline, button, KEPT, loseAnswer, people, told, useApp } from './support'
 
 const app = useApp()
 
@@ -53,7 +53,7 @@ it('a loan noted without a connection is booked once, and can be corrected', asy
   await form.getByLabel('金额').fill('1500')
   await page.context().setOffline(true)
   await form.getByRole('button', { name: '保存' }).click()
-  await page.getByText(KEPT).waitFor()
+  await told(page, KEPT)
   await page.getByRole('region', { name: '待上传' }).getByText('小李').waitFor()
 
   await page.context().setOffline(false)
@@ -79,7 +79,7 @@ it('a loan noted without a connection is booked once, and can be corrected', asy
   await form.getByLabel('金额').fill('300')
   await loseAnswer(page, '**/api/borrowing')
   await form.getByRole('button', { name: '保存' }).click()
-  await page.getByText(KEPT).waitFor()
+  await told(page, KEPT)
   await page.getByRole('tab', { name: '借出', exact: true }).click()
   await page.getByRole('button', { name: '编辑借支记录' }).filter({ hasText: '阿强' }).waitFor()
   await expect.poll(() => page.getByText('阿强').count()).toBe(1)
@@ -94,7 +94,7 @@ it('a bonus whose answer got lost counts once in the month, until it is deleted'
   await form.getByLabel('金额（元）').fill('200')
   await loseAnswer(page, '**/api/independent/bonuses')
   await form.getByRole('button', { name: '添加', exact: true }).click()
-  await page.getByText(KEPT).waitFor()
+  await told(page, KEPT)
   await form.waitFor({ state: 'hidden' })
   await backOnline(page)
   await sum.getByText('共 2 条记录').waitFor()

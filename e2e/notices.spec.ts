@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { people, useApp } from './support'
+import { people, told, useApp } from './support'
 
 const app = useApp()
 
@@ -137,13 +137,13 @@ it('a due memo is offered until one of its buttons has answered it', async () =>
   await halfAMinute()
   await offered('找许师傅对账')
   await reminder(page).getByRole('button', { name: '确定' }).click()
-  await page.getByText('已归档到「已完成」').waitFor()
+  await told(page, '已归档到「已完成」')
   await offered('还工具')
   expect([await isDone(first), await isDone(second)]).toEqual([1, 0])
 
   await page.context().setOffline(true)
   await reminder(page).getByRole('button', { name: '查看' }).click()
-  await page.getByText('归档失败').waitFor()
+  await told(page, '归档失败')
   await page.context().setOffline(false)
   await halfAMinute()
   await offered('还工具')

@@ -7,7 +7,7 @@ import { build } from 'vite'
 import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest'
 import { dayAfter, todayIsoDate } from '../src/core/format/dates'
 import { freePort } from './stage'
-import { backOnline, button, enterOvertime, KEPT, people, useApp, writesTo } from './support'
+import { backOnline, button, enterOvertime, KEPT, people, told, useApp, writesTo } from './support'
 
 /** All that the client may send along; a browser asks for leave before anything else goes out. */
 const ALLOWED = 'authorization, content-type, idempotency-key, x-client-platform, x-client-target'
@@ -58,7 +58,7 @@ async function enterWithoutLine(page: Page, address: string, enter: () => Promis
   const isCut = writesTo(address)
   await page.route(isCut, (route) => route.abort())
   await enter()
-  await page.getByText(KEPT).waitFor()
+  await told(page, KEPT)
   await page.unroute(isCut)
 }
 
@@ -68,7 +68,7 @@ it('what waited is booked once by a service on another origin that knows nothing
   await page.getByText('今日工资').waitFor()
   await enterWithoutLine(page, '/independent/records', () => enterOvertime(page))
   await backOnline(page)
-  await page.getByRole('status').filter({ hasText: '已入账' }).waitFor()
+  await told(page, '已入账')
   expect(await booked()).toBe(1)
   expect(seen.some((write) => write.startsWith('POST /api/independent/records?entered_at='))).toBe(true)
 })

@@ -4,7 +4,7 @@ import { monthOf } from '../src/core/format/dates'
 import { yuanText } from '../src/core/format/money'
 import type { BookkeepingCategory, BookkeepingMonth } from '../src/core/model/bookkeeping'
 import type { AnnualIncome } from '../src/core/model/independentReports'
-import { button, KEPT, loseAnswer, people, useApp } from './support'
+import { button, KEPT, loseAnswer, people, told, useApp } from './support'
 
 const app = useApp()
 
@@ -43,7 +43,7 @@ it('a category of one’s own can be added and taken away, a preset only changes
   await sheet.getByLabel('分类名称').fill('买菜')
   await button(page, '🥗').click()
   await sheet.getByRole('button', { name: '添加', exact: true }).click()
-  await page.getByText('添加成功').waitFor()
+  await told(page, '添加成功')
   expect(await categoryNames()).toContain('买菜')
 
   await page.getByRole('listitem').filter({ hasText: '餐饮' }).getByRole('button').first().click()
@@ -53,7 +53,7 @@ it('a category of one’s own can be added and taken away, a preset only changes
 
   await button(page, '删除：买菜').click()
   await page.getByRole('dialog', { name: '确认删除' }).getByRole('button', { name: '删除' }).click()
-  await page.getByText('删除成功').waitFor()
+  await told(page, '删除成功')
   expect(await categoryNames()).not.toContain('买菜')
 })
 
@@ -125,7 +125,7 @@ it('an expense whose answer got lost stands there once; a refused one stays in s
   const kept = page.getByRole('region', { name: '待上传' })
   await loseAnswer(page, '**/api/bookkeeping/expense')
   await book('33.21')
-  await page.getByText(KEPT).waitFor()
+  await told(page, KEPT)
   // Whatever the page asks next may bring the entry, long before it is sent again.
   await button(page, '上一月').click()
   await button(page, '下一月').click()

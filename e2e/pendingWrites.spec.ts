@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { backOnline, button, enterOvertime, people, useApp, writesTo } from './support'
+import { backOnline, button, enterOvertime, people, told, useApp, writesTo } from './support'
 
 const app = useApp()
 
@@ -41,29 +41,29 @@ it('an entry that failed eight times waits for a person, whose press sends it on
   const page = await app.open('/home', { as: people.worker })
   const address = writesTo('/independent/records')
   let sent = 0
-  await page.route(address, (route) => {
-    sent++
-    return route.fulfill({ status: 503, json: { code: 503, message: '服务维护中' } })
-  })
+  page.on('request', (request) => void (address.test(request.url()) && sent++))
+  await page.route(address, (route) =>
+    route.fulfill({ status: 503, json: { code: 503, message: '服务维护中' } }),
+  )
   await enterOvertime(page)
   await bar(page, '待同步').waitFor()
-  while (!(await bar(page, '需处理').isVisible())) {
-    await backOnline(page)
-    await page.waitForTimeout(50)
-  }
-  await backOnline(page)
-  await page.waitForTimeout(300)
+  await expect
+    .poll(async () => {
+      await backOnline(page)
+      return bar(page, '需处理').isVisible()
+    })
+    .toBe(true)
   expect(sent).toBe(8)
+  await backOnline(page)
 
   await page.unroute(address)
   await enterOvertime(page)
-  await bar(page, '已入账').waitFor()
+  await told(page, '已入账')
   await bar(page, '需处理').click()
   await page.getByText('共 1 条未入账').waitFor()
-  page.on('request', (request) => void (address.test(request.url()) && sent++))
   await button(page, '重试').click()
   await page.getByText('暂无未入账单据').waitFor()
-  expect(sent).toBe(9)
+  expect(sent).toBe(8 + 2)
   expect(await booked()).toBe(2)
 })
 
@@ -80,7 +80,7 @@ it('a changed quantity that met another change shows both, and waits for a perso
   await backOnline(page)
   await page.reload()
   await bar(page, '冲突待确认').waitFor()
-  await page.waitForTimeout(300)
+  await page.waitForLoadState('networkidle')
   expect(sent()).toBe(1)
 })
 

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { button, KEPT, people, useApp } from './support'
+import { button, closed, KEPT, people, told, useApp } from './support'
 
 const app = useApp()
 
@@ -24,10 +24,11 @@ it('a batch whose answer is lost moves the stock once', async () => {
   await button(page, '批量生产').first().click()
   await page.getByLabel('生产数量').fill('2')
   await button(page, '确认生产报工').click()
-  await page.getByText(KEPT).waitFor()
+  await told(page, KEPT)
+  await closed(page)
   // The page may go: the batch stays.
   await page.reload()
-  await page.getByRole('status').filter({ hasText: '已入账' }).waitFor()
+  await told(page, '已入账')
   expect(await steel()).toBe(before - 2 * 62)
 })
 

@@ -4,7 +4,7 @@ import readExcelFile from 'read-excel-file/node'
 import { expect, it } from 'vitest'
 import { monthAfter, monthOf, monthText } from '../src/core/format/dates'
 import { yuanText } from '../src/core/format/money'
-import { backOnline, button, enterOvertime, KEPT, people, told, useApp, writesTo } from './support'
+import { backOnline, button, closed, enterOvertime, KEPT, people, told, useApp, writesTo } from './support'
 
 const app = useApp()
 const monthWage = async () =>
@@ -167,7 +167,8 @@ it('work that waits on the phone stands beside the rest until it is booked', asy
     route.request().method() === 'POST' ? route.abort() : route.fallback(),
   )
   await enterOvertime(page)
-  await page.getByText(KEPT).waitFor()
+  await told(page, KEPT)
+  await closed(page)
   await page.goto(`${app.url}/records`)
   const waiting = page.getByRole('region', { name: '未入账' })
   await waiting.getByText(/加班.*88\.80/).waitFor()
@@ -185,7 +186,8 @@ it('work that was booked without the phone hearing of it stands there once', asy
     return route.abort()
   })
   await enterOvertime(page)
-  await page.getByText(KEPT).waitFor()
+  await told(page, KEPT)
+  await closed(page)
   await page.goto(`${app.url}/records`)
   await page.getByText('¥88.80').first().waitFor()
   await page.getByRole('region', { name: '未入账' }).waitFor({ state: 'detached' })
@@ -195,5 +197,5 @@ it('in WeChat, which drops every download, an export says where it works', async
   const userAgent = 'Mozilla/5.0 (Linux; Android 9) Chrome/120.0 Mobile Safari/537.36 MicroMessenger/8.0'
   const page = await app.open('/records', { as: people.worker, context: { userAgent } })
   await button(page, '导出').click()
-  await page.getByText('选「在浏览器打开」后再试').waitFor()
+  await told(page, '选「在浏览器打开」后再试')
 })

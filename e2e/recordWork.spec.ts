@@ -9,7 +9,7 @@ const app = useApp()
 
 const sheet = (page: Page) => page.getByRole('dialog', { name: /^记录/ })
 /** Shown for two seconds: waited for from before the step that brings it. */
-const accepted = (page: Page) => page.getByText('已入账', { exact: true }).waitFor()
+const accepted = (page: Page) => told(page, '已入账')
 
 interface Today {
   today_count: number

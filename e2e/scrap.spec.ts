@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { monthOf, today } from '../service/clock'
-import { button, loseAnswer, people, useApp } from './support'
+import { button, loseAnswer, people, told, useApp } from './support'
 
 const app = useApp()
 
@@ -31,7 +31,7 @@ it('scrap is sold once though the answer got lost, and cash and stock agree', as
   await button(page, '确认卖出（现款）').click()
   await page.getByText('没收到回音').waitFor()
   await button(page, '确认卖出（现款）').click()
-  await page.getByText('卖出成功，废料库已减库存').waitFor()
+  await told(page, '卖出成功，废料库已减库存')
 
   await page.getByText('-12.5').waitFor()
   await page.getByText(`废料库在库 ${before.held - 12.5}`).waitFor()

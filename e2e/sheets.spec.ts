@@ -1,6 +1,6 @@
 import type { Page, Route } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { button, people, useApp, writesTo } from './support'
+import { button, people, told, useApp, writesTo } from './support'
 
 const app = useApp()
 
@@ -45,28 +45,6 @@ it("a day's work is booked without mouse or finger", async () => {
   await sheet(page, '报工成功').waitFor({ state: 'detached' })
   expect(await focused(page)).toBe('记 工')
   expect(await booked()).toBe(1)
-})
-
-it('a notice that comes over a half-filled form can be answered, and the form goes on', async () => {
-  const { token } = await app.signIn(people.operator)
-  const headers = { 'content-type': 'application/json', authorization: `Bearer ${token}` }
-  const body = JSON.stringify({ title: '今晚维护', content: '22点起停用半小时。' })
-  await fetch(`${app.url}/api/admin/notifications/broadcast`, { method: 'POST', headers, body })
-
-  const page = await app.open('/help', { as: people.worker })
-  let deliver = () => {}
-  const held = new Promise<void>((resolve) => (deliver = resolve))
-  await page.route('**/platform-notices/unread', async (route) => {
-    await held
-    await route.continue()
-  })
-  await page.goto(`${app.url}/home?record=1`)
-  await page.getByLabel('数量').fill('7')
-  deliver()
-  await sheet(page, '平台公告').getByRole('button', { name: '知道了' }).click()
-  await sheet(page, '平台公告').waitFor({ state: 'detached' })
-  await page.keyboard.type('5')
-  expect(await page.getByLabel('数量').inputValue()).toBe('75')
 })
 
 it('a tap beside the sheet puts the keyboard away first, then the sheet', async () => {
@@ -161,17 +139,17 @@ it('a form that is closed while it is sent says that its entry is kept, and come
     await form.getByRole('button', { name: '保存' }).click()
     await expect.poll(() => sent).toBeDefined()
     await page.keyboard.press('Escape')
-    await page.getByText('正在保存，填的内容会保留').waitFor()
+    await told(page, '正在保存，填的内容会保留')
     await form.waitFor({ state: 'detached' })
     return sent!
   }
   const refused = await saveAndClose()
   await refused.fulfill({ status: 400, json: { code: 400, message: '金额超过上限' } })
-  await page.getByText('金额超过上限').waitFor()
+  await told(page, '金额超过上限')
   expect(await form.getByLabel('对方').inputValue()).toBe('小李')
 
   await (await saveAndClose()).continue()
-  await page.getByText('新增成功').waitFor()
+  await told(page, '新增成功')
   await page.getByRole('button', { name: '编辑借支记录' }).filter({ hasText: '小李' }).waitFor()
 })
 

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { button, KEPT, people, useApp } from './support'
+import { button, closed, KEPT, people, told, useApp } from './support'
 
 const app = useApp()
 
@@ -34,7 +34,7 @@ it('somebody taken on at a new wage tier reports, and is paid by that tier', asy
   await button(page, '＋ 新建工资等级').click()
   await page.getByLabel('等级名称').fill('特级工')
   await button(page, '创建').click()
-  await page.getByText('档位已创建').waitFor()
+  await told(page, '档位已创建')
   await button(page, '确认添加').click()
   const welcome = page.getByRole('dialog', { name: '添加成功' })
   await welcome.getByText('已定工资等级为「特级工」').waitFor()
@@ -72,9 +72,9 @@ it('somebody taken on at a new wage tier reports, and is paid by that tier', asy
   await signIn('OfMyOwn2027')
   await worker.waitForURL('**/factory/worker-home*')
   await worker.goto(`${app.url}/factory/worker-home?report_product_id=${product.id}&report_quantity=40`)
-  await worker.getByText(`已填好 ${product.name} × 40`).waitFor()
+  await told(worker, `已填好 ${product.name} × 40`)
   await button(worker, '提交报工').click()
-  await worker.getByText('报工成功').waitFor()
+  await told(worker, '报工成功')
   await worker.getByText('30.00').first().waitFor()
 })
 
@@ -88,11 +88,11 @@ it('two windows that edit the same person leave each other’s changes alone', a
   await button(phone, '学徒').click()
   await phone.getByLabel('日薪').fill('180')
   await button(phone, '保存修改').click()
-  await phone.getByText('修改成功').waitFor()
+  await told(phone, '修改成功')
 
   await office.getByRole('textbox', { name: '姓名' }).fill('陈秀')
   await button(office, '保存修改').click()
-  await office.getByText('修改成功').waitFor()
+  await told(office, '修改成功')
   expect(await find('陈秀')).toMatchObject([{ daily_salary: 180, tier_name: '学徒' }])
 })
 
@@ -108,7 +108,7 @@ it('a wage changed in two windows is asked about, and the tier chosen beside it 
   await page.getByText('刚被别人改过').waitFor()
   expect(await find('陈阿秀')).toMatchObject([{ daily_salary: 200, tier_name: person!.tier_name }])
   await button(page, '保存修改').click()
-  await page.getByText('修改成功').waitFor()
+  await told(page, '修改成功')
   expect(await find('陈阿秀')).toMatchObject([{ daily_salary: 210, tier_name: '学徒' }])
   expect(await page.getByText('查看未入账').count()).toBe(0)
 })
@@ -121,7 +121,7 @@ it('one of 50 new people is found by one search, and the teams stand beside the 
   await page.getByText('共 1 条记录').waitFor()
   await button(page, '转移 临时工47').click()
   await page.getByRole('dialog', { name: '转移员工' }).getByRole('button', { name: '包装组' }).click()
-  await page.getByText('转移成功').waitFor()
+  await told(page, '转移成功')
   await page
     .getByRole('navigation', { name: '全部员工' })
     .getByRole('button', { name: '包装组 5 人' })
@@ -139,9 +139,10 @@ it('a wage tier that waited for the connection never comes back after a newer on
   }
   await page.route('**/salary-rate/bindings', (route) => route.abort(), { times: 1 })
   await choose('学徒')
-  await page.getByText(KEPT).waitFor()
+  await told(page, KEPT)
   await choose('普工')
-  await page.getByText('修改成功').waitFor()
+  await told(page, '修改成功')
+  await closed(page)
   const flushed = page.waitForResponse('**/factory/staff*')
   await page.reload()
   await flushed
@@ -155,7 +156,7 @@ it('people ticked on a phone are removed together', async () => {
   for (const name of ['甲临时', '乙临时']) await page.getByRole('checkbox', { name: `选择 ${name}` }).check()
   await button(page, '批量移出').click()
   await page.getByRole('dialog', { name: '确认删除' }).getByRole('button', { name: '确定' }).click()
-  await page.getByText('已批量移出').waitFor()
+  await told(page, '已批量移出')
   await page.getByText('已离职').nth(1).waitFor()
   expect(await find('甲临时')).toMatchObject([{ status: 'resigned' }])
 })
@@ -166,7 +167,7 @@ it('rights that could not be read are never saved, and neither is a tick that wa
   const page = await app.open('/factory/staff/managers', { as: people.boss })
   await page.route('**/api/permissions', (route) => route.abort(), { times: 1 })
   await button(page, '权限 吴志强').click()
-  await page.getByText('权限没有读到').waitFor()
+  await told(page, '权限没有读到')
   expect(await button(page, '保存').count()).toBe(0)
 
   const rights = page.getByRole('dialog', { name: '权限配置 — 吴志强' })
@@ -177,7 +178,7 @@ it('rights that could not be read are never saved, and neither is a tick that wa
   await button(page, '权限 吴志强').click()
   await tick('财务：修改记录')
   await button(page, '保存').click()
-  await page.getByText('保存成功').waitFor()
+  await told(page, '保存成功')
   const { finance, ...others } = (await matrix()).matrix
   expect(finance).toEqual(before.matrix.finance!.filter((key) => key !== 'can_edit_records'))
   expect({ ...others, finance: before.matrix.finance }).toEqual(before.matrix)
@@ -192,10 +193,10 @@ it('a manager moves somebody to another of his teams', async () => {
     await button(page, team).click()
   }
   await button(page, '确认调班').click()
-  await page.getByText('请选择目标班组').waitFor()
+  await told(page, '请选择目标班组')
   await choose('包装组')
   await button(page, '确认调班').click()
-  await page.getByText('调班成功').waitFor()
+  await told(page, '调班成功')
   await page.getByText('包装组').first().waitFor()
   expect(await find('陈阿秀')).toMatchObject([{ group_name: '包装组' }])
 })

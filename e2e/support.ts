@@ -86,6 +86,10 @@ export async function told(page: Page, text: string) {
   texts.splice(0, texts.findIndex((words) => words.includes(text)) + 1)
 }
 
+/** A sheet that closes takes its step of the browser's history along, which would call back a page just asked for. */
+export const closed = (page: Page) =>
+  page.waitForFunction(() => !(history.state as { overlay?: number } | null)?.overlay)
+
 /** What is said of an entry that waits on the phone. */
 export const KEPT = '已离线保存，网络恢复后自动上传'
 

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { backOnline, button, KEPT, loseAnswer, people, useApp } from './support'
+import { backOnline, button, KEPT, loseAnswer, people, told, useApp } from './support'
 
 const app = useApp()
 
@@ -22,7 +22,7 @@ it('a keeper lends tools once though the answer got lost, and some come back', a
   await page.getByLabel('数量').fill('5')
   await loseAnswer(page, '**/factory/tool-loans')
   await button(page, '确认借出').click()
-  await page.getByText(KEPT).waitFor()
+  await told(page, KEPT)
   await backOnline(page)
   await page.getByText('借出：5（已还 0）').waitFor()
   expect(await held()).toBe(before - 5)

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { monthOf } from '../src/core/format/dates'
-import { backOnline, button, KEPT, loseAnswer, people, useApp } from './support'
+import { backOnline, button, KEPT, loseAnswer, people, told, useApp } from './support'
 
 const app = useApp()
 
@@ -30,7 +30,7 @@ it('an advance that a worker asks for and the boss approves is taken off his wag
   // The service has it, but the phone never hears so: it is kept, and sent once more.
   await loseAnswer(worker, '**/factory/borrowing-requests')
   await button(worker, '提交申请').click()
-  await worker.getByText(KEPT).waitFor()
+  await told(worker, KEPT)
   await backOnline(worker)
   const own = worker.getByRole('article').filter({ hasText: '修三轮车' })
   await own.getByText('待审批').waitFor()

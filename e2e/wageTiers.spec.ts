@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { button, KEPT, loseAnswer, people, useApp } from './support'
+import { button, KEPT, loseAnswer, people, told, useApp } from './support'
 
 const app = useApp()
 
@@ -38,7 +38,7 @@ it('whoever joins a tier throws nobody out, though the page has stood open for l
   await button(page, '绑定员工').click()
   await page.getByRole('checkbox', { name: second!.name }).check()
   await button(page, '绑定 (1)').click()
-  await page.getByText('绑定成功').waitFor()
+  await told(page, '绑定成功')
   const names = (await tier.people()).map(({ name }) => name)
   expect(names.sort()).toEqual([...before.map(({ name }) => name), first!.name, second!.name].sort())
 
@@ -59,7 +59,7 @@ it('prices rise once, though the answer got lost and somebody presses again', as
     await button(page, '确定').click()
   }
   await adjust()
-  await page.getByText(KEPT).waitFor()
+  await told(page, KEPT)
   await button(page, '批量操作').click()
   await page.getByText(/上一次调价还没有入账/).waitFor()
   const scaled = before.map(({ unit_price }) => Math.round(unit_price * 11_000) / 10_000)
@@ -71,7 +71,7 @@ it('a class whose name is taken is refused in its form; given up, it holds nobod
   await button(page, '新增等级').click()
   await page.getByLabel('等级名称').fill('普工')
   await button(page, '确定').click()
-  await page.getByText('已有同名档位').waitFor()
+  await told(page, '已有同名档位')
   const form = page.getByRole('dialog', { name: '新增等级' })
   await form.getByRole('button', { name: '关闭' }).click()
   await button(page, '放弃').click()

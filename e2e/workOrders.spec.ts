@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { currentSalaryMonth } from '../src/core/format/salaryMonth'
-import { backOnline, button, KEPT, loseAnswer, people, useApp } from './support'
+import { backOnline, button, KEPT, loseAnswer, people, told, useApp } from './support'
 
 const app = useApp()
 const PRODUCT = '加厚角码 30×30'
@@ -61,7 +61,7 @@ const makes = async (page: Page, quantity: string) => {
   await newest(page).getByRole('textbox').fill(quantity)
   await newest(page).getByRole('button', { name: '报工' }).click()
   await page.getByRole('dialog', { name: '确认报工' }).getByRole('button', { name: '确定' }).click()
-  await page.getByText('报工成功').waitFor()
+  await told(page, '报工成功')
 }
 
 it('two workers report on what the boss handed out; it is closed short, wages and stock follow', async () => {
@@ -82,7 +82,7 @@ it('two workers report on what the boss handed out; it is closed short, wages an
   const second = await app.open('/factory/worker-dispatch', { as: other.phone })
   await newest(second).waitFor()
   await newest(first).getByRole('button', { name: '接单' }).click()
-  await first.getByText('接单成功').waitFor()
+  await told(first, '接单成功')
   // Who comes second hears so, and gets an order of his own.
   await newest(second).getByRole('button', { name: '接单' }).click()
   await second.getByText('工单已由其他人接单').first().waitFor()
@@ -90,7 +90,7 @@ it('two workers report on what the boss handed out; it is closed short, wages an
   await issue(boss, '50', other.nickname)
   await second.reload()
   await newest(second).getByRole('button', { name: '接单' }).click()
-  await second.getByText('接单成功').waitFor()
+  await told(second, '接单成功')
   await makes(first, '60')
   await makes(second, '20')
 
@@ -105,7 +105,7 @@ it('two workers report on what the boss handed out; it is closed short, wages an
   await button(boss, '确定').click()
   await boss.getByText('没收到回音').waitFor()
   await button(boss, '确定').click()
-  await boss.getByText('平账完成').waitFor()
+  await told(boss, '平账完成')
   await card.getByText('已平账欠产').waitFor()
 
   expect(await Promise.all(workers.map(wageOf))).toEqual([
@@ -127,7 +127,7 @@ it('the month is closed for all open orders, and the boss is told how many they 
   await boss.getByText(`将把本工厂 ${open.length} 个未完成工单全部平账`).waitFor()
   await boss.getByLabel('平账原因').fill('月底月结')
   await button(boss, '确定').click()
-  await boss.getByText(`已结清 ${open.length} 张工单`).waitFor()
+  await told(boss, `已结清 ${open.length} 张工单`)
   expect(await orders('pending,accepted,in_progress')).toEqual([])
   const closed = (await orders('completed')).find(({ id }) => id === open[0]!.id)
   expect(closed).toMatchObject({ shortfall_quantity: 10, close_reason: '月底月结' })
@@ -161,7 +161,7 @@ it('an order that was taken and finished without a connection stands among the f
   const isCut = (url: URL) => /dispatch-orders\/\d+\//.test(url.pathname)
   await page.route(isCut, (route) => route.abort())
   await newest(page).getByRole('button', { name: '接单' }).click()
-  await page.getByText(KEPT).last().waitFor()
+  await told(page, KEPT)
   await page.getByRole('tab', { name: '进行中' }).click()
   await newest(page).getByText('待上传').waitFor()
   await newest(page).getByRole('textbox').fill('30')

@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { yuanText } from '../src/core/format/money'
 import { currentSalaryMonth } from '../src/core/format/salaryMonth'
-import { backOnline, button, loseAnswer, people, useApp } from './support'
+import { backOnline, button, loseAnswer, people, told, useApp } from './support'
 
 const app = useApp()
 const PRICE = 1.5
@@ -56,14 +56,14 @@ it('an order is taken, done in two parts and paid once, though an answer gets lo
   const page = await app.open(`/factory/worker-dispatch?order_id=${id}&status=pending`, {
     as: people.factoryWorker,
   })
-  await page.getByText('已帮你找到这张工单').waitFor()
+  await told(page, '已帮你找到这张工单')
   await card(page).getByRole('button', { name: '接单' }).click()
   await card(page).waitFor({ state: 'detached' })
 
   await page.getByRole('tab', { name: '进行中' }).click()
   await loseAnswer(page, `**/dispatch-orders/${id}/complete`)
   await report(page, '20')
-  await page.getByText('已离线保存，网络恢复后自动上传').waitFor()
+  await told(page, '已离线保存，网络恢复后自动上传')
   await card(page).getByText('20个').waitFor()
   expect(await figures()).toEqual(plus(before, 20 * PRICE))
   // Reading the tab anew must not invite anybody to report the same pieces again.
@@ -73,7 +73,7 @@ it('an order is taken, done in two parts and paid once, though an answer gets lo
 
   await card(page).getByRole('textbox').fill('31')
   await card(page).getByRole('button', { name: '报工' }).click()
-  await page.getByText('完成数量超过未完成的 30个').waitFor()
+  await told(page, '完成数量超过未完成的 30个')
   await report(page, '30')
   await card(page).waitFor({ state: 'detached' })
   await page.getByRole('tab', { name: '已完成' }).click()
@@ -173,13 +173,13 @@ it('a shift is handed over once, whatever becomes of the answer', async () => {
   const before = await count()
   const page = await app.open('/factory/shift-handover', { as: people.factoryWorker })
   await button(page, '提交交接').click()
-  await page.getByText('请选择班次').waitFor()
+  await told(page, '请选择班次')
   await page.getByRole('tab', { name: '夜班' }).click()
   await page.getByLabel('本轮产量').fill('5760')
   await page.getByLabel('备注').fill('3 号冲床有异响')
   await loseAnswer(page, '**/api/factory/shift-handovers')
   await button(page, '提交交接').click()
-  await page.getByText('已离线保存，网络恢复后自动上传').waitFor()
+  await told(page, '已离线保存，网络恢复后自动上传')
   expect(await page.getByLabel('本轮产量').inputValue()).toBe('')
   await backOnline(page)
   await page.getByText('3 号冲床有异响').first().waitFor()
