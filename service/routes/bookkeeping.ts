@@ -8,7 +8,7 @@ import { dayAsked, monthAsked, sum, text, tidy, typedFen, workDay } from '../fie
 import { refuse } from '../refusal'
 import { type Checked, paged, resource } from '../resource'
 import { answerCategories, categoryAsked } from './bookCategories'
-import { periodStatistics } from './factory/books/cash'
+import { periodStatistics } from './factory/books/cashStatistics'
 
 declare module '../database' {
   interface Kinds {

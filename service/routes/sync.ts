@@ -18,7 +18,8 @@ import { type Salary, statementView } from './factory/pay/statements'
 import { groupView } from './factory/people/groups'
 import { lentInSight } from './factory/people/lending'
 import { productView } from './factory/products/products'
-import { type Stock, stockView, warehousesInReach } from './factory/stock/stock'
+import { type Stock, warehousesInReach } from './factory/stock/stock'
+import { stockView } from './factory/stock/inventory'
 import { outputInSight, outputView } from './factory/work/output'
 
 /** What this asker's device may hold of a row; nothing when the row is not for him. */

@@ -4,7 +4,9 @@ import { later } from '../later'
 import { answerAdvances } from './pay/advances'
 import { answerAnnouncements } from './office/announcements'
 import { answerAttendance } from './people/attendance'
-import { answerBossBook } from './books/cash'
+import { answerCash } from './books/cash'
+import { answerCashBudgets } from './books/cashBudgets'
+import { answerCashStatistics } from './books/cashStatistics'
 import { answerBomTemplates } from './products/bomTemplates'
 import { answerConsistency } from './books/consistency'
 import { answerConsumption } from './products/consumption'
@@ -48,7 +50,8 @@ import { answerRoles } from './people/roles'
 import { answerSettings } from './office/settings'
 import { answerStaff } from './people/staff'
 import { answerBatches } from './stock/batches'
-import { answerStock } from './stock/stock'
+import { answerInventory } from './stock/inventory'
+import { answerMaterials } from './stock/materials'
 import { answerWarehouses } from './stock/warehouses'
 import { answerTeamWork } from './work/teamWork'
 import { answerTickets } from './work/tickets'
@@ -92,7 +95,8 @@ export function answerFactory(api: Api, secrets: Secrets) {
     answerAdvances,
     answerAttendance,
     answerLeave,
-    answerStock,
+    answerInventory,
+    answerMaterials,
     answerWarehouses,
     answerBatches,
     answerTools,
@@ -113,7 +117,9 @@ export function answerFactory(api: Api, secrets: Secrets) {
     answerFinancialStatements,
     answerIncomeSources,
     answerConsistency,
-    answerBossBook,
+    answerCash,
+    answerCashBudgets,
+    answerCashStatistics,
     answerReports,
   ]
   for (const answer of families) answer(api)

@@ -1,30 +1,17 @@
 import type { Api, Ask } from '../../../api'
-import type { EntryType } from '../../book'
-import { addDays, daysUntil, lastDayOf, mondayOf, monthOf, today } from '../../../clock'
-import { between, given, within } from '../../../conditions'
+import { given, within } from '../../../conditions'
 import type { Fields, Row } from '../../../database'
-import {
-  amountFen,
-  fenOf,
-  flag,
-  isDay,
-  isMonth,
-  momentAsked,
-  monthAsked,
-  number,
-  sum,
-  text,
-} from '../../../fields'
+import { amountFen, fenOf, flag, momentAsked, monthAsked, number, text } from '../../../fields'
 import { checkSnapshot, refuse } from '../../../refusal'
-import { categoriesOf, categoryAsked } from '../../bookCategories'
-import { groupBy, needBoss, own, ownPage, ownRows } from '../base/shared'
+import type { EntryType } from '../../book'
+import { categoryAsked } from '../../bookCategories'
+import { needBoss, own, ownPage, ownRows } from '../base/shared'
 
 declare module '../../../database' {
   interface Kinds {
     boss_account: BossAccount
     boss_entry: BossEntry
     boss_transfer: Transfer
-    boss_budget: BossBudget
   }
 }
 
@@ -48,13 +35,13 @@ type Transfer = {
   note: string
 }
 
-interface CategoryAsBooked {
+export interface CategoryAsBooked {
   category_id: number
   category_name: string
   category_icon: string | null
 }
 
-interface BossEntry extends CategoryAsBooked {
+export interface BossEntry extends CategoryAsBooked {
   type: EntryType
   fen: number
   account_id: number
@@ -65,11 +52,6 @@ interface BossEntry extends CategoryAsBooked {
   idempotency_key?: string
 }
 
-interface BossBudget extends CategoryAsBooked {
-  fen: number
-  period: 'monthly' | 'yearly'
-}
-
 /*
  * The small cash that a boss notes down by hand, purse by purse. It is a book beside the factory's own (`factoryBook`):
  * no sale, purchase or wage enters it, and nothing of it counts in profit, cash flow or the formal accounts. So money that
@@ -77,7 +59,8 @@ interface BossBudget extends CategoryAsBooked {
  */
 
 const MOST = 10_000_000_000
-const typed = (value: unknown, demand = '请输入有效金额') => amountFen(fenOf(value), demand, MOST)
+export const amountAsked = (value: unknown, demand = '请输入有效金额') =>
+  amountFen(fenOf(value), demand, MOST)
 
 const ACCOUNT_TYPES = ['cash', 'bank', 'alipay', 'wechat', 'other']
 
@@ -90,7 +73,7 @@ const accountView = ({ fen, ...account }: Row<BossAccount>) => ({
 const isActive = ({ status }: BossAccount) => status === 'active'
 
 /** Those in use first, and of them the one that entries begin with. */
-const accountsOf = (ask: Ask) =>
+export const accountsOf = (ask: Ask) =>
   ownRows(ask, 'boss_account')
     .sort((a, b) => Number(isActive(b)) - Number(isActive(a)) || b.is_default - a.is_default || a.id - b.id)
     .map(accountView)
@@ -152,7 +135,7 @@ function transfer(ask: Ask) {
   const from = purse(from_account_id, '请选择转出账户')
   const to = purse(to_account_id, '请选择转入账户')
   if (from.id === to.id) refuse('转出和转入不能是同一个账户')
-  const fen = typed(amount, '请输入金额')
+  const fen = amountAsked(amount, '请输入金额')
   if (fen > from.fen) refuse(`「${from.name}」余额不足，当前 ¥${(from.fen / 100).toFixed(2)}元`)
   move(ask, from.id, -fen)
   ask.db.change('boss_account', from.id, { idempotency_key: ask.writeKey })
@@ -196,11 +179,16 @@ function answerAccounts(api: Api) {
   api.post('/bookkeeping/accounts/transfer', transfer)
 }
 
-const entryView = ({ fen, ...entry }: Row<BossEntry>) => ({ ...entry, amount: fen / 100 })
+export const entryView = ({ fen, ...entry }: Row<BossEntry>) => ({ ...entry, amount: fen / 100 })
 const effectOf = ({ type, fen }: BossEntry) => (type === 'income' ? fen : -fen)
 
 /** An entry keeps the category that it has, also when that is gone. */
-function bookedCategory(ask: Ask, type: EntryType, id: unknown, before?: CategoryAsBooked): CategoryAsBooked {
+export function bookedCategory(
+  ask: Ask,
+  type: EntryType,
+  id: unknown,
+  before?: CategoryAsBooked,
+): CategoryAsBooked {
   if (before?.category_id === number(id)) {
     const { category_id, category_name, category_icon } = before
     return { category_id, category_name, category_icon }
@@ -216,7 +204,7 @@ function checkedEntry(ask: Ask, before?: Row<BossEntry>): BossEntry {
   const usual = before?.transaction_date ?? ask.enteredAt
   return {
     type,
-    fen: before && ask.body.amount === undefined ? before.fen : typed(sent.amount),
+    fen: before && ask.body.amount === undefined ? before.fen : amountAsked(sent.amount),
     ...bookedCategory(ask, type, sent.category_id, before),
     account_id:
       before?.account_id === number(sent.account_id)
@@ -271,160 +259,8 @@ function answerEntries(api: Api) {
   })
 }
 
-/** First and last day of the day, week (from Monday), month or year that is asked for. */
-function periodAsked({ period, date = '' }: Ask['query']): [from: string, until: string] {
-  const asked = date || today()
-  const day = isDay(asked) ? asked : ''
-  const month = isMonth(asked.slice(0, 7)) ? asked.slice(0, 7) : ''
-  if (period === 'year' && /^\d{4}/.test(asked))
-    return [`${asked.slice(0, 4)}-01-01`, `${asked.slice(0, 4)}-12-31`]
-  if (period === 'month' && month) return [`${month}-01`, lastDayOf(month)]
-  if (period === 'day' && day) return [day, day]
-  if (period !== 'week' || !day) return refuse('日期不正确')
-  const monday = mondayOf(day)
-  return [monday, addDays(monday, 6)]
-}
-
-const entriesIn = (ask: Ask, [from, until]: [string, string]) =>
-  ownRows(ask, 'boss_entry', { transaction_date: between(from, `${until} 99`) })
-
-const totals = (entries: BossEntry[]) => {
-  const of = (type: EntryType) => sum(entries, (entry) => (entry.type === type ? entry.fen : 0)) / 100
-  return { income: of('income'), expense: of('expense') }
-}
-
-/** Income and spending of a day, week, month or year. */
-export function periodStatistics(ask: Ask) {
-  needBoss(ask)
-  return totals(entriesIn(ask, periodAsked(ask.query)))
-}
-
-/** By day, of a year by month, as far as it has come; nothing where nothing was booked. */
-function trend(ask: Ask) {
-  needBoss(ask)
-  const [from, until] = periodAsked(ask.query)
-  const entries = entriesIn(ask, [from, until])
-  if (!entries.length) return []
-  const byMonth = ask.query.period === 'year'
-  const stepOf = (day: string) => (byMonth ? monthOf(day) : day.slice(0, 10))
-  const parts = groupBy(entries, ({ transaction_date }) => stepOf(transaction_date))
-  const last = [...parts.keys(), stepOf(today() < until ? today() : until)].sort().at(-1)!
-  const steps: string[] = []
-  for (let day = from; stepOf(day) <= last && day <= until; day = addDays(day, 1))
-    if (steps.at(-1) !== stepOf(day)) steps.push(stepOf(day))
-  return steps.map((step) => {
-    const [, month, day] = step.split('-').map(Number)
-    return { date: day ? `${month}/${day}` : `${month}月`, ...totals(parts.get(step) ?? []) }
-  })
-}
-
-/** What was spent on each category, the most first. */
-function spending(ask: Ask) {
-  needBoss(ask)
-  const spent = entriesIn(ask, periodAsked(ask.query)).filter(({ type }) => type === 'expense')
-  const known = new Map(categoriesOf(ask.db, ask.user.id).map(({ id, name }) => [id, name]))
-  return [...groupBy(spent, ({ category_id }) => category_id)]
-    .map(([category_id, entries]) => ({
-      category_id,
-      name: known.get(category_id) ?? entries.at(-1)!.category_name,
-      total: sum(entries, ({ fen }) => fen) / 100,
-    }))
-    .sort((a, b) => b.total - a.total)
-}
-
-const yearOr = (period: BossBudget['period']) => today().slice(0, period === 'yearly' ? 4 : 7)
-
-function budgetView(ask: Ask) {
-  const categories = new Map(categoriesOf(ask.db, ask.user.id).map((each) => [each.id, each]))
-  return ({ fen, ...budget }: Row<BossBudget>) => {
-    const now = yearOr(budget.period)
-    const last = budget.period === 'yearly' ? `${now}-12-31` : lastDayOf(now)
-    const spent = ask.db.sum(
-      'boss_entry',
-      {
-        factory_id: ask.factoryId,
-        category_id: budget.category_id,
-        type: 'expense',
-        transaction_date: within(now),
-      },
-      'fen',
-    )
-    const { name, icon, color = null } = categories.get(budget.category_id) ?? {}
-    return {
-      ...budget,
-      category_name: name ?? budget.category_name,
-      category_icon: icon ?? budget.category_icon,
-      category_color: color,
-      amount: fen / 100,
-      spent: spent / 100,
-      is_over_budget: spent > fen,
-      remaining_days: daysUntil(last),
-    }
-  }
-}
-
-const budgetsOf = (ask: Ask, period?: BossBudget['period']) =>
-  ownRows(ask, 'boss_budget', given({ period }))
-    .sort((a, b) => a.period.localeCompare(b.period) || a.id - b.id)
-    .map(budgetView(ask))
-
-function checkedBudget(ask: Ask, before?: Row<BossBudget>): BossBudget {
-  const { category_id, amount, period } = { ...before, amount: before && before.fen / 100, ...ask.body }
-  const budget = {
-    ...bookedCategory(ask, 'expense', category_id, before),
-    fen: typed(amount, '请输入预算金额'),
-    period: period === 'yearly' ? ('yearly' as const) : ('monthly' as const),
-  }
-  const others = ownRows(ask, 'boss_budget', { category_id: budget.category_id, period: budget.period })
-  if (others.some(({ id }) => id !== before?.id))
-    refuse(`「${budget.category_name}」已有${budget.period === 'yearly' ? '年度' : '本月'}预算，请直接修改它`)
-  return budget
-}
-
-function answerBudgets(api: Api) {
-  const asked = (ask: Ask) => {
-    needBoss(ask)
-    return own(ask, 'boss_budget', ask.id, '预算不存在或已删除')
-  }
-  api.get('/bookkeeping/budgets', (ask) => {
-    needBoss(ask)
-    const { period } = ask.query
-    return budgetsOf(ask, period === 'monthly' || period === 'yearly' ? period : undefined)
-  })
-  api.post('/bookkeeping/budgets', (ask) => {
-    needBoss(ask)
-    return budgetView(ask)(ask.db.insert('boss_budget', { factory_id: ask.factoryId, ...checkedBudget(ask) }))
-  })
-  api.put('/bookkeeping/budgets/:id', (ask) => {
-    const before = asked(ask)
-    return budgetView(ask)(ask.db.change('boss_budget', before.id, checkedBudget(ask, before)))
-  })
-  api.delete('/bookkeeping/budgets/:id', (ask) => {
-    const { id } = asked(ask)
-    ask.db.remove('boss_budget', id)
-    return { id }
-  })
-}
-
-/** The month, and what there is now, on one page. */
-function overview(ask: Ask) {
-  needBoss(ask)
-  const month = today().slice(0, 7)
-  const latest = ownPage(ask, 'boss_entry', {}, { newest: 'transaction_date', start: 0, size: 10 })
-  return {
-    ...totals(entriesIn(ask, [`${month}-01`, `${month}-31`])),
-    budgets: budgetsOf(ask),
-    accounts: accountsOf(ask),
-    recent_transactions: latest.list.map(entryView),
-  }
-}
-
-/** What a boss keeps by hand beside the factory's documents: purses, income and spending, and what a category may cost. */
-export function answerBossBook(api: Api) {
+/** What a boss keeps by hand beside the factory's documents: purses, and what came into them and went out. */
+export function answerCash(api: Api) {
   answerAccounts(api)
   answerEntries(api)
-  answerBudgets(api)
-  api.get('/bookkeeping/stats/trend', trend)
-  api.get('/bookkeeping/stats/category', spending)
-  api.get('/bookkeeping/overview', overview)
 }

@@ -16,7 +16,7 @@ import { paysNothing } from '../pay/reprice'
 import { madeOnce, type OutputRecord, quantitiesOf, usualUnit } from '../base/output'
 import { configOf } from '../base/config'
 import { groupBy, isBoss, ownRows, yuanOf } from '../base/shared'
-import { lowStock } from '../stock/stock'
+import { lowStock } from '../stock/inventory'
 import { openBy } from '../trade/accountPeriods'
 
 const DAYS_SHOWN = 14

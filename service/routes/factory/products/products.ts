@@ -10,7 +10,8 @@ import { canPay, needOthersPrice, ratesPerUnit, type TierPrice, unitLabel } from
 import type { Product } from '../base/products'
 import { keepRecipe } from './recipes'
 import { audit, audited, groupBy, idsOf, notNegative, own, ownRows } from '../base/shared'
-import { needSameUnit, itemOf } from '../stock/stock'
+import { needSameUnit } from '../stock/materials'
+import { itemOf } from '../stock/stock'
 import { needUsablePrice, setTierPrice } from '../pay/tierPrices'
 
 declare module '../../../database' {

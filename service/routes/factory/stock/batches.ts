@@ -4,7 +4,7 @@ import { given, since } from '../../../conditions'
 import { sum } from '../../../fields'
 import { inStock } from '../base/measures'
 import { groupBy, ownRows } from '../base/shared'
-import { stockRows } from './stock'
+import { stockRows } from './inventory'
 
 /** What of an item, or of all, lies there by batch. What came first is taken first, so the newest batches are left. */
 function batchesOf(ask: Ask, material_id?: number) {

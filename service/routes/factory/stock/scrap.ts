@@ -5,7 +5,8 @@ import { below, between, given, oneOf, since } from '../../../conditions'
 import { dayAsked, pick, sum, text } from '../../../fields'
 import { inStock, KILOGRAM, unitsIn } from '../base/measures'
 import { groupBy, needBoss, ownPage, ownRows } from '../base/shared'
-import { findItem, type StockLine, stockRows, type Warehouse } from './stock'
+import { findItem, type StockLine, type Warehouse } from './stock'
+import { stockRows } from './inventory'
 
 /** Warehouses of that kind were written down in several ways. */
 const isForWaste = ({ type }: Warehouse) => warehouseTypeLabel(type) === '废料'

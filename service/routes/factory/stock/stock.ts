@@ -1,28 +1,14 @@
 import Decimal from 'decimal.js'
 import { WAREHOUSE_TYPES, warehouseTypeLabel } from '../../../../src/core/format/warehouseType'
-import type { Api, Ask } from '../../../api'
-import { given, oneOf } from '../../../conditions'
-import type { Fields, Row } from '../../../database'
-import { fenOf, flag, mentions, number, sum, text, textOrNone, wordAsked } from '../../../fields'
+import type { Ask } from '../../../api'
+import { given } from '../../../conditions'
+import type { Row } from '../../../database'
+import { sum, text } from '../../../fields'
 import type { Right } from '../../../permissions'
-import { conflict, refuse } from '../../../refusal'
-import { paged, resource } from '../../../resource'
-import {
-  audit,
-  audited,
-  byId,
-  figure,
-  groupBy,
-  isBoss,
-  own,
-  ownPage,
-  ownRows,
-  positive,
-  type Books,
-} from '../base/shared'
-import { converted, inStock, rounded, unitsIn } from '../base/measures'
-import { later } from '../../later'
+import { refuse } from '../../../refusal'
 import { tell } from '../../messages'
+import { converted, inStock, rounded } from '../base/measures'
+import { audit, type Books, groupBy, isBoss, own, ownRows } from '../base/shared'
 
 declare module '../../../database' {
   interface Kinds {
@@ -102,13 +88,6 @@ export const itemOf = (ask: Ask, id: unknown) => findItem(ask, id) ?? refuse('�
 
 export const isOpen = ({ status }: Warehouse) => status === 'active'
 
-/** What lies in stock was counted in its unit: under another name the same number would be something else. */
-export function needSameUnit(ask: Ask, before: { id: number; name?: unknown; unit?: unknown }, unit: string) {
-  const isSame = !before.unit || unitsIn(text(before.unit), unit)?.eq(1)
-  if (!isSame && ownRows(ask, 'inventory', { material_id: before.id }).some(({ quantity }) => quantity > 0))
-    refuse(`仓库里还有按「${text(before.unit)}」计的「${text(before.name)}」，请先盘清库存再改单位`)
-}
-
 interface StockMove extends Batch {
   warehouse_id: number
   material_id: number
@@ -124,7 +103,8 @@ interface StockMove extends Batch {
 
 /** So many entries of a place are told, and for so long: whoever waits for an answer learns that it was booked. */
 const ENTRIES = { most: 5, ms: 3 * 86_400_000 }
-const recent = (entries: Entry[] = []) => entries.filter(({ at }) => at > Date.now() - ENTRIES.ms)
+export const recentEntries = (entries: Entry[] = []) =>
+  entries.filter(({ at }) => at > Date.now() - ENTRIES.ms)
 
 const GENERAL = '综合'
 const KINDS = new Set(WAREHOUSE_TYPES.map(({ label }) => label))
@@ -208,7 +188,10 @@ export function moveStock(ask: Ask, move: StockMove) {
     operator_name: user.nickname,
     ...given({ batch_no, production_date, expiry_date }),
   })
-  const entries = [...recent(row.entries), ...(move.byHand ? [{ key: ask.writeKey, at: Date.now() }] : [])]
+  const entries = [
+    ...recentEntries(row.entries),
+    ...(move.byHand ? [{ key: ask.writeKey, at: Date.now() }] : []),
+  ]
   return db.change('inventory', row.id, {
     quantity: after,
     unit_cost: cost,
@@ -242,59 +225,6 @@ export function warehousesInReach(ask: Ask, right: Right = 'warehouse.read') {
   return isBoss(ask) || !named.length ? undefined : new Set(named)
 }
 
-/** Stock rows as people read them, of the warehouses that the asker may see. */
-export function stockView(ask: Ask) {
-  const reach = warehousesInReach(ask)
-  const materials = byId(ownRows(ask, 'material'))
-  const products = byId(ownRows(ask, 'product'))
-  const warehouses = byId(ownRows(ask, 'warehouse'))
-  return ({ entries, ...row }: Row<Stock>) => {
-    if (reach && !reach.has(row.warehouse_id)) return undefined
-    const keys = recent(entries).map(({ key }) => key)
-    const material = materials.get(row.material_id)
-    const item = material ?? products.get(row.material_id)
-    return {
-      ...row,
-      ...(keys.length && { idempotency_keys: keys }),
-      item_id: row.material_id,
-      item_type: material || !item ? 'material' : 'product',
-      item_name: item?.name ?? `物料#${row.material_id}`,
-      material_name: item?.name ?? `物料#${row.material_id}`,
-      item_spec: item?.spec ?? item?.specification ?? null,
-      item_unit: item?.unit ?? null,
-      warehouse_name: warehouses.get(row.warehouse_id)?.name ?? null,
-      safety_stock: material?.safety_stock ?? 0,
-    }
-  }
-}
-/** Without the places in closed warehouses, which are empty for good. */
-export function stockRows(ask: Ask) {
-  const show = stockView(ask)
-  const open = byId(ownRows(ask, 'warehouse', { status: 'active' }))
-  return ownRows(ask, 'inventory')
-    .filter(({ warehouse_id, quantity }) => quantity || open.has(warehouse_id))
-    .flatMap((row) => show(row) ?? [])
-}
-
-/** Nobody buys what is out of use. */
-export function lowStock(ask: Ask) {
-  const used = byId(ownRows(ask, 'material', { status: 'active' }))
-  return stockRows(ask)
-    .filter(({ material_id }) => used.has(material_id))
-    .filter(({ quantity, safety_stock }) => safety_stock > 0 && quantity < safety_stock)
-    .map((row) => ({
-      id: row.id,
-      material_id: row.material_id,
-      material_name: row.item_name,
-      unit: row.item_unit ?? undefined,
-      warehouse_id: row.warehouse_id,
-      warehouse_name: row.warehouse_name ?? undefined,
-      quantity: row.quantity,
-      threshold: row.safety_stock,
-      shortage: inStock(row.safety_stock - row.quantity),
-    }))
-}
-
 /** A warehouse whose stock the asker may both see and change. */
 export function workableWarehouse(
   ask: Ask,
@@ -305,152 +235,3 @@ export function workableWarehouse(
     if (warehousesInReach(ask, right)?.has(id) === false) refuse('没有权限操作这个仓库', 403)
   return id
 }
-
-function listMaterials(ask: Ask) {
-  const { keyword, category, status = 'all', warehouse_id } = ask.query
-  const held =
-    warehouse_id &&
-    new Set(ownRows(ask, 'inventory', { warehouse_id: Number(warehouse_id) }).map((row) => row.material_id))
-  const rows = ownRows(ask, 'material')
-    .filter((row) => status === 'all' || row.status === status)
-    .filter((row) => !category || category === 'all' || row.category === category)
-    .filter((row) => !held || held.has(row.id))
-    .filter((row) => mentions(keyword, row.name, row.spec, row.code))
-  return paged(rows, ask.query)
-}
-
-function listMoves(ask: Ask) {
-  const reach = warehousesInReach(ask)
-  const { type = 'all', item_id, warehouse_id } = ask.query
-  const warehouse = Number(warehouse_id) || undefined
-  if (reach && warehouse && !reach.has(warehouse)) return { list: [], total: 0 }
-  const where = {
-    warehouse_id: warehouse ?? (reach && oneOf(reach)),
-    material_id: Number(item_id) || undefined,
-    change_type: ['all', 'material', 'product'].includes(type) ? undefined : type,
-  }
-  const { list, total } = ownPage(ask, 'inventory_log', given(where), { newest: 'created_at', usual: 20 })
-  return { list, total }
-}
-
-/** Where an item lies, and how much of it in all; what there is none of is found as well, behind the others. */
-function findStock(ask: Ask) {
-  const held = groupBy(stockRows(ask), (row) => row.material_id)
-  const kept = (kind: 'material' | 'product') =>
-    ownRows(ask, kind)
-      .filter(
-        (item) => held.has(item.id) || (item.status === 'active' && !('is_group' in item && item.is_group)),
-      )
-      .map(({ id, name, unit, spec, specification }) => ({
-        material_id: id,
-        name,
-        kind,
-        unit,
-        spec: spec ?? specification ?? null,
-      }))
-  const list = [...kept('material'), ...kept('product')]
-    .filter(({ name, spec }) => mentions(ask.query.keyword, name, spec))
-    .map((item) => {
-      const rows = (held.get(item.material_id) ?? []).filter(({ quantity }) => quantity > 0)
-      return {
-        ...item,
-        total: inStock(sum(rows, ({ quantity }) => quantity)),
-        stocks: rows.map(({ warehouse_id, warehouse_name, quantity }) => ({
-          warehouse_id,
-          warehouse_name,
-          quantity,
-        })),
-      }
-    })
-    .sort((one, other) => Number(other.total > 0) - Number(one.total > 0))
-  return { list, total: list.length }
-}
-
-function listStock(ask: Ask) {
-  const { type = 'all', keyword } = ask.query
-  const rows = stockRows(ask)
-    .filter(({ warehouse_id }) => inWarehouse(ask, warehouse_id))
-    .filter(({ item_type }) => type === 'all' || item_type === type)
-    .filter(({ item_name, item_spec }) => mentions(keyword, item_name, item_spec))
-  return paged(rows, ask.query)
-}
-
-function adjustStock(ask: Ask) {
-  const { body } = ask
-  const warehouse_id = workableWarehouse(ask)
-  const material_id = Number(body.material_id)
-  const quantity = inStock(number(body.quantity))
-  positive(Math.abs(quantity), '请填写数量')
-  const warehouse = own(ask, 'warehouse', warehouse_id, '仓库不存在')
-  if (quantity > 0 && !isOpen(warehouse)) refuse(`${warehouse.name}已停用，不能入库`)
-  const held = ownRows(ask, 'inventory', { warehouse_id, material_id })[0]?.quantity ?? 0
-  const seen = (body.expected_snapshot as Fields | undefined)?.quantity
-  // What waited for a connection has long been carried out or in, whatever else has moved since.
-  if (seen !== undefined && number(seen) !== held && !ask.hasWaited)
-    conflict({ quantity: held }, { quantity: seen }, '库存已变化')
-  const change_type = text(body.change_type) || (quantity > 0 ? 'adjustment_in' : 'adjustment_out')
-  const remark = text(body.remark)
-  return moveStock(ask, { warehouse_id, material_id, quantity, change_type, remark, byHand: true })
-}
-
-const MAY_BE_EMPTY = ['model', 'material_grade', 'weight_per_unit', 'reference_price', 'parent_id']
-
-/** An edit with a name is the whole form: what it leaves out was emptied. A switch touches nothing else. */
-const leftOut = (body: Fields) =>
-  'name' in body
-    ? Object.fromEntries(MAY_BE_EMPTY.filter((field) => !(field in body)).map((field) => [field, null]))
-    : {}
-
-export function answerStock(api: Api) {
-  api.get('/factory/inventory/logs', listMoves)
-  api.get('/factory/inventory/low-stock', (ask) => {
-    const list = lowStock(ask).filter(({ warehouse_id }) => inWarehouse(ask, warehouse_id))
-    return { list, total: list.length }
-  })
-  api.get('/factory/inventory/search', findStock)
-  api.get('/factory/inventory/materials', listMaterials)
-  api.get('/factory/inventory', listStock)
-  api.post('/factory/inventory/adjust', adjustStock)
-
-  api.get('/factory/materials', listMaterials)
-  resource(api, '/factory/materials', 'material', {
-    after: audited('物料'),
-    beforeDelete({ id }, ask) {
-      const uses = [
-        ...ownRows(ask, 'inventory', { material_id: id }),
-        ...ownRows(ask, 'bom_item', { material_id: id }),
-        ...ownRows(ask, 'material', { parent_id: id }),
-      ]
-      if (uses.length) refuse('已有库存、配方或规格用到它，不能删除，可以停用')
-    },
-    check(given, ask, before): Material {
-      const fields: Fields = { ...given, ...(before && leftOut(ask.body)) }
-      const unit = text(fields.unit)
-      if (before) needSameUnit(ask, before, unit)
-      const price = figure(fields.reference_price)
-      return {
-        name: text(fields.name) || refuse('请输入物料名称'),
-        code: textOrNone(fields.code),
-        spec: text(fields.spec),
-        specification: textOrNone(fields.specification) ?? undefined,
-        model: textOrNone(fields.model),
-        material_grade: textOrNone(fields.material_grade),
-        unit,
-        category: text(fields.category),
-        parent_id: number(fields.parent_id) || null,
-        is_group: Number(flag(fields.is_group)),
-        weight_per_unit: figure(fields.weight_per_unit),
-        safety_stock: figure(fields.safety_stock) ?? 0,
-        min_stock: figure(fields.min_stock) ?? undefined,
-        reference_price: price,
-        reference_price_cents: price && fenOf(price),
-        status: wordAsked(fields.status, 'active', 'inactive'),
-      }
-    },
-  })
-
-  api.post('/factory/batch-inventory/consume', later('批次库存'))
-}
-
-const inWarehouse = ({ query }: Ask, id: number) =>
-  !query.warehouse_id || query.warehouse_id === 'all' || Number(query.warehouse_id) === id

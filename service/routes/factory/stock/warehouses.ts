@@ -7,15 +7,8 @@ import { resource } from '../../../resource'
 import { inStock } from '../base/measures'
 import { audit, audited, byId, groupBy, own, ownPage, ownRows, positive } from '../base/shared'
 import { takenByBatch } from './batches'
-import {
-  isOpen,
-  itemOf,
-  moveStock,
-  stockRows,
-  type Warehouse,
-  warehousesInReach,
-  workableWarehouse,
-} from './stock'
+import { isOpen, itemOf, moveStock, type Warehouse, warehousesInReach, workableWarehouse } from './stock'
+import { stockRows } from './inventory'
 
 /** The warehouses that the asker may see, with what lies in each. */
 function warehouseRows(ask: Ask) {

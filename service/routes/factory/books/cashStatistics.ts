@@ -1,0 +1,91 @@
+import type { Api, Ask } from '../../../api'
+import { addDays, lastDayOf, mondayOf, monthOf, today } from '../../../clock'
+import { between } from '../../../conditions'
+import { isDay, isMonth, sum } from '../../../fields'
+import { refuse } from '../../../refusal'
+import type { EntryType } from '../../book'
+import { categoriesOf } from '../../bookCategories'
+import { groupBy, needBoss, ownPage, ownRows } from '../base/shared'
+import { accountsOf, type BossEntry, entryView } from './cash'
+import { budgetsOf } from './cashBudgets'
+
+/** First and last day of the day, week (from Monday), month or year that is asked for. */
+function periodAsked({ period, date = '' }: Ask['query']): [from: string, until: string] {
+  const asked = date || today()
+  const day = isDay(asked) ? asked : ''
+  const month = isMonth(asked.slice(0, 7)) ? asked.slice(0, 7) : ''
+  if (period === 'year' && /^\d{4}/.test(asked))
+    return [`${asked.slice(0, 4)}-01-01`, `${asked.slice(0, 4)}-12-31`]
+  if (period === 'month' && month) return [`${month}-01`, lastDayOf(month)]
+  if (period === 'day' && day) return [day, day]
+  if (period !== 'week' || !day) return refuse('日期不正确')
+  const monday = mondayOf(day)
+  return [monday, addDays(monday, 6)]
+}
+
+const entriesIn = (ask: Ask, [from, until]: [string, string]) =>
+  ownRows(ask, 'boss_entry', { transaction_date: between(from, `${until} 99`) })
+
+const totals = (entries: BossEntry[]) => {
+  const of = (type: EntryType) => sum(entries, (entry) => (entry.type === type ? entry.fen : 0)) / 100
+  return { income: of('income'), expense: of('expense') }
+}
+
+/** Income and spending of a day, week, month or year. */
+export function periodStatistics(ask: Ask) {
+  needBoss(ask)
+  return totals(entriesIn(ask, periodAsked(ask.query)))
+}
+
+/** By day, of a year by month, as far as it has come; nothing where nothing was booked. */
+function trend(ask: Ask) {
+  needBoss(ask)
+  const [from, until] = periodAsked(ask.query)
+  const entries = entriesIn(ask, [from, until])
+  if (!entries.length) return []
+  const byMonth = ask.query.period === 'year'
+  const stepOf = (day: string) => (byMonth ? monthOf(day) : day.slice(0, 10))
+  const parts = groupBy(entries, ({ transaction_date }) => stepOf(transaction_date))
+  const last = [...parts.keys(), stepOf(today() < until ? today() : until)].sort().at(-1)!
+  const steps: string[] = []
+  for (let day = from; stepOf(day) <= last && day <= until; day = addDays(day, 1))
+    if (steps.at(-1) !== stepOf(day)) steps.push(stepOf(day))
+  return steps.map((step) => {
+    const [, month, day] = step.split('-').map(Number)
+    return { date: day ? `${month}/${day}` : `${month}月`, ...totals(parts.get(step) ?? []) }
+  })
+}
+
+/** What was spent on each category, the most first. */
+function spending(ask: Ask) {
+  needBoss(ask)
+  const spent = entriesIn(ask, periodAsked(ask.query)).filter(({ type }) => type === 'expense')
+  const known = new Map(categoriesOf(ask.db, ask.user.id).map(({ id, name }) => [id, name]))
+  return [...groupBy(spent, ({ category_id }) => category_id)]
+    .map(([category_id, entries]) => ({
+      category_id,
+      name: known.get(category_id) ?? entries.at(-1)!.category_name,
+      total: sum(entries, ({ fen }) => fen) / 100,
+    }))
+    .sort((a, b) => b.total - a.total)
+}
+
+/** The month, and what there is now, on one page. */
+function overview(ask: Ask) {
+  needBoss(ask)
+  const month = today().slice(0, 7)
+  const latest = ownPage(ask, 'boss_entry', {}, { newest: 'transaction_date', start: 0, size: 10 })
+  return {
+    ...totals(entriesIn(ask, [`${month}-01`, `${month}-31`])),
+    budgets: budgetsOf(ask),
+    accounts: accountsOf(ask),
+    recent_transactions: latest.list.map(entryView),
+  }
+}
+
+/** Sums of what the boss has noted by hand. */
+export function answerCashStatistics(api: Api) {
+  api.get('/bookkeeping/stats/trend', trend)
+  api.get('/bookkeeping/stats/category', spending)
+  api.get('/bookkeeping/overview', overview)
+}

@@ -1,0 +1,153 @@
+import type { Api, Ask } from '../../../api'
+import { given, oneOf } from '../../../conditions'
+import type { Fields, Row } from '../../../database'
+import { mentions, number, sum, text } from '../../../fields'
+import { conflict, refuse } from '../../../refusal'
+import { paged } from '../../../resource'
+import { later } from '../../later'
+import { inStock } from '../base/measures'
+import { byId, groupBy, own, ownPage, ownRows, positive } from '../base/shared'
+import { isOpen, moveStock, recentEntries, type Stock, warehousesInReach, workableWarehouse } from './stock'
+
+/** Stock rows as people read them, of the warehouses that the asker may see. */
+export function stockView(ask: Ask) {
+  const reach = warehousesInReach(ask)
+  const materials = byId(ownRows(ask, 'material'))
+  const products = byId(ownRows(ask, 'product'))
+  const warehouses = byId(ownRows(ask, 'warehouse'))
+  return ({ entries, ...row }: Row<Stock>) => {
+    if (reach && !reach.has(row.warehouse_id)) return undefined
+    const keys = recentEntries(entries).map(({ key }) => key)
+    const material = materials.get(row.material_id)
+    const item = material ?? products.get(row.material_id)
+    return {
+      ...row,
+      ...(keys.length && { idempotency_keys: keys }),
+      item_id: row.material_id,
+      item_type: material || !item ? 'material' : 'product',
+      item_name: item?.name ?? `物料#${row.material_id}`,
+      material_name: item?.name ?? `物料#${row.material_id}`,
+      item_spec: item?.spec ?? item?.specification ?? null,
+      item_unit: item?.unit ?? null,
+      warehouse_name: warehouses.get(row.warehouse_id)?.name ?? null,
+      safety_stock: material?.safety_stock ?? 0,
+    }
+  }
+}
+/** Without the places in closed warehouses, which are empty for good. */
+export function stockRows(ask: Ask) {
+  const show = stockView(ask)
+  const open = byId(ownRows(ask, 'warehouse', { status: 'active' }))
+  return ownRows(ask, 'inventory')
+    .filter(({ warehouse_id, quantity }) => quantity || open.has(warehouse_id))
+    .flatMap((row) => show(row) ?? [])
+}
+
+/** Nobody buys what is out of use. */
+export function lowStock(ask: Ask) {
+  const used = byId(ownRows(ask, 'material', { status: 'active' }))
+  return stockRows(ask)
+    .filter(({ material_id }) => used.has(material_id))
+    .filter(({ quantity, safety_stock }) => safety_stock > 0 && quantity < safety_stock)
+    .map((row) => ({
+      id: row.id,
+      material_id: row.material_id,
+      material_name: row.item_name,
+      unit: row.item_unit ?? undefined,
+      warehouse_id: row.warehouse_id,
+      warehouse_name: row.warehouse_name ?? undefined,
+      quantity: row.quantity,
+      threshold: row.safety_stock,
+      shortage: inStock(row.safety_stock - row.quantity),
+    }))
+}
+
+const inWarehouse = ({ query }: Ask, id: number) =>
+  !query.warehouse_id || query.warehouse_id === 'all' || Number(query.warehouse_id) === id
+
+function listMoves(ask: Ask) {
+  const reach = warehousesInReach(ask)
+  const { type = 'all', item_id, warehouse_id } = ask.query
+  const warehouse = Number(warehouse_id) || undefined
+  if (reach && warehouse && !reach.has(warehouse)) return { list: [], total: 0 }
+  const where = {
+    warehouse_id: warehouse ?? (reach && oneOf(reach)),
+    material_id: Number(item_id) || undefined,
+    change_type: ['all', 'material', 'product'].includes(type) ? undefined : type,
+  }
+  const { list, total } = ownPage(ask, 'inventory_log', given(where), { newest: 'created_at', usual: 20 })
+  return { list, total }
+}
+
+/** Where an item lies, and how much of it in all; what there is none of is found as well, behind the others. */
+function findStock(ask: Ask) {
+  const held = groupBy(stockRows(ask), (row) => row.material_id)
+  const kept = (kind: 'material' | 'product') =>
+    ownRows(ask, kind)
+      .filter(
+        (item) => held.has(item.id) || (item.status === 'active' && !('is_group' in item && item.is_group)),
+      )
+      .map(({ id, name, unit, spec, specification }) => ({
+        material_id: id,
+        name,
+        kind,
+        unit,
+        spec: spec ?? specification ?? null,
+      }))
+  const list = [...kept('material'), ...kept('product')]
+    .filter(({ name, spec }) => mentions(ask.query.keyword, name, spec))
+    .map((item) => {
+      const rows = (held.get(item.material_id) ?? []).filter(({ quantity }) => quantity > 0)
+      return {
+        ...item,
+        total: inStock(sum(rows, ({ quantity }) => quantity)),
+        stocks: rows.map(({ warehouse_id, warehouse_name, quantity }) => ({
+          warehouse_id,
+          warehouse_name,
+          quantity,
+        })),
+      }
+    })
+    .sort((one, other) => Number(other.total > 0) - Number(one.total > 0))
+  return { list, total: list.length }
+}
+
+function listStock(ask: Ask) {
+  const { type = 'all', keyword } = ask.query
+  const rows = stockRows(ask)
+    .filter(({ warehouse_id }) => inWarehouse(ask, warehouse_id))
+    .filter(({ item_type }) => type === 'all' || item_type === type)
+    .filter(({ item_name, item_spec }) => mentions(keyword, item_name, item_spec))
+  return paged(rows, ask.query)
+}
+
+function adjustStock(ask: Ask) {
+  const { body } = ask
+  const warehouse_id = workableWarehouse(ask)
+  const material_id = Number(body.material_id)
+  const quantity = inStock(number(body.quantity))
+  positive(Math.abs(quantity), '请填写数量')
+  const warehouse = own(ask, 'warehouse', warehouse_id, '仓库不存在')
+  if (quantity > 0 && !isOpen(warehouse)) refuse(`${warehouse.name}已停用，不能入库`)
+  const held = ownRows(ask, 'inventory', { warehouse_id, material_id })[0]?.quantity ?? 0
+  const seen = (body.expected_snapshot as Fields | undefined)?.quantity
+  // What waited for a connection has long been carried out or in, whatever else has moved since.
+  if (seen !== undefined && number(seen) !== held && !ask.hasWaited)
+    conflict({ quantity: held }, { quantity: seen }, '库存已变化')
+  const change_type = text(body.change_type) || (quantity > 0 ? 'adjustment_in' : 'adjustment_out')
+  const remark = text(body.remark)
+  return moveStock(ask, { warehouse_id, material_id, quantity, change_type, remark, byHand: true })
+}
+
+/** What lies where, and how it came and went. */
+export function answerInventory(api: Api) {
+  api.get('/factory/inventory/logs', listMoves)
+  api.get('/factory/inventory/low-stock', (ask) => {
+    const list = lowStock(ask).filter(({ warehouse_id }) => inWarehouse(ask, warehouse_id))
+    return { list, total: list.length }
+  })
+  api.get('/factory/inventory/search', findStock)
+  api.get('/factory/inventory', listStock)
+  api.post('/factory/inventory/adjust', adjustStock)
+  api.post('/factory/batch-inventory/consume', later('批次库存'))
+}

@@ -1,0 +1,76 @@
+import type { Api, Ask } from '../../../api'
+import type { Fields } from '../../../database'
+import { fenOf, flag, mentions, number, text, textOrNone, wordAsked } from '../../../fields'
+import { refuse } from '../../../refusal'
+import { paged, resource } from '../../../resource'
+import { unitsIn } from '../base/measures'
+import { audited, figure, ownRows } from '../base/shared'
+import type { Material } from './stock'
+
+/** What lies in stock was counted in its unit: under another name the same number would be something else. */
+export function needSameUnit(ask: Ask, before: { id: number; name?: unknown; unit?: unknown }, unit: string) {
+  const isSame = !before.unit || unitsIn(text(before.unit), unit)?.eq(1)
+  if (!isSame && ownRows(ask, 'inventory', { material_id: before.id }).some(({ quantity }) => quantity > 0))
+    refuse(`仓库里还有按「${text(before.unit)}」计的「${text(before.name)}」，请先盘清库存再改单位`)
+}
+
+function listMaterials(ask: Ask) {
+  const { keyword, category, status = 'all', warehouse_id } = ask.query
+  const held =
+    warehouse_id &&
+    new Set(ownRows(ask, 'inventory', { warehouse_id: Number(warehouse_id) }).map((row) => row.material_id))
+  const rows = ownRows(ask, 'material')
+    .filter((row) => status === 'all' || row.status === status)
+    .filter((row) => !category || category === 'all' || row.category === category)
+    .filter((row) => !held || held.has(row.id))
+    .filter((row) => mentions(keyword, row.name, row.spec, row.code))
+  return paged(rows, ask.query)
+}
+
+const MAY_BE_EMPTY = ['model', 'material_grade', 'weight_per_unit', 'reference_price', 'parent_id']
+
+/** An edit with a name is the whole form: what it leaves out was emptied. A switch touches nothing else. */
+const leftOut = (body: Fields) =>
+  'name' in body
+    ? Object.fromEntries(MAY_BE_EMPTY.filter((field) => !(field in body)).map((field) => [field, null]))
+    : {}
+
+export function answerMaterials(api: Api) {
+  api.get('/factory/inventory/materials', listMaterials)
+  api.get('/factory/materials', listMaterials)
+  resource(api, '/factory/materials', 'material', {
+    after: audited('物料'),
+    beforeDelete({ id }, ask) {
+      const uses = [
+        ...ownRows(ask, 'inventory', { material_id: id }),
+        ...ownRows(ask, 'bom_item', { material_id: id }),
+        ...ownRows(ask, 'material', { parent_id: id }),
+      ]
+      if (uses.length) refuse('已有库存、配方或规格用到它，不能删除，可以停用')
+    },
+    check(given, ask, before): Material {
+      const fields: Fields = { ...given, ...(before && leftOut(ask.body)) }
+      const unit = text(fields.unit)
+      if (before) needSameUnit(ask, before, unit)
+      const price = figure(fields.reference_price)
+      return {
+        name: text(fields.name) || refuse('请输入物料名称'),
+        code: textOrNone(fields.code),
+        spec: text(fields.spec),
+        specification: textOrNone(fields.specification) ?? undefined,
+        model: textOrNone(fields.model),
+        material_grade: textOrNone(fields.material_grade),
+        unit,
+        category: text(fields.category),
+        parent_id: number(fields.parent_id) || null,
+        is_group: Number(flag(fields.is_group)),
+        weight_per_unit: figure(fields.weight_per_unit),
+        safety_stock: figure(fields.safety_stock) ?? 0,
+        min_stock: figure(fields.min_stock) ?? undefined,
+        reference_price: price,
+        reference_price_cents: price && fenOf(price),
+        status: wordAsked(fields.status, 'active', 'inactive'),
+      }
+    },
+  })
+}
