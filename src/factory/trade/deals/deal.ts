@@ -97,7 +97,7 @@ export const dealColumns = <Row extends Deal>(
   partnerLabel: string,
 ): DataTableColumn<Row>[] => [
   { key: day, label: '日期', text: (row) => String(row[day] ?? '').split('T')[0] },
-  { key: 'product_name', label: product },
+  { key: 'product_name', label: product, card: 'title' },
   { key: partner, label: partnerLabel },
   { key: 'quantity', label: '数量', align: 'end', text: quantityText },
   { key: 'unit_price', label: '单价(元)', align: 'end', text: (row) => formatPrice(row.unit_price) },
