@@ -1,8 +1,9 @@
+import { fenText } from '../../src/core/format/money'
 import { groupBy } from '../../src/core/groupBy'
 import type { Api, Ask } from '../api'
 import { monthOf, now } from '../clock'
 import type { Database, Row } from '../database'
-import { amountFen, monthAsked, number, sum, text, workDay, yuan } from '../fields'
+import { amountFen, monthAsked, number, sum, text, workDay } from '../fields'
 import { refuse } from '../refusal'
 import {
   type WorkRecord,
@@ -57,7 +58,7 @@ function wantedAllocations(wanted: unknown, open: WorkRecord[]) {
     const record =
       open.find(({ id }) => id === entry?.record_id) ?? refuse('所选记录不存在、已结清或不属于该工地')
     const amount = (amounts.get(record.id) ?? 0) + amountFen(entry.amount_cents, '分配金额不正确')
-    if (amount > unpaidFen(record)) refuse(`分配金额超出该记录的未结金额 ${yuan(unpaidFen(record))}元`)
+    if (amount > unpaidFen(record)) refuse(`分配金额超出该记录的未结金额 ${fenText(unpaidFen(record))}`)
     amounts.set(record.id, amount)
   }
   return amounts
@@ -87,7 +88,7 @@ function allocate(ask: Ask) {
   const amount = amountFen(body.amount_cents, '请输入收款金额')
   const open = openRecords(ask, monthAsked({ month: text(body.month) }), body.place_id ?? 0)
   const openTotal = sum(open, unpaidFen)
-  if (amount > openTotal) refuse(`超出所选工地未结合计 ${yuan(openTotal)}元，请核对金额或改选工地`)
+  if (amount > openTotal) refuse(`超出所选工地未结合计 ${fenText(openTotal)}，请核对金额或改选工地`)
   // Other money may have come in for the same work while this waited: then it settles what is left.
   const isOutdated = ask.hasWaited && !isStillOpen(body.allocations, open)
   const wanted = wantedAllocations(isOutdated ? undefined : body.allocations, open)

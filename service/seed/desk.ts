@@ -1,8 +1,8 @@
+import { fenText } from '../../src/core/format/money'
 import type { Account } from '../accounts'
 import { addDays, minutesFromNow, monthAfter, today } from '../clock'
 import type { Database } from '../database'
 import { daysWorked, during, earningsOf, total } from '../earnings'
-import { yuan } from '../fields'
 import type { MemoFields, NotificationFields } from '../routes/messages'
 
 type Message = Omit<NotificationFields, 'user_id'> & { created_at: string }
@@ -34,7 +34,7 @@ export function seedDesk(db: Database, worker: Account, months: string[]) {
   for (const month of months.slice(0, -1)) {
     const earned = during(earnings, month)
     const [year, number] = month.split('-').map(Number)
-    const summary = `工资 ${yuan(total(earned))} 元，出工 ${daysWorked(earned)} 天。`
+    const summary = `工资 ${fenText(total(earned))}，出工 ${daysWorked(earned)} 天。`
     message({
       type: 'salary',
       title: `${year}年${number}月工资汇总`,

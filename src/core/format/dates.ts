@@ -104,6 +104,21 @@ export function shortDayText(value: DateLike): string {
   return date ? `${date.getMonth() + 1}月${date.getDate()}日` : ''
 }
 
+const HALF_YEAR = 182 * 24 * 3_600_000
+/** 1月5日 in a list; a day that lies half a year away could be mistaken, and has its year. */
+export function listDayText(value: DateLike): string {
+  const date = readDate(value)
+  if (!date) return String(value ?? '')
+  const isFar = Math.abs(date.getTime() - new Date(serviceNow()).getTime()) > HALF_YEAR
+  return (isFar ? `${date.getFullYear()}年` : '') + shortDayText(date)
+}
+
+/** 1月5日 08:05 in a list. */
+export function listMomentText(value: DateLike): string {
+  const date = readDate(value)
+  return date ? `${listDayText(date)} ${timeOf(date)}` : String(value ?? '')
+}
+
 /** 1/5 08:05 */
 export function slashMomentText(value: DateLike): string {
   const date = readDate(value)

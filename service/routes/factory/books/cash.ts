@@ -1,3 +1,4 @@
+import { fenText } from '../../../../src/core/format/money'
 import type { Api, Ask } from '../../../api'
 import { given, within } from '../../../conditions'
 import type { Fields, Row } from '../../../database'
@@ -136,7 +137,7 @@ function transfer(ask: Ask) {
   const to = purse(to_account_id, '请选择转入账户')
   if (from.id === to.id) refuse('转出和转入不能是同一个账户')
   const fen = amountAsked(amount, '请输入金额')
-  if (fen > from.fen) refuse(`「${from.name}」余额不足，当前 ¥${(from.fen / 100).toFixed(2)}元`)
+  if (fen > from.fen) refuse(`「${from.name}」余额不足，当前 ${fenText(from.fen)}`)
   move(ask, from.id, -fen)
   ask.db.change('boss_account', from.id, { idempotency_key: ask.writeKey })
   move(ask, to.id, fen)

@@ -1,6 +1,7 @@
+import { fenText } from '../../../../src/core/format/money'
 import type { ConsistencyCheck, ConsistencyReport } from '../../../../src/core/model/books/consistency'
 import type { Api } from '../../../api'
-import { tidy, yuan } from '../../../fields'
+import { tidy } from '../../../fields'
 import { type Books, byId, needBoss, ownRows } from '../base/shared'
 import { findItem } from '../stock/stock'
 import { openAgainstAccount } from './financialStatements'
@@ -32,15 +33,15 @@ function debtsAgainstAccount(books: Books, kind: string, name: string): Checked[
   const compared = openAgainstAccount(books, kind, '9999-12')
   if (compared.status === 'unavailable') return []
   const { detailCents, ledgerCents, status } = compared
-  const [open, booked] = [yuan(detailCents), yuan(ledgerCents)]
+  const [open, booked] = [fenText(detailCents), fenText(ledgerCents)]
   const isWrong = status === 'difference'
   return [
     {
       label: `${name}与单据`,
       status: isWrong ? 'FAIL' : 'PASS',
-      detail: `未结单据 ${open}元，总账余额 ${booked}元`,
-      diff: isWrong ? `${yuan(detailCents - ledgerCents)}元` : 0,
-      issues: isWrong ? [`${name}：未结单据 ${open}元，总账余额 ${booked}元`] : [],
+      detail: `未结单据 ${open}，总账余额 ${booked}`,
+      diff: isWrong ? fenText(detailCents - ledgerCents) : 0,
+      issues: isWrong ? [`${name}：未结单据 ${open}，总账余额 ${booked}`] : [],
     },
   ]
 }

@@ -95,7 +95,7 @@ it('whoever waits for an answer stands on the dashboard until it is given, and h
   expect(heard).toEqual([
     expect.stringContaining('工作汇报有回音'),
     `您的申请已通过 事假（${day}）：已通过`,
-    '您的申请未通过 借支 300 元：未通过',
+    '您的申请未通过 借支 ¥300.00元：未通过',
   ])
 })
 

@@ -1,3 +1,4 @@
+import { yuanText } from '../../../../src/core/format/money'
 import type { Api, Ask } from '../../../api'
 import { monthOf } from '../../../clock'
 import { fenOf, isMonth, sum, text, typedFen } from '../../../fields'
@@ -63,7 +64,7 @@ export function answerAdvances(api: Api) {
   })
   api.post(path, askForAdvance)
   decisions(api, path, 'borrowing_request', {
-    asked: ({ amount }) => `借支 ${amount} 元`,
+    asked: ({ amount }) => `借支 ${yuanText(amount)}`,
     decided(advance, ask) {
       const { user_id, deduct_month } = advance
       noteWages(ask, user_id, nextPaying(ask, user_id, deduct_month))

@@ -1,3 +1,4 @@
+import { formatPrice } from '../../../../src/core/format/money'
 import { wageText } from '../../../../src/core/model/pay/agreedWage'
 import type { FormerPrice, FormerWage } from '../../../../src/core/model/pay/wages'
 import type { Account } from '../../../accounts'
@@ -127,7 +128,11 @@ function replacePrice(ask: Ask) {
   const { quantity, unit, unit_price, now_price, product_name } = former
   if (now_price !== number(body.now_price)) refuse('单价刚被他人修改，请核对后再更正')
   payByPresentPrice(ask, former)
-  audit(ask, '工资', `${product_name} ${quantity}${unit}的单价由 ${unit_price} 更正为 ${now_price} 元`)
+  audit(
+    ask,
+    '工资',
+    `${product_name} ${quantity}${unit}的单价由 ${formatPrice(unit_price)}元 更正为 ${formatPrice(now_price)}元`,
+  )
   return { quantity }
 }
 

@@ -1,3 +1,4 @@
+import { yuanText } from '../../../../src/core/format/money'
 import type { FormerRule } from '../../../../src/core/model/pay/wages'
 import type { Api, Ask } from '../../../api'
 import { addDays, monthOf } from '../../../clock'
@@ -103,7 +104,11 @@ export function answerFormerRules(api: Api) {
     if (rule.now_amount !== number(now_amount)) refuse('规则刚被他人修改，请核对后再更正')
     rule.replace()
     const { name, from, until, amount } = rule
-    audit(ask, '工资', `${from} 至 ${until} ${name}由 ${amount} 更正为 ${rule.now_amount} 元`)
+    audit(
+      ask,
+      '工资',
+      `${from} 至 ${until} ${name}由 ${yuanText(amount)} 更正为 ${yuanText(rule.now_amount)}`,
+    )
     return { replaced: true }
   })
 }

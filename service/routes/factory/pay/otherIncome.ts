@@ -1,3 +1,4 @@
+import { yuanText } from '../../../../src/core/format/money'
 import type { BookedIncome } from '../../../../src/core/model/pay/wages'
 import type { Api, Ask } from '../../../api'
 import { fenOf, monthAsked, text } from '../../../fields'
@@ -22,7 +23,7 @@ function bookOtherIncome(ask: Ask) {
     ask.db.insert('other_income', { factory_id: ask.factoryId, user_id: id, ...income })
     noteWages(ask, id, due)
   }
-  audit(ask, '工资', `其他收入：${people.length} 人各 ${yuan} 元（${income.description}）`)
+  audit(ask, '工资', `其他收入：${people.length} 人各 ${yuanText(yuan)}（${income.description}）`)
   return { count: people.length }
 }
 
@@ -58,7 +59,7 @@ function withdrawIncome(ask: Ask) {
   }
   const [first] = rows
   if (first)
-    audit(ask, '工资', `撤回其他收入：${rows.length} 人各 ${first.amount} 元（${first.description}）`)
+    audit(ask, '工资', `撤回其他收入：${rows.length} 人各 ${yuanText(first.amount)}（${first.description}）`)
   return { count: rows.length }
 }
 

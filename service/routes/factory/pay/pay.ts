@@ -5,7 +5,7 @@ import type {
   SalaryMonthReport,
   SalaryPreview,
 } from '../../../../src/core/model/pay/wages'
-import { yuanText } from '../../../../src/core/format/money'
+import { yuanText, fenText } from '../../../../src/core/format/money'
 import type { Api, Ask } from '../../../api'
 import { now, today } from '../../../clock'
 import { given, not, within } from '../../../conditions'
@@ -229,7 +229,7 @@ function payMonth(ask: Ask) {
   const paid = due.map(({ id }) => ask.db.change('salary', id, { status: 'paid', paid_at }))
   bookWages(ask, 'wages_paid', paid)
   const amount = sum(due.length ? due : statements, ({ net_amount }) => fenOf(net_amount))
-  if (due.length) audit(ask, '工资', `发放${month}工资 ${yuanOf(amount)} 元`)
+  if (due.length) audit(ask, '工资', `发放${month}工资 ${fenText(amount)}`)
   return { paid: true, paid_at, paid_amount: yuanOf(amount) }
 }
 

@@ -1,8 +1,9 @@
+import { fenText } from '../../../../src/core/format/money'
 import type { Api, Ask } from '../../../api'
 import { now, today } from '../../../clock'
 import { given, oneOf } from '../../../conditions'
 import type { Fields, Row } from '../../../database'
-import { fenOf, pastDayAsked, sum, text, yuan } from '../../../fields'
+import { fenOf, pastDayAsked, sum, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
 import { type Books, groupBy, ownPage, ownRows, yuanOf } from '../base/shared'
@@ -72,7 +73,7 @@ export function debtSums(books: Books, side: Side) {
 export function fenPaid({ body }: Ask, open: number): number {
   const fen = fenOf(body.amount)
   if (!(fen > 0)) refuse('请填写有效金额')
-  if (fen > open) refuse(open ? `金额超过未结的 ${yuan(open)}元` : '这笔账款已经结清')
+  if (fen > open) refuse(open ? `金额超过未结的 ${fenText(open)}` : '这笔账款已经结清')
   return fen
 }
 

@@ -1,3 +1,4 @@
+import { formatPrice } from '../../../../src/core/format/money'
 import { oneOf, since } from '../../../conditions'
 import Decimal from 'decimal.js'
 import type { Api, Ask } from '../../../api'
@@ -225,7 +226,7 @@ function changePrice(ask: Ask) {
     ask.db.change('output', record.id, payFor(ask, record, agreed))
     noteWages(ask, record.user_id, record.salary_month)
   }
-  audit(ask, '派工', `工单 ${order.id} 工价由 ${before.unit_price} 改为 ${unit_price} 元`)
+  audit(ask, '派工', `工单 ${order.id} 工价由 ${formatPrice(before.unit_price)}元 改为 ${formatPrice(unit_price)}元`)
   return order
 }
 

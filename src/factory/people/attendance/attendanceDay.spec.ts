@@ -26,15 +26,15 @@ it.each([
 })
 
 it('tells of a day only what was wrong with it', () => {
-  expect(dayDetail(day({}))).toBe('上班: 08:00:00 | 下班: --')
+  expect(dayDetail(day({}))).toBe('上班: 08:00 | 下班: --')
   expect(dayDetail(day({ late_minutes: 9, fine_amount: 5 }))).toBe(
-    '上班: 08:00:00 | 下班: -- · 迟到9分 · 罚¥5.00元',
+    '上班: 08:00 | 下班: -- · 迟到9分 · 罚¥5.00元',
   )
   expect(dayDetail(day({ shift_end: '2020-03-05 17:00:00' }))).toBe(
-    '上班: 08:00:00 | 下班: -- · 未打下班卡，工时算到17:00',
+    '上班: 08:00 | 下班: -- · 未打下班卡，工时算到17:00',
   )
   expect(dayDetail(day({ punch_date: '2020-03-05', shift_end: null }))).toContain('没有算工时')
-  expect(dayDetail(day({ shift_end: '2999-03-05 17:00:00' }))).toBe('上班: 08:00:00 | 下班: --')
+  expect(dayDetail(day({ shift_end: '2999-03-05 17:00:00' }))).toBe('上班: 08:00 | 下班: --')
 })
 
 it('rules come back from the form as they were, a grace of nothing included', () => {

@@ -32,7 +32,7 @@ const isUncounted = ({ punch_in, punch_out, shift_end, punch_date }: AttendanceR
 export function dayDetail(day: AttendanceRecord): string {
   const { punch_in, punch_out, late_minutes, early_minutes, fine_amount } = day
   return [
-    `上班: ${punch_in || '--'} | 下班: ${punch_out || '--'}`,
+    `上班: ${punch_in?.slice(0, 5) || '--'} | 下班: ${punch_out?.slice(0, 5) || '--'}`,
     assumedEnd(day) && `未打下班卡，工时算到${assumedEnd(day)}`,
     isUncounted(day) && '未打下班卡，没有算工时',
     late_minutes > 0 && `迟到${late_minutes}分`,

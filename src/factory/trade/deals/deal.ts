@@ -1,3 +1,4 @@
+import { listDayText } from '@/core/format/dates'
 import { formatMoney, formatPrice } from '@/core/format/money'
 import { formatQuantity } from '@/core/format/quantity'
 import { readDecimal, wholeFen } from '@/core/format/typedNumber'
@@ -77,7 +78,7 @@ export const dealReckoning = (deal: Deal) =>
 
 /** The day, and what else there is to say. */
 export const dealFacts = (day?: string, ...more: (string | null | undefined)[]) =>
-  [day?.split('T')[0], ...more].filter((fact): fact is string => Boolean(fact))
+  [day && listDayText(day), ...more].filter((fact): fact is string => Boolean(fact))
 
 /** What somebody saw when they decided to take it back. */
 export const snapshotOf = ({ product_name, quantity, unit, unit_price, total, status }: Deal) => ({

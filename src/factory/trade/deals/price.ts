@@ -1,5 +1,6 @@
+import { formatQuantity } from '@/core/format/quantity'
 import { watch } from 'vue'
-import { yuanText } from '@/core/format/money'
+import { yuanText, formatPrice } from '@/core/format/money'
 import { unitsPerUnit } from '@/core/format/measures'
 import { confirmed } from '@/ui/forms/ask'
 import { type DealFields, dealTotal } from './deal'
@@ -61,8 +62,8 @@ export function dealPrice() {
       if (unit_price === suggested || !each || each === 1) return true
       const isMeant = await confirmed({
         title: '核对单价',
-        message: `单价是按「${typedFor}」填的，单位现在是「${unit}」。\n${quantity}${unit}共 ${yuanText(dealTotal(fields))}，对吗？`,
-        confirm: `对，每${unit} ${unit_price}元`,
+        message: `单价是按「${typedFor}」填的，单位现在是「${unit}」。\n${formatQuantity(quantity)}${unit}共 ${yuanText(dealTotal(fields))}，对吗？`,
+        confirm: `对，每${unit} ${formatPrice(unit_price)}元`,
         cancel: '改单价',
       })
       if (isMeant) typedFor = unit

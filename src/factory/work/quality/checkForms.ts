@@ -1,4 +1,5 @@
 import { qualityApi } from '@/core/api/factory/work'
+import { formatQuantity } from '@/core/format/quantity'
 import { readDecimal, readWhole } from '@/core/format/typedNumber'
 import type {
   QualityCheck,
@@ -23,7 +24,10 @@ export const useNewCheck = () =>
     }),
     body: ({ total_qty, ...check }): NewQualityCheck => ({ ...check, total_qty: readWhole(total_qty) }),
     send: (body, options) =>
-      qualityApi.createCheck(body, { ...options, summary: `${body.product_name} · ${body.total_qty}` }),
+      qualityApi.createCheck(body, {
+        ...options,
+        summary: `${body.product_name} · ${formatQuantity(body.total_qty)}`,
+      }),
     done: '创建成功',
     failed: '创建失败',
   })
@@ -73,7 +77,10 @@ export function useNewDefect() {
       qty: readWhole(qty),
     }),
     send: (body, options) =>
-      qualityApi.createDefect(body, { ...options, summary: `${body.defect_type} · ${body.qty}` }),
+      qualityApi.createDefect(body, {
+        ...options,
+        summary: `${body.defect_type} · ${formatQuantity(body.qty)}`,
+      }),
     closed: (check): void => form.open(check),
     done: '添加成功',
     failed: '添加失败',

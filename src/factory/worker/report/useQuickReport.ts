@@ -1,3 +1,4 @@
+import { formatQuantity } from '@/core/format/quantity'
 import { computed, reactive } from 'vue'
 import { factoryApi } from '@/core/api/factory'
 import { nowLocalInputValue } from '@/core/format/dates'
@@ -51,7 +52,7 @@ export function useQuickReport() {
       const unit = body.net_weight === undefined ? body.unit : '千克'
       return factoryApi.submitRecord(body, {
         ...options,
-        summary: `${body.product_name} · ${body.quantity}${unit}`,
+        summary: `${body.product_name} · ${formatQuantity(body.quantity)}${unit}`,
       })
     },
     saved,

@@ -8,7 +8,7 @@ import {
   rememberCategoryUse,
 } from '@/core/api/bookkeepingCategories'
 import { nowLocalInputValue, todayIsoDate } from '@/core/format/dates'
-import { centsToYuanText } from '@/core/format/money'
+import { centsToYuanText, yuanText } from '@/core/format/money'
 import { readFen } from '@/core/format/typedNumber'
 import type { BookkeepingType, PersonalBookkeepingEntry } from '@/core/model/bookkeeping'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
@@ -72,7 +72,7 @@ export function useBookkeepingPopup() {
     },
     async send(entry, options) {
       const { send, word } = WAYS[sent.type]
-      await send(entry, { ...options, summary: `${word} ${entry.amount}元` })
+      await send(entry, { ...options, summary: `${word} ${yuanText(entry.amount)}` })
     },
     closed: () => rememberCategoryUse(sent.type, sent.category_id),
     done: () => `${WAYS[sent.type].word}已记录`,
