@@ -139,5 +139,5 @@ it('an expense whose answer got lost stands there once; a refused one stays in s
   await kept.getByText('有网络后自动入账').waitFor()
   await page.context().setOffline(false)
   await kept.getByText('请输入有效金额').click()
-  await page.getByText('支出 5000000元').waitFor()
+  await page.getByText('支出 ¥5,000,000.00元').waitFor()
 })

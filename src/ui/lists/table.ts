@@ -30,9 +30,11 @@ export interface TableSort {
   order: 'asc' | 'desc'
 }
 
-/** A column grows with the print, as one measured in letters does by itself. */
+/** In pixels, in usual print. */
+const LETTER = 14
+/** A column grows with its letters, as one measured in them does by itself. */
 export const widthOf = ({ width }: { width?: string }) =>
-  width?.endsWith('px') ? `calc(${width} * var(--print))` : width
+  width?.endsWith('px') ? `calc(${Number.parseFloat(width) / LETTER} * var(--text-body))` : width
 
 /** What a column says of a row, as text; nothing where there is nothing to say. */
 export function cellText<Row extends object>({ key, text }: DataTableColumn<Row>, row: Row): string {

@@ -226,7 +226,11 @@ function changePrice(ask: Ask) {
     ask.db.change('output', record.id, payFor(ask, record, agreed))
     noteWages(ask, record.user_id, record.salary_month)
   }
-  audit(ask, '派工', `工单 ${order.id} 工价由 ${formatPrice(before.unit_price)}元 改为 ${formatPrice(unit_price)}元`)
+  audit(
+    ask,
+    '派工',
+    `工单 ${order.id} 工价由 ${formatPrice(before.unit_price)}元 改为 ${formatPrice(unit_price)}元`,
+  )
   return order
 }
 
