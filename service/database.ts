@@ -7,7 +7,7 @@ import { DECISIVE, decisivePart, OUTLIVED } from './formerStates'
 import { type Histories, HISTORY_INDEXES, indexFor } from './histories'
 
 export type Fields = Record<string, unknown>
-export type Row<T = Fields> = T & { id: number; created_at: string; updated_at?: string }
+export type Row<T> = T & { id: number; created_at: string; updated_at?: string }
 
 /**
  * What the rows of each kind hold, so that `db.find('place')` knows its places. Each subject declares its own kinds beside
@@ -267,7 +267,7 @@ export function openDatabase(file: string | Buffer) {
       const { rows, values } = rowsWhere(kind, { ...where, id: above(afterId) })
       const part = sql(`SELECT id, data ${rows} ORDER BY id LIMIT ${PART}`).all(...values)
       for (const row of part) yield read<Kinds[K]>(row)
-      if (part.length === PART) yield* db.each(kind, where, (part.at(-1) as Row).id)
+      if (part.length === PART) yield* db.each(kind, where, (part.at(-1) as { id: number }).id)
     },
 
     insert<K extends Kind, F extends New<K>>(kind: K, fields: F & Only<F, New<K>>): Row<Kinds[K]> {

@@ -115,5 +115,7 @@ export function without<T extends object, Name extends keyof T>(row: T, ...names
 }
 
 /** Only the named fields, as far as they are there. */
-export const pick = (fields: Fields, ...names: string[]) =>
-  Object.fromEntries(names.filter((name) => fields[name] !== undefined).map((name) => [name, fields[name]]))
+export const pick = <T extends object, Name extends keyof T & string>(fields: T, ...names: Name[]) =>
+  Object.fromEntries(
+    names.filter((name) => fields[name] !== undefined).map((name) => [name, fields[name]]),
+  ) as Partial<Pick<T, Name>>

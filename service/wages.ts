@@ -1,7 +1,7 @@
 import type { Fields, Row } from './database'
 import { MOST_FEN, amountFen, number, wholeFen } from './fields'
 import { refuse } from './refusal'
-import type { WorkProduct } from './workBook'
+import type { WorkProduct, WorkRecordFields } from './workBook'
 
 /** What an independent worker has agreed on beforehand; null where nothing was. */
 export interface AgreedRates {
@@ -93,11 +93,14 @@ function monthPay(entry: Fields) {
   }
 }
 
+/** What an entry earns, with the fields that it rests on. */
+export type Priced = Partial<WorkRecordFields> & Pick<WorkRecordFields, 'settlement_mode' | 'amount_cents'>
+
 /**
  * Works out what an entry earns, from what was typed and what was agreed, and answers the fields it rests on.
  * An entry that cannot be priced is refused: a wage of 0 in the book would look like a day worked for nothing.
  */
-export function priceEntry(entry: Fields, rates: AgreedRates): Fields & { amount_cents: number } {
+export function priceEntry(entry: Fields, rates: AgreedRates): Priced {
   if (entry.record_type === 'overtime')
     return { settlement_mode: 'daily', amount_cents: amountFen(entry.amount_cents, '请输入加班金额') }
   // A penalty is only noted down. It stands below zero and is left out of every sum of wages.

@@ -26,7 +26,7 @@ function grow(db: Database, days: number) {
   const keep = (kind: string, fields: Fields) => db.insert(anyKind(kind), { factory_id, ...fields })
   const sample = (kind: string) => db.first(anyKind(kind), { factory_id })!
   /** Another row like this one. */
-  const copy = (row: Row, changes: Fields) => ({ ...without(row, 'id'), ...changes })
+  const copy = (row: Row<Fields>, changes: Fields) => ({ ...without(row, 'id'), ...changes })
   const [output, move, sale] = [sample('output'), sample('inventory_log'), sample('sale')]
   const [order, warehouse] = [sample('dispatch_order'), sample('warehouse')]
 
@@ -72,7 +72,7 @@ function grow(db: Database, days: number) {
   const paidMonth = String(statement.salary_month)
   for (const salary_month of monthsBetween(addDays(today(), -days), addDays(today(), -31)).slice(0, -1))
     for (const { id: user_id } of workers) {
-      const inMonth = JSON.parse(JSON.stringify(lines).replaceAll(paidMonth, salary_month)) as Row
+      const inMonth = JSON.parse(JSON.stringify(lines).replaceAll(paidMonth, salary_month)) as Row<Fields>
       const day = `${salary_month}-28 17:00:00`
       keep(
         'salary',

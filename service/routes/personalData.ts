@@ -1,11 +1,11 @@
 import type { Api, Ask } from '../api'
 import { now } from '../clock'
-import { anyKind, type Database } from '../database'
+import { anyKind, type Database, type Kind } from '../database'
 import { without } from '../fields'
 import { leaveFamilies } from './family'
 
 /** Wages and money must be kept, also when the account they belong to is gone and nobody is named by them. */
-const KEPT_KINDS = [
+const KEPT_KINDS: Kind[] = [
   'work_record',
   'work_product',
   'work_place',
@@ -21,7 +21,7 @@ const KEPT_KINDS = [
   'withdrawal',
   'feature_wish',
 ]
-const FORGOTTEN_KINDS = [
+const FORGOTTEN_KINDS: Kind[] = [
   'day_word',
   'book_category',
   'borrowing',
@@ -39,7 +39,7 @@ const FORGOTTEN_KINDS = [
   'tutorial_session',
 ]
 /** What a factory has written down about its member stays with the factory. */
-const FACTORY_KINDS = [
+const FACTORY_KINDS: Kind[] = [
   'output',
   'attendance',
   'leave_request',

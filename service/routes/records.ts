@@ -100,7 +100,7 @@ function createRecord(ask: Ask) {
     note: text(body.note, 500) || null,
     deleted_at: null,
     idempotency_key: ask.writeKey,
-  } as WorkRecordFields)
+  })
   return show(ask, record)
 }
 
@@ -112,12 +112,12 @@ function correctedFen(typed: unknown, isPenalty: boolean) {
 }
 
 /** A piece entry keeps the price of its day; a wage is corrected by its amount. */
-function corrected(record: WorkRecord, body: Fields): Fields {
+function corrected(record: WorkRecord, body: Fields): Partial<WorkRecordFields> {
   if (isPiece(record)) {
     const entry = { ...record, ...body }
     return piecePay(record.unit_price_snapshot ?? 0, entry, record.settlement_mode === 'piece_weight')
   }
-  const fields: Fields = {}
+  const fields: Partial<WorkRecordFields> = {}
   const isPenalty = record.record_type === 'penalty'
   if (body.paid_on_workday != null && !isPenalty) fields.paid_on_workday = flag(body.paid_on_workday) ? 1 : 0
   if (body.amount != null) {

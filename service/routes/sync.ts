@@ -3,7 +3,7 @@ import type { AccountFields } from '../accounts'
 import type { Api, Ask } from '../api'
 import { addDays, monthAfter, now } from '../clock'
 import { since } from '../conditions'
-import { anyKind, type Row } from '../database'
+import { anyKind, type Fields, type Kind, type Row } from '../database'
 import { isDay } from '../fields'
 import { permissionsOf, READS_WAGES, type Right } from '../permissions'
 import { refuse } from '../refusal'
@@ -23,10 +23,10 @@ import { stockView } from './factory/stock/inventory'
 import { outputInSight, outputView } from './factory/work/output'
 
 /** What this asker's device may hold of a row; nothing when the row is not for him. */
-type View = (row: Row) => object | undefined
+type View = (row: Row<Fields>) => object | undefined
 interface Table {
   layer: string
-  kind: string
+  kind: Kind
   view: (ask: Ask) => View
   /** It grows with every working day: whose rows the asker may see, and the field that tells how old each is. */
   history?: { whose: (ask: Ask) => ReturnType<typeof inSight>; day: string }
@@ -34,13 +34,13 @@ interface Table {
 
 /** Reads rows of one kind as what they are; the database keeps them all alike. */
 const as = <T>(view: (row: Row<T>) => object | undefined): View => view as unknown as View
-const held = (right: Right) => (ask: Ask) => (row: Row) => (ask.may(right) ? row : undefined)
+const held = (right: Right) => (ask: Ask) => (row: Row<Fields>) => (ask.may(right) ? row : undefined)
 const trades = (right: Right) => (ask: Ask) =>
   as<Trade>((row) => (ask.may(right) ? showTrade(row) : undefined))
-const everyone = () => (row: Row) => row
+const everyone = () => (row: Row<Fields>) => row
 const own = (right: Right) => (ask: Ask) => {
   const people = inSight(ask, right)
-  return (row: Row) => (people.has(Number(row.user_id)) ? row : undefined)
+  return (row: Row<Fields>) => (people.has(Number(row.user_id)) ? row : undefined)
 }
 
 const TABLES: Record<string, Table> = {

@@ -74,8 +74,8 @@ export const idsOf = (value: unknown) =>
 /** Tells the boss of each change to rows of a plain kind. */
 export const audited =
   (module: string) =>
-  (done: string, { name }: Fields, ask: Ask) =>
-    audit(ask, module, `${done}${text(name)}`)
+  (done: string, { name }: { name: string }, ask: Ask) =>
+    audit(ask, module, `${done}${name}`)
 
 /** Tells the boss what was done, and by whom. */
 export function audit(ask: Ask, module: string, action: string) {

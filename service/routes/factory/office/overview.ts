@@ -2,7 +2,7 @@ import { isShopFloor } from '../../../../src/core/model/work/shopFloor'
 import type { Api, Ask } from '../../../api'
 import { addDays, today } from '../../../clock'
 import { since } from '../../../conditions'
-import { anyKind, type Fields } from '../../../database'
+import { anyKind, type Fields, type Kind } from '../../../database'
 import { mentions } from '../../../fields'
 import { applyIndustry } from '../products/industries'
 import { membersOf, tiersOn } from '../base/members'
@@ -29,7 +29,7 @@ function search(ask: Ask) {
             return { type, id: row.id, title: row.name, subtitle: subtitle.join(' · '), url }
           })
       : []
-  const all = (kind: string) => () => ownRows(ask, anyKind(kind))
+  const all = (kind: Kind) => () => ownRows(ask, anyKind(kind))
   const people = () => membersOf(ask).map(rosterView(ask))
   const stock = `/factory/warehouse?tab=4&q=${encodeURIComponent(word)}`
   return {

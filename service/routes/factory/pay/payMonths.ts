@@ -1,6 +1,5 @@
 import { lastMonths, monthAfter, monthOf, today } from '../../../clock'
 import { oneOf, since } from '../../../conditions'
-import type { Fields } from '../../../database'
 import { type Books, ownRows } from '../base/shared'
 import type { MonthLines } from './lines'
 
@@ -31,7 +30,8 @@ type LateChange = {
 const SETTLED = ['approved', 'partially_paid', 'paid']
 /** States in which a statement still waits for somebody's yes. */
 export const UNSETTLED = ['calculated', 'reviewed', 'pending']
-export const isSettled = ({ status, locked }: Fields) => Boolean(locked) || SETTLED.includes(String(status))
+export const isSettled = ({ status, locked }: { status: string; locked?: number }) =>
+  Boolean(locked) || SETTLED.includes(status)
 
 export const sealOf = (ask: Books, userId: number, month: string) =>
   ownRows(ask, 'person_seal', { user_id: userId, month })[0]

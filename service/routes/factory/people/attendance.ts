@@ -183,7 +183,7 @@ function ownToday(ask: Ask) {
 
 // ---- who did not come
 
-const isAbsence = ({ status }: Fields) => status === 'absent'
+const isAbsence = ({ status }: Attendance) => status === 'absent'
 
 /** Takes back that somebody was absent, because he was there, or was free to stay away. */
 export function excuse(ask: Ask, userId: number, days: string[]) {

@@ -7,7 +7,7 @@ import {
 } from '../../../accounts'
 import type { Ask } from '../../../api'
 import { monthAfter, monthOf, now, today } from '../../../clock'
-import type { Fields } from '../../../database'
+import type { Kinds } from '../../../database'
 import { refuse } from '../../../refusal'
 import { holdsTier, tiersOn } from '../base/members'
 import { ownRows } from '../base/shared'
@@ -48,7 +48,7 @@ export function enterFactory(
 }
 
 /** Ends a membership: what the person recorded stays, team and rights go. */
-export function endMembership(ask: Ask, member: Account, exit: Fields = {}) {
+export function endMembership(ask: Ask, member: Account, exit: Partial<Kinds['exit']> = {}) {
   const { db, factoryId } = ask
   if (member.factory_role === 'boss') refuse('老板不能离开自己的工厂')
   const tier_id = tiersOn(ask).get(member.id) ?? null

@@ -1,5 +1,4 @@
 import type { Ask } from '../../../api'
-import { anyKind } from '../../../database'
 import { text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { rateUnitIdOf } from '../../../../src/core/format/units'
@@ -64,23 +63,16 @@ function addRecipes(ask: Ask, { id, products }: IndustryTemplate) {
 export function applyIndustry(ask: Ask) {
   const id = text(ask.body.template_id)
   const industry = industryTemplates.find((each) => each.id === id) ?? refuse('请先选择一个行业')
-  const add = (
-    kind: 'product' | 'material',
-    list: IndustryTemplate['products'],
-    rest: (unit: string) => object,
-  ) => {
+  const { db, factoryId: factory_id } = ask
+  const missing = (kind: 'product' | 'material', list: IndustryTemplate['products']) => {
     const known = new Set(ownRows(ask, kind).map(({ name }) => name))
-    for (const { name, unit } of list)
-      if (!known.has(name))
-        ask.db.insert(anyKind(kind), { ...rest(unit), factory_id: ask.factoryId, name, unit })
+    return list.filter(({ name }) => !known.has(name))
   }
-  add('product', industry.products, (unit) => ({ ...NEW_PRODUCT, unit_id: rateUnitIdOf(unit) }))
-  add('material', listed(MATERIALS[id]), () => ({
-    category: '',
-    spec: '',
-    safety_stock: 0,
-    status: 'active',
-  }))
+  for (const { name, unit } of missing('product', industry.products))
+    db.insert('product', { ...NEW_PRODUCT, factory_id, name, unit, unit_id: rateUnitIdOf(unit) })
+  const material = { category: '', spec: '', safety_stock: 0, status: 'active' }
+  for (const { name, unit } of missing('material', listed(MATERIALS[id])))
+    db.insert('material', { ...material, factory_id, name, unit })
   addRecipes(ask, industry)
   audit(ask, '产品', `套用「${industry.name}」模板`)
   return { template: industry.name }

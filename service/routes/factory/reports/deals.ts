@@ -1,6 +1,5 @@
 import type { Ask } from '../../../api'
 import { between } from '../../../conditions'
-import type { Row } from '../../../database'
 import { dayAsked, fenOf, sum, text } from '../../../fields'
 import { paged } from '../../../resource'
 import { type Books, byId, ownRows, yuanOf } from '../base/shared'
@@ -36,19 +35,19 @@ export function dealsOf(books: Books, side: Side, { start, end }: Period) {
   const trades = ownRows(books, side, { status: 'active', [date]: days } as { status: string })
   const debts = debtsOf(books, side, trades)
   const documents = trades
-    .map((trade, place): Row => ({ ...showTrade(trade), owes: debts[place]!.status }))
-    .filter(({ quantity }) => Number(quantity) > 0)
+    .map((trade, place) => ({ ...showTrade(trade), owes: debts[place]!.status }))
+    .filter(({ quantity }) => quantity > 0)
     .map((row) => ({
       id: row.id,
       work_date: text(row[date]),
-      product_name: text(row.product_name),
+      product_name: row.product_name,
       party_name: text(row[party]),
-      quantity: Number(row.quantity),
-      unit: text(row.unit),
-      unit_price: Number(row.unit_price),
-      total_amount: Number(row.total),
+      quantity: row.quantity,
+      unit: row.unit,
+      unit_price: row.unit_price,
+      total_amount: row.total,
       settlement_label: text(row.settlement_label),
-      payment_status: PAID[text(row.owes)] ?? 'unpaid',
+      payment_status: PAID[row.owes] ?? 'unpaid',
       remark: text(row.remark),
     }))
   return side === 'sale' ? [...documents, ...notedSales(books, days)] : documents

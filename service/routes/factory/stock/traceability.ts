@@ -3,7 +3,7 @@ import type { ProductTrace, TraceEntry, TraceSource } from '../../../../src/core
 import type { Api, Ask } from '../../../api'
 import { addDays, today } from '../../../clock'
 import { between, type Condition, oneOf, since } from '../../../conditions'
-import type { Fields, Kinds, Row } from '../../../database'
+import type { Kinds, Row } from '../../../database'
 import { dayAsked, fenOf, sum, text, tidy, without } from '../../../fields'
 import { converted } from '../base/measures'
 import { pageAsked } from '../../../resource'
@@ -62,6 +62,16 @@ function purchasesFor(ask: Ask, productId: number, purchase_date: Condition) {
   })
 }
 
+/** What any of a product's documents may tell. */
+type Traced = Row<{
+  product_name?: string
+  quantity: number
+  unit?: string
+  amount?: number
+  total?: number
+  remark?: string | null
+}>
+
 /**
  * A product's purchases, production, sales and stock in some days, newest first and page by page, of one source or of
  * all. The sums are those of all its documents.
@@ -81,19 +91,19 @@ function trace(ask: Ask): ProductTrace {
   const sold = { factory_id, material_id: id, sale_date: days, status: 'active' }
   const moved = { factory_id, material_id: id, created_at: days }
 
-  const entry = (source: TraceSource, row: Row, day: unknown, more: Partial<TraceEntry>) => ({
+  const entry = (source: TraceSource, row: Traced, day: unknown, more: Partial<TraceEntry>) => ({
     _source: source,
     id: row.id,
     record_date: text(day),
     product_name: text(row.product_name) || name,
-    quantity: Number(row.quantity),
+    quantity: row.quantity,
     unit: text(row.unit) || null,
-    amount: Number(row.amount ?? row.total ?? 0),
+    amount: row.amount ?? row.total ?? 0,
     remark: text(row.remark),
     ...more,
     moment: `${text(day).slice(0, 10)} ${row.created_at}`,
   })
-  const partner = (row: Fields, side: 'supplier' | 'customer') => ({ [side]: text(row[side]) || null })
+  const partner = (row: Trade, side: 'supplier' | 'customer') => ({ [side]: text(row[side]) || null })
   const output = db.page('output', made, { newest: 'work_date', ...until })
   const sales = db.page('sale', sold, { newest: 'sale_date', ...until })
   const moves = db.page('inventory_log', moved, { newest: 'created_at', ...until })

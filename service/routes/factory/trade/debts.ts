@@ -104,7 +104,13 @@ export function takeBackPayment(books: Books, side: Side, id: number) {
 function sourcesOf(books: Books, side: Side, trade: Row<Trade>) {
   const { party, date, paid, owed, debt: direction } = SIDES[side]
   const debt: Fields = debtsOf(books, side, [trade])[0]!
-  const source = (source_type: string, row: Row, label: string, day: unknown, amount: unknown) => ({
+  const source = (
+    source_type: string,
+    row: { id: number },
+    label: string,
+    day: unknown,
+    amount: unknown,
+  ) => ({
     source_type,
     source_id: row.id,
     label,
@@ -128,7 +134,13 @@ function sourcesOf(books: Books, side: Side, trade: Row<Trade>) {
       source(side, trade, trade.product_name, trade[date], trade.total),
       ...returns.map((row) => source('sale_return', row, '退货', row.return_date, -row.refund_amount)),
       ...ownRows(books, paid, of).map((row) =>
-        source(paid, row, side === 'sale' ? '收款' : '付款', row[`${paid}_date`], row.amount),
+        source(
+          paid,
+          row,
+          side === 'sale' ? '收款' : '付款',
+          row.receipt_date ?? row.payment_date,
+          row.amount,
+        ),
       ),
     ],
   }

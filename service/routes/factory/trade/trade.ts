@@ -93,7 +93,7 @@ function priceAnew(ask: Ask, { material_id, warehouse_id }: Row<Trade>) {
 
 /** A material or a stopped product may bear the same name: then it is the one that lies there. */
 function itemNamed(ask: Ask, name: string, warehouse_id?: number) {
-  const isHeld = ({ id }: Row) =>
+  const isHeld = ({ id }: { id: number }) =>
     ownRows(ask, 'inventory', { material_id: id, ...given({ warehouse_id }) }).some(
       ({ quantity }) => quantity > 0,
     )
