@@ -86,6 +86,16 @@ function retireTier(ask: Ask, id: unknown) {
   return ask.db.change('tier', ownTier(ask, id).id, { status: 'inactive' })
 }
 
+function bindAll(ask: Ask, ids: number[]) {
+  const { tier_id, effective_date } = ask.body
+  const decided = decidedSince(ask)
+  return ids.map((id) =>
+    decided.has(id)
+      ? ownRows(ask, 'tier_binding', { user_id: id }).at(-1)
+      : bind(ask, id, tier_id, effective_date),
+  )
+}
+
 function answerSalaryRates(api: Api) {
   api.get('/salary-rate/tiers', listTiers)
   api.post('/salary-rate/tiers', createTier)
@@ -112,15 +122,6 @@ function answerSalaryRates(api: Api) {
     }
   })
 
-  function bindAll(ask: Ask, ids: number[]) {
-    const { tier_id, effective_date } = ask.body
-    const decided = decidedSince(ask)
-    return ids.map((id) =>
-      decided.has(id)
-        ? ownRows(ask, 'tier_binding', { user_id: id }).at(-1)
-        : bind(ask, id, tier_id, effective_date),
-    )
-  }
   api.get('/salary-rate/bindings', (ask) => {
     const userId = Number(ask.query.user_id) || undefined
     if (userId !== ask.user.id) ask.demand('payroll.review')
@@ -149,9 +150,52 @@ function answerSalaryRates(api: Api) {
 const within = (handler: Handler) => (ask: Ask) =>
   ask.id === ask.factoryId ? handler(ask) : refuse('没有权限查看其他工厂', 403)
 
+const tierOf = (ask: Ask) => ownTier(ask, ask.params.tierId)
+
+function listEmployees(ask: Ask) {
+  const { id } = tierOf(ask)
+  const bound = tiersOn(ask)
+  const list = membersOf(ask)
+    .filter((member) => bound.get(member.id) === id)
+    .map(rosterView(ask))
+  return { list, total: list.length }
+}
+
+function listPrices(ask: Ask) {
+  const list = tierPrices(ask, tierOf(ask).id)
+  return { list, total: list.length }
+}
+
+function factorAsked(value: unknown) {
+  const times = number(value ?? 1)
+  return times > 0 && times <= 100 ? times : refuse('请填写有效倍数')
+}
+
+const scaled = (ask: Ask, tierId: number, times: number) =>
+  tierPrices(ask, tierId)
+    .filter(({ unit_price }) => unit_price > 0)
+    .map(({ product_id, unit_price, rate_unit_id }): [number, Fields] => [
+      product_id,
+      { unit_price: Math.round(unit_price * times * 10_000) / 10_000, rate_unit_id },
+    ])
+
+/** Exactly these people belong to the tier from now on. */
+function bindThese(ask: Ask) {
+  const { id } = tierOf(ask)
+  const wanted = idsOf(ask.body.user_ids)
+  const bound = tiersOn(ask)
+  const decided = decidedSince(ask)
+  for (const member of membersOf(ask))
+    if (bound.get(member.id) === id && !wanted.includes(member.id) && !decided.has(member.id)) {
+      needAbove(ask, member.id, '工资等级')
+      unbind(ask, member.id)
+    }
+  for (const userId of wanted) if (bound.get(userId) !== id && !decided.has(userId)) bind(ask, userId, id)
+  return listEmployees(ask)
+}
+
 /** The same tiers under the factory's own number, as the wage screens ask for them. */
 function answerFactoryTiers(api: Api) {
-  const tierOf = (ask: Ask) => ownTier(ask, ask.params.tierId)
   const path = '/factory/:id/salary-tiers'
   api.get('/factory/salary-tiers', listTiers)
   api.get(path, within(listTiers))
@@ -160,53 +204,15 @@ function answerFactoryTiers(api: Api) {
     `${path}/:tierId`,
     within((ask) => retireTier(ask, ask.params.tierId)),
   )
-  const employees = (ask: Ask) => {
-    const { id } = tierOf(ask)
-    const bound = tiersOn(ask)
-    const list = membersOf(ask)
-      .filter((member) => bound.get(member.id) === id)
-      .map(rosterView(ask))
-    return { list, total: list.length }
-  }
-  api.get(`${path}/:tierId/employees`, within(employees))
-  api.post(
-    `${path}/:tierId/bind-employees`,
-    within((ask) => {
-      const { id } = tierOf(ask)
-      const wanted = idsOf(ask.body.user_ids)
-      const bound = tiersOn(ask)
-      const decided = decidedSince(ask)
-      for (const member of membersOf(ask))
-        if (bound.get(member.id) === id && !wanted.includes(member.id) && !decided.has(member.id)) {
-          needAbove(ask, member.id, '工资等级')
-          unbind(ask, member.id)
-        }
-      for (const userId of wanted) if (bound.get(userId) !== id && !decided.has(userId)) bind(ask, userId, id)
-      return employees(ask)
-    }),
-  )
-  const prices = (ask: Ask) => {
-    const list = tierPrices(ask, tierOf(ask).id)
-    return { list, total: list.length }
-  }
+  api.get(`${path}/:tierId/employees`, within(listEmployees))
+  api.post(`${path}/:tierId/bind-employees`, within(bindThese))
   const change = (of: (ask: Ask) => [productId: number, price: Fields][]) =>
     within((ask) => {
       const { id } = tierOf(ask)
       for (const [productId, price] of of(ask)) setTierPrice(ask, productId, { ...price, tier_id: id })
-      return prices(ask)
+      return listPrices(ask)
     })
-  const factor = (value: unknown) => {
-    const times = number(value ?? 1)
-    return times > 0 && times <= 100 ? times : refuse('请填写有效倍数')
-  }
-  const scaled = (ask: Ask, tierId: number, times: number) =>
-    tierPrices(ask, tierId)
-      .filter(({ unit_price }) => unit_price > 0)
-      .map(({ product_id, unit_price, rate_unit_id }): [number, Fields] => [
-        product_id,
-        { unit_price: Math.round(unit_price * times * 10_000) / 10_000, rate_unit_id },
-      ])
-  api.get(`${path}/:tierId/prices`, within(prices))
+  api.get(`${path}/:tierId/prices`, within(listPrices))
   api.put(
     `${path}/:tierId/prices`,
     change((ask) => {
@@ -219,13 +225,13 @@ function answerFactoryTiers(api: Api) {
   )
   api.post(
     `${path}/:tierId/batch-adjust`,
-    change((ask) => scaled(ask, tierOf(ask).id, factor(ask.body.factor))),
+    change((ask) => scaled(ask, tierOf(ask).id, factorAsked(ask.body.factor))),
   )
   api.post(
     `${path}/:tierId/copy-prices`,
     change((ask) => {
       const source = own(ask, 'tier', ask.body.source_tier_id, '请选择来源档位')
-      return scaled(ask, source.id, factor(ask.body.ratio))
+      return scaled(ask, source.id, factorAsked(ask.body.ratio))
     }),
   )
 

@@ -100,53 +100,84 @@ const NEW_GROUP = {
   product_ids: [],
 }
 
+const teamAt = (ask: Ask) => own(ask, 'group', ask.id, '班组不存在')
+
+/** One that the asker may change. */
+function groupInCharge(ask: Ask) {
+  const found = teamAt(ask)
+  needTeamInCharge(ask, found.id)
+  return found
+}
+
+function members(ask: Ask) {
+  const { id, name, leader_id } = teamAt(ask)
+  const list = membersOf(ask)
+    .filter(({ group_id }) => group_id === id)
+    .map(rosterView(ask))
+    .map((person) => ({
+      id: person.id,
+      name: person.name,
+      phone: person.phone,
+      ...('salary_type' in person
+        ? { salary_type: person.salary_type, base_salary: person.monthly_salary }
+        : {}),
+      is_leader: Number(person.id === leader_id),
+    }))
+    .sort((a, b) => b.is_leader - a.is_leader || a.name.localeCompare(b.name, 'zh'))
+  return { group: { id, name, leader_id }, members: list, list, total: list.length }
+}
+
+function productsOf(ask: Ask) {
+  const ids = teamAt(ask).product_ids
+  const list = ownRows(ask, 'product', { status: 'active' })
+    .filter(({ id }) => ids.includes(id))
+    .map((product) =>
+      pick(product, 'id', 'name', 'unit', 'unit_price', 'price_mode', 'wage_mode', 'default_warehouse_id'),
+    )
+  return { list, total: list.length }
+}
+
+function place(ask: Ask, userId: unknown, groupId: number | null) {
+  ask.demand('workshop.manage', 'staff.transfer')
+  const member = subordinate(ask, userId)
+  return rosterView(ask)(placeMember(ask, member, teamAsked(ask, groupId, member)))
+}
+
+function takeOut(ask: Ask) {
+  const userId = Number(ask.params.userId)
+  const member = memberOf(ask, userId)
+  if (member.group_id !== teamAt(ask).id) return rosterView(ask)(member)
+  return place(ask, userId, null)
+}
+
+function changeSettings(ask: Ask) {
+  const before = groupInCharge(ask)
+  const { name, default_role_id, leader_id } = {
+    ...before,
+    ...pick(ask.body, 'name', 'default_role_id', 'leader_id'),
+  }
+  return ask.db.change('group', before.id, {
+    name: text(name, 30) || refuse('请输入名称'),
+    default_role_id: roleAsked(ask, default_role_id, before.default_role_id),
+    leader_id: leader_id ? memberOf(ask, leader_id).id : null,
+  })
+}
+
+/** What one level of the tree holds. */
+function insideOf(ask: Ask) {
+  const show = groupView(ask)
+  const current = teamAt(ask)
+  return {
+    current: show(current),
+    departments: ownRows(ask, 'group', { parent_id: current.id }).map(show),
+    personnel: membersOf(ask)
+      .filter(({ group_id }) => group_id === current.id)
+      .map(rosterView(ask)),
+  }
+}
+
 /** Workshops and teams: who is in them, who leads them, and what they make. */
 export function answerGroups(api: Api) {
-  const group = (ask: Ask) => own(ask, 'group', ask.id, '班组不存在')
-  /** One that the asker may change. */
-  const groupInCharge = (ask: Ask) => {
-    const found = group(ask)
-    needTeamInCharge(ask, found.id)
-    return found
-  }
-  const members = (ask: Ask) => {
-    const { id, name, leader_id } = group(ask)
-    const list = membersOf(ask)
-      .filter(({ group_id }) => group_id === id)
-      .map(rosterView(ask))
-      .map((person) => ({
-        id: person.id,
-        name: person.name,
-        phone: person.phone,
-        ...('salary_type' in person
-          ? { salary_type: person.salary_type, base_salary: person.monthly_salary }
-          : {}),
-        is_leader: Number(person.id === leader_id),
-      }))
-      .sort((a, b) => b.is_leader - a.is_leader || a.name.localeCompare(b.name, 'zh'))
-    return { group: { id, name, leader_id }, members: list, list, total: list.length }
-  }
-  const productsOf = (ask: Ask) => {
-    const ids = group(ask).product_ids
-    const list = ownRows(ask, 'product', { status: 'active' })
-      .filter(({ id }) => ids.includes(id))
-      .map((product) =>
-        pick(product, 'id', 'name', 'unit', 'unit_price', 'price_mode', 'wage_mode', 'default_warehouse_id'),
-      )
-    return { list, total: list.length }
-  }
-  const place = (ask: Ask, userId: unknown, groupId: number | null) => {
-    ask.demand('workshop.manage', 'staff.transfer')
-    const member = subordinate(ask, userId)
-    return rosterView(ask)(placeMember(ask, member, teamAsked(ask, groupId, member)))
-  }
-  const takeOut = (ask: Ask) => {
-    const userId = Number(ask.params.userId)
-    const member = memberOf(ask, userId)
-    if (member.group_id !== group(ask).id) return rosterView(ask)(member)
-    return place(ask, userId, null)
-  }
-
   api.get('/factory/groups/tree', groupTree)
   api.get('/groups/tree', groupTree)
   api.get('/factory/groups/leader-check', (ask) => {
@@ -154,23 +185,13 @@ export function answerGroups(api: Api) {
     const team = group_id ? own(ask, 'group', group_id) : undefined
     return { group_id, group_name: team?.name ?? null, is_leader: Boolean(team && leads(team, ask.user)) }
   })
-  api.get('/factory/groups/:id/children', (ask) => {
-    const show = groupView(ask)
-    const current = group(ask)
-    return {
-      current: show(current),
-      departments: ownRows(ask, 'group', { parent_id: current.id }).map(show),
-      personnel: membersOf(ask)
-        .filter(({ group_id }) => group_id === current.id)
-        .map(rosterView(ask)),
-    }
-  })
+  api.get('/factory/groups/:id/children', insideOf)
   api.get('/factory/groups/:id/members', members)
   api.post('/factory/groups/:id/members', (ask) =>
-    place(ask, ask.body.user_id ?? ask.body.userId, group(ask).id),
+    place(ask, ask.body.user_id ?? ask.body.userId, teamAt(ask).id),
   )
   api.delete('/factory/groups/:id/members/:userId', takeOut)
-  api.post('/factory/groups/:id/assign', (ask) => place(ask, ask.body.userId, group(ask).id))
+  api.post('/factory/groups/:id/assign', (ask) => place(ask, ask.body.userId, teamAt(ask).id))
   api.post('/factory/groups/:id/unassign/:userId', takeOut)
   api.get('/factory/groups/:id/products', productsOf)
   api.get('/factory/groups/:id/bound-products', (ask) => {
@@ -183,18 +204,7 @@ export function answerGroups(api: Api) {
     ask.db.change('group', groupInCharge(ask).id, { product_ids })
     return productsOf(ask)
   })
-  api.put('/factory/groups/:id/settings', (ask) => {
-    const before = groupInCharge(ask)
-    const { name, default_role_id, leader_id } = {
-      ...before,
-      ...pick(ask.body, 'name', 'default_role_id', 'leader_id'),
-    }
-    return ask.db.change('group', before.id, {
-      name: text(name, 30) || refuse('请输入名称'),
-      default_role_id: roleAsked(ask, default_role_id, before.default_role_id),
-      leader_id: leader_id ? memberOf(ask, leader_id).id : null,
-    })
-  })
+  api.put('/factory/groups/:id/settings', changeSettings)
   resource(api, '/factory/groups', 'group', {
     defaults: NEW_GROUP,
     view: groupView,

@@ -145,31 +145,66 @@ function listProducts(ask: Ask) {
   return { list: shown, total }
 }
 
+function recipeOf(ask: Ask) {
+  const list = ownRows(ask, 'bom_item', { product_id: own(ask, 'product', ask.id).id }).map((row) => {
+    const item = itemOf(ask, row.material_id)
+    return {
+      ...row,
+      material_name: item.name,
+      name: item.name,
+      unit_price: Number(item.reference_price) || 0,
+    }
+  })
+  return { list, total: list.length }
+}
+
+function tierPricesOf(ask: Ask) {
+  const wanted = idsOf((ask.query.tier_ids ?? '').split(',').filter(Boolean))
+  const rows = ownRows(ask, 'tier_price', { product_id: own(ask, 'product', ask.id).id }).filter(
+    ({ tier_id }) => !wanted.length || wanted.includes(tier_id),
+  )
+  const keyed = <T>(value: (row: TierPrice) => T) =>
+    Object.fromEntries(
+      rows.map((row) => [`${row.product_id}_${row.tier_id}_${row.process_step_id ?? 0}`, value(row)]),
+    )
+  return { prices: keyed((row) => row.unit_price), rate_units: keyed((row) => row.rate_unit_id) }
+}
+
+function stopProduct(ask: Ask) {
+  const product = own(ask, 'product', ask.id, '产品不存在')
+  if (product.status === 'inactive') return product
+  // Devices send the whole row; a new price or recipe is no reason to keep the product.
+  checkSnapshot(product, pick(Object(ask.body.expected_snapshot) as Fields, 'name', 'status'))
+  audit(ask, '产品', `停用产品${product.name}`)
+  return ask.db.change('product', product.id, { status: 'inactive' })
+}
+
+function renameCategory(ask: Ask) {
+  const category = own(ask, 'product_category', ask.id)
+  const name = freeCategory(ask, ask.body.name, category.id)
+  for (const product of ownRows(ask, 'product', { category: category.name }))
+    ask.db.change('product', product.id, { category: name })
+  return ask.db.change('product_category', category.id, { name })
+}
+
+function changePrices(ask: Ask) {
+  const prices = listOf(ask.body.prices ?? ask.body.items)
+  if (!prices.length) refuse('没有要保存的单价')
+  for (const { product_id, unit_price } of prices) {
+    const price = notNegative(unit_price, '请填写有效单价')
+    const product = own(ask, 'product', product_id)
+    needUsablePrice(product, { unit_price: price })
+    if (price !== product.unit_price) needOthersPrice(ask, product)
+    ask.db.change('product', product.id, { unit_price: price })
+    payUnpriced(ask, { product_id: product.id })
+  }
+  return { updated: prices.length }
+}
+
 /** Everybody in the factory works with its products, so all may read them. */
 export function answerProducts(api: Api) {
-  api.get('/factory/products/:id/bom-materials', (ask) => {
-    const list = ownRows(ask, 'bom_item', { product_id: own(ask, 'product', ask.id).id }).map((row) => {
-      const item = itemOf(ask, row.material_id)
-      return {
-        ...row,
-        material_name: item.name,
-        name: item.name,
-        unit_price: Number(item.reference_price) || 0,
-      }
-    })
-    return { list, total: list.length }
-  })
-  api.get('/factory/products/:id/tier-prices', (ask) => {
-    const wanted = idsOf((ask.query.tier_ids ?? '').split(',').filter(Boolean))
-    const rows = ownRows(ask, 'tier_price', { product_id: own(ask, 'product', ask.id).id }).filter(
-      ({ tier_id }) => !wanted.length || wanted.includes(tier_id),
-    )
-    const keyed = <T>(value: (row: TierPrice) => T) =>
-      Object.fromEntries(
-        rows.map((row) => [`${row.product_id}_${row.tier_id}_${row.process_step_id ?? 0}`, value(row)]),
-      )
-    return { prices: keyed((row) => row.unit_price), rate_units: keyed((row) => row.rate_unit_id) }
-  })
+  api.get('/factory/products/:id/bom-materials', recipeOf)
+  api.get('/factory/products/:id/tier-prices', tierPricesOf)
   api.post('/factory/products/batch-get', (ask) => {
     const ids = idsOf(ask.body.ids)
     const list = ownRows(ask, 'product')
@@ -179,14 +214,7 @@ export function answerProducts(api: Api) {
   })
   api.get('/factory/products', listProducts)
   api.get('/products', listProducts)
-  api.delete('/factory/products/:id', (ask) => {
-    const product = own(ask, 'product', ask.id, '产品不存在')
-    if (product.status === 'inactive') return product
-    // Devices send the whole row; a new price or recipe is no reason to keep the product.
-    checkSnapshot(product, pick(Object(ask.body.expected_snapshot) as Fields, 'name', 'status'))
-    audit(ask, '产品', `停用产品${product.name}`)
-    return ask.db.change('product', product.id, { status: 'inactive' })
-  })
+  api.delete('/factory/products/:id', stopProduct)
   resource(api, '/factory/products', 'product', {
     check(fields, ask, before) {
       // Whoever may stop a product may start it again, and change nothing else.
@@ -201,13 +229,7 @@ export function answerProducts(api: Api) {
     },
   })
 
-  api.put('/factory/product-categories/:id', (ask) => {
-    const category = own(ask, 'product_category', ask.id)
-    const name = freeCategory(ask, ask.body.name, category.id)
-    for (const product of ownRows(ask, 'product', { category: category.name }))
-      ask.db.change('product', product.id, { category: name })
-    return ask.db.change('product_category', category.id, { name })
-  })
+  api.put('/factory/product-categories/:id', renameCategory)
   resource(api, '/factory/product-categories', 'product_category', {
     check: ({ name }, ask) => ({ name: freeCategory(ask, name) }),
   })
@@ -221,19 +243,7 @@ export function answerProducts(api: Api) {
     }))
     return { list, total: list.length }
   })
-  api.post('/product-prices/batch', (ask) => {
-    const prices = listOf(ask.body.prices ?? ask.body.items)
-    if (!prices.length) refuse('没有要保存的单价')
-    for (const { product_id, unit_price } of prices) {
-      const price = notNegative(unit_price, '请填写有效单价')
-      const product = own(ask, 'product', product_id)
-      needUsablePrice(product, { unit_price: price })
-      if (price !== product.unit_price) needOthersPrice(ask, product)
-      ask.db.change('product', product.id, { unit_price: price })
-      payUnpriced(ask, { product_id: product.id })
-    }
-    return { updated: prices.length }
-  })
+  api.post('/product-prices/batch', changePrices)
 
   api.post('/factory/product-wizard', createWithRecipe)
 }

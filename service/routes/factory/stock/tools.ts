@@ -47,17 +47,111 @@ type Return = {
   return_time: string
 }
 
+function named(ask: Ask) {
+  const products = byId(ownRows(ask, 'product'))
+  const machines = byId(ownRows(ask, 'tool_machine'))
+  return <T extends TakenOut>(row: T) => ({
+    ...row,
+    product_name: products.get(row.product_id)?.name ?? null,
+    machine_name: machines.get(row.machine_id ?? 0)?.name ?? null,
+  })
+}
+
+function takenOut(ask: Ask): TakenOut & { factory_id: number } {
+  const { body, factoryId } = ask
+  const quantity = positive(body.quantity, '请填写数量')
+  return {
+    factory_id: factoryId,
+    product_id: own(ask, 'product', body.product_id, '工具不存在').id,
+    warehouse_id: workableWarehouse(ask),
+    machine_id: body.machine_id ? own(ask, 'tool_machine', body.machine_id, '机器不存在').id : null,
+    user_name: text(body.user_name),
+    quantity,
+    idempotency_key: ask.writeKey,
+  }
+}
+
+const taker = (name: unknown) => text(name) || refuse('请填写领取人')
+
+function handOver(ask: Ask, row: Row<Loan> | Row<Issue>) {
+  moveStock(ask, {
+    warehouse_id: row.warehouse_id,
+    material_id: row.product_id,
+    quantity: -row.quantity,
+    change_type: 'material_out',
+    ref_id: row.id,
+  })
+  return named(ask)(row)
+}
+
+/** What a machine was given, and after how many days again. */
+function historyOf(ask: Ask) {
+  // Some are entered days later.
+  const issues = ownRows(ask, 'tool_issue', { machine_id: own(ask, 'tool_machine', ask.id).id }).sort(
+    (a, b) => a.issue_time.localeCompare(b.issue_time) || a.id - b.id,
+  )
+  const list = issues.map((issue, index) => {
+    const before = issues[index - 1]
+    const days = before && (Date.parse(issue.issue_time) - Date.parse(before.issue_time)) / 86_400_000
+    return {
+      id: issue.id,
+      happened_at: issue.issue_time,
+      actor: issue.recipient,
+      quantity: issue.quantity,
+      interval_days: days === undefined ? null : Math.round(days),
+    }
+  })
+  return { list: list.reverse(), total: list.length }
+}
+
+function lend(ask: Ask) {
+  const { borrower, loan_time, expected_return } = ask.body
+  const loan = ask.db.insert('tool_loan', {
+    ...takenOut(ask),
+    borrower: taker(borrower),
+    loan_time: momentOf(loan_time),
+    expected_return: dueDay(expected_return),
+    returned_quantity: 0,
+    status: 'borrowed',
+  })
+  return handOver(ask, loan)
+}
+
+function takeReturn(ask: Ask) {
+  const loan = own(ask, 'tool_loan', ask.id)
+  const quantity = positive(ask.body.quantity, '归还数量必填')
+  const returned = tidy(loan.returned_quantity + quantity)
+  if (returned > loan.quantity) refuse('归还数量超过在借数量')
+  const condition = text(ask.body.condition) === 'damaged' ? 'damaged' : 'good'
+  const warehouse_id = workableWarehouse(ask, loan.warehouse_id)
+  ask.db.insert('tool_return', {
+    factory_id: ask.factoryId,
+    loan_id: loan.id,
+    quantity,
+    condition,
+    return_time: momentOf(ask.body.return_time),
+  })
+  if (condition === 'good')
+    moveStock(ask, {
+      warehouse_id,
+      material_id: loan.product_id,
+      quantity,
+      change_type: 'adjustment_in',
+      remark: '工具归还',
+      ref_id: loan.id,
+    })
+  const status = returned === loan.quantity ? 'returned' : 'partial'
+  return named(ask)(
+    ask.db.change('tool_loan', loan.id, {
+      returned_quantity: returned,
+      status,
+      idempotency_key: ask.writeKey,
+    }),
+  )
+}
+
 /** Tools leave the stock when they are lent or handed out, and come back with a return. */
 export function answerTools(api: Api) {
-  const named = (ask: Ask) => {
-    const products = byId(ownRows(ask, 'product'))
-    const machines = byId(ownRows(ask, 'tool_machine'))
-    return <T extends TakenOut>(row: T) => ({
-      ...row,
-      product_name: products.get(row.product_id)?.name ?? null,
-      machine_name: machines.get(row.machine_id ?? 0)?.name ?? null,
-    })
-  }
   resource(api, '/factory/tool-machines', 'tool_machine', {
     searched: ['name', 'code'],
     check(fields, ask, before): Machine {
@@ -67,49 +161,8 @@ export function answerTools(api: Api) {
       return { name: text(fields.name) || refuse('请输入机器名称'), code }
     },
   })
-  api.get('/factory/tool-machines/:id/history', (ask) => {
-    // Some are entered days later.
-    const issues = ownRows(ask, 'tool_issue', { machine_id: own(ask, 'tool_machine', ask.id).id }).sort(
-      (a, b) => a.issue_time.localeCompare(b.issue_time) || a.id - b.id,
-    )
-    const list = issues.map((issue, index) => {
-      const before = issues[index - 1]
-      const days = before && (Date.parse(issue.issue_time) - Date.parse(before.issue_time)) / 86_400_000
-      return {
-        id: issue.id,
-        happened_at: issue.issue_time,
-        actor: issue.recipient,
-        quantity: issue.quantity,
-        interval_days: days === undefined ? null : Math.round(days),
-      }
-    })
-    return { list: list.reverse(), total: list.length }
-  })
+  api.get('/factory/tool-machines/:id/history', historyOf)
 
-  const takenOut = (ask: Ask): TakenOut & { factory_id: number } => {
-    const { body, factoryId } = ask
-    const quantity = positive(body.quantity, '请填写数量')
-    return {
-      factory_id: factoryId,
-      product_id: own(ask, 'product', body.product_id, '工具不存在').id,
-      warehouse_id: workableWarehouse(ask),
-      machine_id: body.machine_id ? own(ask, 'tool_machine', body.machine_id, '机器不存在').id : null,
-      user_name: text(body.user_name),
-      quantity,
-      idempotency_key: ask.writeKey,
-    }
-  }
-  const taker = (name: unknown) => text(name) || refuse('请填写领取人')
-  const handOver = (ask: Ask, row: Row<Loan> | Row<Issue>) => {
-    moveStock(ask, {
-      warehouse_id: row.warehouse_id,
-      material_id: row.product_id,
-      quantity: -row.quantity,
-      change_type: 'material_out',
-      ref_id: row.id,
-    })
-    return named(ask)(row)
-  }
   api.get('/factory/tool-loans/outstanding', (ask) => {
     const list = ownRows(ask, 'tool_loan', { status: oneOf(['borrowed', 'partial']) })
     return { list: list.reverse().map(named(ask)).map(withOverdue), total: list.length }
@@ -118,50 +171,8 @@ export function answerTools(api: Api) {
     const { list, total } = ownPage(ask, 'tool_loan', {}, { newest: 'created_at' })
     return { list: list.map(named(ask)).map(withOverdue), total }
   })
-  api.post('/factory/tool-loans', (ask) => {
-    const { borrower, loan_time, expected_return } = ask.body
-    const loan = ask.db.insert('tool_loan', {
-      ...takenOut(ask),
-      borrower: taker(borrower),
-      loan_time: momentOf(loan_time),
-      expected_return: dueDay(expected_return),
-      returned_quantity: 0,
-      status: 'borrowed',
-    })
-    return handOver(ask, loan)
-  })
-  api.post('/factory/tool-loans/:id/returns', (ask) => {
-    const loan = own(ask, 'tool_loan', ask.id)
-    const quantity = positive(ask.body.quantity, '归还数量必填')
-    const returned = tidy(loan.returned_quantity + quantity)
-    if (returned > loan.quantity) refuse('归还数量超过在借数量')
-    const condition = text(ask.body.condition) === 'damaged' ? 'damaged' : 'good'
-    const warehouse_id = workableWarehouse(ask, loan.warehouse_id)
-    ask.db.insert('tool_return', {
-      factory_id: ask.factoryId,
-      loan_id: loan.id,
-      quantity,
-      condition,
-      return_time: momentOf(ask.body.return_time),
-    })
-    if (condition === 'good')
-      moveStock(ask, {
-        warehouse_id,
-        material_id: loan.product_id,
-        quantity,
-        change_type: 'adjustment_in',
-        remark: '工具归还',
-        ref_id: loan.id,
-      })
-    const status = returned === loan.quantity ? 'returned' : 'partial'
-    return named(ask)(
-      ask.db.change('tool_loan', loan.id, {
-        returned_quantity: returned,
-        status,
-        idempotency_key: ask.writeKey,
-      }),
-    )
-  })
+  api.post('/factory/tool-loans', lend)
+  api.post('/factory/tool-loans/:id/returns', takeReturn)
   api.get('/factory/tool-issues', (ask) => {
     const { list, total } = ownPage(ask, 'tool_issue', {}, { newest: 'created_at' })
     return { list: list.map(named(ask)), total }

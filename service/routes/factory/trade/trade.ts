@@ -129,6 +129,36 @@ function sell(ask: Ask) {
 const movedGoods = (ask: Ask, { id }: { id: number }) =>
   inStock(sum(movedBy(ask, id), ({ quantity }) => quantity))
 
+/** Takes a purchase or a sale back, with its goods and its vouchers. */
+function reverse(ask: Ask, side: Side) {
+  const row = ownTrade(ask, side, ask.id)
+  if (row.status !== 'active') return showTrade(row)
+  checkSnapshot(showTrade(row), ask.body.expected_snapshot)
+  if (ownRows(ask, SIDES[side].paid, { trade_id: row.id }).length) {
+    const way = ownRows(ask, 'ledger_account').length ? '；记错的收付款可在「会计凭证」冲正' : ''
+    refuse(`单据已有收付款，不能冲销${way}`)
+  }
+  const moved = movedGoods(ask, row)
+  if (moved)
+    moveStock(ask, {
+      warehouse_id: Number(row.warehouse_id),
+      material_id: Number(row.material_id),
+      quantity: -moved,
+      change_type: side === 'sale' ? 'adjustment_in' : 'adjustment_out',
+      remark: '单据冲销',
+      ref_id: row.id,
+    })
+  for (const { id } of ownRows(ask, 'sale_return', { trade_id: side === 'sale' ? row.id : 0 })) {
+    ask.db.change('sale_return', id, { status: 'reversed' })
+    unbookDocument(ask, id)
+  }
+  unbookDocument(ask, row.id)
+  audit(ask, side === 'sale' ? '销售' : '采购', `冲销${row.product_name} ${row.quantity}${row.unit}`)
+  const reversed = ask.db.change(side, row.id, { status: 'reversed', settled_at: now() })
+  if (side === 'purchase' && moved) priceAnew(ask, row)
+  return showTrade(reversed)
+}
+
 function answerTrades(api: Api, side: Side, path: string, create: (ask: Ask) => unknown) {
   const { party, date } = SIDES[side]
   api.get(path, (ask) => {
@@ -143,34 +173,7 @@ function answerTrades(api: Api, side: Side, path: string, create: (ask: Ask) => 
     return { list: list.map(showTrade), total }
   })
   api.post(path, create)
-  api.delete(`${path}/:id`, (ask) => {
-    const row = ownTrade(ask, side, ask.id)
-    if (row.status !== 'active') return showTrade(row)
-    checkSnapshot(showTrade(row), ask.body.expected_snapshot)
-    if (ownRows(ask, SIDES[side].paid, { trade_id: row.id }).length) {
-      const way = ownRows(ask, 'ledger_account').length ? '；记错的收付款可在「会计凭证」冲正' : ''
-      refuse(`单据已有收付款，不能冲销${way}`)
-    }
-    const moved = movedGoods(ask, row)
-    if (moved)
-      moveStock(ask, {
-        warehouse_id: Number(row.warehouse_id),
-        material_id: Number(row.material_id),
-        quantity: -moved,
-        change_type: side === 'sale' ? 'adjustment_in' : 'adjustment_out',
-        remark: '单据冲销',
-        ref_id: row.id,
-      })
-    for (const { id } of ownRows(ask, 'sale_return', { trade_id: side === 'sale' ? row.id : 0 })) {
-      ask.db.change('sale_return', id, { status: 'reversed' })
-      unbookDocument(ask, id)
-    }
-    unbookDocument(ask, row.id)
-    audit(ask, side === 'sale' ? '销售' : '采购', `冲销${row.product_name} ${row.quantity}${row.unit}`)
-    const reversed = ask.db.change(side, row.id, { status: 'reversed', settled_at: now() })
-    if (side === 'purchase' && moved) priceAnew(ask, row)
-    return showTrade(reversed)
-  })
+  api.delete(`${path}/:id`, (ask) => reverse(ask, side))
 }
 
 /** A corrected name stands in all documents: under the old one, one debtor would look like two. */
@@ -191,61 +194,66 @@ function renameIn(ask: Ask, side: Side, { id, name }: Row<{ name: string }>) {
 const saysOfReturn = (settled: number, paidBack: number) =>
   `已退货，${formatYuanText(settled)}抵欠款，${paidBack ? `实退${formatYuanText(paidBack)}` : '不用退钱'}`
 
+function takeReturn(ask: Ask) {
+  const row = own(ask, 'sale', ask.id)
+  const quantity = positive(ask.body.return_qty, '请填写退货数量')
+  if (row.status !== 'active') refuse('单据已冲销')
+  const returned_quantity = tidy(row.returned_quantity + quantity)
+  if (returned_quantity > row.quantity) refuse('退货数量超过销售数量')
+  const moved = movedGoods(ask, row)
+  if (moved)
+    moveStock(ask, {
+      warehouse_id: warehouseFor(ask, '成品').id,
+      material_id: Number(row.material_id),
+      quantity: (-moved * quantity) / (row.quantity - row.returned_quantity),
+      change_type: 'adjustment_in',
+      remark: `销售退货 ${text(ask.body.reason)}`.trim(),
+      ref_id: row.id,
+    })
+  const refund = fenOf(valueOf(row, returned_quantity)) - fenOf(valueOf(row, row.returned_quantity))
+  const refund_amount = yuanOf(refund)
+  const paid_back = yuanOf(Math.max(0, refund - unpaidFen(ask, 'sale', row)))
+  const goods = ask.db.insert('sale_return', {
+    factory_id: ask.factoryId,
+    trade_id: row.id,
+    product_name: row.product_name,
+    quantity,
+    refund_amount,
+    paid_back,
+    return_date: today(),
+    reason: text(ask.body.reason),
+    status: 'active',
+  })
+  bookDocument(ask, 'sale_return', goods)
+  ask.db.change('sale', row.id, { returned_quantity, refunded: valueOf(row, returned_quantity) })
+  noteSettled(ask, 'sale', row.id)
+  const settled = yuanOf(refund - fenOf(paid_back))
+  return { refund_amount, ...(settled > 0 && { message: saysOfReturn(settled, paid_back) }) }
+}
+
+/** A sale on paper, for the customer. */
+function printSale(ask: Ask) {
+  const { id, sale_date, customer, total, remark, ...row } = showTrade(own(ask, 'sale', ask.id))
+  const { product_name, quantity, unit, unit_price } = row
+  return {
+    document: '销售单',
+    factory_name: ask.db.get('factory', ask.factoryId)?.name,
+    sale_id: id,
+    sale_date,
+    customer,
+    settlement_label: settlementLabel(row),
+    total_amount: total,
+    remark,
+    items: [{ product_name, quantity, unit, unit_price, total }],
+    printed_at: now(),
+  }
+}
+
 export function answerTrade(api: Api) {
   answerTrades(api, 'purchase', '/factory/purchases', purchase)
   answerTrades(api, 'sale', '/factory/sales', sell)
-  api.post('/factory/sales/:id/return', (ask) => {
-    const row = own(ask, 'sale', ask.id)
-    const quantity = positive(ask.body.return_qty, '请填写退货数量')
-    if (row.status !== 'active') refuse('单据已冲销')
-    const returned_quantity = tidy(row.returned_quantity + quantity)
-    if (returned_quantity > row.quantity) refuse('退货数量超过销售数量')
-    const moved = movedGoods(ask, row)
-    if (moved)
-      moveStock(ask, {
-        warehouse_id: warehouseFor(ask, '成品').id,
-        material_id: Number(row.material_id),
-        quantity: (-moved * quantity) / (row.quantity - row.returned_quantity),
-        change_type: 'adjustment_in',
-        remark: `销售退货 ${text(ask.body.reason)}`.trim(),
-        ref_id: row.id,
-      })
-    const refund = fenOf(valueOf(row, returned_quantity)) - fenOf(valueOf(row, row.returned_quantity))
-    const refund_amount = yuanOf(refund)
-    const paid_back = yuanOf(Math.max(0, refund - unpaidFen(ask, 'sale', row)))
-    const goods = ask.db.insert('sale_return', {
-      factory_id: ask.factoryId,
-      trade_id: row.id,
-      product_name: row.product_name,
-      quantity,
-      refund_amount,
-      paid_back,
-      return_date: today(),
-      reason: text(ask.body.reason),
-      status: 'active',
-    })
-    bookDocument(ask, 'sale_return', goods)
-    ask.db.change('sale', row.id, { returned_quantity, refunded: valueOf(row, returned_quantity) })
-    noteSettled(ask, 'sale', row.id)
-    const settled = yuanOf(refund - fenOf(paid_back))
-    return { refund_amount, ...(settled > 0 && { message: saysOfReturn(settled, paid_back) }) }
-  })
-  api.get('/factory/sales/:id/print', (ask) => {
-    const { id, sale_date, customer, total, remark, ...row } = showTrade(own(ask, 'sale', ask.id))
-    const { product_name, quantity, unit, unit_price } = row
-    return {
-      document: '销售单',
-      factory_name: ask.db.get('factory', ask.factoryId)?.name,
-      sale_id: id,
-      sale_date,
-      customer,
-      settlement_label: settlementLabel(row),
-      total_amount: total,
-      remark,
-      items: [{ product_name, quantity, unit, unit_price, total }],
-      printed_at: now(),
-    }
-  })
+  api.post('/factory/sales/:id/return', takeReturn)
+  api.get('/factory/sales/:id/print', printSale)
   api.get('/factory/sales-export', exportSales)
   api.get('/verification/company-lookup', findCompanies)
   answerDebts(api, 'sale', '/factory/sales-receivables', 'receive')
