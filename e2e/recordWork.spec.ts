@@ -150,18 +150,23 @@ describe.each(['piece', 'daily', 'overtime'] as const)(
   },
 )
 
-it('whoever is signed out hears why, also when something beside the entry has found out', async () => {
+it('an entry that is being typed outlives a sign-in that was found to have expired beside it', async () => {
+  const booked = await app.countEntries()
   let arrive = () => {}
   const held = new Promise<void>((resolve) => (arrive = resolve))
   const page = await app.open('/home', {
     as: people.worker,
     before: (page) => page.route('**/share/status', (route) => held.then(() => route.continue())),
   })
-  await enter(page, 'piece')
+  const book = await enter(page, 'piece')
   await expireSignIn(page)
   arrive()
+  await told(page, '登录已过期，填好保存后请重新登录')
+  await book.click()
   await page.waitForURL('**/login', { waitUntil: 'commit' })
   await told(page, '登录已过期，请重新登录')
+  await Promise.all([accepted(page), signInAgain(page)])
+  expect(await booked()).toBe(1)
 })
 
 it.each([

@@ -1,9 +1,11 @@
 import { createPinia } from 'pinia'
 import { createApp } from 'vue'
 import { type AnswerKeeper, connectClient } from '@/core/http/client'
+import { SIGN_IN_EXPIRED } from '@/core/http/errors'
 import { followRequest } from '@/core/outbox/outbox'
 import { holdFaultReports } from '@/core/http/faultReports'
 import { followStoredSignIn, sessionPort } from '@/core/stores/session'
+import { typing } from '@/core/typing'
 import { isNativeApp } from '@/platform/hosts/native'
 import App from '@/shell/frame/App.vue'
 import { privacyConsent } from '@/shell/start/consent'
@@ -28,9 +30,13 @@ const doubt = () =>
 /** Only the native app needs it, and finds its code on the device. */
 const keeper: AnswerKeeper = (question, ask) =>
   import('@/core/mirror/keptAnswers').then(({ answerOrCopy }) => answerOrCopy(question, ask), ask)
+/** Found out beside a form, an expired sign-in takes nothing that was typed there: it can still be kept on the device. */
+const expire = (tell: () => void) => typing.afterwards(() => sessionPort.expire(tell))
+const inWords = (text: string) =>
+  text === SIGN_IN_EXPIRED && typing.isUnderWay() ? '登录已过期，填好保存后请重新登录' : text
 connectClient({
-  session: { ...sessionPort, doubt },
-  notify: (text, isParting) => (isParting ? toast.parting(text) : toast.missing(text)),
+  session: { ...sessionPort, expire, doubt },
+  notify: (text, isParting) => (isParting ? toast.parting(text) : toast.missing(inWords(text))),
   follow: followRequest,
   ...(isNativeApp() && { keeper }),
 })

@@ -1,3 +1,5 @@
+import { typing } from '@/core/typing'
+
 type Field = HTMLInputElement | HTMLTextAreaElement
 
 /** A word to search for is no content, and a tick or a choice is made again in one tap. */
@@ -26,6 +28,26 @@ const begin = (): Opening => ({ fields: new Map(), sending: 0 })
 /** The topmost last. */
 const openings: Opening[] = []
 
+/** What would be lost with the sheet. A wizard's earlier fields are gone from the page, their content is not. */
+const holdsTyped = ({ fields }: Opening) =>
+  [...fields].some(
+    ([field, { before, typed }]) =>
+      typed !== undefined && (field.isConnected ? field.value : typed).trim() !== before.trim(),
+  )
+typing.isUnderWay = () => openings.some(holdsTyped)
+
+let putOff: (() => void) | undefined
+typing.afterwards = (act) => {
+  if (typing.isUnderWay()) putOff ??= act
+  else act()
+}
+function catchUp() {
+  if (!putOff || typing.isUnderWay()) return
+  const act = putOff
+  putOff = undefined
+  act()
+}
+
 /** Nothing lies over the page. */
 export const isPageFree = () => !openings.length
 
@@ -46,7 +68,10 @@ export function sendTyped() {
     },
     /** Nobody knows whether the service has it. */
     isUnclear: () => void (opening.isUnclear = true),
-    end: () => void opening.sending--,
+    end() {
+      opening.sending--
+      catchUp()
+    },
   }
 }
 
@@ -66,12 +91,7 @@ export function useTypedContent() {
       const field = isTypedIn(target) && opening.fields.get(target)
       if (field) field.typed = target.value
     },
-    /** A wizard's earlier fields are gone from the page, their content is not. */
-    exists: () =>
-      [...opening.fields].some(
-        ([field, { before, typed }]) =>
-          typed !== undefined && (field.isConnected ? field.value : typed).trim() !== before.trim(),
-      ),
+    exists: () => holdsTyped(opening),
     isOnItsWay: () => opening.sending > 0,
     isUnclear: () => Boolean(opening.isUnclear),
     /** What could not be saved after the sheet was closed stands in it again. */
@@ -81,6 +101,7 @@ export function useTypedContent() {
     end() {
       const place = openings.indexOf(opening)
       if (place >= 0) openings.splice(place, 1)
+      catchUp()
     },
   }
 }
