@@ -37,6 +37,7 @@ import { answerVouchers } from './books/vouchers'
 import { answerWorkReports } from './people/workReports'
 import { answerPapers } from './work/handovers'
 import { answerPay } from './pay/pay'
+import { answerSetupHealth } from './pay/setupHealth'
 import { answerAudit } from './office/audit'
 import { answerProductionChain } from './work/productionChain'
 import { answerProducts } from './products/products'
@@ -87,6 +88,7 @@ export function answerFactory(api: Api, secrets: Secrets) {
     answerTeamWork,
     answerPay,
     answerOwnPay,
+    answerSetupHealth,
     answerPastPay,
     answerOtherIncome,
     answerTiers,

@@ -1,9 +1,9 @@
-import { equipmentApi } from './factory/stock'
+import { booksApi } from './factory/books'
 import { officeApi } from './factory/office'
 import { payApi } from './factory/pay'
 import { peopleApi } from './factory/people'
 import { productsApi } from './factory/products'
-import { stockApi } from './factory/stock'
+import { equipmentApi, stockApi } from './factory/stock'
 import { tradeApi } from './factory/trade'
 import { workApi } from './factory/work'
 
@@ -17,4 +17,5 @@ export const factoryApi = {
   ...stockApi,
   ...equipmentApi,
   ...tradeApi,
+  ...booksApi,
 }

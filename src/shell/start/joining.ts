@@ -1,5 +1,5 @@
 import { flushOutboxWhole, subscribeOutbox, type OutboxItem } from '@/core/outbox/outbox'
-import type { JoinedFactory } from '@/core/model/office/factory'
+import type { JoinedFactory } from '@/core/model/people/staff'
 import { useUserStore } from '@/core/stores/user'
 import { hardNavigate } from '@/platform/page/address'
 

@@ -146,6 +146,11 @@ function answerSalaryRates(api: Api) {
   })
 }
 
+function agreeOnWage(ask: Ask, id: unknown) {
+  const member = subordinate(ask, id)
+  return rosterView(ask)(changeMember(ask, member.id, wagesAsked(ask, member)))
+}
+
 /** For addresses that name the factory, though nobody may ask about another than his own. */
 const within = (handler: Handler) => (ask: Ask) =>
   ask.id === ask.factoryId ? handler(ask) : refuse('没有权限查看其他工厂', 403)
@@ -244,10 +249,7 @@ function answerFactoryTiers(api: Api) {
   )
   api.put(
     '/factory/:id/fixed-salary-employees/:employeeId',
-    within((ask) => {
-      const member = subordinate(ask, ask.params.employeeId)
-      return rosterView(ask)(changeMember(ask, member.id, wagesAsked(ask, member)))
-    }),
+    within((ask) => agreeOnWage(ask, ask.params.employeeId)),
   )
 }
 
@@ -255,4 +257,5 @@ function answerFactoryTiers(api: Api) {
 export function answerTiers(api: Api) {
   answerSalaryRates(api)
   answerFactoryTiers(api)
+  api.put('/factory/wages/:id', (ask) => agreeOnWage(ask, ask.id))
 }

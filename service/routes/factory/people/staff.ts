@@ -208,10 +208,6 @@ function answerChanges(api: Api) {
     changeAccount(ask.db, member.id, { can_retro_record })
     return { id: member.id, can_retro_record: Number(can_retro_record) }
   })
-  api.put('/factory/wages/:id', (ask) => {
-    const member = subordinate(ask, ask.id)
-    return rosterView(ask)(changeMember(ask, member.id, wagesAsked(ask, member)))
-  })
 }
 
 export function answerStaff(api: Api) {

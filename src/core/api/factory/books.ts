@@ -12,8 +12,9 @@ import type {
   Voucher,
   VoucherDraft,
 } from '../../model/books/finance'
+import type { ConsistencyReport } from '../../model/books/consistency'
 import type { IncomeSourceLine } from '../../model/reports/sources'
-import type { Id } from '../types'
+import type { Id, Undecided } from '../types'
 import type {
   AccountTransfer,
   BookkeepingAccount,
@@ -94,6 +95,12 @@ export const financeApi = {
     inCamelCase<ReconciliationResult>(
       await http.get<object>(path`/factory/finance/reconciliation/${kind}`, { params }),
     ),
+}
+
+/** Whether the books agree with each other, and what they will come to. */
+export const booksApi = {
+  reconcile: () => http.get<ConsistencyReport>('/factory/reconcile'),
+  cashFlowForecast: (query?: Undecided) => http.get('/factory/reports/cash-flow-forecast', { params: query }),
 }
 
 type AccountChange = Partial<BookkeepingAccountFields> & { status?: 'active' }

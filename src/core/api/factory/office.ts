@@ -3,6 +3,7 @@ import { httpClient as http, path, type WriteOptions } from '../../http/client'
 import { cachedRead } from '../../http/getCache'
 import type { ListReply } from '../../http/readList'
 import type {
+  Allowance,
   DashboardSummary,
   FactoryConfig,
   FactoryProfileChanges,
@@ -10,9 +11,7 @@ import type {
   SearchResult,
 } from '../../model/office/factory'
 import type { AuditLogEntry, PayEquityGroup } from '../../model/office/audit'
-import type { ProgressBoard } from '../../model/work/progress'
-import type { SalarySetupHealth } from '../../model/pay/wages'
-import type { Id, PageAsked } from '../types'
+import type { Id, PageAsked, Rows } from '../types'
 import * as mirror from '../../mirror/reads'
 import { outbox } from '../../outbox/outbox'
 import type {
@@ -38,16 +37,16 @@ export const officeApi = {
     http.put('/factory/config', { updates: { [key]: value } }, options),
   applyTemplate: (templateId: Id, options?: WriteOptions) =>
     http.post<{ template?: string }>('/apply-template', { template_id: templateId }, options),
-  getBackfillSwitch: () => http.get<{ enabled: boolean }>('/factory/backfill-switch'),
-  setBackfillSwitch: (enabled: boolean, options?: WriteOptions) =>
-    http.put('/factory/backfill-switch', { enabled }, options),
+  allowances: () => http.get<Rows<Allowance>>('/factory/allowances'),
+  addAllowance: (body: Omit<Allowance, 'id'>, options?: WriteOptions) =>
+    outbox.post<Allowance>('allowances.create', '/factory/allowances', body, options),
+  updateAllowance: (id: Id, body: Partial<Allowance>, options?: WriteOptions) =>
+    outbox.put<Allowance>('allowances.update', path`/factory/allowances/${id}`, body, options),
+  deleteAllowance: (id: Id, options?: WriteOptions) =>
+    outbox.delete('allowances.delete', path`/factory/allowances/${id}`, undefined, options),
   auditLogs: (query?: { module?: string; page?: number; limit?: number }) =>
     http.get<ListReply<AuditLogEntry>>('/factory/audit-logs', { params: query }),
   staffPayEquity: () => http.get<ListReply<PayEquityGroup>>('/factory/staff/pay-equity'),
-  setupHealth: (query?: { factory_id?: Id | null }) =>
-    http.get<SalarySetupHealth>('/factory/setup-health', { params: query }),
-  progressDashboard: (query?: { factory_id?: Id | null; month?: string }) =>
-    http.get<ProgressBoard>('/factory/progress/dashboard', { params: query }),
 }
 
 /** The factory's notices, and who has read them. */

@@ -1,7 +1,6 @@
 import { httpClient as http, path, type WriteOptions } from '../../http/client'
 import { readAllPages, type ListReply } from '../../http/readList'
 import * as mirror from '../../mirror/reads'
-import type { Allowance } from '../../model/office/factory'
 import type {
   BookedIncome,
   FactoryBudgets,
@@ -10,6 +9,7 @@ import type {
   FormerWage,
   PriceInTier,
   SalaryPreview,
+  SalarySetupHealth,
   SalaryStatement,
   SalaryTier,
   TierEmployee,
@@ -82,13 +82,8 @@ export const payApi = {
     }),
   sealedPersons: (month?: string) =>
     http.get('/factory/person-seal', { params: month ? { month } : undefined }),
-  allowances: () => http.get<Rows<Allowance>>('/factory/allowances'),
-  addAllowance: (body: Omit<Allowance, 'id'>, options?: WriteOptions) =>
-    outbox.post<Allowance>('allowances.create', '/factory/allowances', body, options),
-  updateAllowance: (id: Id, body: Partial<Allowance>, options?: WriteOptions) =>
-    outbox.put<Allowance>('allowances.update', path`/factory/allowances/${id}`, body, options),
-  deleteAllowance: (id: Id, options?: WriteOptions) =>
-    outbox.delete('allowances.delete', path`/factory/allowances/${id}`, undefined, options),
+  setupHealth: (query?: { factory_id?: Id | null }) =>
+    http.get<SalarySetupHealth>('/factory/setup-health', { params: query }),
   factoryBudgets: (query: { period?: string } = {}) =>
     mirror.factoryBudgets(query, () => http.get<FactoryBudgets>('/factory/budgets', { params: query })),
 

@@ -2,13 +2,14 @@ import { httpClient as http, path, type WriteOptions } from '../../http/client'
 import { cachedRead } from '../../http/getCache'
 import type { ListReply } from '../../http/readList'
 import * as mirror from '../../mirror/reads'
-import type { FactoryInviteCode, SupplierInviteCode, JoinedFactory } from '../../model/office/factory'
 import type {
   EffectivePack,
   ExitRecord,
   ExitType,
+  FactoryInviteCode,
   FactoryRole,
   GroupMembers,
+  JoinedFactory,
   NewExit,
   NewSecondment,
   OrgNode,
@@ -297,16 +298,6 @@ export const peopleApi = {
     const { code = '', expiresAt = '' } = answer?.codes?.[0] ?? {}
     return { code, expires_at: expiresAt }
   },
-  supplierInviteCodes: () => http.get<{ list?: SupplierInviteCode[] }>('/factory/supplier-invite-codes'),
-  generateSupplierInviteCode: (body: { count: number }, options?: WriteOptions) =>
-    outbox.post<{ codes?: Pick<SupplierInviteCode, 'code'>[] }>(
-      'invite.supplier-generate',
-      '/factory/supplier-invite-codes/generate',
-      body,
-      options,
-    ),
-  deleteSupplierInviteCode: (code: string, options?: WriteOptions) =>
-    outbox.delete('invite.supplier-delete', path`/factory/supplier-invite-codes/${code}`, undefined, options),
 
   // Staff, organisation, permissions and role packs
   staff: (query: StaffQuery = {}, options?: ReadOptions) =>

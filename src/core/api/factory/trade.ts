@@ -6,7 +6,6 @@ import type {
   AccountPeriodSummaryRow,
   DebtDirection,
 } from '../../model/trade/accountPeriod'
-import type { ConsistencyReport } from '../../model/books/consistency'
 import type { ExpectedSnapshot } from '../../model/office/factory'
 import type {
   CompanyLookupResult,
@@ -19,13 +18,14 @@ import type {
   PartnerFields,
   PurchaseOrder,
   SalePrintSheet,
+  SupplierInviteCode,
   SaleReturn,
   SalesOrder,
   TradeDebt,
   TradePartner,
 } from '../../model/trade/trade'
 import { outbox } from '../../outbox/outbox'
-import type { Id, PageAsked, ReadOptions, Undecided } from '../types'
+import type { Id, PageAsked, ReadOptions } from '../types'
 import { seen } from './seen'
 import type { TradeSources } from '../../model/reports/sources'
 
@@ -61,8 +61,18 @@ export const tradeApi = {
   /** What is due within so many days; 7 unless told. */
   settlementReminders: (query?: { days?: number }) =>
     http.get<SettlementReminders>('/factory/settlement-reminders', { params: query }),
-  reconcile: () => http.get<ConsistencyReport>('/factory/reconcile'),
-  cashFlowForecast: (query?: Undecided) => http.get('/factory/reports/cash-flow-forecast', { params: query }),
+
+  // By these, suppliers bind themselves to the factory
+  supplierInviteCodes: () => http.get<{ list?: SupplierInviteCode[] }>('/factory/supplier-invite-codes'),
+  generateSupplierInviteCode: (body: { count: number }, options?: WriteOptions) =>
+    outbox.post<{ codes?: Pick<SupplierInviteCode, 'code'>[] }>(
+      'invite.supplier-generate',
+      '/factory/supplier-invite-codes/generate',
+      body,
+      options,
+    ),
+  deleteSupplierInviteCode: (code: string, options?: WriteOptions) =>
+    outbox.delete('invite.supplier-delete', path`/factory/supplier-invite-codes/${code}`, undefined, options),
 }
 
 /** Customers, and what they owe for sales. */

@@ -28,6 +28,7 @@ import type {
   QualityOutcome,
   QualityStats,
 } from '../../model/work/quality'
+import type { ProgressBoard } from '../../model/work/progress'
 import type { ProductionChainStatus } from '../../model/work/productionChain'
 
 interface RecordDeletion {
@@ -164,6 +165,9 @@ export const workApi = {
     ),
   reworkRecord: (id: Id, snapshot?: ExpectedSnapshot | null, options?: WriteOptions) =>
     outbox.post('records.rework', path`/factory/records/${id}/rework`, seen(snapshot), options),
+  getBackfillSwitch: () => http.get<{ enabled: boolean }>('/factory/backfill-switch'),
+  setBackfillSwitch: (enabled: boolean, options?: WriteOptions) =>
+    http.put('/factory/backfill-switch', { enabled }, options),
   reworkPending: (query?: PageAsked) =>
     http.get<Rows<ProductionRecord>>('/factory/records/rework-pending', { params: query }),
   splitQuality: (id: Id, defectiveQuantity: number, options?: WriteOptions) =>
@@ -184,6 +188,8 @@ export const workApi = {
   visionWorkReportHint: (body: Undecided) => http.post('/vision/work-report-hint', body),
 
   // Dispatch and quality
+  progressDashboard: (query?: { factory_id?: Id | null; month?: string }) =>
+    http.get<ProgressBoard>('/factory/progress/dashboard', { params: query }),
   dispatchOrders: dispatchApi.myList,
   acceptDispatch: dispatchApi.accept,
   productionGantt: (query?: PageAsked) => http.get('/factory/dispatch-orders/gantt', { params: query }),

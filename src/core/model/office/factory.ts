@@ -1,4 +1,3 @@
-import type { FactoryRoleCode } from '../user'
 import type { AmountYuan } from '../independent'
 import type { LowStockRow } from '../stock/stock'
 
@@ -19,30 +18,6 @@ export type FactoryProfileChanges = Omit<FactorySettings, 'contact_person'> & { 
 
 /** A row as the client last showed it: the service refuses a change when the row is another by now. */
 export type ExpectedSnapshot = Record<string, unknown>
-
-/** With this code a person joins the factory. */
-export interface FactoryInviteCode {
-  code?: string
-  invite_code?: string
-  expires_at?: string
-  expiresAt?: string
-}
-
-/** Binds the supplier who types it in to the factory, once. */
-export interface SupplierInviteCode {
-  id: number
-  code: string
-  expires_at?: string
-  used_by?: number | string | null
-  used_at?: string | null
-}
-
-export interface JoinedFactory {
-  factory_id: number
-  factory_name: string
-  /** As what one has joined; a worker, when it is not told. */
-  role?: FactoryRoleCode
-}
 
 /** One hit of the search through the whole factory; `url` is the page that shows it. */
 export interface SearchResult {

@@ -216,3 +216,18 @@ export interface NewExit {
   date: string
   reason: string
 }
+
+/** With this code a person joins the factory. */
+export interface FactoryInviteCode {
+  code?: string
+  invite_code?: string
+  expires_at?: string
+  expiresAt?: string
+}
+
+export interface JoinedFactory {
+  factory_id: number
+  factory_name: string
+  /** As what one has joined; a worker, when it is not told. */
+  role?: FactoryRoleCode
+}

@@ -161,3 +161,12 @@ export interface SaleReturn {
   return_qty?: number
   reason?: string
 }
+
+/** Binds the supplier who types it in to the factory, once. */
+export interface SupplierInviteCode {
+  id: number
+  code: string
+  expires_at?: string
+  used_by?: number | string | null
+  used_at?: string | null
+}

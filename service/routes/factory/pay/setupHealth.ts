@@ -1,0 +1,47 @@
+import { isShopFloor } from '../../../../src/core/model/work/shopFloor'
+import type { Api, Ask } from '../../../api'
+import { addDays, today } from '../../../clock'
+import { since } from '../../../conditions'
+import { membersOf, tiersOn } from '../base/members'
+import { ownRows } from '../base/shared'
+import { paysNothing } from './reprice'
+
+/** As far back as the dashboard counts such work. */
+const DAYS_UNPRICED = 13
+
+/** What is still missing before wages can be worked out. */
+function setupHealth(ask: Ask) {
+  const products = ownRows(ask, 'product', { status: 'active' })
+  const priced = new Set(ownRows(ask, 'tier_price').map(({ product_id }) => product_id))
+  /** Work that pays nothing comes first: also of a product that has a price, but none for whoever made it. */
+  const recent = ownRows(ask, 'output', { work_date: since(addDays(today(), -DAYS_UNPRICED)) })
+  const unpaid = new Set(recent.filter(paysNothing(ask)).map(({ product_id }) => product_id))
+  const hasTiers = ownRows(ask, 'tier', { status: 'active' }).length > 0
+  const tierOf = tiersOn(ask)
+  const paidByPiece = membersOf(ask).filter(
+    ({ salary_type, factory_role }) => isShopFloor(factory_role) && salary_type === 'piece',
+  )
+  // What falls off beside the goods is paid to nobody.
+  const paying = products.filter(({ product_type }) => product_type !== 'waste')
+  const checks = {
+    enterprise_profile: { ok: Boolean(ask.db.get('factory', ask.factoryId)?.name) },
+    has_products: { ok: products.length > 0 },
+    // Where everything has a price of its own, nobody needs a tier to be paid.
+    has_tiers: { ok: hasTiers || (paying.length > 0 && paying.every(({ unit_price }) => unit_price)) },
+    has_staff: { ok: membersOf(ask).length > 1 },
+    products_without_price: products
+      .filter(({ unit_price }) => !unit_price)
+      .filter(({ id, product_type }) => (priced.has(id) ? unpaid.has(id) : product_type !== 'waste'))
+      .sort((one, other) => Number(unpaid.has(other.id)) - Number(unpaid.has(one.id)))
+      .map(({ id, name, unit }) => ({ id, name, unit })),
+    staff_without_tier: paidByPiece
+      .filter(({ id }) => hasTiers && !tierOf.has(id))
+      .map(({ id, nickname }) => ({ id, name: nickname })),
+  }
+  const gaps = checks.products_without_price.length + checks.staff_without_tier.length
+  const complete = checks.has_products.ok && checks.has_tiers.ok && checks.has_staff.ok && !gaps
+  const empty = !checks.has_products.ok && !checks.has_tiers.ok
+  return { overall_status: complete ? 'complete' : empty ? 'empty' : 'partial', checks }
+}
+
+export const answerSetupHealth = (api: Api) => api.get('/factory/setup-health', setupHealth)
