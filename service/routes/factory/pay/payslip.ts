@@ -23,19 +23,8 @@ const money = (yuan: number) => {
 
 type Line = [label: string, amount: string, detail?: string]
 
-/** A person's wages of one month on one page, to be kept or shown to a bank. */
-export async function payslip(books: Books, person: Account, month: string): Promise<ArrayBuffer> {
-  const Document = require('pdfkit') as typeof PDFDocument
-  const pay = wagesOf(books, month, person.id)(person)
-  const factory = books.db.get('factory', books.factoryId)?.name ?? ''
-  const [year, number] = month.split('-')
-  const title = `${year}年${Number(number)}月工资条`
-  const doc = new Document({ size: 'A4', margin: LEFT, info: { Title: `${title} ${person.nickname}` } })
-  const chunks: Buffer[] = []
-  doc.on('data', (chunk: Buffer) => chunks.push(chunk))
-  const written = new Promise((resolve) => doc.on('end', resolve))
-  doc.font(require.resolve(FONT))
-
+/** Writes line after line: a rule, a row of three columns, or a heading with its rows. */
+function writerOn(doc: InstanceType<typeof PDFDocument>) {
   const rule = () => {
     doc
       .moveTo(LEFT, doc.y)
@@ -61,7 +50,23 @@ export async function payslip(books: Books, person: Account, month: string): Pro
     doc.y += 4
     for (const line of lines) row(line)
   }
+  return { rule, row, section }
+}
 
+/** A person's wages of one month on one page, to be kept or shown to a bank. */
+export async function payslip(books: Books, person: Account, month: string): Promise<ArrayBuffer> {
+  const Document = require('pdfkit') as typeof PDFDocument
+  const pay = wagesOf(books, month, person.id)(person)
+  const factory = books.db.get('factory', books.factoryId)?.name ?? ''
+  const [year, number] = month.split('-')
+  const title = `${year}年${Number(number)}月工资条`
+  const doc = new Document({ size: 'A4', margin: LEFT, info: { Title: `${title} ${person.nickname}` } })
+  const chunks: Buffer[] = []
+  doc.on('data', (chunk: Buffer) => chunks.push(chunk))
+  const written = new Promise((resolve) => doc.on('end', resolve))
+  doc.font(require.resolve(FONT))
+
+  const { rule, row, section } = writerOn(doc)
   doc.fontSize(10).fillColor(GREY).text(factory, LEFT, LEFT)
   doc.fontSize(20).fillColor('#101828').text(title, LEFT)
   doc.y += 6
@@ -69,9 +74,10 @@ export async function payslip(books: Books, person: Account, month: string): Pro
   doc.y += 10
   rule()
 
+  const paid = linesPaid(books, person)(month)
   /** One row a product or a kind of pay, with how much of it there was. */
   const summed = (kinds: PayKind[], unitOf: (line: PayLine) => string) => {
-    const lines = linesPaid(books, person)(month).filter(({ kind }) => kinds.includes(kind))
+    const lines = paid.filter(({ kind }) => kinds.includes(kind))
     return [...groupBy(lines, (line) => `${line.name}\n${unitOf(line)}`)].map(([key, rows]): Line => {
       const [name, unit] = key.split('\n')
       const amount = money(sum(rows, ({ fen }) => fen) / 100)
@@ -92,14 +98,14 @@ export async function payslip(books: Books, person: Account, month: string): Pro
     '其他收入',
     pay.extras.map(({ description, amount }) => [description, money(amount)]),
   )
-  const deductions: Line[] = [
-    ['借支扣款', money(-pay.borrow_deduct)],
-    ['考勤罚款', money(-pay.attendance_fine)],
-  ]
-  section('扣款', [
-    ...deductions.filter((_, index) => [pay.borrow_deduct, pay.attendance_fine][index]),
-    ...pay.overpaid_items.map(({ description, amount }): Line => [description, money(-amount)]),
-  ])
+  const deductions = [
+    { description: '借支扣款', amount: pay.borrow_deduct },
+    { description: '考勤罚款', amount: pay.attendance_fine },
+  ].filter(({ amount }) => amount)
+  section(
+    '扣款',
+    [...deductions, ...pay.overpaid_items].map(({ description, amount }) => [description, money(-amount)]),
+  )
   doc.y += 8
   rule()
   row(['应发合计', money(pay.total_amount)])

@@ -43,6 +43,19 @@ function accounts(ask: Ask, materialId: number, months: string[]) {
   })
 }
 
+/** How much of each product was made in each month since the given one, in its own unit. */
+function outputSince(ask: Ask, month: string) {
+  const records = madeOnce(ownRows(ask, 'output', { work_date: since(`${month}-01`) })).filter(
+    ({ byproduct_of }) => !byproduct_of,
+  )
+  const made = groupBy(records, (record) => `${record.product_id} ${record.work_date.slice(0, 7)}`)
+  return (of: Row<Product>, month: string) =>
+    (made.get(`${of.id} ${month}`) ?? []).reduce(
+      (total, { quantity }) => total.plus(unitsMade(of, quantity)),
+      new Decimal(0),
+    )
+}
+
 /** What a recipe says against what was really used, material by material. */
 function plan(ask: Ask): RecipeConsumptionPlan {
   const { product_id, metric = 'mean3', periods = '3' } = ask.query
@@ -51,15 +64,7 @@ function plan(ask: Ask): RecipeConsumptionPlan {
   const counted = metric === 'current' ? months.slice(-1) : months.slice(-3)
 
   const products = byId(ownRows(ask, 'product'))
-  const records = madeOnce(ownRows(ask, 'output', { work_date: since(`${months[0]!}-01`) })).filter(
-    ({ byproduct_of }) => !byproduct_of,
-  )
-  const made = groupBy(records, (record) => `${record.product_id} ${record.work_date.slice(0, 7)}`)
-  const madeOf = (of: Row<Product>, month: string) =>
-    (made.get(`${of.id} ${month}`) ?? []).reduce(
-      (total, { quantity }) => total.plus(unitsMade(of, quantity)),
-      new Decimal(0),
-    )
+  const madeOf = outputSince(ask, months[0]!)
 
   const materials = ownRows(ask, 'bom_item', { product_id: product.id }).flatMap((line) => {
     const item = findItem(ask, line.material_id)

@@ -18,8 +18,8 @@ function usersOf(ask: Ask, itemId: number) {
   return { count: products.length, products }
 }
 
-/** What goes into one product, down to the raw materials, and what stands in the way of making it. */
-function usageTree(ask: Ask): ProductDependency {
+/** What recipes, stock and prices say of any item, looked up once for the whole tree. */
+function lookUp(ask: Ask) {
   const products = byId(ownRows(ask, 'product'))
   const materials = byId(ownRows(ask, 'material'))
   const recipes = groupBy(ownRows(ask, 'bom_item'), ({ product_id }) => product_id)
@@ -28,6 +28,21 @@ function usageTree(ask: Ask): ProductDependency {
     ownRows(ask, 'tier_price', { process_step_id: null }).filter(({ unit_price }) => unit_price > 0),
     ({ product_id }) => product_id,
   )
+  return {
+    products,
+    recipes,
+    prices,
+    itemAt: (id: number) => materials.get(id) ?? products.get(id),
+    stockOf(id: number) {
+      const rows = stock.get(id)
+      return rows ? sum(rows, ({ quantity }) => quantity) : null
+    },
+  }
+}
+
+/** What goes into one product, down to the raw materials, and what stands in the way of making it. */
+function usageTree(ask: Ask): ProductDependency {
+  const { products, recipes, prices, itemAt, stockOf } = lookUp(ask)
   const product = products.get(ask.id) ?? refuse('产品不存在', 404)
 
   const issues = new Map<string, 'error' | 'warning'>()
@@ -35,18 +50,13 @@ function usageTree(ask: Ask): ProductDependency {
   const kinds = new Set<number>()
   let nodes = 0
   let truncated = false
-  const itemOf = (id: number) => materials.get(id) ?? products.get(id)
-  const stockOf = (id: number) => {
-    const rows = stock.get(id)
-    return rows ? sum(rows, ({ quantity }) => quantity) : null
-  }
 
   /** `needed`: how many of this product one of the topmost takes. */
   function nodeOf({ id, name }: { id: number; name: string }, needed: Decimal, above: number[]): UsageNode {
     const path = [...above, id]
     const inputs = (recipes.get(id) ?? []).map((line, sort_order): UsageInput => {
       const { material_id, quantity, unit } = line
-      const item = itemOf(material_id)
+      const item = itemAt(material_id)
       nodes++
       kinds.add(material_id)
       const itemName = item?.name ?? `料#${material_id}`
@@ -95,7 +105,7 @@ function usageTree(ask: Ask): ProductDependency {
     product: { id, name, product_type, unit },
     tree,
     totals: [...totals].map(([material_id, total]) => {
-      const item = itemOf(material_id)
+      const item = itemAt(material_id)
       const held = stockOf(material_id)
       return {
         material_id,
@@ -118,9 +128,7 @@ function usageTree(ask: Ask): ProductDependency {
 }
 
 export function answerDependency(api: Api) {
-  api.get('/factory/products/:id/dependency', (ask) => {
-    return usageTree(ask)
-  })
+  api.get('/factory/products/:id/dependency', usageTree)
   api.get('/factory/bom-material-references', (ask) => {
     return usersOf(ask, itemOf(ask, ask.query.material_id).id)
   })

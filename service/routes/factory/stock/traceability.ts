@@ -1,17 +1,17 @@
-import { KEEPER_TYPES } from '../../../../src/factory/stock/moveTypes'
 import type { ProductTrace, TraceEntry, TraceSource } from '../../../../src/core/model/stock/traceability'
+import { KEEPER_TYPES } from '../../../../src/factory/stock/moveTypes'
 import type { Api, Ask } from '../../../api'
 import { addDays, today } from '../../../clock'
 import { between, type Condition, oneOf, since } from '../../../conditions'
 import type { Kinds, Row } from '../../../database'
 import { dayAsked, fenOf, sum, text, tidy, without } from '../../../fields'
-import { converted } from '../base/measures'
 import { pageAsked } from '../../../resource'
-import { needBoss, own, ownRows, timesPrice, yuanOf } from '../base/shared'
-import { findItem } from './stock'
+import { converted } from '../base/measures'
 import { madeOnce } from '../base/output'
-import { unitsMade } from '../base/products'
+import { type Product, unitsMade } from '../base/products'
+import { needBoss, own, ownRows, timesPrice, yuanOf } from '../base/shared'
 import { showTrade, type Trade } from '../base/trades'
+import { findItem } from './stock'
 
 const MOST = 200
 
@@ -72,25 +72,21 @@ type Traced = Row<{
   remark?: string | null
 }>
 
-/**
- * A product's purchases, production, sales and stock in some days, newest first and page by page, of one source or of
- * all. The sums are those of all its documents.
- */
-function trace(ask: Ask): ProductTrace {
-  needBoss(ask)
-  const { db, factoryId: factory_id, query } = ask
-  const { id, name } = own(ask, 'product', ask.id, '产品不存在')
-  const [from, to] = [dayAsked(query.startDate, '2000-01-01'), dayAsked(query.endDate, today())]
-  const days = between(from, `${to} 99`)
-  const { start, size } = pageAsked(query, MOST)
-  /** Whatever the other sources have, the page ends no later. */
-  const until = { size: start + size }
-  const isAsked = (source: TraceSource) => !query.source || query.source === source
-  const purchases = purchasesFor(ask, id, days)
-  const made = { factory_id, product_id: id, work_date: days }
-  const sold = { factory_id, material_id: id, sale_date: days, status: 'active' }
-  const moved = { factory_id, material_id: id, created_at: days }
+/** By what a product's output, sales and movements of some days are found. */
+const rowsAbout = ({ factoryId: factory_id }: Ask, id: number, days: Condition) => ({
+  made: { factory_id, product_id: id, work_date: days },
+  sold: { factory_id, material_id: id, sale_date: days, status: 'active' },
+  moved: { factory_id, material_id: id, created_at: days },
+})
 
+/** The newest documents of each source, so many that a page which ends there is whole, whatever the others have. */
+function documentsOf(
+  { db }: Ask,
+  { name }: Product,
+  purchases: Row<Trade>[],
+  { made, sold, moved }: ReturnType<typeof rowsAbout>,
+  size: number,
+) {
   const entry = (source: TraceSource, row: Traced, day: unknown, more: Partial<TraceEntry>) => ({
     _source: source,
     id: row.id,
@@ -104,9 +100,9 @@ function trace(ask: Ask): ProductTrace {
     moment: `${text(day).slice(0, 10)} ${row.created_at}`,
   })
   const partner = (row: Trade, side: 'supplier' | 'customer') => ({ [side]: text(row[side]) || null })
-  const output = db.page('output', made, { newest: 'work_date', ...until })
-  const sales = db.page('sale', sold, { newest: 'sale_date', ...until })
-  const moves = db.page('inventory_log', moved, { newest: 'created_at', ...until })
+  const output = db.page('output', made, { newest: 'work_date', size })
+  const sales = db.page('sale', sold, { newest: 'sale_date', size })
+  const moves = db.page('inventory_log', moved, { newest: 'created_at', size })
   const sources: Record<TraceSource, { total: number; list: ReturnType<typeof entry>[] }> = {
     采购: {
       total: purchases.length,
@@ -132,6 +128,24 @@ function trace(ask: Ask): ProductTrace {
       ),
     },
   }
+  return sources
+}
+
+/**
+ * A product's purchases, production, sales and stock in some days, newest first and page by page, of one source or of
+ * all. The sums are those of all its documents.
+ */
+function trace(ask: Ask): ProductTrace {
+  needBoss(ask)
+  const { db, query } = ask
+  const product = own(ask, 'product', ask.id, '产品不存在')
+  const [from, to] = [dayAsked(query.startDate, '2000-01-01'), dayAsked(query.endDate, today())]
+  const days = between(from, `${to} 99`)
+  const { start, size } = pageAsked(query, MOST)
+  const isAsked = (source: TraceSource) => !query.source || query.source === source
+  const purchases = purchasesFor(ask, product.id, days)
+  const about = rowsAbout(ask, product.id, days)
+  const sources = documentsOf(ask, product, purchases, about, start + size)
   const asked = Object.entries(sources).flatMap(([source, entries]) =>
     isAsked(source as TraceSource) ? entries : [],
   )
@@ -142,8 +156,8 @@ function trace(ask: Ask): ProductTrace {
     .map((shown) => without(shown, 'moment'))
 
   const spent = sum(purchases, ({ total }) => fenOf(total))
-  const production = fenOf(db.sum('output', made, 'amount'))
-  const earned = fenOf(db.sum('sale', sold, 'total')) - fenOf(db.sum('sale', sold, 'refunded'))
+  const production = fenOf(db.sum('output', about.made, 'amount'))
+  const earned = fenOf(db.sum('sale', about.sold, 'total')) - fenOf(db.sum('sale', about.sold, 'refunded'))
   return {
     summary: {
       purchase_amount: yuanOf(spent),
