@@ -156,7 +156,7 @@ it('work that was judged faulty offers its worker no deletion, which he would be
   await app.ask(people.boss, `/factory/records/${id}/quality`, { quality: 'defective' }, 'PUT')
   const offered = async (who: string) => {
     const page = await app.open('/factory/worker-records', { as: who })
-    const deletion = (quantity: number) => page.getByRole('button', { name: `· ${quantity}`, exact: false })
+    const deletion = (quantity: number) => page.getByRole('button', { name: `· ${quantity}个 ·` })
     await deletion(61).waitFor()
     return deletion(62).count()
   }

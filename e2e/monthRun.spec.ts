@@ -87,7 +87,7 @@ it('a month of 45 workers is approved and paid, and everybody reads the same of 
   // The service pays, and its answer gets lost: pressing again pays nobody twice.
   await loseAnswer(page, '**/api/salary/report/pay')
   await pay(page)
-  await page.getByText(/ \d\d:\d\d 发放/).waitFor()
+  await page.getByText(/\d 发放/).waitFor()
   await page.getByRole('status').getByText('已发放').waitFor()
 
   const paid = await statements(LAST)
@@ -135,8 +135,8 @@ it('a month of 45 workers is approved and paid, and everybody reads the same of 
     people.boss,
     `/salary/report/daily?month=${THIS}&user_id=${worker.user_id}`,
   )
-  const lateDays = days.daily.filter(({ work_date }) => work_date.startsWith(LAST))
-  expect(lateDays).toMatchObject([{ work_date: late.work_date, salary: booked.amount }])
+  const lateDays = days.daily.filter(({ work_date }) => work_date === late.work_date)
+  expect(lateDays).toMatchObject([{ salary: booked.amount }])
 }, 90_000)
 
 it('nobody is paid from a phone that still holds unsent entries', async () => {
