@@ -1,6 +1,5 @@
-import { httpClient } from '@/core/http/client'
+import { accountApi } from '@/core/api/account'
 import { errorText } from '@/core/http/errors'
-import type { SignInReply } from '@/core/model/user'
 import { startSession } from '@/core/stores/session'
 import { useUserStore } from '@/core/stores/user'
 import { holdMpTicket, isWechatHost, takeMpTicket } from '@/platform/wechat/miniProgram'
@@ -17,7 +16,7 @@ export async function consumeMpTicketIfPresent(): Promise<boolean> {
   const ticket = takeMpTicket()
   if (!ticket || (useUserStore().token && !isWechatHost())) return false
   try {
-    const { token, user } = await httpClient.post<SignInReply>('/independent/mp-session/exchange', { ticket })
+    const { token, user } = await accountApi.exchangeMpSession({ ticket })
     if (token && user) {
       startSession({ token, user })
       return true

@@ -10,6 +10,13 @@ import type {
   FactorySettings,
   SearchResult,
 } from '../../model/office/factory'
+import type {
+  ImportBatch,
+  ImportPreview,
+  ImportRun,
+  ImportTemplate,
+  ImportType,
+} from '../../model/office/masterData'
 import type { AuditLogEntry, PayEquityGroup } from '../../model/office/audit'
 import type { Id, PageAsked, Rows } from '../types'
 import * as mirror from '../../mirror/reads'
@@ -71,4 +78,23 @@ export const announceApi = {
     http.get<TeamWorkbench>(path`/factory/groups/${groupId}/dashboard`, {
       params: { today: factoryToday() },
     }),
+}
+
+const IMPORT = '/factory/master-data/import'
+/** Thousands of rows take the service their time. */
+const patiently = { quiet: true, timeout: 60_000 }
+
+/** Many products, customers or suppliers at once: checked first, then taken over as a whole or not at all. */
+export const masterDataImportApi = {
+  getTemplate: (type: ImportType) =>
+    http.get<ImportTemplate>(path`/factory/master-data/import/template/${type}`, { quiet: true }),
+  previewImport: (batch: ImportBatch) => http.post<ImportPreview>(`${IMPORT}/preview`, batch, patiently),
+  applyImport: (batch: ImportBatch, options?: WriteOptions) =>
+    http.post<{ batchId?: string; batch_id?: string }>(`${IMPORT}/apply`, batch, {
+      ...patiently,
+      ...options,
+    }),
+  rollbackImport: (batchId: string) =>
+    http.post<{ message?: string } | null>(`${IMPORT}/rollback`, { batchId }, patiently),
+  listImportRuns: () => http.get<ImportRun[]>(`${IMPORT}/runs`),
 }

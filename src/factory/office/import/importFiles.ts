@@ -1,16 +1,5 @@
 import { sanitizeCell } from '@/core/format/cells'
-
-export interface ImportTemplate {
-  type: string
-  label: string
-  fields: { field: string; required?: boolean }[]
-}
-
-export interface ImportError {
-  row: number
-  message: string
-  fields?: Record<string, unknown>
-}
+import type { ImportError, ImportTemplate } from '@/core/model/office/masterData'
 
 /** One JSON object a line; what isn't one stops everything before it is sent. */
 export function parseLines(text: string): unknown[] {
