@@ -222,3 +222,23 @@ it('purchases and sales entered without a connection wait on the device and are 
   await page.getByRole('region', { name: '待上传' }).waitFor({ state: 'detached' })
   expect(await count('/factory/sales')).toBe(sold + 1)
 })
+
+it('a receipt that was mistyped is taken back where it stands, and that much is open again', async () => {
+  const sale = {
+    product_name: '旧货架',
+    quantity: 1,
+    unit_price: 888,
+    payment_mode: 'credit',
+    payment_days: 30,
+  }
+  const { id } = await app.ask<{ id: number }>(people.boss, '/factory/sales', sale)
+  await app.ask(people.boss, `/factory/sales-receivables/${id}/receive`, { amount: 800 })
+  const page = await app.open('/factory/customers?tab=debts', { as: people.boss })
+  await page.getByRole('button').filter({ hasText: '总额：¥888.00元' }).click()
+  const sheet = page.getByRole('dialog', { name: /^收款记录/ })
+  await sheet.getByText('¥88.00元').waitFor()
+  await button(page, '撤回').click()
+  await page.getByRole('dialog', { name: '撤回这笔收款' }).getByRole('button', { name: '撤回' }).click()
+  await sheet.getByText('暂无收款记录').waitFor()
+  await sheet.getByText('¥888.00元').nth(1).waitFor()
+})

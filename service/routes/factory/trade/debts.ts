@@ -6,8 +6,8 @@ import type { Fields, Row } from '../../../database'
 import { fenOf, pastDayAsked, sum, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
-import { type Books, groupBy, ownPage, ownRows, yuanOf } from '../base/shared'
-import { bookDocument } from '../base/posting'
+import { audit, type Books, groupBy, own, ownPage, ownRows, yuanOf } from '../base/shared'
+import { bookDocument, unbookDocument } from '../base/posting'
 import { notedFen } from './notedDebts'
 import { ownTrade, type Side, SIDES, valueOf } from './sides'
 import { settlementLabel, type Trade } from '../base/trades'
@@ -199,6 +199,16 @@ export function answerDebts(api: Api, side: Side, path: string, settle: string) 
   })
   api.get(`${path}/:id/sources`, (ask) => {
     return sourcesOf(ask, side, ownTrade(ask, side, ask.id))
+  })
+  api.delete(`${path}/:id/${paid}s/:paymentId`, (ask) => {
+    const trade = ownTrade(ask, side, ask.id)
+    const word = paid === 'receipt' ? '收款' : '付款'
+    const payment = own(ask, paid, ask.params.paymentId, `这笔${word}已撤回`)
+    if (payment.trade_id !== trade.id) refuse(`没有这笔${word}`, 404)
+    takeBackPayment(ask, side, payment.id)
+    unbookDocument(ask, payment.id)
+    audit(ask, '财务', `撤回${word}：${text(trade[party])} ${fenText(fenOf(payment.amount))}`)
+    return { id: payment.id }
   })
   api.post(`${path}/:id/${settle}`, (ask) => {
     const trade = ownTrade(ask, side, ask.id)

@@ -1,8 +1,8 @@
-import { expect, it } from 'vitest'
+import { beforeEach, describe, expect, it } from 'vitest'
 import { addDays, today } from '../../../clock'
 import { type Fields, openDatabase } from '../../../database'
 import { fenOf, sum } from '../../../fields'
-import { tryService } from '../../../tryService'
+import { foundFactory, ok, tryService } from '../../../tryService'
 import { accountSums } from '../base/money'
 import { factoryBook } from '../books/factoryBook'
 
@@ -188,6 +188,33 @@ it('a customer who owes something stays; one who has paid can go', async () => {
   expect((sources as Fields[]).map(({ amount_cents }) => amount_cents)).toEqual([8000, 8000])
   expect(await remove()).toBe(200)
   close()
+})
+
+describe('money that was mistyped on a sale or purchase', () => {
+  const { boss } = foundFactory(beforeEach, '2027-03-01 07:00')
+
+  it('is taken back, with formal accounts and without', async () => {
+    const get = (path: string) => ok(boss('GET', path))
+    const wares = { product_name: '旧货架', quantity: 1, unit_price: 80, ...CREDIT }
+    const sold = await ok(boss('POST', '/factory/sales', { ...wares, customer_name: '王老板' }))
+    const bought = await ok(boss('POST', '/factory/purchases', { ...wares, supplier_name: '李老板' }))
+    const reversed = async () => (await get('/factory/finance/vouchers?status=reversed')).length as number
+    for (const hasAccounts of [false, true]) {
+      if (hasAccounts) await ok(boss('POST', '/factory/finance/accounts/init', {}))
+      for (const [debts, { id }, pay, paid] of [
+        ['/factory/sales-receivables', sold, 'receive', 'receipts'],
+        ['/factory/purchase-payables', bought, 'pay', 'payments'],
+      ]) {
+        const unpaid = async () => (await get(`${debts}/statistics`)).unpaid_amount as number
+        const payment = await ok(boss('POST', `${debts}/${id}/${pay}`, { amount: 80 }))
+        expect(await unpaid()).toBe(0)
+        const takeBack = () => boss('DELETE', `${debts}/${id}/${paid}/${payment.id}`)
+        expect([(await takeBack()).message, (await takeBack()).status]).toEqual(['ok', 404])
+        expect(await unpaid()).toBe(80)
+      }
+      expect((await reversed()) > 0).toBe(hasAccounts)
+    }
+  })
 })
 
 it('a corrected name stands wherever its bearer owes something, and no money came in tomorrow', async () => {

@@ -90,6 +90,8 @@ export const customerApi = {
     http.get<ListReply<TradeDebt>>('/factory/sales-receivables/overdue', { params: query }),
   receipts: ({ receivable_id }: { receivable_id: Id }) =>
     http.get<ListReply<DebtPayment>>(path`/factory/sales-receivables/${receivable_id}/receipts`),
+  takeBackReceipt: (id: Id, receiptId: Id, options?: WriteOptions) =>
+    http.delete(path`/factory/sales-receivables/${id}/receipts/${receiptId}`, options),
   receivableSources: (id: Id) => http.get<TradeSources>(path`/factory/sales-receivables/${id}/sources`),
   receive: (id: Id, body: NewDebtPayment, options?: WriteOptions) =>
     outbox.post(
@@ -115,6 +117,8 @@ export const supplierApi = {
     http.get<ListReply<TradeDebt>>('/factory/purchase-payables/overdue', { params: query }),
   payments: ({ payable_id }: { payable_id: Id }) =>
     http.get<ListReply<DebtPayment>>(path`/factory/purchase-payables/${payable_id}/payments`),
+  takeBackPayment: (id: Id, paymentId: Id, options?: WriteOptions) =>
+    http.delete(path`/factory/purchase-payables/${id}/payments/${paymentId}`, options),
   payableSources: (id: Id) => http.get<TradeSources>(path`/factory/purchase-payables/${id}/sources`),
   pay: (id: Id, body: NewDebtPayment, options?: WriteOptions) =>
     outbox.post('arap.purchase-payables.pay', path`/factory/purchase-payables/${id}/pay`, body, options),

@@ -35,6 +35,7 @@ export interface PartnerKind {
     overdue: typeof customerApi.overdueReceivables
     payments: (id: Id) => ReturnType<typeof customerApi.receipts>
     pay: typeof customerApi.receive
+    takeBack: typeof customerApi.takeBackReceipt
   }
   /** The outbox keeps payments under this name. */
   paysAs: string
@@ -79,6 +80,7 @@ export const CUSTOMERS: PartnerKind = {
     overdue: customerApi.overdueReceivables,
     payments: (receivable_id) => customerApi.receipts({ receivable_id }),
     pay: customerApi.receive,
+    takeBack: customerApi.takeBackReceipt,
   },
   paysAs: 'arap.sales-receivables.receive',
   bodyOfPayment: (amount, receipt_date, receipt_method) => ({ amount, receipt_date, receipt_method }),
@@ -118,6 +120,7 @@ export const SUPPLIERS: PartnerKind = {
     overdue: supplierApi.overduePayables,
     payments: (payable_id) => supplierApi.payments({ payable_id }),
     pay: supplierApi.pay,
+    takeBack: supplierApi.takeBackPayment,
   },
   paysAs: 'arap.purchase-payables.pay',
   bodyOfPayment: (amount, payment_date, payment_method) => ({ amount, payment_date, payment_method }),
