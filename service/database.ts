@@ -34,6 +34,8 @@ type New<K extends Kind> = Kinds[K] & {
 /** No other fields than these: a slip in the name of one is found also where rows are put together of parts. */
 type Only<F, T> = { [Field in Exclude<keyof F, keyof T | number>]: never }
 
+type FieldOf<K extends Kind> = keyof Row<Kinds[K]> & string
+
 /** Fields with the values that they must have, or a condition such as `since(day)`. */
 export type Where<K extends Kind> = {
   [Field in keyof Row<Kinds[K]>]?: Row<Kinds[K]>[Field] | Condition | null
@@ -48,15 +50,15 @@ export type Question<K extends Kind> = K extends keyof Histories
   ? [where: Where<K> & Way<K>]
   : [where?: Where<K>]
 
-export interface PageAsked {
+export interface PageAsked<Field = string> {
   /** The field by which the newest come first. */
-  newest?: string
+  newest?: Field
   start?: number
   /** All that follow, when absent. */
   size?: number
   /** Stands in one of the searched fields, whatever the case of its letters. */
   word?: string
-  searched?: string[]
+  searched?: Field[]
 }
 /** Tells one write from another by its digest; the body itself may hold a secret. */
 interface AcceptedWrite {
@@ -214,7 +216,7 @@ export function openDatabase(file: string | Buffer) {
           enteredMs,
         )
   }
-  function count<K extends Kind>(kind: K, where: Where<K>, asked?: PageAsked) {
+  function count<K extends Kind>(kind: K, where: Where<K>, asked?: PageAsked<FieldOf<K>>) {
     const { factory_id, status, ...others } = where as Fields
     const isKnown =
       factory_id && !Object.keys(others).length && !asked?.word && !(status instanceof Condition)
@@ -236,7 +238,7 @@ export function openDatabase(file: string | Buffer) {
     count: <K extends Kind>(kind: K, where: Where<K>) => count(kind, where),
 
     /** The sum of a field over them. */
-    sum<K extends Kind>(kind: K, where: Where<K>, field: string) {
+    sum<K extends Kind>(kind: K, where: Where<K>, field: FieldOf<K>) {
       const { rows, values } = rowsWhere(kind, where)
       const { total } = sql(`SELECT total(${column(field)}) AS total ${rows}`).get(...values) as {
         total: number
@@ -253,7 +255,7 @@ export function openDatabase(file: string | Buffer) {
     },
 
     /** One page of them, newest first, and how many there are in all. */
-    page<K extends Kind>(kind: K, where: Where<K>, asked: PageAsked = {}) {
+    page<K extends Kind>(kind: K, where: Where<K>, asked: PageAsked<FieldOf<K>> = {}) {
       const { newest = 'id', start = 0, size = -1 } = asked
       const { rows, values } = rowsWhere(kind, where, asked)
       const list = sql(`SELECT id, data ${rows} ORDER BY ${column(newest)} DESC, id DESC LIMIT ? OFFSET ?`)

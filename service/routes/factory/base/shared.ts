@@ -2,7 +2,7 @@ export { groupBy } from '../../../../src/core/groupBy.ts'
 import Decimal from 'decimal.js'
 import type { AuditLogEntry } from '../../../../src/core/model/office/audit'
 import type { Ask } from '../../../api'
-import type { Fields, Kind, PageAsked, Question, Where } from '../../../database'
+import type { Fields, Kind, Kinds, PageAsked, Question, Row, Where } from '../../../database'
 import { number, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { pageAsked } from '../../../resource'
@@ -63,7 +63,7 @@ export const ownPage = <K extends Kind>(
   ask: Ask,
   kind: K,
   where: Where<K>,
-  how: PageAsked & { usual?: number } = {},
+  how: PageAsked<keyof Row<Kinds[K]> & string> & { usual?: number } = {},
 ) =>
   ask.db.page(kind, { factory_id: ask.factoryId, ...where }, { ...pageAsked(ask.query, how.usual), ...how })
 

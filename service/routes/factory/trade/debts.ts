@@ -60,7 +60,7 @@ export const openDebts = (books: Books, side: Side) =>
 /** What all sales or purchases on credit come to, in fen. */
 export function debtSums(books: Books, side: Side) {
   const standing = { factory_id: books.factoryId, ...ON_CREDIT, status: 'active' }
-  const fen = (field: string) => fenOf(books.db.sum(side, standing, field))
+  const fen = (field: 'total' | 'refunded') => fenOf(books.db.sum(side, standing, field))
   const open = openDebts(books, side)
   return {
     total: fen('total') - fen('refunded'),

@@ -168,8 +168,11 @@ function answerTrades(api: Api, side: Side, path: string, create: (ask: Ask) => 
       status: status === 'all' ? undefined : status,
       [party]: partner ? holding(partner) : undefined,
     }
-    const how = { newest: date, usual: 20, searched: ['product_name'] }
-    const { list, total } = ownPage(ask, side, given(where), how)
+    const { list, total } = ownPage(ask, side, given(where), {
+      newest: date,
+      usual: 20,
+      searched: ['product_name'],
+    })
     return { list: list.map(showTrade), total }
   })
   api.post(path, create)
