@@ -70,7 +70,12 @@ export function resource<K extends Kind>(
   kind: K,
   options: ResourceOptions<Kinds[K]>,
 ) {
-  const { of = 'factory', defaults = {}, filters = [], searched = ['name' as keyof Kinds[K] & string] } = options
+  const {
+    of = 'factory',
+    defaults = {},
+    filters = [],
+    searched = ['name' as keyof Kinds[K] & string],
+  } = options
   const { check, view = () => (row) => row, beforeDelete, after } = options
   const ownerOf = (ask: Ask): Fields =>
     of === 'user' ? { user_id: ask.user.id } : { factory_id: ask.factoryId }

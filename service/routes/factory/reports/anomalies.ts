@@ -19,7 +19,7 @@ import { isSettled, UNSETTLED } from '../pay/payMonths'
 import { membersOf } from '../base/members'
 import { lowStock } from '../stock/inventory'
 import { openDebts } from '../trade/debts'
-import { type Side, SIDES } from '../trade/sides'
+import type { Side } from '../trade/sides'
 import { checksOf } from './inspections'
 import { monthSpan } from './reporting'
 
@@ -154,7 +154,7 @@ function overdueDebts(ask: Ask, side: Side) {
   return openDebts(ask, side)
     .filter(({ status }) => status === 'overdue')
     .map((debt) => {
-      const who = text((debt as Fields)[`${SIDES[side].party}_name`]) || '未记名'
+      const who = debt.party_name || '未记名'
       const unpaid = yuanText(debt.unpaid_amount)
       return found(type, debt.id, {
         title: `${name}逾期：${who}`,
@@ -167,7 +167,7 @@ function overdueDebts(ask: Ask, side: Side) {
           [party]: who,
           货品: debt.product_name,
           金额: yuanText(debt.total_amount),
-          [settled]: yuanText((debt as Fields)[SIDES[side].owed]),
+          [settled]: yuanText(debt.settled_amount),
           未结: unpaid,
           到期日: debt.due_date,
         },

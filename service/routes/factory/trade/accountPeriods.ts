@@ -1,8 +1,7 @@
 import type { Api, Ask } from '../../../api'
 import { addDays, today } from '../../../clock'
 import { since } from '../../../conditions'
-import type { Fields } from '../../../database'
-import { fenOf, sum, text } from '../../../fields'
+import { fenOf, sum } from '../../../fields'
 import { type Books, own, ownRows, yuanOf } from '../base/shared'
 import { bookDocument } from '../base/posting'
 import { demandEverywhere } from '../base/inCharge'
@@ -19,7 +18,6 @@ const daysLate = (due: string) => Math.round((Date.parse(today()) - Date.parse(d
 
 function tradeItems(books: Books, type: Direction) {
   const side = SIDE_OF[type]
-  const { party, owed } = SIDES[side]
   const trades = [null, since(addDays(today(), -SHOWN_DAYS))].flatMap((settled_at) =>
     ownRows(books, side, { ...ON_CREDIT, settled_at }),
   )
@@ -30,10 +28,10 @@ function tradeItems(books: Books, type: Direction) {
       origin: 'trade',
       type,
       trade_id: debt.id,
-      counterparty: text((debt as Fields)[`${party}_name`]),
+      counterparty: debt.party_name ?? '',
       description: debt.product_name,
       total_amount: debt.total_amount,
-      paid_amount: Number((debt as Fields)[owed]),
+      paid_amount: debt.settled_amount,
       due_date: debt.due_date,
       status: STATES[debt.status] ?? debt.status,
       remark: '',
@@ -92,7 +90,7 @@ function reminders(ask: Ask) {
       const trades = openDebts(ask, side).map((debt) => ({
         id: debt.id as number | string,
         direction,
-        counterparty_name: text((debt as Fields)[`${SIDES[side].party}_name`]) || '未记名',
+        counterparty_name: debt.party_name || '未记名',
         settlement_label: debt.settlement_label,
         due_date: debt.due_date,
         remaining_amount: debt.unpaid_amount,

@@ -2,7 +2,7 @@ import { fenText } from '../../../../src/core/format/money'
 import type { Api, Ask } from '../../../api'
 import { now, today } from '../../../clock'
 import { given, oneOf } from '../../../conditions'
-import type { Fields, Row } from '../../../database'
+import type { Row } from '../../../database'
 import { fenOf, pastDayAsked, sum, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
@@ -22,7 +22,7 @@ function debtStatus(trade: Trade, settled: number, unpaid: number) {
 
 /** What sales or purchases came to, what has been paid of them, and what is left. */
 export function debtsOf(books: Books, side: Side, trades: Row<Trade>[]) {
-  const { party, paid, owed } = SIDES[side]
+  const { party, paid } = SIDES[side]
   const payments = ownRows(books, paid, { trade_id: oneOf(trades.map(({ id }) => id)) })
   const received = groupBy(payments, ({ trade_id }) => trade_id)
   return trades.map((row) => {
@@ -37,15 +37,26 @@ export function debtsOf(books: Books, side: Side, trades: Row<Trade>[]) {
       trade_id: row.id,
       product_name: row.product_name,
       due_date: row.due_date,
-      [`${party}_id`]: row[`${party}_id`],
-      [`${party}_name`]: row[party],
+      party_id: row[`${party}_id`],
+      party_name: row[party],
       status: debtStatus(row, settled, unpaid),
       settlement_label: settlementLabel(row),
       total_amount: yuanOf(total),
-      [owed]: yuanOf(settled),
+      settled_amount: yuanOf(settled),
       unpaid_amount: yuanOf(unpaid),
       created_at: row.created_at,
     }
+  })
+}
+
+/** The same as it is answered: by whom it is owed, and what was paid, is called otherwise on each side. */
+function debtView(side: Side) {
+  const { party, owed } = SIDES[side]
+  return ({ party_id, party_name, settled_amount, ...debt }: ReturnType<typeof debtsOf>[number]) => ({
+    ...debt,
+    [`${party}_id`]: party_id,
+    [`${party}_name`]: party_name,
+    [owed]: settled_amount,
   })
 }
 
@@ -103,7 +114,7 @@ export function takeBackPayment(books: Books, side: Side, id: number) {
 /** The documents behind what is owed for one sale or purchase. */
 function sourcesOf(books: Books, side: Side, trade: Row<Trade>) {
   const { party, date, paid, owed, debt: direction } = SIDES[side]
-  const debt: Fields = debtsOf(books, side, [trade])[0]!
+  const debt = debtsOf(books, side, [trade])[0]!
   const source = (
     source_type: string,
     row: { id: number },
@@ -126,7 +137,7 @@ function sourcesOf(books: Books, side: Side, trade: Row<Trade>) {
       id: trade.id,
       party_name: trade[party],
       total_amount_cents: fenOf(debt.total_amount),
-      [`${owed}_cents`]: fenOf(debt[owed]),
+      [`${owed}_cents`]: fenOf(debt.settled_amount),
       unpaid_amount_cents: fenOf(debt.unpaid_amount),
       status: debt.status,
     },
@@ -161,9 +172,6 @@ const givenBack = (books: Books, { id, payment_mode }: Row<Trade>) =>
 
 export function answerDebts(api: Api, side: Side, path: string, settle: string) {
   const { party, paid, owed } = SIDES[side]
-  const open = (ask: Ask) => {
-    return openDebts(ask, side).reverse()
-  }
   api.get(`${path}/statistics`, (ask) => {
     const { total, unpaid, overdue } = debtSums(ask, side)
     return {
@@ -176,7 +184,10 @@ export function answerDebts(api: Api, side: Side, path: string, settle: string) 
   })
   api.get(`${path}/overdue`, (ask) =>
     paged(
-      open(ask).filter(({ status }) => status === 'overdue'),
+      openDebts(ask, side)
+        .reverse()
+        .filter(({ status }) => status === 'overdue')
+        .map(debtView(side)),
       ask.query,
     ),
   )
@@ -184,14 +195,16 @@ export function answerDebts(api: Api, side: Side, path: string, settle: string) 
     // Among many that were paid at once, what is owed would be far down; the longest due comes first.
     if (ask.query.open)
       return paged(
-        openDebts(ask, side).sort((one, other) => one.due_date.localeCompare(other.due_date)),
+        openDebts(ask, side)
+          .sort((one, other) => one.due_date.localeCompare(other.due_date))
+          .map(debtView(side)),
         ask.query,
       )
     const { id } = ask.query
     const { list, total } = ownPage(ask, side, given({ id: id ? Number(id) : undefined }), {
       newest: 'created_at',
     })
-    return { list: debtsOf(ask, side, list), total }
+    return { list: debtsOf(ask, side, list).map(debtView(side)), total }
   })
   api.get(`${path}/:id/${paid}s`, (ask) => {
     const trade = ownTrade(ask, side, ask.id)

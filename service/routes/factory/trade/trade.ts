@@ -2,7 +2,7 @@ import { formatYuanText } from '../../../../src/core/format/money'
 import type { Api, Ask } from '../../../api'
 import { now, today } from '../../../clock'
 import { given, holding } from '../../../conditions'
-import type { Fields, Row } from '../../../database'
+import type { Row } from '../../../database'
 import { fenOf, number, pastDayAsked, sum, text, tidy } from '../../../fields'
 import { checkSnapshot, refuse } from '../../../refusal'
 import { resource } from '../../../resource'
@@ -273,7 +273,7 @@ export function answerTrade(api: Api) {
         renameIn(ask, side, partner)
       },
       beforeDelete: (row, ask) => {
-        if (openDebts(ask, side).some((debt) => (debt as Fields)[`${kind}_id`] === row.id))
+        if (openDebts(ask, side).some(({ party_id }) => party_id === row.id))
           refuse('还有账款未结清，不能删除')
       },
     })
