@@ -54,9 +54,10 @@ const labourIn = (books: Books, months: string[]) =>
   })
 type Labour = ReturnType<typeof labourIn>
 
-/** What people were paid for time, by the way that was agreed with them at the end of the month. */
+/** What was paid for work and time, by the way that was agreed at the end of the month; and what came or went beside it. */
 function byMode(books: Books, wages: Labour) {
-  const fen = { piece: 0, hourly: 0, daily: 0, monthly: 0, unknown: 0 }
+  const fen = { piece: 0, hourly: 0, daily: 0, monthly: 0 }
+  const beside = { other_income: 0, deducted: 0, unknown: 0 }
   for (const { month, labour } of wages)
     for (const { person, pay, ahead, fen: whole } of labour) {
       const [pieces, timed] = [fenOf(pay.piece_amount), fenOf(pay.base_amount) - ahead]
@@ -64,13 +65,16 @@ function byMode(books: Books, wages: Labour) {
         ? memberTerms(books, person)(lastDayOf(month))
         : { salary_type: 'piece' as const }
       fen.piece += pieces
-      fen[salary_type === 'piece' ? 'unknown' : salary_type] += timed
-      fen.unknown += whole - pieces - timed
+      if (salary_type === 'piece') beside.unknown += timed
+      else fen[salary_type] += timed
+      const other = fenOf(pay.other_income)
+      const deducted = fenOf(pay.attendance_fine) + fenOf(pay.overpaid_deduct)
+      beside.other_income += other
+      beside.deducted -= deducted
+      beside.unknown += whole - pieces - timed - other + deducted
     }
-  const { unknown, ...modes } = fen
-  return Object.fromEntries(
-    Object.entries({ ...modes, ...(unknown && { unknown }) }).map(([mode, amount]) => [mode, yuanOf(amount)]),
-  )
+  const told = [...Object.entries(fen), ...Object.entries(beside).filter(([, amount]) => amount)]
+  return Object.fromEntries(told.map(([mode, amount]) => [mode, yuanOf(amount)]))
 }
 
 /** What each person earned and got in the year, the most first; only of those whose wages the asker may know. */

@@ -134,6 +134,9 @@ it('a year is the sum of its months, part by part', async () => {
   expect(fenOf(trade.purchase_amount)).toBe(whole('cost_purchase'))
   const modes = sum(Object.values(salary.by_mode), fenOf)
   expect([fenOf(salary.total), modes, fen(staff, 'earned')]).toEqual(Array(3).fill(whole('cost_labor')))
+  // What came and went beside the wages has names of its own: nothing is left without one.
+  expect(salary.by_mode).toMatchObject({ other_income: expect.any(Number) })
+  expect(salary.by_mode).not.toHaveProperty('unknown')
   expect(sum(staff, (person: Fields) => Number(person.work_days))).toBe(attendance.work_days)
   const last = business.by_month.at(-1)
   expect(last.profit).toBe(monthly.find((each) => each.month === last.month).net_profit)

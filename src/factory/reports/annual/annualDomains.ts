@@ -79,6 +79,8 @@ export const ANNUAL_DOMAINS: AnnualDomainDescriptor[] = [
       metric('by_mode.hourly', '计时', 'money'),
       metric('by_mode.daily', '日薪', 'money'),
       metric('by_mode.monthly', '月薪', 'money'),
+      metric('by_mode.other_income', '奖金和其他收入', 'money', { optional: true }),
+      metric('by_mode.deducted', '罚款和扣回', 'money', { optional: true }),
       metric('by_mode.unknown', '其他（未归属）', 'money', { optional: true }),
     ],
     monthly: by_month,
