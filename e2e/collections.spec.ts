@@ -84,6 +84,7 @@ it.each([390, 1280])('450 of 600 are collected, taken back and collected again, 
 
 it('what last month still owes is found from the book, and told whatever the month', async () => {
   const last = monthAfter(monthOf(), -1)
+  await owe600('南岸工地', `${last}-15`)
   const { unpaid_cents } = await settled(last)
   const page = await app.open('/bill', { as: people.worker })
   await page.getByRole('tab', { name: `切换到 ${Number(last.slice(5))}月` }).click()

@@ -17,7 +17,14 @@ interface Statement {
   status: string
 }
 interface Report {
-  list: { user_id: number; name: string; phone: string; actual: number; piece_amount: number }[]
+  list: {
+    user_id: number
+    name: string
+    phone: string
+    actual: number
+    piece_amount: number
+    deduction: number
+  }[]
   summary: { total_workers: number; total_actual: number }
 }
 const report = (month: string) => app.ask<Report>(people.boss, `/salary/report?month=${month}`)
@@ -102,16 +109,20 @@ it('a month of 45 workers is approved and paid, and everybody reads the same of 
   )
   expect(unpaid_salary_count).toBe(0)
 
-  // Somebody with an advance and a fine.
-  const person = due.list.find(({ name }) => name === '刘春梅')!
-  await button(page, person.name).click()
-  await page.getByText(`实发 ${yuanText(person.actual)}`).waitFor()
-  const own = await app.open('/factory/worker-salary', { as: person.phone })
-  await button(own, '上个月').click()
-  const net = own.getByRole('region', { name: '本月扣款与实发' })
-  await net.getByText('借支扣款').waitFor()
-  await net.getByText('考勤罚款').first().waitFor()
-  await net.getByText(yuanText(person.actual), { exact: true }).waitFor()
+  const lent = due.list.find(({ name }) => name === '刘春梅')!
+  const fined = due.list.find(({ deduction }) => deduction > 0 && deduction < 100)!
+  await button(page, lent.name).click()
+  await page.getByText(`实发 ${yuanText(lent.actual)}`).waitFor()
+  for (const [person, reason] of [
+    [lent, '借支扣款'],
+    [fined, '考勤罚款'],
+  ] as const) {
+    const own = await app.open('/factory/worker-salary', { as: person.phone })
+    await button(own, '上个月').click()
+    const net = own.getByRole('region', { name: '本月扣款与实发' })
+    await net.getByText(reason).first().waitFor()
+    await net.getByText(yuanText(person.actual), { exact: true }).waitFor()
+  }
 
   // What was booked late is paid with the next month, once.
   await button(page, '下个月').click()

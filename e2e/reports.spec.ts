@@ -15,6 +15,12 @@ const recordsOf = async (key: string) => {
 }
 
 it("a month's report leads into a site's ledger, and on to collecting its oldest debt", async () => {
+  const { id: place_id } = await app.ask<{ id: number }>(people.worker, '/independent/places', {
+    kind: 'project',
+    name: '南岸工地',
+  })
+  const day = { settlement_mode: 'daily', input_mode: 'direct', amount_cents: 30_000, place_id }
+  await app.ask(people.worker, '/independent/records', { ...day, work_date: `${lastMonth}-15` })
   const site = (await ledger()).groups.find(({ placeId, unpaidCents }) => placeId && unpaidCents > 0)!
   const owed = (await recordsOf(site.key)).filter(({ unpaidCents }) => unpaidCents > 0)
   const oldest = owed.sort((a, b) => a.workDate.localeCompare(b.workDate) || a.id - b.id)[0]!

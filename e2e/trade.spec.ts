@@ -145,7 +145,7 @@ it('bought, sold, returned twice and paid twice: stock and debts agree to the fe
   await button(year, '看来源：年成本费用').click()
   await year
     .getByRole('button', { name: /^查看来源 采购 铆钉/ })
-    .first()
+    .filter({ hasText: '30.03' })
     .click()
   await year.getByText('1,001个 ×').waitFor()
 })

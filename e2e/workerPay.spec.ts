@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
+import { monthAfter, monthOf, yearAndMonth } from '../src/core/format/dates'
 import { yuanText } from '../src/core/format/money'
 import { currentSalaryMonth } from '../src/core/format/salaryMonth'
 import { backOnline, button, loseAnswer, people, told, useApp } from './support'
@@ -126,15 +127,16 @@ it('whoever has left his factory reads what it still owes him, and keeps the pay
 })
 
 it.each([390, 1280])('a worker looks up the pay of an earlier month, at %i px', async (width) => {
+  const before = monthAfter(monthOf(), -12)
+  const { year, month } = yearAndMonth(before)
   const page = await app.open('/factory/worker-salary', { as: people.factoryWorker, width })
   await button(page, /选择月份$/).click()
   const picker = page.getByRole('dialog', { name: '选择月份' })
-  await picker.getByText('2025年', { exact: true }).click()
-  await picker.getByText('03月', { exact: true }).click()
-  const asked = page.waitForRequest((request) => request.url().includes('month=2025-03'))
+  await picker.getByText(`${year}年`, { exact: true }).click()
+  const asked = page.waitForRequest((request) => request.url().includes(`month=${before}`))
   await picker.getByText('确认', { exact: true }).click()
   await asked
-  await button(page, '2025年3月，选择月份').waitFor()
+  await button(page, `${year}年${month}月，选择月份`).waitFor()
 })
 
 it('one figure that can’t be loaded hides none of the others', async () => {
