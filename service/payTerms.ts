@@ -1,5 +1,7 @@
 import { addDays, today } from './clock'
 import type { Database } from './database'
+import { text, typedFen } from './fields'
+import { refuse } from './refusal'
 import { earnedFen, recordsOf } from './workBook'
 
 declare module './database' {
@@ -9,6 +11,12 @@ declare module './database' {
 }
 
 export type SalaryType = 'piece' | 'daily' | 'monthly' | 'hourly'
+const SALARY_TYPES: SalaryType[] = ['piece', 'daily', 'monthly', 'hourly']
+export const salaryType = (asked: unknown, otherwise: SalaryType) =>
+  text(asked) ? (SALARY_TYPES.find((type) => type === asked) ?? refuse('薪资方式不正确')) : otherwise
+
+/** What a day, a month or an hour pays, in yuan. */
+export const wageRate = (value: unknown) => typedFen(value, '请输入有效的工资标准') / 100
 
 /** What a person is paid by the piece, day, month or hour, and for coming every day. */
 export interface PayTerms {

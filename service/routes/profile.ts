@@ -4,19 +4,12 @@ import { daysOfMonth, monthOf, now } from '../clock'
 import type { Database } from '../database'
 import { daysWorked, during, earningsOf, total } from '../earnings'
 import { ordersDone, pastEmployments, skillsOf } from '../employments'
-import { fenOf, flag, monthAsked, number, sum, text, typedFen } from '../fields'
-import type { SalaryType } from '../payTerms'
+import { fenOf, flag, monthAsked, number, sum, text } from '../fields'
+import { salaryType, wageRate } from '../payTerms'
 import { refuse } from '../refusal'
+import { idLevel } from './factory/base/roster'
 import { groupBy } from './factory/base/shared'
 import { factoryMonths } from './factory/pay/pastPay'
-import { idLevel } from './factory/base/roster'
-
-const SALARY_TYPES: SalaryType[] = ['piece', 'daily', 'monthly', 'hourly']
-export const salaryType = (asked: unknown, otherwise: SalaryType) =>
-  text(asked) ? (SALARY_TYPES.find((type) => type === asked) ?? refuse('薪资方式不正确')) : otherwise
-
-/** What a day, a month or an hour pays, in yuan. */
-export const wageRate = (value: unknown) => typedFen(value, '请输入有效的工资标准') / 100
 
 function salarySettings({ db, user, body }: Ask) {
   const fields = ownPay(user)

@@ -2,9 +2,9 @@ import { deviceName, devicePlatform } from '../../src/account/login/deviceName'
 import {
   type Account,
   type AccountFields,
-  NEW_ACCOUNT,
   describeUser,
   hashPassword,
+  NEW_ACCOUNT,
   newShareCode,
   openSession,
 } from '../accounts'
@@ -12,12 +12,12 @@ import type { Api, Ask, Handler } from '../api'
 import { minutesFromNow, now } from '../clock'
 import type { Database } from '../database'
 import { number, text } from '../fields'
+import { salaryType, wageRate } from '../payTerms'
 import { refuse } from '../refusal'
-import { type Secrets, phoneNumber, registrationPassword, sendSmsCode } from '../secrets'
+import { phoneNumber, registrationPassword, type Secrets, sendSmsCode } from '../secrets'
 import { offersApple, offersWechat, smsMode } from '../settings'
 import { oneTimeTickets } from '../tickets'
 import { foundFactory, invitingFactory, welcome } from './factory/people/joining'
-import { salaryType, wageRate } from './profile'
 
 declare module '../database' {
   interface Kinds {

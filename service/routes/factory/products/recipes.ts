@@ -46,36 +46,36 @@ type Loss = {
   unit: string
 }
 
+/** How much of an item a line names, in a unit that its stock can be counted in. */
+function amountAsked(item: { name: string; unit: string }, line: Fields, demand: string) {
+  const quantity = positive(line.quantity, demand)
+  const unit = text(line.unit, 20) || item.unit
+  needItsUnit(item, quantity, unit)
+  return { quantity, unit }
+}
+
 /** The recipe that a new product comes with. */
 export function keepRecipe(ask: Ask, productId: number, body: Fields) {
   const { db, factoryId: factory_id } = ask
   const warehouse = (id: unknown) => own(ask, 'warehouse', id, '仓库不存在').id
   for (const item of listOf(body.bom_items)) {
     const material = itemOf(ask, item.material_id)
-    const quantity = positive(item.quantity, '请填写用料数量')
-    const unit = text(item.unit, 20) || material.unit
-    needItsUnit(material, quantity, unit)
     db.insert('bom_item', {
       factory_id,
       product_id: productId,
       material_id: material.id,
       material_type: item.material_type === 'product' ? 'product' : 'material',
-      quantity,
-      unit,
+      ...amountAsked(material, item, '请填写用料数量'),
       warehouse_id: item.warehouse_id ? warehouse(item.warehouse_id) : null,
     })
   }
   for (const item of listOf(body.output_items)) {
     const product = own(ask, 'product', item.product_id, '副产出产品不存在')
-    const quantity = positive(item.quantity, '请填写副产出数量')
-    const unit = text(item.unit, 20) || product.unit
-    needItsUnit(product, quantity, unit)
     db.insert('bom_output', {
       factory_id,
       of_product_id: productId,
       product_id: product.id,
-      quantity,
-      unit,
+      ...amountAsked(product, item, '请填写副产出数量'),
       warehouse_id: warehouse(item.warehouse_id),
       payable: Number(flag(item.payable)),
     })

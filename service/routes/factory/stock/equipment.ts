@@ -1,6 +1,7 @@
 import type { EquipmentFields, NewMaintenance } from '../../../../src/core/model/stock/equipment'
-import type { Api } from '../../../api'
+import type { Api, Ask } from '../../../api'
 import { addDays, today } from '../../../clock'
+import type { Row } from '../../../database'
 import { isDay, number, text, without, wordAsked } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged, resource } from '../../../resource'
@@ -11,6 +12,41 @@ declare module '../../../database' {
     equipment: EquipmentFields
     fault_ticket: { status: string }
     maintenance: NewMaintenance & { equipment_id: number }
+  }
+}
+
+function maintain(ask: Ask) {
+  const device = own(ask, 'equipment', ask.id)
+  const maintain_date = dayOrNone(ask.body.maintain_date)
+  const record = ask.db.insert('maintenance', {
+    factory_id: ask.factoryId,
+    equipment_id: device.id,
+    fault_desc: text(ask.body.fault_desc) || refuse('请填写故障描述'),
+    maintainer: text(ask.body.maintainer),
+    cost: notNegative(ask.body.cost),
+    result: text(ask.body.result),
+    maintain_date,
+  })
+  // One entered late never brings an earlier date back.
+  const next = addDays(maintain_date ?? today(), device.maintain_cycle_days || 90)
+  if (device.next_maintain_date && next > device.next_maintain_date)
+    ask.db.change('equipment', device.id, { next_maintain_date: next })
+  return record
+}
+
+/** With what it is worth by now: it loses its price, but for what is left in the end, in equal parts a year. */
+function equipmentView(row: Row<EquipmentFields>) {
+  const price = number(row.purchase_price) || 0
+  const rest = number(row.salvage_value) || 0
+  const bought = Date.parse(row.purchase_date ?? '')
+  const years = Number.isNaN(bought) ? 0 : Math.max(0, (Date.parse(today()) - bought) / 31_557_600_000)
+  const worn = ((price - rest) * years) / (row.depreciation_years || 5)
+  return {
+    // No list shows the photos, and each is larger than all the rest.
+    ...without(row, 'photo'),
+    current_value: Math.round(Math.max(rest, price - worn) * 100) / 100,
+    maintain_overdue:
+      row.status !== '报废' && Boolean(row.next_maintain_date) && row.next_maintain_date! < today(),
   }
 }
 
@@ -33,24 +69,7 @@ export function answerEquipment(api: Api) {
     const rows = ownRows(ask, 'maintenance', { equipment_id: own(ask, 'equipment', ask.id).id })
     return paged(rows.reverse(), ask.query)
   })
-  api.post(`${path}/:id/maintenance`, (ask) => {
-    const device = own(ask, 'equipment', ask.id)
-    const maintain_date = dayOrNone(ask.body.maintain_date)
-    const record = ask.db.insert('maintenance', {
-      factory_id: ask.factoryId,
-      equipment_id: device.id,
-      fault_desc: text(ask.body.fault_desc) || refuse('请填写故障描述'),
-      maintainer: text(ask.body.maintainer),
-      cost: notNegative(ask.body.cost),
-      result: text(ask.body.result),
-      maintain_date,
-    })
-    // One entered late never brings an earlier date back.
-    const next = addDays(maintain_date ?? today(), device.maintain_cycle_days || 90)
-    if (device.next_maintain_date && next > device.next_maintain_date)
-      ask.db.change('equipment', device.id, { next_maintain_date: next })
-    return record
-  })
+  api.post(`${path}/:id/maintenance`, maintain)
   resource(api, path, 'equipment', {
     searched: ['name', 'model', 'serial_no'],
     check: (fields, _, before): EquipmentFields => ({
@@ -71,20 +90,7 @@ export function answerEquipment(api: Api) {
     beforeDelete: ({ id }, ask) => {
       if (ownRows(ask, 'maintenance', { equipment_id: id }).length) refuse('该设备有维修记录，不能删除')
     },
-    view: () => (row) => {
-      const price = number(row.purchase_price) || 0
-      const rest = number(row.salvage_value) || 0
-      const bought = Date.parse(row.purchase_date ?? '')
-      const years = Number.isNaN(bought) ? 0 : Math.max(0, (Date.parse(today()) - bought) / 31_557_600_000)
-      const worn = ((price - rest) * years) / (row.depreciation_years || 5)
-      return {
-        // No list shows the photos, and each is larger than all the rest.
-        ...without(row, 'photo'),
-        current_value: Math.round(Math.max(rest, price - worn) * 100) / 100,
-        maintain_overdue:
-          row.status !== '报废' && Boolean(row.next_maintain_date) && row.next_maintain_date! < today(),
-      }
-    },
+    view: () => equipmentView,
   })
 }
 
