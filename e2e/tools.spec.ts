@@ -45,6 +45,35 @@ it('a keeper lends tools once though the answer got lost, and some come back', a
   expect(await held()).toBe(before - 1)
 })
 
+it('tools that were lent without a connection are gone from the stock that this phone shows, marked until booked', async () => {
+  const name = '加厚角码 30×30'
+  const { list } = await app.ask<{ list: { item_name: string; quantity: number }[] }>(
+    people.boss,
+    '/factory/inventory',
+  )
+  const { quantity } = list.find(({ item_name }) => item_name === name)!
+  const page = await app.open('/factory/tool-lending', { as: people.warehouse })
+  await button(page, '借出登记').click()
+  await button(page, /^工具编号/).click()
+  await button(page, /^加厚角码 30×30/).click()
+  await button(page, /^工具仓编号/).click()
+  await button(page, /^成品仓/).click()
+  await page.getByLabel('借用人').fill('王芳')
+  await page.getByLabel('数量').fill('5')
+  await page.route('**/factory/tool-loans*', (route) => route.abort())
+  await button(page, '确认借出').click()
+  await told(page, KEPT)
+
+  await page.goto(`${app.url}/factory/inventory`)
+  const row = page.locator('.row').filter({ hasText: name })
+  await row.getByText((quantity - 5).toLocaleString('en')).waitFor()
+  await row.getByText('待上传').waitFor()
+  await page.unroute('**/factory/tool-loans*')
+  await backOnline(page)
+  await row.getByText('待上传').waitFor({ state: 'detached' })
+  await row.getByText((quantity - 5).toLocaleString('en')).waitFor()
+})
+
 it('whoever may only look at the tools is offered nothing to enter', async () => {
   const page = await app.open('/factory/tool-lending', { as: people.director })
   await page.getByText('暂无在借工具').waitFor()

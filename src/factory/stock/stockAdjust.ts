@@ -1,5 +1,6 @@
 import { readDecimal } from '@/core/format/typedNumber'
 import type { InventoryAdjustRequest, InventoryRow, TransferRequest } from '@/core/model/stock/stock'
+import type { NewHandOut } from '@/core/model/stock/tools'
 
 export type Direction = 'in' | 'out'
 
@@ -80,6 +81,19 @@ export const bothSides = ({
   { warehouse_id: from_warehouse_id, material_id, quantity: -quantity, key },
   { warehouse_id: to_warehouse_id, material_id, quantity, key },
 ]
+
+/** Tools that were lent or handed out are gone from their warehouse; they are products like others. */
+export const handedOut = ({
+  warehouse_id,
+  product_id,
+  quantity = 0,
+  key,
+}: NewHandOut & { key: string }): WaitingMove => ({
+  warehouse_id,
+  material_id: product_id,
+  quantity: -quantity,
+  key,
+})
 
 const isAt = (place: Place) => (other: Place) =>
   Number(place.warehouse_id) === Number(other.warehouse_id) &&

@@ -1,9 +1,10 @@
 import { computed, reactive } from 'vue'
 import { readList } from '@/core/http/readList'
 import type { InventoryAdjustRequest, InventoryRow, TransferRequest } from '@/core/model/stock/stock'
+import type { NewHandOut } from '@/core/model/stock/tools'
 import { useRows } from '@/ui/lists/useLatest'
 import { useWaiting } from '@/ui/lists/useWaiting'
-import { bothSides, stockAt, type WaitingMove } from './stockAdjust'
+import { bothSides, handedOut, stockAt, type WaitingMove } from './stockAdjust'
 
 /** What lies somewhere, with what waits to be booked there; `booked` is the service's own figure where it differs. */
 export interface StockRow extends InventoryRow {
@@ -18,7 +19,12 @@ export function useStock<Question>(
   const stock = useRows(question, async (asked) => readList<InventoryRow>(await load(asked)), ['inventory'])
   const adjusts = useWaiting<InventoryAdjustRequest>('inventory.adjust')
   const transfers = useWaiting<TransferRequest>('multi-warehouse.transfer')
-  const waiting = computed<WaitingMove[]>(() => [...adjusts.value, ...transfers.value.flatMap(bothSides)])
+  const tools = useWaiting<NewHandOut>(/^tools\.(loan|issue)$/)
+  const waiting = computed<WaitingMove[]>(() => [
+    ...adjusts.value,
+    ...transfers.value.flatMap(bothSides),
+    ...tools.value.map(handedOut),
+  ])
   return reactive({
     data: computed((): StockRow[] | undefined =>
       waiting.value.length

@@ -80,6 +80,7 @@ function handOver(ask: Ask, row: Row<Loan> | Row<Issue>) {
     quantity: -row.quantity,
     change_type: 'material_out',
     ref_id: row.id,
+    byHand: true,
   })
   return named(ask)(row)
 }
