@@ -1,5 +1,5 @@
 import { todayIsoDate } from '@/core/format/dates'
-import { formatNumberGrouped } from '@/core/format/money'
+import { formatNumberGrouped, formatPrice } from '@/core/format/money'
 import { wageOf } from '@/core/model/pay/agreedWage'
 import type { MySalarySummary, SalaryPreview, SalaryStatement, TierBinding } from '@/core/model/pay/wages'
 
@@ -50,7 +50,7 @@ export function agreedPay(tier?: TierBinding | null, preview?: SalaryPreview | n
   const lines = [
     { name: '档位名称', text: tier?.tier_name },
     wage && { name: wage.name, text: formatNumberGrouped(wage.yuan) + wage.per },
-    !wage && pieceRate > 0 && { name: '计件单价', text: `${formatNumberGrouped(pieceRate)}元/件` },
+    !wage && pieceRate > 0 && { name: '计件单价', text: `${formatPrice(pieceRate).slice(1)}元/件` },
     // Without a tier a product's own price counts, and nothing is missing.
     !wage && !tier && Number(preview?.piece_income) > 0 && { name: '计件单价', text: '按产品单价' },
   ]

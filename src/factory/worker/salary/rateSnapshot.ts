@@ -1,4 +1,4 @@
-import { formatMoney } from '@/core/format/money'
+import { formatMoney, formatPrice } from '@/core/format/money'
 import type { RateSnapshot } from '@/core/model/pay/wages'
 
 const BY_TIME = [
@@ -11,7 +11,7 @@ const BY_TIME = [
 function rateOf(snapshot: RateSnapshot) {
   const { salary_type, piece_rate } = snapshot
   if (salary_type === 'piece' && piece_rate != null)
-    return { name: '计件', per: '元/件', money: formatMoney(piece_rate) }
+    return { name: '计件', per: '元/件', money: formatPrice(piece_rate) }
   const rate = BY_TIME.find(({ field }) => Number(snapshot[field]) > 0)
   return rate && { ...rate, money: formatMoney(snapshot[rate.field]) }
 }

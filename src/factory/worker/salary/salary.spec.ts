@@ -7,6 +7,7 @@ describe('the rate that a month was paid by', () => {
   it.each([
     [{ tier_name: 'A档', salary_type: 'daily', daily_wage: 200 }, 'A档 ¥200.00元/天', 'A档 · 日薪 ¥200.00元'],
     [{ salary_type: 'piece', piece_rate: 0 }, '¥0.00元/件', '计件 ¥0.00元/件'],
+    [{ salary_type: 'piece', piece_rate: 0.358 }, '¥0.358元/件', '计件 ¥0.358元/件'],
     [{ salary_type: 'daily', daily_wage: 0, monthly_salary: 3000 }, '¥3,000.00元/月', '月薪 ¥3,000.00元'],
     [{ tier_name: 'B档', salary_type: 'hourly', hourly_rate: 25 }, 'B档', 'B档 · 时薪 ¥25.00元'],
     ['{"tier_name":"C档"}', 'C档', 'C档'],
