@@ -284,7 +284,7 @@ describe('collections', () => {
       { record_id: first, allocate_cents: 10000, unpaid_after: 0 },
       { record_id: second, allocate_cents: 5000, unpaid_after: 15000 },
     ])
-    expect((await pay(30001)).message).toContain('超出所选工地未结合计 300.00元')
+    expect((await pay(30001)).message).toContain('超出所选工地未结合计 ¥300.00元')
 
     const { data: payment } = await pay(15000, { allocations: [{ record_id: second, amount_cents: 15000 }] })
     const unpaid = async () =>

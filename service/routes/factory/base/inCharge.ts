@@ -26,9 +26,9 @@ const people = (ids?: number[]) => {
 }
 
 /** Whom the asker may look into and decide about: himself and the teams in his charge, or everybody. */
-export const inCharge = (ask: Ask) => peopleOf(ask, teamsInCharge(ask))
+export const inCharge = (ask: Ask) => peopleIn(ask, teamsInCharge(ask))
 
-export function peopleOf(ask: Ask, teams?: Set<number>) {
+export function peopleIn(ask: Ask, teams?: Set<number>) {
   if (!teams) return people()
   const members = membersOf(ask).filter(({ group_id }) => teams.has(group_id ?? 0))
   return people([ask.user.id, ...members.map(({ id }) => id)])
@@ -41,7 +41,7 @@ export function teamsWithin(ask: Ask, right: Right) {
 /** The same for whoever may look into others at all, perhaps in some teams only, and himself for anybody else. */
 export function inSight(ask: Ask, right: Right) {
   if (!ask.may(right)) return people([ask.user.id])
-  return peopleOf(ask, teamsWithin(ask, right) ?? teamsInCharge(ask))
+  return peopleIn(ask, teamsWithin(ask, right) ?? teamsInCharge(ask))
 }
 /** For what tells of the whole factory: a right that holds in some teams is not enough. */
 export function demandEverywhere(ask: Ask, right: Right) {
@@ -64,7 +64,7 @@ export function needTeamInCharge(ask: Ask, groupId: unknown, right?: Right) {
 }
 
 /** Who works in a team may look into it, and so may who runs the factory. */
-export function teamOf(ask: Ask, id: unknown) {
+export function teamInSight(ask: Ask, id: unknown) {
   const group = ask.rowThen('group', Number(id))
   if (group?.factory_id !== ask.factoryId) return refuse('班组不存在', 404)
   const { group_id, id: userId, factory_role } = ask.user

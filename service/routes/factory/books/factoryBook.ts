@@ -3,7 +3,7 @@ import { between, oneOf } from '../../../conditions'
 import { fenOf } from '../../../fields'
 import { accountSums, moneyOf, type Movement } from '../base/money'
 import { type Books, byId, ownRows, yuanOf } from '../base/shared'
-import { peopleOf } from '../pay/payLines'
+import { peopleToPay } from '../pay/payLines'
 import { wagesOf } from '../pay/statements'
 
 /**
@@ -50,7 +50,7 @@ export function factoryBook(
 export function labourOf(books: Books, month: string) {
   if (month > monthOf(today())) return []
   const payOf = wagesOf(books, month)
-  return peopleOf(books, month).map((person) => {
+  return peopleToPay(books, month).map((person) => {
     const pay = payOf(person)
     const ahead = fenOf(pay.salary_ahead)
     return { person, pay, ahead, fen: fenOf(pay.net_amount) + fenOf(pay.borrow_deduct) - ahead }

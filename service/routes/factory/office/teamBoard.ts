@@ -1,13 +1,13 @@
 import type { Api, Ask } from '../../../api'
 import { today } from '../../../clock'
-import { teamOf } from '../base/inCharge'
+import { teamInSight } from '../base/inCharge'
 import { ownRows } from '../base/shared'
 import { rosterOf } from '../work/teamWork'
 import { announcementFilter, announcementView, newestFirst } from './announcements'
 
 /** Who of a team has reported today, and what it was told. */
 function teamBoard(ask: Ask) {
-  const group = teamOf(ask, ask.id)
+  const group = teamInSight(ask, ask.id)
   const reported = new Set(ownRows(ask, 'output', { work_date: today() }).map(({ user_id }) => user_id))
   const members = rosterOf(ask, group).map(({ id, nickname }) => ({
     user_id: id,

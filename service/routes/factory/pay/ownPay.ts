@@ -13,7 +13,7 @@ import { needWagesInSight } from '../base/inCharge'
 import { EARNED } from './monthPay'
 import type { PayLine } from './lines'
 import { hoursWorked } from './payForTime'
-import { peopleOf } from './payLines'
+import { peopleToPay } from './payLines'
 import { isSettled } from './payMonths'
 import { payslip } from './payslip'
 import { byId, groupBy, ownRows, yuanOf } from '../base/shared'
@@ -124,7 +124,8 @@ export function answerOwnPay(api: Api) {
     const userId = Number(ask.query.user_id)
     needWagesInSight(ask, userId)
     const month = needMonth(ask.query.month)
-    const person: Account = peopleOf(ask, month).find(({ id }) => id === userId) ?? refuse('员工不存在', 404)
+    const person: Account =
+      peopleToPay(ask, month).find(({ id }) => id === userId) ?? refuse('员工不存在', 404)
     const file = await payslip(ask, person, month)
     return new Response(file, { headers: { 'content-type': 'application/pdf' } })
   })

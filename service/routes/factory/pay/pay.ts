@@ -20,7 +20,7 @@ import { inCharge, needAbove, needInCharge, needWagesInSight, wagesInSight } fro
 import { withSubgroups } from '../base/teams'
 import { EARNED, quantitiesIn } from './monthPay'
 import { bookWages, unbookWages } from './bookedWages'
-import { peopleOf } from './payLines'
+import { peopleToPay } from './payLines'
 import { isSettled, sealOf, UNSETTLED } from './payMonths'
 import { audit, groupBy, idsOf, isBoss, own, ownPage, ownRows, yuanOf } from '../base/shared'
 import {
@@ -44,7 +44,7 @@ declare module '../../../database' {
 
 const peopleInSight = (ask: Ask, month: string) => {
   const wages = wagesInSight(ask)
-  return peopleOf(ask, month).filter(({ id }) => wages.has(id))
+  return peopleToPay(ask, month).filter(({ id }) => wages.has(id))
 }
 
 /** What a month will come to, for one person or the whole factory. */
@@ -159,7 +159,7 @@ function dailyReport(ask: Ask): SalaryDailyDetail {
   const userId = Number(ask.query.user_id) || ask.user.id
   needWagesInSight(ask, userId)
   const month = needMonth(ask.query.month)
-  const person = peopleOf(ask, month).find(({ id }) => id === userId) ?? refuse('员工不存在', 404)
+  const person = peopleToPay(ask, month).find(({ id }) => id === userId) ?? refuse('员工不存在', 404)
   const pay = wagesOf(ask, month, userId)(person)
   const earned = linesPaid(ask, person)(month).filter(({ kind }) => EARNED.includes(kind))
   const daily = [...groupBy(earned, ({ day }) => day)]

@@ -117,7 +117,7 @@ export const personOf = ({ db }: Books, id: number, nickname = ''): Account =>
   db.get('account', id) ?? { ...NEW_ACCOUNT, id, nickname, created_at: '' }
 
 /** Everybody whom a month may owe something: those employed now, and those who left. */
-export function peopleOf(books: Books, month: string): Account[] {
+export function peopleToPay(books: Books, month: string): Account[] {
   const members = ownRows(books, 'account')
   const others = new Map([
     ...ownRows(books, 'other_income', { month }).map(({ user_id }) => [user_id, ''] as const),

@@ -7,7 +7,7 @@ import { homeTeams } from '../base/teams'
 import { memberTerms, tiersOn } from '../base/members'
 import { type MonthFigures, monthFigures } from './monthPay'
 import type { PayLine } from './lines'
-import { payLines, peopleOf, personOf } from './payLines'
+import { payLines, peopleToPay, personOf } from './payLines'
 import { isSettled, nextPaying, noteLateChange, paidLines, paidSince } from './payMonths'
 import { type Books, byId, ownRows } from '../base/shared'
 
@@ -164,7 +164,7 @@ export function makeStatements(
   const snapshotOf = rateSnapshot(books, month)
   const groups = byId(ownRows(books, 'group'))
   const homeOf = homeTeams(books)
-  const made = (userId ? [personOf(books, userId)] : peopleOf(books, month))
+  const made = (userId ? [personOf(books, userId)] : peopleToPay(books, month))
     .filter(({ id }) => !known.some(({ user_id }) => user_id === id))
     .map((person) => ({ person, paid: linesOf(person, month) }))
     .filter(({ paid }) => paid.lines.length && monthFigures(paid, month).total_amount)

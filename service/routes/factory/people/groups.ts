@@ -8,7 +8,7 @@ import { resource } from '../../../resource'
 import { type Group, leads, withSubgroups } from '../base/teams'
 import { memberOf, membersOf } from '../base/members'
 import { moveMember, placeMember } from './membership'
-import { needTeamInCharge, subordinate, teamOf, teamsInCharge } from '../base/inCharge'
+import { needTeamInCharge, subordinate, teamInSight, teamsInCharge } from '../base/inCharge'
 import { rosterView } from '../base/roster'
 import { audited, byId, idsOf, own, ownRows } from '../base/shared'
 
@@ -195,7 +195,7 @@ export function answerGroups(api: Api) {
   api.post('/factory/groups/:id/unassign/:userId', takeOut)
   api.get('/factory/groups/:id/products', productsOf)
   api.get('/factory/groups/:id/bound-products', (ask) => {
-    if (!ask.may('member.read')) teamOf(ask, ask.id)
+    if (!ask.may('member.read')) teamInSight(ask, ask.id)
     return productsOf(ask)
   })
   api.put('/factory/groups/:id/products', (ask) => {

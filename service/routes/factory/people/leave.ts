@@ -12,7 +12,7 @@ import type { Leave } from '../base/rows'
 import { noteWages } from '../pay/statements'
 import { excuse, refuseDaysOff } from './attendance'
 import { bossesOf } from '../base/members'
-import { inSight, needAbove, peopleOf } from '../base/inCharge'
+import { inSight, needAbove, peopleIn } from '../base/inCharge'
 import { withSubgroups } from '../base/teams'
 
 declare module '../../../database' {
@@ -65,7 +65,7 @@ function decidesFor(ask: Ask) {
   const isGiven = permissions.some((grant) => keyOf(grant) === 'leave.approve')
   if (isGiven || !isShopFloor(factory_role)) return inSight(ask, 'leave.approve')
   const led = ownRows(ask, 'group', { leader_id: id }).map((group) => group.id)
-  return peopleOf(ask, withSubgroups(ownRows(ask, 'group'), led.length ? led : [group_id ?? 0]))
+  return peopleIn(ask, withSubgroups(ownRows(ask, 'group'), led.length ? led : [group_id ?? 0]))
 }
 /** Others' leave, and the boss's own. */
 function leaveInSight(ask: Ask) {

@@ -4,7 +4,7 @@ import { refuse } from '../../../refusal'
 import { rounded } from '../base/measures'
 import { type Group, leads } from '../base/teams'
 import { membersOf } from '../base/members'
-import { teamOf } from '../base/inCharge'
+import { teamInSight } from '../base/inCharge'
 import { tellOfLeaver } from './output'
 import { storeMade } from './byproducts'
 import { book, measured, reportedDay } from './booking'
@@ -49,7 +49,7 @@ function workersThen(ask: Ask, { id }: Row<Group>, named: number[]) {
 /** One report for a whole team: everybody on it gets the same quantity, at his own price. */
 function reportForTeam(ask: Ask) {
   const { body, db, factoryId, user } = ask
-  const group = teamOf(ask, body.group_id)
+  const group = teamInSight(ask, body.group_id)
   const asked = body.worker_ids === undefined ? undefined : idsOf(body.worker_ids)
   const roster = workersThen(ask, group, asked ?? [])
   const named = asked ?? roster.map(({ id }) => id)
@@ -80,7 +80,7 @@ function reportForTeam(ask: Ask) {
 }
 
 function teamRoster(ask: Ask) {
-  const group = teamOf(ask, ask.id)
+  const group = teamInSight(ask, ask.id)
   const roster = rosterOf(ask, group)
     .map((member) => ({
       id: member.id,
