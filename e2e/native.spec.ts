@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
+import { formatQuantity } from '../src/core/format/quantity'
 import { backOnline, button, enterOvertime, KEPT, PASSWORD, people, told, useApp } from './support'
 
 const app = useApp({ native: true })
@@ -211,7 +212,11 @@ it('a worker’s whole day without a signal: three reports, a look at the wage, 
   await page.getByLabel('预估合计').waitFor()
   await page.goto(`${app.url}/factory/worker-records`)
   await page.getByText('单价').first().waitFor()
-  for (const quantity of reports) await page.getByText(`${quantity}个`).first().waitFor()
+  for (const quantity of reports)
+    await page
+      .getByText(`${formatQuantity(quantity)}个`)
+      .first()
+      .waitFor()
 
   await page.unroute(`${app.url}/api/**`)
   const { user } = await app.signIn(people.factoryWorker)
