@@ -30,8 +30,9 @@ export function recordDetails(record: IndependentWorkRecord): string[] {
   const isPiece = isPieceSettlement(record)
   const { work_hours, shift, note } = record
   const price = recordUnitPrice(record)
+  // One fact, whose halves stay together.
   const weights = () =>
-    `毛 ${kilograms(recordGrossWeight(record))} · 皮 ${kilograms(recordTareWeight(record))}`
+    `毛 ${kilograms(recordGrossWeight(record))}\u00a0·\u00a0皮 ${kilograms(recordTareWeight(record))}`
   return [
     recordWorkTimeText(record),
     recordPlaceText(record) && `📍${recordPlaceText(record)}`,
