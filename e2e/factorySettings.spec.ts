@@ -15,7 +15,7 @@ it('a switch moved over a change from another window is refused, and shows what 
   await elsewhere.click()
   expect((await saved).ok()).toBe(true)
   await page.getByRole('switch', { name: '借支管理' }).click()
-  await page.locator('.toast-fail').waitFor()
+  await told(page, '设置已被他人修改')
   await expect.poll(() => monthly.isChecked()).toBe(!before)
 })
 
