@@ -1,7 +1,7 @@
 import type { Account } from '../../../accounts'
 import type { Ask } from '../../../api'
 import { type Condition, oneOf } from '../../../conditions'
-import { lackedBy, READS_WAGES, type Right, teamsOfRight } from '../../../permissions'
+import { lackedBy, mayDo, READS_WAGES, type Right, rights, teamsOfRight } from '../../../permissions'
 import { refuse } from '../../../refusal'
 import { memberOf, membersOf } from './members'
 import { isBoss, ownRows } from './shared'
@@ -87,7 +87,7 @@ export function subordinate(ask: Ask, id: unknown) {
   return member
 }
 
-/** Somebody whose rights the asker may change: never his own, nor those of anybody who may do what he may not. */
+/** Somebody whose rights the asker may change: never his own, nor those of a leader who may do what he may not. */
 export function governed(ask: Ask, id: unknown) {
   const member = subordinate(ask, id)
   if (isBoss(ask)) return member
@@ -96,9 +96,16 @@ export function governed(ask: Ask, id: unknown) {
   return member
 }
 
-/** Whoever may do more than the asker keeps what he may do, until somebody above both decides otherwise. */
+/** Who decides about others' work, pay or rights. */
+const LEADS = rights('member_mgmt payroll.approve role.manage permission.manage')
+
+/**
+ * Whoever leads others and may do more than the asker keeps what he may do, until somebody above both decides otherwise. A
+ * keeper of a warehouse has rights that an administrator lacks, and is still his to look after.
+ */
 export function needNoLess(ask: Ask, member: Account) {
-  if (!isBoss(ask) && lackedBy(ask, member)) refuse(`${member.nickname}的权限比您多，请老板来决定`, 403)
+  if (!isBoss(ask) && mayDo(ask.db, member, ...LEADS) && lackedBy(ask, member))
+    refuse(`${member.nickname}的权限比您多，请老板来决定`, 403)
 }
 
 /** Somebody whose rights the asker may read: lists show him nobody else either. */

@@ -306,6 +306,7 @@ describe('nobody decides over himself', () => {
       (await worker('DELETE', `/factory/roles/${role}`)).status,
     ]).toEqual([403, 200, 403])
     expect(await tried(mate)).toEqual([200, 200, 200, 200, 200])
+    expect(await tried(idOf('13800000007'))).toEqual([200, 200, 200, 200, 200])
     await boss('POST', `/factory/permissions/${me.id}`, { permissions: [] })
   })
 
