@@ -1,4 +1,4 @@
-import { validatePassword } from '../src/account/fields/passwordRule'
+import { validatePassword } from '../src/core/model/passwordRule'
 import { type Account, passwordFits } from './accounts'
 import type { Database } from './database'
 import { text } from './fields'

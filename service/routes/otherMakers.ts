@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { isOwnPath } from '../../src/account/login/returnPath'
+import { isOwnPath } from '../../src/core/model/returnPath'
 import { type Account, changeAccount, type IdentityFields, hashPassword, wechatOf } from '../accounts'
 import type { Api, Ask, Handler } from '../api'
 import type { Database } from '../database'

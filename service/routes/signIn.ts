@@ -1,4 +1,4 @@
-import { deviceName, devicePlatform } from '../../src/account/login/deviceName'
+import { deviceName, devicePlatform } from '../../src/core/model/deviceName'
 import {
   type Account,
   type AccountFields,

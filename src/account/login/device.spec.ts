@@ -1,6 +1,6 @@
 import { beforeEach, expect, it } from 'vitest'
 import { describeDevice } from './device'
-import { deviceName, devicePlatform } from './deviceName'
+import { deviceName, devicePlatform } from '@/core/model/deviceName'
 
 beforeEach(() => localStorage.clear())
 

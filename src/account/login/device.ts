@@ -1,5 +1,5 @@
 import { localStore } from '@/platform/device/storage'
-import { deviceName, devicePlatform } from './deviceName'
+import { deviceName, devicePlatform } from '@/core/model/deviceName'
 
 /** Made once and kept, so that signing in again is the same device in that list. */
 function deviceId(): string {

@@ -1,6 +1,6 @@
 import { accountApi } from '@/core/api/account'
 import type { PasswordRules } from '../fields/PasswordByPhone.vue'
-import { newPasswordFault } from '../fields/passwordRule'
+import { newPasswordFault } from '@/core/model/passwordRule'
 import { codeWrong, phoneWrong } from '../fields/phone'
 
 /** For whoever can't sign in any more. */

@@ -17,7 +17,7 @@ import {
 } from '@/platform/wechat/wechatLogin'
 import { toast } from '@/ui/overlays/toast'
 import { ALL_DUTIES, type Arrival, enter, PHONE_DUTY } from './afterSignIn'
-import { isOwnPath } from './returnPath'
+import { isOwnPath } from '@/core/model/returnPath'
 import { normalizeLoginReply } from './signInReply'
 
 type Maker = 'wechat' | 'apple'

@@ -7,7 +7,7 @@ import { refuse } from '@/ui/forms/markFault'
 import { confirmed } from '@/ui/forms/ask'
 import { useWriteKey } from '@/ui/forms/useWriteKey'
 import { toast } from '@/ui/overlays/toast'
-import { newPasswordFault } from '../fields/passwordRule'
+import { newPasswordFault } from '@/core/model/passwordRule'
 import { codeWrong, isPhone, phoneWrong } from '../fields/phone'
 import { usePhoneCode } from '../fields/usePhoneCode'
 

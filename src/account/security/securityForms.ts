@@ -1,6 +1,6 @@
 import { accountApi } from '@/core/api/account'
 import type { PasswordRules } from '../fields/PasswordByPhone.vue'
-import { newPasswordFault, validatePassword } from '../fields/passwordRule'
+import { newPasswordFault, validatePassword } from '@/core/model/passwordRule'
 import { isPhone } from '../fields/phone'
 
 /** A new password that was typed twice, the second time included. */

@@ -2,10 +2,7 @@ import type { Ask } from '../../../api'
 import { text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { rateUnitIdOf } from '../../../../src/core/format/units'
-import {
-  type IndustryTemplate,
-  industryTemplates,
-} from '../../../../src/factory/office/dashboard/industryTemplates'
+import { type IndustryTemplate, industryTemplates } from '../../../../src/core/model/office/industryTemplates'
 import { NEW_PRODUCT } from './products'
 import { audit, ownRows } from '../base/shared'
 

@@ -1,5 +1,5 @@
 import type { ProductTrace, TraceEntry, TraceSource } from '../../../../src/core/model/stock/traceability'
-import { KEEPER_TYPES } from '../../../../src/factory/stock/moveTypes'
+import { KEEPER_TYPES } from '../../../../src/core/model/stock/moveTypes'
 import type { Api, Ask } from '../../../api'
 import { addDays, today } from '../../../clock'
 import { between, type Condition, oneOf, since } from '../../../conditions'

@@ -6,7 +6,7 @@ import { localStore } from '@/platform/device/storage'
 import { useSubmit } from '@/ui/forms/useSubmit'
 import { useWriteKey } from '@/ui/forms/useWriteKey'
 import { toast } from '@/ui/overlays/toast'
-import { industryTemplates } from './industryTemplates'
+import { industryTemplates } from '@/core/model/office/industryTemplates'
 
 /** Leads a new factory to its first products, until somebody has had enough of it: once a user and factory. */
 export function useOnboarding() {

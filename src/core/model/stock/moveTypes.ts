@@ -1,13 +1,14 @@
-import type { StatusTable } from '@/ui/lists/StatusTag.vue'
+/** What a movement is called, and whether that is good or bad to see. */
+type MoveTypes = Record<string, readonly [text: string, tone?: 'good' | 'info' | 'warn' | 'bad']>
 
 /** Goods on their way between two warehouses: each side is a movement of its own. */
-export const TRANSFER_SIDES: StatusTable = {
+export const TRANSFER_SIDES: MoveTypes = {
   transfer_out: ['调出', 'warn'],
   transfer_in: ['调入', 'good'],
 }
 
 /** Why stock changed, as the office reads it. */
-export const FLOW_TYPES: StatusTable = {
+export const FLOW_TYPES: MoveTypes = {
   ...TRANSFER_SIDES,
   purchase_in: ['采购入库', 'info'],
   production_consume: ['生产消耗', 'warn'],
@@ -23,7 +24,7 @@ export const FLOW_TYPES: StatusTable = {
 }
 
 /** The same for whoever keeps a warehouse. */
-export const KEEPER_TYPES: StatusTable = {
+export const KEEPER_TYPES: MoveTypes = {
   ...FLOW_TYPES,
   adjustment_in: ['入库', 'good'],
   adjustment_out: ['出库', 'bad'],
