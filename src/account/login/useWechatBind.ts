@@ -60,7 +60,7 @@ export function useWechatBind(
 
   function takeStep(): Promise<FirstSignInStep> {
     const { bindTicket: bind_ticket, referralCode } = given
-    const identity = { bind_ticket, ...(referralCode && { referral_code: referralCode }) }
+    const identity = { bind_ticket, referral_code: referralCode || undefined }
     if (step.value === 'temporary') return send(accountApi.wechatFirstLoginComplete, identity)
     if (step.value === 'phone') {
       const proof = { phone: phone.value, sms_code: secrets.code }

@@ -70,10 +70,6 @@ export function registrationFault(mode: RegisterMode, entry: Registration): stri
   return passwordFault(entry.password) ?? (mode === 'personal' ? wageFault(entry) : undefined)
 }
 
-/** Only what was filled in. */
-const filled = <Fields extends object>(fields: Fields) =>
-  Object.fromEntries(Object.entries(fields).filter(([, value]) => value)) as Partial<Fields>
-
 /** A wage that was left out travels as null. */
 const yuan = (typed: string) => readDecimal(typed) ?? null
 
@@ -83,9 +79,10 @@ export const personalBody = (entry: Registration): NewAccount => ({
   password: entry.password,
   salary_type: entry.salaryType ?? 'piece',
   sms_code: entry.code,
-  ...filled({ invite_code: entry.inviteCode, referral_code: entry.referralCode }),
-  ...(entry.salaryType === 'monthly' && { monthly_salary: yuan(entry.monthlySalary) }),
-  ...(entry.salaryType === 'daily' && { daily_salary: yuan(entry.dailySalary) }),
+  invite_code: entry.inviteCode || undefined,
+  referral_code: entry.referralCode || undefined,
+  monthly_salary: entry.salaryType === 'monthly' ? yuan(entry.monthlySalary) : undefined,
+  daily_salary: entry.salaryType === 'daily' ? yuan(entry.dailySalary) : undefined,
 })
 
 export const factoryBody = (entry: Registration): NewFactoryAccount => ({
@@ -93,11 +90,9 @@ export const factoryBody = (entry: Registration): NewFactoryAccount => ({
   phone: entry.phone,
   password: entry.password,
   sms_code: entry.code,
-  ...filled({
-    factory_name: entry.factoryName,
-    industry: entry.industry,
-    scale: entry.scale,
-    address: entry.address,
-    contact_phone: entry.contactPhone,
-  }),
+  factory_name: entry.factoryName || undefined,
+  industry: entry.industry || undefined,
+  scale: entry.scale || undefined,
+  address: entry.address || undefined,
+  contact_phone: entry.contactPhone || undefined,
 })

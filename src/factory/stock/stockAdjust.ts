@@ -40,7 +40,7 @@ export const adjustRequest = (
   ...place,
   quantity: (direction === 'out' ? -1 : 1) * readDecimal(quantity)!,
   change_type: types[direction],
-  ...(remark.trim() && { remark: remark.trim() }),
+  remark: remark.trim() || undefined,
   expected_snapshot: { quantity: booked },
 })
 

@@ -88,7 +88,7 @@ export const faultsOf = ({ date, lines }: DraftFields): Faults => ({
 export const draftOf = ({ date, description, lines }: DraftFields): VoucherDraft => ({
   period: periodOf(date),
   businessDate: date,
-  ...(description.trim() && { description: description.trim() }),
+  description: description.trim() || undefined,
   lines: lines.map(({ account_id, debit, credit }) => ({
     accountId: account_id!,
     debitCents: fenIn(debit),

@@ -55,7 +55,7 @@ export function fillRecord(
     ...(isWeighed(product)
       ? { gross_weight: readDecimal(entry.gross), tare_weight: readDecimal(entry.tare) }
       : { quantity: readDecimal(entry.quantity) }),
-    ...(checksQuality && { quality: entry.quality }),
+    quality: checksQuality ? entry.quality : undefined,
   }
 }
 

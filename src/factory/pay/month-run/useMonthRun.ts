@@ -74,7 +74,7 @@ export function useMonthRun() {
   })
 
   const loaded = useLatest(
-    () => ({ month: month.value, ...(groupId.value && { group_id: groupId.value }) }),
+    () => ({ month: month.value, group_id: groupId.value || undefined }),
     async (query) => {
       const [report, statements] = await Promise.all([
         salaryReportApi.report(query),

@@ -49,7 +49,7 @@ export function useStaffEditing(saved?: (person: StaffMember) => void) {
   /** A roster kept on this device may lack the tier, which its binding tells then. */
   async function findTier({ id: user_id, factory_id }: StaffMember) {
     const bindings = readList<TierBinding>(
-      await salaryRateApi.getBindings({ ...(factory_id && { factory_id }), user_id }),
+      await salaryRateApi.getBindings({ factory_id: factory_id || undefined, user_id }),
     )
     const tier_id = bindings.find(({ expired_at }) => !expired_at)?.tier_id
     if (tier_id && form.subject.id === user_id) form.follow({ tier_id })

@@ -29,7 +29,7 @@ const keyOf = ({ id }: OrgNode) => `${TEAM}${id}`
 /** What the service is asked for, by the tab that is open. */
 function queryOf(filter: string, keyword: string) {
   const state = STATES.find(({ key }) => key === filter)
-  return { ...(state?.query ?? { group_id: filter.slice(TEAM.length) }), ...(keyword && { keyword }) }
+  return { ...(state?.query ?? { group_id: filter.slice(TEAM.length) }), keyword: keyword || undefined }
 }
 
 /** Teams below the one that they belong to; one whose own is unknown stands on top. */

@@ -38,7 +38,7 @@ export const transferBody = (
   to_warehouse_id: to_warehouse_id!,
   material_id: material_id!,
   quantity: readDecimal(quantity)!,
-  ...(remark.trim() && { remark: remark.trim() }),
+  remark: remark.trim() || undefined,
 })
 
 interface Reference {

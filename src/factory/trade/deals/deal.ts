@@ -47,7 +47,7 @@ export const sendsDeal = <Body extends { product_name: string }, Answer>(
 ) => ({
   send: (body: Body, options: WriteOptions) =>
     send(
-      { ...body, ...(options.idempotencyKey && { idempotency_key: options.idempotencyKey }) },
+      { ...body, idempotency_key: options.idempotencyKey || undefined },
       { ...options, summary: `${noun} ${body.product_name}` },
     ),
   makeKey: () => uniqueKey(noun === '采购' ? 'purchases.create:' : 'sales.create:'),

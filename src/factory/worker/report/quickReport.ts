@@ -71,12 +71,10 @@ export function reportOf(
     amount: isWeighed(product) && preview?.preview_incomplete ? 0 : priceFor(units, unit_price),
     work_date: workDateOf(entry),
     work_time: entry.workTime,
-    ...(isLate(entry) && { is_retroactive: true }),
-    ...(isWeighed(product) && {
-      gross_weight: readDecimal(entry.gross),
-      tare_weight: readDecimal(entry.tare),
-      net_weight: quantity,
-    }),
-    ...(quality && { quality }),
+    is_retroactive: isLate(entry) || undefined,
+    gross_weight: isWeighed(product) ? readDecimal(entry.gross) : undefined,
+    tare_weight: isWeighed(product) ? readDecimal(entry.tare) : undefined,
+    net_weight: isWeighed(product) ? quantity : undefined,
+    quality: quality || undefined,
   }
 }

@@ -143,7 +143,7 @@ export const useFamilyLedger = defineStore('familyLedger', () => {
     const asked = familyApi.getOverview({
       groupId: group.value.id!,
       year: selectedYear.value,
-      ...(!isYear && { month: selectedMonth.value }),
+      month: isYear ? undefined : selectedMonth.value,
     })
     const answer = await latest(asked)
     if (answer) takeOverview(answer, isYear)

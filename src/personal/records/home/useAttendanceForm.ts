@@ -3,6 +3,7 @@ import { independentApi } from '@/core/api/independent'
 import { shortDayText, todayIsoDate } from '@/core/format/dates'
 import { readFen } from '@/core/format/typedNumber'
 import type { WriteOptions } from '@/core/http/client'
+import type { NewLeave, NewWorkRecord } from '@/core/model/independent'
 import { isRestLeaveType } from '@/core/model/people/attendance'
 import { confirmed } from '@/ui/forms/ask'
 import { useWriteKey } from '@/ui/forms/useWriteKey'
@@ -36,7 +37,7 @@ export function useAttendanceForm({ moment, place, submit, close }: PopupFrame) 
     const { record_type, leave_type, note } = entry
     const { work_date } = moment
     if (!record_type) {
-      const body = { work_date, status: 'work' as const, ...(note && { note }) }
+      const body = { work_date, status: 'work' as const, note: note || undefined }
       const day = work_date === todayIsoDate() ? '今天' : shortDayText(work_date)
       return {
         body,
@@ -45,11 +46,11 @@ export function useAttendanceForm({ moment, place, submit, close }: PopupFrame) 
       }
     }
     if (record_type === 'leave') {
-      const body = {
+      const body: NewLeave = {
         type: leave_type,
         start_date: work_date,
         end_date: work_date,
-        ...(note && { reason: note }),
+        reason: note || undefined,
         ...moment.sent(),
       }
       return {
@@ -58,7 +59,7 @@ export function useAttendanceForm({ moment, place, submit, close }: PopupFrame) 
         done: `已登记${leave_type}（${isRestLeaveType(leave_type) ? '不扣工资' : '按天扣本月工资'}）`,
       }
     }
-    const body = {
+    const body: NewWorkRecord = {
       record_type,
       settlement_mode: 'daily' as const,
       amount_cents: readFen(entry.record_amount),

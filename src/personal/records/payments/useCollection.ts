@@ -67,7 +67,7 @@ export function useCollection(shown: ShownMonth) {
     const wish = wished && { allocations: wished }
     return { amount_cents, month: shown.month(), place_id, ...wish }
   }
-  const collection = () => ({
+  const collection = (): Omit<NewPayment, 'idempotency_key'> => ({
     ...question(),
     payment_date: entry.date,
     payment_time: `${entry.time}:00`,
