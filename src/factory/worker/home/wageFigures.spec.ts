@@ -22,7 +22,7 @@ it.each([
   [{ total_amount: 4500, work_days: 30 }, 'daily', [4500, 30, '单价', '¥150元/工']],
   [{ total_amount: 560, daily_income: 420, work_days: 2 }, 'daily', [560, 2, '单价', '¥210元/工']],
   [{ total_amount: 8500, daily_income: 8500, work_days: 2 }, 'monthly', [8500, 2, '单价', '--']],
-  [{ total_amount: '1234.56', work_days: 10 }, 'piece', [1234.56, 10, '日均', '¥123.46元']],
+  [{ total_amount: '12345.6', work_days: 10 }, 'piece', [12345.6, 10, '日均', '¥1,234.56元']],
   [{ month_amount: 300, attendance_days: 2 }, null, [300, 2, '日均', '¥150元']],
   [{ total_amount: 0, work_days: 0, avg_daily: 0 }, 'piece', [0, 0, '日均', '--']],
   [{ total_amount: 80, work_days: 'abc' }, 'piece', [80, 0, '日均', '--']],

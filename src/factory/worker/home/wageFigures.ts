@@ -26,7 +26,7 @@ export function monthFigures(preview?: SalaryPreview) {
     amount: preview && amount,
     days,
     averageLabel: isByTime ? '单价' : '日均',
-    average: average > 0 ? `¥${average}${isByTime ? '元/工' : '元'}` : '--',
+    average: average > 0 ? `¥${formatQuantity(average)}${isByTime ? '元/工' : '元'}` : '--',
   }
 }
 export type MonthFigures = ReturnType<typeof monthFigures>

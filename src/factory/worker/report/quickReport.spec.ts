@@ -45,6 +45,12 @@ it('tells what counted and what weighed output will earn', () => {
   const load = entry({ product: gravel, gross: '1510.3', tare: '10.3' })
   expect(estimateOf(load, byTheTon)).toEqual({ price: 200, units: 1.5, unit: '吨', yuan: 300 })
   expect(estimateOf(load)).toMatchObject({ units: 0 })
+  // Promoted while the page was open.
+  const promoted = { ...byTheTon, unit_price: 0.5, rate_unit: '', weight_factor: 0 }
+  expect(estimateOf(entry({ product: hinge, quantity: '20' }), promoted)).toMatchObject({
+    price: 0.5,
+    yuan: 10,
+  })
   expect(estimateOf(entry({ product: { ...hinge, unit_price: 0 }, quantity: '20' }))).toBeUndefined()
 })
 

@@ -44,9 +44,12 @@ function pricedUnits(entry: ReportEntry, preview?: PricePreview) {
   return { units, unit: preview?.rate_unit || unit || '千克' }
 }
 
-/** What the entry will earn at the product's own price; nothing for a product without one. The service has the last word. */
+/**
+ * What the entry will earn; nothing for a product without a price. The list of products may be older than a new price or
+ * tier: what the service has just said of this one goes before it. The service has the last word.
+ */
 export function estimateOf(entry: ReportEntry, preview?: PricePreview) {
-  const price = Number(entry.product?.unit_price) || 0
+  const price = Number((preview ?? entry.product)?.unit_price) || 0
   if (!(price > 0)) return undefined
   const { units, unit } = pricedUnits(entry, preview)
   return { price, units, unit, yuan: priceFor(units, price) }
