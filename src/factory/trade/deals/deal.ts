@@ -1,3 +1,4 @@
+import { h } from 'vue'
 import { listDayText } from '@/core/format/dates'
 import { formatMoney, formatPrice } from '@/core/format/money'
 import { formatQuantity } from '@/core/format/quantity'
@@ -100,7 +101,12 @@ export const dealColumns = <Row extends Deal>(
   { key: day, label: '日期', text: (row) => String(row[day] ?? '').split('T')[0] },
   { key: 'product_name', label: product, card: 'title' },
   { key: partner, label: partnerLabel },
-  { key: 'quantity', label: '数量', align: 'end', text: quantityText },
+  {
+    key: 'quantity',
+    label: '数量',
+    align: 'end',
+    render: ({ row }) => h('span', { class: row.unit?.length === 1 && 'short-unit' }, quantityText(row)),
+  },
   { key: 'unit_price', label: '单价(元)', align: 'end', text: (row) => formatPrice(row.unit_price) },
   { key: 'total', label: '金额(元)', align: 'end', text: (row) => formatMoney(row.total) },
   { key: 'settlement_label', label: '结算' },
