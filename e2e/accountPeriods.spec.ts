@@ -53,7 +53,7 @@ it('an equal payment that follows one whose answer got lost is booked as well', 
   expect(await noted()).toBe(300)
 })
 
-it('a purchase is paid where its due date stands, and the reminders tell what is late', async () => {
+it('a purchase is paid where its due date stands, what was mistyped is taken back there, and the reminders tell what is late', async () => {
   const late = (await items('payable')).find(
     ({ origin, status }) => origin === 'trade' && status === 'overdue',
   )!
@@ -65,8 +65,14 @@ it('a purchase is paid where its due date stands, and the reminders tell what is
   await page.getByLabel('本次金额').fill('12.34')
   await button(page, '确认付款').click()
   await told(page, '操作成功')
-  const paid = (await items('payable')).find(({ id }) => id === late.id)!
-  expect(Math.round((paid.paid_amount - late.paid_amount) * 100)).toBe(1234)
+  const paidMore = async () =>
+    (await items('payable')).find(({ id }) => id === late.id)!.paid_amount - late.paid_amount
+  expect(await paidMore()).toBeCloseTo(12.34)
+  // Mistyped, it is taken back where it was typed.
+  await page.locator('.row', { hasText: '¥12.34元' }).getByRole('button', { name: '撤回' }).click()
+  await page.getByRole('dialog', { name: '撤回这笔付款' }).getByRole('button', { name: '撤回' }).click()
+  await told(page, '已撤回')
+  expect(await paidMore()).toBeCloseTo(0)
 
   const reminders = await app.open('/factory/settlement-reminders', { as: people.finance })
   await reminders.getByRole('tab', { name: '已逾期' }).click()

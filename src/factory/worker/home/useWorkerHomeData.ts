@@ -46,10 +46,11 @@ export function useWorkerHomeData() {
     loadError: computed(() => (today.error ? '网络不稳，今日产量加载失败' : '')),
     isUpdating: computed(() => today.loading || month.loading),
     todayQuantity: computed(() => quantityText(today.data)),
-    /** What a month or an hour pays is known by the month only. */
-    todayAmount: computed(() =>
-      ['monthly', 'hourly'].includes(month.data?.salary_type ?? '') ? undefined : today.data?.total_amount,
-    ),
+    /** A salary is for the month, and hours are paid once the punches tell them: neither has earned nothing today. */
+    todayAmount: computed(() => {
+      const isUnknown = { monthly: true, hourly: !Number(today.data?.total_amount) }
+      return isUnknown[month.data?.salary_type as 'monthly'] ? undefined : today.data?.total_amount
+    }),
     month: computed(() => monthFigures(month.data)),
     groupId: computed(() => team.data?.group_id ?? undefined),
     refreshWorkerHome,
