@@ -41,14 +41,17 @@ export type Where<K extends Kind> = {
   [Field in keyof Row<Kinds[K]>]?: Row<Kinds[K]>[Field] | Condition | null
 } & { user_id?: unknown; factory_id?: unknown }
 
+/** The same, put together of parts or not. */
+export type Filter<K extends Kind, W> = W & Where<K> & Only<W, Where<K>>
+
 /** One of the fields that a growing kind is found by. */
 type Way<K> = K extends keyof Histories
   ? { [Field in Histories[K][number][number] | 'id' | 'created_at']: Record<Field, unknown> }[
       Histories[K][number][number] | 'id' | 'created_at']
   : unknown
-export type Question<K extends Kind> = K extends keyof Histories
-  ? [where: Where<K> & Way<K>]
-  : [where?: Where<K>]
+export type Question<K extends Kind, W = Where<K>> = K extends keyof Histories
+  ? [where: Filter<K, W> & Way<K>]
+  : [where?: Filter<K, W>]
 
 export interface PageAsked<Field = string> {
   /** The field by which the newest come first. */
@@ -185,14 +188,17 @@ export function openDatabase(file: string | Buffer) {
     return { id, ...JSON.parse(data) } as Row<T>
   }
 
-  function find<K extends Kind>(kind: K, ...[where = {}]: Question<K>): Row<Kinds[K]>[] {
-    const { rows, values } = rowsWhere(kind, where)
+  function find<K extends Kind, W = Where<K>>(kind: K, ...[where]: Question<K, W>): Row<Kinds[K]>[] {
+    const { rows, values } = rowsWhere(kind, where ?? {})
     return sql(`SELECT id, data ${rows} ORDER BY id`)
       .all(...values)
       .map((row) => read<Kinds[K]>(row))
   }
-  function first<K extends Kind>(kind: K, ...[where = {}]: Question<K>): Row<Kinds[K]> | undefined {
-    const { rows, values } = rowsWhere(kind, where)
+  function first<K extends Kind, W = Where<K>>(
+    kind: K,
+    ...[where]: Question<K, W>
+  ): Row<Kinds[K]> | undefined {
+    const { rows, values } = rowsWhere(kind, where ?? {})
     const row = sql(`SELECT id, data ${rows} ORDER BY id LIMIT 1`).get(...values)
     return row ? read<Kinds[K]>(row) : undefined
   }
@@ -235,10 +241,10 @@ export function openDatabase(file: string | Buffer) {
     /** The oldest of them. */
     first,
     get,
-    count: <K extends Kind>(kind: K, where: Where<K>) => count(kind, where),
+    count: <K extends Kind, W = Where<K>>(kind: K, where: Filter<K, W>) => count(kind, where),
 
     /** The sum of a field over them. */
-    sum<K extends Kind>(kind: K, where: Where<K>, field: FieldOf<K>) {
+    sum<K extends Kind, W = Where<K>>(kind: K, where: Filter<K, W>, field: FieldOf<K>) {
       const { rows, values } = rowsWhere(kind, where)
       const { total } = sql(`SELECT total(${column(field)}) AS total ${rows}`).get(...values) as {
         total: number
@@ -247,7 +253,11 @@ export function openDatabase(file: string | Buffer) {
     },
 
     /** Which values of a field they have. */
-    valuesOf<K extends Kind, Field extends keyof Kinds[K] & string>(kind: K, where: Where<K>, field: Field) {
+    valuesOf<K extends Kind, Field extends keyof Kinds[K] & string, W = Where<K>>(
+      kind: K,
+      where: Filter<K, W>,
+      field: Field,
+    ) {
       const { rows, values } = rowsWhere(kind, where)
       return sql(`SELECT DISTINCT ${column(field)} ${rows}`)
         .pluck()
@@ -255,7 +265,7 @@ export function openDatabase(file: string | Buffer) {
     },
 
     /** One page of them, newest first, and how many there are in all. */
-    page<K extends Kind>(kind: K, where: Where<K>, asked: PageAsked<FieldOf<K>> = {}) {
+    page<K extends Kind, W = Where<K>>(kind: K, where: Filter<K, W>, asked: PageAsked<FieldOf<K>> = {}) {
       const { newest = 'id', start = 0, size = -1 } = asked
       const { rows, values } = rowsWhere(kind, where, asked)
       const list = sql(`SELECT id, data ${rows} ORDER BY ${column(newest)} DESC, id DESC LIMIT ? OFFSET ?`)

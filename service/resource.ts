@@ -1,6 +1,6 @@
 import type { Api, Ask } from './api'
 import { asked } from './conditions'
-import { anyKind, type Fields, type Kind, type Kinds, type Question, type Row, type Where } from './database'
+import { anyKind, type Fields, type Kind, type Kinds, type Question, type Row } from './database'
 import { number } from './fields'
 import { checkSnapshot, refuse } from './refusal'
 
@@ -86,12 +86,9 @@ export function resource<K extends Kind>(
 
   api.get(path, (ask) => {
     const wanted = filters.flatMap((field) => (ask.query[field] ? [[field, asked(ask.query[field])]] : []))
-    const { list, total } = ask.db.page(
-      kind,
-      { ...ownerOf(ask), ...Object.fromEntries(wanted) } as Where<K>,
-      { ...pageAsked(ask.query), searched },
-    )
-    return { list: list.map(view(ask)), total }
+    const where = { ...ownerOf(ask), ...Object.fromEntries(wanted) }
+    const { list, total } = ask.db.page<'any'>(anyKind(kind), where, { ...pageAsked(ask.query), searched })
+    return { list: (list as Row<Kinds[K]>[]).map(view(ask)), total }
   })
   api.get(`${path}/:id`, (ask) => {
     return view(ask)(own(ask))

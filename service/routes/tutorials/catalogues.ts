@@ -1,6 +1,6 @@
 import type { Ask } from '../../api'
 import { above, not } from '../../conditions'
-import type { Kind, Where } from '../../database'
+import { anyKind, type Kind, type Where } from '../../database'
 import { recordsOf } from '../../workBook'
 import { ownRows } from '../factory/base/shared'
 import { leaveToDecide } from '../factory/people/leave'
@@ -24,12 +24,12 @@ const lesson = (key: string, action: string, missing?: Lesson['missing']): Lesso
 const extra = (...told: Parameters<typeof lesson>): Lesson => ({ ...lesson(...told), isExtra: true })
 
 /** Whether the factory has any such row. */
-const has = <K extends Kind>(ask: Ask, kind: K, where = {}) =>
-  ask.db.count(kind, { factory_id: ask.factoryId, ...where } as Where<K>) > 0
+const has = <K extends Kind>(ask: Ask, kind: K, where?: Where<K>) =>
+  ask.db.count(anyKind(kind), { factory_id: ask.factoryId, ...where }) > 0
 
 /** The demand stands until the factory has such a row. */
 const needs =
-  (kind: Kind, demand: string, where?: (ask: Ask) => object): Lesson['missing'] =>
+  <K extends Kind>(kind: K, demand: string, where?: (ask: Ask) => Where<K>): Lesson['missing'] =>
   (ask) =>
     !has(ask, kind, where?.(ask)) && demand
 

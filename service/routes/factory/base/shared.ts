@@ -2,7 +2,7 @@ export { groupBy } from '../../../../src/core/groupBy.ts'
 import Decimal from 'decimal.js'
 import type { AuditLogEntry } from '../../../../src/core/model/office/audit'
 import type { Ask } from '../../../api'
-import type { Fields, Kind, Kinds, PageAsked, Question, Row, Where } from '../../../database'
+import type { Fields, Filter, Kind, Kinds, PageAsked, Question, Row, Where } from '../../../database'
 import { number, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { pageAsked } from '../../../resource'
@@ -55,14 +55,14 @@ export const own = <K extends Kind>(ask: Books, kind: K, id: unknown, missing = 
 }
 
 /** The factory's rows whose fields are as asked, oldest first. */
-export const ownRows = <K extends Kind>(ask: Books, kind: K, ...[where]: Question<K>) =>
+export const ownRows = <K extends Kind, W = Where<K>>(ask: Books, kind: K, ...[where]: Question<K, W>) =>
   ask.db.find(kind, ...([{ factory_id: ask.factoryId, ...where }] as unknown as Question<K>))
 
 /** One page of the factory's rows as the address asks for it, the newest first. */
-export const ownPage = <K extends Kind>(
+export const ownPage = <K extends Kind, W = Where<K>>(
   ask: Ask,
   kind: K,
-  where: Where<K>,
+  where: Filter<K, W>,
   how: PageAsked<keyof Row<Kinds[K]> & string> & { usual?: number } = {},
 ) =>
   ask.db.page(kind, { factory_id: ask.factoryId, ...where }, { ...pageAsked(ask.query, how.usual), ...how })

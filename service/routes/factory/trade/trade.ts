@@ -166,7 +166,7 @@ function answerTrades(api: Api, side: Side, path: string, create: (ask: Ask) => 
     const where = {
       id: Number(id) || undefined,
       status: status === 'all' ? undefined : status,
-      [party]: partner ? holding(partner) : undefined,
+      ...(partner && (side === 'sale' ? { customer: holding(partner) } : { supplier: holding(partner) })),
     }
     const { list, total } = ownPage(ask, side, given(where), {
       newest: date,

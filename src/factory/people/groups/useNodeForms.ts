@@ -10,9 +10,9 @@ export const useNewNode = (created: (parent?: OrgNode) => void) =>
   useFormSheet({
     fields: (_parent?: OrgNode) => ({ name: '', ...NEW_LOOK }),
     wrong: named,
-    body: ({ name, ...look }, parent) => ({
+    body: ({ name, ...look }, parent): OrgNodeFields => ({
       name: name.trim(),
-      ...(parent?.id && { parent_id: parent.id }),
+      parent_id: parent?.id || undefined,
       ...look,
     }),
     send: staffApi.createGroup,

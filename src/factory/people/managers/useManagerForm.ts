@@ -18,7 +18,7 @@ export const useManagerForm = () =>
       name: name.trim(),
       phone: phone.trim(),
       role: factory_role,
-      ...(password && { password }),
+      password: password || undefined,
     }),
     send: (body, options): Promise<unknown> => staffApi.addStaff(body, options),
     change: (changes, options, { id }) => staffApi.updateStaff(id, changes, options),

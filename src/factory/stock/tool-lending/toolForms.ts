@@ -73,7 +73,7 @@ export function handOutBody(fields: HandOut, kind: HandOutKind): NewHandOut {
     machine_id: fields.machine_id ?? undefined,
     quantity: readDecimal(fields.quantity),
     [names.time]: fields.time.trim(),
-    ...(kind === 'loan' && { expected_return: fields.expected_return || undefined }),
+    expected_return: (kind === 'loan' && fields.expected_return) || undefined,
   }
 }
 

@@ -55,7 +55,7 @@ export function wrongInMaterial(form: MaterialForm, isEdit: boolean) {
 const number = (text: string) => (text.trim() ? readTyped(text) : null)
 
 /** What may be empty is null then. */
-const optional = (form: MaterialForm) => ({
+const optional = (form: MaterialForm): Partial<MaterialFields> => ({
   model: form.model.trim() || null,
   material_grade: form.material_grade.trim() || null,
   weight_per_unit: number(form.weight_per_unit),
@@ -69,8 +69,8 @@ export const materialBody = (form: MaterialForm): MaterialFields => ({
   spec: form.specification.trim(),
   unit: form.unit.trim(),
   safety_stock: readTyped(form.min_stock),
+  is_group: form.mode === 'group' || undefined,
   ...(form.mode === 'spec' && optional(form)),
-  ...(form.mode === 'group' && { is_group: true }),
 })
 /** A new material leaves out what it doesn't have. */
 export const newMaterialBody = (body: MaterialFields) =>

@@ -39,10 +39,8 @@ export function useQuickSalaryForm({ moment, place, submit, close, ...frame }: F
     work_time: moment.work_time,
     note: '',
     ...place.buildPlacePayload(),
-    ...(mode !== 'monthly' && {
-      paid_on_workday: entry.daySettled ? 1 : 0,
-      work_content: entry.workContent.trim() || null,
-    }),
+    paid_on_workday: mode === 'monthly' ? undefined : entry.daySettled ? 1 : 0,
+    work_content: mode === 'monthly' ? undefined : entry.workContent.trim() || null,
     ...price(mode).fields,
   })
   const key = useWriteKey(() => timeKey('ir-'))
