@@ -169,6 +169,18 @@ it('without a line a worker is told so once in place of his wages, and sees them
     .waitFor()
 })
 
+it('what a former factory still owes comes with the present wages, also when the line was gone at first', async () => {
+  const page = await app.open('/home', { as: people.factoryWorker })
+  await page.route('**/api/**', (route) => route.abort())
+  await page.goto(`${app.url}/my-salary`)
+  await page.getByText('没有网络，暂时看不到工资').waitFor()
+  await page.unroute('**/api/**')
+  const owed = { month: '2026-01', factory_id: 99, factory_name: '老厂', actual: 100, net_amount: 100 }
+  await page.route('**/salary/past', (route) => route.fulfill({ json: { code: 0, data: { list: [owed] } } }))
+  await backOnline(page)
+  await page.getByText('还没发 ¥100.00').waitFor()
+})
+
 it('a shift is handed over once, whatever becomes of the answer', async () => {
   const count = async () =>
     (await app.ask<{ totalCount: number }>(people.boss, '/factory/shift-handovers/today')).totalCount

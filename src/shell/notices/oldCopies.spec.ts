@@ -54,3 +54,18 @@ it('an old copy shows no notice, and a double tap passes only one', async () => 
   ])
   end()
 })
+
+it('what was asked for somebody who has signed out meanwhile is shown to nobody', async () => {
+  let answer = () => {}
+  const asked = new Promise<void>((resolve) => (answer = resolve))
+  vi.stubGlobal('fetch', async () => {
+    await asked
+    return Response.json({ code: 0, data: notices })
+  })
+  const { dialog, end } = await showNotices()
+  useUserStore().setToken('')
+  answer()
+  await new Promise((resolve) => setTimeout(resolve, 400))
+  expect(dialog()).toBeNull()
+  end()
+})
