@@ -109,5 +109,5 @@ export const dealColumns = <Row extends Deal>(
   },
   { key: 'unit_price', label: '单价(元)', align: 'end', text: (row) => formatPrice(row.unit_price) },
   { key: 'total', label: '金额(元)', align: 'end', text: (row) => formatMoney(row.total) },
-  { key: 'settlement_label', label: '结算' },
+  { key: 'settlement_label', label: '结算', spare: true },
 ]

@@ -1,0 +1,43 @@
+import { computed, onScopeDispose, type Ref, shallowRef, watch } from 'vue'
+import type { DataTableColumn } from './table'
+
+/**
+ * The columns of a table that its window has room for. Where they are too many, the `spare` ones go, the last of them
+ * first, and come back with the room.
+ */
+export function useFittingColumns<Row extends object>(
+  columns: () => DataTableColumn<Row>[],
+  rows: () => unknown,
+  box: Readonly<Ref<HTMLElement | null>>,
+) {
+  /** How wide the table was each time that one more had to go. */
+  const tooWide = shallowRef<number[]>([])
+  const spares = computed(() => columns().filter(({ spare }) => spare))
+  const gone = computed(() => spares.value.slice(Math.max(0, spares.value.length - tooWide.value.length)))
+
+  function measure() {
+    const { scrollWidth = 0, clientWidth = 0 } = box.value ?? {}
+    if (!clientWidth) return
+    const last = tooWide.value.at(-1)
+    if (last && clientWidth >= last) tooWide.value = tooWide.value.slice(0, -1)
+    else if (scrollWidth > clientWidth && tooWide.value.length < spares.value.length)
+      tooWide.value = [...tooWide.value, scrollWidth]
+  }
+  /** Other rows may be shorter. */
+  watch(rows, () => (tooWide.value = []))
+  watch([tooWide, rows], measure, { flush: 'post' })
+
+  let sizes: ResizeObserver | undefined
+  watch(
+    box,
+    (now) => {
+      sizes?.disconnect()
+      if (!now) return
+      sizes = new ResizeObserver(measure)
+      sizes.observe(now)
+    },
+    { flush: 'post', immediate: true },
+  )
+  onScopeDispose(() => sizes?.disconnect())
+  return computed(() => columns().filter((column) => !gone.value.includes(column)))
+}
