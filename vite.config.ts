@@ -3,6 +3,7 @@ import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vite'
 import { chunks } from './scripts/chunks.ts'
 import { firstFiles } from './scripts/firstFiles.ts'
+import { shortHostPage } from './scripts/shortHostPage.ts'
 import { gapsForOlderPhones, stylesForOlderPhones } from './scripts/olderPhones.mjs'
 import { OLDEST } from './scripts/oldest.mjs'
 import { sourceDigest } from './scripts/sourceDigest.ts'
@@ -26,6 +27,7 @@ export default defineConfig({
     standInNativeShell(),
     gapsForOlderPhones(),
     firstFiles(),
+    shortHostPage(),
   ],
   define: { RIGHTS_OF_PAGES: JSON.stringify(rightsOfPages()) },
   css: { postcss: { plugins: [stylesForOlderPhones] } },
