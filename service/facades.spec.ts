@@ -1,11 +1,11 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { connectClient } from '@/core/http/client'
 import { isOperator } from './accounts'
 import { createService, type Service } from './app'
 import { openDatabase } from './database'
 import { demoPassword, operatorPhone } from './settings'
+import { forgetStores } from '@/core/stores/defineStore'
 
 type Operation = (...args: unknown[]) => Promise<unknown>
 
@@ -38,7 +38,7 @@ async function signIn() {
 
 beforeAll(async () => {
   service = createService({ file: ':memory:' })
-  setActivePinia(createPinia())
+  forgetStores()
   vi.stubGlobal('fetch', ask)
   connectClient({ session: { token: () => token, expire: () => undefined }, notify: () => undefined })
   await signIn()

@@ -1,12 +1,12 @@
 // @vitest-environment happy-dom
 import fc from 'fast-check'
-import { createPinia, setActivePinia } from 'pinia'
 import { afterAll, expect, it, vi } from 'vitest'
 import { independentApi } from '@/core/api/independent'
 import { equipmentApi, multiWarehouseApi, scrapApi } from '@/core/api/factory/stock'
 import { accountPeriodApi, tradeApi } from '@/core/api/factory/trade'
 import { connectClient, type WriteOptions } from '@/core/http/client'
 import { flushOutboxWhole, followRequest, listOutboxItems } from '@/core/outbox/outbox'
+import { forgetStores } from '@/core/stores/defineStore'
 import { ask } from '@/ui/forms/ask'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { createService } from './app'
@@ -120,7 +120,7 @@ it('books what was entered as often as it was told, though answers get lost and 
         return answer
       })
       localStorage.clear()
-      setActivePinia(createPinia())
+      forgetStores()
       const signIn = new Request('http://localhost/api/independent/login-by-id', {
         method: 'POST',
         headers: { 'content-type': 'application/json' },

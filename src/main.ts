@@ -1,4 +1,3 @@
-import { createPinia } from 'pinia'
 import { createApp } from 'vue'
 import { type AnswerKeeper, connectClient } from '@/core/http/client'
 import { SIGN_IN_EXPIRED } from '@/core/http/errors'
@@ -21,7 +20,7 @@ import '@/ui/look/theme.css'
 installStaleChunkGuard()
 initThemeMode()
 
-const app = createApp(App).use(createPinia())
+const app = createApp(App)
 const doubt = () =>
   void import('@/shell/routing/standing').then(
     ({ reviewStanding }) => reviewStanding(),

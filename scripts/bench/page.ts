@@ -1,10 +1,10 @@
-import { createPinia, setActivePinia } from 'pinia'
 import { connectClient, httpClient } from '@/core/http/client'
 import { localRows, OUTBOX_TABLE } from '@/core/mirror/localDatabase'
 import { records } from '@/core/mirror/lists'
 import { storedScope } from '@/core/mirror/scope'
 import { writeSyncMeta } from '@/core/mirror/syncMeta'
 import { flushOutbox, listOutboxItems, newOutboxKey, outboxRequest } from '@/core/outbox/outbox'
+import { forgetStores } from '@/core/stores/defineStore'
 import { callNativePlugin } from '../../src/platform/hosts/native'
 
 const ROUNDS = 5
@@ -86,7 +86,7 @@ const TABLE = 'factory_records'
 /** The first page of a long list of output against the query that reads the same table. */
 export async function listAgainstQuery(id: string, password: string) {
   await signIn(id, password)
-  setActivePinia(createPinia())
+  forgetStores()
   const db = localRows()
   const { list } = await httpClient.get<{ list: object[] }>('/factory/records', { params: { pageSize: 100 } })
   const rowOf = (id: number) => ({ ...list[id % list.length], id })

@@ -1,6 +1,6 @@
-import { createPinia, setActivePinia } from 'pinia'
 import { expect, it, vi } from 'vitest'
 import { isKnownWrite } from './changes'
+import { forgetStores } from './stores/defineStore'
 
 type Operation = (...args: unknown[]) => Promise<unknown>
 type Facade = Record<string, Operation | Record<string, Operation>>
@@ -25,7 +25,7 @@ const NOTHING_SHOWN = [
 const anything = Object.assign([7], { receivable_id: 7, payable_id: 7, toJSON: () => ({ name: '试' }) })
 
 it('tells what changes for every address that a facade writes to', async () => {
-  setActivePinia(createPinia())
+  forgetStores()
   vi.spyOn(console, 'error').mockReturnValue()
   const written = new Set<string>()
   vi.stubGlobal('fetch', async (url: string, { method }: RequestInit) => {

@@ -1,9 +1,9 @@
-import { createPinia, setActivePinia } from 'pinia'
 import { effectScope } from 'vue'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { accountApi } from '@/core/api/account'
 import { ApiError } from '@/core/http/errors'
 import type { UserInfo } from '@/core/model/user'
+import { forgetStores } from '@/core/stores/defineStore'
 import { useUserStore } from '@/core/stores/user'
 import { hardNavigate } from '@/platform/page/address'
 import { useLogin } from './useLogin'
@@ -35,7 +35,7 @@ const worker = { id: 20017, permanent_id: '20017' }
 beforeEach(() => {
   localStorage.clear()
   vi.clearAllMocks()
-  setActivePinia(createPinia())
+  forgetStores()
   scope = effectScope()
   api.getAuthCapabilities.mockResolvedValue({ sms_mode: 'normal' })
 })

@@ -96,8 +96,6 @@ async function startAs(who: Who) {
   localStorage.setItem('factoryInfo', JSON.stringify({ id: user.factory_id, role: user.factory_role }))
   localStorage.setItem('context', 'factory')
   await world.openPage()
-  const { createPinia, setActivePinia } = await import('pinia')
-  setActivePinia(createPinia())
   await (await import('./sync')).runNativeSync()
   return questionsOfPage()
 }

@@ -1,8 +1,8 @@
-import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { factoryToday } from '../format/dates'
 import { connectClient } from '../http/client'
 import { clearGetCache } from '../http/getCache'
+import { forgetStores } from './defineStore'
 import { useFactoryStore } from './factory'
 import { useUserStore } from './user'
 
@@ -18,7 +18,7 @@ beforeEach(() => {
   clearGetCache()
   notify.mockClear()
   connectClient({ session: { token: () => '', expire: () => undefined }, notify })
-  setActivePinia(createPinia())
+  forgetStores()
   answers = {}
   asked.length = 0
   vi.stubGlobal('fetch', async (url: string, { method, body }: RequestInit) => {

@@ -1,4 +1,3 @@
-import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
 import { factoryApi } from '../api/factory'
 import type { ReadOptions } from '../api/types'
@@ -12,6 +11,7 @@ import type { FactoryProduct } from '../model/products/products'
 import type { StaffMember } from '../model/people/staff'
 import type { PurchaseOrder, SalesOrder } from '../model/trade/trade'
 import type { SalaryStatement } from '../model/pay/wages'
+import { defineStore } from './defineStore'
 import { useUserStore } from './user'
 
 type QueryOf<Read extends (query: never, ...more: never[]) => unknown> = Parameters<Read>[0]
@@ -37,7 +37,7 @@ function useRows<T>() {
 }
 
 /** What the screens of a factory share about it. Nothing here outlives the page. */
-export const useFactoryStore = defineStore('factory', () => {
+export const useFactoryStore = defineStore(() => {
   const user = useUserStore()
 
   const joinedId = ref<number | null>(null)

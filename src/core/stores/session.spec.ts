@@ -1,9 +1,9 @@
-import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { httpClient } from '../http/client'
 import { ApiError } from '../http/errors'
 import { cachedRead } from '../http/getCache'
 import { clearLocalDatabase } from '../mirror/localDatabase'
+import { forgetStores } from './defineStore'
 import { followStoredSignIn, sessionPort, startSession } from './session'
 import { useUserStore } from './user'
 
@@ -14,7 +14,7 @@ vi.mock('../mirror/localDatabase', () => ({ clearLocalDatabase: vi.fn(async () =
 const boss = { id: 2, name: '老板', factory_id: 9, factory_name: '五金厂', factory_role: 'boss' as const }
 const worker = { id: 1, name: '工友', role: 'independent', factory_id: null, factory_role: null }
 const stored = () => Object.fromEntries(Object.entries(localStorage).sort())
-const restart = () => setActivePinia(createPinia())
+const restart = forgetStores
 
 beforeEach(() => {
   localStorage.clear()
@@ -27,7 +27,7 @@ describe('a session', () => {
     startSession({ token: 'T', user: boss })
     restart()
     const user = useUserStore()
-    expect(user.$state).toMatchObject({
+    expect(user).toMatchObject({
       token: 'T',
       currentContext: 'factory',
       factoryInfo: { id: 9, name: '五金厂', role: 'boss' },

@@ -1,4 +1,3 @@
-import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
 import { forgetServiceAnswers } from '@/platform/page/pageCache'
 import { localStore } from '@/platform/device/storage'
@@ -11,6 +10,7 @@ import { startNativeSync } from '../mirror/startSync'
 import type { Right } from '../model/people/rights'
 import { isShopFloor } from '../model/work/shopFloor'
 import type { CapabilitySnapshot, FactoryInfo, UserContext, UserInfo } from '../model/user'
+import { defineStore } from './defineStore'
 
 const MANAGING_ROLES = ['boss', 'admin', 'manager', 'inspector', 'warehouse', 'finance']
 
@@ -35,7 +35,7 @@ interface PermissionAnswer {
 }
 
 /** Who is signed in, where they work and what they may do there. All of it survives a reload. */
-export const useUserStore = defineStore('user', () => {
+export const useUserStore = defineStore(() => {
   const token = ref(localStore.get('token') ?? '')
   const userInfo = shallowRef<UserInfo | null>(localStore.getJson<UserInfo>('userInfo') ?? null)
   const currentContext = ref<UserContext>(localStore.get('context') === 'factory' ? 'factory' : 'personal')

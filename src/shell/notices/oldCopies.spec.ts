@@ -1,4 +1,3 @@
-import { createPinia } from 'pinia'
 import { afterEach, expect, it, vi } from 'vitest'
 import { createApp } from 'vue'
 import { connectClient } from '@/core/http/client'
@@ -28,7 +27,7 @@ it.each([[memos], [{ list: memos, total: 1 }]])('an old copy offers no memo: %j'
 
 async function showNotices() {
   connectClient({ session: { token: () => 'T', expire: () => undefined }, notify: () => undefined })
-  const app = createApp(PlatformNoticePopup).use(createPinia())
+  const app = createApp(PlatformNoticePopup)
   app.runWithContext(() => useUserStore().setToken('T'))
   app.mount(document.createElement('div'))
   // A notice leaves time for what else may open.

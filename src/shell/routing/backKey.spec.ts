@@ -1,6 +1,6 @@
-import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
+import { forgetStores } from '@/core/stores/defineStore'
 import { useUserStore } from '@/core/stores/user'
 import { listenToBackKey } from './backKey'
 
@@ -21,7 +21,7 @@ vi.mock('@/platform/hosts/native', async (original) => ({
 
 beforeEach(() => {
   localStorage.clear()
-  setActivePinia(createPinia())
+  forgetStores()
 })
 
 it.each([

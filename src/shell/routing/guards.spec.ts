@@ -1,7 +1,7 @@
-import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { createMemoryHistory, createRouter, type RouteRecordRaw } from 'vue-router'
 import type { UserInfo } from '@/core/model/user'
+import { forgetStores } from '@/core/stores/defineStore'
 import { useFactoryStore } from '@/core/stores/factory'
 import { useUserStore } from '@/core/stores/user'
 import { guardNavigation } from './guards'
@@ -29,7 +29,7 @@ interface Visitor {
 
 /** The application's addresses and guards as this visitor meets them. */
 function enter({ user, permissions = [], config = {} }: Visitor = {}) {
-  setActivePinia(createPinia())
+  forgetStores()
   const store = useUserStore()
   if (user !== undefined) {
     store.token = 'token'

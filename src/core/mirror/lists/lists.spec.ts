@@ -26,8 +26,6 @@ async function openWith(tables: Tables, { id = 1, role = 'boss' } = {}) {
   world.signIn(String(id), 3)
   localStorage.setItem('userInfo', JSON.stringify({ id, factory_id: 3, factory_role: role }))
   await world.openPage()
-  const { createPinia, setActivePinia } = await import('pinia')
-  setActivePinia(createPinia())
   const { localUpsert } = await import('../localDatabase')
   const { writeSyncMeta } = await import('../syncMeta')
   for (const [table, rows] of Object.entries(tables)) {

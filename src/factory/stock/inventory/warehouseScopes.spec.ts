@@ -1,9 +1,9 @@
-import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it } from 'vitest'
+import { forgetStores } from '@/core/stores/defineStore'
 import { useUserStore } from '@/core/stores/user'
 import { fetchAcrossScopes, mergeRows, type WarehouseScope } from './warehouseScopes'
 
-beforeEach(() => setActivePinia(createPinia()))
+beforeEach(forgetStores)
 
 async function asked(
   role: 'boss' | 'warehouse',

@@ -1,4 +1,3 @@
-import { createPinia } from 'pinia'
 import { afterEach, expect, it } from 'vitest'
 import { createApp, h, nextTick, ref } from 'vue'
 import type { SettlementTerms } from '@/core/model/trade/trade'
@@ -25,7 +24,7 @@ function open(remember = true) {
         'onUpdate:modelValue': (now: SettlementTerms) => (terms.value = now),
       }),
   })
-  app.use(createPinia()).mount(page)
+  app.mount(page)
   close = () => app.unmount()
   const choose = async (mode: string) => {
     page.querySelector<HTMLElement>(`[aria-label="${mode}"]`)!.click()

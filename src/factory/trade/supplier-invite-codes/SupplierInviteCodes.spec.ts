@@ -1,4 +1,3 @@
-import { createPinia } from 'pinia'
 import { afterEach, expect, it, vi } from 'vitest'
 import { createApp } from 'vue'
 import { factoryApi } from '@/core/api/factory'
@@ -23,7 +22,7 @@ async function open() {
   vi.spyOn(factoryApi, 'supplierInviteCodes').mockResolvedValue({ list: CODES })
   const page = document.body.appendChild(document.createElement('div'))
   const app = createApp(SupplierInviteCodes)
-  app.use(createPinia()).mount(page)
+  app.mount(page)
   close = () => {
     app.unmount()
     page.remove()

@@ -1,9 +1,9 @@
-import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { familyApi } from '@/core/api/family'
 import type { FamilyDaily, FamilyMemberRow, FamilyOverview } from '@/core/model/family'
 import { checkName, normalizeFamilyMember } from './familyRows'
 import { lockedReason, useFamilyLedger } from './useFamilyLedger'
+import { forgetStores } from '@/core/stores/defineStore'
 
 const group = { id: 1, name: '咱家', type: 'family' as const, tier: 'family' as const }
 const row = (user_id: number, more: Partial<FamilyMemberRow> = {}): FamilyMemberRow => ({
@@ -16,7 +16,7 @@ const row = (user_id: number, more: Partial<FamilyMemberRow> = {}): FamilyMember
 let ledger: ReturnType<typeof useFamilyLedger>
 beforeEach(() => {
   vi.restoreAllMocks()
-  setActivePinia(createPinia())
+  forgetStores()
   ledger = useFamilyLedger()
   ledger.selectGroup(group)
 })

@@ -1,9 +1,9 @@
-import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
 import { familyApi } from '@/core/api/family'
 import { dayAfter, monthOf, todayIsoDate, yearAndMonth } from '@/core/format/dates'
 import { formatNumberGrouped, formatYuanText } from '@/core/format/money'
 import type { FamilyGroup, FamilyOverview } from '@/core/model/family'
+import { defineStore } from '@/core/stores/defineStore'
 import { idOf, useUserStore } from '@/core/stores/user'
 import {
   buildYearMonths,
@@ -32,7 +32,7 @@ export function lockedReason(member?: FamilyMember): string {
  * The group's ledger as far as it has been opened: the year, one of its months, a member in it, one of his days. Whoever
  * comes back to the page goes on where he was. All figures come from the service; nobody changes them here.
  */
-export const useFamilyLedger = defineStore('familyLedger', () => {
+export const useFamilyLedger = defineStore(() => {
   const group = ref(noGroup())
   const myGroups = shallowRef<Required<FamilyGroup>[]>([])
   const members = ref<FamilyMember[]>([])

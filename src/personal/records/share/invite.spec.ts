@@ -1,7 +1,7 @@
-import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { independentApi } from '@/core/api/independent'
 import { staffApi } from '@/core/api/factory/people'
+import { forgetStores } from '@/core/stores/defineStore'
 import { useUserStore } from '@/core/stores/user'
 import { PluginError } from '@/platform/hosts/pluginError'
 import { joinTextAndLink, shareInviteLink } from './shareInviteLink'
@@ -41,7 +41,7 @@ const usual = { ...place }
 beforeEach(() => {
   Object.assign(place, usual)
   document.body.replaceChildren()
-  setActivePinia(createPinia())
+  forgetStores()
   useUserStore().setUserInfo({ id: 1, share_code: 'ME' })
 })
 

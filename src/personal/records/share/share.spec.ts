@@ -1,7 +1,7 @@
-import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { shareApi } from '@/core/api/share'
 import { staffApi } from '@/core/api/factory/people'
+import { forgetStores } from '@/core/stores/defineStore'
 import { useUserStore } from '@/core/stores/user'
 import { withInvitation } from './posterInvitation'
 import { sceneText } from './sceneTexts'
@@ -17,7 +17,7 @@ const toasted = () => document.querySelector('.toast')?.textContent
 
 beforeEach(() => {
   document.body.replaceChildren()
-  setActivePinia(createPinia())
+  forgetStores()
   useUserStore().setUserInfo({ id: 1, share_code: 'A B' })
   copyText.mockReset().mockResolvedValue(true)
   nativeShare.mockReset().mockResolvedValue('shared')
