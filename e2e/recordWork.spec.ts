@@ -169,6 +169,16 @@ it('an entry that is being typed outlives a sign-in that was found to have expir
   expect(await booked()).toBe(1)
 })
 
+it('what can only be saved at once asks for a new sign-in when that has expired', async () => {
+  const page = await app.open('/product-manage', { as: people.worker })
+  await button(page, '新增').click()
+  await page.getByLabel('产品名').fill('新轴套')
+  await page.getByLabel('单价(元)').fill('2.6')
+  await expireSignIn(page)
+  await button(page, '保存').click()
+  await page.waitForURL('**/login', { waitUntil: 'commit' })
+})
+
 it.each([
   ['a proxy’s page', { status: 403, body: '<h1>Forbidden</h1>' }],
   ['a fault of the service', { status: 503, json: { code: 503, message: '服务维护中' } }],

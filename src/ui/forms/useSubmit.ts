@@ -1,6 +1,6 @@
 import { onScopeDispose, ref } from 'vue'
 import type { WriteOptions } from '@/core/http/client'
-import { errorText, isRejection } from '@/core/http/errors'
+import { errorText, isRejection, SIGN_IN_EXPIRED } from '@/core/http/errors'
 import { momentText } from '@/core/format/dates'
 import { dropRefused, toldAsKept } from './keptWrite'
 import { toast } from '../overlays/toast'
@@ -88,6 +88,8 @@ export function useSubmit() {
         close()
         return 'kept'
       }
+      // What the device can't keep would only hold back the way to the sign-in page.
+      if (errorText(failure) === SIGN_IN_EXPIRED) typed.isLost()
       unanswered.value = !isRejection(failure)
       if (unanswered.value) {
         typed.isUnclear()

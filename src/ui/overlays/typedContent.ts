@@ -66,6 +66,8 @@ export function sendTyped() {
       for (const [field, { typed }] of opening.fields)
         if (typed === sent.get(field)) opening.fields.set(field, { before: '' })
     },
+    /** No further try could save it. */
+    isLost: () => opening.fields.clear(),
     /** Nobody knows whether the service has it. */
     isUnclear: () => void (opening.isUnclear = true),
     end() {
