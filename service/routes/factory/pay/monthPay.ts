@@ -59,6 +59,12 @@ export function monthFigures({ days, lines, carried, overpaid }: MonthLines, mon
     production_salary: yuanOf(piece),
     base_amount: yuanOf(base),
     base_salary: yuanOf(base),
+    /** The same by the terms that each day was paid by: they may change within the month. */
+    base_by_terms: {
+      daily: yuanOf(fen('day')),
+      hourly: yuanOf(fen('hours')),
+      monthly: yuanOf(fen('month')),
+    },
     /** What of the salary is for days that are still to come: it has cost nothing so far. */
     salary_ahead: yuanOf(sum(lines, ({ ahead = 0 }) => ahead)),
     extras: extrasOf(lines, month),

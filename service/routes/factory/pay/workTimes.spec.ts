@@ -83,3 +83,16 @@ it('work on an order keeps its price when somebody was paid by the day by mistak
   await pay({ salary_type: 'piece' })
   expect(await amount()).toBe(30)
 })
+
+it('a year tells what was paid by the day, also of whom has a monthly salary by the end of that month', async () => {
+  const byTheDay = async () =>
+    (await boss('GET', '/reports-v2/annual?year=2027&domain=salary')).data.domains.salary.by_mode.daily
+  const agree = (wage: Fields) => boss('PUT', `/factory/wages/${me.id}`, wage)
+  setClock('2027-04-02 09:00:00')
+  const before = await byTheDay()
+  await agree({ salary_type: 'daily', daily_salary: 220.5 })
+  await worker('POST', '/factory/records', { product_id, quantity: 5 })
+  setClock('2027-04-05 09:00:00')
+  await agree({ salary_type: 'monthly', monthly_salary: 5000 })
+  expect(await byTheDay()).toBeCloseTo(before + 220.5)
+})

@@ -1,5 +1,5 @@
 import type { Ask } from '../../../api'
-import { daysOfMonth, lastDayOf, monthOf, monthsOfYear, now, today } from '../../../clock'
+import { daysOfMonth, monthOf, monthsOfYear, now, today } from '../../../clock'
 import { within } from '../../../conditions'
 import { fenOf, sum, tidy, without } from '../../../fields'
 import { refuse } from '../../../refusal'
@@ -8,8 +8,8 @@ import { inStock } from '../base/measures'
 import { type Books, groupBy, ownRows, yuanOf } from '../base/shared'
 import { factoryBook, labourMoney, labourOf, PROFIT_BESIDE_WAGES, profitOf } from '../books/factoryBook'
 import { hoursWorked, leaveDays } from '../pay/payForTime'
+import { unitLabel } from '../pay/prices'
 import { demandEverywhere, wagesInSight } from '../base/inCharge'
-import { memberTerms } from '../base/members'
 import { cameBy, scrapLines } from '../stock/scrap'
 import type { Side } from '../trade/sides'
 import { dealsOf } from './deals'
@@ -54,25 +54,23 @@ const labourIn = (books: Books, months: string[]) =>
   })
 type Labour = ReturnType<typeof labourIn>
 
-/** What was paid for work and time, by the way that was agreed at the end of the month; and what came or went beside it. */
-function byMode(books: Books, wages: Labour) {
+/** What was paid for work and time, by the way that was agreed for it; and what came or went beside it. */
+function byMode(wages: Labour) {
   const fen = { piece: 0, hourly: 0, daily: 0, monthly: 0 }
   const beside = { other_income: 0, deducted: 0, unknown: 0 }
-  for (const { month, labour } of wages)
-    for (const { person, pay, ahead, fen: whole } of labour) {
-      const [pieces, timed] = [fenOf(pay.piece_amount), fenOf(pay.base_amount) - ahead]
-      const { salary_type } = timed
-        ? memberTerms(books, person)(lastDayOf(month))
-        : { salary_type: 'piece' as const }
-      fen.piece += pieces
-      if (salary_type === 'piece') beside.unknown += timed
-      else fen[salary_type] += timed
-      const other = fenOf(pay.other_income)
-      const deducted = fenOf(pay.attendance_fine) + fenOf(pay.overpaid_deduct)
-      beside.other_income += other
-      beside.deducted -= deducted
-      beside.unknown += whole - pieces - timed - other + deducted
-    }
+  for (const { pay, ahead, fen: whole } of wages.flatMap(({ labour }) => labour)) {
+    const { daily, hourly, monthly } = pay.base_by_terms ?? {}
+    const other = fenOf(pay.other_income)
+    const deducted = fenOf(pay.attendance_fine) + fenOf(pay.overpaid_deduct)
+    fen.piece += fenOf(pay.piece_amount)
+    fen.daily += fenOf(daily)
+    fen.hourly += fenOf(hourly)
+    fen.monthly += fenOf(monthly) - ahead
+    beside.other_income += other
+    beside.deducted -= deducted
+    const known = fenOf(pay.piece_amount) + sum([daily, hourly, monthly], fenOf) - ahead + other - deducted
+    beside.unknown += whole - known
+  }
   const told = [...Object.entries(fen), ...Object.entries(beside).filter(([, amount]) => amount)]
   return Object.fromEntries(told.map(([mode, amount]) => [mode, yuanOf(amount)]))
 }
@@ -107,7 +105,7 @@ function salary(ask: Ask, wages: Labour) {
   const total = (some: Labour) => yuanOf(sum(some, ({ people }) => sum(people, ({ fen }) => fen)))
   return {
     total: total(wages),
-    by_mode: byMode(ask, wages),
+    by_mode: byMode(wages),
     by_month: fromTheFirst(wages.map((month) => ({ month: month.month, total: total([month]) }))),
     top_workers: incomeByPerson(ask, wages)
       .slice(0, BEST_SHOWN)
@@ -144,10 +142,13 @@ const TRANSFERS = ['transfer_in', 'transfer_out']
 
 /** What came, went and was left, in the unit that most movements are counted in, and then in each of them. */
 function inventory(ask: Ask, year: string, months: string[]) {
-  const stock = stockOn(ask, [`${year}-12-31`, today()].sort()[0]!)
+  const stock = stockOn(ask, [`${year}-12-31`, today()].sort()[0]!).map(({ unit, ...item }) => ({
+    ...item,
+    unit: unitLabel(unit),
+  }))
   const units = new Map(stock.map(({ id, unit }) => [id, unit]))
   const unitOf = (move: { material_id: number; item_unit?: unknown }) =>
-    units.get(move.material_id) ?? String(move.item_unit ?? '')
+    units.get(move.material_id) ?? unitLabel(String(move.item_unit ?? ''))
   const moves = groupBy(
     ownRows(ask, 'inventory_log', { created_at: within(year) }).filter(
       ({ change_type }) => !TRANSFERS.includes(change_type),
