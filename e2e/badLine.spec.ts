@@ -174,6 +174,29 @@ it.each([
   },
 )
 
+it('whoever goes back from home is asked once before signing out, also where the question comes late', async () => {
+  const opener = await app.open('/help', { as: people.worker })
+  const late: (() => void)[] = []
+  onTheWay = ({ url }, _response, next) => void (url?.includes('/assets/controls') ? late.push(next) : next())
+  // Only a window of its own has no page behind this one.
+  const opened = opener.waitForEvent('popup')
+  await opener.evaluate(() => void window.open('/home'))
+  const page = await opened
+  await page.getByText('今日工资').click()
+  await page.goBack()
+  await page.goBack()
+  await expect.poll(() => late.length).toBeGreaterThan(0)
+  onTheWay = (_request, _response, next) => next()
+  late.forEach((arrive) => arrive())
+
+  const question = page.getByRole('dialog', { name: '确认退出' })
+  await question.getByRole('button', { name: '取消' }).click()
+  await question.waitFor({ state: 'detached' })
+  await page.goBack()
+  await question.getByRole('button', { name: '确定' }).click()
+  await page.waitForURL('**/login')
+})
+
 it('figures that did not come are no noughts, and can be asked for again', async () => {
   const stats = '**/api/factory/borrowing-requests/stats'
   const page = await app.open('/factory/borrowing', {

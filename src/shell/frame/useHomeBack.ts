@@ -3,8 +3,11 @@ import { useRoute, useRouter } from 'vue-router'
 import { useUserStore } from '@/core/stores/user'
 import { logoutEverywhere } from '@/core/stores/session'
 import { currentAppPath, hardNavigate } from '@/platform/page/address'
-import { confirmed } from '@/ui/forms/ask'
+import { loadAhead, untilLoaded } from '@/platform/page/loadAhead'
 import { closeTopOverlay, hasOpenOverlay } from '../routing/overlays'
+
+/** It comes behind the page, which nobody leaves before that is there. */
+const loadQuestion = untilLoaded(() => import('@/ui/forms/ask'))
 
 /**
  * Back on a home screen: first what lies on top closes; then the page before comes, and whoever came from nowhere is
@@ -15,12 +18,20 @@ export function useHomeBack() {
   const user = useUserStore()
   const home = useRoute().path
   let isLeaving = false
+  let signingOut: Promise<void> | undefined
 
   function addStep() {
     if (!history.state?.homeStep) history.pushState({ ...history.state, homeStep: true }, '')
   }
 
-  async function onBack() {
+  async function offerSignOut() {
+    const { confirmed } = await loadQuestion()
+    if (currentAppPath() !== home) return
+    if (await confirmed({ title: '确认退出', message: '确定要退出Kelvra吗？' }))
+      await logoutEverywhere(user, () => hardNavigate('/login'))
+  }
+
+  function onBack() {
     if (currentAppPath() !== home) return
     if (isLeaving) {
       // The page before was this same screen: one press leads no further.
@@ -32,15 +43,18 @@ export function useHomeBack() {
     } else if (history.state?.position > 0) {
       isLeaving = true
       router.back()
-    } else if (await confirmed({ title: '确认退出', message: '确定要退出Kelvra吗？' })) {
-      await logoutEverywhere(user, () => hardNavigate('/login'))
     } else {
       addStep()
+      // Asked once, however often somebody presses before the question is there.
+      signingOut ??= offerSignOut().finally(() => (signingOut = undefined))
     }
   }
 
   // Below the steps of whatever this screen opens at once.
   addStep()
-  onMounted(() => window.addEventListener('popstate', onBack))
+  onMounted(() => {
+    window.addEventListener('popstate', onBack)
+    void loadAhead(loadQuestion)
+  })
   onUnmounted(() => window.removeEventListener('popstate', onBack))
 }
