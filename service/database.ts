@@ -22,6 +22,17 @@ export interface Kinds {
 }
 export type Kind = keyof Kinds
 
+/**
+ * A row that holds all that a form sends, each field under its own name. A new field of the form then fails the types until
+ * it is stored, where it would be dropped without a word:
+ *
+ *     interface Kinds { contract: Holding<NewContract, Contract> }
+ */
+export type Holding<
+  Sent,
+  T extends { [Field in keyof Required<Sent>]: unknown } = { [Field in keyof Required<Sent>]: Sent[Field] },
+> = T
+
 /** A kind for whoever treats all of them alike, as the mirror does: its rows are just fields. */
 export const anyKind = (kind: string) => kind as 'any'
 

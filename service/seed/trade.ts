@@ -39,11 +39,9 @@ export function seedTrade(
       remark: '',
       status: kind === 'customer' ? 1 : 'active',
       // Some have agreed on terms once and for all.
-      ...(index % 2 && {
-        default_payment_mode: 'credit',
-        default_payment_days: 30,
-        default_month_end_settlement: 0,
-      }),
+      default_payment_mode: index % 2 ? 'credit' : undefined,
+      default_payment_days: index % 2 ? 30 : undefined,
+      default_month_end_settlement: index % 2 ? 0 : undefined,
     })
   const customers = CUSTOMERS.map(party('customer'))
   const suppliers = SUPPLIERS.map(party('supplier'))

@@ -1,7 +1,9 @@
+import type { Holding } from '../../../database'
+import type { NewLeaveRequest } from '../../../../src/core/model/people/attendance'
 declare module '../../../database' {
   interface Kinds {
     attendance: Attendance
-    leave_request: Leave
+    leave_request: Holding<NewLeaveRequest, Leave>
     other_income: OtherIncome
     borrowing_request: Advance
   }
@@ -39,7 +41,7 @@ export type Leave = Answered & {
   end_date: string
   status: string
   user_name?: string | null
-  reason?: string | null
+  reason: string | null
 }
 export type OtherIncome = {
   user_id: number

@@ -1,11 +1,12 @@
+import type { NewSecondment, OrgNodeFields } from '../../../../src/core/model/people/staff'
 import type { Account } from '../../../accounts'
-import type { Row } from '../../../database'
+import type { Holding, Row } from '../../../database'
 import { type Books, ownRows } from './shared'
 
 declare module '../../../database' {
   interface Kinds {
-    group: Group
-    secondment: Secondment
+    group: Holding<OrgNodeFields, Group>
+    secondment: Holding<Omit<NewSecondment, 'target_group_id'>, Secondment>
   }
 }
 
@@ -15,8 +16,8 @@ export type Group = {
   leader_id: number | null
   default_role_id: number | null
   product_ids: number[]
-  icon?: string
-  icon_color?: string
+  icon: string
+  icon_color: string
   /** Its people have the rights that hold within a team. */
   scope_enabled: number
   factory_id?: number
@@ -40,7 +41,7 @@ export const leads = ({ leader_id }: Group, { id, factory_role }: Account) =>
 export type Secondment = {
   user_id: number
   worker_name?: string
-  reason?: string
+  reason: string
   from_group_id: number | null
   to_group_id: number
   start_date: string

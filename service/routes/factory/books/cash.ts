@@ -1,7 +1,9 @@
+import type { BookkeepingAccountFields } from '../../../../src/core/model/books/cash'
+import type { NewBookkeepingTransaction } from '../../../../src/core/model/books/cash'
 import { fenText } from '../../../../src/core/format/money'
 import type { Api, Ask } from '../../../api'
 import { given, within } from '../../../conditions'
-import type { Fields, Row } from '../../../database'
+import type { Fields, Holding, Row } from '../../../database'
 import { amountFen, fenOf, flag, momentAsked, monthAsked, number, text } from '../../../fields'
 import { checkSnapshot, refuse } from '../../../refusal'
 import type { EntryType } from '../../book'
@@ -10,8 +12,8 @@ import { needBoss, own, ownPage, ownRows } from '../base/shared'
 
 declare module '../../../database' {
   interface Kinds {
-    boss_account: BossAccount
-    boss_entry: BossEntry
+    boss_account: Holding<Omit<BookkeepingAccountFields, 'initial_balance'>, BossAccount>
+    boss_entry: Holding<Omit<NewBookkeepingTransaction, 'amount'>, BossEntry>
     boss_transfer: Transfer
   }
 }

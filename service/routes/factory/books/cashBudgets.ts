@@ -1,7 +1,8 @@
 import type { Api, Ask } from '../../../api'
 import { daysUntil, lastDayOf, today } from '../../../clock'
 import { given, within } from '../../../conditions'
-import type { Row } from '../../../database'
+import type { BudgetFields } from '../../../../src/core/model/books/cash'
+import type { Holding, Row } from '../../../database'
 import { refuse } from '../../../refusal'
 import { categoriesOf } from '../../bookCategories'
 import { needBoss, own, ownRows } from '../base/shared'
@@ -9,7 +10,7 @@ import { amountAsked, bookedCategory, type CategoryAsBooked } from './cash'
 
 declare module '../../../database' {
   interface Kinds {
-    boss_budget: BossBudget
+    boss_budget: Holding<Omit<BudgetFields, 'amount'>, BossBudget>
   }
 }
 

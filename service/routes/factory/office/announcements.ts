@@ -1,7 +1,8 @@
+import type { NewAnnouncement } from '../../../../src/core/model/office/announcements'
 import { isShopFloor } from '../../../../src/core/model/work/shopFloor'
 import type { Api, Ask } from '../../../api'
 import { now } from '../../../clock'
-import type { Row } from '../../../database'
+import type { Holding, Row } from '../../../database'
 import { flag, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
@@ -12,7 +13,7 @@ import { audit, byId, groupBy, idsOf, ownRows } from '../base/shared'
 
 declare module '../../../database' {
   interface Kinds {
-    announcement: Announcement
+    announcement: Holding<Omit<NewAnnouncement, 'target_group_ids'>, Announcement>
     announcement_group: { announcement_id: number; group_id: number }
     announcement_read: { announcement_id: number; user_id: number; read_at: string }
   }

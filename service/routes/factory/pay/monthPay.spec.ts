@@ -23,6 +23,7 @@ it('counts each day of unpaid leave once, and days of rest not at all', () => {
     type,
     start_date,
     end_date,
+    reason: null,
     status,
   })
   const leaves = [

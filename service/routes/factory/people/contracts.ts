@@ -1,6 +1,7 @@
+import type { NewContract } from '../../../../src/core/model/people/contracts'
 import type { Api, Ask } from '../../../api'
 import { addDays, daysUntil, now, today } from '../../../clock'
-import type { Row } from '../../../database'
+import type { Holding, Row } from '../../../database'
 import { dayAsked, mentions, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged, resource } from '../../../resource'
@@ -10,7 +11,7 @@ import { memberOf } from '../base/members'
 
 declare module '../../../database' {
   interface Kinds {
-    contract: Contract
+    contract: Holding<NewContract, Contract>
     contract_signature: Signature
   }
 }

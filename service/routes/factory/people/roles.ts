@@ -1,7 +1,8 @@
+import type { RoleFields } from '../../../../src/core/model/people/staff'
 import { BASIC_RIGHTS, ROLE_RIGHTS } from '../../../../src/core/model/people/rights'
 import { changeAccount } from '../../../accounts'
 import type { Api, Ask } from '../../../api'
-import type { Database } from '../../../database'
+import type { Database, Holding } from '../../../database'
 import { flag, text, textsOf } from '../../../fields'
 import { basicRightsOf, giveOnlyOwn, grantsOf, type Right, rights, TEAM_RIGHTS } from '../../../permissions'
 import { refuse } from '../../../refusal'
@@ -12,16 +13,16 @@ import { giveRights, KNOWN_RIGHTS } from './rights'
 
 declare module '../../../database' {
   interface Kinds {
-    role: Role
+    role: Holding<RoleFields, Role>
   }
 }
 
 type Role = {
   name: string
   permissions: string[]
-  description?: string
+  description: string
   is_system?: number
-  tarvik_permissions?: string[]
+  tarvik_permissions: string[]
 }
 
 /** The roles that every factory starts with. */

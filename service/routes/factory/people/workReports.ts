@@ -1,3 +1,4 @@
+import type { NewWorkReport } from '../../../../src/core/model/people/workReports'
 import {
   WORK_REPORT_STEPS,
   type WorkReportPeriod,
@@ -6,7 +7,7 @@ import {
 } from '../../../../src/core/model/people/workReports'
 import type { Api, Ask } from '../../../api'
 import { not } from '../../../conditions'
-import type { Row, Where } from '../../../database'
+import type { Holding, Row, Where } from '../../../database'
 import { dayAsked, flag, listOf, sum, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { tell } from '../../messages'
@@ -16,7 +17,7 @@ import { memberOf } from '../base/members'
 
 declare module '../../../database' {
   interface Kinds {
-    work_report: Report
+    work_report: Holding<NewWorkReport, Report>
     work_report_event: Event
     work_report_periods: { periods: WorkReportPeriod[] }
   }
@@ -32,10 +33,10 @@ type Report = {
   /** Who received it last. */
   assignee_user_id: number | null
   reporter_name?: string | null
-  category?: string | null
-  impact_level?: string | null
-  content?: string | null
-  recommendation?: string | null
+  category: string
+  impact_level: string
+  content: string
+  recommendation: string
 }
 
 type Event = {

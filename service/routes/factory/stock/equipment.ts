@@ -1,7 +1,7 @@
 import type { EquipmentFields, NewMaintenance } from '../../../../src/core/model/stock/equipment'
 import type { Api, Ask } from '../../../api'
 import { addDays, today } from '../../../clock'
-import type { Row } from '../../../database'
+import type { Holding, Row } from '../../../database'
 import { isDay, number, text, without, wordAsked } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged, resource } from '../../../resource'
@@ -9,7 +9,7 @@ import { notNegative, own, ownRows } from '../base/shared'
 
 declare module '../../../database' {
   interface Kinds {
-    equipment: EquipmentFields
+    equipment: Holding<EquipmentFields>
     fault_ticket: { status: string }
     maintenance: NewMaintenance & { equipment_id: number }
   }
@@ -72,7 +72,7 @@ export function answerEquipment(api: Api) {
   api.post(`${path}/:id/maintenance`, maintain)
   resource(api, path, 'equipment', {
     searched: ['name', 'model', 'serial_no'],
-    check: (fields, _, before): EquipmentFields => ({
+    check: (fields, _, before) => ({
       name: text(fields.name) || refuse('请输入设备名称'),
       model: text(fields.model),
       serial_no: text(fields.serial_no),

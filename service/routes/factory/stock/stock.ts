@@ -1,8 +1,9 @@
+import type { WarehouseFields } from '../../../../src/core/model/stock/stock'
 import Decimal from 'decimal.js'
 import { WAREHOUSE_TYPES, warehouseTypeLabel } from '../../../../src/core/format/warehouseType'
 import type { Ask } from '../../../api'
 import { given } from '../../../conditions'
-import type { Row } from '../../../database'
+import type { Holding, Row } from '../../../database'
 import { sum, text } from '../../../fields'
 import type { Right } from '../../../permissions'
 import { refuse } from '../../../refusal'
@@ -14,7 +15,7 @@ declare module '../../../database' {
   interface Kinds {
     material: Material
     inventory: Stock
-    warehouse: Warehouse
+    warehouse: Holding<WarehouseFields, Warehouse>
     inventory_log: StockLine
   }
 }
@@ -78,7 +79,7 @@ export type Warehouse = {
   name: string
   type: string
   status: string
-  address?: string | null
+  address: string
 }
 
 /** Materials and products share one sequence of ids, so a stock row needs to name only one. */

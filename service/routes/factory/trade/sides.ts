@@ -1,7 +1,8 @@
+import type { PartnerFields } from '../../../../src/core/model/trade/trade'
 import type { TradePartner } from '../../../../src/core/model/trade/trade'
 import type { Ask } from '../../../api'
 import { addDays, lastDayOf } from '../../../clock'
-import type { Fields, Row } from '../../../database'
+import type { Fields, Holding, Row } from '../../../database'
 import { flag, number, text, wordAsked } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { type Books, figure, own, timesPrice } from '../base/shared'
@@ -41,7 +42,8 @@ type Returned = {
   /** "active", or "reversed" with its sale. */
   status: string
 }
-type Party = Omit<TradePartner, 'id'>
+type Party = Holding<Omit<PartnerFields, 'contact' | 'contact_person'>> &
+  Pick<TradePartner, 'contact' | 'contact_person' | 'status'>
 
 /** What purchases and sales have in common, told by their differences. */
 export const SIDES = {

@@ -1,9 +1,10 @@
+import type { NewDispatchOrder } from '../../../../src/core/model/work/dispatch'
 import { formatPrice } from '../../../../src/core/format/money'
 import { oneOf, since } from '../../../conditions'
 import Decimal from 'decimal.js'
 import type { Api, Ask } from '../../../api'
 import { now } from '../../../clock'
-import type { Row } from '../../../database'
+import type { Holding, Row } from '../../../database'
 import { pick, text, tidy } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
@@ -23,7 +24,7 @@ import { later } from '../../later'
 
 declare module '../../../database' {
   interface Kinds {
-    dispatch_order: Order
+    dispatch_order: Holding<NewDispatchOrder, Order>
   }
 }
 
@@ -45,10 +46,10 @@ type Order = {
   /** Of an order that was closed before all was done. */
   close_reason?: string
   completed_at?: string | null
-  deadline?: string | null
-  priority?: string
+  deadline: string | null
+  priority: string
   issuer_name?: string | null
-  remark?: string | null
+  remark: string | null
   idempotency_key?: string
   factory_id?: number
 }
@@ -125,6 +126,7 @@ function takeBeside(ask: Ask, order: Row<Order>, then: Row<Order>) {
   const known = besideOf(ask, order)
   if (known) return known
   const { product_id, product_name, unit, target_quantity, unit_price } = then
+  const { deadline, priority, issuer_name, remark } = then
   const other = order.assignee_id !== ask.user.id && ask.db.get('account', Number(order.assignee_id))
   const meanwhile = other ? `${other.nickname}也接了` : '这张工单后来结束了'
   const content = `${ask.user.nickname}没有网络时接了「${product_name}」${target_quantity}${unit}的工单，${meanwhile}。已给${ask.user.nickname}另开一张，做了的照常报工；多出来的请在派工工单里改计划或平账。`
@@ -135,7 +137,10 @@ function takeBeside(ask: Ask, order: Row<Order>, then: Row<Order>) {
     unit,
     target_quantity,
     unit_price,
-    ...pick(then, 'deadline', 'priority', 'issuer_name', 'remark'),
+    deadline,
+    priority,
+    issuer_name,
+    remark,
     factory_id: ask.factoryId,
     completed_quantity: 0,
     shortfall_quantity: 0,

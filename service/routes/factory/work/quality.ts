@@ -1,7 +1,9 @@
+import type { NewDefect } from '../../../../src/core/model/work/quality'
+import type { NewQualityCheck } from '../../../../src/core/model/work/quality'
 import type { Api, Ask } from '../../../api'
 import { lastMonths, today } from '../../../clock'
 import { asked, since } from '../../../conditions'
-import type { Row } from '../../../database'
+import type { Holding, Row } from '../../../database'
 import { number, sum, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { groupBy, own, ownPage, ownRows } from '../base/shared'
@@ -27,8 +29,8 @@ type Defect = {
 }
 declare module '../../../database' {
   interface Kinds {
-    quality_check: Check
-    quality_defect: Defect
+    quality_check: Holding<NewQualityCheck, Check>
+    quality_defect: Holding<NewDefect, Defect>
   }
 }
 

@@ -53,6 +53,7 @@ import type {
   ContractStatus,
   ExpiringContract,
   LabourContract,
+  NewContract,
 } from '../../model/people/contracts'
 import type { ReputationLog, ReputationRow } from '../../model/people/reputation'
 import type {
@@ -227,10 +228,6 @@ interface ContractQuery extends PageAsked {
   status?: ContractStatus
   keyword?: string
 }
-type NewContract = Pick<LabourContract, 'contract_type' | 'start_date' | 'end_date' | 'remark'> & {
-  worker_id: number | null
-}
-
 /** Labour contracts, and who signed them. */
 export const contractApi = {
   list: (query: ContractQuery) =>

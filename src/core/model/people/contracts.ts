@@ -27,3 +27,7 @@ export interface LabourContract {
 export interface ExpiringContract extends LabourContract {
   days_remaining: number
 }
+
+export type NewContract = Pick<LabourContract, 'contract_type' | 'start_date' | 'end_date' | 'remark'> & {
+  worker_id: number | null
+}
