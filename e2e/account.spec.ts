@@ -131,6 +131,7 @@ it('a first password has to be changed, and signs nobody in any more', async () 
   await signIn(page, phone, PASSWORD)
   await told(page, '请先修改默认密码')
   await page.waitForURL('**/account-security*')
+  await field(page, '旧密码').waitFor()
   // Whoever puts it off is asked again wherever they go.
   await page.goto(`${app.url}/home`)
   await field(page, '旧密码').fill('nicht2027')
