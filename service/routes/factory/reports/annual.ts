@@ -142,10 +142,7 @@ const TRANSFERS = ['transfer_in', 'transfer_out']
 
 /** What came, went and was left, in the unit that most movements are counted in, and then in each of them. */
 function inventory(ask: Ask, year: string, months: string[]) {
-  const stock = stockOn(ask, [`${year}-12-31`, today()].sort()[0]!).map(({ unit, ...item }) => ({
-    ...item,
-    unit: unitLabel(unit),
-  }))
+  const stock = stockOn(ask, [`${year}-12-31`, today()].sort()[0]!)
   const units = new Map(stock.map(({ id, unit }) => [id, unit]))
   const unitOf = (move: { material_id: number; item_unit?: unknown }) =>
     units.get(move.material_id) ?? unitLabel(String(move.item_unit ?? ''))

@@ -4,6 +4,7 @@ import { between, since } from '../../../conditions'
 import type { Row } from '../../../database'
 import { fenOf, sum } from '../../../fields'
 import { inStock } from '../base/measures'
+import { unitLabel } from '../pay/prices'
 import { type Books, byId, groupBy, ownRows, timesPrice, yuanOf } from '../base/shared'
 import type { StockLine } from '../stock/stock'
 import { type Period, percentOf } from './reporting'
@@ -14,10 +15,10 @@ const keyOf = ({ warehouse_id, material_id }: { warehouse_id: number; material_i
   `${warehouse_id} ${material_id}`
 const worth = (quantity: number, price: number) => fenOf(timesPrice(quantity, price))
 
-/** Names and units of all that can lie in stock. */
+/** Names and units of all that can lie in stock; kilograms are called the same, whatever they were chosen as. */
 function itemsOf(books: Books) {
   const named = (type: string) => (row: { id: number; name: string; unit: string }) =>
-    [row.id, { name: row.name, unit: row.unit, type }] as const
+    [row.id, { name: row.name, unit: unitLabel(row.unit), type }] as const
   return new Map([
     ...ownRows(books, 'product').map(named('product')),
     ...ownRows(books, 'material').map(named('material')),
@@ -92,7 +93,7 @@ const showMove = (row: Row<StockLine>) => ({
   item_name: row.item_name,
   change_type: row.change_type,
   quantity_change: row.quantity,
-  unit: row.item_unit,
+  unit: unitLabel(row.item_unit ?? ''),
   warehouse_name: row.warehouse_name,
   created_at: row.created_at,
 })
