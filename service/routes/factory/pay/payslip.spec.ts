@@ -63,10 +63,12 @@ it('everybody’s payslip says what the month’s report says, to the fen', asyn
   }
 })
 
-it('a raise within the month makes no second month of it', async () => {
+it('a raise within the month makes no second month of it, and who came later is paid for his days', async () => {
   at('2027-04-01 08:00')
   const { id } = await hire(boss, { monthly_salary: 6000 })
   at('2027-04-16 08:00')
   await boss('PUT', `/factory/wages/${id}`, { monthly_salary: 7000 })
   expect(await readSlip(id, '2027-04')).toContain('月薪|1 个月|¥6,500.00')
+  const later = await hire(boss, { monthly_salary: 6000 })
+  expect(await readSlip(later.id, '2027-04')).toContain('月薪|15 天|¥3,000.00')
 })

@@ -1,7 +1,7 @@
 import { createRequire } from 'node:module'
 import type PDFDocument from 'pdfkit'
 import type { Account } from '../../../accounts'
-import { now } from '../../../clock'
+import { daysOfMonth, now } from '../../../clock'
 import { sum, tidy } from '../../../fields'
 import { type Books, groupBy } from '../base/shared'
 import type { PayKind, PayLine } from './lines'
@@ -53,6 +53,15 @@ function writerOn(doc: InstanceType<typeof PDFDocument>) {
   return { rule, row, section }
 }
 
+/** What a salary was paid for: a raise splits it in two, but not the month. Who came later got a part of it. */
+function partOfMonth(salaries: PayLine[], month: string) {
+  const all = daysOfMonth(month)
+  const paid = all.filter((day) =>
+    salaries.some(({ from = all[0]!, day: last }) => from <= day && day <= last),
+  )
+  return paid.length === all.length ? '1 个月' : `${paid.length} 天`
+}
+
 /** A person's wages of one month on one page, to be kept or shown to a bank. */
 export async function payslip(books: Books, person: Account, month: string): Promise<ArrayBuffer> {
   const Document = require('pdfkit') as typeof PDFDocument
@@ -81,9 +90,8 @@ export async function payslip(books: Books, person: Account, month: string): Pro
     return [...groupBy(lines, (line) => `${line.name}\n${unitOf(line)}`)].map(([key, rows]): Line => {
       const [name, unit] = key.split('\n')
       const amount = money(sum(rows, ({ fen }) => fen) / 100)
-      // A raise splits a month's salary in two, but not the month.
-      const count = rows[0]!.kind === 'month' ? 1 : tidy(sum(rows, ({ quantity = 1 }) => quantity))
-      return [name!, amount, `${count} ${unit}`]
+      if (rows[0]!.kind === 'month') return [name!, amount, partOfMonth(rows, month)]
+      return [name!, amount, `${tidy(sum(rows, ({ quantity = 1 }) => quantity))} ${unit}`]
     })
   }
   section(
@@ -92,7 +100,7 @@ export async function payslip(books: Books, person: Account, month: string): Pro
   )
   section(
     '固定工资',
-    summed(['day', 'hours', 'month'], ({ kind }) => (kind === 'month' ? '个月' : '天')),
+    summed(['day', 'hours', 'month'], () => '天'),
   )
   section(
     '其他收入',
