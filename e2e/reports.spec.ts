@@ -85,7 +85,7 @@ it('last month’s wages, asked for at the end of the page, come into sight from
 })
 
 it('earlier months stay as they were worked when a pieceworker goes over to day pay', async () => {
-  const pay = { salary_type: 'daily', daily_wage: 260 }
+  const pay = { salary_type: 'daily', daily_salary: 260 }
   await app.ask(people.worker, '/independent/salary-settings', pay, 'PUT')
   const { list } = await app.ask<{ list: { product_name: string; settlement_mode: string }[] }>(
     people.worker,

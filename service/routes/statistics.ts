@@ -95,7 +95,7 @@ function dailyWages({ db, user, query }: Ask) {
   return { year: Number(month.slice(0, 4)), month: Number(month.slice(5)), days }
 }
 
-export function monthlyWages(earnings: Earning[], year: number) {
+function monthlyWages(earnings: Earning[], year: number) {
   const months = Array.from({ length: 12 }, (_, index) => {
     const ofMonth = during(earnings, `${year}-${String(index + 1).padStart(2, '0')}`)
     return {

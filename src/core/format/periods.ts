@@ -28,7 +28,7 @@ const PERIODS = {
 }
 export type Period = keyof typeof PERIODS
 
-export const periodName = (period: Period) => PERIODS[period].name
+const periodName = (period: Period) => PERIODS[period].name
 export const daysOfPeriod = (period: Period, today = todayIsoDate()): Days => PERIODS[period].days(today)
 
 /** As choices of a page: what each is, and its name. */

@@ -101,7 +101,7 @@ export function recordWorkTimeText(record: Work): string {
 }
 
 /** What kind of pay a record is that names no product; nothing for plain piecework. */
-export function recordKind(record: Work): string | undefined {
+function recordKind(record: Work): string | undefined {
   const { record_type: type, settlement_mode: settlement } = record ?? {}
   if (type && type !== 'normal') return RECORD_TYPE_LABELS[type] ?? type
   return SETTLEMENT_MODE_LABELS[settlement ?? '']

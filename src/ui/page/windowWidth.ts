@@ -1,7 +1,7 @@
 import { onScopeDispose, ref } from 'vue'
 
 /** Tells now and at every change whether the window is wide; returns what ends it. */
-export function followWidth(tell: (isWide: boolean) => void, least = 768): () => void {
+function followWidth(tell: (isWide: boolean) => void, least = 768): () => void {
   const wide = window.matchMedia(`(min-width: ${least}px)`)
   const follow = () => tell(wide.matches)
   follow()

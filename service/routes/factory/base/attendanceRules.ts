@@ -1,9 +1,10 @@
-import { USUAL_WORK_DAYS } from '../../../../src/core/model/people/attendance'
+import { type AttendanceRules, USUAL_WORK_DAYS } from '../../../../src/core/model/people/attendance'
+import type { Holding } from '../../../database'
 import { type Books, ownRows } from './shared'
 
 declare module '../../../database' {
   interface Kinds {
-    attendance_rules: Rules
+    attendance_rules: Holding<AttendanceRules, Rules>
   }
 }
 

@@ -1,5 +1,7 @@
-import type { BookkeepingAccountFields } from '../../../../src/core/model/books/cash'
-import type { NewBookkeepingTransaction } from '../../../../src/core/model/books/cash'
+import type {
+  BookkeepingAccountFields,
+  NewBookkeepingTransaction,
+} from '../../../../src/core/model/books/cash'
 import { fenText } from '../../../../src/core/format/money'
 import type { Api, Ask } from '../../../api'
 import { given, within } from '../../../conditions'

@@ -17,7 +17,7 @@ declare module '../../../database' {
 }
 
 /** What one unit of a product takes. */
-export type RecipeInput = {
+type RecipeInput = {
   product_id: number
   material_id: number
   quantity: number

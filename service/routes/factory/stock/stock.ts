@@ -116,7 +116,7 @@ function kindOf({ type }: Warehouse) {
 }
 
 /** Where things of that kind ("成品") are kept: in a warehouse for them, or else in one for everything. */
-export function warehouseOf(ask: Ask, kind: string) {
+function warehouseOf(ask: Ask, kind: string) {
   const open = ownRows(ask, 'warehouse', { status: 'active' })
   return [kind, GENERAL].flatMap((each) => open.find((warehouse) => kindOf(warehouse) === each) ?? [])[0]
 }

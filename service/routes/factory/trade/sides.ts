@@ -1,5 +1,4 @@
-import type { PartnerFields } from '../../../../src/core/model/trade/trade'
-import type { TradePartner } from '../../../../src/core/model/trade/trade'
+import type { PartnerFields, TradePartner } from '../../../../src/core/model/trade/trade'
 import type { Ask } from '../../../api'
 import { addDays, lastDayOf } from '../../../clock'
 import type { Fields, Holding, Row } from '../../../database'

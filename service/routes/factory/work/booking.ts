@@ -19,7 +19,7 @@ import { needTeamInCharge } from '../base/inCharge'
 /** A report begun before midnight and sent after it counts as entered later, and may then wait over a weekend. */
 const DAYS_PAST_MIDNIGHT = 3
 
-export const QUALITIES = ['good', 'defective', 'returned']
+const QUALITIES = ['good', 'defective', 'returned']
 export const qualityAsked = (value: unknown) =>
   QUALITIES.includes(text(value)) ? text(value) : refuse('品质只能是好品、次品或退回品')
 

@@ -1,5 +1,4 @@
-import type { NewDefect } from '../../../../src/core/model/work/quality'
-import type { NewQualityCheck } from '../../../../src/core/model/work/quality'
+import type { NewDefect, NewQualityCheck } from '../../../../src/core/model/work/quality'
 import type { Api, Ask } from '../../../api'
 import { lastMonths, today } from '../../../clock'
 import { asked, since } from '../../../conditions'

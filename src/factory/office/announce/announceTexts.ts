@@ -2,7 +2,7 @@ import { formatRelativeTime } from '@/core/format/relativeTime'
 import { readList } from '@/core/http/readList'
 import type { Announcement, SendTarget } from '@/core/model/office/announcements'
 
-export const audienceOf = ({ target_type, target_all, target_name }: Announcement) =>
+const audienceOf = ({ target_type, target_all, target_name }: Announcement) =>
   target_type === 'all' || Number(target_all) === 1 ? '全员' : (target_name ?? '')
 
 /** Sender, addressees and time in one line. */

@@ -10,7 +10,7 @@ export interface ReportRange {
   label: string
 }
 
-export const lastDayOf = (month: string) => dayAfter(`${monthAfter(month)}-01`, -1)
+const lastDayOf = (month: string) => dayAfter(`${monthAfter(month)}-01`, -1)
 
 /** The days of a "YYYY-MM" as the service asks for them; none of none. */
 export const monthToRange = (month?: string) => (month ? { start: `${month}-01`, end: lastDayOf(month) } : {})

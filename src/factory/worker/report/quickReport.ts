@@ -31,7 +31,7 @@ export function wrongInReport(entry: ReportEntry): string | undefined {
 }
 
 /** Pieces, or kilograms of what is weighed. */
-export const quantityOf = (entry: ReportEntry) =>
+const quantityOf = (entry: ReportEntry) =>
   isWeighed(entry.product) ? Math.max(0, netWeight(entry) ?? 0) : (readDecimal(entry.quantity) ?? 0)
 
 const priceFor = (units: number, price: number) => centsToYuan(wholeFen(units * price * 100))

@@ -120,7 +120,7 @@ export const dayOrDash = (date?: string) => shortDayText(date) || '—'
 
 const KINDS: Record<string, string> = { overtime: '加班', penalty: '罚款' }
 
-export function recordKind({ recordType, settlementMode }: PlaceLedgerRecord): string {
+function recordKind({ recordType, settlementMode }: PlaceLedgerRecord): string {
   if (recordType === 'normal') return settlementMode === 'hourly' ? '小时工' : ''
   return KINDS[recordType] ?? ''
 }
