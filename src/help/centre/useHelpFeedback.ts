@@ -1,5 +1,5 @@
-import type { Feedback } from '@/core/model/support'
 import { reactive } from 'vue'
+import type { Feedback } from '@/core/model/support'
 import { submitFeedback, submitFeedbackTicket } from '@/core/api/support'
 import { useUserStore } from '@/core/stores/user'
 import { useSubmit } from '@/ui/forms/useSubmit'

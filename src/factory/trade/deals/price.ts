@@ -1,5 +1,5 @@
-import { formatQuantity } from '@/core/format/quantity'
 import { watch } from 'vue'
+import { formatQuantity } from '@/core/format/quantity'
 import { yuanText, formatPrice } from '@/core/format/money'
 import { unitsPerUnit } from '@/core/format/measures'
 import { confirmed } from '@/ui/forms/ask'

@@ -1,5 +1,5 @@
-import type { NewHandover } from '@/core/model/work/production'
 import { reactive } from 'vue'
+import type { NewHandover } from '@/core/model/work/production'
 import { factoryApi } from '@/core/api/factory'
 import { todayIsoDate } from '@/core/format/dates'
 import { readDecimal, readWhole } from '@/core/format/typedNumber'

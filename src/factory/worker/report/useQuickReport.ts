@@ -1,5 +1,5 @@
-import { formatQuantity } from '@/core/format/quantity'
 import { computed, reactive } from 'vue'
+import { formatQuantity } from '@/core/format/quantity'
 import { factoryApi } from '@/core/api/factory'
 import { nowLocalInputValue } from '@/core/format/dates'
 import { formatAmount2 } from '@/core/format/money'
