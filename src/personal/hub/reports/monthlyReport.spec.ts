@@ -58,7 +58,9 @@ it.each([
   expect(productQuantityText(item!)).toBe(text)
 })
 
-it('the month never adds kilograms to pieces', () => {
+it('the month never adds kilograms or walls to pieces', () => {
+  const wall = { product_name: '砌墙', unit: '面', total_quantity: 2 }
+  expect(headlineFigure(itemsOf(wall, FLANGE), false).text).toBe('2面 + 3件')
   const cast = { product_name: '铸件', unit: 'kg', total_quantity: 12.5, total_net_weight: 12.5 }
   expect(headlineFigure(itemsOf(FLANGE, cast), false).text).toBe('3件 + 12.5kg')
   expect(headlineFigure(itemsOf(cast), false).text).toBe('12.5kg')

@@ -37,9 +37,14 @@ export const incomeTotal = (items: readonly MonthItem[]) =>
     ) * 100,
   ) / 100
 
+const isProduct = ({ product_id, unit }: MonthItem) => Boolean(product_id || unit)
+
 /** Whether the month knows only kinds of pay, no products: as it was worked, not as pay is agreed today. */
-export const isPaidByTime = (items: readonly MonthItem[]) =>
-  items.length > 0 && !items.some(({ product_id, unit }) => product_id || unit)
+export const isPaidByTime = (items: readonly MonthItem[]) => items.length > 0 && !items.some(isProduct)
+
+/** A day's wage or a penalty beside the products is none of them. */
+export const kindsText = (items: readonly MonthItem[], isFixed: boolean) =>
+  isFixed ? `${items.length} 种类型` : `${items.filter(isProduct).length} 种产品`
 
 const PAY_TYPES: Record<string, string> = {
   日工: '日薪',
@@ -82,18 +87,19 @@ export function productQuantityText(item: MonthItem): string {
   return item.total_quantity ? measured(item.total_quantity, item.unit) : '—'
 }
 
-/** How much was done in the month. Pieces and weights stand side by side: together they would mean nothing. */
+/** How much was done in the month, a figure a unit: pieces, metres and weights together would mean nothing. */
 export function headlineFigure(items: readonly MonthItem[], isFixed: boolean, days?: Partial<DayFigures>) {
   if (isFixed) return { label: '总次数', text: `${total(items, 'cnt') || (days?.submission_count ?? 0)}次` }
   const weighed = items.filter(isWeighed)
-  const counted = items.filter((item) => !isWeighed(item))
-  const pieces = total(counted, 'total_quantity') || (!weighed.length && days?.total_quantity) || 0
-  const weight = total(weighed, 'total_net_weight') || (!pieces && days?.net_weight) || 0
-  const pieceUnit = counted.find(({ unit }) => unit && !isWeightUnit(unit))?.unit ?? '件'
-  const texts = [
-    pieces > 0 && measured(pieces, pieceUnit),
-    weight > 0 && measured(weight, weightUnitLabel(weighed[0]?.unit)),
-  ]
+  const counted = groupBy(
+    items.filter((item) => item.total_quantity > 0 && !isWeighed(item)),
+    ({ unit }) => (unit && !isWeightUnit(unit) ? unit : '件'),
+  )
+  const pieces = Array.from(counted, ([unit, rows]) => measured(total(rows, 'total_quantity'), unit))
+  if (!pieces.length && !weighed.length && days?.total_quantity)
+    pieces.push(measured(days.total_quantity, '件'))
+  const weight = total(weighed, 'total_net_weight') || (!pieces.length && days?.net_weight) || 0
+  const texts = [...pieces, weight > 0 && measured(weight, weightUnitLabel(weighed[0]?.unit))]
   return { label: '总产量', text: texts.filter(Boolean).join(' + ') || '0' }
 }
 
