@@ -10,8 +10,8 @@ export interface DataTableColumn<Row extends object = Record<string, unknown>> {
   /** Figures stand one under the other. */
   align?: 'end'
   sortable?: boolean
-  /** Matters least: it goes where a window has no room for all. */
-  spare?: boolean
+  /** It goes where a window has no room for all; the higher, the sooner. */
+  spare?: 1 | 2
   render?: (cell: TableCell<Row>) => VNodeChild
   /** What the column says of a row, where that is not the field itself. */
   text?: (row: Row) => string | number | null | undefined

@@ -100,14 +100,20 @@ export const dealColumns = <Row extends Deal>(
 ): DataTableColumn<Row>[] => [
   { key: day, label: '日期', text: (row) => String(row[day] ?? '').split('T')[0] },
   { key: 'product_name', label: product, card: 'title' },
-  { key: partner, label: partnerLabel },
+  { key: partner, label: partnerLabel, spare: 1 },
   {
     key: 'quantity',
     label: '数量',
     align: 'end',
     render: ({ row }) => h('span', { class: row.unit?.length === 1 && 'short-unit' }, quantityText(row)),
   },
-  { key: 'unit_price', label: '单价(元)', align: 'end', text: (row) => formatPrice(row.unit_price) },
+  {
+    key: 'unit_price',
+    label: '单价(元)',
+    align: 'end',
+    spare: 1,
+    text: (row) => formatPrice(row.unit_price),
+  },
   { key: 'total', label: '金额(元)', align: 'end', text: (row) => formatMoney(row.total) },
-  { key: 'settlement_label', label: '结算', spare: true },
+  { key: 'settlement_label', label: '结算', spare: 2 },
 ]
