@@ -70,7 +70,7 @@ it("a month that can't be loaded says so and shows no figures of another", async
   await page.route('**/independent/reports?type=summary**', (route) => route.abort())
   await button(page, '上个月').click()
   await page.getByText('报表加载失败').waitFor()
-  expect(await page.getByText('总收入').count()).toBe(0)
+  expect(await page.getByText('工作收入').count()).toBe(0)
   await page.unroute('**/independent/reports?type=summary**')
   await button(page, '重新加载').click()
   await page.getByText('产品分布').waitFor()
