@@ -56,7 +56,7 @@ export const CUSTOMERS: PartnerKind = {
     { key: 'name', label: '客户名称', width: '160px', card: 'title' },
     { key: 'contact', label: '联系人', width: '120px', card: 'detail' },
     { key: 'phone', label: '电话', width: '140px', card: 'detail' },
-    { key: 'address', label: '地址', width: '200px', spare: true },
+    { key: 'address', label: '地址', width: '200px', spare: 1 },
     { key: 'status', label: '状态', width: '80px', card: 'end' },
   ],
   isEnabled: ({ status }) => status === 1,
