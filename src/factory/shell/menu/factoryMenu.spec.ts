@@ -1,8 +1,9 @@
+import { readdirSync, readFileSync } from 'node:fs'
 import { expect, it } from 'vitest'
 import type { Right } from '@/core/model/people/rights'
 import type { FactoryRoleCode } from '@/core/model/user'
 import { appRoutes } from '@/shell/routing/routes'
-import { isActiveEntry, leadsTo, menuOf } from './factoryMenu'
+import { factoryMenu, isActiveEntry, leadsTo, menuOf } from './factoryMenu'
 
 const pages = new Map(
   appRoutes
@@ -52,4 +53,15 @@ it('marks the entry of a page, also on the pages below it', () => {
   expect(activeOn('/factory/staff/permissions')).toEqual(['人员管理', '角色与权限'])
   expect(activeOn('/factory/quality-dashboard')).toEqual(['品质管理', '品质看板'])
   expect(activeOn('/factory/reports')).toEqual(['经营报表'])
+})
+
+it('no page is without a way to it: what the menu lacks another page leads to', () => {
+  const screens = readdirSync('src', { recursive: true, encoding: 'utf8' })
+    .filter((file) => /\.(ts|vue)$/.test(file) && !/^core|spec\.ts$/.test(file))
+    .map((file) => readFileSync(`src/${file}`, 'utf8'))
+    .join('\n')
+  const isLinked = (path: string) => new RegExp(`${path.replace(/:\w+/, '\\$')}(?![\\w-])`).test(screens)
+  const listed = factoryMenu.flatMap(({ items }) => items.flatMap((item) => [item, ...(item.children ?? [])]))
+  const inMenu = new Set(listed.map(({ path }) => path.split('?')[0]))
+  expect([...pages.keys()].filter((path) => !inMenu.has(path) && !isLinked(path))).toEqual([])
 })
