@@ -161,12 +161,20 @@ it('without a line a worker is told so once in place of his wages, and sees them
   await page.getByText('没有网络，暂时看不到工资').waitFor()
   expect(await button(page, /重试|重新加载/).count()).toBe(1)
   await page.unroute('**/api/**')
+  const paid = { paid: true, paid_at: '2026-01-05 10:00:00', net_amount: 4321 }
+  const before = monthAfter(currentSalaryMonth(), -1)
+  await page.route(
+    ({ href }) => href.endsWith(`/my-salary?month=${before}`),
+    (route) => route.fulfill({ json: { code: 0, data: paid } }),
+  )
   await backOnline(page)
   await page
     .getByText('预估合计')
     .or(page.getByRole('region', { name: '本月预估工资' }))
     .first()
     .waitFor()
+  // On pay day people come for the month before.
+  await page.getByRole('region', { name: '已发工资' }).getByText('4,321.00').waitFor()
 })
 
 it('what a former factory still owes comes with the present wages, also when the line was gone at first', async () => {
