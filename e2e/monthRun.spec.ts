@@ -3,7 +3,7 @@ import { expect, it } from 'vitest'
 import { monthAfter } from '../src/core/format/dates'
 import { formatMoney, yuanText } from '../src/core/format/money'
 import { currentSalaryMonth } from '../src/core/format/salaryMonth'
-import { button, loseAnswer, people, told, useApp, writesTo } from './support'
+import { backOnline, button, loseAnswer, people, told, useApp, writesTo } from './support'
 
 const app = useApp()
 const THIS = currentSalaryMonth()
@@ -149,6 +149,17 @@ it('a month of 45 workers is approved and paid, and everybody reads the same of 
   const lateDays = days.daily.filter(({ work_date }) => work_date === late.work_date)
   expect(lateDays).toMatchObject([{ salary: booked.amount }])
 }, 90_000)
+
+it('the month’s estimate comes as soon as the line is back', async () => {
+  const page = await app.open('/factory/dashboard', { as: people.boss })
+  await page.getByText('今日').first().waitFor()
+  await page.route('**/api/**', (route) => route.abort())
+  await page.goto(`${app.url}/factory/salary-center`)
+  await page.getByText('没有网络，暂时看不到').waitFor()
+  await page.unroute('**/api/**')
+  await backOnline(page)
+  await page.getByText('人已报工').waitFor()
+})
 
 it('nobody is paid from a phone that still holds unsent entries', async () => {
   const page = await open(people.boss, 390)
