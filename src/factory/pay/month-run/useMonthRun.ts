@@ -105,7 +105,8 @@ export function useMonthRun() {
     const { data } = loaded
     if (!data?.list.length) return ''
     const { total, can_mark_paid } = data.statement_summary
-    if (!data.paid && !total) return '该月尚无工资单，请先生成工资后再批准'
+    if (!data.paid && !total)
+      return user.isBoss ? '该月尚无工资单，请先生成工资后再批准' : '该月尚无工资单，等老板生成后才能批准'
     if (!data.paid && isHeldUpByExcluded(data.statements)) return '剩余待批行含异常数据，已暂缓整月批准'
     // The work of these days is missing here, and next month can't be opened yet.
     const isClosedEarly = data.month === currentSalaryMonth() && (data.paid || can_mark_paid)

@@ -52,8 +52,8 @@ it('months and rows show whatever the service tells of them', () => {
   expect(view('salary', { by_month }).monthly).toMatchObject({
     headers: ['月份', '合计', 'leave_hours'],
     rows: [
-      { key: '2026-03', cells: ['3月', '129,953.98', '—'] },
-      { key: 'month-1', cells: ['—', '5', '8 小时'] },
+      { key: '2026-03', cells: ['3月', '¥129,953.98元', '—'] },
+      { key: 'month-1', cells: ['—', '¥5.00元', '8 小时'] },
     ],
   })
   const [list] = view('staff', [{ user_id: 7, name: '李梅', earned: 10, work_days: 3 }]).lists

@@ -188,7 +188,7 @@ const labelOf = (key: string) => (Object.hasOwn(ANNUAL_COLUMN_LABELS, key) ? ANN
 
 /** What a column holds, by its name; the first that fits. */
 const KINDS: [RegExp, AnnualKind][] = [
-  [/amount|income|cost|profit|salary|wage|price|overdue|value/i, 'money'],
+  [/amount|income|cost|profit|salary|wage|price|overdue|value|^total$/i, 'money'],
   [/hours/i, 'hours'],
   [/days|leave/i, 'days'],
   [/name/i, 'text'],
