@@ -44,5 +44,5 @@ it('sends what was counted, or weighed, for the worker it belongs to', () => {
     warehouse_id: null,
     quality: 'defective',
   })
-  expect(weighed).not.toHaveProperty('quantity')
+  expect(weighed).toMatchObject({ quantity: undefined })
 })

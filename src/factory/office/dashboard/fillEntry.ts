@@ -45,6 +45,7 @@ export function fillRecord(
   { worker, product }: FillSubject,
   checksQuality: boolean,
 ): NewProductionRecord {
+  const byWeight = isWeighed(product)
   return {
     product_id: product!.id,
     product_name: product!.name,
@@ -52,9 +53,9 @@ export function fillRecord(
     warehouse_id: product!.default_warehouse_id ?? null,
     reported_for_user_id: worker!.id,
     work_date: entry.workDate,
-    ...(isWeighed(product)
-      ? { gross_weight: readDecimal(entry.gross), tare_weight: readDecimal(entry.tare) }
-      : { quantity: readDecimal(entry.quantity) }),
+    gross_weight: byWeight ? readDecimal(entry.gross) : undefined,
+    tare_weight: byWeight ? readDecimal(entry.tare) : undefined,
+    quantity: byWeight ? undefined : readDecimal(entry.quantity),
     quality: checksQuality ? entry.quality : undefined,
   }
 }

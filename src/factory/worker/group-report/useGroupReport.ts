@@ -94,9 +94,9 @@ export function useGroupReport() {
         unit: entry.product!.unit || '个',
         worker_ids: team.data!.roster.map(({ id }) => id),
         work_date: entry.workDate,
-        ...(isWeighed(entry.product)
-          ? { gross_weight: readDecimal(entry.gross), tare_weight: readDecimal(entry.tare) }
-          : { total_quantity: readDecimal(entry.quantity) }),
+        gross_weight: isWeighed(entry.product) ? readDecimal(entry.gross) : undefined,
+        tare_weight: isWeighed(entry.product) ? readDecimal(entry.tare) : undefined,
+        total_quantity: isWeighed(entry.product) ? undefined : readDecimal(entry.quantity),
       }),
       key,
       send: (body, options) =>

@@ -89,14 +89,13 @@ export function wrongInSalary(form: SalaryForm, hasFactory: boolean): string | u
 export function bodyOfSalary(form: SalaryForm, hasFactory: boolean): SalarySettings {
   const { salary_type, full_attendance_enabled } = form
   const { amount } = choiceOf(salary_type)
+  const hasRule = hasOwnAttendance(form, hasFactory)
+  const isPaidExtra = hasRule && full_attendance_enabled
   return {
     salary_type,
     ...(amount && { [amount.field]: readDecimal(form[amount.field]) }),
-    ...(hasOwnAttendance(form, hasFactory) && { full_attendance_enabled: full_attendance_enabled ? 1 : 0 }),
-    ...(hasOwnAttendance(form, hasFactory) &&
-      full_attendance_enabled && {
-        full_attendance_days: attendanceDays(form),
-        full_attendance_bonus: attendanceBonus(form),
-      }),
+    full_attendance_enabled: hasRule ? (full_attendance_enabled ? 1 : 0) : undefined,
+    full_attendance_days: isPaidExtra ? attendanceDays(form) : undefined,
+    full_attendance_bonus: isPaidExtra ? attendanceBonus(form) : undefined,
   }
 }

@@ -1,6 +1,6 @@
 import { centsToYuan, formatNumberGrouped, formatYuanText } from '@/core/format/money'
 import { formatQuantity } from '@/core/format/quantity'
-import type { IndependentProduct } from '@/core/model/independent'
+import type { IndependentProduct, NewWorkRecord } from '@/core/model/independent'
 import { readDecimal, wholeFen } from '@/core/format/typedNumber'
 
 /** What the product form holds, as typed. */
@@ -35,7 +35,7 @@ export function wrongInPiece(product: IndependentProduct | undefined, entry: Pie
 }
 
 /** The measured part of the record. */
-export const measured = (product: IndependentProduct, entry: PieceEntry) =>
+export const measured = (product: IndependentProduct, entry: PieceEntry): NewWorkRecord =>
   isByWeight(product)
     ? {
         gross_weight: readDecimal(entry.gross_weight),
