@@ -1,11 +1,13 @@
 import Decimal from 'decimal.js'
+import type { NewProduct } from '../../../../src/core/model/products/products'
 import type { Ask } from '../../../api'
+import type { Holding } from '../../../database'
 import { unitsIn, KILOGRAM } from './measures'
 import { own } from './shared'
 
 declare module '../../../database' {
   interface Kinds {
-    product: Product
+    product: Holding<Omit<NewProduct, 'expected_snapshot'>, Product>
   }
 }
 
@@ -15,16 +17,16 @@ export type Product = {
   specification: string
   unit: string
   /** The same unit as one that wages can be meant for. */
-  unit_id?: number | null
+  unit_id: number | null | undefined
   unit_price: number
   product_type: string
   price_mode: string
-  wage_mode?: string
+  wage_mode: string | undefined
   status: string
-  default_weight_per_unit?: number | null
-  defective_settle_pct?: number | null
-  scrap_settle_pct?: number | null
-  default_warehouse_id?: number | null
+  default_weight_per_unit: number | null | undefined
+  defective_settle_pct: number | null | undefined
+  scrap_settle_pct: number | null | undefined
+  default_warehouse_id: number | null | undefined
   spec?: string
 }
 
