@@ -1,5 +1,5 @@
 /** A Chinese keyboard may write its digits, and the point between them, as wide as its other signs. */
-const narrow = (text: string) =>
+export const narrow = (text: string) =>
   text.replace(/[０-９．]/g, (wide) => String.fromCharCode(wide.charCodeAt(0) - 0xfee0))
 
 /** A number typed by hand. Whatever isn't plainly one is undefined: "1." may be half a number, "1e3" a slip. */

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { AttendanceRecord } from '@/core/model/people/attendance'
-import { dayDetail, rulesForm, rulesOf, todayTag } from './attendanceDay'
+import { dayDetail, rulesForm, rulesOf, todayTag, wrongInRules } from './attendanceDay'
 
 const day = (more: Partial<AttendanceRecord>): AttendanceRecord => ({
   id: 1,
@@ -52,4 +52,13 @@ it('rules come back from the form as they were, a grace of nothing included', ()
   expect(
     rulesOf({ ...rulesForm({}), late_threshold: '7.5', early_threshold: 'x', late_fine: '' }),
   ).toMatchObject({ late_threshold: 7, early_threshold: 5, late_fine: 0 })
+})
+
+it('takes a fine in the wide digits of a Chinese keyboard, and saves none that it can’t read as 0', () => {
+  expect(rulesOf({ ...rulesForm({}), late_fine: '２０．５' })).toMatchObject({ late_fine: 20.5 })
+  expect(wrongInRules({ ...rulesForm({}), late_fine: '', absent_fine: '五十' })).toEqual({
+    '迟到罚款(元)': false,
+    '早退罚款(元)': false,
+    '缺勤罚款(元)': '请填写有效罚款金额',
+  })
 })

@@ -1,6 +1,7 @@
 import { serviceNow } from '@/core/clock'
 import { factoryToday } from '@/core/format/dates'
 import { yuanText } from '@/core/format/money'
+import { narrow } from '@/core/format/typedNumber'
 import {
   type AttendanceRecord,
   type AttendanceRules,
@@ -67,10 +68,21 @@ export const rulesForm = (rules: Partial<AttendanceRules>): RulesForm => ({
 })
 
 const minutes = (text: string) => {
-  const typed = Number.parseInt(text, 10)
+  const typed = Number.parseInt(narrow(text), 10)
   return Number.isNaN(typed) ? 5 : typed
 }
-const yuan = (text: string) => Number.parseFloat(text) || 0
+const yuan = (text: string) => Number.parseFloat(narrow(text)) || 0
+
+/** A fine that can't be read would be saved as none. */
+export function wrongInRules({ late_fine, early_fine, absent_fine }: RulesForm) {
+  const wrong = (text: string) =>
+    text.trim() !== '' && Number.isNaN(Number.parseFloat(narrow(text))) && '请填写有效罚款金额'
+  return {
+    '迟到罚款(元)': wrong(late_fine),
+    '早退罚款(元)': wrong(early_fine),
+    '缺勤罚款(元)': wrong(absent_fine),
+  }
+}
 
 export const rulesOf = (form: RulesForm): AttendanceRules => ({
   work_start: `${form.work_start}:00`,
