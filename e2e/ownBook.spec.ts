@@ -130,8 +130,8 @@ it('an expense whose answer got lost stands there once; a refused one stays in s
   await button(page, '上一月').click()
   await button(page, '下一月').click()
   await page.getByText('-¥33.21元').waitFor()
+  await kept.waitFor({ state: 'detached' })
   await expect.poll(() => page.getByText('-¥33.21元').count()).toBe(1)
-  expect(await kept.count()).toBe(0)
 
   await button(page, '记一笔').click()
   await page.context().setOffline(true)
