@@ -50,9 +50,16 @@ export async function signOut(page: Page) {
   await page.getByRole('dialog', { name: '确认退出' }).getByRole('button', { name: '确定' }).click()
 }
 
-/** The browser says so a moment later: what follows may lead to another page. */
+/**
+ * The browser says so a moment later: what follows may lead to another page. One that is on its way there already has noticed
+ * by itself.
+ */
 export const backOnline = (page: Page) =>
-  page.evaluate(() => void setTimeout(() => dispatchEvent(new Event('online'))))
+  page
+    .evaluate(() => void setTimeout(() => dispatchEvent(new Event('online'))))
+    .catch((failure: Error) => {
+      if (!failure.message.includes('context was destroyed')) throw failure
+    })
 
 /** What each window has said in passing, and no journey has asked for yet. */
 const said = new WeakMap<Page, string[]>()
