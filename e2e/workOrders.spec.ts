@@ -158,7 +158,8 @@ it('an order that was taken and finished without a connection stands among the f
   const { id } = await app.ask<Order>(people.boss, '/factory/dispatch-orders', fresh)
   const page = await app.open('/factory/worker-dispatch', { as: people.factoryWorker })
   await newest(page).waitFor()
-  const isCut = (url: URL) => /dispatch-orders\/\d+\//.test(url.pathname)
+  // Neither can the lists of the other tabs be asked for.
+  const isCut = (url: URL) => url.pathname.includes('/factory/dispatch-orders/')
   await page.route(isCut, (route) => route.abort())
   await newest(page).getByRole('button', { name: '接单' }).click()
   await told(page, KEPT)
