@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
+import { yuanText } from '../src/core/format/money'
 import { backOnline, button, closed, KEPT, people, told, useApp } from './support'
 
 const app = useApp()
@@ -50,7 +51,7 @@ it('a decision whose answer was lost stands on its request, and the same request
     })
   await asks(note)
   const { id } = await asks('修车')
-  const { pendingCount } = await app.ask<{ pendingCount: number }>(
+  const { pendingCount, pendingAmount } = await app.ask<{ pendingCount: number; pendingAmount: number }>(
     people.boss,
     '/factory/borrowing-requests/stats',
   )
@@ -69,6 +70,8 @@ it('a decision whose answer was lost stands on its request, and the same request
   await asked.getByText('待上传').waitFor()
   expect(await asked.getByRole('button', { name: /通过|驳回/ }).count()).toBe(0)
   await page.getByRole('tab', { name: `待审批 ${pendingCount - 2}`, exact: true }).waitFor()
+  const open = page.getByRole('region', { name: '待批金额' })
+  await open.getByText(yuanText(pendingAmount - 600)).waitFor()
 
   // In the office the answer was no meanwhile.
   await app.ask(people.boss, `/factory/borrowing-requests/${id}/approve`, { status: 'rejected' })
