@@ -5,6 +5,8 @@ export interface DataTableColumn<Row extends object = Record<string, unknown>> {
   /** The field that is shown; it also names the column's slot. The column "actions" stays in sight. */
   key: string
   label: string
+  /** Its head is only read out: to the eye the cells say enough. */
+  unseenLabel?: boolean
   /** Any CSS length. */
   width?: string
   /** Figures stand one under the other. */
