@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
+import { monthOf } from '../src/core/format/dates'
 import { backOnline, button, KEPT, loseAnswer, people, told, useApp } from './support'
 
 const app = useApp()
@@ -183,4 +184,22 @@ it('a wrong record is deleted with a reason, also without a connection, and the 
   await told(page, '已入账')
   const { list } = await app.ask<{ list: { title: string }[] }>(people.boss, '/notifications')
   expect(list[0]!.title).toBe('产量记录已删除')
+})
+
+it('work of an approved month offers its worker no deletion, what he makes after it does', async () => {
+  const [, , product] = await products()
+  const make = (quantity: number) =>
+    app.ask(people.factoryWorker, '/factory/records', { product_id: product!.id, quantity })
+  await make(63)
+  const month = monthOf()
+  await app.ask(people.boss, '/factory/salaries/generate', { month })
+  const path = `/factory/salaries?month=${month}&pageSize=1000`
+  const { list } = await app.ask<{ list: { id: number }[] }>(people.boss, path)
+  await app.ask(people.boss, '/salary/report/approve', { ids: list.map(({ id }) => id) })
+  await make(64)
+  const page = await app.open('/factory/worker-records', { as: people.factoryWorker })
+  const deletion = (quantity: number) => page.getByRole('button', { name: `· ${quantity}个 ·` })
+  await page.getByText('工资已批准的月份，产量不能再删除').waitFor()
+  await deletion(64).waitFor()
+  expect(await deletion(63).count()).toBe(0)
 })

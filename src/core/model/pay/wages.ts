@@ -32,6 +32,8 @@ export interface SalaryStatement {
   is_confirmed?: Flag
   paid_at?: string | null
   status?: string
+  /** Settled before its approval. */
+  locked?: Flag
   /** The tier and rates of the day it was priced, as a record or its JSON text. */
   rate_snapshot?: Record<string, unknown> | string | null
 }

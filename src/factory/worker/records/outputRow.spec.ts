@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { outputText, recordLine, timeText } from './outputRow'
+import { isSettledBy, outputText, recordLine, timeText } from './outputRow'
 
 it.each([
   [
@@ -39,4 +39,16 @@ it('names the worker only to the boss', () => {
   }
   expect(recordLine(record, true)).toBe('陈阿秀 · 合页 ×20个 · ¥8.52元 · 2027-01-05')
   expect(recordLine(record, false)).toBe('合页 ×20个 · ¥8.52元 · 2027-01-05')
+})
+
+it.each([
+  [{ status: 'approved' }, true],
+  [{ status: 'paid' }, true],
+  [{ status: 'calculated', locked: 1 as const }, true],
+  [{ status: 'calculated' }, false],
+  [{ status: 'paid', salary_month: '2026-12' }, false],
+  [{ status: 'paid', user_id: 8 }, false],
+])('a statement of %j has settled the record: %j', (statement, isSettled) => {
+  const own = { id: 5, user_id: 7, salary_month: '2027-01', ...statement }
+  expect(isSettledBy([own], { id: 1, user_id: 7, salary_month: '2027-01' })).toBe(isSettled)
 })

@@ -1,6 +1,7 @@
 import { formatDateTime, formatDateTimeShort, readDate } from '@/core/format/dates'
 import { formatMoney, formatPrice } from '@/core/format/money'
 import { formatQuantity } from '@/core/format/quantity'
+import type { SalaryStatement } from '@/core/model/pay/wages'
 import type { ProductionRecord } from '@/core/model/work/production'
 
 const kilograms = (weight: unknown) => (Number(weight) ? formatQuantity(weight) : '—')
@@ -25,6 +26,16 @@ const FAULTS: Record<string, string | undefined> = { defective: '次品', return
 /** Found to be faulty, it stays as it was judged: told anew, it would count as good. Only the boss may still delete it. */
 export const isJudgedFaulty = ({ judged_by, quality }: ProductionRecord) =>
   Boolean(judged_by && FAULTS[quality ?? ''])
+
+const SETTLED = ['approved', 'partially_paid', 'paid']
+/** What an approved month was paid by stays as it is. */
+export const isSettledBy = (statements: SalaryStatement[], record: ProductionRecord) =>
+  statements.some(
+    ({ user_id, salary_month, status = '', locked }) =>
+      user_id === record.user_id &&
+      salary_month === record.salary_month &&
+      (Boolean(locked) || SETTLED.includes(status)),
+  )
 
 /** How much was made, at what price: what is weighed in kilograms may be paid by the ton. */
 export function outputText(record: ProductionRecord): string {
