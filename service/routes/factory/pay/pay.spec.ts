@@ -254,6 +254,13 @@ describe('a work order', () => {
     const { list } = await get('boss', '/factory/dispatch-orders?status=completed&pageSize=100')
     const taken = { status: 'completed', completed_quantity: 0, shortfall_quantity: 50 }
     expect(list.find((row: Fields) => row.id === id)).toMatchObject(taken)
+
+    const other = await order({})
+    await act(as.worker, other, 'accept')
+    await act(as.worker, other, 'complete', { quantity: 30 })
+    const lowered = { target_quantity: 30, reason: '客户改单' }
+    const ended = await as.boss('PUT', `/factory/dispatch-orders/${other}/plan`, lowered)
+    expect(ended.data).toMatchObject({ status: 'completed', completed_at: expect.any(String) })
   })
 
   it('and a product are known by their labels', async () => {

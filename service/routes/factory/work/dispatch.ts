@@ -211,7 +211,9 @@ function changePlan(ask: Ask) {
   if (target_quantity < order.completed_quantity) refuse('计划数量不能少于已完成数量')
   const reason = text(ask.body.reason) || refuse('请填写调整原因')
   audit(ask, '派工', `工单 ${order.id} 计划由 ${order.target_quantity} 改为 ${target_quantity}：${reason}`)
-  return changeOrder(ask, order.id, { target_quantity })
+  const planned = changeOrder(ask, order.id, { target_quantity })
+  // Lowered to what is done already, it is finished: nobody could report on it any more.
+  return planned.completed_quantity ? countDone(ask, planned, 0) : planned
 }
 
 /** An order has one price: a slip in it is put right for all that was done on it, as far as nobody has approved it. */
