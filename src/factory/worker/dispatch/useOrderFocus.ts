@@ -4,7 +4,10 @@ import type { DispatchOrder } from '@/core/model/work/dispatch'
 import { toast } from '@/ui/overlays/toast'
 import { type OrderTab, tabOfState } from './orderState'
 
-/** The order that somebody scanned or followed a link to: its tab opens, and once its card is there it is told so. */
+/**
+ * The order that somebody scanned or followed a link to: its tab opens, and once its card is there it is told so. One that
+ * isn't his is told as well: another for the same product may stand there, and the report would go to that.
+ */
 export function useOrderFocus() {
   const tab = ref<OrderTab>('pending')
   const focused = shallowRef<{ id: string }>()
@@ -18,11 +21,12 @@ export function useOrderFocus() {
   const isFocused = ({ id }: DispatchOrder) => String(id) === focused.value?.id
 
   let told: object | undefined
-  const findAmong = (orders: () => DispatchOrder[] | undefined) =>
-    watch([orders, focused], () => {
-      if (told === focused.value || !orders()?.some(isFocused)) return
+  const findAmong = (orders: () => DispatchOrder[] | undefined, isAll: () => boolean) =>
+    watch([orders, focused, isAll], () => {
+      const isThere = orders()?.some(isFocused)
+      if (told === focused.value || !(isThere || isAll())) return
       told = focused.value
-      toast.info('已帮你找到这张工单')
+      toast.info(isThere ? '已帮你找到这张工单' : '这张工单不在你的工单里，请核对')
     })
 
   const { query, path } = useRoute()
