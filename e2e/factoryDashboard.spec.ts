@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { Page } from 'playwright-core'
-import { button, people, told, useApp, writesTo } from './support'
+import { button, closed, people, told, useApp, writesTo } from './support'
 
 const app = useApp()
 
@@ -44,6 +44,7 @@ it('the boss follows what waits, and books a worker’s output exactly once whil
   expect(await recordsOf(137)).toBe(0)
 
   await page.unroute(writesTo('/factory/records'))
+  await closed(page)
   await page.reload()
   await page.getByRole('cell', { name: '137 个' }).waitFor()
   expect(await recordsOf(137)).toBe(1)

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { describe, expect, it } from 'vitest'
 import { monthAfter, monthOf, monthText } from '../src/core/format/dates'
-import { people, told, useApp } from './support'
+import { closed, people, told, useApp } from './support'
 
 const app = useApp()
 
@@ -266,6 +266,7 @@ it('nothing is asked of the service before consent; a refusal leads out, and bac
   await page.getByRole('link', { name: '重新打开并选择' }).click()
   await question.getByRole('button', { name: '同意并继续' }).click()
   await page.getByRole('button', { name: '登 录' }).waitFor()
+  await closed(page)
   await page.reload()
   await page.getByRole('button', { name: '登 录' }).waitFor()
   expect(await question.count()).toBe(0)

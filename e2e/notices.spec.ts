@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { people, told, useApp } from './support'
+import { closed, people, told, useApp } from './support'
 
 const app = useApp()
 
@@ -53,11 +53,13 @@ it('a notice is shown once and stays read', async () => {
   await understood(page)
   await notice(page).waitFor({ state: 'detached' })
   await page.context().setOffline(false)
+  await closed(page)
   await page.reload()
   await notice(page).getByRole('heading', { name: '放假安排' }).waitFor()
   await understood(page)
   await page.waitForLoadState('networkidle')
 
+  await closed(page)
   await page.reload()
   await page.getByRole('button', { name: '记 工' }).waitFor()
   await page.waitForLoadState('networkidle')

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { describe, expect, it } from 'vitest'
 import { shortDayText } from '../src/core/format/dates'
-import { button, KEPT, loseAnswer, PASSWORD, people, told, useApp } from './support'
+import { button, closed, KEPT, loseAnswer, PASSWORD, people, told, useApp } from './support'
 
 const RECORDS = '**/api/independent/records'
 
@@ -128,6 +128,7 @@ describe.each(['piece', 'daily', 'overtime'] as const)(
 
       await (await enter(page, way)).click()
       await sheet(page).waitFor({ state: 'hidden' })
+      await closed(page)
       await Promise.all([accepted(page), page.reload()])
       expect(await booked()).toBe(2)
     })
@@ -247,6 +248,7 @@ it('an address that asks for the form opens it at once, and only once', async ()
   await button(page, '关闭').click()
   await sheet(page).waitFor({ state: 'detached' })
   await page.unroute('**/independent/stats*')
+  await closed(page)
   await page.reload()
   await button(page, '打开记账').click()
   await page.waitForURL('**/bookkeeping')
