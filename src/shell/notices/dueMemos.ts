@@ -7,7 +7,7 @@ import { errorText } from '@/core/http/errors'
 import { readList } from '@/core/http/readList'
 import type { MemoItem } from '@/core/model/messages'
 import { ask } from '@/ui/forms/ask'
-import { isCovered } from '@/ui/overlays/Overlay.vue'
+import { isCovered } from '@/ui/overlays/layers'
 import { toast } from '@/ui/overlays/toast'
 
 const DUE_MEMO_INTERVAL_MS = 30_000

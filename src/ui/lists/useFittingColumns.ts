@@ -1,5 +1,6 @@
-import { computed, onScopeDispose, type Ref, shallowRef, watch } from 'vue'
+import { computed, type Ref, shallowRef, watch } from 'vue'
 import type { DataTableColumn } from './table'
+import { useBoxSize } from './useBoxSize'
 
 /** So much may be out of sight: it is the empty end of a cell. */
 const PADDING = 10
@@ -34,17 +35,6 @@ export function useFittingColumns<Row extends object>(
   watch(rows, () => (tooWide.value = []))
   watch([tooWide, rows], measure, { flush: 'post' })
 
-  let sizes: ResizeObserver | undefined
-  watch(
-    box,
-    (now) => {
-      sizes?.disconnect()
-      if (!now) return
-      sizes = new ResizeObserver(measure)
-      sizes.observe(now)
-    },
-    { flush: 'post', immediate: true },
-  )
-  onScopeDispose(() => sizes?.disconnect())
+  useBoxSize(box, measure)
   return computed(() => columns().filter((column) => !gone.value.includes(column)))
 }

@@ -1,11 +1,11 @@
-import { isWorkDay } from '../../../../src/core/model/people/attendance'
+import { attendanceStats, isWorkDay } from '../../../../src/core/model/people/attendance'
 import { isShopFloor } from '../../../../src/core/model/work/shopFloor'
 import type { Account } from '../../../accounts'
 import { type Api, type Ask, DAYS_LATE } from '../../../api'
 import { addDays, monthOf } from '../../../clock'
 import { between, since, within } from '../../../conditions'
 import type { Fields, Row } from '../../../database'
-import { fenOf, flag, monthAsked, number, sum, text } from '../../../fields'
+import { fenOf, flag, monthAsked, number, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
 import { ownRules, type Rules, rulesOf, USUAL_RULES } from '../base/attendanceRules'
@@ -254,18 +254,6 @@ export function refuseDaysOff(ask: Ask, userId: number, days: string[]) {
 
 // ---- a month of it
 
-function statsOf(rows: Attendance[]) {
-  const days = (status: string) => rows.filter((row) => row.status === status).length
-  return {
-    total: rows.length,
-    normal_days: days('normal'),
-    late_days: days('late'),
-    early_days: days('early'),
-    absent_days: days('absent'),
-    total_fines: yuanOf(sum(rows, ({ fine_amount }) => fenOf(fine_amount))),
-  }
-}
-
 const newestFirst = (one: Row<Attendance>, other: Row<Attendance>) =>
   other.punch_date.localeCompare(one.punch_date) ||
   text(one.username).localeCompare(text(other.username), 'zh-CN') ||
@@ -277,7 +265,7 @@ function everybodysMonth(ask: Ask) {
   const rows = ownRows(ask, 'attendance', { ...people.rows(), punch_date: within(monthAsked(ask.query)) })
     .map((row) => ({ ...row, username: members.get(row.user_id)?.nickname ?? text(row.username) }))
     .sort(newestFirst)
-  return { ...paged(rows, ask.query, 50), stats: statsOf(rows) }
+  return { ...paged(rows, ask.query, 50), stats: attendanceStats(rows) }
 }
 
 export function answerAttendance(api: Api) {

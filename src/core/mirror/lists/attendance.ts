@@ -1,6 +1,6 @@
 import { monthOf } from '../../format/dates'
 import type { ListReply } from '../../http/readList'
-import type { AttendanceRecord, AttendanceStats } from '../../model/people/attendance'
+import { type AttendanceRecord, attendanceStats, type AttendanceStats } from '../../model/people/attendance'
 import type { StaffMember } from '../../model/people/staff'
 import {
   byId,
@@ -29,19 +29,6 @@ const byDayAndName = (one: AttendanceRecord, other: AttendanceRecord) =>
 const monthAsked = (month?: string) => month?.trim().slice(0, 7) || monthOf()
 const readDays = (month?: string) =>
   readLocalFirst<AttendanceRecord>('attendance_records', undefined, { from: `${monthAsked(month)}-01` })
-
-function attendanceStats(rows: AttendanceRecord[]): AttendanceStats {
-  const days = (status: string) => rows.filter((row) => row.status === status).length
-  const fen = rows.reduce((sum, row) => sum + (Math.round(Number(row.fine_amount) * 100) || 0), 0)
-  return {
-    total: rows.length,
-    normal_days: days('normal'),
-    late_days: days('late'),
-    early_days: days('early'),
-    absent_days: days('absent'),
-    total_fines: fen / 100,
-  }
-}
 
 export const ownAttendance = (
   month: string | undefined,
