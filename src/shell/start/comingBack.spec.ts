@@ -4,7 +4,8 @@ import { useDataChanged } from '@/ui/lists/useDataChanged'
 import { renewAfterAbsence } from './comingBack'
 
 it('loads anew what is in sight when somebody comes back after a while, and not after a glance elsewhere', async () => {
-  vi.useFakeTimers()
+  // Not over midnight, when everything is loaded anew by itself.
+  vi.useFakeTimers({ now: new Date(2027, 0, 15, 9) })
   const isHidden = vi.spyOn(document, 'hidden', 'get')
   const reload = vi.fn()
   const app = createApp({ setup: () => (useDataChanged(['record'], reload), () => h('div')) })

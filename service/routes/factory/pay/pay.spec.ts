@@ -4,7 +4,8 @@ import type { Fields } from '../../../database'
 import { demoPassword } from '../../../settings'
 import { type AskAs, takeUpInvitation, serveTests } from '../../../tryService'
 
-const { as: signedIn, hire, service } = serveTests(beforeAll)
+// By day: work at night pays an allowance on top.
+const { as: signedIn, hire, service } = serveTests(beforeAll, `${today()} 10:00`)
 const as = {
   boss: signedIn('13800000002'),
   worker: signedIn('13800000003'),
