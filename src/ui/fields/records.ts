@@ -3,6 +3,7 @@ import type { WriteOptions } from '@/core/http/client'
 import type { DataChangedType } from '@/core/events'
 import type { Right } from '@/core/model/people/rights'
 import { readList } from '@/core/http/readList'
+import type { Fault } from '../forms/faults'
 import { useDataChanged } from '../lists/useDataChanged'
 import { type Loaded, useOnDemand } from '../lists/useLatest'
 
@@ -67,6 +68,7 @@ export interface RecordFieldProps<Row extends Pickable> {
   label?: string
   title?: string
   placeholder?: string
+  fault?: Fault
   search?: string
   /** Searched for as soon as it opens. */
   wanted?: string

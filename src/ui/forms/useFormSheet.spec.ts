@@ -8,8 +8,9 @@ import { useFormSheet } from './useFormSheet'
 function priceForm() {
   const asked: { key?: string; answer: (failure?: Error) => void }[] = []
   const form = useFormSheet({
+    name: 'price',
     fields: (row: { id: number; price: string }) => ({ price: row.price }),
-    wrong: ({ price }) => !price && '请输入单价',
+    wrong: ({ price }) => ({ price: !price && '请输入单价' }),
     body: ({ price }) => ({ price }),
     send: (_, { idempotencyKey }) =>
       new Promise<void>((resolve, reject) =>
@@ -103,6 +104,7 @@ it('a late answer to a former entry leaves the key of the one that is on its way
 function productForm(answer: () => Promise<void> = async () => {}) {
   const sent: object[] = []
   const form = useFormSheet({
+    name: 'price',
     fields: (row: { id: number; name: string; price: number }) => ({
       name: row.name,
       price: String(row.price),
@@ -181,6 +183,7 @@ it('what is refused stands in the form and nowhere else, also when the form was 
       }),
   } as unknown as HttpClient
   const form = useFormSheet({
+    name: 'price',
     fields: () => ({ quantity: '' }),
     body: ({ quantity }) => ({ quantity }),
     send: (data, { idempotencyKey }) =>

@@ -1,19 +1,29 @@
-import { computed, getCurrentInstance, onScopeDispose, reactive, ref, shallowRef } from 'vue'
+import { computed, onScopeDispose, reactive, ref, shallowRef } from 'vue'
 import type { WriteOptions } from '@/core/http/client'
 import { ApiError } from '@/core/http/errors'
 import { waitingChanges } from '@/core/outbox/waitingChanges'
 import { toast } from '@/ui/overlays/toast'
 import { isPageFree } from '@/ui/overlays/typedContent'
 import { changedIn, pick } from './changes'
-import { faultIn, type Wrong } from './markFault'
+import { faultIn, type Marks, type OnlyFaultsOf, type Wrong } from './faults'
 import { useSubmit, type Only, type SubmitEnd } from './useSubmit'
 import { useWriteKey } from './useWriteKey'
 
-interface FormRules<Subject, Fields extends object, Body, Answer, Sent = Body, Changes = Partial<Body>> {
+interface FormRules<
+  Subject,
+  Fields extends object,
+  Body,
+  Answer,
+  Sent = Body,
+  Changes = Partial<Body>,
+  Told = Wrong<Fields>,
+> {
+  /** By this it knows again what it sent without an answer before it was left; no other form has it. */
+  name: string
   /** What stands in the fields when the form opens; `subject` is what it was opened for, such as the row to edit. */
   fields: (subject: Subject) => Fields
-  /** What is wrong with the entry, best by the label of each field; nothing when it may be sent. */
-  wrong?: (fields: Fields, subject: Subject) => Wrong
+  /** What is wrong with the entry, by the key of each field; nothing when it may be sent. */
+  wrong?: (fields: Fields, subject: Subject) => Told & OnlyFaultsOf<Fields, NoInfer<Told>>
   /** A last question to the person. */
   confirm?: (fields: Fields, subject: Subject) => Promise<boolean>
   /** All that the fields say, in the service's words. */
@@ -59,13 +69,15 @@ export interface OpenForm {
  * One form in a sheet: its fields, its opening, its key and its submit.
  *
  *     const form = useFormSheet({
+ *       name: 'work place',
  *       fields: (place?: WorkPlace) => ({ name: place?.name ?? '' }),
- *       wrong: ({ name }) => !name.trim() && '请输入名称',
+ *       wrong: ({ name }) => ({ name: !name.trim() && '请输入名称' }),
  *       body: ({ name }) => ({ name: name.trim() }),
  *       send: independentApi.createWorkPlace,
  *       change: (changes, options, { id }) => independentApi.updateWorkPlace(id, changes, options),
  *     })
  *     form.open() // something new; form.open(place) edits
+ *     <TextField v-model="form.fields.name" label="名称" :fault="form.faults.name" />
  *
  * Each opening is an attempt of its own, with its own key: a slow answer closes only the opening that it belongs to, never
  * the form that was opened after it. What was closed while it was sent comes back if it can't be saved.
@@ -77,9 +89,9 @@ export function useFormSheet<
   Subject = void,
   Sent = Body,
   Changes = Partial<Body>,
->(rules: FormRules<Subject, Fields, Body, Answer, Sent, Changes>) {
+  Told extends Wrong<Fields> = Wrong<Fields>,
+>(rules: FormRules<Subject, Fields, Body, Answer, Sent, Changes, Told>) {
   const isOpen = ref(false)
-  const screen = getCurrentInstance()?.type.__name ?? ''
   let isScreenLeft = false
   onScopeDispose(() => (isScreenLeft = true), true)
 
@@ -109,8 +121,8 @@ export function useFormSheet<
       isEdit,
       overtaken,
       // To change something to the same once more does no harm; something new is perhaps a second one.
-      key: useWriteKey(rules.makeKey, isEdit ? undefined : `${screen} ${idOf(subject)}`),
-      ...useSubmit(),
+      key: useWriteKey(rules.makeKey, isEdit ? undefined : `${rules.name} ${idOf(subject)}`),
+      ...useSubmit<Fields>(),
       follow(now: object) {
         if (!isEdit) return rules.catchUp?.(now, fields)
         stored = { ...stored, ...now }
@@ -146,14 +158,14 @@ export function useFormSheet<
       if (opening.value === mine) isOpen.value = false
     }
     const wrong = () => rules.wrong?.(fields, subject)
-    if (mine.isEdit && !mine.busy.value && !faultIn(wrong()) && !mine.changes()) {
+    if (mine.isEdit && !mine.busy.value && !faultIn<Fields>(wrong()) && !mine.changes()) {
       toast.info('内容没有改动')
       close()
       return 'stopped'
     }
     let whole: Body
     return mine.submit({
-      checks: [wrong],
+      wrong: () => wrong() as never,
       confirm: rules.confirm && (() => rules.confirm!(fields, subject)),
       body() {
         whole = rules.body(fields, subject)
@@ -196,6 +208,8 @@ export function useFormSheet<
     isOpen,
     /** Only a form that has been opened has fields. */
     fields: computed(() => opening.value?.fields as Fields),
+    /** What is wrong with each of them, for its field's property `fault`. */
+    faults: computed((): Marks<Fields> => opening.value?.faults.value ?? {}),
     subject: computed(() => opening.value?.subject as Subject),
     busy: computed(() => opening.value?.busy.value ?? false),
     unanswered: computed(() => opening.value?.unanswered.value ?? false),

@@ -69,7 +69,7 @@ it('leaves no word of a refusal standing over an entry that is saved', async () 
   const { submit } = useSubmit()
   const shown = () => document.querySelector('.toast')?.textContent
   const entry = { body: () => 1, key: useWriteKey(), send: async () => 1 }
-  await submit({ ...entry, checks: [() => '请输入有效毛重'] })
+  await submit({ ...entry, wrong: () => '请输入有效毛重' })
   expect(shown()).toBe('请输入有效毛重')
   await submit(entry)
   expect(shown()).toBeUndefined()

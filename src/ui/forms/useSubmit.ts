@@ -6,7 +6,7 @@ import { dropRefused, toldAsKept } from './keptWrite'
 import { toast } from '../overlays/toast'
 import { sendTyped } from '../overlays/typedContent'
 import { ask } from './ask'
-import { refuse, type Wrong } from './markFault'
+import { type OnlyFaultsOf, useFaults, type Wrong } from './faults'
 import { useWriteKey, type WriteKey } from './useWriteKey'
 
 type NamesOf<Known> = Known extends unknown ? keyof Known : never
@@ -15,9 +15,9 @@ export type Only<Body, Known> = Body & {
   [Name in keyof Body as string extends Name ? never : Exclude<Name, NamesOf<Known>>]: never
 }
 
-export interface Submission<Body, Answer, Sent = Body> {
-  /** Each check answers what is wrong with the entry, or nothing. */
-  checks?: Array<() => Wrong>
+export interface Submission<Body, Answer, Sent = Body, Fields = unknown, Told = Wrong<Fields>> {
+  /** What is wrong with the entry, by the key of each field; nothing when it may be sent. */
+  wrong?: () => Told & OnlyFaultsOf<Fields, NoInfer<Told>>
   /** A last question to the person; false ends the attempt without a word. */
   confirm?: () => Promise<boolean>
   body: () => Only<Body, Sent>
@@ -53,19 +53,27 @@ const askWhether = (before: Date) =>
     confirm: '是新的一笔',
   })
 
-/** One press, one attempt, and one of three ends: saved, kept to be sent later, or refused with the form open. */
-export function useSubmit() {
+/**
+ * One press, one attempt, and one of three ends: saved, kept to be sent later, or refused with the form open.
+ *
+ *     const entry = reactive({ amount: '' })
+ *     const { busy, faults, submit } = useSubmit<typeof entry>()
+ *     submit({ wrong: () => ({ amount: !readFen(entry.amount) && '请输入有效金额' }), ... })
+ *     <TextField v-model="entry.amount" label="金额" :fault="faults.amount" />
+ */
+export function useSubmit<Fields = unknown>() {
+  const { faults, refuse } = useFaults<Fields>()
   const busy = ref(false)
   /** The last attempt got no proper answer: the service may hold the entry or not. */
   const unanswered = ref(false)
   let isPageLeft = false
   onScopeDispose(() => (isPageLeft = true), true)
 
-  async function submit<Body extends Sent, Answer, Sent = Body>(
-    entry: Submission<Body, Answer, Sent>,
+  async function submit<Body extends Sent, Answer, Sent = Body, Told extends Wrong<Fields> = Wrong<Fields>>(
+    entry: Submission<Body, Answer, Sent, Fields, Told>,
   ): Promise<SubmitEnd> {
     if (busy.value) return 'stopped'
-    if (entry.checks?.some((check) => refuse(check()))) return 'stopped'
+    if (entry.wrong && refuse(entry.wrong() as never)) return 'stopped'
     const { key = useWriteKey(), failed, tell = toast.fail } = entry
     const body = entry.body()
     const [fields, empty] = (entry.clears ?? [{}, {}]) as Record<string, unknown>[]
@@ -122,5 +130,5 @@ export function useSubmit() {
     entry.saved?.(answer, body)
     return 'saved'
   }
-  return { busy, unanswered, submit }
+  return { busy, unanswered, faults, submit }
 }

@@ -1,0 +1,55 @@
+import { createApp, h, nextTick, shallowRef } from 'vue'
+import { expect, it } from 'vitest'
+import TextField from '../fields/TextField.vue'
+import { faultIn, type Marks, useFaults } from './faults'
+
+interface Order {
+  partner: string
+  lines: { quantity: string; unit: string }[]
+}
+
+it.each<[Parameters<typeof faultIn<Order>>[0], string | undefined, Marks<Order> | undefined]>([
+  [undefined, undefined, undefined],
+  ['网络错误', '网络错误', {}],
+  [{ partner: false, lines: [{ quantity: '' }] }, undefined, undefined],
+  [{ partner: '请选择客户', lines: '没有明细' }, '请选择客户', { partner: { text: '请选择客户' } }],
+  [
+    { partner: false, lines: [{ quantity: false }, { quantity: '没有数量', unit: '没有单位' }] },
+    '没有数量',
+    { lines: { 1: { quantity: { text: '没有数量' } } } },
+  ],
+])('of %j the first thing that is wrong is %s', (wrong, text, marks) => {
+  const fault = faultIn<Order>(wrong)
+  expect([fault?.text, fault?.marks]).toEqual([text, marks])
+})
+
+it('marks the field, has the keys go there, and takes the mark away once something is typed', async () => {
+  const { faults, refuse } = useFaults<Order>()
+  const typed = shallowRef('')
+  const host = document.body.appendChild(document.createElement('div'))
+  const app = createApp(() =>
+    h(TextField, {
+      label: '客户',
+      modelValue: typed.value,
+      'onUpdate:modelValue': (text: string) => (typed.value = text),
+      fault: faults.value.partner,
+    }),
+  )
+  app.mount(host)
+  const [row, input] = [host.querySelector<HTMLElement>('.row')!, host.querySelector('input')!]
+  const marked = () => [row.dataset.faulty, input.getAttribute('aria-invalid')]
+  // The second press finds the same fault again.
+  for (const _ of [1, 2]) {
+    expect(refuse({ partner: '请选择客户' })).toBe(true)
+    await nextTick()
+    expect([...marked(), document.activeElement]).toEqual(['请选择客户', 'true', input])
+    input.value = '东方制衣'
+    input.dispatchEvent(new Event('input', { bubbles: true }))
+    expect(marked()).toEqual([undefined, null])
+  }
+  expect(refuse({ partner: '请选择客户' })).toBe(true)
+  expect(refuse({ partner: false })).toBe(false)
+  await nextTick()
+  expect(marked()).toEqual([undefined, null])
+  app.unmount()
+})

@@ -1,0 +1,90 @@
+import { onMounted, shallowRef, type Ref, watch } from 'vue'
+import { toast } from '../overlays/toast'
+
+type Text = string | false | null | undefined
+
+/** What is wrong with a field that a person has to put right. Each press makes a new one, also of the same words. */
+export interface Fault {
+  text: string
+}
+
+/**
+ * What is wrong, by the key of the field that it is about, in the order of the form; in a document by its lines.
+ *
+ *     wrong: ({ name, items }) => ({
+ *       name: !name.trim() && '请输入名称',
+ *       items: items.map(({ quantity }) => ({ quantity: !readDecimal(quantity) && '请输入数量' })),
+ *     })
+ */
+export type Faults<Fields> = {
+  [Name in keyof Fields]?:
+    Text | (Fields[Name] extends (infer Line extends object)[] ? Faults<Line>[] : Faults<Fields[Name]>)
+}
+/** A text alone is about no single field. */
+export type Wrong<Fields = unknown> = Text | Faults<Fields>
+
+/** Names no field that the form doesn't have: its fault would be marked nowhere. */
+export type OnlyFaultsOf<Fields, Told> = Told extends readonly (infer Line)[]
+  ? OnlyFaultsOf<Fields extends readonly (infer Known)[] ? Known : never, Line>[]
+  : Told extends object
+    ? { [Name in keyof Told]: Name extends keyof Fields ? OnlyFaultsOf<Fields[Name], Told[Name]> : never }
+    : Told
+
+/** The fault of each field, for its property `fault`; `EntryLines` takes those of the lines. */
+export type Marks<Fields> = {
+  [Name in keyof Fields]?: Fields[Name] extends (infer Line extends object)[]
+    ? Record<number, Marks<Line>>
+    : Fields[Name] extends object
+      ? Marks<Fields[Name]>
+      : Fault
+}
+
+/** The first thing that is wrong, and where the form has it. */
+export function faultIn<Fields>(wrong: Wrong<Fields>): { text: string; marks: Marks<Fields> } | undefined {
+  if (typeof wrong === 'string') return wrong ? { text: wrong, marks: {} } : undefined
+  for (const [name, told] of Object.entries(wrong || {})) {
+    const fault = faultIn(told as Wrong)
+    if (!fault) continue
+    const mark = typeof told === 'string' ? { text: fault.text } : fault.marks
+    return { text: fault.text, marks: { [name]: mark } as Marks<Fields> }
+  }
+  return undefined
+}
+
+/** Says what can't be taken of what was typed, and holds it for the field. */
+export function useFaults<Fields>() {
+  const faults = shallowRef<Marks<Fields>>({})
+  /** Answers whether there was anything. */
+  function refuse<Told extends Wrong<Fields>>(wrong: Told & OnlyFaultsOf<Fields, NoInfer<Told>>): boolean {
+    const fault = faultIn<Fields>(wrong)
+    faults.value = fault?.marks ?? {}
+    if (fault) toast.fail(fault.text)
+    return Boolean(fault)
+  }
+  return { faults, refuse }
+}
+
+/** Marks the row of a field at fault until somebody changes it, and has the keys go there. */
+export function useMarked(row: Readonly<Ref<HTMLElement | null>>, fault: () => Fault | undefined) {
+  let clear = () => {}
+  function mark() {
+    clear()
+    const field =
+      row.value?.querySelector('label')?.control ?? row.value?.querySelector('input, textarea, button')
+    const text = fault()?.text
+    if (!text || !row.value || !(field instanceof HTMLElement)) return
+    const { dataset } = row.value
+    dataset.faulty = text
+    field.setAttribute('aria-invalid', 'true')
+    clear = () => {
+      delete dataset.faulty
+      field.removeAttribute('aria-invalid')
+    }
+    for (const change of ['input', 'click']) row.value.addEventListener(change, clear, { once: true })
+    field.focus()
+    row.value.scrollIntoView({ block: 'center' })
+  }
+  watch(fault, mark, { flush: 'post' })
+  // It may stand on a step that is shown only now.
+  onMounted(mark)
+}
