@@ -21,7 +21,7 @@ export function typeWage(fields: TypedWages, field: Wage, typed: string) {
   fields[field] = typed
 }
 
-const wrongInWages = (fields: TypedWages) =>
+export const wrongInWages = (fields: TypedWages) =>
   each((field) => !(readTyped(fields[field]) >= 0) && `请填写有效的${WAGES[field].name}`)
 export const faultInWages = (fields: TypedWages) =>
   Object.values(wrongInWages(fields)).find(Boolean) || undefined
