@@ -34,9 +34,11 @@ export type OnlyFaultsOf<Fields, Told> = Told extends readonly (infer Line)[]
 export type Marks<Fields> = {
   [Name in keyof Fields]?: Fields[Name] extends (infer Line extends object)[]
     ? Record<number, Marks<Line>>
-    : Fields[Name] extends object
-      ? Marks<Fields[Name]>
-      : Fault
+    : Fields[Name] extends readonly unknown[]
+      ? Fault
+      : Fields[Name] extends object
+        ? Marks<Fields[Name]>
+        : Fault
 }
 
 /** The first thing that is wrong, and where the form has it. */

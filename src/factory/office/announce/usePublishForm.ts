@@ -16,7 +16,7 @@ export function usePublishForm() {
   const entry = reactive(blankEntry())
   const isOpen = ref(false)
   const key = useWriteKey()
-  const { busy, unanswered, submit } = useSubmit()
+  const { busy, unanswered, faults, submit } = useSubmit<typeof entry>()
   const isToAll = () => entry.target === 'all'
 
   return reactive({
@@ -24,6 +24,7 @@ export function usePublishForm() {
     isOpen,
     busy,
     unanswered,
+    faults,
     toggleTeam(id: number) {
       entry.teams = entry.teams.includes(id)
         ? entry.teams.filter((each) => each !== id)
@@ -31,11 +32,11 @@ export function usePublishForm() {
     },
     submit: () =>
       submit({
-        checks: [
-          () => !entry.title.trim() && '请输入公告标题',
-          () => !entry.content.trim() && '请输入公告内容',
-          () => !isToAll() && !entry.teams.length && '请选择接收班组',
-        ],
+        wrong: () => ({
+          title: !entry.title.trim() && '请输入公告标题',
+          content: !entry.content.trim() && '请输入公告内容',
+          teams: !isToAll() && !entry.teams.length && '请选择接收班组',
+        }),
         body: () => ({
           title: entry.title.trim(),
           content: entry.content.trim(),

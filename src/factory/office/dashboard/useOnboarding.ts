@@ -19,7 +19,7 @@ export function useOnboarding() {
   const obExpanded = ref(false)
   const obSelected = ref('')
   const key = useWriteKey()
-  const { busy: obApplying, submit } = useSubmit()
+  const { busy: obApplying, faults, submit } = useSubmit<{ industry: string }>()
 
   function closeOnboarding() {
     isClosed.value = true
@@ -36,12 +36,13 @@ export function useOnboarding() {
     obExpanded,
     obSelected,
     obApplying,
+    faults,
     selected: computed(() => industryTemplates.find(({ id }) => id === obSelected.value)),
     closeOnboarding,
     skipOnboarding: continueInTutorials,
     applyTemplate: () =>
       submit({
-        checks: [() => !obSelected.value && '请先选择一个行业'],
+        wrong: () => ({ industry: !obSelected.value && '请先选择一个行业' }),
         body: () => obSelected.value,
         key,
         send: factoryApi.applyTemplate,

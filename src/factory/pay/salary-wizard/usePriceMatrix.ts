@@ -88,23 +88,19 @@ export function usePriceMatrix(chosen: () => Chosen) {
       for (const tier of chosen().tiers) {
         if (!Number.isNaN(readTyped(typedIn(priceKey(id, tier.id)).unit_price))) continue
         priceProductId.value = id
-        const field = priceMode.value === 'page' ? tier.tier_name : priceFieldName(name, tier.tier_name)
-        return { [field]: `「${name}」${tier.tier_name}的工价须为数字` }
+        return { [priceKey(id, tier.id)]: { unit_price: `「${name}」${tier.tier_name}的工价须为数字` } }
       }
-    return undefined
+    return !products.some(({ id }) => hasPrice(id)) && '没有可保存的定价，请先填写工价'
   }
 
-  const { busy, submit } = useSubmit()
+  const { busy, faults, submit } = useSubmit<typeof priceMatrix>()
   const key = useWriteKey()
 
   /** Sends what was changed; a field that was emptied shows again what is still in force. */
   function savePrices(products: FactoryProduct[]) {
     let sent: TierPriceEntry[] = []
     return submit({
-      checks: [
-        () => wrongIn(products),
-        () => !products.some(({ id }) => hasPrice(id)) && '没有可保存的定价，请先填写工价',
-      ],
+      wrong: () => wrongIn(products),
       body() {
         sent = products.flatMap(({ id }) =>
           chosen().tiers.flatMap((tier) => {
@@ -132,6 +128,7 @@ export function usePriceMatrix(chosen: () => Chosen) {
 
   return reactive({
     priceMatrix,
+    faults,
     priceMode,
     priceProductId,
     reading,
@@ -143,6 +140,3 @@ export function usePriceMatrix(chosen: () => Chosen) {
   })
 }
 export type PriceMatrix = ReturnType<typeof usePriceMatrix>
-
-/** Read out, and marked when it is at fault. */
-export const priceFieldName = (product: string, tier: string) => `${product} ${tier}`

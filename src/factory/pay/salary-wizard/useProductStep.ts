@@ -64,11 +64,12 @@ export function useProductStep() {
   }
 
   const productForm = useFormSheet({
+    name: 'product to pay for',
     fields: () => ({ name: '', specification: '', unit: '个', unit_price: '' }),
     wrong: ({ name, unit, unit_price }) => ({
-      产品名称: !name.trim() && '请输入产品名称',
-      单位: !unit.trim() && '请填写单位',
-      默认单价: Number.isNaN(readTyped(unit_price)) && '默认单价须为数字',
+      name: !name.trim() && '请输入产品名称',
+      unit: !unit.trim() && '请填写单位',
+      unit_price: Number.isNaN(readTyped(unit_price)) && '默认单价须为数字',
     }),
     body: ({ name, specification, unit, unit_price }) => ({
       name: name.trim(),

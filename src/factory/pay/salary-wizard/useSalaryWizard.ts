@@ -1,7 +1,7 @@
 import { reactive, ref } from 'vue'
 import { useRouter } from 'vue-router'
 import { confirmed } from '@/ui/forms/ask'
-import { refuse } from '@/ui/forms/markFault'
+import { useFaults } from '@/ui/forms/faults'
 import { usePriceMatrix } from './usePriceMatrix'
 import { useProductStep } from './useProductStep'
 import { useStaffTierBinding } from './useStaffTierBinding'
@@ -22,6 +22,7 @@ export function useSalaryWizard() {
     productIds: productStep.selectedProductIds,
     tiers: tierStep.selectedTiers,
   }))
+  const { refuse } = useFaults()
   const leave = () => void router.push({ path: '/factory/salary-center', query: { tab: 'pricing' } })
   const staffBinding = useStaffTierBinding(
     () => currentStep.value === PEOPLE,

@@ -52,11 +52,11 @@ export function useStaffTierBinding(
     // Somebody may have been bound elsewhere since: a set without him would take him out of his tier.
     await people.reload()
     await submit({
-      checks: [
-        () => !factoryId() && '未获取到工厂信息，请重新登录',
-        () => (people.error || !people.data || people.data.isOld) && '网络错误',
-        () => !peopleByTier(people.data!.bound, chosen).length && '请至少选择一名员工绑定等级',
-      ],
+      wrong() {
+        if (!factoryId()) return '未获取到工厂信息，请重新登录'
+        if (people.error || !people.data || people.data.isOld) return '网络错误'
+        return !peopleByTier(people.data.bound, chosen).length && '请至少选择一名员工绑定等级'
+      },
       body() {
         const product_ids = products().map(({ id }) => id)
         return peopleByTier(people.data!.bound, chosen).map((tier) => ({ ...tier, product_ids }))

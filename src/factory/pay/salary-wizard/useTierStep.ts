@@ -42,11 +42,12 @@ export function useTierStep() {
   }
 
   const tierForm = useFormSheet({
+    name: 'new tier with wages',
     fields: () => ({ tier_name: '', daily_wage: '', piece_rate: '', effective_date: '' }),
     wrong: ({ tier_name, daily_wage, piece_rate }) => ({
-      档位名称: !tier_name.trim() && '请输入等级名称',
-      日薪基数: Number.isNaN(readTyped(daily_wage)) && '日薪基数须为数字',
-      计件单价: Number.isNaN(readTyped(piece_rate)) && '计件单价须为数字',
+      tier_name: !tier_name.trim() && '请输入等级名称',
+      daily_wage: Number.isNaN(readTyped(daily_wage)) && '日薪基数须为数字',
+      piece_rate: Number.isNaN(readTyped(piece_rate)) && '计件单价须为数字',
     }),
     body: ({ tier_name, daily_wage, piece_rate, effective_date }) => ({
       factory_id: factory_id(),
