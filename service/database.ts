@@ -5,33 +5,9 @@ import { now } from './clock'
 import { above, Condition } from './conditions'
 import { DECISIVE, decisivePart, OUTLIVED } from './formerStates'
 import { type Histories, HISTORY_INDEXES, indexFor } from './histories'
+import type { Fields, Kind, Kinds, Row } from './kinds'
 
-export type Fields = Record<string, unknown>
-export type Row<T> = T & { id: number; created_at: string; updated_at?: string }
-
-/**
- * What the rows of each kind hold, so that `db.find('place')` knows its places. Each subject declares its own kinds beside
- * their types, which are written `type Place = {…}`: an interface is not taken where plain fields are.
- *
- *     declare module '../database' {
- *       interface Kinds { place: Place }
- *     }
- */
-export interface Kinds {
-  any: Fields
-}
-export type Kind = keyof Kinds
-
-/**
- * A row that holds all that a form sends, each field under its own name. A new field of the form then fails the types until
- * it is stored, where it would be dropped without a word:
- *
- *     interface Kinds { contract: Holding<NewContract, Contract> }
- */
-export type Holding<
-  Sent,
-  T extends { [Field in keyof Required<Sent>]: unknown } = { [Field in keyof Required<Sent>]: Sent[Field] },
-> = T
+export type * from './kinds'
 
 /** A kind for whoever treats all of them alike, as the mirror does: its rows are just fields. */
 export const anyKind = (kind: string) => kind as 'any'

@@ -1,4 +1,4 @@
-import type { Kind, Kinds } from './database'
+import type { Kind, Kinds } from './kinds'
 
 /**
  * Kinds that decide whether work and punches are booked, for whom and at which price, by the fields that do. An entry may wait on a
