@@ -39,10 +39,6 @@ export default defineConfig({
     target: 'es2020',
     cssTarget: Object.entries(OLDEST).map(([browser, version]) => browser + version),
     reportCompressedSize: false,
-    rolldownOptions: {
-      // Only for turning whole pages into a PDF, which nobody does here.
-      external: ['html2canvas', 'canvg', 'dompurify'],
-      output: { codeSplitting: chunks },
-    },
+    rolldownOptions: { output: { codeSplitting: chunks } },
   },
 })
