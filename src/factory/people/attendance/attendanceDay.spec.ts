@@ -57,8 +57,8 @@ it('rules come back from the form as they were, a grace of nothing included', ()
 it('takes a fine in the wide digits of a Chinese keyboard, and saves none that it can’t read as 0', () => {
   expect(rulesOf({ ...rulesForm({}), late_fine: '２０．５' })).toMatchObject({ late_fine: 20.5 })
   expect(wrongInRules({ ...rulesForm({}), late_fine: '', absent_fine: '五十' })).toEqual({
-    '迟到罚款(元)': false,
-    '早退罚款(元)': false,
-    '缺勤罚款(元)': '请填写有效罚款金额',
+    late_fine: false,
+    early_fine: false,
+    absent_fine: '请填写有效罚款金额',
   })
 })

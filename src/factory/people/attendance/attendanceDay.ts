@@ -78,9 +78,9 @@ export function wrongInRules({ late_fine, early_fine, absent_fine }: RulesForm) 
   const wrong = (text: string) =>
     text.trim() !== '' && Number.isNaN(Number.parseFloat(narrow(text))) && '请填写有效罚款金额'
   return {
-    '迟到罚款(元)': wrong(late_fine),
-    '早退罚款(元)': wrong(early_fine),
-    '缺勤罚款(元)': wrong(absent_fine),
+    late_fine: wrong(late_fine),
+    early_fine: wrong(early_fine),
+    absent_fine: wrong(absent_fine),
   }
 }
 

@@ -56,8 +56,9 @@ export function useAddWorker() {
   const router = useRouter()
   const maySetUp = useMayOpen()(WIZARD)
   const form = useFormSheet({
+    name: 'new worker',
     fields: () => ({ name: '', factory_role: 'worker', tier_id: null as number | null, tier: '' }),
-    wrong: ({ name }) => !name.trim() && '请填写姓名',
+    wrong: ({ name }) => ({ name: !name.trim() && '请填写姓名' }),
     body: ({ name, factory_role }): NewStaff => ({ name: name.trim(), factory_role }),
     async send(body, options): Promise<Added> {
       const { tier_id, tier } = form.fields

@@ -6,8 +6,9 @@ import { useFormSheet } from '@/ui/forms/useFormSheet'
 /** What the factory thinks of somebody's work this month. */
 export const useRating = (rated: (person: StaffMember, rating: number) => void) =>
   useFormSheet({
+    name: 'rating of a worker',
     fields: (_person: StaffMember) => ({ rating: 0, comment: '' }),
-    wrong: ({ rating }) => !rating && '请先评分',
+    wrong: ({ rating }) => ({ rating: !rating && '请先评分' }),
     body: ({ rating, comment }, { id, factory_id }) => ({
       factory_id,
       worker_id: id,

@@ -3,7 +3,7 @@ import { staffApi } from '@/core/api/factory/people'
 import { readList } from '@/core/http/readList'
 import type { StaffMember, StaffChanges } from '@/core/model/people/staff'
 import type { TierBinding } from '@/core/model/pay/wages'
-import { faultInWages, typedWages, wagesIn } from '@/factory/pay/wages/wageForm'
+import { typedWages, wagesIn, wrongInWages } from '@/factory/pay/wages/wageForm'
 import { confirmed } from '@/ui/forms/ask'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { toast } from '@/ui/overlays/toast'
@@ -18,6 +18,7 @@ export const asksToRemove = ({ name }: StaffMember) => ({
 /** A person's name, position, pay, state and wage tier. */
 export function useStaffEditing(saved?: (person: StaffMember) => void) {
   const form = useFormSheet({
+    name: 'worker',
     fields: (person: StaffMember) => ({
       name: person.name,
       tier_id: person.tier_id ?? null,
@@ -26,7 +27,7 @@ export function useStaffEditing(saved?: (person: StaffMember) => void) {
       scope_group_ids: person.scope_group_ids?.map(String) ?? [],
       status: person.status || 'active',
     }),
-    wrong: (fields) => (fields.name.trim() ? faultInWages(fields) : '请填写姓名'),
+    wrong: (fields) => ({ name: !fields.name.trim() && '请填写姓名', ...wrongInWages(fields) }),
     confirm: async ({ status }, person) =>
       status !== 'resigned' || person.status === 'resigned' || confirmed(asksToRemove(person)),
     body: (fields): StaffChanges => ({

@@ -3,11 +3,12 @@ import type { OrgNode, OrgNodeFields, OrgNodeSettings } from '@/core/model/peopl
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { NEW_LOOK } from './nodeLooks'
 
-const named = ({ name }: { name: string }) => !name.trim() && { 名称: '名称不能为空' }
+const named = ({ name }: { name: string }) => ({ name: !name.trim() && '名称不能为空' })
 
 /** A new workshop, or a team below that one. */
 export const useNewNode = (created: (parent?: OrgNode) => void) =>
   useFormSheet({
+    name: 'new team',
     fields: (_parent?: OrgNode) => ({ name: '', ...NEW_LOOK }),
     wrong: named,
     body: ({ name, ...look }, parent): OrgNodeFields => ({
@@ -24,6 +25,7 @@ export type NewNodeForm = ReturnType<typeof useNewNode>
 
 export const useRenaming = () =>
   useFormSheet({
+    name: 'name of a team',
     fields: ({ name }: OrgNode) => ({ name }),
     wrong: named,
     body: ({ name }): Partial<OrgNodeFields> => ({ name: name.trim() }),
@@ -38,6 +40,7 @@ export const NO_LEADER = 0
 
 export const useNodeSettings = () =>
   useFormSheet({
+    name: 'team',
     fields: ({ name, default_role, leader_id }: OrgNode) => ({
       name,
       roleId: default_role?.id ?? NO_ROLE,

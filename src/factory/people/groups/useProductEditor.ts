@@ -25,6 +25,7 @@ async function saveProducts(ids: number[], { quiet }: WriteOptions, { id, own }:
 /** What a team makes, out of all that the factory makes. */
 export function useProductEditor() {
   const form = useFormSheet({
+    name: 'products of a team',
     fields: ({ own }: TeamWork) => ({ ids: own }),
     body: ({ ids }) => ids,
     send: saveProducts,

@@ -7,11 +7,12 @@ import { toast } from '@/ui/overlays/toast'
 /** At which tier somebody is paid in the team that he has just come into. */
 export const useTierForm = () =>
   useFormSheet({
+    name: 'tier in a new team',
     fields: (_arrival: { person: StaffMember; teamId: number }) => ({
       tierId: undefined as number | undefined,
       productIds: [] as number[],
     }),
-    wrong: ({ tierId }) => !tierId && '请选择薪资档位（初级/中级/高级）',
+    wrong: ({ tierId }) => ({ tierId: !tierId && '请选择薪资档位（初级/中级/高级）' }),
     body: ({ tierId, productIds }, { person }) => ({
       user_id: person.id,
       tier_id: tierId!,

@@ -5,8 +5,9 @@ import { useFormSheet } from '@/ui/forms/useFormSheet'
 /** Moves somebody to another team within one's own reach. */
 export function useScopedTransfer() {
   const form = useFormSheet({
+    name: 'transfer within reach',
     fields: (_person: StaffMember) => ({ toGroupId: undefined as number | undefined }),
-    wrong: ({ toGroupId }) => !toGroupId && '请选择目标班组',
+    wrong: ({ toGroupId }) => ({ toGroupId: !toGroupId && '请选择目标班组' }),
     body: ({ toGroupId }) => ({ toGroupId: Number(toGroupId) }),
     send: (body, options, { id }) => staffApi.transferStaff(id, body, options),
     done: '调班成功',

@@ -7,13 +7,14 @@ import { defaultInitialPassword } from '../employees/useAddWorker'
 /** Somebody of the management: a new one, or what was changed of one. */
 export const useManagerForm = () =>
   useFormSheet({
+    name: 'manager',
     fields: (person?: StaffMember) => ({
       name: person?.name ?? '',
       phone: person?.phone ?? '',
       password: '',
       factory_role: person ? person.factory_role || person.role || 'manager' : 'manager',
     }),
-    wrong: ({ name }) => !name.trim() && '请填写姓名',
+    wrong: ({ name }) => ({ name: !name.trim() && '请填写姓名' }),
     body: ({ name, phone, password, factory_role }): NewStaff => ({
       name: name.trim(),
       phone: phone.trim(),

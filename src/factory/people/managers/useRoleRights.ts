@@ -9,6 +9,7 @@ const readMatrix = async (): Promise<Matrix | undefined> => (await staffApi.getP
 /** What each role may do. Nothing is ticked, and nothing saved, that was not read before. */
 export function useRoleRights() {
   const form = useFormSheet({
+    name: 'rights of the roles',
     fields: ({ matrix }: { person: StaffMember; matrix?: Matrix }) => ticksOf(matrix),
     body: (ticks) => ticks,
     async send(ticks, options, { matrix }) {

@@ -30,8 +30,9 @@ const heldIn = (fields: Ticked) =>
 /** A role of the factory: a new one, or one that is changed. */
 export const useRoleForm = () =>
   useFormSheet({
+    name: 'role',
     fields: fieldsOf,
-    wrong: ({ name }) => !name.trim() && { 名称: '名称不能为空' },
+    wrong: ({ name }) => ({ name: !name.trim() && '名称不能为空' }),
     body: (fields): RoleFields => ({
       name: fields.name.trim(),
       description: fields.description.trim(),
