@@ -45,7 +45,7 @@ const FACTORY_KINDS: Kind[] = [
   'leave_request',
   'overtime',
   'secondment',
-  'borrowing_request',
+  'advance',
   'salary',
   'paid_lines',
   'late_change',

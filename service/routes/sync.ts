@@ -100,7 +100,7 @@ const TABLES: Record<string, Table> = {
     },
   },
   factory_budgets: { layer: 'L4', kind: 'budget', view: held('finance.report.view') },
-  factory_borrowing_requests: { layer: 'L4', kind: 'borrowing_request', view: own('payroll.review') },
+  factory_borrowing_requests: { layer: 'L4', kind: 'advance', view: own('payroll.review') },
   secondment_records: { layer: 'L5', kind: 'secondment', view: (ask) => as<Secondment>(lentInSight(ask)) },
   announcements: {
     layer: 'L5',

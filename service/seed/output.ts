@@ -96,7 +96,7 @@ export function seedExtras({ keep, lastMonth, at, days }: Chronicle, workers: Wo
     note: string,
     reject_reason: string | null = null,
   ) =>
-    keep('borrowing_request', {
+    keep('advance', {
       user_id: worker.id,
       user_name: worker.nickname,
       user_phone: worker.phone,

@@ -36,7 +36,7 @@ afterEach(() => world.end())
 async function questionsOfPage() {
   const { factoryApi } = await import('../api/factory')
   const { attendanceApi, staffApi } = await import('../api/factory/people')
-  const { factoryBorrowingApi } = await import('../api/factory/pay')
+  const { advancesApi } = await import('../api/factory/pay')
   const { announceApi } = await import('../api/factory/office')
   const store = (await import('../stores/factory')).useFactoryStore()
   const month = monthOf()
@@ -72,9 +72,9 @@ async function questionsOfPage() {
     sales: everyPage((page) => store.fetchSales({ ...page })),
     'own attendance': () => attendanceApi.records(month),
     attendance: everyPage((page) => attendanceApi.allRecords({ ...page, month })),
-    advances: everyPage(factoryBorrowingApi.list),
-    'waiting advances': everyPage((page) => factoryBorrowingApi.list({ ...page, status: 'pending' })),
-    'own advances': everyPage(factoryBorrowingApi.myList),
+    advances: everyPage(advancesApi.list),
+    'waiting advances': everyPage((page) => advancesApi.list({ ...page, status: 'pending' })),
+    'own advances': everyPage(advancesApi.myList),
     announcements: everyPage(announceApi.list),
     'who has read them': async () => {
       const { list } = await announceApi.list({ page: 1, pageSize: 5 })

@@ -4,5 +4,5 @@ export default {
   SalaryCenter: () => import('./salary-center/SalaryCenter.vue'),
   OtherIncome: () => import('./other-income/OtherIncome.vue'),
   SalaryWizard: () => import('./salary-wizard/SalaryWizard.vue'),
-  BossBorrowing: () => import('./borrowing/BossBorrowing.vue'),
+  BossBorrowing: () => import('./advances/BossAdvances.vue'),
 } satisfies Screens

@@ -1,7 +1,7 @@
 import type { Screens } from '@/shell/routing/screen'
 
 export default {
-  WorkerBorrowingApply: () => import('./borrowing/WorkerBorrowingApply.vue'),
+  WorkerBorrowingApply: () => import('./advances/WorkerAdvances.vue'),
   WorkerAttendance: () => import('./attendance/WorkerAttendance.vue'),
   WorkerHome: () => import('./home/WorkerHome.vue'),
   WorkerRecords: () => import('./records/WorkerRecords.vue'),

@@ -106,7 +106,7 @@ export const moneyOf = {
       : moved(paid, 'cash', 'purchases', fenOf(amount))
   },
   /** The money changes hands once the request is approved. */
-  advance({ id, status, decided_at, created_at, amount }: Row<Kinds['borrowing_request']>) {
+  advance({ id, status, decided_at, created_at, amount }: Row<Kinds['advance']>) {
     if (!LENT.includes(status)) return []
     const day = text(decided_at ?? created_at).slice(0, 10)
     return moved({ document: 'advance' as const, id, day, title: '借支' }, 'cash', 'advances', fenOf(amount))

@@ -5,7 +5,7 @@ declare module '../../../database' {
     attendance: Attendance
     leave_request: Holding<NewLeaveRequest, Leave>
     other_income: OtherIncome
-    borrowing_request: Advance
+    advance: Advance
   }
 }
 

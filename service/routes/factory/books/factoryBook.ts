@@ -29,7 +29,7 @@ export function factoryBook(
     payment: () => ownRows(books, 'payment', { payment_date: days }).flatMap(moneyOf.payment),
     noted_payment: () => ownRows(books, 'noted_payment', { paid_on: days }).flatMap(moneyOf.noted_payment),
     advance: () =>
-      ownRows(books, 'borrowing_request')
+      ownRows(books, 'advance')
         .flatMap(moneyOf.advance)
         .filter(({ day }) => from <= day && day <= until),
     wages: () => wages(books, from, until),

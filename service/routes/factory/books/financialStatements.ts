@@ -141,7 +141,7 @@ const RECONCILED = {
     sign: 1,
     openFen: (books: Books) =>
       sum(
-        ownRows(books, 'borrowing_request', { status: oneOf(LENT) }),
+        ownRows(books, 'advance', { status: oneOf(LENT) }),
         ({ amount, deducted_fen = 0 }) => fenOf(amount) - deducted_fen,
       ),
   },

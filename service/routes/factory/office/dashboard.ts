@@ -76,7 +76,7 @@ function dashboard(ask: Ask): DashboardSummary {
       ownRows(ask, 'salary', { status: not('paid'), ...people.rows() }).map(({ user_id }) => user_id),
     ).size,
     unpriced_work_count: recent.filter(paysNothing(ask)).length,
-    pending_advance_count: isBoss(ask) ? ownRows(ask, 'borrowing_request', { status: 'pending' }).length : 0,
+    pending_advance_count: isBoss(ask) ? ownRows(ask, 'advance', { status: 'pending' }).length : 0,
     pending_leave_count: leaveToDecide(ask).length,
     pending_report_count: reportsToAnswer(ask).length,
     low_stock_items: lowStock(ask),

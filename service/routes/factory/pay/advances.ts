@@ -21,7 +21,7 @@ function deductMonthAsked({ body, enteredAt }: Ask) {
 
 function askForAdvance(ask: Ask) {
   const { db, user, body, factoryId } = ask
-  return db.insert('borrowing_request', {
+  return db.insert('advance', {
     factory_id: factoryId,
     user_id: user.id,
     user_name: user.nickname,
@@ -40,7 +40,7 @@ export function answerAdvances(api: Api) {
   const path = '/factory/borrowing-requests'
   const inSight = (ask: Ask) => {
     const people = wagesInSight(ask)
-    return ownRows(ask, 'borrowing_request')
+    return ownRows(ask, 'advance')
       .filter(({ user_id }) => people.has(user_id))
       .reverse()
   }
@@ -50,7 +50,7 @@ export function answerAdvances(api: Api) {
     return paged(rows, ask.query, 20)
   })
   api.get(`${path}/my`, (ask) =>
-    paged(ownRows(ask, 'borrowing_request', { user_id: ask.user.id }).reverse(), ask.query, 20),
+    paged(ownRows(ask, 'advance', { user_id: ask.user.id }).reverse(), ask.query, 20),
   )
   api.get(`${path}/stats`, (ask) => {
     const rows = inSight(ask)
@@ -63,7 +63,7 @@ export function answerAdvances(api: Api) {
     }
   })
   api.post(path, askForAdvance)
-  decisions(api, path, 'borrowing_request', {
+  decisions(api, path, 'advance', {
     asked: ({ amount }) => `借支 ${yuanText(amount)}`,
     decided(advance, ask) {
       const { user_id, deduct_month } = advance

@@ -47,7 +47,7 @@ export function payFacts(books: Books, userId?: number) {
     allowances: allowanceTerms(books).filter(({ enabled }) => enabled),
     leavesOf: ofPerson(ownRows(books, 'leave_request', who)),
     incomesOf: ofPerson(ownRows(books, 'other_income', who)),
-    advancesOf: ofPerson(ownRows(books, 'borrowing_request', who)),
+    advancesOf: ofPerson(ownRows(books, 'advance', who)),
     lateChangesOf: ofPerson(ownRows(books, 'late_change', who)),
     exitsOf,
     outputOf: ofMonth((salary_month, who) => ownRows(books, 'output', { ...who, salary_month })),

@@ -47,7 +47,7 @@ export const quantitiesIn = (lines: PayLine[]) =>
 export function monthFigures({ days, lines, carried, overpaid }: MonthLines, month: string) {
   const fen = (...kinds: PayKind[]) => fenOfKinds(lines, ...kinds)
   const [piece, base, other] = [fen('piece'), fen(...BY_TIME), fen(...BESIDE)]
-  const [borrow, fine, tooMuch] = [0 - fen('advance'), 0 - fen('fine'), 0 - fen('overpaid')]
+  const [advance, fine, tooMuch] = [0 - fen('advance'), 0 - fen('fine'), 0 - fen('overpaid')]
   const total = piece + base + other
   return {
     /** Days on which the person punched in or reported output. */
@@ -71,9 +71,9 @@ export function monthFigures({ days, lines, carried, overpaid }: MonthLines, mon
     other_income: yuanOf(other),
     bonus_amount: yuanOf(other),
     bonus: yuanOf(other),
-    borrow_deduct: yuanOf(borrow),
+    borrow_deduct: yuanOf(advance),
     /** What of an advance waits for the next month: nobody gets less than nothing. */
-    borrow_carried: yuanOf(carried),
+    advance_carried: yuanOf(carried),
     attendance_fine: yuanOf(fine),
     /** What earlier months have paid too much: taken back now, and left for the next month. */
     overpaid_deduct: yuanOf(tooMuch),
@@ -82,8 +82,12 @@ export function monthFigures({ days, lines, carried, overpaid }: MonthLines, mon
       description: name,
       amount: yuanOf(0 - taken),
     })),
-    deduct_amount: yuanOf(borrow + fine + tooMuch),
-    deduction_breakdown: { borrow: yuanOf(borrow), attendance_fine: yuanOf(fine), overpaid: yuanOf(tooMuch) },
+    deduct_amount: yuanOf(advance + fine + tooMuch),
+    deduction_breakdown: {
+      borrow: yuanOf(advance),
+      attendance_fine: yuanOf(fine),
+      overpaid: yuanOf(tooMuch),
+    },
     fine_items: ofKinds(lines, 'fine').map(({ day, late_minutes = 0, early_minutes = 0, fen: taken }) => ({
       date: day,
       late_minutes,
@@ -92,7 +96,7 @@ export function monthFigures({ days, lines, carried, overpaid }: MonthLines, mon
     })),
     /** Before deductions, and after them. */
     total_amount: yuanOf(total),
-    net_amount: yuanOf(total - borrow - fine - tooMuch),
+    net_amount: yuanOf(total - advance - fine - tooMuch),
   }
 }
 export type MonthFigures = ReturnType<typeof monthFigures>

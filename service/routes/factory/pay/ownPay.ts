@@ -58,7 +58,7 @@ function mySalary(ask: Ask): MySalarySummary | MySalaryHistory {
     ...paid(statement),
     rate_snapshot: statement?.rate_snapshot ?? rateSnapshot(ask, month)(user),
     deduction_breakdown: pay.deduction_breakdown,
-    borrow_carried: pay.borrow_carried,
+    advance_carried: pay.advance_carried,
     overpaid_carried: pay.overpaid_carried,
     overpaid_items: pay.overpaid_items,
     net_amount: pay.net_amount,

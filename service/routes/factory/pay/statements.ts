@@ -102,11 +102,11 @@ export function linesPaid(books: Books, person: Account) {
 /** Takes advances off for good, by what a statement pays back of them; or gives them back, where it is opened again. */
 function bookAdvances({ db }: Books, lines: PayLine[], isTaken = true) {
   for (const { kind, source, fen } of lines) {
-    const advance = kind === 'advance' && db.get('borrowing_request', source)
+    const advance = kind === 'advance' && db.get('advance', source)
     if (!advance) continue
     const deducted_fen = (advance.deducted_fen ?? 0) + (isTaken ? -fen : fen)
     const status = deducted_fen >= fenOf(advance.amount) ? 'deducted' : 'approved'
-    db.change('borrowing_request', source, { deducted_fen, status })
+    db.change('advance', source, { deducted_fen, status })
   }
 }
 
@@ -170,7 +170,7 @@ export function makeStatements(
     .filter(({ paid }) => paid.lines.length && monthFigures(paid, month).total_amount)
   return made.map(({ person, paid }) => {
     for (const { kind, source } of paid.lines)
-      if (kind === 'advance' && !paid.carried) db.change('borrowing_request', source, { status: 'deducted' })
+      if (kind === 'advance' && !paid.carried) db.change('advance', source, { status: 'deducted' })
     return db.insert('salary', {
       factory_id: factoryId,
       user_id: person.id,

@@ -151,7 +151,7 @@ beforeAll(async () => {
       const income = { amount: 120.35, year: 2027, month: 4, description: '加班' }
       await boss('POST', '/salary/other-income/batch', { ...income, user_ids: [idOf(PIECE), idOf(IDLE)] })
       const [lent, amount] = [idOf(PIECE), 9000]
-      write('borrowing_request', {
+      write('advance', {
         factory_id: factoryId,
         user_id: lent,
         amount,
@@ -278,7 +278,7 @@ function expected() {
   const net = new Map(earned)
   for (const { user_id, punch_date, fine_amount } of ours('attendance'))
     add(net, Number(user_id), String(punch_date).slice(0, 7), -fenOf(fine_amount))
-  for (const { user_id, amount, deduct_month, status } of ours('borrowing_request')) {
+  for (const { user_id, amount, deduct_month, status } of ours('advance')) {
     let left = /approved|deducted/.test(String(status)) ? fenOf(amount) : 0
     for (const month of MONTHS.filter((each) => each >= String(deduct_month))) {
       const taken = Math.min(left, net.get(`${user_id} ${month}`) ?? 0)

@@ -94,7 +94,7 @@ function incomeByPerson(ask: Ask, wages: Labour) {
         earned: yuanOf(earned),
         settled: yuanOf(settled),
         unpaid: yuanOf(Math.max(0, net - settled - ahead)),
-        borrowed: yuanOf(sum(rows, ({ borrow_deduct }) => fenOf(borrow_deduct))),
+        advances: yuanOf(sum(rows, ({ borrow_deduct }) => fenOf(borrow_deduct))),
         work_days: sum(rows, ({ work_days }) => work_days),
       }
     })

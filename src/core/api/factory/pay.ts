@@ -33,7 +33,7 @@ import type { Id, PageAsked, Rows, Undecided } from '../types'
 import { bindPerson, createBinding } from './peopleUpdate'
 import { NotSaved, saveBlobFile } from '../../../platform/device/files'
 import { download } from '../../http/download'
-import type { BorrowingRequest, BorrowingStats } from '../../model/pay/advances'
+import type { Advance, AdvanceStats } from '../../model/pay/advances'
 
 interface SalaryQuery extends PageAsked {
   month?: string
@@ -299,16 +299,16 @@ interface Query extends PageAsked {
 const REQUESTS = '/factory/borrowing-requests'
 
 /** Wages that are asked for before pay day; whoever approves one hands the money over himself. */
-export const factoryBorrowingApi = {
-  stats: () => http.get<BorrowingStats>(`${REQUESTS}/stats`),
+export const advancesApi = {
+  stats: () => http.get<AdvanceStats>(`${REQUESTS}/stats`),
   list: (query: Query = {}) =>
-    mirror.advances(query, () => http.get<ListReply<BorrowingRequest>>(REQUESTS, { params: query })),
+    mirror.advances(query, () => http.get<ListReply<Advance>>(REQUESTS, { params: query })),
   myList: (query: Omit<Query, 'status'> = {}) =>
-    mirror.ownAdvances(query, () =>
-      http.get<ListReply<BorrowingRequest>>(`${REQUESTS}/my`, { params: query }),
-    ),
+    mirror.ownAdvances(query, () => http.get<ListReply<Advance>>(`${REQUESTS}/my`, { params: query })),
   apply: (body: { amount: number; note: string | null; deduct_month: string }, options?: WriteOptions) =>
-    outbox.post<BorrowingRequest>('borrowing-requests.create', REQUESTS, body, options),
+    outbox.post<Advance>('borrowing-requests.create', REQUESTS, body, options),
   approve: (id: Id, body: { status: 'approved' | 'rejected'; reason?: string }, options?: WriteOptions) =>
     outbox.post('borrowing-requests.approve', path`/factory/borrowing-requests/${id}/approve`, body, options),
 }
+
+export const factoryBorrowingApi = advancesApi

@@ -1,7 +1,7 @@
 import type { Id } from '../../api/types'
 import { monthOf } from '../../format/dates'
 import type { ListReply } from '../../http/readList'
-import type { BorrowingRequest } from '../../model/pay/advances'
+import type { Advance } from '../../model/pay/advances'
 import type { FactoryBudget, FactoryBudgets, SalaryStatement } from '../../model/pay/wages'
 import type { StaffMember } from '../../model/people/staff'
 import { isShopFloor } from '../../model/work/shopFloor'
@@ -88,13 +88,9 @@ interface AdvanceQuery extends Paging {
   status?: string
 }
 
-async function advancesHere(
-  query: AdvanceQuery,
-  isNamed: boolean,
-  isSeen: (row: BorrowingRequest) => boolean,
-) {
+async function advancesHere(query: AdvanceQuery, isNamed: boolean, isSeen: (row: Advance) => boolean) {
   if (!isOnly(query, 'status') || viewer().id == null) return
-  const rows = await readLocalFirst<BorrowingRequest>('factory_borrowing_requests')
+  const rows = await readLocalFirst<Advance>('factory_borrowing_requests')
   if (!rows?.length) return
   const person = byId(isNamed ? await readLocalFirst<StaffMember>('factory_users') : null, staffId)
   const { status = 'all' } = query
@@ -110,13 +106,13 @@ async function advancesHere(
       user_phone: isGiven(row.user_phone) ? row.user_phone : worker?.phone,
     }
   })
-  const isComplete = (row: BorrowingRequest) =>
+  const isComplete = (row: Advance) =>
     row.id != null && row.amount != null && isGiven(row.status) && (!isNamed || isGiven(row.user_name))
   if (list.every(isComplete)) return fromHere(list, wanted.length)
 }
 
 /** Whom else somebody sees, the service has chosen when it filled this device. */
-export const advances = (query: AdvanceQuery, ask: () => Promise<ListReply<BorrowingRequest>>) =>
+export const advances = (query: AdvanceQuery, ask: () => Promise<ListReply<Advance>>) =>
   localFirst(
     '[factory-borrowing] local list',
     () => {
@@ -126,5 +122,5 @@ export const advances = (query: AdvanceQuery, ask: () => Promise<ListReply<Borro
     ask,
   )
 
-export const ownAdvances = (query: Paging, ask: () => Promise<ListReply<BorrowingRequest>>) =>
+export const ownAdvances = (query: Paging, ask: () => Promise<ListReply<Advance>>) =>
   localFirst('[factory-borrowing] local myList', () => advancesHere(query, false, isMine), ask)

@@ -3,7 +3,7 @@ import type { AmountYuan } from '../independent'
 type AdvanceStatus = 'pending' | 'approved' | 'rejected' | 'deducted'
 
 /** Wages that a worker asks for before pay day. */
-export interface BorrowingRequest {
+export interface Advance {
   id: number
   user_id: number
   user_name?: string | null
@@ -19,9 +19,11 @@ export interface BorrowingRequest {
   idempotency_key?: string
 }
 
-export interface BorrowingStats {
+export interface AdvanceStats {
   pendingCount: number
   approvedCount: number
   rejectedCount: number
   pendingAmount: AmountYuan
 }
+
+export type { Advance as BorrowingRequest, AdvanceStats as BorrowingStats }

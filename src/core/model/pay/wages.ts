@@ -23,7 +23,7 @@ export interface SalaryStatement {
   deduct_amount?: AmountYuan
   other_income?: AmountYuan
   borrow_deduct?: AmountYuan
-  borrow_carried?: AmountYuan
+  advance_carried?: AmountYuan
   attendance_fine?: AmountYuan
   overpaid_deduct?: AmountYuan
   deduction_breakdown?: unknown
@@ -310,7 +310,7 @@ interface OwnSalary {
 export interface MySalarySummary extends OwnSalary {
   paid_at: string | null
   /** What of an advance the month couldn't pay back, and the next one will. */
-  borrow_carried?: AmountYuan
+  advance_carried?: AmountYuan
   /** What settled months have paid too much, and what of it is left for the next one. */
   overpaid_items?: TakenBack[]
   overpaid_carried?: AmountYuan

@@ -154,7 +154,7 @@ export const ANNUAL_DOMAINS: AnnualDomainDescriptor[] = [
           amount('累计收入', 'earned'),
           amount('已结', 'settled'),
           amount('未结', 'unpaid'),
-          amount('借支已付', 'borrowed'),
+          amount('借支已付', 'advances'),
           { label: '出勤天数', key: 'work_days', kind: 'days' },
         ],
       },

@@ -8,12 +8,12 @@ export function compositionText(row: SalaryStatement): string {
   const bonus = row.bonus_amount ?? row.bonus
   const fine = Number(row.attendance_fine) || 0
   const overpaid = Number(row.overpaid_deduct) || 0
-  const borrow = Number(row.borrow_deduct ?? Number(row.deduct_amount) - fine - overpaid)
+  const advance = Number(row.borrow_deduct ?? Number(row.deduct_amount) - fine - overpaid)
   return [
     `基本${formatNumberGrouped(row.base_amount ?? row.base_salary)}`,
     `计件${formatNumberGrouped(row.production_amount ?? row.production_salary)}`,
     Number(bonus) > 0 && `其他${formatNumberGrouped(bonus)}`,
-    borrow > 0 && `借支扣款-${formatNumberGrouped(borrow)}`,
+    advance > 0 && `借支扣款-${formatNumberGrouped(advance)}`,
     fine > 0 && `考勤罚款-${formatNumberGrouped(fine)}`,
     overpaid > 0 && `扣回多发-${formatNumberGrouped(overpaid)}`,
   ]
@@ -58,9 +58,9 @@ export function agreedPay(tier?: TierBinding | null, preview?: SalaryPreview | n
 }
 
 /** What the month couldn't take off any more, and the next one will. */
-export const carriedOver = ({ borrow_carried, overpaid_carried }: MySalarySummary) =>
+export const carriedOver = ({ advance_carried, overpaid_carried }: MySalarySummary) =>
   [
-    { name: '借支未扣完，转入下月', yuan: borrow_carried },
+    { name: '借支未扣完，转入下月', yuan: advance_carried },
     { name: '多发未扣完，转入下月', yuan: overpaid_carried },
   ].filter(({ yuan }) => Number(yuan) > 0)
 
