@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { faultIn } from '@/ui/forms/markFault'
+import { faultIn } from '@/ui/forms/faults'
 import { balanceOf, balanceText, draftOf, type DraftLine, faultsOf } from './voucher'
 
 const line = (account_id: number | undefined, debit: string, credit: string): DraftLine => ({

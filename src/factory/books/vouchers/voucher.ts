@@ -3,7 +3,7 @@ import { todayIsoDate } from '@/core/format/dates'
 import { formatCentsYuan } from '@/core/format/finance'
 import { readFen, readTyped } from '@/core/format/typedNumber'
 import type { Voucher, VoucherDraft } from '@/core/model/books/finance'
-import { type Faults, faultsInLines } from '@/ui/forms/markFault'
+import { faultIn, type Faults } from '@/ui/forms/faults'
 import type { StatusTable } from '@/ui/lists/StatusTag.vue'
 
 export interface VoucherAction {
@@ -73,17 +73,23 @@ export function balanceText({ debit, credit, unclear, balanced }: ReturnType<typ
 
 export const periodOf = (date: string) => (/^\d{4}-\d{2}-\d{2}$/.test(date) ? date.slice(0, 7) : '')
 
-export const LINE = '分录'
-
-export const faultsOf = ({ date, lines }: DraftFields): Faults => ({
-  业务日期: !periodOf(date) && '请选择有效的业务日期',
-  分录: lines.length < 2 && '至少需要两条分录',
-  ...faultsInLines(LINE, lines, ({ account_id, debit, credit }, number) => ({
-    科目: !account_id && `第 ${number} 行未选择科目`,
-    '借方(元)': fenIn(debit) > 0 === fenIn(credit) > 0 && `第 ${number} 行必须且只能填写借方或贷方`,
-  })),
-  合计: !balanceOf(lines).balanced && '借贷合计必须相等且大于零',
-})
+/** Both sides are compared once each line is right by itself. */
+export function faultsOf({ date, lines }: DraftFields): Faults<DraftFields> {
+  const inLines = lines.map(({ account_id, debit, credit }, place) => ({
+    account_id: !account_id && `第 ${place + 1} 行未选择科目`,
+    debit: fenIn(debit) > 0 === fenIn(credit) > 0 && `第 ${place + 1} 行必须且只能填写借方或贷方`,
+  }))
+  const isAnyWrong = inLines.some((line) => faultIn(line))
+  return {
+    date: !periodOf(date) && '请选择有效的业务日期',
+    lines:
+      lines.length < 2
+        ? '至少需要两条分录'
+        : isAnyWrong
+          ? inLines
+          : !balanceOf(lines).balanced && '借贷合计必须相等且大于零',
+  }
+}
 
 export const draftOf = ({ date, description, lines }: DraftFields): VoucherDraft => ({
   period: periodOf(date),

@@ -2,6 +2,7 @@ import { accountPeriodApi } from '@/core/api/factory/trade'
 import { formatNumberGrouped, yuanText } from '@/core/format/money'
 import type { WriteOptions } from '@/core/http/client'
 import type { AccountPeriodItem } from '@/core/model/trade/accountPeriod'
+import type { Wrong } from '@/ui/forms/faults'
 import { CUSTOMERS, SUPPLIERS } from '../partners/partnerKinds'
 import { faultInPayment, fenOfYuan, payDebt } from '../payingDebt'
 
@@ -19,9 +20,13 @@ export const tradeOf = ({ origin, type, trade_id }: AccountPeriodItem) =>
 export const notedId = ({ id }: AccountPeriodItem) => /^(?:manual:)?(\d+)$/.exec(String(id))?.[1]
 
 /** What keeps an amount from being booked on an item. */
-export const faultInAmount = (typed: string, item: AccountPeriodItem, waitingFen: number) => {
-  const 本次金额 = faultInPayment(typed, openFenOf(item) - waitingFen)
-  if (本次金额) return { 本次金额 }
+export function wrongAmount(
+  typed: string,
+  item: AccountPeriodItem,
+  waitingFen: number,
+): Wrong<{ amount: string }> {
+  const amount = faultInPayment(typed, openFenOf(item) - waitingFen)
+  if (amount) return { amount }
   return !tradeOf(item) && !notedId(item) && '操作失败：手工挂账记录标识异常，请刷新后重试'
 }
 

@@ -6,7 +6,7 @@ import { readDecimal, wholeFen } from '@/core/format/typedNumber'
 import type { WriteOptions } from '@/core/http/client'
 import type { PurchaseOrder, SalesOrder, SettlementTerms } from '@/core/model/trade/trade'
 import { uniqueKey } from '@/platform/device/keys'
-import type { Faults } from '@/ui/forms/markFault'
+import type { Faults } from '@/ui/forms/faults'
 import type { DataTableColumn } from '@/ui/lists/table'
 
 /** What purchases and sales have in common: so much of one thing for so much. */
@@ -56,12 +56,12 @@ export const sendsDeal = <Body extends { product_name: string }, Answer>(
   failed: '录入失败，请重试',
 })
 
-export function wrongDeal({ quantity, unit_price }: DealFields, wrongTerms = ''): Faults {
+export function wrongDeal({ quantity, unit_price }: DealFields, terms?: Faults<SettlementTerms>) {
   const text = '请填写有效数量和单价'
   return {
-    数量: !readDecimal(quantity) && text,
-    单价: readDecimal(unit_price) === undefined && text,
-    [wrongTerms.includes('天数') ? '账期天数' : '结算方式']: wrongTerms,
+    quantity: !readDecimal(quantity) && text,
+    unit_price: readDecimal(unit_price) === undefined && text,
+    terms,
   }
 }
 

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import type { SettlementTerms } from '@/core/model/trade/trade'
+import { faultIn } from '@/ui/forms/faults'
 import { choiceOf, estimatedDueDate, NO_TERMS, periodText, termsOf, wrongTerms } from './terms'
 
 const credit = (days: number, monthEnd: 0 | 1 = 0): SettlementTerms => ({
@@ -23,9 +24,9 @@ it.each([
 
 it('credit without any days becomes thirty; days typed wrongly are told, not replaced', () => {
   expect(termsOf(choiceOf(credit(0)))).toEqual(credit(30))
-  expect(wrongTerms(choiceOf(NO_TERMS))).toBe('请选择结算方式（现款/赊账）')
+  expect(faultIn(wrongTerms(choiceOf(NO_TERMS)))?.text).toBe('请选择结算方式（现款/赊账）')
   for (const days of ['', '0', 'x']) {
     const choice = { mode: 'credit' as const, period: 'custom' as const, days }
-    expect([termsOf(choice), wrongTerms(choice)]).toEqual([undefined, '请填写有效账期天数'])
+    expect([termsOf(choice), faultIn(wrongTerms(choice))?.text]).toEqual([undefined, '请填写有效账期天数'])
   }
 })

@@ -2,6 +2,7 @@ import { serviceNow } from '@/core/clock'
 import { formatDate } from '@/core/format/dates'
 import { readWhole } from '@/core/format/typedNumber'
 import type { PartnerTerms, SettlementTerms } from '@/core/model/trade/trade'
+import type { Faults } from '@/ui/forms/faults'
 
 /** Nothing chosen yet. */
 export const NO_TERMS: SettlementTerms = {
@@ -76,10 +77,10 @@ export function estimatedDueDate(choice: TermsChoice, today = new Date(serviceNo
   return days > 0 ? formatDate(new Date(year, month, day + days)) : ''
 }
 
-export function wrongTerms(choice: TermsChoice): string {
-  if (!choice.mode) return '请选择结算方式（现款/赊账）'
-  return termsOf(choice) ? '' : '请填写有效账期天数'
-}
+export const wrongTerms = (choice: TermsChoice): Faults<SettlementTerms> => ({
+  payment_mode: !choice.mode && '请选择结算方式（现款/赊账）',
+  payment_days: !termsOf(choice) && '请填写有效账期天数',
+})
 
 /** What was agreed with a customer or a supplier once and for all. */
 export const termsOfPartner = (partner?: PartnerTerms | null): SettlementTerms => ({

@@ -14,15 +14,16 @@ function readBalance(text: string): number | undefined {
 /** A new account, or one to be renamed or counted anew. */
 export const useAccountForm = () =>
   useFormSheet({
+    name: 'small cash account',
     fields: (account?: BookkeepingAccount) => ({
       name: account?.name ?? '',
       type: account?.type,
       balance: account ? formatAmount2(account.current_balance) : '',
     }),
     wrong: ({ name, type, balance }) => ({
-      账户名称: !name.trim() && '请输入账户名称',
-      账户类型: !type && '请选择账户类型',
-      初始余额: readBalance(balance) === undefined && '请输入初始余额',
+      name: !name.trim() && '请输入账户名称',
+      type: !type && '请选择账户类型',
+      balance: readBalance(balance) === undefined && '请输入初始余额',
     }),
     body: ({ name, type, balance }) => ({
       name: name.trim(),
@@ -43,6 +44,7 @@ export const useAccountForm = () =>
 /** Moves money out of the account that it is opened for. */
 export const useTransferForm = (freeIn: (account: BookkeepingAccount) => number) =>
   useFormSheet({
+    name: 'transfer of small cash',
     fields: ({ name }: BookkeepingAccount) => ({
       from: name,
       to: undefined as number | undefined,
@@ -53,8 +55,8 @@ export const useTransferForm = (freeIn: (account: BookkeepingAccount) => number)
       const fen = readFen(amount) ?? 0
       const fits = fen > 0 && fen <= wholeFen(freeIn(account) * 100)
       return {
-        转入账户: !to && '请选择转入账户',
-        转账金额: !amount.trim() ? '请输入金额' : !fits && '金额需大于0且不超过转出余额',
+        to: !to && '请选择转入账户',
+        amount: !amount.trim() ? '请输入金额' : !fits && '金额需大于0且不超过转出余额',
       }
     },
     body: ({ to, amount, note }, { id }) => ({
