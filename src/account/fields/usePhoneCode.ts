@@ -1,6 +1,5 @@
 import { accountApi, type SmsPurpose } from '@/core/api/account'
 import { errorText } from '@/core/http/errors'
-import { refuse } from '@/ui/forms/markFault'
 import { toast } from '@/ui/overlays/toast'
 import { useSmsRequest } from './useSmsRequest'
 
@@ -8,12 +7,12 @@ import { useSmsRequest } from './useSmsRequest'
 export function usePhoneCode(
   purpose: SmsPurpose,
   phone: () => string,
-  /** What keeps this number from being sent a code. */
-  wrong: (phone: string) => string | false | undefined,
+  /** Says what keeps this number from being sent a code, if anything does. */
+  refuse: () => boolean,
   { sent = '验证码已发送', failed = '发送失败' } = {},
 ) {
   return useSmsRequest(async () => {
-    if (refuse(wrong(phone()))) return false
+    if (refuse()) return false
     try {
       await accountApi.sendSms({ phone: phone(), purpose })
     } catch (failure) {

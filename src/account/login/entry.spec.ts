@@ -1,7 +1,8 @@
 import { describe, expect, it } from 'vitest'
-import { entryFault, type LoginEntry, type LoginMode, smsRefusal } from './entry'
+import { faultIn } from '@/ui/forms/faults'
+import { entryFaults, type LoginEntry, type LoginMode, smsRefusal } from './entry'
 
-describe('entryFault', () => {
+describe('entryFaults', () => {
   it.each<[LoginMode, Partial<LoginEntry>, string | undefined]>([
     ['password', {}, '请输入KelvraID或手机号'],
     ['password', { account: '12' }, '请输入密码'],
@@ -11,7 +12,7 @@ describe('entryFault', () => {
     ['sms', { account: '13800000001', code: '12345' }, '请输入6位验证码'],
     ['sms', { account: '13800000001', code: '12345x' }, undefined],
   ])('%s %o: %s', (mode, entry, text) => {
-    expect(entryFault(mode, { account: '', password: '', code: '', ...entry })?.text).toBe(text)
+    expect(faultIn(entryFaults(mode, { account: '', password: '', code: '', ...entry }))?.text).toBe(text)
   })
 })
 

@@ -1,3 +1,4 @@
+import type { Faults } from '@/ui/forms/faults'
 import { isPhone } from '../fields/phone'
 
 export type LoginMode = 'password' | 'sms'
@@ -8,23 +9,15 @@ export interface LoginEntry {
   code: string
 }
 
-export interface EntryFault {
-  field: keyof LoginEntry
-  text: string
-}
+export const phoneFaults = ({ account }: LoginEntry): Faults<LoginEntry> => ({
+  account: account ? !isPhone(account) && '手机号格式不正确' : '请输入手机号',
+})
 
-export function phoneFault(account: string): EntryFault | undefined {
-  if (!account) return { field: 'account', text: '请输入手机号' }
-  return isPhone(account) ? undefined : { field: 'account', text: '手机号格式不正确' }
-}
-
-/** The first thing that keeps an entry from being sent. */
-export function entryFault(mode: LoginMode, { account, password, code }: LoginEntry): EntryFault | undefined {
-  if (mode === 'sms') {
-    return phoneFault(account) ?? (code.length === 6 ? undefined : { field: 'code', text: '请输入6位验证码' })
-  }
-  if (!account) return { field: 'account', text: '请输入KelvraID或手机号' }
-  return password ? undefined : { field: 'password', text: '请输入密码' }
+/** What keeps an entry from being sent. */
+export function entryFaults(mode: LoginMode, entry: LoginEntry): Faults<LoginEntry> {
+  const { account, password, code } = entry
+  if (mode === 'sms') return { ...phoneFaults(entry), code: code.length !== 6 && '请输入6位验证码' }
+  return { account: !account && '请输入KelvraID或手机号', password: !password && '请输入密码' }
 }
 
 /** Why no code was sent, when an answer says so; the service may refuse inside a successful answer. */

@@ -1,6 +1,6 @@
 import { accountApi } from '@/core/api/account'
 import type { PasswordRules } from '../fields/PasswordByPhone.vue'
-import { newPasswordFault } from '@/core/model/passwordRule'
+import { newPasswordFaults } from '@/core/model/passwordRule'
 import { codeWrong, phoneWrong } from '../fields/phone'
 
 /** For whoever can't sign in any more. */
@@ -12,8 +12,11 @@ export const passwordReset: PasswordRules = {
   purpose: 'reset_password',
   phoneWrong,
   codeFailed: '验证码发送失败',
-  wrong: ({ phone, code, password, again }) =>
-    phoneWrong(phone) || codeWrong(code) || newPasswordFault(password, again),
+  wrong: ({ phone, code, ...typed }) => ({
+    phone: phoneWrong(phone),
+    code: codeWrong(code),
+    ...newPasswordFaults(typed),
+  }),
   send: accountApi.resetPassword,
   done: '密码重置成功，请重新登录',
   failed: '密码重置失败',

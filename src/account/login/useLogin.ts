@@ -1,4 +1,4 @@
-import { reactive, ref, watch } from 'vue'
+import { reactive, ref } from 'vue'
 import { useRouter } from 'vue-router'
 import { accountApi } from '@/core/api/account'
 import { errorText } from '@/core/http/errors'
@@ -6,12 +6,13 @@ import { startSession } from '@/core/stores/session'
 import { useUserStore } from '@/core/stores/user'
 import { localStore } from '@/platform/device/storage'
 import { routeAfterLogin } from '@/shell/start/homeAfterLogin'
+import { useFaults, type Wrong } from '@/ui/forms/faults'
 import { toast } from '@/ui/overlays/toast'
 import { isPhone } from '../fields/phone'
 import { useSmsRequest } from '../fields/useSmsRequest'
 import { ALL_DUTIES, enter, type LoginMethod } from './afterSignIn'
 import { describeDevice } from './device'
-import { entryFault, type EntryFault, type LoginMode, phoneFault, smsRefusal } from './entry'
+import { entryFaults, type LoginEntry, type LoginMode, phoneFaults, smsRefusal } from './entry'
 import { loginErrorText, logLoginFailure, normalizeLoginReply } from './signInReply'
 
 const KEPT_ACCOUNT = 'last_login_account'
@@ -22,31 +23,18 @@ export function useLogin() {
   const store = useUserStore()
   const keptAccount = localStore.get(KEPT_ACCOUNT)
 
-  const entry = reactive({ account: keptAccount ?? '', password: '', code: '' })
+  const entry: LoginEntry = reactive({ account: keptAccount ?? '', password: '', code: '' })
   const keepAccount = ref(Boolean(keptAccount))
   const mode = ref<LoginMode>('password')
   const busy = ref(false)
   const error = ref('')
-  const faultyField = ref<EntryFault['field']>()
+  const { faults, refuse } = useFaults<LoginEntry>()
   const smsUnavailable = ref(false)
-  watch(entry, () => (faultyField.value = undefined))
 
-  function clearError() {
-    error.value = ''
-    faultyField.value = undefined
-  }
-
-  function fail(text: string, field?: EntryFault['field']) {
-    error.value = text
-    faultyField.value = field
-    toast.fail(text)
-  }
-
-  /** True when the entry can be sent; else the person is told what is missing. */
-  function passes(fault?: EntryFault): boolean {
-    clearError()
-    if (fault) fail(fault.text, fault.field)
-    return !fault
+  /** Says what is wrong, if anything is; what is about no single field stays to be read below them. */
+  function fails(wrong?: Wrong<LoginEntry>): boolean {
+    error.value = typeof wrong === 'string' ? wrong : ''
+    return refuse(wrong)
   }
 
   async function signIn(
@@ -65,14 +53,14 @@ export function useLogin() {
       leaving = enter(session, method, router, { welcome, duties: ALL_DUTIES })
     } catch (failure) {
       logLoginFailure('[login]', failure)
-      fail(loginErrorText(failure, otherwise))
+      fails(loginErrorText(failure, otherwise))
     }
     // Stays busy while the home loads: a second press would only start that load again.
     busy.value = leaving
   }
 
   async function submit() {
-    if (busy.value || !passes(entryFault(mode.value, entry))) return
+    if (busy.value || fails(entryFaults(mode.value, entry))) return
     const { account, password, code } = entry
     if (mode.value === 'sms') {
       const ask = () => accountApi.loginBySms({ phone: account, code })
@@ -84,27 +72,27 @@ export function useLogin() {
   }
 
   const sms = useSmsRequest(async () => {
-    if (!passes(phoneFault(entry.account))) return false
+    if (fails(phoneFaults(entry))) return false
     try {
-      const refusal = smsRefusal(await accountApi.sendSms({ phone: entry.account, purpose: 'login' }))
-      if (refusal) fail(refusal)
-      else toast.success('验证码已发送')
-      return !refusal
+      const reply = await accountApi.sendSms({ phone: entry.account, purpose: 'login' })
+      if (fails(smsRefusal(reply))) return false
     } catch (failure) {
-      fail(errorText(failure, '发送失败'))
-      return false
+      return !fails(errorText(failure, '发送失败'))
     }
+    toast.success('验证码已发送')
+    return true
   })
 
   function switchMode() {
-    clearError()
+    fails()
     if (mode.value === 'sms') {
       mode.value = 'password'
     } else if (isPhone(entry.account)) {
       mode.value = 'sms'
     } else {
-      faultyField.value = 'account'
-      toast.info('请先输入11位手机号')
+      const text = '请先输入11位手机号'
+      faults.value = { account: { text } }
+      toast.info(text)
     }
   }
 
@@ -131,7 +119,7 @@ export function useLogin() {
     mode,
     busy,
     error,
-    faultyField,
+    faults,
     smsUnavailable,
     sms,
     alreadySignedIn,

@@ -3,11 +3,11 @@ import { type FirstSignInStep, accountApi } from '@/core/api/account'
 import { errorText } from '@/core/http/errors'
 import type { WriteOptions } from '@/core/http/client'
 import type { SignInReply } from '@/core/model/user'
-import { refuse } from '@/ui/forms/markFault'
+import { useFaults, type Wrong } from '@/ui/forms/faults'
 import { confirmed } from '@/ui/forms/ask'
 import { useWriteKey } from '@/ui/forms/useWriteKey'
 import { toast } from '@/ui/overlays/toast'
-import { newPasswordFault } from '@/core/model/passwordRule'
+import { newPasswordFaults } from '@/core/model/passwordRule'
 import { codeWrong, isPhone, phoneWrong } from '../fields/phone'
 import { usePhoneCode } from '../fields/usePhoneCode'
 
@@ -30,6 +30,7 @@ export function useWechatBind(
 ) {
   const phone = ref('')
   const secrets = reactive({ code: '', password: '', again: '' })
+  const { faults, refuse } = useFaults<{ phone: string } & typeof secrets>()
   const passwordTicket = ref<string>()
   const busy = ref(false)
 
@@ -37,7 +38,12 @@ export function useWechatBind(
     if (given.temporaryMode) return 'temporary'
     return passwordTicket.value === undefined ? 'phone' : 'password'
   })
-  const sms = usePhoneCode('wechat_bind', () => phone.value, phoneWrong, { failed: '验证码发送失败' })
+  const sms = usePhoneCode(
+    'wechat_bind',
+    () => phone.value,
+    () => refuse({ phone: phoneWrong(phone.value) }),
+    { failed: '验证码发送失败' },
+  )
 
   /** An answer may get lost: what is sent again is the same write. */
   const key = useWriteKey()
@@ -50,12 +56,12 @@ export function useWechatBind(
   }
   watch(show, (shown) => !shown && forget())
 
-  function wrong() {
+  function wrong(): Wrong<{ phone: string } & typeof secrets> {
     if (!given.bindTicket && !passwordTicket.value) return '微信授权已过期，请重新登录'
-    if (step.value === 'phone') return phoneWrong(phone.value) || codeWrong(secrets.code)
+    if (step.value === 'phone') return { phone: phoneWrong(phone.value), code: codeWrong(secrets.code) }
     if (step.value === 'temporary') return undefined
     if (!isPhone(phone.value)) return '手机号验证状态异常，请重新获取验证码'
-    return newPasswordFault(secrets.password, secrets.again)
+    return newPasswordFaults(secrets)
   }
 
   function takeStep(): Promise<FirstSignInStep> {
@@ -113,5 +119,5 @@ export function useWechatBind(
   }
 
   const isOpen = computed({ get: () => Boolean(show.value), set: (open) => (show.value = open) })
-  return reactive({ isOpen, busy, submit, step, phone, ...toRefs(secrets), sms })
+  return reactive({ isOpen, busy, submit, step, phone, ...toRefs(secrets), faults, sms })
 }

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
-import { newRegistration, personalBody, registrationFault } from './registration'
+import { faultIn } from '@/ui/forms/faults'
+import { newRegistration, personalBody, registrationFaults } from './registration'
 
 const person = {
   username: '小钱',
@@ -16,8 +17,8 @@ const paidMonthly = (monthlySalary: string) => ({
 })
 
 it('lets a wage be left out, and never drops one that was typed', () => {
-  expect(registrationFault('personal', paidMonthly('8千'))).toBe('请输入月薪金额')
-  expect(registrationFault('personal', paidMonthly(''))).toBeUndefined()
+  expect(faultIn(registrationFaults('personal', paidMonthly('8千')))?.text).toBe('请输入月薪金额')
+  expect(faultIn(registrationFaults('personal', paidMonthly('')))).toBeUndefined()
   expect(personalBody(paidMonthly(''))).toMatchObject({ monthly_salary: null })
   expect(personalBody(paidMonthly('6500.5'))).toMatchObject({ monthly_salary: 6500.5 })
 })

@@ -1,3 +1,4 @@
+import type { Faults } from '@/ui/forms/faults'
 import { readDecimal, readTyped } from '@/core/format/typedNumber'
 import type { NewAccount, NewFactoryAccount, SalaryType } from '@/core/model/user'
 
@@ -47,27 +48,27 @@ export const isWholePhone = ({ phone }: Registration) => phone.length >= PHONE_D
 
 function passwordFault(password: string) {
   if (password.length < 8) return '密码长度不能少于8位'
-  return /[a-z]/i.test(password) && /\d/.test(password) ? undefined : '密码必须包含字母和数字'
+  return !(/[a-z]/i.test(password) && /\d/.test(password)) && '密码必须包含字母和数字'
 }
 
 export const isWeak = ({ password }: Registration) => Boolean(password && passwordFault(password))
 
-/** A wage may be left out; one that can't be read must not get lost. */
-function wageFault({ salaryType, monthlySalary, dailySalary }: Registration) {
-  if (salaryType === 'monthly' && Number.isNaN(readTyped(monthlySalary))) return '请输入月薪金额'
-  if (salaryType === 'daily' && Number.isNaN(readTyped(dailySalary))) return '请输入日薪金额'
-  return undefined
-}
-
-/** The first thing that keeps the form from being sent. */
-export function registrationFault(mode: RegisterMode, entry: Registration): string | undefined {
-  if (!entry.agreed) return '请先阅读并同意隐私政策和用户协议'
-  if (mode === 'factory' && !entry.name) return '请输入姓名'
-  if (mode === 'personal' && !entry.username) return '请输入显示名'
-  if (mode === 'factory' && !entry.phone) return '请输入手机号'
-  if (!isWholePhone(entry)) return '请输入正确的手机号'
-  if (entry.code.length < 4) return '请输入短信验证码'
-  return passwordFault(entry.password) ?? (mode === 'personal' ? wageFault(entry) : undefined)
+/** What keeps the form from being sent. */
+export function registrationFaults(mode: RegisterMode, entry: Registration): Faults<Registration> {
+  const { salaryType, monthlySalary, dailySalary } = entry
+  const isPersonal = mode === 'personal'
+  return {
+    agreed: !entry.agreed && '请先阅读并同意隐私政策和用户协议',
+    ...(isPersonal ? { username: !entry.username && '请输入显示名' } : { name: !entry.name && '请输入姓名' }),
+    phone: !isWholePhone(entry) && (entry.phone || isPersonal ? '请输入正确的手机号' : '请输入手机号'),
+    code: entry.code.length < 4 && '请输入短信验证码',
+    password: passwordFault(entry.password),
+    // A wage may be left out; one that can't be read must not get lost.
+    ...(isPersonal && {
+      monthlySalary: salaryType === 'monthly' && Number.isNaN(readTyped(monthlySalary)) && '请输入月薪金额',
+      dailySalary: salaryType === 'daily' && Number.isNaN(readTyped(dailySalary)) && '请输入日薪金额',
+    }),
+  }
 }
 
 /** A wage that was left out travels as null. */

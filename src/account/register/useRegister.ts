@@ -9,6 +9,7 @@ import { startSession } from '@/core/stores/session'
 import { useUserStore } from '@/core/stores/user'
 import { hardNavigate } from '@/platform/page/address'
 import { sessionStore } from '@/platform/device/storage'
+import { faultIn } from '@/ui/forms/faults'
 import { useSubmit } from '@/ui/forms/useSubmit'
 import { useWriteKey } from '@/ui/forms/useWriteKey'
 import { toast } from '@/ui/overlays/toast'
@@ -21,7 +22,7 @@ import {
   personalBody,
   type RegisterMode,
   type Registration,
-  registrationFault,
+  registrationFaults,
 } from './registration'
 
 /** What the two ways in differ in. */
@@ -113,7 +114,7 @@ export function useRegister() {
   const route = useRoute()
   const router = useRouter()
   const store = useUserStore()
-  const { busy, submit: attempt } = useSubmit()
+  const { busy, faults, refuse, submit: attempt } = useSubmit<Registration>()
   const key = useWriteKey()
   /** What a former person left in the memory of this page must not pass on to the new one. */
   const isPageUsed = store.isLoggedIn
@@ -129,11 +130,14 @@ export function useRegister() {
 
   const availability = useNameCheck(() => entry.username)
   const isNameTaken = computed(() => mode.value === 'personal' && availability.value?.available === false)
-  const fault = computed(() => registrationFault(mode.value, entry) ?? (isNameTaken.value && NAME_TAKEN))
+  function wrong() {
+    const faults = registrationFaults(mode.value, entry)
+    return { ...faults, username: faults.username || (isNameTaken.value && NAME_TAKEN) }
+  }
   const sms = usePhoneCode(
     'register',
     () => entry.phone,
-    () => !isWholePhone(entry) && '请输入正确的手机号',
+    () => refuse({ phone: !isWholePhone(entry) && '请输入正确的手机号' }),
     { failed: '发送失败，请稍后重试' },
   )
 
@@ -153,7 +157,7 @@ export function useRegister() {
     const { body, send } = write(entry)
     const invitation = mode.value === 'factory' && entry.inviteCode
     await attempt({
-      checks: [() => fault.value],
+      wrong,
       body: () => body,
       key,
       async send(_, options) {
@@ -198,7 +202,8 @@ export function useRegister() {
     friend,
     isInvitedToManage: asked('role') === 'boss',
     availability,
-    fault,
+    faults,
+    isReady: computed(() => !faultIn(wrong())),
     busy: computed(() => busy.value || leaving.value),
     sms,
     submit,

@@ -1,11 +1,13 @@
 import { accountApi } from '@/core/api/account'
 import type { PasswordRules } from '../fields/PasswordByPhone.vue'
-import { newPasswordFault, validatePassword } from '@/core/model/passwordRule'
+import { newPasswordFaults } from '@/core/model/passwordRule'
 import { isPhone } from '../fields/phone'
 
-/** A new password that was typed twice, the second time included. */
-export const passwordWrong = ({ password, again }: { password: string; again: string }) =>
-  (validatePassword(password).valid && !again && '请再次输入新密码') || newPasswordFault(password, again)
+/** What is wrong with a new password, where a second time that is missing has words of its own. */
+export function passwordFaults(typed: { password: string; again: string }) {
+  const faults = newPasswordFaults(typed)
+  return typed.again ? faults : { ...faults, again: '请再次输入新密码' }
+}
 
 export const phoneMissing = (phone: string) => !phone && '请输入手机号'
 export const codeMissing = (code: string) => !code && '请输入验证码'
@@ -19,7 +21,7 @@ export const firstPassword: PasswordRules = {
   codePlaceholder: '请输入验证码',
   purpose: 'set_password',
   phoneWrong: (phone) => !isPhone(phone) && '请输入正确的绑定手机号',
-  wrong: ({ password, again, code }) => newPasswordFault(password, again) || codeMissing(code),
+  wrong: ({ code, ...typed }) => ({ ...newPasswordFaults(typed), code: codeMissing(code) }),
   send: accountApi.setPassword,
   done: '密码设置成功',
   failed: '设置失败',
@@ -32,7 +34,11 @@ export const passwordReset: PasswordRules = {
   codePlaceholder: '请输入验证码',
   purpose: 'reset_password',
   phoneWrong: phoneMissing,
-  wrong: ({ phone, code, ...typed }) => phoneMissing(phone) || codeMissing(code) || passwordWrong(typed),
+  wrong: ({ phone, code, ...typed }) => ({
+    phone: phoneMissing(phone),
+    code: codeMissing(code),
+    ...passwordFaults(typed),
+  }),
   send: accountApi.resetPassword,
   done: '密码重置成功，请重新登录',
   failed: '重置失败',

@@ -22,6 +22,7 @@ export function validatePassword(password: unknown): { valid: boolean; message: 
 }
 
 /** What is wrong with a new password that was typed twice. */
-export function newPasswordFault(password: string, again: string): string | undefined {
-  return validatePassword(password).message || (password === again ? undefined : '两次输入的密码不一致')
-}
+export const newPasswordFaults = ({ password, again }: { password: string; again: string }) => ({
+  password: validatePassword(password).message,
+  again: password !== again && '两次输入的密码不一致',
+})

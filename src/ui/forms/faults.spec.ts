@@ -26,27 +26,38 @@ it.each<[Parameters<typeof faultIn<Order>>[0], string | undefined, Marks<Order> 
 it('marks the field, has the keys go there, and takes the mark away once something is typed', async () => {
   const { faults, refuse } = useFaults<Order>()
   const typed = shallowRef('')
+  const isShown = shallowRef(true)
   const host = document.body.appendChild(document.createElement('div'))
-  const app = createApp(() =>
-    h(TextField, {
-      label: '客户',
-      modelValue: typed.value,
-      'onUpdate:modelValue': (text: string) => (typed.value = text),
-      fault: faults.value.partner,
-    }),
+  const app = createApp(
+    () =>
+      isShown.value &&
+      h(TextField, {
+        label: '客户',
+        modelValue: typed.value,
+        'onUpdate:modelValue': (text: string) => (typed.value = text),
+        fault: faults.value.partner,
+      }),
   )
   app.mount(host)
-  const [row, input] = [host.querySelector<HTMLElement>('.row')!, host.querySelector('input')!]
-  const marked = () => [row.dataset.faulty, input.getAttribute('aria-invalid')]
+  const input = () => host.querySelector('input')!
+  const marked = () => [
+    host.querySelector<HTMLElement>('.row')!.dataset.faulty,
+    input().getAttribute('aria-invalid'),
+  ]
   // The second press finds the same fault again.
   for (const _ of [1, 2]) {
     expect(refuse({ partner: '请选择客户' })).toBe(true)
     await nextTick()
-    expect([...marked(), document.activeElement]).toEqual(['请选择客户', 'true', input])
-    input.value = '东方制衣'
-    input.dispatchEvent(new Event('input', { bubbles: true }))
+    expect([...marked(), document.activeElement]).toEqual(['请选择客户', 'true', input()])
+    input().value = '东方制衣'
+    input().dispatchEvent(new Event('input', { bubbles: true }))
     expect(marked()).toEqual([undefined, null])
   }
+  for (const shown of [false, true]) {
+    isShown.value = shown
+    await nextTick()
+  }
+  expect(marked()).toEqual([undefined, null])
   expect(refuse({ partner: '请选择客户' })).toBe(true)
   expect(refuse({ partner: false })).toBe(false)
   await nextTick()

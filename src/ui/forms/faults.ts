@@ -73,16 +73,21 @@ export function useMarked(row: Readonly<Ref<HTMLElement | null>>, fault: () => F
     clear()
     const field =
       row.value?.querySelector('label')?.control ?? row.value?.querySelector('input, textarea, button')
-    const text = fault()?.text
-    if (!text || !row.value || !(field instanceof HTMLElement)) return
+    const wrong = fault()
+    if (!wrong?.text || !row.value || !(field instanceof HTMLElement)) return
     const { dataset } = row.value
-    dataset.faulty = text
+    dataset.faulty = wrong.text
     field.setAttribute('aria-invalid', 'true')
     clear = () => {
       delete dataset.faulty
       field.removeAttribute('aria-invalid')
     }
-    for (const change of ['input', 'click']) row.value.addEventListener(change, clear, { once: true })
+    const settle = () => {
+      clear()
+      // The field may be put away and shown again.
+      wrong.text = ''
+    }
+    for (const change of ['input', 'click']) row.value.addEventListener(change, settle, { once: true })
     field.focus()
     row.value.scrollIntoView({ block: 'center' })
   }

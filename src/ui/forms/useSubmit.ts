@@ -130,5 +130,5 @@ export function useSubmit<Fields = unknown>() {
     entry.saved?.(answer, body)
     return 'saved'
   }
-  return { busy, unanswered, faults, submit }
+  return { busy, unanswered, faults, refuse, submit }
 }
