@@ -1,0 +1,74 @@
+import { reactive, ref } from 'vue'
+import { factoryApi } from '@/core/api/factory'
+import { readDecimal, readTyped } from '@/core/format/typedNumber'
+import { type Wage, WAGE_FIELDS, WAGES } from '@/core/model/pay/agreedWage'
+import type { StaffMember } from '@/core/model/people/staff'
+import type { TierEmployee } from '@/core/model/pay/wages'
+import { useFactoryStore } from '@/core/stores/factory'
+import { endsKept } from '@/ui/forms/keptWrite'
+import { useFormSheet } from '@/ui/forms/useFormSheet'
+import { useRows } from '@/ui/lists/useLatest'
+import { toast } from '@/ui/overlays/toast'
+import { useFormerWages } from '../former/useFormerPay'
+import { type TypedWages, typedWages, wagesIn, wrongInWages } from '../wages/wageForm'
+import { idOfPerson, nameOfPerson } from './tierEmployee'
+
+/** Whether the wage stands; otherwise the one before comes back. */
+export type SaveWage = (person: TierEmployee, field: Wage, typed: string) => Promise<boolean>
+
+const isUnpaid = (fields: TypedWages) => WAGE_FIELDS.every((field) => readTyped(fields[field]) === 0)
+
+/** Who is paid by the month, the day or the hour, whatever he makes. */
+export function useFixedWages() {
+  const factory = useFactoryStore()
+  const people = useRows(() => factory.factoryId ?? undefined, factoryApi.getFixedSalaryEmployees, [
+    'salary',
+    'staff',
+  ])
+  const isShown = ref(false)
+
+  /** Somebody who was paid by the piece until now. */
+  const newWage = useFormSheet({
+    name: 'first wage for time',
+    fields: () => ({ user_id: null as number | null, person: null as StaffMember | null, ...typedWages() }),
+    wrong: (fields) => ({
+      user_id: !fields.user_id && '请选择员工',
+      ...wrongInWages(fields),
+      ...(isUnpaid(fields) && { monthly_salary: '请填写月薪、日薪或时薪' }),
+    }),
+    body: ({ user_id, ...fields }) => ({ user_id: user_id!, ...wagesIn(fields) }),
+    send: ({ user_id, ...wages }, options) =>
+      factoryApi.updateFixedSalaryEmployee(factory.factoryId!, user_id, wages, options),
+    done: '已保存',
+    failed: '保存失败',
+  })
+  const choose = (person: StaffMember | null) =>
+    Object.assign(newWage.fields, { person }, typedWages(person ?? undefined))
+
+  /** Sends the one wage that was typed; it takes the place of the one before. */
+  const save: SaveWage = async (person, field, typed) => {
+    const wage = typed.trim() && readDecimal(typed)
+    if (wage === undefined) {
+      toast.info('请输入有效的金额')
+      return false
+    }
+    const summary = `${nameOfPerson(person)} ${WAGES[field].name} ${typed.trim() || '无'}`
+    try {
+      const options = { quiet: true, summary }
+      const body = { [field]: wage }
+      await factoryApi.updateFixedSalaryEmployee(factory.factoryId!, idOfPerson(person), body, options)
+      return true
+    } catch (failure) {
+      return endsKept(failure, '保存失败')
+    }
+  }
+
+  return reactive({
+    people,
+    isShown,
+    former: useFormerWages(() => (isShown.value ? {} : undefined)),
+    newWage,
+    choose,
+    save,
+  })
+}
