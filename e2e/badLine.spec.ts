@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import type { Connect } from 'vite'
 import { beforeEach, expect, it } from 'vitest'
-import { button, enterOvertime, people, signOut, told, useApp } from './support'
+import { button, enterOvertime, people, signOut, told, toldBesides, useApp, writesTo } from './support'
 
 /** What lies between the phone and the service here; each journey finds a good line at first. */
 let onTheWay: Connect.NextHandleFunction
@@ -210,3 +210,69 @@ it('figures that did not come are no noughts, and can be asked for again', async
   await button(page, '重新加载').click()
   await sum.getByText('¥').waitFor()
 })
+
+const bringIn = async (page: Page) => {
+  await page.getByRole('tab', { name: '入库/出库' }).click()
+  await button(page, /^仓库：/).click()
+  await button(page, '原材料仓').click()
+  await button(page, /^物料：/).click()
+  await button(page, '磁铁').click()
+  await page.getByLabel('数量').fill('50')
+  await button(page, '提交').click()
+}
+const lend = async (page: Page) => {
+  await button(page, '新增记录').click()
+  await page.getByLabel('对方').fill('小李')
+  await page.getByLabel('金额').fill('1500')
+  await button(page, '保存').click()
+}
+const buy = async (page: Page) => {
+  await button(page, '录入采购').click()
+  await button(page, /^原材料/).click()
+  await button(page, '铆钉').click()
+  await button(page, /^供货商/).click()
+  await button(page, '鑫源钢材').click()
+  await page.getByLabel('数量', { exact: true }).fill('100')
+  await page.getByLabel('单价').fill('0.03')
+  await page.getByRole('tab', { name: '赊账' }).click()
+  await button(page, '确认录入').click()
+}
+const putUp = async (page: Page) => {
+  await button(page, '发布新公告').click()
+  await page.getByLabel('标题').fill('明早停电')
+  await page.getByLabel('内容').fill('八点半到岗。')
+  await button(page, '发布公告').click()
+}
+
+it.each([
+  ['overtime', people.worker, '/home', '/independent/records', enterOvertime, '加班费已录入', '今日工资'],
+  ['a loan', people.worker, '/borrowing', '/borrowing', lend, '新增成功', '小李'],
+  ['stock', people.warehouse, '/factory/inventory', '/factory/inventory/adjust', bringIn, '入库成功', '磁铁'],
+  ['a purchase', people.boss, '/factory/purchases', '/factory/purchases', buy, '录入成功', '铆钉'],
+  ['a notice', people.boss, '/factory/announce', '/factory/announce', putUp, '公告发布成功', '明早停电'],
+] as const)(
+  'whoever loses the line right after %s is booked hears of the entry only',
+  async (_, as, path, address, enter, done, booked) => {
+    let isLost = false
+    onTheWay = ({ url = '', method, socket }, response, next) => {
+      if (isLost && url.startsWith('/api/')) return void socket.destroy()
+      if (method === 'POST' && writesTo(address).test(url)) response.on('finish', () => (isLost = true))
+      next()
+    }
+    const page = await app.open(path, { as })
+    const underWay = new Set<object>()
+    let inVain = 0
+    page.on('request', (request) => underWay.add(request))
+    page.on('requestfinished', (request) => underWay.delete(request))
+    page.on('requestfailed', (request) => (inVain++, underWay.delete(request)))
+    await enter(page)
+    await told(page, done)
+    // The page looks for what has changed.
+    await expect.poll(() => inVain > 0 && !underWay.size).toBe(true)
+
+    isLost = false
+    await page.reload()
+    await page.getByText(booked).first().waitFor()
+    expect(toldBesides(page).filter((text) => text !== done)).toEqual([])
+  },
+)

@@ -93,6 +93,9 @@ export async function told(page: Page, text: string) {
   texts.splice(0, texts.findIndex((words) => words.includes(text)) + 1)
 }
 
+/** What has been said since, and nobody has asked for. */
+export const toldBesides = (page: Page) => said.get(page) ?? []
+
 /** A sheet that closes takes its step of the browser's history along, which would call back a page just asked for. */
 export const closed = (page: Page) =>
   page.waitForFunction(() => !(history.state as { overlay?: number } | null)?.overlay)

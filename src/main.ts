@@ -35,7 +35,7 @@ const inWords = (text: string) =>
   text === SIGN_IN_EXPIRED && typing.isUnderWay() ? '登录已过期，填好保存后请重新登录' : text
 connectClient({
   session: { ...sessionPort, expire, doubt },
-  notify: (text, isParting) => (isParting ? toast.parting(text) : toast.missing(inWords(text))),
+  notify: (text, isParting) => (isParting ? toast.parting(text) : toast.fail(inWords(text))),
   follow: followRequest,
   ...(isNativeApp() && { keeper }),
 })

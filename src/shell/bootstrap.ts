@@ -1,7 +1,6 @@
 import type { App } from 'vue'
 import type { Router } from 'vue-router'
 import { getApiBaseUrl } from '@/core/http/baseUrl'
-import { quietly } from '@/core/http/client'
 import { errorText } from '@/core/http/errors'
 import { startNativeSync } from '@/core/mirror/startSync'
 import { useUserStore } from '@/core/stores/user'
@@ -57,7 +56,7 @@ async function prepareForTheDay(router: Router) {
   if (!isNativeApp()) return
   await router.isReady()
   const ahead = await loadAhead(() => import('./start/dayAhead'))
-  await quietly(() => ahead?.askForTheDay())
+  await ahead?.askForTheDay()
 }
 
 async function remindOfMemos(router: Router) {

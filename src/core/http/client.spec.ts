@@ -220,7 +220,9 @@ describe('an answer', () => {
     },
   )
 
-  it('to work in the background shows no toast', async () => {
+  it('to something read, or to work in the background, shows no toast', async () => {
+    answer({ message: 'M' }, 500)
+    await expect(httpClient.get('/list')).rejects.toThrow('M')
     answer({ message: 'M' }, 500)
     await failureOf({ quiet: true, url: '/quiet' })
     expect(notify).not.toHaveBeenCalled()

@@ -260,21 +260,6 @@ function reportFault(answer: Answer, endpoint: string) {
   reportClientError(error, endpoint, { requestId: requestIdOf(answer), endpoint, httpStatus })
 }
 
-let isHushed = false
-
-/**
- * What the given work asks at once shows no toast. Behind an accepted entry "no connection" would read as if that had
- * been lost, and it would be made again.
- */
-export function quietly<Result>(work: () => Result): Result {
-  isHushed = true
-  try {
-    return work()
-  } finally {
-    isHushed = false
-  }
-}
-
 /** Writes that got no answer. They may have been done: as soon as the service is heard again, pages look. */
 const unheard = new Set<string>()
 const [FIRST_PAUSE_MS, LONGEST_PAUSE_MS] = [1000, 60_000]
@@ -314,7 +299,7 @@ const dateOf = (method: string, { headers }: Answer) =>
   method !== 'GET' || headers?.get('cache-control')?.includes('no-store') ? headers?.get('date') : undefined
 
 async function request<T = unknown>(config: RequestConfig): Promise<T> {
-  const { url, params, data, quiet = isHushed, timeout = TIMEOUT_MS } = config
+  const { url, params, data, quiet, timeout = TIMEOUT_MS } = config
   const method = (config.method ?? 'get').toUpperCase()
   const headers = headersOf(method, config, session.token())
   const body = data === undefined ? undefined : JSON.stringify(data)
@@ -366,10 +351,15 @@ async function request<T = unknown>(config: RequestConfig): Promise<T> {
   throw failure
 }
 
-/** Every request to the service: answers the envelope's data, or fails with an `ApiError` after one toast. */
+/**
+ * Every request to the service: answers the envelope's data, or fails with an `ApiError`, a write after one toast.
+ *
+ * What is read has no toast. Its page says in its place that it didn't come; over an entry that has just been accepted, "no
+ * connection" would read as if that had been lost, and it would be made again.
+ */
 export const httpClient = {
   request,
-  get: <T = unknown>(url: string, options?: RequestOptions) => request<T>({ ...options, url }),
+  get: <T = unknown>(url: string, options?: RequestOptions) => request<T>({ ...options, url, quiet: true }),
   delete: <T = unknown>(url: string, options?: RequestOptions) =>
     request<T>({ ...options, method: 'delete', url }),
   post: <T = unknown>(url: string, data?: unknown, options?: RequestOptions) =>

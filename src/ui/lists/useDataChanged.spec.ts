@@ -1,7 +1,6 @@
 import { createApp, h, KeepAlive, nextTick, ref } from 'vue'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { emitDataChanged } from '@/core/events'
-import { connectClient, httpClient } from '@/core/http/client'
 import { connectPageTurns, useDataChanged } from './useDataChanged'
 
 beforeEach(() => void vi.useFakeTimers())
@@ -14,21 +13,6 @@ function screen(reload: () => unknown) {
   app.mount(document.createElement('div'))
   return app
 }
-
-it('behind an accepted entry nobody is told that there is no connection', async () => {
-  const notify = vi.fn()
-  connectClient({ session: { token: () => '', expire: () => undefined }, notify })
-  vi.stubGlobal('fetch', async () => Promise.reject(new TypeError('Failed to fetch')))
-  const load = () => httpClient.get('/factory/purchases').catch(() => undefined)
-  const staying = screen(load)
-  emitDataChanged('purchase')
-  await vi.advanceTimersByTimeAsync(100)
-  expect(notify).not.toHaveBeenCalled()
-  await load()
-  expect(notify).toHaveBeenCalledTimes(1)
-  staying.unmount()
-  vi.unstubAllGlobals()
-})
 
 it('a change of several kinds reloads a screen once, and one that is being left not at all', async () => {
   const [stays, leaves] = [vi.fn(), vi.fn()]

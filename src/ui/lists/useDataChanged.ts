@@ -1,5 +1,4 @@
 import { onActivated, onDeactivated, onMounted, onUnmounted } from 'vue'
-import { quietly } from '@/core/http/client'
 import { type DataChangedType, onDataChanged } from '@/core/events'
 
 let pageStands = async () => undefined as unknown
@@ -27,13 +26,13 @@ export function useDataChanged(types: DataChangedType[], reload: () => unknown) 
     await pageStands()
     isDue = false
     if (isResting) hasMissed = true
-    else if (stop) quietly(reload)
+    else if (stop) reload()
   }
   const concerns = (type: DataChangedType) => type === 'time' || types.includes(type)
   onMounted(() => (stop = onDataChanged((type) => void (concerns(type) && whenSettled()))))
   onDeactivated(() => (isResting = true))
   onActivated(() => {
-    if (hasMissed) quietly(reload)
+    if (hasMissed) reload()
     isResting = hasMissed = false
   })
   onUnmounted(() => {

@@ -32,15 +32,6 @@ export const toast = {
   info: (text: string, ms?: number) => show('info', text, ms),
   success: (text: string) => show('success', text),
   fail: (text: string) => show('fail', text),
-  /** Of something that a page loads by itself: gives way as soon as the page says so in its place (`data-failure`). */
-  missing(text: string) {
-    show('fail', text)
-    const mine = last
-    const look = setInterval(() => {
-      if (last === mine && document.querySelector('[data-failure]')) element?.remove()
-      if (last !== mine || !element?.isConnected) clearInterval(look)
-    }, 50)
-  },
   /** Why the application leads to another page: it is said there, whatever else has failed here by then. */
   parting(text: string) {
     show('fail', text)

@@ -1,5 +1,4 @@
 import { financeApi } from '@/core/api/factory/books'
-import { quietly } from '@/core/http/client'
 import type { IncomeStatement, ReconciliationResult } from '@/core/model/books/finance'
 
 const valueOf = <T>(settled: PromiseSettledResult<T>) =>
@@ -9,9 +8,7 @@ const figure = (value: unknown) => Number(value) || 0
 /** What the year's months come to, and which of them could not be read. */
 export async function loadTotals(year: number) {
   const periods = Array.from({ length: 12 }, (_, month) => `${year}-${String(month + 1).padStart(2, '0')}`)
-  const answers = await quietly(() =>
-    Promise.allSettled(periods.map((period) => financeApi.getIncomeStatement({ period }))),
-  )
+  const answers = await Promise.allSettled(periods.map((period) => financeApi.getIncomeStatement({ period })))
   const statements = answers.map(valueOf)
   const told = statements.filter((each): each is IncomeStatement => Object.keys(each ?? {}).length > 0)
   if (!told.length) throw new Error('年度财务数据暂不可用，请先初始化科目与期间')
@@ -27,7 +24,7 @@ export async function loadTotals(year: number) {
 
 /** How many months of the year are closed; none as far as anybody knows. */
 export const countClosed = (year: number) =>
-  quietly(() => financeApi.getFinancePeriods()).then(
+  financeApi.getFinancePeriods().then(
     (periods) =>
       periods.filter(
         ({ period, status }) => period.startsWith(`${year}-`) && status?.toLowerCase() === 'closed',
@@ -43,11 +40,9 @@ function withOpen(told: ReconciliationResult = {}) {
 
 /** What is still to come in and to go out, and whether the accounts say the same of sales and purchases. */
 export async function loadOpen(period: string) {
-  const [receivable, payable] = await quietly(() =>
-    Promise.allSettled([
-      financeApi.getReconciliation('receivable', { period }),
-      financeApi.getReconciliation('payable', { period }),
-    ]),
-  )
+  const [receivable, payable] = await Promise.allSettled([
+    financeApi.getReconciliation('receivable', { period }),
+    financeApi.getReconciliation('payable', { period }),
+  ])
   return { receivable: withOpen(valueOf(receivable)), payable: withOpen(valueOf(payable)) }
 }
