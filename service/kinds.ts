@@ -15,12 +15,17 @@ export interface Kinds {
 export type Kind = keyof Kinds
 
 /**
+ * All that a type of the model names, each field under its own name. An answer is made as such, so that a field which the
+ * client calls otherwise, or would look for in vain, fails the types there:
+ *
+ *     const show = (row: Row<Contract>): Whole<Omit<LabourContract, 'signatures'>> => ({ ...row, status: stateOf(row) })
+ */
+export type Whole<T> = { [Field in keyof Required<T>]: T[Field] }
+
+/**
  * A row that holds all that a form sends, each field under its own name. A new field of the form then fails the types until
  * it is stored, where it would be dropped without a word:
  *
  *     interface Kinds { contract: Holding<NewContract, Contract> }
  */
-export type Holding<
-  Sent,
-  T extends { [Field in keyof Required<Sent>]: unknown } = { [Field in keyof Required<Sent>]: Sent[Field] },
-> = T
+export type Holding<Sent, T extends { [Field in keyof Required<Sent>]: unknown } = Whole<Sent>> = T

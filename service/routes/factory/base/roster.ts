@@ -1,5 +1,7 @@
+import type { StaffMember } from '../../../../src/core/model/people/staff'
 import type { Account } from '../../../accounts'
 import type { Ask } from '../../../api'
+import type { Whole } from '../../../database'
 import { sum } from '../../../fields'
 import { inSight, wagesInSight } from './inCharge'
 import { tiersOn } from './members'
@@ -35,7 +37,7 @@ export function rosterView(ask: Ask) {
   const wages = wagesInSight(ask)
   const known = inSight(ask, 'member.read')
 
-  return (member: Account) => {
+  return (member: Account): Whole<Omit<StaffMember, 'id_type' | 'base_salary'>> => {
     const { id, nickname, factory_role, custom_role_id = null, group_id = null } = member
     const self = id === ask.user.id
     const seesNumbers = ask.may('member.read') && known.has(id)
@@ -43,7 +45,8 @@ export function rosterView(ask: Ask) {
     const role = roles.get(custom_role_id ?? group?.default_role_id ?? 0)
     const tierId = tierOf.get(id)
     const rated = self || seesNumbers ? (ratings.get(id) ?? []) : []
-    const shown = {
+    const pay = wages.has(id) ? member : undefined
+    return {
       id,
       user_id: id,
       permanent_id: String(id),
@@ -63,21 +66,17 @@ export function rosterView(ask: Ask) {
       trade_id: member.trade_id ?? null,
       skill_level: member.skill_level ?? null,
       joined_at: member.joined_at ?? null,
-      ...(isBoss(ask) && { scope_group_ids: member.scope_group_ids ?? [] }),
-      is_custom_role: Number(Boolean(custom_role_id)),
+      scope_group_ids: isBoss(ask) ? (member.scope_group_ids ?? []) : undefined,
+      is_custom_role: custom_role_id ? 1 : 0,
       custom_role_id,
       role_name: role?.name ?? null,
-      can_retro_record: Number(Boolean(member.can_retro_record)),
-    }
-    if (!wages.has(id)) return shown
-    return {
-      ...shown,
-      salary_type: member.salary_type,
-      monthly_salary: member.monthly_salary,
-      daily_salary: member.daily_salary,
-      hourly_rate: member.hourly_rate,
-      tier_id: tierId ?? null,
-      tier_name: tiers.get(tierId ?? 0)?.tier_name ?? null,
+      can_retro_record: member.can_retro_record ? 1 : 0,
+      salary_type: pay?.salary_type,
+      monthly_salary: pay?.monthly_salary,
+      daily_salary: pay?.daily_salary,
+      hourly_rate: pay?.hourly_rate,
+      tier_id: pay && (tierId ?? null),
+      tier_name: pay && (tiers.get(tierId ?? 0)?.tier_name ?? null),
     }
   }
 }

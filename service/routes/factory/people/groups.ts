@@ -1,6 +1,7 @@
+import type { GroupMember } from '../../../../src/core/model/people/staff'
 import type { Account } from '../../../accounts'
 import type { Api, Ask } from '../../../api'
-import type { Row } from '../../../database'
+import type { Row, Whole } from '../../../database'
 import { pick, text } from '../../../fields'
 import { giveOnlyOwn, grantsOf } from '../../../permissions'
 import { refuse } from '../../../refusal'
@@ -114,14 +115,13 @@ function members(ask: Ask) {
   const list = membersOf(ask)
     .filter(({ group_id }) => group_id === id)
     .map(rosterView(ask))
-    .map((person) => ({
-      id: person.id,
-      name: person.name,
-      phone: person.phone,
-      ...('salary_type' in person
-        ? { salary_type: person.salary_type, base_salary: person.monthly_salary }
-        : {}),
-      is_leader: Number(person.id === leader_id),
+    .map(({ id, name, phone, salary_type, monthly_salary }): Whole<GroupMember> => ({
+      id,
+      name,
+      phone,
+      salary_type,
+      base_salary: monthly_salary,
+      is_leader: id === leader_id ? 1 : 0,
     }))
     .sort((a, b) => b.is_leader - a.is_leader || a.name.localeCompare(b.name, 'zh'))
   return { group: { id, name, leader_id }, members: list, list, total: list.length }

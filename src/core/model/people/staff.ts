@@ -8,7 +8,7 @@ export interface StaffMember {
   name: string
   phone?: string | null
   permanent_id?: string
-  id_level?: number
+  id_level?: number | null
   id_type?: string
   rating_avg?: number | string | null
   factory_role?: FactoryRoleCode | null
