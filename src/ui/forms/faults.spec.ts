@@ -23,6 +23,13 @@ it.each<[Parameters<typeof faultIn<Order>>[0], string | undefined, Marks<Order> 
   expect([fault?.text, fault?.marks]).toEqual([text, marks])
 })
 
+it('lets no rule name a field that the form lacks, whichever way it answers', () => {
+  const wrong = ({ partner, lines }: Order) =>
+    partner ? '没有明细' : { lines: lines.map(() => ({ unit: false, quantty: '没有数量' })) }
+  // @ts-expect-error The types find the slip.
+  expect(useFaults<Order>().refuse(wrong({ partner: '', lines: [] }))).toBe(false)
+})
+
 it('marks the field, has the keys go there, and takes the mark away once something is typed', async () => {
   const { faults, refuse } = useFaults<Order>()
   const typed = shallowRef('')

@@ -57,7 +57,7 @@ export function faultIn<Fields>(wrong: Wrong<Fields>): { text: string; marks: Ma
 export function useFaults<Fields>() {
   const faults = shallowRef<Marks<Fields>>({})
   /** Answers whether there was anything. */
-  function refuse<Told extends Wrong<Fields>>(wrong: Told & OnlyFaultsOf<Fields, NoInfer<Told>>): boolean {
+  function refuse<Told extends Wrong<Fields>>(wrong: Told & NoInfer<OnlyFaultsOf<Fields, Told>>): boolean {
     const fault = faultIn<Fields>(wrong)
     faults.value = fault?.marks ?? {}
     if (fault) toast.fail(fault.text)

@@ -23,7 +23,7 @@ interface FormRules<
   /** What stands in the fields when the form opens; `subject` is what it was opened for, such as the row to edit. */
   fields: (subject: Subject) => Fields
   /** What is wrong with the entry, by the key of each field; nothing when it may be sent. */
-  wrong?: (fields: Fields, subject: Subject) => Told & OnlyFaultsOf<Fields, NoInfer<Told>>
+  wrong?: (fields: Fields, subject: Subject) => Told & NoInfer<OnlyFaultsOf<Fields, Told>>
   /** A last question to the person. */
   confirm?: (fields: Fields, subject: Subject) => Promise<boolean>
   /** All that the fields say, in the service's words. */

@@ -17,7 +17,7 @@ export type Only<Body, Known> = Body & {
 
 export interface Submission<Body, Answer, Sent = Body, Fields = unknown, Told = Wrong<Fields>> {
   /** What is wrong with the entry, by the key of each field; nothing when it may be sent. */
-  wrong?: () => Told & OnlyFaultsOf<Fields, NoInfer<Told>>
+  wrong?: () => Told & NoInfer<OnlyFaultsOf<Fields, Told>>
   /** A last question to the person; false ends the attempt without a word. */
   confirm?: () => Promise<boolean>
   body: () => Only<Body, Sent>
