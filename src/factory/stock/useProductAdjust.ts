@@ -20,8 +20,9 @@ interface Subject {
 /** Takes finished goods in or out. Whoever was overtaken hears what lies there now, and goes on from that. */
 export function useProductAdjust(reload: () => unknown) {
   const form = useFormSheet({
+    name: 'finished goods in or out',
     fields: ({ row, direction }: Subject) => emptyAdjust(direction, row.quantity, row.booked),
-    wrong: (adjust) => ({ 数量: wrongInAdjust(adjust) }),
+    wrong: (adjust) => ({ quantity: wrongInAdjust(adjust) }),
     body: (adjust, { row: { warehouse_id, item_id, material_id } }) =>
       adjustRequest(
         adjust,

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { faultIn } from '@/ui/forms/markFault'
+import { faultIn } from '@/ui/forms/faults'
 import {
   blankLine,
   bodyOfTemplate,

@@ -1,6 +1,6 @@
 import { readDecimal, readTyped } from '@/core/format/typedNumber'
 import type { BomTemplate, BomTemplateFields } from '@/core/model/products/recipes'
-import { faultsInLines, type Wrong } from '@/ui/forms/markFault'
+import { faultIn } from '@/ui/forms/faults'
 
 /** An output line as it is typed. */
 export interface BomLine {
@@ -61,24 +61,30 @@ export const sharesFit = (form: BomForm) => Math.abs(sharesOf(form) - 100) <= 1
 const outputOf = ({ output_quantity, quantity }: BomLine) => figure(output_quantity) || figure(quantity)
 const isWhole = (line: BomLine) => Boolean(line.product_id) && outputOf(line) > 0
 
-export function wrongInTemplate(form: BomForm): Wrong {
-  if (!form.name.trim()) return { 配方名称: '请填写配方名称' }
-  const figures = form.items.flatMap(({ output_quantity, quantity, split_ratio }) => [
-    output_quantity,
-    quantity,
-    split_ratio,
-  ])
-  // Taken for nothing, a slip such as "1.2.3" would drop its line without a word.
-  const slip = [form.material_quantity, ...figures].find((typed) => Number.isNaN(readTyped(typed)))
-  if (slip) return `“${slip}”不是有效数字`
+/** Taken for nothing, a slip such as "1.2.3" would drop its line without a word. */
+const slip = (typed: string) => Number.isNaN(readTyped(typed)) && `“${typed}”不是有效数字`
+
+export function wrongInTemplate(form: BomForm) {
+  const wrong = {
+    name: !form.name.trim() && '请填写配方名称',
+    material_quantity: slip(form.material_quantity),
+    items: form.items.map(({ output_quantity, quantity, split_ratio }) => ({
+      output_quantity: slip(output_quantity),
+      quantity: slip(quantity),
+      split_ratio: slip(split_ratio),
+    })),
+  }
+  if (faultIn(wrong)) return wrong
   if (form.bom_mode === 'split' && sharesOf(form) > 0 && !sharesFit(form))
     return `比例之和必须等于100%，当前${sharesOf(form)}%`
   if (form.items.some(isWhole)) return undefined
   if (!form.items.length) return '请至少添加一项产出明细并填写产品与数量'
-  return faultsInLines('产出', form.items, (line) => ({
-    产品: !line.product_id && '请点击产出明细中的产品名称选择具体产品',
-    数量: !outputOf(line) && '请至少添加一项产出明细并填写产品与数量',
-  }))
+  return {
+    items: form.items.map((line) => ({
+      product_id: !line.product_id && '请点击产出明细中的产品名称选择具体产品',
+      output_quantity: !outputOf(line) && '请至少添加一项产出明细并填写产品与数量',
+    })),
+  }
 }
 
 export const bodyOfTemplate = (form: BomForm): BomTemplateFields => ({

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import type { FactoryProduct } from '@/core/model/products/products'
+import { faultIn } from '@/ui/forms/faults'
 import { bodyOfEdit, editOf, type ProductEdit, wrongInEdit } from './productEdit'
 
 const table: FactoryProduct = { id: 5, name: '圆桌', unit: '个', unit_price: 2, category: '家具' }
@@ -13,7 +14,7 @@ it.each<[string, Partial<ProductEdit>, string | undefined]>([
   ['a slip of the finger', { unit_price: '2o' }, '请填写有效单价'],
   ['no shares', { defective_settle_pct: '', scrap_settle_pct: ' ' }, undefined],
 ])('an edit with %s', (_, typed, wrong) => {
-  expect(wrongInEdit({ ...editOf(table), ...typed })).toBe(wrong)
+  expect(faultIn(wrongInEdit({ ...editOf(table), ...typed }))?.text).toBe(wrong)
 })
 
 it('reads what was typed', () => {

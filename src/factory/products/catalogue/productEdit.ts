@@ -32,17 +32,20 @@ export const editOf = (product: FactoryProduct): ProductEdit => ({
 
 const share = (text: string) => Math.round(readTyped(text) * 100) / 100
 
-export function wrongInEdit(edit: ProductEdit): string | undefined {
+export function wrongInEdit(edit: ProductEdit) {
   const unit = edit.unit.trim()
   const isWeighed = edit.price_mode === 'per_weight'
-  if (!edit.name.trim()) return '请输入产品名称'
-  if (!unit || unit.length > 20)
-    return isWeighed ? '请填写计价单位（公斤/吨/克等或自定义）' : '请填写计量单位'
-  if (!isPercent(edit.defective_settle_pct)) return '次品结算比例须为 0～100'
-  if (!isPercent(edit.scrap_settle_pct)) return '废品结算比例须为 0～100'
-  if (Number.isNaN(readTyped(edit.unit_price))) return '请填写有效单价'
-  if (isWeighed && Number.isNaN(readTyped(edit.default_weight_per_unit))) return '请填写有效重量'
-  return undefined
+  return {
+    name: !edit.name.trim() && '请输入产品名称',
+    unit:
+      (!unit || unit.length > 20) &&
+      (isWeighed ? '请填写计价单位（公斤/吨/克等或自定义）' : '请填写计量单位'),
+    defective_settle_pct: !isPercent(edit.defective_settle_pct) && '次品结算比例须为 0～100',
+    scrap_settle_pct: !isPercent(edit.scrap_settle_pct) && '废品结算比例须为 0～100',
+    unit_price: Number.isNaN(readTyped(edit.unit_price)) && '请填写有效单价',
+    default_weight_per_unit:
+      isWeighed && Number.isNaN(readTyped(edit.default_weight_per_unit)) && '请填写有效重量',
+  }
 }
 
 export const bodyOfEdit = (edit: ProductEdit): ProductFields => ({

@@ -6,6 +6,7 @@ import { bodyOfEdit, editOf, wrongInEdit } from './productEdit'
 /** Changes a product where it stands in the catalogue, one at a time. */
 export const useProductEdit = (saved?: (product: FactoryProduct) => void) =>
   useFormSheet({
+    name: 'product',
     fields: editOf,
     wrong: wrongInEdit,
     body: bodyOfEdit,

@@ -1,7 +1,6 @@
 import { computed, reactive, ref } from 'vue'
 import { factoryApi } from '@/core/api/factory'
 import type { PriceMode } from '@/core/model/products/products'
-import { refuse } from '@/ui/forms/markFault'
 import { useSubmit } from '@/ui/forms/useSubmit'
 import { useWriteKey } from '@/ui/forms/useWriteKey'
 import { toast } from '@/ui/overlays/toast'
@@ -16,7 +15,7 @@ export function useProductWizard(close: () => void) {
   const currentStep = ref(0)
   const asksUnit = ref(false)
   const isWeighed = computed(() => form.price_mode === 'per_weight')
-  const { busy, unanswered, submit } = useSubmit()
+  const { busy, unanswered, faults, refuse, submit } = useSubmit<typeof form>()
   const key = useWriteKey()
 
   /** The unit is what people are paid by: without a proper one it is asked for at once. */
@@ -40,15 +39,14 @@ export function useProductWizard(close: () => void) {
   }
 
   function nextStep() {
-    if (!form.name.trim()) return refuse('请输入产品名称')
-    if (checkProductUnit()) currentStep.value++
+    if (!refuse({ name: !form.name.trim() && '请输入产品名称' }) && checkProductUnit()) currentStep.value++
   }
 
   async function submitWizard() {
     if (!checkProductUnit()) return
     const tiers = lists.tiers.data ?? []
     await submit({
-      checks: [() => wrongInRecipe(form), () => wrongInPrices(form, tiers)],
+      wrong: () => ({ ...wrongInRecipe(form), ...wrongInPrices(form, tiers) }),
       body: () => wizardRequest(form, tiers),
       key,
       send: factoryApi.productWizard,
@@ -66,6 +64,7 @@ export function useProductWizard(close: () => void) {
     isWeighed,
     busy,
     unanswered,
+    faults,
     setPriceMode,
     prevStep: () => currentStep.value--,
     goOn: () => (currentStep.value < 2 ? nextStep() : submitWizard()),

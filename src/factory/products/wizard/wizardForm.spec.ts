@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { faultIn } from '@/ui/forms/markFault'
+import { faultIn } from '@/ui/forms/faults'
 import type { SalaryTier } from '@/core/model/pay/wages'
 import { balanceText } from './useRecipeBalance'
 import {
@@ -36,7 +36,7 @@ it.each<[Partial<WizardForm>, string | undefined]>([
   [{ prices: { 2: price('2,5') } }, '「2档」的计件单价须为数字'],
   [{ defective_settle_pct: '', scrap_settle_pct: '100', prices: { 1: price('2.5') } }, undefined],
 ])('a price or share that is none is told: %j', (typed, wrong) =>
-  expect(wrongInPrices(form(typed), tiers)).toBe(wrong),
+  expect(faultIn(wrongInPrices(form(typed), tiers))?.text).toBe(wrong),
 )
 
 it.each<[unit: string, picked: string, id: number | null]>([

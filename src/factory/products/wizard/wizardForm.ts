@@ -1,4 +1,3 @@
-import { faultsInLines, type Wrong } from '@/ui/forms/markFault'
 import { isPercent, readTyped } from '@/core/format/typedNumber'
 import type { PriceMode } from '@/core/model/products/products'
 import type { NewProductWithRecipe } from '@/core/model/products/recipes'
@@ -49,32 +48,42 @@ export type WizardForm = ReturnType<typeof newProduct>
 const isAmount = (text: string) => readTyped(text) > 0
 const isBlank = (...texts: string[]) => texts.every((text) => !text.trim())
 
-export function wrongInRecipe({ flatBomItems, flatOutputs, flatLosses }: WizardForm): Wrong {
+export function wrongInRecipe({ flatBomItems, flatOutputs, flatLosses }: WizardForm) {
   const lacks = (text: string) => (isMissing: boolean) => isMissing && text
   return {
-    ...faultsInLines('用料', flatBomItems, ({ material_id, quantity, unit }, number) => {
-      const when = lacks(`请完善平产品第${number}条用料的物料、数量和单位`)
-      return { 料: when(!material_id), 用量: when(!isAmount(quantity)), 单位: when(isBlank(unit)) }
+    flatBomItems: flatBomItems.map(({ material_id, quantity, unit }, place) => {
+      const when = lacks(`请完善平产品第${place + 1}条用料的物料、数量和单位`)
+      return {
+        material_id: when(!material_id),
+        quantity: when(!isAmount(quantity)),
+        unit: when(isBlank(unit)),
+      }
     }),
-    ...faultsInLines('副产出', flatOutputs, ({ product_id, quantity, warehouse_id }, number) => {
-      const when = lacks(`请完善平产品第${number}条副产出的产品、数量和入库仓库`)
-      return { 副产出: when(!product_id), 数量: when(!isAmount(quantity)), 入库仓库: when(!warehouse_id) }
+    flatOutputs: flatOutputs.map(({ product_id, quantity, warehouse_id }, place) => {
+      const when = lacks(`请完善平产品第${place + 1}条副产出的产品、数量和入库仓库`)
+      return {
+        product_id: when(!product_id),
+        quantity: when(!isAmount(quantity)),
+        warehouse_id: when(!warehouse_id),
+      }
     }),
-    ...faultsInLines('损耗', flatLosses, ({ name, quantity, unit }, number) => {
+    flatLosses: flatLosses.map(({ name, quantity, unit }, place) => {
       if (isBlank(name, quantity, unit)) return {}
-      const when = lacks(`请完善第${number}条损耗的名称、数量和单位`)
-      return { 损耗: when(isBlank(name)), 数量: when(!isAmount(quantity)), 单位: when(isBlank(unit)) }
+      const when = lacks(`请完善第${place + 1}条损耗的名称、数量和单位`)
+      return { name: when(isBlank(name)), quantity: when(!isAmount(quantity)), unit: when(isBlank(unit)) }
     }),
   }
 }
 
-export function wrongInPrices(form: WizardForm, tiers: SalaryTier[]): string | undefined {
-  if (!isPercent(form.defective_settle_pct)) return '次品结算比例须为 0～100 的数字'
-  if (!isPercent(form.scrap_settle_pct)) return '废品结算比例须为 0～100 的数字'
-  if (Number.isNaN(readTyped(form.unit_price))) return '基准单价须为数字'
+export function wrongInPrices(form: WizardForm, tiers: SalaryTier[]) {
   // A slip of the finger must not leave a tier without its price.
   const slip = tiers.find(({ id }) => Number.isNaN(readTyped(form.prices[id]?.unit_price ?? '')))
-  return slip && `「${slip.tier_name}」的计件单价须为数字`
+  return {
+    defective_settle_pct: !isPercent(form.defective_settle_pct) && '次品结算比例须为 0～100 的数字',
+    scrap_settle_pct: !isPercent(form.scrap_settle_pct) && '废品结算比例须为 0～100 的数字',
+    unit_price: Number.isNaN(readTyped(form.unit_price)) && '基准单价须为数字',
+    prices: slip && { [slip.id]: { unit_price: `「${slip.tier_name}」的计件单价须为数字` } },
+  }
 }
 
 /** What vanishes as far as it is told. */

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { faultIn } from '@/ui/forms/faults'
 import { deviceBody, deviceFields, type DeviceFields, wrongInDevice } from './deviceForm'
 
 const device = (typed: Partial<DeviceFields>) => ({ ...deviceFields(), name: '冲床', ...typed })
@@ -23,5 +24,5 @@ it.each<[Partial<DeviceFields>, string?]>([
   [{ depreciation_years: '101' }, '折旧年限须为 1~100'],
   [{ maintain_cycle_days: '3651' }, '维护周期须为 1~3650 天'],
 ])('of %j it says %s', (typed, fault) => {
-  expect(Object.values(wrongInDevice(device(typed))).find(Boolean)).toBe(fault)
+  expect(faultIn(wrongInDevice(device(typed)))?.text).toBe(fault)
 })

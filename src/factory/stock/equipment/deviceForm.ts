@@ -40,10 +40,10 @@ const isWholeUpTo = (most: number, number: number) =>
 export function wrongInDevice(fields: DeviceFields) {
   const { name, purchase_price, salvage_value, depreciation_years, maintain_cycle_days } = deviceBody(fields)
   return {
-    设备名称: !name && '请填写设备名称',
-    '采购价格(元)': !isYuan(purchase_price) && '采购价格超出范围',
-    '残值(元)': !isYuan(salvage_value) && '残值超出范围',
-    折旧年限: !isWholeUpTo(100, depreciation_years) && '折旧年限须为 1~100',
-    '维护周期(天)': !isWholeUpTo(3650, maintain_cycle_days) && '维护周期须为 1~3650 天',
+    name: !name && '请填写设备名称',
+    purchase_price: !isYuan(purchase_price) && '采购价格超出范围',
+    salvage_value: !isYuan(salvage_value) && '残值超出范围',
+    depreciation_years: !isWholeUpTo(100, depreciation_years) && '折旧年限须为 1~100',
+    maintain_cycle_days: !isWholeUpTo(3650, maintain_cycle_days) && '维护周期须为 1~3650 天',
   }
 }

@@ -17,11 +17,12 @@ const emptyForm = () => ({
 /** Any item comes in or goes out of a warehouse by hand. The form stands on its page, ready for the next one. */
 export function useStockAdjust(stock: Stock) {
   const form = useFormSheet({
+    name: 'stock in or out',
     fields: emptyForm,
     wrong: (fields) => ({
-      仓库: !fields.warehouse_id && '请选择仓库',
-      物料: !fields.material_id && '请选择物料',
-      数量: fields.quantity.trim() ? wrongInAdjust(fields) : '请输入数量',
+      warehouse_id: !fields.warehouse_id && '请选择仓库',
+      material_id: !fields.material_id && '请选择物料',
+      quantity: fields.quantity.trim() ? wrongInAdjust(fields) : '请输入数量',
     }),
     body: ({ warehouse_id, material_id, ...adjust }) =>
       adjustRequest(

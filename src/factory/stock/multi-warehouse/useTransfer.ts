@@ -7,6 +7,7 @@ import { type Transfer, transferBody, wrongInTransfer } from './warehouses'
 /** Moves goods out of the warehouse that it is opened for. */
 export function useTransfer() {
   const form = useFormSheet({
+    name: 'transfer between warehouses',
     fields: (_from: WarehouseInfo): Transfer => ({
       to_warehouse_id: null,
       material_id: null,

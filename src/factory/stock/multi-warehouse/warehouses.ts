@@ -25,9 +25,9 @@ export interface Transfer {
 }
 
 export const wrongInTransfer = ({ to_warehouse_id, material_id, quantity }: Transfer) => ({
-  调入仓库: !to_warehouse_id && '请选择目标仓库',
-  物料: !material_id && '请选择物料',
-  数量: !((readDecimal(quantity) ?? 0) > 0) && '请输入有效的调拨数量',
+  to_warehouse_id: !to_warehouse_id && '请选择目标仓库',
+  material_id: !material_id && '请选择物料',
+  quantity: !((readDecimal(quantity) ?? 0) > 0) && '请输入有效的调拨数量',
 })
 
 export const transferBody = (

@@ -7,6 +7,7 @@ import { useFormSheet } from '@/ui/forms/useFormSheet'
 /** Sells scrap for cash. The service takes it out of the waste warehouse, and knows whether there is enough. */
 export const useScrapSale = (closed: () => unknown) =>
   useFormSheet({
+    name: 'sale of scrap',
     fields: () => ({
       scrap: undefined as WasteStockRow | undefined,
       quantity: '',
@@ -15,10 +16,10 @@ export const useScrapSale = (closed: () => unknown) =>
       customer_id: null as number | null,
     }),
     wrong: ({ scrap, quantity, unit_price, customer_id }) => ({
-      废料: !scrap && '请选择要卖的废料',
-      客户: !customer_id && '请选择客户（合作方）',
-      数量: !readDecimal(quantity) && '请填写有效数量',
-      单价: readDecimal(unit_price) === undefined && '请填写有效单价',
+      scrap: !scrap && '请选择要卖的废料',
+      customer_id: !customer_id && '请选择客户（合作方）',
+      quantity: !readDecimal(quantity) && '请填写有效数量',
+      unit_price: readDecimal(unit_price) === undefined && '请填写有效单价',
     }),
     body({ scrap, ...fields }) {
       const [quantity, unit_price] = [readDecimal(fields.quantity)!, readDecimal(fields.unit_price)!]

@@ -16,7 +16,7 @@ it('sends an entry without a time as of its first press, however often it goes o
 
 it('asks for who takes how many, and leaves out what was left empty', () => {
   const typed = { ...emptyHandOut(), taker: '王芳' }
-  expect(wrongInHandOut(typed, 'loan')).toEqual({ 借用人: false, 数量: '借用人和数量必填' })
+  expect(wrongInHandOut(typed, 'loan')).toEqual({ taker: false, quantity: '借用人和数量必填' })
   const body = JSON.stringify(handOutBody({ ...typed, quantity: '1.5' }, 'issue'))
   expect(body).toBe('{"product_id":0,"warehouse_id":0,"recipient":"王芳","quantity":1.5,"issue_time":""}')
 })

@@ -58,9 +58,8 @@ export const HAND_OUTS = {
 export type HandOutKind = keyof typeof HAND_OUTS
 
 export function wrongInHandOut({ taker, quantity }: HandOut, kind: HandOutKind) {
-  const { taker: label } = HAND_OUTS[kind]
-  const missing = `${label}和数量必填`
-  return { [label]: !taker.trim() && missing, 数量: !quantity.trim() && missing }
+  const missing = `${HAND_OUTS[kind].taker}和数量必填`
+  return { taker: !taker.trim() && missing, quantity: !quantity.trim() && missing }
 }
 
 export function handOutBody(fields: HandOut, kind: HandOutKind): NewHandOut {

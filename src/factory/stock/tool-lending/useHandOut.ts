@@ -16,6 +16,7 @@ export function useHandOut(kind: HandOutKind) {
   const { done, failed, keyed, names, send, verb } = HAND_OUTS[kind]
   const typed = reactive(emptyHandOut())
   return useFormSheet({
+    name: `tool ${kind}`,
     fields: () => typed,
     wrong: (fields) => wrongInHandOut(fields, kind),
     body: (fields) => handOutBody(fields, kind),

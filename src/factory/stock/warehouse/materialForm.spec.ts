@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { faultIn } from '@/ui/forms/faults'
 import type { Material } from '@/core/model/stock/stock'
 import { materialBody, materialChanges, materialForm, newMaterialBody, wrongInMaterial } from './materialForm'
 
@@ -37,7 +38,7 @@ it('a new name takes along what the service would else empty', () => {
 
 it('asks for the unit of what stock will be booked on', () => {
   const form = { ...materialForm(pipe), unit: '' }
-  expect(wrongInMaterial(form, false)).toMatchObject({ 单位: '请填写单位' })
-  expect(wrongInMaterial(form, true)).toMatchObject({ 单位: false })
-  expect(wrongInMaterial({ ...form, mode: 'group' }, false)).toBeUndefined()
+  expect(faultIn(wrongInMaterial(form, false))?.marks).toEqual({ unit: { text: '请填写单位' } })
+  expect(faultIn(wrongInMaterial(form, true))).toBeUndefined()
+  expect(faultIn(wrongInMaterial({ ...form, mode: 'group' }, false))).toBeUndefined()
 })

@@ -41,14 +41,15 @@ export const materialForm = (material?: Partial<Material>): MaterialForm => ({
 
 /** An edit may leave the unit as empty as it was. */
 export function wrongInMaterial(form: MaterialForm, isEdit: boolean) {
-  if (!form.name.trim()) return '请填写名称'
-  if (form.mode === 'group') return undefined
+  const name = !form.name.trim() && '请填写名称'
+  if (form.mode === 'group') return { name }
   const wrongNumber = (text: string) => Number.isNaN(readTyped(text)) && '请填写有效数字'
   return {
-    单位: !isEdit && !form.unit.trim() && '请填写单位',
-    '单重(千克)': wrongNumber(form.weight_per_unit),
-    '参考单价(元)': wrongNumber(form.reference_price),
-    最低库存预警: wrongNumber(form.min_stock),
+    name,
+    unit: !isEdit && !form.unit.trim() && '请填写单位',
+    weight_per_unit: wrongNumber(form.weight_per_unit),
+    reference_price: wrongNumber(form.reference_price),
+    min_stock: wrongNumber(form.min_stock),
   }
 }
 

@@ -23,6 +23,7 @@ export function useMaterialForm(materials: () => Material[]) {
   )
 
   const form = useFormSheet({
+    name: 'material',
     fields: (material?: Material) => materialForm(material),
     wrong: (fields, material) => wrongInMaterial(fields, Boolean(material)),
     body: materialBody,
