@@ -7,8 +7,8 @@ const AT_ONCE_MS = 150
 
 /**
  * Whether a sheet is needed whose code comes behind its page: from its first opening on, so that it keeps what it holds.
- * The code is loaded before that, for whoever opens it where there is no signal; a sheet that asks for lists of its own
- * says `asks`, and begins then. Whoever is faster is told, and sees it open as soon as it is there:
+ * The code is loaded before that, for whoever opens it where there is no signal. Whoever is faster is told, and sees it
+ * open as soon as it is there:
  *
  *     const loadReport = untilLoaded(() => import('./ReportSheet.vue'))
  *     const ReportSheet = defineAsyncComponent(loadReport)
@@ -17,7 +17,7 @@ const AT_ONCE_MS = 150
 export function useLaterSheet(
   show: WatchSource<unknown>,
   load: () => Promise<unknown>,
-  { asks = false, loadsAhead = true } = {},
+  { loadsAhead = true } = {},
 ) {
   const isNeeded = ref(false)
   let endWord = () => {}
@@ -43,9 +43,6 @@ export function useLaterSheet(
     { immediate: true },
   )
   onScopeDispose(() => endWord())
-  onMounted(async () => {
-    const code = loadsAhead && (await loadAhead(load, { isNext: true }))
-    if (asks && code) isNeeded.value = true
-  })
+  onMounted(() => void (loadsAhead && loadAhead(load, { isNext: true })))
   return isNeeded
 }
