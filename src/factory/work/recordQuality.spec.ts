@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
-import { netWeight, wrongInWeights } from './recordQuality'
+import { faultIn } from '@/ui/forms/faults'
+import { netWeight, wrongInMeasure } from './recordQuality'
 
 it.each([
   ['12.5', '0.5', undefined, 12],
@@ -11,6 +12,7 @@ it.each([
   ['5', '12', '毛重必须大于皮重', -7],
   ['5.001', '5', '净重必须大于0', 0],
 ])('gross %s and tare %s', (gross, tare, wrong, net) => {
-  expect(wrongInWeights({ gross, tare })).toBe(wrong)
-  expect(netWeight({ gross, tare })).toBe(net)
+  const weighing = { quantity: '', gross, tare }
+  expect(faultIn(wrongInMeasure(weighing, { price_mode: 'per_weight' }))?.text).toBe(wrong)
+  expect(netWeight(weighing)).toBe(net)
 })

@@ -1,6 +1,7 @@
 import { readDecimal } from '@/core/format/typedNumber'
 import type { FactoryProduct } from '@/core/model/products/products'
 import type { Option } from '@/ui/fields/PickerField.vue'
+import type { Faults } from '@/ui/forms/faults'
 
 /** How good the reported output was. */
 export type RecordQuality = 'good' | 'defective' | 'returned'
@@ -17,27 +18,41 @@ export const qualityOptions = (product?: Pick<FactoryProduct, 'defective_settle_
 export const isWeighed = (product?: Pick<FactoryProduct, 'price_mode'>) =>
   product?.price_mode === 'per_weight'
 
-/** Two weights in kilograms as typed, and what they leave. */
+/** Two weights in kilograms as typed. */
 export interface Weighing {
   gross: string
   tare: string
 }
+/** How much was made, as typed: counted, or weighed full and empty. */
+export interface Measure extends Weighing {
+  quantity: string
+}
 
-/** Undefined while one of the two is no number. */
+/** What the weights leave; undefined while one of the two is no number. */
 export function netWeight({ gross, tare }: Weighing): number | undefined {
   const [full, empty] = [readDecimal(gross), readDecimal(tare)]
   if (full === undefined || empty === undefined) return undefined
   return Number((full - empty).toFixed(2))
 }
 
-/** What keeps two weights from being reported; the words for a missing one are the form's own. */
-export function wrongInWeights(
-  weighing: Weighing,
-  missing = { gross: '请填写毛重（千克）', tare: '请填写皮重（千克）' },
-): string | undefined {
-  if (!((readDecimal(weighing.gross) ?? 0) > 0)) return missing.gross
-  if (readDecimal(weighing.tare) === undefined) return missing.tare
-  const net = netWeight(weighing)!
-  if (readDecimal(weighing.gross)! <= readDecimal(weighing.tare)!) return '毛重必须大于皮重'
-  return net > 0 ? undefined : '净重必须大于0'
+function wrongInNet(weighing: Weighing): string | undefined {
+  const net = netWeight(weighing)
+  if (net === undefined || net > 0) return undefined
+  const isFuller = readDecimal(weighing.gross)! > readDecimal(weighing.tare)!
+  return isFuller ? '净重必须大于0' : '毛重必须大于皮重'
+}
+
+const isMissing = (typed: string) => !((readDecimal(typed) ?? 0) > 0)
+
+/** What keeps output from being reported; the words for what is missing are the form's own. */
+export function wrongInMeasure(
+  typed: Measure,
+  product?: Pick<FactoryProduct, 'price_mode'>,
+  missing: Measure = { quantity: '请填写有效数量', gross: '请填写毛重（千克）', tare: '请填写皮重（千克）' },
+): Faults<Measure> {
+  if (!isWeighed(product)) return { quantity: isMissing(typed.quantity) && missing.quantity }
+  return {
+    gross: isMissing(typed.gross) ? missing.gross : wrongInNet(typed),
+    tare: readDecimal(typed.tare) === undefined && missing.tare,
+  }
 }

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import type { FactoryProduct } from '@/core/model/products/products'
+import { faultIn } from '@/ui/forms/faults'
 import { type FillEntry, fillRecord, wrongInFill } from './fillEntry'
 
 const worker = { id: 7, name: '王大勇', group_id: 3 }
@@ -24,7 +25,7 @@ it.each([
   ['more tare than gross', { gross: '5', tare: '12' }, { worker, product: screws }, '毛重必须大于皮重'],
   ['a tare of nothing', { gross: '12', tare: '0' }, { worker, product: screws }, undefined],
 ])('with %s', (_, typed, subject, wrong) => {
-  expect(wrongInFill({ ...entry, ...typed }, subject)).toBe(wrong)
+  expect(faultIn(wrongInFill({ ...entry, ...typed }, subject))?.text).toBe(wrong)
 })
 
 it('sends what was counted, or weighed, for the worker it belongs to', () => {

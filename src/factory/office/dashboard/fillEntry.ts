@@ -4,17 +4,16 @@ import type { FactoryProduct } from '@/core/model/products/products'
 import type { StaffMember } from '@/core/model/people/staff'
 import {
   isWeighed,
+  type Measure,
   netWeight,
   type RecordQuality,
-  type Weighing,
-  wrongInWeights,
+  wrongInMeasure,
 } from '@/factory/work/recordQuality'
 
 /** What is typed to report a worker's output for him. */
-export interface FillEntry extends Weighing {
+export interface FillEntry extends Measure {
   workerId?: number
   productId?: number
-  quantity: string
   unit: string
   quality: RecordQuality
   workDate: string
@@ -32,12 +31,12 @@ interface FillSubject {
 /** What it makes counts for everybody in the team, so only the team's own report may tell it. */
 export const isShared = (product?: FactoryProduct) => product?.wage_mode === 'pipeline'
 
-export function wrongInFill(entry: FillEntry, { worker, product }: FillSubject): string | undefined {
-  if (!worker) return '请选择员工'
-  if (!product) return '请选择产品'
-  if (isWeighed(product)) return wrongInWeights(entry, { gross: '请输入有效毛重', tare: '请输入有效皮重' })
-  return (readDecimal(entry.quantity) ?? 0) > 0 ? undefined : '请输入有效数量'
-}
+const MISSING = { quantity: '请输入有效数量', gross: '请输入有效毛重', tare: '请输入有效皮重' }
+export const wrongInFill = (entry: FillEntry, { worker, product }: FillSubject) => ({
+  workerId: !worker && '请选择员工',
+  productId: !product && '请选择产品',
+  ...wrongInMeasure(entry, product, MISSING),
+})
 
 /** The record as it is sent; what it pays is for the service to say. */
 export function fillRecord(

@@ -77,7 +77,7 @@ export function useFillForm(showFillPopup: Ref<boolean>) {
   const clearMeasure = () => Object.assign(fillForm, { quantity: '', gross: '', tare: '' })
   const latestDay = ref(factoryToday())
   const key = useWriteKey()
-  const { busy, unanswered, submit } = useSubmit()
+  const { busy, unanswered, faults, submit } = useSubmit<FillEntry>()
 
   watch(
     showFillPopup,
@@ -104,7 +104,7 @@ export function useFillForm(showFillPopup: Ref<boolean>) {
 
   const submitFill = () =>
     submit({
-      checks: [() => wrongInFill(fillForm, subject())],
+      wrong: () => wrongInFill(fillForm, subject()),
       confirm: hasBeenGraded,
       body: () => fillRecord(fillForm, subject(), factory.isEnabled('quality_enabled')),
       key,
@@ -121,6 +121,7 @@ export function useFillForm(showFillPopup: Ref<boolean>) {
 
   return reactive({
     fillForm,
+    faults,
     staff,
     choice,
     product,

@@ -8,6 +8,7 @@ import { toast } from '@/ui/overlays/toast'
 /** A new order, for one worker or for whoever takes it first. */
 export const useNewOrder = () =>
   useFormSheet({
+    name: 'work order',
     fields: () => ({
       product_id: null as number | null,
       product_name: '',
@@ -19,9 +20,9 @@ export const useNewOrder = () =>
       remark: '',
     }),
     wrong: ({ product_id, target_quantity, unit_price }) => ({
-      产品: !product_id && '请选择产品',
-      数量: !((readDecimal(target_quantity) ?? 0) > 0) && '请输入数量',
-      工价: Number.isNaN(readTyped(unit_price)) && '请输入有效的工价',
+      product_id: !product_id && '请选择产品',
+      target_quantity: !((readDecimal(target_quantity) ?? 0) > 0) && '请输入数量',
+      unit_price: Number.isNaN(readTyped(unit_price)) && '请输入有效的工价',
     }),
     body: ({ target_quantity, unit_price, deadline, remark, ...order }): NewDispatchOrder => ({
       ...order,
@@ -41,10 +42,11 @@ export const useNewOrder = () =>
 
 export const usePlanChange = () =>
   useFormSheet({
+    name: 'plan of an order',
     fields: (_order: DispatchOrder) => ({ target_quantity: '', reason: '' }),
     wrong: ({ target_quantity, reason }) => ({
-      新计划数量: readWhole(target_quantity) <= 0 && '请填写有效的新计划数量',
-      调整原因: !reason.trim() && '请填写调整原因（如客户改单）',
+      target_quantity: readWhole(target_quantity) <= 0 && '请填写有效的新计划数量',
+      reason: !reason.trim() && '请填写调整原因（如客户改单）',
     }),
     body: ({ target_quantity, reason }) => ({
       target_quantity: readWhole(target_quantity),
@@ -58,8 +60,9 @@ export const usePlanChange = () =>
 /** A slip in the price of an order, found before its wages are approved. */
 export const useOrderPrice = () =>
   useFormSheet({
+    name: 'price of an order',
     fields: ({ unit_price }: DispatchOrder) => ({ unit_price: String(Number(unit_price) || '') }),
-    wrong: ({ unit_price }) => ({ 工价: Number.isNaN(readTyped(unit_price)) && '请输入有效的工价' }),
+    wrong: ({ unit_price }) => ({ unit_price: Number.isNaN(readTyped(unit_price)) && '请输入有效的工价' }),
     body: ({ unit_price }) => ({ unit_price: readTyped(unit_price) }),
     send: (body, options, { id }) => dispatchApi.changePrice(id, body, options),
     done: '工价已更正',
@@ -71,8 +74,9 @@ const reasonOf = ({ reason }: { reason: string }) => ({ reason: reason.trim() })
 /** Ends one order before all of it is done. */
 export const useShortClose = () =>
   useFormSheet({
+    name: 'end of an order',
     fields: (_order: DispatchOrder) => ({ reason: '' }),
-    wrong: ({ reason }) => ({ 平账原因: !reason.trim() && '请填写平账原因' }),
+    wrong: ({ reason }) => ({ reason: !reason.trim() && '请填写平账原因' }),
     body: reasonOf,
     send: (body, options, { id }) => dispatchApi.shortClose(id, body, options),
     done: '平账完成',
@@ -82,8 +86,9 @@ export const useShortClose = () =>
 /** Ends all open orders of the factory; it is opened for their number, and for how much they still lack. */
 export const useMonthClose = () =>
   useFormSheet({
+    name: 'end of all orders',
     fields: (_open: { count: number; missing: number }) => ({ reason: '' }),
-    wrong: ({ reason }) => ({ 平账原因: !reason.trim() && '请填写月结平账原因' }),
+    wrong: ({ reason }) => ({ reason: !reason.trim() && '请填写月结平账原因' }),
     body: reasonOf,
     send: (body, options) => dispatchApi.settleAll(body, options),
     saved: ({ message }) => toast.success(message || '月结平账完成'),

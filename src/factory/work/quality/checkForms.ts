@@ -11,6 +11,7 @@ import { useFormSheet } from '@/ui/forms/useFormSheet'
 
 export const useNewCheck = () =>
   useFormSheet({
+    name: 'quality check',
     fields: () => ({
       product_id: null as number | null,
       product_name: '',
@@ -18,9 +19,9 @@ export const useNewCheck = () =>
       total_qty: '',
     }),
     wrong: ({ product_id, check_type, total_qty }) => ({
-      产品: !product_id && '请选择产品',
-      检验类型: !check_type && '请选择检验类型',
-      检验数量: !total_qty.trim() ? '请输入数量' : readWhole(total_qty) <= 0 && '数量必须大于0',
+      product_id: !product_id && '请选择产品',
+      check_type: !check_type && '请选择检验类型',
+      total_qty: !total_qty.trim() ? '请输入数量' : readWhole(total_qty) <= 0 && '数量必须大于0',
     }),
     body: ({ total_qty, ...check }): NewQualityCheck => ({ ...check, total_qty: readWhole(total_qty) }),
     send: (body, options) =>
@@ -42,8 +43,8 @@ export function wrongInCounts({ pass_qty, defect_qty }: Counts, total: number) {
   const isCounted = [pass_qty, defect_qty].every((typed) => readDecimal(typed) !== undefined)
   const isWhole = isCounted && readWhole(pass_qty) + readWhole(defect_qty) === total
   return {
-    合格数: !pass_qty.trim() && '请输入合格数',
-    不良数: !defect_qty.trim() ? '请输入不良数' : !isWhole && `合格数+不良数必须等于${total}`,
+    pass_qty: !pass_qty.trim() && '请输入合格数',
+    defect_qty: !defect_qty.trim() ? '请输入不良数' : !isWhole && `合格数+不良数必须等于${total}`,
   }
 }
 
@@ -54,6 +55,7 @@ export function resultBody(counts: Counts): QualityOutcome {
 
 export const useCheckResult = () =>
   useFormSheet({
+    name: 'result of a check',
     fields: (_check: QualityCheck): Counts => ({ pass_qty: '', defect_qty: '' }),
     wrong: (counts, { total_qty }) => wrongInCounts(counts, total_qty),
     body: resultBody,
@@ -66,10 +68,11 @@ export const useCheckResult = () =>
 /** Defects are written down one after the other: the form stands ready for the next. */
 export function useNewDefect() {
   const form = useFormSheet({
+    name: 'defect',
     fields: (_check: QualityCheck) => ({ defect_type: '', qty: '' }),
     wrong: ({ defect_type, qty }) => ({
-      缺陷名称: !defect_type.trim() && '请输入缺陷名称',
-      数量: !qty.trim() ? '请输入数量' : readWhole(qty) <= 0 && '数量必须大于0',
+      defect_type: !defect_type.trim() && '请输入缺陷名称',
+      qty: !qty.trim() ? '请输入数量' : readWhole(qty) <= 0 && '数量必须大于0',
     }),
     body: ({ defect_type, qty }, { id }) => ({
       check_id: id,

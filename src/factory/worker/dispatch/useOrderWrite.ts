@@ -30,11 +30,11 @@ function asks({ product_name }: DispatchOrder, write: OrderWrite) {
 
 /** What a worker does with one order. `changed` hears how it stands then, also when the write waits on the device. */
 export function useOrderWrite(order: () => DispatchOrder, changed: (next: DispatchOrder) => void) {
-  const { busy, submit } = useSubmit()
+  const { busy, faults, submit } = useSubmit<{ quantity: string }>()
   const key = useWriteKey()
-  async function act(write: OrderWrite, checks?: (() => string | false)[]) {
+  async function act(write: OrderWrite, wrongQuantity?: string | false) {
     const end = await submit({
-      checks,
+      wrong: () => ({ quantity: wrongQuantity }),
       confirm: asks(order(), write),
       body: () => write,
       key,
@@ -46,5 +46,5 @@ export function useOrderWrite(order: () => DispatchOrder, changed: (next: Dispat
     // Somebody else has taken or changed it meanwhile.
     if (end === 'refused') emitDataChanged('dispatch')
   }
-  return { busy, act }
+  return { busy, faults, act }
 }

@@ -13,22 +13,20 @@ import { useWriteKey } from '@/ui/forms/useWriteKey'
 import { useDataChanged } from '@/ui/lists/useDataChanged'
 import { useOnDemand } from '@/ui/lists/useLatest'
 import { toast } from '@/ui/overlays/toast'
-import { isWeighed, type Weighing, wrongInWeights } from '@/factory/work/recordQuality'
+import { isWeighed, type Measure, wrongInMeasure } from '@/factory/work/recordQuality'
 
 const LAST_PRODUCT = 'last_group_product'
 
-interface GroupEntry extends Weighing {
+interface GroupEntry extends Measure {
   product?: FactoryProduct
-  quantity: string
   workDate: string
 }
 
-function wrongInGroupReport(entry: GroupEntry): string | undefined {
-  if (!entry.product) return '请选择产品'
-  const missing = '请填写毛重和皮重'
-  if (isWeighed(entry.product)) return wrongInWeights(entry, { gross: missing, tare: missing })
-  return (readDecimal(entry.quantity) ?? 0) > 0 ? undefined : '请填写有效数量'
-}
+const MISSING = { quantity: '请填写有效数量', gross: '请填写毛重和皮重', tare: '请填写毛重和皮重' }
+const wrongInGroupReport = (entry: GroupEntry) => ({
+  product: !entry.product && '请选择产品',
+  ...wrongInMeasure(entry, entry.product, MISSING),
+})
 
 /** All that a refused report would have to be entered anew with: what, how much and for whom. */
 function entryText(entry: GroupEntry, roster: { name: string }[]) {
@@ -80,13 +78,16 @@ export function useGroupReport() {
     chooseProduct(Number(query.product_id) || Number(localStore.get(LAST_PRODUCT)))
   })
 
-  const { busy, submit } = useSubmit()
+  const { busy, faults, submit } = useSubmit<GroupEntry & { roster: object }>()
   const key = useWriteKey()
   const result = ref<GroupReportResult>()
 
   async function send() {
     const end = await submit({
-      checks: [() => wrongInGroupReport(entry), () => !team.data?.roster.length && '花名册为空，无法上报'],
+      wrong: () => ({
+        ...wrongInGroupReport(entry),
+        roster: !team.data?.roster.length && '花名册为空，无法上报',
+      }),
       body: (): NewGroupReport => ({
         group_id: team.data!.id,
         product_id: entry.product!.id,
@@ -113,5 +114,5 @@ export function useGroupReport() {
     if (end === 'refused') void team.reload()
   }
 
-  return reactive({ team, entry, chooseProduct, busy, send, result, leave })
+  return reactive({ team, entry, chooseProduct, busy, faults, send, result, leave })
 }

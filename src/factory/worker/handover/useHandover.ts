@@ -10,24 +10,27 @@ import { toast } from '@/ui/overlays/toast'
 export const SHIFTS = ['白班', '夜班', '加班'].map((name) => ({ value: name, label: name }))
 
 const empty = () => ({ shift: '', last: '', current: '', machine: '', notes: '' })
-const isWhole = (text: string) => !text.trim() || Number.isInteger(readDecimal(text))
+const wrongInOutput = (text: string) =>
+  text.trim() && !Number.isInteger(readDecimal(text)) && '产量请填写整数'
 
 /** The form of a handover. Once it is safe it is cleared for the next one; the day stays. */
 export function useHandover() {
-  const { busy, submit } = useSubmit()
-  const key = useWriteKey()
   const entry = reactive({ date: todayIsoDate(), ...empty() })
+  const { busy, faults, submit } = useSubmit<typeof entry>()
+  const key = useWriteKey()
 
   return {
     entry,
     busy,
+    faults,
     submit: () =>
       submit({
-        checks: [
-          () => !entry.shift && '请选择班次',
-          () => !entry.date && '请选择日期',
-          () => !(isWhole(entry.last) && isWhole(entry.current)) && '产量请填写整数',
-        ],
+        wrong: () => ({
+          shift: !entry.shift && '请选择班次',
+          date: !entry.date && '请选择日期',
+          last: wrongInOutput(entry.last),
+          current: wrongInOutput(entry.current),
+        }),
         body: (): NewHandover => ({
           shift: entry.shift,
           handover_date: entry.date,

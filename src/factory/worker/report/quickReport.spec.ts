@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { PricePreview } from '@/core/model/work/production'
 import type { FactoryProduct } from '@/core/model/products/products'
+import { faultIn } from '@/ui/forms/faults'
 import { estimateOf, type ReportEntry, reportOf, wrongInReport } from './quickReport'
 
 const hinge: FactoryProduct = { id: 1, name: '合页', unit: '个', unit_price: 0.426 }
@@ -38,7 +39,7 @@ it.each([
   [{ product: hinge, quantity: '20' }, undefined],
   [{ product: gravel, quantity: '20' }, '请填写毛重（千克）'],
   [{ product: gravel, gross: '10.3', tare: '0' }, undefined],
-])('%j: %s', (typed, wrong) => expect(wrongInReport(entry(typed))).toBe(wrong))
+])('%j: %s', (typed, wrong) => expect(faultIn(wrongInReport(entry(typed)))?.text).toBe(wrong))
 
 it('tells what counted and what weighed output will earn', () => {
   expect(estimateOf(entry({ product: hinge, quantity: '20' }))).toMatchObject({ units: 20, yuan: 8.52 })

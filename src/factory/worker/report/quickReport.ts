@@ -5,16 +5,15 @@ import type { NewProductionRecord, PricePreview } from '@/core/model/work/produc
 import type { FactoryProduct } from '@/core/model/products/products'
 import {
   isWeighed,
+  type Measure,
   netWeight,
   type RecordQuality,
-  type Weighing,
-  wrongInWeights,
+  wrongInMeasure,
 } from '@/factory/work/recordQuality'
 
 /** What the report form holds, as typed. */
-export interface ReportEntry extends Weighing {
+export interface ReportEntry extends Measure {
   product?: FactoryProduct
-  quantity: string
   /** When the form was opened, YYYY-MM-DDTHH:mm. */
   workTime: string
 }
@@ -24,11 +23,10 @@ export const workDateOf = ({ workTime }: Pick<ReportEntry, 'workTime'>) => workT
 /** The form was opened yesterday and sent after midnight, say. */
 export const isLate = (entry: Pick<ReportEntry, 'workTime'>) => workDateOf(entry) !== todayIsoDate()
 
-export function wrongInReport(entry: ReportEntry): string | undefined {
-  if (!entry.product) return '请先选择产品'
-  if (isWeighed(entry.product)) return wrongInWeights(entry)
-  return (readDecimal(entry.quantity) ?? 0) > 0 ? undefined : '请填写有效数量'
-}
+export const wrongInReport = (entry: ReportEntry) => ({
+  product: !entry.product && '请先选择产品',
+  ...wrongInMeasure(entry, entry.product),
+})
 
 /** Pieces, or kilograms of what is weighed. */
 const quantityOf = (entry: ReportEntry) =>

@@ -30,6 +30,7 @@ export function useQuickReport() {
   const user = useUserStore()
 
   const form = useFormSheet({
+    name: 'output',
     fields: (start?: Start): ReportEntry => ({
       product: start?.product,
       quantity: start?.quantity ?? '',
