@@ -12,11 +12,12 @@ export function useBonusForm() {
   const draft = (type: BonusType) => ({ type, amount: '', note: '', month: monthOf() })
   let typed = draft('monthly')
   return useFormSheet({
+    name: 'bonus',
     // The month of the opening holds: sent again after its end, the entry is still the same.
     fields: () => Object.assign(typed, { month: monthOf() }),
     wrong: ({ type, amount }) => ({
-      奖金类型: !type && '请选择奖金类型',
-      '金额（元）': !readFen(amount) && '请输入有效金额',
+      type: !type && '请选择奖金类型',
+      amount: !readFen(amount) && '请输入有效金额',
     }),
     body: ({ type, amount, note, month }) => ({
       bonus_type: type as BonusRecord['bonus_type'],

@@ -46,6 +46,7 @@ export function useBookkeepingPopup() {
   let sent = { type: 'expense' as BookkeepingType, category_id: 0 }
 
   const form = useFormSheet({
+    name: 'income or expense',
     fields: () => ({
       type: 'expense' as BookkeepingType,
       expense: blankEntry(),
@@ -55,8 +56,11 @@ export function useBookkeepingPopup() {
     }),
     wrong(fields) {
       const missing = '请选择分类并输入金额'
-      if (!chosenOf(fields)) return missing
-      return { 金额: !readFen(fields[fields.type].amount) && missing }
+      const faults = {
+        amount: !readFen(fields[fields.type].amount) && missing,
+        category_id: !chosenOf(fields) && missing,
+      }
+      return fields.type === 'income' ? { income: faults } : { expense: faults }
     },
     body(fields): PersonalBookkeepingEntry {
       const category_id = chosenOf(fields)!.id

@@ -10,6 +10,7 @@ const INCOMPLETE = '请填写完整信息'
 /** Money lent or borrowed, to be noted or, when the form is opened with an entry, to be corrected. */
 export const useBorrowingForm = () =>
   useFormSheet({
+    name: 'money lent',
     fields: (entry?: BorrowingEntry) => ({
       type: entry?.type ?? '借出',
       counterparty: entry?.counterparty ?? '',
@@ -18,8 +19,8 @@ export const useBorrowingForm = () =>
       note: entry?.note ?? '',
     }),
     wrong: ({ counterparty, amount }) => ({
-      对方: !counterparty.trim() && INCOMPLETE,
-      金额: !amount.trim() ? INCOMPLETE : !readFen(amount) && '请输入有效金额',
+      counterparty: !counterparty.trim() && INCOMPLETE,
+      amount: !amount.trim() ? INCOMPLETE : !readFen(amount) && '请输入有效金额',
     }),
     body: ({ type, counterparty, amount, dueDate, note }): NewBorrowing => ({
       type,

@@ -5,13 +5,14 @@ import { useFormSheet } from '@/ui/forms/useFormSheet'
 /** A memo to be written or, when the form is opened with one, to be changed. */
 export const useMemoForm = () =>
   useFormSheet({
+    name: 'memo',
     fields: (memo?: MemoItem) => ({
       title: memo?.title ?? '',
       content: memo?.content ?? '',
       tags: memo?.tags ?? '',
       remindAt: memo?.remind_at ?? '',
     }),
-    wrong: ({ content }) => ({ 正文: !content.trim() && '请输入备忘内容' }),
+    wrong: ({ content }) => ({ content: !content.trim() && '请输入备忘内容' }),
     body: ({ title, content, tags, remindAt }) => ({
       title: title.trim() || null,
       content: content.trim(),

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { faultIn } from '@/ui/forms/markFault'
+import { faultIn } from '@/ui/forms/faults'
 import {
   blankDelivery,
   blankGoods,
@@ -41,7 +41,7 @@ it.each([
   [[line('螺丝', '5', '.')], '请输入有效单价'],
   [[line('样品', '1'), line('', '-5', '.')], undefined],
 ])('%j: %s', (lines, wrong) => {
-  expect(faultIn(wrongInGoods(lines))?.text).toBe(wrong)
+  expect(faultIn({ items: wrongInGoods(lines) })?.text).toBe(wrong)
 })
 
 it.each([

@@ -6,7 +6,7 @@ import type {
   SupplierPayment,
   SupplierRelation,
 } from '@/core/model/supplierBook'
-import { type Faults, faultsInLines } from '@/ui/forms/markFault'
+import { faultIn, type Faults } from '@/ui/forms/faults'
 import type { StatusTable } from '@/ui/lists/StatusTag.vue'
 
 export const PAYMENT_STATES: StatusTable = { paid: ['已收款', 'good'], unpaid: ['待收款', 'warn'] }
@@ -46,7 +46,6 @@ interface GoodsLine {
   unit_price: string
   spec: string
 }
-export const GOODS = '货物'
 export const blankGoods = (): GoodsLine => ({
   product_name: '',
   unit: '个',
@@ -83,17 +82,16 @@ export const leftOut = (lines: GoodsLine[]) =>
       !isGoods(line) && [line.product_name, line.quantity, line.unit_price].some((text) => text.trim()),
   ).length
 
-export const wrongInGoods = (lines: GoodsLine[]): Faults => ({
-  ...faultsInLines(GOODS, lines, ({ product_name, quantity, unit_price }) =>
-    product_name.trim()
-      ? {
-          数量: Number.isNaN(readTyped(quantity)) && '请输入有效数量',
-          单价: Number.isNaN(readTyped(unit_price)) && '请输入有效单价',
-        }
-      : {},
-  ),
-  [`${GOODS} 1 › 产品`]: !lines.some(isGoods) && '请填写货物',
-})
+export function wrongInGoods(lines: GoodsLine[]): Faults<GoodsLine>[] {
+  const wrong = lines.map(
+    ({ product_name, quantity, unit_price }) =>
+      Boolean(product_name.trim()) && {
+        quantity: Number.isNaN(readTyped(quantity)) && '请输入有效数量',
+        unit_price: Number.isNaN(readTyped(unit_price)) && '请输入有效单价',
+      },
+  )
+  return lines.some(isGoods) || faultIn(wrong) ? wrong : [{ product_name: '请填写货物' }]
+}
 
 interface Delivery {
   entity_type: EntityType

@@ -11,8 +11,10 @@ export const typedAgreement = (agreed: AttendanceAgreement): TypedAgreement => (
   days: String(agreed.full_attendance_days),
 })
 
-export const wrongInAgreement = (typed: TypedAgreement) =>
-  (!readFen(typed.salary) && '请输入约定月薪') || (!readWhole(typed.days) && '请输入满勤天数')
+export const wrongInAgreement = ({ salary, days }: TypedAgreement) => ({
+  salary: !readFen(salary) && '请输入约定月薪',
+  days: !readWhole(days) && '请输入满勤天数',
+})
 
 export const agreementOf = (typed: TypedAgreement, month: string): AttendanceAgreement => ({
   salary_month: month,

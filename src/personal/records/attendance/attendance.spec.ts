@@ -23,7 +23,6 @@ it('an agreement is sent in whole fen and whole days', () => {
     monthly_salary_cents: 29,
     full_attendance_days: 26,
   })
-  expect(wrongInAgreement({ salary: '80o0', days: '26' })).toBe('请输入约定月薪')
-  expect(wrongInAgreement({ salary: '8000', days: '0.5' })).toBe('请输入满勤天数')
-  expect(wrongInAgreement({ salary: '8000', days: '26' })).toBe(false)
+  expect(wrongInAgreement({ salary: '80o0', days: '26' })).toEqual({ salary: '请输入约定月薪', days: false })
+  expect(wrongInAgreement({ salary: '8000', days: '0.5' })).toEqual({ salary: false, days: '请输入满勤天数' })
 })

@@ -9,7 +9,7 @@ import { agreementOf, blankAgreement, typedAgreement, wrongInAgreement } from '.
 /** The salary agreed on for a month. A month without one is offered the figures of the month seen before. */
 export function useAgreement(month: () => string, marks: Loaded<AttendanceMonth>) {
   const fields = reactive(blankAgreement())
-  const { busy, submit } = useSubmit()
+  const { busy, faults, submit } = useSubmit<typeof fields>()
 
   // By its words: a day marked meanwhile must not undo what is being typed.
   watch(
@@ -19,12 +19,12 @@ export function useAgreement(month: () => string, marks: Loaded<AttendanceMonth>
 
   const save = () =>
     submit({
-      checks: [() => wrongInAgreement(fields)],
+      wrong: () => wrongInAgreement(fields),
       body: () => agreementOf(fields, month()),
       send: independentApi.saveAttendanceMonth,
       saved: () => toast.success('月约定已保存'),
       failed: '保存失败',
     })
-  return reactive({ fields, busy, save })
+  return reactive({ fields, faults, busy, save })
 }
 export type AgreementForm = ReturnType<typeof useAgreement>

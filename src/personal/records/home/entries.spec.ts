@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest'
+import { faultIn } from '@/ui/forms/faults'
 import type { IndependentProduct } from '@/core/model/independent'
 import { estimate, measured, productText, wrongInPiece } from './pieceEntry'
 import { blankQuickSalary, dayRateLine, priceDay, priceHours, priceMonth } from './quickSalaryEntry'
@@ -23,7 +24,7 @@ describe('a piece entry', () => {
     [casting, { gross_weight: '10' }, '请输入有效皮重'],
     [casting, { gross_weight: '10', tare_weight: '0' }, undefined],
   ])('of %j with %j: %s', (product, fields, wrong) =>
-    expect(wrongInPiece(product, typed(fields))).toBe(wrong),
+    expect(faultIn(wrongInPiece(product, typed(fields)))?.text).toBe(wrong),
   )
 
   it('is worth its quantity or its net weight times the price', () => {
@@ -60,7 +61,7 @@ describe('pay by the day', () => {
     ['半', RATIO],
     ['1.2', '超过一天请另记一笔加班，比例范围 0.01~1.00'],
   ])('refuses the ratio %j', (dayRatioInput, wrong) =>
-    expect(priced({ dayRatioInput }, 'rate')).toEqual({ wrong }),
+    expect(priced({ dayRatioInput }, 'rate')).toEqual({ wrong: { dayRatioInput: wrong } }),
   )
 
   it('takes a ratio of the rate, and leaves a rate not given to the service', () => {
@@ -75,7 +76,7 @@ describe('pay by the day', () => {
       day_work_ratio: 0.5,
     })
     expect(priced({ dayRatioInput: '1', dailyRateInput: '二百' }, 'rate')).toEqual({
-      wrong: '天工资格式不正确',
+      wrong: { dailyRateInput: '天工资格式不正确' },
     })
   })
 
@@ -87,7 +88,7 @@ describe('pay by the day', () => {
       day_work_ratio: 0.5,
     })
     expect(priced({ dailyAmount: '300' }, 'direct').fields).toMatchObject({ day_fraction_tenths: 10 })
-    expect(priced({ dailyAmount: 'abc' }, 'direct')).toEqual({ wrong: '请输入本日应得工资' })
+    expect(priced({ dailyAmount: 'abc' }, 'direct')).toEqual({ wrong: { dailyAmount: '请输入本日应得工资' } })
   })
 })
 
@@ -102,9 +103,9 @@ describe('pay by the hour', () => {
   it('sends a rate or an amount as typed, and refuses what is neither', () => {
     expect(priced({ quickRate: '22.5' }, 'rate').fields).toMatchObject({ rate_cents: 2250 })
     expect(priced({ quickDirectAmount: '220' }, 'direct').fields).toMatchObject({ amount_cents: 22000 })
-    expect(priced({ quickRate: '25元' }, 'rate')).toEqual({ wrong: '时薪格式不正确' })
-    expect(priced({}, 'direct')).toEqual({ wrong: '请输入本次工资' })
-    expect(priced({ workHours: '0' }, 'rate')).toEqual({ wrong: '请输入工作时长' })
+    expect(priced({ quickRate: '25元' }, 'rate')).toEqual({ wrong: { quickRate: '时薪格式不正确' } })
+    expect(priced({}, 'direct')).toEqual({ wrong: { quickDirectAmount: '请输入本次工资' } })
+    expect(priced({ workHours: '0' }, 'rate')).toEqual({ wrong: { workHours: '请输入工作时长' } })
   })
 })
 
@@ -125,6 +126,6 @@ it("a month's pay is sent in whole days, and leave that can't be read is not pai
     attendance_days: 26,
     leave_days: 0,
   })
-  expect(priced({ daysDue: '26', leaveDays: '两天' })).toEqual({ wrong: '请假天数格式不正确' })
-  expect(priced({ daysDue: '' })).toEqual({ wrong: '请输入应出勤天数' })
+  expect(priced({ daysDue: '26', leaveDays: '两天' })).toEqual({ wrong: { leaveDays: '请假天数格式不正确' } })
+  expect(priced({ daysDue: '' })).toEqual({ wrong: { daysDue: '请输入应出勤天数' } })
 })

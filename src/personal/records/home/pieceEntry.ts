@@ -1,11 +1,12 @@
 import { centsToYuan, formatNumberGrouped, formatYuanText } from '@/core/format/money'
 import { formatQuantity } from '@/core/format/quantity'
 import type { IndependentProduct, NewWorkRecord } from '@/core/model/independent'
+import type { Faults } from '@/ui/forms/faults'
 import { readDecimal, wholeFen } from '@/core/format/typedNumber'
 
 /** What the product form holds, as typed. */
 export const blankPiece = () => ({ quantity: '', gross_weight: '', tare_weight: '' })
-type PieceEntry = ReturnType<typeof blankPiece>
+export type PieceEntry = ReturnType<typeof blankPiece>
 
 export const isByWeight = (product?: IndependentProduct) => product?.piece_rate_type === 'weight'
 const priceOf = (product: IndependentProduct) => product.unit_price ?? product.price
@@ -27,11 +28,17 @@ export function estimate(product: IndependentProduct | undefined, entry: PieceEn
   return formatNumberGrouped(centsToYuan(fen))
 }
 
-export function wrongInPiece(product: IndependentProduct | undefined, entry: PieceEntry): string | undefined {
-  if (!product) return '请选择产品'
-  if (!isByWeight(product)) return (readDecimal(entry.quantity) ?? 0) > 0 ? undefined : '请输入有效数量'
-  if (!((readDecimal(entry.gross_weight) ?? 0) > 0)) return '请输入有效毛重'
-  return readDecimal(entry.tare_weight) === undefined ? '请输入有效皮重' : undefined
+export function wrongInPiece(
+  product: IndependentProduct | undefined,
+  { quantity, gross_weight, tare_weight }: PieceEntry,
+): Faults<PieceEntry & { product: string }> {
+  const isNone = (typed: string) => !((readDecimal(typed) ?? 0) > 0)
+  if (!product) return { product: '请选择产品' }
+  if (!isByWeight(product)) return { quantity: isNone(quantity) && '请输入有效数量' }
+  return {
+    gross_weight: isNone(gross_weight) && '请输入有效毛重',
+    tare_weight: readDecimal(tare_weight) === undefined && '请输入有效皮重',
+  }
 }
 
 /** The measured part of the record. */

@@ -1,5 +1,6 @@
 import { centsToYuan, formatAmount2 } from '@/core/format/money'
 import type { NewWorkRecord } from '@/core/model/independent'
+import { faultIn, type Faults } from '@/ui/forms/faults'
 import { readDecimal, readFen, readWhole } from '@/core/format/typedNumber'
 
 /** Pay for a day's or some hours' work: typed directly, or worked out from a rate. */
@@ -20,11 +21,11 @@ export const blankQuickSalary = () => ({
   daysDue: '',
   leaveDays: '0',
 })
-type QuickSalaryEntry = ReturnType<typeof blankQuickSalary>
+export type QuickSalaryEntry = ReturnType<typeof blankQuickSalary>
 
 /** The fields that go to the service, or what is wrong with the typed ones. */
 interface Priced {
-  wrong?: string
+  wrong?: Faults<QuickSalaryEntry>
   fields?: NewWorkRecord
 }
 
@@ -42,40 +43,43 @@ function readDayRatio(text: string): number | string {
 export function priceDay(entry: QuickSalaryEntry, mode: InputMode): Priced {
   if (mode === 'direct') {
     const amount_cents = readFen(entry.dailyAmount)
-    if (!amount_cents) return { wrong: '请输入本日应得工资' }
+    if (!amount_cents) return { wrong: { dailyAmount: '请输入本日应得工资' } }
     const day = entry.halfDay ? { day_fraction_tenths: 5, day_work_ratio: 0.5 } : { day_fraction_tenths: 10 }
     return { fields: { input_mode: mode, amount_cents, ...day } }
   }
   const hundredths = readDayRatio(entry.dayRatioInput)
-  if (typeof hundredths === 'string') return { wrong: hundredths }
+  if (typeof hundredths === 'string') return { wrong: { dayRatioInput: hundredths } }
   const fields = { input_mode: mode, day_work_ratio: hundredths / 100 }
   if (!entry.dailyRateInput.trim()) return { fields }
   const rate_cents = readFen(entry.dailyRateInput)
-  if (!rate_cents) return { wrong: '天工资格式不正确' }
+  if (!rate_cents) return { wrong: { dailyRateInput: '天工资格式不正确' } }
   return { fields: { ...fields, rate_cents, amount_cents: Math.round((rate_cents * hundredths) / 100) } }
 }
 
 export function priceHours(entry: QuickSalaryEntry, mode: InputMode): Priced {
   const work_hours = readDecimal(entry.workHours)
-  if (!work_hours) return { wrong: '请输入工作时长' }
+  if (!work_hours) return { wrong: { workHours: '请输入工作时长' } }
   const fields = { input_mode: mode, work_hours }
   if (mode === 'direct') {
     const amount_cents = readFen(entry.quickDirectAmount)
-    return amount_cents ? { fields: { ...fields, amount_cents } } : { wrong: '请输入本次工资' }
+    return amount_cents
+      ? { fields: { ...fields, amount_cents } }
+      : { wrong: { quickDirectAmount: '请输入本次工资' } }
   }
   // Blank and 0 ask for the worker's own rate. Anything else that is no rate must not be priced with that one.
   if (!entry.quickRate.trim() || readDecimal(entry.quickRate) === 0) return { fields }
   const rate_cents = readFen(entry.quickRate)
-  return rate_cents ? { fields: { ...fields, rate_cents } } : { wrong: '时薪格式不正确' }
+  return rate_cents ? { fields: { ...fields, rate_cents } } : { wrong: { quickRate: '时薪格式不正确' } }
 }
 
 export function priceMonth({ monthlySalary, daysDue, leaveDays }: QuickSalaryEntry): Priced {
   const monthly_salary_cents = readFen(monthlySalary)
-  if (!monthly_salary_cents) return { wrong: '请输入月薪' }
+  if (!monthly_salary_cents) return { wrong: { monthlySalary: '请输入月薪' } }
   const attendance_days = readWhole(daysDue)
-  if (!attendance_days) return { wrong: '请输入应出勤天数' }
+  if (!attendance_days) return { wrong: { daysDue: '请输入应出勤天数' } }
   // Days of leave that can't be read must not be paid as work.
-  if (leaveDays.trim() && readDecimal(leaveDays) === undefined) return { wrong: '请假天数格式不正确' }
+  if (leaveDays.trim() && readDecimal(leaveDays) === undefined)
+    return { wrong: { leaveDays: '请假天数格式不正确' } }
   return { fields: { monthly_salary_cents, attendance_days, leave_days: readWhole(leaveDays) } }
 }
 
@@ -83,7 +87,7 @@ export function priceMonth({ monthlySalary, daysDue, leaveDays }: QuickSalaryEnt
 export function dayRateLine(entry: QuickSalaryEntry): { text: string; isReady: boolean } {
   const { wrong, fields } = priceDay(entry, 'rate')
   if (!entry.dayRatioInput.trim()) return { text: '按比例录入需填写出勤比例（0.01~1.00）', isReady: false }
-  if (!fields) return { text: wrong ?? '', isReady: false }
+  if (!fields) return { text: faultIn(wrong)?.text ?? '', isReady: false }
   const fen = fields.amount_cents
   const text = fen ? `= ${formatAmount2(centsToYuan(fen))} 元` : '天工资留空，提交后按档案默认天工资折算'
   return { text, isReady: true }

@@ -6,6 +6,7 @@ import type { WriteOptions } from '@/core/http/client'
 import type { NewLeave, NewWorkRecord } from '@/core/model/independent'
 import { isRestLeaveType } from '@/core/model/people/attendance'
 import { confirmed } from '@/ui/forms/ask'
+import type { Faults } from '@/ui/forms/faults'
 import { useWriteKey } from '@/ui/forms/useWriteKey'
 import { toast } from '@/ui/overlays/toast'
 import { rememberRecordMode } from '../recordMemory'
@@ -20,16 +21,18 @@ const blankEntry = () => ({
   note: '',
 })
 
+export type AttendanceEntry = ReturnType<typeof blankEntry>
+
 /** A day of monthly pay: there as agreed, or what was different about it. */
-export function useAttendanceForm({ moment, place, submit, close }: PopupFrame) {
+export function useAttendanceForm({ moment, place, faults, submit, close }: PopupFrame) {
   const entry = reactive(blankEntry())
   const key = useWriteKey()
 
-  function wrong() {
+  function wrong(): Faults<AttendanceEntry> {
     const { record_type, leave_type, record_amount } = entry
-    if (record_type === 'leave') return leave_type ? undefined : '请选择假种'
-    if (!record_type || readFen(record_amount)) return undefined
-    return record_type === 'overtime' ? '请输入加班金额' : '请输入罚款金额'
+    if (record_type === 'leave') return { leave_type: !leave_type && '请选择假种' }
+    if (!record_type || readFen(record_amount)) return {}
+    return { record_amount: record_type === 'overtime' ? '请输入加班金额' : '请输入罚款金额' }
   }
 
   /** What is sent, how, and what is said once it is there. */
@@ -76,6 +79,7 @@ export function useAttendanceForm({ moment, place, submit, close }: PopupFrame) 
 
   return reactive({
     entry,
+    faults,
     leaveSalaryTip: computed(() => leaveSalaryTip(entry.leave_type)),
 
     selectRecordType(type: AttendanceType) {
@@ -86,7 +90,7 @@ export function useAttendanceForm({ moment, place, submit, close }: PopupFrame) 
 
     handleFixedSubmit: () =>
       submit({
-        checks: [wrong],
+        wrong,
         confirm: async () => entry.record_type !== 'leave' || confirmed(leaveQuestion(entry.leave_type)),
         body: write,
         key,

@@ -23,7 +23,7 @@ const bookedText = (mode: QuickMode, owedFen: number) =>
   `${mode === 'daily' ? '日工' : '小时工'}已记录${owedFen > 0 ? ` · 待结算 ${fenText(owedFen)}` : ''}`
 
 /** Pay for a day's, some hours' or a month's work that is not paid by the piece. */
-export function useQuickSalaryForm({ moment, place, submit, close, ...frame }: Frame) {
+export function useQuickSalaryForm({ moment, place, faults, submit, close, ...frame }: Frame) {
   const entry = reactive(blankQuickSalary())
   const dailyInputMode = ref<InputMode>(frame.dailyInputMode ?? 'direct')
   const quickInputMode = ref<InputMode>('rate')
@@ -47,12 +47,13 @@ export function useQuickSalaryForm({ moment, place, submit, close, ...frame }: F
 
   return reactive({
     entry,
+    faults,
     dailyInputMode,
     quickInputMode,
 
     async handleQuickSalarySubmit(mode: QuickMode): Promise<boolean> {
       const end = await submit({
-        checks: [() => price(mode).wrong],
+        wrong: () => price(mode).wrong,
         body: () => bodyOf(mode),
         key,
         send: (body, options) =>

@@ -16,13 +16,26 @@ import {
 import { buildShareCardData, type ShareCardData } from '../share/shareCardData'
 import type { WorkMoment } from '../useWorkMoment'
 import type { WorkPlaceChoice } from '../useWorkPlaceChoice'
-import { blankPiece, estimate, isByWeight, measured, netWeight, outputText, wrongInPiece } from './pieceEntry'
+import {
+  blankPiece,
+  estimate,
+  isByWeight,
+  measured,
+  netWeight,
+  outputText,
+  type PieceEntry,
+  wrongInPiece,
+} from './pieceEntry'
+import type { QuickSalaryEntry } from './quickSalaryEntry'
+import type { AttendanceEntry } from './useAttendanceForm'
+
+/** All that can be typed in the popup. */
+export type PopupEntry = PieceEntry & { product: string } & QuickSalaryEntry & AttendanceEntry
 
 /** What every form of the popup stands in. One entry at a time is on its way, whichever form it comes from. */
-export interface PopupFrame {
+export interface PopupFrame extends Pick<ReturnType<typeof useSubmit<PopupEntry>>, 'faults' | 'submit'> {
   moment: WorkMoment
   place: WorkPlaceChoice
-  submit: ReturnType<typeof useSubmit>['submit']
   close: () => void
 }
 
@@ -34,7 +47,7 @@ interface RecordFormFrame extends PopupFrame {
 }
 
 /** Work paid by the piece or by weight. */
-export function useRecordForm({ moment, submit, close, ...popup }: RecordFormFrame) {
+export function useRecordForm({ moment, faults, submit, close, ...popup }: RecordFormFrame) {
   const entry = reactive(blankPiece())
   const product = shallowRef<IndependentProduct>()
   const key = useWriteKey()
@@ -63,6 +76,7 @@ export function useRecordForm({ moment, submit, close, ...popup }: RecordFormFra
 
   return reactive({
     entry,
+    faults,
     product,
     calculatedNetWeight: computed(() => formatQuantity(netWeight(entry))),
     estimatedAmount: computed(() => estimate(product.value, entry)),
@@ -76,7 +90,7 @@ export function useRecordForm({ moment, submit, close, ...popup }: RecordFormFra
 
     handleSubmit: () =>
       submit({
-        checks: [() => wrongInPiece(product.value, entry)],
+        wrong: () => wrongInPiece(product.value, entry),
         body: (): NewWorkRecord => ({
           product_id: product.value!.id,
           ...moment.sent(),

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { faultIn } from '@/ui/forms/faults'
 import type { IndependentWorkRecord } from '@/core/model/independent'
 import { bodyOfEdit, editOf, type RecordEdit, wrongInEdit } from './recordEdit'
 
@@ -16,7 +17,9 @@ it.each<[string, IndependentWorkRecord, Partial<RecordEdit>, string | undefined]
   ['an emptied wage', daily, { amount: ' ' }, '请填写有效金额'],
   ['a wage of nothing', daily, { amount: '0' }, undefined],
 ])('a correction with %s', (_, record, typed, wrong) => {
-  expect(wrongInEdit({ ...editOf(record), edit_reason: '数量记错', ...typed }, record)).toBe(wrong)
+  expect(faultIn(wrongInEdit({ ...editOf(record), edit_reason: '数量记错', ...typed }, record))?.text).toBe(
+    wrong,
+  )
 })
 
 it('sends only what a record of its kind is corrected by', () => {

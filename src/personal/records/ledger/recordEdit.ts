@@ -1,6 +1,7 @@
 import { centsToYuan } from '@/core/format/money'
 import type { IndependentWorkRecord, WorkRecordEdit } from '@/core/model/independent'
 import { recordDateText } from '../recordFields'
+import type { Faults } from '@/ui/forms/faults'
 import { readTyped } from '@/core/format/typedNumber'
 
 /** The form that corrects a record, as it was typed. */
@@ -44,16 +45,21 @@ export function netWeightOf({ gross_weight, tare_weight }: RecordEdit): number |
   return net > 0 ? Number(net.toFixed(2)) : undefined
 }
 
-export function wrongInEdit(edit: RecordEdit, record: IndependentWorkRecord): string | undefined {
-  if (edit.edit_reason.trim().length < 2) return '请填写修改原因'
-  if (record.settlement_mode === 'piece_quantity' && !(readTyped(edit.quantity) > 0)) return '数量必须大于 0'
-  if (record.settlement_mode === 'piece_weight') {
-    if (!(readTyped(edit.gross_weight) > 0)) return '毛重必须大于 0'
-    if (!(readTyped(edit.tare_weight) >= 0) || !netWeightOf(edit)) return '皮重不能为负，且必须小于毛重'
+export function wrongInEdit(edit: RecordEdit, record: IndependentWorkRecord): Faults<RecordEdit> {
+  const { quantity, gross_weight, tare_weight, amount, edit_reason } = edit
+  const mode = record.settlement_mode
+  return {
+    edit_reason: edit_reason.trim().length < 2 && '请填写修改原因',
+    ...(mode === 'piece_quantity' && { quantity: !(readTyped(quantity) > 0) && '数量必须大于 0' }),
+    ...(mode === 'piece_weight' && {
+      gross_weight: !(readTyped(gross_weight) > 0) && '毛重必须大于 0',
+      tare_weight: !(readTyped(tare_weight) >= 0 && netWeightOf(edit)) && '皮重不能为负，且必须小于毛重',
+    }),
+    // An emptied field is no wage of 0.
+    ...(isPaidByTime(record) && {
+      amount: !(amount.trim() && readTyped(amount) >= 0) && '请填写有效金额',
+    }),
   }
-  // An emptied field is no wage of 0.
-  if (isPaidByTime(record) && !(edit.amount.trim() && readTyped(edit.amount) >= 0)) return '请填写有效金额'
-  return undefined
 }
 
 export function bodyOfEdit(edit: RecordEdit, record: IndependentWorkRecord): WorkRecordEdit {

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { faultIn } from '@/ui/forms/faults'
 import type { LocationQuery } from 'vue-router'
 import type { WorkPlace } from '@/core/model/independent'
 import { monthAfter, monthOf } from '@/core/format/dates'
@@ -35,7 +36,7 @@ it.each([
   ['450.01', undefined, undefined],
 ])('an amount of %s where %s fen are owed', (amount, owed, wrong) => {
   const payer = { id: 1, name: '', kind: 'project', owedFen: 0 }
-  expect(wrongInCollection({ ...blankCollection(), amount }, payer, owed)).toBe(wrong)
+  expect(faultIn(wrongInCollection({ ...blankCollection(), amount }, payer, owed))?.text).toBe(wrong)
 })
 
 it('a link to the page brings its place, amount, entry and month along', () => {

@@ -1,6 +1,7 @@
 import { nowLocalInputValue, todayIsoDate } from '@/core/format/dates'
 import { fenText } from '@/core/format/money'
 import type { IndependentWorkRecord, PaymentMethod, PaymentShare, WorkPlace } from '@/core/model/independent'
+import type { Faults } from '@/ui/forms/faults'
 import { readFen } from '@/core/format/typedNumber'
 
 export const METHODS: { value: PaymentMethod; label: string }[] = [
@@ -74,9 +75,14 @@ export function payersOf(places: WorkPlace[], open: IndependentWorkRecord[]): Pa
 export const tooMuch = (fen: number) => `超出所选工地未结合计 ${fenText(fen)}，请核对金额或改选工地`
 
 /** What is owed is unknown until the service has told it; it checks the amount once more. */
-export function wrongInCollection({ amount }: Collection, payer?: Payer, owed?: number): string | undefined {
+export function wrongInCollection(
+  { amount }: Collection,
+  payer?: Payer,
+  owed = Infinity,
+): Faults<Collection> {
   const fen = readFen(amount)
-  if (!payer) return '请先选择工地/工厂'
-  if (!fen) return '请输入收款金额'
-  return owed !== undefined && fen > owed ? tooMuch(owed) : undefined
+  return {
+    placeId: !payer && '请先选择工地/工厂',
+    amount: fen ? fen > owed && tooMuch(owed) : '请输入收款金额',
+  }
 }

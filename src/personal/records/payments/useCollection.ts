@@ -13,6 +13,7 @@ import type {
 import { isPieceSettlement } from '@/personal/records/recordFields'
 import { timeKey } from '@/platform/device/keys'
 import { confirmed } from '@/ui/forms/ask'
+import type { Faults } from '@/ui/forms/faults'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { useLatest, useRows } from '@/ui/lists/useLatest'
 import { useWaiting } from '@/ui/lists/useWaiting'
@@ -20,6 +21,7 @@ import { toast } from '@/ui/overlays/toast'
 import { readFen } from '@/core/format/typedNumber'
 import {
   blankCollection,
+  type Collection,
   owedAfter,
   owedFen,
   payersOf,
@@ -104,13 +106,14 @@ export function useCollection(shown: ShownMonth) {
   }
 
   const form = useFormSheet({
+    name: 'collection',
     // Place, method and time stay for the next collection.
     fields({ placeId, amount = '', recordId, isForTime = false }: Partial<CollectionLink>) {
       const [debtor, other] = payers.value?.filter((payer) => payer.owedFen > 0) ?? []
       if (placeId === undefined && debtor && !other) entry.placeId = debtor.id
       return Object.assign(entry, { amount, recordId, isForTime })
     },
-    wrong: (): string | undefined => wrongInCollection(entry, payer.value, owed.value),
+    wrong: (): Faults<Collection> => wrongInCollection(entry, payer.value, owed.value),
     confirm: agreeOnSpread,
     body: collection,
     send: (sent, options) =>

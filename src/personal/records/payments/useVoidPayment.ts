@@ -21,7 +21,7 @@ export function useVoidPayment(reload: () => unknown) {
     const reason = isMeant ? askInWords('作废原因（必填）：') : undefined
     if (reason === undefined) return
     const end = await submit({
-      checks: [() => !reason && '作废原因必填'],
+      wrong: () => !reason && '作废原因必填',
       body: () => ({ id, reason }),
       key,
       send: (_, options) => independentApi.voidPayment(id, { void_reason: reason }, options),

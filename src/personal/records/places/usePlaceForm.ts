@@ -22,6 +22,7 @@ interface Wording {
 /** A site or factory to be created or, when the form is opened with one, to be changed. */
 export const usePlaceForm = ({ saved, done, unnamed = '请输入名称', usualKind = 'project' }: Wording = {}) =>
   useFormSheet({
+    name: 'work place',
     fields: (place?: WorkPlace): PlaceEntry => ({
       kind: place?.kind ?? usualKind,
       name: place?.name ?? '',
@@ -29,9 +30,10 @@ export const usePlaceForm = ({ saved, done, unnamed = '请输入名称', usualKi
       address: place?.address ?? '',
       contact: place?.contact ?? '',
     }),
-    wrong: ({ name, dailyRate }) =>
-      (!name.trim() && unnamed) ||
-      (yuanToCents(dailyRate) === 'invalid' && '默认天工资无效，请填 0~100000 之间的数字'),
+    wrong: ({ name, dailyRate }) => ({
+      name: !name.trim() && unnamed,
+      dailyRate: yuanToCents(dailyRate) === 'invalid' && '默认天工资无效，请填 0~100000 之间的数字',
+    }),
     body: ({ kind, name, dailyRate, address, contact }) => ({
       kind,
       name: name.trim(),

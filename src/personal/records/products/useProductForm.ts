@@ -13,14 +13,17 @@ export interface ProductEntry {
 /** A product to be added or, when the form is opened with one, to be changed. */
 export const useProductForm = (saved?: (product: IndependentProduct) => void) =>
   useFormSheet({
+    name: 'own product',
     fields: (product?: IndependentProduct): ProductEntry => ({
       name: product?.product_name ?? '',
       price: String(product?.unit_price ?? ''),
       unit: product?.unit || '件',
       rateType: product?.piece_rate_type === 'weight' ? 'weight' : 'quantity',
     }),
-    wrong: ({ name, price }) =>
-      (!name.trim() && '请输入产品名称') || (!readDecimal(price) && '请输入有效单价'),
+    wrong: ({ name, price }) => ({
+      name: !name.trim() && '请输入产品名称',
+      price: !readDecimal(price) && '请输入有效单价',
+    }),
     body: ({ name, price, unit, rateType }) => ({
       product_name: name.trim(),
       unit: unit.trim() || '件',
