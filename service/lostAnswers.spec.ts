@@ -140,6 +140,7 @@ it('books what was entered as often as it was told, though answers get lost and 
         // Every second one equals the one before.
         for (const theirs of [met, met.toReversed()]) {
           const form = useFormSheet({
+            name: 'record',
             fields: () => ({ quantity }),
             body: (fields) => ({ kind, ...fields }),
             send: (body, options) => KINDS[kind]!(body.quantity, options),

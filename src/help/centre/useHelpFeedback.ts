@@ -16,14 +16,13 @@ export function useHelpFeedback() {
   const user = useUserStore()
   const form = reactive(emptyForm())
   const key = useWriteKey(ticketKey)
-  const { busy, submit } = useSubmit()
+  const { busy, faults, submit } = useSubmit<typeof form>()
 
   const submitHelpFeedback = () =>
     submit({
-      checks: [
-        () => ({ 反馈内容: !form.content && '请填写反馈内容' }),
-        () => ({ 反馈内容: !form.content.trim() && '请输入反馈内容' }),
-      ],
+      wrong: () => ({
+        content: form.content ? !form.content.trim() && '请输入反馈内容' : '请填写反馈内容',
+      }),
       body: (): Feedback => ({
         nickname: form.name,
         phone: form.phone,
@@ -41,5 +40,5 @@ export function useHelpFeedback() {
       failed: '提交失败，请重试',
     })
 
-  return reactive({ form, busy, submitHelpFeedback })
+  return reactive({ form, faults, busy, submitHelpFeedback })
 }

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { faultIn } from '@/ui/forms/faults'
 import { bodyOfSalary, formOf, wrongInSalary, type SalaryForm } from './salarySettings'
 
 const typed = (fields: Partial<SalaryForm>) => ({ ...formOf({}, 'piece'), ...fields })
@@ -13,7 +14,7 @@ it.each<[string, Partial<SalaryForm>, string | undefined]>([
   ['no bonus', { ...rule, full_attendance_bonus: '' }, undefined],
   ['the rule switched off', { ...monthly, full_attendance_days: '0' }, undefined],
 ])('%s in the pay settings', (_, fields, wrong) => {
-  expect(wrongInSalary(typed(fields), false)).toBe(wrong)
+  expect(faultIn(wrongInSalary(typed(fields), false))?.text).toBe(wrong)
 })
 
 it('sends only the amount of the chosen way to be paid, and no attendance rule for a factory member', () => {

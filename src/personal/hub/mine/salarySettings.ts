@@ -1,5 +1,6 @@
 import type { SalarySettings } from '@/core/model/independent'
 import type { SalaryType } from '@/core/model/user'
+import type { Faults } from '@/ui/forms/faults'
 import { readDecimal, readTyped } from '@/core/format/typedNumber'
 
 /** How a person's own work is paid, as it stands in the form. */
@@ -76,14 +77,17 @@ const attendanceBonus = ({ full_attendance_bonus }: SalaryForm) => readTyped(ful
 const hasOwnAttendance = ({ salary_type }: SalaryForm, hasFactory: boolean) =>
   salary_type === 'monthly' && !hasFactory
 
-export function wrongInSalary(form: SalaryForm, hasFactory: boolean): string | undefined {
+export function wrongInSalary(form: SalaryForm, hasFactory: boolean): Faults<SalaryForm> {
   const { amount } = choiceOf(form.salary_type)
-  if (amount && !readDecimal(form[amount.field])) return amount.missing
-  if (!hasOwnAttendance(form, hasFactory) || !form.full_attendance_enabled) return undefined
   const days = attendanceDays(form)
-  if (!(days >= 1 && days <= 31)) return '满勤天数须为1～31的正整数'
-  if (!(attendanceBonus(form) >= 0)) return '满勤奖须为≥0的数字，填0表示不奖'
-  return undefined
+  return {
+    ...(amount && { [amount.field]: !readDecimal(form[amount.field]) && amount.missing }),
+    ...(hasOwnAttendance(form, hasFactory) &&
+      form.full_attendance_enabled && {
+        full_attendance_days: !(days >= 1 && days <= 31) && '满勤天数须为1～31的正整数',
+        full_attendance_bonus: !(attendanceBonus(form) >= 0) && '满勤奖须为≥0的数字，填0表示不奖',
+      }),
+  }
 }
 
 export function bodyOfSalary(form: SalaryForm, hasFactory: boolean): SalarySettings {

@@ -32,6 +32,7 @@ export function useSalarySettings() {
     }),
   )
   const salary = useFormSheet({
+    name: 'own salary',
     fields: (stored: Partial<SalarySettings>) => formOf(stored, user.userInfo?.salary_type),
     wrong: (form) => wrongInSalary(form, user.hasFactory),
     body: (form) => bodyOfSalary(form, user.hasFactory),

@@ -2,7 +2,7 @@ import { computed, reactive, shallowRef, watch } from 'vue'
 import { independentApi } from '@/core/api/independent'
 import { errorText } from '@/core/http/errors'
 import type { WorkProfileStats } from '@/core/model/independent'
-import { refuse } from '@/ui/forms/markFault'
+import { useFaults } from '@/ui/forms/faults'
 import { confirmed } from '@/ui/forms/ask'
 import type { Loaded } from '@/ui/lists/useLatest'
 import { toast } from '@/ui/overlays/toast'
@@ -27,6 +27,7 @@ export function useSkillTags(stats: Loaded<WorkProfileStats>) {
   const changed = shallowRef<string[]>()
   const tags = computed(() => changed.value ?? (stats.data && readTags(stats.data.skill_tags)))
   const isSaving = shallowRef(false)
+  const { faults, refuse } = useFaults<{ tag: string }>()
   watch(
     () => stats.data,
     () => {
@@ -60,14 +61,14 @@ export function useSkillTags(stats: Loaded<WorkProfileStats>) {
       (!tag && '请输入技能名称') ||
       (held.includes(tag) && '该技能已存在') ||
       (held.length >= MOST && `最多添加${MOST}个技能标签`)
-    if (wrong) refuse(wrong)
-    else void save([...held, tag])
-    return !wrong
+    if (refuse({ tag: wrong })) return false
+    void save([...held, tag])
+    return true
   }
 
   async function remove(tag: string) {
     if (!(await confirmed({ title: '确认', message: '确定要删除该技能标签吗？', danger: true }))) return
     if (tags.value) await save(tags.value.filter((each) => each !== tag))
   }
-  return reactive({ tags, isSaving, add, remove })
+  return reactive({ tags, isSaving, faults, add, remove })
 }

@@ -83,13 +83,13 @@ export const leftOut = (lines: GoodsLine[]) =>
   ).length
 
 export function wrongInGoods(lines: GoodsLine[]): Faults<GoodsLine>[] {
-  const wrong = lines.map(
-    ({ product_name, quantity, unit_price }) =>
-      Boolean(product_name.trim()) && {
-        quantity: Number.isNaN(readTyped(quantity)) && '请输入有效数量',
-        unit_price: Number.isNaN(readTyped(unit_price)) && '请输入有效单价',
-      },
-  )
+  const wrong = lines.map(({ product_name, quantity, unit_price }) => {
+    const isNamed = Boolean(product_name.trim())
+    return {
+      quantity: isNamed && Number.isNaN(readTyped(quantity)) && '请输入有效数量',
+      unit_price: isNamed && Number.isNaN(readTyped(unit_price)) && '请输入有效单价',
+    }
+  })
   return lines.some(isGoods) || faultIn(wrong) ? wrong : [{ product_name: '请填写货物' }]
 }
 
