@@ -27,17 +27,16 @@ function openFinder(prompt: string, stream: MediaStream) {
   hint.textContent = prompt
   const button = document.createElement('button')
   button.type = 'button'
-  button.dataset.back = ''
   button.textContent = '取消'
 
   const state = { video, left: false }
-  const leave = () => (state.left = true)
+  const leave = () => void (state.left = true)
   button.addEventListener('click', leave)
   finder.addEventListener('keydown', ({ key }) => key === 'Escape' && leave())
   finder.append(video, document.createElement('i'), hint, button)
   document.body.append(finder)
   button.focus()
-  const releaseStep = holdBackStep()
+  const releaseStep = holdBackStep(leave, 'cover')
   const close = () => {
     releaseStep()
     finder.remove()

@@ -1,3 +1,5 @@
+import { closeTopOverlay, layOver } from './overlays'
+
 /**
  * "Back" closes what lies over the page before it leaves the page, in a browser, in the installed application and by a
  * gesture alike. For that each open sheet, dialog or scanner holds a step of the browser's history on top of its page.
@@ -18,7 +20,6 @@ const LOST_MS = 1000
 const STEP_MS = 20
 
 let page: PageHistory | undefined
-let closeTop = () => {}
 /** So many things lie over the page. */
 let held = 0
 /** So many steps are still ahead, after somebody went back from them. */
@@ -101,7 +102,7 @@ window.addEventListener(
     if (!held && !isSamePage) return history.go(-stepOf(event.state))
     if (stepOf(event.state) < held || !isSamePage) {
       ahead = held
-      closeTop()
+      closeTopOverlay()
     }
     // What was closed needs a moment to say so.
     settling ??= settle()
@@ -109,9 +110,10 @@ window.addEventListener(
   true,
 )
 
-/** Something lies over the page from now on; the answer ends that. */
-export function holdBackStep(): () => void {
+/** Something lies over the page from now on, and "back" closes it; the answer ends that. */
+export function holdBackStep(...overlay: Parameters<typeof layOver>): () => void {
   let isHeld = true
+  const lift = layOver(...overlay)
   // At once where nothing is under way: whoever sees the sheet may go back in the same moment.
   if (isSettled() && !settling && !isLeaving && page) pushStep(held + 1)
   held++
@@ -119,6 +121,7 @@ export function holdBackStep(): () => void {
   return () => {
     if (!isHeld) return
     isHeld = false
+    lift()
     held--
     void settled()
   }
@@ -146,10 +149,9 @@ export function returnToBackSteps() {
   void settled()
 }
 
-/** Told once by the router, before it reads its first page. `close` closes what lies on top, as a tap beside it does. */
-export function connectBackSteps(router: PageHistory, close: () => void) {
+/** Told once by the router, before it reads its first page. */
+export function connectBackSteps(router: PageHistory) {
   page = router
-  closeTop = close
   const { go } = router
   router.go = (...move) =>
     withoutBackSteps(() => {

@@ -4,7 +4,7 @@ import { useUserStore } from '@/core/stores/user'
 import { logoutEverywhere } from '@/core/stores/session'
 import { currentAppPath, hardNavigate } from '@/platform/page/address'
 import { loadAhead, untilLoaded } from '@/platform/page/loadAhead'
-import { closeTopOverlay, hasOpenOverlay } from '../routing/overlays'
+import { closeTopOverlay, hasOpenOverlay } from '@/platform/page/overlays'
 
 /** It comes behind the page, which nobody leaves before that is there. */
 const loadQuestion = untilLoaded(() => import('@/ui/forms/ask'))

@@ -1,9 +1,9 @@
 import type { Router } from 'vue-router'
 import { useUserStore } from '@/core/stores/user'
 import { isHarmonyBuild } from '@/platform/page/build'
+import { closeTopOverlay, hasOpenOverlay } from '@/platform/page/overlays'
 import { isNativePlatform, loadAppPlugin } from '@/platform/hosts/native'
 import { hasRouterBackEntry, homePathForUser } from './navigation'
-import { closeTopOverlay, hasOpenOverlay } from './overlays'
 
 const ROOTS = ['/', '/home', '/factory', '/factory/dashboard', '/factory/worker-home']
 

@@ -13,14 +13,13 @@ import { useUserStore } from '@/core/stores/user'
 import { arrival } from '../start/arrival'
 import { privacyConsent } from '../start/consent'
 import { guardNavigation } from './guards'
-import { closeTopOverlay } from './overlays'
 import '../start/mpSession' // takes its ticket out of the address before the router reads that
 import { appRoutes } from './routes'
 import { isPageChange } from './scroll'
 import { staleChunkReloadGuard } from '../start/staleChunk'
 
 const pages = isHarmonyBuild ? createWebHashHistory('/') : createWebHistory()
-connectBackSteps(pages, closeTopOverlay)
+connectBackSteps(pages)
 
 /** Paths are matched by case, so that no other spelling slips past the list of switched-off pages. */
 export const appRouter = createRouter({
