@@ -23,7 +23,7 @@ initThemeMode()
 const app = createApp(App)
 const doubt = () =>
   void import('@/shell/routing/standing').then(
-    ({ reviewStanding }) => reviewStanding(),
+    ({ reviewStanding }) => reviewStanding(appRouter),
     () => undefined,
   )
 /** Only the native app needs it, and finds its code on the device. */

@@ -4,7 +4,14 @@ import { isDegraded } from '@/core/http/degraded'
 import { mustBindPhone, useUserStore } from '@/core/stores/user'
 import { toast } from '@/ui/overlays/toast'
 import { admits, dashboardAccess, isSwitchedOffPath, roleOf } from './access'
-import { DASHBOARD, homePathForUser, recordNavigationOrigin, WORKER_HOME } from './navigation'
+import {
+  DASHBOARD,
+  homePathForUser,
+  OWN_PASSWORD,
+  recordNavigationOrigin,
+  SECURITY,
+  WORKER_HOME,
+} from './navigation'
 import { isPageChange, resetScrollPositions, resetScrollSoon } from './scroll'
 import { clearExpiredChunkReloadRecord, removeChunkReloadNotice } from '../start/staleChunk'
 
@@ -60,18 +67,17 @@ export function bossBillGuard({ name }: Target, user: UserStore): Verdict {
 }
 
 /** Somebody else has chosen this person's password: the service takes nothing from them before they have one of their own. */
-export const OWN_PASSWORD = '/account-security?from=login&action=change-pwd'
 function firstPasswordGuard({ path, meta }: Target, user: UserStore): Verdict {
   if (!user.token || !user.userInfo?.need_change_password) return
-  if (!meta.public && !path.startsWith('/account-security')) return OWN_PASSWORD
+  if (!meta.public && !path.startsWith(SECURITY)) return OWN_PASSWORD
 }
 
-const OPEN_WITHOUT_PHONE = ['/account-security', '/wechat-bind', '/devices']
+const OPEN_WITHOUT_PHONE = [SECURITY, '/wechat-bind', '/devices']
 
 export function phoneBindingGuard({ path, meta }: Target, user: UserStore): Verdict {
   if (!user.token || !mustBindPhone(user.userInfo)) return
   if (meta.public || OPEN_WITHOUT_PHONE.some((open) => path.startsWith(open))) return
-  return '/account-security?from=login&action=bind-phone'
+  return `${SECURITY}?from=login&action=bind-phone`
 }
 
 export async function productionModeGuard({ meta }: Target): Promise<Verdict> {
@@ -163,7 +169,7 @@ function followRights(router: Router) {
       const shown = user.factoryInfo?.id
       if (!now || !shown || String(now) === String(shown)) return
       void import('./standing').then(
-        ({ reviewStanding }) => reviewStanding(),
+        ({ reviewStanding }) => reviewStanding(router),
         () => undefined,
       )
     },

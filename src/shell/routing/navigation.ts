@@ -6,6 +6,9 @@ import { admits, dashboardAccess, type Member, workerHomeAccess } from './access
 
 export const DASHBOARD = '/factory/dashboard'
 export const WORKER_HOME = '/factory/worker-home'
+export const SECURITY = '/account-security'
+/** For whoever has a password that somebody else has chosen. */
+export const OWN_PASSWORD = `${SECURITY}?from=login&action=change-pwd`
 
 /** Always a page that takes this person: tabs and back arrows lead there, and nobody is sent round in circles. */
 export function homePathForUser(user?: Member): string {

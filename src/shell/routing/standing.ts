@@ -1,3 +1,4 @@
+import type { Router } from 'vue-router'
 import { accountApi } from '@/core/api/account'
 import { isDegraded } from '@/core/http/degraded'
 import type { UserInfo } from '@/core/model/user'
@@ -5,11 +6,7 @@ import { startSession } from '@/core/stores/session'
 import { useUserStore } from '@/core/stores/user'
 import { hardNavigate } from '@/platform/page/address'
 import { ask } from '@/ui/forms/ask'
-import { storedHomePath } from './navigation'
-import { appRouter } from './router'
-import { OWN_PASSWORD } from './guards'
-
-const SECURITY = '/account-security'
+import { OWN_PASSWORD, SECURITY, storedHomePath } from './navigation'
 
 /** Nothing that belongs to the former place may stay in memory, so the whole application starts again in the new one. */
 async function moveHome(before: string, { factory_name: now }: UserInfo) {
@@ -24,7 +21,7 @@ async function moveHome(before: string, { factory_name: now }: UserInfo) {
   hardNavigate(storedHomePath(), { replace: true })
 }
 
-async function review() {
+async function review(router: Router) {
   const store = useUserStore()
   const { token, userInfo, factoryInfo } = store
   const answer = await accountApi.getAuthStatus({ quiet: true }).catch(() => undefined)
@@ -36,11 +33,12 @@ async function review() {
     await moveHome(factoryInfo?.name ? `「${factoryInfo.name}」` : '原工厂', user)
   } else if (user.need_change_password) {
     store.setUserInfo(user)
-    if (appRouter.currentRoute.value.path !== SECURITY) await appRouter.push(OWN_PASSWORD)
+    if (router.currentRoute.value.path !== SECURITY) await router.push(OWN_PASSWORD)
   }
 }
 
 let reviewing: Promise<void> | undefined
 
 /** Asks the service who this person is by now; many refusals at once make one question. */
-export const reviewStanding = () => (reviewing ??= review().finally(() => (reviewing = undefined)))
+export const reviewStanding = (router: Router) =>
+  (reviewing ??= review(router).finally(() => (reviewing = undefined)))
