@@ -12,7 +12,7 @@ export interface Pickable {
   name: string
 }
 
-interface NewRecordQuestion {
+interface CreationQuestion {
   label: string
   placeholder?: string
   digits?: boolean
@@ -22,7 +22,7 @@ interface NewRecordQuestion {
 }
 
 /** What a form can choose from, and how it is told to a person. */
-export interface RecordKind<Row extends Pickable> {
+export interface FactoryKind<Row extends Pickable> {
   noun: string
   load: () => Promise<unknown>
   shows: DataChangedType[]
@@ -37,7 +37,7 @@ export interface RecordKind<Row extends Pickable> {
   /** How a missing one is made: whoever has one of the rights is asked for its name, and for this. */
   creation?: {
     rights: Right[]
-    asks?: Record<string, NewRecordQuestion>
+    asks?: Record<string, CreationQuestion>
     placeholder?: string
     hint?: string
     maxlength?: number
@@ -47,7 +47,7 @@ export interface RecordKind<Row extends Pickable> {
   }
 }
 
-export interface RecordFieldProps<Row extends Pickable> {
+export interface FactoryFieldProps<Row extends Pickable> {
   modelValue?: number | null
   open?: boolean
   /** The chosen one's name as far as the form knows it, for as long as the list is on its way. */
@@ -74,14 +74,14 @@ export interface RecordFieldProps<Row extends Pickable> {
   wanted?: string
   empty?: string
 }
-export type RecordFieldEvents<Row> = {
+export type FactoryFieldEvents<Row> = {
   /** Null only where none can be chosen. */
   'update:modelValue': (id: number | null) => void
   'update:open': (open: boolean) => void
   /** The whole row, for what follows from it: unit, price, terms. */
   pick: (row: Row | null) => void
 }
-export interface RecordFieldSlots {
+export interface FactoryFieldSlots {
   /** In place of "new": what else leads to a missing one. */
   buttons?: (given: { word: string }) => VNode[]
 }
@@ -90,7 +90,7 @@ export interface RecordFieldSlots {
 const shared = new Map<unknown, { list: SharedList<Pickable>; fields: number }>()
 type SharedList<Row> = Loaded<Row[]> & { reload: () => Promise<void>; add: (row: Row) => void }
 
-function readOnce<Row extends Pickable>({ load }: RecordKind<Row>): SharedList<Row> {
+function readOnce<Row extends Pickable>({ load }: FactoryKind<Row>): SharedList<Row> {
   let underWay: Promise<Row[]> | undefined
   /** A device's own copy of the list lacks them at first. */
   const made: Row[] = []
@@ -109,7 +109,7 @@ function readOnce<Row extends Pickable>({ load }: RecordKind<Row>): SharedList<R
   }) as SharedList<Row>
 }
 
-export function useRecords<Row extends Pickable>(kind: RecordKind<Row>): SharedList<Row> {
+export function useFactoryChoices<Row extends Pickable>(kind: FactoryKind<Row>): SharedList<Row> {
   const held = shared.get(kind) ?? { list: readOnce(kind) as unknown as SharedList<Pickable>, fields: 0 }
   shared.set(kind, held)
   if (!held.fields++) void held.list.reload()

@@ -10,8 +10,14 @@ import type { Material, WarehouseInfo } from '@/core/model/stock/stock'
 import type { TradePartner } from '@/core/model/trade/trade'
 import type { SalaryTier } from '@/core/model/pay/wages'
 import { useFactoryStore } from '@/core/stores/factory'
-import RecordField from './RecordField.vue'
-import type { Pickable, RecordFieldEvents, RecordFieldProps, RecordFieldSlots, RecordKind } from './records'
+import FactoryField from './FactoryField.vue'
+import type {
+  FactoryFieldEvents,
+  FactoryFieldProps,
+  FactoryFieldSlots,
+  FactoryKind,
+  Pickable,
+} from './factoryChoices'
 
 /**
  * Fields that choose somebody or something the factory knows, found by two letters, or made on the spot:
@@ -19,13 +25,13 @@ import type { Pickable, RecordFieldEvents, RecordFieldProps, RecordFieldSlots, R
  *     <ProductField v-model="form.fields.product_id" @pick="(product) => (form.fields.unit = product?.unit ?? '')" />
  *     <WarehouseField v-model="form.fields.warehouse_id" label="出库仓库" :none="{ title: '自动按库存仓' }" />
  *
- * All that differs from the usual words and rows is a property (`RecordFieldProps`).
+ * All that differs from the usual words and rows is a property (`FactoryFieldProps`).
  */
-const fieldOf = <Row extends Pickable>(kind: RecordKind<Row>) => {
-  const field: FunctionalComponent<RecordFieldProps<Row>, RecordFieldEvents<Row>, RecordFieldSlots> = (
+const fieldOf = <Row extends Pickable>(kind: FactoryKind<Row>) => {
+  const field: FunctionalComponent<FactoryFieldProps<Row>, FactoryFieldEvents<Row>, FactoryFieldSlots> = (
     props,
     { slots },
-  ) => h(RecordField as unknown as FunctionalComponent, { ...props, of: kind } as object, slots)
+  ) => h(FactoryField as unknown as FunctionalComponent, { ...props, of: kind } as object, slots)
   field.inheritAttrs = false
   return field
 }
