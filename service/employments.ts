@@ -1,15 +1,19 @@
+import type { ExitRecord, ExitType, NewExit } from '../src/core/model/people/staff'
 import type { Account, FactoryRole } from './accounts'
 import { addDays, monthAfter, monthOf, today } from './clock'
 import { since } from './conditions'
-import type { Database } from './database'
+import type { Database, Holding } from './database'
 import { fenOf, number, sum, text, tidy } from './fields'
 
 declare module './database' {
   interface Kinds {
-    exit: Exit
+    exit: Holding<NewExit & Omit<ExitRecord, 'id' | ExitAlias>, Exit>
     reward: Reward
   }
 }
+
+/** What other answers call the person, the day and the reason. */
+type ExitAlias = 'worker_id' | 'user_name' | 'exit_date' | 'remark'
 
 /** The end of a membership, with what the factory still has to know of the person. */
 interface Exit {
@@ -23,7 +27,7 @@ interface Exit {
   tier_id?: number | null
   joined_at?: string | null
   date: string
-  type: string
+  type: ExitType
   reason: string
   /** "left", or "reemployed" since. */
   status: string

@@ -56,7 +56,7 @@ it('takes the first answer to an invitation, from the invited person only', asyn
   expect((await stranger('POST', path, { decision: 'accept' })).status).toBe(404)
 
   const accepted = await worker('POST', path, { decision: 'accept' })
-  expect(accepted.data).toMatchObject({ factory_name: '宏达五金厂', factory_role: 'worker' })
+  expect(accepted.data).toMatchObject({ factory_name: '宏达五金厂', role: 'worker' })
   expect((await worker('POST', path, { decision: 'accept' })).data).toEqual(accepted.data)
   expect((await worker('POST', path, { decision: 'reject' })).message).toBe('您已接受这份邀请')
   expect((await worker('GET', '/factory/permissions/effective')).data.capability_snapshot).toMatchObject({

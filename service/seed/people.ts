@@ -20,7 +20,7 @@ const TIERS: [string, number, number][] = [
 
 export function seedTeams({ keep }: Chronicle) {
   return TEAMS.flatMap(({ teams: names, ...workshop }) => {
-    const group = { leader_id: null, default_role_id: null, scope_enabled: 0, product_ids: [] }
+    const group = { leader_id: null, default_role_id: null, scope_enabled: 0 as const, product_ids: [] }
     const { id } = keep('group', { ...group, ...workshop, parent_id: null })
     return names.map((name) => keep('group', { ...group, ...workshop, name, icon: '🔨', parent_id: id }))
   })

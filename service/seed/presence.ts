@@ -1,3 +1,4 @@
+import type { ExitType, SecondmentBearer } from '../../src/core/model/people/staff'
 import { type Account, NEW_ACCOUNT } from '../accounts'
 import { addDays, today } from '../clock'
 import type { Row } from '../database'
@@ -55,6 +56,7 @@ export function seedPresence(
           punch_date: day,
           punch_in: null,
           punch_out: null,
+          shift_end: null,
           status: 'absent',
           late_minutes: 0,
           early_minutes: 0,
@@ -77,7 +79,13 @@ function seedSecondments(
   workers: Worker[],
   teams: Row<{ name: string }>[],
 ) {
-  const lend = (worker: Worker, from: number, until: number, cost_bearer: string, reason: string) => {
+  const lend = (
+    worker: Worker,
+    from: number,
+    until: number,
+    cost_bearer: SecondmentBearer,
+    reason: string,
+  ) => {
     const start_date = addDays(today(), from)
     // To the team beside his own.
     const target = teams[teams.findIndex(({ id }) => id === worker.group_id) - 1] ?? teams.at(-1)!
@@ -101,7 +109,7 @@ function seedSecondments(
 }
 
 function seedExits({ db, factoryId, keep, days, first, at }: Chronicle) {
-  const left = (name: string, phone: string, type: string, back: number, reason: string) => {
+  const left = (name: string, phone: string, type: ExitType, back: number, reason: string) => {
     const { id } = db.insert('account', {
       ...NEW_ACCOUNT,
       created_at: first,

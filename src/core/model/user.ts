@@ -50,7 +50,7 @@ export interface FactoryInfo {
 
 export interface CapabilityGrant {
   key: string
-  scope_type?: string
+  scope_type?: string | null
   scope_id?: number | string | null
 }
 

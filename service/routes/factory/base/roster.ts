@@ -1,7 +1,8 @@
+import type { NewRating } from '../../../../src/core/model/independent'
 import type { StaffMember } from '../../../../src/core/model/people/staff'
 import type { Account } from '../../../accounts'
 import type { Ask } from '../../../api'
-import type { Whole } from '../../../database'
+import type { Holding, Whole } from '../../../database'
 import { sum } from '../../../fields'
 import { inSight, wagesInSight } from './inCharge'
 import { tiersOn } from './members'
@@ -9,11 +10,12 @@ import { byId, groupBy, isBoss, ownRows } from './shared'
 
 declare module '../../../database' {
   interface Kinds {
-    rating: Rating
+    rating: Holding<NewRating, Rating>
   }
 }
 
 type Rating = {
+  factory_id: number
   worker_id: number
   work_month: string
   rating: number

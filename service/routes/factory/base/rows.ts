@@ -1,9 +1,14 @@
 import type { Holding } from '../../../database'
-import type { NewLeaveRequest } from '../../../../src/core/model/people/attendance'
+import type {
+  AttendanceRecord,
+  LeaveRequest,
+  NewLeaveRequest,
+} from '../../../../src/core/model/people/attendance'
+
 declare module '../../../database' {
   interface Kinds {
-    attendance: Attendance
-    leave_request: Holding<NewLeaveRequest, Leave>
+    attendance: Holding<Omit<AttendanceRecord, 'id'>, Attendance>
+    leave_request: Holding<NewLeaveRequest & Omit<LeaveRequest, 'id' | 'created_at'>, Leave>
     other_income: OtherIncome
     advance: Advance
   }
@@ -24,15 +29,15 @@ export type Attendance = {
   punch_in: string | null
   punch_out: string | null
   /** "absent" where he neither came nor was free. */
-  status?: string
+  status: string
   late_minutes: number
   early_minutes: number
   fine_amount: number
   /** The moment at which the shift ends by the rules of that day, where it was begun before. */
-  shift_end?: string | null
+  shift_end: string | null
   early_fine?: number
   late_fine?: number
-  username?: string | null
+  username: string
 }
 export type Leave = Answered & {
   user_id: number
@@ -40,7 +45,7 @@ export type Leave = Answered & {
   start_date: string
   end_date: string
   status: string
-  user_name?: string | null
+  user_name: string
   reason: string | null
 }
 export type OtherIncome = {

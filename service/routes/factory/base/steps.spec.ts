@@ -13,7 +13,7 @@ it('takes a step of a document once, and only from the states that lead there', 
   const { data } = await end()
   expect(data).toMatchObject({ status: 'terminated' })
   expect((await end()).data).toEqual(data)
-  await boss('PUT', `/factory/contracts/${id as number}`, { status: 'void' })
+  await boss('PUT', `/factory/contracts/${id as number}`, { status: 'expired' })
   expect(await end()).toMatchObject({ status: 409, message: '单据状态已变化，请刷新后重试' })
   service.close()
 })

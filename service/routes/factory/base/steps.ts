@@ -1,6 +1,7 @@
+import type { Decision } from '../../../../src/core/model/decision'
 import type { Api, Ask } from '../../../api'
 import { now } from '../../../clock'
-import { anyKind, type Fields, type Kind, type Kinds, type Row } from '../../../database'
+import { anyKind, type Fields, type Kind, type Kinds, type Row, type Whole } from '../../../database'
 import { text } from '../../../fields'
 import { rightsTo } from '../../../permissions'
 import { refuse } from '../../../refusal'
@@ -44,25 +45,30 @@ export function steps<K extends Kind>(api: Api, path: string, kind: K, ways: Rec
   }
 }
 
-interface Decision<K extends Kind> {
+interface Decided<K extends Kind> {
   /** What was asked for, in the words in which the person hears of the answer. */
   asked: (row: Row<Kinds[K]>) => string
   /** Refuses a decision, or does what follows from it. */
   decided: (row: Row<Kinds[K]>, ask: Ask) => void
 }
 
-/** A request that is approved or rejected, once, with the answer in its body: `{ status, reason }`. */
-export function decisions<K extends Kind>(api: Api, path: string, kind: K, { asked, decided }: Decision<K>) {
+function decisionAsked({ body }: Ask): Whole<Decision> {
+  const status =
+    (['approved', 'rejected'] as const).find((each) => each === body.status) ?? refuse('请选择通过或驳回')
+  return { status, reason: status === 'rejected' ? text(body.reason, 500) : '' }
+}
+
+/** A request that is approved or rejected, once, with the answer in its body. */
+export function decisions<K extends Kind>(api: Api, path: string, kind: K, { asked, decided }: Decided<K>) {
   const isShared = isTied('post', `${path}/:id/approve`)
   api.post(`${path}/:id/approve`, (ask) => {
     if (!isShared) needBoss(ask)
     const row = own(ask, kind, ask.id)
-    const status =
-      ['approved', 'rejected'].find((each) => each === ask.body.status) ?? refuse('请选择通过或驳回')
+    const { status, reason } = decisionAsked(ask)
     const before = (row as Fields).status
     if (before === status) return row
     if (before !== 'pending') refuse('单据状态已变化，请刷新后重试', 409)
-    const reject_reason = status === 'rejected' ? text(ask.body.reason, 500) || null : null
+    const reject_reason = reason || null
     const decision = { status, reject_reason, decided_by: ask.user.id, decided_at: now() }
     const next = ask.db.change(anyKind(kind), row.id, decision) as Row<Kinds[K]>
     decided(next, ask)

@@ -1,4 +1,4 @@
-import type { NewSecondment, OrgNodeFields } from '../../../../src/core/model/people/staff'
+import type { NewSecondment, OrgNodeFields, SecondmentBearer } from '../../../../src/core/model/people/staff'
 import type { Account } from '../../../accounts'
 import type { Holding, Row } from '../../../database'
 import { type Books, ownRows } from './shared'
@@ -19,7 +19,7 @@ export type Group = {
   icon: string
   icon_color: string
   /** Its people have the rights that hold within a team. */
-  scope_enabled: number
+  scope_enabled: 0 | 1
   factory_id?: number
 }
 
@@ -46,8 +46,8 @@ export type Secondment = {
   to_group_id: number
   start_date: string
   end_date: string
-  /** Whose cost the wages are: "original", "target" or "shared". */
-  cost_bearer: string
+  /** Whose cost the wages are. */
+  cost_bearer: SecondmentBearer
   status: string
   ended_at?: string
   /** He has been put into that team, and is to come back. */

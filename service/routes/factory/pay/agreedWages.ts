@@ -1,23 +1,31 @@
 import { type Account, type AccountFields, changeAccount } from '../../../accounts'
 import type { Ask } from '../../../api'
-import { type Wage, WAGE_FIELDS, wageOf, WAGES, wageText } from '../../../../src/core/model/pay/agreedWage'
+import {
+  type Agreed,
+  type Wage,
+  WAGE_FIELDS,
+  wageOf,
+  WAGES,
+  wageText,
+} from '../../../../src/core/model/pay/agreedWage'
 import { today } from '../../../clock'
 import { since } from '../../../conditions'
 import { fenOf, text } from '../../../fields'
 import { type SalaryType, salaryType } from '../../../payTerms'
-import type { Kinds, Row } from '../../../database'
+import type { Kinds, Row, Whole } from '../../../database'
 import { audit, type Books, notNegative, ownRows, yuanOf } from '../base/shared'
 import { needAbove } from '../base/inCharge'
 import { reprice } from './reprice'
 
 /** Somebody has one wage: the others end with it. */
-const paidBy = (field?: Wage, yuan: number | null = null) => ({
-  salary_type: (field && yuan ? WAGES[field].type : 'piece') as SalaryType,
-  monthly_salary: null,
-  daily_salary: null,
-  hourly_rate: null,
-  ...(field && { [field]: yuan }),
-})
+const paidBy = (field?: Wage, yuan: number | null = null) =>
+  ({
+    salary_type: (field && yuan ? WAGES[field].type : 'piece') as SalaryType,
+    monthly_salary: null,
+    daily_salary: null,
+    hourly_rate: null,
+    ...(field && { [field]: yuan }),
+  }) satisfies Whole<Agreed>
 
 /**
  * The pay that was typed for a member, as far as it is another than before. What is typed decides: a wage by the month, day or

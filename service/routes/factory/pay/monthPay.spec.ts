@@ -20,6 +20,7 @@ it.each([
 it('counts each day of unpaid leave once, and days of rest not at all', () => {
   const leave = (type: string, start_date: string, end_date: string, status = 'approved') => ({
     user_id: 1,
+    user_name: '李明',
     type,
     start_date,
     end_date,

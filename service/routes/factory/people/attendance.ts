@@ -1,10 +1,14 @@
-import { attendanceStats, isWorkDay } from '../../../../src/core/model/people/attendance'
+import {
+  attendanceStats,
+  type AttendanceToday,
+  isWorkDay,
+} from '../../../../src/core/model/people/attendance'
 import { isShopFloor } from '../../../../src/core/model/work/shopFloor'
 import type { Account } from '../../../accounts'
 import { type Api, type Ask, DAYS_LATE } from '../../../api'
 import { addDays, monthOf } from '../../../clock'
 import { between, since, within } from '../../../conditions'
-import type { Fields, Row } from '../../../database'
+import type { Fields, Row, Whole } from '../../../database'
 import { fenOf, flag, monthAsked, number, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
@@ -97,7 +101,8 @@ const statusOf = ({ late_minutes, early_minutes }: Pick<Attendance, 'late_minute
 function keepDay(ask: Ask, day: string, row: Row<Attendance> | undefined, punch: Partial<Attendance>) {
   const { db, user, factoryId } = ask
   const nothing = { late_minutes: 0, early_minutes: 0, late_fine: 0, early_fine: 0 }
-  const before = row && !isAbsence(row) ? row : { ...nothing, punch_in: null, punch_out: null }
+  const before =
+    row && !isAbsence(row) ? row : { ...nothing, punch_in: null, punch_out: null, shift_end: null }
   const next = { ...nothing, ...before, ...punch }
   const fields = {
     ...next,
@@ -166,7 +171,7 @@ function punchOut(ask: Ask) {
   return { ...kept, message: early_minutes ? `已打卡，早退${early_minutes}分钟` : '打卡成功' }
 }
 
-function ownToday(ask: Ask) {
+function ownToday(ask: Ask): Whole<AttendanceToday> {
   const rules = rulesOf(ask)
   const { day } = shiftOf(rules, ask.enteredAt)
   const [row] = rowsOfDays(ask, day, day)
@@ -222,6 +227,7 @@ function noteAbsent(ask: Ask, day: string, people: Account[]) {
       punch_date: day,
       punch_in: null,
       punch_out: null,
+      shift_end: null,
       status: 'absent',
       late_minutes: 0,
       early_minutes: 0,

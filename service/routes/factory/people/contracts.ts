@@ -1,8 +1,14 @@
-import type { NewContract } from '../../../../src/core/model/people/contracts'
+import type {
+  ContractSignature,
+  ContractStatus,
+  ExpiringContract,
+  LabourContract,
+  NewContract,
+} from '../../../../src/core/model/people/contracts'
 import type { Api, Ask } from '../../../api'
 import { addDays, daysUntil, now, today } from '../../../clock'
-import type { Holding, Row } from '../../../database'
-import { dayAsked, mentions, text } from '../../../fields'
+import type { Holding, Row, Whole } from '../../../database'
+import { dayAsked, mentions, text, wordAsked } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged, resource } from '../../../resource'
 import { own, ownRows } from '../base/shared'
@@ -11,10 +17,12 @@ import { memberOf } from '../base/members'
 
 declare module '../../../database' {
   interface Kinds {
-    contract: Holding<NewContract, Contract>
-    contract_signature: Signature
+    contract: Holding<NewContract & Omit<Listed, 'id' | 'created_at'>, Contract>
+    contract_signature: Holding<Omit<ContractSignature, 'id'>, Signature>
   }
 }
+
+type Listed = Omit<LabourContract, 'signatures'>
 
 type Contract = {
   worker_id: number
@@ -24,14 +32,14 @@ type Contract = {
   start_date: string
   /** Empty for a contract without an end. */
   end_date: string
-  status: string
+  status: ContractStatus
   remark: string
   terminated_at?: string
 }
 
 type Signature = {
   contract_id: number
-  sign_type: string
+  sign_type: ContractSignature['sign_type']
   image_url: string
   signed_at: string
 }
@@ -39,7 +47,7 @@ type Signature = {
 const SOON = 30
 
 /** It ends with its last day, whether or not anybody looks. */
-const standing = (row: Row<Contract>) =>
+const standing = (row: Row<Contract>): Row<Contract> =>
   row.status === 'active' && row.end_date && row.end_date < today() ? { ...row, status: 'expired' } : row
 
 function listContracts(ask: Ask) {
@@ -56,7 +64,10 @@ function listExpiring(ask: Ask) {
     .map(standing)
     .filter(({ status, end_date }) => status === 'active' && end_date && end_date <= addDays(today(), SOON))
     .sort((one, other) => one.end_date.localeCompare(other.end_date))
-    .map((row) => ({ ...row, days_remaining: daysUntil(row.end_date) }))
+    .map((row): Whole<Omit<ExpiringContract, 'signatures'>> => ({
+      ...row,
+      days_remaining: daysUntil(row.end_date),
+    }))
   return { list, total: list.length }
 }
 
@@ -83,7 +94,7 @@ function sign(ask: Ask) {
 export function answerContracts(api: Api) {
   api.get('/factory/contracts', listContracts)
   api.get('/factory/contracts/expiring', listExpiring)
-  api.get('/factory/contracts/:id', (ask) => {
+  api.get('/factory/contracts/:id', (ask): Whole<LabourContract> => {
     const contract = own(ask, 'contract', ask.id)
     return {
       ...standing(contract),
@@ -110,7 +121,7 @@ export function answerContracts(api: Api) {
       return {
         worker_id: worker.id,
         contract_type,
-        status: text(fields.status) || 'active',
+        status: wordAsked(fields.status, 'active', 'expired', 'terminated'),
         start_date,
         end_date,
         remark: text(fields.remark),

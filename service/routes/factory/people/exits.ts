@@ -1,3 +1,4 @@
+import type { StaffMember } from '../../../../src/core/model/people/staff'
 import type { Api, Ask } from '../../../api'
 import { addDays, today } from '../../../clock'
 import { dayAsked, text } from '../../../fields'
@@ -20,21 +21,23 @@ export function resigned(ask: Ask) {
   const teams = teamsInCharge(ask)
   const groups = byId(ownRows(ask, 'group'))
   const exits = ownRows(ask, 'exit', { status: 'left' })
-  return (teams ? exits.filter(({ group_id }) => teams.has(group_id ?? 0)) : exits).map((exit) => ({
-    id: exit.user_id,
-    user_id: exit.user_id,
-    permanent_id: String(exit.user_id),
-    name: exit.worker_name,
-    phone: exit.phone,
-    factory_role: exit.factory_role,
-    role: exit.factory_role,
-    factory_id: ask.factoryId,
-    group_id: exit.group_id,
-    group_name: groups.get(exit.group_id ?? 0)?.name ?? null,
-    tier_id: null,
-    status: 'resigned',
-    employment_status: 'resigned',
-  }))
+  return (teams ? exits.filter(({ group_id }) => teams.has(group_id ?? 0)) : exits).map(
+    (exit): StaffMember => ({
+      id: exit.user_id,
+      user_id: exit.user_id,
+      permanent_id: String(exit.user_id),
+      name: exit.worker_name,
+      phone: exit.phone,
+      factory_role: exit.factory_role,
+      role: exit.factory_role,
+      factory_id: ask.factoryId,
+      group_id: exit.group_id,
+      group_name: groups.get(exit.group_id ?? 0)?.name ?? null,
+      tier_id: null,
+      status: 'resigned',
+      employment_status: 'resigned',
+    }),
+  )
 }
 
 /** Somebody who left works here again, in the same team and paid as before; or is asked whether he wants to. */

@@ -1,4 +1,9 @@
-import type { GroupMember } from '../../../../src/core/model/people/staff'
+import type {
+  GroupMember,
+  GroupMembers,
+  OrgNode,
+  OrgNodeSettings,
+} from '../../../../src/core/model/people/staff'
 import type { Account } from '../../../accounts'
 import type { Api, Ask } from '../../../api'
 import type { Row, Whole } from '../../../database'
@@ -34,7 +39,7 @@ export function groupView(ask: Ask) {
     const parent = known.get(group.parent_id ?? 0)
     return parent ? levelOf(parent) + 1 : 1
   }
-  return (group: Row<Group>) => {
+  return (group: Row<Group>): Whole<Omit<OrgNode, 'children' | 'isWorker' | 'workerCount'>> => {
     const role = roles.get(group.default_role_id ?? 0)
     return {
       ...group,
@@ -53,7 +58,7 @@ function groupTree(ask: Ask) {
   const groups = ownRows(ask, 'group').map(groupView(ask))
   const people = membersOf(ask).map(rosterView(ask))
   const word = (ask.query.keyword ?? '').trim()
-  const below = (parent: number | null, named: boolean): object[] =>
+  const below = (parent: number | null, named: boolean): OrgNode[] =>
     groups
       .filter(({ parent_id }) => (parent_id ?? null) === parent)
       .flatMap((group) => {
@@ -91,7 +96,7 @@ function dissolve(ask: Ask, id: number) {
   for (const below of branch) ask.db.remove('group', below)
 }
 
-const NEW_GROUP = {
+const NEW_GROUP: Partial<Group> = {
   parent_id: null,
   icon: '📁',
   icon_color: 'c-blue',
@@ -110,7 +115,7 @@ function groupInCharge(ask: Ask) {
   return found
 }
 
-function members(ask: Ask) {
+function members(ask: Ask): Whole<Omit<GroupMembers, 'source'>> {
   const { id, name, leader_id } = teamAt(ask)
   const list = membersOf(ask)
     .filter(({ group_id }) => group_id === id)
@@ -124,7 +129,7 @@ function members(ask: Ask) {
       is_leader: id === leader_id ? 1 : 0,
     }))
     .sort((a, b) => b.is_leader - a.is_leader || a.name.localeCompare(b.name, 'zh'))
-  return { group: { id, name, leader_id }, members: list, list, total: list.length }
+  return { group: { id, name, leader_id }, members: list }
 }
 
 function productsOf(ask: Ask) {
@@ -156,11 +161,12 @@ function changeSettings(ask: Ask) {
     ...before,
     ...pick(ask.body, 'name', 'default_role_id', 'leader_id'),
   }
-  return ask.db.change('group', before.id, {
+  const settings: Whole<OrgNodeSettings> = {
     name: text(name, 30) || refuse('请输入名称'),
     default_role_id: roleAsked(ask, default_role_id, before.default_role_id),
     leader_id: leader_id ? memberOf(ask, leader_id).id : null,
-  })
+  }
+  return ask.db.change('group', before.id, settings)
 }
 
 /** What one level of the tree holds. */

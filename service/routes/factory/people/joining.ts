@@ -1,9 +1,10 @@
 import { randomBytes } from 'node:crypto'
+import type { FactoryInviteCode, JoinedFactory } from '../../../../src/core/model/people/staff'
 import { positionName } from '../../../../src/core/model/people/positions'
 import type { AccountFields } from '../../../accounts'
 import type { Api, Ask } from '../../../api'
 import { minutesFromNow, now } from '../../../clock'
-import type { Database, Kinds } from '../../../database'
+import type { Database, Kinds, Whole } from '../../../database'
 import { number, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import type { Secrets } from '../../../secrets'
@@ -32,7 +33,7 @@ export function codeToRead() {
 }
 
 /** A code that lets anyone who knows it join, for some days. Every member may bring colleagues. */
-function newInviteCode(ask: Ask, days = CODE_DAYS) {
+function newInviteCode(ask: Ask, days = CODE_DAYS): Whole<FactoryInviteCode> {
   const expires = minutesFromNow(days * 24 * 60)
   const code = { factory_id: ask.factoryId, code: codeToRead(), expires_at: expires }
   ask.db.insert('invite_code', code)
@@ -65,12 +66,12 @@ export function welcome(ask: Ask, userId: number, factoryId: number, fields: Par
 }
 
 /** Lets the asker into the factory of an invitation code. */
-function joinByCode(ask: Ask, secrets: Secrets) {
+function joinByCode(ask: Ask, secrets: Secrets): Whole<JoinedFactory> {
   const { db, user } = ask
   if (user.factory_id) refuse('您已加入工厂，请先退出原工厂')
   const factory = invitingFactory(db, secrets, user.id, ask.body.code)
   welcome(ask, user.id, factory.id)
-  return { factory_id: factory.id, factory_name: factory.name, factory_role: 'worker' }
+  return { factory_id: factory.id, factory_name: factory.name, role: 'worker' }
 }
 
 interface EmploymentInvite {
@@ -96,7 +97,7 @@ export function invite(ask: Ask, userId: number, back: Pick<EmploymentInvite, 't
 }
 
 /** An invitation is answered once, by the person it is for; saying the same again changes nothing. */
-function answerInvitation(ask: Ask) {
+function answerInvitation(ask: Ask): Whole<JoinedFactory> {
   const { db, user, id, body } = ask
   const invite = db.first('employment_invite', { id, user_id: user.id })
   if (!invite) return refuse('邀请不存在或已撤回', 404)
@@ -115,8 +116,7 @@ function answerInvitation(ask: Ask) {
     }
   }
   const factory = db.get('factory', factory_id)!
-  const factory_role = terms?.factory_role ?? 'worker'
-  return { status: decision, factory_id: factory.id, factory_name: factory.name, factory_role }
+  return { factory_id, factory_name: factory.name, role: terms?.factory_role ?? 'worker' }
 }
 
 /** Every factory begins with the same roles, whichever way its boss came. */
@@ -126,13 +126,13 @@ export function foundFactory(db: Database, fields: Kinds['factory']) {
   return factory
 }
 
-function createFactory(ask: Ask) {
+function createFactory(ask: Ask): Whole<JoinedFactory> {
   const { db, user, body } = ask
   if (user.factory_id) refuse('您已加入工厂，不能再创建')
   const name = text(body.factory_name ?? body.name, 50) || refuse('请输入工厂名称')
   const factory = foundFactory(db, { name })
   enterFactory(ask, user.id, factory.id, { factory_role: 'boss' })
-  return { factory_id: factory.id, factory_name: name, factory_role: 'boss' }
+  return { factory_id: factory.id, factory_name: name, role: 'boss' }
 }
 
 /** How people come into a factory, and out of it. */

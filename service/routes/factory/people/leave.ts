@@ -1,3 +1,4 @@
+import type { LeaveStats, NewOvertime } from '../../../../src/core/model/people/attendance'
 import { isShopFloor } from '../../../../src/core/model/work/shopFloor'
 import type { Api, Ask } from '../../../api'
 import { addDays, monthOf, today } from '../../../clock'
@@ -17,7 +18,7 @@ import { withSubgroups } from '../base/teams'
 
 declare module '../../../database' {
   interface Kinds {
-    overtime: { user_id: number; work_date: string; told: object }
+    overtime: { user_id: number; work_date: string; told: NewOvertime }
   }
 }
 
@@ -96,7 +97,7 @@ export function answerLeave(api: Api) {
         approvedCount: of('approved').length,
         rejectedCount: of('rejected').length,
         monthLeaveDays: sum(ofMonth, (leave) => daysOff(leave).length),
-      },
+      } satisfies LeaveStats,
     }
   })
   decisions(api, '/attendance/leave', 'leave_request', {

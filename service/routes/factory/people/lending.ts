@@ -1,9 +1,10 @@
+import type { SecondmentRecord } from '../../../../src/core/model/people/staff'
 import { changeAccount } from '../../../accounts'
 import type { Api, Ask } from '../../../api'
 import { now, today } from '../../../clock'
 import { since } from '../../../conditions'
-import type { Row } from '../../../database'
-import { dayAsked, text } from '../../../fields'
+import type { Row, Whole } from '../../../database'
+import { dayAsked, text, wordAsked } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
 import { inCharge, teamsInCharge } from '../base/inCharge'
@@ -55,7 +56,7 @@ export function borneElsewhere(lent: Row<Secondment>[], day: string) {
 function lent(ask: Ask) {
   const people = byId(membersOf(ask))
   const groups = byId(ownRows(ask, 'group'))
-  return (row: Row<Secondment>) => {
+  return (row: Row<Secondment>): Whole<Omit<SecondmentRecord, 'worker' | 'target_group'>> => {
     const worker_name = people.get(row.user_id)?.nickname ?? row.worker_name
     return {
       ...row,
@@ -95,7 +96,6 @@ function lend(ask: Ask) {
     end_date: since(today()),
   })
   if (isLent.length) refuse('该员工已在借调中')
-  const bearer = text(body.cost_bearer ?? body.wage_bearer)
   const row = db.insert('secondment', {
     factory_id: factoryId,
     user_id: worker.id,
@@ -104,7 +104,7 @@ function lend(ask: Ask) {
     to_group_id: target.id,
     start_date,
     end_date,
-    cost_bearer: ['target', 'shared'].includes(bearer) ? bearer : 'original',
+    cost_bearer: wordAsked(body.cost_bearer ?? body.wage_bearer, 'original', 'target', 'shared'),
     reason: text(body.reason),
     status: 'active',
   })

@@ -1,6 +1,8 @@
+import type { ReputationLog, ReputationRow } from '../../../../src/core/model/people/reputation'
 import type { Api, Ask } from '../../../api'
 import { monthOf, now, today } from '../../../clock'
 import { within } from '../../../conditions'
+import type { Whole } from '../../../database'
 import { sum } from '../../../fields'
 import { paged } from '../../../resource'
 import { type Books, groupBy, needBoss, ownRows } from '../base/shared'
@@ -77,7 +79,7 @@ function rank(ask: Ask) {
   const changes = changesOf(ask)
   const rows = membersOf(ask)
     .filter(({ factory_role }) => factory_role !== 'boss')
-    .map(({ id, nickname, factory_role }) => {
+    .map(({ id, nickname, factory_role }): Whole<ReputationRow> => {
       const reputation_score = scoreOf(changes.get(id))
       return {
         id,
@@ -87,7 +89,7 @@ function rank(ask: Ask) {
         reputation_level: levelOf(reputation_score),
       }
     })
-    .sort((one, other) => other.reputation_score - one.reputation_score || one.id - other.id)
+    .sort((one, other) => Number(other.reputation_score) - Number(one.reputation_score) || one.id - other.id)
   return paged(rows, ask.query, 50)
 }
 
@@ -96,7 +98,7 @@ function listChanges(ask: Ask) {
   const userId = Number(targetUserId) || ask.user.id
   if (userId !== ask.user.id) needBoss(ask)
   let score = FIRST_SCORE
-  const rows = (changesOf(ask).get(memberOf(ask, userId).id) ?? []).map((change) => {
+  const rows = (changesOf(ask).get(memberOf(ask, userId).id) ?? []).map((change): Whole<ReputationLog> => {
     score = added(score, change)
     return { ...change, total_score: score }
   })

@@ -1,9 +1,17 @@
 import { DUTIES } from '../../../../src/core/model/people/duties'
 import { type Position, POSITIONS } from '../../../../src/core/model/people/positions'
-import { CATALOGUE, type RightRow } from '../../../../src/core/model/people/rights'
+import {
+  CATALOGUE,
+  type CatalogueEntry,
+  type RightRow,
+  type ScopeOptions,
+} from '../../../../src/core/model/people/rights'
+import type { EffectivePack, RolePack, ScopedGrant } from '../../../../src/core/model/people/staff'
+import type { CapabilityGrant, CapabilitySnapshot } from '../../../../src/core/model/user'
 import { isShopFloor } from '../../../../src/core/model/work/shopFloor'
 import { type Account, type AccountFields, changeAccount, type Grant } from '../../../accounts'
 import type { Api, Ask } from '../../../api'
+import type { Fields, Whole } from '../../../database'
 import { text } from '../../../fields'
 import { giveOnlyOwn, keyOf, permissionsOf, type Right, rights, ROLE_PERMISSIONS } from '../../../permissions'
 import { checkSnapshot, refuse } from '../../../refusal'
@@ -20,13 +28,15 @@ const actionOf = (key: string) =>
         ? 'manage'
         : 'write'
 const capabilities = Object.entries(CATALOGUE).flatMap(([module, keys]) =>
-  Object.entries<RightRow>(keys).map(([key, { within = 'factory', implies = [] }]) => ({
-    key,
-    module,
-    action: actionOf(key),
-    default_scope: within,
-    implies,
-  })),
+  Object.entries<RightRow>(keys).map(
+    ([key, { within = 'factory', implies = [] }]): Whole<CatalogueEntry> => ({
+      key,
+      module,
+      action: actionOf(key),
+      default_scope: within,
+      implies,
+    }),
+  ),
 )
 export const KNOWN_RIGHTS = new Set<string>(capabilities.map(({ key }) => key))
 
@@ -46,28 +56,34 @@ function canLimit(ask: Ask, key: string, kind: string, id: number) {
 /** What people still type for a right that has another name now. */
 const FORMER: Record<string, Right | undefined> = { 'inventory.adjust': 'warehouse.adjust' }
 
+/** A right as it is sent; a bare key holds everywhere. */
+function grantIn(item: unknown) {
+  const { key, scopeType, scopeId } = Object(typeof item === 'string' ? { key: item } : item) as Fields
+  const name = text(key)
+  return {
+    key: FORMER[name] ?? name,
+    scopeType: text(scopeType),
+    scopeId: scopeId == null ? null : Number(scopeId),
+  } satisfies Whole<ScopedGrant>
+}
+
 /** What is to be given; what the person has already stays as it is, also if it is no longer handed out. */
 function grantsAsked(ask: Ask, value: unknown, before: Grant[] = []): Grant[] {
   const held = recordsOf(before)
   if (!Array.isArray(value)) return refuse('权限格式不正确')
-  return value.map((item) => {
-    const { key, scopeType, scopeId } = (typeof item === 'string' ? { key: item } : (item ?? {})) as {
-      [field: string]: unknown
-    }
-    const name = FORMER[text(key)] ?? text(key)
-    if (!KNOWN_RIGHTS.has(name) && !held.some((grant) => grant.key === name)) refuse(`无权授予：${name}`, 403)
-    if (scopeId == null) return name
-    const [scope_type, scope_id] = [text(scopeType), Number(scopeId)]
+  return value.map(grantIn).map(({ key, scopeType: scope_type, scopeId: scope_id }) => {
+    if (!KNOWN_RIGHTS.has(key) && !held.some((grant) => grant.key === key)) refuse(`无权授予：${key}`, 403)
+    if (scope_id === null) return key
     const isHeld = held.some(
-      (grant) => grant.key === name && grant.scope_type === scope_type && grant.scope_id === scope_id,
+      (grant) => grant.key === key && grant.scope_type === scope_type && grant.scope_id === scope_id,
     )
-    if (!isHeld && !canLimit(ask, name, scope_type, scope_id))
-      refuse(`授权范围不正确：${name}[${scope_type}:${scope_id}]`)
-    return { key: name, scope_type, scope_id }
+    if (!isHeld && !canLimit(ask, key, scope_type, scope_id))
+      refuse(`授权范围不正确：${key}[${scope_type}:${scope_id}]`)
+    return { key, scope_type, scope_id }
   })
 }
 
-const recordsOf = (grants: Grant[]) =>
+const recordsOf = (grants: Grant[]): Exclude<Grant, string>[] =>
   grants.map((grant) =>
     typeof grant === 'string' ? { key: grant, scope_type: null, scope_id: null } : grant,
   )
@@ -76,19 +92,17 @@ const recordsOf = (grants: Grant[]) =>
 function snapshotOf(ask: Ask, member = ask.user) {
   const permissions = permissionsOf(ask.db, member)
   const given = new Set(member.permissions.map(keyOf))
-  return {
-    permissions,
-    capability_snapshot: {
-      factory_id: ask.factoryId,
-      role: member.factory_role,
-      effective_capabilities: [...permissions.filter((key) => !given.has(key)), ...member.permissions],
-      records: recordsOf(member.permissions),
-    },
+  const capability_snapshot: Whole<Omit<CapabilitySnapshot, 'capabilities'>> = {
+    factory_id: ask.factoryId,
+    role: member.factory_role,
+    effective_capabilities: [...permissions.filter((key) => !given.has(key)), ...member.permissions],
+    records: recordsOf(member.permissions),
   }
+  return { permissions, capability_snapshot }
 }
 
 /** Whoever reads stock without a limit reads that of every warehouse: his pages ask for each that is named here. */
-function warehouseRecords(ask: Ask, permissions: string[]) {
+function warehouseRecords(ask: Ask, permissions: string[]): Whole<CapabilityGrant>[] {
   const isLimited = ask.user.permissions.some(
     (grant) => typeof grant === 'object' && grant.key === 'warehouse.read',
   )
@@ -103,12 +117,12 @@ function warehouseRecords(ask: Ask, permissions: string[]) {
 function answerCapabilities(api: Api) {
   api.get('/factory/permissions/effective', (ask) => {
     const { permissions, capability_snapshot: snapshot } = snapshotOf(ask)
-    const records = [...snapshot.records, ...warehouseRecords(ask, permissions)]
+    const records = [...recordsOf(ask.user.permissions), ...warehouseRecords(ask, permissions)]
     return { permissions, capability_snapshot: { ...snapshot, records } }
   })
   api.get('/factory/permissions/catalog', () => ({ capabilities }))
-  api.get('/factory/permissions/scope-options', (ask) => {
-    const named = (rows: { id: number; name?: unknown }[]) => rows.map(({ id, name }) => ({ id, name }))
+  api.get('/factory/permissions/scope-options', (ask): ScopeOptions => {
+    const named = (rows: { id: number; name: string }[]) => rows.map(({ id, name }) => ({ id, name }))
     const groups = ownRows(ask, 'group')
     return {
       warehouse: named(ownRows(ask, 'warehouse', { status: 'active' })),
@@ -158,7 +172,7 @@ const packKeys = (role: Position): string[] =>
 
 /** What one person has beside and without his position's pack. */
 const tunedFor = ({ permissions, withheld = [] }: Account) => ({
-  added: recordsOf(permissions).map(({ key, scope_type, scope_id }) => ({
+  added: recordsOf(permissions).map(({ key, scope_type, scope_id }): Whole<ScopedGrant> => ({
     key,
     scopeType: scope_type,
     scopeId: scope_id,
@@ -168,7 +182,7 @@ const tunedFor = ({ permissions, withheld = [] }: Account) => ({
 
 function answerPacks(api: Api) {
   api.get('/factory/role-packs', () => {
-    const packs = (Object.keys(POSITIONS) as Position[]).map((pack) => ({
+    const packs = (Object.keys(POSITIONS) as Position[]).map((pack): Whole<RolePack> => ({
       pack,
       title: POSITIONS[pack],
       name: POSITIONS[pack],
@@ -178,13 +192,14 @@ function answerPacks(api: Api) {
     }))
     return { packs }
   })
-  api.get('/factory/role-packs/effective/:id', (ask) => {
+  api.get('/factory/role-packs/effective/:id', (ask): Whole<EffectivePack> => {
     const member = memberInCharge(ask, ask.id)
+    const pack = member.factory_role ?? 'worker'
     return {
-      pack: member.factory_role,
-      pack_capabilities: packKeys(member.factory_role ?? 'worker'),
+      pack,
+      pack_capabilities: packKeys(pack),
       ...tunedFor(member),
-      effective: member.factory_role === 'boss' ? packKeys('boss') : permissionsOf(ask.db, member),
+      effective: pack === 'boss' ? packKeys('boss') : permissionsOf(ask.db, member),
     }
   })
   api.put('/factory/role-packs/individual/:id', (ask) => {

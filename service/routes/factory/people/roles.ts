@@ -1,4 +1,4 @@
-import type { RoleFields } from '../../../../src/core/model/people/staff'
+import type { FactoryRole, RoleFields } from '../../../../src/core/model/people/staff'
 import { BASIC_RIGHTS, ROLE_RIGHTS } from '../../../../src/core/model/people/rights'
 import { changeAccount } from '../../../accounts'
 import type { Api, Ask } from '../../../api'
@@ -13,7 +13,7 @@ import { giveRights, KNOWN_RIGHTS } from './rights'
 
 declare module '../../../database' {
   interface Kinds {
-    role: Holding<RoleFields, Role>
+    role: Holding<RoleFields & Omit<FactoryRole, 'id'>, Role>
   }
 }
 
@@ -21,7 +21,7 @@ type Role = {
   name: string
   permissions: string[]
   description: string
-  is_system?: number
+  is_system: number
   tarvik_permissions: string[]
 }
 
@@ -117,7 +117,7 @@ function answerHolders(api: Api) {
     needTeamInCharge(ask, id)
     const within = TEAM_RIGHTS.map((key) => ({ key, scope_type: 'group', scope_id: id }))
     giveOnlyOwn(ask, within)
-    return ask.db.change('group', id, { scope_enabled: Number(flag(ask.body.enabled)) })
+    return ask.db.change('group', id, { scope_enabled: flag(ask.body.enabled) ? 1 : 0 })
   })
 }
 

@@ -1,8 +1,9 @@
+import type { Agreed } from '../../../../src/core/model/pay/agreedWage'
 import { positionName } from '../../../../src/core/model/people/positions'
+import type { NewStaff, StaffFields } from '../../../../src/core/model/people/staff'
 import { isShopFloor } from '../../../../src/core/model/work/shopFloor'
 import {
   type Account,
-  type AccountFields,
   changeAccount,
   type FactoryRole,
   hashPassword,
@@ -11,6 +12,7 @@ import {
   revokeSessions,
 } from '../../../accounts'
 import type { Api, Ask } from '../../../api'
+import type { Whole } from '../../../database'
 import { flag, mentions, text } from '../../../fields'
 import { checkSnapshot, refuse } from '../../../refusal'
 import { paged } from '../../../resource'
@@ -111,34 +113,58 @@ function answerRoster(api: Api) {
   })
 }
 
+/** Whoever registered himself keeps a book of his own here: nobody else may get into that account. */
+function needAccountOfFactory(ask: Ask, { opened_by, nickname }: Account) {
+  needBoss(ask)
+  if (opened_by !== ask.factoryId) refuse(`${nickname}的账号由本人注册，密码和手机号只能由本人修改`, 403)
+}
+
 /** The phone number typed for a member, if any. Nobody has proven it: whoever runs the service signs up himself. */
-function freePhone({ db, body }: Ask, taken: string) {
+function phoneAsked(ask: Ask, before?: Account) {
+  const { db, body } = ask
   const phone = text(body.phone) || null
+  if (before && (body.phone === undefined || phone === before.phone)) return before.phone
+  if (before) needAccountOfFactory(ask, before)
   if (phone && !/^1\d{10}$/.test(phone)) refuse('请填写正确的手机号')
   const isTaken = phone === operatorPhone() || (phone && db.first('account', { phone }))
-  return isTaken ? refuse(taken) : phone
+  return isTaken ? refuse(before ? '该手机号已被使用' : '该手机号已注册，请让对方用邀请码加入') : phone
 }
 
 /** The password typed for a member, who must choose another at the first sign-in; empty when there is none. */
-function passwordAsked({ body }: Ask) {
-  const password = text(body.password)
+function passwordAsked(ask: Ask, before?: Account) {
+  const password = text(ask.body.password)
+  if (password && before) needAccountOfFactory(ask, before)
   return password && password.length < 8 ? refuse('密码至少 8 位') : password
 }
 
+type Person = NewStaff & Omit<StaffFields, keyof Agreed | 'status' | 'expected_snapshot'>
+/** What was typed of somebody beside his pay; what nobody has said stays as it was. */
+function personAsked(ask: Ask, before?: Account) {
+  const { name } = ask.body
+  const factory_role = roleAsked(ask, before?.factory_role)
+  return {
+    name: name === undefined && before ? before.nickname : text(name, 30) || refuse('请填写姓名'),
+    phone: phoneAsked(ask, before),
+    password: passwordAsked(ask, before),
+    role: factory_role,
+    factory_role,
+  } satisfies Whole<Person>
+}
+
 function addStaff(ask: Ask) {
-  const name = text(ask.body.name, 30) || refuse('请填写姓名')
+  const { name, password, role: factory_role, ...person } = personAsked(ask)
   const { id } = ask.db.insert('account', {
     ...NEW_ACCOUNT,
+    ...person,
     username: name,
     nickname: name,
-    phone: freePhone(ask, '该手机号已注册，请让对方用邀请码加入'),
-    password: hashPassword(passwordAsked(ask) || initialPassword()),
+    password: hashPassword(password || initialPassword()),
     need_change_password: true,
     opened_by: ask.factoryId,
     share_code: newShareCode(ask.db),
   })
   audit(ask, '人员', `新增员工${name}`)
-  return rosterView(ask)(enterFactory(ask, id, ask.factoryId, { factory_role: roleAsked(ask) }))
+  return rosterView(ask)(enterFactory(ask, id, ask.factoryId, { factory_role }))
 }
 
 function letGo(ask: Ask) {
@@ -146,11 +172,6 @@ function letGo(ask: Ask) {
   needNoLess(ask, member)
   audit(ask, '人员', `${member.nickname}移出工厂`)
   return endMembership(ask, member, { reason: text(ask.body.reason) })
-}
-
-/** Whoever registered himself keeps a book of his own here: nobody else may get into that account. */
-function needAccountOfFactory({ factoryId }: Ask, { opened_by, nickname }: Account) {
-  if (opened_by !== factoryId) refuse(`${nickname}的账号由本人注册，密码和手机号只能由本人修改`, 403)
 }
 
 function changeStaff(ask: Ask) {
@@ -163,24 +184,11 @@ function changeStaff(ask: Ask) {
   if (left && !takeBack(ask, ask.id)) return { ...left, invited: true }
   const member = subordinate(ask, ask.id)
   checkSnapshot(left || rosterView(ask)(member), body.expected_snapshot)
-  const fields: Partial<AccountFields> = {
-    factory_role: roleAsked(ask, member.factory_role),
-    ...wagesAsked(ask, member),
-  }
-  if (fields.factory_role !== member.factory_role)
-    audit(ask, '人员', `${member.nickname}改任${positionName(fields.factory_role)}`)
-  if (body.name !== undefined) fields.nickname = text(body.name, 30) || refuse('请填写姓名')
-  if (body.phone !== undefined && (text(body.phone) || null) !== member.phone) {
-    needBoss(ask)
-    needAccountOfFactory(ask, member)
-    fields.phone = freePhone(ask, '该手机号已被使用')
-  }
-  const password = passwordAsked(ask)
+  const { name: nickname, password, role, ...person } = personAsked(ask, member)
+  if (role !== member.factory_role) audit(ask, '人员', `${member.nickname}改任${positionName(role)}`)
+  const fields = { ...person, nickname, ...wagesAsked(ask, member) }
   if (password) {
-    needBoss(ask)
-    needAccountOfFactory(ask, member)
-    fields.password = hashPassword(password)
-    fields.need_change_password = true
+    Object.assign(fields, { password: hashPassword(password), need_change_password: true })
     revokeSessions(db, member.id)
     audit(ask, '人员', `重置${member.nickname}的登录密码`)
     const content = `${ask.user.nickname}重置了您的登录密码。登录后请先设置自己的新密码。`

@@ -1,13 +1,17 @@
-import type { NewWorkReport } from '../../../../src/core/model/people/workReports'
 import {
+  type NewWorkReport,
   WORK_REPORT_STEPS,
+  type WorkReport,
+  type WorkReportEvent,
+  type WorkReportHandling,
   type WorkReportPeriod,
   type WorkReportStatus,
   type WorkReportStep,
+  type WorkReportSummary,
 } from '../../../../src/core/model/people/workReports'
 import type { Api, Ask } from '../../../api'
 import { not } from '../../../conditions'
-import type { Holding, Row, Where } from '../../../database'
+import type { Holding, Row, Where, Whole } from '../../../database'
 import { dayAsked, flag, listOf, sum, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { tell } from '../../messages'
@@ -18,7 +22,7 @@ import { memberOf } from '../base/members'
 declare module '../../../database' {
   interface Kinds {
     work_report: Holding<NewWorkReport, Report>
-    work_report_event: Event
+    work_report_event: Holding<WorkReportHandling & Omit<WorkReportEvent, 'id'>, Event>
     work_report_periods: { periods: WorkReportPeriod[] }
   }
 }
@@ -32,7 +36,7 @@ type Report = {
   status: WorkReportStatus
   /** Who received it last. */
   assignee_user_id: number | null
-  reporter_name?: string | null
+  reporter_name: string
   category: string
   impact_level: string
   content: string
@@ -93,7 +97,7 @@ const note = ({ db, factoryId, user }: Ask, { id }: Row<Report>, step: Step) =>
     ...step,
   })
 
-const view = (report: Row<Report>) => ({ ...report, reporter_user_id: report.user_id })
+const view = (report: Row<Report>): Whole<WorkReport> => ({ ...report, reporter_user_id: report.user_id })
 
 /** One's own, those that wait for one, or all that one may see. */
 function asked(ask: Ask): Where<'work_report'> {
@@ -150,7 +154,7 @@ function take(ask: Ask, action: WorkReportStep) {
   )
 }
 
-function countByState(ask: Ask) {
+function countByState(ask: Ask): WorkReportSummary {
   const states = ['submitted', ...Object.values(WORK_REPORT_STEPS).map(({ to }) => to)] as WorkReportStatus[]
   const where = asked(ask)
   const by_status = Object.fromEntries(
@@ -173,7 +177,7 @@ export function answerWorkReports(api: Api) {
   })
   api.put(`${path}/period-config`, (ask) => {
     needBoss(ask)
-    const periods = listOf(ask.body.periods).map(({ period_type, enabled }) => ({
+    const periods = listOf(ask.body.periods).map(({ period_type, enabled }): Whole<WorkReportPeriod> => ({
       period_type: oneOf(period_type, PERIODS, '周期不正确'),
       enabled: flag(enabled),
     }))

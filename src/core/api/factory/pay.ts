@@ -28,6 +28,7 @@ import type {
   WorkerAnnualReport,
 } from '../../model/pay/wages'
 import { outbox, outboxSeries } from '../../outbox/outbox'
+import type { Decision } from '../../model/decision'
 import type { Agreed } from '../../model/pay/agreedWage'
 import type { Id, PageAsked, Rows, Undecided } from '../types'
 import { bindPerson, createBinding } from './peopleUpdate'
@@ -307,7 +308,7 @@ export const advancesApi = {
     mirror.ownAdvances(query, () => http.get<ListReply<Advance>>(`${REQUESTS}/my`, { params: query })),
   apply: (body: { amount: number; note: string | null; deduct_month: string }, options?: WriteOptions) =>
     outbox.post<Advance>('borrowing-requests.create', REQUESTS, body, options),
-  approve: (id: Id, body: { status: 'approved' | 'rejected'; reason?: string }, options?: WriteOptions) =>
+  approve: (id: Id, body: Decision, options?: WriteOptions) =>
     outbox.post('borrowing-requests.approve', path`/factory/borrowing-requests/${id}/approve`, body, options),
 }
 

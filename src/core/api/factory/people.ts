@@ -2,6 +2,7 @@ import { httpClient as http, path, type WriteOptions } from '../../http/client'
 import { cachedRead } from '../../http/getCache'
 import type { ListReply } from '../../http/readList'
 import * as mirror from '../../mirror/reads'
+import type { Decision } from '../../model/decision'
 import type {
   EffectivePack,
   ExitRecord,
@@ -60,6 +61,7 @@ import type {
   NewWorkReport,
   WorkReport,
   WorkReportEvent,
+  WorkReportHandling,
   WorkReportPeriod,
   WorkReportStep,
   WorkReportSummary,
@@ -181,11 +183,6 @@ export const permissionApi = {
     http.put(path`/factory/roles/groups/${groupId}/scope-members`, { enabled }, options),
 }
 
-interface LeaveDecision {
-  status: 'approved' | 'rejected'
-  reason?: string
-}
-
 /** Who is at work and who is off. A punch carries no time: the service dates it by when it was made. */
 export const attendanceApi = {
   punchIn: (options?: WriteOptions) =>
@@ -215,7 +212,7 @@ export const attendanceApi = {
     outbox.post('attendance.overtime', '/attendance/overtime', body, options),
   leaveList: (query: PageAsked & { status?: string }) =>
     http.get<ListReply<LeaveRequest> & { stats?: LeaveStats }>('/attendance/leave/list', { params: query }),
-  approveLeave: (id: Id, body: LeaveDecision, options?: WriteOptions) =>
+  approveLeave: (id: Id, body: Decision, options?: WriteOptions) =>
     outbox.post(
       body.status === 'approved' ? 'attendance.leave.approve' : 'attendance.leave.reject',
       path`/attendance/leave/${id}/approve`,
@@ -263,12 +260,8 @@ export const workReportApi = {
   listWorkReports: (query: PageAsked & { view: WorkReportView }) =>
     http.get<ListReply<WorkReport>>(REPORTS, { params: query }),
   submitWorkReport: (report: NewWorkReport, options?: WriteOptions) => http.post(REPORTS, report, options),
-  mutateWorkReport: (
-    id: Id,
-    action: WorkReportStep,
-    body: { target_user_id?: number; reason?: string },
-    options?: WriteOptions,
-  ) => http.post(path`/factory/work-reports/${id}/${action}`, body, options),
+  mutateWorkReport: (id: Id, action: WorkReportStep, body: WorkReportHandling, options?: WriteOptions) =>
+    http.post(path`/factory/work-reports/${id}/${action}`, body, options),
   workReportHistory: (id: Id) =>
     http.get<{ list: WorkReportEvent[] }>(path`/factory/work-reports/${id}/history`),
   workReportSummary: (query: { view: WorkReportView }) =>

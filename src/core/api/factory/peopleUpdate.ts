@@ -58,9 +58,10 @@ export const updateUserScopes = (userId: Id, groupIds: Id[], options?: WriteOpti
  */
 export async function putStaffAndTier(
   id: Id,
-  { tier_id, scope_group_ids, ...changes }: StaffChanges,
+  { tier_id, scope_group_ids, ...others }: StaffChanges,
   { idempotencyKey: key, ...options }: WriteOptions = {},
 ) {
+  const changes: Pick<StaffFields, keyof typeof others> = others
   const partly = (part: string) => ({ ...options, ...(key && { idempotencyKey: `${key}:${part}` }) })
   async function bindTier() {
     if (!tier_id || changes.status === 'resigned') return
@@ -104,11 +105,8 @@ export const unassignFromGroup = (groupId: Id, userId: Id, options?: WriteOption
     { ...options, subject: placeOf(userId) },
   )
 
-export const transferStaff = async (
-  id: Id,
-  body: { toGroupId: Id; toRole?: string },
-  options?: WriteOptions,
-) => (await outboxRequest({ ...transferOf(id, body), ...options })).data
+export const transferStaff = async (id: Id, body: { toGroupId: Id }, options?: WriteOptions) =>
+  (await outboxRequest({ ...transferOf(id, body), ...options })).data
 
 export const batchTransfer = (ids: Id[], toGroupId: Id, options?: WriteOptions) =>
   outboxSeries(

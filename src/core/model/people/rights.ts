@@ -495,7 +495,7 @@ export interface CatalogueEntry {
   /** Where it holds: "factory", "group", "workshop", "warehouse" or "self". */
   default_scope: string
   /** Rights that it needs as well. */
-  implies?: string[]
+  implies?: readonly string[]
 }
 
 /** What a right can be limited to, by the kind of its scope. */

@@ -1,4 +1,5 @@
 import type { AmountYuan } from '../independent'
+import type { Agreed } from '../pay/agreedWage'
 import type { FactoryRoleCode, Flag, SalaryType } from '../user'
 
 /** A person on the factory's roster; `id` and `user_id` are both the person's user id. */
@@ -150,7 +151,7 @@ export interface SecondmentRecord {
   worker_name?: string | null
   user_name?: string | null
   worker?: { name: string }
-  from_group_id?: number
+  from_group_id?: number | null
   from_group_name?: string | null
   to_group_id?: number
   to_group_name?: string | null
@@ -166,27 +167,13 @@ export interface SecondmentRecord {
   created_at?: string
 }
 
-/** A person of the factory as written down; a password is only for whoever gets an account. */
-export type StaffFields = Partial<
-  Pick<
-    StaffMember,
-    | 'name'
-    | 'phone'
-    | 'factory_role'
-    | 'role'
-    | 'status'
-    | 'group_id'
-    | 'tier_id'
-    | 'salary_type'
-    | 'monthly_salary'
-    | 'daily_salary'
-    | 'hourly_rate'
-  >
-> & { password?: string; expected_snapshot?: object }
-
-export type NewStaff = StaffFields & { name: string }
-/** What was changed of a person in one form; the wage tier, too, and the teams in his care. */
-export type StaffChanges = Omit<StaffFields, 'password' | 'role' | 'group_id'> & {
+/** Somebody new; he may get a password of his own. */
+export type NewStaff = Pick<StaffMember, 'name' | 'phone' | 'factory_role' | 'role'> & { password?: string }
+/** What was changed of a person, his pay included. */
+export type StaffFields = Partial<NewStaff> & Agreed & { status?: string; expected_snapshot?: object }
+/** The same in one form with his wage tier and the teams in his care, which are writes of their own. */
+export type StaffChanges = Omit<StaffFields, 'password' | 'role'> & {
+  tier_id?: number | null
   scope_group_ids?: number[]
 }
 

@@ -38,6 +38,12 @@ export interface WorkReportPeriod {
   enabled: boolean
 }
 
+/** Who takes a report over, unless it is closed, and why. */
+export interface WorkReportHandling {
+  target_user_id?: number
+  reason?: string
+}
+
 /** A step of a report's history. */
 export interface WorkReportEvent {
   id: number

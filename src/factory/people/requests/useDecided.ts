@@ -1,6 +1,6 @@
 import { computed } from 'vue'
 import { useWaiting } from '@/ui/lists/useWaiting'
-import type { Decision } from './decision'
+import type { Decision } from '@/core/model/decision'
 
 /**
  * Decisions that wait on this phone to be sent lie over their requests, the last one of each: whoever reads "待审批" there
