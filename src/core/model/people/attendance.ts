@@ -87,8 +87,29 @@ export interface NewOvertime {
   reason?: string
 }
 
-/** Rest costs nothing; any other leave is taken off the month's pay, day by day. */
-const REST_LEAVE_TYPES: ReadonlySet<string> = new Set(['休班', '排休', '调休', 'rest', 'off'])
+/** Every kind of leave, as it is offered and marked. Rest costs nothing; the others come off the month's pay, day by day. */
+export const LEAVE_TYPES: {
+  type: string
+  tone: 'good' | 'info' | 'warn' | 'bad' | 'quiet'
+  isRest?: true
+}[] = [
+  { type: '事假', tone: 'warn' },
+  { type: '病假', tone: 'bad' },
+  { type: '年假', tone: 'good' },
+  { type: '婚假', tone: 'bad' },
+  { type: '产假', tone: 'bad' },
+  { type: '丧假', tone: 'quiet' },
+  { type: '其他', tone: 'quiet' },
+  { type: '休班', tone: 'info', isRest: true },
+  { type: '排休', tone: 'info', isRest: true },
+  { type: '调休', tone: 'quiet', isRest: true },
+]
+/** With the codes by which some entries name rest. */
+const REST_LEAVE_TYPES = new Set([
+  'rest',
+  'off',
+  ...LEAVE_TYPES.flatMap((kind) => (kind.isRest ? kind.type : [])),
+])
 export const isRestLeaveType = (type?: string | null) => REST_LEAVE_TYPES.has(type?.trim() ?? '')
 
 /** Of all requests, whichever page of them is asked for. */

@@ -1,5 +1,5 @@
 import { formatDate, readDate } from '@/core/format/dates'
-import { isRestLeaveType, type LeaveRequest } from '@/core/model/people/attendance'
+import { isRestLeaveType, LEAVE_TYPES, type LeaveRequest } from '@/core/model/people/attendance'
 import type { StatusTable } from '@/ui/lists/StatusTag.vue'
 
 export const LEAVE_STATES: StatusTable = {
@@ -8,15 +8,9 @@ export const LEAVE_STATES: StatusTable = {
   rejected: ['已驳回', 'bad'],
 }
 
-export const LEAVE_TYPES: StatusTable = {
-  事假: ['事假', 'warn'],
-  病假: ['病假', 'bad'],
-  婚假: ['婚假', 'bad'],
-  产假: ['产假', 'bad'],
-  年假: ['年假', 'good'],
-  休班: ['休班', 'info'],
-  排休: ['排休', 'info'],
-}
+export const LEAVE_TAGS: StatusTable = Object.fromEntries(
+  LEAVE_TYPES.map(({ type, tone }) => [type, [type, tone]]),
+)
 
 /** The first and the last day are both off. */
 export function leaveDays({ start_date, end_date }: Pick<LeaveRequest, 'start_date' | 'end_date'>): number {

@@ -1,4 +1,4 @@
-import { isRestLeaveType } from '@/core/model/people/attendance'
+import { isRestLeaveType, LEAVE_TYPES } from '@/core/model/people/attendance'
 
 /** What the attendance form can book beside a plain day of work. */
 export type AttendanceType = 'overtime' | 'penalty' | 'leave'
@@ -9,18 +9,7 @@ export const attendanceTypes: { value: AttendanceType; title: string; subtitle: 
   { value: 'leave', title: '请假/休班', subtitle: '请假按天扣本月工资；休班不扣' },
 ]
 
-export const leaveTypeOptions = [
-  '事假',
-  '病假',
-  '年假',
-  '婚假',
-  '产假',
-  '丧假',
-  '其他',
-  '休班',
-  '排休',
-  '调休',
-].map((type) => ({
+export const leaveTypeOptions = LEAVE_TYPES.map(({ type }) => ({
   value: type,
   title: type,
   subtitle: isRestLeaveType(type) ? '休班类：不扣本月工资' : '请假类：按天扣本月工资',
