@@ -1,4 +1,4 @@
-import { readDecimal, readFen } from './typedNumber'
+import { readDecimal, readFen, wholeFen } from './typedNumber'
 
 /** Amounts are yuan, as numbers or numeric text, or whole fen in wire fields whose names end in "_cents". */
 
@@ -37,6 +37,13 @@ export function formatPrice(value: unknown): string {
 export const formatAmount2 = (value: unknown) => finite(value).toFixed(2)
 
 export const centsToYuan = (cents: unknown) => finite(cents) / 100
+export const fenOfYuan = (yuan: unknown) => wholeFen(finite(yuan) * 100)
+
+/** What amounts in yuan come to, in whole fen: adding up binary fractions would lose one now and then. */
+export const sumFen = (amounts: readonly unknown[]) =>
+  amounts.reduce<number>((fen, yuan) => fen + fenOfYuan(yuan), 0)
+/** The same in yuan. */
+export const sumYuan = (amounts: readonly unknown[]) => centsToYuan(sumFen(amounts))
 
 /** ¥1,234.50元 */
 export const yuanText = (yuan: unknown) => `${formatMoney(yuan)}元`

@@ -1,15 +1,13 @@
 import { computed, reactive } from 'vue'
 import { todayIsoDate } from '@/core/format/dates'
-import { yuanText } from '@/core/format/money'
-import { readFen, wholeFen } from '@/core/format/typedNumber'
+import { sumFen, yuanText } from '@/core/format/money'
+import { readFen } from '@/core/format/typedNumber'
 import type { WriteOptions } from '@/core/http/client'
 import { readList } from '@/core/http/readList'
 import type { DebtPayment } from '@/core/model/trade/trade'
 import { useLatest } from '@/ui/lists/useLatest'
 import { useWaiting } from '@/ui/lists/useWaiting'
 import { CUSTOMERS, type PartnerKind, SUPPLIERS } from './partners/partnerKinds'
-
-export const fenOfYuan = (yuan: unknown) => wholeFen((Number(yuan) || 0) * 100)
 
 /**
  * What was paid of one sale or purchase, and what waits on this device to be booked: nobody is to pay that twice. Sales and
@@ -40,7 +38,7 @@ export function useDebtPayments(debt: () => { of: PartnerKind; id: number } | un
   return reactive({
     booked,
     waiting,
-    waitingFen: computed(() => waiting.value.reduce((fen, { amount }) => fen + fenOfYuan(amount), 0)),
+    waitingFen: computed(() => sumFen(waiting.value.map(({ amount }) => amount))),
   })
 }
 

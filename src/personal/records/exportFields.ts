@@ -1,3 +1,4 @@
+import { sumYuan } from '@/core/format/money'
 import type { UserInfo } from '@/core/model/user'
 
 /** How a spreadsheet shows money. */
@@ -28,10 +29,7 @@ function cellNumber(value: unknown, decimals: number): number | '' {
 export const cellNumber2 = (value: unknown) => cellNumber(value, 2)
 export const cellPrice = (value: unknown) => cellNumber(value, 4)
 
-export function roundMoney2(value: unknown): number {
-  const yuan = Math.round(Number(value ?? 0) * 100) / 100
-  return Number.isFinite(yuan) ? yuan : 0
-}
+export const roundMoney2 = (value: unknown) => sumYuan([value])
 
 /** Names the file for the document, its person and its period. */
 export const exportFileName = (document: string, user: UserInfo | null | undefined, period: string) =>

@@ -1,4 +1,5 @@
 import { formatDate, formatDateTime, readDate } from '@/core/format/dates'
+import { sumYuan } from '@/core/format/money'
 import type { IndependentWorkRecord, SettledView } from '@/core/model/independent'
 
 type Work = Partial<IndependentWorkRecord> | null | undefined
@@ -55,9 +56,8 @@ export function recordAmount(record: Work): number {
 /** What a record adds to the wages, in yuan: a penalty is only noted down. */
 export const recordWage = (record: Work) => Math.max(0, figure(record?.amount) || 0)
 
-/** What records add up to, in yuan, without a rounding error. */
-export const wagesOf = (records: readonly IndependentWorkRecord[]) =>
-  records.reduce((fen, record) => fen + Math.round(recordWage(record) * 100), 0) / 100
+/** What records add up to, in yuan. */
+export const wagesOf = (records: readonly IndependentWorkRecord[]) => sumYuan(records.map(recordWage))
 
 /** Entries of work are paid for one by one; a bonus or a marked day's pay is owed by nobody in particular. */
 export const isCollected = (record: Work) =>

@@ -1,15 +1,7 @@
-import {
-  computed,
-  type MaybeRefOrGetter,
-  onScopeDispose,
-  reactive,
-  ref,
-  shallowRef,
-  toValue,
-  watch,
-} from 'vue'
+import { computed, type MaybeRefOrGetter, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
 import type { DataChangedType } from '@/core/events'
 import { readList, type RowOf } from '@/core/http/readList'
+import { readGiven } from './given'
 import { useCopySign } from './oldCopies'
 import { useDataChanged } from './useDataChanged'
 
@@ -22,6 +14,7 @@ export interface Loaded<T> {
   reload?: () => unknown
 }
 type Latest<T> = ReturnType<typeof useOnDemand<T>>
+type Load<T> = (question: unknown) => Promise<T>
 
 /**
  * Loads what a screen shows, at once, and only the newest answer counts.
@@ -43,7 +36,7 @@ export function useLatest<Question, T>(
   shows?: DataChangedType[],
 ): Latest<T>
 export function useLatest<T>(...given: unknown[]): Latest<T> {
-  const { question, load, shows } = readGiven<T>(given)
+  const { question, load, more: shows } = readGiven<Load<T>, DataChangedType[]>(given)
   const loaded = useOnDemand(() => {
     const asked = question()
     return asked === undefined ? undefined : load(asked)
@@ -78,19 +71,8 @@ export function useRows<Question, Answer>(
   shows?: DataChangedType[],
 ): Latest<RowOf<Answer>[]>
 export function useRows<Row>(...given: unknown[]): Latest<Row[]> {
-  const { question, load, shows } = readGiven(given)
-  return useLatest(question, async (asked) => readList<Row>(await load(asked)), shows)
-}
-
-/** Whether or not there is a question, which is a function as well as what loads. */
-function readGiven<T>(given: unknown[]) {
-  const isAsked = typeof given[1] === 'function'
-  const [question, load, shows] = isAsked ? given : [true, given[0], given[1]]
-  return {
-    question: () => toValue(question),
-    load: (isAsked ? load : () => (load as () => unknown)()) as (question: unknown) => Promise<T>,
-    shows: shows as DataChangedType[] | undefined,
-  }
+  const { question, load, more } = readGiven<Load<unknown>, DataChangedType[]>(given)
+  return useLatest(question, async (asked) => readList<Row>(await load(asked)), more)
 }
 
 /** Like `useLatest`, but loads only when told to (`reload`): for what not everybody needs. */

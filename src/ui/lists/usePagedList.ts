@@ -1,15 +1,7 @@
-import {
-  computed,
-  type MaybeRefOrGetter,
-  onScopeDispose,
-  reactive,
-  ref,
-  shallowRef,
-  toValue,
-  watch,
-} from 'vue'
+import { computed, type MaybeRefOrGetter, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
 import type { DataChangedType } from '@/core/events'
 import { readPage, type RowOf } from '@/core/http/readList'
+import { readGiven } from './given'
 import type { TableSort } from './table'
 import { useCopySign } from './oldCopies'
 import { useDataChanged } from './useDataChanged'
@@ -51,13 +43,8 @@ export function usePagedList<Question, Answer>(
   options?: Options<RowOf<Answer> & object>,
 ): Paged<RowOf<Answer> & object> & { answer?: Answer }
 export function usePagedList(...given: unknown[]) {
-  const isAsked = typeof given[1] === 'function'
-  const [question, load, options] = isAsked ? given : [true, given[0], given[1]]
-  return pagedList(
-    () => toValue(question),
-    (isAsked ? load : (_: unknown, page: PageQuery) => (load as (page: PageQuery) => unknown)(page)) as Load,
-    options as Options<object> | undefined,
-  )
+  const { question, load, more } = readGiven<Load, Options<object>>(given)
+  return pagedList(question, load, more)
 }
 
 type Load = (question: unknown, page: PageQuery) => Promise<unknown>

@@ -1,3 +1,4 @@
+import { sumYuan } from '../../format/money'
 import type { AmountYuan } from '../independent'
 
 /** One worker's day, as the service judged it. */
@@ -26,17 +27,16 @@ export interface AttendanceStats {
   total_fines: AmountYuan
 }
 
-/** What some days come to, in whole fen. */
+/** What some days come to. */
 export function attendanceStats(rows: { status?: string; fine_amount: AmountYuan }[]): AttendanceStats {
   const days = (status: string) => rows.filter((row) => row.status === status).length
-  const fen = rows.reduce((sum, row) => sum + (Math.round(Number(row.fine_amount) * 100) || 0), 0)
   return {
     total: rows.length,
     normal_days: days('normal'),
     late_days: days('late'),
     early_days: days('early'),
     absent_days: days('absent'),
-    total_fines: fen / 100,
+    total_fines: sumYuan(rows.map((row) => row.fine_amount)),
   }
 }
 

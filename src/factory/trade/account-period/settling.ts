@@ -1,10 +1,10 @@
 import { accountPeriodApi } from '@/core/api/factory/trade'
-import { formatNumberGrouped, yuanText } from '@/core/format/money'
+import { fenOfYuan, formatNumberGrouped, yuanText } from '@/core/format/money'
 import type { WriteOptions } from '@/core/http/client'
 import type { AccountPeriodItem } from '@/core/model/trade/accountPeriod'
 import type { Wrong } from '@/ui/forms/faults'
 import { CUSTOMERS, SUPPLIERS } from '../partners/partnerKinds'
-import { faultInPayment, fenOfYuan, payDebt } from '../payingDebt'
+import { faultInPayment, payDebt } from '../payingDebt'
 
 /** What is still open of an item, in fen. */
 export const openFenOf = ({ total_amount, paid_amount }: AccountPeriodItem) =>

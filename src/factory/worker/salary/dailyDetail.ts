@@ -1,3 +1,4 @@
+import { sumYuan } from '@/core/format/money'
 import { quantitiesText } from '@/core/format/quantity'
 import { groupBy } from '@/core/groupBy'
 import type { ProductionRecord } from '@/core/model/work/production'
@@ -5,11 +6,11 @@ import type { ProductionRecord } from '@/core/model/work/production'
 const dayOf = ({ work_date, created_at }: ProductionRecord) =>
   work_date || created_at?.split(/[ T]/, 1)[0] || ''
 
-/** What some records come to; added in fen, as the service does. */
-export function totalOf(records: ProductionRecord[]) {
-  const fen = records.reduce((sum, { amount }) => sum + Math.round((Number(amount) || 0) * 100), 0)
-  return { quantities: quantitiesText(records), yuan: fen / 100 }
-}
+/** What some records come to. */
+export const totalOf = (records: ProductionRecord[]) => ({
+  quantities: quantitiesText(records),
+  yuan: sumYuan(records.map(({ amount }) => amount)),
+})
 
 /** A month's records by day, the newest day first. */
 export const daysOf = (records: ProductionRecord[]) =>

@@ -1,5 +1,5 @@
 import { todayIsoDate } from '@/core/format/dates'
-import { formatNumberGrouped, formatPrice } from '@/core/format/money'
+import { formatNumberGrouped, formatPrice, sumYuan } from '@/core/format/money'
 import { wageOf } from '@/core/model/pay/agreedWage'
 import type { MySalarySummary, SalaryPreview, SalaryStatement, TierBinding } from '@/core/model/pay/wages'
 
@@ -27,7 +27,7 @@ export function wageParts({
   base_amount,
 }: Pick<MySalarySummary, 'piece_amount' | 'base_amount'>) {
   const byTime = Number(base_amount) || 0
-  const byPiece = Math.round((Number(piece_amount) - byTime) * 100) / 100
+  const byPiece = sumYuan([piece_amount, -byTime])
   const parts = [
     { name: '计件', yuan: byPiece },
     { name: '计时', yuan: byTime },
@@ -37,7 +37,7 @@ export function wageParts({
 
 /** What of a month comes to the worker's hands. */
 export const receivedOf = ({ actual, deduction }: Pick<MySalarySummary, 'actual' | 'deduction'>) =>
-  Math.round((Number(actual) - (Number(deduction) || 0)) * 100) / 100
+  sumYuan([actual, -Number(deduction ?? 0)])
 
 /** The first that has not expired; it counts through its last day. */
 export const currentTier = (bindings: TierBinding[], today = todayIsoDate()) =>

@@ -1,5 +1,5 @@
 import { dayText } from '@/core/format/dates'
-import { yuanText } from '@/core/format/money'
+import { sumYuan, yuanText } from '@/core/format/money'
 import type {
   BookkeepingBalance,
   BookkeepingItem,
@@ -10,9 +10,7 @@ import type {
 import type { IndependentStats } from '@/core/model/independent'
 
 const yuanOf = (value: unknown) => Number(value) || 0
-/** To the fen. */
-const sum = (...yuan: unknown[]) =>
-  Math.round(yuan.reduce<number>((total, each) => total + yuanOf(each), 0) * 100) / 100
+const sum = (...yuan: unknown[]) => sumYuan(yuan)
 
 /** Amounts below half a fen are none. */
 export const isThere = (yuan: unknown) => yuanOf(yuan) > 0.009

@@ -1,3 +1,4 @@
+import { sumYuan } from '@/core/format/money'
 import { formatQuantity } from '@/core/format/quantity'
 import { groupBy } from '@/core/groupBy'
 import { readList } from '@/core/http/readList'
@@ -28,14 +29,9 @@ export function mergeSummaryRows(answer: unknown): MonthItem[] {
 export const isPenalty = ({ record_type }: Pick<MonthlySummaryRow, 'record_type'>) =>
   record_type === 'penalty'
 
-/** To the fen. A penalty is only noted down: it has a line of its own and lowers no wage. */
+/** A penalty is only noted down: it has a line of its own and lowers no wage. */
 export const incomeTotal = (items: readonly MonthItem[]) =>
-  Math.round(
-    total(
-      items.filter((item) => !isPenalty(item)),
-      'total_amount',
-    ) * 100,
-  ) / 100
+  sumYuan(items.map((item) => !isPenalty(item) && item.total_amount))
 
 const isProduct = ({ product_id, unit }: MonthItem) => Boolean(product_id || unit)
 

@@ -1,5 +1,5 @@
 import { yearAndMonth } from '@/core/format/dates'
-import { wholeFen } from '@/core/format/typedNumber'
+import { sumYuan } from '@/core/format/money'
 import type { BonusRecord } from '@/core/model/independent'
 
 export const BONUS_TYPES = [
@@ -10,11 +10,10 @@ export const BONUS_TYPES = [
 export const bonusName = ({ bonus_type }: Pick<BonusRecord, 'bonus_type'>) =>
   bonus_type === 'monthly' ? '月度奖金' : '年度奖金'
 
-/** In yuan, added up in whole fen. */
 export function sumOfMonth(bonuses: BonusRecord[], month: string): number {
   const asked = yearAndMonth(month)
-  const fen = bonuses
-    .filter((bonus) => Number(bonus.year) === asked.year && Number(bonus.month) === asked.month)
-    .map(({ amount }) => wholeFen(Number(amount ?? 0) * 100))
-  return fen.reduce((sum, each) => sum + each, 0) / 100
+  const ofMonth = bonuses.filter(
+    (bonus) => Number(bonus.year) === asked.year && Number(bonus.month) === asked.month,
+  )
+  return sumYuan(ofMonth.map(({ amount }) => amount))
 }

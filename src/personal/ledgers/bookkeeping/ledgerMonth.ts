@@ -1,12 +1,12 @@
 import { shortDayText, todayIsoDate } from '@/core/format/dates'
-import { yuanText } from '@/core/format/money'
+import { sumYuan, yuanText } from '@/core/format/money'
 import type { BookkeepingItem, BookkeepingMonth, BookkeepingType } from '@/core/model/bookkeeping'
 
 export type Filter = 'all' | BookkeepingType
 export type LedgerDay = BookkeepingMonth['days'][number]
 
 const sumOf = (items: BookkeepingItem[], type: BookkeepingType) =>
-  items.reduce((fen, item) => fen + (item.type === type ? Math.round(Number(item.amount) * 100) : 0), 0) / 100
+  sumYuan(items.map((item) => item.type === type && item.amount))
 
 /** The days with entries of that type, and what those alone add up to. */
 export function daysShown(days: LedgerDay[], filter: Filter): LedgerDay[] {

@@ -1,3 +1,4 @@
+import { sumYuan } from '@/core/format/money'
 import type { FamilyDaily, FamilyMemberRow } from '@/core/model/family'
 
 const yuan = (value: unknown) => Number(value) || 0
@@ -61,12 +62,10 @@ export const buildYearMonths = (rows: FamilyMemberRow[]): FamilyYearMonth[] =>
     }
   })
 
-/** Added up in whole fen. */
 export function sumOf(rows: { income: number; expense: number }[]) {
-  const total = (name: 'income' | 'expense') =>
-    rows.reduce((fen, row) => fen + Math.round(row[name] * 100), 0)
-  const [income, expense] = [total('income'), total('expense')]
-  return { income: income / 100, expense: expense / 100, balance: (income - expense) / 100 }
+  const income = sumYuan(rows.map((row) => row.income))
+  const expense = sumYuan(rows.map((row) => row.expense))
+  return { income, expense, balance: sumYuan([income, -expense]) }
 }
 
 export interface FamilyDayRow {

@@ -1,5 +1,6 @@
 import { factoryToday } from '@/core/format/dates'
-import { readDecimal, readTyped, readWhole, wholeFen } from '@/core/format/typedNumber'
+import { sumFen } from '@/core/format/money'
+import { readDecimal, readTyped, readWhole } from '@/core/format/typedNumber'
 import type {
   NewSupplierDelivery,
   SupplierGoods,
@@ -69,10 +70,7 @@ const goodsOf = (lines: GoodsLine[]): SupplierGoods[] =>
 
 /** What is owed for the goods that will be saved, each line rounded as the service books it. */
 export const owedOf = (goods: SupplierGoods[]) =>
-  goods.reduce(
-    (fen, { quantity, unit_price }) => fen + (wholeFen(quantity * Number(unit_price) * 100) || 0),
-    0,
-  )
+  sumFen(goods.map(({ quantity, unit_price }) => quantity * Number(unit_price)))
 export const owedFen = (lines: GoodsLine[]) => owedOf(goodsOf(lines))
 
 /** Lines in which something was typed that nobody will find again. */

@@ -1,5 +1,6 @@
 import { independentApi } from '@/core/api/independent'
 import { weekdayLabel } from '@/core/format/dates'
+import { centsToYuan, sumFen, sumYuan } from '@/core/format/money'
 import { groupBy } from '@/core/groupBy'
 import { readList } from '@/core/http/readList'
 import type { IndependentWorkRecord } from '@/core/model/independent'
@@ -19,7 +20,6 @@ import {
   exportUserLines,
   MONEY_NUMBER_FORMAT,
   PRICE_NUMBER_FORMAT,
-  roundMoney2,
 } from '../exportFields'
 import {
   EXPORT_SETTLED,
@@ -50,7 +50,7 @@ export interface MonthlyReportExportInput {
 type Records = readonly IndependentWorkRecord[]
 
 const yuanOf = (value: unknown) => Number(value) || 0
-const totalOf = (records: Records) => records.reduce((sum, { amount }) => sum + yuanOf(amount), 0)
+const totalOf = (records: Records) => sumYuan(records.map(({ amount }) => amount))
 
 const moneyIn = (...columns: number[]) =>
   Object.fromEntries(columns.map((column) => [column, MONEY_NUMBER_FORMAT]))
@@ -110,7 +110,7 @@ export function buildPaySummaryRows(
   return [
     ['类型', '次数', '金额(元)'],
     ...(records.length
-      ? [...kinds].map(([kind, ofKind]) => [kind, ofKind.length, roundMoney2(totalOf(ofKind))])
+      ? [...kinds].map(([kind, ofKind]) => [kind, ofKind.length, totalOf(ofKind)])
       : summary.map((row) => [
           summaryTypeLabel(row.record_type),
           cellNumber2(row.cnt),
@@ -131,10 +131,8 @@ export function buildDaySettlementRows(records: Records) {
     .filter(([day]) => day)
     .sort(([one], [other]) => (one < other ? 1 : -1))
     .map(([day, entries]) => {
-      const fen = (of: (record: IndependentWorkRecord) => number) =>
-        entries.reduce((sum, record) => sum + Math.round(of(record)), 0)
-      const billed = fen(({ amount }) => yuanOf(amount) * 100)
-      const paid = fen(({ paid_cents }) => yuanOf(paid_cents))
+      const billed = sumFen(entries.map(({ amount }) => amount))
+      const paid = entries.reduce((fen, { paid_cents }) => fen + (paid_cents ?? 0), 0)
       const places = new Set(entries.map(recordPlaceName).filter((name) => name !== NO_PLACE))
       const settled = billed > 0 && billed <= paid ? 'settled' : paid > 0 ? 'partial' : 'unsettled'
       return {
@@ -146,7 +144,6 @@ export function buildDaySettlementRows(records: Records) {
         settled,
       } as const
     })
-  const yuan = (fen: number) => roundMoney2(fen / 100)
   const billed = days.reduce((sum, day) => sum + day.billed, 0)
   const paid = days.reduce((sum, day) => sum + day.paid, 0)
   return [
@@ -155,12 +152,12 @@ export function buildDaySettlementRows(records: Records) {
       day.day,
       day.places,
       day.count,
-      yuan(day.billed),
-      yuan(day.paid),
-      yuan(day.billed - day.paid),
+      centsToYuan(day.billed),
+      centsToYuan(day.paid),
+      centsToYuan(day.billed - day.paid),
       EXPORT_SETTLED[day.settled],
     ]),
-    ['合计', '', '', yuan(billed), '', yuan(billed - paid), ''],
+    ['合计', '', '', centsToYuan(billed), '', centsToYuan(billed - paid), ''],
   ]
 }
 

@@ -1,4 +1,4 @@
-import { formatMoney } from '@/core/format/money'
+import { formatMoney, sumYuan } from '@/core/format/money'
 import type { IndependentStats } from '@/core/model/independent'
 
 const INCOME = {
@@ -19,8 +19,7 @@ export function incomeRows(breakdown: IndependentStats['breakdown']) {
     .map((kind) => ({ label: INCOME[kind] as string, yuan: numberOf(breakdown?.[kind]) }))
     .filter(({ yuan }) => yuan !== 0)
   if (!rows.length) return undefined
-  const total =
-    breakdown?.total == null ? rows.reduce((sum, { yuan }) => sum + yuan, 0) : numberOf(breakdown.total)
+  const total = breakdown?.total == null ? sumYuan(rows.map(({ yuan }) => yuan)) : numberOf(breakdown.total)
   const sideIncome = numberOf(breakdown?.side_income)
   if (sideIncome > 0) rows.push({ label: '兼职收入（非工资）', yuan: sideIncome })
   return { total, rows }

@@ -1,6 +1,6 @@
 import { independentApi } from '@/core/api/independent'
 import { formatDate, monthOf, readDate } from '@/core/format/dates'
-import { wholeFen } from '@/core/format/typedNumber'
+import { fenOfYuan } from '@/core/format/money'
 import { readList } from '@/core/http/readList'
 import type { IndependentWorkRecord } from '@/core/model/independent'
 import { recordDateText } from '../recordFields'
@@ -39,8 +39,7 @@ const figure = (value: unknown) => Number(value) || 0
 
 /** What the record was booked with. Where it tells no amount, its quantity and price do, to the fen like any wage. */
 export function outputFen({ quantity, unit_price, price, amount }: IndependentWorkRecord): number {
-  if (amount != null) return Math.round(figure(amount) * 100)
-  return wholeFen(figure(quantity) * figure(unit_price ?? price) * 100)
+  return fenOfYuan(amount ?? figure(quantity) * figure(unit_price ?? price))
 }
 
 /** The day of work and the minute in which it was entered. */

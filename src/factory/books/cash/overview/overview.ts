@@ -1,4 +1,5 @@
 import { formatDate, readDate, shortDayText, todayIsoDate, dayAfter } from '@/core/format/dates'
+import { sumYuan } from '@/core/format/money'
 import type { BookkeepingAccount, BookkeepingSummary } from '@/core/model/books/cash'
 
 /** What the page shows, whichever of its names the service uses. */
@@ -8,7 +9,7 @@ export function readSummary(summary: BookkeepingSummary | null, accounts: Bookke
   return {
     income,
     expense,
-    balance: Math.round((income - expense) * 100) / 100,
+    balance: sumYuan([income, -expense]),
     budgets: summary?.budgets ?? [],
     accounts: summary?.accounts ?? accounts,
     latest: summary?.recent_transactions ?? summary?.transactions ?? [],
