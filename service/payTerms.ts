@@ -1,12 +1,13 @@
+import type { SalarySettings } from '../src/core/model/independent'
 import { addDays, today } from './clock'
-import type { Database } from './database'
+import type { Database, Holding } from './database'
 import { text, typedFen } from './fields'
 import { refuse } from './refusal'
 import { earnedFen, recordsOf } from './workBook'
 
 declare module './database' {
   interface Kinds {
-    pay_terms: DatedTerms
+    pay_terms: Holding<SalarySettings, DatedTerms>
   }
 }
 

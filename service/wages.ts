@@ -1,7 +1,7 @@
 import type { Fields, Row } from './database'
 import { MOST_FEN, amountFen, number, wholeFen } from './fields'
 import { refuse } from './refusal'
-import type { WorkProduct, WorkRecordFields } from './workBook'
+import type { PaidBy, WorkProduct, WorkRecordFields } from './workBook'
 
 /** What an independent worker has agreed on beforehand; null where nothing was. */
 export interface AgreedRates {
@@ -94,7 +94,7 @@ function monthPay(entry: Fields) {
 }
 
 /** What an entry earns, with the fields that it rests on. */
-export type Priced = Partial<WorkRecordFields> & Pick<WorkRecordFields, 'settlement_mode' | 'amount_cents'>
+export type Priced = PaidBy & Pick<WorkRecordFields, 'settlement_mode' | 'amount_cents'>
 
 /**
  * Works out what an entry earns, from what was typed and what was agreed, and answers the fields it rests on.

@@ -1,22 +1,27 @@
-import type { Database, Row } from './database'
+import type {
+  AttendanceAgreement,
+  BonusRecord,
+  NewDayMark,
+  NewIndependentProduct,
+  NewWorkPlace,
+  NewWorkRecord,
+} from '../src/core/model/independent'
+import type { Database, Holding, Row } from './database'
 import { yuan } from './fields'
 
 declare module './database' {
   interface Kinds {
-    work_record: WorkRecordFields
-    work_product: WorkProduct
-    work_place: WorkPlaceFields
-    work_month: WorkMonthFields
-    work_day: WorkDayFields
-    bonus: BonusFields
+    work_record: Holding<Omit<NewWorkRecord, keyof PaidBy | 'idempotency_key'>, WorkRecordFields>
+    work_product: Holding<Omit<NewIndependentProduct, 'price'>, WorkProduct>
+    work_place: Holding<NewWorkPlace, WorkPlaceFields>
+    work_month: Holding<AttendanceAgreement, WorkMonthFields>
+    work_day: Holding<NewDayMark, WorkDayFields>
+    bonus: Holding<Omit<BonusRecord, 'id' | 'idempotency_key'>, BonusFields>
   }
 }
 
-/** One entry of an independent worker, as it is stored. */
-export interface WorkRecordFields {
-  user_id: number
-  record_type: 'normal' | 'overtime' | 'penalty' | 'leave'
-  settlement_mode: 'piece_quantity' | 'piece_weight' | 'daily' | 'hourly' | 'monthly'
+/** What `priceEntry` has worked out an entry's pay from; each kind of pay has its part of it. */
+export interface PaidBy {
   pricing_mode?: string
   product_id?: number
   product_name?: string
@@ -34,6 +39,13 @@ export interface WorkRecordFields {
   monthly_salary_cents?: number
   attendance_days?: number
   leave_days?: number
+}
+
+/** One entry of an independent worker, as it is stored. */
+export interface WorkRecordFields extends PaidBy {
+  user_id: number
+  record_type: 'normal' | 'overtime' | 'penalty' | 'leave'
+  settlement_mode: 'piece_quantity' | 'piece_weight' | 'daily' | 'hourly' | 'monthly'
   work_content: string | null
   work_date: string
   work_time: string | null

@@ -1,7 +1,8 @@
+import type { NewLeave } from '../../src/core/model/independent'
 import { isRestLeaveType } from '../../src/core/model/people/attendance'
 import type { Api, Ask } from '../api'
 import { addDays, daysOfMonth, today } from '../clock'
-import type { Database } from '../database'
+import type { Database, Whole } from '../database'
 import { earningsOf, total } from '../earnings'
 import { amountFen, isMonth, monthAsked, number, text, wholeFen, workDay } from '../fields'
 import { refuse } from '../refusal'
@@ -46,37 +47,30 @@ function isLastWord({ db, user, enteredMs: entered_ms }: Ask, work_date: string)
 /** A day off is marked, and stands among the entries with its reason. */
 export function noteLeave(
   db: Database,
-  { user_id, work_date, work_content, work_time = null, shift = null, note }: LeaveFields,
+  { user_id, work_date, type: work_content, work_time, shift, reason = '' }: DayOff,
 ) {
   const status = isRestLeaveType(work_content) ? 'rest' : 'leave'
-  const mark = markDay(db, { user_id, work_date, status, note })
+  const mark = markDay(db, { user_id, work_date, status, note: reason })
   db.insert('work_record', {
     user_id,
     record_type: 'leave',
     settlement_mode: 'daily',
     work_content,
     work_date,
-    work_time,
-    shift,
+    work_time: work_time ?? null,
+    shift: shift ?? null,
     place_id: null,
     temporary_location: null,
     paid_on_workday: 0,
     amount_cents: 0,
     paid_cents: 0,
-    note: note || null,
+    note: reason || null,
     deleted_at: null,
   })
   return mark
 }
-interface LeaveFields {
-  user_id: number
-  work_date: string
-  /** What kind of day off it is, in the worker's word. */
-  work_content: string
-  work_time?: string | null
-  shift?: string | null
-  note: string
-}
+/** One of the days that were sent together. */
+type DayOff = Whole<Omit<NewLeave, 'start_date' | 'end_date'>> & { user_id: number }
 
 function markLeave(ask: Ask) {
   const { db, user, body } = ask
@@ -93,10 +87,10 @@ function markLeave(ask: Ask) {
       noteLeave(db, {
         user_id: user.id,
         work_date: day,
-        work_content: type,
-        work_time: text(body.work_time).startsWith(day) ? text(body.work_time) : null,
-        shift: text(body.shift) || null,
-        note: text(body.reason, 500),
+        type,
+        work_time: text(body.work_time).startsWith(day) ? text(body.work_time) : undefined,
+        shift: text(body.shift) || undefined,
+        reason: text(body.reason, 500),
       }),
     )
   }
@@ -160,7 +154,7 @@ export function answerAttendance(api: Api) {
     const { db, user, body } = ask
     const status = text(body.status)
     if (status !== 'work' && status !== 'rest' && status !== 'leave') refuse('打卡状态不正确')
-    const fields = {
+    const fields: WorkDayFields = {
       user_id: user.id,
       work_date: workDay(body.work_date),
       status,
@@ -168,7 +162,7 @@ export function answerAttendance(api: Api) {
     }
     const { user_id, work_date } = fields
     if (!isLastWord(ask, work_date)) return db.first('work_day', { user_id, work_date })
-    return markDay(db, fields as WorkDayFields)
+    return markDay(db, fields)
   })
   api.delete('/independent/attendance/logs/:day', (ask) => {
     const day = ask.params.day ?? ''

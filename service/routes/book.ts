@@ -1,6 +1,7 @@
+import type { PersonalBookkeepingEntry } from '../../src/core/model/bookkeeping'
 import type { Account } from '../accounts'
 import { daysOfMonth, monthOf, today } from '../clock'
-import type { Database } from '../database'
+import type { Database, Holding } from '../database'
 import { earningsOf } from '../earnings'
 import { monthsInFactories } from '../employments'
 import { sum } from '../fields'
@@ -10,7 +11,7 @@ import { workDone } from '../workBook'
 
 declare module '../database' {
   interface Kinds {
-    book_entry: BookEntryFields
+    book_entry: Holding<Omit<PersonalBookkeepingEntry, 'amount' | 'record_date'>, BookEntryFields>
     wage_paid: { user_id: number; month: string }
   }
 }

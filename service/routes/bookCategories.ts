@@ -1,13 +1,14 @@
+import type { BookkeepingCategoryFields } from '../../src/core/model/bookkeeping'
 import type { Api, Ask } from '../api'
 import type { EntryType } from './book'
-import type { Database } from '../database'
+import type { Database, Holding } from '../database'
 import { number, text } from '../fields'
 import { refuse } from '../refusal'
 import { type Checked, resource } from '../resource'
 
 declare module '../database' {
   interface Kinds {
-    book_category: CategoryFields
+    book_category: Holding<BookkeepingCategoryFields, CategoryFields>
   }
 }
 

@@ -1,8 +1,8 @@
-import type { BorrowingEntry } from '../../src/core/model/bookkeeping'
+import type { NewBorrowing } from '../../src/core/model/bookkeeping'
 import type { Api, Ask } from '../api'
 import { bookOf, type EntryType, figuresOf } from './book'
 import { lastMonths, today } from '../clock'
-import type { Row } from '../database'
+import type { Holding, Row } from '../database'
 import { earningsOf, total } from '../earnings'
 import { dayAsked, monthAsked, sum, text, tidy, typedFen, workDay } from '../fields'
 import { refuse } from '../refusal'
@@ -17,7 +17,12 @@ declare module '../database' {
 }
 
 /** What somebody has lent or borrowed. */
-type Borrowing = Omit<BorrowingEntry, 'id' | 'status'> & { user_id: number; settled?: boolean }
+type Borrowing = Holding<NewBorrowing> & {
+  user_id: number
+  settled?: boolean
+  /** By it the phone knows the entry whose answer got lost. */
+  idempotency_key?: string
+}
 
 const book = (type: EntryType) => (ask: Ask) => {
   const { db, user, body } = ask

@@ -1,17 +1,18 @@
 import { randomBytes } from 'node:crypto'
+import type { FamilyGroup, FamilySwitches } from '../../src/core/model/family'
 import type { Account } from '../accounts'
 import type { Api, Ask } from '../api'
 import { type BookItem, bookOf, figuresOf } from './book'
 import { monthOf, monthsOfYear, today } from '../clock'
-import type { Database, Row } from '../database'
+import type { Database, Holding, Row } from '../database'
 import { dayAsked, flag, monthAsked, number, text } from '../fields'
 import { refuse } from '../refusal'
 import { isOver } from './factory/pay/payMonths'
 
 declare module '../database' {
   interface Kinds {
-    family_group: GroupFields
-    family_member: MemberFields
+    family_group: Holding<Omit<FamilyGroup, 'id'>, GroupFields>
+    family_member: Holding<FamilySwitches, MemberFields>
     family_invite: { group_id: number; code: string }
     family_managed: ManagedFields
   }

@@ -1,7 +1,9 @@
+import type { BroadcastNotice } from '../../src/core/model/console'
+import type { MemoItem } from '../../src/core/model/messages'
 import type { Api, Ask } from '../api'
 import { minutesFromNow, now } from '../clock'
 import { since } from '../conditions'
-import type { Database } from '../database'
+import type { Database, Holding, Whole } from '../database'
 import { flag, mentions, momentAsked, text, without } from '../fields'
 import { refuse } from '../refusal'
 import { type Checked, paged, resource } from '../resource'
@@ -9,7 +11,7 @@ import { type Checked, paged, resource } from '../resource'
 declare module '../database' {
   interface Kinds {
     notification: NotificationFields
-    memo: MemoFields
+    memo: Holding<Omit<MemoItem, 'id' | 'created_at'>, MemoFields>
   }
 }
 
@@ -55,11 +57,11 @@ const NOTICE = 'platform_notice'
 export function announce(
   db: Database,
   userIds: Iterable<number>,
-  { title, content, target_path }: { title: string; content: string; target_path?: string },
+  notice: Whole<Omit<BroadcastNotice, 'audience'>>,
   from = now(),
 ) {
-  const summary = content.split('\n', 1)[0]!.slice(0, 60)
-  const fields = { type: NOTICE, title, summary, content, target_path, is_read: 0 as const, created_at: from }
+  const summary = notice.content.split('\n', 1)[0]!.slice(0, 60)
+  const fields = { ...notice, type: NOTICE, summary, is_read: 0 as const, created_at: from }
   for (const user_id of userIds) db.insert('notification', { user_id, ...fields })
 }
 

@@ -1,8 +1,9 @@
+import type { NewPayment } from '../../src/core/model/independent'
 import { fenText } from '../../src/core/format/money'
 import { groupBy } from '../../src/core/groupBy'
 import type { Api, Ask } from '../api'
 import { monthOf, now } from '../clock'
-import type { Database, Row } from '../database'
+import type { Database, Holding, Row } from '../database'
 import { amountFen, monthAsked, number, sum, text, workDay } from '../fields'
 import { refuse } from '../refusal'
 import {
@@ -17,7 +18,7 @@ import {
 
 declare module '../database' {
   interface Kinds {
-    work_payment: WorkPaymentFields
+    work_payment: Holding<Omit<NewPayment, 'idempotency_key'>, WorkPaymentFields>
   }
 }
 

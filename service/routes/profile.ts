@@ -1,34 +1,42 @@
 import { type Account, type AccountFields, changeAccount, factoryNameOf, ownPay } from '../accounts'
 import type { Api, Ask } from '../api'
 import { daysOfMonth, monthOf, now } from '../clock'
-import type { Database } from '../database'
+import type { Database, Fields } from '../database'
 import { daysWorked, during, earningsOf, total } from '../earnings'
 import { ordersDone, pastEmployments, skillsOf } from '../employments'
 import { fenOf, flag, monthAsked, number, sum, text } from '../fields'
-import { salaryType, wageRate } from '../payTerms'
+import { type PayTerms, salaryType, wageRate } from '../payTerms'
 import { refuse } from '../refusal'
 import { idLevel } from './factory/base/roster'
 import { groupBy } from './factory/base/shared'
 import { factoryMonths } from './factory/pay/pastPay'
 
+/** What is not spoken of stays as it was. */
+function payAsked(body: Fields, before: PayTerms): PayTerms {
+  const rate = (field: 'daily_salary' | 'monthly_salary' | 'hourly_rate') =>
+    text(body[field]) ? wageRate(body[field]) : before[field]
+  const {
+    full_attendance_enabled: rewards = before.full_attendance_enabled,
+    full_attendance_days = before.full_attendance_days,
+    full_attendance_bonus = before.full_attendance_bonus,
+  } = body
+  const [days, bonus] = [number(full_attendance_days), number(full_attendance_bonus)]
+  if (!(Number.isInteger(days) && days >= 1 && days <= 31)) refuse('满勤天数须为1～31的正整数')
+  if (!(bonus >= 0 && bonus <= 1_000_000)) refuse('满勤奖须为≥0的数字')
+  return {
+    salary_type: salaryType(body.salary_type, before.salary_type),
+    daily_salary: rate('daily_salary'),
+    monthly_salary: rate('monthly_salary'),
+    hourly_rate: rate('hourly_rate'),
+    full_attendance_enabled: flag(rewards),
+    full_attendance_days: days,
+    full_attendance_bonus: fenOf(bonus) / 100,
+  }
+}
+
 function salarySettings({ db, user, body }: Ask) {
-  const fields = ownPay(user)
-  fields.salary_type = salaryType(body.salary_type, fields.salary_type)
-  for (const field of ['daily_salary', 'monthly_salary', 'hourly_rate'] as const)
-    if (body[field] != null && body[field] !== '') fields[field] = wageRate(body[field])
-  if (body.full_attendance_enabled !== undefined)
-    fields.full_attendance_enabled = flag(body.full_attendance_enabled)
-  if (body.full_attendance_days !== undefined) {
-    const days = number(body.full_attendance_days)
-    fields.full_attendance_days =
-      Number.isInteger(days) && days >= 1 && days <= 31 ? days : refuse('满勤天数须为1～31的正整数')
-  }
-  if (body.full_attendance_bonus !== undefined) {
-    const bonus = number(body.full_attendance_bonus)
-    fields.full_attendance_bonus =
-      bonus >= 0 && bonus <= 1_000_000 ? fenOf(bonus) / 100 : refuse('满勤奖须为≥0的数字')
-  }
-  return describeSalary(changeAccount(db, user.id, user.factory_id ? { own_pay: fields } : fields))
+  const terms = payAsked(body, ownPay(user))
+  return describeSalary(changeAccount(db, user.id, user.factory_id ? { own_pay: terms } : terms))
 }
 
 function describeSalary(account: AccountFields) {

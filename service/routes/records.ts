@@ -1,13 +1,21 @@
+import type { WorkRecordEdit } from '../../src/core/model/independent'
 import { ownPay } from '../accounts'
 import type { Api, Ask } from '../api'
 import { addDays, now, today } from '../clock'
-import type { Fields } from '../database'
+import type { Fields, Whole } from '../database'
 import { fenOf, flag, isMonth, MOST_FEN, number, text, workDay } from '../fields'
 import { payTermsOf } from '../payTerms'
 import { checkSnapshot, refuse } from '../refusal'
 import { paged } from '../resource'
 import { type AgreedRates, piecePay, priceEntry } from '../wages'
-import { type WorkRecord, type WorkRecordFields, describeRecords, isPiece, recordsOf } from '../workBook'
+import {
+  type PaidBy,
+  type WorkRecord,
+  type WorkRecordFields,
+  describeRecords,
+  isPiece,
+  recordsOf,
+} from '../workBook'
 
 const show = ({ db, user }: Ask, record: WorkRecord) => describeRecords(db, user.id, [record])[0]
 
@@ -136,12 +144,15 @@ function updateRecord(ask: Ask) {
   if (record.paid_cents > 0) refuse('该记录已有收款，需先作废收款单才能修改。')
   const day = body.work_date ? workDay(body.work_date) : record.work_date
   if (day !== record.work_date) needUnmarkedMonth(ask, record.settlement_mode, day)
+  const told: Whole<Omit<WorkRecordEdit, keyof PaidBy | 'amount' | 'paid_on_workday'>> = {
+    work_date: day,
+    note: body.note === undefined ? record.note : text(body.note, 500) || null,
+    edit_reason: reason,
+  }
   const changed = db.change('work_record', record.id, {
     ...corrected(record, body),
-    work_date: day,
+    ...told,
     work_time: record.work_time && day + record.work_time.slice(10),
-    ...(body.note !== undefined && { note: text(body.note, 500) || null }),
-    edit_reason: reason,
   })
   return show(ask, changed)
 }

@@ -1,3 +1,4 @@
+import type { NewAccount, NewFactoryAccount } from '../../src/core/model/user'
 import { deviceName, devicePlatform } from '../../src/core/model/deviceName'
 import {
   type Account,
@@ -10,7 +11,7 @@ import {
 } from '../accounts'
 import type { Api, Ask, Handler } from '../api'
 import { minutesFromNow, now } from '../clock'
-import type { Database } from '../database'
+import type { Database, Whole } from '../database'
 import { number, text } from '../fields'
 import { salaryType, wageRate } from '../payTerms'
 import { refuse } from '../refusal'
@@ -105,12 +106,18 @@ function registerFactory(ask: Ask, secrets: Secrets) {
   const { db, body } = ask
   const name = text(body.name, 20) || refuse('请输入姓名')
   const credentials = registeredWith(ask, secrets)
-  const factory = foundFactory(db, {
-    name: text(body.factory_name, 50) || `${name}的工厂`,
+  type AboutFactory = Required<Omit<NewFactoryAccount, 'name' | 'phone' | 'password' | 'sms_code'>>
+  const { factory_name, contact_phone, ...about }: AboutFactory = {
+    factory_name: text(body.factory_name, 50) || `${name}的工厂`,
     industry: text(body.industry, 50),
     scale: text(body.scale, 50),
     address: text(body.address),
-    phone: text(body.contact_phone, 20) || credentials.phone,
+    contact_phone: text(body.contact_phone, 20) || credentials.phone,
+  }
+  const factory = foundFactory(db, {
+    ...about,
+    name: factory_name,
+    phone: contact_phone,
     contact_person: name,
   })
   const membership = { factory_id: factory.id, factory_role: 'boss' as const, joined_at: now() }
@@ -123,7 +130,7 @@ function register(ask: Ask, secrets: Secrets) {
   const username = text(body.username, 20) || refuse('请输入显示名')
   if (byName(db, username)) refuse('该显示名已被使用')
   const rate = (value: unknown) => (text(value) ? wageRate(value) : null)
-  const fields = {
+  const fields: Whole<Omit<NewAccount, 'sms_code' | 'invite_code' | 'referral_code'>> = {
     username,
     ...registeredWith(ask, secrets),
     salary_type: salaryType(body.salary_type, 'piece'),

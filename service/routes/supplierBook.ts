@@ -1,6 +1,7 @@
+import type { NewSupplierDelivery, SupplierGoods, SupplierParty } from '../../src/core/model/supplierBook'
 import type { Api, Ask } from '../api'
 import { addDays, now, today } from '../clock'
-import type { Fields, Row } from '../database'
+import type { Fields, Holding, Row } from '../database'
 import { listOf, mentions, MOST_FEN, number, sum, text, wholeFen, without, yuan } from '../fields'
 import { refuse } from '../refusal'
 import type { Secrets } from '../secrets'
@@ -8,8 +9,8 @@ import { paged } from '../resource'
 
 declare module '../database' {
   interface Kinds {
-    supplier_relation: RelationFields
-    supplier_delivery: DeliveryFields
+    supplier_relation: Holding<SupplierParty, RelationFields>
+    supplier_delivery: Holding<NewSupplierDelivery, DeliveryFields>
     supplier_invite: SupplierInvite
   }
 }
@@ -36,17 +37,18 @@ export interface RelationFields {
   payment_days: number
 }
 
+interface GoodsFields {
+  id: number
+  product_name: string
+  spec: string
+  quantity: number
+  unit: string
+  unit_price: number
+  fen: number
+}
 interface DeliveryFields extends RelationFields {
   relation_id: number | null
-  items: {
-    id: number
-    product_name: string
-    spec: string
-    quantity: number
-    unit: string
-    unit_price: number
-    fen: number
-  }[]
+  items: Holding<SupplierGoods, GoodsFields>[]
   total_fen: number
   status: 'paid' | 'unpaid'
   due_date: string
@@ -83,7 +85,7 @@ const isNamed = (row: RelationFields & { factory_name_linked?: unknown }, word?:
 
 /** What was delivered, each line to the fen; something may come along for nothing. */
 const goodsIn = (body: Fields) =>
-  listOf(body.items).map((line, index) => {
+  listOf(body.items).map((line, index): GoodsFields => {
     const [quantity, price] = [number(line.quantity), number(line.unit_price ?? 0)]
     const name = text(line.product_name) || refuse('请填写货品名称')
     if (!(quantity > 0)) refuse(`「${name}」的数量不正确`)

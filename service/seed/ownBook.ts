@@ -74,9 +74,24 @@ export function seedOwnBook(db: Database, worker: Account, months: string[]) {
   bonus(months.at(-2)!, 'monthly', 200, '质量奖')
   bonus(months.at(-1)!, 'monthly', 150, '上月全勤奖', '01')
 
-  const loan = (type: '借出' | '借入', counterparty: string, amount: number, days: number, more = {}) =>
-    db.insert('borrowing', { ...own, type, counterparty, amount, due_date: addDays(today(), days), ...more })
-  loan('借出', '小陈', 300, -60, { note: '修手机', settled: true })
-  loan('借出', '老赵', 500, -6, { note: '急用，说月初还' })
-  loan('借入', '表哥', 2000, 25, { note: '买电动车' })
+  const loan = (
+    type: '借出' | '借入',
+    counterparty: string,
+    amount: number,
+    note: string,
+    days: number,
+    settled?: boolean,
+  ) =>
+    db.insert('borrowing', {
+      ...own,
+      type,
+      counterparty,
+      amount,
+      note,
+      due_date: addDays(today(), days),
+      settled,
+    })
+  loan('借出', '小陈', 300, '修手机', -60, true)
+  loan('借出', '老赵', 500, '急用，说月初还', -6)
+  loan('借入', '表哥', 2000, '买电动车', 25)
 }

@@ -58,6 +58,7 @@ export function seed(db: Database) {
     {
       title: '记工更快了',
       content: '计件、计重、日工、小时工都在同一个窗口里记。\n网络不好时再点一次，也只记一笔。',
+      target_path: '',
     },
     minutesFromNow(10),
   )

@@ -44,12 +44,14 @@ function seedDays(diary: Diary, months: string[]) {
     monthly_salary_cents: 680000,
     full_attendance_days: 26,
   })
+  const takeOff = (work_date: string, type: string, reason = '') =>
+    noteLeave(db, { ...own, work_date, type, reason, work_time: undefined, shift: undefined })
   for (const work_date of months.flatMap(daysOfMonth)) {
     if (work_date >= today()) break
     const [weekday, luck] = [new Date(`${work_date}T00:00:00`).getDay(), between(1, 100)]
     if (weekday === 0) continue
-    if (luck === 1) noteLeave(db, { ...own, work_date, work_content: '调休', note: '' })
-    else if (luck <= 3) noteLeave(db, { ...own, work_date, work_content: '事假', note: '家里有事' })
+    if (luck === 1) takeOff(work_date, '调休')
+    else if (luck <= 3) takeOff(work_date, '事假', '家里有事')
     else if (work_date.startsWith(salaried))
       db.insert('work_day', { ...own, work_date, status: 'work', note: '' })
     else if (weekday === 6 && luck <= 60) workOutside(diary, work_date, luck)

@@ -1,20 +1,22 @@
 import { exactFen } from '../../../src/core/format/typedNumber'
+import type { PromoterProgrammeSettings, PromoterRateOverride } from '../../../src/core/model/console'
+import type { WithdrawalRequest } from '../../../src/core/model/promoter'
 import type { Account } from '../../accounts'
 import type { Api, Ask } from '../../api'
 import { today } from '../../clock'
 import { given, not, since, within } from '../../conditions'
-import type { Database } from '../../database'
+import type { Database, Holding } from '../../database'
 import { flag, isDay, mentions, number, sum, text } from '../../fields'
 import { refuse } from '../../refusal'
 import { pageAsked, paged } from '../../resource'
 
 declare module '../../database' {
   interface Kinds {
-    promoter_programme: Programme
-    promoter_rate: PromoterRate
+    promoter_programme: Holding<PromoterProgrammeSettings, Programme>
+    promoter_rate: Holding<PromoterRateOverride, PromoterRate>
     promoter_review: Review
     commission: Commission
-    withdrawal: Withdrawal
+    withdrawal: Holding<Omit<WithdrawalRequest, 'amount'>, Withdrawal>
   }
 }
 

@@ -1,3 +1,4 @@
+import type { Feedback } from '../../../src/core/model/support'
 import { groupBy } from '../../../src/core/groupBy'
 import type { Api, Ask } from '../../api'
 import { minutesFromNow, now } from '../../clock'
@@ -80,12 +81,12 @@ export function openTicket({ db, account, body }: Pick<Ask, 'db' | 'account' | '
   const stars = Math.trunc(number(body.rating)) || 0
   const priority = priorityOf(stars)
   const [first = ''] = content.split('\n', 1)
-  const contact = {
-    姓名: text(body.nickname, 50) || account?.nickname,
-    手机: text(body.phone, 30) || account?.phone,
-    评分: stars >= 1 && stars <= 5 && `${stars} 星`,
+  const contact: Record<keyof Omit<Feedback, 'content' | 'feedback_type'>, [string, unknown]> = {
+    nickname: ['姓名', text(body.nickname, 50) || account?.nickname],
+    phone: ['手机', text(body.phone, 30) || account?.phone],
+    rating: ['评分', stars >= 1 && stars <= 5 && `${stars} 星`],
   }
-  const told = Object.entries(contact).flatMap(([what, value]) => (value ? [`${what}：${value}`] : []))
+  const told = Object.values(contact).flatMap(([what, value]) => (value ? [`${what}：${value}`] : []))
   return db.insert('support_ticket', {
     user_id: account?.id ?? null,
     subject: first.length > 30 ? `${first.slice(0, 30)}…` : first,

@@ -1,10 +1,8 @@
 import { httpClient as http, path, type WriteOptions } from '../http/client'
 import type { ListReply } from '../http/readList'
-import type { BorrowingEntry } from '../model/bookkeeping'
+import type { BorrowingEntry, NewBorrowing } from '../model/bookkeeping'
 import { outbox } from '../outbox/outbox'
 import type { PageAsked } from './types'
-
-export type NewBorrowing = Omit<BorrowingEntry, 'id' | 'status' | 'idempotency_key'>
 
 /** What a person lent and borrowed. */
 export const borrowingApi = {

@@ -7,13 +7,13 @@ import type {
   AttendanceMonth,
   BonusRecord,
   DailyWages,
-  DayMark,
   DeletedWorkRecord,
   IndependentPayment,
   IndependentProduct,
   IndependentStats,
   IndependentWorkRecord,
   MonthlyWages,
+  NewDayMark,
   NewIndependentProduct,
   NewLeave,
   NewPayment,
@@ -139,7 +139,7 @@ export const independentApi = {
     http.post('/independent/attendance/months', agreement, options),
   getAttendanceLogs: (query: { month: string }) =>
     http.get<AttendanceMonth>('/independent/attendance/logs', { params: query }),
-  saveAttendanceLog: (mark: { work_date: string; status: DayMark; note?: string }, options?: WriteOptions) =>
+  saveAttendanceLog: (mark: NewDayMark, options?: WriteOptions) =>
     outbox.post('independent.attendance', '/independent/attendance/logs', mark, {
       ...options,
       subject: dayMark(mark.work_date),

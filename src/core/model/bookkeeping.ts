@@ -76,14 +76,17 @@ export interface WagePaidStatus {
   pending_amount: AmountYuan
 }
 
-/** An entry of the personal lend-and-borrow book. */
-export interface BorrowingEntry {
-  id: number
+export interface NewBorrowing {
   type: '借出' | '借入'
   counterparty: string
   amount: AmountYuan
   due_date?: string | null
   note?: string | null
+}
+
+/** An entry of the personal lend-and-borrow book. */
+export interface BorrowingEntry extends NewBorrowing {
+  id: number
   /** "已结清" once settled. */
   status?: string
   /** By it the phone knows the entry whose answer got lost. */

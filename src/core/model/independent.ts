@@ -14,23 +14,15 @@ export type IndependentSettlementMode = 'piece_quantity' | 'piece_weight' | 'dai
 /** Whether the money for an entry has come in. */
 export type SettledView = 'settled' | 'partial' | 'unsettled'
 
-/** One entry of work, pay or deduction of an independent worker. */
-export interface IndependentWorkRecord {
-  id: number
+/** An entry as it is told: what was done, and what its kind of pay is worked out from. */
+export interface NewWorkRecord {
   record_type?: IndependentRecordType
   settlement_mode?: IndependentSettlementMode
-  pricing_mode?: 'quantity' | 'weight' | 'fixed'
   product_id?: number
-  product_name?: string
-  unit?: string
-  unit_price?: AmountYuan
-  unit_price_snapshot?: AmountYuan
-  price?: AmountYuan
   quantity?: number
   gross_weight?: number
   tare_weight?: number
   net_weight?: number
-  amount?: AmountYuan
   amount_cents?: AmountCents
   rate_cents?: AmountCents
   input_mode?: 'rate' | 'direct'
@@ -39,32 +31,42 @@ export interface IndependentWorkRecord {
   /** 10 for a full day, 5 for a half one. */
   day_fraction_tenths?: number
   work_hours?: number | string
-  work_content?: string | null
   monthly_salary_cents?: AmountCents
   attendance_days?: number
   leave_days?: number
+  work_content?: string | null
   work_date?: string
   work_time?: string
   shift?: string
-  production_time?: string
-  created_at?: string
   place_id?: number
   /** A place typed by hand, for an entry without a `place_id`. */
   temporary_location?: string
+  paid_on_workday?: Flag
+  note?: string | null
+  idempotency_key?: string
+}
+
+/** One entry of work, pay or deduction of an independent worker. */
+export interface IndependentWorkRecord extends NewWorkRecord {
+  id: number
+  pricing_mode?: 'quantity' | 'weight' | 'fixed'
+  product_name?: string
+  unit?: string
+  unit_price?: AmountYuan
+  unit_price_snapshot?: AmountYuan
+  price?: AmountYuan
+  amount?: AmountYuan
+  production_time?: string
+  created_at?: string
   place_name?: string
   place_kind?: WorkPlace['kind']
   project_name?: string
-  paid_on_workday?: Flag
   settled_view?: SettledView
   paid_cents?: AmountCents
   unpaid_cents?: AmountCents
-  note?: string | null
-  idempotency_key?: string
   /** "pending" until the service has the entry. */
   sync_status?: string
 }
-
-export type NewWorkRecord = Partial<Omit<IndependentWorkRecord, 'id'>>
 
 export interface NewLeave {
   type: string
@@ -321,6 +323,12 @@ export interface NewRating {
 }
 
 export type DayMark = 'work' | 'rest' | 'leave'
+
+export interface NewDayMark {
+  work_date: string
+  status: DayMark
+  note?: string
+}
 
 export interface AttendanceAgreement {
   salary_month: string

@@ -1,8 +1,8 @@
-import { borrowingApi, type NewBorrowing } from '@/core/api/borrowing'
+import { borrowingApi } from '@/core/api/borrowing'
 import { todayIsoDate } from '@/core/format/dates'
 import { centsToYuan, yuanText } from '@/core/format/money'
 import { readFen } from '@/core/format/typedNumber'
-import type { BorrowingEntry } from '@/core/model/bookkeeping'
+import type { BorrowingEntry, NewBorrowing } from '@/core/model/bookkeeping'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 
 const INCOMPLETE = '请填写完整信息'
