@@ -15,12 +15,13 @@ export interface Kinds {
 export type Kind = keyof Kinds
 
 /**
- * All that a type of the model names, each field under its own name. An answer is made as such, so that a field which the
- * client calls otherwise, or would look for in vain, fails the types there:
+ * All that a type of the model names, in its rows as well, each field under its own name. An answer is made as such, so that
+ * a field which the client calls otherwise, or would look for in vain, fails the types there:
  *
  *     const show = (row: Row<Contract>): Whole<Omit<LabourContract, 'signatures'>> => ({ ...row, status: stateOf(row) })
  */
-export type Whole<T> = { [Field in keyof Required<T>]: T[Field] }
+export type Whole<T> = { [Field in keyof Required<T>]: Parts<T[Field]> }
+type Parts<T> = T extends (infer Row)[] ? Parts<Row>[] : T extends object ? Whole<T> : T
 
 /**
  * A row that holds all that a form sends, each field under its own name. A new field of the form then fails the types until

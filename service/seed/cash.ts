@@ -52,6 +52,7 @@ export function seedBossBook(db: Database, boss: Account) {
       fen: yuan * 100,
       status: 'active',
       is_default: index === 0 ? 1 : 0,
+      idempotency_key: '',
     }),
   )
   for (let ago = 92; ago >= 0; ago--)
@@ -62,7 +63,7 @@ export function seedBossBook(db: Database, boss: Account) {
       const { id } = accounts[account]!
       const fen = between(least, most) * 100
       const entry = { type, fen, account_id: id, ...named(category), transaction_date, note }
-      db.insert('boss_entry', { ...own, ...entry, created_at: transaction_date })
+      db.insert('boss_entry', { ...own, ...entry, idempotency_key: '', created_at: transaction_date })
       const balance = db.get('boss_account', id)!.fen
       db.change('boss_account', id, { fen: balance + (type === 'income' ? fen : -fen) })
     }

@@ -3,7 +3,8 @@ import type { Row } from '../database'
 import { sum } from '../fields'
 import type { OutputRecord } from '../routes/factory/base/output'
 import { groupBy, timesPrice } from '../routes/factory/base/shared'
-import type { Direction } from '../routes/factory/trade/notedDebts'
+import type { Terms } from '../routes/factory/base/trades'
+import type { DebtDirection } from '../../src/core/model/trade/accountPeriod'
 import { dueDate } from '../routes/factory/trade/sides'
 import type { Chronicle } from './chronicle'
 import type { SeededMaterial, SeededProduct, Warehouses } from './goods'
@@ -45,8 +46,8 @@ export function seedTrade(
     })
   const customers = CUSTOMERS.map(party('customer'))
   const suppliers = SUPPLIERS.map(party('supplier'))
-  const cash = { payment_mode: 'cash', payment_days: 0, month_end_settlement: 0 }
-  const credit = { payment_mode: 'credit', payment_days: 30, month_end_settlement: 0 }
+  const cash: Terms = { payment_mode: 'cash', payment_days: 0, month_end_settlement: 0 }
+  const credit: Terms = { payment_mode: 'credit', payment_days: 30, month_end_settlement: 0 }
   const terms = (day: string, onCredit: boolean) =>
     onCredit ? { ...credit, due_date: dueDate(credit, day) } : { ...cash, due_date: day }
   const move = (
@@ -83,8 +84,17 @@ export function seedTrade(
   ) => {
     const { id, payment_mode, due_date: day, total } = trade
     if (payment_mode === 'cash' || day >= today() || between(1, 4) === 1) return
-    const paid = { trade_id: id, party, amount: total, created_at: at(day, 660) }
-    keep(kind, { ...paid, [`${kind}_date`]: day, [`${kind}_method`]: '银行转账' })
+    const paid = {
+      trade_id: id,
+      party,
+      amount: total,
+      remark: '',
+      idempotency_key: '',
+      created_at: at(day, 660),
+    }
+    const method = '银行转账'
+    if (kind === 'receipt') keep(kind, { ...paid, receipt_date: day, receipt_method: method })
+    else keep(kind, { ...paid, payment_date: day, payment_method: method })
   }
 
   const madeOn = groupBy(output, ({ work_date }) => work_date)
@@ -121,6 +131,7 @@ export function seedTrade(
           ...terms(day, index % 2 === 0),
           status: 'active',
           remark: '',
+          idempotency_key: '',
           created_at: when,
         })
         settle('payment', purchase, supplier.name)
@@ -173,6 +184,7 @@ export function seedTrade(
         ...terms(day, place % 2 === 0),
         status: 'active',
         remark: '',
+        idempotency_key: '',
         created_at: at(day, 1050),
       })
       settle('receipt', sale, customer.name)
@@ -186,7 +198,13 @@ export function seedTrade(
 
 /** What is owed without a sale or purchase behind it. */
 export function seedNotedDebts({ factoryId, keep }: Chronicle) {
-  const noted = (type: Direction, counterparty: string, description: string, total: number, days: number) =>
+  const noted = (
+    type: DebtDirection,
+    counterparty: string,
+    description: string,
+    total: number,
+    days: number,
+  ) =>
     keep('noted_debt', {
       factory_id: factoryId,
       type,

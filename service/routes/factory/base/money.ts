@@ -1,5 +1,6 @@
 import { lastDayOf, today } from '../../../clock'
-import type { Kinds, Row } from '../../../database'
+import type { ResultSource } from '../../../../src/core/model/reports/sources'
+import type { Kinds, Row, Whole } from '../../../database'
 import { fenOf, sum, text } from '../../../fields'
 import { groupBy } from './shared'
 
@@ -37,6 +38,10 @@ export interface Movement {
   id: number
   title: string
 }
+
+/** A document behind a figure; its state and its voucher are told where they say something. */
+export type Source = Whole<Omit<ResultSource, 'doc_no' | 'status' | 'voucher_no'>> &
+  Pick<ResultSource, 'status' | 'voucher_no'> & { amount_cents: number }
 
 /** States of an advance that was handed out. */
 export const LENT = ['approved', 'deducted']

@@ -1,4 +1,6 @@
+import type { VoucherDraft } from '../../../../src/core/model/books/finance'
 import { monthOf, today } from '../../../clock'
+import type { Holding } from '../../../database'
 import { refuse } from '../../../refusal'
 import { accountSums, type BookAccount, type Movement, moneyOf } from './money'
 import { type Books, ownRows } from './shared'
@@ -20,13 +22,17 @@ interface LedgerMonth {
   sums: Record<number, [debit: number, credit: number]>
 }
 
-export interface VoucherLine {
-  account_id: number
-  debit: number
-  credit: number
-}
+type SnakeCase<Name> = Name extends `${infer First}${infer Rest}`
+  ? `${First extends Lowercase<First> ? First : `_${Lowercase<First>}`}${SnakeCase<Rest>}`
+  : ''
+type InSnakeCase<T> = { [Name in keyof T as SnakeCase<Name>]: T[Name] }
 
-export interface Voucher {
+export type VoucherLine = Holding<
+  InSnakeCase<Omit<VoucherDraft['lines'][number], 'debitCents' | 'creditCents'>>,
+  { account_id: number; debit: number; credit: number }
+>
+
+export type Voucher = {
   factory_id: number
   period: string
   business_date: string
@@ -44,7 +50,7 @@ declare module '../../../database' {
   interface Kinds {
     ledger_account: LedgerAccount
     ledger_month: LedgerMonth
-    voucher: Voucher
+    voucher: Holding<InSnakeCase<VoucherDraft>, Voucher>
   }
 }
 

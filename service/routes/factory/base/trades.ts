@@ -1,18 +1,20 @@
-import type { Row } from '../../../database'
+import type { ScrapSale } from '../../../../src/core/model/stock/scrap'
+import type { NewPurchase, NewSale } from '../../../../src/core/model/trade/trade'
+import type { Holding, Row } from '../../../database'
 import { fenOf, tidy } from '../../../fields'
 import { yuanOf } from './shared'
 
 declare module '../../../database' {
   interface Kinds {
-    sale: Trade
-    purchase: Trade
+    sale: Holding<NewSale & ScrapSale, Sale>
+    purchase: Holding<NewPurchase, Purchase>
   }
 }
 
 export type Terms = {
-  payment_mode: string
+  payment_mode: 'cash' | 'credit'
   payment_days: number
-  month_end_settlement: number
+  month_end_settlement: 0 | 1
 }
 /** A purchase or a sale of one thing. */
 export type Trade = Terms & {
@@ -30,18 +32,15 @@ export type Trade = Terms & {
   due_date: string
   /** When nothing was left to pay of it. Without it something may be: what is open is looked for only there. */
   settled_at?: string | null
-  customer?: string | null
-  customer_id?: number | null
-  purchase_date?: string | null
-  remark?: string | null
-  sale_date?: string | null
-  settlement_label?: string | null
-  warehouse_id?: number | null
+  remark: string
+  warehouse_id: number | null
   /** By it the phone knows the entry whose answer got lost. */
-  idempotency_key?: string
-  supplier?: string | null
-  supplier_id?: number | null
-}
+  idempotency_key: string
+} & Partial<Sold & Bought>
+type Sold = { customer: string; customer_id: number | null; sale_date: string }
+type Bought = { supplier: string; supplier_id: number | null; purchase_date: string }
+export type Sale = Trade & Sold
+export type Purchase = Trade & Bought
 export const settlementLabel = (terms: Terms) =>
   terms.payment_mode === 'cash'
     ? '现款'
@@ -50,7 +49,7 @@ export const settlementLabel = (terms: Terms) =>
       : `账期${terms.payment_days}天`
 
 /** As it stands now: without what came back of it. */
-export function showTrade(trade: Row<Trade>): Row<Trade> {
+export function showTrade<T extends Trade>(trade: Row<T>) {
   const { quantity, returned_quantity, refunded, total } = trade
   return {
     ...trade,

@@ -1,11 +1,14 @@
 import type {
+  AccountTransfer,
+  BookkeepingAccount,
   BookkeepingAccountFields,
+  BookkeepingTransaction,
   NewBookkeepingTransaction,
 } from '../../../../src/core/model/books/cash'
 import { fenText } from '../../../../src/core/format/money'
 import type { Api, Ask } from '../../../api'
 import { given, within } from '../../../conditions'
-import type { Fields, Holding, Row } from '../../../database'
+import type { Fields, Holding, Row, Whole } from '../../../database'
 import { amountFen, fenOf, flag, momentAsked, monthAsked, number, text } from '../../../fields'
 import { checkSnapshot, refuse } from '../../../refusal'
 import type { EntryType } from '../../book'
@@ -16,7 +19,7 @@ declare module '../../../database' {
   interface Kinds {
     boss_account: Holding<Omit<BookkeepingAccountFields, 'initial_balance'>, BossAccount>
     boss_entry: Holding<Omit<NewBookkeepingTransaction, 'amount'>, BossEntry>
-    boss_transfer: Transfer
+    boss_transfer: Holding<Omit<AccountTransfer, 'amount'>, Transfer>
   }
 }
 
@@ -30,7 +33,7 @@ interface BossAccount {
   /** One of those in use: the one that a new entry begins with. */
   is_default: 0 | 1
   /** Of the last transfer out of it: by this a phone knows what it could not hear the answer to. */
-  idempotency_key?: string
+  idempotency_key: string
 }
 
 type Transfer = {
@@ -54,7 +57,7 @@ export interface BossEntry extends CategoryAsBooked {
   transaction_date: string
   note: string
   /** By it the phone knows the entry whose answer got lost. */
-  idempotency_key?: string
+  idempotency_key: string
 }
 
 /*
@@ -70,7 +73,10 @@ export const amountAsked = (value: unknown, demand = '请输入有效金额') =>
 const ACCOUNT_TYPES = ['cash', 'bank', 'alipay', 'wechat', 'other']
 
 /** An edit sends the balance as `initial_balance`, and tells by the same name which one it saw. */
-const accountView = ({ fen, ...account }: Row<BossAccount>) => ({
+const accountView = ({
+  fen,
+  ...account
+}: Row<BossAccount>): Whole<BookkeepingAccount & BookkeepingAccountFields> => ({
   ...account,
   current_balance: fen / 100,
   initial_balance: fen / 100,
@@ -110,7 +116,12 @@ function saveAccount(ask: Ask, before?: Row<BossAccount>) {
   }
   const { id } = before
     ? ask.db.change('boss_account', before.id, fields)
-    : ask.db.insert('boss_account', { factory_id: ask.factoryId, ...fields, is_default: 0 })
+    : ask.db.insert('boss_account', {
+        factory_id: ask.factoryId,
+        ...fields,
+        is_default: 0,
+        idempotency_key: '',
+      })
   settleDefault(ask, flag(is_default) ? id : undefined)
   return accountView(own(ask, 'boss_account', id))
 }
@@ -184,7 +195,10 @@ function answerAccounts(api: Api) {
   api.post('/bookkeeping/accounts/transfer', transfer)
 }
 
-export const entryView = ({ fen, ...entry }: Row<BossEntry>) => ({ ...entry, amount: fen / 100 })
+export const entryView = ({ fen, ...entry }: Row<BossEntry>): Whole<BookkeepingTransaction> => ({
+  ...entry,
+  amount: fen / 100,
+})
 const effectOf = ({ type, fen }: BossEntry) => (type === 'income' ? fen : -fen)
 
 /** An entry keeps the category that it has, also when that is gone. */
@@ -202,7 +216,7 @@ export function bookedCategory(
   return { category_id: category.id, category_name: category.name, category_icon: category.icon }
 }
 
-function checkedEntry(ask: Ask, before?: Row<BossEntry>): BossEntry {
+function checkedEntry(ask: Ask, before?: Row<BossEntry>): Omit<BossEntry, 'idempotency_key'> {
   const sent = { ...before, ...ask.body } as Fields
   const type = before?.type ?? (sent.type === 'income' ? 'income' : 'expense')
   /** A day without a time keeps the time that the entry has. */

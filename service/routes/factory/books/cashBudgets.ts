@@ -1,8 +1,8 @@
 import type { Api, Ask } from '../../../api'
 import { daysUntil, lastDayOf, today } from '../../../clock'
 import { given, within } from '../../../conditions'
-import type { BudgetFields } from '../../../../src/core/model/books/cash'
-import type { Holding, Row } from '../../../database'
+import type { BookkeepingBudget, BudgetFields } from '../../../../src/core/model/books/cash'
+import type { Holding, Row, Whole } from '../../../database'
 import { refuse } from '../../../refusal'
 import { categoriesOf } from '../../bookCategories'
 import { needBoss, own, ownRows } from '../base/shared'
@@ -23,7 +23,7 @@ const runningPeriod = (period: BossBudget['period']) => today().slice(0, period 
 
 function budgetView(ask: Ask) {
   const categories = new Map(categoriesOf(ask.db, ask.user.id).map((each) => [each.id, each]))
-  return ({ fen, ...budget }: Row<BossBudget>) => {
+  return ({ fen, ...budget }: Row<BossBudget>): Whole<BookkeepingBudget> => {
     const now = runningPeriod(budget.period)
     const last = budget.period === 'yearly' ? `${now}-12-31` : lastDayOf(now)
     const spent = ask.db.sum(

@@ -1,3 +1,9 @@
+import type {
+  BookkeepingSummary,
+  BookkeepingTotals,
+  BookkeepingTrendPoint,
+  CategorySpending,
+} from '../../../../src/core/model/books/cash'
 import type { Api, Ask } from '../../../api'
 import { addDays, lastDayOf, mondayOf, monthOf, today } from '../../../clock'
 import { between } from '../../../conditions'
@@ -26,7 +32,7 @@ function periodAsked({ period, date = '' }: Ask['query']): [from: string, until:
 const entriesIn = (ask: Ask, [from, until]: [string, string]) =>
   ownRows(ask, 'boss_entry', { transaction_date: between(from, `${until} 99`) })
 
-const totals = (entries: BossEntry[]) => {
+const totals = (entries: BossEntry[]): BookkeepingTotals => {
   const of = (type: EntryType) => sum(entries, (entry) => (entry.type === type ? entry.fen : 0)) / 100
   return { income: of('income'), expense: of('expense') }
 }
@@ -38,7 +44,7 @@ export function periodStatistics(ask: Ask) {
 }
 
 /** By day, of a year by month, as far as it has come; nothing where nothing was booked. */
-function trend(ask: Ask) {
+function trend(ask: Ask): BookkeepingTrendPoint[] {
   needBoss(ask)
   const [from, until] = periodAsked(ask.query)
   const entries = entriesIn(ask, [from, until])
@@ -50,7 +56,7 @@ function trend(ask: Ask) {
   const steps: string[] = []
   for (let day = from; stepOf(day) <= last && day <= until; day = addDays(day, 1))
     if (steps.at(-1) !== stepOf(day)) steps.push(stepOf(day))
-  return steps.map((step) => {
+  return steps.map((step): BookkeepingTrendPoint => {
     const [, month, day] = step.split('-').map(Number)
     return { date: day ? `${month}/${day}` : `${month}月`, ...totals(parts.get(step) ?? []) }
   })
@@ -62,16 +68,19 @@ function spending(ask: Ask) {
   const spent = entriesIn(ask, periodAsked(ask.query)).filter(({ type }) => type === 'expense')
   const known = new Map(categoriesOf(ask.db, ask.user.id).map(({ id, name }) => [id, name]))
   return [...groupBy(spent, ({ category_id }) => category_id)]
-    .map(([category_id, entries]) => ({
-      category_id,
-      name: known.get(category_id) ?? entries.at(-1)!.category_name,
-      total: sum(entries, ({ fen }) => fen) / 100,
-    }))
+    .map(
+      ([category_id, entries]) =>
+        ({
+          category_id,
+          name: known.get(category_id) ?? entries.at(-1)!.category_name,
+          total: sum(entries, ({ fen }) => fen) / 100,
+        }) satisfies CategorySpending,
+    )
     .sort((a, b) => b.total - a.total)
 }
 
 /** The month, and what there is now, on one page. */
-function overview(ask: Ask) {
+function overview(ask: Ask): BookkeepingSummary {
   needBoss(ask)
   const month = today().slice(0, 7)
   const latest = ownPage(ask, 'boss_entry', {}, { newest: 'transaction_date', start: 0, size: 10 })

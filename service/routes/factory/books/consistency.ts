@@ -1,12 +1,13 @@
 import { fenText } from '../../../../src/core/format/money'
 import type { ConsistencyCheck, ConsistencyReport } from '../../../../src/core/model/books/consistency'
 import type { Api } from '../../../api'
+import type { Whole } from '../../../database'
 import { tidy } from '../../../fields'
 import { type Books, byId, needBoss, ownRows } from '../base/shared'
 import { findItem } from '../stock/stock'
 import { openAgainstAccount } from './financialStatements'
 
-type Checked = ConsistencyCheck & { issues: string[] }
+type Checked = Whole<ConsistencyCheck> & { issues: string[] }
 
 /** What lies in each warehouse is what has come and gone there. */
 function stockAgainstMoves(books: Books): Checked {

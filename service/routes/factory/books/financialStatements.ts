@@ -1,12 +1,21 @@
+import type {
+  BalanceSheet,
+  CashFlowStatement,
+  IncomeStatement,
+  ReconciliationResult,
+  TrialBalance,
+} from '../../../../src/core/model/books/finance'
+import type { DebtDirection } from '../../../../src/core/model/trade/accountPeriod'
 import type { Api, Ask } from '../../../api'
 import { monthOf, today } from '../../../clock'
 import { not, oneOf } from '../../../conditions'
 import { fenOf, monthAsked, sum } from '../../../fields'
+import type { Whole } from '../../../database'
 import { refuse } from '../../../refusal'
 import { type Books, ownRows } from '../base/shared'
 import { isSettled } from '../pay/payMonths'
 import { openDebts } from '../trade/debts'
-import { type Direction, notedFen } from '../trade/notedDebts'
+import { notedFen } from '../trade/notedDebts'
 import type { Side } from '../trade/sides'
 import { LENT } from '../base/money'
 import { ledgerOf } from './ledger'
@@ -29,7 +38,7 @@ const ending = (rows: LedgerRow[]) => sum(rows, (row) => row.ending)
 const onDebit = (fen: number) => Math.max(0, fen)
 const onCredit = (fen: number) => Math.max(0, -fen)
 
-function trialBalance(ledger: LedgerRow[]) {
+function trialBalance(ledger: LedgerRow[]): Whole<TrialBalance> {
   const rows = ledger
     .filter(({ opening, debit, credit }) => opening || debit || credit)
     .map((row) => ({
@@ -48,7 +57,7 @@ function trialBalance(ledger: LedgerRow[]) {
   return { rows, debitTotal, creditTotal, balanced: debitTotal === creditTotal && ending(ledger) === 0 }
 }
 
-function incomeStatement(ledger: LedgerRow[]) {
+function incomeStatement(ledger: LedgerRow[]): Whole<IncomeStatement> {
   const amountOf = ({ code, debit, credit }: LedgerRow) =>
     EARNED.test(code) ? credit - debit : debit - credit
   const rows = among(ledger, PROFIT).filter(({ debit, credit }) => debit || credit)
@@ -63,7 +72,7 @@ function incomeStatement(ledger: LedgerRow[]) {
   }
 }
 
-function balanceSheet(ledger: LedgerRow[]) {
+function balanceSheet(ledger: LedgerRow[]): Whole<BalanceSheet> {
   // What the year has earned so far belongs to the owner already.
   const profit = ending(among(ledger, PROFIT))
   const whole = ledger.map((row) =>
@@ -89,7 +98,7 @@ function balanceSheet(ledger: LedgerRow[]) {
 }
 
 /** What came to the cash accounts and left them, by what stands against it in each voucher. */
-function cashFlow(ask: Ask, ledger: LedgerRow[], period: string) {
+function cashFlow(ask: Ask, ledger: LedgerRow[], period: string): Whole<CashFlowStatement> {
   const codes = new Map(ledger.map(({ id, code }) => [id, code]))
   const flows = { operating: [0, 0], investing: [0, 0], financing: [0, 0] }
   for (const { lines } of ownRows(ask, 'voucher', { period, status: oneOf(['posted', 'reversed']) })) {
@@ -179,8 +188,9 @@ export function answerFinancialStatements(api: Api) {
   api.get('/factory/finance/reconciliation/:kind', (ask) => {
     const { kind = '' } = ask.params
     const compared = openAgainstAccount(ask, kind, monthAsked({ month: ask.query.period ?? '' }))
-    return 'detailCents' in compared
-      ? { ...compared, notedCents: notedFen(ask, kind as Direction) }
-      : compared
+    const { detailCents } = compared
+    if (detailCents === undefined) return compared
+    const notedCents = notedFen(ask, kind as DebtDirection)
+    return { ...compared, detailCents, notedCents } satisfies ReconciliationResult
   })
 }

@@ -1,10 +1,10 @@
-import type { IncomeSourceLine, ResultSource } from '../../../../src/core/model/reports/sources'
+import type { IncomeSourceLine } from '../../../../src/core/model/reports/sources'
 import type { Api, Ask } from '../../../api'
 import { oneOf } from '../../../conditions'
 import { monthAsked, sum } from '../../../fields'
 import { byId, ownRows } from '../base/shared'
 import { EARNED, SOLD, SPENT } from './financialStatements'
-import type { Movement } from '../base/money'
+import type { Movement, Source } from '../base/money'
 import type { Voucher } from '../base/posting'
 
 /** Wages are told apart from what was bought, though both are in one account. */
@@ -28,13 +28,13 @@ export const pageOf = (document: Movement['document'] | null | undefined, id: nu
   (document && DOCUMENT_PAGES[document]?.(id, month)) ?? `/factory/finance/vouchers?period=${month}`
 
 /** The vouchers behind each line of a month's income statement: together they come to its figures. */
-function incomeSources(ask: Ask): { period: string; lines: IncomeSourceLine[] } {
+function incomeSources(ask: Ask) {
   const period = monthAsked({ month: ask.query.period ?? '' })
   const accounts = byId(ownRows(ask, 'ledger_account'))
   const vouchers = ownRows(ask, 'voucher', { period, status: oneOf(['posted', 'reversed']) })
 
   const sourcesOf = (key: string) =>
-    vouchers.flatMap((voucher): ResultSource[] => {
+    vouchers.flatMap((voucher): Source[] => {
       const { id, document, document_id, description, business_date, voucher_no } = voucher
       const own = voucher.lines.filter(
         ({ account_id }) => lineOf(accounts.get(account_id)!.code, document) === key,
@@ -55,7 +55,12 @@ function incomeSources(ask: Ask): { period: string; lines: IncomeSourceLine[] } 
     })
   const lines = Object.entries(LINES).map(([key, label]) => {
     const sources = sourcesOf(key)
-    return { key, label, source_basis: sources.length ? ('voucher' as const) : ('none' as const), sources }
+    return {
+      key,
+      label,
+      source_basis: sources.length ? 'voucher' : 'none',
+      sources,
+    } satisfies IncomeSourceLine
   })
   return { period, lines }
 }

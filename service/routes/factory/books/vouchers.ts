@@ -1,7 +1,13 @@
+import type {
+  FinanceAccount,
+  FinancePeriod,
+  Voucher as ShownVoucher,
+  VoucherReason,
+} from '../../../../src/core/model/books/finance'
 import type { Api, Ask } from '../../../api'
 import { monthOf, today } from '../../../clock'
 import { given } from '../../../conditions'
-import type { Fields, Row } from '../../../database'
+import type { Fields, Holding, Row, Whole } from '../../../database'
 import { isDay, listOf, number, sum, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { audit, own, ownRows } from '../base/shared'
@@ -20,27 +26,21 @@ import { openAccounts, openYear, totalOf } from './ledger'
 
 const MOST = 1e12
 
-const showVoucher = (row: Row<Voucher>) => ({
+const showVoucher = (row: Row<Voucher>): Whole<ShownVoucher> => ({
   id: row.id,
   voucherNo: row.voucher_no,
-  period: row.period,
   businessDate: row.business_date,
   status: row.status,
   description: row.description,
-  reason: row.reason,
   debitTotalCents: totalOf(row.lines),
 })
-const showAccount = ({ id, code, name, is_postable }: Row<LedgerAccount>) => ({
+const showAccount = ({ id, code, name, is_postable }: Row<LedgerAccount>): Whole<FinanceAccount> => ({
   id,
   code,
   name,
   isPostable: is_postable,
 })
-const showMonth = ({ id, period, status }: { id: number; period: string; status: string }) => ({
-  id,
-  period,
-  status,
-})
+const showMonth = ({ period, status }: Whole<FinancePeriod>): Whole<FinancePeriod> => ({ period, status })
 
 function lineAsked(ask: Ask, line: Fields): VoucherLine {
   const account = own(ask, 'ledger_account', line.accountId, '科目不存在')
@@ -88,7 +88,9 @@ function needOwnVoucher({ document, document_id, description }: Row<Voucher>) {
   )
 }
 
-const reasonAsked = (ask: Ask) => text(ask.body.reason) || refuse('请填写原因')
+const reasonAsked = (ask: Ask): Holding<VoucherReason> => ({
+  reason: text(ask.body.reason) || refuse('请填写原因'),
+})
 
 export function answerVouchers(api: Api) {
   api.get('/factory/finance/accounts', (ask) => {
@@ -125,7 +127,7 @@ export function answerVouchers(api: Api) {
       ...common,
       from: ['submitted'],
       to: 'rejected',
-      take: (_, ask) => ({ reason: reasonAsked(ask) }),
+      take: (_, ask) => reasonAsked(ask),
     },
     post: {
       ...common,
@@ -147,7 +149,7 @@ export function answerVouchers(api: Api) {
         else needOwnVoucher(voucher)
         writeCounterEntry(ask, voucher)
         audit(ask, '财务', `冲正凭证 ${voucher.voucher_no}`)
-        return { reason }
+        return reason
       },
     },
   })

@@ -1,11 +1,10 @@
-import type { ResultSource } from '../../../../src/core/model/reports/sources'
 import type { Ask } from '../../../api'
 import { today } from '../../../clock'
 import { fenOf, monthAsked, sum } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { groupBy } from '../base/shared'
 import { factoryBook, PROFIT_BESIDE_WAGES } from '../books/factoryBook'
-import type { Movement } from '../base/money'
+import type { Movement, Source } from '../base/money'
 import { pageOf } from '../books/incomeSources'
 import { wagesInSight } from '../base/inCharge'
 import { monthSpan } from './reporting'
@@ -16,7 +15,7 @@ const MOST = 200
 const STOCK_FLOW_PAGE = '/factory/warehouse?tab=5'
 
 /** Who earned how much is told only to those who may know; what the others cost stands there as one sum. */
-function wages(ask: Ask, month: string): ResultSource[] {
+function wages(ask: Ask, month: string): Source[] {
   const known = wagesInSight(ask)
   const page = pageOf('wages', 0, month)
   const people = wagesByPerson(ask, month)
@@ -53,13 +52,13 @@ const typeOf = ({ account, document }: Movement) =>
 const EARNS_OR_COSTS = new Set<Movement['account']>(['revenue', 'purchases', 'expenses'])
 
 /** What was earned stands above zero and what it cost below, so that all come to the profit. */
-function profit(ask: Ask, month: string): ResultSource[] {
+function profit(ask: Ask, month: string): Source[] {
   const { start, end } = monthSpan(month)
   const decides = factoryBook(ask, start, end, PROFIT_BESIDE_WAGES).filter(({ account }) =>
     EARNS_OR_COSTS.has(account),
   )
   const documents = [...groupBy(decides, (row) => `${typeOf(row)} ${row.document} ${row.id}`).values()]
-    .map((rows): ResultSource => {
+    .map((rows): Source => {
       const { document, id, title, day } = rows[0]!
       return {
         source_type: typeOf(rows[0]!),
@@ -74,12 +73,12 @@ function profit(ask: Ask, month: string): ResultSource[] {
   const kinds = groupBy(documents, ({ source_type }) => source_type)
   return [
     ...['sale', 'purchase', 'expense'].flatMap((type) => kinds.get(type) ?? []),
-    ...wages(ask, month).map((wage) => ({ ...wage, amount_cents: -wage.amount_cents! })),
+    ...wages(ask, month).map((wage) => ({ ...wage, amount_cents: -wage.amount_cents })),
   ]
 }
 
 /** What production took, a line for each material: each report takes a handful, which nobody could read. */
-const materials = (ask: Ask, month: string): ResultSource[] =>
+const materials = (ask: Ask, month: string): Source[] =>
   [...groupBy(materialsUsed(ask, monthSpan(month)), ({ material_id }) => material_id)]
     .map(([source_id, rows]) => ({
       source_type: 'material',
@@ -91,7 +90,7 @@ const materials = (ask: Ask, month: string): ResultSource[] =>
     }))
     .sort((one, other) => other.amount_cents - one.amount_cents)
 
-const SOURCES: Record<string, (ask: Ask, month: string) => ResultSource[]> = {
+const SOURCES: Record<string, (ask: Ask, month: string) => Source[]> = {
   profit,
   labor: wages,
   cost: materials,

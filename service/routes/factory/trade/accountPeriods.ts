@@ -1,4 +1,11 @@
+import type {
+  AccountPeriodItem,
+  AccountPeriodSummaryRow,
+  DebtDirection,
+  SettlementReminders,
+} from '../../../../src/core/model/trade/accountPeriod'
 import type { Api, Ask } from '../../../api'
+import type { Whole } from '../../../database'
 import { addDays, today } from '../../../clock'
 import { since } from '../../../conditions'
 import { fenOf, sum } from '../../../fields'
@@ -6,36 +13,39 @@ import { type Books, own, ownRows, yuanOf } from '../base/shared'
 import { bookDocument } from '../base/posting'
 import { demandEverywhere } from '../base/inCharge'
 import { debtsOf, debtSums, fenPaid, ON_CREDIT, openDebts } from './debts'
-import { type Direction, notedItem, notedItems, openFen } from './notedDebts'
+import { notedItem, notedItems, openFen } from './notedDebts'
 import { type Side, SIDES } from './sides'
 
-const SIDE_OF: Record<Direction, Side> = { receivable: 'sale', payable: 'purchase' }
+const SIDE_OF: Record<DebtDirection, Side> = { receivable: 'sale', payable: 'purchase' }
 const STATES: Record<string, string> = { paid: 'settled', partial: 'partially_paid', unpaid: 'pending' }
 /** How long what is settled can still be looked up here. */
 const SHOWN_DAYS = 90
 
 const daysLate = (due: string) => Math.round((Date.parse(today()) - Date.parse(due)) / 86_400_000)
 
-function tradeItems(books: Books, type: Direction) {
+function tradeItems(books: Books, type: DebtDirection) {
   const side = SIDE_OF[type]
   const trades = [null, since(addDays(today(), -SHOWN_DAYS))].flatMap((settled_at) =>
     ownRows(books, side, { ...ON_CREDIT, settled_at }),
   )
   return debtsOf(books, side, trades)
     .filter(({ status }) => status !== 'cancelled')
-    .map((debt) => ({
-      id: debt.id as number | string,
-      origin: 'trade',
-      type,
-      trade_id: debt.id,
-      counterparty: debt.party_name ?? '',
-      description: debt.product_name,
-      total_amount: debt.total_amount,
-      paid_amount: debt.settled_amount,
-      due_date: debt.due_date,
-      status: STATES[debt.status] ?? debt.status,
-      remark: '',
-    }))
+    .map(
+      (debt) =>
+        ({
+          id: debt.id as number | string,
+          origin: 'trade',
+          type,
+          trade_id: debt.id,
+          counterparty: debt.party_name ?? '',
+          description: debt.product_name,
+          total_amount: debt.total_amount,
+          paid_amount: debt.settled_amount,
+          due_date: debt.due_date,
+          status: STATES[debt.status] ?? debt.status,
+          remark: '',
+        }) satisfies AccountPeriodItem,
+    )
 }
 
 function ledger(ask: Ask) {
@@ -46,13 +56,19 @@ function ledger(ask: Ask) {
     `${Number(status === 'settled')}${due_date}`
   const list = [...tradeItems(ask, type), ...notedItems(ask, type)]
     .filter(({ status }) => ask.query.overdue !== '1' || status === 'overdue')
-    .map((item) => ({ ...item, overdue_days: item.status === 'overdue' ? daysLate(item.due_date) : 0 }))
+    .map(
+      (item) =>
+        ({
+          ...item,
+          overdue_days: item.status === 'overdue' ? daysLate(item.due_date) : 0,
+        }) satisfies AccountPeriodItem,
+    )
     .sort((one, other) => place(one).localeCompare(place(other)))
   return { list }
 }
 
 /** What is still to come in or go out, in fen, and how much of that is late. */
-export function openBy(books: Books, type: Direction) {
+export function openBy(books: Books, type: DebtDirection) {
   const noted = notedItems(books, type)
   const trades = openDebts(books, SIDE_OF[type])
   const unpaid = (debts: typeof trades) => sum(debts, ({ unpaid_amount }) => fenOf(unpaid_amount))
@@ -75,13 +91,13 @@ function summary(ask: Ask) {
       total_paid: yuanOf(total - unpaid),
       unpaid_amount: yuanOf(unpaid),
       overdue_amount: yuanOf(overdue),
-    }
+    } satisfies AccountPeriodSummaryRow
   })
   return { summary: rows }
 }
 
 /** What is due within some days, or has been for long, the longest due first. */
-function reminders(ask: Ask) {
+function reminders(ask: Ask): Whole<SettlementReminders> {
   demandEverywhere(ask, 'factory.reports.view')
   const until = addDays(today(), Math.min(90, Number(ask.query.days) || 7))
   const due = (['receivable', 'payable'] as const)
@@ -108,7 +124,10 @@ function reminders(ask: Ask) {
       return [...trades, ...noted]
     })
     .filter(({ due_date }) => due_date <= until)
-    .map((item) => ({ ...item, category: item.due_date < today() ? 'overdue' : 'upcoming' }))
+    .map((item) => ({
+      ...item,
+      category: item.due_date < today() ? ('overdue' as const) : ('upcoming' as const),
+    }))
     .sort((one, other) => one.due_date.localeCompare(other.due_date))
   return {
     overdue: due.filter(({ category }) => category === 'overdue'),

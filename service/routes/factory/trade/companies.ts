@@ -1,8 +1,9 @@
+import type { CompanyLookupResult } from '../../../../src/core/model/trade/trade'
 import type { Ask } from '../../../api'
 import { mentions } from '../../../fields'
 
 /** A few of the register's companies, for demonstration. */
-const COMPANIES = [
+const COMPANIES: CompanyLookupResult[] = [
   {
     name: '佛山市东升家具厂有限公司',
     legalPerson: '林东升',

@@ -1,15 +1,18 @@
 import { fenText } from '../../../../src/core/format/money'
+import type { TradeDocumentSummary, TradeSources } from '../../../../src/core/model/reports/sources'
+import type { DebtPayment, DebtStatistics, TradeDebt } from '../../../../src/core/model/trade/trade'
 import type { Api, Ask } from '../../../api'
 import { now, today } from '../../../clock'
 import { given, oneOf } from '../../../conditions'
-import type { Row } from '../../../database'
+import type { Row, Whole } from '../../../database'
 import { fenOf, pastDayAsked, sum, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
 import { audit, type Books, groupBy, own, ownPage, ownRows, yuanOf } from '../base/shared'
+import type { Source } from '../base/money'
 import { bookDocument, unbookDocument } from '../base/posting'
 import { notedFen } from './notedDebts'
-import { ownTrade, type Side, SIDES, valueOf } from './sides'
+import { type OwnNames, ownTrade, type Side, SIDES, valueOf } from './sides'
 import { settlementLabel, type Trade } from '../base/trades'
 
 function debtStatus(trade: Trade, settled: number, unpaid: number) {
@@ -50,17 +53,19 @@ export function debtsOf(books: Books, side: Side, trades: Row<Trade>[]) {
 }
 
 /** The same as it is answered: by whom it is owed, and what was paid, is called otherwise on each side. */
-function debtView(side: Side) {
-  const { party, owed } = SIDES[side]
-  return ({ party_id, party_name, settled_amount, ...debt }: ReturnType<typeof debtsOf>[number]) => ({
+const debtView =
+  (side: Side) =>
+  ({
+    party_name,
+    settled_amount,
+    ...debt
+  }: ReturnType<typeof debtsOf>[number]): Whole<Omit<TradeDebt, OwnNames | 'trade_no'>> => ({
     ...debt,
-    [`${party}_id`]: party_id,
-    [`${party}_name`]: party_name,
-    [owed]: settled_amount,
+    [SIDES[side].name]: party_name,
+    [SIDES[side].owed]: settled_amount,
   })
-}
 
-export const ON_CREDIT = { payment_mode: 'credit' }
+export const ON_CREDIT = { payment_mode: 'credit' } as const
 
 /** What customers still owe, or suppliers still get. */
 export const openDebts = (books: Books, side: Side) =>
@@ -112,35 +117,38 @@ export function takeBackPayment(books: Books, side: Side, id: number) {
 }
 
 /** The documents behind what is owed for one sale or purchase. */
-function sourcesOf(books: Books, side: Side, trade: Row<Trade>) {
-  const { party, date, paid, owed, debt: direction } = SIDES[side]
+function sourcesOf(books: Books, side: Side, trade: Row<Trade>): TradeSources {
+  const { party, date, paid, debt: direction } = SIDES[side]
   const debt = debtsOf(books, side, [trade])[0]!
+  const settled = fenOf(debt.settled_amount)
   const source = (
     source_type: string,
     row: { id: number },
     label: string,
     day: unknown,
     amount: unknown,
-  ) => ({
+  ): Source => ({
     source_type,
     source_id: row.id,
     label,
-    date: day,
+    date: text(day),
     amount_cents: fenOf(amount),
     voucher_no: ownRows(books, 'voucher', { document_id: row.id })[0]?.voucher_no,
     route: `/factory/${side}s`,
   })
   const of = { trade_id: trade.id }
   const returns = side === 'sale' ? ownRows(books, 'sale_return', of) : []
+  const document: TradeDocumentSummary = {
+    id: trade.id,
+    party_name: trade[party],
+    total_amount_cents: fenOf(debt.total_amount),
+    received_amount_cents: side === 'sale' ? settled : undefined,
+    paid_amount_cents: side === 'purchase' ? settled : undefined,
+    unpaid_amount_cents: fenOf(debt.unpaid_amount),
+    status: debt.status,
+  }
   return {
-    [direction]: {
-      id: trade.id,
-      party_name: trade[party],
-      total_amount_cents: fenOf(debt.total_amount),
-      [`${owed}_cents`]: fenOf(debt.settled_amount),
-      unpaid_amount_cents: fenOf(debt.unpaid_amount),
-      status: debt.status,
-    },
+    [direction]: document,
     sources: [
       source(side, trade, trade.product_name, trade[date], trade.total),
       ...returns.map((row) => source('sale_return', row, '退货', row.return_date, -row.refund_amount)),
@@ -149,7 +157,7 @@ function sourcesOf(books: Books, side: Side, trade: Row<Trade>) {
           paid,
           row,
           side === 'sale' ? '收款' : '付款',
-          row.receipt_date ?? row.payment_date,
+          'receipt_date' in row ? row.receipt_date : row.payment_date,
           row.amount,
         ),
       ),
@@ -162,7 +170,7 @@ const givenBack = (books: Books, { id, payment_mode }: Row<Trade>) =>
   payment_mode === ON_CREDIT.payment_mode
     ? ownRows(books, 'sale_return', { trade_id: id })
         .filter(({ paid_back }) => paid_back > 0)
-        .map((row) => ({
+        .map((row): DebtPayment => ({
           id: row.id,
           amount: -row.paid_back,
           receipt_date: row.return_date,
@@ -180,7 +188,7 @@ export function answerDebts(api: Api, side: Side, path: string, settle: string) 
       unpaid_amount: yuanOf(unpaid),
       overdue_amount: yuanOf(overdue),
       noted_amount: yuanOf(notedFen(ask, SIDES[side].debt)),
-    }
+    } satisfies Whole<Omit<DebtStatistics, OwnNames>>
   })
   api.get(`${path}/overdue`, (ask) =>
     paged(
@@ -234,6 +242,7 @@ export function answerDebts(api: Api, side: Side, path: string, settle: string) 
       trade_id: trade.id,
       party: text(trade[party]),
       amount,
+      remark: text(ask.body.remark),
       ...(paid === 'receipt'
         ? { receipt_date: day, receipt_method: method }
         : { payment_date: day, payment_method: method }),
@@ -241,6 +250,6 @@ export function answerDebts(api: Api, side: Side, path: string, settle: string) 
     })
     bookDocument(ask, paid, payment)
     noteSettled(ask, side, trade.id)
-    return payment
+    return payment satisfies DebtPayment
   })
 }

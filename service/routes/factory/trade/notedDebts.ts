@@ -1,20 +1,23 @@
+import type {
+  AccountPeriodItem,
+  DebtDirection,
+  NewNotedPayment,
+} from '../../../../src/core/model/trade/accountPeriod'
 import { today } from '../../../clock'
-import type { Row } from '../../../database'
+import type { Holding, Row } from '../../../database'
 import { fenOf, sum } from '../../../fields'
 import { type Books, ownRows, yuanOf } from '../base/shared'
-
-export type Direction = 'receivable' | 'payable'
 
 declare module '../../../database' {
   interface Kinds {
     noted_debt: NotedDebt
-    noted_payment: NotedPayment
+    noted_payment: Holding<NewNotedPayment, NotedPayment>
   }
 }
 /** What is owed without a sale or purchase behind it. */
 interface NotedDebt {
   factory_id: number
-  type: Direction
+  type: DebtDirection
   counterparty: string
   description: string
   total: number
@@ -23,10 +26,10 @@ interface NotedDebt {
   /** Of the last payment. */
   idempotency_key?: string
 }
-interface NotedPayment {
+type NotedPayment = {
   factory_id: number
   debt_id: number
-  type: Direction
+  type: DebtDirection
   title: string
   amount: number
   paid_on: string
@@ -49,13 +52,13 @@ export function notedItem(books: Books, debt: Row<NotedDebt>) {
     status: isSettled ? 'settled' : open,
     remark,
     idempotency_key,
-  }
+  } satisfies AccountPeriodItem
 }
-export const notedItems = (books: Books, type: Direction) =>
+export const notedItems = (books: Books, type: DebtDirection) =>
   ownRows(books, 'noted_debt', { type }).map((debt) => notedItem(books, debt))
 
 export const openFen = (items: { total_amount: number; paid_amount: number }[]) =>
   sum(items, ({ total_amount, paid_amount }) => fenOf(total_amount) - fenOf(paid_amount))
 
 /** What is open without a sale or purchase behind it: the accounts hear of it only when the money moves. */
-export const notedFen = (books: Books, type: Direction) => openFen(notedItems(books, type))
+export const notedFen = (books: Books, type: DebtDirection) => openFen(notedItems(books, type))

@@ -1,4 +1,5 @@
 import { csvLine } from '../../../../src/core/format/cells'
+import type { SalesOrder } from '../../../../src/core/model/trade/trade'
 import type { Ask } from '../../../api'
 import { number } from '../../../fields'
 import { ownPage } from '../base/shared'
@@ -16,14 +17,14 @@ const COLUMNS = {
   '金额(元)': 'total',
   结算方式: 'settlement_label',
   到期日: 'due_date',
-} as const
+} as const satisfies Record<string, keyof SalesOrder>
 
 /** The newest sales for a spreadsheet. A file that lacks some says so in its first line. */
 export function exportSales(ask: Ask) {
   const size = Math.min(MOST, Math.trunc(number(ask.query.limit)) || MOST)
   const { list, total } = ownPage(ask, 'sale', { status: 'active' }, { newest: 'sale_date', size })
   const rows = list.map((sale) => {
-    const shown: Record<string, unknown> = showTrade(sale)
+    const shown = showTrade(sale)
     return Object.values(COLUMNS).map((field) => shown[field])
   })
   const missing = total > rows.length ? [[`共 ${total} 笔销售，这里是最近的 ${rows.length} 笔`]] : []

@@ -1,7 +1,15 @@
-import type { PartnerFields, TradePartner } from '../../../../src/core/model/trade/trade'
+import type { TradeSources } from '../../../../src/core/model/reports/sources'
+import type {
+  DebtStatistics,
+  NewDebtPayment,
+  PartnerFields,
+  SaleReturn,
+  TradeDebt,
+  TradePartner,
+} from '../../../../src/core/model/trade/trade'
 import type { Ask } from '../../../api'
 import { addDays, lastDayOf } from '../../../clock'
-import type { Fields, Holding, Row } from '../../../database'
+import type { Fields, Holding } from '../../../database'
 import { flag, number, text, wordAsked } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { type Books, figure, own, timesPrice } from '../base/shared'
@@ -9,26 +17,25 @@ import type { Terms, Trade } from '../base/trades'
 
 declare module '../../../database' {
   interface Kinds {
-    receipt: Paid
-    payment: Paid
-    sale_return: Returned
+    receipt: Holding<Omit<NewDebtPayment, keyof Paid>, Money & Received>
+    payment: Holding<Omit<NewDebtPayment, keyof Received>, Money & Paid>
+    sale_return: Holding<Omit<SaleReturn, 'return_qty'>, Returned>
     customer: Party
     supplier: Party
   }
 }
 
 /** Money that came in for a sale, or went out for a purchase. */
-type Paid = {
+type Money = {
   trade_id: number
   /** Who paid, or was paid. */
-  party?: string
+  party: string
   amount: number
-  idempotency_key?: string
-  payment_date?: string
-  payment_method?: string | null
-  receipt_date?: string
-  receipt_method?: string | null
+  remark: string
+  idempotency_key: string
 }
+type Received = { receipt_date: string; receipt_method: string | null }
+type Paid = { payment_date: string; payment_method: string | null }
 type Returned = {
   trade_id: number
   product_name?: string
@@ -48,6 +55,7 @@ type Party = Holding<Omit<PartnerFields, 'contact' | 'contact_person'>> &
 export const SIDES = {
   sale: {
     party: 'customer',
+    name: 'customer_name',
     date: 'sale_date',
     paid: 'receipt',
     right: 'sales',
@@ -56,14 +64,26 @@ export const SIDES = {
   },
   purchase: {
     party: 'supplier',
+    name: 'supplier_name',
     date: 'purchase_date',
     paid: 'payment',
     right: 'purchase',
     owed: 'paid_amount',
     debt: 'payable',
   },
-} as const
+} as const satisfies Record<
+  string,
+  {
+    name: keyof TradeDebt
+    owed: keyof TradeDebt & keyof DebtStatistics
+    debt: keyof TradeSources
+    [word: string]: string
+  }
+>
 export type Side = keyof typeof SIDES
+
+/** What each side tells under a name of its own. */
+export type OwnNames = (typeof SIDES)[Side]['name' | 'owed' | 'debt']
 
 /** Customers and suppliers differ in what their contact is called, and in how it is told that business is done with them. */
 export function partnerAsked(kind: 'customer' | 'supplier', fields: Fields, before?: Party): Party {
@@ -83,7 +103,7 @@ export function partnerAsked(kind: 'customer' | 'supplier', fields: Fields, befo
   }
 }
 
-export const ownTrade = (ask: Books, side: Side, id: unknown) => own(ask, side, id) as Row<Trade>
+export const ownTrade = (ask: Books, side: Side, id: unknown) => own(ask, side, id)
 
 export function termsAsked({ body }: Ask): Terms {
   const credit = text(body.payment_mode) === 'credit'
@@ -93,7 +113,7 @@ export function termsAsked({ body }: Ask): Terms {
   return {
     payment_mode: credit ? 'credit' : 'cash',
     payment_days: days,
-    month_end_settlement: Number(monthEnd),
+    month_end_settlement: monthEnd ? 1 : 0,
   }
 }
 

@@ -1,8 +1,14 @@
 import { formatYuanText } from '../../../../src/core/format/money'
+import type {
+  PurchaseOrder,
+  SalePrintSheet,
+  SaleReturned,
+  SalesOrder,
+} from '../../../../src/core/model/trade/trade'
 import type { Api, Ask } from '../../../api'
 import { now, today } from '../../../clock'
 import { given, holding } from '../../../conditions'
-import type { Row } from '../../../database'
+import type { Row, Whole } from '../../../database'
 import { fenOf, number, pastDayAsked, sum, text, tidy } from '../../../fields'
 import { checkSnapshot, refuse } from '../../../refusal'
 import { resource } from '../../../resource'
@@ -18,8 +24,9 @@ import { answerSupplierInvites } from './supplierInvites'
 import { dueDate, ownTrade, partnerAsked, type Side, SIDES, termsAsked, valueOf } from './sides'
 import { settlementLabel, showTrade, type Trade } from '../base/trades'
 
-function newTrade(ask: Ask, side: Side, item?: Row<Material>) {
-  const { body, factoryId, db } = ask
+/** What purchases and sales have in common; whom with, and on which day, each of them names in its own words. */
+function dealAsked(ask: Ask, side: Side, item?: Row<Material>) {
+  const { body, factoryId } = ask
   const { party, date } = SIDES[side]
   const terms = termsAsked(ask)
   const quantity = positive(body.quantity, '请填写有效数量')
@@ -28,19 +35,17 @@ function newTrade(ask: Ask, side: Side, item?: Row<Material>) {
   const total = timesPrice(quantity, unit_price)
   if (total >= 1e8) refuse('金额过大，请核对数量和单价')
   const partner = body[`${party}_id`] ? own(ask, party, body[`${party}_id`]) : undefined
-  const name = partner?.name ?? text(body[party])
   // What waited for a connection was bought or sold when it was entered.
   const day = pastDayAsked(body[date], ask.enteredAt.slice(0, 10))
-  const fields = {
+  const deal = {
     factory_id: factoryId,
     product_name: text(body.product_name) || refuse('请填写品名'),
+    material_id: null,
+    warehouse_id: null,
     quantity,
     unit: text(body.unit) || item?.unit || '个',
     unit_price,
     total,
-    ...(side === 'sale'
-      ? { customer: name, customer_id: partner?.id ?? null, sale_date: day }
-      : { supplier: name, supplier_id: partner?.id ?? null, purchase_date: day }),
     ...terms,
     due_date: terms.payment_mode === 'cash' ? day : dueDate(terms, day),
     status: 'active',
@@ -49,14 +54,15 @@ function newTrade(ask: Ask, side: Side, item?: Row<Material>) {
     remark: text(body.remark),
     idempotency_key: ask.writeKey,
   }
-  const row = db.insert(side, { ...fields, material_id: null })
-  bookDocument(ask, side, row)
-  return row
+  return { deal, day, name: partner?.name ?? text(body[party]), partnerId: partner?.id ?? null }
 }
 
-function purchase(ask: Ask) {
+function purchase(ask: Ask): Whole<PurchaseOrder> {
   const material = ask.body.material_id ? own(ask, 'material', ask.body.material_id, '物料不存在') : undefined
-  const row = newTrade(ask, 'purchase', material)
+  const { deal, day, name, partnerId } = dealAsked(ask, 'purchase', material)
+  const bought = { supplier: name, supplier_id: partnerId, purchase_date: day }
+  const row = ask.db.insert('purchase', { ...deal, ...bought })
+  bookDocument(ask, 'purchase', row)
   if (!material) return showTrade(row)
   const { id } = warehouseFor(ask, '原材料')
   const quantity = needItsUnit(material, row.quantity, row.unit)
@@ -104,12 +110,14 @@ function itemNamed(ask: Ask, name: string, warehouse_id?: number) {
 }
 
 /** Goods that the factory keeps in stock leave it with the sale; what it never stocked is only written down. */
-function sell(ask: Ask) {
+function sell(ask: Ask): Whole<SalesOrder> {
   const name = text(ask.body.product_name)
   const wanted = Number(ask.body.warehouse_id) || undefined
   // Whoever knows the very item says so.
   const item = ask.body.material_id ? itemOf(ask, ask.body.material_id) : itemNamed(ask, name, wanted)
-  const row = newTrade(ask, 'sale', item)
+  const { deal, day, name: customer, partnerId } = dealAsked(ask, 'sale', item)
+  const row = ask.db.insert('sale', { ...deal, customer, customer_id: partnerId, sale_date: day })
+  bookDocument(ask, 'sale', row)
   if (!item) return showTrade(row)
   const held = ownRows(ask, 'inventory', { material_id: item.id })
     .filter(({ warehouse_id }) => !wanted || warehouse_id === wanted)
@@ -129,8 +137,10 @@ function sell(ask: Ask) {
 const movedGoods = (ask: Ask, { id }: { id: number }) =>
   inStock(sum(movedBy(ask, id), ({ quantity }) => quantity))
 
+type Shown = Whole<PurchaseOrder> | Whole<SalesOrder>
+
 /** Takes a purchase or a sale back, with its goods and its vouchers. */
-function reverse(ask: Ask, side: Side) {
+function reverse(ask: Ask, side: Side): Shown {
   const row = ownTrade(ask, side, ask.id)
   if (row.status !== 'active') return showTrade(row)
   checkSnapshot(showTrade(row), ask.body.expected_snapshot)
@@ -173,7 +183,7 @@ function answerTrades(api: Api, side: Side, path: string, create: (ask: Ask) => 
       usual: 20,
       searched: ['product_name'],
     })
-    return { list: list.map(showTrade), total }
+    return { list: list.map(showTrade) satisfies Shown[], total }
   })
   api.post(path, create)
   api.delete(`${path}/:id`, (ask) => reverse(ask, side))
@@ -197,7 +207,7 @@ function renameIn(ask: Ask, side: Side, { id, name }: Row<{ name: string }>) {
 const saysOfReturn = (settled: number, paidBack: number) =>
   `已退货，${formatYuanText(settled)}抵欠款，${paidBack ? `实退${formatYuanText(paidBack)}` : '不用退钱'}`
 
-function takeReturn(ask: Ask) {
+function takeReturn(ask: Ask): SaleReturned {
   const row = own(ask, 'sale', ask.id)
   const quantity = positive(ask.body.return_qty, '请填写退货数量')
   if (row.status !== 'active') refuse('单据已冲销')
@@ -235,12 +245,12 @@ function takeReturn(ask: Ask) {
 }
 
 /** A sale on paper, for the customer. */
-function printSale(ask: Ask) {
+function printSale(ask: Ask): Whole<SalePrintSheet> {
   const { id, sale_date, customer, total, remark, ...row } = showTrade(own(ask, 'sale', ask.id))
   const { product_name, quantity, unit, unit_price } = row
   return {
     document: '销售单',
-    factory_name: ask.db.get('factory', ask.factoryId)?.name,
+    factory_name: ask.db.get('factory', ask.factoryId)?.name ?? null,
     sale_id: id,
     sale_date,
     customer,

@@ -11,6 +11,7 @@ import type {
   TrialBalance,
   Voucher,
   VoucherDraft,
+  VoucherReason,
 } from '../../model/books/finance'
 import type { ConsistencyReport } from '../../model/books/consistency'
 import type { IncomeSourceLine } from '../../model/reports/sources'
@@ -58,7 +59,7 @@ function write<T = unknown>(action: string, address: string, body: object = {}, 
   const idempotencyKey = options.idempotencyKey || makeIdempotencyKey(action)
   return http.post<T>(address, body, { ...options, idempotencyKey })
 }
-const step = (name: string) => (id: Id, body?: { reason?: string }, options?: WriteOptions) =>
+const step = (name: string) => (id: Id, body?: VoucherReason, options?: WriteOptions) =>
   write(`finance.voucher.${name}:${id}`, path`/factory/finance/vouchers/${id}/${name}`, body, options)
 
 /** The formal accounts: accounts, months, vouchers and the statements made of them. */

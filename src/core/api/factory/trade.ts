@@ -5,6 +5,7 @@ import type {
   AccountPeriodItem,
   AccountPeriodSummaryRow,
   DebtDirection,
+  NewNotedPayment,
 } from '../../model/trade/accountPeriod'
 import type { ExpectedSnapshot } from '../../model/office/factory'
 import type {
@@ -20,6 +21,7 @@ import type {
   SalePrintSheet,
   SupplierInviteCode,
   SaleReturn,
+  SaleReturned,
   SalesOrder,
   TradeDebt,
   TradePartner,
@@ -55,7 +57,7 @@ export const tradeApi = {
     outbox.delete('sales.reverse', path`/factory/sales/${id}`, seen(snapshot), options),
   /** Sent at once or not at all: what came back lies in front of whoever enters it. */
   returnSale: (id: Id, body: SaleReturn = {}, options?: WriteOptions) =>
-    http.post<{ message?: string; refund_amount?: number }>(path`/factory/sales/${id}/return`, body, options),
+    http.post<SaleReturned>(path`/factory/sales/${id}/return`, body, options),
   salePrint: (id: Id, options?: ReadOptions) =>
     http.get<SalePrintSheet>(path`/factory/sales/${id}/print`, options),
   /** What is due within so many days; 7 unless told. */
@@ -133,6 +135,6 @@ export const accountPeriodApi = {
   ledger: (query: { type: DebtDirection; overdue?: '1' }) =>
     http.get<ListReply<AccountPeriodItem>>('/account-periods/ledger', { params: query }),
   summary: () => http.get<{ summary?: AccountPeriodSummaryRow[] }>('/account-periods/summary'),
-  markPaid: (id: Id, body: { amount: string }, options?: WriteOptions) =>
+  markPaid: (id: Id, body: NewNotedPayment, options?: WriteOptions) =>
     outbox.post('arap.noted.pay', path`/account-periods/${id}/mark-paid`, body, options),
 }

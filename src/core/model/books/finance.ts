@@ -31,6 +31,11 @@ export interface VoucherDraft {
   lines: { accountId: number; debitCents: AmountCents; creditCents: AmountCents }[]
 }
 
+/** Goes along with a step that takes something away. */
+export interface VoucherReason {
+  reason?: string
+}
+
 export interface TrialBalanceRow {
   accountId: number
   code: string

@@ -25,7 +25,7 @@ export interface IncomeSourceLine {
 }
 
 /** The sale or purchase behind something owed. */
-interface TradeDocumentSummary {
+export interface TradeDocumentSummary {
   id: number
   trade_no?: string
   party_name?: string | null

@@ -23,6 +23,11 @@ export interface AccountPeriodItem {
   idempotency_key?: string
 }
 
+/** Money for what was noted by hand. */
+export interface NewNotedPayment {
+  amount: string
+}
+
 /** What one direction comes to. */
 export interface AccountPeriodSummaryRow {
   type: DebtDirection

@@ -74,8 +74,9 @@ export interface SalePrintSheet {
   printed_at: string
 }
 
-export type NewPurchase = Omit<PurchaseOrder, 'id' | 'status' | 'created_at'>
-export type NewSale = Omit<SalesOrder, 'id' | 'status' | 'created_at'>
+type ToldByService = 'id' | 'status' | 'created_at' | 'settlement_label' | 'returned_quantity'
+export type NewPurchase = Omit<PurchaseOrder, ToldByService>
+export type NewSale = Omit<SalesOrder, ToldByService>
 
 /** The terms of a partner's usual deal. */
 export interface PartnerTerms {
@@ -160,6 +161,12 @@ export type NewDebtPayment = Omit<DebtPayment, 'id' | 'amount'> & { amount: stri
 export interface SaleReturn {
   return_qty?: number
   reason?: string
+}
+
+export interface SaleReturned {
+  /** Said in place of the usual words. */
+  message?: string
+  refund_amount?: number
 }
 
 /** Binds the supplier who types it in to the factory, once. */
