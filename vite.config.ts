@@ -3,12 +3,12 @@ import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vite'
 import { chunks } from './scripts/chunks.ts'
 import { firstFiles } from './scripts/firstFiles.ts'
+import { rememberSources } from './scripts/lastBuild.mjs'
 import { shortHostPage } from './scripts/shortHostPage.ts'
 import { gapsForOlderPhones, stylesForOlderPhones } from './scripts/olderPhones.mjs'
 import { OLDEST } from './scripts/oldest.mjs'
 import { sourceDigest } from './scripts/sourceDigest.ts'
 import { rightsOfPages } from './src/core/model/people/rights.ts'
-import { standInNativeShell } from './service/native/plugin.ts'
 import { standInService } from './service/plugin.ts'
 
 /** A fault report says by this which release failed. */
@@ -24,10 +24,10 @@ export default defineConfig({
   plugins: [
     vue({ features: { optionsAPI: false } }),
     standInService(),
-    standInNativeShell(),
     gapsForOlderPhones(),
     firstFiles(),
     shortHostPage(),
+    rememberSources(),
   ],
   define: { RIGHTS_OF_PAGES: JSON.stringify(rightsOfPages()) },
   css: { postcss: { plugins: [stylesForOlderPhones] } },

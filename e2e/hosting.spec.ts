@@ -1,9 +1,12 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { get } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { build } from 'vite'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { freePort, sharedBrowser } from './stage'
 import { people, signOut, useApp } from './support'
 
 const app = useApp()
@@ -27,6 +30,23 @@ it('answers unknown page addresses with the host page, and a missing file with 4
     expect([path, isHostPage((await ask(path)).text)]).toEqual([path, true])
   for (const path of ['/assets/gone.js', '/assets/gone.css?v=1', '/../package.json', '/%E0%A4%A'])
     expect([path, (await ask(path)).status]).toEqual([path, 404])
+})
+
+it('the last build can be tried at any moment, in the page as well as in the service', async () => {
+  const port = await freePort()
+  const settings = { ...process.env, PORT: `${port}`, SERVICE_DB: ':memory:', CLOCK: '2028-02-29 05:30' }
+  const server = spawn('node', ['node_modules/vite/bin/vite.js', 'preview'], { env: settings })
+  try {
+    await once(server.stdout, 'data')
+    const page = await (await sharedBrowser()).newPage()
+    const answer = await page.goto(`http://localhost:${port}/api/health`)
+    await page.goto(`http://localhost:${port}/login`)
+    const times = [Number(answer?.headers()['x-service-time']), await page.evaluate(() => Date.now())]
+    const begun = Date.parse(settings.CLOCK)
+    for (const time of times) expect(Math.floor((time - begun) / 600_000)).toBe(0)
+  } finally {
+    server.kill()
+  }
 })
 
 const outDir = mkdtempSync(join(tmpdir(), 'kelvra-harmony-'))

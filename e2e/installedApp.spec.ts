@@ -3,7 +3,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { BrowserContext, Page, Route } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
-import { PASSWORD, people, signOut, useApp } from './support'
+import { todayIsoDate } from '../src/core/format/dates'
+import { button, KEPT, PASSWORD, people, signOut, told, useApp } from './support'
 
 const OFFLINE = '当前无网络，恢复后将自动上传'
 
@@ -28,6 +29,12 @@ async function loseConnection(phone: BrowserContext) {
   await phone.setOffline(true)
 }
 
+async function signIn(page: Page, phone: string) {
+  await page.getByLabel('工号 / 手机号').fill(phone)
+  await page.getByLabel('密码', { exact: true }).fill(PASSWORD)
+  await button(page, '登 录').click()
+}
+
 const tab = (page: Page, name: string) => page.getByRole('navigation').getByText(name, { exact: true })
 const figures = async (page: Page) => {
   await page.getByText('今日工资').waitFor()
@@ -50,6 +57,56 @@ it('starts without a connection where the person was, with the last known figure
   await tab(restarted, '记工').click()
   expect(await figures(restarted)).toEqual(lastKnown)
 })
+
+interface Day {
+  who: keyof typeof people
+  record: (page: Page) => Promise<void>
+  /** Who sees what was booked, and where. */
+  seen: { by: string; at: string }
+}
+const days: Day[] = [
+  {
+    who: 'worker',
+    async record(page) {
+      await button(page, '记 工').click()
+      await button(page, /^产品/).click()
+      await button(page, '轴套精车').click()
+      await page.getByLabel('数量').fill('4321')
+      await button(page, '记工').click()
+    },
+    seen: { by: people.worker, at: '/independent/records' },
+  },
+  {
+    who: 'factoryWorker',
+    async record(page) {
+      await button(page, '报 工').click()
+      await page.getByRole('group', { name: '常用产品' }).getByRole('button').first().click()
+      await page.keyboard.type('4321')
+      await button(page, '提交报工').click()
+    },
+    seen: { by: people.boss, at: `/factory/records?work_date=${todayIsoDate()}&pageSize=200` },
+  },
+]
+
+it.each(days)(
+  'on a phone just signed in, a day that the $who records without a connection is booked once',
+  async ({ who, record, seen }) => {
+    const page = await app.open('/login', { context, consent: false })
+    await button(page, '同意并继续').click()
+    await signIn(page, people[who])
+    await page.waitForURL(/home/)
+    await page.waitForLoadState('networkidle')
+
+    await page.context().setOffline(true)
+    await page.reload()
+    await record(page)
+    await told(page, KEPT)
+    await page.context().setOffline(false)
+    await told(page, '已入账')
+    const { list } = await app.ask<{ list: { quantity: number }[] }>(seen.by, seen.at)
+    expect(list.filter(({ quantity }) => quantity === 4321)).toHaveLength(1)
+  },
+)
 
 it('can be put on the home screen, and opens from there as an app', async () => {
   const page = await app.open('/help', { as: people.worker, context, installable: true })
@@ -84,9 +141,7 @@ it('shows the next person on the phone nothing of the last one', async () => {
   await tab(page, '我的').click()
   await signOut(page)
 
-  await page.getByLabel('工号 / 手机号').fill(people.operator)
-  await page.getByLabel('密码', { exact: true }).fill(PASSWORD)
-  await page.getByRole('button', { name: '登 录' }).click()
+  await signIn(page, people.operator)
   await page.waitForURL('**/home')
   await page.waitForLoadState('networkidle')
 

@@ -1,9 +1,7 @@
-import { readFileSync } from 'node:fs'
 import { createServer } from 'node:net'
-import { join } from 'node:path'
 import { type Browser, chromium } from 'playwright-core'
 import { type Connect, createServer as createDevServer, preview } from 'vite'
-import { atBeginning, clockOfPage } from '../scripts/clock.mjs'
+import { atBeginning } from '../scripts/clock.mjs'
 import { findBrowser, findWindowlessBrowser } from '../scripts/ready.mjs'
 import { createService, type Service } from '../service/app'
 import { serveBuilt } from '../service/plugin'
@@ -54,10 +52,6 @@ const startBuilt = (port: number, { outDir = 'dist', onTheWay }: Setup, service:
         name: 'journeys',
         configurePreviewServer(server) {
           if (onTheWay) server.middlewares.use(onTheWay)
-          server.middlewares.use('/sw.js', (_, response) => {
-            response.setHeader('content-type', 'text/javascript')
-            response.end(`${clockOfPage()}\n${readFileSync(join(outDir, 'sw.js'), 'utf8')}`)
-          })
           serveBuilt(server, async () => service())
         },
       },

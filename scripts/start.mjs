@@ -1,14 +1,23 @@
+// Serves the application with the stand-in service behind it: the build, made anew where something has changed
+// (npm start), the last build as it is (npm run preview), or the sources one by one, for whoever changes them (npm run dev).
 import { installPackages } from './ready.mjs'
 
 installPackages()
-const { createServer } = await import('vite')
-const server = await createServer()
+const { createServer, preview } = await import('vite')
+const { buildIfChanged } = await import('./lastBuild.mjs')
+
+// Whatever was meant for this run only is deleted on "exit", which a plain Ctrl-C would skip.
+process.once('SIGINT', () => process.exit())
+
+const [way] = process.argv.slice(2)
 try {
-  await server.listen()
+  if (!way) await buildIfChanged()
+  const server = way === 'dev' ? await (await createServer()).listen() : await preview()
+  server.printUrls()
 } catch (failure) {
-  console.error(
-    `${failure.message}. Another port can be named: PORT=${server.config.server.port + 1} npm start`,
-  )
+  const port = /^Port (\d+) is already in use/.exec(failure.message)?.[1]
+  if (!port) throw failure
+  const command = way ? `npm run ${way}` : 'npm start'
+  console.error(`${failure.message}. Another port can be named: PORT=${Number(port) + 1} ${command}`)
   process.exit(1)
 }
-server.printUrls()

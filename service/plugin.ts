@@ -6,6 +6,7 @@ import { getRequestListener } from '@hono/node-server'
 import { type Connect, type Plugin, type PreviewServer, type ViteDevServer, runnerImport } from 'vite'
 import { clockOfPage, startClock } from '../scripts/clock.mjs'
 import type { Service } from './app'
+import { forNativeShell, isInNativeShell, standInNativeShell } from './native/standInShell.ts'
 import { DEMO_ACCOUNTS, DEMO_WITHOUT_PHONE, demoPassword, demoSmsCode } from './settings.ts'
 
 type Load = () => Promise<Service>
@@ -28,7 +29,6 @@ function throwAwayFile(server: ViteDevServer) {
   forget()
   server.httpServer?.once('close', forget)
   process.once('exit', forget)
-  process.once('SIGINT', () => process.exit())
   return file
 }
 
@@ -65,11 +65,15 @@ function reloading(server: ViteDevServer, file: string): Load {
   }
 }
 
-function greet() {
-  console.log(`\n  演示账号（密码 ${demoPassword()}，短信验证码 ${demoSmsCode()}）`)
-  for (const { phone, title } of DEMO_ACCOUNTS) console.log(`    ${phone}  ${title}`)
-  console.log(`    ${DEMO_WITHOUT_PHONE.id.padEnd(11)}  ${DEMO_WITHOUT_PHONE.title}`)
-  console.log()
+/** The demonstration accounts are told below the address. */
+function greetOn(server: ViteDevServer | PreviewServer) {
+  const print = server.printUrls.bind(server)
+  server.printUrls = () => {
+    print()
+    console.log(`\n  演示账号（密码 ${demoPassword()}，短信验证码 ${demoSmsCode()}）`)
+    for (const { phone, title } of DEMO_ACCOUNTS) console.log(`    ${phone}  ${title}`)
+    console.log(`    ${DEMO_WITHOUT_PHONE.id.padEnd(11)}  ${DEMO_WITHOUT_PHONE.title}\n`)
+  }
 }
 
 /** Unknown page addresses get the host page; a missing script or style is truly missing. */
@@ -98,40 +102,72 @@ const openFolders: Connect.NextHandleFunction = (request, _, next) => {
   next()
 }
 
-/** The last build as a host would serve it, with the service behind it. */
-export function serveBuilt({ config, middlewares }: PreviewServer, load: Load) {
-  const pages = resolve(config.root, config.build.outDir)
-  if (!existsSync(pages)) throw new Error('Nothing is built yet: npm run build')
-  middlewares.use(answerUnderApi(load))
-  middlewares.use(servePages(pages))
+/** The page-cache worker compares times with its page. */
+function setWorkerClock({ middlewares }: ViteDevServer | PreviewServer, folder: string) {
+  if (!process.env.CLOCK) return
+  middlewares.use('/sw.js', (_, response) => {
+    response.setHeader('Content-Type', 'text/javascript')
+    response.end(`${clockOfPage()}\n${readFileSync(join(folder, 'sw.js'), 'utf8')}`)
+  })
 }
 
+/** A build as a host would serve it, with the service behind it. */
+export function serveBuilt(server: PreviewServer, load: Load) {
+  const { root, build } = server.config
+  const pages = resolve(root, build.outDir)
+  if (!existsSync(pages)) throw new Error('Nothing is built yet: npm run build')
+  setWorkerClock(server, pages)
+  server.middlewares.use(answerUnderApi(load))
+  server.middlewares.use(servePages(pages))
+}
+
+/** A built page begins with these scripts, as those of the development server do. */
+function beginWith(scripts: string[], page: string): Connect.NextHandleFunction {
+  const tags = scripts.map((script) => `<script>${script}</script>`).join('')
+  return (_, response) => {
+    response.setHeader('Content-Type', 'text/html; charset=utf-8')
+    response.end(readFileSync(page, 'utf8').replace('<head>', (head) => head + tags))
+  }
+}
+
+/** The same service stands behind a build (`npm start`, `npm run preview`) and behind the sources (`npm run dev`). */
 export function standInService(): Plugin {
+  /** What a page runs before anything of its own. */
+  const scripts: string[] = []
+  function prepare(server: ViteDevServer | PreviewServer, database: string) {
+    startClock()
+    if (process.env.CLOCK) scripts.push(clockOfPage())
+    greetOn(server)
+    if (!isInNativeShell()) return
+    const shell = standInNativeShell(server.config.root, database)
+    server.httpServer?.once('close', shell.close)
+    server.middlewares.use(shell.answerPlugins)
+    scripts.push(shell.script)
+  }
   return {
     name: 'stand-in-service',
-    config: () => ({ server: { fs: { deny: SECRET_FILES } } }),
-    transformIndexHtml: (_, { server }) =>
-      server && process.env.CLOCK
-        ? [{ tag: 'script', injectTo: 'head-prepend', children: clockOfPage() }]
-        : [],
+    config: () => ({ server: { fs: { deny: SECRET_FILES } }, ...(isInNativeShell() && forNativeShell) }),
+    transformIndexHtml: () =>
+      scripts.map((children) => ({ tag: 'script', injectTo: 'head-prepend', children })),
     configureServer(server) {
-      startClock()
+      const database = databaseFile(server.config.root)
+      prepare(server, database)
+      setWorkerClock(server, server.config.publicDir)
       server.middlewares.use(openFolders)
-      const file = databaseFile(server.config.root)
-      const load = reloading(server, file === ':memory:' ? throwAwayFile(server) : file)
+      const load = reloading(server, database === ':memory:' ? throwAwayFile(server) : database)
       server.middlewares.use(answerUnderApi(load))
-      const print = server.printUrls.bind(server)
-      server.printUrls = () => {
-        print()
-        greet()
-      }
     },
     async configurePreviewServer(server) {
-      const app = join(server.config.root, 'service/app.ts')
+      const { root, build } = server.config
+      const database = databaseFile(root)
+      prepare(server, database)
+      const app = join(root, 'service/app.ts')
       const { createService } = (await runnerImport<typeof import('./app')>(app)).module
-      const service = createService({ file: databaseFile(server.config.root) })
+      const service = createService({ file: database })
       server.httpServer.once('close', () => service.close())
       serveBuilt(server, async () => service)
+      const page = resolve(root, build.outDir, 'index.html')
+      return () => void (scripts.length && server.middlewares.use('/index.html', beginWith(scripts, page)))
     },
   }
 }

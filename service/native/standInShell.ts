@@ -1,0 +1,74 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import type { IncomingMessage } from 'node:http'
+import { tmpdir } from 'node:os'
+import { basename, join } from 'node:path'
+import { json } from 'node:stream/consumers'
+import type { Connect, UserConfig } from 'vite'
+import { installNativeShell } from './shell.ts'
+import { signInPlugins } from './signIn.ts'
+import { createNativeSqlite, type NativeSqlite } from './sqlite.ts'
+
+/** With NATIVE_SHELL=1 the page runs as if inside the native shell. */
+export const isInNativeShell = () => process.env.NATIVE_SHELL === '1'
+
+/** It needs a build for Android, beside the one for browsers. No build holds any of the stand-in itself. */
+export const forNativeShell: UserConfig = {
+  define: { 'import.meta.env.VITE_BUILD_TARGET': '"android"' },
+  build: { outDir: '.data/native-shell' },
+}
+
+const ADDRESS = '/__native/'
+
+/** In the browser: the same calls, sent to this server. */
+const callServer = `async (plugin, operation, options) => {
+  const answer = await fetch('${ADDRESS}' + plugin + '/' + operation, { method: 'POST', body: JSON.stringify(options ?? {}) })
+  const { data, error } = await answer.json()
+  if (error) throw new Error(error)
+  return data
+}`
+
+/** It runs any SQL, so it answers only this application's page in a browser on this machine. */
+const isOwnPage = ({ headers, socket }: IncomingMessage) =>
+  headers['sec-fetch-site'] === 'same-origin' && /^(::1|(::ffff:)?127\.)/.test(socket.remoteAddress ?? '')
+
+/** A device for each service database: what it mirrored of one would be wrong beside another. */
+function openDevice(root: string, database: string) {
+  if (database !== ':memory:')
+    return createNativeSqlite(join(root, '.data', `device-${basename(database, '.db')}`))
+  const folder = mkdtempSync(join(tmpdir(), 'kelvra-device-'))
+  const sqlite = createNativeSqlite(folder)
+  const close = () => {
+    sqlite.close()
+    rmSync(folder, { recursive: true, force: true })
+  }
+  process.once('exit', close)
+  return { ...sqlite, close }
+}
+
+const operationsOf = (sqlite: NativeSqlite) => ({
+  CapacitorSQLite: sqlite.operations,
+  ...Object.fromEntries(
+    Object.entries(signInPlugins).map(([name, operations]) => [name, Object.keys(operations)]),
+  ),
+})
+
+/** What plays the shell of a page: the script that it begins with, and the plugins behind that. */
+export function standInNativeShell(root: string, database: string) {
+  const sqlite = openDevice(root, database)
+  const answerPlugins: Connect.NextHandleFunction = async (request, response, next) => {
+    if (!request.url?.startsWith(ADDRESS)) return next()
+    if (!isOwnPage(request)) return void response.writeHead(403).end()
+    const answer = { data: undefined as unknown, error: undefined as string | undefined }
+    try {
+      const [plugin = '', operation = ''] = request.url.slice(ADDRESS.length).split('/')
+      const options = (await json(request)) as object
+      answer.data = signInPlugins[plugin]?.[operation]?.() ?? sqlite.call(operation, options)
+    } catch (failure) {
+      answer.error = (failure as Error).message
+    }
+    response.setHeader('Content-Type', 'application/json')
+    response.end(JSON.stringify(answer))
+  }
+  const script = `(${installNativeShell})(window, ${JSON.stringify(operationsOf(sqlite))}, ${callServer})`
+  return { script, answerPlugins, close: sqlite.close }
+}
