@@ -2,6 +2,7 @@ import { rateUnitIdOf } from '../../src/core/format/units'
 import type { Row } from '../database'
 import type { BomTemplate } from '../routes/factory/products/bomTemplates'
 import { NEW_PRODUCT } from '../routes/factory/products/products'
+import { NEW_MATERIAL } from '../routes/factory/stock/materials'
 import type { Chronicle } from './chronicle'
 import type { Tier } from './people'
 
@@ -48,12 +49,13 @@ export function seedWarehouses({ keep }: Chronicle) {
 export type Warehouses = ReturnType<typeof seedWarehouses>
 
 export function seedMaterials({ keep }: Chronicle, { raw, packing }: Warehouses) {
-  const steel = keep('material', { name: '钢材', category: '钢材', unit: '', is_group: 1, status: 'active' })
+  const steel = keep('material', { ...NEW_MATERIAL, name: '钢材', category: '钢材', unit: '', is_group: 1 })
   return MATERIALS.map(([name, spec, unit, category, price, safety_stock, stock]) => ({
     stock,
     price,
     warehouse: category === '包材' ? packing : raw,
     ...keep('material', {
+      ...NEW_MATERIAL,
       name,
       spec,
       unit,
@@ -62,8 +64,6 @@ export function seedMaterials({ keep }: Chronicle, { raw, packing }: Warehouses)
       reference_price_cents: Math.round(price * 100),
       safety_stock,
       parent_id: category === '钢材' ? steel.id : null,
-      is_group: 0,
-      status: 'active',
     }),
   }))
 }
@@ -148,6 +148,7 @@ function seedBesides(
       quantity_change: quantity,
       quantity_after: (held += quantity),
       remark,
+      ref_id: null,
       operator_name: '马国华',
       created_at,
     })
@@ -186,7 +187,7 @@ export function seedTemplates(
   }
   const template = (
     name: string,
-    bom_mode: string,
+    bom_mode: BomTemplate['bom_mode'],
     material: string,
     amount: number,
     items: BomTemplate['items'],

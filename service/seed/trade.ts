@@ -71,6 +71,7 @@ export function seedTrade(
       quantity_change: quantity,
       quantity_after: after,
       remark: '',
+      ref_id: null,
       operator_name: '马国华',
       created_at: when,
       ...more,

@@ -1,5 +1,5 @@
 import Decimal from 'decimal.js'
-import type { NewProduct } from '../../../../src/core/model/products/products'
+import type { FactoryProduct, NewProduct, PriceMode } from '../../../../src/core/model/products/products'
 import type { Ask } from '../../../api'
 import type { Holding } from '../../../database'
 import { unitsIn, KILOGRAM } from './measures'
@@ -20,12 +20,12 @@ export type Product = {
   unit_id: number | null | undefined
   unit_price: number
   product_type: string
-  price_mode: string
-  wage_mode: string | undefined
+  price_mode: PriceMode
+  wage_mode: FactoryProduct['wage_mode']
   status: string
   default_weight_per_unit: number | null | undefined
-  defective_settle_pct: number | null | undefined
-  scrap_settle_pct: number | null | undefined
+  defective_settle_pct: number | undefined
+  scrap_settle_pct: number | undefined
   default_warehouse_id: number | null | undefined
   spec?: string
 }

@@ -1,8 +1,14 @@
 import Decimal from 'decimal.js'
+import type {
+  BomTemplate as BomTemplateAnswer,
+  BomTemplateFields,
+  NewProductionBatch,
+  ProductionBatch as BatchAnswer,
+} from '../../../../src/core/model/products/recipes'
 import type { Api, Ask } from '../../../api'
 import { today } from '../../../clock'
-import type { Fields, Row } from '../../../database'
-import { dayAsked, listOf, mentions, number, sum, text } from '../../../fields'
+import type { Fields, Holding, Row, Whole } from '../../../database'
+import { dayAsked, listOf, mentions, number, sum, text, wordAsked } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { needItsUnit } from '../base/measures'
 import { ownProduct } from '../base/products'
@@ -12,25 +18,28 @@ import { costOf, itemOf, moveStock, type Material } from '../stock/stock'
 
 declare module '../../../database' {
   interface Kinds {
-    bom_template: BomTemplate
-    production_batch: ProductionBatch
+    bom_template: Holding<BomTemplateFields, BomTemplate>
+    production_batch: Holding<NewProductionBatch & BatchAnswer, ProductionBatch>
   }
 }
 
-interface TemplateLine {
-  product_id: number
-  product_name: string
-  output_quantity: number
-  split_ratio: number
-  unit: string | null
-}
+type TemplateLine = Holding<
+  BomTemplateFields['items'][number],
+  {
+    product_id: number
+    product_name: string
+    output_quantity: number
+    split_ratio: number
+    unit: string | null
+  }
+>
 
 /** What one batch takes and yields; nothing to do with the recipe that a product has of its own. */
 export type BomTemplate = {
   name: string
-  type: string
-  bom_mode: string
-  status: string
+  type: BomTemplateAnswer['type']
+  bom_mode: BomTemplateAnswer['bom_mode']
+  status: BomTemplateAnswer['status']
   description: string | null
   material_id: number | null
   material_quantity: number
@@ -48,7 +57,7 @@ type ProductionBatch = {
   total_items: number
 }
 
-function templateFields(ask: Ask, body: Fields) {
+function templateFields(ask: Ask, body: Fields): Omit<BomTemplate, 'status'> {
   const name = text(body.name, 100) || refuse('请填写配方名称')
   const items = listOf(body.items).map((line): TemplateLine => {
     const product = ownProduct(ask, line.product_id)
@@ -69,8 +78,8 @@ function templateFields(ask: Ask, body: Fields) {
   if (material) needItsUnit(material, material_quantity, unit)
   return {
     name,
-    type: text(body.type, 20) || 'standard',
-    bom_mode: body.bom_mode === 'split' ? 'split' : 'assembly',
+    type: wordAsked(body.type, 'standard', 'custom', 'rework'),
+    bom_mode: wordAsked(body.bom_mode, 'assembly', 'split'),
     description: text(body.description, 500) || null,
     material_id: material?.id ?? null,
     material_quantity,
@@ -92,7 +101,7 @@ function templateView(ask: Ask) {
       material_name: items.get(template.material_id ?? 0)?.name ?? null,
       product_name: lines.map(({ product_name }) => product_name).join('、'),
       items: lines,
-    }
+    } satisfies Whole<BomTemplateFields & Omit<BomTemplateAnswer, 'items'>>
   }
 }
 
@@ -161,9 +170,10 @@ export function answerBomTemplates(api: Api) {
     return { list: list.reverse(), total: list.length }
   })
   api.post(path, (ask) => {
-    const fields = { factory_id: ask.factoryId, ...templateFields(ask, ask.body), status: 'active' }
+    const fields = templateFields(ask, ask.body)
     audit(ask, '配方', `新增配方「${fields.name}」`)
-    return templateView(ask)(ask.db.insert('bom_template', fields))
+    const template = { factory_id: ask.factoryId, ...fields, status: 'active' as const }
+    return templateView(ask)(ask.db.insert('bom_template', template))
   })
   api.put(`${path}/:id`, (ask) => {
     const template = own(ask, 'bom_template', ask.id, '配方不存在')
@@ -171,7 +181,7 @@ export function answerBomTemplates(api: Api) {
     const changes =
       status === undefined
         ? templateFields(ask, { ...template, ...ask.body })
-        : { status: status === 'inactive' ? 'inactive' : 'active' }
+        : { status: wordAsked(status, 'active', 'inactive') }
     audit(ask, '配方', `修改配方「${template.name}」`)
     return templateView(ask)(ask.db.change('bom_template', template.id, changes))
   })

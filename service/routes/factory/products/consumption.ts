@@ -1,9 +1,9 @@
 import { since } from '../../../conditions'
 import Decimal from 'decimal.js'
-import type { RecipeConsumptionPlan } from '../../../../src/core/model/products/recipes'
+import type { RecipeConsumptionPlan, RecipeCorrection } from '../../../../src/core/model/products/recipes'
 import type { Api, Ask } from '../../../api'
 import { lastDayOf, lastMonths, monthAfter } from '../../../clock'
-import type { Row } from '../../../database'
+import type { Row, Whole } from '../../../database'
 import { listOf, sum } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { converted, inStock, rounded } from '../base/measures'
@@ -118,14 +118,24 @@ function plan(ask: Ask): RecipeConsumptionPlan {
   return { periods: months, materials }
 }
 
+const correctionAsked = ({ body }: Ask): Whole<Omit<RecipeCorrection, 'idempotency_key'>> => ({
+  product_id: Number(body.product_id),
+  items: listOf(body.items).map((item): Whole<RecipeCorrection['items'][number]> => ({
+    item_id: Number(item.item_id),
+    material_id: Number(item.material_id),
+    quantity: positive(item.quantity, '请填写有效用量'),
+  })),
+})
+
 /** Writes the chosen quantities into the recipe; what stands there already is no change. */
 function apply(ask: Ask) {
-  const product = ownProduct(ask, ask.body.product_id)
-  const lines = listOf(ask.body.items).map((item) => {
-    const line = own(ask, 'bom_item', item.item_id, '配方里没有这一行用料')
-    const fits = line.product_id === product.id && line.material_id === Number(item.material_id)
+  const { product_id, items } = correctionAsked(ask)
+  const product = ownProduct(ask, product_id)
+  const lines = items.map(({ item_id, material_id, quantity }) => {
+    const line = own(ask, 'bom_item', item_id, '配方里没有这一行用料')
+    const fits = line.product_id === product.id && line.material_id === material_id
     if (!fits) refuse('这行用料不属于所选产品，请重新分析')
-    return { line, quantity: positive(item.quantity, '请填写有效用量') }
+    return { line, quantity }
   })
   const updated = lines
     .filter(({ line, quantity }) => line.quantity !== quantity)

@@ -1,5 +1,10 @@
 import Decimal from 'decimal.js'
-import type { ProductDependency, UsageInput, UsageNode } from '../../../../src/core/model/products/recipes'
+import type {
+  ProductDependency,
+  RecipeReferences,
+  UsageInput,
+  UsageNode,
+} from '../../../../src/core/model/products/recipes'
 import type { Api, Ask } from '../../../api'
 import { sum } from '../../../fields'
 import { refuse } from '../../../refusal'
@@ -10,7 +15,7 @@ import { itemOf } from '../stock/stock'
 const DEEPEST = 8
 
 /** The active products whose recipes take this item. */
-function usersOf(ask: Ask, itemId: number) {
+function usersOf(ask: Ask, itemId: number): RecipeReferences {
   const users = new Set(ownRows(ask, 'bom_item', { material_id: itemId }).map(({ product_id }) => product_id))
   const products = ownRows(ask, 'product', { status: 'active' })
     .filter(({ id }) => users.has(id))

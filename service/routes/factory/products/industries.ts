@@ -5,6 +5,7 @@ import { rateUnitIdOf } from '../../../../src/core/format/units'
 import { type IndustryTemplate, industryTemplates } from '../../../../src/core/model/office/industryTemplates'
 import { NEW_PRODUCT } from './products'
 import { audit, ownRows } from '../base/shared'
+import { NEW_MATERIAL } from '../stock/materials'
 
 /** What a new factory of each industry keeps in stock: names, each with its unit. */
 const MATERIALS: Record<string, string> = {
@@ -67,9 +68,8 @@ export function applyIndustry(ask: Ask) {
   }
   for (const { name, unit } of missing('product', industry.products))
     db.insert('product', { ...NEW_PRODUCT, factory_id, name, unit, unit_id: rateUnitIdOf(unit) })
-  const material = { category: '', spec: '', safety_stock: 0, status: 'active' }
   for (const { name, unit } of missing('material', listed(MATERIALS[id])))
-    db.insert('material', { ...material, factory_id, name, unit })
+    db.insert('material', { ...NEW_MATERIAL, factory_id, name, unit })
   addRecipes(ask, industry)
   audit(ask, '产品', `套用「${industry.name}」模板`)
   return { template: industry.name }

@@ -1,6 +1,8 @@
+import type { FactoryProduct, ProductCategory } from '../../../../src/core/model/products/products'
+import type { RecipeLine } from '../../../../src/core/model/products/recipes'
 import { rateUnitIdOf } from '../../../../src/core/format/units'
 import type { Api, Ask } from '../../../api'
-import type { Fields, Row } from '../../../database'
+import type { Fields, Holding, Kinds, Row, Whole } from '../../../database'
 import { listOf, mentions, number, pick, text, wordAsked } from '../../../fields'
 import { checkSnapshot, refuse } from '../../../refusal'
 import { paged, resource, withoutOwnFields } from '../../../resource'
@@ -12,11 +14,11 @@ import { keepRecipe } from './recipes'
 import { audit, audited, groupBy, idsOf, notNegative, own, ownRows } from '../base/shared'
 import { needSameUnit } from '../stock/materials'
 import { itemOf } from '../stock/stock'
-import { needUsablePrice, setTierPrice } from '../pay/tierPrices'
+import { needUsablePrice } from '../pay/tierPrices'
 
 declare module '../../../database' {
   interface Kinds {
-    product_category: { name: string }
+    product_category: Holding<Omit<ProductCategory, 'id'>>
   }
 }
 
@@ -34,7 +36,7 @@ export const NEW_PRODUCT = {
   defective_settle_pct: 0,
   scrap_settle_pct: 0,
   status: 'active',
-}
+} satisfies Partial<Product>
 
 /** Products with what lists tell about prices and recipe; what the tiers earn only for who may read it. */
 export function productView(ask: Ask) {
@@ -47,29 +49,32 @@ export function productView(ask: Ask) {
   )
   const recipe = groupBy(ownRows(ask, 'bom_item'), ({ product_id }) => product_id)
   const seesPrices = ask.may('price.read')
-  return (product: Row<Product>) => {
+  return (product: Row<Product>): Whole<Omit<FactoryProduct, 'product_name'>> => {
     const ofTiers = (prices.get(product.id) ?? []).filter((price) => canPay(product, price))
-    const shown = {
+    const span = seesPrices ? priceSpan(product, ofTiers) : undefined
+    return {
       ...product,
       bom_item_count: recipe.get(product.id)?.length ?? 0,
       total_tiers: tiers.size,
       priced_tiers: ofTiers.length,
+      tier_price_min: span?.min,
+      tier_price_max: span?.max,
+      tier_rate_unit_name: span?.unit,
     }
-    return seesPrices ? { ...shown, ...priceSpan(product, ofTiers) } : shown
   }
 }
 
 /** Lowest and highest price, in the unit that all of them are meant for, or else in the product's own. */
 function priceSpan(product: Product, prices: TierPrice[]) {
-  if (!prices.length) return { tier_price_min: null, tier_price_max: null, tier_rate_unit_name: null }
+  if (!prices.length) return { min: null, max: null, unit: null }
   const [unit = null, ...others] = new Set(prices.map(({ rate_unit_id }) => rate_unit_id))
   const figures = prices.map(({ unit_price, rate_unit_id }) =>
     others.length ? (ratesPerUnit(product, rate_unit_id)?.times(unit_price).toNumber() ?? 0) : unit_price,
   )
   return {
-    tier_price_min: Math.min(...figures),
-    tier_price_max: Math.max(...figures),
-    tier_rate_unit_name: unitLabel(others.length || !unit || unit === PIECE ? product.unit : unit),
+    min: Math.min(...figures),
+    max: Math.max(...figures),
+    unit: unitLabel(others.length || !unit || unit === PIECE ? product.unit : unit),
   }
 }
 
@@ -122,15 +127,14 @@ function createWithRecipe(ask: Ask) {
     factory_id: factoryId,
   })
   keepRecipe(ask, product.id, body)
-  for (const price of listOf(body.pricing)) setTierPrice(ask, product.id, price)
   return productView(ask)(product)
 }
 
 /** Products name their category, so two of one name would be one. */
-function freeCategory(ask: Ask, value: unknown, own?: number) {
-  const name = text(value, 30) || refuse('请输入分类名称')
+function categoryAsked(ask: Ask, own?: number): Kinds['product_category'] {
+  const name = text(ask.body.name, 30) || refuse('请输入分类名称')
   const taken = ownRows(ask, 'product_category', { name }).some(({ id }) => id !== own)
-  return taken ? refuse(`分类「${name}」已存在`) : name
+  return taken ? refuse(`分类「${name}」已存在`) : { name }
 }
 
 function listProducts(ask: Ask) {
@@ -146,15 +150,12 @@ function listProducts(ask: Ask) {
 }
 
 function recipeOf(ask: Ask) {
-  const list = ownRows(ask, 'bom_item', { product_id: own(ask, 'product', ask.id).id }).map((row) => {
-    const item = itemOf(ask, row.material_id)
-    return {
-      ...row,
-      material_name: item.name,
-      name: item.name,
-      unit_price: Number(item.reference_price) || 0,
-    }
-  })
+  const list = ownRows(ask, 'bom_item', { product_id: own(ask, 'product', ask.id).id }).map(
+    (row): Whole<RecipeLine> => {
+      const { name, reference_price } = itemOf(ask, row.material_id)
+      return { ...row, material_name: name, unit_price: Number(reference_price) || 0 }
+    },
+  )
   return { list, total: list.length }
 }
 
@@ -181,10 +182,10 @@ function stopProduct(ask: Ask) {
 
 function renameCategory(ask: Ask) {
   const category = own(ask, 'product_category', ask.id)
-  const name = freeCategory(ask, ask.body.name, category.id)
+  const next = categoryAsked(ask, category.id)
   for (const product of ownRows(ask, 'product', { category: category.name }))
-    ask.db.change('product', product.id, { category: name })
-  return ask.db.change('product_category', category.id, { name })
+    ask.db.change('product', product.id, { category: next.name })
+  return ask.db.change('product_category', category.id, next)
 }
 
 function changePrices(ask: Ask) {
@@ -231,7 +232,7 @@ export function answerProducts(api: Api) {
 
   api.put('/factory/product-categories/:id', renameCategory)
   resource(api, '/factory/product-categories', 'product_category', {
-    check: ({ name }, ask) => ({ name: freeCategory(ask, name) }),
+    check: (_, ask) => categoryAsked(ask),
   })
 
   api.get('/product-prices', (ask) => {

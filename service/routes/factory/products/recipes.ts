@@ -1,18 +1,19 @@
 import Decimal from 'decimal.js'
-import type { ConservationResult } from '../../../../src/core/model/products/recipes'
+import type { ConservationResult, NewRecipe } from '../../../../src/core/model/products/recipes'
 import type { Api, Ask } from '../../../api'
-import type { Fields, Row } from '../../../database'
+import type { Fields, Holding, Row } from '../../../database'
 import { flag, listOf, number, sum, text } from '../../../fields'
 import { converted, inItsUnit, inStock, measureOf, needItsUnit, rounded, unitsIn } from '../base/measures'
 import type { Product } from '../base/products'
+import { setTierPrice } from '../pay/tierPrices'
 import { groupBy, own, ownRows, positive } from '../base/shared'
 import { costOf, findItem, itemOf, type Material, movedBy, moveStock, warehouseFor } from '../stock/stock'
 
 declare module '../../../database' {
   interface Kinds {
-    bom_item: RecipeInput
-    bom_output: Byproduct
-    bom_loss: Loss
+    bom_item: Holding<Omit<NewRecipe['bom_items'][number], 'unit_id'>, RecipeInput>
+    bom_output: Holding<NewRecipe['output_items'][number], Byproduct>
+    bom_loss: Holding<NewRecipe['loss_items'][number], Loss>
   }
 }
 
@@ -25,7 +26,7 @@ type RecipeInput = {
   warehouse_id: number | null
   /** What it was before corrections: by this a shared material is split, or each correction would call for another. */
   split_quantity?: number
-  material_type?: string | null
+  material_type: string
 }
 
 /** What comes off beside it. */
@@ -54,40 +55,54 @@ function amountAsked(item: { name: string; unit: string }, line: Fields, demand:
   return { quantity, unit }
 }
 
-/** The recipe that a new product comes with. */
-export function keepRecipe(ask: Ask, productId: number, body: Fields) {
-  const { db, factoryId: factory_id } = ask
-  const warehouse = (id: unknown) => own(ask, 'warehouse', id, '仓库不存在').id
-  for (const item of listOf(body.bom_items)) {
-    const material = itemOf(ask, item.material_id)
-    db.insert('bom_item', {
-      factory_id,
-      product_id: productId,
+const warehouseAsked = (ask: Ask, id: unknown) => own(ask, 'warehouse', id, '仓库不存在').id
+
+/** How each line of a new recipe is kept. All else of it is the same for every product. */
+const KEPT: Record<
+  Exclude<
+    keyof NewRecipe,
+    'output_product_id' | 'output_quantity' | 'output_unit' | 'input_type' | 'processes'
+  >,
+  (ask: Ask, productId: number, line: Fields) => unknown
+> = {
+  bom_items(ask, product_id, line) {
+    const material = itemOf(ask, line.material_id)
+    ask.db.insert('bom_item', {
+      factory_id: ask.factoryId,
+      product_id,
       material_id: material.id,
-      material_type: item.material_type === 'product' ? 'product' : 'material',
-      ...amountAsked(material, item, '请填写用料数量'),
-      warehouse_id: item.warehouse_id ? warehouse(item.warehouse_id) : null,
+      material_type: line.material_type === 'product' ? 'product' : 'material',
+      ...amountAsked(material, line, '请填写用料数量'),
+      warehouse_id: line.warehouse_id ? warehouseAsked(ask, line.warehouse_id) : null,
     })
-  }
-  for (const item of listOf(body.output_items)) {
-    const product = own(ask, 'product', item.product_id, '副产出产品不存在')
-    db.insert('bom_output', {
-      factory_id,
-      of_product_id: productId,
+  },
+  output_items(ask, of_product_id, line) {
+    const product = own(ask, 'product', line.product_id, '副产出产品不存在')
+    ask.db.insert('bom_output', {
+      factory_id: ask.factoryId,
+      of_product_id,
       product_id: product.id,
-      ...amountAsked(product, item, '请填写副产出数量'),
-      warehouse_id: warehouse(item.warehouse_id),
-      payable: Number(flag(item.payable)),
+      ...amountAsked(product, line, '请填写副产出数量'),
+      warehouse_id: warehouseAsked(ask, line.warehouse_id),
+      payable: Number(flag(line.payable)),
     })
-  }
-  for (const item of listOf(body.loss_items))
-    db.insert('bom_loss', {
-      factory_id,
-      of_product_id: productId,
-      name: text(item.name, 100),
-      quantity: positive(item.quantity, '请填写损耗数量'),
-      unit: text(item.unit, 20),
+  },
+  loss_items(ask, of_product_id, line) {
+    ask.db.insert('bom_loss', {
+      factory_id: ask.factoryId,
+      of_product_id,
+      name: text(line.name, 100),
+      quantity: positive(line.quantity, '请填写损耗数量'),
+      unit: text(line.unit, 20),
     })
+  },
+  pricing: setTierPrice,
+}
+
+/** The recipe and the prices that a new product comes with. */
+export function keepRecipe(ask: Ask, productId: number, body: Fields) {
+  for (const [part, keep] of Object.entries(KEPT))
+    for (const line of listOf(body[part])) keep(ask, productId, line)
 }
 
 export interface Part {

@@ -1,7 +1,9 @@
+import type { InventoryRow, StockBatch } from '../../../../src/core/model/stock/stock'
 import type { Api, Ask } from '../../../api'
+import type { Whole } from '../../../database'
 import { addDays, today } from '../../../clock'
 import { given, since } from '../../../conditions'
-import { sum } from '../../../fields'
+import { sum, text } from '../../../fields'
 import { inStock } from '../base/measures'
 import { groupBy, ownRows } from '../base/shared'
 import { stockRows } from './inventory'
@@ -21,9 +23,9 @@ function batchesOf(ask: Ask, material_id?: number) {
       const { id, batch_no, production_date = null, expiry_date = null } = line
       return {
         id,
-        batch_no,
+        batch_no: text(batch_no),
         quantity,
-        unit: row.item_unit,
+        unit: row.item_unit ?? undefined,
         production_date,
         expiry_date,
         status: expiry_date && expiry_date < today() ? 'expired' : 'active',
@@ -31,7 +33,7 @@ function batchesOf(ask: Ask, material_id?: number) {
         item_name: row.item_name,
         warehouse_id: row.warehouse_id,
         warehouse_name: row.warehouse_name,
-      }
+      } satisfies Whole<Omit<StockBatch, 'material_name'>> & Partial<InventoryRow>
     })
   })
 }

@@ -1,7 +1,11 @@
-import type { EquipmentFields, NewMaintenance } from '../../../../src/core/model/stock/equipment'
+import type {
+  EquipmentFields,
+  EquipmentRecord,
+  NewMaintenance,
+} from '../../../../src/core/model/stock/equipment'
 import type { Api, Ask } from '../../../api'
 import { addDays, today } from '../../../clock'
-import type { Holding, Row } from '../../../database'
+import type { Holding, Kinds, Row, Whole } from '../../../database'
 import { isDay, number, text, without, wordAsked } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged, resource } from '../../../resource'
@@ -11,7 +15,7 @@ declare module '../../../database' {
   interface Kinds {
     equipment: Holding<EquipmentFields>
     fault_ticket: { status: string }
-    maintenance: NewMaintenance & { equipment_id: number }
+    maintenance: Holding<NewMaintenance> & { equipment_id: number }
   }
 }
 
@@ -35,7 +39,7 @@ function maintain(ask: Ask) {
 }
 
 /** With what it is worth by now: it loses its price, but for what is left in the end, in equal parts a year. */
-function equipmentView(row: Row<EquipmentFields>) {
+function equipmentView(row: Row<Kinds['equipment']>): Whole<EquipmentRecord> {
   const price = number(row.purchase_price) || 0
   const rest = number(row.salvage_value) || 0
   const bought = Date.parse(row.purchase_date ?? '')

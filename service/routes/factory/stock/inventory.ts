@@ -1,13 +1,22 @@
+import type { InventoryRow, LowStockRow, StockHit } from '../../../../src/core/model/stock/stock'
 import type { Api, Ask } from '../../../api'
 import { given, oneOf } from '../../../conditions'
-import type { Fields, Row } from '../../../database'
+import type { Fields, Row, Whole } from '../../../database'
 import { mentions, number, sum, text } from '../../../fields'
 import { conflict, refuse } from '../../../refusal'
 import { paged } from '../../../resource'
 import { later } from '../../later'
 import { inStock } from '../base/measures'
 import { byId, groupBy, own, ownPage, ownRows, positive } from '../base/shared'
-import { isOpen, moveStock, recentEntries, type Stock, warehousesInReach, workableWarehouse } from './stock'
+import {
+  type Adjustment,
+  isOpen,
+  moveStock,
+  recentEntries,
+  type Stock,
+  warehousesInReach,
+  workableWarehouse,
+} from './stock'
 
 /** Stock rows as people read them, of the warehouses that the asker may see. */
 export function stockView(ask: Ask) {
@@ -22,16 +31,16 @@ export function stockView(ask: Ask) {
     const item = material ?? products.get(row.material_id)
     return {
       ...row,
-      ...(keys.length && { idempotency_keys: keys }),
+      idempotency_keys: keys.length ? keys : undefined,
       item_id: row.material_id,
       item_type: material || !item ? 'material' : 'product',
       item_name: item?.name ?? `物料#${row.material_id}`,
       material_name: item?.name ?? `物料#${row.material_id}`,
       item_spec: item?.spec ?? item?.specification ?? null,
       item_unit: item?.unit ?? null,
-      warehouse_name: warehouses.get(row.warehouse_id)?.name ?? null,
+      warehouse_name: warehouses.get(row.warehouse_id)?.name ?? '',
       safety_stock: material?.safety_stock ?? 0,
-    }
+    } satisfies Whole<InventoryRow & { safety_stock: number }>
   }
 }
 /** Without the places in closed warehouses, which are empty for good. */
@@ -49,13 +58,13 @@ export function lowStock(ask: Ask) {
   return stockRows(ask)
     .filter(({ material_id }) => used.has(material_id))
     .filter(({ quantity, safety_stock }) => safety_stock > 0 && quantity < safety_stock)
-    .map((row) => ({
+    .map((row): Whole<LowStockRow & { id: number }> => ({
       id: row.id,
       material_id: row.material_id,
       material_name: row.item_name,
       unit: row.item_unit ?? undefined,
       warehouse_id: row.warehouse_id,
-      warehouse_name: row.warehouse_name ?? undefined,
+      warehouse_name: row.warehouse_name,
       quantity: row.quantity,
       threshold: row.safety_stock,
       shortage: inStock(row.safety_stock - row.quantity),
@@ -96,7 +105,7 @@ function findStock(ask: Ask) {
       }))
   const list = [...kept('material'), ...kept('product')]
     .filter(({ name, spec }) => mentions(ask.query.keyword, name, spec))
-    .map((item) => {
+    .map((item): Whole<StockHit> => {
       const rows = (held.get(item.material_id) ?? []).filter(({ quantity }) => quantity > 0)
       return {
         ...item,
@@ -121,12 +130,24 @@ function listStock(ask: Ask) {
   return paged(rows, ask.query)
 }
 
-function adjustStock(ask: Ask) {
+function adjustmentAsked(ask: Ask): Whole<Adjustment> {
   const { body } = ask
   const warehouse_id = workableWarehouse(ask)
-  const material_id = Number(body.material_id)
   const quantity = inStock(number(body.quantity))
   positive(Math.abs(quantity), '请填写数量')
+  return {
+    warehouse_id,
+    material_id: Number(body.material_id),
+    quantity,
+    change_type: text(body.change_type) || (quantity > 0 ? 'adjustment_in' : 'adjustment_out'),
+    remark: text(body.remark),
+  }
+}
+
+function adjustStock(ask: Ask) {
+  const { body } = ask
+  const adjustment = adjustmentAsked(ask)
+  const { warehouse_id, material_id, quantity } = adjustment
   const warehouse = own(ask, 'warehouse', warehouse_id, '仓库不存在')
   if (quantity > 0 && !isOpen(warehouse)) refuse(`${warehouse.name}已停用，不能入库`)
   const held = ownRows(ask, 'inventory', { warehouse_id, material_id })[0]?.quantity ?? 0
@@ -134,9 +155,7 @@ function adjustStock(ask: Ask) {
   // What waited for a connection has long been carried out or in, whatever else has moved since.
   if (seen !== undefined && number(seen) !== held && !ask.hasWaited)
     conflict({ quantity: held }, { quantity: seen }, '库存已变化')
-  const change_type = text(body.change_type) || (quantity > 0 ? 'adjustment_in' : 'adjustment_out')
-  const remark = text(body.remark)
-  return moveStock(ask, { warehouse_id, material_id, quantity, change_type, remark, byHand: true })
+  return moveStock(ask, { ...adjustment, byHand: true })
 }
 
 /** What lies where, and how it came and went. */

@@ -1,11 +1,27 @@
 import type { Api, Ask } from '../../../api'
-import type { Fields } from '../../../database'
+import type { Fields, Kinds } from '../../../database'
 import { fenOf, flag, mentions, number, text, textOrNone, wordAsked } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged, resource } from '../../../resource'
 import { unitsIn } from '../base/measures'
 import { audited, figure, ownRows } from '../base/shared'
-import type { Material } from './stock'
+
+export const NEW_MATERIAL = {
+  code: null,
+  spec: '',
+  specification: undefined,
+  model: null,
+  material_grade: null,
+  category: '',
+  parent_id: null,
+  is_group: 0,
+  weight_per_unit: null,
+  safety_stock: 0,
+  min_stock: undefined,
+  reference_price: null,
+  reference_price_cents: null,
+  status: 'active',
+} satisfies Partial<Kinds['material']>
 
 /** What lies in stock was counted in its unit: under another name the same number would be something else. */
 export function needSameUnit(ask: Ask, before: { id: number; name?: unknown; unit?: unknown }, unit: string) {
@@ -48,7 +64,7 @@ export function answerMaterials(api: Api) {
       ]
       if (uses.length) refuse('已有库存、配方或规格用到它，不能删除，可以停用')
     },
-    check(given, ask, before): Material {
+    check(given, ask, before): Kinds['material'] {
       const fields: Fields = { ...given, ...(before && leftOut(ask.body)) }
       const unit = text(fields.unit)
       if (before) needSameUnit(ask, before, unit)
@@ -63,7 +79,7 @@ export function answerMaterials(api: Api) {
         unit,
         category: text(fields.category),
         parent_id: number(fields.parent_id) || null,
-        is_group: Number(flag(fields.is_group)),
+        is_group: flag(fields.is_group) ? 1 : 0,
         weight_per_unit: figure(fields.weight_per_unit),
         safety_stock: figure(fields.safety_stock) ?? 0,
         min_stock: figure(fields.min_stock) ?? undefined,

@@ -1,8 +1,15 @@
 import { warehouseTypeLabel } from '../../../../src/core/format/warehouseType'
+import type {
+  ScrapFlowRow,
+  ScrapProductRank,
+  ScrapSummary,
+  WasteStockRow,
+} from '../../../../src/core/model/stock/scrap'
 import type { Api, Ask } from '../../../api'
 import { addDays, today } from '../../../clock'
+import type { Whole } from '../../../database'
 import { below, between, given, oneOf, since } from '../../../conditions'
-import { dayAsked, pick, sum, text } from '../../../fields'
+import { dayAsked, sum, text } from '../../../fields'
 import { inStock, KILOGRAM, unitsIn } from '../base/measures'
 import { groupBy, needBoss, ownPage, ownRows } from '../base/shared'
 import { findItem, type StockLine, type Warehouse } from './stock'
@@ -54,7 +61,7 @@ function scrapRate(ask: Ask, first: string, last: string) {
   return used > 0 ? (scrap / used) * 100 : 0
 }
 
-function summary(ask: Ask) {
+function summary(ask: Ask): Whole<ScrapSummary> {
   needBoss(ask)
   const day = today()
   const firstOfMonth = `${day.slice(0, 7)}-01`
@@ -97,7 +104,7 @@ function listScrap(ask: Ask) {
     word: keyword,
     searched: ['item_name', 'operator_name'],
   })
-  const view = (line: (typeof list)[number]) => ({
+  const view = (line: (typeof list)[number]): Whole<ScrapFlowRow> => ({
     id: line.id,
     product_name: fullName(ask, line),
     quantity_change: line.quantity,
@@ -114,7 +121,7 @@ function listScrap(ask: Ask) {
 function byProduct(ask: Ask) {
   needBoss(ask)
   return [...groupBy(scrapLines(ask, daysAsked(ask)), ({ material_id }) => material_id).values()]
-    .map((lines) => {
+    .map((lines): Whole<ScrapProductRank> => {
       const parts = lines.map((line) => partsOf(ask, line))
       return {
         productName: fullName(ask, lines.at(-1)!),
@@ -132,8 +139,13 @@ function wasteStock(ask: Ask) {
   const waste = wasteWarehouses(ask)
   return stockRows(ask)
     .filter(({ warehouse_id, quantity }) => waste.has(warehouse_id) && quantity > 0)
-    .map((row) => ({
-      ...pick(row, 'warehouse_id', 'warehouse_name', 'material_id', 'material_name', 'item_spec', 'quantity'),
+    .map((row): Whole<WasteStockRow> => ({
+      warehouse_id: row.warehouse_id,
+      warehouse_name: row.warehouse_name,
+      material_id: row.material_id,
+      material_name: row.material_name,
+      item_spec: row.item_spec,
+      quantity: row.quantity,
       unit: row.item_unit,
     }))
 }

@@ -1,4 +1,11 @@
-import type { WarehouseFields } from '../../../../src/core/model/stock/stock'
+import type {
+  InventoryAdjustRequest,
+  InventoryLog,
+  Material as StockMaterial,
+  MaterialFields,
+  NewWarehouse,
+  WarehouseFields,
+} from '../../../../src/core/model/stock/stock'
 import Decimal from 'decimal.js'
 import { WAREHOUSE_TYPES, warehouseTypeLabel } from '../../../../src/core/format/warehouseType'
 import type { Ask } from '../../../api'
@@ -13,13 +20,17 @@ import { audit, type Books, groupBy, isBoss, own, ownRows } from '../base/shared
 
 declare module '../../../database' {
   interface Kinds {
-    material: Material
+    material: Material & Holding<MaterialFields & Omit<StockMaterial, 'id'>>
     inventory: Stock
-    warehouse: Holding<WarehouseFields, Warehouse>
-    inventory_log: StockLine
+    warehouse: Holding<WarehouseFields & NewWarehouse, Warehouse>
+    inventory_log: Holding<
+      Adjustment & Omit<InventoryLog, 'id' | 'created_at' | 'created_at_text'>,
+      StockLine
+    >
   }
 }
 
+/** What lies in stock; products are read as such as well. */
 export type Material = {
   name: string
   spec?: string
@@ -52,6 +63,8 @@ interface Entry {
   key: string
   at: number
 }
+/** What somebody carries in or out by hand; below 0 it goes out. */
+export type Adjustment = Omit<InventoryAdjustRequest, 'expected_snapshot'>
 /** Goods that were made or came in together. */
 type Batch = {
   batch_no?: string
@@ -59,22 +72,17 @@ type Batch = {
   expiry_date?: string | null
 }
 /** One change of a balance, and why. */
-export type StockLine = Batch & {
-  warehouse_id: number
-  material_id: number
-  /** Below 0 takes out. */
-  quantity: number
-  quantity_after: number
-  change_type: string
-  ref_id?: number | null
-  item_name?: string | null
-  item_unit?: string | null
-  remark?: string | null
-  warehouse_name?: string | null
-  item_id?: number | null
-  quantity_change?: number
-  operator_name?: string | null
-}
+export type StockLine = Batch &
+  Holding<Adjustment> & {
+    quantity_after: number
+    quantity_change: number
+    ref_id: number | null
+    item_id: number
+    item_name: string
+    item_unit: string
+    warehouse_name: string
+    operator_name: string
+  }
 export type Warehouse = {
   name: string
   type: string
@@ -89,13 +97,7 @@ export const itemOf = (ask: Ask, id: unknown) => findItem(ask, id) ?? refuse('ç‰
 
 export const isOpen = ({ status }: Warehouse) => status === 'active'
 
-interface StockMove extends Batch {
-  warehouse_id: number
-  material_id: number
-  /** Below 0 takes out. */
-  quantity: number
-  change_type: string
-  remark?: string
+interface StockMove extends Adjustment, Batch {
   ref_id?: number
   unit_cost?: number
   /** Somebody types in this very movement, and may wait for the answer. */

@@ -1,8 +1,16 @@
-import type { ToolMachine } from '../../../../src/core/model/stock/tools'
+import type {
+  NewHandOut,
+  NewToolMachine,
+  ToolIssue,
+  ToolLoan,
+  ToolMachine,
+  ToolMachineUse,
+  ToolReturn,
+} from '../../../../src/core/model/stock/tools'
 import type { Api, Ask } from '../../../api'
 import { now, today } from '../../../clock'
 import { oneOf } from '../../../conditions'
-import type { Row } from '../../../database'
+import type { Holding, Row, Whole } from '../../../database'
 import { isDay, text, tidy } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { resource } from '../../../resource'
@@ -11,14 +19,14 @@ import { moveStock, workableWarehouse } from './stock'
 
 declare module '../../../database' {
   interface Kinds {
-    tool_loan: Loan
-    tool_machine: Machine
-    tool_issue: Issue
-    tool_return: Return
+    tool_loan: Holding<Omit<NewHandOut, 'recipient' | 'issue_time'>, Loan>
+    tool_machine: Holding<Omit<NewToolMachine, 'idempotency_key'> & Omit<ToolMachine, 'id'>, Machine>
+    tool_issue: Holding<Omit<NewHandOut, 'borrower' | 'loan_time' | 'expected_return'>, Issue>
+    tool_return: Holding<Omit<ToolReturn, 'idempotency_key'>, Return>
   }
 }
 
-type Machine = Omit<ToolMachine, 'id'>
+type Machine = { name: string; code: string }
 
 /** Tools that left their warehouse. */
 type TakenOut = {
@@ -56,6 +64,15 @@ function named(ask: Ask) {
     machine_name: machines.get(row.machine_id ?? 0)?.name ?? null,
   })
 }
+const issueView = (ask: Ask): ((row: Row<Issue>) => Whole<ToolIssue>) => named(ask)
+function loanView(ask: Ask) {
+  const show = named(ask)
+  return (row: Row<Loan>): Whole<ToolLoan> => {
+    const { expected_return: due, status } = row
+    const days = due ? Math.floor((Date.parse(today()) - Date.parse(due)) / 86_400_000) : 0
+    return { ...show(row), overdue_days: status === 'returned' ? 0 : Math.max(0, days) }
+  }
+}
 
 function takenOut(ask: Ask): TakenOut & { factory_id: number } {
   const { body, factoryId } = ask
@@ -91,7 +108,7 @@ function historyOf(ask: Ask) {
   const issues = ownRows(ask, 'tool_issue', { machine_id: own(ask, 'tool_machine', ask.id).id }).sort(
     (a, b) => a.issue_time.localeCompare(b.issue_time) || a.id - b.id,
   )
-  const list = issues.map((issue, index) => {
+  const list = issues.map((issue, index): Whole<ToolMachineUse> => {
     const before = issues[index - 1]
     const days = before && (Date.parse(issue.issue_time) - Date.parse(before.issue_time)) / 86_400_000
     return {
@@ -166,17 +183,17 @@ export function answerTools(api: Api) {
 
   api.get('/factory/tool-loans/outstanding', (ask) => {
     const list = ownRows(ask, 'tool_loan', { status: oneOf(['borrowed', 'partial']) })
-    return { list: list.reverse().map(named(ask)).map(withOverdue), total: list.length }
+    return { list: list.reverse().map(loanView(ask)), total: list.length }
   })
   api.get('/factory/tool-loans', (ask) => {
     const { list, total } = ownPage(ask, 'tool_loan', {}, { newest: 'created_at' })
-    return { list: list.map(named(ask)).map(withOverdue), total }
+    return { list: list.map(loanView(ask)), total }
   })
   api.post('/factory/tool-loans', lend)
   api.post('/factory/tool-loans/:id/returns', takeReturn)
   api.get('/factory/tool-issues', (ask) => {
     const { list, total } = ownPage(ask, 'tool_issue', {}, { newest: 'created_at' })
-    return { list: list.map(named(ask)), total }
+    return { list: list.map(issueView(ask)), total }
   })
   api.post('/factory/tool-issues', (ask) => {
     const { recipient, issue_time } = ask.body
@@ -195,10 +212,4 @@ function momentOf(typed: unknown) {
 function dueDay(typed: unknown) {
   const day = text(typed)
   return !day ? null : isDay(day) ? day : refuse('预计归还日期不正确，如 2026-01-01')
-}
-
-const withOverdue = <T extends Loan>(loan: T) => {
-  const due = loan.expected_return
-  const days = due ? Math.floor((Date.parse(today()) - Date.parse(due)) / 86_400_000) : 0
-  return { ...loan, overdue_days: loan.status === 'returned' ? 0 : Math.max(0, days) }
 }

@@ -87,7 +87,12 @@ function documentsOf(
   { made, sold, moved }: ReturnType<typeof rowsAbout>,
   size: number,
 ) {
-  const entry = (source: TraceSource, row: Traced, day: unknown, more: Partial<TraceEntry>) => ({
+  const entry = (
+    source: TraceSource,
+    row: Traced,
+    day: unknown,
+    more: Partial<TraceEntry>,
+  ): TraceEntry & { moment: string } => ({
     _source: source,
     id: row.id,
     record_date: text(day),
@@ -99,14 +104,15 @@ function documentsOf(
     ...more,
     moment: `${text(day).slice(0, 10)} ${row.created_at}`,
   })
-  const partner = (row: Trade, side: 'supplier' | 'customer') => ({ [side]: text(row[side]) || null })
   const output = db.page('output', made, { newest: 'work_date', size })
   const sales = db.page('sale', sold, { newest: 'sale_date', size })
   const moves = db.page('inventory_log', moved, { newest: 'created_at', size })
   const sources: Record<TraceSource, { total: number; list: ReturnType<typeof entry>[] }> = {
     采购: {
       total: purchases.length,
-      list: purchases.map((row) => entry('采购', row, row.purchase_date, partner(row, 'supplier'))),
+      list: purchases.map((row) =>
+        entry('采购', row, row.purchase_date, { supplier: text(row.supplier) || null }),
+      ),
     },
     生产: {
       total: output.total,
@@ -116,7 +122,7 @@ function documentsOf(
       total: sales.total,
       list: sales.list
         .map(showTrade)
-        .map((row) => entry('销售', row, row.sale_date, partner(row, 'customer'))),
+        .map((row) => entry('销售', row, row.sale_date, { customer: text(row.customer) || null })),
     },
     库存: {
       total: moves.total,

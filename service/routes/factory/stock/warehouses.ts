@@ -1,6 +1,11 @@
+import type {
+  TransferRequest,
+  WarehouseInfo,
+  WarehouseTransferRecord,
+} from '../../../../src/core/model/stock/stock'
 import type { Api, Ask } from '../../../api'
 import { given, oneOf } from '../../../conditions'
-import type { Row } from '../../../database'
+import type { Fields, Whole } from '../../../database'
 import { sum, text, wordAsked } from '../../../fields'
 import { checkSnapshot, Refusal, refuse } from '../../../refusal'
 import { resource } from '../../../resource'
@@ -26,8 +31,8 @@ function warehouseRows(ask: Ask) {
         ...warehouse,
         item_count: held.length,
         total_quantity: units.size > 1 ? null : inStock(sum(held, ({ quantity }) => quantity)),
-        total_unit: units.size === 1 ? [...units][0] : null,
-      }
+        total_unit: units.size === 1 ? [...units][0]! : null,
+      } satisfies Whole<WarehouseInfo>
     })
 }
 
@@ -62,27 +67,42 @@ function closeWarehouse(ask: Ask) {
   return ask.db.change('warehouse', id, { status: 'inactive' })
 }
 
+const warehouseAsked = (fields: Fields, demand: string): Warehouse => ({
+  name: text(fields.name) || refuse(demand),
+  type: text(fields.type) || 'material',
+  address: text(fields.address),
+  status: wordAsked(fields.status, 'active', 'inactive'),
+})
+
 function editWarehouse(ask: Ask) {
   const before = own(ask, 'warehouse', ask.id, '仓库不存在')
   checkSnapshot(before, ask.body.expected_snapshot)
-  const { name = before.name, type = before.type, address = before.address } = ask.body
-  if (!text(name)) refuse('仓库名称不能为空')
-  audit(ask, '仓库', `修改${text(name)}`)
-  return ask.db.change('warehouse', before.id, { name: text(name), type: text(type), address: text(address) })
+  const { status } = before
+  const warehouse = warehouseAsked({ ...before, ...ask.body, status }, '仓库名称不能为空')
+  audit(ask, '仓库', `修改${warehouse.name}`)
+  return ask.db.change('warehouse', before.id, warehouse)
+}
+
+function transferAsked(ask: Ask): Whole<TransferRequest> {
+  const { body } = ask
+  const warehouse = (id: unknown) => workableWarehouse(ask, Number(id), 'warehouse.transfer')
+  const demand = '请输入有效的调拨数量'
+  return {
+    from_warehouse_id: warehouse(body.from_warehouse_id),
+    to_warehouse_id: warehouse(body.to_warehouse_id),
+    material_id: itemOf(ask, body.material_id).id,
+    quantity: inStock(positive(body.quantity, demand)) || refuse(demand),
+    remark: text(body.remark),
+  }
 }
 
 /** Both movements are booked or none. */
 function transfer(ask: Ask) {
-  const { body } = ask
-  const [from, to] = [body.from_warehouse_id, body.to_warehouse_id].map((id) =>
-    own(ask, 'warehouse', workableWarehouse(ask, Number(id), 'warehouse.transfer'), '仓库不存在'),
-  ) as [Row<Warehouse>, Row<Warehouse>]
+  const { from_warehouse_id, to_warehouse_id, material_id, quantity, remark } = transferAsked(ask)
+  const from = own(ask, 'warehouse', from_warehouse_id, '仓库不存在')
+  const to = own(ask, 'warehouse', to_warehouse_id, '仓库不存在')
   if (from.id === to.id) refuse('调入仓库不能和调出仓库相同')
   if (!isOpen(to)) refuse(`${to.name}已停用，不能调入`)
-  const material_id = itemOf(ask, body.material_id).id
-  const quantity = inStock(positive(body.quantity, '请输入有效的调拨数量'))
-  if (!quantity) refuse('请输入有效的调拨数量')
-  const remark = text(body.remark)
   const parts = takenByBatch(ask, from.id, material_id, quantity)
   const taken = moveStock(ask, {
     warehouse_id: from.id,
@@ -124,7 +144,7 @@ function listTransfers(ask: Ask) {
     { newest: 'created_at', usual: 20 },
   )
   const items = byId([...ownRows(ask, 'material'), ...ownRows(ask, 'product')])
-  const view = (row: (typeof list)[number]) => {
+  const view = (row: (typeof list)[number]): Whole<Omit<WarehouseTransferRecord, 'created_at_text'>> => {
     const item = items.get(row.material_id)
     return {
       ...row,
@@ -142,12 +162,7 @@ export function answerWarehouses(api: Api) {
   api.delete('/factory/warehouses/:id', closeWarehouse)
   resource(api, '/factory/warehouses', 'warehouse', {
     after: audited('仓库'),
-    check: (fields): Warehouse => ({
-      name: text(fields.name) || refuse('请输入仓库名称'),
-      type: text(fields.type) || 'material',
-      address: text(fields.address),
-      status: wordAsked(fields.status, 'active', 'inactive'),
-    }),
+    check: (fields) => warehouseAsked(fields, '请输入仓库名称'),
   })
 
   api.get('/factory/multi-warehouse/list', (ask) => listWarehouses(ask, () => true))

@@ -1,7 +1,12 @@
 import { httpClient as http, path, type WriteOptions } from '@/core/http/client'
 import { cachedRead } from '@/core/http/getCache'
 import type { ExpectedSnapshot } from '@/core/model/office/factory'
-import type { FactoryProduct, NewProduct, ProductFields } from '@/core/model/products/products'
+import type {
+  FactoryProduct,
+  NewProduct,
+  ProductCategory,
+  ProductFields,
+} from '@/core/model/products/products'
 import type {
   BomTemplate,
   BomTemplateFields,
@@ -10,6 +15,7 @@ import type {
   NewProductWithRecipe,
   NewProductionBatch,
   ProductDependency,
+  ProductionBatch,
   RecipeConsumptionPlan,
   RecipeCorrection,
   RecipeEstimateQuestion,
@@ -23,6 +29,8 @@ import type {
 import { outbox } from '@/core/outbox/outbox'
 import type { Id, PageAsked, ReadOptions, Rows } from '../types'
 import { isRecord } from './seen'
+
+type NewCategory = Omit<ProductCategory, 'id'>
 
 interface ProductQuery extends PageAsked {
   status?: string
@@ -51,10 +59,10 @@ export const productsApi = {
     const sent = isRow ? { expected_snapshot: body } : (body ?? {})
     return outbox.delete('products.disable', path`/factory/products/${id}`, sent, options)
   },
-  productCategories: () => http.get<Rows<{ id: number; name: string }>>('/factory/product-categories'),
-  addProductCategory: (body: { name: string }, options?: WriteOptions) =>
-    http.post<{ id: number; name: string }>('/factory/product-categories', body, options),
-  updateProductCategory: (id: Id, body: { name: string }, options?: WriteOptions) =>
+  productCategories: () => http.get<Rows<ProductCategory>>('/factory/product-categories'),
+  addProductCategory: (body: NewCategory, options?: WriteOptions) =>
+    http.post<ProductCategory>('/factory/product-categories', body, options),
+  updateProductCategory: (id: Id, body: NewCategory, options?: WriteOptions) =>
     http.put(path`/factory/product-categories/${id}`, body, options),
   deleteProductCategory: (id: Id, options?: WriteOptions) =>
     http.delete(path`/factory/product-categories/${id}`, options),
@@ -97,10 +105,5 @@ export const bomApi = {
   deleteTemplate: (id: number, options?: WriteOptions) =>
     outbox.delete('bom.templates.delete', path`/bom/templates/${id}`, undefined, options),
   createProductionBatch: (body: NewProductionBatch, options?: WriteOptions) =>
-    outbox.post<{ batch_no?: string; total_items?: number }>(
-      'production.batch',
-      '/factory/production/batch',
-      body,
-      options,
-    ),
+    outbox.post<Partial<ProductionBatch>>('production.batch', '/factory/production/batch', body, options),
 }

@@ -29,6 +29,11 @@ export interface FactoryProduct {
   bom_item_count?: number
 }
 
+export interface ProductCategory {
+  id: number
+  name: string
+}
+
 /** A product as it is written down; what is left out stays, or is what most products have. */
 export type ProductFields = Partial<
   Omit<

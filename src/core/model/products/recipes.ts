@@ -1,5 +1,6 @@
 import type { AmountYuan } from '../independent'
-import type { ProductFields } from './products'
+import type { TierPrice } from '../pay/wages'
+import type { NewProduct } from './products'
 
 /** Whether what a recipe takes comes out of it again. */
 export interface ConservationResult {
@@ -137,10 +138,8 @@ export interface RecipePart {
   unit?: string
 }
 
-/** A new product with its recipe and its prices: all of it is stored, or nothing. */
-export interface NewProductWithRecipe extends Omit<ProductFields, 'expected_snapshot'> {
-  name: string
-  /** The recipe is for one of the product. */
+/** What one of a new product takes, yields and earns. */
+export interface NewRecipe {
   output_product_id: null
   output_quantity: 1
   output_unit: string
@@ -163,8 +162,10 @@ export interface NewProductWithRecipe extends Omit<ProductFields, 'expected_snap
   }[]
   loss_items: { name: string; quantity: number; unit: string }[]
   processes: never[]
-  pricing: { _stepIndex: -1; tier_id: number; unit_price: number; rate_unit_id: number | null }[]
+  pricing: (TierPrice['prices'][number] & { _stepIndex: -1 })[]
 }
+/** All of it is stored, or nothing. */
+export type NewProductWithRecipe = Omit<NewProduct, 'expected_snapshot'> & NewRecipe
 
 /** A recipe by its number, or as it was typed: in quantities, or in percent of what a base output takes. */
 interface RecipeAsked {
@@ -199,12 +200,14 @@ export interface RecipeCorrection {
   idempotency_key?: string
 }
 
-export interface BomTemplateItem {
+interface BomTemplateLine {
   product_id?: number | null
   product_name?: string | null
   output_quantity?: number
   split_ratio?: number
   unit?: string | null
+}
+export interface BomTemplateItem extends BomTemplateLine {
   /** What some answers call the fields above. */
   material_id?: number | null
   material_name?: string | null
@@ -232,12 +235,17 @@ export interface BomTemplate {
 
 export type BomTemplateFields = Omit<
   Required<BomTemplate>,
-  'id' | 'status' | 'material_name' | 'product_name'
->
+  'id' | 'status' | 'material_name' | 'product_name' | 'items'
+> & { items: BomTemplateLine[] }
 
 /** So many times what a template says, made on a day. */
 export interface NewProductionBatch {
   bom_id: number
   quantity: number
   production_date?: string
+}
+export interface ProductionBatch {
+  batch_no: string
+  /** How many products it yielded. */
+  total_items: number
 }

@@ -15,7 +15,6 @@ export interface Material {
   parent_id?: number | null
   is_group?: Flag
   material_grade?: string | null
-  unit_cost?: AmountYuan | null
   weight_per_unit?: number | null
   reference_price?: AmountYuan | null
   reference_price_cents?: AmountCents | null
@@ -133,10 +132,10 @@ export interface InventoryLog {
 
 /** Both sides of a transfer are booked: what went out, and what came in. */
 export interface WarehouseTransferRecord extends InventoryLog {
-  material_name?: string
+  material_name?: string | null
   material_spec?: string
-  material_unit?: string
-  operator_name?: string
+  material_unit?: string | null
+  operator_name?: string | null
 }
 
 /** Goods that came in or were made together. */
@@ -174,6 +173,6 @@ export interface TransferRequest {
 
 /** A material as it is written down. */
 export type MaterialFields = Pick<Material, 'name'> &
-  Partial<Omit<Material, 'id' | 'name' | 'is_group' | 'unit_cost' | 'reference_price_cents'>> & {
+  Partial<Omit<Material, 'id' | 'name' | 'is_group' | 'reference_price_cents'>> & {
     is_group?: Flag | boolean
   }
