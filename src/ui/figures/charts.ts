@@ -73,41 +73,15 @@ function datasetOf(drawing: Drawing, place: number) {
   }
 }
 
-const LABEL_WIDTH = 44
-
-/** The marked label is always written, and from there on as many as have room. */
-const labelsFrom = (marked: number) => ({
-  autoSkip: false,
-  callback(this: CategoryScale, value: string | number) {
-    const step = Math.ceil((this.getLabels().length * LABEL_WIDTH) / this.chart.width)
-    return (Number(value) - marked) % step ? '' : this.getLabelForValue(Number(value))
-  },
+/** The names below the bars, or beside them. */
+const nameScale = ({ sideways }: Drawing) => ({
+  grid: { display: false },
+  border: { display: false },
+  ticks: { maxRotation: 0, ...(sideways && { autoSkip: false }) },
 })
 
-/** The names below the bars, or beside them. */
-function nameScale({ highlight, sideways }: Drawing) {
-  const { text, textSecondary } = getThemeColors()
-  const isMarked = ({ tick }: { tick: { value: number } }) => tick.value === highlight
+function valueScale({ span, scales = [], axis = short.format }: Drawing) {
   return {
-    grid: { display: false },
-    border: { display: false },
-    ticks: {
-      maxRotation: 0,
-      ...(highlight !== undefined && labelsFrom(highlight)),
-      ...(sideways && { autoSkip: false }),
-      color: (at: { tick: { value: number } }) => (isMarked(at) ? text : textSecondary),
-      font: (at: { tick: { value: number } }) => ({ weight: isMarked(at) ? 700 : 400 }),
-    },
-  }
-}
-
-function valueScale({ highlight, series, span, scales = [], axis = short.format }: Drawing) {
-  return {
-    // Beside one marked bar the others only show how it compares.
-    ...(highlight !== undefined && {
-      display: false,
-      max: Math.max(...series.flatMap(({ values }) => values)),
-    }),
     ...(span && { min: span[0], max: span[1] }),
     beginAtZero: true,
     title: { display: Boolean(scales[0]), text: scales[0] },

@@ -17,8 +17,6 @@ export interface Drawing {
   format: (value: number) => string
   /** A figure beside the axis, where thousands are usually told in 万. */
   axis?: (value: number) => string
-  /** The place of the value that people came for; the others stay pale. */
-  highlight?: number
   /** Bars from left to right, each beside its whole name. */
   sideways?: boolean
   /** Where the scale begins and ends, in place of zero and the largest value. */
@@ -29,11 +27,9 @@ export interface Drawing {
 
 const COLORS = Array.from({ length: 7 }, (_, place) => `var(--chart-${place + 1})`)
 
-/** The colour names of a series: one, or one for each value where they differ. */
-export function colorsOf({ kind, labels, series, highlight }: Drawing, place: number): string[] {
+/** The colour names of a series: one, or one for each slice. */
+export function colorsOf({ kind, labels, series }: Drawing, place: number): string[] {
   const { colors = [] } = series[place]!
   if (kind === 'doughnut') return labels.map((_, slice) => colors[slice] ?? COLORS[slice % COLORS.length]!)
-  const own = colors[0] ?? COLORS[place % COLORS.length]!
-  if (highlight === undefined) return [own]
-  return labels.map((_, at) => (at === highlight ? own : 'var(--primary-soft)'))
+  return [colors[0] ?? COLORS[place % COLORS.length]!]
 }

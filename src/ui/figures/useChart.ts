@@ -38,8 +38,7 @@ export function useChart(canvas: Readonly<Ref<HTMLCanvasElement | null>>, drawin
     draw()
     if (now) sight.observe(now)
   })
-  const figures = () =>
-    JSON.stringify([drawing.kind, drawing.labels, drawing.series, drawing.highlight, drawing.span])
+  const figures = () => JSON.stringify([drawing.kind, drawing.labels, drawing.series, drawing.span])
   watch([figures, isDark, mode], draw, { flush: 'post' })
 
   onBeforeUnmount(() => {
