@@ -18,10 +18,20 @@ export type Kind = keyof Kinds
  * All that a type of the model names, in its rows as well, each field under its own name. An answer is made as such, so that
  * a field which the client calls otherwise, or would look for in vain, fails the types there:
  *
- *     const show = (row: Row<Contract>): Whole<Omit<LabourContract, 'signatures'>> => ({ ...row, status: stateOf(row) })
+ *     const show = (row: Row<Contract>): Whole<LabourContract, 'signatures'> => ({ ...row, status: stateOf(row) })
+ *
+ * What only other services tell, or have another name for, is left out.
  */
-export type Whole<T> = { [Field in keyof Required<T>]: Parts<T[Field]> }
-type Parts<T> = T extends (infer Row)[] ? Parts<Row>[] : T extends object ? Whole<T> : T
+export type Whole<T, Without = never> = {
+  [Field in keyof Required<T> as Exclude<Field, Without>]: Parts<T[Field], Without>
+}
+type Parts<T, Without> = T extends (infer Row)[]
+  ? Parts<Row, Without>[]
+  : T extends readonly unknown[]
+    ? T
+    : T extends object
+      ? Whole<T, Without>
+      : T
 
 /**
  * A row that holds all that a form sends, each field under its own name. A new field of the form then fails the types until
@@ -29,4 +39,7 @@ type Parts<T> = T extends (infer Row)[] ? Parts<Row>[] : T extends object ? Whol
  *
  *     interface Kinds { contract: Holding<NewContract, Contract> }
  */
-export type Holding<Sent, T extends { [Field in keyof Required<Sent>]: unknown } = Whole<Sent>> = T
+export type Holding<
+  Sent,
+  T extends { [Field in keyof Required<Sent>]: unknown } = { [Field in keyof Required<Sent>]: Sent[Field] },
+> = T

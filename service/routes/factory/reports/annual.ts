@@ -1,3 +1,4 @@
+import type { AnnualDomains } from '../../../../src/core/model/reports/reports'
 import type { Ask } from '../../../api'
 import { daysOfMonth, monthOf, monthsOfYear, now, today } from '../../../clock'
 import { within } from '../../../conditions'
@@ -30,7 +31,7 @@ function fromTheFirst<Row extends { month: string }>(rows: Row[]) {
   return first < 0 ? [] : rows.slice(first)
 }
 
-function business(books: Books, year: string, wages: Labour) {
+function business(books: Books, year: string, wages: Labour): AnnualDomains['business'] {
   const book = [
     ...factoryBook(books, `${year}-01-01`, `${year}-12-31`, PROFIT_BESIDE_WAGES),
     ...wages.flatMap(({ month, labour }) => labourMoney(month, labour)),
@@ -55,7 +56,7 @@ const labourIn = (books: Books, months: string[]) =>
 type Labour = ReturnType<typeof labourIn>
 
 /** What was paid for work and time, by the way that was agreed for it; and what came or went beside it. */
-function byMode(wages: Labour) {
+function byMode(wages: Labour): AnnualDomains['salary']['by_mode'] {
   const fen = { piece: 0, hourly: 0, daily: 0, monthly: 0 }
   const beside = { other_income: 0, deducted: 0, unknown: 0 }
   for (const { pay, ahead, fen: whole } of wages.flatMap(({ labour }) => labour)) {
@@ -101,7 +102,7 @@ function incomeByPerson(ask: Ask, wages: Labour) {
     .sort((one, other) => other.earned - one.earned)
 }
 
-function salary(ask: Ask, wages: Labour) {
+function salary(ask: Ask, wages: Labour): AnnualDomains['salary'] {
   const total = (some: Labour) => yuanOf(sum(some, ({ people }) => sum(people, ({ fen }) => fen)))
   return {
     total: total(wages),
@@ -113,7 +114,7 @@ function salary(ask: Ask, wages: Labour) {
   }
 }
 
-function attendance(books: Books, year: string, wages: Labour) {
+function attendance(books: Books, year: string, wages: Labour): AnnualDomains['attendance'] {
   const present = ownRows(books, 'attendance', { punch_date: within(year) }).filter(
     ({ punch_in }) => punch_in,
   )
@@ -141,7 +142,7 @@ function attendance(books: Books, year: string, wages: Labour) {
 const TRANSFERS = ['transfer_in', 'transfer_out']
 
 /** What came, went and was left, in the unit that most movements are counted in, and then in each of them. */
-function inventory(ask: Ask, year: string, months: string[]) {
+function inventory(ask: Ask, year: string, months: string[]): AnnualDomains['inventory'] {
   const stock = stockOn(ask, [`${year}-12-31`, today()].sort()[0]!)
   const units = new Map(stock.map(({ id, unit }) => [id, unit]))
   const unitOf = (move: { material_id: number; item_unit?: unknown }) =>
@@ -179,7 +180,7 @@ function inventory(ask: Ask, year: string, months: string[]) {
   }
 }
 
-function trade(books: Books, period: Period) {
+function trade(books: Books, period: Period): AnnualDomains['trade'] {
   const [bought, sold] = (['purchase', 'sale'] as Side[]).map((side) => dealsOf(books, side, period)) as [
     ReturnType<typeof dealsOf>,
     ReturnType<typeof dealsOf>,
@@ -212,7 +213,7 @@ function domainsOf(ask: Ask, year: string) {
     inventory: () => inventory(ask, year, months),
     trade: () => trade(ask, { start: `${year}-01-01`, end: `${year}-12-31` }),
     staff: () => incomeByPerson(ask, labour()),
-  }
+  } satisfies { [Name in keyof AnnualDomains]: () => AnnualDomains[Name] }
 }
 
 export function annualReport(ask: Ask) {

@@ -5,13 +5,14 @@ import {
   type AnomalyPriority,
   type AnomalySourceType,
   type AnomalyStatus,
+  type AnomalyStep,
   handlesAnomaly,
   type ProductionAnomaly,
 } from '../../../../src/core/model/reports/anomalies'
 import type { Ask } from '../../../api'
 import { addDays, monthAfter, monthOf, today } from '../../../clock'
 import { below, oneOf, since } from '../../../conditions'
-import type { Fields } from '../../../database'
+import type { Fields, Holding, Whole } from '../../../database'
 import { monthAsked, text, without } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { groupBy, own, ownRows } from '../base/shared'
@@ -25,7 +26,7 @@ import { monthSpan } from './reporting'
 
 declare module '../../../database' {
   interface Kinds {
-    anomaly: Handled
+    anomaly: Holding<AnomalyStep, Handled>
   }
 }
 /** How far somebody has come with an anomaly. */
@@ -36,8 +37,10 @@ type Handled = {
   handled_by: number
 }
 
+/** Not all have them. */
+type Spare = 'owner_name' | 'due_at'
 /** An anomaly as the records tell it, with the fields of the record behind it in words. */
-interface Found extends ProductionAnomaly {
+interface Found extends Whole<ProductionAnomaly, 'owner' | 'status' | Spare>, Pick<ProductionAnomaly, Spare> {
   occurred_at: string
   priority: AnomalyPriority
   fact: Fields

@@ -81,7 +81,7 @@ export function creditOf(books: Books, side: Side, { start, end }: Period) {
   return {
     cash: yuanOf(fen('total_amount', isCash)),
     credit: yuanOf(credit),
-    [side === 'sale' ? 'credit_received' : 'credit_paid']: yuanOf(credit - unpaid),
+    credit_received: side === 'sale' ? yuanOf(credit - unpaid) : undefined,
     credit_unpaid: yuanOf(unpaid),
     overdue: yuanOf(fen('unpaid_amount', (status) => status === 'overdue')),
   }

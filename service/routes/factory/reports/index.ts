@@ -1,4 +1,6 @@
-import type { Api, Handler } from '../../../api'
+import type { Reports } from '../../../../src/core/model/reports/reports'
+import type { Api, Ask } from '../../../api'
+import type { Whole } from '../../../database'
 import { later } from '../../later'
 import { annualExport, annualReport } from './annual'
 import { anomalies, anomalySource, handleAnomaly, productionMetrics } from './anomalies'
@@ -13,7 +15,10 @@ import { report } from './reporting'
 import { stockOfType, timeline, turnover } from './stock'
 import { salaryReport } from './wages'
 
-const REPORTS: Record<string, Handler> = {
+/** What only some rows have, or only other services. */
+type Spare = 'total_qty' | 'user_name' | 'item_unit' | 'owner' | 'owner_name' | 'due_at'
+
+const REPORTS: { [Name in keyof Reports]: (ask: Ask) => Whole<Reports[Name], Spare> } = {
   overview,
   'overview/trend': trend,
   'profit/statement': profitStatement,
@@ -21,7 +26,6 @@ const REPORTS: Record<string, Handler> = {
   'production/detail': productionDetail,
   'production/salary': salaryReport,
   'production/quality': qualityReport,
-  'production/metrics': productionMetrics,
   'production/anomalies': anomalies,
   'sales/daily': dealsDaily('sale'),
   'sales/detail': dealsDetail('sale'),
@@ -41,6 +45,7 @@ const REPORTS: Record<string, Handler> = {
 /** How a factory is doing. All figures add up the lists of its money, its wages, its output and its stock. */
 export function answerReports(api: Api) {
   for (const [address, answer] of Object.entries(REPORTS)) api.get(`/reports-v2/${address}`, report(answer))
+  api.get('/reports-v2/production/metrics', report(productionMetrics))
   api.get('/reports/result-sources', report(resultSources))
 
   // Whoever may look at the factory's figures at all may look at its year.

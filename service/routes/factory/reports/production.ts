@@ -80,6 +80,7 @@ export function productionDetail(ask: Ask) {
     quantity: row.quantity,
     unit: row.unit,
     unit_price: null,
+    authoritative_amount: null,
     quality: row.quality,
     ...priceOf(show(row)),
   }))

@@ -1,25 +1,7 @@
 import { httpClient as http, path, type WriteOptions } from '../../http/client'
-import type { ProductionAnomaly } from '../../model/reports/anomalies'
+import type { AnomalyStep } from '../../model/reports/anomalies'
 import type { AnnualExport } from '../../model/independentReports'
-import type {
-  AnnualReportReply,
-  DailyReport,
-  DayRecords,
-  IncomeExpense,
-  ProductionDay,
-  ProductionReportRow,
-  ProfitReport,
-  ProfitTrend,
-  QualityReport,
-  ReportOverview,
-  SalaryReport,
-  StockList,
-  StockMovement,
-  StockTurnover,
-  TradeDay,
-  TradeRow,
-  TradeSummary,
-} from '../../model/reports/reports'
+import type { AnnualReportReply, Reports } from '../../model/reports/reports'
 import type { ResultSource } from '../../model/reports/sources'
 import type { PageAsked, Undecided } from '../types'
 
@@ -33,54 +15,54 @@ interface ReportQuery extends PageAsked {
 
 /** Some names ask the same: a page tells its running questions apart by them. */
 const ask =
-  <Answer>(report: string) =>
+  <Name extends string>(report: Name) =>
   (params?: ReportQuery) =>
-    http.get<Answer>(`/reports-v2/${report}`, { params })
+    http.get<Name extends keyof Reports ? Reports[Name] : unknown>(`/reports-v2/${report}`, { params })
 
-const salesDetail = ask<DayRecords<TradeRow>>('sales/detail')
-const purchasesDetail = ask<DayRecords<TradeRow>>('purchases/detail')
+const salesDetail = ask('sales/detail')
+const purchasesDetail = ask('purchases/detail')
 
 /** How a factory is doing: by the day, the month, and as it stands. */
 export const reportApi = {
-  fetchOverview: ask<ReportOverview>('overview'),
-  fetchTrendComparison: ask<ProfitTrend>('overview/trend'),
-  fetchProfitStatement: ask<ProfitReport>('profit/statement'),
+  fetchOverview: ask('overview'),
+  fetchTrendComparison: ask('overview/trend'),
+  fetchProfitStatement: ask('profit/statement'),
 
   fetchResultSources: (params: { type: string; month: string }) =>
     http.get<{ sources?: ResultSource[] }>('/reports/result-sources', { params }),
 
-  fetchArAging: ask<{ totalAmount?: number }>('finance/ar-aging'),
-  fetchApAging: ask<{ totalAmount?: number }>('finance/ap-aging'),
-  fetchIncomeExpense: ask<IncomeExpense>('finance/income-expense'),
-  fetchTradeSummary: ask<TradeSummary>('finance/trade-summary'),
+  fetchArAging: ask('finance/ar-aging'),
+  fetchApAging: ask('finance/ap-aging'),
+  fetchIncomeExpense: ask('finance/income-expense'),
+  fetchTradeSummary: ask('finance/trade-summary'),
   fetchStatement: ask('finance/statement'),
   fetchLedger: ask('finance/ledger'),
 
-  fetchInventoryProducts: ask<StockList>('inventory/products'),
-  fetchInventoryMaterials: ask<StockList>('inventory/materials'),
-  fetchInventoryTurnover: ask<StockTurnover>('inventory/turnover'),
-  fetchInventoryTimeline: ask<{ list?: StockMovement[] }>('inventory/timeline'),
+  fetchInventoryProducts: ask('inventory/products'),
+  fetchInventoryMaterials: ask('inventory/materials'),
+  fetchInventoryTurnover: ask('inventory/turnover'),
+  fetchInventoryTimeline: ask('inventory/timeline'),
   postInventoryAdjust: (body?: Undecided) => http.post('/reports-v2/inventory/adjust', body),
 
   fetchSalesDetail: salesDetail,
   fetchSalesCustomer: ask('sales/customer-contribution'),
   fetchSalesTrend: ask('sales/trend'),
-  fetchSalesDaily: ask<DailyReport<TradeDay>>('sales/daily'),
+  fetchSalesDaily: ask('sales/daily'),
   fetchSalesDayDetail: salesDetail,
   fetchPurchasesDetail: purchasesDetail,
   fetchPurchasesSupplier: ask('purchases/supplier-analysis'),
   fetchPurchasesTrend: ask('purchases/trend'),
-  fetchPurchasesDaily: ask<DailyReport<TradeDay>>('purchases/daily'),
+  fetchPurchasesDaily: ask('purchases/daily'),
   fetchPurchasesDayDetail: purchasesDetail,
 
   fetchProductionStats: ask('production/stats'),
-  fetchProductionSalary: ask<SalaryReport>('production/salary'),
-  fetchProductionQuality: ask<QualityReport>('production/quality'),
+  fetchProductionSalary: ask('production/salary'),
+  fetchProductionQuality: ask('production/quality'),
   fetchProductionRanking: ask('production/ranking'),
-  fetchProductionDaily: ask<DailyReport<ProductionDay>>('production/daily'),
-  fetchProductionDetail: ask<DayRecords<ProductionReportRow>>('production/detail'),
+  fetchProductionDaily: ask('production/daily'),
+  fetchProductionDetail: ask('production/detail'),
   fetchProductionMetrics: ask('production/metrics'),
-  fetchProductionAnomalies: ask<{ anomalies?: ProductionAnomaly[] }>('production/anomalies'),
+  fetchProductionAnomalies: ask('production/anomalies'),
 }
 
 /** A factory's year, whole or one part of it. */
@@ -100,6 +82,6 @@ export const anomalyApi = {
     http.get<AnomalySource & { data?: AnomalySource }>(path`/reports-v2/production/anomalies/${id}/source`, {
       quiet: true,
     }),
-  change: (id: string, body: { status: string; next_action: string }, options?: WriteOptions) =>
+  change: (id: string, body: AnomalyStep, options?: WriteOptions) =>
     http.post(path`/reports-v2/production/anomalies/${id}/action`, body, options),
 }

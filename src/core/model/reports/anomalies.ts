@@ -23,6 +23,12 @@ export const handlesAnomaly = (role: string | null | undefined, type: string | u
     ANOMALY_HANDLER_ROLES[type as AnomalySourceType].includes(role),
   )
 
+/** How far somebody has come with it, and what is next. */
+export interface AnomalyStep {
+  status: string
+  next_action: string
+}
+
 /** Something in a factory that somebody has to see to. */
 export interface ProductionAnomaly {
   id: string

@@ -1,4 +1,5 @@
 import type { AmountYuan } from '../independent'
+import type { ProductionAnomaly } from './anomalies'
 
 /** A month in figures. */
 export interface ReportOverview {
@@ -168,9 +169,7 @@ export interface ProductionDay {
 }
 export interface DailyReport<Day> {
   days?: Day[]
-  totals?: Day
-  /** "empty" where nothing was recorded in these days. */
-  state?: string
+  totals?: Omit<Day, 'work_date'>
 }
 
 interface Named {
@@ -222,6 +221,77 @@ export interface ReportExportData {
   headers: string[]
   rows: Record<string, unknown>[]
 }
+
+/** What each report answers, by its address. */
+export interface Reports {
+  overview: ReportOverview
+  'overview/trend': ProfitTrend
+  'profit/statement': ProfitReport
+  'production/daily': DailyReport<ProductionDay>
+  'production/detail': DayRecords<ProductionReportRow>
+  'production/salary': SalaryReport
+  'production/quality': QualityReport
+  'production/anomalies': { anomalies?: ProductionAnomaly[] }
+  'sales/daily': DailyReport<TradeDay>
+  'sales/detail': DayRecords<TradeRow>
+  'purchases/daily': DailyReport<TradeDay>
+  'purchases/detail': DayRecords<TradeRow>
+  'finance/ar-aging': { totalAmount?: number }
+  'finance/ap-aging': { totalAmount?: number }
+  'finance/income-expense': IncomeExpense
+  'finance/trade-summary': TradeSummary
+  'inventory/products': StockList
+  'inventory/materials': StockList
+  'inventory/turnover': StockTurnover
+  'inventory/timeline': { list?: StockMovement[] }
+  export: ReportExportData
+}
+
+interface Ranked {
+  name: string
+  amount: number
+}
+/** Figures of the whole year, and of each month. */
+type ByMonth<Figures> = Figures & { by_month: ({ month: string } & Figures)[] }
+interface StockYear {
+  closing_stock?: number
+  inbound: number
+  outbound: number
+  scrap: number
+}
+/** What each part of a factory's year tells. */
+export interface AnnualDomains {
+  business: ByMonth<{ income: number; cost: number; profit: number }>
+  salary: ByMonth<{ total: number }> & {
+    by_mode: Partial<
+      Record<'piece' | 'hourly' | 'daily' | 'monthly' | 'other_income' | 'deducted' | 'unknown', number>
+    >
+    top_workers: Ranked[]
+  }
+  attendance: ByMonth<{ work_days: number; total_hours: number; leave_days: number }>
+  inventory: ByMonth<StockYear> & { unit?: string; by_unit: (StockYear & { name: string })[] }
+  trade: {
+    purchase_amount: number
+    sales_amount: number
+    overdue: number
+    top_suppliers: Ranked[]
+    top_customers: Ranked[]
+  }
+  staff: {
+    name: string
+    earned: number
+    settled: number
+    unpaid: number
+    advances: number
+    work_days: number
+  }[]
+}
+type NamesIn<T> = T extends (infer Row)[]
+  ? NamesIn<Row>
+  : T extends object
+    ? { [Name in keyof T & string]-?: Name | NamesIn<T[Name]> }[keyof T & string]
+    : never
+export type AnnualName = NamesIn<AnnualDomains[keyof AnnualDomains]>
 
 /** A year by its parts, each its data or `{ error }`. */
 export interface AnnualReportReply {

@@ -9,13 +9,14 @@ import {
 } from '@lucide/vue'
 import { yuanText } from '@/core/format/money'
 import { formatQuantity } from '@/core/format/quantity'
+import type { AnnualDomains, AnnualName } from '@/core/model/reports/reports'
 
 type AnnualKind = 'money' | 'number' | 'hours' | 'days' | 'text'
 type Fields = Record<string, unknown>
 
 interface Metric {
   /** Leads into the data: "by_mode.piece". */
-  key: string
+  key: AnnualName | `by_mode.${AnnualName}`
   label: string
   kind: AnnualKind
   /** Below zero is bad news. */
@@ -26,35 +27,35 @@ interface Metric {
 }
 interface List {
   /** The member that holds the rows; "$rows" for the data itself. */
-  source: string
+  source: AnnualName | '$rows'
   title: string
   /** The first one heads its row. */
-  columns: { label: string; key: string; kind: AnnualKind }[]
+  columns: { label: string; key: AnnualName; kind: AnnualKind }[]
 }
 /** How a part of the year is laid out. */
 export interface AnnualDomainDescriptor {
-  key: string
+  key: keyof AnnualDomains
   label: string
   icon: LucideIcon
   metrics?: Metric[]
-  monthly?: { source: string }
+  monthly?: { source: AnnualName }
   lists?: List[]
   /** Without any of these there is nothing to show. */
-  emptyKeys?: string[]
+  emptyKeys?: AnnualName[]
   /** The member that says what the numbers count. */
-  unit?: string
+  unit?: AnnualName
 }
 
-const metric = (key: string, label: string, kind: AnnualKind, more?: Partial<Metric>): Metric => ({
+const metric = (key: Metric['key'], label: string, kind: AnnualKind, more?: Partial<Metric>): Metric => ({
   key,
   label,
   kind,
   ...more,
 })
-const named = (label: string, key = 'name') => ({ label, key, kind: 'text' as const })
-const amount = (label: string, key = 'amount') => ({ label, key, kind: 'money' as const })
-const count = (label: string, key: string) => ({ label, key, kind: 'number' as const })
-const by_month = { source: 'by_month' }
+const named = (label: string, key: AnnualName = 'name') => ({ label, key, kind: 'text' as const })
+const amount = (label: string, key: AnnualName = 'amount') => ({ label, key, kind: 'money' as const })
+const count = (label: string, key: AnnualName) => ({ label, key, kind: 'number' as const })
+const by_month = { source: 'by_month' } as const
 
 export const ANNUAL_DOMAINS: AnnualDomainDescriptor[] = [
   {

@@ -43,7 +43,7 @@ export function useFactoryYear() {
   /** Named by the service, as far as they are not there after all; then those that nobody has named. */
   const missing = computed(() => {
     const named = (report.data?.meta?.degraded ?? []).filter(Boolean)
-    const failed = parts.value.filter(({ error }) => error).map(({ key }) => key)
+    const failed: string[] = parts.value.filter(({ error }) => error).map(({ key }) => key)
     const isThere = (key: string) =>
       ANNUAL_DOMAINS.some((domain) => domain.key === key) && !failed.includes(key)
     return [...new Set([...named.filter((key) => !isThere(key)), ...failed])]
