@@ -1,6 +1,7 @@
-import { createApp, h, nextTick, shallowRef } from 'vue'
+import { createApp, h, nextTick, reactive, shallowRef } from 'vue'
 import { expect, it } from 'vitest'
 import TextField from '../fields/TextField.vue'
+import EntryLines from './EntryLines.vue'
 import { faultIn, type Marks, useFaults } from './faults'
 
 interface Order {
@@ -69,5 +70,33 @@ it('marks the field, has the keys go there, and takes the mark away once somethi
   expect(refuse({ partner: false })).toBe(false)
   await nextTick()
   expect(marked()).toEqual([undefined, null])
+  app.unmount()
+})
+
+it('a line that moves up takes no fault over from the one that was taken out', async () => {
+  const { faults, refuse } = useFaults<Order>()
+  const lines = reactive(['1', '', '3'].map((quantity) => ({ quantity, unit: '' })))
+  const host = document.body.appendChild(document.createElement('div'))
+  const app = createApp(() =>
+    h(
+      EntryLines<(typeof lines)[number]>,
+      { noun: '货物', blank: () => lines[0]!, modelValue: lines, faults: faults.value.lines },
+      {
+        default: ({ line, faults }: { line: (typeof lines)[number]; faults: Marks<typeof line> }) =>
+          h(TextField, { label: '数量', modelValue: line.quantity, fault: faults.quantity }),
+      },
+    ),
+  )
+  app.mount(host)
+  const marked = () => [...host.querySelectorAll<HTMLElement>('.row')].map(({ dataset }) => dataset.faulty)
+  refuse({ lines: lines.map(({ quantity }) => ({ quantity: !quantity && '请输入数量' })) })
+  await nextTick()
+  expect(marked()).toEqual([undefined, '请输入数量', undefined])
+  lines.splice(0, 1)
+  await nextTick()
+  expect(marked()).toEqual(['请输入数量', undefined])
+  lines.splice(0, 1)
+  await nextTick()
+  expect(marked()).toEqual([undefined])
   app.unmount()
 })

@@ -217,7 +217,7 @@ export function useFormSheet<
     /** What it was opened for has been read again: the fields follow, but for what was typed. */
     follow: (now: object) => opening.value?.follow(now),
     /** Says what keeps a step of its own from being taken, such as asking for a code. */
-    refuse: <Told extends Wrong<Fields>>(wrong: Told & OnlyFaultsOf<Fields, NoInfer<Told>>) =>
+    refuse: <Told extends Wrong<Fields>>(wrong: Told & NoInfer<OnlyFaultsOf<Fields, Told>>) =>
       Boolean(opening.value?.refuse(wrong as never)),
     open,
     submit,
