@@ -1,5 +1,5 @@
 import type { AppleCredential } from '@/platform/hosts/appleLogin'
-import { httpClient as http, type RequestOptions, type WriteOptions } from '../http/client'
+import { httpClient as http, type WriteOptions } from '../http/client'
 import type { AccountSecurity } from '../model/independent'
 import type { NewAccount, SignInReply, UserInfo } from '../model/user'
 
@@ -59,19 +59,17 @@ export const accountApi = {
   markLeave: (body: { inviteCode?: string } = {}, options?: WriteOptions) =>
     http.post('/independent/mark-leave', body, options),
   checkInvitation: (code: string) =>
-    http.get<{ valid?: boolean }>('/factory/invite-codes/check', { params: { code }, quiet: true }),
+    http.get<{ valid?: boolean }>('/factory/invite-codes/check', { params: { code } }),
   checkUsername: (username: string) =>
-    http.get<{ available?: boolean }>('/independent/check-username', { params: { username }, quiet: true }),
-  getAuthStatus: (options?: RequestOptions) =>
-    http.get<{ signed_in?: boolean; user?: UserInfo | null }>('/independent/auth-status', options),
-  getAuthCapabilities: () =>
-    http.get<{ sms_mode?: string }>('/independent/auth-capabilities', { quiet: true }),
+    http.get<{ available?: boolean }>('/independent/check-username', { params: { username } }),
+  getAuthStatus: () => http.get<{ signed_in?: boolean; user?: UserInfo | null }>('/independent/auth-status'),
+  getAuthCapabilities: () => http.get<{ sms_mode?: string }>('/independent/auth-capabilities'),
   loginByWechat: (body: { code: string }) => http.post<SignInReply>('/independent/login-by-wechat', body),
   loginByWechatApp: (body: { code: string }) =>
     http.post<SignInReply>('/independent/login-by-wechat-app', body),
-  getWechatAppStatus: () => http.get<{ enabled: boolean }>('/independent/wechat-app/status', { quiet: true }),
-  getAppleAppStatus: () => http.get<{ enabled: boolean }>('/independent/apple-app/status', { quiet: true }),
-  getWechatOaStatus: () => http.get<{ enabled: boolean }>('/independent/wechat-oa/status', { quiet: true }),
+  getWechatAppStatus: () => http.get<{ enabled: boolean }>('/independent/wechat-app/status'),
+  getAppleAppStatus: () => http.get<{ enabled: boolean }>('/independent/apple-app/status'),
+  getWechatOaStatus: () => http.get<{ enabled: boolean }>('/independent/wechat-oa/status'),
   exchangeWechatOaTicket: (body: { ticket: string }) =>
     http.post<SignInReply>('/independent/wechat-oa/login-exchange', body),
   loginByAppleApp: (body: AppleCredential & { referral_code?: string }) =>
@@ -103,7 +101,7 @@ export const accountApi = {
   logout: () => http.post('/independent/logout', undefined, { quiet: true }),
   deleteAccount: () => http.post('/independent/delete-account', undefined, { quiet: true }),
   /** Collected while one waits, so it takes longer than other answers. */
-  exportPersonalData: () => http.get('/independent/export-personal-data', { timeout: 30_000, quiet: true }),
+  exportPersonalData: () => http.get('/independent/export-personal-data', { timeout: 30_000 }),
 
   // Account security
   getAccountSecurity: () => http.get<AccountSecurity>('/independent/account-security'),

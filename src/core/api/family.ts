@@ -9,7 +9,6 @@ import type {
   FamilySwitches,
   FamilyTier,
 } from '../model/family'
-import type { ReadOptions } from './types'
 
 interface OfGroup {
   groupId: number
@@ -42,10 +41,10 @@ export const familyApi = {
 
   getOverview: (query: OfGroup & { year: number; month?: number }) =>
     http.get<FamilyOverview>('/family/overview', { params: query }),
-  getMembers: (groupId: number, options?: ReadOptions) =>
-    http.get<{ members?: FamilyMemberRow[] }>('/family/members', { ...options, params: { groupId } }),
-  getMemberDaily: (memberId: number, query: OfGroup & { date: string }, options?: ReadOptions) =>
-    http.get<FamilyDaily>(path`/family/members/${memberId}/daily`, { ...options, params: query }),
+  getMembers: (groupId: number) =>
+    http.get<{ members?: FamilyMemberRow[] }>('/family/members', { params: { groupId } }),
+  getMemberDaily: (memberId: number, query: OfGroup & { date: string }) =>
+    http.get<FamilyDaily>(path`/family/members/${memberId}/daily`, { params: query }),
   setVisibility: (change: OfGroup & Partial<FamilySwitches>, options?: WriteOptions) =>
     http.patch<{ userId: number }>('/family/members/visibility', change, withIdempotencyKey('vis', options)),
 

@@ -1,5 +1,5 @@
 import { todayIsoDate } from '../format/dates'
-import { httpClient as http, path, type RequestOptions, type WriteOptions } from '../http/client'
+import { httpClient as http, path, type WriteOptions } from '../http/client'
 import type { ListReply } from '../http/readList'
 import { outbox } from '../outbox/outbox'
 import type {
@@ -105,8 +105,8 @@ export const independentApi = {
     http.get<MonthlyWages>('/independent/monthly-wages', { params: query }),
 
   // Work records
-  getRecords: (query?: PageAsked & { month?: string }, options?: RequestOptions) =>
-    http.get<Rows<IndependentWorkRecord>>('/independent/records', { ...options, params: query }),
+  getRecords: (query?: PageAsked & { month?: string }) =>
+    http.get<Rows<IndependentWorkRecord>>('/independent/records', { params: query }),
   /** A piece of work, a day's or some hours' pay, overtime, a penalty: somebody's wage, so it is kept until it is booked. */
   createRecord: (record: NewWorkRecord, options?: WriteOptions) =>
     outbox.post<IndependentWorkRecord>(
@@ -153,8 +153,8 @@ export const independentApi = {
   // Collections
   getUnpaidRecords: (query: { month: string; place_id?: number }) =>
     http.get<{ records: IndependentWorkRecord[] }>('/independent/payments/unpaid', { params: query }),
-  previewPayment: (question: PaymentQuestion, options?: WriteOptions) =>
-    http.post<PaymentPreview>('/independent/payments/preview', question, options),
+  previewPayment: (question: PaymentQuestion) =>
+    http.post<PaymentPreview>('/independent/payments/preview', question, { quiet: true }),
   createPayment: (payment: NewPayment, options?: WriteOptions) =>
     outbox.post<IndependentPayment>('independent.payment', '/independent/payments', payment, options),
   voidPayment: (id: Id, body: { void_reason?: string } = {}, options?: WriteOptions) =>

@@ -1,7 +1,7 @@
 import { httpClient as http, path, type WriteOptions } from '../http/client'
 import type { ListReply } from '../http/readList'
 import type { MemoItem, NotificationItem, PlatformNotice } from '../model/messages'
-import type { PageAsked, ReadOptions } from './types'
+import type { PageAsked } from './types'
 
 interface MemoQuery extends PageAsked {
   tag?: string
@@ -24,15 +24,13 @@ export const messagesApi = {
     http.post('/notifications/read-all', undefined, options),
 
   getMemoTags: () => http.get<{ tags: string[] }>('/memos/tags'),
-  getMemos: (query: MemoQuery, options?: ReadOptions) =>
-    http.get<MemoItem[] | ListReply<MemoItem>>('/memos', { ...options, params: query }),
+  getMemos: (query: MemoQuery) => http.get<MemoItem[] | ListReply<MemoItem>>('/memos', { params: query }),
   createMemo: (memo: NewMemo, options?: WriteOptions) => http.post('/memos', memo, options),
   updateMemo: (id: number, changes: Partial<MemoItem>, options?: WriteOptions) =>
     http.put(path`/memos/${id}`, changes, options),
   deleteMemo: (id: number, options?: WriteOptions) => http.delete(path`/memos/${id}`, options),
 
-  getUnreadPlatformNotices: (options?: ReadOptions) =>
-    http.get<{ list: PlatformNotice[] }>('/platform-notices/unread', options),
+  getUnreadPlatformNotices: () => http.get<{ list: PlatformNotice[] }>('/platform-notices/unread'),
   markPlatformNoticeRead: (id: number, options?: WriteOptions) =>
     http.post(path`/platform-notices/${id}/read`, undefined, options),
 }

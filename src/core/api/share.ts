@@ -8,8 +8,7 @@ interface ShareToken {
 /** Links that invite others. */
 export const shareApi = {
   /** The prompt is shown only when both are true; without an answer nobody misses it. */
-  getShareStatus: () =>
-    http.get<{ enabled: boolean; promptEligible: boolean }>('/share/status', { quiet: true }),
+  getShareStatus: () => http.get<{ enabled: boolean; promptEligible: boolean }>('/share/status'),
   async createShareIntent(scene: string): Promise<{ token: string }> {
     const answer = await http.post<ShareToken>('/share/intent', { scene })
     const token = answer?.token || answer?.data?.token

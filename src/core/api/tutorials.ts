@@ -21,9 +21,9 @@ const quiet = { quiet: true }
 /** Tutorials, and what their steps write. */
 export const tutorialApi = {
   /** Without a scope the service tells where there is something to learn. */
-  getScopes: () => http.get<{ scopes?: TutorialScope[] }>('/tutorials/catalog', quiet),
+  getScopes: () => http.get<{ scopes?: TutorialScope[] }>('/tutorials/catalog'),
   getCatalog: ({ scope_type, scope_id }: TutorialScope) =>
-    http.get<ScopedCatalog>('/tutorials/catalog', { params: { scope_type, scope_id }, quiet: true }),
+    http.get<ScopedCatalog>('/tutorials/catalog', { params: { scope_type, scope_id } }),
   openSession: (body: { scope_type: string; scope_id: string; tutorial_key: string }) =>
     http.post<{ catalog?: TutorialCatalog; session?: TutorialSession }>(
       '/tutorial/sessions',
@@ -31,22 +31,18 @@ export const tutorialApi = {
       quiet,
     ),
   getSession: (id: number) =>
-    http.get<{ session?: TutorialSession; steps?: TutorialStepProgress[] }>(
-      path`/tutorial/sessions/${id}`,
-      quiet,
-    ),
+    http.get<{ session?: TutorialSession; steps?: TutorialStepProgress[] }>(path`/tutorial/sessions/${id}`),
   completeStep: (id: number, step: string) =>
     http.post(path`/tutorial/sessions/${id}/steps/${step}/complete`, undefined, quiet),
 
   // What a step has led to
-  newestPersonalRecord: () => independentApi.getRecords(newest, quiet),
-  newestFactoryRecord: () => workApi.records(newest, quiet),
+  newestPersonalRecord: () => independentApi.getRecords(newest),
+  newestFactoryRecord: () => workApi.records(newest),
   salaryRows: () =>
     http.get<Result[]>('/factory/reports/salary', {
       params: { start_date: '2000-01-01', end_date: '2099-12-31' },
-      quiet: true,
     }),
-  summary: () => http.get<Result>('/factory/reports/summary', quiet),
+  summary: () => http.get<Result>('/factory/reports/summary'),
 
   // What the guided forms write
   saveWorkMode: independentApi.updateSalarySettings,

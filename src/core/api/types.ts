@@ -1,9 +1,6 @@
-import type { RequestOptions } from '../http/client'
 import type { ListReply } from '../http/readList'
 
 export type Id = number | string
-
-export type ReadOptions = Pick<RequestOptions, 'quiet'>
 
 /** Some endpoints answer the rows alone; `readList` reads both. */
 export type Rows<T> = T[] | ListReply<T>

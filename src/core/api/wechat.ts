@@ -13,8 +13,7 @@ export interface WechatSignature {
 
 /** Asked in the background: who can't share through WeChat loses nothing else. */
 export const wechatApi = {
-  getSignature: (url: string) =>
-    httpClient.get<WechatSignature>('/wechat/signature', { params: { url }, quiet: true }),
+  getSignature: (url: string) => httpClient.get<WechatSignature>('/wechat/signature', { params: { url } }),
   recordShare: (share: { action: 'share'; share_code: string }) =>
     httpClient.post('/wechat/share-record', share, { quiet: true }),
 }

@@ -45,13 +45,15 @@ export interface WriteOptions {
   summary?: string
 }
 
-export interface RequestOptions extends WriteOptions {
+export interface ReadOptions {
   /** Query keys; an absent value leaves its key out. */
   params?: object
   headers?: Record<string, string>
   /** How long the line may be silent, in ms. */
   timeout?: number
 }
+
+export interface RequestOptions extends ReadOptions, WriteOptions {}
 
 export interface RequestConfig extends RequestOptions {
   method?: string
@@ -359,7 +361,7 @@ async function request<T = unknown>(config: RequestConfig): Promise<T> {
  */
 export const httpClient = {
   request,
-  get: <T = unknown>(url: string, options?: RequestOptions) => request<T>({ ...options, url, quiet: true }),
+  get: <T = unknown>(url: string, options?: ReadOptions) => request<T>({ ...options, url, quiet: true }),
   delete: <T = unknown>(url: string, options?: RequestOptions) =>
     request<T>({ ...options, method: 'delete', url }),
   post: <T = unknown>(url: string, data?: unknown, options?: RequestOptions) =>

@@ -36,7 +36,7 @@ export async function fetchChanges({
   http = httpClient,
 }: ChangeOptions = {}) {
   const params = { cursor, limit, from }
-  const answer = Object(await http.get('/sync/changes', { params, quiet: true })) as Row
+  const answer = Object(await http.get('/sync/changes', { params })) as Row
   return {
     rows: rowsOf(answer.rows),
     next_cursor: Number(answer.next_cursor) || cursor,

@@ -63,7 +63,7 @@ export async function fetchSnapshotPage({
 }: SnapshotOptions) {
   if (!table) throw new Error('table required')
   const params = { layer, table, after_id: afterId || undefined, limit, since_day: sinceDay }
-  const answer = Object(await http.get('/sync/snapshot', { params, quiet: true })) as Row
+  const answer = Object(await http.get('/sync/snapshot', { params })) as Row
   return {
     rows: rowsOf(answer.rows),
     next_after_id: String(answer.next_after_id ?? afterId ?? ''),

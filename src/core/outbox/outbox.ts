@@ -254,7 +254,7 @@ export async function outboxSeries<T = unknown>(
 async function factoryNow(): Promise<string | undefined> {
   const known = factoryOfBook(ownScope())
   try {
-    const answer = await httpClient.get<Standing>('/factory/permissions/effective', { quiet: true })
+    const answer = await httpClient.get<Standing>('/factory/permissions/effective')
     const { factory_id } = Object(answer?.capability_snapshot) as { factory_id?: unknown }
     return factory_id == null ? known : String(factory_id)
   } catch (failure) {

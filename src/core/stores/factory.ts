@@ -1,6 +1,5 @@
 import { computed, ref, shallowRef } from 'vue'
 import { factoryApi } from '../api/factory'
-import type { ReadOptions } from '../api/types'
 import { httpClient } from '../http/client'
 import { isDegraded } from '../http/degraded'
 import { readPage } from '../http/readList'
@@ -70,28 +69,24 @@ export const useFactoryStore = defineStore(() => {
   const salaries = useRows<SalaryStatement>()
   const activeStaff = computed(() => staff.rows.value.filter(({ status }) => status === 'active'))
 
-  const fetchStaff = (query: QueryOf<typeof factoryApi.staff> = {}, options?: ReadOptions) =>
-    showLoading(staff.fill(mirror.staff(query, () => factoryApi.staff(query, options))))
-  const fetchProducts = (_all?: undefined, options?: ReadOptions) =>
-    products.fill(mirror.products(() => factoryApi.products({}, options)))
-  const fetchRecords = (query: QueryOf<typeof factoryApi.records> = {}, options?: ReadOptions) =>
-    showLoading(records.fill(mirror.records(query, () => factoryApi.records(query, options))))
-  const fetchPurchases = (query: QueryOf<typeof factoryApi.purchases> = {}, options?: ReadOptions) =>
-    purchases.fill(mirror.purchases(query, () => factoryApi.purchases(query, options)))
-  const fetchSales = (query: QueryOf<typeof factoryApi.sales> = {}, options?: ReadOptions) =>
-    sales.fill(mirror.sales(query, () => factoryApi.sales(query, options)))
+  const fetchStaff = (query: QueryOf<typeof factoryApi.staff> = {}) =>
+    showLoading(staff.fill(mirror.staff(query, () => factoryApi.staff(query))))
+  const fetchProducts = () => products.fill(mirror.products(() => factoryApi.products()))
+  const fetchRecords = (query: QueryOf<typeof factoryApi.records> = {}) =>
+    showLoading(records.fill(mirror.records(query, () => factoryApi.records(query))))
+  const fetchPurchases = (query: QueryOf<typeof factoryApi.purchases> = {}) =>
+    purchases.fill(mirror.purchases(query, () => factoryApi.purchases(query)))
+  const fetchSales = (query: QueryOf<typeof factoryApi.sales> = {}) =>
+    sales.fill(mirror.sales(query, () => factoryApi.sales(query)))
   const fetchSalaries = (query: QueryOf<typeof factoryApi.salaries> = {}) =>
     salaries.fill(factoryApi.salaries(query))
 
   /** A write after which the list is read again. Whoever saved neither waits for that nor hears of its failure. */
   const thenReload =
-    <Args extends unknown[], T>(
-      write: (...args: Args) => Promise<T>,
-      reload: (query: undefined, options: ReadOptions) => Promise<unknown>,
-    ) =>
+    <Args extends unknown[], T>(write: (...args: Args) => Promise<T>, reload: () => Promise<unknown>) =>
     async (...args: Args): Promise<T> => {
       const answer = await write(...args)
-      reload(undefined, { quiet: true }).catch(() => undefined)
+      reload().catch(() => undefined)
       return answer
     }
 
@@ -130,8 +125,8 @@ export const useFactoryStore = defineStore(() => {
   let servedConfig: FactoryConfig = {}
   let lastSave: Promise<unknown> = Promise.resolve()
 
-  async function loadConfig(options?: ReadOptions) {
-    const answer = await httpClient.get<{ data?: FactoryConfig } | null>('/factory/config', options)
+  async function loadConfig() {
+    const answer = await httpClient.get<{ data?: FactoryConfig } | null>('/factory/config')
     // A copy lacks what was changed since.
     if (isDegraded(answer) && Object.keys(servedConfig).length) return
     config.value = servedConfig = answer?.data ?? (answer as FactoryConfig | null) ?? {}
@@ -148,7 +143,7 @@ export const useFactoryStore = defineStore(() => {
       config.value = servedConfig
       throw failure
     } finally {
-      await loadConfig({ quiet: true }).catch(() => undefined)
+      await loadConfig().catch(() => undefined)
     }
   }
 
@@ -174,7 +169,6 @@ export const useFactoryStore = defineStore(() => {
     try {
       const answer = await httpClient.get<number | { count?: number; data?: { count?: number } } | null>(
         '/factory/announce/unread-count',
-        { quiet: true },
       )
       const count = typeof answer === 'number' ? answer : (answer?.count ?? answer?.data?.count)
       unreadAnnounceCount.value = Number(count) || 0

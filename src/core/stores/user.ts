@@ -152,9 +152,7 @@ export const useUserStore = defineStore(() => {
     const askedFor = token.value
     hasAskedRights.value = true
     try {
-      const answer = await httpClient.get<PermissionAnswer | string[]>('/factory/permissions/effective', {
-        quiet: true,
-      })
+      const answer = await httpClient.get<PermissionAnswer | string[]>('/factory/permissions/effective')
       const isNews = !isDegraded(answer) || !permissions.value.length
       if (token.value === askedFor && isNews)
         takePermissions(Array.isArray(answer) ? { permissions: answer } : answer)

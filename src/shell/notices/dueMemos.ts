@@ -18,7 +18,7 @@ const shownMemoIds = new Set<number>()
 let isChecking = false
 
 export async function listDueMemos(): Promise<MemoItem[]> {
-  const answer = await messagesApi.getMemos({ done: '0', page: 1, pageSize: 50 }, { quiet: true })
+  const answer = await messagesApi.getMemos({ done: '0', page: 1, pageSize: 50 })
   // A copy still holds memos that were dealt with since.
   if (isDegraded(answer)) return []
   const isDue = ({ id, is_done, remind_at }: MemoItem) => {

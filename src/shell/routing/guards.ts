@@ -85,7 +85,7 @@ export async function productionModeGuard({ meta }: Target): Promise<Verdict> {
   const { useFactoryStore } = await import('@/core/stores/factory')
   const factory = useFactoryStore()
   const isKnown = Object.keys(factory.config).length > 0
-  const asked = factory.loadConfig({ quiet: true }).then(
+  const asked = factory.loadConfig().then(
     () => true,
     () => false,
   )

@@ -24,7 +24,7 @@ async function moveHome(before: string, { factory_name: now }: UserInfo) {
 async function review(router: Router) {
   const store = useUserStore()
   const { token, userInfo, factoryInfo } = store
-  const answer = await accountApi.getAuthStatus({ quiet: true }).catch(() => undefined)
+  const answer = await accountApi.getAuthStatus().catch(() => undefined)
   const user = answer?.user
   if (!user || isDegraded(answer) || store.token !== token) return
   const former = factoryInfo?.id ?? userInfo?.factory_id ?? ''

@@ -19,7 +19,7 @@ export function askForTheDay() {
           salaryReportApi.getMySalary({ month }),
           salaryReportApi.getOtherIncome(yearAndMonth(month)),
           // Asked as his list asks: whoever has years behind him gets it from the service.
-          useFactoryStore().fetchRecords({ page: 1, pageSize: 20 }, { quiet: true }),
+          useFactoryStore().fetchRecords({ page: 1, pageSize: 20 }),
         ]
       : [independentApi.getRecords({ month })],
   )

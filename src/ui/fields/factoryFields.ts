@@ -44,7 +44,7 @@ const PHONE = { label: '电话', placeholder: '选填', digits: true }
 const UNIT = { label: '单位', placeholder: '如 千克 / 个 / 张' }
 export const PersonField = fieldOf<StaffMember>({
   noun: '员工',
-  load: () => useFactoryStore().fetchStaff({}, { quiet: true }),
+  load: () => useFactoryStore().fetchStaff(),
   shows: ['staff'],
   detail: ({ phone, group_name }) => told(phone, group_name || '未分组'),
   words: ({ permanent_id, id }) => permanent_id ?? String(id),
@@ -79,7 +79,7 @@ export const TierField = fieldOf<ReturnType<typeof tierNamed>>({
 
 export const ProductField = fieldOf<FactoryProduct>({
   noun: '产品',
-  load: () => useFactoryStore().fetchProducts(undefined, { quiet: true }),
+  load: () => useFactoryStore().fetchProducts(),
   shows: ['product'],
   detail: ({ specification, unit }) => told(specification, unit),
   search: '搜索产品名称或规格',

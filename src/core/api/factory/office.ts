@@ -87,7 +87,7 @@ const patiently = { quiet: true, timeout: 60_000 }
 /** Many products, customers or suppliers at once: checked first, then taken over as a whole or not at all. */
 export const masterDataImportApi = {
   getTemplate: (type: ImportType) =>
-    http.get<ImportTemplate>(path`/factory/master-data/import/template/${type}`, { quiet: true }),
+    http.get<ImportTemplate>(path`/factory/master-data/import/template/${type}`),
   previewImport: (batch: ImportBatch) => http.post<ImportPreview>(`${IMPORT}/preview`, batch, patiently),
   applyImport: (batch: ImportBatch, options?: WriteOptions) =>
     http.post<{ batchId?: string; batch_id?: string }>(`${IMPORT}/apply`, batch, {

@@ -36,7 +36,7 @@ import {
   unassignFromGroup,
   updateUserScopes,
 } from './peopleUpdate'
-import type { Id, PageAsked, ReadOptions, Rows } from '../types'
+import type { Id, PageAsked, Rows } from '../types'
 import type { FactoryProduct } from '../../model/products/products'
 import type { CatalogueEntry, ScopeOptions } from '../../model/people/rights'
 import { factoryToday } from '../../format/dates'
@@ -83,8 +83,7 @@ const askGroups = () => http.get<Rows<OrgNode>>('/factory/groups')
 export const staffApi = {
   // Staff
   getManagers: () => http.get<{ managers?: StaffMember[] } | StaffMember[]>('/factory/staff/managers'),
-  getStaff: (query?: StaffQuery, options?: ReadOptions) =>
-    http.get<Rows<StaffMember>>('/factory/staff', { ...options, params: query }),
+  getStaff: (query?: StaffQuery) => http.get<Rows<StaffMember>>('/factory/staff', { params: query }),
   addStaff: postStaff,
   updateStaff: putStaff,
   updateStaffAndTier: putStaffAndTier,
@@ -166,13 +165,10 @@ interface Grants {
 
 /** What can be handed down, and to whom it was. */
 export const permissionApi = {
-  getCatalogue: () =>
-    http.get<{ capabilities: CatalogueEntry[] }>('/factory/permissions/catalog', { quiet: true }),
-  getScopeOptions: () => http.get<ScopeOptions | null>('/factory/permissions/scope-options', { quiet: true }),
+  getCatalogue: () => http.get<{ capabilities: CatalogueEntry[] }>('/factory/permissions/catalog'),
+  getScopeOptions: () => http.get<ScopeOptions | null>('/factory/permissions/scope-options'),
   getGrants: (userId: Id) =>
-    http.get<{ capability_snapshot: CapabilitySnapshot }>(path`/factory/permissions/${userId}`, {
-      quiet: true,
-    }),
+    http.get<{ capability_snapshot: CapabilitySnapshot }>(path`/factory/permissions/${userId}`),
   setGrants: (userId: Id, body: Grants, options?: WriteOptions) =>
     http.post<{ capability_snapshot: CapabilitySnapshot }>(
       path`/factory/permissions/${userId}`,
@@ -290,8 +286,8 @@ export const peopleApi = {
   },
 
   // Staff, organisation, permissions and role packs
-  staff: (query: StaffQuery = {}, options?: ReadOptions) =>
-    cachedRead('staff', JSON.stringify(query), () => staffApi.getStaff(query, options)),
+  staff: (query: StaffQuery = {}) =>
+    cachedRead('staff', JSON.stringify(query), () => staffApi.getStaff(query)),
   staffBatchGet: (ids: Id[] = []) => http.post<Rows<StaffMember>>('/factory/staff/batch-get', { ids }),
   addStaff: postStaff,
   updateStaff: putStaff,

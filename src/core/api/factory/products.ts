@@ -27,7 +27,7 @@ import type {
   RecipeReverseResult,
 } from '@/core/model/products/recipes'
 import { outbox } from '@/core/outbox/outbox'
-import type { Id, PageAsked, ReadOptions, Rows } from '../types'
+import type { Id, PageAsked, Rows } from '../types'
 import { isRecord } from './seen'
 
 type NewCategory = Omit<ProductCategory, 'id'>
@@ -39,13 +39,13 @@ interface ProductQuery extends PageAsked {
   keyword?: string
 }
 
-const getFactoryProducts = (query?: ProductQuery, options?: ReadOptions) =>
-  http.get<Rows<FactoryProduct>>('/factory/products', { ...options, params: query })
+const getFactoryProducts = (query?: ProductQuery) =>
+  http.get<Rows<FactoryProduct>>('/factory/products', { params: query })
 
 /** What a factory makes, what it pays for it, and what goes into it. */
 export const productsApi = {
-  products: (query: ProductQuery = {}, options?: ReadOptions) =>
-    cachedRead('products', JSON.stringify(query), () => getFactoryProducts(query, options)),
+  products: (query: ProductQuery = {}) =>
+    cachedRead('products', JSON.stringify(query), () => getFactoryProducts(query)),
   getFactoryProducts,
   productsBatchGet: (ids: Id[] = []) =>
     http.post<Rows<FactoryProduct>>('/factory/products/batch-get', { ids }),

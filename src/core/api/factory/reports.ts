@@ -79,9 +79,7 @@ interface AnomalySource {
 /** What went wrong in production, one by one. */
 export const anomalyApi = {
   getSource: (id: string) =>
-    http.get<AnomalySource & { data?: AnomalySource }>(path`/reports-v2/production/anomalies/${id}/source`, {
-      quiet: true,
-    }),
+    http.get<AnomalySource & { data?: AnomalySource }>(path`/reports-v2/production/anomalies/${id}/source`),
   change: (id: string, body: AnomalyStep, options?: WriteOptions) =>
     http.post(path`/reports-v2/production/anomalies/${id}/action`, body, options),
 }

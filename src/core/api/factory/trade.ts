@@ -27,7 +27,7 @@ import type {
   TradePartner,
 } from '../../model/trade/trade'
 import { outbox } from '../../outbox/outbox'
-import type { Id, PageAsked, ReadOptions } from '../types'
+import type { Id, PageAsked } from '../types'
 import { seen } from './seen'
 import type { TradeSources } from '../../model/reports/sources'
 
@@ -45,21 +45,19 @@ interface DebtQuery extends PageAsked {
 export const tradeApi = {
   submitPurchase: (purchase: NewPurchase, options?: WriteOptions) =>
     outbox.post<PurchaseOrder>('purchases.create', '/factory/purchases', purchase, options),
-  purchases: (query: DealQuery = {}, options?: ReadOptions) =>
-    http.get<ListReply<PurchaseOrder>>('/factory/purchases', { ...options, params: query }),
+  purchases: (query: DealQuery = {}) =>
+    http.get<ListReply<PurchaseOrder>>('/factory/purchases', { params: query }),
   deletePurchase: (id: Id, snapshot?: ExpectedSnapshot | null, options?: WriteOptions) =>
     outbox.delete('purchases.reverse', path`/factory/purchases/${id}`, seen(snapshot), options),
   submitSale: (sale: NewSale, options?: WriteOptions) =>
     outbox.post<SalesOrder>('sales.create', '/factory/sales', sale, options),
-  sales: (query: DealQuery = {}, options?: ReadOptions) =>
-    http.get<ListReply<SalesOrder>>('/factory/sales', { ...options, params: query }),
+  sales: (query: DealQuery = {}) => http.get<ListReply<SalesOrder>>('/factory/sales', { params: query }),
   deleteSale: (id: Id, snapshot?: ExpectedSnapshot | null, options?: WriteOptions) =>
     outbox.delete('sales.reverse', path`/factory/sales/${id}`, seen(snapshot), options),
   /** Sent at once or not at all: what came back lies in front of whoever enters it. */
   returnSale: (id: Id, body: SaleReturn = {}, options?: WriteOptions) =>
     http.post<SaleReturned>(path`/factory/sales/${id}/return`, body, options),
-  salePrint: (id: Id, options?: ReadOptions) =>
-    http.get<SalePrintSheet>(path`/factory/sales/${id}/print`, options),
+  salePrint: (id: Id) => http.get<SalePrintSheet>(path`/factory/sales/${id}/print`),
   /** What is due within so many days; 7 unless told. */
   settlementReminders: (query?: { days?: number }) =>
     http.get<SettlementReminders>('/factory/settlement-reminders', { params: query }),

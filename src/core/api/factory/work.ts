@@ -17,7 +17,7 @@ import type {
 import type { FactoryProduct } from '../../model/products/products'
 import type { DispatchOrder, NewDispatchOrder } from '../../model/work/dispatch'
 import { outbox } from '../../outbox/outbox'
-import type { Id, PageAsked, ReadOptions, Rows, Undecided } from '../types'
+import type { Id, PageAsked, Rows, Undecided } from '../types'
 import { isRecord, seen } from './seen'
 import type { WorkTicket } from '../../model/work/tickets'
 import type {
@@ -131,9 +131,8 @@ export const qualityApi = {
 
 export const productionChainApi = {
   /** Whether everything is in place to make and sell a product. */
-  chainStatus: (product_id: Id, options?: ReadOptions) =>
+  chainStatus: (product_id: Id) =>
     http.get<ProductionChainStatus>('/factory/production-chain/status', {
-      ...options,
       params: { product_id },
     }),
 }
@@ -143,8 +142,8 @@ export const workApi = {
   // Production records and reporting
   submitRecord: (record: NewProductionRecord, options?: WriteOptions) =>
     outbox.post<ProductionRecord>('records.submit', '/factory/records', record, options),
-  records: (query: RecordQuery = {}, options?: ReadOptions) =>
-    http.get<Rows<ProductionRecord>>('/factory/records', { ...options, params: query }),
+  records: (query: RecordQuery = {}) =>
+    http.get<Rows<ProductionRecord>>('/factory/records', { params: query }),
   updateRecord: (
     id: Id,
     body: NewProductionRecord & { expected_snapshot?: ExpectedSnapshot } = {},
@@ -181,8 +180,8 @@ export const workApi = {
     outbox.post<GroupReportResult>('records.group-report', '/factory/records/group-report', body, options),
   groupReportDetail: (id: Id) => http.get(path`/factory/records/group/${id}`),
   workerProducts: () => http.get<{ list: FactoryProduct[] }>('/worker/products'),
-  pricePreview: (body: { product_id: Id }, options?: WriteOptions) =>
-    http.post<PricePreview>('/factory/price-preview', body, options),
+  pricePreview: (body: { product_id: Id }) =>
+    http.post<PricePreview>('/factory/price-preview', body, { quiet: true }),
   scanCodeResolve: (code: string, options?: WriteOptions) =>
     http.post<ScanResolution | null>('/factory/scan-code/resolve', { code }, options),
   visionWorkReportHint: (body: Undecided) => http.post('/vision/work-report-hint', body),

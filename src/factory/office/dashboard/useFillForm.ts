@@ -29,14 +29,14 @@ export function useFillForm(showFillPopup: Ref<boolean>) {
   })
 
   const staff = useLatest(async () =>
-    readList<StaffMember>(await factory.fetchStaff({}, { quiet: true }))
+    readList<StaffMember>(await factory.fetchStaff())
       .filter(({ status }) => status !== 'resigned')
       // Those in a team first: in a workshop of any size they do the reporting.
       .sort((one, other) => Number(!one.group_id) - Number(!other.group_id)),
   )
-  const catalogue = useRows(() => factory.fetchProducts(undefined, { quiet: true }))
+  const catalogue = useRows(() => factory.fetchProducts())
   /** Without the switches, a defective piece would go out without its grade and be paid in full. */
-  const askSwitches = () => factory.loadConfig({ quiet: true }).catch(() => undefined)
+  const askSwitches = () => factory.loadConfig().catch(() => undefined)
   void askSwitches()
 
   const selectedWorker = computed(() => staff.data?.find(({ id }) => id === fillForm.workerId))

@@ -39,7 +39,7 @@ export function useProductEditor() {
     const mine = ++newest
     try {
       const [all, own] = await Promise.all([
-        factoryApi.products({ pageSize: 500 }, { quiet: true }),
+        factoryApi.products({ pageSize: 500 }),
         staffApi.getGroupProducts(id),
       ])
       if (mine !== newest) return

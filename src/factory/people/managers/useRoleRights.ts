@@ -31,9 +31,7 @@ export function useRoleRights() {
     async show(person: StaffMember) {
       try {
         form.open({ person, matrix: await readMatrix() })
-      } catch (failure) {
-        // The client has told why.
-        console.warn('[staff] 加载权限失败:', String(failure))
+      } catch {
         toast.fail('权限没有读到，请稍后再试')
       }
     },

@@ -35,13 +35,13 @@ export function useChain(wanted: () => unknown) {
     for (const { id } of products.value) {
       // Somebody has chosen meanwhile.
       if (productId.value) return undefined
-      const status = await productionChainApi.chainStatus(id, { quiet: true }).catch(() => undefined)
+      const status = await productionChainApi.chainStatus(id).catch(() => undefined)
       if (status?.status && status.status !== 'blocked') return { id, status }
     }
     return undefined
   }
   async function begin() {
-    const answer = await factoryApi.products({}, { quiet: true }).catch(() => [])
+    const answer = await factoryApi.products().catch(() => [])
     products.value = readList<FactoryProduct>(answer).filter(({ status }) => status === 'active')
     const first = named() ? undefined : await findFirst()
     isSearching.value = false

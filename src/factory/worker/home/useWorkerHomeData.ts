@@ -23,7 +23,7 @@ export function useWorkerHomeData() {
   /** Until the way of production is known, nothing offers what the factory may not do. Figures may come later. */
   const isModeKnown = ref(false)
   async function loadConfig() {
-    await factory.loadConfig({ quiet: true }).catch(() => undefined)
+    await factory.loadConfig().catch(() => undefined)
     isModeKnown.value = true
   }
 

@@ -62,7 +62,7 @@ export function useQuickReport() {
   /** What the chosen product pays this worker; another product's price never stands in for it. */
   const price = useLatest(
     () => form.fields?.product?.id,
-    (product_id) => factoryApi.pricePreview({ product_id }, { quiet: true }),
+    (product_id) => factoryApi.pricePreview({ product_id }),
   )
 
   const share = useShareOffer({

@@ -153,16 +153,14 @@ export const useFamilyLedger = defineStore(() => {
   /** Who is in the group now, and what they open. */
   async function loadMembers() {
     const asked = group.value.id
-    const { members: rows } = unwrapFamilyResponse(await familyApi.getMembers(asked!, { quiet: true }))
+    const { members: rows } = unwrapFamilyResponse(await familyApi.getMembers(asked!))
     if (asked === group.value.id && Array.isArray(rows)) members.value = updateMembers(members.value, rows)
     return members.value
   }
 
   async function loadDaily(memberId: string, date: string) {
     const groupId = group.value.id!
-    const answer = unwrapFamilyResponse(
-      await familyApi.getMemberDaily(Number(memberId), { groupId, date }, { quiet: true }),
-    )
+    const answer = unwrapFamilyResponse(await familyApi.getMemberDaily(Number(memberId), { groupId, date }))
     if (memberId === selectedMemberId.value && groupId === group.value.id)
       dailyMap.value[date] = dayRows(answer)
     return answer

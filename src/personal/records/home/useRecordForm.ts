@@ -70,7 +70,7 @@ export function useRecordForm({ moment, faults, submit, close, ...popup }: Recor
   }
 
   async function recallProduct() {
-    recorded = readList(await independentApi.getRecords({ pageSize: 20 }, { quiet: true }).catch(() => []))
+    recorded = readList(await independentApi.getRecords({ pageSize: 20 }).catch(() => []))
     followProducts()
   }
 

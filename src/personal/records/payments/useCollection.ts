@@ -84,7 +84,7 @@ export function useCollection(shown: ShownMonth) {
     const asked = question()
     const from = payer.value?.name
     try {
-      const { allocations } = await independentApi.previewPayment(asked, { quiet: true })
+      const { allocations } = await independentApi.previewPayment(asked)
       agreed = allocations.map(({ record_id, allocate_cents }) => ({
         record_id,
         amount_cents: allocate_cents,
@@ -145,7 +145,7 @@ export function useCollection(shown: ShownMonth) {
   const isTooMuch = computed(() => owed.value !== undefined && (readFen(entry.amount) ?? 0) > owed.value)
   /** Nothing while the person is typing, so that no old spread stands under a new amount. */
   const asked = shallowRef<PaymentQuestion>()
-  const preview = useLatest(asked, (question) => independentApi.previewPayment(question, { quiet: true }))
+  const preview = useLatest(asked, (question) => independentApi.previewPayment(question))
   watch([() => JSON.stringify(question()), () => open.data], (_now, _before, onChange) => {
     asked.value = undefined
     if (!owed.value || isTooMuch.value || !readFen(entry.amount)) return
