@@ -1,10 +1,12 @@
+import type { Allowance as AllowanceTold } from '../../../../src/core/model/office/factory'
 import type { Ask } from '../../../api'
+import type { Holding } from '../../../database'
 import { type Books, groupBy, ownRows } from './shared'
 
 declare module '../../../database' {
   interface Kinds {
     config: Config
-    allowance: Allowance
+    allowance: Holding<Omit<AllowanceTold, 'id'>, Allowance>
     former_allowance: FormerAllowance
   }
 }

@@ -1,8 +1,14 @@
-import type { NewAnnouncement } from '../../../../src/core/model/office/announcements'
+import type {
+  Announcement as Notice,
+  AnnouncementReader,
+  AnnouncementReadStats,
+  NewAnnouncement,
+  SendTarget,
+} from '../../../../src/core/model/office/announcements'
 import { isShopFloor } from '../../../../src/core/model/work/shopFloor'
 import type { Api, Ask } from '../../../api'
 import { now } from '../../../clock'
-import type { Holding, Row } from '../../../database'
+import type { Holding, Row, Whole } from '../../../database'
 import { flag, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
@@ -22,7 +28,7 @@ declare module '../../../database' {
 export type Announcement = {
   title: string
   content: string
-  target_all: number
+  target_all: 0 | 1
   sender_id: number
 }
 
@@ -48,7 +54,7 @@ export function announcementView(ask: Ask) {
   const groups = byId(ownRows(ask, 'group'))
   const links = groupBy(ownRows(ask, 'announcement_group'), (link) => link.announcement_id)
   const reads = groupBy(ownRows(ask, 'announcement_read'), (read) => read.announcement_id)
-  return (row: Row<Announcement>) => {
+  return (row: Row<Announcement>): Whole<Omit<Notice, 'read_users'>> & Row<Announcement> => {
     const teams = (links.get(row.id) ?? []).map((link) => link.group_id)
     // A workshop speaks for its teams.
     const named = teams.filter((id) => !teams.includes(groups.get(id)?.parent_id ?? 0))
@@ -74,7 +80,7 @@ function sendTargets(ask: Ask) {
   const teams = teamsInCharge(ask)
   const groups = ownRows(ask, 'group').filter(({ id }) => !teams || teams.has(id))
   const members = membersOf(ask)
-  const below = (parent: Row<Group> | null): object[] =>
+  const below = (parent: Row<Group> | null): Whole<SendTarget>[] =>
     groups
       .filter(({ parent_id }) =>
         parent ? parent_id === parent.id : !groups.some(({ id }) => id === parent_id),
@@ -111,7 +117,7 @@ function publish(ask: Ask) {
     title: text(body.title, 100) || refuse('请输入公告标题'),
     content: text(body.content, 2000) || refuse('请输入公告内容'),
     sender_id: ask.user.id,
-    target_all: Number(toAll),
+    target_all: toAll ? 1 : 0,
   })
   for (const group_id of withSubgroups(groups, asked))
     db.insert('announcement_group', { factory_id: factoryId, announcement_id: announcement.id, group_id })
@@ -138,17 +144,19 @@ export function answerAnnouncements(api: Api) {
     const { list, total } = paged(newestFirst(ask, announcementFilter(ask)), ask.query, 20)
     return { list: list.map(announcementView(ask)), total }
   })
-  api.get('/factory/announce/:id', (ask) => {
+  api.get('/factory/announce/:id', (ask): Whole<Notice> => {
     const announcement = one(ask)
     const names = byId(membersOf(ask))
-    const read_users = ownRows(ask, 'announcement_read', { announcement_id: announcement.id }).map((read) => {
-      const name = names.get(read.user_id)?.nickname ?? null
-      return { user_id: read.user_id, name, user_name: name, avatar: null, read_at: read.read_at }
-    })
+    const read_users = ownRows(ask, 'announcement_read', { announcement_id: announcement.id }).map(
+      (read): AnnouncementReader => {
+        const name = names.get(read.user_id)?.nickname ?? null
+        return { user_id: read.user_id, name, user_name: name, avatar: null, read_at: read.read_at }
+      },
+    )
     return { ...announcementView(ask)(announcement), read_users }
   })
-  api.get('/factory/announce/:id/read-stats', (ask) => {
-    const { total_target_count: total, read_count: read } = announcementView(ask)(one(ask))
+  api.get('/factory/announce/:id/read-stats', (ask): AnnouncementReadStats => {
+    const { total_target_count: total = 0, read_count: read = 0 } = announcementView(ask)(one(ask))
     return { total, read, unread: Math.max(0, total - read) }
   })
   api.post('/factory/announce/:id/read', (ask) => {

@@ -4,6 +4,7 @@ import { isShopFloor } from '../../../../src/core/model/work/shopFloor'
 import type { Account } from '../../../accounts'
 import type { Api, Ask } from '../../../api'
 import { not, since } from '../../../conditions'
+import type { Whole } from '../../../database'
 import { addDays, today } from '../../../clock'
 import { sum, tidy } from '../../../fields'
 import { dayWages } from '../pay/payLines'
@@ -25,7 +26,7 @@ const READS = 'factory.reports.view'
 const madeIn = (records: OutputRecord[]) => tidy(sum(records, ({ quantity }) => quantity))
 
 /** What the boss sees first in the morning: the day's work, and what waits for him. */
-function dashboard(ask: Ask): DashboardSummary {
+function dashboard(ask: Ask): Whole<DashboardSummary> {
   const day = today()
   const days = Array.from({ length: DAYS_SHOWN }, (_, index) => addDays(day, index + 1 - DAYS_SHOWN))
   const people = inSight(ask, READS)
@@ -48,6 +49,10 @@ function dashboard(ask: Ask): DashboardSummary {
     if (salary_type === 'piece') return false
     return punched.has(member.id) || (salary_type === 'monthly' && !punches)
   }
+
+  /** No team has customers of its own. */
+  const overdue = (direction: 'receivable' | 'payable') =>
+    teamsWithin(ask, READS) ? undefined : yuanOf(openBy(ask, direction).overdue)
 
   const { quantity, unit } = quantitiesOf(on(day))
   const before = quantitiesOf(on(addDays(day, -1)))
@@ -80,11 +85,8 @@ function dashboard(ask: Ask): DashboardSummary {
     pending_leave_count: leaveToDecide(ask).length,
     pending_report_count: reportsToAnswer(ask).length,
     low_stock_items: lowStock(ask),
-    // No team has customers of its own.
-    ...(!teamsWithin(ask, READS) && {
-      overdue_receivable: yuanOf(openBy(ask, 'receivable').overdue),
-      overdue_payable: yuanOf(openBy(ask, 'payable').overdue),
-    }),
+    overdue_receivable: overdue('receivable'),
+    overdue_payable: overdue('payable'),
     meta: { state: 'ready', domains: {} },
   }
 }

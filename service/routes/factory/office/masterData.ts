@@ -1,5 +1,21 @@
+import type {
+  AppliedImport,
+  ImportBatch,
+  ImportPreview,
+  ImportRun as RunTold,
+  ImportTemplate,
+  ImportType as Type,
+} from '../../../../src/core/model/office/masterData'
 import type { Api, Ask } from '../../../api'
-import { anyKind, type Fields, type Kind, type Kinds, type Row, type Where } from '../../../database'
+import {
+  anyKind,
+  type Fields,
+  type Kind,
+  type Kinds,
+  type Row,
+  type Where,
+  type Whole,
+} from '../../../database'
 import { text } from '../../../fields'
 import { Refusal, refuse } from '../../../refusal'
 import { payUnpriced } from '../pay/reprice'
@@ -12,8 +28,6 @@ declare module '../../../database' {
     import_run: ImportRun
   }
 }
-
-type Type = 'product' | 'customer' | 'supplier'
 
 interface ImportType<T extends Type> {
   label: string
@@ -69,7 +83,17 @@ const typeAsked = (value: unknown) => {
   return Object.hasOwn(TYPES, type) ? (type as Type) : refuse('没有这种导入类型')
 }
 
-const STRATEGIES = ['reject', 'skip', 'update']
+const STRATEGIES = ['reject', 'skip', 'update'] as const
+function batchAsked({ body }: Ask): Whole<ImportBatch> {
+  const { rows, duplicateStrategy = 'reject' } = body
+  if (!Array.isArray(rows)) refuse('没有要导入的数据')
+  return {
+    type: typeAsked(body.type),
+    rows: rows as unknown[],
+    duplicateStrategy:
+      STRATEGIES.find((each) => each === duplicateStrategy) ?? refuse('没有这种重复处理方式'),
+  }
+}
 
 type Action = 'create' | 'update' | 'skip' | 'error'
 const ACTIONS: Record<Action, string> = { create: '新增', update: '更新', skip: '跳过', error: '错误' }
@@ -86,10 +110,10 @@ interface CheckedLine<T extends Type = Type> {
 }
 
 /** Judges all lines together, as they would be stored one after another. */
-function checkLines<T extends Type>(ask: Ask, type: T): CheckedLine<T>[] {
-  const { rows, duplicateStrategy: strategy = 'reject' } = ask.body
-  if (!Array.isArray(rows)) refuse('没有要导入的数据')
-  if (!STRATEGIES.includes(text(strategy))) refuse('没有这种重复处理方式')
+function checkLines<T extends Type>(
+  ask: Ask,
+  { type, rows, duplicateStrategy: strategy }: ImportBatch & { type: T },
+): CheckedLine<T>[] {
   const { fields: known, check } = TYPES[type]
   const names = new Map(
     Object.entries(known).flatMap(([field, others]) => [field, ...others].map((name) => [name, field])),
@@ -143,10 +167,11 @@ type ImportRun = {
 }
 
 /** All lines are stored, or none; what they changed is remembered. */
-function applyImport(ask: Ask) {
+function applyImport(ask: Ask): AppliedImport {
   needBoss(ask)
-  const type = typeAsked(ask.body.type)
-  const lines = checkLines(ask, type)
+  const batch = batchAsked(ask)
+  const { type } = batch
+  const lines = checkLines(ask, batch)
   const counts = countsOf(lines)
   if (counts.error) refuse(`存在 ${counts.error} 处错误，整批未导入`)
   if (!counts.create && !counts.update) refuse('没有需要导入的数据')
@@ -159,7 +184,7 @@ function applyImport(ask: Ask) {
   if (type === 'product') for (const { after } of entries) payUnpriced(ask, { product_id: after.id })
   const run = db.insert('import_run', { factory_id: factoryId, type, status: 'completed', counts, entries })
   audit(ask, '导入', `导入${TYPES[type].label} ${counts.create + counts.update} 条`)
-  return { batchId: run.id, counts }
+  return { batchId: String(run.id), counts }
 }
 
 /** Takes an import back, unless somebody has built on it since. */
@@ -190,7 +215,7 @@ function rollBack(ask: Ask) {
 /** Many products, customers or suppliers at once. */
 export function answerMasterData(api: Api) {
   const path = '/factory/master-data/import'
-  api.get(`${path}/template/:type`, (ask) => {
+  api.get(`${path}/template/:type`, (ask): ImportTemplate => {
     needBoss(ask)
     const type = typeAsked(ask.params.type)
     const { label, fields } = TYPES[type]
@@ -204,9 +229,9 @@ export function answerMasterData(api: Api) {
       })),
     }
   })
-  api.post(`${path}/preview`, (ask) => {
+  api.post(`${path}/preview`, (ask): Whole<ImportPreview> => {
     needBoss(ask)
-    const lines = checkLines(ask, typeAsked(ask.body.type))
+    const lines = checkLines(ask, batchAsked(ask))
     const counts = countsOf(lines)
     return {
       counts,
@@ -219,12 +244,12 @@ export function answerMasterData(api: Api) {
   })
   api.post(`${path}/apply`, applyImport)
   api.post(`${path}/rollback`, rollBack)
-  api.get(`${path}/runs`, (ask) => {
+  api.get(`${path}/runs`, (ask): Whole<RunTold>[] => {
     needBoss(ask)
     return ownRows(ask, 'import_run')
       .reverse()
       .map(({ id, type, status, counts, created_at }) => ({
-        batchId: id,
+        batchId: String(id),
         dataType: type,
         status,
         rowCounts: counts,

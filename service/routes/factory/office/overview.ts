@@ -1,6 +1,7 @@
+import type { SearchResult } from '../../../../src/core/model/office/factory'
 import type { Api, Ask } from '../../../api'
 import { anyKind, type Fields, type Kind } from '../../../database'
-import { mentions } from '../../../fields'
+import { mentions, text } from '../../../fields'
 import { applyIndustry } from '../products/industries'
 import { membersOf } from '../base/members'
 import { rosterView } from '../base/roster'
@@ -17,9 +18,9 @@ function search(ask: Ask) {
           .filter((row) => row.status !== 'inactive')
           .filter((row) => mentions(word, row.name, ...more.map((field) => row[field])))
           .slice(0, 10)
-          .map((row) => {
+          .map((row): SearchResult => {
             const subtitle = more.map((field) => row[field]).filter(Boolean)
-            return { type, id: row.id, title: row.name, subtitle: subtitle.join(' · '), url }
+            return { type, id: Number(row.id), title: text(row.name), subtitle: subtitle.join(' · '), url }
           })
       : []
   const all = (kind: Kind) => () => ownRows(ask, anyKind(kind))

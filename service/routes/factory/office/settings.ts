@@ -1,6 +1,8 @@
+import type { FactoryProfileChanges, FactorySettings } from '../../../../src/core/model/office/factory'
 import type { Api, Ask } from '../../../api'
 import { today } from '../../../clock'
-import type { Fields, Row } from '../../../database'
+import { given } from '../../../conditions'
+import type { Row, Whole } from '../../../database'
 import { flag, text } from '../../../fields'
 import { SWITCH_SECTIONS } from '../../../../src/core/model/office/switchSections'
 import { conflict, refuse } from '../../../refusal'
@@ -36,7 +38,31 @@ function timeOfDay(value: unknown) {
   return /^([01]\d|2[0-3]):[0-5]\d$/.test(time) ? time : refuse('请填写津贴时段')
 }
 
-const PROFILE = ['name', 'industry', 'scale', 'address', 'phone', 'contact_person'] as const
+/** What nothing is said about stays. */
+const said = (value: unknown) => (value === undefined ? undefined : text(value))
+const profileAsked = ({ body }: Ask) =>
+  ({
+    name: said(body.name),
+    industry: said(body.industry),
+    scale: said(body.scale),
+    address: said(body.address),
+    phone: said(body.phone),
+    contact_person: said(body.contactPerson ?? body.contact_person),
+  }) satisfies Whole<FactorySettings & Omit<FactoryProfileChanges, 'contactPerson'>>
+
+function profile(ask: Ask): Whole<FactorySettings> & { id: number } {
+  const factory = ask.db.get('factory', ask.factoryId) ?? refuse('工厂不存在', 404)
+  const { id, name, industry, scale, address, phone, contact_person } = factory
+  return {
+    id,
+    name,
+    industry: industry ?? '',
+    scale: scale ?? '',
+    address: address ?? '',
+    phone: phone ?? '',
+    contact_person: contact_person ?? '',
+  }
+}
 
 /** All settings in one flat record; each allowance has its switch among them. */
 function settings(ask: Ask) {
@@ -104,16 +130,9 @@ export function answerSettings(api: Api) {
     return settings(ask)
   })
 
-  const profile = (ask: Ask) => {
-    const factory = ask.db.get('factory', ask.factoryId) ?? refuse('工厂不存在', 404)
-    return { id: factory.id, ...Object.fromEntries(PROFILE.map((field) => [field, factory[field] ?? ''])) }
-  }
   api.get('/factory/settings', profile)
   api.put('/factory/settings', (ask) => {
-    const { contactPerson: contact_person, ...body } = ask.body
-    const asked: Fields = { contact_person, ...body }
-    const fields: Partial<FactoryFields> = {}
-    for (const field of PROFILE) if (asked[field] !== undefined) fields[field] = text(asked[field])
+    const fields = given(profileAsked(ask))
     if (fields.name === '') refuse('请输入工厂名称')
     ask.db.change('factory', ask.factoryId, fields)
     audit(ask, '设置', '修改工厂信息')

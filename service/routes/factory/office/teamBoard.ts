@@ -1,3 +1,4 @@
+import type { TeamWorkbench } from '../../../../src/core/model/office/announcements'
 import type { Api, Ask } from '../../../api'
 import { today } from '../../../clock'
 import { teamInSight } from '../base/inCharge'
@@ -6,10 +7,10 @@ import { rosterOf } from '../work/teamWork'
 import { announcementFilter, announcementView, newestFirst } from './announcements'
 
 /** Who of a team has reported today, and what it was told. */
-function teamBoard(ask: Ask) {
+function teamBoard(ask: Ask): TeamWorkbench {
   const group = teamInSight(ask, ask.id)
   const reported = new Set(ownRows(ask, 'output', { work_date: today() }).map(({ user_id }) => user_id))
-  const members = rosterOf(ask, group).map(({ id, nickname }) => ({
+  const members = rosterOf(ask, group).map(({ id, nickname }): TeamWorkbench['members'][number] => ({
     user_id: id,
     nickname,
     avatar: null,
@@ -18,14 +19,23 @@ function teamBoard(ask: Ask) {
   const announcements = newestFirst(ask, announcementFilter(ask, { role: 'worker', teamId: group.id }))
     .slice(0, 20)
     .map(announcementView(ask))
-    .map(({ id, title, content, creator_name, created_at, is_read }) => ({
-      id,
-      title,
-      content,
-      sender_name: creator_name,
-      created_at,
-      is_read,
-    }))
+    .map(
+      ({
+        id,
+        title,
+        content,
+        creator_name,
+        created_at,
+        is_read,
+      }): TeamWorkbench['announcements'][number] => ({
+        id,
+        title,
+        content,
+        sender_name: creator_name,
+        created_at,
+        is_read,
+      }),
+    )
   return {
     group: { id: group.id, name: group.name, leader_id: group.leader_id },
     members,

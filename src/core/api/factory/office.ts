@@ -11,6 +11,7 @@ import type {
   SearchResult,
 } from '../../model/office/factory'
 import type {
+  AppliedImport,
   ImportBatch,
   ImportPreview,
   ImportRun,
@@ -90,7 +91,7 @@ export const masterDataImportApi = {
     http.get<ImportTemplate>(path`/factory/master-data/import/template/${type}`),
   previewImport: (batch: ImportBatch) => http.post<ImportPreview>(`${IMPORT}/preview`, batch, patiently),
   applyImport: (batch: ImportBatch, options?: WriteOptions) =>
-    http.post<{ batchId?: string; batch_id?: string }>(`${IMPORT}/apply`, batch, {
+    http.post<AppliedImport>(`${IMPORT}/apply`, batch, {
       ...patiently,
       ...options,
     }),

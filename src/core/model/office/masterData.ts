@@ -28,6 +28,12 @@ export interface ImportPreview {
   canApply?: boolean
 }
 
+export interface AppliedImport {
+  batchId?: string
+  batch_id?: string
+  counts?: ImportCounts
+}
+
 export interface ImportRun {
   batchId: string
   dataType: string
