@@ -106,6 +106,7 @@ export function seedExtras({ keep, lastMonth, at, days }: Chronicle, workers: Wo
       status,
       reject_reason,
       decided_by: status === 'pending' ? null : boss.id,
+      idempotency_key: '',
       created_at: deduct_month === month ? at(days.at(-2)!, 1062) : at(`${lastMonth}-08`, 615),
     })
   advance(workers[3]!, lastMonth, 800, 'approved', '房租')

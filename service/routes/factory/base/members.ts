@@ -1,13 +1,15 @@
+import type { NewTierBinding } from '../../../../src/core/model/pay/wages'
 import type { Account } from '../../../accounts'
 import type { Ask } from '../../../api'
 import { today } from '../../../clock'
+import type { Holding } from '../../../database'
 import { NO_PAY_AGREED, payTermsOf } from '../../../payTerms'
 import { refuse } from '../../../refusal'
 import { type Books, own, ownRows } from './shared'
 
 declare module '../../../database' {
   interface Kinds {
-    tier_binding: TierBinding
+    tier_binding: Holding<Omit<NewTierBinding, 'factory_id'>, TierBinding>
   }
 }
 

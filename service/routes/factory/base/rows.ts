@@ -1,4 +1,6 @@
 import type { Holding } from '../../../database'
+import type { Advance as AdvanceTold, NewAdvance } from '../../../../src/core/model/pay/advances'
+import type { NewOtherIncome } from '../../../../src/core/model/pay/wages'
 import type {
   AttendanceRecord,
   LeaveRequest,
@@ -9,8 +11,8 @@ declare module '../../../database' {
   interface Kinds {
     attendance: Holding<Omit<AttendanceRecord, 'id'>, Attendance>
     leave_request: Holding<NewLeaveRequest & Omit<LeaveRequest, 'id' | 'created_at'>, Leave>
-    other_income: OtherIncome
-    advance: Advance
+    other_income: Holding<Omit<NewOtherIncome, 'user_ids' | 'year'>, OtherIncome>
+    advance: Holding<NewAdvance & Omit<AdvanceTold, 'id' | 'created_at'>, Advance>
   }
 }
 
@@ -56,13 +58,14 @@ export type OtherIncome = {
 }
 export type Advance = Answered & {
   user_id: number
+  user_name: string
+  user_phone: string | null
   amount: number
+  note: string | null
   deduct_month: string
   status: string
+  reject_reason: string | null
   /** What approved statements have taken off already, in fen. */
   deducted_fen?: number
-  user_name?: string | null
-  user_phone?: string | null
-  note?: string | null
-  idempotency_key?: string
+  idempotency_key: string
 }

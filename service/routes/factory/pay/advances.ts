@@ -1,3 +1,4 @@
+import type { AdvanceStats } from '../../../../src/core/model/pay/advances'
 import { yuanText } from '../../../../src/core/format/money'
 import type { Api, Ask } from '../../../api'
 import { monthOf } from '../../../clock'
@@ -52,7 +53,7 @@ export function answerAdvances(api: Api) {
   api.get(`${path}/my`, (ask) =>
     paged(ownRows(ask, 'advance', { user_id: ask.user.id }).reverse(), ask.query, 20),
   )
-  api.get(`${path}/stats`, (ask) => {
+  api.get(`${path}/stats`, (ask): AdvanceStats => {
     const rows = inSight(ask)
     const of = (status: string) => rows.filter((row) => row.status === status)
     return {

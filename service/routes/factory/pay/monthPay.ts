@@ -1,13 +1,13 @@
+import type { OtherIncomeEntry } from '../../../../src/core/model/pay/wages'
+import type { Whole } from '../../../database'
 import { sum, tidy } from '../../../fields'
 import { groupBy, yuanOf } from '../base/shared'
 import type { MonthLines, PayKind, PayLine } from './lines'
 
 /** What comes beside the wage for the work itself, line by line. */
-interface Extra {
-  id: number | string
+interface Extra extends Whole<OtherIncomeEntry> {
   amount: number
   description: string
-  created_at: string
 }
 
 const ofKinds = (lines: PayLine[], ...kinds: PayKind[]) => lines.filter(({ kind }) => kinds.includes(kind))

@@ -2,10 +2,12 @@ import type { Account } from '../../../accounts'
 import type {
   MySalaryHistory,
   MySalarySummary,
+  OwnMonth,
   WorkerAnnualReport,
 } from '../../../../src/core/model/pay/wages'
 import type { Api, Ask } from '../../../api'
 import { within } from '../../../conditions'
+import type { Row, Whole } from '../../../database'
 import { fenOf, monthAsked, sum, tidy } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { yearAsked } from '../../../yearReport'
@@ -17,18 +19,12 @@ import { peopleToPay } from './payLines'
 import { isSettled } from './payMonths'
 import { payslip } from './payslip'
 import { byId, groupBy, ownRows, yuanOf } from '../base/shared'
-import {
-  linesPaid,
-  needMonth,
-  rateSnapshot,
-  type Salary,
-  type Statement,
-  statementView,
-  wagesOf,
-} from './statements'
+import { linesPaid, needMonth, rateSnapshot, type Salary, statementView, wagesOf } from './statements'
 
 /** One month of a worker as he reads it himself; a salary stands where the piece wages would. */
-export function ownMonth(pay: ReturnType<ReturnType<typeof wagesOf>>) {
+export function ownMonth(
+  pay: ReturnType<ReturnType<typeof wagesOf>>,
+): Whole<Omit<OwnMonth, 'month' | 'paid' | 'factory_id' | 'factory_name'>> {
   return {
     work_days: pay.work_days,
     total_quantity: pay.total_quantity,
@@ -41,21 +37,21 @@ export function ownMonth(pay: ReturnType<ReturnType<typeof wagesOf>>) {
   }
 }
 
-function mySalary(ask: Ask): MySalarySummary | MySalaryHistory {
-  const { user, query } = ask
-  const paid = (row?: Salary) => ({ paid: row?.status === 'paid', paid_at: row?.paid_at ?? null })
-  if (!query.month) {
-    const list = ownRows(ask, 'salary', { user_id: user.id })
-      .sort((a, b) => b.salary_month.localeCompare(a.salary_month))
-      .map((row) => ({ month: row.salary_month, ...ownMonth(statementView(ask)(row)), ...paid(row) }))
-    return { list }
-  }
-  const month = needMonth(query.month)
+const paidOn = (row?: Salary) => ({ paid: row?.status === 'paid', paid_at: row?.paid_at ?? null })
+
+const ownHistory = (ask: Ask): MySalaryHistory => ({
+  list: ownRows(ask, 'salary', { user_id: ask.user.id })
+    .sort((a, b) => b.salary_month.localeCompare(a.salary_month))
+    .map((row) => ({ month: row.salary_month, ...ownMonth(statementView(ask)(row)), ...paidOn(row) })),
+})
+
+function ownSummary(ask: Ask, month: string): Whole<MySalarySummary> {
+  const { user } = ask
   const pay = wagesOf(ask, month, user.id)(user)
   const [statement] = ownRows(ask, 'salary', { user_id: user.id, salary_month: month })
   return {
     ...ownMonth(pay),
-    ...paid(statement),
+    ...paidOn(statement),
     rate_snapshot: statement?.rate_snapshot ?? rateSnapshot(ask, month)(user),
     deduction_breakdown: pay.deduction_breakdown,
     advance_carried: pay.advance_carried,
@@ -67,14 +63,14 @@ function mySalary(ask: Ask): MySalarySummary | MySalaryHistory {
 }
 
 /** The whole year, as far as its statements are approved. */
-function annualReport(ask: Ask): WorkerAnnualReport {
+function annualReport(ask: Ask): Whole<Omit<WorkerAnnualReport, 'meta'>> {
   const { user, query } = ask
   const year = yearAsked(query)
-  const booked = ownRows(ask, 'salary', { user_id: user.id }).filter(isSettled) as Statement[]
+  const booked = ownRows(ask, 'salary', { user_id: user.id }).filter(isSettled)
   const of = (wanted: string) => booked.filter(({ salary_month }) => salary_month.startsWith(wanted))
-  const earned = (rows: Statement[]) => sum(rows, ({ total_amount }) => fenOf(total_amount))
+  const earned = (rows: Row<Salary>[]) => sum(rows, ({ total_amount }) => fenOf(total_amount))
   const statements = of(year).sort((a, b) => a.salary_month.localeCompare(b.salary_month))
-  const net = (rows: Statement[]) => sum(rows, ({ net_amount }) => fenOf(net_amount))
+  const net = (rows: Row<Salary>[]) => sum(rows, ({ net_amount }) => fenOf(net_amount))
   const settled = net(statements.filter(({ status }) => status === 'paid'))
   const months = new Set(statements.map(({ salary_month }) => salary_month))
   const lines = [...months].flatMap(linesPaid(ask, user)).filter(({ kind }) => EARNED.includes(kind))
@@ -106,15 +102,15 @@ function annualReport(ask: Ask): WorkerAnnualReport {
     by_group: split(({ kind, group_id }) =>
       kind === 'piece' ? (groups.get(Number(group_id))?.name ?? '未分组') : '计时与其他',
     ).map(({ name, amount }) => ({ name, amount })),
-    ...(before
-      ? { yoy: { delta_pct: Math.round(((earned(statements) - before) / before) * 1000) / 10 } }
-      : {}),
+    yoy: before ? { delta_pct: Math.round(((earned(statements) - before) / before) * 1000) / 10 } : undefined,
   }
 }
 
 /** What a person reads about his own wages. */
 export function answerOwnPay(api: Api) {
-  api.get('/salary/my-salary', mySalary)
+  api.get('/salary/my-salary', (ask) =>
+    ask.query.month ? ownSummary(ask, needMonth(ask.query.month)) : ownHistory(ask),
+  )
   api.get('/salary/other-income', (ask) => {
     const { extras } = wagesOf(ask, monthAsked(ask.query), ask.user.id)(ask.user)
     return { list: extras, total: extras.length }

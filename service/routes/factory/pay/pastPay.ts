@@ -1,8 +1,8 @@
 import type { Account } from '../../../accounts'
-import type { MySalaryHistory } from '../../../../src/core/model/pay/wages'
+import type { MySalaryHistory, OwnMonth } from '../../../../src/core/model/pay/wages'
 import type { Api, Ask } from '../../../api'
 import { monthOf, today } from '../../../clock'
-import type { Database } from '../../../database'
+import type { Database, Whole } from '../../../database'
 import { monthsInFactories } from '../../../employments'
 import { number, text } from '../../../fields'
 import { refuse } from '../../../refusal'
@@ -35,7 +35,7 @@ const monthsElsewhere = ({ db, user }: Ask) =>
   )
 
 function pastWages(ask: Ask): MySalaryHistory {
-  const list = monthsElsewhere(ask).map(({ factoryId, month, statement, pay }) => ({
+  const list = monthsElsewhere(ask).map(({ factoryId, month, statement, pay }): Whole<OwnMonth> => ({
     month,
     factory_id: factoryId,
     factory_name: text(ask.db.get('factory', factoryId)?.name),

@@ -1,15 +1,19 @@
 import { WAGE_FIELDS } from '../../../../src/core/model/pay/agreedWage'
 import type {
+  ApprovedWages,
   FactoryBudget,
+  FactoryBudgets,
+  PaidMonth,
   SalaryDailyDetail,
   SalaryMonthReport,
   SalaryPreview,
+  SalaryReportRow,
 } from '../../../../src/core/model/pay/wages'
 import { yuanText, fenText } from '../../../../src/core/format/money'
 import type { Api, Ask } from '../../../api'
 import { now, today } from '../../../clock'
 import { given, not, within } from '../../../conditions'
-import type { Row } from '../../../database'
+import type { Row, Whole } from '../../../database'
 import { fenOf, pick, sum, text, tidy } from '../../../fields'
 import { READS_WAGES } from '../../../permissions'
 import { refuse } from '../../../refusal'
@@ -79,7 +83,9 @@ const statementsOf = (ask: Ask, month: string) =>
   ownRows(ask, 'salary', { salary_month: month, ...inCharge(ask).rows() })
 
 /** A month is paid when each of its statements is. */
-function progressOf(statements: Row<Salary>[]) {
+function progressOf(
+  statements: Row<Salary>[],
+): Whole<Pick<SalaryMonthReport, 'paid' | 'paid_at' | 'statement_summary'>> {
   const count = (...states: string[]) => statements.filter(({ status }) => states.includes(status)).length
   const named = {
     calculated: count('calculated'),
@@ -110,7 +116,7 @@ function unpaidBefore(ask: Ask, month: string) {
 }
 
 /** The month's wages of everybody, or of one team. */
-function monthReport(ask: Ask): SalaryMonthReport {
+function monthReport(ask: Ask): Whole<SalaryMonthReport> {
   const month = needMonth(ask.query.month)
   const groupId = Number(ask.query.group_id) || undefined
   const groups = ownRows(ask, 'group')
@@ -120,26 +126,27 @@ function monthReport(ask: Ask): SalaryMonthReport {
   const rateOf = rateSnapshot(ask, month)
   const list = peopleInSight(ask, month)
     .filter((person) => !asked || asked.has(teamOf(person).id ?? 0))
-    .flatMap((person) => {
+    .flatMap((person): Whole<SalaryReportRow>[] => {
       const pay = payOf(person)
       if (!pay.total_amount && !pay.total_quantity && !pay.deduct_amount) return []
-      return {
-        user_id: person.id,
-        name: person.nickname,
-        phone: person.phone,
-        group_name: teamOf(person).name,
-        work_days: pay.work_days,
-        salary_type: rateOf(person).salary_type === 'piece' ? 'piece' : 'fixed',
-        total_quantity: pay.total_quantity,
-        quantities: pay.quantities,
-        piece_amount: yuanOf(fenOf(pay.piece_amount) + fenOf(pay.base_amount)),
-        bonus: pay.other_income,
-        deduction: pay.deduct_amount,
-        actual: pay.net_amount,
-      }
+      return [
+        {
+          user_id: person.id,
+          name: person.nickname,
+          phone: person.phone,
+          group_name: teamOf(person).name,
+          work_days: pay.work_days,
+          salary_type: rateOf(person).salary_type === 'piece' ? 'piece' : 'fixed',
+          total_quantity: pay.total_quantity,
+          quantities: pay.quantities,
+          piece_amount: yuanOf(fenOf(pay.piece_amount) + fenOf(pay.base_amount)),
+          bonus: pay.other_income,
+          deduction: pay.deduct_amount,
+          actual: pay.net_amount,
+        },
+      ]
     })
-  const total = (figure: (row: (typeof list)[number]) => number) =>
-    yuanOf(sum(list, (row) => fenOf(figure(row))))
+  const total = (figure: (row: SalaryReportRow) => unknown) => yuanOf(sum(list, (row) => fenOf(figure(row))))
   return {
     list,
     summary: {
@@ -155,7 +162,7 @@ function monthReport(ask: Ask): SalaryMonthReport {
 }
 
 /** One person's month, day by day. */
-function dailyReport(ask: Ask): SalaryDailyDetail {
+function dailyReport(ask: Ask): Whole<SalaryDailyDetail> {
   const userId = Number(ask.query.user_id) || ask.user.id
   needWagesInSight(ask, userId)
   const month = needMonth(ask.query.month)
@@ -163,7 +170,7 @@ function dailyReport(ask: Ask): SalaryDailyDetail {
   const pay = wagesOf(ask, month, userId)(person)
   const earned = linesPaid(ask, person)(month).filter(({ kind }) => EARNED.includes(kind))
   const daily = [...groupBy(earned, ({ day }) => day)]
-    .map(([work_date, lines]) => ({
+    .map(([work_date, lines]): Whole<SalaryDailyDetail['daily'][number]> => ({
       work_date,
       quantity: tidy(sum(lines, ({ quantity = 0 }) => quantity)),
       quantities: quantitiesIn(lines),
@@ -207,7 +214,7 @@ function tellOfOwn(ask: Ask, settled: Row<Salary>[]) {
   tell(ask.db, bossesOf(ask), { type: 'system', title: '有人批准了自己的工资', content })
 }
 
-function approve(ask: Ask) {
+function approve(ask: Ask): Whole<ApprovedWages> {
   const statements = chosen(ask)
   if (!statements.length) refuse('请选择要批准的工资单')
   // Whoever earned something since the month's statements were made is approved with the others, or next.
@@ -219,7 +226,7 @@ function approve(ask: Ask) {
   return { approved: open.length > 0, already: !open.length, count: open.length }
 }
 
-function payMonth(ask: Ask) {
+function payMonth(ask: Ask): Whole<PaidMonth> {
   const month = needMonth(ask.body.month)
   const statements = statementsOf(ask, month)
   if (!statements.length) refuse('该月还没有工资单')
@@ -308,7 +315,7 @@ export function answerPay(api: Api) {
     return { id: seal.id }
   })
 
-  api.get('/factory/budgets', (ask) => {
+  api.get('/factory/budgets', (ask): Omit<FactoryBudgets, 'source'> => {
     const period = (ask.query.period || today()).slice(0, 7)
     return { period, list: ownRows(ask, 'budget', { period }) }
   })

@@ -1,9 +1,10 @@
 import Decimal from 'decimal.js'
 import { rateUnitAliases, rateUnitIdOf, rateUnits } from '../../../../src/core/format/units'
+import type { ChangedPrice, TierPriceEntry } from '../../../../src/core/model/pay/wages'
 import { isShopFloor } from '../../../../src/core/model/work/shopFloor'
 import type { Ask } from '../../../api'
 import { today } from '../../../clock'
-import type { Row } from '../../../database'
+import type { Holding, Row } from '../../../database'
 import { MOST_FEN } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { KILOGRAM, measureOf, PIECE, type Unit, unitsIn } from '../base/measures'
@@ -14,7 +15,7 @@ import { isWeighed, ownProduct, type Product, unitsPerKilogram } from '../base/p
 
 declare module '../../../database' {
   interface Kinds {
-    tier_price: TierPrice
+    tier_price: Holding<TierPriceEntry & Omit<ChangedPrice, 'id'>, TierPrice>
   }
 }
 

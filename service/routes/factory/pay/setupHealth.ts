@@ -1,7 +1,9 @@
+import type { SalarySetupHealth, SetupChecks } from '../../../../src/core/model/pay/wages'
 import { isShopFloor } from '../../../../src/core/model/work/shopFloor'
 import type { Api, Ask } from '../../../api'
 import { addDays, today } from '../../../clock'
 import { since } from '../../../conditions'
+import type { Whole } from '../../../database'
 import { membersOf, tiersOn } from '../base/members'
 import { ownRows } from '../base/shared'
 import { paysNothing } from './reprice'
@@ -10,7 +12,7 @@ import { paysNothing } from './reprice'
 const DAYS_UNPRICED = 13
 
 /** What is still missing before wages can be worked out. */
-function setupHealth(ask: Ask) {
+function setupHealth(ask: Ask): Whole<SalarySetupHealth> {
   const products = ownRows(ask, 'product', { status: 'active' })
   const priced = new Set(ownRows(ask, 'tier_price').map(({ product_id }) => product_id))
   /** Work that pays nothing comes first: also of a product that has a price, but none for whoever made it. */
@@ -23,7 +25,7 @@ function setupHealth(ask: Ask) {
   )
   // What falls off beside the goods is paid to nobody.
   const paying = products.filter(({ product_type }) => product_type !== 'waste')
-  const checks = {
+  const checks: SetupChecks = {
     enterprise_profile: { ok: Boolean(ask.db.get('factory', ask.factoryId)?.name) },
     has_products: { ok: products.length > 0 },
     // Where everything has a price of its own, nobody needs a tier to be paid.

@@ -1,6 +1,7 @@
+import type { RateSnapshot, SalaryStatement } from '../../../../src/core/model/pay/wages'
 import type { Account } from '../../../accounts'
 import { lastDayOf, monthOf, today } from '../../../clock'
-import type { Row } from '../../../database'
+import type { Holding, Row } from '../../../database'
 import { fenOf, isMonth, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { homeTeams } from '../base/teams'
@@ -13,30 +14,31 @@ import { type Books, byId, ownRows } from '../base/shared'
 
 declare module '../../../database' {
   interface Kinds {
-    salary: Salary
+    salary: Holding<Omit<SalaryStatement, 'id'>, Salary>
   }
 }
 
 /** One person's wages of one month. Its figures follow the work until they are approved. */
-export type Salary = Partial<MonthFigures> & {
+export type Salary = MonthFigures & {
   user_id: number
   name: string
+  phone: string | null
   salary_month: string
   status: string
-  locked?: number
-  paid_at: string | null
-  rate_snapshot: object
-  is_confirmed?: number
-  phone?: string | null
+  locked: 0 | 1
+  is_confirmed: 0 | 1
   approved_at?: string | null
+  paid_at: string | null
+  rate_snapshot: Rates
   /** The team that the wage belongs to, whichever its person is in by now. */
-  group_id?: number | null
-  group_name?: string | null
-  salary_type?: string | null
-  /** What it counts of a monthly salary for days that are still to come. */
-  salary_ahead?: number
+  group_id: number | null
+  group_name: string | null
+  salary_type: string
   factory_id?: number
 }
+
+/** The tier and the rate that somebody was paid by. */
+type Rates = RateSnapshot & { tier_id: number | null }
 
 export const needMonth = (value: unknown) => (isMonth(text(value)) ? text(value) : refuse('月份不正确'))
 
@@ -45,7 +47,7 @@ export function rateSnapshot(books: Books, month: string) {
   const day = [today(), lastDayOf(month)].sort()[0]!
   const tierOf = tiersOn(books, day)
   const tiers = byId(ownRows(books, 'tier'))
-  return (person: Account) => {
+  return (person: Account): Rates => {
     const tier = tiers.get(tierOf.get(person.id) ?? 0)
     const { salary_type, daily_salary, monthly_salary, hourly_rate } = memberTerms(books, person)(day)
     return {
@@ -60,13 +62,11 @@ export function rateSnapshot(books: Books, month: string) {
   }
 }
 
-export type Statement = Row<Salary> & MonthFigures
-
 /** Statements as they stand: settled ones keep their figures, the others are worked out anew. */
 export function statementView(books: Books) {
   let linesOf: ReturnType<typeof payLines> | undefined
-  return (row: Row<Salary>): Statement => {
-    if (isSettled(row)) return row as Statement
+  return (row: Row<Salary>): Row<Salary> => {
+    if (isSettled(row)) return row
     linesOf ??= payLines(books)
     const person = personOf(books, row.user_id)
     return { ...row, ...monthFigures(linesOf(person, row.salary_month), row.salary_month) }
@@ -82,7 +82,7 @@ export function wagesOf(books: Books, month: string, userId?: number) {
   const linesOf = payLines(books, userId)
   return (person: Account) => {
     const statement = statements.get(person.id)
-    if (statement && isSettled(statement)) return statement as Statement
+    if (statement && isSettled(statement)) return statement
     return monthFigures(linesOf(person, month), month)
   }
 }
@@ -182,6 +182,7 @@ export function makeStatements(
       salary_type: person.salary_type,
       rate_snapshot: snapshotOf(person),
       is_confirmed: 0,
+      locked: 0,
       paid_at: null,
       status: 'calculated',
       ...monthFigures(paid, month),

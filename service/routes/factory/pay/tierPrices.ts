@@ -30,9 +30,10 @@ export function setTierPrice(ask: Ask, productId: number, price: Fields, step: u
   // Whoever changes the figure alone means it for the same unit: a ton's price must not become that of a piece.
   const { rate_unit_id: unit = kept?.rate_unit_id } = price
   const rate_unit_id = Number(unit) || null
+  const said = { unit_price, rate_unit_id }
   if (unit_price !== (kept?.unit_price ?? 0) || rate_unit_id !== (kept?.rate_unit_id ?? null))
     needOthersTier(ask, tier_id)
-  needUsablePrice(product, { unit_price, rate_unit_id })
+  needUsablePrice(product, said)
   // Lists show a product with the span of its prices, so it has changed too.
   db.change('product', productId, {})
   const fields = {
@@ -42,9 +43,7 @@ export function setTierPrice(ask: Ask, productId: number, price: Fields, step: u
     process_step_id,
     created_at: ask.enteredAt,
   }
-  const set = kept
-    ? db.change('tier_price', kept.id, { unit_price, rate_unit_id })
-    : db.insert('tier_price', { ...fields, unit_price, rate_unit_id })
+  const set = kept ? db.change('tier_price', kept.id, said) : db.insert('tier_price', { ...fields, ...said })
   if (unit_price) payUnpriced(ask, { product_id: productId })
   return set
 }

@@ -1,13 +1,24 @@
 import { wageOf } from '../../../../src/core/model/pay/agreedWage'
+import type {
+  NewSalaryTier,
+  PriceAdjustment,
+  PriceCopy,
+  PriceInTier,
+  SalaryTier,
+  TierBinding,
+  TierEmployee,
+  TierPeople,
+} from '../../../../src/core/model/pay/wages'
+import type { Account } from '../../../accounts'
 import type { Api, Ask, Handler } from '../../../api'
-import type { Fields, Row } from '../../../database'
+import type { Fields, Holding, Row, Whole } from '../../../database'
 import { dayAsked, listOf, number, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { membersOf, tiersOn } from '../base/members'
 import { needAbove, subordinate, wagesInSight } from '../base/inCharge'
 import { rosterView } from '../base/roster'
 import { PIECE } from '../base/measures'
-import { unitLabel } from './prices'
+import { type TierPrice, unitLabel } from './prices'
 import type { Product } from '../base/products'
 import { setTierPrice } from './tierPrices'
 import { byId, idsOf, notNegative, own, ownRows } from '../base/shared'
@@ -16,7 +27,7 @@ import { bind, decidedSince, needOthersTier, ownTier, unbind } from './tierBindi
 
 declare module '../../../database' {
   interface Kinds {
-    tier: Tier
+    tier: Holding<Omit<NewSalaryTier, 'factory_id'>, Tier>
   }
 }
 
@@ -32,6 +43,8 @@ type Tier = {
 const pricedUnit = (product: Row<Product>, rateUnit?: number | null) =>
   unitLabel(!rateUnit || rateUnit === PIECE ? product.unit : rateUnit)
 
+type ListedPrice = Whole<PriceInTier> & Pick<TierPrice, 'product_id' | 'rate_unit_id'>
+
 function tierPrices(ask: Ask, tierId: number) {
   const prices = new Map(
     ownRows(ask, 'tier_price', { tier_id: tierId, process_step_id: null }).map((price) => [
@@ -40,31 +53,37 @@ function tierPrices(ask: Ask, tierId: number) {
     ]),
   )
   // One row a product, also where no price stands yet, so the product's id names the row.
-  return ownRows(ask, 'product', { status: 'active' }).map((product) => ({
-    id: product.id,
-    product_id: product.id,
-    product_name: product.name,
-    price_type: product.price_mode === 'per_weight' ? 'weight' : 'count',
-    unit: product.unit,
-    priced_unit: pricedUnit(product, prices.get(product.id)?.rate_unit_id),
-    unit_price: prices.get(product.id)?.unit_price ?? 0,
-    base_price: product.unit_price,
-    product_type: product.product_type,
-    rate_unit_id: prices.get(product.id)?.rate_unit_id ?? null,
-  }))
+  return ownRows(ask, 'product', { status: 'active' }).map(
+    (product) =>
+      ({
+        id: product.id,
+        product_id: product.id,
+        product_name: product.name,
+        price_type: product.price_mode === 'per_weight' ? 'weight' : 'count',
+        priced_unit: pricedUnit(product, prices.get(product.id)?.rate_unit_id),
+        unit_price: prices.get(product.id)?.unit_price ?? 0,
+        base_price: product.unit_price,
+        product_type: product.product_type,
+        rate_unit_id: prices.get(product.id)?.rate_unit_id ?? null,
+      }) satisfies ListedPrice,
+  )
 }
 
-function listTiers(ask: Ask) {
+function tierView(ask: Ask) {
   const bound = [...tiersOn(ask).values()]
-  const list = ownRows(ask, 'tier', { status: 'active' }).map((tier) => {
+  return (tier: Row<Tier>): Whole<Omit<SalaryTier, 'factory_id'>> => {
     const prices = tierPrices(ask, tier.id)
-    const priced = prices.filter(({ unit_price }) => unit_price > 0).length
+    const priced = prices.filter(({ unit_price }) => unit_price).length
     return {
       ...tier,
       employee_count: bound.filter((id) => id === tier.id).length,
       pricing_coverage: prices.length ? Math.round((priced / prices.length) * 100) : 0,
     }
-  })
+  }
+}
+
+function listTiers(ask: Ask) {
+  const list = ownRows(ask, 'tier', { status: 'active' }).map(tierView(ask))
   return { list, total: list.length }
 }
 
@@ -78,13 +97,19 @@ const tierFields = (fields: Fields) => ({
 function createTier(ask: Ask) {
   const fields = tierFields(ask.body)
   if (ownRows(ask, 'tier', { tier_name: fields.tier_name, status: 'active' }).length) refuse('已有同名档位')
-  return ask.db.insert('tier', { factory_id: ask.factoryId, ...fields, status: 'active' })
+  return tierView(ask)(ask.db.insert('tier', { factory_id: ask.factoryId, ...fields, status: 'active' }))
 }
 
 /** Bound people keep what they earned by the tier; it only takes no new ones. */
 function retireTier(ask: Ask, id: unknown) {
-  return ask.db.change('tier', ownTier(ask, id).id, { status: 'inactive' })
+  return tierView(ask)(ask.db.change('tier', ownTier(ask, id).id, { status: 'inactive' }))
 }
+
+/** What they make tells nothing more: a tier's prices hold for all that its people make. */
+const peopleAsked = ({ body }: Ask, tier_id: number): Whole<Omit<TierPeople, 'product_ids'>> => ({
+  tier_id,
+  user_ids: idsOf(body.user_ids),
+})
 
 function bindAll(ask: Ask, ids: number[]) {
   const { tier_id, effective_date } = ask.body
@@ -102,7 +127,7 @@ function answerSalaryRates(api: Api) {
   api.put('/salary-rate/tiers/:id', (ask) => {
     const tier = ownTier(ask, ask.id)
     needOthersTier(ask, tier.id)
-    return ask.db.change('tier', tier.id, tierFields({ ...tier, ...ask.body }))
+    return tierView(ask)(ask.db.change('tier', tier.id, tierFields({ ...tier, ...ask.body })))
   })
   api.delete('/salary-rate/tiers/:id', (ask) => retireTier(ask, ask.id))
   api.get('/salary-rate/tier-prices', (ask) => {
@@ -127,13 +152,15 @@ function answerSalaryRates(api: Api) {
     if (userId !== ask.user.id) ask.demand('payroll.review')
     const known = byId(ownRows(ask, 'tier'))
     const people = byId(membersOf(ask))
-    const list = ownRows(ask, 'tier_binding', wagesInSight(ask).rows(userId)).map((binding) => {
-      const { tier_name = null, daily_wage = null, piece_rate = null } = known.get(binding.tier_id) ?? {}
-      const { monthly_salary = null, salary_type, daily_salary } = people.get(binding.user_id) ?? {}
-      // What was agreed with the person goes before the tier's.
-      const day = salary_type === 'daily' ? daily_salary : daily_wage
-      return { ...binding, tier_name, daily_wage: day, piece_rate, monthly_salary }
-    })
+    const list = ownRows(ask, 'tier_binding', wagesInSight(ask).rows(userId)).map(
+      (binding): Whole<TierBinding> => {
+        const { tier_name = null, daily_wage = null, piece_rate = null } = known.get(binding.tier_id) ?? {}
+        const { monthly_salary = null, salary_type, daily_salary } = people.get(binding.user_id) ?? {}
+        // What was agreed with the person goes before the tier's.
+        const day = salary_type === 'daily' ? daily_salary : daily_wage
+        return { ...binding, tier_name, daily_wage: day, piece_rate, monthly_salary }
+      },
+    )
     return { list: list.reverse(), total: list.length }
   })
   api.post('/salary-rate/bindings', (ask) => {
@@ -157,13 +184,18 @@ const within = (handler: Handler) => (ask: Ask) =>
 
 const tierOf = (ask: Ask) => ownTier(ask, ask.params.tierId)
 
+function employeesOf(ask: Ask, members: Account[]) {
+  const list: Whole<Omit<TierEmployee, 'real_name'>>[] = members.map(rosterView(ask))
+  return { list, total: list.length }
+}
+
 function listEmployees(ask: Ask) {
   const { id } = tierOf(ask)
   const bound = tiersOn(ask)
-  const list = membersOf(ask)
-    .filter((member) => bound.get(member.id) === id)
-    .map(rosterView(ask))
-  return { list, total: list.length }
+  return employeesOf(
+    ask,
+    membersOf(ask).filter((member) => bound.get(member.id) === id),
+  )
 }
 
 function listPrices(ask: Ask) {
@@ -176,6 +208,12 @@ function factorAsked(value: unknown) {
   return times > 0 && times <= 100 ? times : refuse('请填写有效倍数')
 }
 
+const adjustmentAsked = ({ body }: Ask): Whole<PriceAdjustment> => ({ factor: factorAsked(body.factor) })
+const copyAsked = (ask: Ask): Whole<PriceCopy> => ({
+  source_tier_id: own(ask, 'tier', ask.body.source_tier_id, '请选择来源档位').id,
+  ratio: factorAsked(ask.body.ratio),
+})
+
 const scaled = (ask: Ask, tierId: number, times: number) =>
   tierPrices(ask, tierId)
     .filter(({ unit_price }) => unit_price > 0)
@@ -186,8 +224,7 @@ const scaled = (ask: Ask, tierId: number, times: number) =>
 
 /** Exactly these people belong to the tier from now on. */
 function bindThese(ask: Ask) {
-  const { id } = tierOf(ask)
-  const wanted = idsOf(ask.body.user_ids)
+  const { tier_id: id, user_ids: wanted } = peopleAsked(ask, tierOf(ask).id)
   const bound = tiersOn(ask)
   const decided = decidedSince(ask)
   for (const member of membersOf(ask))
@@ -230,22 +267,19 @@ function answerFactoryTiers(api: Api) {
   )
   api.post(
     `${path}/:tierId/batch-adjust`,
-    change((ask) => scaled(ask, tierOf(ask).id, factorAsked(ask.body.factor))),
+    change((ask) => scaled(ask, tierOf(ask).id, adjustmentAsked(ask).factor)),
   )
   api.post(
     `${path}/:tierId/copy-prices`,
     change((ask) => {
-      const source = own(ask, 'tier', ask.body.source_tier_id, '请选择来源档位')
-      return scaled(ask, source.id, factorAsked(ask.body.ratio))
+      const { source_tier_id, ratio } = copyAsked(ask)
+      return scaled(ask, source_tier_id, ratio)
     }),
   )
 
   api.get(
     '/factory/:id/fixed-salary-employees',
-    within((ask) => {
-      const list = membersOf(ask).filter(wageOf).map(rosterView(ask))
-      return { list, total: list.length }
-    }),
+    within((ask) => employeesOf(ask, membersOf(ask).filter(wageOf))),
   )
   api.put(
     '/factory/:id/fixed-salary-employees/:employeeId',

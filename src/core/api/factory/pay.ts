@@ -2,11 +2,16 @@ import { httpClient as http, path, type WriteOptions } from '../../http/client'
 import { readAllPages, type ListReply } from '../../http/readList'
 import * as mirror from '../../mirror/reads'
 import type {
+  ApprovedWages,
   BookedIncome,
+  ChangedPrice,
   FactoryBudgets,
   FormerPrice,
   FormerRule,
   FormerWage,
+  PaidMonth,
+  PriceAdjustment,
+  PriceCopy,
   PriceInTier,
   SalaryPreview,
   SalarySetupHealth,
@@ -17,7 +22,6 @@ import type {
   NewSalaryTier,
   NewTierBinding,
   TierBinding,
-  TierPrice,
   TierPriceEntry,
   MySalaryHistory,
   MySalarySummary,
@@ -34,7 +38,7 @@ import type { Id, PageAsked, Rows, Undecided } from '../types'
 import { bindPerson, createBinding } from './peopleUpdate'
 import { NotSaved, saveBlobFile } from '../../../platform/device/files'
 import { download } from '../../http/download'
-import type { Advance, AdvanceStats } from '../../model/pay/advances'
+import type { Advance, AdvanceStats, NewAdvance } from '../../model/pay/advances'
 
 interface SalaryQuery extends PageAsked {
   month?: string
@@ -118,7 +122,7 @@ export const payApi = {
   updateFactoryTierPrices: (
     factoryId: Id,
     tierId: Id,
-    body: { prices: Array<Pick<PriceInTier, 'id' | 'unit_price'>> },
+    body: { prices: ChangedPrice[] },
     options?: WriteOptions,
   ) =>
     outbox.put(
@@ -127,19 +131,14 @@ export const payApi = {
       body,
       options,
     ),
-  batchAdjustSalaryTier: (factoryId: Id, tierId: Id, body: { factor: number }, options?: WriteOptions) =>
+  batchAdjustSalaryTier: (factoryId: Id, tierId: Id, body: PriceAdjustment, options?: WriteOptions) =>
     outbox.post(
       'salary-tiers.batch-adjust',
       path`/factory/${factoryId}/salary-tiers/${tierId}/batch-adjust`,
       body,
       options,
     ),
-  copySalaryTierPrices: (
-    factoryId: Id,
-    tierId: Id,
-    body: { source_tier_id: Id; ratio: number },
-    options?: WriteOptions,
-  ) =>
+  copySalaryTierPrices: (factoryId: Id, tierId: Id, body: PriceCopy, options?: WriteOptions) =>
     outbox.post(
       'salary-tiers.copy-prices',
       path`/factory/${factoryId}/salary-tiers/${tierId}/copy-prices`,
@@ -209,21 +208,22 @@ export const salaryRateApi = {
   /** One write for each product and process step. */
   async batchPrices(body: { prices?: TierPriceEntry[] }, options?: WriteOptions) {
     if (!body.prices?.length) return outbox.post(PRICES.domain, PRICES.url, body, options)
-    const groups = new Map<string, TierPriceEntry[]>()
-    for (const entry of body.prices) {
-      const name = `${entry.product_id}:${entry.process_step_id || ''}`
-      groups.set(name, [...(groups.get(name) ?? []), entry])
+    const products = new Map<
+      string,
+      { product_id: number; process_step_id: number | null; prices: object[] }
+    >()
+    for (const { product_id, process_step_id: step, ...price } of body.prices) {
+      const part = `${product_id}:${step || ''}`
+      const { prices = [] } = products.get(part) ?? {}
+      prices.push({ ...price, rate_unit_id: price.rate_unit_id ?? null })
+      products.set(part, { product_id, process_step_id: step || null, prices })
     }
-    const writes = Array.from(groups, ([part, entries]) => {
-      const { product_id, process_step_id } = entries[0]!
-      const prices = entries.map(({ tier_id, unit_price, rate_unit_id = null }) => ({
-        tier_id,
-        unit_price,
-        rate_unit_id,
-      }))
-      const data: TierPrice = { product_id, process_step_id: process_step_id || null, prices }
-      return { ...PRICES, data, subject: `tier-prices:${part}`, part }
-    })
+    const writes = Array.from(products, ([part, data]) => ({
+      ...PRICES,
+      data,
+      subject: `tier-prices:${part}`,
+      part,
+    }))
     return (await outboxSeries(writes, options)).at(-1)
   },
 
@@ -249,13 +249,9 @@ export const salaryReportApi = {
   daily: (query: { user_id: Id; month: string }) =>
     http.get<SalaryDailyDetail>('/salary/report/daily', { params: query }),
   pay: (body: { month: string }, options?: WriteOptions) =>
-    http.put<{ paid: boolean; paid_at?: string; paid_amount?: number }>('/salary/report/pay', body, options),
+    http.put<PaidMonth>('/salary/report/pay', body, options),
   approve: (body: { ids: number[] }, options?: WriteOptions) =>
-    http.post<{ approved?: boolean; already?: boolean; count?: number }>(
-      '/salary/report/approve',
-      body,
-      options,
-    ),
+    http.post<ApprovedWages>('/salary/report/approve', body, options),
   review: (body: { ids: number[] }, options?: WriteOptions) =>
     http.post('/salary/report/review', body, options),
   getMySalary,
@@ -306,7 +302,7 @@ export const advancesApi = {
     mirror.advances(query, () => http.get<ListReply<Advance>>(REQUESTS, { params: query })),
   myList: (query: Omit<Query, 'status'> = {}) =>
     mirror.ownAdvances(query, () => http.get<ListReply<Advance>>(`${REQUESTS}/my`, { params: query })),
-  apply: (body: { amount: number; note: string | null; deduct_month: string }, options?: WriteOptions) =>
+  apply: (body: NewAdvance, options?: WriteOptions) =>
     outbox.post<Advance>('borrowing-requests.create', REQUESTS, body, options),
   approve: (id: Id, body: Decision, options?: WriteOptions) =>
     outbox.post('borrowing-requests.approve', path`/factory/borrowing-requests/${id}/approve`, body, options),

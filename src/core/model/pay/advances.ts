@@ -19,6 +19,13 @@ export interface Advance {
   idempotency_key?: string
 }
 
+export interface NewAdvance {
+  amount: number
+  note: string | null
+  /** "YYYY-MM" */
+  deduct_month: string
+}
+
 export interface AdvanceStats {
   pendingCount: number
   approvedCount: number

@@ -59,20 +59,21 @@ export interface SalaryPreview {
   hourly_rate?: AmountYuan | null
 }
 
-export interface SalaryTier {
-  id: number
+export interface NewSalaryTier {
   factory_id?: number
   tier_name: string
   daily_wage?: AmountYuan | null
   piece_rate?: AmountYuan | null
   effective_date?: string | null
+}
+
+export interface SalaryTier extends NewSalaryTier {
+  id: number
   status?: string
   employee_count?: number
   /** Percent of the products that have a price in this tier. */
   pricing_coverage?: number
 }
-
-export type NewSalaryTier = Partial<Omit<SalaryTier, 'id'>> & Pick<SalaryTier, 'tier_name'>
 
 /** A product's price in one tier of the factory. */
 export interface PriceInTier {
@@ -87,13 +88,6 @@ export interface PriceInTier {
   product_type?: string
 }
 
-/** What a product, or one process step of it, pays in each tier. */
-export interface TierPrice {
-  product_id: number
-  process_step_id: number | null
-  prices: Array<{ tier_id: number; unit_price: AmountYuan; rate_unit_id: number | null }>
-}
-
 /** One price as a price table on screen holds it. */
 export interface TierPriceEntry {
   product_id: number
@@ -103,12 +97,24 @@ export interface TierPriceEntry {
   rate_unit_id?: number | null
 }
 
+/** A new price in the list of one tier, by the id of its row. */
+export type ChangedPrice = Required<Pick<PriceInTier, 'id' | 'unit_price'>>
+
+/** All prices of a tier at once: times a factor, or as another tier's times a ratio. */
+export interface PriceAdjustment {
+  factor: number
+}
+export interface PriceCopy {
+  source_tier_id: number
+  ratio: number
+}
+
 /** A worker bound to a tier from a day on. */
 export interface TierBinding {
   id?: number
   user_id?: number
   tier_id?: number
-  tier_name?: string
+  tier_name?: string | null
   daily_wage?: AmountYuan | null
   piece_rate?: AmountYuan | null
   monthly_salary?: AmountYuan | null
@@ -232,9 +238,23 @@ interface QuantityInUnit {
 }
 
 /** What is still missing before wages can be worked out. */
+export interface SetupChecks extends Record<
+  'enterprise_profile' | 'has_products' | 'has_tiers' | 'has_staff',
+  { ok: boolean }
+> {
+  products_without_price: UnpricedProduct[]
+  staff_without_tier: { id: number; name: string }[]
+}
 export interface SalarySetupHealth {
   overall_status?: string
-  checks?: Partial<Record<string, { ok?: unknown } | unknown[]>> | null
+  checks?: Partial<SetupChecks> | null
+}
+
+/** A product without a price that pays anybody. */
+export interface UnpricedProduct {
+  id: number
+  name: string
+  unit?: string
 }
 
 /** One worker's line of the month's payroll. */
@@ -269,6 +289,19 @@ export interface SalaryMonthReport {
   statement_summary: StatementSummary
   /** The first month before this one whose wages aren't all paid. */
   unpaid_month?: string | null
+}
+
+/** What became of a month's wages, or of the statements that were chosen. */
+export interface PaidMonth {
+  paid: boolean
+  paid_at?: string | null
+  paid_amount?: AmountYuan
+}
+export interface ApprovedWages {
+  approved?: boolean
+  /** Somebody was faster. */
+  already?: boolean
+  count?: number
 }
 
 /** What a settled month had paid too much, by what became known later. */
