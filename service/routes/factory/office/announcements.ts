@@ -54,7 +54,7 @@ export function announcementView(ask: Ask) {
   const groups = byId(ownRows(ask, 'group'))
   const links = groupBy(ownRows(ask, 'announcement_group'), (link) => link.announcement_id)
   const reads = groupBy(ownRows(ask, 'announcement_read'), (read) => read.announcement_id)
-  return (row: Row<Announcement>): Whole<Omit<Notice, 'read_users'>> & Row<Announcement> => {
+  return (row: Row<Announcement>): Whole<Notice, 'read_users'> & Row<Announcement> => {
     const teams = (links.get(row.id) ?? []).map((link) => link.group_id)
     // A workshop speaks for its teams.
     const named = teams.filter((id) => !teams.includes(groups.get(id)?.parent_id ?? 0))

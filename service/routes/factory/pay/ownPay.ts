@@ -24,7 +24,7 @@ import { linesPaid, needMonth, rateSnapshot, type Salary, statementView, wagesOf
 /** One month of a worker as he reads it himself; a salary stands where the piece wages would. */
 export function ownMonth(
   pay: ReturnType<ReturnType<typeof wagesOf>>,
-): Whole<Omit<OwnMonth, 'month' | 'paid' | 'factory_id' | 'factory_name'>> {
+): Whole<OwnMonth, 'month' | 'paid' | 'factory_id' | 'factory_name'> {
   return {
     work_days: pay.work_days,
     total_quantity: pay.total_quantity,
@@ -63,7 +63,7 @@ function ownSummary(ask: Ask, month: string): Whole<MySalarySummary> {
 }
 
 /** The whole year, as far as its statements are approved. */
-function annualReport(ask: Ask): Whole<Omit<WorkerAnnualReport, 'meta'>> {
+function annualReport(ask: Ask): WorkerAnnualReport {
   const { user, query } = ask
   const year = yearAsked(query)
   const booked = ownRows(ask, 'salary', { user_id: user.id }).filter(isSettled)

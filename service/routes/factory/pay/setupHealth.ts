@@ -25,7 +25,7 @@ function setupHealth(ask: Ask): Whole<SalarySetupHealth> {
   )
   // What falls off beside the goods is paid to nobody.
   const paying = products.filter(({ product_type }) => product_type !== 'waste')
-  const checks: SetupChecks = {
+  const checks: Whole<SetupChecks> = {
     enterprise_profile: { ok: Boolean(ask.db.get('factory', ask.factoryId)?.name) },
     has_products: { ok: products.length > 0 },
     // Where everything has a price of its own, nobody needs a tier to be paid.

@@ -1,7 +1,7 @@
 import type { RateSnapshot, SalaryStatement } from '../../../../src/core/model/pay/wages'
 import type { Account } from '../../../accounts'
 import { lastDayOf, monthOf, today } from '../../../clock'
-import type { Holding, Row } from '../../../database'
+import type { Holding, Row, Whole } from '../../../database'
 import { fenOf, isMonth, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { homeTeams } from '../base/teams'
@@ -38,7 +38,7 @@ export type Salary = MonthFigures & {
 }
 
 /** The tier and the rate that somebody was paid by. */
-type Rates = RateSnapshot & { tier_id: number | null }
+type Rates = Whole<RateSnapshot> & { tier_id: number | null }
 
 export const needMonth = (value: unknown) => (isMonth(text(value)) ? text(value) : refuse('月份不正确'))
 
@@ -54,10 +54,10 @@ export function rateSnapshot(books: Books, month: string) {
       tier_id: tier?.id ?? null,
       tier_name: tier?.tier_name ?? null,
       salary_type,
-      ...(salary_type === 'piece' && tier?.piece_rate ? { piece_rate: tier.piece_rate } : {}),
-      ...(salary_type === 'daily' ? { daily_wage: daily_salary } : {}),
-      ...(salary_type === 'monthly' ? { monthly_salary } : {}),
-      ...(salary_type === 'hourly' ? { hourly_rate } : {}),
+      piece_rate: (salary_type === 'piece' && tier?.piece_rate) || undefined,
+      daily_wage: salary_type === 'daily' ? daily_salary : undefined,
+      monthly_salary: salary_type === 'monthly' ? monthly_salary : undefined,
+      hourly_rate: salary_type === 'hourly' ? hourly_rate : undefined,
     }
   }
 }

@@ -71,7 +71,7 @@ function tierPrices(ask: Ask, tierId: number) {
 
 function tierView(ask: Ask) {
   const bound = [...tiersOn(ask).values()]
-  return (tier: Row<Tier>): Whole<Omit<SalaryTier, 'factory_id'>> => {
+  return (tier: Row<Tier>): Whole<SalaryTier, 'factory_id'> => {
     const prices = tierPrices(ask, tier.id)
     const priced = prices.filter(({ unit_price }) => unit_price).length
     return {
@@ -106,7 +106,7 @@ function retireTier(ask: Ask, id: unknown) {
 }
 
 /** What they make tells nothing more: a tier's prices hold for all that its people make. */
-const peopleAsked = ({ body }: Ask, tier_id: number): Whole<Omit<TierPeople, 'product_ids'>> => ({
+const peopleAsked = ({ body }: Ask, tier_id: number): Whole<TierPeople, 'product_ids'> => ({
   tier_id,
   user_ids: idsOf(body.user_ids),
 })
@@ -185,7 +185,7 @@ const within = (handler: Handler) => (ask: Ask) =>
 const tierOf = (ask: Ask) => ownTier(ask, ask.params.tierId)
 
 function employeesOf(ask: Ask, members: Account[]) {
-  const list: Whole<Omit<TierEmployee, 'real_name'>>[] = members.map(rosterView(ask))
+  const list: Whole<TierEmployee, 'real_name'>[] = members.map(rosterView(ask))
   return { list, total: list.length }
 }
 

@@ -1,5 +1,5 @@
 import type { AmountYuan } from '../independent'
-import type { TierPrice } from '../pay/wages'
+import type { TierPriceEntry } from '../pay/wages'
 import type { NewProduct } from './products'
 
 /** Whether what a recipe takes comes out of it again. */
@@ -162,7 +162,7 @@ export interface NewRecipe {
   }[]
   loss_items: { name: string; quantity: number; unit: string }[]
   processes: never[]
-  pricing: (TierPrice['prices'][number] & { _stepIndex: -1 })[]
+  pricing: (Omit<TierPriceEntry, 'product_id' | 'process_step_id'> & { _stepIndex: -1 })[]
 }
 /** All of it is stored, or nothing. */
 export type NewProductWithRecipe = Omit<NewProduct, 'expected_snapshot'> & NewRecipe

@@ -94,16 +94,16 @@ export interface IncomeExpense {
   list?: CashMovement[]
 }
 interface CreditFigures {
-  cash: number
-  credit: number
-  credit_unpaid: number
-  overdue: number
+  cash?: number
+  credit?: number
+  credit_unpaid?: number
+  overdue?: number
 }
 export interface TradeSummary {
   start?: string
   end?: string
   purchase: CreditFigures
-  sale: CreditFigures & { credit_received: number }
+  sale: CreditFigures & { credit_received?: number }
 }
 
 export interface StockItem {
