@@ -23,8 +23,6 @@ export function typeWage(fields: TypedWages, field: Wage, typed: string) {
 
 export const wrongInWages = (fields: TypedWages) =>
   each((field) => !(readTyped(fields[field]) >= 0) && `请填写有效的${WAGES[field].name}`)
-export const faultInWages = (fields: TypedWages) =>
-  Object.values(wrongInWages(fields)).find(Boolean) || undefined
 
 /** In the service's words; it goes by what is said of the way. */
 export function wagesIn(fields: TypedWages) {
