@@ -1,4 +1,5 @@
 import { addDays, daysOfMonth, monthOf, today } from '../clock'
+import type { DispatchStatus } from '../../src/core/model/work/dispatch'
 import type { Row } from '../database'
 import { sum } from '../fields'
 import type { OutputRecord } from '../routes/factory/base/output'
@@ -18,7 +19,7 @@ export function seedOrders(
     product: SeededProduct,
     worker: Worker | undefined,
     target: number,
-    status: string,
+    status: DispatchStatus,
     due: number,
   ) =>
     keep('dispatch_order', {
@@ -35,6 +36,9 @@ export function seedOrders(
       issuer_name: '周建国',
       remark: null,
       status,
+      close_reason: null,
+      completed_at: null,
+      idempotency_key: '',
       created_at: at(days.at(-6)!, 510),
     })
   const [known, second, third] = workers

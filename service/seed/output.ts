@@ -47,7 +47,7 @@ export function seedOutput(
             ? Math.round(product.unit_price * worker.tier.factor * 1000) / 1000
             : 0
         const defective = between(1, 60) === 1
-        const record = {
+        const record = keep('output', {
           user_id: worker.id,
           user_name: worker.nickname,
           group_id: worker.group_id ?? null,
@@ -65,9 +65,14 @@ export function seedOutput(
           is_retroactive: 0,
           quality: defective ? 'defective' : 'good',
           privacy: 0,
+          gross_weight: null,
+          tare_weight: null,
+          net_weight: null,
+          judged_by: null,
+          idempotency_key: '',
           created_at: at(day, minutes),
-        }
-        output.push(keep('output', record))
+        })
+        output.push(record)
       }
     }
   return { output, attendance }

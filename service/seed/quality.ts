@@ -1,7 +1,7 @@
 import type { Row } from '../database'
 import type { Chronicle } from './chronicle'
 
-const TYPES = ['incoming', 'in_process', 'outgoing']
+const TYPES = ['incoming', 'in_process', 'outgoing'] as const
 const DEFECTS = ['毛刺', '尺寸偏差', '表面划伤', '孔位偏移', '镀层不匀', '铆接松动']
 
 /** An inspection each working day, three today and one that still waits for its result. */
@@ -20,14 +20,15 @@ export function seedQuality(
       batch_no: `QC${day.replaceAll('-', '')}-${String(place + 1).padStart(4, '0')}`,
       product_id: product.id,
       product_name: product.name,
-      check_type: TYPES[place % TYPES.length],
+      check_type: TYPES[place % TYPES.length]!,
       total_qty,
       pass_qty: isOpen ? null : total_qty - defect_qty,
       defect_qty: isOpen ? null : defect_qty,
       result: isOpen ? 'pending' : defect_qty ? 'fail' : 'pass',
+      idempotency_key: '',
       created_at,
     })
-    const defect = { check_id: check.id, created_at }
+    const defect = { check_id: check.id, idempotency_key: '', created_at }
     const first = Math.ceil(defect_qty / 2)
     if (first) keep('quality_defect', { ...defect, defect_type: DEFECTS[place % 6], qty: first })
     if (defect_qty > first)

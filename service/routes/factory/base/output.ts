@@ -1,13 +1,19 @@
-import { groupBy } from './shared'
+import type { NewProductionRecord } from '../../../../src/core/model/work/production'
+import type { WorkTicket } from '../../../../src/core/model/work/tickets'
+import type { Holding } from '../../../database'
 import { tidy, sum } from '../../../fields'
+import { groupBy } from './shared'
 
 declare module '../../../database' {
   interface Kinds {
-    output: OutputRecord
+    output: Holding<Omit<NewProductionRecord, 'reported_for_user_id' | 'warehouse_id'>, OutputRecord>
   }
 }
 
-export type OutputRecord = {
+/** Kilograms; of what is counted there are none. */
+export type Weights = Record<'gross_weight' | 'tare_weight' | 'net_weight', number | null>
+
+export type OutputRecord = Weights & {
   user_id: number
   user_name: string
   group_id: number | null
@@ -26,7 +32,7 @@ export type OutputRecord = {
   quality: string
   group_report_id?: number
   /** Who has looked at it and said how good it is. */
-  judged_by?: number
+  judged_by: number | null
   /** The record that this part was taken out of, to be judged by itself. */
   split_from?: number
   /** A by-product that came with the output of this record, or of this team report. */
@@ -36,18 +42,15 @@ export type OutputRecord = {
   order_quantity?: number
   /** The number of its work ticket, once it has one, and whether that is on paper ("pending", "printed"). */
   ticket_no?: string
-  ticket_status?: string
-  gross_weight?: number | null
-  is_retroactive?: number
-  net_weight?: number | null
+  ticket_status?: WorkTicket['status']
+  is_retroactive: 0 | 1
   status?: string
-  tare_weight?: number | null
-  work_time?: string | null
+  work_time: string | null
   /** Who told it, for himself or for somebody else. */
   reported_by?: number
-  privacy?: number
+  privacy: 0 | 1
   /** By it the phone knows the entry whose answer got lost. */
-  idempotency_key?: string
+  idempotency_key: string
 }
 
 /**

@@ -8,7 +8,7 @@ import { unitsIn, rounded } from '../base/measures'
 import { type Product, isWeighed } from '../base/products'
 import { addDays, minutesFromNow, monthOf, today } from '../../../clock'
 import type { Account } from '../../../accounts'
-import type { OutputRecord } from '../base/output'
+import type { OutputRecord, Weights } from '../base/output'
 import { noteWages } from '../pay/statements'
 import { payingMonth } from '../pay/payMonths'
 import { type AgreedPrice, payFor } from '../pay/prices'
@@ -29,13 +29,15 @@ const mayEnterPast = (ask: Ask) =>
   ask.may('member_mgmt') ||
   configOf(ask).values.backfill_enabled === '1'
 
+const COUNTED: Weights = { gross_weight: null, tare_weight: null, net_weight: null }
+
 /** The measured part of a report: a count, or the net of two weights in kilograms. */
-export function measured(product: Product, body: Fields, quantity: unknown) {
+export function measured(product: Product, body: Fields, quantity: unknown): Weights & { quantity: number } {
   if (!isWeighed(product)) {
     const { name, unit } = product
     const told = text(body.unit) || unit
     const each = unitsIn(told, unit) ?? refuse(`「${name}」按「${unit}」计量，不能按「${told}」录入`)
-    return { quantity: rounded(each.times(positive(quantity, '请填写有效数量'))) }
+    return { ...COUNTED, quantity: rounded(each.times(positive(quantity, '请填写有效数量'))) }
   }
   const [gross, tare] = [number(body.gross_weight), number(body.tare_weight)]
   if (!(gross > 0) || !(tare >= 0)) refuse('请填写毛重和皮重')
@@ -64,7 +66,7 @@ function momentTold(value: unknown) {
   return isMoment && moment.replace('T', ' ') <= minutesFromNow(60) ? moment : null
 }
 
-type Made = Fields & { quantity: number }
+type Made = Partial<OutputRecord> & { quantity: number }
 
 /** When the work was done: as it was told, or when its own people reported it. The office's entries tell no time. */
 function workTime({ body, user, enteredAt }: Ask, worker: Account, { group_report_id }: Made, day: string) {
@@ -101,12 +103,14 @@ export function book(ask: Ask, worker: Account, product: Row<Product>, made: Mad
     work_date,
     salary_month: payingMonth(ask, worker.id, work_date.slice(0, 7)),
     work_time: workTime(ask, worker, made, work_date),
-    is_retroactive: Number(flag(body.is_retroactive)),
+    is_retroactive: flag(body.is_retroactive) ? 1 : 0,
     quality: QUALITIES.includes(text(body.quality)) ? text(body.quality) : 'good',
-    privacy: Number(flag(body.privacy)),
+    privacy: flag(body.privacy) ? 1 : 0,
+    judged_by: null,
     idempotency_key: ask.writeKey,
+    ...COUNTED,
     ...made,
-  }
+  } as const
   const record = db.insert('output', { ...output, ...payFor(ask, output, agreed) })
   excuse(ask, worker.id, [work_date])
   noteWork(ask, record)

@@ -1,21 +1,22 @@
-import type { NewDispatchOrder } from '../../../../src/core/model/work/dispatch'
+import type { DispatchOrder, NewDispatchOrder, OrderChange } from '../../../../src/core/model/work/dispatch'
+import type { ScanResolution } from '../../../../src/core/model/work/production'
 import { formatPrice } from '../../../../src/core/format/money'
 import { oneOf, since } from '../../../conditions'
 import Decimal from 'decimal.js'
 import type { Api, Ask } from '../../../api'
 import { now } from '../../../clock'
-import type { Holding, Row } from '../../../database'
-import { pick, text, tidy } from '../../../fields'
+import type { Fields, Holding, Row, Whole } from '../../../database'
+import { text, tidy, wordAsked } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
 import { rounded } from '../base/measures'
 import { tell } from '../../messages'
 import { bossesOf, memberOf, membersOf } from '../base/members'
-import { countDone, tellOfLeaver } from './output'
+import { countDone, productAtWork, tellOfLeaver } from './output'
 import { storeMade } from './byproducts'
 import { book } from './booking'
 import { isClosed } from '../pay/payMonths'
-import { payFor, priceOfOrder, pricesFor } from '../pay/prices'
+import { payFor, priceOfOrder } from '../pay/prices'
 import { noteWages } from '../pay/statements'
 import { isWeighed, ownProduct, unitsPerKilogram } from '../base/products'
 import { steps } from '../base/steps'
@@ -35,34 +36,45 @@ type Order = {
   target_quantity: number
   completed_quantity: number
   /** Written off when the order was closed short. */
-  shortfall_quantity?: number
+  shortfall_quantity: number
   unit_price: number
   assignee_id: number | null
-  status: string
+  status: DispatchOrder['status']
   /** Who has turned down an order that anybody may take. */
   declined_by?: number[]
   /** The order that somebody else took meanwhile: this one is for the work done on it all the same. */
   taken_with?: number
   /** Of an order that was closed before all was done. */
-  close_reason?: string
-  completed_at?: string | null
+  close_reason: string | null
+  completed_at: string | null
   deadline: string | null
-  priority: string
-  issuer_name?: string | null
+  priority: DispatchOrder['priority']
+  issuer_name: string | null
   remark: string | null
-  idempotency_key?: string
+  idempotency_key: string
   factory_id?: number
 }
 /** States in which somebody works on an order. */
 const TAKEN = ['accepted', 'in_progress']
 const OPEN = ['pending', ...TAKEN]
 
+/** What was said of an order, field by field. */
+const said: { [Change in keyof OrderChange]: (body: Fields) => Whole<OrderChange[Change]> } = {
+  done: ({ quantity }) => ({ quantity: positive(quantity, '请填写完成数量') }),
+  plan: ({ target_quantity, reason }) => ({
+    target_quantity: positive(target_quantity, '请填写计划数量'),
+    reason: text(reason) || refuse('请填写调整原因'),
+  }),
+  price: ({ unit_price }) => ({ unit_price: notNegative(unit_price, '请填写有效单价') }),
+  end: ({ reason }) => ({ reason: text(reason) || refuse('请填写平账原因') }),
+}
+
 const statesAsked = ({ query: { status } }: Ask) =>
   status && status !== 'all' ? { status: oneOf(status.split(',')) } : {}
 
 function shown(ask: Ask, { list, total }: { list: Row<Order>[]; total: number }) {
   const people = byId(membersOf(ask))
-  const named = (order: Row<Order>) => ({
+  const named = (order: Row<Order>): Whole<DispatchOrder> => ({
     ...order,
     assignee_name: people.get(order.assignee_id ?? 0)?.nickname ?? null,
   })
@@ -94,11 +106,13 @@ function createOrder(ask: Ask) {
     shortfall_quantity: 0,
     unit_price: notNegative(body.unit_price, '请填写有效单价'),
     deadline: text(body.deadline) || null,
-    priority: text(body.priority) || 'normal',
+    priority: wordAsked(body.priority, 'normal', 'urgent'),
     assignee_id: body.assignee_id ? memberOf(ask, body.assignee_id).id : null,
     issuer_name: ask.user.nickname,
     remark: text(body.remark) || null,
     status: 'pending',
+    close_reason: null,
+    completed_at: null,
     idempotency_key: ask.writeKey,
   })
 }
@@ -146,7 +160,10 @@ function takeBeside(ask: Ask, order: Row<Order>, then: Row<Order>) {
     shortfall_quantity: 0,
     assignee_id: ask.user.id,
     status: 'accepted',
+    close_reason: null,
+    completed_at: null,
     taken_with: order.id,
+    idempotency_key: '',
   })
 }
 
@@ -175,7 +192,7 @@ function complete(ask: Ask) {
   const then = ask.asEntered('dispatch_order', present)
   // Whoever had no connection may have accepted it before, which the service heard only later.
   const order = mine(ask, TAKEN.includes(then.status) ? then : present, ...TAKEN)
-  const quantity = positive(ask.body.quantity, '请填写完成数量')
+  const { quantity } = said.done(ask.body)
   const rest = tidy(order.target_quantity - order.completed_quantity)
   if (quantity > rest) refuse(`完成数量超过未完成的 ${rest}${order.unit}`)
   // What was handed out is paid, also when its product has been put away since.
@@ -198,7 +215,7 @@ function complete(ask: Ask) {
 
 /** What is still missing is written off, with the reason; what was reported stays as it is. */
 const closing = (order: Row<Order>, ask: Ask) => ({
-  close_reason: text(ask.body.reason) || refuse('请填写平账原因'),
+  close_reason: said.end(ask.body).reason,
   completed_at: now(),
   shortfall_quantity: Math.max(0, tidy(order.target_quantity - order.completed_quantity)),
 })
@@ -207,9 +224,8 @@ function changePlan(ask: Ask) {
   needBoss(ask)
   const order = orderAsked(ask)
   if (!OPEN.includes(order.status)) refuse('工单已结束')
-  const target_quantity = positive(ask.body.target_quantity, '请填写计划数量')
+  const { target_quantity, reason } = said.plan(ask.body)
   if (target_quantity < order.completed_quantity) refuse('计划数量不能少于已完成数量')
-  const reason = text(ask.body.reason) || refuse('请填写调整原因')
   audit(ask, '派工', `工单 ${order.id} 计划由 ${order.target_quantity} 改为 ${target_quantity}：${reason}`)
   const planned = changeOrder(ask, order.id, { target_quantity })
   // Lowered to what is done already, it is finished: nobody could report on it any more.
@@ -220,7 +236,7 @@ function changePlan(ask: Ask) {
 function changePrice(ask: Ask) {
   needBoss(ask)
   const before = orderAsked(ask)
-  const unit_price = notNegative(ask.body.unit_price, '请填写有效单价')
+  const { unit_price } = said.price(ask.body)
   if (unit_price === before.unit_price) return before
   const order = changeOrder(ask, before.id, { unit_price })
   ask.db.forgetFormer('dispatch_order', order.id, 'unit_price', 0)
@@ -250,21 +266,19 @@ function closeAll(ask: Ask) {
 }
 
 /** What a product's or an order's label says to whoever scans it. */
-function readCode(ask: Ask) {
+function readCode(ask: Ask): ScanResolution {
   const [, kind, id] =
     /^TLX:([WP]):(\d+)$/.exec(text(ask.body.code)) ?? refuse('无法识别这个码，请核对后重试')
   if (kind === 'P') {
     const product = ownProduct(ask, id)
     if (product.status !== 'active') refuse(`产品「${product.name}」已停用`)
-    const { unit_price } = pricesFor(ask, ask.user.id)(product)
-    const known = pick(product, 'id', 'name', 'specification', 'unit', 'price_mode', 'wage_mode')
-    return { code_type: 'product', product: { ...known, unit_price }, hint: `产品：${product.name}` }
+    return { code_type: 'product', product: productAtWork(ask)(product), hint: `产品：${product.name}` }
   }
   const order = own(ask, 'dispatch_order', id, '工单不存在')
   // What the order pays is told to whoever works on it, not to everybody who holds its label.
   return {
     code_type: 'dispatch_order',
-    order: pick(order, 'id', 'status'),
+    order: { id: order.id, status: order.status },
     hint: `工单：${order.product_name}`,
   }
 }

@@ -1,5 +1,6 @@
-import type { NewHandover } from '../../../../src/core/model/work/production'
+import type { HandoversToday, ShiftHandoverRecord } from '../../../../src/core/model/work/production'
 import type { Api } from '../../../api'
+import type { Holding } from '../../../database'
 import { today } from '../../../clock'
 import { text } from '../../../fields'
 import { refuse } from '../../../refusal'
@@ -12,11 +13,11 @@ declare module '../../../database' {
   }
 }
 
-type Handover = NewHandover & { worker_id: number; worker_name: string }
+type Handover = Holding<Omit<ShiftHandoverRecord, 'id'>> & { worker_id: number }
 
 /** What one shift hands over to the next. */
 export function answerPapers(api: Api) {
-  api.get('/factory/shift-handovers/today', (ask) => {
+  api.get('/factory/shift-handovers/today', (ask): HandoversToday => {
     const rows = ownRows(ask, 'shift_handover', { handover_date: today() })
     const shifts = [...new Set(rows.map(({ shift }) => shift))]
     return {

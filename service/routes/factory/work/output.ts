@@ -1,8 +1,10 @@
+import type { FactoryProduct } from '../../../../src/core/model/products/products'
+import type { OutputToday, PricePreview, ProductionRecord } from '../../../../src/core/model/work/production'
 import { given, within } from '../../../conditions'
 import type { Api, Ask } from '../../../api'
 import { now, today } from '../../../clock'
-import type { Kinds, Row } from '../../../database'
-import { flag, pick, text, tidy, without } from '../../../fields'
+import type { Kinds, Row, Whole } from '../../../database'
+import { flag, text, tidy, without } from '../../../fields'
 import { checkSnapshot, refuse } from '../../../refusal'
 import { tell } from '../../messages'
 import { bossesOf, memberThen } from '../base/members'
@@ -10,7 +12,7 @@ import { inSight, needAbove, needTeamInCharge, wagesInSight } from '../base/inCh
 import { dayWages } from '../pay/payLines'
 import { isClosed, payingMonth } from '../pay/payMonths'
 import { payFor, pricesFor } from '../pay/prices'
-import { isWeighed, ownProduct } from '../base/products'
+import { isWeighed, ownProduct, type Product } from '../base/products'
 import { changeConfig, configOf } from '../base/config'
 import { audit, isBoss, needBoss, own, ownPage, ownRows, positive, yuanOf } from '../base/shared'
 import { type OutputRecord, quantitiesOf } from '../base/output'
@@ -30,8 +32,11 @@ export const outputInSight = (ask: Ask) => inSight(ask, 'factory.reports.view')
 /** A price is a wage: others see quantities only, unless they may read wages. */
 export function outputView(ask: Ask) {
   const wages = wagesInSight(ask)
-  return ({ unit_price, amount, ...record }: Row<OutputRecord>) =>
-    wages.has(record.user_id) ? { ...record, unit_price, amount } : record
+  return (record: Row<OutputRecord>) => {
+    const whole = record satisfies Whole<Omit<ProductionRecord, 'photo_url' | 'work_hours'>>
+    const { unit_price, amount, ...others } = whole
+    return wages.has(record.user_id) ? { ...others, unit_price, amount } : others
+  }
 }
 
 /** What a settled month was paid by must stay as it is. */
@@ -81,19 +86,29 @@ function inspected(ask: Ask) {
   return record
 }
 
-/** What workers choose from, each product at their own price. */
-function myProducts(ask: Ask) {
+/** What whoever makes it is told of a product, at his own price. */
+export function productAtWork(ask: Ask) {
   const price = pricesFor(ask, ask.user.id)
+  return (product: Row<Product>): FactoryProduct => ({
+    id: product.id,
+    name: product.name,
+    category: product.category,
+    specification: product.specification,
+    unit: product.unit,
+    price_mode: product.price_mode,
+    wage_mode: product.wage_mode,
+    unit_price: price(product).unit_price,
+  })
+}
+
+function myProducts(ask: Ask) {
   const list = ownRows(ask, 'product', { status: 'active' })
     .filter(({ product_type }) => !['material', 'raw_material'].includes(product_type))
-    .map((product) => ({
-      ...pick(product, 'id', 'name', 'specification', 'unit', 'price_mode', 'wage_mode', 'category'),
-      unit_price: price(product).unit_price,
-    }))
+    .map(productAtWork(ask))
   return { list, total: list.length }
 }
 
-function myToday(ask: Ask) {
+function myToday(ask: Ask): OutputToday {
   const records = ownRows(ask, 'output', { user_id: ask.user.id, work_date: today() })
   const { quantity, unit, quantities } = quantitiesOf(records)
   return {
@@ -172,7 +187,7 @@ export function countDone(ask: Ask, order: Row<Kinds['dispatch_order']>, more: n
   const completed_quantity = tidy(Math.max(0, order.completed_quantity + more))
   const missing = tidy(Math.max(0, order.target_quantity - completed_quantity))
   // Closed short, it stays closed, with more or less missing.
-  const state = order.close_reason
+  const state: Partial<Kinds['dispatch_order']> = order.close_reason
     ? { shortfall_quantity: missing }
     : missing
       ? { status: 'in_progress', completed_at: null }
@@ -269,7 +284,7 @@ function splitOffDefective(ask: Ask) {
 /** What workers make, day by day, and what it pays. */
 export function answerOutput(api: Api) {
   api.get('/worker/products', myProducts)
-  api.post('/factory/price-preview', (ask) =>
+  api.post('/factory/price-preview', (ask): PricePreview =>
     pricesFor(ask, ask.user.id)(ownProduct(ask, ask.body.product_id)),
   )
   api.get('/factory/records/today', myToday)

@@ -1,8 +1,15 @@
-import type { NewDefect, NewQualityCheck } from '../../../../src/core/model/work/quality'
+import type {
+  NewDefect,
+  NewQualityCheck,
+  QualityCheck,
+  QualityDefect,
+  QualityOutcome,
+  QualityStats,
+} from '../../../../src/core/model/work/quality'
 import type { Api, Ask } from '../../../api'
 import { lastMonths, today } from '../../../clock'
 import { asked, since } from '../../../conditions'
-import type { Holding, Row } from '../../../database'
+import type { Holding, Row, Whole } from '../../../database'
 import { number, sum, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { groupBy, own, ownPage, ownRows } from '../base/shared'
@@ -11,20 +18,20 @@ type Check = {
   batch_no: string
   product_id: number
   product_name: string
-  check_type: string
+  check_type: QualityCheck['check_type']
   total_qty: number
   pass_qty: number | null
   defect_qty: number | null
-  result: 'pending' | 'pass' | 'fail'
+  result: QualityCheck['result']
   user_id?: number | null
-  idempotency_key?: string
+  idempotency_key: string
 }
 type Defect = {
   check_id: number
   defect_type: string
   qty: number
   user_id?: number | null
-  idempotency_key?: string
+  idempotency_key: string
 }
 declare module '../../../database' {
   interface Kinds {
@@ -33,13 +40,13 @@ declare module '../../../database' {
   }
 }
 
-const CHECK_TYPES = ['incoming', 'in_process', 'outgoing']
+const CHECK_TYPES = ['incoming', 'in_process', 'outgoing'] as const
 const MOST_PIECES = 1e8
 const TREND_MONTHS = 6
 
 const oneDecimal = (rate: number) => Math.round(rate * 10) / 10
 const rateOf = ({ pass_qty, total_qty }: Check) => (Number(pass_qty) / total_qty) * 100
-const withPassRate = (check: Row<Check>) => ({
+const withPassRate = (check: Row<Check>): Whole<QualityCheck> => ({
   ...check,
   pass_rate: check.result === 'pending' ? null : oneDecimal(rateOf(check)),
 })
@@ -53,7 +60,7 @@ const averageRate = (checks: Check[]) =>
   checks.length ? oneDecimal(sum(checks, rateOf) / checks.length) : null
 
 /** This month's figures, and the rate of the last months; a batch without a result counts nowhere. */
-function statistics(ask: Ask) {
+function statistics(ask: Ask): Whole<QualityStats> {
   const month = today().slice(0, 7)
   const first = lastMonths(TREND_MONTHS)[0]!
   const checks = ownRows(ask, 'quality_check', { created_at: since(first) }).filter(
@@ -96,7 +103,8 @@ export function answerQuality(api: Api) {
   })
   api.get('/quality/checks/:id', (ask) => {
     const check = own(ask, 'quality_check', ask.id)
-    return { check: withPassRate(check), defects: ownRows(ask, 'quality_defect', { check_id: check.id }) }
+    const defects: Whole<QualityDefect>[] = ownRows(ask, 'quality_defect', { check_id: check.id })
+    return { check: withPassRate(check), defects }
   })
   api.post('/quality/checks', (ask) => {
     const { product_id, check_type, total_qty } = ask.body
@@ -128,8 +136,8 @@ export function answerQuality(api: Api) {
       if (check.pass_qty !== pass_qty) refuse('该批次已提交检验结果，不能再改', 409)
       return withPassRate(check)
     }
-    const result = defect_qty ? 'fail' : 'pass'
-    return withPassRate(ask.db.change('quality_check', check.id, { pass_qty, defect_qty, result }))
+    const outcome: Whole<QualityOutcome> = { pass_qty, defect_qty, result: defect_qty ? 'fail' : 'pass' }
+    return withPassRate(ask.db.change('quality_check', check.id, outcome))
   })
   api.post('/quality/defects', (ask) => {
     const check = own(ask, 'quality_check', ask.body.check_id)

@@ -1,5 +1,10 @@
+import type {
+  GroupReportResult,
+  NewGroupReport,
+  RosterMember,
+} from '../../../../src/core/model/work/production'
 import type { Api, Ask } from '../../../api'
-import type { Row } from '../../../database'
+import type { Holding, Row, Whole } from '../../../database'
 import { refuse } from '../../../refusal'
 import { rounded } from '../base/measures'
 import { type Group, leads } from '../base/teams'
@@ -8,17 +13,18 @@ import { teamInSight } from '../base/inCharge'
 import { tellOfLeaver } from './output'
 import { storeMade } from './byproducts'
 import { book, measured, reportedDay } from './booking'
+import type { Weights } from '../base/output'
 import { ownProduct, unitsMade } from '../base/products'
 import { byId, idsOf } from '../base/shared'
 
 declare module '../../../database' {
   interface Kinds {
-    group_report: GroupReport
+    group_report: Holding<Omit<NewGroupReport, 'worker_ids'>, GroupReport>
   }
 }
 
 /** What a team made together; the output of each of its people names it. */
-type GroupReport = {
+type GroupReport = Weights & {
   group_id: number
   group_name: string
   reported_by: number
@@ -30,9 +36,6 @@ type GroupReport = {
   total_quantity: number
   /** As it was measured: weighed goods in kilograms. */
   quantity: number
-  gross_weight?: number
-  tare_weight?: number
-  net_weight?: number
 }
 
 export const rosterOf = (ask: Ask, { id }: Row<Group>) =>
@@ -76,13 +79,13 @@ function reportForTeam(ask: Ask) {
   )
   storeMade(ask, records[0]!, workers)
   tellOfLeaver(ask, records[0]!)
-  return { group_report_id: summary.id, ...summary }
+  return { group_report_id: summary.id, ...summary } satisfies Whole<GroupReportResult>
 }
 
 function teamRoster(ask: Ask) {
   const group = teamInSight(ask, ask.id)
   const roster = rosterOf(ask, group)
-    .map((member) => ({
+    .map((member): Whole<RosterMember> => ({
       id: member.id,
       name: member.nickname,
       role: leads(group, member) ? 'leader' : 'worker',

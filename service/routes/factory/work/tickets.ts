@@ -1,7 +1,8 @@
+import type { TicketSums, WorkTicket } from '../../../../src/core/model/work/tickets'
 import type { Api, Ask } from '../../../api'
-import { between, given, not, since, until } from '../../../conditions'
-import type { Row } from '../../../database'
-import { dayAsked, pick, text } from '../../../fields'
+import { asked, between, given, not, since, until } from '../../../conditions'
+import type { Row, Whole } from '../../../database'
+import { dayAsked, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { audit, idsOf, needBoss, own, ownPage, ownRows } from '../base/shared'
 import type { OutputRecord } from '../base/output'
@@ -16,24 +17,21 @@ function shiftOf(moment: string) {
 }
 
 /** What makes a ticket of a record. */
-export const newTicket = ({ id, work_date }: Row<OutputRecord>) => ({
+export const newTicket = ({ id, work_date }: Row<OutputRecord>): Partial<OutputRecord> => ({
   ticket_no: `GP${work_date.replaceAll('-', '')}-${id}`,
   ticket_status: 'pending',
 })
 
-const ticketOf = (record: Row<OutputRecord>) => ({
-  ...pick(
-    record,
-    'id',
-    'ticket_no',
-    'user_name',
-    'product_name',
-    'quantity',
-    'unit_price',
-    'amount',
-    'work_date',
-  ),
-  status: record.ticket_status,
+const ticketOf = (record: Row<OutputRecord>): Whole<WorkTicket> => ({
+  id: record.id,
+  ticket_no: text(record.ticket_no),
+  status: record.ticket_status ?? 'pending',
+  user_name: record.user_name,
+  product_name: record.product_name,
+  quantity: record.quantity,
+  unit_price: record.unit_price,
+  amount: record.amount,
+  work_date: record.work_date,
   shift: shiftOf(text(record.work_time)),
 })
 
@@ -60,16 +58,13 @@ export function answerTickets(api: Api) {
     needBoss(ask)
     const { dateFrom, dateTo, status } = ask.query
     const inTime = { factory_id: ask.factoryId, ...given({ work_date: daysAsked(dateFrom, dateTo) }) }
-    const where = { ...inTime, ...isTicket, ...given({ ticket_status: status || undefined }) }
+    const where = { ...inTime, ...isTicket, ...given({ ticket_status: status ? asked(status) : undefined }) }
     const { list, total } = ownPage(ask, 'output', where, { newest: 'work_date', usual: 20 })
-    const pendingCount =
-      status === 'printed' ? 0 : ask.db.count('output', { ...where, ticket_status: 'pending' })
-    return {
-      list: list.map(ticketOf),
-      total,
-      pendingCount,
+    const sums: TicketSums = {
+      pendingCount: status === 'printed' ? 0 : ask.db.count('output', { ...where, ticket_status: 'pending' }),
       sumAmount: ask.db.sum('output', where, 'amount').toFixed(2),
     }
+    return { list: list.map(ticketOf), total, ...sums }
   })
   api.post(`${path}/generate`, (ask) => {
     needBoss(ask)

@@ -4,6 +4,7 @@ import type { ListReply } from '../../http/readList'
 import type { ExpectedSnapshot } from '../../model/office/factory'
 import type {
   GroupReportResult,
+  HandoversToday,
   NewGroupReport,
   NewHandover,
   NewProductionRecord,
@@ -11,15 +12,16 @@ import type {
   PricePreview,
   ProductionRecord,
   RecordQuery,
+  RosterMember,
   ScanResolution,
   ShiftHandoverRecord,
 } from '../../model/work/production'
 import type { FactoryProduct } from '../../model/products/products'
-import type { DispatchOrder, NewDispatchOrder } from '../../model/work/dispatch'
+import type { DispatchOrder, NewDispatchOrder, OrderChange } from '../../model/work/dispatch'
 import { outbox } from '../../outbox/outbox'
 import type { Id, PageAsked, Rows, Undecided } from '../types'
 import { isRecord, seen } from './seen'
-import type { WorkTicket } from '../../model/work/tickets'
+import type { TicketSums, WorkTicket } from '../../model/work/tickets'
 import type {
   NewDefect,
   NewQualityCheck,
@@ -74,20 +76,20 @@ export const dispatchApi = {
       undefined,
       options,
     ),
-  complete: (id: Id, body: { quantity: number }, options?: WriteOptions) =>
+  complete: (id: Id, body: OrderChange['done'], options?: WriteOptions) =>
     outbox.post<DispatchOrder>(
       'dispatch.complete',
       path`/factory/dispatch-orders/${id}/complete`,
       body,
       options,
     ),
-  adjustPlan: (id: Id, body: { target_quantity: number; reason: string }, options?: WriteOptions) =>
+  adjustPlan: (id: Id, body: OrderChange['plan'], options?: WriteOptions) =>
     http.put(path`/factory/dispatch-orders/${id}/plan`, body, options),
-  changePrice: (id: Id, body: { unit_price: number }, options?: WriteOptions) =>
+  changePrice: (id: Id, body: OrderChange['price'], options?: WriteOptions) =>
     http.put(path`/factory/dispatch-orders/${id}/price`, body, options),
-  shortClose: (id: Id, body: { reason: string }, options?: WriteOptions) =>
+  shortClose: (id: Id, body: OrderChange['end'], options?: WriteOptions) =>
     http.post(path`/factory/dispatch-orders/${id}/short-close`, body, options),
-  settleAll: (body: { reason: string }, options?: WriteOptions) =>
+  settleAll: (body: OrderChange['end'], options?: WriteOptions) =>
     http.post<{ message?: string }>('/factory/dispatch-orders/settle', body, options),
 }
 
@@ -97,15 +99,10 @@ interface TicketQuery extends PageAsked {
   dateTo?: string
 }
 
-/** One page, with the sums of all tickets that were asked for. */
-interface WorkTicketList extends ListReply<WorkTicket> {
-  pendingCount?: number
-  sumAmount?: string
-}
-
 /** Numbered tickets for what workers reported. */
 export const ticketApi = {
-  list: (query?: TicketQuery) => http.get<WorkTicketList>('/factory/tickets', { params: query }),
+  list: (query?: TicketQuery) =>
+    http.get<ListReply<WorkTicket> & TicketSums>('/factory/tickets', { params: query }),
   generate: (days: { dateFrom: string; dateTo: string }, options?: WriteOptions) =>
     http.post<{ message?: string }>('/factory/tickets/generate', days, options),
   markPrinted: (id: Id, options?: WriteOptions) =>
@@ -172,10 +169,7 @@ export const workApi = {
   splitQuality: (id: Id, defectiveQuantity: number, options?: WriteOptions) =>
     http.post(path`/factory/records/${id}/quality-split`, { defective_qty: defectiveQuantity }, options),
   recordsToday: () => http.get<OutputToday>('/factory/records/today', { params: { today: factoryToday() } }),
-  groupRoster: (groupId: Id) =>
-    http.get<{ roster: Array<{ id: number; name: string; role?: string }> }>(
-      path`/factory/group-roster/${groupId}`,
-    ),
+  groupRoster: (groupId: Id) => http.get<{ roster: RosterMember[] }>(path`/factory/group-roster/${groupId}`),
   groupReport: (body: NewGroupReport, options?: WriteOptions) =>
     outbox.post<GroupReportResult>('records.group-report', '/factory/records/group-report', body, options),
   groupReportDetail: (id: Id) => http.get(path`/factory/records/group/${id}`),
@@ -198,10 +192,7 @@ export const workApi = {
 
   // Shift handovers
   shiftHandoversToday: () =>
-    http.get<{ totalCount: number; shiftStats: Array<{ shift: string; count: number }> }>(
-      '/factory/shift-handovers/today',
-      { params: { today: factoryToday() } },
-    ),
+    http.get<HandoversToday>('/factory/shift-handovers/today', { params: { today: factoryToday() } }),
   shiftHandovers: (query?: PageAsked) =>
     http.get<ListReply<ShiftHandoverRecord>>('/factory/shift-handovers', { params: query }),
   addShiftHandover: (body: NewHandover, options?: WriteOptions) =>

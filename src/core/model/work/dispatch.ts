@@ -14,9 +14,9 @@ export interface DispatchOrder {
   unit_price?: AmountYuan
   deadline?: string | null
   priority?: 'normal' | 'urgent'
-  assignee_id?: number
-  assignee_name?: string
-  issuer_name?: string
+  assignee_id?: number | null
+  assignee_name?: string | null
+  issuer_name?: string | null
   remark?: string | null
   status: DispatchStatus
   close_reason?: string | null
@@ -29,3 +29,12 @@ export type NewDispatchOrder = Pick<
   DispatchOrder,
   'product_name' | 'target_quantity' | 'unit_price' | 'deadline' | 'priority' | 'remark'
 > & { product_id: number | null; assignee_id: number | null }
+
+/** What is said of an order that has been given out. */
+export interface OrderChange {
+  done: { quantity: number }
+  plan: { target_quantity: number; reason: string }
+  price: { unit_price: number }
+  /** It ends before all of it is done. */
+  end: { reason: string }
+}

@@ -15,7 +15,7 @@ export interface ProductionRecord {
   unit_price?: AmountYuan
   amount?: AmountYuan
   work_date?: string
-  work_time?: string
+  work_time?: string | null
   work_hours?: number | string | null
   /** Recorded for a past day. */
   is_retroactive?: Flag
@@ -24,7 +24,7 @@ export interface ProductionRecord {
   net_weight?: number | null
   quality?: string | null
   /** Who has looked at it and said how good it is. */
-  judged_by?: number
+  judged_by?: number | null
   privacy?: Flag
   photo_url?: string | null
   /** What the price is for one of, and how many of these one kilogram makes. */
@@ -49,7 +49,23 @@ export interface RecordQuery {
   summary?: boolean
 }
 
-export type NewProductionRecord = Partial<Omit<ProductionRecord, 'id' | 'user_name' | 'created_at'>> & {
+/** What a form tells of output; the rest is for the service to find out. */
+export type NewProductionRecord = Partial<
+  Omit<
+    ProductionRecord,
+    | 'id'
+    | 'user_id'
+    | 'user_name'
+    | 'work_hours'
+    | 'judged_by'
+    | 'photo_url'
+    | 'rate_unit'
+    | 'weight_factor'
+    | 'salary_month'
+    | 'created_at'
+    | 'idempotency_key'
+  >
+> & {
   /** Whose output it is, where somebody else enters it. */
   reported_for_user_id?: number
   warehouse_id?: number | null
@@ -86,17 +102,23 @@ export interface ScanResolution {
 }
 
 /** Output of a whole team: counted, or weighed in kilograms. */
-export type NewGroupReport = {
+export interface NewGroupReport {
   group_id: number
   product_id: number
   product_name?: string
   unit?: string
   worker_ids: number[]
   work_date: string
-} & (
-  | { total_quantity: number | undefined }
-  | { gross_weight: number | undefined; tare_weight: number | undefined }
-)
+  total_quantity?: number
+  gross_weight?: number
+  tare_weight?: number
+}
+
+export interface RosterMember {
+  id: number
+  name: string
+  role?: string
+}
 
 /** One report that credits every member of a team with the same quantity. */
 export interface GroupReportResult {
@@ -105,9 +127,9 @@ export interface GroupReportResult {
   worker_count: number
   /** In the product's unit; the weights are kilograms. */
   total_quantity: number
-  gross_weight?: number
-  tare_weight?: number
-  net_weight?: number
+  gross_weight?: number | null
+  tare_weight?: number | null
+  net_weight?: number | null
 }
 
 /** What one shift leaves to the next. */
@@ -123,3 +145,8 @@ export interface ShiftHandoverRecord {
 }
 
 export type NewHandover = Omit<ShiftHandoverRecord, 'id' | 'worker_name'>
+
+export interface HandoversToday {
+  totalCount: number
+  shiftStats: { shift: string; count: number }[]
+}

@@ -5,7 +5,6 @@ export type QualityResult = 'pending' | 'pass' | 'fail'
 export interface QualityCheck {
   id: number
   batch_no: string
-  factory_id?: number
   product_id: number
   product_name?: string
   check_type: QualityCheckType
@@ -40,5 +39,5 @@ export type NewQualityCheck = Pick<QualityCheck, 'total_qty' | 'product_name'> &
   product_id: number | null
   check_type?: QualityCheckType
 }
-export type QualityOutcome = Pick<QualityCheck, 'pass_qty' | 'defect_qty'> & { result: string }
+export type QualityOutcome = Pick<QualityCheck, 'pass_qty' | 'defect_qty' | 'result'>
 export type NewDefect = Pick<QualityDefect, 'check_id' | 'defect_type' | 'qty'>

@@ -11,3 +11,9 @@ export interface WorkTicket {
   work_date: string
   shift?: string
 }
+
+/** Of all tickets that were asked for. */
+export interface TicketSums {
+  pendingCount: number
+  sumAmount: string
+}
