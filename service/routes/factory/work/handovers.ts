@@ -1,4 +1,8 @@
-import type { HandoversToday, ShiftHandoverRecord } from '../../../../src/core/model/work/production'
+import type {
+  HandoversToday,
+  NewHandover,
+  ShiftHandoverRecord,
+} from '../../../../src/core/model/work/production'
 import type { Api } from '../../../api'
 import type { Holding } from '../../../database'
 import { today } from '../../../clock'
@@ -13,7 +17,7 @@ declare module '../../../database' {
   }
 }
 
-type Handover = Holding<Omit<ShiftHandoverRecord, 'id'>> & { worker_id: number }
+type Handover = Holding<NewHandover & Omit<ShiftHandoverRecord, 'id'>> & { worker_id: number }
 
 /** What one shift hands over to the next. */
 export function answerPapers(api: Api) {

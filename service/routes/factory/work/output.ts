@@ -1,9 +1,14 @@
 import type { FactoryProduct } from '../../../../src/core/model/products/products'
-import type { OutputToday, PricePreview, ProductionRecord } from '../../../../src/core/model/work/production'
+import type {
+  OutputToday,
+  PricePreview,
+  ProductionRecord,
+  RecordDeletion,
+} from '../../../../src/core/model/work/production'
 import { given, within } from '../../../conditions'
 import type { Api, Ask } from '../../../api'
 import { now, today } from '../../../clock'
-import type { Kinds, Row, Whole } from '../../../database'
+import type { Holding, Kinds, Row, Whole } from '../../../database'
 import { flag, text, tidy, without } from '../../../fields'
 import { checkSnapshot, refuse } from '../../../refusal'
 import { tell } from '../../messages'
@@ -22,7 +27,7 @@ import { reportedWith, storeMade } from './byproducts'
 
 declare module '../../../database' {
   interface Kinds {
-    deleted_output: OutputRecord & { record_id: number; reason: string }
+    deleted_output: OutputRecord & Holding<RecordDeletion> & { record_id: number }
   }
 }
 

@@ -11,6 +11,7 @@ import type {
   OutputToday,
   PricePreview,
   ProductionRecord,
+  RecordDeletion,
   RecordQuery,
   RosterMember,
   ScanResolution,
@@ -33,20 +34,23 @@ import type {
 import type { ProgressBoard } from '../../model/work/progress'
 import type { ProductionChainStatus } from '../../model/work/productionChain'
 
-interface RecordDeletion {
-  reason?: string
+interface GivenDeletion extends Partial<RecordDeletion> {
   delete_reason?: string
   expected_snapshot?: ExpectedSnapshot
   expectedSnapshot?: ExpectedSnapshot
 }
 
 /** The reason and the row as last seen, given one by one or as one record. */
-function deletionBody(second?: string | RecordDeletion | null, third?: ExpectedSnapshot | null) {
-  const given: RecordDeletion = isRecord(second)
+function deletionBody(second?: string | GivenDeletion | null, third?: ExpectedSnapshot | null) {
+  const given: GivenDeletion = isRecord(second)
     ? second
     : { reason: second ?? '', expected_snapshot: third ?? undefined }
-  const reason = String(given.reason || given.delete_reason || '').trim()
-  return { reason, ...seen(given.expected_snapshot ?? given.expectedSnapshot) }
+  const { reason, delete_reason, expected_snapshot, expectedSnapshot, ...more } = given
+  return {
+    ...more,
+    reason: String(reason || delete_reason || '').trim(),
+    ...seen(expected_snapshot ?? expectedSnapshot),
+  }
 }
 
 interface DispatchQuery extends PageAsked {
@@ -148,7 +152,7 @@ export const workApi = {
   ) => outbox.put('records.update', path`/factory/records/${id}`, body, options),
   deleteRecord: (
     id: Id,
-    reason?: string | RecordDeletion | null,
+    reason?: string | GivenDeletion | null,
     snapshot?: ExpectedSnapshot | null,
     options?: WriteOptions,
   ) => outbox.delete('records.delete', path`/factory/records/${id}`, deletionBody(reason, snapshot), options),

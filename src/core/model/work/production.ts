@@ -71,6 +71,10 @@ export type NewProductionRecord = Partial<
   warehouse_id?: number | null
 }
 
+export interface RecordDeletion {
+  reason: string
+}
+
 /** The asker's own output of today. */
 export interface OutputToday {
   /** Null when it is counted in several units. */
