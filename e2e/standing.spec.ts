@@ -1,5 +1,5 @@
-import { it } from 'vitest'
-import { button, loseAnswer, people, useApp } from './support'
+import { expect, it } from 'vitest'
+import { button, loseAnswer, people, told, useApp } from './support'
 
 const app = useApp()
 
@@ -17,20 +17,16 @@ it('a worker whom the boss has let go is told, and finds their own book', async 
 
 it('a new boss whose answer got lost comes into the factory all the same', async () => {
   const page = await app.open('/mine', { as: people.worker })
-  const found = async () => {
-    await button(page, /创建工厂/).click()
-    await page.getByRole('textbox', { name: '工厂名称' }).fill('小满加工厂')
-    await page.getByRole('dialog').getByRole('button', { name: '确认创建' }).click()
-    await button(page, '知道了，继续').click()
-  }
   await loseAnswer(page, '**/api/factory/create')
-  await found()
+  await button(page, /创建工厂/).click()
+  await page.getByRole('textbox', { name: '工厂名称' }).fill('小满加工厂')
+  await page.getByRole('dialog').getByRole('button', { name: '确认创建' }).click()
+  await button(page, '知道了，继续').click()
   await page
     .getByText(/网络错误/)
     .first()
     .waitFor()
   await page.reload()
-  await found()
   await page.getByRole('dialog', { name: '您已加入工厂' }).getByText('「小满加工厂」').waitFor()
   await button(page, '知道了').click()
   await page.waitForURL('**/factory/dashboard')
@@ -49,4 +45,28 @@ it('a worker whom another factory has taken on is led there, and enters nothing 
   await button(page, '知道了').click()
   await page.waitForURL('**/factory/worker-home')
   await page.getByText('小满加工厂').first().waitFor()
+})
+
+it('a phone whose owner joins a factory on another one takes no more work for his own book', async () => {
+  const count = await app.countEntries()
+  const { code } = await app.ask<{ code: string }>(people.boss, '/factory/invite', {})
+  const [old, other] = await Promise.all(
+    ['/home', '/mine'].map((path) => app.open(path, { as: people.worker })),
+  )
+  await button(old!, '记 工').click()
+  await old!.getByRole('tab', { name: '切换到日工模式' }).click()
+  await old!.getByLabel('金额(元)').fill('230')
+
+  await button(other!, /加入工厂/).click()
+  await other!.getByRole('textbox', { name: /邀请码/ }).fill(code)
+  await button(other!, '确认加入').click()
+  await button(other!, '知道了，继续').click()
+  await other!.waitForURL('**/factory/worker-home')
+
+  await button(old!, '记工').click()
+  await told(old!, '这笔没有记入个人账本')
+  await old!.getByRole('dialog', { name: '您已加入工厂' }).getByText('「宏达五金厂」').waitFor()
+  await button(old!, '知道了').click()
+  await old!.waitForURL('**/factory/worker-home')
+  expect(await count()).toBe(0)
 })

@@ -144,6 +144,11 @@ export class Ask {
       .digest('hex')
   }
 
+  /** A member's work belongs to his factory, also when the phone that he enters it on doesn't know yet that he has joined. */
+  needOwnWork() {
+    if (this.inTime.user.factory_id) refuse('您已加入工厂，这笔没有记入个人账本，请在工厂首页报工')
+  }
+
   may(...rights: Right[]) {
     return mayDo(this.db, this.user, ...rights)
   }
@@ -255,6 +260,8 @@ export class Api {
         const body = method === 'GET' ? {} : await readBody(context.req.raw, open ? MOST.open : MOST.signedIn)
         let ask = new Ask(this.db, context, body)
         if (this.beginDay(ask.account?.factory_id)) ask = new Ask(this.db, context, body)
+        // Whoever has joined or left on another phone learns it here from the next answer.
+        if (ask.account) context.header('x-factory-id', String(ask.account.factory_id ?? 0))
         if (!ask.account && !open) refuse('登录已过期，请重新登录', 401)
         if (ask.account?.need_change_password && !open && !BEFORE_OWN_PASSWORD.includes(ask.address))
           refuse('请先修改默认密码', 403)

@@ -76,6 +76,7 @@ function markLeave(ask: Ask) {
   const { db, user, body } = ask
   // An invitation that comes along here after a registration asks for no leave.
   if (!body.type && !body.work_date && !body.start_date) return { marked: 0 }
+  ask.needOwnWork()
   const type = text(body.type, 20) || refuse('请选择假种')
   const first = workDay(body.start_date ?? body.work_date)
   const last = workDay(body.end_date ?? first)
@@ -151,6 +152,7 @@ export function answerAttendance(api: Api) {
   api.post('/independent/attendance/months', saveAgreement)
   api.get('/independent/attendance/logs', attendanceMonth)
   api.post('/independent/attendance/logs', (ask) => {
+    ask.needOwnWork()
     const { db, user, body } = ask
     const status = text(body.status)
     if (status !== 'work' && status !== 'rest' && status !== 'leave') refuse('打卡状态不正确')

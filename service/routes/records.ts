@@ -86,6 +86,7 @@ function needUnmarkedMonth({ db, user }: Ask, mode: unknown, day: string) {
 }
 
 function createRecord(ask: Ask) {
+  ask.needOwnWork()
   const { db, user, body } = ask
   const type = text(body.record_type) || 'normal'
   if (type !== 'normal' && type !== 'overtime' && type !== 'penalty') refuse('记录类型不正确')

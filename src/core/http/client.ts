@@ -4,6 +4,7 @@ import { isNativeApp } from '@/platform/hosts/native'
 import { withLine } from '@/platform/page/loadAhead'
 import { tellChangesOf } from '../changes'
 import { learnServiceTime } from '../clock'
+import { typing } from '../typing'
 import { forgetAskedAhead, takeAskedAhead } from './askedAhead'
 import { getApiBaseUrl } from './baseUrl'
 import { copyFollower, copyOf } from './copies'
@@ -28,6 +29,8 @@ export interface SessionPort {
   expire(tell: () => void): void
   /** The service refuses for who this person is: ask it, and lead them where they belong now. */
   doubt?(): void
+  /** The factory that this device takes the person for a member of; "0" for none. */
+  factory?(): string
 }
 
 /**
@@ -296,6 +299,19 @@ function isGone(method: string, answer: Answer) {
   return [answer.status, envelopeOf(answer).code].includes(404)
 }
 
+/** A service that doesn't tell whose member the asker is gets asked now and then. */
+const ASK_AGAIN_MS = 600_000
+let askedAt = -Infinity
+
+/** Joined, left or let go elsewhere: whoever enters his work here then would enter it into the wrong book. */
+function isAnothersMember({ headers }: Answer) {
+  const told = headers?.get('x-factory-id')
+  if (told) return told !== session.factory?.()
+  if (Date.now() - askedAt < ASK_AGAIN_MS) return false
+  askedAt = Date.now()
+  return true
+}
+
 /** When the service answered, unless the answer may have lain in a cache since. */
 const dateOf = (method: string, { headers }: Answer) =>
   method !== 'GET' || headers?.get('cache-control')?.includes('no-store') ? headers?.get('date') : undefined
@@ -305,6 +321,8 @@ async function request<T = unknown>(config: RequestConfig): Promise<T> {
   const method = (config.method ?? 'get').toUpperCase()
   const headers = headersOf(method, config, session.token())
   const body = data === undefined ? undefined : JSON.stringify(data)
+  /** False also where somebody else has signed in since. */
+  const isSignedIn = () => headers.get('Authorization') === `Bearer ${session.token()}`
   const answered = follow(config)
   const tellCopy = copyFollower()
   const address = addressOf(url, params)
@@ -321,6 +339,7 @@ async function request<T = unknown>(config: RequestConfig): Promise<T> {
     if (isDone) unheard.delete(url)
     await answered(isDone)
     lookAfterUnheard()
+    if (isSignedIn() && isAnothersMember(answer)) typing.afterwards(() => session.doubt?.())
   } else if (isWrite) {
     if (!unheard.size) listen()
     unheard.add(url)
@@ -333,10 +352,7 @@ async function request<T = unknown>(config: RequestConfig): Promise<T> {
   }
 
   // A portal's own 401 page ends no session.
-  const isExpired =
-    answer.status === 401 &&
-    typeof answer.data === 'object' &&
-    headers.get('Authorization') === `Bearer ${session.token()}`
+  const isExpired = answer.status === 401 && typeof answer.data === 'object' && isSignedIn()
   if (isExpired) {
     session.expire(() => notify(SIGN_IN_EXPIRED, true))
     notify(SIGN_IN_EXPIRED)

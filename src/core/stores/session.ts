@@ -42,6 +42,10 @@ const deviceCleared = () =>
 /** What the HTTP client asks of the session. */
 export const sessionPort: SessionPort = {
   token: () => useUserStore().token,
+  factory: () => {
+    const { factoryInfo, userInfo } = useUserStore()
+    return String(factoryInfo?.id ?? userInfo?.factory_id ?? 0)
+  },
   async expire(tell) {
     useUserStore().logout()
     await deviceCleared()

@@ -2,11 +2,12 @@ import type { Router } from 'vue-router'
 import { accountApi } from '@/core/api/account'
 import { isDegraded } from '@/core/http/degraded'
 import type { UserInfo } from '@/core/model/user'
-import { startSession } from '@/core/stores/session'
+import { sessionPort, startSession } from '@/core/stores/session'
 import { useUserStore } from '@/core/stores/user'
 import { hardNavigate } from '@/platform/page/address'
 import { ask } from '@/ui/forms/ask'
 import { OWN_PASSWORD, SECURITY, storedHomePath } from './navigation'
+import { isEntering } from '../start/joining'
 
 /** Nothing that belongs to the former place may stay in memory, so the whole application starts again in the new one. */
 async function moveHome(before: string, { factory_name: now }: UserInfo) {
@@ -23,12 +24,12 @@ async function moveHome(before: string, { factory_name: now }: UserInfo) {
 
 async function review(router: Router) {
   const store = useUserStore()
-  const { token, userInfo, factoryInfo } = store
+  const { token } = store
   const answer = await accountApi.getAuthStatus().catch(() => undefined)
   const user = answer?.user
-  if (!user || isDegraded(answer) || store.token !== token) return
-  const former = factoryInfo?.id ?? userInfo?.factory_id ?? ''
-  if (String(former) !== String(user.factory_id ?? '')) {
+  if (!user || isDegraded(answer) || store.token !== token || isEntering) return
+  const { factoryInfo } = store
+  if (sessionPort.factory!() !== String(user.factory_id ?? 0)) {
     startSession({ token, user })
     await moveHome(factoryInfo?.name ? `「${factoryInfo.name}」` : '原工厂', user)
   } else if (user.need_change_password) {

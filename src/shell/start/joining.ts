@@ -9,7 +9,11 @@ const isJoining = ({ domain, payload }: OutboxItem) =>
   domain === 'factory.invite-redeem' ||
   (domain === 'employment-invite.respond' && (payload.data as { decision?: string }).decision === 'accept')
 
+/** This page is on its way into the factory already, and needs no word about it. */
+export let isEntering = false
+
 async function enterFactory({ factory_id, factory_name, role = 'worker' }: JoinedFactory) {
+  isEntering = true
   // What was entered meanwhile belongs to the book that is being left, and goes before the change.
   await flushOutboxWhole()
   useUserStore().setFactoryInfo({ id: factory_id, name: factory_name, role })
