@@ -2,7 +2,8 @@
 import { createHash } from 'node:crypto'
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { resolve } from 'node:path'
-import { build, resolveConfig } from 'vite'
+import { resolveConfig } from 'vite'
+import { run } from './ready.mjs'
 
 /** The settings that go into a build; the digest of its sources is one of them. */
 const originOf = ({ env }) => createHash('sha256').update(JSON.stringify(env)).digest('hex')
@@ -24,5 +25,5 @@ export async function buildIfChanged() {
   const note = noteOf(config)
   if (existsSync(note) && readFileSync(note, 'utf8') === originOf(config)) return
   console.log('Building, since the sources or settings have changed')
-  await build({ logLevel: 'warn' })
+  run('npx', ['vite', 'build', '--logLevel', 'warn'])
 }
