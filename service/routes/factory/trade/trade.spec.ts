@@ -206,7 +206,8 @@ describe('money that was mistyped on a sale or purchase', () => {
         ['/factory/purchase-payables', bought, 'pay', 'payments'],
       ]) {
         const unpaid = async () => (await get(`${debts}/statistics`)).unpaid_amount as number
-        const payment = await ok(boss('POST', `${debts}/${id}/${pay}`, { amount: 80 }))
+        const payment = await ok(boss('POST', `${debts}/${id}/${pay}`, { amount: 80, remark: '先付清' }))
+        expect((await get(`${debts}/${id}/${paid}`)).list).toMatchObject([{ remark: '先付清' }])
         expect(await unpaid()).toBe(0)
         const takeBack = () => boss('DELETE', `${debts}/${id}/${paid}/${payment.id}`)
         expect([(await takeBack()).message, (await takeBack()).status]).toEqual(['ok', 404])
