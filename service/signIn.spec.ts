@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { today } from './clock'
 import type { Fields } from './database'
 import type { SmsPurpose } from './secrets'
 import { type AskAs, tryService } from './tryService'
@@ -196,5 +197,25 @@ describe('the first sign-in with WeChat', () => {
     expect((await bind({})).status).toBe(400)
     expect((await bind({ new_password: 'jigong2027' })).status).toBe(200)
     expect((await arrive()).user).toMatchObject({ requires_phone_bind: false, phone_bound: true })
+  })
+
+  it('leads whoever began without a phone into the account that he had, with what he has recorded', async () => {
+    vi.stubEnv('SMS_MODE', 'temporarily_unavailable')
+    const { bind_ticket } = await arrive()
+    const { data: begun } = await step('complete', { bind_ticket })
+    const here = bearer(begun.token)
+    const work = { settlement_mode: 'daily', work_date: today(), amount_cents: 23000 }
+    expect((await post('/independent/records', work, here)).status).toBe(200)
+    vi.stubEnv('SMS_MODE', '')
+    const code = { phone: WORKER, sms_code: await service.smsCode(WORKER, 'bind_phone') }
+    const { data: asked } = await post('/independent/bind-phone', code, here)
+    expect(asked).toMatchObject({ confirmation_required: true, phone_masked: '138****0001' })
+    const { confirm_ticket } = asked
+    const joined = await step('confirm-existing-account', { confirm_ticket, new_password: '' })
+    expect(joined.data.user).toMatchObject({ phone: WORKER, wechat_bound: true })
+    const { data } = await (await service.as(WORKER))('GET', '/independent/records?pageSize=1')
+    expect(data.list[0]).toMatchObject({ work_date: today(), amount_cents: 23000 })
+    expect((await arrive()).user.id).toBe(joined.data.user.id)
+    expect((await post('/independent/records', work, here)).status).toBe(401)
   })
 })

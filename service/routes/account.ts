@@ -1,17 +1,25 @@
 import { changeAccount, describeUser, hashPassword, revokeSessions } from '../accounts'
 import type { Api, Ask } from '../api'
-import { now } from '../clock'
+import { minutesFromNow, now } from '../clock'
 import type { Database } from '../database'
 import { pick, text, without } from '../fields'
 import { refuse } from '../refusal'
 import { newPassword, phoneNumber, type Secrets } from '../secrets'
 import { endMembership } from './factory/people/membership'
 import { forgetPerson } from './personalData'
+import { NO_ACCOUNT_OF_PHONE } from './signIn'
 
 const setPassword = (db: Database, id: number, typed: unknown) =>
   changeAccount(db, id, { password: hashPassword(newPassword(typed)), need_change_password: false })
 
-function freePhone({ db, user }: Ask, value: unknown) {
+/** The answer may get lost: the sign-in that asked for it lives on for as long as somebody presses again. */
+const REPEAT_MINUTES = 10
+function endSignIns({ db, user, session }: Ask) {
+  revokeSessions(db, user.id, session!.id)
+  db.change('session', session!.id, { expires_at: minutesFromNow(REPEAT_MINUTES) })
+}
+
+export function freePhone({ db, user }: Ask, value: unknown) {
   const phone = phoneNumber(value)
   const owner = db.first('account', { phone })
   return owner && owner.id !== user.id ? refuse('该手机号已绑定其他账号，请换一个手机号') : phone
@@ -29,10 +37,11 @@ export function answerAccountSecurity(api: Api, secrets: Secrets) {
       'id_changed_count',
     ),
   )
-  api.post('/independent/change-password', ({ db, user, body }) => {
+  api.post('/independent/change-password', (ask) => {
+    const { db, user, body } = ask
     secrets.checkPassword(user, body.old_password, '', '旧密码不正确')
     setPassword(db, user.id, body.new_password)
-    revokeSessions(db, user.id)
+    endSignIns(ask)
     return { force_relogin: true }
   })
   api.post('/independent/set-password', ({ db, user, body }) => {
@@ -46,22 +55,13 @@ export function answerAccountSecurity(api: Api, secrets: Secrets) {
     ({ db, body }) => {
       const phone = phoneNumber(body.phone)
       secrets.checkSmsCode(db, phone, 'reset_password', body.sms_code)
-      const account = db.first('account', { phone }) ?? refuse('该手机号还没有注册，请先注册')
+      const account = db.first('account', { phone }) ?? refuse(NO_ACCOUNT_OF_PHONE)
       setPassword(db, account.id, body.new_password)
       revokeSessions(db, account.id)
       return { reset: true }
     },
     { open: true },
   )
-  api.post('/independent/bind-phone', (ask) => {
-    const { db, user, body } = ask
-    const phone = freePhone(ask, body.phone)
-    // The number in use can only be left by showing that it is one's own.
-    if (user.phone && user.phone !== phone) refuse('已绑定手机号，请使用「更换手机号」')
-    secrets.checkSmsCode(db, phone, 'bind_phone', body.sms_code)
-    const password = user.password ?? hashPassword(newPassword(body.new_password))
-    changeAccount(db, user.id, { phone, password, must_bind_phone: false })
-  })
   api.post('/independent/change-phone', (ask) => {
     const { db, user, body } = ask
     if (text(body.old_phone) !== user.phone) refuse('旧手机号不正确，请核对后重试')
@@ -70,10 +70,11 @@ export function answerAccountSecurity(api: Api, secrets: Secrets) {
     secrets.checkSmsCode(db, phone, 'change_phone_new', body.new_sms_code)
     changeAccount(db, user.id, { phone })
   })
-  api.post('/independent/unbind-phone', ({ db, user }) => {
+  api.post('/independent/unbind-phone', (ask) => {
+    const { db, user } = ask
     if (!user.password) refuse('请先设置登录密码，再解绑手机号')
     changeAccount(db, user.id, { phone: null })
-    revokeSessions(db, user.id)
+    endSignIns(ask)
   })
 
   api.post(

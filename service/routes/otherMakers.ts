@@ -8,6 +8,8 @@ import { featureDisabled, refuse } from '../refusal'
 import { newPassword, phoneNumber, type Secrets } from '../secrets'
 import { offersApple, offersWechat, SMS_OFF, smsMode } from '../settings'
 import { oneTimeTickets } from '../tickets'
+import { freePhone } from './account'
+import { joinAccounts, needNoFactory } from './joinedAccounts'
 import { accountByPhone, arrivesOnce, newAccount, signInReply } from './signIn'
 
 type Maker = IdentityFields['maker']
@@ -20,6 +22,8 @@ interface Newcomer {
   /** Proven by its code; it need not be proven again when the person thinks twice. */
   phone?: string
   hasArrived?: boolean
+  /** Has begun in an account without a phone, whose records come along. */
+  former?: number
 }
 
 const MAKERS = {
@@ -65,7 +69,8 @@ export function answerOtherMakers(api: Api, secrets: Secrets) {
   }
 
   function arrive(ask: Ask, person: Newcomer, account: Account) {
-    link(ask.db, person.maker, person.subject, account.id)
+    if (person.former) joinAccounts(ask.db, person.former, account.id)
+    else link(ask.db, person.maker, person.subject, account.id)
     person.hasArrived = true
     return signInReply(ask, account)
   }
@@ -132,6 +137,25 @@ export function answerOtherMakers(api: Api, secrets: Secrets) {
     }),
     open,
   )
+
+  /** The account's first number. Of whoever began without one, as no SMS could be sent, it may have an account already. */
+  api.post('/independent/bind-phone', (ask) => {
+    const { db, user, body } = ask
+    const wechat = user.must_bind_phone && !user.phone ? wechatOf(db, user.id) : undefined
+    const owner = wechat && accountByPhone(db, phoneNumber(body.phone))
+    const phone = owner ? owner.phone! : freePhone(ask, body.phone)
+    // The number in use can only be left by showing that it is one's own.
+    if (user.phone && user.phone !== phone) refuse('已绑定手机号，请使用「更换手机号」')
+    secrets.checkSmsCode(db, phone, 'bind_phone', body.sms_code)
+    if (owner) {
+      needNoFactory(db, user)
+      const { maker, subject } = wechat!
+      return askToConfirm(ask, { maker, subject, referralCode: '', phone, former: user.id }, owner)
+    }
+    const password = user.password ?? hashPassword(newPassword(body.new_password))
+    changeAccount(db, user.id, { phone, password, must_bind_phone: false })
+    return {}
+  })
 
   api.post(
     '/independent/login-by-apple-app',

@@ -28,6 +28,8 @@ declare module '../database' {
 }
 
 export const accountByPhone = (db: Database, phone: string) => db.first('account', { phone })
+/** Whoever has taken his number off the account would find an empty book behind a new registration. */
+export const NO_ACCOUNT_OF_PHONE = '没有账号绑定这个手机号。已有账号请用工号和密码登录，第一次用请先注册'
 const byName = (db: Database, username: string) => db.first('account', { username })
 
 export function signInReply({ db, body, headers }: Ask, account: Account) {
@@ -179,7 +181,7 @@ export function answerSignIn(api: Api, secrets: Secrets) {
     (ask) => {
       const phone = phoneNumber(ask.body.phone)
       secrets.checkSmsCode(ask.db, phone, 'login', ask.body.code)
-      return signInReply(ask, accountByPhone(ask.db, phone) ?? refuse('该手机号还没有注册，请先注册'))
+      return signInReply(ask, accountByPhone(ask.db, phone) ?? refuse(NO_ACCOUNT_OF_PHONE))
     },
     open,
   )

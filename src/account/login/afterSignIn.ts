@@ -5,18 +5,8 @@ import { mustBindPhone } from '@/core/stores/user'
 import { localStore } from '@/platform/device/storage'
 import { homeAfterLogin, routeAfterLogin } from '@/shell/start/homeAfterLogin'
 import { toast } from '@/ui/overlays/toast'
+import { type LoginMethod, rememberLogin } from './lastSignIn'
 import type { Session } from './signInReply'
-
-export type LoginMethod = 'id' | 'phone' | 'sms' | 'wechat' | 'apple'
-
-const HINTS: Partial<Record<LoginMethod, string>> = { id: 'ID', phone: '手机', sms: '验证码' }
-
-/** Remembers how this person came in, for the line they see the next time. */
-function rememberLogin(method: LoginMethod, { permanent_id: id }: UserInfo) {
-  localStore.set('last_login_method', method)
-  const word = HINTS[method]
-  if (word && id) localStore.set('last_login_hint', `上次使用${word}: ****${String(id).slice(-4)}`)
-}
 
 /** What an account may have to settle before its home opens. */
 const DUTIES = {

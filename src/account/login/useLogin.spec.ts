@@ -30,7 +30,7 @@ function open(entry: Partial<ReturnType<typeof useLogin>['entry']> = {}) {
 }
 
 const answerWith = (user: UserInfo) => api.loginById.mockResolvedValue({ token: 'new', user })
-const worker = { id: 20017, permanent_id: '20017' }
+const worker = { id: 20017, permanent_id: '20017', phone: '13800000001' }
 
 beforeEach(() => {
   localStorage.clear()
@@ -70,8 +70,8 @@ it('lets people in where the browser stores nothing, for as long as the page sta
 })
 
 it.each([
-  ['13800000001', 'phone', '上次使用手机: ****0017'],
-  ['20017', 'id', '上次使用ID: ****0017'],
+  ['13800000001', 'phone', '上次使用手机: ****0001'],
+  ['20017', 'id', '上次使用工号: ****0017'],
 ])('remembers that %s came in by %s', async (account, method, hint) => {
   answerWith(worker)
   await open({ account, password: 'secret' }).submit()
@@ -106,13 +106,17 @@ it('a default password is changed before anything else is asked', async () => {
 it('keeps the account for the next time only when asked to', async () => {
   answerWith(worker)
   const first = open({ account: '20017', password: 'secret' })
-  first.keepAccount.value = true
+  first.keepsAccount.value = true
   await first.submit()
   useUserStore().logout()
   const second = open()
-  expect([second.entry.account, second.entry.password, second.keepAccount.value]).toEqual(['20017', '', true])
+  expect([second.entry.account, second.entry.password, second.keepsAccount.value]).toEqual([
+    '20017',
+    '',
+    true,
+  ])
   second.entry.password = 'secret'
-  second.keepAccount.value = false
+  second.keepsAccount.value = false
   await second.submit()
   useUserStore().logout()
   expect(open().entry.account).toBe('')

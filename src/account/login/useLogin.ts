@@ -10,21 +10,19 @@ import { useFaults, type Wrong } from '@/ui/forms/faults'
 import { toast } from '@/ui/overlays/toast'
 import { isPhone } from '../fields/phone'
 import { useSmsRequest } from '../fields/useSmsRequest'
-import { ALL_DUTIES, enter, type LoginMethod } from './afterSignIn'
+import { ALL_DUTIES, enter } from './afterSignIn'
 import { describeDevice } from './device'
 import { entryFaults, type LoginEntry, type LoginMode, phoneFaults, smsRefusal } from './entry'
+import { keepAccount, keptAccount, type LoginMethod } from './lastSignIn'
 import { loginErrorText, logLoginFailure, normalizeLoginReply } from './signInReply'
-
-const KEPT_ACCOUNT = 'last_login_account'
 
 /** Signing in with a password or an SMS code. */
 export function useLogin() {
   const router = useRouter()
   const store = useUserStore()
-  const keptAccount = localStore.get(KEPT_ACCOUNT)
 
-  const entry: LoginEntry = reactive({ account: keptAccount ?? '', password: '', code: '' })
-  const keepAccount = ref(Boolean(keptAccount))
+  const entry: LoginEntry = reactive({ account: keptAccount(), password: '', code: '' })
+  const keepsAccount = ref(Boolean(entry.account))
   const mode = ref<LoginMode>('password')
   const busy = ref(false)
   const error = ref('')
@@ -48,8 +46,7 @@ export function useLogin() {
     try {
       const session = normalizeLoginReply(await ask(), store.token)
       if (!session) throw new Error('登录返回数据异常，请联系管理员')
-      if (keepAccount.value) localStore.set(KEPT_ACCOUNT, entry.account)
-      else localStore.remove(KEPT_ACCOUNT)
+      keepAccount(keepsAccount.value ? entry.account : undefined)
       leaving = enter(session, method, router, { welcome, duties: ALL_DUTIES })
     } catch (failure) {
       logLoginFailure('[login]', failure)
@@ -115,7 +112,7 @@ export function useLogin() {
 
   return {
     entry,
-    keepAccount,
+    keepsAccount,
     mode,
     busy,
     error,

@@ -17,6 +17,13 @@ interface Given {
   referralCode: string
 }
 
+/** Asked before WeChat leads into an account that was there before it. */
+export const joiningOf = ({ phone_masked = '' }: FirstSignInStep) => ({
+  title: '绑定已有账号',
+  message: `手机号 ${phone_masked} 已有账号，确认将当前微信绑定到该账号吗？`,
+  confirm: '确认绑定',
+})
+
 const FAILED = '微信绑定失败'
 
 /**
@@ -77,13 +84,9 @@ export function useWechatBind(
   }
 
   /** The session, once the person has agreed to join the account that the phone already has. */
-  async function joinExisting({ phone_masked = '', confirm_ticket = '' }: FirstSignInStep) {
-    const agreed = await confirmed({
-      title: '绑定已有账号',
-      message: `手机号 ${phone_masked} 已有账号，确认将当前微信绑定到该账号吗？`,
-      confirm: '确认绑定',
-    })
-    if (!agreed) return undefined
+  async function joinExisting(step: FirstSignInStep) {
+    if (!(await confirmed(joiningOf(step)))) return undefined
+    const { confirm_ticket = '' } = step
     return send(accountApi.wechatFirstLoginConfirm, { confirm_ticket, new_password: secrets.password })
   }
 

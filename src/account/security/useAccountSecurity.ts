@@ -17,6 +17,7 @@ import {
 import { navigateBackOrHome } from '@/shell/routing/navigation'
 import { confirmThen } from '@/ui/forms/ask'
 import { toast } from '@/ui/overlays/toast'
+import { accountNumber, keepAccount, rememberLogin } from '../login/lastSignIn'
 
 /** How the signed-in account can be reached, and everything that changes it. */
 export function useAccountSecurity() {
@@ -81,12 +82,20 @@ export function useAccountSecurity() {
     await refresh()
   }
 
-  const unbindPhone = () =>
-    confirmThen(
-      { title: '解绑手机号', message: '解绑后无法使用手机号登录，确定解绑吗？', danger: true },
-      accountApi.unbindPhone,
-      { done: '手机号已解绑，请使用账号密码重新登录', failed: '解绑失败', reload: signOut },
+  function unbindPhone() {
+    const number = accountNumber(user.value)
+    const message = `解绑后不能再用手机号和验证码登录，忘了密码也找不回来。\n以后用工号 ${number} 和密码登录，请先记下这个工号。`
+    return confirmThen(
+      { title: '解绑手机号', message, confirm: '记下了，解绑', danger: true },
+      () => {
+        // Also for whoever never hears how it ended.
+        keepAccount(number)
+        rememberLogin('id', user.value)
+        return accountApi.unbindPhone()
+      },
+      { done: `手机号已解绑，请用工号 ${number} 和密码登录`, failed: '解绑失败', reload: signOut },
     )
+  }
 
   const unbindWechat = () =>
     confirmThen(

@@ -112,7 +112,7 @@ export const accountApi = {
   resetPassword: (body: { phone: string; sms_code: string; new_password: string }, options?: WriteOptions) =>
     http.post('/independent/reset-password', body, options),
   bindPhone: (body: { phone: string; sms_code: string; new_password?: string }, options?: WriteOptions) =>
-    http.post('/independent/bind-phone', body, options),
+    http.post<FirstSignInStep | null>('/independent/bind-phone', body, options),
   changePhone: (
     body: { old_phone: string; sms_code: string; new_phone: string; new_sms_code: string },
     options?: WriteOptions,

@@ -1,0 +1,65 @@
+import type { Account } from '../accounts'
+import { anyKind, type Database, type Kind } from '../database'
+import { refuse } from '../refusal'
+import { forgetPerson } from './personalData'
+
+const MOVED: Kind[] = [
+  'work_record',
+  'work_product',
+  'work_place',
+  'work_payment',
+  'bonus',
+  'borrowing',
+  'memo',
+  'notification',
+  'supplier_relation',
+  'supplier_delivery',
+  'commission',
+  'withdrawal',
+  'feature_wish',
+  'support_ticket',
+  'identity',
+  'wecom_identity',
+]
+/** There is one of each for a day or a month: the newer one holds. */
+const ONE_EACH = {
+  work_day: 'work_date',
+  day_word: 'work_date',
+  work_month: 'salary_month',
+  wage_paid: 'month',
+}
+
+/** What a factory has written down names its member, and stays with that account. */
+export function needNoFactory(db: Database, { id, factory_id }: Account) {
+  if (factory_id || db.first('exit', { user_id: id }))
+    refuse('该手机号已有账号，而您现在的账号有工厂的工资记录，不能合并，请换一个手机号')
+}
+
+function moveEntries(db: Database, from: number, to: number) {
+  const categoryOf = new Map<number, number>()
+  const known = db.find('book_category', { user_id: to })
+  for (const category of db.find('book_category', { user_id: from })) {
+    const same = known.find(({ type, name }) => type === category.type && name === category.name)
+    if (same) categoryOf.set(category.id, same.id)
+    else db.change('book_category', category.id, { user_id: to })
+  }
+  for (const entry of db.find('book_entry', { user_id: from })) {
+    const category_id = categoryOf.get(Number(entry.category_id)) ?? entry.category_id
+    db.change('book_entry', entry.id, { user_id: to, category_id })
+  }
+}
+
+/** Two accounts of one person become one: what was recorded in the first goes on in the other. */
+export function joinAccounts(db: Database, from: number, to: number) {
+  for (const kind of MOVED)
+    for (const { id } of db.find(anyKind(kind), { user_id: from }))
+      db.change(anyKind(kind), id, { user_id: to })
+  for (const [kind, time] of Object.entries(ONE_EACH))
+    for (const row of db.find(anyKind(kind), { user_id: from })) {
+      const other = db.first(anyKind(kind), { user_id: to, [time]: row[time] })
+      if (other) db.remove(anyKind(kind), other.created_at < row.created_at ? other.id : row.id)
+      if (!other || other.created_at < row.created_at) db.change(anyKind(kind), row.id, { user_id: to })
+    }
+  moveEntries(db, from, to)
+  forgetPerson(db, from)
+}
