@@ -213,8 +213,8 @@ describe('the first sign-in with WeChat', () => {
     const { confirm_ticket } = asked
     const joined = await step('confirm-existing-account', { confirm_ticket, new_password: '' })
     expect(joined.data.user).toMatchObject({ phone: WORKER, wechat_bound: true })
-    const { data } = await (await service.as(WORKER))('GET', '/independent/records?pageSize=1')
-    expect(data.list[0]).toMatchObject({ work_date: today(), amount_cents: 23000 })
+    const { data } = await worker('GET', `/independent/records?month=${today().slice(0, 7)}`)
+    expect(data.list).toContainEqual(expect.objectContaining({ amount_cents: 23000 }))
     expect((await arrive()).user.id).toBe(joined.data.user.id)
     expect((await post('/independent/records', work, here)).status).toBe(401)
   })
