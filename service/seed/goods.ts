@@ -147,6 +147,8 @@ function seedBesides(
       quantity,
       quantity_change: quantity,
       quantity_after: (held += quantity),
+      unit_cost: 0,
+      cost_before: 0,
       remark,
       ref_id: null,
       operator_name: '马国华',

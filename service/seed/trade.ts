@@ -52,6 +52,7 @@ export function seedTrade(
     onCredit ? { ...credit, due_date: dueDate(credit, day) } : { ...cash, due_date: day }
   const move = (
     item: SeededMaterial | SeededProduct,
+    cost: number,
     warehouse: Warehouses['goods'],
     quantity: number,
     after: number,
@@ -70,6 +71,8 @@ export function seedTrade(
       quantity,
       quantity_change: quantity,
       quantity_after: after,
+      unit_cost: cost,
+      cost_before: cost,
       remark: '',
       ref_id: null,
       operator_name: '马国华',
@@ -110,7 +113,7 @@ export function seedTrade(
     /** Every other week it comes in what will be used until the next time. */
     const comes = (place: number) => place === 0 || place % 13 === index % 13
     let held = stock
-    move(material, warehouse, stock, held, 'initial_in', first)
+    move(material, price, warehouse, stock, held, 'initial_in', first)
     for (const [place, day] of days.entries()) {
       const next = days.findIndex((_, other) => other > place && comes(other))
       const needed = comes(place) ? sum(days.slice(place, next < 0 ? days.length : next), usedOn) : 0
@@ -136,7 +139,7 @@ export function seedTrade(
           created_at: when,
         })
         settle('payment', purchase, supplier.name)
-        move(material, warehouse, needed, (held += needed), 'purchase_in', when, {
+        move(material, price, warehouse, needed, (held += needed), 'purchase_in', when, {
           ref_id: purchase.id,
           batch_no: `RK${day.replaceAll('-', '')}-${index + 1}`,
           production_date: day,
@@ -146,12 +149,22 @@ export function seedTrade(
       }
       const used = usedOn(day)
       if (used)
-        move(material, warehouse, -used, (held -= used), 'production_consume', at(day, byNow(day, 1110)))
+        move(
+          material,
+          price,
+          warehouse,
+          -used,
+          (held -= used),
+          'production_consume',
+          at(day, byNow(day, 1110)),
+        )
     }
     keep('inventory', { warehouse_id: warehouse.id, material_id: id, quantity: held, unit_cost: price })
   }
 
   for (const [index, product] of products.entries()) {
+    const takes = sum(product.recipe, ([id, each]) => each * materials.find((part) => part.id === id)!.price)
+    const unit_cost = Math.round((takes + product.unit_price) * 100) / 100
     let held = 0
     let since = days[0]!
     for (const [place, day] of days.entries()) {
@@ -161,12 +174,12 @@ export function seedTrade(
       )
       const taken = madeBetween(since, day).filter(({ product_id }) => product.goesInto === product_id)
       since = day
-      if (finished) move(product, goods, finished, (held += finished), 'product_in', at(day, 540))
+      if (finished) move(product, unit_cost, goods, finished, (held += finished), 'product_in', at(day, 540))
       const parts = Math.min(
         held,
         sum(taken, (made) => made.quantity),
       )
-      if (parts) move(product, goods, -parts, (held -= parts), 'production_consume', at(day, 1030))
+      if (parts) move(product, unit_cost, goods, -parts, (held -= parts), 'production_consume', at(day, 1030))
       const quantity = Math.floor(held / 12) * 10
       if (!quantity) continue
       const customer = customers[(index + place) % customers.length]!
@@ -189,10 +202,10 @@ export function seedTrade(
         created_at: at(day, 1050),
       })
       settle('receipt', sale, customer.name)
-      move(product, goods, -quantity, (held -= quantity), 'sales_out', at(day, 1050), { ref_id: sale.id })
+      move(product, unit_cost, goods, -quantity, (held -= quantity), 'sales_out', at(day, 1050), {
+        ref_id: sale.id,
+      })
     }
-    const parts = sum(product.recipe, ([id, each]) => each * materials.find((part) => part.id === id)!.price)
-    const unit_cost = Math.round((parts + product.unit_price) * 100) / 100
     keep('inventory', { warehouse_id: goods.id, material_id: product.id, quantity: held, unit_cost })
   }
 }

@@ -9,7 +9,6 @@ export type BookAccount =
   | 'cash'
   | 'receivable'
   | 'payable'
-  | 'refunds'
   | 'advances'
   | 'wages_due'
   | 'revenue'
@@ -72,22 +71,17 @@ interface Wage {
 export const moneyOf = {
   sale(row: Row<Kinds['sale']>) {
     const sale = { document: 'sale' as const, id: row.id, day: text(row.sale_date), title: row.product_name }
-    const refunded = fenOf(row.refunded)
-    const owing = row.payment_mode === 'credit' ? 'receivable' : 'cash'
-    return [
-      ...moved(sale, 'revenue', owing, fenOf(row.total) - refunded),
-      // What came back since was paid for then, and is given back on its own day.
-      ...moved(sale, 'refunds', owing, refunded),
-    ]
+    return moved(sale, 'revenue', row.payment_mode === 'credit' ? 'receivable' : 'cash', fenOf(row.total))
   },
+  /** What comes back lowers the sales of its own day, not those of the day when it was sold. */
   sale_return(row: Row<Kinds['sale_return']>) {
     const { id, return_date: day, product_name, reason } = row
     const title = product_name ?? reason
     const back = { document: 'sale_return' as const, id, day, title }
     const paid = fenOf(row.paid_back)
     return [
-      ...moved(back, 'cash', 'refunds', paid),
-      ...moved(back, 'receivable', 'refunds', fenOf(row.refund_amount) - paid),
+      ...moved(back, 'cash', 'revenue', paid),
+      ...moved(back, 'receivable', 'revenue', fenOf(row.refund_amount) - paid),
     ]
   },
   purchase(row: Row<Kinds['purchase']>) {

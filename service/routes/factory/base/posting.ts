@@ -63,7 +63,6 @@ const CODES: Record<Booked, string> = {
   advances: '1221',
   wages_due: '2211',
   revenue: '6001',
-  refunds: '6001',
   purchases: '6401',
   labour: '6401',
 }

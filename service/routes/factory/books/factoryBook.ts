@@ -8,8 +8,8 @@ import { wagesOf } from '../pay/statements'
 
 /**
  * All money that a factory earned, spent, got and paid in some days, as one list. Profit, cash flow and what is owed are
- * sums over it, so that they agree. Sales count without what came back of them, and without reversed ones; a month's wages
- * count on its last day, or today. Whoever needs only some kinds of documents names them.
+ * sums over it, so that they agree. Reversed documents never were; what comes back of a sale counts on that day; a month's
+ * wages count on its last day, or today. Whoever needs only some kinds of documents names them.
  */
 export function factoryBook(
   books: Books,
@@ -94,7 +94,7 @@ function expenses(books: Books, from: string, until: string) {
 }
 
 /** The documents that decide about profit. */
-export const PROFIT_BESIDE_WAGES = ['sale', 'purchase', 'noted_payment', 'voucher'] as const
+export const PROFIT_BESIDE_WAGES = ['sale', 'sale_return', 'purchase', 'noted_payment', 'voucher'] as const
 export const profitBook = (books: Books, from: string, until: string) =>
   factoryBook(books, from, until, [...PROFIT_BESIDE_WAGES, 'wages'])
 

@@ -37,8 +37,7 @@ export function openAccounts(books: Books) {
   })
   const wages = [...db.each('salary', every)].filter(isSettled)
   const documents = [
-    // Its returns are booked by themselves.
-    ...[...db.each('sale', standing)].map((row) => entry('sale', { ...row, refunded: 0 }, row.sale_date)),
+    ...[...db.each('sale', standing)].map((row) => entry('sale', row, row.sale_date)),
     ...[...db.each('purchase', standing)].map((row) => entry('purchase', row, row.purchase_date)),
     ...[...db.each('sale_return', standing)].map((row) => entry('sale_return', row, row.return_date)),
     ...[...db.each('receipt', every)].map((row) => entry('receipt', row, row.receipt_date)),

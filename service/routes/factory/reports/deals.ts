@@ -1,10 +1,10 @@
 import type { Ask } from '../../../api'
-import { between } from '../../../conditions'
+import { between, oneOf } from '../../../conditions'
 import { dayAsked, fenOf, sum, text } from '../../../fields'
 import { paged } from '../../../resource'
 import { type Books, byId, ownRows, yuanOf } from '../base/shared'
 import { debtsOf } from '../trade/debts'
-import { showTrade } from '../base/trades'
+import { settlementLabel } from '../base/trades'
 import { type Side, SIDES } from '../trade/sides'
 import { byDay, pagination, type Period, periodAsked } from './reporting'
 
@@ -28,37 +28,59 @@ function notedSales(books: Books, days: ReturnType<typeof between>) {
   }))
 }
 
-/** Sales or purchases of some days, without what was reversed and what came back. */
+/** What came back in these days of sales, whenever those were made: it is no document of its own, and lowers the sum. */
+function returns(books: Books, days: ReturnType<typeof between>) {
+  const rows = ownRows(books, 'sale_return', { status: 'active', return_date: days })
+  const sales = byId(ownRows(books, 'sale', { id: oneOf(rows.map(({ trade_id }) => trade_id)) }))
+  return rows.map((row) => {
+    const { product_name, customer, unit, unit_price } = sales.get(row.trade_id)!
+    return {
+      id: row.id,
+      work_date: row.return_date,
+      product_name,
+      party_name: text(customer),
+      quantity: -row.quantity,
+      unit,
+      unit_price,
+      total_amount: -row.refund_amount,
+      settlement_label: '退货',
+      payment_status: 'paid',
+      remark: `退货 ${row.reason}`.trim(),
+    }
+  })
+}
+
+/** Sales or purchases of some days without reversed ones, and what came back. */
 export function dealsOf(books: Books, side: Side, { start, end }: Period) {
   const { party, date } = SIDES[side]
   const days = between(start, end)
   const trades = ownRows(books, side, { status: 'active', [date]: days } as { status: string })
   const debts = debtsOf(books, side, trades)
-  const documents = trades
-    .map((trade, place) => ({ ...showTrade(trade), owes: debts[place]!.status }))
-    .filter(({ quantity }) => quantity > 0)
-    .map((row) => ({
-      id: row.id,
-      work_date: text(row[date]),
-      product_name: row.product_name,
-      party_name: text(row[party]),
-      quantity: row.quantity,
-      unit: row.unit,
-      unit_price: row.unit_price,
-      total_amount: row.total,
-      settlement_label: text(row.settlement_label),
-      payment_status: PAID[row.owes] ?? 'unpaid',
-      remark: text(row.remark),
-    }))
-  return side === 'sale' ? [...documents, ...notedSales(books, days)] : documents
+  const documents = trades.map((row, place) => ({
+    id: row.id,
+    work_date: text(row[date]),
+    product_name: row.product_name,
+    party_name: text(row[party]),
+    quantity: row.quantity,
+    unit: row.unit,
+    unit_price: row.unit_price,
+    total_amount: row.total,
+    settlement_label: settlementLabel(row),
+    payment_status: PAID[debts[place]!.status] ?? 'unpaid',
+    remark: text(row.remark),
+  }))
+  return side === 'sale' ? [...documents, ...returns(books, days), ...notedSales(books, days)] : documents
 }
 export type Deal = ReturnType<typeof dealsOf>[number]
 
-const figuresOf = (deals: Deal[]) => ({
-  order_count: deals.length,
-  party_count: new Set(deals.map(({ party_name }) => party_name).filter(Boolean)).size,
-  total_amount: yuanOf(sum(deals, ({ total_amount }) => fenOf(total_amount))),
-})
+function figuresOf(deals: Deal[]) {
+  const documents = deals.filter(({ quantity }) => (quantity ?? 0) >= 0)
+  return {
+    order_count: documents.length,
+    party_count: new Set(documents.map(({ party_name }) => party_name).filter(Boolean)).size,
+    total_amount: yuanOf(sum(deals, ({ total_amount }) => fenOf(total_amount))),
+  }
+}
 
 export const dealsDaily = (side: Side) => (ask: Ask) => {
   const period = periodAsked(ask)

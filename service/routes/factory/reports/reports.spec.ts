@@ -94,7 +94,10 @@ it('a sale, its return, a purchase and a report are in the day, the month and th
   expect([moved('sold'), moved('bought'), moved('profit')]).toEqual([6667, 9000, 6667 - 9000])
 
   const detail = await of('sales/detail', `date=${today()}&page=1&pageSize=50`)
-  expect(detail.records[0]).toMatchObject({ product_name: '旧货架', quantity: 2, total_amount: 66.67 })
+  expect(detail.records.slice(0, 2)).toMatchObject([
+    { product_name: '旧货架', quantity: -1, total_amount: -33.34, remark: '退货 客户拒收' },
+    { product_name: '旧货架', quantity: 3, total_amount: 100.01 },
+  ])
   expect(detail.pagination).toMatchObject({ total: detail.records.length, page: 1, page_size: 50 })
 })
 

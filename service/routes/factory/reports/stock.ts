@@ -1,15 +1,15 @@
 import type { Ask } from '../../../api'
 import { addDays, today } from '../../../clock'
-import { between, since } from '../../../conditions'
+import { between, oneOf, since } from '../../../conditions'
 import type { Row } from '../../../database'
-import { fenOf, sum } from '../../../fields'
+import { fenOf, monthAsked, sum } from '../../../fields'
 import { inStock } from '../base/measures'
 import { unitLabel } from '../pay/prices'
 import { type Books, byId, groupBy, ownRows, timesPrice, yuanOf } from '../base/shared'
 import type { StockLine } from '../stock/stock'
-import { type Period, percentOf } from './reporting'
+import { monthSpan, type Period, percentOf } from './reporting'
 
-const DAYS_SHOWN = 30
+const DAYS_COUNTED = 30
 
 const keyOf = ({ warehouse_id, material_id }: { warehouse_id: number; material_id: number }) =>
   `${warehouse_id} ${material_id}`
@@ -25,7 +25,10 @@ function itemsOf(books: Books) {
   ])
 }
 
-/** What lay in stock in the evening of a day: today's stock less all that has moved since. */
+/**
+ * What lay in stock in the evening of a day, at what it cost then: as the first movement since found it, or as it lies there
+ * still.
+ */
 export function stockOn(books: Books, day: string) {
   const items = itemsOf(books)
   const later = groupBy(
@@ -33,8 +36,10 @@ export function stockOn(books: Books, day: string) {
     keyOf,
   )
   const held = ownRows(books, 'inventory').map((row) => {
-    const quantity = inStock(row.quantity - sum(later.get(keyOf(row)) ?? [], (move) => move.quantity))
-    return { ...row, quantity, fen: worth(quantity, row.unit_cost) }
+    const moves = later.get(keyOf(row)) ?? []
+    const quantity = inStock(row.quantity - sum(moves, (move) => move.quantity))
+    const unit_cost = moves[0]?.cost_before ?? row.unit_cost
+    return { ...row, quantity, unit_cost, fen: worth(quantity, unit_cost) }
   })
   return [...groupBy(held, ({ material_id }) => material_id)].map(([id, rows]) => {
     const qty = inStock(sum(rows, ({ quantity }) => quantity))
@@ -49,8 +54,14 @@ export function stockOn(books: Books, day: string) {
 
 const valueOf = (stock: ReturnType<typeof stockOn>) => sum(stock, ({ fen }) => fen)
 
+/** The month asked for, as far as it has come. */
+function monthSoFar({ query }: Ask): Period {
+  const { start, end } = monthSpan(monthAsked(query))
+  return { start, end: [end, today()].sort()[0]! }
+}
+
 export const stockOfType = (type: 'product' | 'material') => (ask: Ask) => {
-  const stock = stockOn(ask, today()).filter((item) => item.type === type && item.qty)
+  const stock = stockOn(ask, monthSoFar(ask).end).filter((item) => item.type === type && item.qty)
   return {
     list: stock
       .sort((one, other) => other.fen - one.fen)
@@ -59,27 +70,32 @@ export const stockOfType = (type: 'product' | 'material') => (ask: Ask) => {
   }
 }
 
-/** Materials that production took, at what they cost. */
+/** By a recipe, or by hand. */
+const TAKEN = ['production_consume', 'material_out', 'adjustment_out']
+
+/** Materials that production took, at what they cost then. What left with another document went back or was sold. */
 export function materialsUsed(books: Books, { start, end }: Period) {
   const materials = byId(ownRows(books, 'material'))
-  const costs = new Map(ownRows(books, 'inventory').map((row) => [keyOf(row), row.unit_cost]))
   return ownRows(books, 'inventory_log', {
-    change_type: 'production_consume',
+    change_type: oneOf(TAKEN),
     created_at: between(start, `${end} 99`),
   })
+    .filter(({ change_type, ref_id }) => change_type === 'production_consume' || !ref_id)
     .filter(({ material_id }) => materials.has(material_id))
     .map((row) => ({
       ...row,
       name: materials.get(row.material_id)!.name,
-      fen: worth(-row.quantity, costs.get(keyOf(row)) ?? 0),
+      fen: worth(-row.quantity, row.unit_cost),
     }))
 }
 
-/** How often the stock of the last month was used up, which keeps its money moving from once in two months on. */
+/** How often the stock of a month was used up, which keeps its money moving from once in two months on. */
 export function turnover(ask: Ask) {
-  const start = addDays(today(), -DAYS_SHOWN)
-  const average = (valueOf(stockOn(ask, start)) + valueOf(stockOn(ask, today()))) / 2
-  const used = sum(materialsUsed(ask, { start, end: today() }), ({ fen }) => fen)
+  const { start, end } = monthSoFar(ask)
+  // A month that has only begun tells little by itself.
+  const first = end === today() ? addDays(end, -DAYS_COUNTED) : addDays(start, -1)
+  const average = (valueOf(stockOn(ask, first)) + valueOf(stockOn(ask, end))) / 2
+  const used = sum(materialsUsed(ask, { start: addDays(first, 1), end }), ({ fen }) => fen)
   const times = percentOf(used, average) / 100
   return {
     turnover: Math.round(times * 100) / 100,
@@ -98,9 +114,12 @@ const showMove = (row: Row<StockLine>) => ({
   created_at: row.created_at,
 })
 
-/** What came and went lately, the newest first. */
-export const timeline = (ask: Ask) => ({
-  list: ownRows(ask, 'inventory_log', { created_at: since(addDays(today(), 1 - DAYS_SHOWN)) })
-    .map(showMove)
-    .sort((one, other) => other.created_at.localeCompare(one.created_at)),
-})
+/** What came and went in the month, the newest first. */
+export function timeline(ask: Ask) {
+  const { start, end } = monthSoFar(ask)
+  return {
+    list: ownRows(ask, 'inventory_log', { created_at: between(start, `${end} 99`) })
+      .map(showMove)
+      .sort((one, other) => other.created_at.localeCompare(one.created_at)),
+  }
+}

@@ -97,7 +97,7 @@ export function salaryReport(ask: Ask) {
   const people = wagesByPerson(ask, month)
   const cost = sum(people, ({ fen }) => fen)
   const due = (rows: typeof people) => yuanOf(sum(rows, ({ netFen }) => netFen))
-  const { revenue } = profitOf(factoryBook(ask, start, end, ['sale', 'noted_payment']))
+  const { revenue } = profitOf(factoryBook(ask, start, end, ['sale', 'sale_return', 'noted_payment']))
   const wages = wagesInSight(ask)
   const hasStatements = ownRows(ask, 'salary', { salary_month: month }).length > 0
   return {

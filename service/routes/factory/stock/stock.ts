@@ -76,6 +76,9 @@ export type StockLine = Batch &
   Holding<Adjustment> & {
     quantity_after: number
     quantity_change: number
+    /** Yuan for one of what moved, and for one of what lay there until then: a past day keeps its worth by them. */
+    unit_cost: number
+    cost_before: number
     ref_id: number | null
     item_id: number
     item_name: string
@@ -145,10 +148,21 @@ export function costOf(ask: Ask, item: Row<Material>) {
   return priced.at(-1)?.unit_cost ?? (Number(item.reference_price) || 0)
 }
 
+/** What one costs on average when more comes in. What nobody knew the cost of takes that of what comes. */
+export function averaged(
+  { quantity, unit_cost }: Pick<Stock, 'quantity' | 'unit_cost'>,
+  more: number,
+  cost: number,
+) {
+  const priced = unit_cost ? quantity : 0
+  // Screws cost less than a fen each, and lie there by the hundred thousand.
+  return cost ? rounded((priced * unit_cost + more * cost) / (priced + more), 12) : unit_cost
+}
+
 /** The one way in which stock changes: the balance and the line that tells why, never below nothing. */
 export function moveStock(ask: Ask, move: StockMove) {
   const { db, factoryId, user } = ask
-  const { material_id, unit_cost, batch_no, production_date, expiry_date } = move
+  const { material_id, batch_no, production_date, expiry_date } = move
   const quantity = inStock(move.quantity)
   const item = itemOf(ask, material_id)
   if (item.is_group) refuse('物料组不能入库，请选择规格')
@@ -167,13 +181,8 @@ export function moveStock(ask: Ask, move: StockMove) {
     })
   const after = inStock(new Decimal(row.quantity).plus(quantity))
   if (after < 0) refuse(`${warehouse.name}的${item.name}库存不足，现存 ${row.quantity}${item.unit}`)
-  // What nobody knew the cost of takes that of what comes in.
-  const priced = row.unit_cost ? row.quantity : 0
-  // Screws cost less than a fen each, and lie there by the hundred thousand.
-  const cost =
-    quantity > 0 && unit_cost
-      ? rounded((priced * row.unit_cost + quantity * unit_cost) / (priced + quantity), 12)
-      : row.unit_cost
+  // What comes without a price of its own is worth what is known: what lies there, or did last, or the reference price.
+  const cost = (quantity > 0 && move.unit_cost) || row.unit_cost || costOf(ask, item)
   db.insert('inventory_log', {
     factory_id: factoryId,
     warehouse_id,
@@ -186,6 +195,8 @@ export function moveStock(ask: Ask, move: StockMove) {
     quantity,
     quantity_change: quantity,
     quantity_after: after,
+    unit_cost: cost,
+    cost_before: row.unit_cost,
     remark: move.remark ?? '',
     ref_id: move.ref_id ?? null,
     operator_name: user.nickname,
@@ -197,7 +208,7 @@ export function moveStock(ask: Ask, move: StockMove) {
   ]
   return db.change('inventory', row.id, {
     quantity: after,
-    unit_cost: cost,
+    unit_cost: quantity > 0 ? averaged(row, quantity, cost) : row.unit_cost,
     entries: entries.slice(-ENTRIES.most),
   })
 }

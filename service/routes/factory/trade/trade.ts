@@ -7,15 +7,15 @@ import type {
 } from '../../../../src/core/model/trade/trade'
 import type { Api, Ask } from '../../../api'
 import { now, today } from '../../../clock'
-import { given, holding } from '../../../conditions'
+import { given, holding, since } from '../../../conditions'
 import type { Row, Whole } from '../../../database'
 import { fenOf, number, pastDayAsked, sum, text, tidy } from '../../../fields'
 import { checkSnapshot, refuse } from '../../../refusal'
 import { resource } from '../../../resource'
 import { audit, audited, own, ownPage, ownRows, positive, timesPrice, yuanOf } from '../base/shared'
-import { inItsUnit, inStock, needItsUnit, rounded } from '../base/measures'
+import { inStock, needItsUnit } from '../base/measures'
 import { bookDocument, unbookDocument } from '../base/posting'
-import { itemOf, type Material, movedBy, moveStock, warehouseFor } from '../stock/stock'
+import { averaged, itemOf, type Material, movedBy, moveStock, warehouseFor } from '../stock/stock'
 import { answerAccountPeriods } from './accountPeriods'
 import { findCompanies } from './companies'
 import { answerDebts, noteSettled, openDebts, unpaidFen } from './debts'
@@ -77,24 +77,20 @@ function purchase(ask: Ask): Whole<PurchaseOrder> {
   return showTrade(ask.db.change('purchase', row.id, { material_id: material.id, warehouse_id: id }))
 }
 
-/** A reversed purchase leaves its price nowhere: what is still there cost what the newest of the others did. */
-function priceAnew(ask: Ask, { material_id, warehouse_id }: Row<Trade>) {
-  const [place] = ownRows(ask, 'inventory', given({ material_id, warehouse_id: Number(warehouse_id) }))
-  if (!place) return
-  const { factoryId: factory_id, db } = ask
-  const where = { factory_id, material_id: place.material_id, status: 'active' }
-  const { list } = db.page('purchase', where, { newest: 'purchase_date', size: 100 })
-  const item = itemOf(ask, place.material_id)
-  let [left, yuan] = [place.quantity, 0]
-  for (const { quantity, unit, total } of list) {
-    const bought = inItsUnit(item, quantity, unit)
-    if (!bought || left <= 0) continue
-    const counted = Math.min(left, bought)
-    yuan += (total * counted) / bought
-    left = inStock(left - counted)
+/** A reversed purchase leaves its price nowhere: what is still there costs what it would without it. */
+function priceAnew(ask: Ask, { id, material_id, warehouse_id, created_at }: Row<Trade>) {
+  const where = { material_id: Number(material_id), warehouse_id: Number(warehouse_id) }
+  const [place] = ownRows(ask, 'inventory', where)
+  const lines = ownRows(ask, 'inventory_log', { ...where, created_at: since(created_at) })
+  const [bought, ...later] = lines.slice(lines.findIndex(({ ref_id }) => ref_id === id))
+  if (!place || !bought) return
+  let quantity = inStock(bought.quantity_after - bought.quantity)
+  let unit_cost = bought.cost_before
+  for (const line of later.filter(({ ref_id }) => ref_id !== id)) {
+    if (line.quantity > 0) unit_cost = averaged({ quantity, unit_cost }, line.quantity, line.unit_cost)
+    quantity = Math.max(0, inStock(quantity + line.quantity))
   }
-  const priced = place.quantity - left
-  db.change('inventory', place.id, { unit_cost: priced ? rounded(yuan / priced, 12) : 0 })
+  ask.db.change('inventory', place.id, { unit_cost })
 }
 
 /** A material or a stopped product may bear the same name: then it is the one that lies there. */

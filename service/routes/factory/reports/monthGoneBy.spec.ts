@@ -1,0 +1,147 @@
+import { beforeEach, expect, it } from 'vitest'
+import type { Fields } from '../../../database'
+import { sum } from '../../../fields'
+import { foundFactory, ok } from '../../../tryService'
+
+const { boss, at, hire } = foundFactory(beforeEach, '2027-03-01 07:00')
+const get = (path: string) => ok(boss('GET', path))
+const post = (path: string, fields: Fields) => ok(boss('POST', path, fields))
+const adjust = (place: Fields, quantity: number, more: Fields = {}) =>
+  post('/factory/inventory/adjust', { ...place, quantity, ...more })
+
+const MARCH = 'month=2027-03'
+const REPORTS = [
+  'overview',
+  'overview/trend',
+  'profit/statement',
+  'production/daily',
+  'production/salary',
+  'sales/daily',
+  'purchases/daily',
+  'finance/income-expense',
+  'inventory/products',
+  'inventory/materials',
+  'inventory/turnover',
+  'inventory/timeline',
+  ...'production salary sales purchases profit finance inventory'
+    .split(' ')
+    .map((type) => `export?type=${type}`),
+]
+async function everyReport() {
+  const asked = [
+    ...REPORTS.map((name) => `/reports-v2/${name}${name.includes('?') ? '&' : '?'}${MARCH}`),
+    ...['profit', 'cost', 'labor'].map((type) => `/reports/result-sources?type=${type}&${MARCH}`),
+  ]
+  return Object.fromEntries(await Promise.all(asked.map(async (path) => [path, await get(path)] as const)))
+}
+
+/** A month of a small factory: steel is bought, punched and sold; some lay there before, and some is handed out. */
+async function workInMarch() {
+  const { id: steel } = await post('/factory/materials', {
+    name: '钢板',
+    unit: '千克',
+    reference_price: 12.5,
+  })
+  const { id: store } = await post('/factory/warehouses', { name: '原料仓', type: 'material' })
+  const place = { warehouse_id: store, material_id: steel }
+  await adjust(place, 100)
+  const { id: hinge } = await post('/factory/product-wizard', {
+    name: '合页',
+    unit: '个',
+    unit_price: 1.5,
+    bom_items: [{ material_id: steel, quantity: 0.5, unit: '千克' }],
+  })
+  const worker = await hire({ name: '小何' })
+  at('2027-03-10 09:00')
+  const steelAt = (unit_price: number) => ({
+    material_id: steel,
+    product_name: '钢板',
+    quantity: 100,
+    unit_price,
+  })
+  await post('/factory/purchases', steelAt(10))
+  await ok(worker.ask('POST', '/factory/records', { product_id: hinge, quantity: 80 }))
+  await adjust(place, -20, { remark: '车间领料' })
+  at('2027-03-20 09:00')
+  const sale = await post('/factory/sales', {
+    product_name: '合页',
+    material_id: hinge,
+    quantity: 30,
+    unit_price: 20,
+    payment_mode: 'credit',
+    payment_days: 60,
+  })
+  return { steel, hinge, place, sale, steelAt }
+}
+
+it('what is typed on the first of a month leaves the month before as it was, in stock, consumption and every report', async () => {
+  const { steel, hinge, place, sale, steelAt } = await workInMarch()
+  at('2027-03-31 23:00')
+  const inTheEvening = await everyReport()
+  at('2027-04-01 08:00')
+  const before = await everyReport()
+  for (const name of ['products', 'materials', 'timeline'])
+    expect(before[`/reports-v2/inventory/${name}?${MARCH}`]).toEqual(
+      inTheEvening[`/reports-v2/inventory/${name}?${MARCH}`],
+    )
+
+  const typed: Record<string, () => Promise<unknown>> = {
+    purchase: () => post('/factory/purchases', steelAt(99)),
+    'opening stock': () => adjust(place, 500),
+    'a count that finds less': () => adjust(place, -7),
+    'a return': () => post(`/factory/sales/${sale.id}/return`, { return_qty: 10, reason: '尺寸不对' }),
+    'a sale': () => post('/factory/sales', { product_name: '合页', quantity: 5, unit_price: 30 }),
+    'a reference price': () =>
+      ok(boss('PUT', `/factory/materials/${steel}`, { name: '钢板', unit: '千克', reference_price: 40 })),
+    'a price of work': () => ok(boss('PUT', `/factory/products/${hinge}`, { unit_price: 3 })),
+    'a recipe': async () => {
+      const { materials } = await get(`/factory/recipe-consumption/plan?product_id=${hinge}`)
+      const [{ itemId: item_id, materialId: material_id }] = materials
+      const items = [{ item_id, material_id, quantity: 0.9 }]
+      await post('/factory/recipe-consumption/apply', { product_id: hinge, items })
+    },
+    'a purchase taken back': async () => {
+      const { id } = await post('/factory/purchases', steelAt(5000))
+      await ok(boss('DELETE', `/factory/purchases/${id}`))
+    },
+  }
+  for (const [what, type] of Object.entries(typed)) {
+    await type()
+    expect(await everyReport(), what).toEqual(before)
+  }
+})
+
+it('March is what lay, came, went and was used in March; before the factory there was nothing', async () => {
+  await workInMarch()
+  at('2027-04-20 08:00')
+  const of = (name: string, month: string) => get(`/reports-v2/${name}?month=${month}`)
+  // 100 at 12.50 and 100 at 10.00, of which 40 were punched and 20 handed out.
+  expect((await of('inventory/materials', '2027-03')).list).toMatchObject([
+    { qty: 140, price: 11.25, value: 1575 },
+  ])
+  expect((await of('profit/statement', '2027-03')).materialConsumeCost).toBe(60 * 11.25)
+  const { sources } = await get(`/reports/result-sources?type=cost&${MARCH}`)
+  expect(sum(sources as Fields[], ({ amount_cents }) => Number(amount_cents))).toBe(60 * 1125)
+  const moves = async (month: string) => (await of('inventory/timeline', month)).list.length as number
+  expect([await moves('2027-02'), await moves('2027-03'), await moves('2027-04')]).toEqual([0, 6, 0])
+  expect(await of('inventory/materials', '2027-02')).toEqual({ list: [], totalValue: 0 })
+  expect((await of('inventory/turnover', '2027-03')).turnover).toBeGreaterThan(0)
+})
+
+it('what comes in without a price lies there at the one that is known', async () => {
+  const { hinge, sale } = await workInMarch()
+  const worth = async () => {
+    const { list } = await get('/factory/inventory?keyword=合页')
+    return (list as Fields[]).map(({ quantity, unit_cost }) => [quantity, unit_cost])
+  }
+  const [[, cost]] = (await worth()) as [[number, number]]
+  expect(cost).toBe(0.5 * 11.25 + 1.5)
+  // The goods lie elsewhere by now, and what comes back goes to the warehouse for them.
+  const { id: warehouse_id } = await post('/factory/warehouses', { name: '展厅', type: 'other' })
+  await adjust({ warehouse_id, material_id: hinge }, 2)
+  await post(`/factory/sales/${sale.id}/return`, { return_qty: 10 })
+  expect(await worth()).toEqual([
+    [60, cost],
+    [2, cost],
+  ])
+})
