@@ -77,14 +77,42 @@ it('a decision whose answer was lost stands on its request, and the same request
   await app.ask(people.boss, `/factory/borrowing-requests/${id}/approve`, { status: 'rejected' })
   await page.unroute(APPROVE)
   await backOnline(page)
-  await told(page, '已在别处处理')
-  await page.getByText('查看未入账').waitFor({ state: 'detached' })
+  // The boss may have handed the money over: nothing else would tell him that no wage will pay it back.
+  await page.getByRole('status').getByText('查看未入账').click()
+  await page.getByText('已在别处驳回，您的「通过」没有生效').waitFor()
+  await button(page, '知道了').click()
+  await page.getByText('暂无未入账单据').waitFor()
   const { list } = await app.ask<{ list: { note: string; status: string }[] }>(
     people.boss,
     '/factory/borrowing-requests',
   )
   const states = list.filter((request) => [note, '修车'].includes(request.note)).map(({ status }) => status)
   expect(states.sort()).toEqual(['approved', 'rejected'])
+})
+
+it('a deletion that waited takes nothing away that was corrected meanwhile, and says so', async () => {
+  const { list: products } = await app.ask<{ list: { id: number }[] }>(
+    people.factoryWorker,
+    '/worker/products',
+  )
+  const record = await app.ask<{ id: number }>(people.factoryWorker, '/factory/records', {
+    product_id: products[0]!.id,
+    quantity: 4321,
+  })
+  const RECORD = `**/factory/records/${record.id}*`
+  const page = await app.open('/factory/worker-records', { as: people.factoryWorker })
+  await failAt(page, RECORD)
+  await button(page, /^删除：.*4,?321/).click()
+  await page.getByLabel('删除原因').fill('多报了')
+  await button(page, '确认删除').click()
+  await told(page, KEPT)
+  await app.ask(people.boss, `/factory/records/${record.id}`, { quantity: 4300 }, 'PUT')
+  await page.unroute(RECORD)
+  await backOnline(page)
+  await page.getByRole('status').getByText('查看未入账').click()
+  await page.getByText('服务器数量=4300 / 本地=4321').waitFor()
+  const { list } = await app.ask<{ list: { id: number }[] }>(people.factoryWorker, '/factory/records')
+  expect(list.map(({ id }) => id)).toContain(record.id)
 })
 
 it('what two people delete is deleted once, and holds up nobody', async () => {
@@ -162,7 +190,7 @@ it('whoever decides what was decided meanwhile is told at once, and nothing of i
       await app.ask(people.boss, `/factory/borrowing-requests/${id}/approve`, { status: 'approved' })
   await asked.first().getByRole('button', { name: '驳回' }).click()
   await button(page, '确认驳回').click()
-  await told(page, '单据状态已变化')
+  await told(page, '已在别处通过，您的「驳回」没有生效')
   await expect.poll(() => asked.count()).toBeLessThan(before)
   await page.getByRole('tab', { name: /待扣款/ }).click()
   await page.getByRole('article').filter({ hasText: '待扣款' }).first().waitFor()

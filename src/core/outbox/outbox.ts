@@ -14,7 +14,8 @@ import {
   isRejection,
 } from '@/core/http/errors'
 import { factoryOfBook, mustChangePassword } from '@/core/mirror/scope'
-import { isDecision, overtake, thingsOf, type Change } from './facts'
+import { otherDecision } from './decisions'
+import { overtake, thingsOf, type Change } from './facts'
 import {
   asJustRead,
   isDiscardable,
@@ -142,13 +143,14 @@ async function recordFailure(
   { unsure, held }: Pick<SendOptions, 'unsure' | 'held'>,
 ): Promise<ApiError> {
   const failure = error instanceof ApiError ? error : new ApiError(errorText(error, ''))
-  if (held && failure.httpStatus === 409 && isDecision(sending)) {
+  const other = otherDecision(sending, failure)
+  if (held && other?.isSame) {
     const outboxItem = markRejected(sending, failure.message)
     await remove(sending)
     emitOutboxPhase('needless', outboxItem)
     return Object.assign(failure, { outboxItem })
   }
-  const found = conflictFromError(error)
+  const found = other ?? conflictFromError(error)
   // Whoever has to choose a password first is refused as a person. What they entered waits for that.
   const isHeldUp = isRejection(error) && mustChangePassword()
   const phase = found ? 'conflict' : isRejection(error) && !isHeldUp ? 'rejected' : 'failed'

@@ -3,7 +3,7 @@ import { tellChangesOf } from '../changes'
 import type { OutboxItem } from './item'
 
 export interface OutboxPhaseEvent {
-  /** "discarded": a person threw a refused write away. "needless": somebody else had decided already. */
+  /** "discarded": a person threw a refused write away. "needless": somebody else had decided the same. */
   phase: 'syncing' | 'acked' | 'conflict' | 'failed' | 'rejected' | 'discarded' | 'needless'
   item: OutboxItem | null
   /** Of the service, to an accepted write. */

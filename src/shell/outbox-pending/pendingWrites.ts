@@ -1,5 +1,6 @@
 import { shortDayText } from '@/core/format/dates'
 import { fenText, formatMoney } from '@/core/format/money'
+import { isDecision } from '@/core/outbox/facts'
 import { hasUnsettledOutbox, listOutboxItems, outboxStatusLabel, type OutboxItem } from '@/core/outbox/outbox'
 import type { StatusTable, Tone } from '@/ui/lists/StatusTag.vue'
 
@@ -115,8 +116,11 @@ export const STATES: StatusTable = {
   conflict: [outboxStatusLabel('', { conflict: true }), 'warn'],
 }
 
-export const isRetryable = ({ status }: OutboxItem) =>
-  ['pending', 'syncing', 'failed', 'dead'].includes(status)
+/** Somebody else has decided otherwise: that only wants to be read. */
+export const isOverruled = (item: OutboxItem) => Boolean(item.conflict) && isDecision(item)
+
+export const isRetryable = (item: OutboxItem) =>
+  ['pending', 'syncing', 'failed', 'dead'].includes(item.status) && !isOverruled(item)
 
 export function retryAllText(done: number, failed: number): string {
   if (done && failed) return `成功 ${done}，失败 ${failed}`

@@ -4,7 +4,7 @@ import { now } from '../../../clock'
 import { anyKind, type Fields, type Kind, type Kinds, type Row, type Whole } from '../../../database'
 import { text } from '../../../fields'
 import { rightsTo } from '../../../permissions'
-import { refuse } from '../../../refusal'
+import { conflict, refuse } from '../../../refusal'
 import { tell } from '../../messages'
 import { needBoss, own } from './shared'
 
@@ -67,7 +67,7 @@ export function decisions<K extends Kind>(api: Api, path: string, kind: K, { ask
     const { status, reason } = decisionAsked(ask)
     const before = (row as Fields).status
     if (before === status) return row
-    if (before !== 'pending') refuse('单据状态已变化，请刷新后重试', 409)
+    if (before !== 'pending') conflict(row, { status }, '单据状态已变化，请刷新后重试')
     const reject_reason = reason || null
     const decision = { status, reject_reason, decided_by: ask.user.id, decided_at: now() }
     const next = ask.db.change(anyKind(kind), row.id, decision) as Row<Kinds[K]>

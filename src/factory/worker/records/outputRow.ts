@@ -52,3 +52,10 @@ export function recordLine(record: ProductionRecord, isBoss: boolean): string {
     .filter(Boolean)
     .join(' · ')
 }
+
+/** What whoever deletes a record has seen of it. Corrected meanwhile, it is another one, which must not go unseen. */
+export const snapshotOf = ({ product_id, quantity, work_date }: ProductionRecord) => ({
+  product_id,
+  quantity,
+  work_date,
+})
