@@ -148,6 +148,36 @@ it('a report for a team of six whose answer is lost credits each of them once', 
   expect((await records()) - before).toBe(6)
 })
 
+it('what a whole line makes is reported by its team, and of a day gone by the boss hears', async () => {
+  const { group_id } = await app.ask<{ group_id: number }>(
+    people.factoryWorker,
+    '/factory/groups/leader-check',
+  )
+  const bound = `/factory/groups/${group_id}/bound-products`
+  const [product] = (await app.ask<{ list: Product[] }>(people.factoryWorker, bound)).list
+  await app.ask(people.boss, `/factory/products/${product!.id}`, { wage_mode: 'pipeline' }, 'PUT')
+  const { user } = await app.signIn(people.factoryWorker)
+  const retro = `/factory/staff/${String(user.id)}/retro-permission`
+  await app.ask(people.boss, retro, { enabled: true }, 'PUT')
+
+  const page = await startPage()
+  await page.goto(`${app.url}/factory/worker-home?report_product_id=${product!.id}&report_quantity=30`)
+  await form(page).getByText('该产品为流水线共享产量').waitFor()
+  expect(await button(page, '提交报工').isDisabled()).toBe(true)
+  await button(page, '去班组集体上报').click()
+  await page.getByLabel('总数量').fill('100')
+  await button(page, /^日期/).click()
+  const year = page.getByRole('listbox', { name: '年' }).getByRole('option', { selected: true })
+  await year.press('ArrowUp')
+  await year.press('Enter')
+  await button(page, '提交集体上报').click()
+  await page.getByRole('dialog', { name: '补记确认' }).getByRole('button', { name: '确认提交' }).click()
+  await page.getByRole('dialog', { name: '集体上报成功' }).waitFor()
+
+  const [notice] = (await app.ask<{ list: { summary: string }[] }>(people.boss, '/notifications')).list
+  expect(notice!.summary).toMatch(new RegExp(`${product!.name} 每人100.*算入.*月的工资`))
+})
+
 it('work that was judged faulty offers its worker no deletion, which he would be refused', async () => {
   const [, , product] = await products()
   const make = (quantity: number) =>

@@ -7,7 +7,15 @@ import type { Kind, Kinds } from './kinds'
 export const DECISIVE: { readonly [K in Kind]?: readonly (keyof Kinds[K] & string)[] } = {
   account: ['factory_id', 'factory_role', 'group_id'],
   group: ['leader_id'],
-  product: ['status', 'unit', 'unit_price', 'price_mode', 'default_weight_per_unit', 'defective_settle_pct'],
+  product: [
+    'status',
+    'unit',
+    'unit_price',
+    'price_mode',
+    'wage_mode',
+    'default_weight_per_unit',
+    'defective_settle_pct',
+  ],
   config: ['values'],
   attendance_rules: [
     'work_start',

@@ -28,6 +28,7 @@ async function keptNow() {
 it.each<[string, (id: number) => Promise<unknown>]>([
   ['is stopped', (id) => boss('PUT', `/factory/products/${id}`, { status: 'inactive' })],
   ['is deleted', (id) => boss('DELETE', `/factory/products/${id}`)],
+  ['is told by the whole line', (id) => boss('PUT', `/factory/products/${id}`, { wage_mode: 'pipeline' })],
   ['costs less', (id) => boss('PUT', `/factory/products/${id}`, { unit_price: 0.5 })],
 ])('pays a report that was kept before its product %s as if it had come in time', async (_, change) => {
   const { id } = await newProduct()

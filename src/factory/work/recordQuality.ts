@@ -18,6 +18,9 @@ export const qualityOptions = (product?: Pick<FactoryProduct, 'defective_settle_
 export const isWeighed = (product?: Pick<FactoryProduct, 'price_mode'>) =>
   product?.price_mode === 'per_weight'
 
+/** What it makes counts for everybody in the team, so only the team's own report may tell it. */
+export const isShared = (product?: Pick<FactoryProduct, 'wage_mode'>) => product?.wage_mode === 'pipeline'
+
 /** Two weights in kilograms as typed. */
 export interface Weighing {
   gross: string

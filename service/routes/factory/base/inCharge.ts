@@ -5,7 +5,7 @@ import { lackedBy, mayDo, READS_WAGES, type Right, rights, teamsOfRight } from '
 import { refuse } from '../../../refusal'
 import { memberOf, membersOf } from './members'
 import { isBoss, ownRows } from './shared'
-import { withSubgroups } from './teams'
+import { belongsTo, withSubgroups } from './teams'
 
 /** The teams a manager was put in charge of; undefined: the whole factory. */
 export function teamsInCharge(ask: Ask) {
@@ -67,9 +67,8 @@ export function needTeamInCharge(ask: Ask, groupId: unknown, right?: Right) {
 export function teamInSight(ask: Ask, id: unknown) {
   const group = ask.rowThen('group', Number(id))
   if (group?.factory_id !== ask.factoryId) return refuse('班组不存在', 404)
-  const { group_id, id: userId, factory_role } = ask.user
-  const belongs = group_id === group.id || group.leader_id === userId
-  if (!belongs && factory_role !== 'boss' && factory_role !== 'manager') refuse('只能查看自己的班组', 403)
+  if (!belongsTo(group, ask.user) && !isBoss(ask) && ask.user.factory_role !== 'manager')
+    refuse('只能查看自己的班组', 403)
   return group
 }
 

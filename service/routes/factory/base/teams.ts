@@ -37,6 +37,10 @@ export function withSubgroups(groups: Row<Group>[], ids: number[]) {
 export const leads = ({ leader_id }: Group, { id, factory_role }: Account) =>
   leader_id ? id === leader_id : factory_role === 'leader'
 
+/** Whoever works in a team, or leads it. */
+export const belongsTo = ({ id, leader_id }: Row<Group>, person: Account) =>
+  person.group_id === id || leader_id === person.id
+
 /** Somebody works in another team for some days; both days belong to them. */
 export type Secondment = {
   user_id: number

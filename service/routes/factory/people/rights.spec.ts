@@ -102,7 +102,7 @@ it('a right is limited to what there is, or not given: a limit that fails would 
   await boss('POST', `/factory/permissions/${me.id}`, { permissions: [] })
 })
 
-it('whoever may see the reports of his team sees those only, and tells nobody else’s work', async () => {
+it('whoever may see the reports of his team sees those only, and tells the work of nobody but himself', async () => {
   const give = (...added: object[]) =>
     boss('PUT', `/factory/role-packs/individual/${me.id}`, { added, removed: [] })
   await give({ key: 'factory.reports.view', scopeType: 'group', scopeId: me.group_id })
@@ -119,7 +119,7 @@ it('whoever may see the reports of his team sees those only, and tells nobody el
     (await worker('POST', '/factory/records', { product_id: product.id, quantity: 5, user_id })).status
   const stranger = list.find(({ group_id }: Fields) => group_id !== me.group_id)
   const colleague = team.find(({ id }: Fields) => id !== me.id)
-  expect([await tell(stranger), await tell(colleague)]).toEqual([403, 200])
+  expect([await tell(stranger), await tell(colleague), await tell(me)]).toEqual([403, 403, 200])
   await give()
 })
 

@@ -1,3 +1,4 @@
+import { monthText } from '../../../../src/core/format/dates'
 import { DAYS_LATE, type Ask } from '../../../api'
 import { flag, isDay, number, text, workDay } from '../../../fields'
 import { refuse } from '../../../refusal'
@@ -6,9 +7,11 @@ import { isBoss, positive } from '../base/shared'
 import type { Fields, Row } from '../../../database'
 import { unitsIn, rounded } from '../base/measures'
 import { type Product, isWeighed } from '../base/products'
-import { addDays, minutesFromNow, monthOf, today } from '../../../clock'
+import { addDays, minutesFromNow, monthOf } from '../../../clock'
 import type { Account } from '../../../accounts'
 import type { OutputRecord, Weights } from '../base/output'
+import { tell } from '../../messages'
+import { bossesOf } from '../base/members'
 import { noteWages } from '../pay/statements'
 import { payingMonth } from '../pay/payMonths'
 import { type AgreedPrice, payFor } from '../pay/prices'
@@ -16,8 +19,8 @@ import { excuse } from '../people/attendance'
 import { teamOn } from '../people/lending'
 import { needTeamInCharge } from '../base/inCharge'
 
-/** A report begun before midnight and sent after it counts as entered later, and may then wait over a weekend. */
-const DAYS_PAST_MIDNIGHT = 3
+/** So far back anybody tells his own work: it was begun before midnight, or put off over a weekend. */
+const DAYS_OF_WORKERS = 3
 
 const QUALITIES = ['good', 'defective', 'returned']
 export const qualityAsked = (value: unknown) =>
@@ -46,17 +49,27 @@ export function measured(product: Product, body: Fields, quantity: unknown): Wei
   return { quantity: net, gross_weight: gross, tare_weight: tare, net_weight: net }
 }
 
+const dayEntered = ({ enteredAt }: Ask) => enteredAt.slice(0, 10)
+
 /** Who enters a day further back needs the right to it. */
 export function reportedDay(
   ask: Ask,
-  asked: unknown = ask.body.work_date || ask.enteredAt.slice(0, 10),
-  daysBack = DAYS_LATE,
+  asked: unknown = ask.body.work_date || dayEntered(ask),
+  daysBack = DAYS_OF_WORKERS,
 ) {
   const day = workDay(asked)
   // A price that held when it was entered holds for no work after that.
-  if (day > ask.enteredAt.slice(0, 10)) refuse('不能选择未来时间')
-  if (day < addDays(today(), -daysBack) && !mayEnterPast(ask)) refuse('没有补记权限，请联系老板开通')
+  if (day > dayEntered(ask)) refuse('不能选择未来时间')
+  if (day < addDays(dayEntered(ask), -daysBack) && !mayEnterPast(ask)) refuse('没有补记权限，请联系老板开通')
   return day
+}
+
+/** The boss hears of work that somebody tells of a day gone by, for himself or his team, and whose wages it changes. */
+export function tellOfPast(ask: Ask, told: string, records: OutputRecord[]) {
+  if (!records[0]?.is_retroactive) return
+  const months = [...new Set(records.map(({ salary_month }) => monthText(salary_month)))].join('、')
+  const content = `${ask.user.nickname}补记：${told}，算入${months}的工资`
+  tell(ask.db, bossesOf(ask), { type: 'record', title: '补记产量', content })
 }
 
 /** When the work was done, by the worker's own clock; night work may pay more, so it can't lie ahead. */
@@ -84,13 +97,10 @@ export function noteWork(ask: Ask, ...records: OutputRecord[]) {
 /** Writes down what a worker made, and what it pays; a dispatch order has a price of its own. */
 export function book(ask: Ask, worker: Account, product: Row<Product>, made: Made, agreed?: AgreedPrice) {
   const { body, db, factoryId } = ask
+  const isOther = worker.id !== ask.user.id
   if (product.status !== 'active') refuse('产品已停用，不能报工')
-  if (worker.id !== ask.user.id) needTeamInCharge(ask, worker.group_id)
-  // A form opened on that very day and finished after midnight may wait on the phone as long as any other.
-  const isBegunThen = Boolean(body.work_date) && text(body.work_time).startsWith(text(body.work_date))
-  const isOwnPast = flag(body.is_retroactive) && worker.id === ask.user.id && !isBegunThen
-  const work_date =
-    text(made.work_date) || reportedDay(ask, undefined, isOwnPast ? DAYS_PAST_MIDNIGHT : DAYS_LATE)
+  if (isOther) needTeamInCharge(ask, worker.group_id)
+  const work_date = text(made.work_date) || reportedDay(ask, undefined, isOther ? DAYS_LATE : undefined)
   const output = {
     factory_id: factoryId,
     user_id: worker.id,
@@ -103,10 +113,10 @@ export function book(ask: Ask, worker: Account, product: Row<Product>, made: Mad
     work_date,
     salary_month: payingMonth(ask, worker.id, work_date.slice(0, 7)),
     work_time: workTime(ask, worker, made, work_date),
-    is_retroactive: flag(body.is_retroactive) ? 1 : 0,
+    is_retroactive: work_date < dayEntered(ask) ? 1 : 0,
     quality: QUALITIES.includes(text(body.quality)) ? text(body.quality) : 'good',
     privacy: flag(body.privacy) ? 1 : 0,
-    judged_by: null,
+    judged_by: isOther && QUALITIES.includes(text(body.quality)) ? ask.user.id : null,
     idempotency_key: ask.writeKey,
     ...COUNTED,
     ...made,

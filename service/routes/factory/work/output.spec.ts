@@ -1,4 +1,4 @@
-import { beforeAll, expect, it } from 'vitest'
+import { beforeAll, describe, expect, it } from 'vitest'
 import { addDays, today } from '../../../clock'
 import type { Fields } from '../../../database'
 import { type AskAs, serveTests } from '../../../tryService'
@@ -121,13 +121,83 @@ it('a corrected report brings nothing in twice that was sold or carried elsewher
   expect(await held()).toEqual([0, 0])
 })
 
-it('a report that was finished after midnight and then waited on the phone for days still counts', async () => {
-  const work_date = addDays(today(), -4)
-  const begun = { work_date, work_time: `${work_date}T23:50`, is_retroactive: true }
-  const report = { product_id: bench.id, quantity: 1, ...begun }
-  const { status, data } = await worker('POST', '/factory/records', report)
-  expect([status, data.work_date, data.amount]).toEqual([200, work_date, 2.5])
-  await worker('DELETE', `/factory/records/${data.id}`, { reason: '试' })
+describe('a day gone by', () => {
+  const daysAgo = (days: number) => addDays(today(), -days)
+  const newest = async () => (await boss('GET', '/notifications')).data.list[0] as Fields
+  const allow = (enabled: boolean) => boss('PUT', `/factory/staff/${me.id}/retro-permission`, { enabled })
+  let me: { id: number; group_id: number }
+  beforeAll(async () => {
+    const { list } = (await boss('GET', '/factory/staff')).data as { list: (typeof me & Fields)[] }
+    me = list.find(({ phone }) => phone === '13800000003')!
+    await allow(false)
+  })
+
+  it('that was told after midnight, and then waited on the phone for days, still counts', async () => {
+    const work_date = daysAgo(12)
+    const report = { product_id: bench.id, quantity: 1, work_date, work_time: `${work_date}T23:50` }
+    const midnight = { entered_at: String(Date.parse(`${daysAgo(11)}T00:05`)) }
+    expect((await worker('POST', '/factory/records', report)).message).toContain('没有补记权限')
+    const { status, data } = await worker('POST', '/factory/records', report, midnight)
+    expect([status, data.work_date, data.amount]).toEqual([200, work_date, 2.5])
+    await worker('DELETE', `/factory/records/${data.id}`, { reason: '试' })
+  })
+
+  it('is told for a team as for oneself: with the right to it, and the boss hears whose wages it changes', async () => {
+    const tell = (work_date: string) =>
+      worker('POST', '/factory/records/group-report', {
+        group_id: me.group_id,
+        product_id: bench.id,
+        total_quantity: 5,
+        work_date,
+      })
+    expect((await tell(daysAgo(4))).message).toContain('没有补记权限')
+    await allow(true)
+    const { group_report_id } = (await tell(daysAgo(4))).data
+    const { records } = (await boss('GET', `/factory/records/group/${group_report_id}`)).data
+    const [year, month] = String(records[0].salary_month).split('-')
+    expect(await newest()).toMatchObject({
+      title: '补记产量',
+      summary: expect.stringContaining(`算入${year}年${Number(month)}月的工资`) as string,
+    })
+    for (const { id } of records) await boss('DELETE', `/factory/records/${id}`, { reason: '试' })
+  })
+})
+
+it('what others found faulty when they entered it is not deleted by its worker and told anew as good', async () => {
+  const { list } = (await boss('GET', '/factory/staff?pageSize=100')).data as { list: Fields[] }
+  const user_id = list.find(({ phone }) => phone === '13800000003')!.id
+  const enter = async (quality: string) => {
+    const entry = { product_id: bench.id, quantity: 3, reported_for_user_id: user_id, quality }
+    return (await boss('POST', '/factory/records', entry)).data.id as number
+  }
+  const remove = async (who: AskAs, id: number) =>
+    (await who('DELETE', `/factory/records/${id}`, { reason: '重报' })).status
+  const [good, defective, corrected] = [await enter('good'), await enter('defective'), await enter('good')]
+  await boss('PUT', `/factory/records/${corrected}`, { quality: 'returned' })
+  expect([
+    await remove(worker, good),
+    await remove(worker, defective),
+    await remove(worker, corrected),
+  ]).toEqual([200, 403, 403])
+  expect([await remove(boss, defective), await remove(boss, corrected)]).toEqual([200, 200])
+})
+
+it('what a line makes is told by its team only: one of them would be paid for it twice', async () => {
+  const { list } = (await boss('GET', '/factory/products?keyword=长凳')).data
+  const own = (await worker('POST', '/factory/records', { product_id: bench.id, quantity: 1 })).data
+  await boss('PUT', `/factory/products/${list[0].id}`, { wage_mode: 'pipeline' })
+  const report = { product_id: bench.id, quantity: 2 }
+  for (const who of [worker, boss]) {
+    const { message } = await who('POST', '/factory/records', {
+      ...report,
+      reported_for_user_id: own.user_id,
+    })
+    expect(message).toContain('集体上报')
+  }
+  // What was told before stays, and can be put right.
+  expect((await boss('PUT', `/factory/records/${own.id}`, { quantity: 2 })).status).toBe(200)
+  await boss('PUT', `/factory/products/${list[0].id}`, { wage_mode: 'individual' })
+  await worker('DELETE', `/factory/records/${own.id}`, { reason: '试' })
 })
 
 it('credits a whole team with what it made once', async () => {

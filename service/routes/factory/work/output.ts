@@ -5,6 +5,7 @@ import type {
   ProductionRecord,
   RecordDeletion,
 } from '../../../../src/core/model/work/production'
+import { ENTERS_FOR_OTHERS } from '../../../../src/core/model/work/shopFloor'
 import { given, within } from '../../../conditions'
 import type { Api, Ask } from '../../../api'
 import { now, today } from '../../../clock'
@@ -22,7 +23,7 @@ import { changeConfig, configOf } from '../base/config'
 import { audit, isBoss, needBoss, own, ownPage, ownRows, positive, yuanOf } from '../base/shared'
 import { type OutputRecord, quantitiesOf } from '../base/output'
 import { priceAgreed } from '../pay/reprice'
-import { book, measured, noteWork, qualityAsked, reportedDay } from './booking'
+import { book, measured, noteWork, qualityAsked, reportedDay, tellOfPast } from './booking'
 import { reportedWith, storeMade } from './byproducts'
 
 declare module '../../../database' {
@@ -166,20 +167,25 @@ function productTold(ask: Ask) {
   return product
 }
 
+/** What a line makes counts for all of its people: told by one for himself and by his team, it would be paid twice. */
+function needOwnMaking(ask: Ask, product: Row<Product>) {
+  if (ask.asEntered('product', product).wage_mode === 'pipeline')
+    refuse(`「${product.name}」是流水线共享产量，请用「集体上报」，全组一起记`)
+}
+
 function report(ask: Ask) {
   const { body, user } = ask
   const other = body.reported_for_user_id ?? body.user_id
   const isOther = Boolean(other) && Number(other) !== user.id
-  if (isOther) ask.demand('factory.reports.view')
+  if (isOther) ask.demand(...ENTERS_FOR_OTHERS)
   const worker = isOther ? memberThen(ask, other) : user
-  if (isOther) needTeamInCharge(ask, worker.group_id, 'factory.reports.view')
   const product = productTold(ask)
+  needOwnMaking(ask, product)
   const record = book(ask, worker, product, measured(product, body, body.quantity))
   storeMade(ask, record, [worker])
   tellOfLeaver(ask, record)
   if (isOther) audit(ask, '产量', `代填产量：${told(record)}`)
-  else if (record.is_retroactive)
-    tell(ask.db, bossesOf(ask), { type: 'record', title: '补记产量', content: `补记：${told(record)}` })
+  else tellOfPast(ask, told(record), [record])
   return outputView(ask)(record)
 }
 
@@ -210,6 +216,7 @@ function correct(ask: Ask) {
   const record = changeable(ask)
   const { body } = ask
   const product = ownProduct(ask, body.product_id ?? record.product_id)
+  if (product.id !== record.product_id && !record.group_report_id) needOwnMaking(ask, product)
   const changes: Partial<OutputRecord> = {
     product_id: product.id,
     product_name: product.name,
@@ -218,11 +225,14 @@ function correct(ask: Ask) {
   if (body.quantity !== undefined || body.gross_weight !== undefined)
     Object.assign(changes, measured(product, body, body.quantity))
   if (text(body.work_date || record.work_date) !== record.work_date) {
-    changes.work_date = reportedDay(ask, body.work_date, 1)
+    changes.work_date = reportedDay(ask, body.work_date)
     changes.salary_month = payingMonth(ask, record.user_id, changes.work_date.slice(0, 7))
   }
   if (body.quality !== undefined) changes.quality = qualityAsked(body.quality)
-  if ((changes.quality ?? record.quality) !== record.quality) needAbove(ask, record.user_id, '产品质量')
+  if ((changes.quality ?? record.quality) !== record.quality) {
+    needAbove(ask, record.user_id, '产品质量')
+    changes.judged_by = ask.user.id
+  }
   if (record.dispatch_order_id) {
     const isSame = product.id === record.product_id
     changes.order_quantity = isSame ? shareOfOrder(record, changes.quantity ?? record.quantity) : 0

@@ -3,19 +3,20 @@ import type {
   NewGroupReport,
   RosterMember,
 } from '../../../../src/core/model/work/production'
-import type { Api, Ask } from '../../../api'
+import { ENTERS_FOR_OTHERS } from '../../../../src/core/model/work/shopFloor'
+import { type Api, type Ask, DAYS_LATE } from '../../../api'
 import type { Holding, Row, Whole } from '../../../database'
 import { refuse } from '../../../refusal'
 import { rounded } from '../base/measures'
-import { type Group, leads } from '../base/teams'
+import { belongsTo, type Group, leads } from '../base/teams'
 import { membersOf } from '../base/members'
 import { teamInSight } from '../base/inCharge'
 import { tellOfLeaver } from './output'
 import { storeMade } from './byproducts'
-import { book, measured, reportedDay } from './booking'
+import { book, measured, reportedDay, tellOfPast } from './booking'
 import type { Weights } from '../base/output'
 import { ownProduct, unitsMade } from '../base/products'
-import { byId, idsOf } from '../base/shared'
+import { audit, byId, idsOf } from '../base/shared'
 
 declare module '../../../database' {
   interface Kinds {
@@ -61,6 +62,9 @@ function reportForTeam(ask: Ask) {
   if (!workers.length) refuse('花名册为空，无法上报')
   const product = ownProduct(ask, body.product_id)
   const made = measured(product, body, body.total_quantity)
+  const isOwn = belongsTo(group, user)
+  if (!isOwn) ask.demand(...ENTERS_FOR_OTHERS)
+  const work_date = reportedDay(ask, undefined, isOwn ? undefined : DAYS_LATE)
   const summary = db.insert('group_report', {
     factory_id: factoryId,
     group_id: group.id,
@@ -69,16 +73,20 @@ function reportForTeam(ask: Ask) {
     product_id: product.id,
     product_name: product.name,
     unit: product.unit,
-    work_date: reportedDay(ask),
+    work_date,
     ...made,
     total_quantity: rounded(unitsMade(product, made.quantity)),
     worker_count: workers.length,
   })
   const records = workers.map((worker) =>
-    book(ask, worker, product, { ...made, group_report_id: summary.id, group_id: group.id }),
+    book(ask, worker, product, { ...made, work_date, group_report_id: summary.id, group_id: group.id }),
   )
   storeMade(ask, records[0]!, workers)
   tellOfLeaver(ask, records[0]!)
+  const { quantity, unit } = records[0]!
+  const each = `${group.name}${workers.length}人 ${work_date} ${product.name} 每人${quantity}${unit}`
+  if (isOwn) tellOfPast(ask, each, records)
+  else audit(ask, '产量', `代填集体产量：${each}`)
   return { group_report_id: summary.id, ...summary } satisfies Whole<GroupReportResult>
 }
 

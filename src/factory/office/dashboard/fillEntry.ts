@@ -28,9 +28,6 @@ interface FillSubject {
   product?: FactoryProduct
 }
 
-/** What it makes counts for everybody in the team, so only the team's own report may tell it. */
-export const isShared = (product?: FactoryProduct) => product?.wage_mode === 'pipeline'
-
 const MISSING = { quantity: '请输入有效数量', gross: '请输入有效毛重', tare: '请输入有效皮重' }
 export const wrongInFill = (entry: FillEntry, { worker, product }: FillSubject) => ({
   workerId: !worker && '请选择员工',

@@ -2,6 +2,8 @@ import { computed, reactive } from 'vue'
 import { factoryApi } from '@/core/api/factory'
 import { factoryToday } from '@/core/format/dates'
 import { isDegraded } from '@/core/http/degraded'
+import { ENTERS_FOR_OTHERS } from '@/core/model/work/shopFloor'
+import { useUserStore } from '@/core/stores/user'
 import { useLatest, useRows } from '@/ui/lists/useLatest'
 import { alertsOf, dashOf } from './dashboardFigures'
 
@@ -11,6 +13,7 @@ export const countText = (read: number) => `${read}${read < RECORDS_READ ? '' : 
 
 /** The factory's day, read once for both forms of the page. */
 export function useBossDashboard() {
+  const user = useUserStore()
   const summary = useLatest(() => factoryApi.dashboard(), ['record'])
   const records = useRows(
     () => factoryApi.records({ work_date: factoryToday(), pageSize: RECORDS_READ }),
@@ -31,6 +34,8 @@ export function useBossDashboard() {
       () => state.value === 'ready' && !alerts.value.length && summary.data?.total_staff === 1,
     ),
     dash: computed(() => dashOf(summary.data)),
+    /** Whether this person may tell the output of others. */
+    mayFill: computed(() => !ENTERS_FOR_OTHERS.every(user.lacks)),
     alerts,
     state,
     /** The last of today. */

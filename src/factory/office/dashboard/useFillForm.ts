@@ -5,12 +5,12 @@ import { factoryToday } from '@/core/format/dates'
 import { readList } from '@/core/http/readList'
 import type { StaffMember } from '@/core/model/people/staff'
 import { useFactoryStore } from '@/core/stores/factory'
-import { isWeighed } from '@/factory/work/recordQuality'
+import { isShared, isWeighed } from '@/factory/work/recordQuality'
 import { useSubmit } from '@/ui/forms/useSubmit'
 import { useWriteKey } from '@/ui/forms/useWriteKey'
 import { useLatest, useRows } from '@/ui/lists/useLatest'
 import { toast } from '@/ui/overlays/toast'
-import { type FillEntry, fillRecord, fillText, isMadeHere, isShared, wrongInFill } from './fillEntry'
+import { type FillEntry, fillRecord, fillText, isMadeHere, wrongInFill } from './fillEntry'
 
 /**
  * A worker's output, entered by whoever leads the factory. The entry lives as long as the page: closing the sheet, or
@@ -147,11 +147,6 @@ export function useFillForm(showFillPopup: Ref<boolean>) {
       isPicking.value = false
       showFillPopup.value = false
       void router.push('/factory/products')
-    },
-    goGroupReport() {
-      showFillPopup.value = false
-      const query = { groupId: selectedWorker.value?.group_id, product_id: product.value?.id }
-      void router.push({ path: '/factory/group-report', query })
     },
   })
 }

@@ -21,7 +21,7 @@ export interface ReportEntry extends Measure {
 export const workDateOf = ({ workTime }: Pick<ReportEntry, 'workTime'>) => workTime.slice(0, 10)
 
 /** The form was opened yesterday and sent after midnight, say. */
-export const isLate = (entry: Pick<ReportEntry, 'workTime'>) => workDateOf(entry) !== todayIsoDate()
+const isLate = (entry: Pick<ReportEntry, 'workTime'>) => workDateOf(entry) !== todayIsoDate()
 
 export const wrongInReport = (entry: ReportEntry) => ({
   product: !entry.product && '请先选择产品',

@@ -11,11 +11,11 @@ import { useUserStore } from '@/core/stores/user'
 import { buildShareCardData } from '@/personal/records/share/shareCardData'
 import { useShareOffer } from '@/personal/records/share/useShareOffer'
 import { vibrate } from '@/platform/hosts/useNative'
-import { confirmed } from '@/ui/forms/ask'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { useLatest } from '@/ui/lists/useLatest'
 import { toast } from '@/ui/overlays/toast'
-import { isLate, reportOf, type ReportEntry, workDateOf, wrongInReport } from './quickReport'
+import { confirmPast } from '../confirmPast'
+import { reportOf, type ReportEntry, workDateOf, wrongInReport } from './quickReport'
 import { rememberReported } from './recentProducts'
 
 /** What a link or a scanned label fills in beforehand. */
@@ -39,14 +39,7 @@ export function useQuickReport() {
       workTime: nowLocalInputValue(),
     }),
     wrong: wrongInReport,
-    confirm: async (entry) =>
-      !isLate(entry) ||
-      confirmed({
-        title: '补记确认',
-        message: `你正在补记 ${workDateOf(entry)} 的产量数据，本次补记将通知老板。`,
-        confirm: '确认提交',
-        danger: true,
-      }),
+    confirm: (entry) => confirmPast(workDateOf(entry)),
     body: (entry): NewProductionRecord =>
       reportOf(entry, price.data, factory.isEnabled('quality_enabled') ? 'good' : undefined),
     send: (body, options) => {

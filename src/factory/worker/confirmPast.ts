@@ -1,0 +1,12 @@
+import { todayIsoDate } from '@/core/format/dates'
+import { confirmed } from '@/ui/forms/ask'
+
+/** Whoever tells of a day gone by agrees that the boss hears of it. */
+export const confirmPast = async (day: string) =>
+  day === todayIsoDate() ||
+  confirmed({
+    title: '补记确认',
+    message: `你正在补记 ${day} 的产量数据，本次补记将通知老板。`,
+    confirm: '确认提交',
+    danger: true,
+  })
