@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { yuanText } from '../src/core/format/money'
-import { backOnline, button, closed, KEPT, people, told, useApp } from './support'
+import { backOnline, button, closed, KEPT, people, told, toldBesides, useApp } from './support'
 
 const app = useApp()
 
@@ -195,4 +195,36 @@ it('whoever decides what was decided meanwhile is told at once, and nothing of i
   await page.getByRole('tab', { name: /待扣款/ }).click()
   await page.getByRole('article').filter({ hasText: '待扣款' }).first().waitFor()
   expect(await page.getByText('查看未入账').count()).toBe(0)
+})
+
+it('what another window has done to a wage or a sale is seen before it is overwritten', async () => {
+  const { user } = await app.signIn(people.boss)
+  const path = `/factory/${user.factory_id}/fixed-salary-employees`
+  const { id, name } = (await app.ask<{ list: Person[] }>(people.boss, path)).list[0]!
+  const wages = await app.open('/factory/salary-center?tab=pricing', { as: people.boss, width: 1280 })
+  await wages.getByText(/固定薪资员工/).click()
+  const wage = wages.getByLabel(`${name}月薪`)
+  await wage.waitFor()
+  await app.ask(people.boss, `${path}/${id}`, { monthly_salary: 9200 }, 'PUT')
+  await wage.fill('8800')
+  await wage.blur()
+  await told(wages, `没有保存：${name}的工资刚被别人改成月薪 ¥9,200.00，请核对后再填`)
+  await expect.poll(() => wage.inputValue()).toBe('9200')
+  await wage.fill('8800')
+  await wage.blur()
+  const paid = async () =>
+    (await app.ask<{ list: Person[] }>(people.boss, path)).list.find((person) => person.id === id)
+  await expect.poll(paid).toMatchObject({ monthly_salary: 8800 })
+
+  const sale = { product_name: '旧货架', quantity: 10, unit_price: 8 }
+  const sold = await app.ask<{ id: number }>(people.boss, '/factory/sales', sale)
+  const page = await app.open('/factory/sales', { as: people.boss })
+  await page.locator('.row', { hasText: '旧货架' }).click()
+  await button(page, '退货').click()
+  await app.ask(people.boss, `/factory/sales/${sold.id}/return`, { return_qty: 4 })
+  await page.getByLabel('退货数量').fill('4')
+  await button(page, '确认退货').click()
+  await page.getByText('刚被别人改过').waitFor()
+  await page.getByText('当前可退 6个').waitFor()
+  expect(toldBesides(page)).toEqual([])
 })

@@ -97,7 +97,8 @@ it('a price edited in two windows is told as a conflict, and nothing typed is lo
 
   await office.getByLabel('单价(元)').fill('0.6')
   await button(office, '保存').click()
-  await office.getByText('这个产品刚被别人改过').waitFor()
+  await office.getByText('刚被别人改过').waitFor()
+  await office.locator('[data-now="别人刚改成：0.5"]').waitFor()
   expect(await office.getByLabel('单价(元)').inputValue()).toBe('0.6')
   await row.getByText('25管 加厚').waitFor()
   await button(office, '保存').click()

@@ -106,6 +106,8 @@ it('a wage changed in two windows is asked about, and the tier chosen beside it 
   await button(page, '学徒').click()
   await button(page, '保存修改').click()
   await page.getByText('刚被别人改过').waitFor()
+  await page.locator('[data-now="别人刚改成：200元/天"]').waitFor()
+  await page.getByText(/不再按日薪 ¥200\.00/).waitFor()
   expect(await find('陈阿秀')).toMatchObject([{ daily_salary: 200, tier_name: person!.tier_name }])
   await button(page, '保存修改').click()
   await told(page, '修改成功')

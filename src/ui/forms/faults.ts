@@ -6,6 +6,8 @@ type Text = string | false | null | undefined
 /** What is wrong with a field that a person has to put right. Each press makes a new one, also of the same words. */
 export interface Fault {
   text: string
+  /** What somebody else has put there meanwhile; it stays beside what was typed. */
+  now?: unknown
 }
 
 /**
@@ -66,11 +68,28 @@ export function useFaults<Fields>() {
   return { faults, refuse }
 }
 
+/** Puts a value of a field into words. */
+export type Says = (value: never) => string | undefined
+const asText: Says = (value: unknown) => String(value ?? '')
+
 /** Marks the row of a field at fault until somebody changes it, and has the keys go there. */
-export function useMarked(row: Readonly<Ref<HTMLElement | null>>, fault: () => Fault | undefined) {
+export function useMarked(
+  row: Readonly<Ref<HTMLElement | null>>,
+  fault: () => Fault | undefined,
+  says: Says = asText,
+) {
   let clear = () => {}
+  function tellNow() {
+    const told = fault()
+    if (!row.value) return
+    delete row.value.dataset.now
+    if (!told || !('now' in told)) return
+    row.value.dataset.now = `别人刚改成：${says(told.now as never) || '空'}`
+    row.value.scrollIntoView({ block: 'center' })
+  }
   function mark() {
     clear()
+    tellNow()
     const field =
       row.value?.querySelector('label')?.control ?? row.value?.querySelector('input, textarea, button')
     const wrong = fault()

@@ -149,6 +149,7 @@ it('after a conflict keeps what was typed, and sends it over what stands there n
   form.fields.price = '2.6'
   expect(await form.submit()).toBe('refused')
   expect(form).toMatchObject({ overtaken: true, isOpen: true, fields: { name: '大圆桌', price: '2.6' } })
+  expect([form.faults, form.subject]).toEqual([{ price: { text: '', now: '2.4' } }, now])
   await form.submit()
   expect(sent[1]).toEqual({ price: 2.6, expected_snapshot: { price: 2.4 } })
 })

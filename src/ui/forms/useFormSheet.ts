@@ -5,7 +5,7 @@ import { waitingChanges } from '@/core/outbox/waitingChanges'
 import { toast } from '@/ui/overlays/toast'
 import { isPageFree } from '@/ui/overlays/typedContent'
 import { changedIn, pick } from './changes'
-import { faultIn, type Marks, type OnlyFaultsOf, type Wrong } from './faults'
+import { type Fault, faultIn, type Marks, type OnlyFaultsOf, type Wrong } from './faults'
 import { useSubmit, type Only, type SubmitEnd } from './useSubmit'
 import { useWriteKey } from './useWriteKey'
 
@@ -41,6 +41,8 @@ interface FormRules<
   expects?: boolean
   /** Something new starts from what stood there, and that is another by now: the fields take it in, what was typed stays. */
   catchUp?: (now: object, fields: Fields) => void
+  /** Of these fields only one is filled, as of the ways to be paid: whoever typed in one has said all of them. */
+  together?: (keyof Fields)[]
   /** What only goes along with a change, such as its reason. */
   beside?: (keyof Body)[]
   saved?: (answer: Answer, body: Body, subject: Subject) => void
@@ -60,7 +62,7 @@ export interface OpenForm {
   busy?: boolean
   /** The last attempt got no answer: the service may hold the entry or not. */
   unanswered?: boolean
-  /** Somebody else has changed the same meanwhile; the fields show it, but for what was typed here. */
+  /** Somebody else has changed the same meanwhile; the fields show it, and beside what was typed what stands there now. */
   overtaken?: boolean
   submit: () => unknown
 }
@@ -95,47 +97,53 @@ export function useFormSheet<
   let isScreenLeft = false
   onScopeDispose(() => (isScreenLeft = true), true)
 
-  function begin(subject: Subject) {
-    const isEdit = Boolean(rules.change && subject)
-    const fields = reactive(rules.fields(subject)) as Fields
+  function begin(opened: Subject) {
+    const isEdit = Boolean(rules.change && opened)
+    const fields = reactive(rules.fields(opened)) as Fields
     /** What stands with the service, as far as it is known here, and the fields that would say so. */
-    let stored = subject
-    let before = isEdit ? rules.fields(subject) : fields
-    const overtaken = ref(false)
+    const stored = shallowRef(opened)
+    let before = isEdit ? rules.fields(opened) : fields
+    /** What somebody else has put meanwhile where something was typed here. */
+    const standing = shallowRef<Partial<Fields>>()
 
     /** What the person has typed stays; the rest follows. */
     function show(subject: Subject) {
       const typed = changedIn(before, fields)
+      const group = rules.together ?? []
+      if (group.some((name) => name in typed)) Object.assign(typed, pick(fields, group as string[]))
+      const former = before
       before = rules.fields(subject)
       Object.assign(fields, rules.fields(subject), typed)
+      return pick(changedIn(former, before), Object.keys(changedIn(before, fields))) as Partial<Fields>
     }
     const { keptAs } = rules
     if (isEdit && keptAs)
-      void waitingChanges(keptAs, idOf(subject)).then(
-        (waiting) => Object.keys(waiting).length && show({ ...subject, ...waiting }),
+      void waitingChanges(keptAs, idOf(opened)).then(
+        (waiting) => Object.keys(waiting).length && show({ ...opened, ...waiting }),
         (failure) => console.warn('[form] waiting edits not read:', String(failure)),
       )
     return {
-      subject,
+      stored,
       fields,
       isEdit,
-      overtaken,
+      standing,
       // To change something to the same once more does no harm; something new is perhaps a second one.
-      key: useWriteKey(rules.makeKey, isEdit ? undefined : `${rules.name} ${idOf(subject)}`),
+      key: useWriteKey(rules.makeKey, isEdit ? undefined : `${rules.name} ${idOf(opened)}`),
       ...useSubmit<Fields>(),
       follow(now: object) {
-        if (!isEdit) return rules.catchUp?.(now, fields)
-        stored = { ...stored, ...now }
-        show(stored)
+        stored.value = { ...stored.value, ...now }
+        if (isEdit) return show(stored.value)
+        rules.catchUp?.(now, fields)
+        return {}
       },
       changes() {
         const changes = changedIn(
-          rules.body(before, subject) as object,
-          rules.body(fields, subject) as object,
+          rules.body(before, stored.value) as object,
+          rules.body(fields, stored.value) as object,
         )
         const names = Object.keys(changes)
         if (names.every((name) => rules.beside?.includes(name as keyof Body))) return undefined
-        return rules.expects ? { ...changes, expected_snapshot: pick(stored, names) } : changes
+        return rules.expects ? { ...changes, expected_snapshot: pick(stored.value, names) } : changes
       },
     }
   }
@@ -151,7 +159,9 @@ export function useFormSheet<
   async function submit(): Promise<SubmitEnd> {
     const mine = opening.value
     if (!mine) return 'stopped'
-    const { subject, fields } = mine
+    const { fields } = mine
+    const subject = mine.stored.value
+    let isOvertaken = false
     const said = (text?: string | ((subject: Subject) => string)) =>
       typeof text === 'function' ? text(subject) : text
     const close = () => {
@@ -179,9 +189,9 @@ export function useFormSheet<
             : rules.send!(body, options, subject))
         } catch (failure) {
           const { conflict } = failure instanceof ApiError ? failure : {}
-          if (conflict?.server && (mine.isEdit || rules.catchUp)) {
-            mine.follow(conflict.server)
-            mine.overtaken.value = true
+          if (conflict?.server) {
+            mine.standing.value = mine.follow(conflict.server)
+            isOvertaken = true
           }
           throw failure
         }
@@ -200,7 +210,8 @@ export function useFormSheet<
         return isOpen.value
       },
       failed: said(rules.failed),
-      tell: rules.tell,
+      // The form says it better, as long as it stands there.
+      tell: (text) => (isOvertaken && isOpen.value) || (rules.tell ?? toast.fail)(text),
     })
   }
 
@@ -209,11 +220,17 @@ export function useFormSheet<
     /** Only a form that has been opened has fields. */
     fields: computed(() => opening.value?.fields as Fields),
     /** What is wrong with each of them, for its field's property `fault`. */
-    faults: computed((): Marks<Fields> => opening.value?.faults.value ?? {}),
-    subject: computed(() => opening.value?.subject as Subject),
+    faults: computed((): Marks<Fields> => {
+      const { faults, standing } = opening.value ?? {}
+      const marks = { ...faults?.value } as Record<string, Fault>
+      for (const [name, now] of Object.entries(standing?.value ?? {}))
+        marks[name] = { text: marks[name]?.text ?? '', now }
+      return marks as Marks<Fields>
+    }),
+    subject: computed(() => opening.value?.stored.value as Subject),
     busy: computed(() => opening.value?.busy.value ?? false),
     unanswered: computed(() => opening.value?.unanswered.value ?? false),
-    overtaken: computed(() => opening.value?.overtaken.value ?? false),
+    overtaken: computed(() => Boolean(opening.value?.standing.value)),
     /** What it was opened for has been read again: the fields follow, but for what was typed. */
     follow: (now: object) => opening.value?.follow(now),
     /** Says what keeps a step of its own from being taken, such as asking for a code. */

@@ -8,6 +8,21 @@ async function openPage() {
 }
 const shown = () => document.querySelector('.toast')?.textContent
 
+it('carries a text that was cut short over to the next page, and never one that has been seen', async () => {
+  vi.useFakeTimers()
+  const toast = await openPage()
+  toast.success('生产报工成功')
+  const seen = []
+  for (const ms of [10, 600, 600, 10]) {
+    vi.advanceTimersByTime(ms)
+    window.dispatchEvent(new Event('pagehide'))
+    await openPage()
+    seen.push(shown())
+  }
+  expect(seen).toEqual(['生产报工成功', '生产报工成功', undefined, undefined])
+  vi.useRealTimers()
+})
+
 it('says on the next page why it is there, whatever else has failed on the one before', async () => {
   const toast = await openPage()
   toast.parting('登录已过期，请重新登录')

@@ -8,13 +8,13 @@ const SHOWN_MS: Partial<Record<Kind, number>> = { info: 2200, success: 1800, fai
 const MS_A_LETTER = 140
 let element: HTMLElement | undefined
 let timer: ReturnType<typeof setTimeout> | undefined
-let last: { kind: Kind; text: string } | undefined
+let last: { kind: Kind; text: string; since: number } | undefined
 let parting: typeof last
 
 /** One short text above everything; a newer one takes its place. */
 function show(kind: Kind, text: string, ms?: number) {
   if (!text) return
-  last = { kind, text }
+  last = { kind, text, since: Date.now() }
   element ??= document.createElement('div')
   element.className = `toast toast-${kind}`
   // Whatever else comes into the page together with its text is not read out.
@@ -52,11 +52,27 @@ export const toast = {
 const CUT_SHORT = 'toast_cut_short'
 /** On a weak signal the next page takes its time. */
 const NEXT_PAGE_MS = 30_000
+/** What has stood for so long was seen: said again, an entry would seem booked once more. */
+const SEEN_MS = 1000
+
+interface CutShort {
+  kind: Kind
+  text: string
+  at: number
+  /** For how long it has stood, on all pages together. */
+  stood: number
+}
+const cutShort = sessionStore.getJson<CutShort>(CUT_SHORT)
+sessionStore.remove(CUT_SHORT)
+if (cutShort && Date.now() - cutShort.at < NEXT_PAGE_MS) {
+  show(cutShort.kind, cutShort.text)
+  last!.since -= cutShort.stood
+}
 
 window.addEventListener('pagehide', () => {
   const said = parting ?? (element?.isConnected && last?.kind !== 'loading' && last)
-  if (said) sessionStore.setJson(CUT_SHORT, { ...said, at: Date.now() })
+  if (!said) return
+  const { kind, text, since } = said
+  const [at, stood] = [Date.now(), parting ? 0 : Date.now() - since]
+  if (stood < SEEN_MS) sessionStore.setJson(CUT_SHORT, { kind, text, at, stood })
 })
-const cutShort = sessionStore.getJson<{ kind: Kind; text: string; at: number }>(CUT_SHORT)
-sessionStore.remove(CUT_SHORT)
-if (cutShort && Date.now() - cutShort.at < NEXT_PAGE_MS) show(cutShort.kind, cutShort.text)

@@ -19,7 +19,7 @@ declare module '../../../database' {
   interface Kinds {
     receipt: Holding<Omit<NewDebtPayment, keyof Paid>, Money & Received>
     payment: Holding<Omit<NewDebtPayment, keyof Received>, Money & Paid>
-    sale_return: Holding<Omit<SaleReturn, 'return_qty'>, Returned>
+    sale_return: Holding<Omit<SaleReturn, 'return_qty' | 'expected_snapshot'>, Returned>
     customer: Party
     supplier: Party
   }

@@ -207,6 +207,7 @@ function takeReturn(ask: Ask): SaleReturned {
   const row = own(ask, 'sale', ask.id)
   const quantity = positive(ask.body.return_qty, '请填写退货数量')
   if (row.status !== 'active') refuse('单据已冲销')
+  checkSnapshot(showTrade(row), ask.body.expected_snapshot)
   const returned_quantity = tidy(row.returned_quantity + quantity)
   if (returned_quantity > row.quantity) refuse('退货数量超过销售数量')
   const moved = movedGoods(ask, row)

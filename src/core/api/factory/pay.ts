@@ -147,7 +147,12 @@ export const payApi = {
     ),
   getFixedSalaryEmployees: (factoryId: Id) =>
     http.get<Rows<TierEmployee>>(path`/factory/${factoryId}/fixed-salary-employees`),
-  updateFixedSalaryEmployee: (factoryId: Id, employeeId: Id, body: Agreed, options?: WriteOptions) =>
+  updateFixedSalaryEmployee: (
+    factoryId: Id,
+    employeeId: Id,
+    body: Agreed & { expected_snapshot?: Agreed },
+    options?: WriteOptions,
+  ) =>
     outbox.put(
       'salary-tiers.fixed-salary.update',
       path`/factory/${factoryId}/fixed-salary-employees/${employeeId}`,

@@ -1,4 +1,5 @@
 import type { AmountYuan } from '../independent'
+import type { ExpectedSnapshot } from '../office/factory'
 import type { Flag } from '../user'
 
 /** Whether a deal is paid on the spot or later, and when. */
@@ -161,6 +162,7 @@ export type NewDebtPayment = Omit<DebtPayment, 'id' | 'amount'> & { amount: stri
 export interface SaleReturn {
   return_qty?: number
   reason?: string
+  expected_snapshot?: ExpectedSnapshot
 }
 
 export interface SaleReturned {

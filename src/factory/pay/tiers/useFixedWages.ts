@@ -1,11 +1,12 @@
 import { reactive, ref } from 'vue'
 import { factoryApi } from '@/core/api/factory'
 import { readDecimal, readTyped } from '@/core/format/typedNumber'
-import { type Wage, WAGE_FIELDS, WAGES } from '@/core/model/pay/agreedWage'
+import { conflictFromError } from '@/core/http/errors'
+import { type Wage, WAGE_FIELDS, WAGES, wageText } from '@/core/model/pay/agreedWage'
 import type { StaffMember } from '@/core/model/people/staff'
 import type { TierEmployee } from '@/core/model/pay/wages'
 import { useFactoryStore } from '@/core/stores/factory'
-import { endsKept } from '@/ui/forms/keptWrite'
+import { dropRefused, endsKept } from '@/ui/forms/keptWrite'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { useRows } from '@/ui/lists/useLatest'
 import { toast } from '@/ui/overlays/toast'
@@ -55,11 +56,16 @@ export function useFixedWages() {
     const summary = `${nameOfPerson(person)} ${WAGES[field].name} ${typed.trim() || '无'}`
     try {
       const options = { quiet: true, summary }
-      const body = { [field]: wage }
+      const { salary_type, [field]: before } = person
+      const body = { [field]: wage, expected_snapshot: { salary_type, [field]: before } }
       await factoryApi.updateFixedSalaryEmployee(factory.factoryId!, idOfPerson(person), body, options)
       return true
     } catch (failure) {
-      return endsKept(failure, '保存失败')
+      const now = conflictFromError(failure)?.server
+      if (!now) return endsKept(failure, '保存失败')
+      toast.fail(`没有保存：${nameOfPerson(person)}的工资刚被别人改成${wageText(now)}，请核对后再填`)
+      await dropRefused(failure)
+      return false
     }
   }
 

@@ -2,6 +2,7 @@ import { salaryRateApi } from '@/core/api/factory/pay'
 import { staffApi } from '@/core/api/factory/people'
 import { readList } from '@/core/http/readList'
 import type { StaffMember, StaffChanges } from '@/core/model/people/staff'
+import { WAGE_FIELDS } from '@/core/model/pay/agreedWage'
 import type { TierBinding } from '@/core/model/pay/wages'
 import { typedWages, wagesIn, wrongInWages } from '@/factory/pay/wages/wageForm'
 import { confirmed } from '@/ui/forms/ask'
@@ -39,6 +40,7 @@ export function useStaffEditing(saved?: (person: StaffMember) => void) {
     change: (changes, options, { id }) => staffApi.updateStaffAndTier(id, changes, options),
     keptAs: 'staff.update',
     expects: true,
+    together: WAGE_FIELDS,
     saved(answer, _, person) {
       if (answer?.invited) toast.info('已发出邀请，等对方同意后恢复在职')
       saved?.(person)
