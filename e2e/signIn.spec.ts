@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { PASSWORD, people, told, useApp } from './support'
+import { button, PASSWORD, people, told, useApp } from './support'
 
 const SMS_CODE = process.env.DEMO_SMS_CODE ?? '246810'
 
@@ -109,4 +109,35 @@ it('all windows follow who signs in, so that nobody writes under another name', 
   await page.goto(`${app.url}/login`)
   await signIn(page, people.boss)
   await left.waitForURL('**/factory/dashboard*')
+})
+
+it('a WeCom account is tied only by the way that began in WeCom, and a link changes nobody’s sign-in', async () => {
+  process.env.WECOM_LOGIN = 'on'
+  // Somebody's own ticket, sent to a colleague.
+  const reply = await app.ask<{ bindingTicket: string }>(people.worker, '/wecom/oauth-login?code=stranger')
+  const page = await app.open(`/wecom-bind?bindingTicket=${reply.bindingTicket}`)
+  await page.getByText('别人发来的链接不能绑定').waitFor()
+  expect(await button(page, '绑定并登录').count()).toBe(0)
+
+  await page.goto(`${app.url}/wecom/callback?code=吴师傅`)
+  await page.getByText('发现企业微信「吴师傅」未绑定').waitFor()
+  await page.getByLabel('手机号').fill(people.worker)
+  await page.getByLabel('密码', { exact: true }).fill(PASSWORD)
+  await button(page, '绑定并登录').click()
+  await page.getByRole('dialog').getByText(`登录的就是手机号 ${people.worker} 的账号`).waitFor()
+  await button(page, '是我的，绑定').click()
+  await page.waitForURL('**/home')
+
+  const boss = await app.open('/factory/dashboard', { as: people.boss })
+  const signedIn = () => boss.evaluate(() => localStorage.getItem('token'))
+  const before = await signedIn()
+  for (const [answer, url] of [
+    ['不换', '**/factory/dashboard'],
+    ['换过去', '**/home'],
+  ] as const) {
+    await boss.goto(`${app.url}/wecom/callback?code=吴师傅`)
+    await button(boss, answer).click()
+    await boss.waitForURL(url)
+    expect((await signedIn()) === before).toBe(answer === '不换')
+  }
 })

@@ -48,7 +48,7 @@ export function answerWechat(api: Api) {
       const link = ask.db.first('wecom_identity', { identity })
       const account = link && ask.db.get('account', link.user_id)
       if (account) return signInReply(ask, account)
-      return { needBind: true, bindingTicket: tickets.issue(identity) }
+      return { needBind: true, bindingTicket: tickets.issue(identity), wecomName: identity }
     },
     open,
   )

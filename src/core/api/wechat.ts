@@ -22,6 +22,8 @@ export const wechatApi = {
 interface WecomReply extends SignInReply {
   needBind?: boolean
   bindingTicket?: string
+  /** Whose identity it is, as WeCom calls that person. */
+  wecomName?: string
   message?: string
 }
 
