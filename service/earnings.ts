@@ -14,7 +14,15 @@ import {
 } from './workBook'
 
 export type EarningKind =
-  'attendance' | 'piece' | 'dailyHourly' | 'overtime' | 'fixed' | 'monthlyReported' | 'bonus'
+  | 'attendance'
+  | 'piece'
+  | 'dailyHourly'
+  | 'overtime'
+  | 'fixed'
+  | 'monthlyReported'
+  | 'bonus'
+  /** What a factory pays, in the months in which somebody joins or leaves it as well. */
+  | 'factory'
 
 /** A piece of wage: every total of the worker's is a sum of these, so all of them agree. */
 export interface Earning {
@@ -23,6 +31,8 @@ export interface Earning {
   fen: number
   /** The entry that it was booked by; a marked day's pay has none. */
   record?: WorkRecord
+  /** The factory that owes it. */
+  factory?: string
 }
 
 const KIND_BY_MODE = {
@@ -164,7 +174,8 @@ export const during = (earnings: Earning[], period: string) =>
 
 /** The days worked in one month: those with an entry or a mark, or as many as a month's salary was written down for. */
 function daysWorkedIn(month: string, earnings: Earning[]) {
-  const ofDays = earnings.filter(({ kind }) => kind !== 'bonus' && kind !== 'monthlyReported')
+  // The days in a factory are told by marks of their own.
+  const ofDays = earnings.filter(({ kind }) => !['bonus', 'monthlyReported', 'factory'].includes(kind))
   const reported = sum(earnings, ({ kind, record }) =>
     kind === 'monthlyReported' ? record!.attendance_days! - record!.leave_days! : 0,
   )

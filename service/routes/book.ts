@@ -2,9 +2,10 @@ import type { PersonalBookkeepingEntry } from '../../src/core/model/bookkeeping'
 import type { Account } from '../accounts'
 import { daysOfMonth, monthOf, today } from '../clock'
 import type { Database, Holding } from '../database'
-import { earningsOf } from '../earnings'
+import { type Earning, earningsOf } from '../earnings'
+import { since, within } from '../conditions'
 import { monthsInFactories } from '../employments'
-import { sum } from '../fields'
+import { sum, text } from '../fields'
 import { groupBy } from './factory/base/shared'
 import { linesPaid } from './factory/pay/statements'
 import { workDone } from '../workBook'
@@ -98,6 +99,30 @@ export function bookOf(db: Database, user: Account, period = ''): BookItem[] {
   return [...worked, ...factoryItems(db, user, period), ...typed]
     .filter(({ date, fen }) => fen && date.startsWith(period))
     .sort((a, b) => b.date.localeCompare(a.date) || b.id - a.id)
+}
+
+/** On which somebody punched in or told output, as his payslips count them. */
+function daysInFactory(db: Database, { id: user_id }: Account, period: string) {
+  const days = period ? within(period) : since('')
+  return [
+    ...db.find('attendance', { user_id, punch_date: days }).filter(({ punch_in }) => punch_in),
+    ...db.find('output', { user_id, work_date: days }),
+  ].map((row) => ('punch_date' in row ? row.punch_date : row.work_date))
+}
+
+/** Everything that somebody has earned by himself or in factories, in one month or ever: one figure, wherever it stands. */
+export function wagesOf(db: Database, user: Account, period = ''): Earning[] {
+  const atFactories = factoryItems(db, user, period).filter(({ type }) => type === 'income')
+  return [
+    ...earningsOf(db, user, period),
+    ...atFactories.map(({ date: day, fen, factory_id }) => ({
+      kind: 'factory' as const,
+      day,
+      fen,
+      factory: text(db.get('factory', factory_id!)?.name),
+    })),
+    ...daysInFactory(db, user, period).map((day) => ({ kind: 'attendance' as const, day, fen: 0 })),
+  ].filter(({ day }) => day.startsWith(period))
 }
 
 /** What the book adds up to, in yuan: work and side income make the total, and spending leaves the balance. */

@@ -39,13 +39,18 @@ export interface MemoFields {
 export function tell(
   db: Database,
   people: { id: number }[],
-  { type, title, content }: Pick<NotificationFields, 'type' | 'title' | 'content'>,
+  {
+    type,
+    title,
+    content,
+    summary = content.split('\n', 1)[0]!.slice(0, 60),
+  }: Pick<NotificationFields, 'type' | 'title' | 'content'> & { summary?: string },
 ) {
   const fields = {
     type,
     title,
     content,
-    summary: content.split('\n', 1)[0]!.slice(0, 60),
+    summary,
     is_read: 0 as const,
   }
   for (const { id } of people) db.insert('notification', { user_id: id, ...fields })

@@ -1,6 +1,7 @@
 import type { Api, Ask } from '../api'
 import { daysOfMonth, lastMonths } from '../clock'
-import { during, type Earning, type EarningKind, earningsOf } from '../earnings'
+import { during, type Earning, type EarningKind } from '../earnings'
+import { wagesOf } from './book'
 import { dayAsked, monthAsked, sum, tidy, yuan } from '../fields'
 import { paged } from '../resource'
 import { describeRecords, recordsOf, type WorkRecord } from '../workBook'
@@ -11,7 +12,7 @@ type Line = Omit<Earning, 'kind'> & { kind: EarningKind | 'penalty' }
 function linesOf({ db, user }: Ask, month = ''): Line[] {
   const penalties = recordsOf(db, user.id, month).filter(({ record_type: type }) => type === 'penalty')
   return [
-    ...earningsOf(db, user, month).filter(({ fen }) => fen),
+    ...wagesOf(db, user, month).filter(({ fen }) => fen),
     ...penalties.map((record) => ({
       kind: 'penalty' as const,
       day: record.work_date,
@@ -23,7 +24,7 @@ function linesOf({ db, user }: Ask, month = ''): Line[] {
 const wages = (lines: Line[]) => sum(lines, ({ kind, fen }) => (kind === 'penalty' ? 0 : fen)) / 100
 const on = (lines: Line[], period: string) => lines.filter(({ day }) => day.startsWith(period))
 
-const NAMES: Record<Exclude<Line['kind'], 'piece' | 'dailyHourly'>, string> = {
+const NAMES: Record<Exclude<Line['kind'], 'piece' | 'dailyHourly' | 'factory'>, string> = {
   attendance: '打卡工资',
   overtime: '加班',
   fixed: '固定工资',
@@ -38,7 +39,8 @@ const TYPES = new Map([
   ['罚款', 'penalty'],
 ])
 
-function nameOf({ kind, record }: Line) {
+function nameOf({ kind, record, factory }: Line) {
+  if (kind === 'factory') return `${factory}工资`
   if (kind === 'piece') return record!.product_name ?? '计件'
   if (kind === 'dailyHourly') return record!.settlement_mode === 'hourly' ? '小时工' : '日工'
   return NAMES[kind]
@@ -61,7 +63,7 @@ function monthSummary(ask: Ask) {
       total_quantity: tidy(sum(lines, ({ record }) => record?.net_weight ?? record?.quantity ?? 0)),
       total_net_weight: tidy(sum(lines, ({ record }) => record?.net_weight ?? 0)),
       total_amount: sum(lines, ({ fen }) => fen) / 100,
-      record_type: TYPES.get(name) ?? name,
+      record_type: lines[0]!.kind === 'factory' ? 'factory' : (TYPES.get(name) ?? name),
       cnt: lines.length,
     }
   })
@@ -97,11 +99,11 @@ function dayRows(ask: Ask) {
 }
 
 /** Pay that has no entry of its own, such as a marked day's, as the entry it would be. */
-const unbooked = ({ kind, day, fen }: Earning, index: number) => ({
+const unbooked = ({ day, fen, ...earning }: Earning, index: number) => ({
   id: -index - 1,
   record_type: 'auto_generated',
   pricing_mode: 'fixed',
-  product_name: nameOf({ kind, day, fen }),
+  product_name: nameOf({ day, fen, ...earning }),
   work_date: day,
   amount: yuan(fen),
   amount_cents: fen,
@@ -114,7 +116,7 @@ const unbooked = ({ kind, day, fen }: Earning, index: number) => ({
 
 /** The entries of a day or a month, latest first, and what else was earned then: together they make its total. */
 function entries({ db, user, query }: Ask, period: string) {
-  const pay = during(earningsOf(db, user, period.slice(0, 7)), period).filter(
+  const pay = during(wagesOf(db, user, period.slice(0, 7)), period).filter(
     ({ fen, record }) => fen && !record,
   )
   const booked: WorkRecord[] = recordsOf(db, user.id, period)

@@ -1,15 +1,7 @@
 import type { Api, Ask } from '../api'
-import { bookOf, figuresOf } from './book'
+import { bookOf, figuresOf, wagesOf } from './book'
 import { addDays, daysOfMonth, today } from '../clock'
-import {
-  averageDay,
-  daysWorked,
-  during,
-  type Earning,
-  type EarningKind,
-  earningsOf,
-  total,
-} from '../earnings'
+import { averageDay, daysWorked, during, type Earning, type EarningKind, total } from '../earnings'
 import { monthAsked, sum, tidy, yuan } from '../fields'
 import { isPiece, recordsOf, workDone, type WorkRecord } from '../workBook'
 
@@ -49,15 +41,15 @@ const KINDS: EarningKind[] = [
   'fixed',
   'monthlyReported',
   'bonus',
+  'factory',
 ]
 
 function statistics({ db, user, query }: Ask) {
   const month = monthAsked(query)
-  const earnings = earningsOf(db, user, month)
+  const earnings = wagesOf(db, user, month)
   const ofKind = (...kinds: EarningKind[]) => total(earnings.filter(({ kind }) => kinds.includes(kind)))
   const [day, dayBefore] = [today(), addDays(today(), -1)]
-  const recent =
-    month === day.slice(0, 7) && month === dayBefore.slice(0, 7) ? earnings : earningsOf(db, user)
+  const recent = month === day.slice(0, 7) && month === dayBefore.slice(0, 7) ? earnings : wagesOf(db, user)
   const todays = recordsOf(db, user.id, day).filter(({ record_type: type }) => type !== 'leave')
   return {
     today_amount: yuan(dayWage(recent, day)),
@@ -82,7 +74,7 @@ function statistics({ db, user, query }: Ask) {
 
 function dailyWages({ db, user, query }: Ask) {
   const month = monthAsked(query)
-  const earnings = earningsOf(db, user, month)
+  const earnings = wagesOf(db, user, month)
   const days = daysOfMonth(month).map((date, index) => {
     const weekday = new Date(`${date}T00:00:00`).getDay()
     return {
@@ -126,7 +118,7 @@ function workbench({ db, user }: Ask) {
   const todays = records.filter(({ work_date: day }) => day === today())
   return {
     today_quantity: todaysOutput(todays.filter(isPiece)).today_quantity,
-    today_amount: yuan(dayWage(earningsOf(db, user), today())),
+    today_amount: yuan(dayWage(wagesOf(db, user), today())),
     today_hours: tidy(sum(todays, (record) => record.work_hours ?? 0)),
     recent_records: records.slice(0, 8).map((record) => {
       const { name, quantity, unit } = workDone(record)
@@ -145,7 +137,7 @@ export function answerStatistics(api: Api) {
   api.get('/independent/stats', statistics)
   api.get('/independent/daily-wages', dailyWages)
   api.get('/independent/monthly-wages', ({ db, user, query }) =>
-    monthlyWages(earningsOf(db, user), Number(query.year) || Number(today().slice(0, 4))),
+    monthlyWages(wagesOf(db, user), Number(query.year) || Number(today().slice(0, 4))),
   )
   api.get('/independent/dashboard', workbench)
 }

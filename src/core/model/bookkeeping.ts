@@ -66,7 +66,13 @@ export interface BookkeepingStats {
     expense: AmountYuan
     balance: AmountYuan
     side?: AmountYuan
-    work?: { total: AmountYuan; record: AmountYuan; attendance: AmountYuan }
+    work?: {
+      total: AmountYuan
+      record: AmountYuan
+      attendance: AmountYuan
+      /** What of the recorded work a factory pays. */
+      factory?: AmountYuan
+    }
   }
 }
 

@@ -219,6 +219,7 @@ export interface IndependentStats {
       | 'fixed'
       | 'monthlyReported'
       | 'bonus'
+      | 'factory'
       | 'total'
       | 'side_income',
       number

@@ -1,31 +1,47 @@
+import type { Router } from 'vue-router'
 import { independentApi } from '@/core/api/independent'
 import { monthOf } from '@/core/format/dates'
 import { centsToYuan, formatMoney } from '@/core/format/money'
 import type { SettlementSummary } from '@/core/model/independent'
+import { useUserStore } from '@/core/stores/user'
+import { reviewStanding } from '@/shell/routing/standing'
 import { confirmed } from '@/ui/forms/ask'
 import { flushOutbox, isOpen, listOutboxItems } from '@/core/outbox/outbox'
 import { toast } from '@/ui/overlays/toast'
 
-/** What waits on this phone belongs to the book of now, and nobody could send it from inside a factory. */
-export async function isBookSent(): Promise<boolean> {
+/** What closes the own book: a place in somebody's factory, or a factory of one's own. */
+const STEPS = {
+  join: { before: '进厂', after: '进厂后首页换成工厂报工', cancel: '先不进厂', end: '离开工厂后' },
+  found: { before: '建厂', after: '建厂后首页换成工厂工作台', cancel: '先不建厂', end: '以后不开厂了还能' },
+}
+type Step = keyof typeof STEPS
+
+/**
+ * What waits on this phone belongs to the book of now, and nobody could send it from inside a factory. Whoever has one
+ * already, which this phone doesn't know yet, hears that before anything else.
+ */
+export async function isBookSent(router: Router, step: Step = 'join'): Promise<boolean> {
+  await reviewStanding(router)
+  if (useUserStore().hasFactory) return false
   await flushOutbox()
   const isWaiting = (await listOutboxItems()).some(isOpen)
-  if (isWaiting) toast.fail('还有记录没有上传，请等信号好了再进厂')
-  return !isWaiting && knowsWhatStays()
+  if (isWaiting) toast.fail(`还有记录没有上传，请等信号好了再${STEPS[step].before}`)
+  return !isWaiting && knowsWhatStays(step)
 }
 
 /** The own book closes with the first day in a factory: whoever has one is told before, with what is still owed to him. */
-async function knowsWhatStays(): Promise<boolean> {
+async function knowsWhatStays(step: Step): Promise<boolean> {
   const { record_count = 0, open_months = [] } = await independentApi
     .getSettlementSummary({ month: monthOf() })
     .catch(() => ({}) as Partial<SettlementSummary>)
   const unpaid = open_months.reduce((sum, { unpaid_cents }) => sum + unpaid_cents, 0)
   if (!record_count && !unpaid) return true
   const owed = unpaid ? `您自己记的工钱还有 ${formatMoney(centsToYuan(unpaid))} 没收。\n` : ''
+  const { before, after, cancel, end } = STEPS[step]
   return confirmed({
-    title: '进厂前请知道',
-    message: `${owed}进厂后首页换成工厂报工，您自己的记工和收款暂时打不开。\n记录都保留着：在「我的 → 导出数据」可以存一份，离开工厂后接着用。`,
+    title: `${before}前请知道`,
+    message: `${owed}${after}，您自己的记工和收款暂时打不开。\n记录都保留着：在「我的 → 导出数据」可以存一份，${end}接着用。`,
     confirm: '知道了，继续',
-    cancel: '先不进厂',
+    cancel,
   })
 }

@@ -13,6 +13,7 @@ import { refuse } from '../../../refusal'
 import { resource } from '../../../resource'
 import { type Group, leads, withSubgroups } from '../base/teams'
 import { memberOf, membersOf } from '../base/members'
+import { endLoans } from './lending'
 import { moveMember, placeMember } from './membership'
 import { needTeamInCharge, subordinate, teamInSight, teamsInCharge } from '../base/inCharge'
 import { rosterView } from '../base/roster'
@@ -88,9 +89,13 @@ function roleAsked(ask: Ask, id: unknown, before?: number | null) {
   return role.id
 }
 
-/** The whole branch goes. Its people stay in the factory, and what they have earned stays theirs. */
+/**
+ * The whole branch goes. Its people stay in the factory, and what they have earned stays theirs; whoever is lent to it is
+ * back with his own team.
+ */
 function dissolve(ask: Ask, id: number) {
   const branch = withSubgroups(ownRows(ask, 'group'), [id])
+  endLoans(ask, ({ to_group_id }) => branch.has(to_group_id))
   for (const member of membersOf(ask)) if (branch.has(member.group_id ?? 0)) moveMember(ask, member, null)
   branch.delete(id)
   for (const below of branch) ask.db.remove('group', below)

@@ -91,9 +91,14 @@ export function invite(ask: Ask, userId: number, back: Pick<EmploymentInvite, 't
   const { id } = db.insert('employment_invite', { ...open, ...back })
   const factory = text(db.get('factory', factoryId)?.name)
   const position = positionName(back.terms?.factory_role) ?? '生产工人'
-  const content = { invite_id: id, 工厂: factory, 邀请人: user.nickname, 岗位: position }
+  const summary = `工厂：${factory}，邀请人：${user.nickname}，岗位：${position}`
   const title = `${factory}邀请您加入`
-  tell(db, [{ id: userId }], { type: 'employment_invite', title, content: JSON.stringify(content, null, 2) })
+  tell(db, [{ id: userId }], {
+    type: 'employment_invite',
+    title,
+    summary,
+    content: JSON.stringify({ invite_id: id }),
+  })
 }
 
 /** An invitation is answered once, by the person it is for; saying the same again changes nothing. */

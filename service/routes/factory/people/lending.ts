@@ -40,6 +40,13 @@ export function placeLent(books: Books) {
   }
 }
 
+/** Before their days are over, or have begun. */
+export function endLoans(books: Books, isOver: (loan: Secondment) => boolean) {
+  for (const loan of ownRows(books, 'secondment', { status: 'active' }).filter(isOver))
+    books.db.change('secondment', loan.id, { status: 'ended', ended_at: now() })
+  placeLent(books)
+}
+
 /** The team in which somebody worked on a day: work may be told when he is back, or gone. */
 export function teamOn(books: Books, person: Standing, day: string) {
   const lent = ownRows(books, 'secondment', { user_id: person.id }).findLast((row) => holdsOn(row, day))

@@ -33,6 +33,8 @@ export function figuresOf(
   const work = yuanOf(breakdown?.work?.total ?? sum(record, attendance))
   return {
     record: yuanOf(record),
+    /** What of it a factory pays. */
+    factory: yuanOf(breakdown?.work?.factory),
     attendance: yuanOf(attendance),
     bonus: sum(work, -yuanOf(record), -yuanOf(attendance)),
     work,

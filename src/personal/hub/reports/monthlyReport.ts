@@ -66,7 +66,7 @@ export const fixedPayItemLabel = (type?: string) => (type && (PAY_ITEMS[type] ??
 
 /** Whoever is paid by time looks for kinds of pay, everybody else for products. */
 export const itemLabel = ({ product_name, record_type }: MonthlySummaryRow, isFixed: boolean) =>
-  (!isFixed && product_name) || fixedPayItemLabel(record_type)
+  ((!isFixed || record_type === 'factory') && product_name) || fixedPayItemLabel(record_type)
 
 const isTonne = (unit = '') => ['吨', 't'].includes(unit.trim().toLowerCase())
 const isWeightUnit = (unit = '') =>

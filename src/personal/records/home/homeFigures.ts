@@ -18,11 +18,13 @@ export function incomeRows(breakdown: IndependentStats['breakdown']) {
   const rows = (Object.keys(INCOME) as Array<keyof typeof INCOME>)
     .map((kind) => ({ label: INCOME[kind] as string, yuan: numberOf(breakdown?.[kind]) }))
     .filter(({ yuan }) => yuan !== 0)
-  if (!rows.length) return undefined
-  const total = breakdown?.total == null ? sumYuan(rows.map(({ yuan }) => yuan)) : numberOf(breakdown.total)
+  const factory = numberOf(breakdown?.factory)
+  if (!rows.length && !factory) return undefined
+  const total =
+    breakdown?.total == null ? sumYuan([factory, ...rows.map(({ yuan }) => yuan)]) : numberOf(breakdown.total)
   const sideIncome = numberOf(breakdown?.side_income)
   if (sideIncome > 0) rows.push({ label: '兼职收入（非工资）', yuan: sideIncome })
-  return { total, rows }
+  return { total, rows, factory }
 }
 
 export function payTypeText(salaryType: string): string {
