@@ -59,7 +59,7 @@ function dashboard(ask: Ask): Whole<DashboardSummary> {
   const usual = usualUnit(recent)
   return {
     factory_name: ask.db.get('factory', ask.factoryId)?.name,
-    today_workers: reported.size,
+    today_workers: members.filter(({ id }) => reported.has(id)).length,
     total_staff: members.length,
     unrecorded_count: workers.filter((member) => !reported.has(member.id) && !hasNothingToTell(member))
       .length,

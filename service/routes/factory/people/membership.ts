@@ -7,8 +7,10 @@ import {
 } from '../../../accounts'
 import type { Ask } from '../../../api'
 import { monthAfter, monthOf, now, today } from '../../../clock'
+import { oneOf } from '../../../conditions'
 import type { Kinds } from '../../../database'
 import { refuse } from '../../../refusal'
+import { tell } from '../../messages'
 import { holdsTier, tiersOn } from '../base/members'
 import { ownRows } from '../base/shared'
 import { homeTeams } from '../base/teams'
@@ -44,6 +46,34 @@ export function enterFactory(
     factory_role: 'worker',
     joined_at: now(),
     ...fields,
+  })
+}
+
+/**
+ * What was agreed or asked for beyond somebody's last day goes with him. What his last month still depends on, and orders
+ * that wait for him, the boss decides about, and is told so.
+ */
+function closeBusiness(ask: Ask, { id: user_id, nickname }: Account, lastDay: string) {
+  const { db } = ask
+  for (const { id } of ownRows(ask, 'contract', { worker_id: user_id, status: 'active' }))
+    db.change('contract', id, { status: 'terminated', terminated_at: now() })
+  const leaves = ownRows(ask, 'leave_request', { user_id, status: 'pending' })
+  const needless = leaves.filter(({ start_date }) => start_date > lastDay)
+  for (const { id } of needless)
+    db.change('leave_request', id, { status: 'rejected', reject_reason: '已离职' })
+  const unfinished = oneOf(['pending', 'accepted', 'in_progress'])
+  const left = [
+    ['请假', leaves.length - needless.length],
+    ['借支', ownRows(ask, 'advance', { user_id, status: 'pending' }).length],
+    ['派工单', ownRows(ask, 'dispatch_order', { assignee_id: user_id, status: unfinished }).length],
+  ] as const
+  const open = left.filter(([, count]) => count).map(([what, count]) => `${what} ${count} 条`)
+  if (!open.length) return
+  const content = `${nickname}已离职，还有这些等您处理：${open.join('、')}。`
+  tell(db, ownRows(ask, 'account', { factory_role: 'boss' }), {
+    type: 'system',
+    title: '离职后的待办',
+    content,
   })
 }
 
@@ -86,6 +116,7 @@ export function endMembership(ask: Ask, member: Account, exit: Partial<Kinds['ex
     status: 'left',
     ...exit,
   })
+  closeBusiness(ask, member, left.date)
   for (let month = monthOf(left.date); month <= monthOf(today()); month = monthAfter(month))
     noteLateChange(ask, member.id, month)
   return left

@@ -1,0 +1,61 @@
+import { beforeEach, expect, it } from 'vitest'
+import type { Fields } from '../../../database'
+import { foundFactory, ok } from '../../../tryService'
+
+const { boss, at, hire } = foundFactory(beforeEach, '2027-03-01 07:00')
+let ming: Awaited<ReturnType<typeof hire>>
+
+/** Two days of work at 100 yuan each, and then the last. */
+beforeEach(async () => {
+  const product = await ok(boss('POST', '/factory/products', { name: '垫片', unit: '个', unit_price: 0.5 }))
+  ming = await hire({ name: '小明' })
+  for (const day of ['02', '03']) {
+    at(`2027-03-${day} 17:00`)
+    await ok(ming.ask('POST', '/factory/records', { product_id: product.id, quantity: 200 }))
+  }
+})
+const leave = () => ok(boss('POST', '/exits', { user_id: ming.id, type: 'exit', date: '2027-03-03' }))
+
+it('whoever leaves is present no more, and what was open ends with him or is told to the boss', async () => {
+  const agreed = {
+    worker_id: ming.id,
+    contract_type: 'labor',
+    start_date: '2027-03-01',
+    end_date: '2027-03-20',
+  }
+  await ok(boss('POST', '/factory/contracts', agreed))
+  for (const start_date of ['2027-03-02', '2027-03-10'])
+    await ok(ming.ask('POST', '/attendance/leave', { type: '事假', start_date }))
+  await leave()
+  expect(await ok(boss('GET', '/factory/dashboard'))).toMatchObject({ today_workers: 0, total_staff: 1 })
+  expect((await ok(boss('GET', '/factory/contracts/expiring'))).list).toEqual([])
+  const { list } = await ok(boss('GET', '/attendance/leave/list?status=pending'))
+  expect(list.map(({ start_date }: Fields) => start_date)).toEqual(['2027-03-02'])
+  const messages = (await ok(boss('GET', '/notifications'))).list as Fields[]
+  expect(messages.map(({ summary }) => summary)).toContain('小明已离职，还有这些等您处理：请假 1 条。')
+})
+
+it('his own pages tell the month by one figure, in which the factory has its part', async () => {
+  await leave()
+  const work = { settlement_mode: 'daily', amount_cents: 5000, work_date: '2027-03-04' }
+  at('2027-03-04 18:00')
+  await ok(ming.ask('POST', '/independent/records', work))
+  const read = (path: string) => ok(ming.ask('GET', `/${path}`))
+  const home = await read('independent/stats')
+  expect(home).toMatchObject({
+    month_amount: '250.00',
+    work_days: 3,
+    breakdown: { factory: 200, total: 250 },
+  })
+  const { breakdown } = await read('bookkeeping/stats?month=2027-03')
+  expect(breakdown.work).toMatchObject({ total: 250, factory: 200 })
+  const report = (await ok(ming.ask('GET', '/independent/reports?type=summary&year=2027&month=3'))) as unknown
+  expect(report).toMatchObject([
+    { product_name: '新厂工资', record_type: 'factory', total_amount: 200 },
+    { total_amount: 50 },
+  ])
+  const { totals } = await read('independent/reports?type=daily&year=2027&month=3')
+  expect(totals.total_amount).toBe(250)
+  const past = await read('salary/past')
+  expect(past.list).toMatchObject([{ actual: 200, paid: false }])
+})
