@@ -116,7 +116,9 @@ it('a team that is dissolved gives back whoever is lent to it, and takes nobody 
   const lend = { target_group_id: teams.packing, cost_bearer: 'target' }
   const loans = { lent: ['2027-03-01', '2027-03-04'], stamper: ['2027-03-02', '2027-03-04'] } as const
   for (const [name, [start_date, end_date]] of Object.entries(loans))
-    await ok(boss('POST', '/secondments', { ...lend, user_id: people[name as Name].id, start_date, end_date }))
+    await ok(
+      boss('POST', '/secondments', { ...lend, user_id: people[name as Name].id, start_date, end_date }),
+    )
   await ok(boss('DELETE', `/factory/groups/${teams.packing}`))
   const home = [people.stamper.id, people.lent.id]
   for (const day of ['01 18:00', '02 08:00', '05 08:00']) {
