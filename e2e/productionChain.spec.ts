@@ -3,7 +3,7 @@ import { button, people, told, useApp } from './support'
 
 const app = useApp()
 
-it('a boss learns what keeps him from making something new, buys the very material, and goes on from there', async () => {
+it('a boss learns what keeps him from making something new, buys the very material, takes the first ones in, and goes on from there', async () => {
   const add = async (path: string, fields: object) =>
     (await app.ask<{ id: number }>(people.boss, path, fields)).id
   await add('/factory/materials', { name: '铜棒', unit: '千克', spec: 'φ8' })
@@ -31,6 +31,15 @@ it('a boss learns what keeps him from making something new, buys the very materi
 
   await page.goBack()
   await button(page, '下一步：报工：还没有人报过这个产品').waitFor()
+  await button(page, '去入库').click()
+  await button(page, '物料：铜把手').waitFor()
+  await button(page, /^仓库/).click()
+  await button(page, /^成品仓/).click()
+  await page.getByLabel('数量').fill('8')
+  await button(page, '提交').click()
+  await told(page, '入库成功')
+  await page.goBack()
+  await page.getByText('库存 8 · 单位 个').waitFor()
   await button(page, /^产品：/).click()
   await button(page, '加厚角码 30×30（个）').click()
   await page.getByText('全链已打通').waitFor()

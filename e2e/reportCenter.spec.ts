@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { monthAfter, monthOf } from '../src/core/format/dates'
+import { monthAfter, monthOf, monthText } from '../src/core/format/dates'
 import { button, people, told, useApp } from './support'
 
 const app = useApp()
@@ -35,8 +35,9 @@ it('finds what was sold and sent back today in the day, its documents, the month
   const day = `${Number(today().slice(5, 7))}月${Number(today().slice(8))}日`
   await report.getByRole('button', { name: new RegExp(`^${day}`) }).click()
   const documents = report.getByRole('region', { name: `${today()} 单据明细` })
-  await documents.getByText('旧货架').waitFor()
-  await documents.getByText('66.67').waitFor()
+  await documents.getByText('旧货架（退货）').waitFor()
+  await documents.getByText('-¥33.34').waitFor()
+  await documents.getByText('100.01').waitFor()
 
   await button(page, '导出').click()
   const file = page.waitForEvent('download')
@@ -61,6 +62,8 @@ it('a month that was chosen holds for every report, its file, and what a figure 
   await sales.getByText(yuan(revenue)).first().waitFor()
   await page.getByRole('tab', { name: '利润' }).click()
   await page.getByRole('region', { name: '本月利润' }).getByText(yuan(revenue)).waitFor()
+  await page.getByRole('tab', { name: '库存' }).click()
+  await page.getByText(`${monthText(last)}末库存总值`).waitFor()
   await page.reload()
   await button(page, '查看当月营收').click()
   await sales.getByText(yuan(revenue)).first().waitFor()

@@ -115,7 +115,10 @@ export function recipeBalance(inputs: Part[], outputs: Part[]): ConservationResu
   if (!inputs.length || !outputs.length) return { comparable: false, reason: 'empty', conserves: false }
   const unit = text(inputs[0]!.unit)
   const units = [...inputs, ...outputs].map((part) => text(part.unit))
-  if (!units.every((each) => unitsIn(each, unit))) {
+  // A board and a screw are one piece each, and yet no two of anything.
+  const addsUp = (each: string) =>
+    unitsIn(each, unit) && (each.trim() === unit.trim() || measureOf(each)?.kind !== 'count')
+  if (!units.every(addsUp)) {
     const reason = units.every((each) => measureOf(each)) ? 'cross_dimension' : 'unknown_unit'
     return { comparable: false, reason, conserves: false }
   }

@@ -1,8 +1,8 @@
-import { beforeAll, expect, it } from 'vitest'
+import { beforeAll, beforeEach, describe, expect, it } from 'vitest'
 import type { ProductionAnomaly } from '../../../../src/core/model/reports/anomalies'
 import { lastMonths } from '../../../clock'
 import type { Fields } from '../../../database'
-import { type AskAs, serveTests } from '../../../tryService'
+import { type AskAs, foundFactory, ok, serveTests } from '../../../tryService'
 
 const [lastMonth, month] = lastMonths(2) as [string, string]
 const { as } = serveTests(beforeAll)
@@ -59,4 +59,25 @@ it('what was paid is no anomaly any more, and what runs short once more is a new
   expect(await ofItem()).toEqual([])
   await move(-row.safety_stock)
   expect(await ofItem()).toMatchObject([{ status: 'open' }])
+})
+
+describe('an order on which nothing comes any more', () => {
+  const factory = foundFactory(beforeEach, '2027-03-01 07:00')
+
+  it.each([
+    [0, '合页 接单后没有报工', '计划 20个，完成 0个'],
+    [12, '合页 已有 3 天没有报工', '计划 20个，完成 12个'],
+  ])('with %d of 20 reported is told as "%s"', async (quantity, title, description) => {
+    const { id: product_id } = await ok(
+      factory.boss('POST', '/factory/products', { name: '合页', unit: '个', unit_price: 1 }),
+    )
+    const worker = await factory.hire()
+    const order = { product_id, target_quantity: 20, assignee_id: worker.id }
+    const { id } = await ok(factory.boss('POST', '/factory/dispatch-orders', order))
+    await ok(worker.ask('POST', `/factory/dispatch-orders/${id}/accept`))
+    if (quantity) await ok(worker.ask('POST', `/factory/dispatch-orders/${id}/complete`, { quantity }))
+    factory.at('2027-03-08 08:00')
+    const { anomalies } = await ok(factory.boss('GET', `${base}?month=2027-03`))
+    expect(anomalies).toMatchObject([{ title, impact: { description } }])
+  })
 })

@@ -191,6 +191,7 @@ function lateOrders(ask: Ask) {
     (order) => {
       const { id, product_name, unit, target_quantity, completed_quantity, assignee_id, created_at } = order
       const deadline = text(order.deadline)
+      const progress = `计划 ${formatQuantity(target_quantity)}${unit}，完成 ${formatQuantity(completed_quantity)}${unit}`
       const common = {
         owner_name: people.get(assignee_id ?? 0),
         due_at: deadline || null,
@@ -207,9 +208,7 @@ function lateOrders(ask: Ask) {
         return found('production_delivery_overdue', id, {
           ...common,
           title: `${product_name} 交期已过`,
-          impact: {
-            description: `计划 ${formatQuantity(target_quantity)}${unit}，完成 ${formatQuantity(completed_quantity)}${unit}`,
-          },
+          impact: { description: progress },
           occurred_at: addDays(deadline.slice(0, 10), 1),
           priority: order.priority === 'urgent' ? 'critical' : 'high',
           next_action: '确认进度，重新约定交期',
@@ -219,10 +218,10 @@ function lateOrders(ask: Ask) {
       if (!isQuiet) return []
       return found('unreported_work', id, {
         ...common,
-        title: `${product_name} 接单后没有报工`,
-        impact: {
-          description: `计划 ${formatQuantity(target_quantity)}${unit}，${DAYS_WITHOUT_WORD} 天没有报工`,
-        },
+        title: completed_quantity
+          ? `${product_name} 已有 ${DAYS_WITHOUT_WORD} 天没有报工`
+          : `${product_name} 接单后没有报工`,
+        impact: { description: progress },
         occurred_at: created_at,
         priority: 'normal',
         next_action: '确认是否开工，补报产量',

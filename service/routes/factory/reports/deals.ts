@@ -37,7 +37,7 @@ function returns(books: Books, days: ReturnType<typeof between>) {
     return {
       id: row.id,
       work_date: row.return_date,
-      product_name,
+      product_name: `${product_name}（退货）`,
       party_name: text(customer),
       quantity: -row.quantity,
       unit,
@@ -45,7 +45,7 @@ function returns(books: Books, days: ReturnType<typeof between>) {
       total_amount: -row.refund_amount,
       settlement_label: '退货',
       payment_status: 'paid',
-      remark: `退货 ${row.reason}`.trim(),
+      remark: row.reason,
     }
   })
 }

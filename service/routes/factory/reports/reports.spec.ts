@@ -95,7 +95,7 @@ it('a sale, its return, a purchase and a report are in the day, the month and th
 
   const detail = await of('sales/detail', `date=${today()}&page=1&pageSize=50`)
   expect(detail.records.slice(0, 2)).toMatchObject([
-    { product_name: '旧货架', quantity: -1, total_amount: -33.34, remark: '退货 客户拒收' },
+    { product_name: '旧货架（退货）', quantity: -1, total_amount: -33.34, remark: '客户拒收' },
     { product_name: '旧货架', quantity: 3, total_amount: 100.01 },
   ])
   expect(detail.pagination).toMatchObject({ total: detail.records.length, page: 1, page_size: 50 })

@@ -82,9 +82,19 @@ function organization(ask: Ask): Check[] {
   ]
 }
 
-/** What the recipe takes lies there, or can't be had. */
-function ingredients(ask: Ask, { id }: Row<Product>): Check[] {
-  const items = ownRows(ask, 'bom_item', { product_id: id }).flatMap(({ material_id }) => {
+/** The recipe by which a product is made batch by batch, if it has one. */
+const templateOf = (ask: Ask, { id }: Row<Product>) =>
+  ownRows(ask, 'bom_template', { status: 'active' }).find(({ items }) =>
+    items.some((item) => item.product_id === id),
+  )
+
+/** What its recipes take lies there, or can't be had. */
+function ingredients(ask: Ask, product: Row<Product>): Check[] {
+  const taken = new Set([
+    ...ownRows(ask, 'bom_item', { product_id: product.id }).map(({ material_id }) => material_id),
+    templateOf(ask, product)?.material_id ?? 0,
+  ])
+  const items = [...taken].flatMap((material_id) => {
     const item = findItem(ask, material_id)
     const held = sum(ownRows(ask, 'inventory', { material_id }), ({ quantity }) => quantity)
     return item ? [{ ...item, held: inStock(held), isMade: 'product_type' in item }] : []
@@ -138,9 +148,7 @@ function description(ask: Ask, product: Row<Product>): Check[] {
   const isPriced =
     unit_price > 0 || ownRows(ask, 'tier_price', { product_id: id }).some((tier) => tier.unit_price > 0)
   const lines = ownRows(ask, 'bom_item', { product_id: id })
-  const template = ownRows(ask, 'bom_template', { status: 'active' }).find(({ items }) =>
-    items.some((item) => item.product_id === id),
-  )
+  const template = templateOf(ask, product)
   const odd = lines.map((line): Gap => {
     const item = findItem(ask, line.material_id)
     if (!item || item.status !== 'active') return `「${item?.name ?? '一种用料'}」已停用`
@@ -199,7 +207,7 @@ function production(ask: Ask, { id, unit }: Row<Product>): Check[] {
       title: '成品入库',
       facts: { stock: inStock(sum(held, ({ quantity }) => quantity)), unit },
       pending: [!held.length && '还没有入过库'],
-      repair: ['/factory/warehouse?tab=1', '去入库'],
+      repair: [`/factory/inventory?product_id=${id}`, '去入库'],
     },
   ]
 }
