@@ -90,7 +90,7 @@ it('a new boss pays one person of each kind, though every wage was typed wrong o
   const catalogue = await app.open('/factory/products', { as: BOSS })
   await typePrice(catalogue, '0.358')
   await catalogue.getByText(/1,?000个仍按 ¥3\.58/).waitFor()
-  await button(catalogue, /^改为 ¥0\.358（少 ¥3,222\.00）/).click()
+  await button(catalogue, /^改为 ¥0\.358\/个（少 ¥3,222\.00）/).click()
   await told(catalogue, '已更正')
 
   clock(2, '08:00')

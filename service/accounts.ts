@@ -117,7 +117,7 @@ export function changeAccount(db: Database, id: number, fields: Partial<AccountF
   if (former!.factory_id && before.factory_id !== after.factory_id) keepPayTerms(db, former!, before)
   if (after.factory_id) {
     const held = before.factory_id === after.factory_id ? before : payTermsOf(db, present!, after)(today())
-    agreeOnPay(db, present!, held, after)
+    agreeOnPay(db, present!, held, after, after.joined_at?.slice(0, 10))
   }
   return after
 }

@@ -371,6 +371,21 @@ export function openDatabase(file: string | Buffer) {
       }
     },
 
+    /** What would come of something that isn't to be done. */
+    tentatively<T>(work: () => T): T {
+      const done: { answer?: T } = {}
+      const undo = new Error('only tried')
+      try {
+        sqlite.transaction(() => {
+          done.answer = work()
+          throw undo
+        })()
+      } catch (failure) {
+        if (failure !== undo) throw failure
+      }
+      return done.answer as T
+    },
+
     /** All it holds; opened like a file, it is a database of its own. */
     copy: () => sqlite.serialize(),
     close: () => sqlite.close(),

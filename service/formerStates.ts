@@ -20,6 +20,7 @@ export const DECISIVE: { readonly [K in Kind]?: readonly (keyof Kinds[K] & strin
   attendance_rules: [
     'work_start',
     'work_end',
+    'work_days',
     'late_threshold',
     'early_threshold',
     'late_fine',

@@ -97,10 +97,11 @@ it('a slip in a price is put right for the work that was told before, also for w
   await record({ product_id, quantity: 100, work_date: '2028-01-21' })
   expect(await month(1)).toBe('3615.80')
   const former = async () =>
-    (await worker('GET', `/independent/former-prices?product_id=${product_id}`)).data.list
+    (await worker('GET', `/independent/former-pay?of=prices&product_id=${product_id}`)).data.list
   const [slip] = await former()
-  expect(slip).toMatchObject({ quantity: 1000, unit_price: 3.58, now_price: 0.358, difference: -3222 })
-  for (let press = 0; press < 2; press++) await worker('POST', '/independent/former-prices/replace', slip)
+  expect(slip).toMatchObject({ what: '1,000件', was: '¥3.58/件', now: '¥0.358/件', difference: -3222 })
+  for (let press = 0; press < 2; press++)
+    await worker('POST', '/independent/former-pay/replace', { of: 'prices', ...slip })
   expect([await month(1), await former()]).toEqual(['393.80', []])
 
   const late = { entered_at: String(Date.parse('2028-01-20T13:00')) }
@@ -116,9 +117,10 @@ it('a slip in the own wage is put right for the days before, and for the entries
   await agree({ salary_type: 'daily', daily_salary: 260 })
   await record({ ...day, work_date: '2028-01-21' })
   expect(await month(1)).toBe('2860.00')
-  const former = async () => (await worker('GET', '/independent/former-wages')).data.list
+  const former = async () => (await worker('GET', '/independent/former-pay?of=wages')).data.list
   const [slip] = await former()
-  expect(slip).toMatchObject({ wage: '日薪 ¥2,600.00', now_wage: '日薪 ¥260.00' })
-  for (let press = 0; press < 2; press++) await worker('POST', '/independent/former-wages/replace', slip)
+  expect(slip).toMatchObject({ was: '日薪 ¥2,600.00', now: '日薪 ¥260.00', difference: -2340 })
+  for (let press = 0; press < 2; press++)
+    await worker('POST', '/independent/former-pay/replace', { of: 'wages', ...slip })
   expect([await month(1), await former()]).toEqual(['520.00', []])
 })

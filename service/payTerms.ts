@@ -1,13 +1,13 @@
 import type { SalarySettings } from '../src/core/model/independent'
-import { addDays, today } from './clock'
 import type { Database, Holding } from './database'
+import { agree, type Dated, formerTerms, keepTerms, replaceFormer, termsBy, writtenTerms } from './datedTerms'
 import { text, typedFen } from './fields'
 import { refuse } from './refusal'
 import { earnedFen, recordsOf } from './workBook'
 
 declare module './database' {
   interface Kinds {
-    pay_terms: Holding<SalarySettings, DatedTerms>
+    pay_terms: Dated<Holding<SalarySettings, PayTerms>> & Parties
   }
 }
 
@@ -57,17 +57,6 @@ interface Parties {
   factory_id: number | null
 }
 
-/** Terms with their first day (empty: since ever); the next ones end them. */
-interface DatedTerms extends PayTerms, Parties {
-  from: string
-  agreed_on: string
-}
-
-/** In the order in which they hold. */
-const inOrder = <T extends DatedTerms>(dated: T[]) =>
-  [...dated].sort((one, other) => one.from.localeCompare(other.from))
-const writtenTerms = (db: Database, parties: Parties) => inOrder(db.find('pay_terms', { ...parties }))
-
 const isNothingAgreed = ({ daily_salary, monthly_salary, hourly_rate }: PayTerms) =>
   !daily_salary && !monthly_salary && !hourly_rate
 
@@ -80,66 +69,39 @@ function hasEarned(db: Database, { user_id, factory_id }: Parties, since: string
     .some(({ work_date, amount }) => work_date >= since && amount > 0)
 }
 
+/** Whether nothing was agreed on yet, nor earned, since somebody came. */
+function isNew(db: Database, parties: Parties, came: string) {
+  const written = writtenTerms(db, 'pay_terms', parties)
+  const first = Math.max(
+    0,
+    written.findLastIndex(({ from }) => from <= came),
+  )
+  return written.slice(first).every(isNothingAgreed) && !hasEarned(db, parties, came)
+}
+
 /**
  * Notes that other terms hold from today. What was earned before stays as it was agreed, so the former ones are kept
- * with their days. A slip put right on the same day leaves no trace, and the first terms of somebody who has earned
- * nothing yet hold from his first day.
+ * with their days. Only the very first ones of somebody who has earned nothing yet hold from the day on which he came.
  */
-export function agreeOnPay(db: Database, parties: Parties, before: PayTerms, after: PayTerms) {
-  const terms = payTermsIn(after)
-  if (JSON.stringify(payTermsIn(before)) === JSON.stringify(terms)) return
-  const day = today()
-  const last = keepPayTerms(db, parties, before)
-  const isReplaced = last.agreed_on === day || (isNothingAgreed(last) && !hasEarned(db, parties, last.from))
-  if (isReplaced) db.change('pay_terms', last.id, { ...terms, agreed_on: day })
-  else db.insert('pay_terms', { ...parties, ...terms, from: day, agreed_on: day })
+export function agreeOnPay(db: Database, parties: Parties, before: PayTerms, after: PayTerms, came = '') {
+  const isFirst = isNothingAgreed(before) && isNew(db, parties, came)
+  agree(db, 'pay_terms', parties, { before: payTermsIn(before), after: payTermsIn(after), isFirst })
 }
 
-/** Writes down terms that the account won't tell any more, and answers the last ones. */
 export const keepPayTerms = (db: Database, parties: Parties, terms: PayTerms) =>
-  writtenTerms(db, parties).at(-1) ??
-  db.insert('pay_terms', { ...parties, ...payTermsIn(terms), from: '', agreed_on: '' })
-
-/** Terms by the day, as they were written down. Where none were ever changed, those of today have always held. */
-export function payTermsBy(written: DatedTerms[], ofToday: PayTerms) {
-  const dated = inOrder(written)
-  return (day: string): PayTerms => dated.findLast(({ from }) => from <= day) ?? ofToday
-}
+  keepTerms(db, 'pay_terms', parties, payTermsIn(terms))
 
 export const payTermsOf = (db: Database, parties: Parties, ofToday: PayTerms) =>
-  payTermsBy(db.find('pay_terms', { ...parties }), ofToday)
+  termsBy<PayTerms>(db.find('pay_terms', { ...parties }), ofToday)
 
-export interface FormerTerms {
-  /** The days on which they hold, both included. */
-  from: string
-  until: string
-  terms: PayTerms
-}
-
-const isSamePay = (one: PayTerms, other: PayTerms) =>
-  (['salary_type', 'daily_salary', 'monthly_salary', 'hourly_rate'] as const).every(
-    (field) => one[field] === other[field],
-  )
+const WAGE = ['salary_type', 'daily_salary', 'monthly_salary', 'hourly_rate'] as const
 
 /** What was agreed on before the present terms and still pays days since the given one, the latest first. */
-export function formerTerms(db: Database, parties: Parties, since: string): FormerTerms[] {
-  const dated = writtenTerms(db, parties)
-  const present = dated.at(-1)
-  return dated
-    .slice(0, -1)
-    .map((terms, place) => ({
-      from: terms.from > since ? terms.from : since,
-      until: addDays(dated[place + 1]!.from, -1),
-      terms: payTermsIn(terms),
-    }))
-    .filter(({ from, until, terms }) => from <= until && !isSamePay(terms, present!))
-    .reverse()
-}
+export const formerWages = (db: Database, parties: Parties, since: string) =>
+  formerTerms(writtenTerms(db, 'pay_terms', parties), since, (one, other) =>
+    WAGE.every((field) => one[field] === other[field]),
+  )
+export type FormerWage = ReturnType<typeof formerWages>[number]
 
-/** Has the present terms hold in place of former ones, which were a slip, from their first day or the given one on. */
-export function replaceFormerTerms(db: Database, parties: Parties, { from }: FormerTerms) {
-  const dated = writtenTerms(db, parties)
-  const [slip, present] = [dated.findLast((terms) => terms.from <= from)!, dated.at(-1)!]
-  if (slip.from === from) return db.change('pay_terms', slip.id, payTermsIn(present))
-  return db.insert('pay_terms', { ...parties, ...payTermsIn(present), from, agreed_on: today() })
-}
+export const replaceFormerWage = (db: Database, parties: Parties, former: FormerWage) =>
+  replaceFormer(db, 'pay_terms', parties, former)

@@ -1,18 +1,21 @@
+import { formatPrice } from '../../src/core/format/money'
+import { formatQuantity } from '../../src/core/format/quantity'
+import { groupBy } from '../../src/core/groupBy.ts'
 import { wageOf, wageText } from '../../src/core/model/pay/agreedWage'
-import type { FormerPrice, FormerWage } from '../../src/core/model/pay/wages'
+import type { FormerPay } from '../../src/core/model/pay/wages'
 import { ownPay } from '../accounts'
 import type { Api, Ask } from '../api'
-import { lastMonths } from '../clock'
-import type { Row } from '../database'
-import { groupBy } from '../../src/core/groupBy.ts'
-import { fenOf, number, sum, text, tidy, without } from '../fields'
-import { formerTerms, type FormerTerms, replaceFormerTerms } from '../payTerms'
+import { lastMonths, monthsBetween } from '../clock'
+import type { Fields } from '../database'
+import { earningsOf, total } from '../earnings'
+import { fenOf, number, sum, text, without } from '../fields'
+import { type FormerWage, formerWages, replaceFormerWage } from '../payTerms'
 import { refuse } from '../refusal'
 import { piecePay, priceEntry } from '../wages'
-import { isPiece, recordsOf, workDone, type WorkProduct, type WorkRecord } from '../workBook'
+import { isPiece, recordsOf, workDone, type WorkRecord } from '../workBook'
 
-interface PaidFormerly extends FormerPrice {
-  records: WorkRecord[]
+interface Replaceable extends FormerPay {
+  replace: () => void
 }
 
 const isByWeight = ({ settlement_mode }: WorkRecord) => settlement_mode === 'piece_weight'
@@ -23,57 +26,55 @@ function ownProduct({ db, user }: Ask, id: unknown) {
   return product ?? refuse('产品不存在或已删除', 404)
 }
 
+const openSince = () => `${lastMonths(2)[0]}-01`
+
 /** Work of this month and the last that keeps a price which was changed since. What has been paid for stays. */
-function formerPrices(ask: Ask, product: Row<WorkProduct>): PaidFormerly[] {
-  const first = `${lastMonths(2)[0]}-01`
-  const { unit, unit_price: now_price } = product
+function formerPrices(ask: Ask, asked: Fields): Replaceable[] {
+  const product = ownProduct(ask, asked.product_id)
+  const { unit, unit_price: now } = product
   const way = product.piece_rate_type === 'weight'
   const open = recordsOf(ask.db, ask.user.id).filter(
     (record) =>
       isPiece(record) &&
       record.product_id === product.id &&
-      record.work_date >= first &&
+      record.work_date >= openSince() &&
       !record.paid_cents &&
       !record.paid_on_workday &&
       isByWeight(record) === way &&
       record.unit === unit &&
-      record.unit_price_snapshot !== now_price,
+      record.unit_price_snapshot !== now,
   )
-  return [...groupBy(open, ({ unit_price_snapshot }) => unit_price_snapshot)].map(([unit_price, records]) => {
+  return [...groupBy(open, ({ unit_price_snapshot }) => unit_price_snapshot)].map(([was, records]) => {
     const days = records.map(({ work_date }) => work_date).sort()
     return {
-      records,
+      key: String(was),
       product_id: product.id,
-      product_name: product.product_name,
-      tier_id: null,
-      tier_name: null,
       from: days[0]!,
       until: days.at(-1)!,
-      quantity: tidy(sum(records, (record) => workDone(record).quantity)),
-      unit,
-      unit_price: unit_price ?? 0,
-      rate_unit: unit,
-      now_price,
-      now_rate_unit: unit,
-      difference:
-        sum(records, (record) => payNow(record, now_price).amount_cents - record.amount_cents) / 100,
+      what: `${formatQuantity(sum(records, (record) => workDone(record).quantity))}${unit}`,
+      was: `${formatPrice(was)}/${unit}`,
+      now: `${formatPrice(now)}/${unit}`,
+      difference: sum(records, (record) => payNow(record, now).amount_cents - record.amount_cents) / 100,
+      replace() {
+        for (const record of records)
+          ask.db.change('work_record', record.id, {
+            ...payNow(record, now),
+            unit_price_snapshot: now,
+            edit_reason: '单价更正',
+          })
+        const first = Math.min(...records.map(({ created_at }) => Date.parse(created_at.replace(' ', 'T'))))
+        ask.db.forgetFormer('work_product', product.id, 'unit_price', first)
+      },
     }
   })
 }
 
-const partiesOf = ({ user }: Ask) => ({ user_id: user.id, factory_id: null })
-
-/** Days of this month and the last that are still paid by another wage than the one agreed on since. */
-const formerWages = (ask: Ask) =>
-  formerTerms(ask.db, partiesOf(ask), `${lastMonths(2)[0]}-01`).filter(({ terms }) => wageOf(terms))
-
 const RATES = { daily: 'daily_salary', hourly: 'hourly_rate' } as const
 
 /** The present wage pays those days too, and the entries that were priced by the former one. */
-function replaceWage(ask: Ask, former: FormerTerms) {
-  const { db, user } = ask
+function replaceWage({ db, user }: Ask, former: FormerWage) {
   const present = ownPay(user)
-  replaceFormerTerms(db, partiesOf(ask), former)
+  replaceFormerWage(db, { user_id: user.id, factory_id: null }, former)
   const entries = recordsOf(db, user.id).filter(
     ({ work_date }) => former.from <= work_date && work_date <= former.until,
   )
@@ -89,47 +90,44 @@ function replaceWage(ask: Ask, former: FormerTerms) {
   }
 }
 
+/** Days of this month and the last that are still paid by another wage than the one agreed on since. */
+function formerWagesOf(ask: Ask): Replaceable[] {
+  const { db, user } = ask
+  const found = formerWages(db, { user_id: user.id, factory_id: null }, openSince())
+  return found
+    .filter(({ terms }) => wageOf(terms))
+    .map((former) => {
+      const { from, until, terms } = former
+      const replace = () => replaceWage(ask, former)
+      const earned = () => sum(monthsBetween(from, until), (month) => total(earningsOf(db, user, month)))
+      const before = earned()
+      const after = db.tentatively(() => {
+        replace()
+        return earned()
+      })
+      const difference = (after - before) / 100
+      const [was, now] = [wageText(terms), wageText(ownPay(user))]
+      return { key: from, from, until, what: '', was, now, difference, replace }
+    })
+}
+
+const found = (ask: Ask, asked: Fields) =>
+  asked.of === 'prices' ? formerPrices(ask, asked) : formerWagesOf(ask)
+
 /** An independent worker's new price or wage counts from now on; what it leaves out can be put right with one word. */
 export function answerFormerOwnPay(api: Api) {
-  api.get('/independent/former-wages', (ask) => {
-    const now_wage = wageText(ownPay(ask.user))
-    const list = formerWages(ask).map(({ from, until, terms }): FormerWage => ({
-      user_id: ask.user.id,
-      from,
-      until,
-      wage: wageText(terms),
-      now_wage,
-    }))
+  api.get('/independent/former-pay', (ask) => {
+    const list = found(ask, ask.query)
+      .filter(({ difference }) => difference)
+      .map((former): FormerPay => without(former, 'replace'))
     return { list, total: list.length }
   })
-  api.post('/independent/former-wages/replace', (ask) => {
-    const former = formerWages(ask).find(({ from }) => from === text(ask.body.from))
-    if (!former) return { replaced: false }
-    if (wageText(ownPay(ask.user)) !== text(ask.body.now_wage)) refuse('工资标准刚在别处改过，请核对后再更正')
-    replaceWage(ask, former)
-    return { replaced: true }
-  })
-  api.get('/independent/former-prices', (ask) => {
-    const found = formerPrices(ask, ownProduct(ask, ask.query.product_id))
-    const list = found.map((former): FormerPrice => without(former, 'records'))
-    return { list, total: list.length }
-  })
-  api.post('/independent/former-prices/replace', (ask) => {
-    const { body, db } = ask
-    const product = ownProduct(ask, body.product_id)
-    const former = formerPrices(ask, product).find(({ unit_price }) => unit_price === number(body.unit_price))
+  api.post('/independent/former-pay/replace', (ask) => {
+    const former = found(ask, ask.body).find(({ key }) => key === text(ask.body.key))
     // Pressed twice, it is done already.
-    if (!former) return { quantity: 0 }
-    const { now_price, quantity, records } = former
-    if (now_price !== number(body.now_price)) refuse('单价刚在别处改过，请核对后再更正')
-    for (const record of records)
-      db.change('work_record', record.id, {
-        ...payNow(record, now_price),
-        unit_price_snapshot: now_price,
-        edit_reason: '单价更正',
-      })
-    const first = Math.min(...records.map(({ created_at }) => Date.parse(created_at.replace(' ', 'T'))))
-    db.forgetFormer('work_product', product.id, 'unit_price', first)
-    return { quantity }
+    if (!former) return { replaced: false }
+    if (former.now !== text(ask.body.now)) refuse('刚在别处改过，请核对后再更正')
+    former.replace()
+    return { replaced: true }
   })
 }

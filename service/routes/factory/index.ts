@@ -18,7 +18,6 @@ import { answerEstimates } from './products/estimate'
 import { answerFinancialStatements } from './books/financialStatements'
 import { answerIncomeSources } from './books/incomeSources'
 import { answerFormerPay } from './pay/formerPay'
-import { answerFormerRules } from './pay/formerRules'
 import { answerGroups } from './people/groups'
 import { answerExits } from './people/exits'
 import { answerLeave } from './people/leave'
@@ -93,7 +92,6 @@ export function answerFactory(api: Api, secrets: Secrets) {
     answerOtherIncome,
     answerTiers,
     answerFormerPay,
-    answerFormerRules,
     answerAdvances,
     answerAttendance,
     answerLeave,

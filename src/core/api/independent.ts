@@ -30,7 +30,7 @@ import type {
   WorkRecordEdit,
   WorkbenchSummary,
 } from '../model/independent'
-import type { FormerPrice, FormerWage } from '../model/pay/wages'
+import type { FormerPay, FormerPayAsked, FormerPayReplaced, PaidBy } from '../model/pay/wages'
 import type {
   AnnualExport,
   AnnualReport,
@@ -174,16 +174,11 @@ export const independentApi = {
   updateProduct: (id: Id, product: Partial<NewIndependentProduct>, options?: WriteOptions) =>
     http.put<IndependentProduct>(path`/independent/products/${id}`, product, options),
   deleteProduct: (id: Id, options?: WriteOptions) => http.delete(path`/independent/products/${id}`, options),
-  /** Own work that keeps the price from before it was changed. */
-  formerPrices: (query: { product_id: Id }) =>
-    http.get<Rows<FormerPrice>>('/independent/former-prices', { params: query }),
-  formerWages: () => http.get<Rows<FormerWage>>('/independent/former-wages'),
-  replaceFormerWage: (body: Pick<FormerWage, 'from' | 'now_wage'>, options?: WriteOptions) =>
-    http.post<{ replaced: boolean }>('/independent/former-wages/replace', body, options),
-  replaceFormerPrice: (
-    body: Pick<FormerPrice, 'product_id' | 'unit_price' | 'now_price'>,
-    options?: WriteOptions,
-  ) => http.post<{ quantity: number }>('/independent/former-prices/replace', body, options),
+  /** Own work that keeps the price or wage from before it was changed. */
+  formerPay: (query: FormerPayAsked & { of: PaidBy }) =>
+    http.get<Rows<FormerPay>>('/independent/former-pay', { params: query }),
+  replaceFormerPay: (body: FormerPayReplaced, options?: WriteOptions) =>
+    http.post<{ replaced: boolean }>('/independent/former-pay/replace', body, options),
 
   // Reports
   getReports: (query: { type: 'summary' | 'monthly'; year?: number; month?: number }) =>

@@ -1,53 +1,60 @@
+import { computed, reactive } from 'vue'
 import { shortDayText, todayIsoDate } from '@/core/format/dates'
-import { formatMoney, formatPrice } from '@/core/format/money'
-import { formatQuantity } from '@/core/format/quantity'
+import { formatMoney } from '@/core/format/money'
+import type { DataChangedType } from '@/core/events'
 import type { WriteOptions } from '@/core/http/client'
-import type { FormerPrice, FormerWage } from '@/core/model/pay/wages'
-import { type Only, useSubmit } from '../forms/useSubmit'
+import type { Rows } from '@/core/api/types'
+import type { FormerPay, FormerPayAsked, FormerPayReplaced, PaidBy } from '@/core/model/pay/wages'
+import { useSubmit } from '../forms/useSubmit'
 import { useWriteKey } from '../forms/useWriteKey'
+import { useRows } from '../lists/useLatest'
 import { toast } from '../overlays/toast'
 
-/** What a former price or wage still pays, and the tap that puts it right. */
-export interface FormerPayLine {
-  key: string
-  product_id?: number
-  user_id?: number
-  text: string
-  action: string
-  replace: () => unknown
-}
-
 /** The year is told where the days are not all of this one. */
-export function daysText({ from, until }: { from: string; until: string }) {
+function daysText({ from, until }: FormerPay) {
   const thisYear = todayIsoDate().slice(0, 4)
   const isTold = [from, until].some((day) => !day.startsWith(thisYear))
   const told = (day: string) => (isTold ? `${day.slice(0, 4)}年` : '') + shortDayText(day)
   return [...new Set([from, until])].map(told).join('～')
 }
 
-export const formerPriceText = (row: FormerPrice) =>
-  `${daysText(row)}的 ${formatQuantity(row.quantity)}${row.unit}仍按 ${formatPrice(row.unit_price)}/${row.rate_unit}`
-
-export function replacingText({ now_price, difference }: FormerPrice) {
+function actionText({ now, difference }: FormerPay) {
   const change = Number(difference)
-  return `改为 ${formatPrice(now_price)}（${change < 0 ? '少' : '补'} ${formatMoney(Math.abs(change))}）`
+  return `改为${/^[¥\d]/.test(now) ? ' ' : ''}${now}（${change < 0 ? '少' : '补'} ${formatMoney(Math.abs(change))}）`
 }
 
-export const formerWageText = (row: FormerWage) => `${daysText(row)}仍按${row.wage}`
+interface Source {
+  of: PaidBy
+  kinds: DataChangedType[]
+  /** Whose pay, or which price; nothing as long as nobody needs to know. */
+  asked: () => FormerPayAsked | undefined
+  load: (query: FormerPayAsked & { of: PaidBy }) => Promise<Rows<FormerPay>>
+  send: (body: FormerPayReplaced, options: WriteOptions) => Promise<unknown>
+  /** What the place doesn't say by itself. */
+  about?: (row: FormerPay) => string
+}
 
-/** One press, one correction. */
-export function useReplacing() {
+/** What was worked before something that decides pay was changed, and the tap that puts it right. */
+export function useFormerPay({ of, kinds, asked, load, send, about = () => '' }: Source) {
   const { busy, submit } = useSubmit()
   const key = useWriteKey()
-  return {
-    busy,
-    replace: <Body>(body: Body, send: (body: Body, options: WriteOptions) => Promise<unknown>) =>
-      submit({
-        body: () => body as Only<Body, Body>,
-        key,
-        send,
-        saved: () => toast.success('已更正'),
-        failed: '更正失败',
-      }),
-  }
+  const rows = useRows(() => asked() && { of, ...asked() }, load, kinds)
+  const replace = (body: FormerPayReplaced) =>
+    submit({ body: () => body, key, send, saved: () => toast.success('已更正'), failed: '更正失败' })
+  const lines = computed(() =>
+    (rows.data ?? []).map((row) => {
+      const { key: name, now, what, was, user_id, product_id, tier_id } = row
+      return {
+        key: name,
+        product_id,
+        user_id,
+        text: `${about(row)}${daysText(row)}的${/^\d/.test(what) ? ' ' : ''}${what}仍按${was.startsWith('¥') ? ' ' : ''}${was}`,
+        action: actionText(row),
+        replace: () => replace({ of, key: name, now, user_id, product_id, tier_id }),
+      }
+    }),
+  )
+  return reactive({ lines, busy })
 }
+/** The lines of one place, or those of them that belong to one row there. */
+export type FormerPayLines = ReturnType<typeof useFormerPay>

@@ -38,3 +38,10 @@ export function ownRules(books: Books) {
 }
 /** By which punches are judged now. */
 export const rulesOf = (books: Books): Rules => ownRules(books) ?? USUAL_RULES
+
+/** By which a day that is over is judged: what is typed the morning after has nothing to do with it. */
+export function rulesOn(books: Books, day: string): Rules {
+  const [rules] = ownRows(books, 'attendance_rules')
+  if (!rules || rules.created_at.slice(0, 10) > day) return USUAL_RULES
+  return { ...USUAL_RULES, ...books.db.asOf('attendance_rules', rules.id, Date.parse(`${day}T23:59:59.999`)) }
+}

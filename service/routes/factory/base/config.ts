@@ -1,13 +1,16 @@
 import type { Allowance as AllowanceTold } from '../../../../src/core/model/office/factory'
 import type { Ask } from '../../../api'
 import type { Holding } from '../../../database'
+import { agree, type Dated, stretches, termsBy } from '../../../datedTerms'
+import { fenOf } from '../../../fields'
 import { type Books, groupBy, ownRows } from './shared'
 
 declare module '../../../database' {
   interface Kinds {
     config: Config
+    salary_rules: Dated<SalaryRules>
     allowance: Holding<Omit<AllowanceTold, 'id'>, Allowance>
-    former_allowance: FormerAllowance
+    allowance_terms: Dated<Allowance> & { rule_id: number }
   }
 }
 
@@ -23,7 +26,26 @@ export function changeConfig(ask: Ask, updates: Record<string, string>) {
   const next = { values: { ...values, ...updates }, revision: revision + 1 }
   if (id) ask.db.change('config', id, next)
   else ask.db.insert('config', { factory_id: ask.factoryId, ...next })
+  const [before, after] = [values, next.values].map(salaryRulesIn)
+  agree(ask.db, 'salary_rules', { factory_id: ask.factoryId }, { before: before!, after: after! })
 }
+
+/** By which a monthly salary is worked out, and what coming every day pays. */
+export interface SalaryRules {
+  /** For how many days the salary stands, where that isn't the whole month. */
+  fullDays: number
+  /** In fen. */
+  bonus: number
+}
+
+export function salaryRulesIn(config: Record<string, string>): SalaryRules {
+  if (config.full_attendance_enabled !== '1') return { fullDays: 0, bonus: 0 }
+  return { fullDays: Number(config.full_attendance_days), bonus: fenOf(config.full_attendance_bonus) }
+}
+
+/** The rules of a day; how many days make a month, and its bonus, are known at its end. */
+export const salaryRulesBy = (books: Books) =>
+  termsBy<SalaryRules>(ownRows(books, 'salary_rules'), salaryRulesIn(configOf(books).values))
 
 /** Paid once a person and shift for work reported within these hours; they may run past midnight. */
 export type Allowance = {
@@ -33,17 +55,32 @@ export type Allowance = {
   amount: number
   enabled: number
 }
-/** What an allowance was until it was changed or taken away on that day. */
-interface FormerAllowance extends Allowance {
-  rule_id: number
-  until: string
+const allowanceIn = ({ name, start_time, end_time, amount, enabled }: Allowance): Allowance => ({
+  name,
+  start_time,
+  end_time,
+  amount,
+  enabled,
+})
+
+/** To be called with each change of an allowance: without one before, or after, there was none, or is none any more. */
+export function agreeOnAllowance(
+  ask: Ask,
+  rule_id: number,
+  { before, after }: { before?: Allowance; after?: Allowance },
+) {
+  const none = { ...allowanceIn((before ?? after)!), enabled: 0 }
+  const terms = { before: before ? allowanceIn(before) : none, after: after ? allowanceIn(after) : none }
+  agree(ask.db, 'allowance_terms', { factory_id: ask.factoryId, rule_id }, terms)
 }
 
 /** Each allowance as it was and is, with the days of the shifts that it pays; the first terms hold since ever. */
 export function allowanceTerms(books: Books) {
-  const former = ownRows(books, 'former_allowance').map((rule) => ({ ...rule, id: rule.rule_id }))
-  const present = ownRows(books, 'allowance').map((rule) => ({ ...rule, until: '9999' }))
-  return [...groupBy([...former, ...present], ({ id }) => id).values()].flatMap((terms) =>
-    terms.map((rule, place) => ({ ...rule, from: terms[place - 1]?.until ?? '' })),
-  )
+  const changed = groupBy(ownRows(books, 'allowance_terms'), ({ rule_id }) => rule_id)
+  const others = ownRows(books, 'allowance').filter(({ id }) => !changed.has(id))
+  const terms = [
+    ...[...changed.values()].flatMap(stretches),
+    ...others.map((rule) => ({ ...rule, rule_id: rule.id, from: '', until: '9999' })),
+  ]
+  return terms.filter(({ enabled }) => enabled).map((rule) => ({ ...rule, id: rule.rule_id }))
 }

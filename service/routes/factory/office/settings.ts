@@ -1,14 +1,16 @@
 import type { FactoryProfileChanges, FactorySettings } from '../../../../src/core/model/office/factory'
 import type { Api, Ask } from '../../../api'
-import { today } from '../../../clock'
-import { given } from '../../../conditions'
-import type { Row, Whole } from '../../../database'
+import { lastMonths, today } from '../../../clock'
+import { given, since } from '../../../conditions'
+import type { Whole } from '../../../database'
 import { flag, text } from '../../../fields'
 import { SWITCH_SECTIONS } from '../../../../src/core/model/office/switchSections'
 import { conflict, refuse } from '../../../refusal'
 import { resource } from '../../../resource'
 import { audit, audited, notNegative, own, ownRows, positive } from '../base/shared'
-import { type Allowance, changeConfig, configOf } from '../base/config'
+import { agreeOnAllowance, changeConfig, configOf } from '../base/config'
+import { needAbove } from '../base/inCharge'
+import { memberTerms } from '../base/members'
 
 declare module '../../../database' {
   interface Kinds {
@@ -25,12 +27,13 @@ type FactoryFields = {
   contact_person?: string | null
 }
 
-/** To be called before an allowance changes: shifts worked until now keep what they earned. A slip of today leaves no trace. */
-function keepFormer(ask: Ask, { id, created_at, ...rule }: Row<Allowance>) {
-  const day = today()
-  const [last] = ownRows(ask, 'former_allowance', { rule_id: id, until: day })
-  if (last || created_at.startsWith(day)) return
-  ask.db.insert('former_allowance', { ...rule, rule_id: id, until: day })
+/** Nobody but the boss sets what he is paid by himself: here what coming every day pays, and below what a shift does. */
+function needOthersSalary(ask: Ask) {
+  if (memberTerms(ask, ask.user)(today()).salary_type === 'monthly') needAbove(ask, ask.user.id, '满勤奖')
+}
+function needOthersShifts(ask: Ask) {
+  const work_date = since(`${lastMonths(2)[0]!}-01`)
+  if (ownRows(ask, 'output', { user_id: ask.user.id, work_date }).length) needAbove(ask, ask.user.id, '津贴')
 }
 
 function timeOfDay(value: unknown) {
@@ -118,11 +121,13 @@ export function answerSettings(api: Api) {
     for (const [key, value] of Object.entries(updates)) {
       const wanted = settingAsked(key, value)
       changes.push(changeText(ask, key, wanted))
+      if (key.startsWith('full_attendance') && wanted !== current.values[key]) needOthersSalary(ask)
       if (!key.startsWith('allowance_')) values[key] = wanted
       else {
         const allowance = own(ask, 'allowance', key.slice(10))
-        keepFormer(ask, allowance)
-        ask.db.change('allowance', allowance.id, { enabled: Number(wanted === '1') })
+        needOthersShifts(ask)
+        const after = ask.db.change('allowance', allowance.id, { enabled: Number(wanted === '1') })
+        agreeOnAllowance(ask, allowance.id, { before: allowance, after })
       }
     }
     changeConfig(ask, values)
@@ -139,17 +144,25 @@ export function answerSettings(api: Api) {
     return profile(ask)
   })
   resource(api, '/factory/allowances', 'allowance', {
-    after: audited('津贴'),
+    after(done, rule, ask) {
+      if (done === '新增') agreeOnAllowance(ask, rule.id, { after: rule })
+      audited('津贴')(done, rule, ask)
+    },
     check({ name, start_time, end_time, amount, enabled }, ask, before) {
-      if (before) keepFormer(ask, before)
-      return {
+      needOthersShifts(ask)
+      const after = {
         name: text(name, 50) || refuse('请填写津贴名称'),
         start_time: timeOfDay(start_time),
         end_time: timeOfDay(end_time),
         amount: positive(amount, '请填写津贴金额'),
         enabled: enabled === undefined ? 1 : Number(flag(enabled)),
       }
+      if (before) agreeOnAllowance(ask, before.id, { before, after })
+      return after
     },
-    beforeDelete: (row, ask) => void keepFormer(ask, row),
+    beforeDelete(before, ask) {
+      needOthersShifts(ask)
+      agreeOnAllowance(ask, before.id, { before })
+    },
   })
 }

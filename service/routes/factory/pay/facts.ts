@@ -1,15 +1,11 @@
 import type { Account } from '../../../accounts'
+import { lastDayOf } from '../../../clock'
 import { within } from '../../../conditions'
-import { fenOf, text } from '../../../fields'
-import { NO_PAY_AGREED, payTermsBy } from '../../../payTerms'
-import { allowanceTerms, configOf } from '../base/config'
+import { text } from '../../../fields'
+import { termsBy } from '../../../datedTerms'
+import { NO_PAY_AGREED, type PayTerms } from '../../../payTerms'
+import { allowanceTerms, salaryRulesBy } from '../base/config'
 import { type Books, groupBy, ownRows } from '../base/shared'
-import type { SalaryRules } from './lines'
-
-function salaryRules(config: Record<string, string>): SalaryRules {
-  if (config.full_attendance_enabled !== '1') return { fullDays: 0, bonus: 0 }
-  return { fullDays: Number(config.full_attendance_days), bonus: fenOf(config.full_attendance_bonus) }
-}
 
 /** So many people's rows are read one by one. */
 const FEW = 12
@@ -38,13 +34,14 @@ export function payFacts(books: Books, userId?: number) {
   }
   const terms = ofPerson(ownRows(books, 'pay_terms', who))
   const exitsOf = ofPerson(ownRows(books, 'exit', who))
+  const rulesOn = salaryRulesBy(books)
   const isHere = ({ factory_id }: Account) => factory_id === books.factoryId
 
   return {
     books,
-    /** By which salaries are worked out now. */
-    rules: salaryRules(configOf(books).values),
-    allowances: allowanceTerms(books).filter(({ enabled }) => enabled),
+    /** By which the salaries of a month are worked out. */
+    rulesOf: (month: string) => rulesOn(lastDayOf(month)),
+    allowances: allowanceTerms(books),
     leavesOf: ofPerson(ownRows(books, 'leave_request', who)),
     incomesOf: ofPerson(ownRows(books, 'other_income', who)),
     advancesOf: ofPerson(ownRows(books, 'advance', who)),
@@ -54,7 +51,7 @@ export function payFacts(books: Books, userId?: number) {
     punchesOf: ofMonth((month, who) => ownRows(books, 'attendance', { ...who, punch_date: within(month) })),
     isHere,
     /** The terms of a person's pay, by the day. */
-    termsOf: (person: Account) => payTermsBy(terms(person), isHere(person) ? person : NO_PAY_AGREED),
+    termsOf: (person: Account) => termsBy<PayTerms>(terms(person), isHere(person) ? person : NO_PAY_AGREED),
     /** Whether a person worked here on a day. */
     isEmployed(person: Account) {
       const periods = exitsOf(person).map(({ joined_at: from, date: until }) => ({ from, until }))

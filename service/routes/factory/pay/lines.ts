@@ -1,4 +1,5 @@
 import { sum } from '../../../fields'
+import type { SalaryRules } from '../base/config'
 
 export type PayKind =
   | 'piece'
@@ -34,13 +35,6 @@ export interface PayLine {
   late_minutes?: number
   early_minutes?: number
   created_at?: string
-}
-
-/** By which a monthly salary is worked out, and what coming every day pays. */
-export interface SalaryRules {
-  /** For how many days the salary stands, where that isn't the whole month. */
-  fullDays: number
-  bonus: number
 }
 
 export interface MonthLines {

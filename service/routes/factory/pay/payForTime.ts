@@ -4,10 +4,11 @@ import { daysOfMonth, now, today } from '../../../clock'
 import type { Row } from '../../../database'
 import { fenOf, sum, tidy, wholeFen } from '../../../fields'
 import type { PayTerms } from '../../../payTerms'
+import type { SalaryRules } from '../base/config'
 import type { Attendance, Leave } from '../base/rows'
 import { groupBy } from '../base/shared'
 import type { PayFacts } from './facts'
-import type { PayKind, PayLine, SalaryRules } from './lines'
+import type { PayKind, PayLine } from './lines'
 
 /** Which of the days were taken off and are not paid. */
 export const leaveDays = (leaves: Leave[], days: string[]) =>
@@ -99,7 +100,7 @@ export function paidForTime(
   person: Account,
   month: string,
   reports: { work_date: string }[],
-  rules = facts.rules,
+  rules = facts.rulesOf(month),
 ): PayLine[] {
   if (isByPiece(facts, person, month)) return []
   const termsOn = facts.termsOf(person)

@@ -61,7 +61,7 @@ export function payLines(books: Books, userId?: number) {
   function workOut(person: Account, month: string): MonthLines {
     const records = facts.outputOf(person, month)
     const pieces = records.map(pieceLine)
-    const whole = { days: daysThere(person, month, records), rules: facts.rules }
+    const whole = { days: daysThere(person, month, records), rules: facts.rulesOf(month) }
     // Settled for everybody else: what there is for this person comes with the next.
     if (isOver(books, person.id, month)) return { ...whole, lines: pieces, carried: 0, overpaid: 0 }
     const settled = settledLines(facts, linesOf, person, month)

@@ -106,14 +106,15 @@ it('a slip in a price is put right with one word, also for what arrives late, an
   await report(100)
   expect(await pay(worker.id, '2027-04')).toBe(3615.8)
 
-  const former = async () => (await ok(boss('GET', `/factory/former-prices?tier_id=${tier.id}`))).list
+  const former = async () => (await ok(boss('GET', `/factory/former-pay?of=prices&tier_id=${tier.id}`))).list
   const [slip, ...others] = await former()
   expect(others).toEqual([])
-  expect(slip).toMatchObject({ quantity: 1000, unit_price: 3.58, now_price: 0.358, difference: -3222 })
+  expect(slip).toMatchObject({ what: '1,000个', was: '¥3.58/个', now: '¥0.358/个', difference: -3222 })
   expect(slip).toMatchObject({ from: '2027-04-01', until: '2027-04-01', tier_name: '普工' })
-  const stale = await boss('POST', '/factory/former-prices/replace', { ...slip, now_price: 0.3 })
+  const put = { of: 'prices', ...slip }
+  const stale = await boss('POST', '/factory/former-pay/replace', { ...put, now: '¥0.3/个' })
   expect(stale.status).toBe(400)
-  for (let press = 0; press < 2; press++) await ok(boss('POST', '/factory/former-prices/replace', slip))
+  for (let press = 0; press < 2; press++) await ok(boss('POST', '/factory/former-pay/replace', put))
   expect(await pay(worker.id, '2027-04')).toBe(393.8)
   expect(await former()).toEqual([])
 
@@ -133,15 +134,15 @@ it('a slip in a wage is put right from the day on which it was typed', async () 
   await ok(boss('PUT', `/factory/staff/${clerk.id}`, { monthly_salary: 8500 }))
   // 9 days at 8000, one at 85,000 and 20 at 8500, of 30.
   expect(await pay(clerk.id, '2027-04')).toBe(2400 + 2833.33 + 5666.67)
-  const former = async () => (await ok(boss('GET', `/factory/former-wages?user_id=${clerk.id}`))).list
+  const former = async () => (await ok(boss('GET', `/factory/former-pay?of=wages&user_id=${clerk.id}`))).list
   const list = await former()
-  expect(list.map(({ from, until, wage }: Fields) => [from, until, wage])).toEqual([
+  expect(list.map(({ from, until, was }: Fields) => [from, until, was])).toEqual([
     ['2027-04-10', '2027-04-10', '月薪 ¥85,000.00'],
     ['2027-04-01', '2027-04-09', '月薪 ¥8,000.00'],
   ])
-  await ok(boss('POST', '/factory/former-wages/replace', list[0]))
+  await ok(boss('POST', '/factory/former-pay/replace', { of: 'wages', ...list[0] }))
   expect(await pay(clerk.id, '2027-04')).toBe(2400 + 5950)
-  await ok(boss('POST', '/factory/former-wages/replace', list[1]))
+  await ok(boss('POST', '/factory/former-pay/replace', { of: 'wages', ...list[1] }))
   expect([await pay(clerk.id, '2027-04'), await pay(clerk.id)]).toEqual([8500, 8000])
   expect(await former()).toEqual([])
 })
@@ -210,15 +211,15 @@ it('a mistyped fine and a mistyped allowance are put right, and nobody is fined 
   await ok(boss('PUT', '/attendance/rules', { late_fine: 10 }))
   await ok(boss('PUT', `/factory/allowances/${id}`, { amount: 30 }))
   expect(await net()).toBe(200 + 300 - 100)
-  const former = async (of: string) => (await ok(boss('GET', `/factory/former-rules?of=${of}`))).list
-  for (const [of, amounts] of [
-    ['fines', [100, 10]],
-    ['allowances', [300, 30]],
+  const former = async (of: string) => (await ok(boss('GET', `/factory/former-pay?of=${of}`))).list
+  for (const [of, told] of [
+    ['fines', ['罚 ¥100.00', '罚 ¥10.00', 90]],
+    ['allowances', ['每班 ¥300.00', '每班 ¥30.00', -270]],
   ] as const) {
     const [slip, ...others] = await former(of)
-    expect([slip.amount, slip.now_amount, others]).toEqual([...amounts, []])
+    expect([slip.was, slip.now, slip.difference, others]).toEqual([...told, []])
     for (let press = 0; press < 2; press++)
-      await ok(boss('POST', '/factory/former-rules/replace', { ...slip, of }))
+      await ok(boss('POST', '/factory/former-pay/replace', { ...slip, of }))
     expect(await former(of)).toEqual([])
   }
   expect(await net()).toBe(200 + 30 - 10)

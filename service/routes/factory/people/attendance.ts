@@ -12,7 +12,7 @@ import type { Fields, Row, Whole } from '../../../database'
 import { fenOf, flag, monthAsked, number, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
-import { ownRules, type Rules, rulesOf, USUAL_RULES } from '../base/attendanceRules'
+import { ownRules, type Rules, rulesOf, rulesOn, USUAL_RULES } from '../base/attendanceRules'
 import { changeConfig, configOf } from '../base/config'
 import { audit, byId, needBoss, notNegative, ownRows, yuanOf } from '../base/shared'
 import type { Attendance } from '../base/rows'
@@ -202,7 +202,7 @@ export function excuse(ask: Ask, userId: number, days: string[]) {
  * rules, or where less than half of them came, it may have been no working day.
  */
 function absentOn(ask: Ask, day: string) {
-  if (!isWorkDay(rulesOf(ask).work_days, day)) return []
+  if (!isWorkDay(rulesOn(ask, day).work_days, day)) return []
   const workers = membersOf(ask).filter(
     ({ factory_role, joined_at }) => isShopFloor(factory_role) && text(joined_at).slice(0, 10) < day,
   )
@@ -218,7 +218,7 @@ function absentOn(ask: Ask, day: string) {
 }
 
 function noteAbsent(ask: Ask, day: string, people: Account[]) {
-  const { absent_fine } = rulesOf(ask)
+  const { absent_fine } = rulesOn(ask, day)
   for (const { id, nickname } of people) {
     ask.db.insert('attendance', {
       factory_id: ask.factoryId,

@@ -6,9 +6,10 @@ import type {
   BookedIncome,
   ChangedPrice,
   FactoryBudgets,
-  FormerPrice,
-  FormerRule,
-  FormerWage,
+  FormerPay,
+  FormerPayAsked,
+  FormerPayReplaced,
+  PaidBy,
   PaidMonth,
   PriceAdjustment,
   PriceCopy,
@@ -161,38 +162,12 @@ export const payApi = {
     ),
 }
 
-/** A former price or wage as it was shown, with what takes its place. */
-type FormerPriceReplaced = Pick<
-  FormerPrice,
-  'product_id' | 'tier_id' | 'unit_price' | 'rate_unit' | 'now_price'
->
-type FormerWageReplaced = Pick<FormerWage, 'user_id' | 'from' | 'now_wage'>
-
-/** What a new price or wage doesn't reach: work of months that are not approved yet. */
+/** What something that decides pay doesn't reach since it was changed: work of months that are not approved yet. */
 export const formerPayApi = {
-  prices: (query: { product_id?: Id; tier_id?: Id }) =>
-    http.get<Rows<FormerPrice>>('/factory/former-prices', { params: query }),
-  replacePrice: (body: FormerPriceReplaced, options?: WriteOptions) =>
-    outbox.post<{ quantity: number }>(
-      'former-prices.replace',
-      '/factory/former-prices/replace',
-      body,
-      options,
-    ),
-  rules: (query: { of: 'fines' | 'allowances' }) =>
-    http.get<Rows<FormerRule>>('/factory/former-rules', { params: query }),
-  replaceRule: (
-    body: { of: 'fines' | 'allowances' } & Pick<FormerRule, 'key' | 'now_amount'>,
-    options?: WriteOptions,
-  ) => http.post<{ replaced: boolean }>('/factory/former-rules/replace', body, options),
-  wages: (query: { user_id?: Id }) => http.get<Rows<FormerWage>>('/factory/former-wages', { params: query }),
-  replaceWage: (body: FormerWageReplaced, options?: WriteOptions) =>
-    outbox.post<{ replaced: boolean }>(
-      'former-wages.replace',
-      '/factory/former-wages/replace',
-      body,
-      options,
-    ),
+  list: (query: FormerPayAsked & { of: PaidBy }) =>
+    http.get<Rows<FormerPay>>('/factory/former-pay', { params: query }),
+  replace: (body: FormerPayReplaced, options?: WriteOptions) =>
+    outbox.post<{ replaced: boolean }>('former-pay.replace', '/factory/former-pay/replace', body, options),
 }
 
 const PRICES = { domain: 'salary-rate.tier-prices.save', url: '/salary-rate/tier-prices' }

@@ -153,44 +153,42 @@ export interface TierEmployee {
 }
 
 /** Work of open months that a former price still pays: a new one counts from the day on which it is set. */
-export interface FormerPrice {
-  product_id: number
-  product_name: string
-  /** Of the people who did it; none for those without a tier. */
-  tier_id: number | null
-  tier_name: string | null
-  from: string
-  until: string
-  quantity: number
-  unit: string
-  unit_price: AmountYuan
-  rate_unit: string
-  /** What the price list says by now. */
-  now_price: AmountYuan
-  now_rate_unit: string
-  /** By how much wages change when the present price pays it. */
-  difference: AmountYuan
-}
+/** What decides pay, each with a first day. */
+export type PaidBy = 'prices' | 'wages' | 'allowances' | 'attendance' | 'fines'
 
-/** A fine or an allowance that was changed since, with the days of open months for which it still counts. */
-export interface FormerRule {
+/** Days of months that nobody has approved yet, which still go by something that was changed since. */
+export interface FormerPay {
+  /** Names it among the others. */
   key: string
-  /** "3 次迟到", "「夜班补贴」每班" */
-  name: string
   from: string
   until: string
-  amount: AmountYuan
-  now_amount: AmountYuan
+  /** "1,000个", "「夜班补贴」", "3 次迟到"; nothing where the place says it */
+  what: string
+  /** "¥3.58/个", "月薪 ¥85,000.00" */
+  was: string
+  now: string
+  /** By how much wages change when they go by what holds now. */
+  difference: AmountYuan
+  user_id?: number
+  product_id?: number
+  product_name?: string
+  /** Of the people who did the work; none for those without a tier. */
+  tier_id?: number | null
+  tier_name?: string | null
 }
 
-/** Days of open months for which somebody still gets a former wage. */
-export interface FormerWage {
-  user_id: number
-  from: string
-  until: string
-  /** "月薪 ¥85,000.00", "计件" */
-  wage: string
-  now_wage: string
+/** Whose pay or which price is asked for, where not all of the factory's. */
+export interface FormerPayAsked {
+  user_id?: number
+  product_id?: number
+  tier_id?: number | null
+}
+
+/** The one tap that puts it right, with what was shown: what has changed since is told anew. */
+export interface FormerPayReplaced extends FormerPayAsked {
+  of: PaidBy
+  key: string
+  now: string
 }
 
 export interface FactoryBudget {

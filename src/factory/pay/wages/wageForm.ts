@@ -48,5 +48,6 @@ export function wageNote(agreed: Agreed, fields: TypedWages, punches: boolean): 
     : '按计件：报工数量 × 工价'
   const former = !isKept && present ? `，不再按${present.name} ${formatMoney(present.yuan)}` : ''
   const missing = typed === 'hourly_rate' && !punches ? '。工厂还没开启考勤打卡，开启前算不出工时' : ''
-  return `${isKept ? '现在' : '从今天起'}${pays}${former}${missing}`
+  const first = typed && !present ? '；从没定过工资也没挣过计件的，从入职那天算起' : ''
+  return `${isKept ? '现在' : '从今天起'}${pays}${former}${first}${missing}`
 }

@@ -1,11 +1,10 @@
-import { computed, reactive, ref } from 'vue'
+import { ref } from 'vue'
 import { independentApi } from '@/core/api/independent'
 import { errorText } from '@/core/http/errors'
 import type { SalarySettings } from '@/core/model/independent'
 import { useUserStore } from '@/core/stores/user'
-import { type FormerPayLine, formerWageText, useReplacing } from '@/ui/former/formerPay'
+import { useFormerPay } from '@/ui/former/formerPay'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
-import { useRows } from '@/ui/lists/useLatest'
 import { toast } from '@/ui/overlays/toast'
 import { bodyOfSalary, formOf, wrongInSalary } from './salarySettings'
 
@@ -18,19 +17,13 @@ export function useSalarySettings() {
   let isReading = false
   /** A new wage counts from today, and what it leaves out is told. */
   const isChanged = ref(false)
-  const { busy, replace } = useReplacing()
-  const rows = useRows(() => isChanged.value || undefined, independentApi.formerWages, ['profile', 'record'])
-  const lines = computed(() =>
-    (rows.data ?? []).map((row): FormerPayLine => {
-      const { from, now_wage } = row
-      return {
-        key: from,
-        text: formerWageText(row),
-        action: `改为${now_wage}`,
-        replace: () => replace({ from, now_wage }, independentApi.replaceFormerWage),
-      }
-    }),
-  )
+  const former = useFormerPay({
+    of: 'wages',
+    asked: () => (isChanged.value ? {} : undefined),
+    load: independentApi.formerPay,
+    send: independentApi.replaceFormerPay,
+    kinds: ['profile', 'record'],
+  })
   const salary = useFormSheet({
     name: 'own salary',
     fields: (stored: Partial<SalarySettings>) => formOf(stored, user.userInfo?.salary_type),
@@ -59,5 +52,5 @@ export function useSalarySettings() {
       isReading = false
     }
   }
-  return { salary, openSalarySettings, former: reactive({ lines, busy }) }
+  return { salary, openSalarySettings, former }
 }

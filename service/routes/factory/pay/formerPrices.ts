@@ -1,0 +1,105 @@
+import { formatPrice } from '../../../../src/core/format/money'
+import { formatQuantity } from '../../../../src/core/format/quantity'
+import type { FormerPayAsked } from '../../../../src/core/model/pay/wages'
+import type { Ask } from '../../../api'
+import { since } from '../../../conditions'
+import type { Row } from '../../../database'
+import { fenOf, sum, tidy } from '../../../fields'
+import { tiersOn } from '../base/members'
+import type { OutputRecord } from '../base/output'
+import { isWeighed, ownProduct } from '../base/products'
+import { byId, groupBy, ownRows, yuanOf } from '../base/shared'
+import type { Replaceable } from './formerPay'
+import { firstOpenMonth, isClosed } from './payMonths'
+import { type AgreedPrice, agreedPrice, listedPrices, payAt } from './prices'
+import { noteWages } from './statements'
+
+/** What weighed output is counted in. */
+const KILOGRAM_NAME = '千克'
+
+function remembered<Key, Value>(workOut: (key: Key) => Value) {
+  const known = new Map<Key, Value>()
+  return (key: Key) => {
+    if (!known.has(key)) known.set(key, workOut(key))
+    return known.get(key)!
+  }
+}
+
+/** Pays the work by the present price, as if there had been no other since, and what is still to arrive of it as well. */
+function payByPresentPrice(
+  ask: Ask,
+  tier_id: number | null,
+  present: AgreedPrice,
+  records: Row<OutputRecord>[],
+) {
+  const product = ownProduct(ask, records[0]!.product_id)
+  for (const record of records) {
+    const amount = payAt(product, record, present)
+    ask.db.change('output', record.id, { ...present, amount })
+  }
+  for (const [user_id, ofPerson] of groupBy(records, (record) => record.user_id))
+    for (const month of new Set(ofPerson.map(({ salary_month }) => salary_month)))
+      noteWages(ask, user_id, month)
+  const first = Math.min(...records.map(({ created_at }) => Date.parse(created_at.replace(' ', 'T'))))
+  ask.db.forgetFormer('product', product.id, 'unit_price', first)
+  for (const price of tier_id ? ownRows(ask, 'tier_price', { tier_id, product_id: product.id }) : [])
+    for (const field of ['unit_price', 'rate_unit_id'] as const)
+      ask.db.forgetFormer('tier_price', price.id, field, first)
+}
+
+/** Output of open months that was booked at another price than the lists say now, by tier, product and former price. */
+export function formerPrices(
+  ask: Ask,
+  { product_id: productId, tier_id: tierId }: FormerPayAsked,
+): Replaceable[] {
+  const salary_month = since(firstOpenMonth(ask))
+  const hasOwnPrice = remembered((id: number) => Boolean(ask.db.get('dispatch_order', id)?.unit_price))
+  const isPaid = remembered((key: string) => isClosed(ask, Number(key.slice(8)), key.slice(0, 7)))
+  const open = ownRows(ask, 'output', { salary_month, ...(productId && { product_id: productId }) }).filter(
+    (record) =>
+      record.unit_price &&
+      !hasOwnPrice(Number(record.dispatch_order_id)) &&
+      !isPaid(`${record.salary_month} ${record.user_id}`),
+  )
+  const tiersOfDay = remembered((day: string) => tiersOn(ask, day))
+  const pricesOf = remembered((tier: number | null) => listedPrices(ask, tier))
+  const tiers = byId(ownRows(ask, 'tier'))
+  const productOf = remembered((id: number) => ownProduct(ask, id))
+  const tierOf = ({ user_id, work_date }: OutputRecord) => tiersOfDay(work_date).get(user_id) ?? null
+  const paidAlike = groupBy(
+    open.filter((record) => !tierId || tierOf(record) === tierId),
+    (record) => [record.product_id, tierOf(record), record.unit_price, record.rate_unit].join(' '),
+  )
+  return [...paidAlike].flatMap(([key, records]) => {
+    const { product_id, product_name, unit, unit_price, rate_unit } = records[0]!
+    const tier_id = tierOf(records[0]!)
+    const product = productOf(product_id)
+    const listed = pricesOf(tier_id)(product)
+    const present = agreedPrice(product, listed.unit_price, listed.rate_unit_id)
+    const isSame = present.unit_price === unit_price && present.rate_unit === rate_unit
+    // Counted by another unit since, or without a weight, it has no present price.
+    const isPriced = isWeighed(product)
+      ? unit === KILOGRAM_NAME && present.weight_factor > 0
+      : unit === product.unit
+    if (isSame || !isPriced || !present.unit_price) return []
+    const fen = sum(records, (record) => fenOf(payAt(product, record, present)) - fenOf(record.amount))
+    if (!fen) return []
+    const worked = records.map(({ work_date }) => work_date).sort()
+    const quantity = tidy(sum(records, (record) => record.quantity))
+    return {
+      key,
+      about: product_name,
+      product_id,
+      product_name,
+      tier_id,
+      tier_name: tiers.get(tier_id ?? 0)?.tier_name ?? null,
+      from: worked[0]!,
+      until: worked.at(-1)!,
+      what: `${formatQuantity(quantity)}${unit}`,
+      was: `${formatPrice(unit_price)}/${rate_unit}`,
+      now: `${formatPrice(present.unit_price)}/${present.rate_unit}`,
+      difference: yuanOf(fen),
+      replace: () => payByPresentPrice(ask, tier_id, present, records),
+    }
+  })
+}

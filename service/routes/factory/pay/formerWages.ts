@@ -1,0 +1,54 @@
+import { wageText } from '../../../../src/core/model/pay/agreedWage'
+import type { FormerPayAsked } from '../../../../src/core/model/pay/wages'
+import type { Account } from '../../../accounts'
+import type { Ask } from '../../../api'
+import { lastMonths, monthAfter, monthOf, monthsBetween, today } from '../../../clock'
+import { between } from '../../../conditions'
+import { text } from '../../../fields'
+import * as terms from '../../../payTerms'
+import { inCharge, subordinate } from '../base/inCharge'
+import { membersOf } from '../base/members'
+import { ownRows } from '../base/shared'
+import type { Replaceable } from './formerPay'
+import { isClosed, MONTHS_BACK } from './payMonths'
+import { reprice } from './reprice'
+import { noteWages } from './statements'
+
+/** The first day whose wage can still be put right: what is approved stays. */
+function openSince(ask: Ask, { id, joined_at }: Account) {
+  const joined = text(joined_at).slice(0, 10)
+  const months = lastMonths(MONTHS_BACK).filter((month) => month >= monthOf(joined))
+  const last = months.findLast((month) => isClosed(ask, id, month))
+  const open = `${last ? monthAfter(last) : (months[0] ?? monthOf(today()))}-01`
+  return open > joined ? open : joined
+}
+
+function ofPerson(ask: Ask, person: Account): Replaceable[] {
+  const parties = { user_id: person.id, factory_id: ask.factoryId }
+  return terms.formerWages(ask.db, parties, openSince(ask, person)).map((former) => {
+    const { from, until } = former
+    return {
+      key: `${person.id} ${from}`,
+      about: `${person.nickname}的工资`,
+      user_id: person.id,
+      from,
+      until,
+      what: '',
+      was: wageText(former.terms),
+      now: wageText(person),
+      replace() {
+        terms.replaceFormerWage(ask.db, parties, former)
+        // Who was paid by the piece by mistake has records with a price, and the other way round.
+        reprice(ask, ownRows(ask, 'output', { user_id: person.id, work_date: between(from, until) }))
+        for (const month of monthsBetween(from, until)) noteWages(ask, person.id, month)
+      },
+    }
+  })
+}
+
+/** Days of open months for which people still get another wage than the one that was agreed on since. */
+export function formerWages(ask: Ask, { user_id }: FormerPayAsked) {
+  const people = inCharge(ask)
+  const asked = user_id ? [subordinate(ask, user_id)] : membersOf(ask).filter(({ id }) => people.has(id))
+  return asked.flatMap((person) => ofPerson(ask, person))
+}
