@@ -333,16 +333,27 @@ it('a weak signal reloads no page that somebody is using', async () => {
   expect(loads).toBe(0)
 })
 
-it('the factory menu keeps its place while one moves about in it', async () => {
+it('the factory menu follows the page, and marks one entry only', async () => {
   const page = await app.open('/factory/dashboard', { as: people.boss, width: 1280 })
   const menu = page.getByRole('navigation', { name: '工厂桌面端侧边导航' })
-  await menu.getByRole('link', { name: '审计中心' }).click()
-  await page.getByRole('heading', { name: '审计中心' }).waitFor()
-  const isInSight = await menu.getByRole('link', { name: '审计中心' }).evaluate((entry) => {
-    const { top, bottom } = entry.getBoundingClientRect()
-    return top > 0 && bottom < window.innerHeight
-  })
-  expect(isInSight).toBe(true)
+  const marked = () =>
+    menu.getByRole('link').evaluateAll((entries) =>
+      entries
+        .filter((entry) => getComputedStyle(entry).backgroundColor !== 'rgba(0, 0, 0, 0)')
+        .map((entry) => {
+          const { top, bottom } = entry.getBoundingClientRect()
+          return top > 0 && bottom < window.innerHeight && entry.textContent.trim()
+        }),
+    )
+  for (const [path, name] of [
+    ['/factory/audit-logs', '审计中心'],
+    ['/factory/dashboard', '工作台'],
+    ['/factory/finance/vouchers', '会计凭证'],
+    ['/factory/staff/groups', '人员管理'],
+  ] as const) {
+    await follow(page, path)
+    await expect.poll(marked).toEqual([name])
+  }
 })
 
 const thisYear = Number(monthOf().slice(0, 4))
