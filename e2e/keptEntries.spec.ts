@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { shiftClock } from '../scripts/clock.mjs'
 import { monthOf, todayIsoDate } from '../src/core/format/dates'
-import { backOnline, button, enterOvertime, KEPT, people, told, useApp, writesTo } from './support'
+import { backOnline, button, enterOvertime, KEPT, PASSWORD, people, told, useApp, writesTo } from './support'
 
 const app = useApp()
 
@@ -156,6 +156,73 @@ it('whoever is let go while a report waits is paid for it', async () => {
     `/factory/records?user_id=${user.id}&work_date=${todayIsoDate()}`,
   )
   expect(made.list.find(({ quantity }) => quantity === 4321)?.amount).toBeGreaterThan(0)
+})
+
+const fillStorage = () => {
+  Storage.prototype.setItem = () => {
+    throw new DOMException('no room', 'QuotaExceededError')
+  }
+}
+const forbidStorage = () => {
+  const get = () => {
+    throw new DOMException('forbidden', 'SecurityError')
+  }
+  Object.defineProperty(window, 'localStorage', { get })
+}
+
+const rooms: { where: string; sign: string; arrive: () => Promise<Page> }[] = [
+  {
+    where: 'on a phone that is full',
+    sign: '手机存储已满，网络恢复前请不要关闭页面',
+    async arrive() {
+      const page = await app.open('/home', { as: people.worker })
+      await page.getByText('今日工资').waitFor()
+      await page.evaluate(fillStorage)
+      return page
+    },
+  },
+  {
+    where: 'in a window that keeps nothing',
+    sign: '浏览器不保存数据，网络恢复前请不要关闭页面',
+    async arrive() {
+      const before = (page: Page) => page.addInitScript(forbidStorage)
+      const page = await app.open('/login', { consent: false, before })
+      await button(page, '同意并继续').click()
+      await page.getByLabel('工号 / 手机号').fill(people.worker)
+      await page.getByLabel('密码', { exact: true }).fill(PASSWORD)
+      await button(page, '登 录').click()
+      await page.getByText('今日工资').waitFor()
+      return page
+    },
+  },
+]
+
+it.each(rooms)('nobody leaves an entry behind without being asked, $where', async ({ sign, arrive }) => {
+  const booked = await app.countEntries()
+  const page = await arrive()
+  await page.route(writesTo('/independent/records'), (route) => route.abort())
+  await enterOvertime(page)
+  await bar(page, sign).waitFor()
+
+  let questions = 0
+  page.on('dialog', (dialog) => {
+    questions++
+    void dialog.dismiss()
+  })
+  await page.evaluate(() => void setTimeout(() => location.reload()))
+  await expect.poll(() => questions).toBe(1)
+  await page.getByRole('link', { name: '我的', exact: true }).click()
+  await button(page, /^退出登录/).click()
+  await page.getByRole('dialog', { name: '有 1 条记录没能存到手机里' }).waitFor()
+  await button(page, '先不退出').click()
+  await bar(page, sign).waitFor()
+
+  await page.unroute(writesTo('/independent/records'))
+  await backOnline(page)
+  await bar(page, sign).waitFor({ state: 'detached' })
+  expect(await booked()).toBe(1)
+  await page.reload()
+  expect(questions).toBe(1)
 })
 
 it('an account with an unsent entry is deleted only after a word about it', async () => {

@@ -154,6 +154,28 @@ it('work recorded without a connection outlives an expired sign-in', async () =>
   expect(await booked()).toBe(1)
 })
 
+it('a report that waits outlives the phone’s database', async () => {
+  const page = await app.open('/factory/worker-home', { as: people.factoryWorker })
+  await page.getByRole('region', { name: '我的工资' }).getByText(/¥/).first().waitFor()
+  await loseService(page)
+  await button(page, '报 工').click()
+  await page.getByRole('group', { name: '常用产品' }).getByRole('button').first().click()
+  await page.keyboard.type('4107')
+  await button(page, '提交报工').click()
+  await told(page, KEPT)
+
+  // Without its secret nobody can read that file again.
+  await page.evaluate("Capacitor.nativePromise('CapacitorSQLite', 'clearEncryptionSecret')")
+  await page.unroute(`${app.url}/api/**`)
+  await page.reload()
+  await told(page, '已入账')
+  const { list } = await app.ask<{ list: { quantity: number }[] }>(
+    people.factoryWorker,
+    '/factory/records?pageSize=50',
+  )
+  expect(list.filter(({ quantity }) => quantity === 4107)).toHaveLength(1)
+})
+
 it('a keeper takes out of the same stock again and again, and still sees it without the service', async () => {
   const page = await app.open('/factory/warehouse?tab=1', { as: people.warehouse })
   const hinge = page.getByRole('button', { name: /^不锈钢合页 4寸/ })

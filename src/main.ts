@@ -1,7 +1,7 @@
 import { createApp } from 'vue'
 import { type AnswerKeeper, connectClient } from '@/core/http/client'
 import { SIGN_IN_EXPIRED } from '@/core/http/errors'
-import { followRequest } from '@/core/outbox/outbox'
+import { followRequest, onlyHere } from '@/core/outbox/outbox'
 import { holdFaultReports } from '@/core/http/faultReports'
 import { followStoredSignIn, sessionPort } from '@/core/stores/session'
 import { typing } from '@/core/typing'
@@ -30,9 +30,14 @@ const doubt = () =>
 const keeper: AnswerKeeper = (question, ask) =>
   import('@/core/mirror/keptAnswers').then(({ answerOrCopy }) => answerOrCopy(question, ask), ask)
 /** Found out beside a form, an expired sign-in takes nothing that was typed there: it can still be kept on the device. */
-const expire = (tell: () => void) => typing.afterwards(() => sessionPort.expire(tell))
-const inWords = (text: string) =>
-  text === SIGN_IN_EXPIRED && typing.isUnderWay() ? '登录已过期，填好保存后请重新登录' : text
+const expire = (tell: () => void) =>
+  // Nor what the device had no room for: whoever made these entries can still write them down.
+  typing.afterwards(() => void (onlyHere.size || sessionPort.expire(tell)))
+function inWords(text: string) {
+  if (text !== SIGN_IN_EXPIRED) return text
+  if (onlyHere.size) return '登录已过期，有记录没存到手机里：请先抄下，再重新登录'
+  return typing.isUnderWay() ? '登录已过期，填好保存后请重新登录' : text
+}
 connectClient({
   session: { ...sessionPort, expire, doubt },
   notify: (text, isParting) => (isParting ? toast.parting(text) : toast.fail(inWords(text))),

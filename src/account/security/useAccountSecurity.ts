@@ -3,9 +3,7 @@ import { useRoute, useRouter } from 'vue-router'
 import { accountApi } from '@/core/api/account'
 import { errorText } from '@/core/http/errors'
 import type { UserInfo } from '@/core/model/user'
-import { logoutEverywhere } from '@/core/stores/session'
 import { mustBindPhone, useUserStore } from '@/core/stores/user'
-import { hardNavigate } from '@/platform/page/address'
 import { isNativePlatform } from '@/platform/hosts/native'
 import { isInMpWebView, navigateToMpBindWechat, navigateToMpLogin } from '@/platform/wechat/miniProgram'
 import {
@@ -16,6 +14,7 @@ import {
 } from '@/platform/wechat/wechatLogin'
 import { navigateBackOrHome } from '@/shell/routing/navigation'
 import { confirmThen } from '@/ui/forms/ask'
+import { signOut } from '@/ui/forms/signOut'
 import { toast } from '@/ui/overlays/toast'
 import { accountNumber, keepAccount, rememberLogin } from '../login/lastSignIn'
 
@@ -43,8 +42,6 @@ export function useAccountSecurity() {
       console.warn('[AccountSecurity] 刷新用户信息失败:', errorText(failure))
     }
   }
-
-  const signOut = () => logoutEverywhere(store, () => hardNavigate('/login'))
 
   // The sign-in, or a guard, may have sent the person here for one thing.
   const isFromSignIn = ref(route.query.from === 'login')
@@ -136,7 +133,7 @@ export function useAccountSecurity() {
     isPhoneDue,
     forms,
     back,
-    signOut,
+    signOut: () => signOut(),
     phoneBound,
     passwordSet,
     unbindPhone,

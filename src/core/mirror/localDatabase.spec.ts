@@ -45,7 +45,6 @@ describe('in the native app', () => {
     await db.localUpsert(db.OUTBOX_TABLE, 'k', { status: 'failed' })
     world.breakDatabase(false)
     expect(await db.localList(db.OUTBOX_TABLE)).toEqual([{ status: 'failed', _pk: 'k' }])
-    expect(localStorage.getItem('tlx-outbox-v1:7_f3:sync_outbox')).toBeNull()
     db = await openPage()
     expect(await db.localList(db.OUTBOX_TABLE)).toHaveLength(1)
   })
@@ -59,13 +58,17 @@ describe('in the native app', () => {
     expect(await db.localList(db.OUTBOX_TABLE)).toHaveLength(2)
   })
 
-  it('starts a new database where nobody can read the old one any more', async () => {
+  it('starts a new database where nobody can read the old one any more, and loses no unsent write with it', async () => {
     let db = await openPage()
     await db.localUpsert('materials', 1, { id: 1 })
+    await db.localUpsert(db.OUTBOX_TABLE, 'waits', { status: 'failed' })
+    await db.localUpsert(db.OUTBOX_TABLE, 'booked', { status: 'failed' })
+    await db.localDelete(db.OUTBOX_TABLE, 'booked')
     world.loseSecret()
     db = await openPage()
     expect(await db.openLocalStore()).toBe(true)
     expect(await db.localList('materials')).toEqual([])
+    expect(await db.localList(db.OUTBOX_TABLE)).toEqual([{ status: 'failed', _pk: 'waits' }])
   })
 
   it('an ended sign-in takes the mirror away, and leaves unsent writes, also those of somebody else', async () => {

@@ -54,7 +54,7 @@ async function databaseOf(scope: StoreScope): Promise<SQLiteDBConnection | undef
   const wasOpen = open?.name === scope.database
   try {
     const database = await connect(scope.database)
-    if (!wasOpen) await takeInOutboxCopy(scope, database)
+    if (!wasOpen) await joinUnsent(scope, database)
     return database
   } catch (error) {
     console.warn('[local-db] SQLite unavailable, falling back to memory:', String(error))
@@ -62,12 +62,21 @@ async function databaseOf(scope: StoreScope): Promise<SQLiteDBConnection | undef
   }
 }
 
-/** Writes kept outside while the database could not be opened would never be sent from there. */
-async function takeInOutboxCopy(scope: StoreScope, database: SQLiteDBConnection) {
-  const copy = pageTableOf(scope, OUTBOX_TABLE)
-  const rows = copy.list()
-  await upsertRows(database, OUTBOX_TABLE, rows)
-  for (const { _pk } of rows) copy.delete(_pk)
+/** Whether a row in page storage is of this database: a person's factory and his own book may share that storage. */
+const isOf = ({ database }: StoreScope, row: KeyedRow) =>
+  [undefined, database].includes((row.scope as StoreScope | undefined)?.database)
+const isNewer = (row: KeyedRow, other?: KeyedRow) => !(Number(other?.updatedAt) >= Number(row.updatedAt))
+
+/**
+ * Unsent writes lie in page storage as well: nobody can read the database any more once its secret is gone. Each side
+ * takes what it lacks, such as what was entered while the database could not be opened.
+ */
+async function joinUnsent(scope: StoreScope, database: SQLiteDBConnection) {
+  const outside = pageTableOf(scope, OUTBOX_TABLE)
+  const inside = new Map((await listRows(database, OUTBOX_TABLE)).map((row) => [row._pk, row]))
+  const missed = outside.list().filter((row) => isOf(scope, row) && isNewer(row, inside.get(row._pk)))
+  await upsertRows(database, OUTBOX_TABLE, missed)
+  for (const row of inside.values()) if (!outside.get(row._pk)) outside.upsert(row)
 }
 
 // ---- rows in the database
@@ -90,6 +99,14 @@ async function upsertRows(database: SQLiteDBConnection, table: string, rows: Key
       some.flatMap((row) => [table, row._pk, JSON.stringify(row), Date.now()]),
     )
   }
+}
+
+async function listRows(database: SQLiteDBConnection, table: string): Promise<KeyedRow[]> {
+  const { values = [] } = await database.query(
+    'SELECT pk, row_json FROM local_rows WHERE table_name = ? ORDER BY updated_at',
+    [table],
+  )
+  return (values as StoredRow[]).flatMap(parseRow)
 }
 
 const deleteRow = (database: SQLiteDBConnection, table: string, key: string) =>
@@ -147,12 +164,17 @@ export function localRows(scope: StoreScope = storedScope()) {
       return anew ? inDatabase(anew) : inPage(pageTableOf(scope, table))
     })
 
+  /** Where the rows lie besides, as long as the database has them. */
+  const outsideOf = (table: string) => (table === OUTBOX_TABLE ? pageTableOf(scope, table) : undefined)
+
   /** Many rows at once, each under the key that stands before it; false when one that should can't outlive the page. */
   const upsertAll = (table: string, entries: [key: string | number, row: object][]): Promise<boolean> => {
+    const outside = outsideOf(table)
     const keyed = entries.map(([key, row]) => ({ ...row, _pk: String(key) }))
     return at(
       table,
       async (database) => {
+        keyed.forEach((row) => outside?.upsert(row))
         await upsertRows(database, table, keyed)
         return true
       },
@@ -185,13 +207,7 @@ export function localRows(scope: StoreScope = storedScope()) {
     list<T extends object = Row>(table: string): Promise<(T & { _pk: string })[]> {
       return at(
         table,
-        async (database) => {
-          const { values = [] } = await database.query(
-            'SELECT pk, row_json FROM local_rows WHERE table_name = ? ORDER BY updated_at',
-            [table],
-          )
-          return (values as StoredRow[]).flatMap(parseRow)
-        },
+        (database) => listRows(database, table),
         (rows) => rows.list(),
       ) as Promise<(T & { _pk: string })[]>
     },
@@ -199,7 +215,10 @@ export function localRows(scope: StoreScope = storedScope()) {
     delete(table: string, key: string | number): Promise<boolean> {
       return at(
         table,
-        async (database) => ((await deleteRow(database, table, String(key))).changes?.changes ?? 0) > 0,
+        async (database) => {
+          outsideOf(table)?.delete(String(key))
+          return ((await deleteRow(database, table, String(key))).changes?.changes ?? 0) > 0
+        },
         (rows) => rows.delete(String(key)),
       )
     },

@@ -31,6 +31,7 @@ const step = fc.oneof(
   { weight: 2, arbitrary: fc.record({ does: does('flush'), faults }) },
   { weight: 2, arbitrary: fc.record({ does: does('hear of the service later'), faults }) },
   { weight: 1, arbitrary: fc.record({ does: does('restart'), faults: fc.constant([]) }) },
+  { weight: 1, arbitrary: fc.record({ does: does('lose the database'), faults: fc.constant([]) }) },
   {
     weight: 2,
     arbitrary: fc.record({
@@ -93,10 +94,12 @@ it.each([
             if (localStorage.getItem('token') && user !== next.user) await world.signOut()
             world.signIn((user = next.user))
           }
-          if (next.does === 'restart') page = await world.openPage()
+          if (next.does === 'lose the database') world.loseSecret()
+          const isAnew = ['restart', 'lose the database'].includes(next.does)
+          if (isAnew) page = await world.openPage()
           if (!localStorage.getItem('token')) continue
           // As each start with a sign-in does, long before a person can press anything.
-          if (next.does === 'restart' || next.does === 'sign in') await page.listOutboxItems()
+          if (isAnew || next.does === 'sign in') await page.listOutboxItems()
           world.willMeet(...next.faults)
           const last = entries.at(-1)
           const work = () => {

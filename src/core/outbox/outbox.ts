@@ -39,6 +39,7 @@ import {
   isOwn,
   listOutboxItems,
   newOutboxKey,
+  onlyHere,
   ownScope,
   record,
   remove,
@@ -48,7 +49,7 @@ import {
 
 export * from './item'
 export * from './phases'
-export { isOwn, listOutboxItems, newOutboxKey }
+export { isOwn, listOutboxItems, newOutboxKey, onlyHere }
 
 type Sender = Pick<HttpClient, 'request'>
 

@@ -1,3 +1,4 @@
+import { shallowReactive } from 'vue'
 import { currentToken } from '@/core/http/client'
 import { localRows, mayHoldRows, OUTBOX_TABLE } from '@/core/mirror/localDatabase'
 import { isStoredSignIn, otherBooks, rememberBook, storedScope, type StoreScope } from '@/core/mirror/scope'
@@ -36,12 +37,20 @@ export async function heldItem({ scope, idempotencyKey }: OutboxItem): Promise<O
   return held && { ...held, scope }
 }
 
-export function store(item: OutboxItem) {
+/** The keys of what this device took no copy of: it ends with the page. */
+export const onlyHere = shallowReactive(new Set<string>())
+
+export async function store(item: OutboxItem) {
   rememberBook(item.scope)
-  return localRows(item.scope).upsert(OUTBOX_TABLE, item.idempotencyKey, item)
+  const isStored = await localRows(item.scope).upsert(OUTBOX_TABLE, item.idempotencyKey, item)
+  onlyHere[isStored ? 'delete' : 'add'](item.idempotencyKey)
+  return isStored
 }
 
-export const remove = (item: OutboxItem) => localRows(item.scope).delete(OUTBOX_TABLE, item.idempotencyKey)
+export function remove(item: OutboxItem) {
+  onlyHere.delete(item.idempotencyKey)
+  return localRows(item.scope).delete(OUTBOX_TABLE, item.idempotencyKey)
+}
 
 /** Where the other books were looked for already. */
 let broughtTo: string | undefined

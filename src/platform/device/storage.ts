@@ -35,5 +35,14 @@ export function safeStorage(open: () => Storage): SafeStorage {
   }
 }
 
+/** In a private window the browser may keep nothing; a full storage still holds what came first. */
+export function isStorageForbidden() {
+  try {
+    return !window.localStorage.length
+  } catch {
+    return true
+  }
+}
+
 export const localStore = safeStorage(() => window.localStorage)
 export const sessionStore = safeStorage(() => window.sessionStorage)

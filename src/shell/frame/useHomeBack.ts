@@ -1,13 +1,11 @@
 import { onMounted, onUnmounted } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
-import { useUserStore } from '@/core/stores/user'
-import { logoutEverywhere } from '@/core/stores/session'
-import { currentAppPath, hardNavigate } from '@/platform/page/address'
+import { currentAppPath } from '@/platform/page/address'
 import { loadAhead, untilLoaded } from '@/platform/page/loadAhead'
 import { closeTopOverlay, hasOpenOverlay } from '@/platform/page/overlays'
 
 /** It comes behind the page, which nobody leaves before that is there. */
-const loadQuestion = untilLoaded(() => import('@/ui/forms/ask'))
+const loadQuestion = untilLoaded(() => import('@/ui/forms/signOut'))
 
 /**
  * Back on a home screen: first what lies on top closes; then the page before comes, and whoever came from nowhere is
@@ -15,7 +13,6 @@ const loadQuestion = untilLoaded(() => import('@/ui/forms/ask'))
  */
 export function useHomeBack() {
   const router = useRouter()
-  const user = useUserStore()
   const home = useRoute().path
   let isLeaving = false
   let signingOut: Promise<void> | undefined
@@ -25,10 +22,9 @@ export function useHomeBack() {
   }
 
   async function offerSignOut() {
-    const { confirmed } = await loadQuestion()
+    const { signOut } = await loadQuestion()
     if (currentAppPath() !== home) return
-    if (await confirmed({ title: '确认退出', message: '确定要退出Kelvra吗？' }))
-      await logoutEverywhere(user, () => hardNavigate('/login'))
+    await signOut({ question: { title: '确认退出', message: '确定要退出Kelvra吗？' } })
   }
 
   function onBack() {

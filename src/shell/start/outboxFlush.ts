@@ -1,9 +1,11 @@
 import { currentToken } from '@/core/http/client'
+import { askBeforeLeaving } from '@/platform/page/leaving'
 import {
   flushOutbox,
   flushOutboxWhole,
   followOtherWindows,
   isOwn,
+  onlyHere,
   recoverSyncingOutboxItems,
 } from '@/core/outbox/outbox'
 
@@ -27,9 +29,11 @@ export function installOnlineOutboxFlush(): () => void {
       .catch(() => undefined)
   const flushInView = () => !document.hidden && navigator.onLine && flush()
   followOtherWindows(isOwn)
+  const stay = askBeforeLeaving(() => onlyHere.size > 0)
   window.addEventListener('online', flushOnLine)
   document.addEventListener('visibilitychange', flushInView)
   uninstall = () => {
+    stay()
     window.removeEventListener('online', flushOnLine)
     document.removeEventListener('visibilitychange', flushInView)
     uninstall = undefined

@@ -1,6 +1,11 @@
 import { ApiError, errorText, SIGN_IN_EXPIRED } from '@/core/http/errors'
 import { discardOutboxItem, type OutboxItem } from '@/core/outbox/outbox'
+import { isStorageForbidden } from '@/platform/device/storage'
 import { toast } from '../overlays/toast'
+
+/** Why something waits in this page alone, and what that asks of the person. */
+export const onlyHereText = () =>
+  `${isStorageForbidden() ? '浏览器不保存数据' : '手机存储已满'}，网络恢复前请不要关闭页面`
 
 /**
  * A failed write that the outbox keeps is sent again by itself; whoever pressed again would book it twice. Says so and
@@ -11,7 +16,7 @@ export function toldAsKept(failure: unknown): boolean {
     return false
   // Of an expired sign-in the client has told already. The entry goes out after the next one.
   if (failure.message === SIGN_IN_EXPIRED) return true
-  if (failure.survivesPage === false) toast.fail('手机存储已满，网络恢复前请不要关闭页面')
+  if (failure.survivesPage === false) toast.fail(onlyHereText())
   else toast.info('已离线保存，网络恢复后自动上传')
   return true
 }

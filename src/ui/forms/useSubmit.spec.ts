@@ -77,10 +77,13 @@ it('leaves no word of a refusal standing over an entry that is saved', async () 
 
 it('calls nothing saved on the phone that the phone had no room for', async () => {
   const { submit } = useSubmit()
-  for (const [survivesPage, text] of [
-    [true, '已离线保存，网络恢复后自动上传'],
-    [false, '手机存储已满，网络恢复前请不要关闭页面'],
+  for (const [survivesPage, held, text] of [
+    [true, 'token', '已离线保存，网络恢复后自动上传'],
+    [false, 'token', '手机存储已满，网络恢复前请不要关闭页面'],
+    [false, '', '浏览器不保存数据，网络恢复前请不要关闭页面'],
   ] as const) {
+    localStorage.clear()
+    if (held) localStorage.setItem(held, '1')
     const send = async () => {
       throw new ApiError('', { ...lost, outboxItem: stored, survivesPage })
     }

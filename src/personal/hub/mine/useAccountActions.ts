@@ -4,12 +4,10 @@ import { todayIsoDate } from '@/core/format/dates'
 import { errorText } from '@/core/http/errors'
 import { clearLocalDatabase } from '@/core/mirror/localDatabase'
 import { flushOutboxWhole, forgetOutbox, hasUnsettledOutbox, listOutboxItems } from '@/core/outbox/outbox'
-import { logoutEverywhere } from '@/core/stores/session'
-import { useUserStore } from '@/core/stores/user'
 import { writeTitle } from '@/shell/outbox-pending/pendingWrites'
 import { NotSaved, saveTextFile } from '@/platform/device/files'
-import { hardNavigate } from '@/platform/page/address'
 import { confirmed } from '@/ui/forms/ask'
+import { signOut } from '@/ui/forms/signOut'
 import { toast } from '@/ui/overlays/toast'
 
 /** As long as somebody who wants to leave waits for a service that may not answer. */
@@ -19,9 +17,6 @@ type Action = 'export' | 'logout' | 'delete'
 
 /** Taking one's data along, and ways out of the account. */
 export function useAccountActions() {
-  const user = useUserStore()
-  const leave = () => logoutEverywhere(user, () => hardNavigate('/login'))
-
   const doing = ref<Action>()
   const oneAtATime = (action: Action, act: () => Promise<unknown>) => async () => {
     if (doing.value) return
@@ -43,10 +38,12 @@ export function useAccountActions() {
   }
 
   async function logout() {
-    if (!(await confirmed({ title: '确认退出', message: '确定要退出登录吗？' }))) return
-    const told = independentApi.logout().catch(() => undefined)
-    await Promise.race([told, new Promise((late) => setTimeout(late, LEAVING_MS))])
-    await leave()
+    const first = () =>
+      Promise.race([
+        independentApi.logout().catch(() => undefined),
+        new Promise((late) => setTimeout(late, LEAVING_MS)),
+      ])
+    await signOut({ question: { title: '确认退出', message: '确定要退出登录吗？' }, first })
   }
 
   /** Wages entered here are kept by the service, also after the account; what it has not got by then is lost. */
@@ -82,7 +79,7 @@ export function useAccountActions() {
       .then(clearLocalDatabase)
       .catch(() => undefined)
     toast.success('账号已注销')
-    await leave()
+    await signOut()
   }
 
   return {
