@@ -1,7 +1,7 @@
 import { createHash, randomBytes, randomInt, scryptSync, timingSafeEqual } from 'node:crypto'
+import type { UserInfo } from '../src/core/model/user'
 import { minutesFromNow, now, today } from './clock'
-import type { Database, Row } from './database'
-import { pick } from './fields'
+import type { Database, Row, Whole } from './database'
 import { agreeOnPay, keepPayTerms, NO_PAY_AGREED, payTermsOf, payTermsIn, type PayTerms } from './payTerms'
 import { operatorPhone, SMS_OFF, smsMode } from './settings'
 
@@ -228,8 +228,8 @@ export function describeUser(db: Database, account: Account) {
     factory_id: account.factory_id,
     factory_name: factoryNameOf(db, account),
     factory_role: account.factory_role,
-    // What a factory pays its member is told there; this is for work of his own.
-    ...pick({ ...ownPay(account) }, 'salary_type', 'daily_salary', 'monthly_salary', 'hourly_rate'),
+    // How a factory pays its member is told there; this is for work of his own.
+    salary_type: ownPay(account).salary_type,
     need_change_password: account.need_change_password,
     requires_phone_bind: requiresPhone(account),
     phone_bound: Boolean(account.phone),
@@ -237,5 +237,5 @@ export function describeUser(db: Database, account: Account) {
     wechat_bound: Boolean(wechatOf(db, account.id)),
     id_changed_count: account.id_changed_count,
     share_code: account.share_code,
-  }
+  } satisfies Whole<UserInfo, 'display_name' | 'avatar' | 'shareCode'>
 }

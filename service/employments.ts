@@ -1,8 +1,9 @@
+import type { FactoryHistoryEntry, WorkSkill } from '../src/core/model/independent'
 import type { ExitRecord, ExitType, NewExit } from '../src/core/model/people/staff'
 import type { Account, FactoryRole } from './accounts'
 import { addDays, monthAfter, monthOf, today } from './clock'
 import { since } from './conditions'
-import type { Database, Holding } from './database'
+import type { Database, Holding, Whole } from './database'
 import { fenOf, number, sum, text, tidy } from './fields'
 
 declare module './database' {
@@ -108,8 +109,10 @@ export const ordersDone = (db: Database, userId: number, factoryId?: number) =>
     .find('dispatch_order', { assignee_id: userId, status: 'completed' })
     .filter((order) => !factoryId || order.factory_id === factoryId)
 
+type PastEmployment = Whole<FactoryHistoryEntry> & { days: number; orders: number }
+
 /** What a person did and earned at the factories he has left, the last one first. */
-export function pastEmployments(db: Database, userId: number) {
+export function pastEmployments(db: Database, userId: number): PastEmployment[] {
   const employments = db.find('exit', { user_id: userId }).map((exit) => {
     const there = { user_id: userId, factory_id: exit.factory_id }
     const [start, end] = [text(exit.joined_at).slice(0, 10) || exit.date, exit.date]
@@ -163,7 +166,7 @@ export function pastEmployments(db: Database, userId: number) {
 }
 
 /** What a person has made in factories, now or before, and how much of it was good. */
-export function skillsOf(db: Database, userId: number) {
+export function skillsOf(db: Database, userId: number): WorkSkill[] {
   const output = db.find('output', { user_id: userId })
   return outputBy(output, ({ product_name }) => product_name).map(({ name, quantity, unit }) => {
     const made = output.filter((each) => each.product_name === name && each.unit === unit)

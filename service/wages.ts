@@ -12,6 +12,9 @@ export interface AgreedRates {
   ownHourlyFen?: number | null
 }
 
+/** What an entry earns, with the fields that it rests on. */
+type Pay = PaidBy & Pick<WorkRecordFields, 'amount_cents'>
+
 const payable = (fen: number) =>
   fen > 0 && fen <= MOST_FEN ? fen : refuse('金额不正确，请检查单价、数量或时长')
 
@@ -45,7 +48,7 @@ function rateOf(sent: unknown, ...agreed: (number | null | undefined)[]) {
 const isTyped = ({ input_mode: mode, amount_cents: amount }: Fields) =>
   mode === 'direct' || (mode !== 'rate' && amount != null)
 
-function dayPay(entry: Fields, rates: AgreedRates) {
+function dayPay(entry: Fields, rates: AgreedRates): Pay {
   const ratio = entry.day_work_ratio == null ? 1 : number(entry.day_work_ratio)
   if (!(ratio > 0 && ratio <= 1) || Math.abs(ratio * 100 - Math.round(ratio * 100)) > 1e-9)
     refuse('出勤比例最多两位小数，范围 0.01~1.00')
@@ -61,7 +64,7 @@ function dayPay(entry: Fields, rates: AgreedRates) {
   return { ...share, input_mode: 'rate', rate_cents: rate, amount_cents: payable(wholeFen(rate * ratio)) }
 }
 
-function hourPay(entry: Fields, rates: AgreedRates) {
+function hourPay(entry: Fields, rates: AgreedRates): Pay {
   const hours = number(entry.work_hours)
   if (!(hours > 0 && hours <= 24)) refuse('请输入工作时长')
   if (isTyped(entry))
@@ -93,8 +96,7 @@ function monthPay(entry: Fields) {
   }
 }
 
-/** What an entry earns, with the fields that it rests on. */
-export type Priced = PaidBy & Pick<WorkRecordFields, 'settlement_mode' | 'amount_cents'>
+export type Priced = Pay & Pick<WorkRecordFields, 'settlement_mode'>
 
 /**
  * Works out what an entry earns, from what was typed and what was agreed, and answers the fields it rests on.

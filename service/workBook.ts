@@ -1,18 +1,24 @@
 import type {
   AttendanceAgreement,
   BonusRecord,
+  IndependentProduct,
+  IndependentWorkRecord,
   NewDayMark,
   NewIndependentProduct,
   NewWorkPlace,
   NewWorkRecord,
+  SettledView,
 } from '../src/core/model/independent'
-import type { Database, Holding, Row } from './database'
+import type { Database, Holding, Row, Whole } from './database'
 import { yuan } from './fields'
 
 declare module './database' {
   interface Kinds {
     work_record: Holding<Omit<NewWorkRecord, keyof PaidBy | 'idempotency_key'>, WorkRecordFields>
-    work_product: Holding<Omit<NewIndependentProduct, 'price'>, WorkProduct>
+    work_product: Holding<
+      Omit<NewIndependentProduct & IndependentProduct, 'id' | 'name' | 'price'>,
+      WorkProduct
+    >
     work_place: Holding<NewWorkPlace, WorkPlaceFields>
     work_month: Holding<AttendanceAgreement, WorkMonthFields>
     work_day: Holding<NewDayMark, WorkDayFields>
@@ -22,7 +28,7 @@ declare module './database' {
 
 /** What `priceEntry` has worked out an entry's pay from; each kind of pay has its part of it. */
 export interface PaidBy {
-  pricing_mode?: string
+  pricing_mode?: 'quantity' | 'weight' | 'fixed'
   product_id?: number
   product_name?: string
   unit?: string
@@ -32,7 +38,7 @@ export interface PaidBy {
   tare_weight?: number
   net_weight?: number
   rate_cents?: number
-  input_mode?: string
+  input_mode?: 'rate' | 'direct'
   day_work_ratio?: number
   day_fraction_tenths?: number
   work_hours?: number
@@ -129,7 +135,7 @@ export const paidFen = (record: WorkRecord) =>
   record.paid_on_workday ? earnedFen(record) : record.paid_cents
 export const unpaidFen = (record: WorkRecord) => earnedFen(record) - paidFen(record)
 
-export const settledView = (earned: number, paid: number) =>
+export const settledView = (earned: number, paid: number): SettledView =>
   earned > 0 && paid >= earned ? 'settled' : paid > 0 ? 'partial' : 'unsettled'
 
 /** Nobody owes anything for a penalty or a day of leave. */
@@ -153,6 +159,10 @@ export function workDone(record: WorkRecord) {
   return { name: '月薪', quantity: 1, unit: '笔' }
 }
 
+/** What the worker sees of an entry, beside what its kind of pay is worked out from. */
+type ShownRecord = PaidBy &
+  Whole<IndependentWorkRecord, keyof PaidBy | 'price' | 'project_name' | 'sync_status' | 'idempotency_key'>
+
 /** Entries as the worker sees them, with the place by its name of today. */
 export function describeRecords(db: Database, userId: number, records: WorkRecord[]) {
   const places = new Map(db.find('work_place', { user_id: userId }).map((place) => [place.id, place]))
@@ -170,6 +180,6 @@ export function describeRecords(db: Database, userId: number, records: WorkRecor
       place_name: place?.name ?? null,
       place_kind: place?.kind ?? null,
       production_time: record.work_time?.replace('T', ' ') ?? record.created_at,
-    }
+    } satisfies ShownRecord
   })
 }

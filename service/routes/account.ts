@@ -1,8 +1,9 @@
+import type { AccountSecurity } from '../../src/core/model/independent'
 import { changeAccount, describeUser, hashPassword, revokeSessions } from '../accounts'
 import type { Api, Ask } from '../api'
 import { minutesFromNow, now } from '../clock'
-import type { Database } from '../database'
-import { pick, text, without } from '../fields'
+import type { Database, Whole } from '../database'
+import { text, without } from '../fields'
 import { refuse } from '../refusal'
 import { newPassword, phoneNumber, type Secrets } from '../secrets'
 import { endMembership } from './factory/people/membership'
@@ -27,16 +28,10 @@ export function freePhone({ db, user }: Ask, value: unknown) {
 
 /** Phone, password and devices of the signed-in person. */
 export function answerAccountSecurity(api: Api, secrets: Secrets) {
-  api.get('/independent/account-security', ({ db, user }) =>
-    pick(
-      describeUser(db, user),
-      'phone',
-      'phone_bound',
-      'wechat_bound',
-      'has_usable_password',
-      'id_changed_count',
-    ),
-  )
+  api.get('/independent/account-security', ({ db, user }): Whole<AccountSecurity> => {
+    const { phone, phone_bound, wechat_bound, has_usable_password, id_changed_count } = describeUser(db, user)
+    return { phone, phone_bound, wechat_bound, has_usable_password, id_changed_count }
+  })
   api.post('/independent/change-password', (ask) => {
     const { db, user, body } = ask
     secrets.checkPassword(user, body.old_password, '', '旧密码不正确')

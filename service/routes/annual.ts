@@ -1,6 +1,8 @@
+import type { AnnualIncome, AnnualReport } from '../../src/core/model/independentReports'
 import type { Api, Ask } from '../api'
 import { bookOf, figuresOf } from './book'
 import { monthsOfYear, today } from '../clock'
+import type { Whole } from '../database'
 import { daysWorked, type Earning, earningsOf, total } from '../earnings'
 import { sum, tidy } from '../fields'
 import { earnedFen, paidFen, recordsOf, type WorkPlaceFields, type WorkRecord } from '../workBook'
@@ -44,7 +46,7 @@ function income(ask: Ask, year: string, earnings: Earning[]) {
       month,
       amount: figuresOf(items.filter(({ date }) => date.startsWith(month))).total,
     })),
-  }
+  } satisfies Whole<AnnualIncome>
 }
 
 /** What was earned at places of one kind, the best paying first. */
@@ -81,7 +83,7 @@ function annualReport(ask: Ask) {
     ...parts,
     yoy: earned === undefined ? null : growth(ask, year, earned),
     meta: { degraded },
-  }
+  } satisfies Whole<AnnualReport, 'quantity'> & { year: number }
 }
 
 /** The same figures as sheets; a section that failed has none, and is named. */

@@ -1,4 +1,4 @@
-import type { BookkeepingCategoryFields } from '../../src/core/model/bookkeeping'
+import type { BookkeepingCategory, BookkeepingCategoryFields } from '../../src/core/model/bookkeeping'
 import type { Api, Ask } from '../api'
 import type { EntryType } from './book'
 import type { Database, Holding } from '../database'
@@ -8,7 +8,10 @@ import { type Checked, resource } from '../resource'
 
 declare module '../database' {
   interface Kinds {
-    book_category: Holding<BookkeepingCategoryFields, CategoryFields>
+    book_category: Holding<
+      BookkeepingCategoryFields & Omit<BookkeepingCategory, 'id' | 'emoji' | 'is_protected'>,
+      CategoryFields
+    >
   }
 }
 

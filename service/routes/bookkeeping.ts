@@ -1,8 +1,15 @@
-import type { NewBorrowing } from '../../src/core/model/bookkeeping'
+import type {
+  BookkeepingBalance,
+  BookkeepingMonth,
+  BookkeepingStats,
+  BorrowingEntry,
+  NewBorrowing,
+  WagePaidStatus,
+} from '../../src/core/model/bookkeeping'
 import type { Api, Ask } from '../api'
 import { bookOf, type EntryType, figuresOf } from './book'
 import { lastMonths, today } from '../clock'
-import type { Holding, Row } from '../database'
+import type { Holding, Row, Whole } from '../database'
 import { earningsOf, total } from '../earnings'
 import { dayAsked, monthAsked, sum, text, tidy, typedFen, workDay } from '../fields'
 import { refuse } from '../refusal'
@@ -43,8 +50,14 @@ const book = (type: EntryType) => (ask: Ask) => {
   return { ...entry, amount: fen / 100 }
 }
 
+/** What only some entries have comes along with them. */
+type ShownMonth = Whole<
+  BookkeepingMonth,
+  'category_id' | 'category_color' | 'work_record_id' | 'idempotency_key'
+>
+
 /** A month day by day; the ledger that people keep by hand leaves the wages out. */
-function monthOfBook({ db, user, query }: Ask) {
+function monthOfBook({ db, user, query }: Ask): ShownMonth {
   const items = bookOf(db, user, monthAsked(query)).filter(({ source }) =>
     query.scope === 'personal' ? source === 'manual' : source !== 'attendance',
   )
@@ -68,7 +81,7 @@ function monthOfBook({ db, user, query }: Ask) {
   return { month_income: yuanOf(items, 'income'), month_expense: yuanOf(items, 'expense'), days }
 }
 
-function balance({ db, user }: Ask) {
+function balance({ db, user }: Ask): Whole<BookkeepingBalance> {
   const figures = figuresOf(bookOf(db, user))
   const initial = user.initial_balance_cents / 100
   return {
@@ -93,12 +106,13 @@ function monthStatistics(ask: Ask) {
   if (ask.query.period) return periodStatistics(ask)
   const items = bookOf(ask.db, ask.user, monthAsked(ask.query))
   const breakdown = figuresOf(items)
-  return {
+  const statistics: Whole<BookkeepingStats> = {
     pie_data: spending(items),
     current_balance: balance(ask).current_balance,
     month_attendance_wage: breakdown.work.attendance,
     breakdown,
   }
+  return statistics
 }
 
 /** Income and spending of the last six months, oldest first. */
@@ -113,7 +127,7 @@ function trend({ db, user }: Ask) {
 /** The worker's own reminder that a month was paid. It changes no amount, and leaves nothing to mark. */
 function answerWagePaid(api: Api) {
   const markOf = ({ db, user }: Ask, month: string) => db.first('wage_paid', { user_id: user.id, month })
-  api.get('/bookkeeping/wage-paid-status', (ask) => {
+  api.get('/bookkeeping/wage-paid-status', (ask): Whole<WagePaidStatus> => {
     const month = monthAsked(ask.query)
     const paid = Boolean(markOf(ask, month))
     return { paid, pending_amount: paid ? 0 : total(earningsOf(ask.db, ask.user, month)) / 100 }
@@ -127,7 +141,7 @@ function answerWagePaid(api: Api) {
 
 /** What a person lent and borrowed; only a note, no part of the balance. */
 function answerBorrowing(api: Api) {
-  const withStatus = (row: Row<Borrowing>) => {
+  const withStatus = (row: Row<Borrowing>): Whole<BorrowingEntry, 'idempotency_key'> => {
     const due = row.due_date
     const standing = !due || due > today() ? '未到期' : due === today() ? '已到期' : '逾期'
     return { ...row, status: row.settled ? '已结清' : standing }

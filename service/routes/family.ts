@@ -1,10 +1,18 @@
 import { randomBytes } from 'node:crypto'
-import type { FamilyGroup, FamilySwitches } from '../../src/core/model/family'
+import type {
+  FamilyDaily,
+  FamilyGroup,
+  FamilyManagedProfile,
+  FamilyMemberRow,
+  FamilyOverview,
+  FamilySwitches,
+  FamilyTotals,
+} from '../../src/core/model/family'
 import type { Account } from '../accounts'
 import type { Api, Ask } from '../api'
 import { type BookItem, bookOf, figuresOf } from './book'
 import { monthOf, monthsOfYear, today } from '../clock'
-import type { Database, Holding, Row } from '../database'
+import type { Database, Holding, Row, Whole } from '../database'
 import { dayAsked, flag, monthAsked, number, text } from '../fields'
 import { refuse } from '../refusal'
 import { isOver } from './factory/pay/payMonths'
@@ -115,14 +123,24 @@ function awaitsFactories(db: Database, userId: number, month: string, items: Boo
   return factories.size > 1 && [...factories].some((factoryId) => !isOver({ db, factoryId }, userId, month))
 }
 
-function monthTotals(db: Database, { user_id: userId }: Member, month: string, items: BookItem[]) {
+function monthTotals(
+  db: Database,
+  { user_id: userId }: Member,
+  month: string,
+  items: BookItem[],
+): Whole<FamilyTotals> {
   const { total, expense, balance } = figuresOf(items)
   const status = awaitsFactories(db, userId, month, items) ? 'pending_multi_factory' : 'ok'
   return { income: total, expense, balance, status }
 }
 
 /** A year as far as it has come. */
-function yearTotals(db: Database, member: Member, year: string, items: BookItem[]) {
+function yearTotals(
+  db: Database,
+  member: Member,
+  year: string,
+  items: BookItem[],
+): Whole<FamilyTotals & Pick<FamilyMemberRow, 'months'>> {
   const months = monthsOfYear(year)
   const { total, expense, balance } = figuresOf(items)
   return {
@@ -144,7 +162,7 @@ function yearTotals(db: Database, member: Member, year: string, items: BookItem[
   }
 }
 
-function overview(ask: Ask) {
+function overview(ask: Ask): FamilyOverview {
   const { db, query } = ask
   const group = db.get('family_group', membership(ask, query.groupId).group_id)!
   const month = monthAsked({ year: query.year ?? today().slice(0, 4), month: query.month ?? '1' })
@@ -158,16 +176,17 @@ function overview(ask: Ask) {
   return { group, members }
 }
 
-const describe = (db: Database, member: Member) => ({
-  user_id: member.user_id,
-  name: db.get('account', member.user_id)!.nickname,
-  role: member.role,
-  wage_visible: member.wage_visible,
-  expense_visible: member.expense_visible,
-  detail_visible: member.detail_visible,
-})
+const describe = (db: Database, member: Member) =>
+  ({
+    user_id: member.user_id,
+    name: db.get('account', member.user_id)!.nickname,
+    role: member.role,
+    wage_visible: member.wage_visible,
+    expense_visible: member.expense_visible,
+    detail_visible: member.detail_visible,
+  }) satisfies FamilyMemberRow
 
-function memberDay(ask: Ask) {
+function memberDay(ask: Ask): FamilyDaily {
   const { db, user, query, id: userId } = ask
   const { group_id } = membership(ask, query.groupId)
   const member = db.first('family_member', { group_id, user_id: userId }) ?? refuse('成员不存在', 404)
@@ -238,7 +257,11 @@ function answerGroups(api: Api) {
 }
 
 function answerManaged(api: Api) {
-  const described = ({ id, name, status }: Row<ManagedFields>) => ({ id, name, status })
+  const described = ({ id, name, status }: Row<ManagedFields>): Whole<FamilyManagedProfile> => ({
+    id,
+    name,
+    status,
+  })
   api.get('/family/managed', (ask) => {
     const { group_id } = membership(ask, ask.query.groupId)
     return { profiles: ask.db.find('family_managed', { group_id }).map(described) }

@@ -1,5 +1,5 @@
 import type { BroadcastNotice } from '../../src/core/model/console'
-import type { MemoItem } from '../../src/core/model/messages'
+import type { MemoItem, NotificationItem } from '../../src/core/model/messages'
 import type { Api, Ask } from '../api'
 import { minutesFromNow, now } from '../clock'
 import { since } from '../conditions'
@@ -10,7 +10,7 @@ import { type Checked, paged, resource } from '../resource'
 
 declare module '../database' {
   interface Kinds {
-    notification: NotificationFields
+    notification: Holding<Omit<NotificationItem, 'id' | 'created_at'>, NotificationFields>
     memo: Holding<Omit<MemoItem, 'id' | 'created_at'>, MemoFields>
   }
 }
@@ -62,7 +62,7 @@ const NOTICE = 'platform_notice'
 export function announce(
   db: Database,
   userIds: Iterable<number>,
-  notice: Whole<Omit<BroadcastNotice, 'audience'>>,
+  notice: Whole<BroadcastNotice, 'audience'>,
   from = now(),
 ) {
   const summary = notice.content.split('\n', 1)[0]!.slice(0, 60)

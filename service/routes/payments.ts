@@ -1,10 +1,16 @@
-import type { NewPayment } from '../../src/core/model/independent'
+import type {
+  IndependentPayment,
+  NewPayment,
+  PaymentMethod,
+  PaymentPreview,
+  SettlementSummary,
+} from '../../src/core/model/independent'
 import { fenText } from '../../src/core/format/money'
 import { groupBy } from '../../src/core/groupBy'
 import type { Api, Ask } from '../api'
 import { monthOf, now } from '../clock'
-import type { Database, Holding, Row } from '../database'
-import { amountFen, monthAsked, number, sum, text, workDay } from '../fields'
+import type { Database, Holding, Row, Whole } from '../database'
+import { amountFen, monthAsked, number, sum, text, wordAsked, workDay } from '../fields'
 import { refuse } from '../refusal'
 import {
   type WorkRecord,
@@ -35,7 +41,7 @@ interface WorkPaymentFields {
   payment_date: string
   payment_time: string
   amount_cents: number
-  method: string
+  method: PaymentMethod
   note: string
   allocations: Allocation[]
   voided: boolean
@@ -43,6 +49,8 @@ interface WorkPaymentFields {
   /** By which a phone knows what it could not hear the answer to. */
   idempotency_key?: string
 }
+
+type Payment = Whole<IndependentPayment, 'idempotency_key'>
 
 /** Entries that money is still owed for, oldest work first; those of one place (0: of none) when one is named. */
 function openRecords({ db, user }: Ask, month: string, placeId?: unknown) {
@@ -104,7 +112,7 @@ export function bookPayment(
   payment: Omit<WorkPaymentFields, 'allocations' | 'voided' | 'void_reason'>,
   records: WorkRecord[],
   amounts = spreadOver(records, payment.amount_cents),
-) {
+): Payment & Row<WorkPaymentFields> {
   const settled = records.filter(({ id }) => amounts.has(id))
   for (const { id, paid_cents } of settled)
     db.change('work_record', id, { paid_cents: paid_cents + amounts.get(id)! })
@@ -128,7 +136,7 @@ function createPayment(ask: Ask) {
     payment_date: workDay(body.payment_date),
     payment_time: timeOfDay(body.payment_time) || now().slice(11),
     amount_cents: amount,
-    method: ['cash', 'wechat', 'bank'].includes(text(body.method)) ? text(body.method) : 'other',
+    method: wordAsked(body.method, 'other', 'cash', 'wechat', 'bank'),
     note: text(body.note, 500),
     idempotency_key: text(body.idempotency_key, 200),
   }
@@ -157,7 +165,7 @@ export function undoPayment(db: Database, payment: Row<WorkPaymentFields>, reaso
 
 export function answerPayments(api: Api) {
   // A collection belongs to the month whose work it paid for, whenever the money came.
-  api.get('/independent/payments', ({ db, user, query }) => ({
+  api.get('/independent/payments', ({ db, user, query }): { payments: Payment[] } => ({
     payments: db.find('work_payment', { user_id: user.id, month: monthAsked(query) }).reverse(),
   }))
   api.get('/independent/payments/unpaid', (ask) => {
@@ -167,7 +175,7 @@ export function answerPayments(api: Api) {
   api.get('/independent/payments/records', ({ db, user, query }) => ({
     records: describeRecords(db, user.id, recordsOf(db, user.id, monthAsked(query)).filter(earnedFen)),
   }))
-  api.get('/independent/payments/summary', ({ db, user, query }) => {
+  api.get('/independent/payments/summary', ({ db, user, query }): Whole<SettlementSummary> => {
     const owed = groupBy(recordsOf(db, user.id), ({ work_date }) => monthOf(work_date))
     const records = recordsOf(db, user.id, monthAsked(query)).filter(earnedFen)
     const [earned, paid] = [sum(records, earnedFen), sum(records, paidFen)]
@@ -184,14 +192,14 @@ export function answerPayments(api: Api) {
         .sort((one, other) => other.month.localeCompare(one.month)),
     }
   })
-  api.post('/independent/payments/preview', (ask) => {
+  api.post('/independent/payments/preview', (ask): Whole<PaymentPreview> => {
     const { open, amounts } = allocate(ask)
     const settled = open.filter(({ id }) => amounts.has(id))
     return {
       allocations: settled.map((record) => ({
         record_id: record.id,
         work_date: record.work_date,
-        allocate_cents: amounts.get(record.id),
+        allocate_cents: amounts.get(record.id)!,
         unpaid_after: unpaidFen(record) - amounts.get(record.id)!,
       })),
     }

@@ -1,7 +1,13 @@
-import { type Account, type AccountFields, changeAccount, factoryNameOf, ownPay } from '../accounts'
+import type {
+  SalarySettings,
+  SalaryStats,
+  WorkProfile,
+  WorkProfileStats,
+} from '../../src/core/model/independent'
+import { type Account, type AccountFields, changeAccount, ownPay } from '../accounts'
 import type { Api, Ask } from '../api'
 import { daysOfMonth, monthOf, now } from '../clock'
-import type { Database, Fields } from '../database'
+import type { Database, Fields, Whole } from '../database'
 import { daysWorked, during, earningsOf, total } from '../earnings'
 import { ordersDone, pastEmployments, skillsOf } from '../employments'
 import { fenOf, flag, monthAsked, number, sum, text } from '../fields'
@@ -39,7 +45,7 @@ function salarySettings({ db, user, body }: Ask) {
   return describeSalary(changeAccount(db, user.id, user.factory_id ? { own_pay: terms } : terms))
 }
 
-function describeSalary(account: AccountFields) {
+function describeSalary(account: AccountFields): Whole<SalarySettings> {
   const terms = ownPay(account)
   return { ...terms, full_attendance_enabled: terms.full_attendance_enabled ? 1 : 0 }
 }
@@ -51,7 +57,7 @@ interface PaidMonth {
 }
 
 /** What a person's work has paid, in factories and on his own, by the month, and in the last year in which he worked. */
-function salaryStatsOf(db: Database, user: Account) {
+function salaryStatsOf(db: Database, user: Account): Whole<SalaryStats> {
   const earnings = earningsOf(db, user)
   const own = [...new Set(earnings.map(({ day }) => monthOf(day)))].map((month): PaidMonth => {
     const ofMonth = during(earnings, month)
@@ -88,7 +94,7 @@ function salaryStatsOf(db: Database, user: Account) {
   }
 }
 
-function workProfile({ db, user }: Ask) {
+function workProfile({ db, user }: Ask): Whole<WorkProfile> {
   const salaryStats = salaryStatsOf(db, user)
   const history = pastEmployments(db, user.id)
   return {
@@ -100,7 +106,6 @@ function workProfile({ db, user }: Ask) {
       work_type: user.work_type ?? null,
       entry_date: user.created_at.slice(0, 10),
       status: user.factory_id ? '在职' : '自由职业',
-      factory_name: factoryNameOf(db, user),
     },
     factory_history: history,
     factoryHistory: history,
@@ -126,7 +131,7 @@ function skillTags(value: unknown) {
 /** Name, pay settings, work file and referral code of the signed-in person. */
 export function answerProfile(api: Api) {
   api.get('/independent/profile', workProfile)
-  api.get('/independent/profile/stats', ({ db, user }) => {
+  api.get('/independent/profile/stats', ({ db, user }): Whole<WorkProfileStats> => {
     const employments = pastEmployments(db, user.id)
     const ratings = db.find('rating', { worker_id: user.id })
     const rated = sum(ratings, ({ rating }) => rating) / (ratings.length || 1)

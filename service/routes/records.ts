@@ -1,4 +1,4 @@
-import type { WorkRecordEdit } from '../../src/core/model/independent'
+import type { DeletedWorkRecord, WorkRecordEdit } from '../../src/core/model/independent'
 import { ownPay } from '../accounts'
 import type { Api, Ask } from '../api'
 import { addDays, now, today } from '../clock'
@@ -145,7 +145,7 @@ function updateRecord(ask: Ask) {
   if (record.paid_cents > 0) refuse('该记录已有收款，需先作废收款单才能修改。')
   const day = body.work_date ? workDay(body.work_date) : record.work_date
   if (day !== record.work_date) needUnmarkedMonth(ask, record.settlement_mode, day)
-  const told: Whole<Omit<WorkRecordEdit, keyof PaidBy | 'amount' | 'paid_on_workday'>> = {
+  const told: Whole<WorkRecordEdit, keyof PaidBy | 'amount' | 'paid_on_workday'> = {
     work_date: day,
     note: body.note === undefined ? record.note : text(body.note, 500) || null,
     edit_reason: reason,
@@ -177,9 +177,16 @@ function deletedRecords({ db, user }: Ask) {
     .find('work_record', { user_id: user.id })
     .filter((record) => record.deleted_at)
     .sort((a, b) => b.deleted_at!.localeCompare(a.deleted_at!))
-    .map((record) => {
+    .map((record): DeletedWorkRecord => {
       const left = daysLeft(record, Boolean(user.factory_id))
-      return { ...record, receipt_id: record.id, record_id: record.id, restorable: left > 0, days_left: left }
+      return {
+        ...record,
+        deleted_at: record.deleted_at!,
+        receipt_id: record.id,
+        record_id: record.id,
+        restorable: left > 0,
+        days_left: left,
+      }
     })
 }
 

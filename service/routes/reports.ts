@@ -1,5 +1,13 @@
+import type { IndependentWorkRecord } from '../../src/core/model/independent'
+import type {
+  DailyReport,
+  MonthlySummaryRow,
+  MonthlyTrendRow,
+  RecordsReport,
+} from '../../src/core/model/independentReports'
 import type { Api, Ask } from '../api'
 import { daysOfMonth, lastMonths } from '../clock'
+import type { Whole } from '../database'
 import { during, type Earning, type EarningKind } from '../earnings'
 import { wagesOf } from './book'
 import { dayAsked, monthAsked, sum, tidy, yuan } from '../fields'
@@ -47,7 +55,7 @@ function nameOf({ kind, record, factory }: Line) {
 }
 
 /** The month by product and price, and by kind of pay for what is not paid by the piece, the largest first. */
-function monthSummary(ask: Ask) {
+function monthSummary(ask: Ask): Whole<MonthlySummaryRow>[] {
   const groups = new Map<string, Line[]>()
   for (const line of linesOf(ask, monthAsked(ask.query))) {
     const key = `${nameOf(line)} ${line.record?.unit_price_snapshot ?? ''}`
@@ -56,10 +64,10 @@ function monthSummary(ask: Ask) {
   const rows = [...groups.values()].map((lines) => {
     const [name, piece] = [nameOf(lines[0]!), lines[0]!.kind === 'piece' ? lines[0]!.record : undefined]
     return {
-      product_id: piece?.product_id ?? null,
+      product_id: piece?.product_id,
       product_name: name,
-      unit: piece?.unit ?? null,
-      price: piece?.unit_price_snapshot ?? null,
+      unit: piece?.unit,
+      price: piece?.unit_price_snapshot,
       total_quantity: tidy(sum(lines, ({ record }) => record?.net_weight ?? record?.quantity ?? 0)),
       total_net_weight: tidy(sum(lines, ({ record }) => record?.net_weight ?? 0)),
       total_amount: sum(lines, ({ fen }) => fen) / 100,
@@ -71,13 +79,13 @@ function monthSummary(ask: Ask) {
 }
 
 /** The last six months, oldest first. */
-function trend(ask: Ask) {
+function trend(ask: Ask): Whole<MonthlyTrendRow>[] {
   const lines = linesOf(ask)
   return lastMonths(6).map((month) => ({ month, total_amount: wages(on(lines, month)) }))
 }
 
 /** Every day of the month, also those without work, and the month as a whole. */
-function dayRows(ask: Ask) {
+function dayRows(ask: Ask): Whole<DailyReport> {
   const month = monthAsked(ask.query)
   const lines = linesOf(ask, month)
   const records = recordsOf(ask.db, ask.user.id, month).filter(({ record_type: type }) => type !== 'leave')
@@ -99,23 +107,24 @@ function dayRows(ask: Ask) {
 }
 
 /** Pay that has no entry of its own, such as a marked day's, as the entry it would be. */
-const unbooked = ({ day, fen, ...earning }: Earning, index: number) => ({
-  id: -index - 1,
-  record_type: 'auto_generated',
-  pricing_mode: 'fixed',
-  product_name: nameOf({ day, fen, ...earning }),
-  work_date: day,
-  amount: yuan(fen),
-  amount_cents: fen,
-  // Collections are for entries of work.
-  paid_cents: 0,
-  unpaid_cents: 0,
-  place_name: null,
-  place_kind: null,
-})
+const unbooked = ({ day, fen, ...earning }: Earning, index: number) =>
+  ({
+    id: -index - 1,
+    record_type: 'auto_generated',
+    pricing_mode: 'fixed',
+    product_name: nameOf({ day, fen, ...earning }),
+    work_date: day,
+    amount: yuan(fen),
+    amount_cents: fen,
+    // Collections are for entries of work.
+    paid_cents: 0,
+    unpaid_cents: 0,
+    place_name: null,
+    place_kind: null,
+  }) satisfies IndependentWorkRecord
 
 /** The entries of a day or a month, latest first, and what else was earned then: together they make its total. */
-function entries({ db, user, query }: Ask, period: string) {
+function entries({ db, user, query }: Ask, period: string): RecordsReport & { total: number } {
   const pay = during(wagesOf(db, user, period.slice(0, 7)), period).filter(
     ({ fen, record }) => fen && !record,
   )

@@ -132,7 +132,7 @@ function register(ask: Ask, secrets: Secrets) {
   const username = text(body.username, 20) || refuse('请输入显示名')
   if (byName(db, username)) refuse('该显示名已被使用')
   const rate = (value: unknown) => (text(value) ? wageRate(value) : null)
-  const fields: Whole<Omit<NewAccount, 'sms_code' | 'invite_code' | 'referral_code'>> = {
+  const fields: Whole<NewAccount, 'sms_code' | 'invite_code' | 'referral_code'> = {
     username,
     ...registeredWith(ask, secrets),
     salary_type: salaryType(body.salary_type, 'piece'),

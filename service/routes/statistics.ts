@@ -1,4 +1,11 @@
+import type {
+  DailyWages,
+  IndependentStats,
+  MonthlyWages,
+  WorkbenchSummary,
+} from '../../src/core/model/independent'
 import type { Api, Ask } from '../api'
+import type { Whole } from '../database'
 import { bookOf, figuresOf, wagesOf } from './book'
 import { addDays, daysOfMonth, today } from '../clock'
 import { averageDay, daysWorked, during, type Earning, type EarningKind, total } from '../earnings'
@@ -33,21 +40,10 @@ function todaysOutput(records: WorkRecord[]) {
   return { today_products: names.join('、'), today_qty: quantity, today_quantity: quantity, today_unit: unit }
 }
 
-const KINDS: EarningKind[] = [
-  'attendance',
-  'piece',
-  'dailyHourly',
-  'overtime',
-  'fixed',
-  'monthlyReported',
-  'bonus',
-  'factory',
-]
-
-function statistics({ db, user, query }: Ask) {
+function statistics({ db, user, query }: Ask): Whole<IndependentStats, 'degraded'> {
   const month = monthAsked(query)
   const earnings = wagesOf(db, user, month)
-  const ofKind = (...kinds: EarningKind[]) => total(earnings.filter(({ kind }) => kinds.includes(kind)))
+  const ofKind = (...kinds: EarningKind[]) => total(earnings.filter(({ kind }) => kinds.includes(kind))) / 100
   const [day, dayBefore] = [today(), addDays(today(), -1)]
   const recent = month === day.slice(0, 7) && month === dayBefore.slice(0, 7) ? earnings : wagesOf(db, user)
   const todays = recordsOf(db, user.id, day).filter(({ record_type: type }) => type !== 'leave')
@@ -56,23 +52,30 @@ function statistics({ db, user, query }: Ask) {
     yesterday_amount: yuan(dayWage(recent, dayBefore)),
     month_amount: yuan(total(earnings)),
     avg_daily: yuan(averageDay(earnings)),
-    month_bonus: yuan(ofKind('bonus')),
+    month_bonus: ofKind('bonus').toFixed(2),
     work_days: daysWorked(earnings),
     today_count: todays.length,
     today_records: todays.length,
     ...todaysOutput(todays),
     breakdown: {
-      ...Object.fromEntries(KINDS.map((kind) => [kind, ofKind(kind) / 100])),
+      attendance: ofKind('attendance'),
+      piece: ofKind('piece'),
+      dailyHourly: ofKind('dailyHourly'),
+      overtime: ofKind('overtime'),
+      fixed: ofKind('fixed'),
+      monthlyReported: ofKind('monthlyReported'),
+      bonus: ofKind('bonus'),
+      factory: ofKind('factory'),
       total: total(earnings) / 100,
       side_income: figuresOf(bookOf(db, user, month)).side,
     },
     pending_amount: total(earnings.filter(({ record }) => record)) / 100,
-    piece_amount: ofKind('piece') / 100,
-    fixed_amount: ofKind('dailyHourly', 'fixed', 'monthlyReported', 'attendance') / 100,
+    piece_amount: ofKind('piece'),
+    fixed_amount: ofKind('dailyHourly', 'fixed', 'monthlyReported', 'attendance'),
   }
 }
 
-function dailyWages({ db, user, query }: Ask) {
+function dailyWages({ db, user, query }: Ask): Whole<DailyWages> {
   const month = monthAsked(query)
   const earnings = wagesOf(db, user, month)
   const days = daysOfMonth(month).map((date, index) => {
@@ -87,7 +90,7 @@ function dailyWages({ db, user, query }: Ask) {
   return { year: Number(month.slice(0, 4)), month: Number(month.slice(5)), days }
 }
 
-function monthlyWages(earnings: Earning[], year: number) {
+function monthlyWages(earnings: Earning[], year: number): Whole<MonthlyWages> {
   const months = Array.from({ length: 12 }, (_, index) => {
     const ofMonth = during(earnings, `${year}-${String(index + 1).padStart(2, '0')}`)
     return {
@@ -113,7 +116,7 @@ const actionType = (record: WorkRecord) =>
       : record.settlement_mode
 
 /** Today's figures and what was done last. */
-function workbench({ db, user }: Ask) {
+function workbench({ db, user }: Ask): Whole<WorkbenchSummary> {
   const records = recordsOf(db, user.id)
   const todays = records.filter(({ work_date: day }) => day === today())
   return {

@@ -1,7 +1,15 @@
-import type { NewSupplierDelivery, SupplierGoods, SupplierParty } from '../../src/core/model/supplierBook'
+import type {
+  NewSupplierDelivery,
+  SupplierGoods,
+  SupplierGoodsRow,
+  SupplierParty,
+  SupplierPayment,
+  SupplierPaymentStats,
+  SupplierRelation,
+} from '../../src/core/model/supplierBook'
 import type { Api, Ask } from '../api'
 import { addDays, now, today } from '../clock'
-import type { Fields, Holding, Row } from '../database'
+import type { Fields, Holding, Row, Whole } from '../database'
 import { listOf, mentions, MOST_FEN, number, sum, text, wholeFen, without, yuan } from '../fields'
 import { refuse } from '../refusal'
 import type { Secrets } from '../secrets'
@@ -142,10 +150,11 @@ function deliver(ask: Ask) {
   return describeDelivery(ask, ask.db.insert('supplier_delivery', row))
 }
 
-const describeDelivery = (ask: Ask, delivery: Row<DeliveryFields>) => ({
-  ...withFactoryName(ask, without(delivery, 'items', 'total_fen')),
-  total_amount: yuan(delivery.total_fen),
-})
+const describeDelivery = (ask: Ask, delivery: Row<DeliveryFields>) =>
+  ({
+    ...withFactoryName(ask, without(delivery, 'items', 'total_fen')),
+    total_amount: yuan(delivery.total_fen),
+  }) satisfies Whole<SupplierPayment, 'idempotency_key'>
 
 const deliveriesOf = ({ db, user }: Ask) => db.find('supplier_delivery', { user_id: user.id }).reverse()
 const ownDelivery = ({ db, user, id }: Ask) =>
@@ -173,7 +182,7 @@ function bindByCode(ask: Ask, secrets: Secrets) {
   })
 }
 
-function sums(ask: Ask) {
+function sums(ask: Ask): Whole<SupplierPaymentStats> {
   const deliveries = deliveriesOf(ask)
   const amount = (counts: (row: DeliveryFields) => boolean) =>
     sum(deliveries.filter(counts), (row) => row.total_fen) / 100
@@ -189,8 +198,10 @@ function sums(ask: Ask) {
 export function answerSupplierBook(api: Api, secrets: Secrets) {
   api.get('/independent/supplier/relations', (ask) => {
     const relations = ask.db.find('supplier_relation', { user_id: ask.user.id }).reverse()
-    const rows = relations.map((row) => withFactoryName(ask, row)).filter((row) => isNamed(row, ask.query.q))
-    return { list: rows, total: rows.length }
+    const list: Whole<SupplierRelation>[] = relations
+      .map((row) => withFactoryName(ask, row))
+      .filter((row) => isNamed(row, ask.query.q))
+    return { list, total: list.length }
   })
   api.post('/independent/supplier/relations/manual', ({ db, user, body }) =>
     db.insert('supplier_relation', { ...partyIn(body), user_id: user.id }),
@@ -212,7 +223,10 @@ export function answerSupplierBook(api: Api, secrets: Secrets) {
   })
   api.get('/independent/supplier/payments/stats', sums)
   api.get('/independent/supplier/payments/:id/items', (ask) => ({
-    list: ownDelivery(ask).items.map(({ fen, ...item }) => ({ ...item, subtotal: yuan(fen) })),
+    list: ownDelivery(ask).items.map(({ fen, ...item }): Whole<SupplierGoodsRow> => ({
+      ...item,
+      subtotal: yuan(fen),
+    })),
   }))
   api.post('/independent/supplier/deliveries', deliver)
   api.post('/independent/supplier/payments', deliver)

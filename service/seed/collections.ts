@@ -17,7 +17,7 @@ export function seedCollections(db: Database, worker: Account, months: string[],
     const all = sum(owed, unpaidFen)
     const amount_cents = share < 1 ? Math.floor((all * share) / 5000) * 5000 : all
     if (!amount_cents || payment_date > today()) return undefined
-    const payment = {
+    const payment: Parameters<typeof bookPayment>[1] & { created_at: string } = {
       user_id: worker.id,
       month,
       place_id: placeId ?? null,

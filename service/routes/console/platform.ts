@@ -1,9 +1,15 @@
+import type {
+  AdminUser,
+  AdminUserDetail,
+  PlatformDailyRow,
+  PlatformStats,
+} from '../../../src/core/model/console'
 import { groupBy } from '../../../src/core/groupBy'
 import type { Account } from '../../accounts'
 import type { Api, Ask } from '../../api'
 import { addDays, today } from '../../clock'
 import { not, oneOf, since } from '../../conditions'
-import type { Database } from '../../database'
+import type { Database, Whole } from '../../database'
 import { fenOf, text, tidy } from '../../fields'
 import { refuse } from '../../refusal'
 import { pageAsked } from '../../resource'
@@ -18,7 +24,7 @@ function tradeOf(db: Database, side: 'sale' | 'purchase') {
   return { total_amount: fenOf(yuan) / 100, total: db.count(side, valid) }
 }
 
-function stats({ db }: Ask) {
+function stats({ db }: Ask): Whole<PlatformStats> {
   const registered = { created_at: since(today()) }
   const independent = {
     // What was weighed counts its kilograms.
@@ -76,7 +82,7 @@ function daily({ db }: Ask) {
       .find('purchase', { status: 'active', purchase_date: first })
       .map((purchase) => text(purchase.purchase_date)),
   ])
-  return days.map((date) => ({
+  return days.map((date): Whole<PlatformDailyRow> => ({
     date,
     total_records: work.get(date)?.length ?? 0,
     new_users: users.get(date)?.length ?? 0,
@@ -84,14 +90,19 @@ function daily({ db }: Ask) {
   }))
 }
 
-const listed = ({ id, nickname, phone, created_at }: Account) => ({ id, name: nickname, phone, created_at })
+const listed = ({ id, nickname, phone, created_at }: Account): Whole<AdminUser> => ({
+  id,
+  name: nickname,
+  phone,
+  created_at,
+})
 
 function users({ db, query }: Ask) {
   const { list, total } = db.page('account', {}, { ...pageAsked(query, 20), searched: ['nickname', 'phone'] })
   return { list: list.map(listed), total }
 }
 
-function userDetail({ db, id }: Ask) {
+function userDetail({ db, id }: Ask): AdminUserDetail {
   const account = db.get('account', id) ?? refuse('用户不存在', 404)
   const { factory_id, factory_role, referred_by } = account
   const isOwner = factory_role === 'boss'

@@ -1,11 +1,22 @@
 import { exactFen } from '../../../src/core/format/typedNumber'
-import type { PromoterProgrammeSettings, PromoterRateOverride } from '../../../src/core/model/console'
-import type { WithdrawalRequest } from '../../../src/core/model/promoter'
+import type {
+  PromoterProgrammeSettings,
+  PromoterRateOverride,
+  PromoterRateRow,
+} from '../../../src/core/model/console'
+import type {
+  PromoterActivityReview,
+  PromoterCommissionRow,
+  PromoterInfo,
+  PromoterTeamMember,
+  PromoterWithdrawal,
+  WithdrawalRequest,
+} from '../../../src/core/model/promoter'
 import type { Account } from '../../accounts'
 import type { Api, Ask } from '../../api'
 import { today } from '../../clock'
 import { given, not, since, within } from '../../conditions'
-import type { Database, Holding } from '../../database'
+import type { Database, Holding, Whole } from '../../database'
 import { flag, isDay, mentions, number, sum, text } from '../../fields'
 import { refuse } from '../../refusal'
 import { pageAsked, paged } from '../../resource'
@@ -111,7 +122,7 @@ function promoters(db: Database) {
   return [...ids].flatMap((id) => db.get('account', id) ?? [])
 }
 
-const describePromoter = (db: Database, { id, nickname, phone }: Account) => {
+const describePromoter = (db: Database, { id, nickname, phone }: Account): Whole<PromoterRateRow> => {
   const own = db.first('promoter_rate', { user_id: id })
   return {
     id,
@@ -119,7 +130,7 @@ const describePromoter = (db: Database, { id, nickname, phone }: Account) => {
     name: nickname,
     phone,
     status: isPartner(db, id) ? 'active' : '已暂停',
-    ...(own && { override: { commission_rate: own.commission_rate, effective_at: own.effective_at } }),
+    override: own ? { commission_rate: own.commission_rate, effective_at: own.effective_at } : null,
   }
 }
 
@@ -144,7 +155,7 @@ function balanceFen(db: Database, user_id: number) {
   return settled - sum(paid, ({ fen }) => fen)
 }
 
-function activityReview({ db, user }: Ask) {
+function activityReview({ db, user }: Ask): PromoterActivityReview {
   const review = reviewOf(db, user.id)
   const ofMonth = { user_id: user.id, created_at: within(today().slice(0, 7)) }
   return {
@@ -156,16 +167,18 @@ function activityReview({ db, user }: Ask) {
 }
 
 function team({ db, user, query }: Ask) {
-  const list = customersOf(db, user.id).map(({ id, username, nickname, created_at }) => ({
-    id,
-    username,
-    nickname,
-    name: nickname,
-    relation_type: customersOf(db, id).length ? 'promoter' : 'user',
-    created_at,
-    total_commission:
-      db.sum('commission', { user_id: user.id, customer_id: id, status: not('cancelled') }, 'fen') / 100,
-  }))
+  const list = customersOf(db, user.id).map(
+    ({ id, username, nickname, created_at }): Whole<PromoterTeamMember, 'contributed_commission'> => ({
+      id,
+      username,
+      nickname,
+      name: nickname,
+      relation_type: customersOf(db, id).length ? 'promoter' : 'user',
+      created_at,
+      total_commission:
+        db.sum('commission', { user_id: user.id, customer_id: id, status: not('cancelled') }, 'fen') / 100,
+    }),
+  )
   const wanted = { promoters: 'promoter', users: 'user' }[query.type ?? '']
   return paged(list.filter(({ relation_type }) => !wanted || relation_type === wanted).reverse(), query, 20)
 }
@@ -186,7 +199,7 @@ function commissions({ db, user, query }: Ask) {
   const yuanOfMonth = (status: ReturnType<typeof not> | 'settled') =>
     db.sum('commission', { ...ofMonth, status }, 'fen') / 100
   return {
-    list: list.map(({ fen, order_fen, ...row }) => ({
+    list: list.map(({ fen, order_fen, ...row }): Whole<PromoterCommissionRow, 'description'> => ({
       ...row,
       amount: fen / 100,
       commission_amount: fen / 100,
@@ -231,7 +244,7 @@ export function answerPromoters(api: Api) {
   )
   api.put('/admin/promoter/rates/:id', changeRate)
 
-  api.get('/promoter/info', ({ db, user }) => {
+  api.get('/promoter/info', ({ db, user }): Whole<PromoterInfo> => {
     const balance = balanceFen(db, user.id) / 100
     return { direct_count: customersOf(db, user.id).length, balance, withdrawable: balance }
   })
@@ -241,7 +254,7 @@ export function answerPromoters(api: Api) {
   api.get('/promoter/withdrawals', ({ db, user, query }) => {
     const { list, total } = db.page('withdrawal', { user_id: user.id }, pageAsked(query, 20))
     return {
-      list: list.map(({ id, created_at, fen, status, settled_at }) => ({
+      list: list.map(({ id, created_at, fen, status, settled_at }): Whole<PromoterWithdrawal> => ({
         id,
         created_at,
         status,

@@ -58,7 +58,7 @@ export interface BookkeepingMonth {
 }
 
 export interface BookkeepingStats {
-  pie_data?: Array<{ emoji?: string; name: string; total: AmountYuan }>
+  pie_data?: Array<{ emoji?: string | null; name: string; total: AmountYuan }>
   current_balance?: AmountYuan
   month_attendance_wage?: AmountYuan
   breakdown?: {

@@ -19,7 +19,7 @@ export interface FamilySwitches {
   detail_visible: Flag
 }
 
-interface FamilyTotals {
+export interface FamilyTotals {
   income?: AmountYuan
   expense?: AmountYuan
   balance?: AmountYuan

@@ -36,11 +36,11 @@ export interface NewWorkRecord {
   leave_days?: number
   work_content?: string | null
   work_date?: string
-  work_time?: string
-  shift?: string
-  place_id?: number
+  work_time?: string | null
+  shift?: string | null
+  place_id?: number | null
   /** A place typed by hand, for an entry without a `place_id`. */
-  temporary_location?: string
+  temporary_location?: string | null
   paid_on_workday?: Flag
   note?: string | null
   idempotency_key?: string
@@ -58,8 +58,8 @@ export interface IndependentWorkRecord extends NewWorkRecord {
   amount?: AmountYuan
   production_time?: string
   created_at?: string
-  place_name?: string
-  place_kind?: WorkPlace['kind']
+  place_name?: string | null
+  place_kind?: WorkPlace['kind'] | null
   project_name?: string
   settled_view?: SettledView
   paid_cents?: AmountCents
@@ -265,7 +265,7 @@ export interface FactoryHistoryEntry {
 }
 
 /** What a worker has made in factories, and how much of it was good. */
-interface WorkSkill {
+export interface WorkSkill {
   skill_name: string
   total_output: number
   unit: string

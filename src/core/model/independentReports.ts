@@ -98,7 +98,7 @@ export interface PlaceLedgerRecord {
   paidOnWorkday?: Flag
   settledView: SettledView
   placeId?: number | null
-  placeName?: string
+  placeName?: string | null
 }
 
 /** A worker's own year; a section is missing, holds figures, or says why it has none. */
