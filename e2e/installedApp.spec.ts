@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { BrowserContext, Page, Route } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
+import { demoSmsCode } from '../service/settings'
 import { todayIsoDate } from '../src/core/format/dates'
 import { button, KEPT, PASSWORD, people, signOut, told, useApp } from './support'
 
@@ -107,6 +108,41 @@ it.each(days)(
     expect(list.filter(({ quantity }) => quantity === 4321)).toHaveLength(1)
   },
 )
+
+/** The application as it opens without a connection after this page. */
+async function reopenOffline(page: Page) {
+  await page.waitForFunction(async () => {
+    const copies = await Promise.all((await caches.keys()).map((name) => caches.open(name)))
+    return (await Promise.all(copies.map((store) => store.match('/')))).some(Boolean)
+  })
+  await page.waitForLoadState('networkidle')
+  await page.close()
+  await loseConnection(page.context())
+  const restarted = await page.context().newPage()
+  await restarted.goto(app.url)
+  return restarted
+}
+
+it('opens without a connection after a first visit that led to a new account, or to nothing', async () => {
+  const visit = () => app.open('/register', { context, consent: false })
+  const [stranger, page] = [await visit(), await visit()]
+  await button(stranger, '同意并继续').click()
+  await button(await reopenOffline(stranger), '登 录').waitFor()
+
+  await button(page, '同意并继续').click()
+  await page.getByLabel('显示名').fill('小钱')
+  await page.getByLabel('手机号').fill('13911112222')
+  await button(page, '获取验证码').click()
+  await told(page, '验证码已发送')
+  await page.getByLabel('验证码', { exact: true }).fill(demoSmsCode())
+  await page.getByLabel('密码', { exact: true }).fill('jigong2027')
+  await page.getByLabel(/我已阅读并同意/).check()
+  await button(page, '创建账号').click()
+  await page.getByText('今日工资').waitFor()
+  const restarted = await reopenOffline(page)
+  await restarted.getByText('今日工资').waitFor()
+  await restarted.getByText('小钱').waitFor()
+})
 
 it('can be put on the home screen, and opens from there as an app', async () => {
   const page = await app.open('/help', { as: people.worker, context, installable: true })

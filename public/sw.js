@@ -23,6 +23,21 @@ self.addEventListener('fetch', (event) => {
   if (answer) event.respondWith(answer)
 })
 
+/** A page that was there before this worker tells what it has loaded: the next start may be without a connection. */
+self.addEventListener('message', (event) => {
+  const isFile = (address) => STATIC_FILE.test(new URL(address).pathname)
+  const asked = (address) => ({
+    request: new Request(address),
+    waitUntil: (work) => event.waitUntil(work),
+  })
+  event.waitUntil(
+    Promise.all([
+      hostPage(asked(new URL('/', self.location.href).href)),
+      ...event.data.loaded.filter(isFile).map((address) => cacheFirst(asked(address), STATIC_CACHE)),
+    ]),
+  )
+})
+
 async function deleteFormerCaches() {
   const former = (await caches.keys()).filter(
     (name) => name.startsWith('tlx-') && !name.endsWith(CACHE_VERSION),
@@ -52,11 +67,14 @@ function answerFor(event) {
     return cacheFirst(event, VIDEO_CACHE)
   if (ofService) return DOWNLOAD.test(pathname) ? undefined : serviceAnswer(event)
   if (!isPage) return networkFirst(event, { cache: STATIC_CACHE, timeout: 5000, judge: judgeFile })
-  // One copy of the host page serves every screen, also those reached without loading a page.
   return DOCUMENT.test(pathname)
     ? networkFirst(event, { cache: HTML_CACHE, timeout: 5000, judge: judgePage('pages.css'), key: pathname })
-    : networkFirst(event, { cache: HTML_CACHE, timeout: 5000, judge: judgePage('id="app"'), key: '/' })
+    : hostPage(event)
 }
+
+/** One copy of it serves every screen, also those reached without loading a page. */
+const hostPage = (event) =>
+  networkFirst(event, { cache: HTML_CACHE, timeout: 5000, judge: judgePage('id="app"'), key: '/' })
 
 /** Copies belong to the session that fetched them: the next user of the phone must not see them. */
 async function serviceAnswer(event) {

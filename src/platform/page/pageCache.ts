@@ -1,6 +1,14 @@
+/** What this page has loaded passed the worker by that takes it over only now. */
+function tellLoaded() {
+  const loaded = performance.getEntriesByType('resource').map(({ name }) => name)
+  const isOwn = (address: string) => address.startsWith(`${location.origin}/`) && !address.includes('/api/')
+  navigator.serviceWorker.controller?.postMessage({ loaded: loaded.filter(isOwn) })
+}
+
 /** Starts the worker that answers from copies when the network fails. */
 export async function registerPageCache() {
   if (!('serviceWorker' in navigator)) return
+  navigator.serviceWorker.addEventListener('controllerchange', tellLoaded)
   try {
     const registration = await navigator.serviceWorker.register('/sw.js', { scope: '/' })
     console.info('[PWA] SW 注册成功:', registration.scope)
