@@ -55,7 +55,7 @@ declare module '../../../database' {
 }
 
 /** Where the money that documents move stands in the accounts. */
-type Booked = Exclude<BookAccount, 'expenses' | 'elsewhere'>
+type Booked = Exclude<BookAccount, 'elsewhere'>
 const CODES: Record<Booked, string> = {
   cash: '1002',
   receivable: '1122',
@@ -65,6 +65,7 @@ const CODES: Record<Booked, string> = {
   revenue: '6001',
   purchases: '6401',
   labour: '6401',
+  expenses: '6602',
 }
 const NOUNS = {
   sale: '销售',
@@ -73,6 +74,7 @@ const NOUNS = {
   receipt: '收款',
   payment: '付款',
   noted_payment: '账款',
+  maintenance: '设备维修',
   advance: '借支',
   wages: '工资',
   wages_paid: '发放工资',

@@ -28,6 +28,10 @@ export function factoryBook(
     receipt: () => ownRows(books, 'receipt', { receipt_date: days }).flatMap(moneyOf.receipt),
     payment: () => ownRows(books, 'payment', { payment_date: days }).flatMap(moneyOf.payment),
     noted_payment: () => ownRows(books, 'noted_payment', { paid_on: days }).flatMap(moneyOf.noted_payment),
+    maintenance: () =>
+      ownRows(books, 'maintenance')
+        .flatMap(moneyOf.maintenance)
+        .filter(({ day }) => from <= day && day <= until),
     advance: () =>
       ownRows(books, 'advance')
         .flatMap(moneyOf.advance)
@@ -74,17 +78,17 @@ const CASH = /^10/
 const EXPENSE = /^66/
 const WAGES = '2211'
 
-/** Rent, electricity and the like, of which only a voucher tells. One about wages would count these twice. */
+/** Rent, electricity and the like, of which only a voucher tells. One about wages or a document would count these twice. */
 function expenses(books: Books, from: string, until: string) {
   const accounts = byId(ownRows(books, 'ledger_account'))
   const movements: Movement[] = []
   for (const period of monthsBetween(from, until))
     for (const row of ownRows(books, 'voucher', { period, status: oneOf(['posted', 'reversed']) })) {
-      const { id, business_date: day, description: title } = row
+      const { id, business_date: day, description: title, document } = row
       const lines = row.lines.map((line) => ({ ...line, code: accounts.get(line.account_id)!.code }))
       const isExpense =
         lines.some(({ code }) => EXPENSE.test(code)) && !lines.some(({ code }) => code === WAGES)
-      if (!isExpense || day < from || day > until) continue
+      if (document || !isExpense || day < from || day > until) continue
       for (const { code, debit, credit } of lines) {
         const account = EXPENSE.test(code) ? 'expenses' : CASH.test(code) ? 'cash' : 'elsewhere'
         movements.push({ document: 'voucher', id, day, title, account, fen: debit - credit })
@@ -94,7 +98,14 @@ function expenses(books: Books, from: string, until: string) {
 }
 
 /** The documents that decide about profit. */
-export const PROFIT_BESIDE_WAGES = ['sale', 'sale_return', 'purchase', 'noted_payment', 'voucher'] as const
+export const PROFIT_BESIDE_WAGES = [
+  'sale',
+  'sale_return',
+  'purchase',
+  'noted_payment',
+  'maintenance',
+  'voucher',
+] as const
 export const profitBook = (books: Books, from: string, until: string) =>
   factoryBook(books, from, until, [...PROFIT_BESIDE_WAGES, 'wages'])
 

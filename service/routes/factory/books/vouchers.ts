@@ -13,7 +13,6 @@ import { refuse } from '../../../refusal'
 import { audit, own, ownRows } from '../base/shared'
 import { steps } from '../base/steps'
 import { takeBackPayment } from '../trade/debts'
-import type { Side } from '../trade/sides'
 import {
   enterVoucher,
   type LedgerAccount,
@@ -75,7 +74,11 @@ const UNDONE_AT: Partial<Record<string, string>> = {
   purchase: '「采购管理」',
 }
 /** What nobody can delete elsewhere goes with its voucher. */
-const UNDONE_HERE: Partial<Record<string, Side>> = { receipt: 'sale', payment: 'purchase' }
+const UNDONE_HERE: Partial<Record<string, (ask: Ask, id: number) => unknown>> = {
+  receipt: (ask, id) => takeBackPayment(ask, 'sale', id),
+  payment: (ask, id) => takeBackPayment(ask, 'purchase', id),
+  maintenance: (ask, id) => ask.db.change('maintenance', id, { cost: 0 }),
+}
 
 /** Countered here alone, a voucher would leave its document standing: the customer still owes, the books know nothing. */
 function needOwnVoucher({ document, document_id, description }: Row<Voucher>) {
@@ -144,8 +147,8 @@ export function answerVouchers(api: Api) {
       to: 'reversed',
       take(voucher, ask) {
         const reason = reasonAsked(ask)
-        const side = voucher.document_id && UNDONE_HERE[voucher.document ?? '']
-        if (side) takeBackPayment(ask, side, voucher.document_id!)
+        const undo = UNDONE_HERE[voucher.document ?? '']
+        if (undo && voucher.document_id) undo(ask, voucher.document_id)
         else needOwnVoucher(voucher)
         writeCounterEntry(ask, voucher)
         audit(ask, '财务', `冲正凭证 ${voucher.voucher_no}`)

@@ -9,6 +9,7 @@ import type { Holding, Kinds, Row, Whole } from '../../../database'
 import { isDay, number, text, without, wordAsked } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged, resource } from '../../../resource'
+import { bookDocument } from '../base/posting'
 import { notNegative, own, ownRows } from '../base/shared'
 
 declare module '../../../database' {
@@ -31,6 +32,7 @@ function maintain(ask: Ask) {
     result: text(ask.body.result),
     maintain_date,
   })
+  bookDocument(ask, 'maintenance', record)
   // One entered late never brings an earlier date back.
   const next = addDays(maintain_date ?? today(), device.maintain_cycle_days || 90)
   if (device.next_maintain_date && next > device.next_maintain_date)
