@@ -32,7 +32,12 @@ async function everyReport() {
     ...REPORTS.map((name) => `/reports-v2/${name}${name.includes('?') ? '&' : '?'}${MARCH}`),
     ...['profit', 'cost', 'labor'].map((type) => `/reports/result-sources?type=${type}&${MARCH}`),
   ]
-  return Object.fromEntries(await Promise.all(asked.map(async (path) => [path, await get(path)] as const)))
+  const answers = await Promise.all(asked.map(async (path) => [path, await get(path)] as const))
+  const { domains } = await get('/reports-v2/annual?year=2027')
+  const ofYear = Object.entries(domains as Record<string, { by_month?: Fields[] }>).map(
+    ([name, { by_month }]) => [name, by_month?.find(({ month }) => month === '2027-03')] as const,
+  )
+  return Object.fromEntries<unknown>([...answers, ...ofYear])
 }
 
 /** A month of a small factory: steel is bought, punched and sold; some lay there before, and some is handed out. */
@@ -71,11 +76,11 @@ async function workInMarch() {
     payment_mode: 'credit',
     payment_days: 60,
   })
-  return { steel, hinge, place, sale, steelAt }
+  return { steel, hinge, place, sale, steelAt, worker }
 }
 
 it('what is typed on the first of a month leaves the month before as it was, in stock, consumption and every report', async () => {
-  const { steel, hinge, place, sale, steelAt } = await workInMarch()
+  const { steel, hinge, place, sale, steelAt, worker } = await workInMarch()
   at('2027-03-31 23:00')
   const inTheEvening = await everyReport()
   at('2027-04-01 08:00')
@@ -99,6 +104,17 @@ it('what is typed on the first of a month leaves the month before as it was, in 
       const [{ itemId: item_id, materialId: material_id }] = materials
       const items = [{ item_id, material_id, quantity: 0.9 }]
       await post('/factory/recipe-consumption/apply', { product_id: hinge, items })
+    },
+    'goods carried to another warehouse': async () => {
+      const { id: to_warehouse_id } = await post('/factory/warehouses', { name: '新仓', type: 'material' })
+      const { warehouse_id: from_warehouse_id, ...rest } = place
+      const move = { ...rest, from_warehouse_id, to_warehouse_id, quantity: 30 }
+      await post('/factory/multi-warehouse/transfer', move)
+    },
+    'new work': () => ok(worker.ask('POST', '/factory/records', { product_id: hinge, quantity: 9 })),
+    'a repair': async () => {
+      const { id } = await post('/factory/equipment', { name: '冲床' })
+      await post(`/factory/equipment/${id}/maintenance`, { fault_desc: '漏油', cost: 80 })
     },
     'a purchase taken back': async () => {
       const { id } = await post('/factory/purchases', steelAt(5000))
