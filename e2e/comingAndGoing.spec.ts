@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
-import { todayIsoDate } from '../src/core/format/dates'
+import { monthOf, monthText, todayIsoDate } from '../src/core/format/dates'
+import { yuanText } from '../src/core/format/money'
 import { button, people, told, useApp } from './support'
 
 const app = useApp()
@@ -51,4 +52,46 @@ it('the boss lends a worker to another team, approves his leave, lets him go and
   await card.getByText('已再入职').waitFor()
   const { list } = await app.ask<{ list: object[] }>(people.boss, '/secondments?status=active&pageSize=100')
   expect(list.filter((row) => Reflect.get(row, 'user_id') === user.id)).toEqual([])
+})
+
+it('whoever leaves reads on his own pages what the factory still owes him, is paid, and comes back', async () => {
+  const { user } = await app.signIn(people.factoryWorker)
+  const month = monthOf()
+  const { actual } = await app.ask<{ actual: number }>(
+    people.factoryWorker,
+    `/salary/my-salary?month=${month}`,
+  )
+  const wage = yuanText(actual)
+  await app.ask(people.boss, '/exits', { user_id: user.id, type: 'exit', date: todayIsoDate() })
+  const page = await app.open('/home', { as: people.factoryWorker })
+  const parts = [
+    ['/home', page.getByText('本月累计').locator('..')],
+    ['/bill', page.getByRole('region', { name: '本月收支' })],
+    ['/reports', page.getByText('工作收入').locator('..')],
+  ] as const
+  for (const [path, sum] of parts) {
+    await page.goto(app.url + path)
+    await sum.getByText(wage).first().waitFor()
+  }
+  await page.getByRole('link', { name: /^宏达五金厂工资/ }).click()
+  const slip = page.getByRole('article', { name: `${monthText(month)}工资` })
+  await slip.getByText(wage).waitFor()
+  await slip.getByText('待发放').waitFor()
+
+  await app.ask(people.boss, '/factory/salaries/generate', { month })
+  const { list } = await app.ask<{ list: { id: number }[] }>(
+    people.boss,
+    `/factory/salaries?month=${month}&pageSize=1000`,
+  )
+  await app.ask(people.boss, '/salary/report/approve', { ids: list.map(({ id }) => id) })
+  await app.ask(people.boss, '/salary/report/pay', { month }, 'PUT')
+  await app.ask(people.boss, `/exits/${String(user.id)}/reemploy`, {}, 'PUT')
+  await page.goto(`${app.url}/notifications`)
+  await page.getByText('工厂：宏达五金厂，邀请人：周建国').click()
+  await button(page, '确认加入').click()
+  await page.waitForURL('**/factory/worker-home')
+  await page.goto(`${app.url}/my-salary`)
+  const total = page.getByRole('region', { name: '当月工资总览' })
+  await total.getByText(wage).waitFor()
+  await total.getByText('已结清').waitFor()
 })
