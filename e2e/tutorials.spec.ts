@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { button, loseAnswer, people, useApp } from './support'
+import { button, loseAnswer, PASSWORD, people, useApp } from './support'
 
 const app = useApp()
 type Rows = { list: Record<string, unknown>[] }
@@ -32,4 +32,24 @@ it("a worker's first report exists once, though its answer got lost", async () =
   await page.getByText('员工报工结果已读回').waitFor()
   const after = await app.ask<{ total: number }>(worker, '/factory/records')
   expect(after.total - before.total).toBe(1)
+})
+
+it('a visitor who signs in finds the lesson, and a supplier the name of the customer who will owe him', async () => {
+  const page = await app.open('/tutorials')
+  await button(page, '登录').click()
+  await page.getByLabel('工号 / 手机号').fill(people.worker)
+  await page.getByLabel('密码', { exact: true }).fill(PASSWORD)
+  await button(page, '登 录').click()
+  await page.waitForURL('**/tutorials')
+  await page.getByRole('radio', { name: /供应商 · 永发五金制品厂/ }).click()
+  await page.getByRole('checkbox').click()
+  await button(page, '开始教学').click()
+  await button(page, '知道了，下一步').click()
+  await page.getByText('送给 永发五金制品厂').waitFor()
+  await page.getByLabel('货物名称').fill('纸箱')
+  await page.getByLabel('数量').fill('10')
+  await page.getByLabel('单位').fill('箱')
+  await page.getByLabel('单价').fill('2.5')
+  await button(page, '确认并记录').click()
+  await page.getByText('已记到「永发五金制品厂」的货款里').waitFor()
 })

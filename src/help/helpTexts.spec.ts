@@ -20,10 +20,9 @@ const chapters = read('public/manual/index.html')
   .split('<h2>')
   .slice(1)
   .map((text): [string, string] => [text.split('<')[0]!, text])
-const help = ['centre/manual', 'centre/questions', 'guide/steps'].map((file): [string, string] => [
-  file,
-  read(`src/help/${file}.ts`),
-])
+const help = ['centre/manual', 'centre/questions', 'centre/wechatAnswer', 'guide/steps'].map(
+  (file): [string, string] => [file, read(`src/help/${file}.ts`)],
+)
 
 it.each([...chapters, ...help])('%s calls every button, tab and message by its name', (_, text) => {
   const names = [...text.matchAll(/“(.+?)”/g)].flatMap(([, path = '']) => path.split(' → '))

@@ -148,7 +148,15 @@ export const CATALOGUES: Record<string, Lesson[]> = {
     ),
   ],
   manager: [
-    lesson('team-ready', 'team.exists', needs('group', '还没有班组，请先在人员管理里建立')),
+    // A small workshop has people, and no teams.
+    lesson(
+      'team-ready',
+      'team.exists',
+      (ask) =>
+        !has(ask, 'group') &&
+        !has(ask, 'account', { id: not(ask.user.id), factory_role: not('boss') }) &&
+        '还没有班组，也没有员工加入，请先在人员管理里建立或邀请',
+    ),
     // Whether anybody reports or asks for leave is not for the learner to say: he looks, and decides what there is.
     lesson('review-work-report', 'work_report.review'),
     lesson(

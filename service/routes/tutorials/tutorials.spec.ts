@@ -83,3 +83,19 @@ it('books work by the name of its product, and none that nobody knows', async ()
   expect((await report('没有的产品')).message).toContain('没有找到产品')
   expect((await report(list.find(isWeighed).name, '千克')).message).toContain('报 工')
 })
+
+it('a manager of a workshop without teams learns with the people who have joined', async () => {
+  const phone = '13912345679'
+  const sms_code = await service.smsCode(phone, 'register')
+  const form = { name: '老陈', factory_name: '小作坊', phone, password: 'abcd1234', sms_code }
+  await service.request('POST', '/factory/register', form)
+  const boss = await service.as(phone, 'abcd1234')
+  const hire = (fields: Fields) => boss('POST', '/factory/staff', { password: 'abcd1234', ...fields })
+  const { id } = (await hire({ name: '小厂长', phone: '13912345670' })).data
+  await boss('PUT', `/factory/staff/${id}`, { factory_role: 'manager' })
+  const manager = await service.as('13912345670', 'abcd1234')
+  const { session } = await begin(manager)
+  expect((await complete(manager, session.id, 'team-ready')).message).toContain('还没有班组，也没有员工加入')
+  await hire({ name: '小工' })
+  expect((await complete(manager, session.id, 'team-ready')).status).toBe(200)
+})

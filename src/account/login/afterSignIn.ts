@@ -1,4 +1,5 @@
-import type { Router } from 'vue-router'
+import type { RouteLocationNormalized, Router } from 'vue-router'
+import { isOwnPath } from '@/core/model/returnPath'
 import type { UserInfo } from '@/core/model/user'
 import { startSession } from '@/core/stores/session'
 import { mustBindPhone } from '@/core/stores/user'
@@ -26,12 +27,18 @@ export interface Arrival {
   returnTo?: string
 }
 
+/** The page that sent somebody to sign in first, such as a lesson. */
+export function pageAsked({ query }: Pick<RouteLocationNormalized, 'query'>) {
+  const page = String(query.redirect ?? '')
+  return isOwnPath(page) ? page : undefined
+}
+
 /** The end of every sign-in; true when the page is being left for the home. */
 export function enter(
   session: Session,
   method: LoginMethod,
   router: Router,
-  { welcome = '', duties = {}, returnTo }: Arrival,
+  { welcome = '', duties = {}, returnTo = pageAsked(router.currentRoute.value) }: Arrival,
 ): boolean {
   const { user } = session
   startSession(session)

@@ -8,7 +8,11 @@ import { useUserStore } from '@/core/stores/user'
 import { hardNavigate } from '@/platform/page/address'
 import { useLogin } from './useLogin'
 
-const router = vi.hoisted(() => ({ push: vi.fn(), replace: vi.fn() }))
+const router = vi.hoisted(() => ({
+  push: vi.fn(),
+  replace: vi.fn(),
+  currentRoute: { value: { query: {} } },
+}))
 vi.mock('vue-router', () => ({ useRouter: () => router, useRoute: () => ({ query: {} }) }))
 vi.mock('@/platform/page/address', async (original) => ({
   ...(await original<object>()),

@@ -16,7 +16,7 @@ import {
   wechatPageLogin,
 } from '@/platform/wechat/wechatLogin'
 import { toast } from '@/ui/overlays/toast'
-import { ALL_DUTIES, type Arrival, enter, PHONE_DUTY } from './afterSignIn'
+import { ALL_DUTIES, type Arrival, enter, pageAsked, PHONE_DUTY } from './afterSignIn'
 import { isOwnPath } from '@/core/model/returnPath'
 import { normalizeLoginReply } from './signInReply'
 
@@ -100,7 +100,9 @@ export function useOtherSignIns(busy: Ref<boolean>) {
 
   /** WeChat's own page asks the person and comes back here with a ticket. */
   function visitOfficialAccount() {
-    const back = referralCode.value ? `/login?ref=${encodeURIComponent(referralCode.value)}` : '/'
+    const back = referralCode.value
+      ? `/login?ref=${encodeURIComponent(referralCode.value)}`
+      : (pageAsked(route) ?? '/')
     openAppUrl(`/api/independent/wechat-oa/authorize?redirect=${encodeURIComponent(back)}`)
   }
 

@@ -14,6 +14,7 @@ import { useSubmit } from '@/ui/forms/useSubmit'
 import { useWriteKey } from '@/ui/forms/useWriteKey'
 import { toast } from '@/ui/overlays/toast'
 import { usePhoneCode } from '../fields/usePhoneCode'
+import { pageAsked } from '../login/afterSignIn'
 import { logLoginFailure, normalizeLoginReply } from '../login/signInReply'
 import {
   factoryBody,
@@ -174,7 +175,7 @@ export function useRegister() {
         // The service may want to know that the invitation was followed; nobody waits for that.
         if (invitation)
           void accountApi.markLeave({ inviteCode: invitation }, { quiet: true }).catch(() => undefined)
-        void leaveFor(home)
+        void leaveFor(pageAsked(route) ?? home)
       },
       failed: FAILED,
     })

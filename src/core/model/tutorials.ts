@@ -6,6 +6,8 @@ export interface TutorialScope {
   scope_id: string
   role: string
   tutorial_available: boolean
+  /** Whose goods it is about, where a supplier has several customers. */
+  partner?: string
 }
 
 export interface TutorialStep {

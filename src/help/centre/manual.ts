@@ -50,7 +50,7 @@ export const MANUAL: Record<Reader, ManualSection[]> = {
     },
     {
       title: '🔨 报工',
-      text: '选择产品 → 填数量 → 核对预计金额 → 提交报工。工资按您的工价档位自动计算；是不是次品，由质检认定。',
+      text: '选择产品 → 填数量 → 核对预计金额 → 提交报工。只报合格的数量，工资按您的工价档位自动计算；次品由老板用“代填产量”登记。',
       pictures: [picture('29-worker-work.png', '报工页面')],
     },
     {

@@ -1,4 +1,4 @@
-/** What people ask most; the eighth question has been answered by the application itself. */
+/** What people ask most; the eighth question has been answered by the application itself, the tenth by where it runs. */
 export const QUESTIONS = [
   ['Q1', '忘记密码怎么办？', '在登录页点“忘记密码？”，收到短信验证码后重新设置密码。'],
   [
@@ -28,7 +28,7 @@ export const QUESTIONS = [
     '我的数据安全吗？',
     '手机和服务器各存一份，换手机也能找回。别人看不到您的个人账；家人能看到什么，由您自己决定。',
   ],
-  ['Q10', '怎么绑定微信？', '进入“我的 → 账号与安全”，点“绑定微信”。以后可以用微信登录。'],
+  ['Q10', '怎么绑定微信？', ''],
   [
     'Q11',
     '产品没有单价，或单价不对？',

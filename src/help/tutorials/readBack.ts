@@ -27,7 +27,7 @@ const told = ({ quantity, unit }: Made) => `${quantity ?? 0}${unit ?? ''}`
 const asWork = (row: Made, nameless: string) =>
   `${row.product_name || nameless} ${told(row)}，金额 ${formatYuanText(row.amount ?? 0)}`
 
-const READ_BACKS: Record<string, () => Promise<ResultNotice>> = {
+const READ_BACKS: Record<string, (partner?: string) => Promise<ResultNotice>> = {
   'open-personal-record': async () => {
     const row = newestOf(await tutorialApi.newestPersonalRecord(), '个人记录已通过校验，但暂未读回记录结果')
     return { title: '个人记工结果已读回', detail: asWork(row, '工作记录') }
@@ -36,6 +36,10 @@ const READ_BACKS: Record<string, () => Promise<ResultNotice>> = {
     const row = newestOf(await tutorialApi.newestFactoryRecord(), '报工已通过校验，但暂未读回生产结果')
     return { title: '员工报工结果已读回', detail: asWork(row, '生产记录') }
   },
+  'record-delivery': async (partner = '这位客户') => ({
+    title: `已记到「${partner}」的货款里`,
+    detail: `这是真实的送货，「${partner}」欠您这笔货款。以后在“供货货款”里看和收。`,
+  }),
   'review-production-results': async () => {
     const [records, salaries] = await Promise.all([
       tutorialApi.newestFactoryRecord(),
@@ -52,5 +56,5 @@ const READ_BACKS: Record<string, () => Promise<ResultNotice>> = {
   },
 }
 
-export const readBackStepResult = async (step: string) =>
-  Object.hasOwn(READ_BACKS, step) ? READ_BACKS[step]!() : undefined
+export const readBackStepResult = async (step: string, partner?: string) =>
+  Object.hasOwn(READ_BACKS, step) ? READ_BACKS[step]!(partner) : undefined

@@ -1,6 +1,9 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
+import { independentApi } from '@/core/api/independent'
 import { tutorialApi } from '@/core/api/tutorials'
 import { ApiError, isRejection } from '@/core/http/errors'
+import { readList } from '@/core/http/readList'
+import type { SupplierRelation } from '@/core/model/supplierBook'
 import { useUserStore } from '@/core/stores/user'
 import type {
   TutorialCatalog,
@@ -9,6 +12,7 @@ import type {
   TutorialStep,
   TutorialStepProgress,
 } from '@/core/model/tutorials'
+import { customerName } from '@/personal/ledgers/supplier/supplierBook'
 import {
   canComplete,
   currentStepKey,
@@ -19,6 +23,16 @@ import {
   validateTutorialCatalog,
 } from './catalog'
 import { readBackStepResult, type ResultNotice } from './readBack'
+
+/** What a supplier enters becomes a claim against that customer, so each is called by name. */
+async function withPartners(scopes: TutorialScope[]): Promise<TutorialScope[]> {
+  if (!scopes.some(({ scope_type }) => scope_type === 'supplier_relation')) return scopes
+  const customers = readList<SupplierRelation>(await independentApi.getSupplierRelations())
+  const nameOf = new Map(customers.map((customer) => [String(customer.id), customerName(customer)]))
+  return scopes.map((scope) =>
+    scope.scope_type === 'supplier_relation' ? { ...scope, partner: nameOf.get(scope.scope_id) } : scope,
+  )
+}
 
 /** One visit to the tutorials. How far somebody has come is known to the service alone. */
 export function useTutorial() {
@@ -58,7 +72,7 @@ export function useTutorial() {
       async () => {
         const answer = await tutorialApi.getScopes()
         const known = Array.isArray(answer?.scopes) ? answer.scopes : []
-        scopes.value = known.flatMap(normalizeTutorialScope)
+        scopes.value = await withPartners(known.flatMap(normalizeTutorialScope))
         hasNone.value = known.length > 0 && !scopes.value.length
         if (!scopes.value.length) throw new Error('服务端未返回可选教学范围，请稍后重试。')
       },
@@ -117,7 +131,7 @@ export function useTutorial() {
     await load(async () => {
       try {
         const { session: begun, steps } = await tutorialApi.getSession(id)
-        const [chosen] = normalizeTutorialScope({ ...begun, tutorial_available: true })
+        const [chosen] = await withPartners(normalizeTutorialScope({ ...begun, tutorial_available: true }))
         if (!begun || !chosen) return void (isGone = true)
         catalog.value = validateTutorialCatalog(await tutorialApi.getCatalog(chosen), chosen)
         scope.value = chosen
@@ -144,7 +158,7 @@ export function useTutorial() {
       await tutorialApi.completeStep(id, step)
       isDone = true
       await refreshTutorialSession()
-      result.value = (await readBackStepResult(step)) ?? result.value
+      result.value = (await readBackStepResult(step, scope.value?.partner)) ?? result.value
     } catch (failure) {
       const message = tutorialErrorMessage(failure)
       // What the refusal left behind: a step that needs another try.
