@@ -2,12 +2,12 @@ import type { VNodeChild } from 'vue'
 
 /** One column of a table: what it is called, and how it shows a row. */
 export interface DataTableColumn<Row extends object = Record<string, unknown>> {
-  /** The field that is shown; it also names the column's slot. The column "actions" stays in sight. */
+  /** The field that is shown; it also names the column's slot. */
   key: string
   label: string
   /** Its head is only read out: to the eye the cells say enough. */
   unseenLabel?: boolean
-  /** Any CSS length. */
+  /** Any CSS length. Where room is short, the column is only as wide as what it says. */
   width?: string
   /** Figures stand one under the other. */
   align?: 'end'

@@ -37,11 +37,15 @@ export const isSettledBy = (statements: SalaryStatement[], record: ProductionRec
       (Boolean(locked) || SETTLED.includes(status)),
   )
 
-/** How much was made, at what price: what is weighed in kilograms may be paid by the ton. */
-export function outputText(record: ProductionRecord): string {
-  const { unit_price, unit, rate_unit = unit } = record
-  const price = unit_price != null && `单价 ${formatPrice(unit_price)}元${rate_unit ? `/${rate_unit}` : ''}`
-  return [quantityText(record), price, FAULTS[record.quality ?? '']].filter(Boolean).join(' · ')
+/** What is weighed in kilograms may be paid by the ton. */
+export const priceText = ({ unit_price, unit, rate_unit = unit }: ProductionRecord) =>
+  unit_price == null ? '' : `${formatPrice(unit_price)}元${rate_unit ? `/${rate_unit}` : ''}`
+
+/** How much was made, at what price unless that stands elsewhere. */
+export function outputText(record: ProductionRecord, price = priceText(record)): string {
+  return [quantityText(record), price && `单价 ${price}`, FAULTS[record.quality ?? '']]
+    .filter(Boolean)
+    .join(' · ')
 }
 
 /** Which record is meant, in one line; the boss also reads whose it is. */
