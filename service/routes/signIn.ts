@@ -1,4 +1,4 @@
-import type { NewAccount, NewFactoryAccount } from '../../src/core/model/user'
+import type { NewAccount, NewFactoryAccount, SignInReply } from '../../src/core/model/user'
 import { deviceName, devicePlatform } from '../../src/core/model/deviceName'
 import {
   type Account,
@@ -39,7 +39,10 @@ export function signInReply({ db, body, headers }: Ask, account: Account) {
     device_name: text(body.device_name) || deviceName(userAgent),
     platform: text(body.platform) || devicePlatform(userAgent),
   }
-  return { token: openSession(db, account.id, device), user: describeUser(db, account) }
+  return {
+    token: openSession(db, account.id, device),
+    user: describeUser(db, account),
+  } satisfies Pick<SignInReply, 'token' | 'user'>
 }
 
 /** A first sign-in, by the write that led to it. */
