@@ -69,6 +69,7 @@ it.each([
         userInfo: { factory_role: role as FactoryRoleCode },
         factoryInfo: null,
         isBoss: false,
+        leadsTeamsOnly: false,
         hasFactory: true,
         hasPermission: (right: Right) => held.includes(right),
         lacks: (right: Right) => !held.includes(right),

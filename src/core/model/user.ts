@@ -61,6 +61,8 @@ export interface CapabilitySnapshot {
   effective_capabilities?: Array<string | CapabilityGrant>
   capabilities?: Array<string | CapabilityGrant>
   records?: CapabilityGrant[]
+  /** In charge of some teams, and not of the whole factory. */
+  teams_only?: boolean
 }
 
 /** What every registration takes: a phone number, proven by its code, and a password. */

@@ -63,6 +63,8 @@ export const useUserStore = defineStore(() => {
   )
   const isWorkerOnly = computed(() => isShopFloor(factoryInfo.value?.role || 'worker'))
 
+  const leadsTeamsOnly = computed(() => Boolean(capabilitySnapshot.value?.teams_only))
+
   const hasPermission = (key: Right) => isBoss.value || permissions.value.includes(key)
   /** Known not to hold it: nobody is kept from his work because his rights could not be read. */
   const lacks = (key: Right) => capabilitySnapshot.value !== null && !hasPermission(key)
@@ -205,6 +207,7 @@ export const useUserStore = defineStore(() => {
     isSuperAdmin,
     isWorkerOnly,
     isFixedWage,
+    leadsTeamsOnly,
     hasPermission,
     lacks,
     setToken,

@@ -6,7 +6,7 @@ import { useUserStore } from '@/core/stores/user'
 /** What is asked of the user store to judge somebody's way into a factory page. */
 export type Member = Pick<
   ReturnType<typeof useUserStore>,
-  'userInfo' | 'factoryInfo' | 'isBoss' | 'hasFactory' | 'hasPermission' | 'lacks'
+  'userInfo' | 'factoryInfo' | 'isBoss' | 'leadsTeamsOnly' | 'hasFactory' | 'hasPermission' | 'lacks'
 >
 
 declare global {
@@ -29,8 +29,8 @@ export const roleOf = ({ userInfo, factoryInfo }: Member) =>
  * The one rule for pages and menus. A listed position gets in as well, unless the rights that open the page are known to
  * have been taken from this person.
  */
-export function admits({ factoryRole, permissions, own }: RouteMeta, member: Member): boolean {
-  if (own && member.lacks(own)) return false
+export function admits({ factoryRole, permissions, own, wholeFactory }: RouteMeta, member: Member): boolean {
+  if ((own && member.lacks(own)) || (wholeFactory && member.leadsTeamsOnly)) return false
   if (permissions?.some((key) => member.hasPermission(key))) return true
   if (permissions?.every((key) => member.lacks(key))) return false
   return factoryRole ? isListed(factoryRole, roleOf(member)) : !permissions

@@ -111,8 +111,9 @@ const factoryScreens = [
   }),
   reports('reports', 'ReportCenter', '报表', {
     factoryRole: ['boss', 'director', 'admin', 'finance'],
+    wholeFactory: true,
   }),
-  reports('annual-report', 'FactoryAnnualReport', '年度报表', bossOnly),
+  reports('annual-report', 'FactoryAnnualReport', '年度报表', { ...bossOnly, wholeFactory: true }),
   worker('worker-annual', 'WorkerAnnual', '我的年度报表', {
     factoryRole: ['worker', 'boss', 'manager', 'director', 'admin'],
   }),

@@ -18,6 +18,8 @@ declare module 'vue-router' {
     permissions?: Right[]
     /** A page about oneself: closed to whom this right was taken. */
     own?: Right
+    /** Tells of everybody, so it is closed to whoever is in charge of some teams only. */
+    wholeFactory?: true
     /** The page exists only while the factory works this way. */
     productionMode?: 'active' | 'dispatch'
     /** The desktop frame offers a way back to the page one came from. */

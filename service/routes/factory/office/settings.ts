@@ -4,7 +4,7 @@ import { lastMonths, today } from '../../../clock'
 import { given, since } from '../../../conditions'
 import type { Whole } from '../../../database'
 import { flag, text } from '../../../fields'
-import { SWITCH_SECTIONS } from '../../../../src/core/model/office/switchSections'
+import { decidesPay, SETS_PAY, SWITCH_SECTIONS } from '../../../../src/core/model/office/switchSections'
 import { conflict, refuse } from '../../../refusal'
 import { resource } from '../../../resource'
 import { audit, audited, notNegative, own, ownRows, positive } from '../base/shared'
@@ -109,6 +109,7 @@ export function answerSettings(api: Api) {
   api.put('/factory/config', (ask) => {
     const { updates, expectedConfigRevision: expected } = ask.body
     if (!updates || typeof updates !== 'object' || Array.isArray(updates)) refuse('没有要保存的设置')
+    if (Object.keys(updates).some(decidesPay)) ask.demand(SETS_PAY)
     const current = configOf(ask)
     if (expected != null && String(expected) !== String(current.revision))
       conflict(

@@ -123,6 +123,30 @@ it('whoever may see the reports of his team sees those only, and tells the work 
   await give()
 })
 
+it('whoever reviews the wages of one team learns what that team costs, and its manager nothing of the others', async () => {
+  const asked = `month=${today().slice(0, 7)}`
+  const teamsIn = async (who: AskAs) =>
+    (await who('GET', `/reports-v2/production/salary?${asked}`)).data.by_group as Fields[]
+  const { name } = (await boss('GET', `/factory/groups/${me.group_id}/children`)).data.current
+  const give = (...added: object[]) =>
+    boss('PUT', `/factory/role-packs/individual/${me.id}`, { added, removed: [] })
+  await give({ key: 'payroll.review', scopeType: 'group', scopeId: me.group_id })
+  const ours = (await teamsIn(boss)).filter(({ group_name }) => group_name === name)
+  expect([ours.length, await teamsIn(worker)]).toEqual([1, ours])
+  await give()
+
+  const manager = as('13800000004')
+  const { list } = (await boss('GET', '/factory/staff?pageSize=100')).data as { list: Fields[] }
+  const scopes = `/factory/roles/users/${String(list.find(({ phone }) => phone === '13800000004')!.id)}/scopes`
+  const year = async () => (await manager('GET', '/reports-v2/annual')).status
+  const whole = await year()
+  await boss('PUT', scopes, { group_ids: [me.group_id] })
+  expect([whole, await year(), (await manager('GET', '/reports-v2/annual/export')).status]).toEqual([
+    200, 403, 403,
+  ])
+  await boss('PUT', scopes, { group_ids: [] })
+})
+
 it('whoever has a right for one warehouse hands it on for that one only, and widens nobody’s', async () => {
   const [{ id }, other] = (await boss('GET', '/factory/warehouses')).data.list
   const at = (scopeId: number) => ({ key: 'warehouse.read', scopeType: 'warehouse', scopeId })

@@ -97,6 +97,7 @@ function snapshotOf(ask: Ask, member = ask.user) {
     role: member.factory_role,
     effective_capabilities: [...permissions.filter((key) => !given.has(key)), ...member.permissions],
     records: recordsOf(member.permissions),
+    teams_only: member.factory_role !== 'boss' && Boolean(member.scope_group_ids?.length),
   }
   return { permissions, capability_snapshot }
 }

@@ -49,8 +49,8 @@ export function answerReports(api: Api) {
   api.get('/reports/result-sources', report(resultSources))
 
   // Whoever may look at the factory's figures at all may look at its year.
-  api.get('/reports-v2/annual', annualReport)
-  api.get('/reports-v2/annual/export', annualExport)
+  api.get('/reports-v2/annual', report(annualReport))
+  api.get('/reports-v2/annual/export', report(annualExport))
 
   const anomaly = '/reports-v2/production/anomalies/:anomaly'
   api.get(`${anomaly}/source`, report(anomalySource))

@@ -8,7 +8,8 @@ import { EARNED } from '../pay/monthPay'
 import { personOf } from '../pay/payLines'
 import { linesPaid, teamOfWage } from '../pay/statements'
 import { borneElsewhere } from '../people/lending'
-import { wagesInSight } from '../base/inCharge'
+import { READS_WAGES } from '../../../permissions'
+import { teamsWithin, wagesInSight } from '../base/inCharge'
 import { monthSpan, percentOf } from './reporting'
 
 /** Other income of people whom no statement of the month pays yet. */
@@ -94,11 +95,13 @@ function costByTeam(books: Books, month: string, people: ReturnType<typeof wages
 export function salaryReport(ask: Ask) {
   const month = monthAsked(ask.query)
   const { start, end } = monthSpan(month)
-  const people = wagesByPerson(ask, month)
+  const wages = wagesInSight(ask)
+  // Whoever may look into the wages of some teams learns what these cost, and not what the factory takes in.
+  const isWhole = ask.may('reports-center.view') || !teamsWithin(ask, READS_WAGES)
+  const people = wagesByPerson(ask, month).filter(({ id }) => isWhole || wages.has(id))
   const cost = sum(people, ({ fen }) => fen)
   const due = (rows: typeof people) => yuanOf(sum(rows, ({ netFen }) => netFen))
   const { revenue } = profitOf(factoryBook(ask, start, end, ['sale', 'sale_return', 'noted_payment']))
-  const wages = wagesInSight(ask)
   const hasStatements = ownRows(ask, 'salary', { salary_month: month }).length > 0
   return {
     total_salary: yuanOf(cost),
@@ -107,8 +110,8 @@ export function salaryReport(ask: Ask) {
     advances: yuanOf(sum(people, ({ borrow_deduct }) => fenOf(borrow_deduct))),
     salary_ahead: yuanOf(sum(people, ({ ahead }) => ahead)),
     other_income: yuanOf(sum(people, ({ other_income }) => fenOf(other_income))),
-    total_revenue: yuanOf(revenue),
-    salary_ratio: percentOf(cost, revenue),
+    total_revenue: isWhole ? yuanOf(revenue) : undefined,
+    salary_ratio: isWhole ? percentOf(cost, revenue) : undefined,
     by_group: costByTeam(ask, month, people),
     /** Who earned how much is told only to those who may know. */
     detail_list: people

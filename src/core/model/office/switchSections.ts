@@ -1,3 +1,5 @@
+import type { Right } from '../people/rights'
+
 /** A switch of the factory's configuration. */
 interface ConfigSwitch {
   key: string
@@ -11,6 +13,11 @@ interface SwitchSection {
   title: string
   switches: ConfigSwitch[]
 }
+
+/** Settings that change what people are paid: who runs the factory's settings doesn't run its wages by that. */
+export const decidesPay = (key: string) => /^(full_attendance|allowance|backfill)_/.test(key)
+/** The right that they take beside the one to settings. */
+export const SETS_PAY = 'salary.rate.manage' satisfies Right
 
 export const SWITCH_SECTIONS: SwitchSection[] = [
   {

@@ -198,7 +198,7 @@ export const CATALOGUE = {
       ...PAYROLL,
       name: '管理工资标准',
       addresses: `WRITE /factory/:id/salary-tiers/* /factory/:id/fixed-salary-employees/:employeeId
-        /factory/wages/:id /salary-rate/tiers/* /salary-rate/tier-prices /salary-rate/bindings
+        /factory/wages/:id /factory/allowances/* /salary-rate/tiers/* /salary-rate/tier-prices /salary-rate/bindings
         /salary-rate/bindings/batch`,
     },
   },
@@ -293,6 +293,7 @@ export const CATALOGUE = {
       name: '复核工资',
       pages: 'salary-center',
       addresses: `GET /factory/setup-health /factory/:id/salary-tiers /factory/:id/salary-tiers/:tierId/employees
+        /factory/:id/salary-tiers/:tierId/prices
         /factory/:id/fixed-salary-employees /salary/report /reports-v2/production/salary
         /factory/salaries/preview /factory/person-seal /salary-rate/bindings /salary-rate/tiers /factory/salary-tiers /salary/my-salary /worker/annual
         /salary/payslip/by-user-pdf`,
@@ -327,7 +328,11 @@ export const CATALOGUE = {
       implies: ['finance.report.view'],
       addresses: 'WRITE /factory/finance/*',
     },
-    'profit.report.view': { name: '查看利润报表', pages: 'reports', addresses: 'GET /reports-v2/profit/*' },
+    'profit.report.view': {
+      name: '查看利润报表',
+      pages: 'reports',
+      addresses: 'GET /reports-v2/profit/* /reports-v2/overview/trend',
+    },
   },
   reports: {
     'factory.reports.view': {
@@ -390,13 +395,13 @@ export const CATALOGUE = {
     'setting.manage': {
       name: '管理系统设置',
       pages: 'settings',
-      addresses: 'GET /factory/allowances/* WRITE /factory/config /factory/settings /factory/allowances/*',
+      addresses: 'GET /factory/allowances/* WRITE /factory/config /factory/settings',
     },
     'factory.settings': {
       name: '管理工厂设置',
       pages: 'settings',
       addresses: `GET /factory/allowances/* /factory/equipment/* WRITE /factory/config /factory/settings
-        /factory/allowances/* /factory/equipment/*`,
+        /factory/equipment/*`,
     },
   },
   bookkeeping: {

@@ -57,9 +57,9 @@ export interface SalaryReport {
   /** What of monthly salaries is for days to come: it will be paid, and has cost nothing so far. */
   salary_ahead?: number
   other_income: number
-  /** In percent of the revenue. */
-  salary_ratio: number
-  total_revenue: number
+  /** In percent of the revenue; of some teams' wages there is none. */
+  salary_ratio?: number
+  total_revenue?: number
   by_group: { group_name: string; total_salary: number }[]
   detail_list: {
     id?: number

@@ -1,6 +1,9 @@
 import { readDecimal } from '@/core/format/typedNumber'
 import type { FactoryConfig } from '@/core/model/office/factory'
 
+/** Beside settings that change wages, for whoever may only change the others. */
+export const PAY_HINT = '这项会改变工资，要有「管理工资标准」的权限才能修改，请找老板'
+
 export const isOn = (config: FactoryConfig, key: string) => String(config[key]) === '1'
 
 /** Handing out work orders leaves no room for what workers would say about quality in their reports. */

@@ -5,6 +5,7 @@ import { reportApi } from '@/core/api/factory/reports'
 import type { ResultSource } from '@/core/model/reports/sources'
 // It comes later on a screen; here nobody waits for it.
 import '@/ui/reports/SourceSheet.vue'
+import { useUserStore } from '@/core/stores/user'
 import ResultSourceDrawer from './ResultSourceDrawer.vue'
 
 let close = () => {}
@@ -20,6 +21,7 @@ async function open(sources: ResultSource[]) {
     history: createMemoryHistory(),
     routes: [{ path: '/:page(.*)', component: { render: () => null } }],
   })
+  useUserStore().setUserInfo({ id: 1, factory_role: 'boss' })
   const host = document.body.appendChild(document.createElement('div'))
   const app = createApp({
     render: () => h(ResultSourceDrawer, { type: 'profit', month: '2026-12' }, { default: () => '看来源' }),

@@ -10,7 +10,8 @@ const pages = new Map(
     .find(({ path }) => path === '/factory')!
     .children!.map(({ path, meta }) => [`/factory/${path}`, { path: `/factory/${path}`, meta: meta! }]),
 )
-const memberOf = (role: FactoryRoleCode, rights: Right[]) => ({
+const memberOf = (role: FactoryRoleCode, rights: Right[], leadsTeamsOnly = false) => ({
+  leadsTeamsOnly,
   userInfo: { factory_role: role },
   factoryInfo: null,
   isBoss: role === 'boss',
@@ -33,6 +34,16 @@ it('offers each person the pages that the own rights open, whatever the position
   expect(menu('inspector', 'finance.report.view')).toContain('会计凭证')
   expect(menu('manager', 'payroll.review')).toBe('工资中心 公告推送')
   expect(itemsOf('boss').length).toBeGreaterThan(45)
+})
+
+it('offers nobody in charge of some teams what tells of the whole factory', () => {
+  const offered = (leadsTeamsOnly: boolean) =>
+    menuOf(memberOf('manager', ['factory.reports.view', 'reports-center.view'], leadsTeamsOnly), (path) =>
+      pages.get(path)!,
+    )
+      .flatMap(({ items }) => items.map(({ label }) => label))
+      .filter((label) => ['工作台', '经营报表', '年度报表'].includes(label))
+  expect([offered(false), offered(true)]).toEqual([['工作台', '经营报表', '年度报表'], ['工作台']])
 })
 
 it('knows the one entry that stands for the page itself', () => {
