@@ -28,6 +28,10 @@ const TOLERANCE = 0.05
 function accounts(ask: Ask, materialId: number, months: string[]) {
   const moves = ownRows(ask, 'inventory_log', { material_id: materialId })
   const held = sum(ownRows(ask, 'inventory', { material_id: materialId }), ({ quantity }) => quantity)
+  /** What a warehouse begins with lay there before; a count finds less or more only later. */
+  const first = new Set(
+    [...groupBy(moves, ({ warehouse_id }) => warehouse_id).values()].map(([move]) => move),
+  )
   /** Today's stock less all that has moved since. */
   const stockAfter = (month: string) => {
     const last = lastDayOf(month)
@@ -37,7 +41,9 @@ function accounts(ask: Ask, materialId: number, months: string[]) {
   return months.map((month) => {
     const startQty = stockAfter(monthAfter(month, -1))
     const endQty = stockAfter(month)
-    const inbound = moves.filter((move) => move.created_at.startsWith(month) && !isUse(ask, move))
+    const inbound = moves.filter(
+      (move) => move.created_at.startsWith(month) && (first.has(move) || !isUse(ask, move)),
+    )
     const inboundQty = inStock(sum(inbound, ({ quantity }) => quantity))
     return { month, startQty, inboundQty, endQty, consumed: inStock(startQty + inboundQty - endQty) }
   })

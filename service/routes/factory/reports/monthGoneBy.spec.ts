@@ -128,7 +128,7 @@ it('what is typed on the first of a month leaves the month before as it was, in 
 })
 
 it('March is what lay, came, went and was used in March; before the factory there was nothing', async () => {
-  await workInMarch()
+  const { hinge } = await workInMarch()
   at('2027-04-20 08:00')
   const of = (name: string, month: string) => get(`/reports-v2/${name}?month=${month}`)
   // 100 at 12.50 and 100 at 10.00, of which 40 were punched and 20 handed out.
@@ -138,6 +138,9 @@ it('March is what lay, came, went and was used in March; before the factory ther
   expect((await of('profit/statement', '2027-03')).materialConsumeCost).toBe(60 * 11.25)
   const { sources } = await get(`/reports/result-sources?type=cost&${MARCH}`)
   expect(sum(sources as Fields[], ({ amount_cents }) => Number(amount_cents))).toBe(60 * 1125)
+  const { materials } = await get(`/factory/recipe-consumption/plan?product_id=${hinge}`)
+  const march = materials[0].monthly.find(({ month }: Fields) => month === '2027-03')
+  expect(march).toMatchObject({ startQty: 0, inboundQty: 200, endQty: 140, consumed: 60 })
   const moves = async (month: string) => (await of('inventory/timeline', month)).list.length as number
   expect([await moves('2027-02'), await moves('2027-03'), await moves('2027-04')]).toEqual([0, 6, 0])
   expect(await of('inventory/materials', '2027-02')).toEqual({ list: [], totalValue: 0 })
