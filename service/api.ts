@@ -133,7 +133,7 @@ export class Ask {
 
   /** The client's name for what it sends; a write that comes again bears the same. */
   get writeKey() {
-    return this.headers.get('idempotency-key')?.trim() || text(this.body.idempotency_key, 1000)
+    return this.headers.get('idempotency-key')?.trim() || text(this.body.idempotency_key, 'remark')
   }
 
   /** Tells this write from any other, without telling what it holds. */

@@ -1,5 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest'
-import { number, workDay } from './fields'
+import { number, text, workDay } from './fields'
 
 afterEach(() => vi.useRealTimers())
 
@@ -19,4 +19,11 @@ it('takes the next day only from a phone whose clock may run a little fast', () 
   vi.setSystemTime(new Date('2027-01-31T23:30:00'))
   expect(workDay('2027-02-01')).toBe('2027-02-01')
   expect(() => workDay('2027-02-31')).toThrow('日期不正确')
+})
+
+it('cuts nothing that was typed: a text that is too long is refused in words', () => {
+  expect(text(' 漏'.repeat(100))).toBe('漏' + ' 漏'.repeat(99))
+  expect(() => text('漏'.repeat(201))).toThrow('内容太长：最多 200 字，现在 201 字')
+  expect(text('漏'.repeat(201), 'note')).toHaveLength(201)
+  expect(text('油管\u0000\u000b漏油\r\n换过')).toBe('油管漏油\n换过')
 })

@@ -1,25 +1,33 @@
+import { LONGEST, type TextKind } from '../src/core/format/longest'
 import { wholeFen } from '../src/core/format/typedNumber'
+import { withoutUnseen } from '../src/core/format/unseen'
 import { addDays, minutesFromNow, today } from './clock'
 import type { Fields } from './database'
 import { refuse } from './refusal'
 
 export { wholeFen }
 
-/** A typed text, trimmed and cut; anything that is no text or number counts as empty. */
-export const text = (value: unknown, longest = 200) =>
-  typeof value === 'string' || typeof value === 'number' ? String(value).trim().slice(0, longest) : ''
+/** A text as it stands somewhere already, or as a machine tells it, trimmed; anything that is no text or number is empty. */
+export const plain = (value: unknown) =>
+  typeof value === 'string' || typeof value === 'number' ? String(value).trim() : ''
+
+/** A typed text: nothing that was typed is cut, and what is too long refused. */
+export function text(value: unknown, kind: TextKind = 'text') {
+  const [typed, longest] = [withoutUnseen(plain(value)), LONGEST[kind]]
+  return typed.length > longest ? refuse(`内容太长：最多 ${longest} 字，现在 ${typed.length} 字`) : typed
+}
 
 /** The same of what a row needn't have: nothing stays nothing. */
-export const textOrNone = (value: unknown, longest?: number) =>
-  value === undefined || value === null ? value : text(value, longest)
+export const textOrNone = (value: unknown, kind?: TextKind) =>
+  value === undefined || value === null ? value : text(value, kind)
 
 /** The one of these words that was sent, or else the first. */
 export const wordAsked = <Word extends string>(value: unknown, usual: Word, ...others: Word[]): Word =>
-  others.find((word) => word === text(value)) ?? usual
+  others.find((word) => word === plain(value)) ?? usual
 
 /** A finite number, also from numeric text; NaN for anything else, an empty text included. */
 export function number(value: unknown) {
-  const read = Number(text(value) || Number.NaN)
+  const read = Number(plain(value) || Number.NaN)
   return Number.isFinite(read) ? read : Number.NaN
 }
 
@@ -38,7 +46,7 @@ export function monthAsked({ year, month = '' }: Record<string, string>) {
 
 /** A day as "YYYY-MM-DD"; an empty field is the fallback. */
 export function dayAsked(value: unknown, fallback = today()) {
-  const day = text(value).slice(0, 10)
+  const day = plain(value).slice(0, 10)
   return !day ? fallback : isDay(day) ? day : refuse('日期不正确')
 }
 
@@ -51,7 +59,7 @@ export function pastDayAsked(value: unknown, fallback = today()) {
 /** A day and a time as "YYYY-MM-DD HH:mm:ss"; a day alone takes the time of the moment that is `usual`. */
 export function momentAsked(value: unknown, usual = '', demand = '日期不正确') {
   const [, day = '', time = usual.slice(11)] =
-    /^(\S{10})(?:[ T]((?:[01]\d|2[0-3])(?::[0-5]\d){1,2}))?$/.exec(text(value)) ?? []
+    /^(\S{10})(?:[ T]((?:[01]\d|2[0-3])(?::[0-5]\d){1,2}))?$/.exec(plain(value)) ?? []
   return isDay(day) && time ? `${day} ${time.padEnd(8, ':00')}` : refuse(demand)
 }
 
@@ -68,7 +76,7 @@ export const listOf = (value: unknown): Fields[] =>
  * runs a little fast must not lose the entry made just before midnight.
  */
 export function workDay(value: unknown) {
-  const day = text(value)
+  const day = plain(value)
   if (!isDay(day) || day < '2000') refuse('日期不正确')
   if (day > minutesFromNow(60).slice(0, 10)) refuse('不能选择未来时间')
   return day

@@ -77,7 +77,7 @@ function markLeave(ask: Ask) {
   // An invitation that comes along here after a registration asks for no leave.
   if (!body.type && !body.work_date && !body.start_date) return { marked: 0 }
   ask.needOwnWork()
-  const type = text(body.type, 20) || refuse('请选择假种')
+  const type = text(body.type, 'word') || refuse('请选择假种')
   const first = workDay(body.start_date ?? body.work_date)
   const last = workDay(body.end_date ?? first)
   if (last < first || last > addDays(first, 30)) refuse('请假日期不正确')
@@ -91,7 +91,7 @@ function markLeave(ask: Ask) {
         type,
         work_time: text(body.work_time).startsWith(day) ? text(body.work_time) : undefined,
         shift: text(body.shift) || undefined,
-        reason: text(body.reason, 500),
+        reason: text(body.reason, 'note'),
       }),
     )
   }
@@ -160,7 +160,7 @@ export function answerAttendance(api: Api) {
       user_id: user.id,
       work_date: workDay(body.work_date),
       status,
-      note: text(body.note, 500),
+      note: text(body.note, 'note'),
     }
     const { user_id, work_date } = fields
     if (!isLastWord(ask, work_date)) return db.first('work_day', { user_id, work_date })

@@ -15,7 +15,7 @@ export function answerBonuses(api: Api) {
         amount: typedFen(fields.amount, '请输入有效金额') / 100,
         year: Number(year),
         month: Number(month),
-        note: text(fields.note, 500) || null,
+        note: text(fields.note, 'note') || null,
         idempotency_key: writeKey,
       }
     },

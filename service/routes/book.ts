@@ -5,7 +5,7 @@ import type { Database, Holding } from '../database'
 import { type Earning, earningsOf } from '../earnings'
 import { since, within } from '../conditions'
 import { monthsInFactories } from '../employments'
-import { sum, text } from '../fields'
+import { plain, sum } from '../fields'
 import { groupBy } from './factory/base/shared'
 import { linesPaid } from './factory/pay/statements'
 import { workDone } from '../workBook'
@@ -119,7 +119,7 @@ export function wagesOf(db: Database, user: Account, period = ''): Earning[] {
       kind: 'factory' as const,
       day,
       fen,
-      factory: text(db.get('factory', factory_id!)?.name),
+      factory: plain(db.get('factory', factory_id!)?.name),
     })),
     ...daysInFactory(db, user, period).map((day) => ({ kind: 'attendance' as const, day, fen: 0 })),
   ].filter(({ day }) => day.startsWith(period))

@@ -68,10 +68,10 @@ export function answerCategories(api: Api) {
   resource(api, '/bookkeeping/categories', 'book_category', {
     of: 'user',
     check(fields, ask, before): Checked<CategoryFields> {
-      const look = { icon: text(fields.icon, 20) || null, color: text(fields.color, 40) || null }
+      const look = { icon: text(fields.icon, 'word') || null, color: text(fields.color, 'role') || null }
       if (before?.is_system) return { ...before, ...look }
       const type = fields.type === 'income' ? 'income' : 'expense'
-      const name = text(fields.name, 10) || refuse('请输入分类名称')
+      const name = text(fields.name, 'sign') || refuse('请输入分类名称')
       const others = categoriesOf(ask.db, ask.user.id).filter(
         (each) => each.type === type && each.id !== before?.id,
       )

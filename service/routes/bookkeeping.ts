@@ -44,7 +44,7 @@ const book = (type: EntryType) => (ask: Ask) => {
     category_color: category.color,
     date: workDay(body.record_date ?? today()),
     record_time: text(body.record_time),
-    note: text(body.note, 100),
+    note: text(body.note, 'title'),
     idempotency_key: ask.writeKey,
   })
   return { ...entry, amount: fen / 100 }
@@ -159,10 +159,10 @@ function answerBorrowing(api: Api) {
     view: () => withStatus,
     check: (fields, { writeKey }): Checked<Borrowing> => ({
       type: fields.type === '借入' ? '借入' : '借出',
-      counterparty: text(fields.counterparty, 50) || refuse('请输入对方名称'),
+      counterparty: text(fields.counterparty, 'partner') || refuse('请输入对方名称'),
       amount: typedFen(fields.amount, '请输入有效金额') / 100,
       due_date: dayAsked(fields.due_date, '') || null,
-      note: text(fields.note, 500) || null,
+      note: text(fields.note, 'note') || null,
       idempotency_key: writeKey,
     }),
   })

@@ -120,8 +120,8 @@ function audienceOf({ db, body }: Ask) {
 
 function broadcast(ask: Ask) {
   const { db, body } = ask
-  const title = text(body.title, 100) || refuse('请填写公告标题')
-  const content = text(body.content, 2000) || refuse('请填写公告正文')
+  const title = text(body.title, 'title') || refuse('请填写公告标题')
+  const content = text(body.content, 'page') || refuse('请填写公告正文')
   const reached = audienceOf(ask)
   announce(db, reached, { title, content, target_path: text(body.target_path) })
   return { total_recipients: reached.length, success_count: reached.length, failed_count: 0, failures: [] }
@@ -152,7 +152,7 @@ export function answerMessages(api: Api) {
     of: 'user',
     check: (fields): Checked<MemoFields> => ({
       title: text(fields.title) || null,
-      content: text(fields.content, 8000) || refuse('请输入备忘内容'),
+      content: text(fields.content, 'memo') || refuse('请输入备忘内容'),
       tags: text(fields.tags) || null,
       remind_at: text(fields.remind_at) ? momentAsked(fields.remind_at, '', '提醒时间不正确') : null,
       is_done: flag(fields.is_done) ? 1 : 0,

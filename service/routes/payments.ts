@@ -137,8 +137,8 @@ function createPayment(ask: Ask) {
     payment_time: timeOfDay(body.payment_time) || now().slice(11),
     amount_cents: amount,
     method: wordAsked(body.method, 'other', 'cash', 'wechat', 'bank'),
-    note: text(body.note, 500),
-    idempotency_key: text(body.idempotency_key, 200),
+    note: text(body.note, 'note'),
+    idempotency_key: text(body.idempotency_key),
   }
   return bookPayment(db, payment, open, amounts)
 }

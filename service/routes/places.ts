@@ -13,13 +13,13 @@ export function answerPlacesAndProducts(api: Api) {
     of: 'user',
     check({ price, unit_price: kept, ...fields }): Checked<WorkProduct> {
       const unitPrice = number(price ?? kept)
-      const name = text(fields.product_name ?? fields.name, 120)
+      const name = text(fields.product_name ?? fields.name, 'place')
       if (!name) refuse('请输入产品名称')
       if (!(unitPrice >= 0 && unitPrice <= 1_000_000)) refuse('请输入有效单价')
       return {
         product_name: name,
         unit_price: unitPrice,
-        unit: text(fields.unit, 10) || '件',
+        unit: text(fields.unit, 'sign') || '件',
         piece_rate_type: fields.piece_rate_type === 'weight' ? 'weight' : 'quantity',
       }
     },
@@ -29,12 +29,12 @@ export function answerPlacesAndProducts(api: Api) {
     of: 'user',
     filters: ['status'],
     check({ default_daily_rate_cents: rate, ...fields }, { body }, before): Checked<WorkPlaceFields> {
-      const name = text(fields.name, 120)
+      const name = text(fields.name, 'place')
       if (!name) refuse('请填写名称')
       return {
         kind: fields.kind === 'factory' ? 'factory' : 'project',
         name,
-        address: text(fields.address, 255),
+        address: text(fields.address, 'address'),
         contact: text(fields.contact),
         default_daily_rate_cents:
           rate == null ? null : amountFen(rate, '默认天工资无效，请填 0~100000 之间的数字', MOST_DAILY_FEN),

@@ -125,7 +125,7 @@ function skillTags(value: unknown) {
     // refused below
   }
   if (!Array.isArray(tags)) return refuse('技能标签格式不正确')
-  return [...new Set(tags.map((tag) => text(tag, 20)).filter(Boolean))]
+  return [...new Set(tags.map((tag) => text(tag, 'word')).filter(Boolean))]
 }
 
 /** Name, pay settings, work file and referral code of the signed-in person. */
@@ -160,13 +160,13 @@ export function answerProfile(api: Api) {
       worker_id: worker.id,
       work_month: monthAsked({ month: text(body.work_month) }),
     }
-    const fields = { ...month, rating, comment: text(body.comment, 500), rated_by: user.id }
+    const fields = { ...month, rating, comment: text(body.comment, 'note'), rated_by: user.id }
     const before = db.first('rating', month)
     return before ? db.change('rating', before.id, fields) : db.insert('rating', fields)
   })
   api.get('/independent/nickname', ({ user }) => ({ nickname: user.nickname }))
   api.post('/independent/update-nickname', ({ db, user, body }) => {
-    const nickname = text(body.nickname, 30) || refuse('请输入昵称')
+    const nickname = text(body.nickname, 'name') || refuse('请输入昵称')
     changeAccount(db, user.id, { nickname })
     return { nickname }
   })

@@ -106,7 +106,7 @@ function createRecord(ask: Ask) {
     temporary_location: placeId ? null : text(body.temporary_location) || null,
     paid_on_workday: flag(body.paid_on_workday) && type !== 'penalty' ? 1 : 0,
     paid_cents: 0,
-    note: text(body.note, 500) || null,
+    note: text(body.note, 'note') || null,
     deleted_at: null,
     idempotency_key: ask.writeKey,
   })
@@ -139,7 +139,7 @@ function corrected(record: WorkRecord, body: Fields): Partial<WorkRecordFields> 
 function updateRecord(ask: Ask) {
   const { db, body } = ask
   const record = changeableRecord(ask)
-  const reason = text(body.edit_reason, 100)
+  const reason = text(body.edit_reason, 'title')
   if (reason.length < 2) refuse('请填写修改原因')
   if (record.record_type === 'leave') refuse('请假记录不能修改，请重新登记')
   if (record.paid_cents > 0) refuse('该记录已有收款，需先作废收款单才能修改。')
@@ -147,7 +147,7 @@ function updateRecord(ask: Ask) {
   if (day !== record.work_date) needUnmarkedMonth(ask, record.settlement_mode, day)
   const told: Whole<WorkRecordEdit, keyof PaidBy | 'amount' | 'paid_on_workday'> = {
     work_date: day,
-    note: body.note === undefined ? record.note : text(body.note, 500) || null,
+    note: body.note === undefined ? record.note : text(body.note, 'note') || null,
     edit_reason: reason,
   }
   const changed = db.change('work_record', record.id, {
@@ -192,7 +192,7 @@ function deletedRecords({ db, user }: Ask) {
 
 function restoreRecord(ask: Ask) {
   const record = ownRecord(ask)
-  const reason = text(ask.body.restore_reason, 100)
+  const reason = text(ask.body.restore_reason, 'title')
   if (!reason) refuse('请简单写一下恢复原因')
   if (!record.deleted_at) refuse('这条记录没有被删除')
   if (!daysLeft(record, Boolean(ask.user.factory_id))) refuse('已超过恢复期限，无法恢复')

@@ -13,7 +13,7 @@ export function answerShare(api: Api) {
   api.get('/share/status', () => ({ enabled: true, promptEligible: true }))
   api.post('/share/intent', ({ db, user, body }) => {
     const token = randomBytes(12).toString('base64url')
-    db.insert('share_link', { user_id: user.id, scene: text(body.scene, 50), token, visits: 0 })
+    db.insert('share_link', { user_id: user.id, scene: text(body.scene, 'partner'), token, visits: 0 })
     return { token }
   })
   api.post(

@@ -12,7 +12,7 @@ import {
 import type { Api, Ask, Handler } from '../api'
 import { minutesFromNow, now } from '../clock'
 import type { Database, Whole } from '../database'
-import { number, text } from '../fields'
+import { number, plain, text } from '../fields'
 import { salaryType, wageRate } from '../payTerms'
 import { refuse } from '../refusal'
 import { phoneNumber, registrationPassword, type Secrets, sendSmsCode } from '../secrets'
@@ -35,9 +35,9 @@ const byName = (db: Database, username: string) => db.first('account', { usernam
 export function signInReply({ db, body, headers }: Ask, account: Account) {
   const userAgent = headers.get('user-agent') ?? ''
   const device = {
-    device_id: text(body.device_id),
-    device_name: text(body.device_name) || deviceName(userAgent),
-    platform: text(body.platform) || devicePlatform(userAgent),
+    device_id: plain(body.device_id).slice(0, 200),
+    device_name: plain(body.device_name).slice(0, 200) || deviceName(userAgent),
+    platform: plain(body.platform).slice(0, 200) || devicePlatform(userAgent),
   }
   return {
     token: openSession(db, account.id, device),
@@ -109,15 +109,15 @@ function registeredWith({ db, body }: Ask, secrets: Secrets) {
 /** A new boss together with the new factory. */
 function registerFactory(ask: Ask, secrets: Secrets) {
   const { db, body } = ask
-  const name = text(body.name, 20) || refuse('请输入姓名')
+  const name = text(body.name, 'word') || refuse('请输入姓名')
   const credentials = registeredWith(ask, secrets)
   type AboutFactory = Required<Omit<NewFactoryAccount, 'name' | 'phone' | 'password' | 'sms_code'>>
   const { factory_name, contact_phone, ...about }: AboutFactory = {
-    factory_name: text(body.factory_name, 50) || `${name}的工厂`,
-    industry: text(body.industry, 50),
-    scale: text(body.scale, 50),
+    factory_name: text(body.factory_name, 'partner') || `${name}的工厂`,
+    industry: text(body.industry, 'partner'),
+    scale: text(body.scale, 'partner'),
     address: text(body.address),
-    contact_phone: text(body.contact_phone, 20) || credentials.phone,
+    contact_phone: text(body.contact_phone, 'word') || credentials.phone,
   }
   const factory = foundFactory(db, {
     ...about,
@@ -132,7 +132,7 @@ function registerFactory(ask: Ask, secrets: Secrets) {
 /** Whoever registers with a factory's invitation code starts as its worker. */
 function register(ask: Ask, secrets: Secrets) {
   const { db, body } = ask
-  const username = text(body.username, 20) || refuse('请输入显示名')
+  const username = text(body.username, 'word') || refuse('请输入显示名')
   if (byName(db, username)) refuse('该显示名已被使用')
   const rate = (value: unknown) => (text(value) ? wageRate(value) : null)
   const fields: Whole<NewAccount, 'sms_code' | 'invite_code' | 'referral_code'> = {

@@ -105,7 +105,7 @@ const goodsIn = (body: Fields) =>
       product_name: name,
       spec: text(line.spec),
       quantity,
-      unit: text(line.unit, 10) || '个',
+      unit: text(line.unit, 'sign') || '个',
       unit_price: price,
       fen,
     }
@@ -145,7 +145,7 @@ function deliver(ask: Ask) {
   const items = goodsIn(ask.body)
   if (!items.length) refuse('请填写货物')
   const day = ask.enteredAt.slice(0, 10)
-  const delivery = newDelivery(customerIn(ask), items, text(ask.body.note, 500), day)
+  const delivery = newDelivery(customerIn(ask), items, text(ask.body.note, 'note'), day)
   const row = { ...delivery, idempotency_key: ask.writeKey }
   return describeDelivery(ask, ask.db.insert('supplier_delivery', row))
 }

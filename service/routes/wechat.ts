@@ -32,7 +32,7 @@ export function answerWechat(api: Api) {
   api.post(
     '/wechat/share-record',
     ({ db, account, body }) => {
-      const share = { action: text(body.action), share_code: text(body.share_code, 40) }
+      const share = { action: text(body.action), share_code: text(body.share_code, 'role') }
       db.insert('share_record', { user_id: account?.id ?? null, ...share })
     },
     open,

@@ -3,7 +3,7 @@ import { addDays, minutesFromNow, mondayOf, now, today } from '../../clock'
 import { given, oneOf, since } from '../../conditions'
 import type { Database, Fields } from '../../database'
 import { groupBy } from '../../../src/core/groupBy'
-import { number, pick, sum, text } from '../../fields'
+import { number, pick, plain, sum, text } from '../../fields'
 import { refuse } from '../../refusal'
 import { pageAsked } from '../../resource'
 
@@ -53,22 +53,25 @@ export function countFaults(db: Database, moment = now(), count = 1) {
   else db.insert('fault_tally', { at, count })
 }
 
+/** What a machine says has no reader who would miss its end. */
+const told = (value: unknown, longest = 200) => plain(value).slice(0, longest)
+
 /** Anybody may tell of a fault. One that was thought to be mended is open again when it comes back. */
 function report({ db, body }: Ask) {
   const { error, extra } = body as { error?: Fields; extra?: Fields }
   const fault = {
     source: SOURCES.find((source) => source === extra?.source) ?? 'frontend',
-    component: text(body.component, 100),
-    error_type: text(error?.name, 100),
-    error_message: text(error?.message, 500),
+    component: told(body.component, 100),
+    error_type: told(error?.name, 100),
+    error_message: told(error?.message, 500),
   }
   const diagnostic = Object.entries(pick((extra?.diagnostic ?? {}) as Fields, ...DIAGNOSTIC_FIELDS))
   const latest = {
-    level: text(extra?.level, 20) || 'error',
-    url: text(extra?.url),
-    user_agent: text(extra?.userAgent),
-    request_id: text(extra?.requestId, 128),
-    diagnostic: Object.fromEntries(diagnostic.map(([field, value]) => [field, text(value)])),
+    level: told(extra?.level, 20) || 'error',
+    url: told(extra?.url),
+    user_agent: told(extra?.userAgent),
+    request_id: told(extra?.requestId, 128),
+    diagnostic: Object.fromEntries(diagnostic.map(([field, value]) => [field, told(value)])),
     last_seen: now(),
     resolved: 0 as const,
   }
@@ -138,7 +141,7 @@ export function answerFaults(api: Api) {
   api.post('/logs/report', report, { open: true })
   api.get('/logs/stats', stats)
   api.get('/logs/list', list)
-  api.put('/logs/resolve', ({ db, body }) => resolve(db, [body.id], text(body.note, 500))[0])
+  api.put('/logs/resolve', ({ db, body }) => resolve(db, [body.id], text(body.note, 'note'))[0])
   api.post('/logs/batch-resolve', ({ db, body }) => {
     const ids = Array.isArray(body.ids) && body.ids.length ? body.ids : refuse('请选择错误记录')
     return { count: resolve(db, ids).length }

@@ -225,8 +225,8 @@ function withdraw({ db, user, body }: Ask) {
     user_id: user.id,
     fen,
     payment_method,
-    account: text(body.account, 100) || refuse('请输入收款账号'),
-    account_name: text(body.account_name, 50) || refuse('请输入收款人姓名'),
+    account: text(body.account, 'title') || refuse('请输入收款账号'),
+    account_name: text(body.account_name, 'partner') || refuse('请输入收款人姓名'),
     status: 'pending',
     settled_at: null,
   })

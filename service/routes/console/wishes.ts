@@ -1,9 +1,10 @@
+import { LONGEST } from '../../../src/core/format/longest'
 import type { Feedback } from '../../../src/core/model/support'
 import { groupBy } from '../../../src/core/groupBy'
 import type { Api, Ask } from '../../api'
 import { minutesFromNow, now } from '../../clock'
 import type { Database, Row } from '../../database'
-import { number, text, without } from '../../fields'
+import { number, plain, text, without } from '../../fields'
 import { refuse } from '../../refusal'
 
 declare module '../../database' {
@@ -39,11 +40,9 @@ export interface SupportTicket {
   resolution: string
 }
 
-const LONGEST = 5000
-
 function contentOf({ body }: Ask) {
-  const content = text(body.content, LONGEST + 1) || refuse('请填写反馈内容')
-  return content.length > LONGEST ? refuse(`反馈内容请控制在${LONGEST}字以内`) : content
+  const content = plain(body.content) || refuse('请填写反馈内容')
+  return content.length > LONGEST.report ? refuse(`反馈内容请控制在${LONGEST.report}字以内`) : content
 }
 
 const wordsOf = (content: string) => content.toLowerCase().replace(/[\s\p{P}\p{S}]/gu, '') || content
@@ -82,8 +81,8 @@ export function openTicket({ db, account, body }: Pick<Ask, 'db' | 'account' | '
   const priority = priorityOf(stars)
   const [first = ''] = content.split('\n', 1)
   const contact: Record<keyof Omit<Feedback, 'content' | 'feedback_type'>, [string, unknown]> = {
-    nickname: ['姓名', text(body.nickname, 50) || account?.nickname],
-    phone: ['手机', text(body.phone, 30) || account?.phone],
+    nickname: ['姓名', text(body.nickname, 'partner') || account?.nickname],
+    phone: ['手机', text(body.phone, 'name') || account?.phone],
     rating: ['评分', stars >= 1 && stars <= 5 && `${stars} 星`],
   }
   const told = Object.values(contact).flatMap(([what, value]) => (value ? [`${what}：${value}`] : []))
@@ -152,7 +151,7 @@ export function answerWishes(api: Api) {
     const ticket = ask.db.get('support_ticket', ask.id) ?? refuse('工单不存在', 404)
     return ask.db.change('support_ticket', ticket.id, {
       status: stateAsked(ask, TICKET_STATES),
-      resolution: text(ask.body.resolution, LONGEST),
+      resolution: text(ask.body.resolution, 'report'),
     })
   })
 }

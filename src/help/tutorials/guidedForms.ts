@@ -1,6 +1,7 @@
 import { tutorialApi } from '@/core/api/tutorials'
 import { readTyped } from '@/core/format/typedNumber'
 import { warehouseTypeLabel } from '@/core/format/warehouseType'
+import type { TextKind } from '@/core/format/longest'
 import type { WriteOptions } from '@/core/http/client'
 import type { PriceMode } from '@/core/model/products/products'
 import type { TutorialSession } from '@/core/model/tutorials'
@@ -17,7 +18,7 @@ export interface GuidedField {
   name: FieldName
   label: string
   placeholder?: string
-  maxlength?: number
+  longest?: TextKind
   number?: boolean
   optional?: boolean
   options?: { value: string; label: string; hint?: string }[]
@@ -37,14 +38,14 @@ const name = (label: string, placeholder: string): GuidedField => ({
   name: 'name',
   label,
   placeholder,
-  maxlength: 100,
+  longest: 'title',
 })
 const unit = (placeholder: string, preset: string): GuidedField => ({
   name: 'unit',
   label: '单位',
   placeholder,
   preset,
-  maxlength: 20,
+  longest: 'word',
 })
 const price = (label: string, placeholder: string): GuidedField => ({
   name: 'price',

@@ -1,4 +1,5 @@
 import { onScopeDispose, type VNode } from 'vue'
+import type { TextKind } from '@/core/format/longest'
 import type { WriteOptions } from '@/core/http/client'
 import type { DataChangedType } from '@/core/events'
 import type { Right } from '@/core/model/people/rights'
@@ -16,6 +17,7 @@ interface CreationQuestion {
   label: string
   placeholder?: string
   digits?: boolean
+  longest?: TextKind
   /** What stands there at first. */
   usual?: string
   choices?: { value: string; label: string }[]
@@ -40,7 +42,7 @@ export interface FactoryKind<Row extends Pickable> {
     asks?: Record<string, CreationQuestion>
     placeholder?: string
     hint?: string
-    maxlength?: number
+    longest?: TextKind
     /** Where the usual words don't fit the thing. */
     says?: { name?: string; missing?: string; action?: string; done?: string; failed?: string }
     send: (body: { name: string }, options: WriteOptions) => Promise<Row>

@@ -41,7 +41,7 @@ const isInUse = ({ status }: { status?: unknown }) =>
   status == null || ['active', '1', 'true'].includes(String(status))
 
 const PHONE = { label: '电话', placeholder: '选填', digits: true }
-const UNIT = { label: '单位', placeholder: '如 千克 / 个 / 张' }
+const UNIT = { label: '单位', placeholder: '如 千克 / 个 / 张', longest: 'word' as const }
 export const PersonField = fieldOf<StaffMember>({
   noun: '员工',
   load: () => useFactoryStore().fetchStaff(),
@@ -64,7 +64,7 @@ export const TierField = fieldOf<ReturnType<typeof tierNamed>>({
   creation: {
     rights: ['salary.rate.manage'],
     placeholder: '如 初级工/中级工/高级工',
-    maxlength: 20,
+    longest: 'word',
     says: {
       name: '等级名称',
       missing: '请输入档位名称',

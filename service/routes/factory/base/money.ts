@@ -1,7 +1,7 @@
 import { lastDayOf, today } from '../../../clock'
 import type { ResultSource } from '../../../../src/core/model/reports/sources'
 import type { Kinds, Row, Whole } from '../../../database'
-import { fenOf, sum, text } from '../../../fields'
+import { fenOf, plain, sum } from '../../../fields'
 import { groupBy } from './shared'
 
 /** Where money is or who owes it, and what it came from or went for. */
@@ -71,7 +71,7 @@ interface Wage {
 /** The money that each kind of document moves. */
 export const moneyOf = {
   sale(row: Row<Kinds['sale']>) {
-    const sale = { document: 'sale' as const, id: row.id, day: text(row.sale_date), title: row.product_name }
+    const sale = { document: 'sale' as const, id: row.id, day: plain(row.sale_date), title: row.product_name }
     return moved(sale, 'revenue', row.payment_mode === 'credit' ? 'receivable' : 'cash', fenOf(row.total))
   },
   /** What comes back lowers the sales of its own day, not those of the day when it was sold. */
@@ -87,15 +87,15 @@ export const moneyOf = {
   },
   purchase(row: Row<Kinds['purchase']>) {
     const { id, product_name: title } = row
-    const purchase = { document: 'purchase' as const, id, day: text(row.purchase_date), title }
+    const purchase = { document: 'purchase' as const, id, day: plain(row.purchase_date), title }
     return moved(purchase, row.payment_mode === 'credit' ? 'payable' : 'cash', 'purchases', fenOf(row.total))
   },
   receipt({ id, receipt_date, party, amount }: Row<Kinds['receipt']>) {
-    const receipt = { document: 'receipt' as const, id, day: text(receipt_date), title: party || '收款' }
+    const receipt = { document: 'receipt' as const, id, day: plain(receipt_date), title: party || '收款' }
     return moved(receipt, 'receivable', 'cash', fenOf(amount))
   },
   payment({ id, payment_date, party, amount }: Row<Kinds['payment']>) {
-    const payment = { document: 'payment' as const, id, day: text(payment_date), title: party || '付款' }
+    const payment = { document: 'payment' as const, id, day: plain(payment_date), title: party || '付款' }
     return moved(payment, 'cash', 'payable', fenOf(amount))
   },
   /** What was noted by hand has no document: it counts when the money moves. */
@@ -112,7 +112,7 @@ export const moneyOf = {
   /** The money changes hands once the request is approved. */
   advance({ id, status, decided_at, created_at, amount }: Row<Kinds['advance']>) {
     if (!LENT.includes(status)) return []
-    const day = text(decided_at ?? created_at).slice(0, 10)
+    const day = plain(decided_at ?? created_at).slice(0, 10)
     return moved({ document: 'advance' as const, id, day, title: '借支' }, 'cash', 'advances', fenOf(amount))
   },
   /** A month's wages count on its last day, or today. An advance is a part of them that was paid before. */
@@ -125,7 +125,7 @@ export const moneyOf = {
     ]
   },
   wages_paid({ user_id: id, name, salary_month, net_amount, paid_at }: Kinds['salary']) {
-    const paid = { document: 'wages_paid' as const, id, day: text(paid_at).slice(0, 10) }
+    const paid = { document: 'wages_paid' as const, id, day: plain(paid_at).slice(0, 10) }
     return moved({ ...paid, title: `${name} ${salary_month}` }, 'cash', 'wages_due', fenOf(net_amount))
   },
 }

@@ -55,7 +55,7 @@ interface Decided<K extends Kind> {
 function decisionAsked({ body }: Ask): Whole<Decision> {
   const status =
     (['approved', 'rejected'] as const).find((each) => each === body.status) ?? refuse('请选择通过或驳回')
-  return { status, reason: status === 'rejected' ? text(body.reason, 500) : '' }
+  return { status, reason: status === 'rejected' ? text(body.reason, 'note') : '' }
 }
 
 /** A request that is approved or rejected, once, with the answer in its body. */

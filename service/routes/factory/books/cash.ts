@@ -108,7 +108,7 @@ function balanceFen(value: unknown) {
 function saveAccount(ask: Ask, before?: Row<BossAccount>) {
   const { name, type, initial_balance, status, is_default }: Fields = { ...before, ...ask.body }
   const fields = {
-    name: text(name, 20) || refuse('请输入账户名称'),
+    name: text(name, 'word') || refuse('请输入账户名称'),
     type: ACCOUNT_TYPES.includes(text(type)) ? text(type) : refuse('请选择账户类型'),
     // What somebody counted is what is there, whatever was booked before.
     fen: before && initial_balance === undefined ? before.fen : balanceFen(initial_balance),
@@ -161,7 +161,7 @@ function transfer(ask: Ask) {
     from_account_id: from.id,
     to_account_id: to.id,
     fen,
-    note: text(note, 50),
+    note: text(note, 'partner'),
     created_at: ask.enteredAt,
   })
   return { id, accounts: accountsOf(ask) }
@@ -230,7 +230,7 @@ function checkedEntry(ask: Ask, before?: Row<BossEntry>): Omit<BossEntry, 'idemp
         ? before.account_id
         : openAccount(ask, sent.account_id).id,
     transaction_date: momentAsked(ask.body.transaction_date || usual, usual),
-    note: text(sent.note, 100),
+    note: text(sent.note, 'title'),
   }
 }
 

@@ -1,5 +1,5 @@
 import { monthsOfYear } from '../../../clock'
-import { sum, text } from '../../../fields'
+import { plain, sum } from '../../../fields'
 import {
   bookkeeper,
   type DocumentKind,
@@ -32,7 +32,7 @@ export function openAccounts(books: Books) {
   const every = { factory_id: factoryId }
   const standing = { ...every, status: 'active' }
   const entry = <K extends DocumentKind>(kind: K, row: DocumentOf<K>, day: unknown) => ({
-    day: text(day),
+    day: plain(day),
     write: () => book(kind, [row]),
   })
   const wages = [...db.each('salary', every)].filter(isSettled)

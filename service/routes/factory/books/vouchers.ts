@@ -63,7 +63,7 @@ function draftVoucher(ask: Ask) {
   if (lines.length < 2) refuse('至少需要两条分录')
   if (totalOf(lines) !== sum(lines, ({ credit }) => credit)) refuse('借贷合计必须相等且大于零')
   return showVoucher(
-    writeVoucher(ask, { business_date, description: text(ask.body.description, 255), lines }),
+    writeVoucher(ask, { business_date, description: text(ask.body.description, 'address'), lines }),
   )
 }
 

@@ -114,8 +114,8 @@ function publish(ask: Ask) {
   if (!asked.every((id) => inCharge.has(id))) refuse('接收班组不在您的管理范围内', 403)
   const announcement = db.insert('announcement', {
     factory_id: factoryId,
-    title: text(body.title, 100) || refuse('请输入公告标题'),
-    content: text(body.content, 2000) || refuse('请输入公告内容'),
+    title: text(body.title, 'title') || refuse('请输入公告标题'),
+    content: text(body.content, 'page') || refuse('请输入公告内容'),
     sender_id: ask.user.id,
     target_all: toAll ? 1 : 0,
   })

@@ -121,7 +121,7 @@ function checkLines<T extends Type>(
   const existing = new Map(
     [...ask.db.each(type, { factory_id: ask.factoryId } as Where<T>)]
       .filter(({ status }) => status !== 'inactive')
-      .map((row) => [text(row.name, 100), row]),
+      .map((row) => [text(row.name, 'title'), row]),
   )
   const lines = new Map<string, number>()
 
@@ -134,7 +134,7 @@ function checkLines<T extends Type>(
     const errors = Object.keys(fields)
       .filter((field) => !Object.hasOwn(known, field))
       .map((field) => `没有「${field}」这个字段`)
-    const name = text(fields.name, 100)
+    const name = text(fields.name, 'title')
     const before = existing.get(name)
     const twin = lines.get(name)
     if (!name) errors.push('缺少名称')

@@ -1,7 +1,7 @@
 import type { SearchResult } from '../../../../src/core/model/office/factory'
 import type { Api, Ask } from '../../../api'
 import { anyKind, type Fields, type Kind } from '../../../database'
-import { mentions, text } from '../../../fields'
+import { mentions, plain } from '../../../fields'
 import { applyIndustry } from '../products/industries'
 import { membersOf } from '../base/members'
 import { rosterView } from '../base/roster'
@@ -20,7 +20,7 @@ function search(ask: Ask) {
           .slice(0, 10)
           .map((row): SearchResult => {
             const subtitle = more.map((field) => row[field]).filter(Boolean)
-            return { type, id: Number(row.id), title: text(row.name), subtitle: subtitle.join(' · '), url }
+            return { type, id: Number(row.id), title: plain(row.name), subtitle: subtitle.join(' · '), url }
           })
       : []
   const all = (kind: Kind) => () => ownRows(ask, anyKind(kind))

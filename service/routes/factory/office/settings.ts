@@ -3,7 +3,7 @@ import type { Api, Ask } from '../../../api'
 import { lastMonths, today } from '../../../clock'
 import { given, since } from '../../../conditions'
 import type { Whole } from '../../../database'
-import { flag, text } from '../../../fields'
+import { flag, plain, text } from '../../../fields'
 import { decidesPay, SETS_PAY, SWITCH_SECTIONS } from '../../../../src/core/model/office/switchSections'
 import { conflict, refuse } from '../../../refusal'
 import { resource } from '../../../resource'
@@ -88,7 +88,7 @@ const NAMES: Record<string, string> = {
 function changeText(ask: Ask, key: string, value: string) {
   if (key === 'production_mode') return `生产模式改为${value === 'dispatch' ? '派工工单' : '主动上报'}`
   const name = key.startsWith('allowance_')
-    ? text(ask.db.get('allowance', Number(key.slice(10)))?.name)
+    ? plain(ask.db.get('allowance', Number(key.slice(10)))?.name)
     : (NAMES[key] ?? key)
   if (/_(days|bonus)$/.test(key)) return `${name}改为 ${value}`
   return `${value === '1' ? '开启' : '关闭'}${name}`
@@ -152,7 +152,7 @@ export function answerSettings(api: Api) {
     check({ name, start_time, end_time, amount, enabled }, ask, before) {
       needOthersShifts(ask)
       const after = {
-        name: text(name, 50) || refuse('请填写津贴名称'),
+        name: text(name, 'partner') || refuse('请填写津贴名称'),
         start_time: timeOfDay(start_time),
         end_time: timeOfDay(end_time),
         amount: positive(amount, '请填写津贴金额'),

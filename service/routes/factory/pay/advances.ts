@@ -28,7 +28,7 @@ function askForAdvance(ask: Ask) {
     user_name: user.nickname,
     user_phone: user.phone,
     amount: yuanOf(typedFen(body.amount, '请输入有效金额')),
-    note: text(body.note, 500) || null,
+    note: text(body.note, 'note') || null,
     deduct_month: deductMonthAsked(ask),
     status: 'pending',
     reject_reason: null,

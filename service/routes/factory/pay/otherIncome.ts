@@ -17,7 +17,7 @@ function bookOtherIncome(ask: Ask) {
   const people = [...new Set(idsOf(user_ids))].map((id) => memberOf(ask, id))
   if (!people.length) refuse('请先选择要发放的员工')
   const yuan = yuanOf(fenOf(positive(amount, '请先填写每人金额')))
-  const income = { month: due, amount: yuan, description: text(description, 100) || '其他收入' }
+  const income = { month: due, amount: yuan, description: text(description, 'title') || '其他收入' }
   for (const { id, nickname } of people) {
     if (isClosed(ask, id, due)) refuse(`${nickname}这个月的工资已批准，请记到下个月`)
     ask.db.insert('other_income', { factory_id: ask.factoryId, user_id: id, ...income })

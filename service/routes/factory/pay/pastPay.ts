@@ -4,7 +4,7 @@ import type { Api, Ask } from '../../../api'
 import { monthOf, today } from '../../../clock'
 import type { Database, Whole } from '../../../database'
 import { monthsInFactories } from '../../../employments'
-import { number, text } from '../../../fields'
+import { number, plain } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { groupBy, ownRows } from '../base/shared'
 import { ownMonth } from './ownPay'
@@ -38,7 +38,7 @@ function pastWages(ask: Ask): MySalaryHistory {
   const list = monthsElsewhere(ask).map(({ factoryId, month, statement, pay }): Whole<OwnMonth> => ({
     month,
     factory_id: factoryId,
-    factory_name: text(ask.db.get('factory', factoryId)?.name),
+    factory_name: plain(ask.db.get('factory', factoryId)?.name),
     ...ownMonth(pay),
     paid: statement?.status === 'paid',
   }))

@@ -88,7 +88,7 @@ function listTiers(ask: Ask) {
 }
 
 const tierFields = (fields: Fields) => ({
-  tier_name: text(fields.tier_name, 20) || refuse('请输入档位名称'),
+  tier_name: text(fields.tier_name, 'word') || refuse('请输入档位名称'),
   daily_wage: notNegative(fields.daily_wage),
   piece_rate: notNegative(fields.piece_rate),
   effective_date: dayAsked(fields.effective_date),

@@ -9,7 +9,7 @@ import { type Api, type Ask, DAYS_LATE } from '../../../api'
 import { addDays, monthOf } from '../../../clock'
 import { between, since, within } from '../../../conditions'
 import type { Fields, Row, Whole } from '../../../database'
-import { fenOf, flag, monthAsked, number, text } from '../../../fields'
+import { fenOf, flag, monthAsked, number, plain, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
 import { ownRules, type Rules, rulesOf, rulesOn, USUAL_RULES } from '../base/attendanceRules'
@@ -262,14 +262,14 @@ export function refuseDaysOff(ask: Ask, userId: number, days: string[]) {
 
 const newestFirst = (one: Row<Attendance>, other: Row<Attendance>) =>
   other.punch_date.localeCompare(one.punch_date) ||
-  text(one.username).localeCompare(text(other.username), 'zh-CN') ||
+  plain(one.username).localeCompare(plain(other.username), 'zh-CN') ||
   one.id - other.id
 
 function everybodysMonth(ask: Ask) {
   const people = inSight(ask, 'attendance.read')
   const members = byId(membersOf(ask))
   const rows = ownRows(ask, 'attendance', { ...people.rows(), punch_date: within(monthAsked(ask.query)) })
-    .map((row) => ({ ...row, username: members.get(row.user_id)?.nickname ?? text(row.username) }))
+    .map((row) => ({ ...row, username: members.get(row.user_id)?.nickname ?? plain(row.username) }))
     .sort(newestFirst)
   return { ...paged(rows, ask.query, 50), stats: attendanceStats(rows) }
 }

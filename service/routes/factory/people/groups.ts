@@ -167,7 +167,7 @@ function changeSettings(ask: Ask) {
     ...pick(ask.body, 'name', 'default_role_id', 'leader_id'),
   }
   const settings: Whole<OrgNodeSettings> = {
-    name: text(name, 30) || refuse('请输入名称'),
+    name: text(name, 'name') || refuse('请输入名称'),
     default_role_id: roleAsked(ask, default_role_id, before.default_role_id),
     leader_id: leader_id ? memberOf(ask, leader_id).id : null,
   }
@@ -229,9 +229,9 @@ export function answerGroups(api: Api) {
       if (parent_id !== before?.parent_id) needTeamInCharge(ask, parent_id)
       const { icon, icon_color, default_role_id: role, leader_id: leader } = fields
       return {
-        name: text(fields.name, 30) || refuse('请输入名称'),
-        icon: text(icon, 20),
-        icon_color: text(icon_color, 20),
+        name: text(fields.name, 'name') || refuse('请输入名称'),
+        icon: text(icon, 'word'),
+        icon_color: text(icon_color, 'word'),
         scope_enabled: before?.scope_enabled ?? 0,
         parent_id,
         leader_id: leader ? memberOf(ask, leader).id : null,

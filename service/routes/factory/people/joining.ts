@@ -5,7 +5,7 @@ import type { AccountFields } from '../../../accounts'
 import type { Api, Ask } from '../../../api'
 import { minutesFromNow, now } from '../../../clock'
 import type { Database, Kinds, Whole } from '../../../database'
-import { number, text } from '../../../fields'
+import { number, plain, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import type { Secrets } from '../../../secrets'
 import { tell } from '../../messages'
@@ -89,7 +89,7 @@ export function invite(ask: Ask, userId: number, back: Pick<EmploymentInvite, 't
   const open = { factory_id: factoryId, user_id: userId, status: 'pending' as const }
   if (db.first('employment_invite', open)) return
   const { id } = db.insert('employment_invite', { ...open, ...back })
-  const factory = text(db.get('factory', factoryId)?.name)
+  const factory = plain(db.get('factory', factoryId)?.name)
   const position = positionName(back.terms?.factory_role) ?? '生产工人'
   const summary = `工厂：${factory}，邀请人：${user.nickname}，岗位：${position}`
   const title = `${factory}邀请您加入`
@@ -134,7 +134,7 @@ export function foundFactory(db: Database, fields: Kinds['factory']) {
 function createFactory(ask: Ask): Whole<JoinedFactory> {
   const { db, user, body } = ask
   if (user.factory_id) refuse('您已加入工厂，不能再创建')
-  const name = text(body.factory_name ?? body.name, 50) || refuse('请输入工厂名称')
+  const name = text(body.factory_name ?? body.name, 'partner') || refuse('请输入工厂名称')
   const factory = foundFactory(db, { name })
   enterFactory(ask, user.id, factory.id, { factory_role: 'boss' })
   return { factory_id: factory.id, factory_name: name, role: 'boss' }

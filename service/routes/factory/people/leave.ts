@@ -37,10 +37,10 @@ function askForLeave(ask: Ask) {
     factory_id: factoryId,
     user_id: user.id,
     user_name: user.nickname,
-    type: text(body.type, 20) || refuse('请选择假种'),
+    type: text(body.type, 'word') || refuse('请选择假种'),
     start_date,
     end_date,
-    reason: text(body.reason, 500) || null,
+    reason: text(body.reason, 'note') || null,
     status: 'pending',
   })
 }

@@ -131,7 +131,7 @@ export function answerRoles(api: Api) {
   })
   resource(api, '/factory/roles', 'role', {
     check(fields, ask, before): Role {
-      const name = text(fields.name, 40) || refuse('名称必填')
+      const name = text(fields.name, 'role') || refuse('名称必填')
       const permissions = textsOf(fields.permissions)
       giveOnlyOwn(ask, permissions, before?.permissions)
       // Whoever has the role would lose what is taken out of it.

@@ -143,7 +143,7 @@ function personAsked(ask: Ask, before?: Account) {
   const { name } = ask.body
   const factory_role = roleAsked(ask, before?.factory_role)
   return {
-    name: name === undefined && before ? before.nickname : text(name, 30) || refuse('请填写姓名'),
+    name: name === undefined && before ? before.nickname : text(name, 'name') || refuse('请填写姓名'),
     phone: phoneAsked(ask, before),
     password: passwordAsked(ask, before),
     role: factory_role,

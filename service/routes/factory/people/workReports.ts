@@ -77,8 +77,8 @@ function submit(ask: Ask) {
     period_end,
     category: oneOf(body.category, ['progress', 'risk', 'issue', 'suggestion', 'other'], '请选择分类'),
     impact_level: oneOf(body.impact_level, ['low', 'medium', 'high'], '请选择影响'),
-    content: text(body.content, 2000) || refuse('请填写汇报内容'),
-    recommendation: text(body.recommendation, 2000),
+    content: text(body.content, 'page') || refuse('请填写汇报内容'),
+    recommendation: text(body.recommendation, 'page'),
     status: 'submitted',
     assignee_user_id: null,
   })
@@ -136,7 +136,7 @@ function take(ask: Ask, action: WorkReportStep) {
   const { from, to } = WORK_REPORT_STEPS[action]
   if (!from.includes(report.status)) refuse('汇报状态已变化，请刷新后重试', 409)
   const target = action === 'close' ? undefined : memberOf(ask, ask.body.target_user_id).id
-  const reason = text(ask.body.reason, 500) || undefined
+  const reason = text(ask.body.reason, 'note') || undefined
   note(ask, report, { action, from_status: report.status, to_status: to, target_user_id: target, reason })
   const content = [
     `${ask.user.nickname}：${STEP_WORDS[action]}`,

@@ -58,29 +58,29 @@ type ProductionBatch = {
 }
 
 function templateFields(ask: Ask, body: Fields): Omit<BomTemplate, 'status'> {
-  const name = text(body.name, 100) || refuse('请填写配方名称')
+  const name = text(body.name, 'title') || refuse('请填写配方名称')
   const items = listOf(body.items).map((line): TemplateLine => {
     const product = ownProduct(ask, line.product_id)
     const output_quantity = positive(line.output_quantity, '请填写产出数量')
-    needItsUnit(product, output_quantity, text(line.unit, 20))
+    needItsUnit(product, output_quantity, text(line.unit, 'word'))
     return {
       product_id: product.id,
       product_name: product.name,
       output_quantity,
       split_ratio: notNegative(line.split_ratio, '请填写有效比例'),
-      unit: text(line.unit, 20) || null,
+      unit: text(line.unit, 'word') || null,
     }
   })
   if (!items.length) refuse('请至少添加一项产出明细并填写产品与数量')
   const material = body.material_id ? itemOf(ask, body.material_id) : undefined
-  const unit = text(body.unit, 20) || material?.unit || '个'
+  const unit = text(body.unit, 'word') || material?.unit || '个'
   const material_quantity = notNegative(body.material_quantity, '请填写有效消耗数量')
   if (material) needItsUnit(material, material_quantity, unit)
   return {
     name,
     type: wordAsked(body.type, 'standard', 'custom', 'rework'),
     bom_mode: wordAsked(body.bom_mode, 'assembly', 'split'),
-    description: text(body.description, 500) || null,
+    description: text(body.description, 'note') || null,
     material_id: material?.id ?? null,
     material_quantity,
     unit,

@@ -93,9 +93,9 @@ const above = (value: unknown, demand: string) => {
 export function typedRecipe(body: Fields): Recipe {
   const amounts = (rows: unknown) =>
     listOf(rows).map((row) => ({
-      name: text(row.name, 100),
+      name: text(row.name, 'title'),
       quantity: above(row.quantity, `请填写「${text(row.name)}」的有效数量`),
-      unit: text(row.unit, 20),
+      unit: text(row.unit, 'word'),
     }))
   const outputs = amounts(body.outputs).map((output) => ({ ...output, kind: 'main' as const }))
   const byproducts = amounts(body.byproducts).map((output) => ({ ...output, kind: 'by' as const }))
@@ -106,9 +106,9 @@ export function typedRecipe(body: Fields): Recipe {
   }
   if (byproducts.length) refuse('有副产出的配方只能用数量模式')
   const base = above(body.base_output_quantity, '请填写基准产出量')
-  const unit = text(body.base_output_unit, 20)
+  const unit = text(body.base_output_unit, 'word')
   const parts = listOf(body.inputs).map((row) => ({
-    name: text(row.name, 100),
+    name: text(row.name, 'title'),
     percent: above(row.percent, `请填写「${text(row.name)}」的有效百分比`),
   }))
   const sum = parts.reduce((total, { percent }) => total.plus(percent), new Decimal(0))
@@ -132,11 +132,11 @@ export function answerEstimates(api: Api) {
   api.post('/factory/recipe-estimate', (ask) => {
     const recipe = recipeAsked(ask)
     const { input_quantity, input_unit } = ask.body
-    return estimate(recipe, above(input_quantity, '请填写本次投料量'), text(input_unit, 20))
+    return estimate(recipe, above(input_quantity, '请填写本次投料量'), text(input_unit, 'word'))
   })
   api.post('/factory/recipe-reverse', (ask) => {
     const recipe = recipeAsked(ask)
     const { want_quantity, want_unit } = ask.body
-    return reverse(recipe, above(want_quantity, '请填写目标主产量'), text(want_unit, 20))
+    return reverse(recipe, above(want_quantity, '请填写目标主产量'), text(want_unit, 'word'))
   })
 }

@@ -86,14 +86,14 @@ const percent = (value: unknown) => {
 const PRICED_BY = ['unit', 'unit_price', 'price_mode', 'default_weight_per_unit'] as const
 
 export function checkProduct(fields: Fields, ask: Ask, before?: Row<Product>): Product {
-  const name = text(fields.name, 100) || refuse('请输入产品名称')
+  const name = text(fields.name, 'title') || refuse('请输入产品名称')
   const status = wordAsked(fields.status, 'active', 'inactive')
   // Workers choose by the name alone.
   const isNew = name !== before?.name || before.status !== 'active'
   if (status === 'active' && isNew && ownRows(ask, 'product', { name, status }).length)
     refuse(`产品「${name}」已存在`)
   const warehouse = fields.default_warehouse_id
-  const unit = text(fields.unit, 20) || refuse('请填写单位')
+  const unit = text(fields.unit, 'word') || refuse('请填写单位')
   if (before) needSameUnit(ask, before, unit)
   const product = {
     ...NEW_PRODUCT,
@@ -132,7 +132,7 @@ function createWithRecipe(ask: Ask) {
 
 /** Products name their category, so two of one name would be one. */
 function categoryAsked(ask: Ask, own?: number): Kinds['product_category'] {
-  const name = text(ask.body.name, 30) || refuse('请输入分类名称')
+  const name = text(ask.body.name, 'name') || refuse('请输入分类名称')
   const taken = ownRows(ask, 'product_category', { name }).some(({ id }) => id !== own)
   return taken ? refuse(`分类「${name}」已存在`) : { name }
 }

@@ -50,7 +50,7 @@ type Loss = {
 /** How much of an item a line names, in a unit that its stock can be counted in. */
 function amountAsked(item: { name: string; unit: string }, line: Fields, demand: string) {
   const quantity = positive(line.quantity, demand)
-  const unit = text(line.unit, 20) || item.unit
+  const unit = text(line.unit, 'word') || item.unit
   needItsUnit(item, quantity, unit)
   return { quantity, unit }
 }
@@ -91,9 +91,9 @@ const KEPT: Record<
     ask.db.insert('bom_loss', {
       factory_id: ask.factoryId,
       of_product_id,
-      name: text(line.name, 100),
+      name: text(line.name, 'title'),
       quantity: positive(line.quantity, '请填写损耗数量'),
-      unit: text(line.unit, 20),
+      unit: text(line.unit, 'word'),
     })
   },
   pricing: setTierPrice,

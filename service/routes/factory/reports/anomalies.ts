@@ -13,7 +13,7 @@ import type { Ask } from '../../../api'
 import { addDays, monthAfter, monthOf, today } from '../../../clock'
 import { below, oneOf, since } from '../../../conditions'
 import type { Fields, Holding, Whole } from '../../../database'
-import { monthAsked, text, without } from '../../../fields'
+import { monthAsked, plain, text, without } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { groupBy, own, ownRows } from '../base/shared'
 import { isSettled, UNSETTLED } from '../pay/payMonths'
@@ -190,7 +190,7 @@ function lateOrders(ask: Ask) {
   return ownRows(ask, 'dispatch_order', { status: oneOf(['pending', 'accepted', 'in_progress']) }).flatMap(
     (order) => {
       const { id, product_name, unit, target_quantity, completed_quantity, assignee_id, created_at } = order
-      const deadline = text(order.deadline)
+      const deadline = plain(order.deadline)
       const progress = `计划 ${formatQuantity(target_quantity)}${unit}，完成 ${formatQuantity(completed_quantity)}${unit}`
       const common = {
         owner_name: people.get(assignee_id ?? 0),
@@ -291,7 +291,7 @@ export function handleAnomaly(ask: Ask) {
   const { id, source } = anomalyAsked(ask)
   if (!handlesAnomaly(ask.user.factory_role, source?.type)) refuse('没有权限处理这条异常', 403)
   const status = STEPS.find((step) => step === ask.body.status) ?? refuse('请选择处理状态')
-  const step = { status, next_action: text(ask.body.next_action, 500), handled_by: ask.user.id }
+  const step = { status, next_action: text(ask.body.next_action, 'note'), handled_by: ask.user.id }
   const [known] = ownRows(ask, 'anomaly', { anomaly: id })
   if (known) ask.db.change('anomaly', known.id, step)
   else ask.db.insert('anomaly', { factory_id: ask.factoryId, anomaly: id, ...step })

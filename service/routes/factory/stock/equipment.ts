@@ -6,7 +6,7 @@ import type {
 import type { Api, Ask } from '../../../api'
 import { addDays, today } from '../../../clock'
 import type { Holding, Kinds, Row, Whole } from '../../../database'
-import { isDay, number, text, without, wordAsked } from '../../../fields'
+import { isDay, number, text, without, wordAsked, plain } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged, resource } from '../../../resource'
 import { bookDocument } from '../base/posting'
@@ -83,7 +83,7 @@ export function answerEquipment(api: Api) {
       model: text(fields.model),
       serial_no: text(fields.serial_no),
       // An edit without a new photo keeps the one that is there.
-      photo: text(fields.photo, Infinity) || before?.photo || null,
+      photo: plain(fields.photo) || before?.photo || null,
       purchase_date: dayOrNone(fields.purchase_date),
       purchase_price: notNegative(fields.purchase_price, '请填写有效数字'),
       salvage_value: notNegative(fields.salvage_value, '请填写有效数字'),
@@ -91,7 +91,7 @@ export function answerEquipment(api: Api) {
       next_maintain_date: dayOrNone(fields.next_maintain_date),
       maintain_cycle_days: notNegative(fields.maintain_cycle_days, '请填写有效数字') || 90,
       status: wordAsked(fields.status, '正常', '维修', '报废'),
-      remark: text(fields.remark, 1000),
+      remark: text(fields.remark, 'remark'),
     }),
     beforeDelete: ({ id }, ask) => {
       if (ownRows(ask, 'maintenance', { equipment_id: id }).length) refuse('该设备有维修记录，不能删除')

@@ -1,6 +1,6 @@
 import type { Api, Ask } from '../../../api'
 import type { Fields, Kinds } from '../../../database'
-import { fenOf, flag, mentions, number, text, textOrNone, wordAsked } from '../../../fields'
+import { fenOf, flag, mentions, number, plain, text, textOrNone, wordAsked } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged, resource } from '../../../resource'
 import { unitsIn } from '../base/measures'
@@ -25,9 +25,9 @@ export const NEW_MATERIAL = {
 
 /** What lies in stock was counted in its unit: under another name the same number would be something else. */
 export function needSameUnit(ask: Ask, before: { id: number; name?: unknown; unit?: unknown }, unit: string) {
-  const isSame = !before.unit || unitsIn(text(before.unit), unit)?.eq(1)
+  const isSame = !before.unit || unitsIn(plain(before.unit), unit)?.eq(1)
   if (!isSame && ownRows(ask, 'inventory', { material_id: before.id }).some(({ quantity }) => quantity > 0))
-    refuse(`仓库里还有按「${text(before.unit)}」计的「${text(before.name)}」，请先盘清库存再改单位`)
+    refuse(`仓库里还有按「${plain(before.unit)}」计的「${plain(before.name)}」，请先盘清库存再改单位`)
 }
 
 function listMaterials(ask: Ask) {

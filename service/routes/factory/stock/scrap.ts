@@ -9,7 +9,7 @@ import type { Api, Ask } from '../../../api'
 import { addDays, today } from '../../../clock'
 import type { Whole } from '../../../database'
 import { below, between, given, oneOf, since } from '../../../conditions'
-import { dayAsked, sum, text } from '../../../fields'
+import { dayAsked, plain, sum } from '../../../fields'
 import { inStock, KILOGRAM, unitsIn } from '../base/measures'
 import { groupBy, needBoss, ownPage, ownRows } from '../base/shared'
 import { findItem, type StockLine, type Warehouse } from './stock'
@@ -50,7 +50,7 @@ export const cameBy = (ask: Ask, lines: StockLine[]) => inStock(sum(lines, (line
 
 /** What is counted in pieces has no weight to compare. */
 const kilograms = ({ item_unit }: StockLine, quantity: number) =>
-  quantity * (unitsIn(text(item_unit), KILOGRAM)?.toNumber() ?? 0)
+  quantity * (unitsIn(plain(item_unit), KILOGRAM)?.toNumber() ?? 0)
 
 /** Of the material that was used in these days, by weight, the percentage that ended as scrap. */
 function scrapRate(ask: Ask, first: string, last: string) {
@@ -89,8 +89,8 @@ function summary(ask: Ask): Whole<ScrapSummary> {
 /** With its size: scrap of one name comes in several. */
 function fullName(ask: Ask, { material_id, item_name }: StockLine) {
   const { spec, specification } = findItem(ask, material_id) ?? {}
-  const size = text(spec ?? specification)
-  return text(item_name).includes(size) ? text(item_name) : `${text(item_name)} ${size}`
+  const size = plain(spec ?? specification)
+  return plain(item_name).includes(size) ? plain(item_name) : `${plain(item_name)} ${size}`
 }
 
 function listScrap(ask: Ask) {

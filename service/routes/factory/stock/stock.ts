@@ -11,7 +11,7 @@ import { WAREHOUSE_TYPES, warehouseTypeLabel } from '../../../../src/core/format
 import type { Ask } from '../../../api'
 import { given } from '../../../conditions'
 import type { Holding, Row } from '../../../database'
-import { sum, text } from '../../../fields'
+import { plain, sum } from '../../../fields'
 import type { Right } from '../../../permissions'
 import { refuse } from '../../../refusal'
 import { tell } from '../../messages'
@@ -223,7 +223,7 @@ export function movedBy(ask: Ask, refId: number, isMeant = (_line: StockLine) =>
     const { warehouse_id, material_id } = lines[0]!
     const item = findItem(ask, material_id)
     if (!item) return []
-    const moved = sum(lines, (line) => converted(line.quantity, text(line.item_unit), item.unit).toNumber())
+    const moved = sum(lines, (line) => converted(line.quantity, plain(line.item_unit), item.unit).toNumber())
     return { warehouse_id, material_id, quantity: inStock(moved) }
   })
 }

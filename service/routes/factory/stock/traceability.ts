@@ -4,7 +4,7 @@ import type { Api, Ask } from '../../../api'
 import { addDays, today } from '../../../clock'
 import { between, type Condition, oneOf, since } from '../../../conditions'
 import type { Kinds, Row } from '../../../database'
-import { dayAsked, fenOf, sum, text, tidy, without } from '../../../fields'
+import { dayAsked, fenOf, plain, sum, tidy, without } from '../../../fields'
 import { pageAsked } from '../../../resource'
 import { converted } from '../base/measures'
 import { madeOnce } from '../base/output'
@@ -56,7 +56,7 @@ function purchasesFor(ask: Ask, productId: number, purchase_date: Condition) {
         product_name: `${row.product_name}（按用量分摊 ${Math.round(share * 1000) / 10}%）`,
         quantity: tidy(row.quantity * share),
         total: timesPrice(row.total, share),
-        remark: [text(row.remark), `整单 ${row.quantity}${row.unit}`].filter(Boolean).join('；'),
+        remark: [plain(row.remark), `整单 ${row.quantity}${row.unit}`].filter(Boolean).join('；'),
       },
     ]
   })
@@ -95,14 +95,14 @@ function documentsOf(
   ): TraceEntry & { moment: string } => ({
     _source: source,
     id: row.id,
-    record_date: text(day),
-    product_name: text(row.product_name) || name,
+    record_date: plain(day),
+    product_name: plain(row.product_name) || name,
     quantity: row.quantity,
-    unit: text(row.unit) || null,
+    unit: plain(row.unit) || null,
     amount: row.amount ?? row.total ?? 0,
-    remark: text(row.remark),
+    remark: plain(row.remark),
     ...more,
-    moment: `${text(day).slice(0, 10)} ${row.created_at}`,
+    moment: `${plain(day).slice(0, 10)} ${row.created_at}`,
   })
   const output = db.page('output', made, { newest: 'work_date', size })
   const sales = db.page('sale', sold, { newest: 'sale_date', size })
@@ -111,7 +111,7 @@ function documentsOf(
     采购: {
       total: purchases.length,
       list: purchases.map((row) =>
-        entry('采购', row, row.purchase_date, { supplier: text(row.supplier) || null }),
+        entry('采购', row, row.purchase_date, { supplier: plain(row.supplier) || null }),
       ),
     },
     生产: {
@@ -122,13 +122,13 @@ function documentsOf(
       total: sales.total,
       list: sales.list
         .map(showTrade)
-        .map((row) => entry('销售', row, row.sale_date, { customer: text(row.customer) || null })),
+        .map((row) => entry('销售', row, row.sale_date, { customer: plain(row.customer) || null })),
     },
     库存: {
       total: moves.total,
       list: moves.list.map((row) =>
         entry('库存', row, row.created_at, {
-          unit: text(row.item_unit) || null,
+          unit: plain(row.item_unit) || null,
           change_label: KEEPER_TYPES[row.change_type]?.[0] ?? row.change_type,
         }),
       ),

@@ -5,7 +5,7 @@ import type { Api, Ask } from '../../../api'
 import { now, today } from '../../../clock'
 import { given, oneOf } from '../../../conditions'
 import type { Row, Whole } from '../../../database'
-import { fenOf, pastDayAsked, sum, text } from '../../../fields'
+import { fenOf, pastDayAsked, plain, sum, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
 import { audit, type Books, groupBy, own, ownPage, ownRows, yuanOf } from '../base/shared'
@@ -131,7 +131,7 @@ function sourcesOf(books: Books, side: Side, trade: Row<Trade>): TradeSources {
     source_type,
     source_id: row.id,
     label,
-    date: text(day),
+    date: plain(day),
     amount_cents: fenOf(amount),
     voucher_no: ownRows(books, 'voucher', { document_id: row.id })[0]?.voucher_no,
     route: `/factory/${side}s`,
@@ -228,7 +228,7 @@ export function answerDebts(api: Api, side: Side, path: string, settle: string) 
     if (payment.trade_id !== trade.id) refuse(`没有这笔${word}`, 404)
     takeBackPayment(ask, side, payment.id)
     unbookDocument(ask, payment.id)
-    audit(ask, '财务', `撤回${word}：${text(trade[party])} ${fenText(fenOf(payment.amount))}`)
+    audit(ask, '财务', `撤回${word}：${plain(trade[party])} ${fenText(fenOf(payment.amount))}`)
     return { id: payment.id }
   })
   api.post(`${path}/:id/${settle}`, (ask) => {
@@ -240,7 +240,7 @@ export function answerDebts(api: Api, side: Side, path: string, settle: string) 
     const payment = ask.db.insert(paid, {
       factory_id: ask.factoryId,
       trade_id: trade.id,
-      party: text(trade[party]),
+      party: plain(trade[party]),
       amount,
       remark: text(ask.body.remark),
       ...(paid === 'receipt'

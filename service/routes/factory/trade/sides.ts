@@ -94,7 +94,7 @@ export function partnerAsked(kind: 'customer' | 'supplier', fields: Fields, befo
     ...(kind === 'customer' ? { contact } : { contact_person: contact }),
     phone: text(fields.phone),
     address: text(fields.address),
-    remark: text(fields.remark, 1000),
+    remark: text(fields.remark, 'remark'),
     status: before?.status ?? (kind === 'customer' ? 1 : 'active'),
     // Some agree on terms once and for all.
     default_payment_mode: mode ? wordAsked(mode, 'cash', 'credit') : undefined,

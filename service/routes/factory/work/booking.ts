@@ -1,6 +1,6 @@
 import { monthText } from '../../../../src/core/format/dates'
 import { DAYS_LATE, type Ask } from '../../../api'
-import { flag, isDay, number, text, workDay } from '../../../fields'
+import { flag, isDay, number, plain, text, workDay } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { configOf } from '../base/config'
 import { isBoss, positive } from '../base/shared'
@@ -74,7 +74,7 @@ export function tellOfPast(ask: Ask, told: string, records: OutputRecord[]) {
 
 /** When the work was done, by the worker's own clock; night work may pay more, so it can't lie ahead. */
 function momentTold(value: unknown) {
-  const moment = text(value, 16)
+  const moment = plain(value).slice(0, 16)
   const isMoment = isDay(moment.slice(0, 10)) && /^T([01]\d|2[0-3]):[0-5]\d$/.test(moment.slice(10))
   return isMoment && moment.replace('T', ' ') <= minutesFromNow(60) ? moment : null
 }

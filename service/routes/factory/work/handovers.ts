@@ -41,7 +41,7 @@ export function answerPapers(api: Api) {
         last_shift_output: notNegative(fields.last_shift_output, '请填写有效数字'),
         current_shift_output: notNegative(fields.current_shift_output, '请填写有效数字'),
         machine_status: text(fields.machine_status),
-        notes: text(fields.notes, 1000),
+        notes: text(fields.notes, 'remark'),
       }
     },
     beforeDelete: (row, ask) => {

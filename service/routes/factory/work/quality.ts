@@ -10,7 +10,7 @@ import type { Api, Ask } from '../../../api'
 import { lastMonths, today } from '../../../clock'
 import { asked, since } from '../../../conditions'
 import type { Holding, Row, Whole } from '../../../database'
-import { number, sum, text } from '../../../fields'
+import { number, plain, sum, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { groupBy, own, ownPage, ownRows } from '../base/shared'
 
@@ -116,7 +116,7 @@ export function answerQuality(api: Api) {
         user_id: ask.user.id,
         batch_no: `QC${today().replaceAll('-', '')}-${serial}`,
         product_id: product.id,
-        product_name: text(product.name),
+        product_name: plain(product.name),
         check_type: CHECK_TYPES.find((type) => type === check_type) ?? refuse('请选择检验类型'),
         total_qty: pieces(total_qty, 1, '数量必须大于0'),
         pass_qty: null,
@@ -146,7 +146,7 @@ export function answerQuality(api: Api) {
       factory_id: ask.factoryId,
       user_id: ask.user.id,
       check_id: check.id,
-      defect_type: text(ask.body.defect_type, 50) || refuse('请输入缺陷名称'),
+      defect_type: text(ask.body.defect_type, 'partner') || refuse('请输入缺陷名称'),
       qty: pieces(ask.body.qty, 1, '数量必须大于0'),
       idempotency_key: ask.writeKey,
     })

@@ -2,7 +2,7 @@ import type { TicketSums, WorkTicket } from '../../../../src/core/model/work/tic
 import type { Api, Ask } from '../../../api'
 import { asked, between, given, not, since, until } from '../../../conditions'
 import type { Row, Whole } from '../../../database'
-import { dayAsked, text } from '../../../fields'
+import { dayAsked, plain, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { audit, idsOf, needBoss, own, ownPage, ownRows } from '../base/shared'
 import type { OutputRecord } from '../base/output'
@@ -24,7 +24,7 @@ export const newTicket = ({ id, work_date }: Row<OutputRecord>): Partial<OutputR
 
 const ticketOf = (record: Row<OutputRecord>): Whole<WorkTicket> => ({
   id: record.id,
-  ticket_no: text(record.ticket_no),
+  ticket_no: plain(record.ticket_no),
   status: record.ticket_status ?? 'pending',
   user_name: record.user_name,
   product_name: record.product_name,
@@ -32,7 +32,7 @@ const ticketOf = (record: Row<OutputRecord>): Whole<WorkTicket> => ({
   unit_price: record.unit_price,
   amount: record.amount,
   work_date: record.work_date,
-  shift: shiftOf(text(record.work_time)),
+  shift: shiftOf(plain(record.work_time)),
 })
 
 /** The days asked for; either end may be open. */

@@ -1,0 +1,13 @@
+import { toast } from '@/ui/overlays/toast'
+
+/** The browser would cut a pasted text where its field ends, without a word. */
+export function refuseTooLong(event: ClipboardEvent) {
+  const field = event.target as HTMLInputElement | HTMLTextAreaElement
+  const lineEnd = field instanceof HTMLTextAreaElement ? '\n' : ''
+  const pasted = (event.clipboardData?.getData('text') ?? '').replace(/\r\n?|\n/g, lineEnd)
+  const replaced = (field.selectionEnd ?? 0) - (field.selectionStart ?? 0)
+  const length = field.value.length - replaced + pasted.length
+  if (length <= field.maxLength) return
+  event.preventDefault()
+  toast.fail(`没有粘贴：这里最多 ${field.maxLength} 字，粘贴后有 ${length} 字`)
+}
