@@ -144,9 +144,12 @@ export class Ask {
       .digest('hex')
   }
 
-  /** A member's work belongs to his factory, also when the phone that he enters it on doesn't know yet that he has joined. */
+  /**
+   * A member's work belongs to his factory, also when the phone that he enters it on doesn't know yet that he has joined. What
+   * was kept without a line stays in the book that it was entered for.
+   */
   needOwnWork() {
-    if (this.inTime.user.factory_id) refuse('您已加入工厂，这笔没有记入个人账本，请在工厂首页报工')
+    if (this.user.factory_id && !this.hasWaited) refuse('您已加入工厂，这笔没有记入个人账本，请在工厂首页报工')
   }
 
   may(...rights: Right[]) {

@@ -41,6 +41,23 @@ async function failureOf(config: Partial<RequestConfig> = {}) {
   return failure as ApiError
 }
 
+it('whoever belongs to another factory than this device knows is asked about; a silent service now and then', async () => {
+  vi.useFakeTimers()
+  const doubt = vi.fn()
+  connectClient({ session: { ...session, doubt, factory: () => '3' }, notify })
+  const doubtsAfter = async (headers: object) => {
+    answer({ code: 0, data: [] }, 200, headers)
+    await httpClient.get('/any')
+    return doubt.mock.calls.length
+  }
+  expect(await doubtsAfter({ 'X-Factory-Id': '3' })).toBe(0)
+  expect(await doubtsAfter({ 'X-Factory-Id': '0' })).toBe(1)
+  vi.advanceTimersByTime(3_600_000)
+  expect([await doubtsAfter({}), await doubtsAfter({})]).toEqual([2, 2])
+  vi.advanceTimersByTime(3_600_000)
+  expect(await doubtsAfter({})).toBe(3)
+})
+
 it('what is gone already has been deleted', async () => {
   answer({ code: 404, message: '记录不存在或已删除' }, 404)
   await expect(httpClient.delete('/independent/records/7')).resolves.toBeUndefined()

@@ -10,12 +10,15 @@ import { OWN_PASSWORD, SECURITY, storedHomePath } from './navigation'
 import { isEntering } from '../start/joining'
 
 /** Nothing that belongs to the former place may stay in memory, so the whole application starts again in the new one. */
-async function moveHome(before: string, { factory_name: now }: UserInfo) {
+async function moveHome(left: string | false, { factory_name: now, factory_role }: UserInfo) {
+  const worked = !left && factory_role !== 'boss'
+  const joined = [
+    `您现在是「${now}」的成员，将为您打开工厂首页。`,
+    worked && '没网时在这部手机上记的工在您的个人账本里；是厂里的活，请在工厂首页再报一次。',
+  ]
   await ask({
     title: now ? '您已加入工厂' : '您已不在工厂',
-    message: now
-      ? `您现在是「${now}」的成员，将为您打开工厂首页。`
-      : `您已离开${before}，将为您打开个人记工。`,
+    message: now ? joined.filter(Boolean).join('\n') : `您已离开${left}，将为您打开个人记工。`,
     confirm: '知道了',
     cancel: '',
   })
@@ -29,9 +32,10 @@ async function review(router: Router) {
   const user = answer?.user
   if (!user || isDegraded(answer) || store.token !== token || isEntering) return
   const { factoryInfo } = store
-  if (sessionPort.factory!() !== String(user.factory_id ?? 0)) {
+  const former = sessionPort.factory!()
+  if (former !== String(user.factory_id ?? 0)) {
     startSession({ token, user })
-    await moveHome(factoryInfo?.name ? `「${factoryInfo.name}」` : '原工厂', user)
+    await moveHome(former !== '0' && (factoryInfo?.name ? `「${factoryInfo.name}」` : '原工厂'), user)
   } else if (user.need_change_password) {
     store.setUserInfo(user)
     if (router.currentRoute.value.path !== SECURITY) await router.push(OWN_PASSWORD)
