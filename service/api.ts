@@ -149,7 +149,8 @@ export class Ask {
    * was kept without a line stays in the book that it was entered for.
    */
   needOwnWork() {
-    if (this.user.factory_id && !this.hasWaited) refuse('您已加入工厂，这笔没有记入个人账本，请在工厂首页报工')
+    if (this.user.factory_id && !this.hasWaited)
+      refuse('您已加入工厂，这笔没有记入个人账本，请在工厂首页报工')
   }
 
   may(...rights: Right[]) {
