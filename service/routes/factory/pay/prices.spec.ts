@@ -34,7 +34,8 @@ it.each<[string[], string[], object]>([
   [['3 托盘'], ['1 托盘'], { comparable: true, difference: 2 }],
   [[], ['1 个'], { comparable: false, reason: 'empty' }],
   [['1 kg'], ['1 张'], { comparable: false, reason: 'cross_dimension' }],
-  [['0.5 张', '8 个'], ['1 个'], { comparable: false, reason: 'cross_dimension' }],
+  [['0.5 张', '8 个'], ['1 个'], { comparable: false, reason: 'pieces' }],
+  [['1 个', '8 个'], ['1 个'], { comparable: false, reason: 'pieces' }],
   [['1 kg'], ['1 托盘'], { comparable: false, reason: 'unknown_unit' }],
 ])('%j into %j balances as %j', (inputs, outputs, verdict) => {
   expect(recipeBalance(inputs.map(part), outputs.map(part))).toMatchObject(verdict)

@@ -110,18 +110,21 @@ export interface Part {
   unit?: unknown
 }
 
+const MEASURED = ['weight', 'volume', 'length']
+
 /** Whether as much comes out of a recipe as went in, as far as its units can be compared. */
 export function recipeBalance(inputs: Part[], outputs: Part[]): ConservationResult {
   if (!inputs.length || !outputs.length) return { comparable: false, reason: 'empty', conserves: false }
   const unit = text(inputs[0]!.unit)
   const units = [...inputs, ...outputs].map((part) => text(part.unit))
-  // A board and a screw are one piece each, and yet no two of anything.
-  const addsUp = (each: string) =>
-    unitsIn(each, unit) && (each.trim() === unit.trim() || measureOf(each)?.kind !== 'count')
-  if (!units.every(addsUp)) {
+  if (!units.every((each) => unitsIn(each, unit))) {
     const reason = units.every((each) => measureOf(each)) ? 'cross_dimension' : 'unknown_unit'
     return { comparable: false, reason, conserves: false }
   }
+  // A board and eight screws are no nine of anything, though each is a piece.
+  const isMeasured = MEASURED.includes(measureOf(unit)?.kind ?? '')
+  if (!isMeasured && (inputs.length > 1 || new Set(units).size > 1))
+    return { comparable: false, reason: 'pieces', conserves: false }
   const total = (parts: Part[]) =>
     parts.reduce(
       (sum, part) => sum.plus(converted(number(part.quantity) || 0, text(part.unit), unit)),

@@ -6,7 +6,7 @@ import type { NewProduct } from './products'
 export interface ConservationResult {
   /** False while the units can't be compared; `reason` tells why. */
   comparable: boolean
-  reason?: 'empty' | 'cross_dimension' | 'unknown_unit'
+  reason?: 'empty' | 'cross_dimension' | 'pieces' | 'unknown_unit'
   conserves: boolean
   inputTotal?: number
   outputTotal?: number

@@ -12,6 +12,7 @@ export function balanceText(found?: ConservationResult | null): string {
   if (reason === 'empty') return '填齐用料和产出后，这里会自动帮你对账'
   if (reason === 'cross_dimension')
     return '投入与产出的单位不属于同一类（例如「张」和「公斤」），这类配方不对账'
+  if (reason === 'pieces') return '按件数计的用料加不到一起，这类配方不对账'
   if (!comparable) return '有单位认不出来，暂时对不了账'
   if (conserves) return `对得上：投入 ${inputTotal} ${unit} = 产出 ${outputTotal} ${unit}`
   const off = difference < 0 ? `产出多了 ${-difference}` : `少了 ${difference}`
