@@ -144,6 +144,24 @@ it('opens without a connection after a first visit that led to a new account, or
   await restarted.getByText('小钱').waitFor()
 })
 
+it('without a connection a worker finds what his day needs, also where he has never been', async () => {
+  const page = await app.open('/factory/worker-home', { as: people.factoryWorker, context })
+  await page.waitForFunction(() => sessionStorage.getItem('day_ahead'))
+  await loseConnection(page.context())
+  for (const [name, content] of [
+    ['打卡考勤', '迟到宽限'],
+    ['借支申请', '孩子交学费'],
+    ['交接班', /^共 ?\d+ ?条/],
+  ] as const) {
+    await button(page, name).click()
+    await page.getByText(content).waitFor()
+    await page.goBack()
+  }
+  await button(page, /^更多功能/).click()
+  await button(page, '👥 集体上报').click()
+  await page.getByText(/共 \d+ 人将同步同一数量/).waitFor()
+})
+
 it('can be put on the home screen, and opens from there as an app', async () => {
   const page = await app.open('/help', { as: people.worker, context, installable: true })
   await page.addInitScript(() => {

@@ -21,6 +21,8 @@ beforeAll(async () => {
   const port = await freePort()
   vi.stubEnv('VITE_API_BASE', `http://127.0.0.1:${port}/api`)
   await build({ logLevel: 'warn', build: { outDir, emptyOutDir: true } })
+  vi.stubEnv('VITE_BUILD_TARGET', 'harmony')
+  await build({ logLevel: 'warn', build: { outDir: join(outDir, 'harmony'), emptyOutDir: true } })
   vi.unstubAllEnvs()
   service = createServer((request, response) => {
     const { method = 'GET', url = '', headers } = request
@@ -71,6 +73,29 @@ it('what waited is booked once by a service on another origin that knows nothing
   await told(page, '已入账')
   expect(await booked()).toBe(1)
   expect(seen.some((write) => write.startsWith('POST /api/independent/records?entered_at='))).toBe(true)
+})
+
+it('in the HarmonyOS application, opened without a signal, a worker finds his products and reports', async () => {
+  const page = await app.open('/harmony/index.html#/factory/worker-home', { as: people.factoryWorker })
+  const wage = page.getByRole('region', { name: '我的工资' })
+  await wage.getByText(/¥/).first().waitFor()
+  const lastKnown = await wage.innerText()
+  await page.waitForLoadState('networkidle')
+
+  await page.route('**/api/**', (route) => route.abort())
+  await page.reload()
+  await page.getByText(/网络不稳，这是 .* 的数据/).waitFor()
+  expect(await wage.innerText()).toBe(lastKnown)
+  await button(page, '报 工').click()
+  await page.getByRole('group', { name: '常用产品' }).getByRole('button').first().click()
+  await page.keyboard.type('4321')
+  await button(page, '提交报工').click()
+  await told(page, KEPT)
+  await page.unroute('**/api/**')
+  await backOnline(page)
+  await told(page, '已入账')
+  const { list } = await app.ask<{ list: { quantity: number }[] }>(people.factoryWorker, '/factory/records')
+  expect(list.filter(({ quantity }) => quantity === 4321)).toHaveLength(1)
 })
 
 it('there a punch that waits is promised nothing', async () => {

@@ -1,11 +1,11 @@
 import { createApp } from 'vue'
+import { isWebApp } from '@/core/http/baseUrl'
 import { type AnswerKeeper, connectClient } from '@/core/http/client'
 import { SIGN_IN_EXPIRED } from '@/core/http/errors'
 import { followRequest, onlyHere } from '@/core/outbox/outbox'
 import { holdFaultReports } from '@/core/http/faultReports'
 import { followStoredSignIn, sessionPort } from '@/core/stores/session'
 import { typing } from '@/core/typing'
-import { isNativeApp } from '@/platform/hosts/native'
 import App from '@/shell/frame/App.vue'
 import { privacyConsent } from '@/shell/start/consent'
 import { installFaultHandlers } from '@/shell/start/faults'
@@ -26,7 +26,7 @@ const doubt = () =>
     ({ reviewStanding }) => reviewStanding(appRouter),
     () => undefined,
   )
-/** Only the native app needs it, and finds its code on the device. */
+/** Where no page cache keeps what was answered, as in the applications, which find this code on the device. */
 const keeper: AnswerKeeper = (question, ask) =>
   import('@/core/mirror/keptAnswers').then(({ answerOrCopy }) => answerOrCopy(question, ask), ask)
 /** Found out beside a form, an expired sign-in takes nothing that was typed there: it can still be kept on the device. */
@@ -42,7 +42,7 @@ connectClient({
   session: { ...sessionPort, expire, doubt },
   notify: (text, isParting) => (isParting ? toast.parting(text) : toast.fail(inWords(text))),
   follow: followRequest,
-  ...(isNativeApp() && { keeper }),
+  ...(!(isWebApp() && 'serviceWorker' in navigator) && { keeper }),
 })
 holdFaultReports(privacyConsent())
 followStoredSignIn()

@@ -1,6 +1,6 @@
 import type { App } from 'vue'
 import type { Router } from 'vue-router'
-import { getApiBaseUrl } from '@/core/http/baseUrl'
+import { isWebApp } from '@/core/http/baseUrl'
 import { errorText } from '@/core/http/errors'
 import { startNativeSync } from '@/core/mirror/startSync'
 import { useUserStore } from '@/core/stores/user'
@@ -36,9 +36,8 @@ async function sendWaitingWrites(router: Router) {
   if (useUserStore().token) await loadAhead(pendingWrites)
 }
 
-/** Only a page served from the service's own origin can be installed and answer from copies. */
 async function becomeWebApp() {
-  if (getApiBaseUrl() !== '/api' || isNativeApp()) return
+  if (!isWebApp()) return
   captureInstallPrompt()
   // Whoever signed out left the page before its copies were deleted.
   if (!useUserStore().token) await forgetServiceAnswers()
@@ -51,12 +50,11 @@ async function scheduleUpdateCheck() {
   scheduleStartupUpdateCheck()
 }
 
-/** In a browser the page cache keeps what pages ask for; only the native app is opened where nothing was asked before. */
 async function prepareForTheDay(router: Router) {
-  if (!isNativeApp()) return
   await router.isReady()
+  if (!useUserStore().token) return
   const ahead = await loadAhead(() => import('./start/dayAhead'))
-  await ahead?.askForTheDay()
+  await ahead?.askForTheDay(router)
 }
 
 async function remindOfMemos(router: Router) {

@@ -6,3 +6,6 @@ export function getApiBaseUrl(): string {
   const chosen = /^https?:\/\//i.test(build.apiBase) || isNativeApp()
   return (chosen && build.apiBase) || '/api'
 }
+
+/** Only a page served from the service's own origin can be installed, and answer from a page cache. */
+export const isWebApp = () => getApiBaseUrl() === '/api' && !isNativeApp()

@@ -1,18 +1,31 @@
 import { localStore } from '@/platform/device/storage'
+import { isNativeApp } from '@/platform/hosts/native'
 import type { Answer, AnswerKeeper } from '../http/client'
-import { type LocalRows, localRows } from './localDatabase'
+import { ANSWERS_TABLE as TABLE, type LocalRows, localRows } from './localDatabase'
 import { isStoredSignIn, storedScope } from './scope'
 import { isSeeded } from './syncMeta'
 
 /**
  * The native app has no page cache. What the service last said to each question is kept in the encrypted database
  * instead, and stands in when no answer comes: a worker who starts the app without a signal finds his products, his
- * records and his wage.
+ * records and his wage. Where there is no database either, page storage has room for what his day needs.
  */
-const TABLE = '_answers'
+const WORKDAY = new RegExp(
+  [
+    'worker/products',
+    'factory/(config|permissions|records|salaries|groups|dispatch-orders/my|borrowing-requests/my|shift-handovers)',
+    'independent/(stats|products|places|records)',
+    'bookkeeping/balance',
+    'salary/(my-salary|other-income)',
+    'attendance/(today|rules|records)',
+  ].join('|'),
+)
+/** In characters, of the five million that a page may store. */
+const LONGEST = 250_000
 
 interface KeptAnswer {
   askedAt: number
+  updatedAt: number
   data: unknown
 }
 
@@ -81,7 +94,8 @@ export const answerOrCopy: AnswerKeeper = async ({ method, address, token }, ask
   const askedAt = Date.now()
   const asked = ask()
   void asked.then((answer) => {
-    if (isWorthKeeping(answer)) void keep(db, address, token, { askedAt, data: answer.data })
+    if (isWorthKeeping(answer))
+      void keep(db, address, token, { askedAt, updatedAt: askedAt, data: answer.data })
     else if (isWithdrawn(answer)) void db.delete(TABLE, address).catch(() => undefined)
   })
   const soon = await Promise.race([asked, after(PATIENCE_MS)])
@@ -100,8 +114,14 @@ function copyAsAnswer(copy: KeptAnswer): Answer {
   return { status: 200, headers, data: copy.data }
 }
 
+let tidied: Promise<unknown> | undefined
+
 /** Whoever has signed out meanwhile leaves nothing behind. */
 async function keep(db: LocalRows, address: string, token: string, answer: KeptAnswer) {
+  if (!isNativeApp()) {
+    if (!WORKDAY.test(address) || JSON.stringify(answer.data).length > LONGEST) return
+    await (tidied ??= forgetOldAnswers(db))
+  }
   if (isStoredSignIn(token) && storedScope().database === db.scope.database)
     await db.upsert(TABLE, address, answer).catch(() => undefined)
 }

@@ -1,13 +1,15 @@
 import type { SQLiteDBConnection } from '@capacitor-community/sqlite'
 import { build } from '@/platform/page/build'
 import { isNativeApp } from '@/platform/hosts/native'
-import { localStore } from '@/platform/device/storage'
+import { localStore, STORED_ANSWERS } from '@/platform/device/storage'
 import { pageTable, type KeyedRow, type PageTable, type Row } from './pageTable'
 import { storedScope, type StoreScope } from './scope'
 
 export type { Row }
 
 export const OUTBOX_TABLE = 'sync_outbox'
+/** What the service last said to each question. */
+export const ANSWERS_TABLE = '_answers'
 
 /** Databases made on this device. All share one secret, so it may go only when none of them holds unsent writes. */
 const KNOWN_DATABASES = 'tlx_databases'
@@ -131,11 +133,18 @@ function parseRow({ pk, row_json }: StoredRow): KeyedRow[] {
 
 const pageTables = new Map<string, PageTable>()
 
+/** What outlives the page also where there is no database. */
+const STORED: Record<string, string | undefined> = {
+  [OUTBOX_TABLE]: 'tlx-outbox-v1',
+  [ANSWERS_TABLE]: STORED_ANSWERS,
+}
+
 function pageTableOf(scope: StoreScope, table: string): PageTable {
   const name = `${scope.copy}:${table}`
   let rows = pageTables.get(name)
   if (!rows) {
-    rows = pageTable(table === OUTBOX_TABLE ? `tlx-outbox-v1:${name}` : undefined)
+    const storage = STORED[table]
+    rows = pageTable(storage && `${storage}:${name}`)
     pageTables.set(name, rows)
   }
   return rows
@@ -229,7 +238,11 @@ export function localRows(scope: StoreScope = storedScope()) {
         table,
         (database) =>
           database.run('DELETE FROM local_rows WHERE table_name = ? AND updated_at < ?', [table, before]),
-        (rows) => rows.list().forEach(({ _pk }) => rows.delete(_pk)),
+        (rows) =>
+          rows
+            .list()
+            .filter(({ updatedAt }) => !(Number(updatedAt) >= before))
+            .forEach(({ _pk }) => rows.delete(_pk)),
       ),
 
     /** Leaves nothing but the unsent writes. */

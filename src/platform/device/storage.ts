@@ -8,6 +8,21 @@ export interface SafeStorage {
   setJson(key: string, value: unknown): boolean
 }
 
+/** Copies of what the service answered, where neither a page cache nor a database is there for them. */
+export const STORED_ANSWERS = 'tlx-answers-v1'
+
+/** They can be asked for again, and give way to whatever else needs the room. Answers whether there were any. */
+export function forgetStoredAnswers(): boolean {
+  try {
+    const { localStorage: store } = window
+    const places = Object.keys(store).filter((place) => place.startsWith(STORED_ANSWERS))
+    for (const place of places) store.removeItem(place)
+    return places.length > 0
+  } catch {
+    return false
+  }
+}
+
 export function safeStorage(open: () => Storage): SafeStorage {
   const attempt = <T>(action: (storage: Storage) => T, otherwise: T): T => {
     try {
@@ -17,11 +32,12 @@ export function safeStorage(open: () => Storage): SafeStorage {
     }
   }
   const get = (key: string) => attempt((storage) => storage.getItem(key), null)
-  const set = (key: string, value: string) =>
+  const set = (key: string, value: string): boolean =>
     attempt((storage) => {
       storage.setItem(key, value)
       return true
-    }, false)
+    }, false) ||
+    (forgetStoredAnswers() && set(key, value))
   return {
     get,
     set,

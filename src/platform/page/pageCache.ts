@@ -1,3 +1,5 @@
+import { forgetStoredAnswers } from '../device/storage'
+
 /** What this page has loaded passed the worker by that takes it over only now. */
 function tellLoaded() {
   const loaded = performance.getEntriesByType('resource').map(({ name }) => name)
@@ -29,6 +31,7 @@ export async function registerPageCache() {
 
 /** Deletes the copies of what the service answered; part of every sign-out. */
 export async function forgetServiceAnswers() {
+  forgetStoredAnswers()
   try {
     const names = (await caches.keys()).filter((name) => name.startsWith('tlx-api-'))
     await Promise.all(names.map((name) => caches.delete(name)))

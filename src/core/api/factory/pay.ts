@@ -254,19 +254,20 @@ const isPdf = async (file: Blob) => (await file.slice(0, 5).text()) === '%PDF-'
 
 /**
  * Saves a worker's payslip of a month on this device, his own also from a factory that he has left. It tells of a failure
- * itself and never fails its caller.
+ * itself and never fails its caller, whom it answers whether there is a file.
  */
-export async function downloadPayslipPdf(userId: Id, month: string, leftFactory?: Id): Promise<void> {
+export async function downloadPayslipPdf(userId: Id, month: string, leftFactory?: Id): Promise<boolean> {
   const address = leftFactory
     ? `/salary/past/payslip-pdf?factory_id=${leftFactory}`
     : `/salary/payslip/by-user-pdf?user_id=${userId}`
   try {
     const file = await download(`${address}&${new URLSearchParams({ month })}`)
     if (!file || !(await isPdf(file))) throw new Error('下载失败')
-    await saveBlobFile(file, `工资条-${month}-${userId}.pdf`)
+    return await saveBlobFile(file, `工资条-${month}-${userId}.pdf`)
   } catch (error) {
     console.error('[Payslip] 下载失败:', error)
     window.alert(error instanceof NotSaved ? error.message : '工资条下载失败，请重试')
+    return false
   }
 }
 

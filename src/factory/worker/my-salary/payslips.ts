@@ -14,7 +14,8 @@ export function usePayslip() {
     const id = idOf(user.userInfo)
     if (!id) return toast.info('请先登录')
     isSaving.value = true
-    await downloadPayslipPdf(id, month, leftFactory)
+    if (await downloadPayslipPdf(id, month, leftFactory))
+      toast.success('工资条已保存，在手机的「文件管理」或「下载」里可以找到')
     isSaving.value = false
   }
   return { isSaving, save }
