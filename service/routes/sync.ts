@@ -9,11 +9,13 @@ import { permissionsOf, READS_WAGES, type Right } from '../permissions'
 import { refuse } from '../refusal'
 import { inSight, teamsInCharge, wagesInSight } from './factory/base/inCharge'
 import type { OutputRecord } from './factory/base/output'
+import type { Advance } from './factory/base/rows'
 import type { Product } from './factory/base/products'
 import { rosterView } from './factory/base/roster'
 import type { Group, Secondment } from './factory/base/teams'
 import { showTrade, type Trade } from './factory/base/trades'
 import { type Announcement, announcementFilter, announcementView } from './factory/office/announcements'
+import { advanceView } from './factory/pay/advances'
 import { type Salary, statementView } from './factory/pay/statements'
 import { groupView } from './factory/people/groups'
 import { lentInSight } from './factory/people/lending'
@@ -100,7 +102,15 @@ const TABLES: Record<string, Table> = {
     },
   },
   factory_budgets: { layer: 'L4', kind: 'budget', view: held('finance.report.view') },
-  factory_borrowing_requests: { layer: 'L4', kind: 'advance', view: own('payroll.review') },
+  factory_borrowing_requests: {
+    layer: 'L4',
+    kind: 'advance',
+    view(ask) {
+      const people = inSight(ask, 'payroll.review')
+      const show = advanceView(ask)
+      return as<Advance>((row) => (people.has(row.user_id) ? show(row) : undefined))
+    },
+  },
   secondment_records: { layer: 'L5', kind: 'secondment', view: (ask) => as<Secondment>(lentInSight(ask)) },
   announcements: {
     layer: 'L5',

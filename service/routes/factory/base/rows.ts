@@ -12,7 +12,7 @@ declare module '../../../database' {
     attendance: Holding<Omit<AttendanceRecord, 'id'>, Attendance>
     leave_request: Holding<NewLeaveRequest & Omit<LeaveRequest, 'id' | 'created_at'>, Leave>
     other_income: Holding<Omit<NewOtherIncome, 'user_ids' | 'year'>, OtherIncome>
-    advance: Holding<NewAdvance & Omit<AdvanceTold, 'id' | 'created_at'>, Advance>
+    advance: Holding<NewAdvance & Omit<AdvanceTold, 'id' | 'created_at' | 'left_amount'>, Advance>
   }
 }
 

@@ -1,14 +1,18 @@
-import type { AdvanceStats } from '../../../../src/core/model/pay/advances'
+import type { Advance as AdvanceTold, AdvanceStats } from '../../../../src/core/model/pay/advances'
 import { yuanText } from '../../../../src/core/format/money'
 import type { Api, Ask } from '../../../api'
-import { monthOf } from '../../../clock'
+import { monthAfter, monthOf, monthsBetween, today } from '../../../clock'
+import type { Row } from '../../../database'
 import { fenOf, isMonth, sum, text, typedFen } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
-import { ownRows, yuanOf } from '../base/shared'
+import type { Advance } from '../base/rows'
+import { type Books, ownRows, yuanOf } from '../base/shared'
 import { decisions } from '../base/steps'
 import { bookDocument } from '../base/posting'
 import { wagesInSight } from '../base/inCharge'
+import { fenIn } from './lines'
+import { payLines, personOf } from './payLines'
 import { nextPaying } from './payMonths'
 import { noteWages } from './statements'
 
@@ -18,6 +22,35 @@ function deductMonthAsked({ body, enteredAt }: Ask) {
   const month = text(body.deduct_month) || earliest
   const latest = `${Number(earliest.slice(0, 4)) + 1}-12`
   return isMonth(month) && month >= earliest && month <= latest ? month : refuse('请选择扣款月')
+}
+
+/**
+ * An advance with what is left of it, as payslips tell it, and the month that takes that. Whoever has left gets no wage after the
+ * month in which that was written down, and the next, which pays what was told too late.
+ */
+export function advanceView(books: Books) {
+  let linesOf: ReturnType<typeof payLines> | undefined
+  return (
+    advance: Row<Advance>,
+  ): Omit<Row<Advance>, 'deduct_month'> & Pick<AdvanceTold, 'left_amount' | 'deduct_month'> => {
+    const { id, user_id, amount, deducted_fen = 0, deduct_month, status } = advance
+    const owed = fenOf(amount) - deducted_fen
+    if (status !== 'approved') return advance
+    linesOf ??= payLines(books)
+    const person = personOf(books, user_id)
+    const exit =
+      person.factory_id === books.factoryId ? undefined : ownRows(books, 'exit', { user_id }).at(-1)
+    const last = exit ? monthAfter(monthOf(exit.created_at)) : monthAfter(monthOf(today()), -1)
+    const first = exit && monthOf(exit.date) < deduct_month ? monthOf(exit.date) : deduct_month
+    const taken = (month: string) =>
+      fenIn(linesOf!(person, month).lines.filter(({ kind, source }) => kind === 'advance' && source === id))
+    const left = (first <= last ? monthsBetween(first, last) : []).reduce(
+      (fen, month) => fen + taken(month),
+      owed,
+    )
+    const next = nextPaying(books, user_id, [deduct_month, monthOf(today())].sort()[1]!)
+    return { ...advance, left_amount: yuanOf(left), deduct_month: !left ? deduct_month : exit ? null : next }
+  }
 }
 
 function askForAdvance(ask: Ask) {
@@ -45,14 +78,16 @@ export function answerAdvances(api: Api) {
       .filter(({ user_id }) => people.has(user_id))
       .reverse()
   }
+  const shown = (ask: Ask, rows: Row<Advance>[]) => {
+    const { list, total } = paged(rows, ask.query, 20)
+    return { list: list.map(advanceView(ask)), total }
+  }
   api.get(path, (ask) => {
     const { status = 'all' } = ask.query
     const rows = inSight(ask).filter((row) => status === 'all' || row.status === status)
-    return paged(rows, ask.query, 20)
+    return shown(ask, rows)
   })
-  api.get(`${path}/my`, (ask) =>
-    paged(ownRows(ask, 'advance', { user_id: ask.user.id }).reverse(), ask.query, 20),
-  )
+  api.get(`${path}/my`, (ask) => shown(ask, ownRows(ask, 'advance', { user_id: ask.user.id }).reverse()))
   api.get(`${path}/stats`, (ask): AdvanceStats => {
     const rows = inSight(ask)
     const of = (status: string) => rows.filter((row) => row.status === status)
@@ -67,7 +102,9 @@ export function answerAdvances(api: Api) {
   decisions(api, path, 'advance', {
     asked: ({ amount }) => `借支 ${yuanText(amount)}`,
     decided(advance, ask) {
-      const { user_id, deduct_month } = advance
+      const { user_id, user_name, deduct_month, amount } = advance
+      const { left_amount, deduct_month: takes } = advanceView(ask)(advance)
+      if (!takes && left_amount === amount) refuse(`${user_name}已离职，没有工资可以扣还，不能再借支`)
       noteWages(ask, user_id, nextPaying(ask, user_id, deduct_month))
       bookDocument(ask, 'advance', advance)
     },

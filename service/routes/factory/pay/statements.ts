@@ -110,6 +110,12 @@ function bookAdvances({ db }: Books, lines: PayLine[], isTaken = true) {
   }
 }
 
+/** Devices keep advances as well, and what is left of one changes with the wages that pay it back. */
+export function noteAdvances({ db, factoryId }: Books, user_id: number) {
+  for (const { id } of db.find('advance', { factory_id: factoryId, user_id, status: 'approved' }))
+    db.change('advance', id, {})
+}
+
 /** From now on the figures of a statement stand. */
 export function settle(books: Books, row: Row<Salary>, changes: Partial<Salary>) {
   const { db, factoryId } = books
@@ -118,6 +124,7 @@ export function settle(books: Books, row: Row<Salary>, changes: Partial<Salary>)
   const month = payLines(books, user_id)(personOf(books, user_id), salary_month)
   db.insert('paid_lines', { factory_id: factoryId, user_id, salary_month, ...month })
   bookAdvances(books, month.lines)
+  noteAdvances(books, user_id)
   // What was approved is owed, also for days that are still to come.
   return db.change('salary', row.id, { ...monthFigures(month, salary_month), salary_ahead: 0, ...changes })
 }
@@ -132,6 +139,7 @@ export function reopen(books: Books, row: Row<Salary>, changes: Partial<Salary>)
   if (paidSince(books, row.user_id, row.salary_month)?.some(({ lines }) => lines.some(isSquared)))
     refuse('后面的工资单已补发或扣回过这个月的差额，不能再解锁')
   bookAdvances(books, paid.lines, false)
+  noteAdvances(books, row.user_id)
   books.db.remove('paid_lines', paid.id)
   return next
 }
@@ -197,6 +205,7 @@ export function makeStatements(
  */
 export function noteWages(books: Books, userId: number, changed: string) {
   noteLateChange(books, userId, changed)
+  noteAdvances(books, userId)
   const month = nextPaying(books, userId, changed)
   const [own] = ownRows(books, 'salary', { user_id: userId, salary_month: month })
   if (!own && statementsOf(books, month).length) makeStatements(books, month, userId)

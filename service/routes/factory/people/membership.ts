@@ -15,6 +15,7 @@ import { holdsTier, tiersOn } from '../base/members'
 import { ownRows } from '../base/shared'
 import { homeTeams } from '../base/teams'
 import { noteLateChange } from '../pay/payMonths'
+import { noteAdvances } from '../pay/statements'
 
 /** Puts a person into a team, or into none; the team that he led and leaves has no leader then. */
 export function moveMember(ask: Ask, member: Account, groupId: number | null) {
@@ -119,5 +120,6 @@ export function endMembership(ask: Ask, member: Account, exit: Partial<Kinds['ex
   closeBusiness(ask, member, left.date)
   for (let month = monthOf(left.date); month <= monthOf(today()); month = monthAfter(month))
     noteLateChange(ask, member.id, month)
+  noteAdvances(ask, member.id)
   return left
 }

@@ -10,8 +10,10 @@ export interface Advance {
   user_phone?: string | null
   amount: AmountYuan
   note?: string | null
-  /** "YYYY-MM" */
+  /** "YYYY-MM": the month whose wages take what is left. None: no wage of his will come, and he pays it back by hand. */
   deduct_month?: string | null
+  /** What is left after the wages of the months gone by. */
+  left_amount?: AmountYuan
   status: AdvanceStatus
   reject_reason?: string | null
   created_at: string

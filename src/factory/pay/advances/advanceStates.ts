@@ -1,3 +1,6 @@
+import { monthText } from '@/core/format/dates'
+import { formatMoney, sumYuan } from '@/core/format/money'
+import type { Advance } from '@/core/model/pay/advances'
 import type { StatusTable } from '@/ui/lists/StatusTag.vue'
 
 export const ADVANCE_STATES: StatusTable = {
@@ -13,4 +16,15 @@ export const OWN_ADVANCE_STATES: StatusTable = {
   approved: ['已通过·待扣款', 'info'],
   deducted: ['已从工资扣除', 'good'],
   waiting: ['待同步', 'warn'],
+}
+
+/** What is still owed of an advance: of one that no wage has touched, all of it. */
+export const owedOf = ({ left_amount, amount }: Advance) => Number(left_amount) || amount
+
+/** What was paid back already, and which wages take the rest. */
+export function repaymentText({ amount, left_amount, deduct_month, status }: Advance) {
+  const [left, paid] = [Number(left_amount) || 0, sumYuan([amount, -Number(left_amount ?? amount)])]
+  const sofar = left && paid ? `借 ${formatMoney(amount)}，已扣 ${formatMoney(paid)}，剩下的` : ''
+  if (deduct_month) return `${sofar}扣款月：${monthText(deduct_month)}`
+  return status === 'approved' ? `${sofar}没有工资可扣了：已离职，请当面收回 ${formatMoney(left)}` : ''
 }
