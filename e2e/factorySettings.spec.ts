@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { monthAfter, monthOf } from '../src/core/format/dates'
 import { button, KEPT, people, told, useApp, writesTo } from './support'
 
 const app = useApp()
@@ -79,4 +80,30 @@ it('500 products are checked, taken over without the three bad ones in between, 
   await button(page, '回滚').last().click()
   await page.getByText('已回滚').first().waitFor()
   expect(await count()).toBe(before)
+})
+
+it('a bonus counts from the day on which it is typed, and for the month before only when somebody asks for it', async () => {
+  const month = monthAfter(monthOf(), -1)
+  const wages = async () => {
+    const { summary } = await app.ask<{ summary: { total_bonus: number } }>(
+      people.boss,
+      `/salary/report?month=${month}`,
+    )
+    return summary.total_bonus
+  }
+  const before = await wages()
+  const page = await app.open('/factory/settings', { as: people.boss })
+  const bonus = page.getByRole('switch', { name: '满勤天数' })
+  if (!(await page.getByRole('switch', { name: '月薪' }).isChecked()))
+    await page.getByRole('switch', { name: '月薪' }).click()
+  if (!(await bonus.isChecked())) await bonus.click()
+  await page.getByLabel('满勤奖(元)').fill('200')
+  await page.getByLabel('满勤天数').last().click()
+  const correction = button(page, /^改为 \d+ 天、满勤奖 ¥200\.00（补/)
+  await correction.waitFor()
+  expect(await wages()).toBe(before)
+  await correction.click()
+  await told(page, '已更正')
+  await correction.waitFor({ state: 'detached' })
+  expect(await wages()).toBeGreaterThan(before)
 })

@@ -66,10 +66,11 @@ function factoryItems(db: Database, user: Account, period: string) {
       linesOf(month)
         // Work may be paid with the month to come already, whose salary nobody has earned yet.
         .filter(({ kind, day }) => kind !== 'advance' && (month <= monthOf(today()) || day <= today()))
-        .map(({ day, fen, source, name, quantity, unit = '' }): BookItem => ({
+        .map(({ day, fen, ahead = 0, source, name, quantity, unit = '' }): BookItem => ({
           id: source,
           type: fen < 0 ? 'expense' : 'income',
-          fen: Math.abs(fen),
+          // A salary grows by the day while its month is under way.
+          fen: Math.abs(fen - ahead),
           date: dayIn(month, day),
           note: quantity ? `${name} ${quantity}${unit}` : name,
           category_name: fen < 0 ? '罚款' : '工资',

@@ -1,9 +1,10 @@
 import type { Account } from '../accounts'
 import { addDays, daysOfMonth, lastMonths, monthAfter, today } from '../clock'
 import { anyKind, type Database } from '../database'
-import { fenOf, sum } from '../fields'
+import { fenOf } from '../fields'
 import type { PayLine } from '../routes/factory/pay/lines'
-import { timesPrice, yuanOf } from '../routes/factory/base/shared'
+import { monthFigures } from '../routes/factory/pay/monthPay'
+import { timesPrice } from '../routes/factory/base/shared'
 import { steadyNumbers } from './steadyNumbers'
 
 const PRODUCTS = [
@@ -31,22 +32,28 @@ export function seedPastFactory(db: Database, worker: Account, firstOwnMonth: st
       const amount = timesPrice(quantity, product.unit_price)
       const quality = between(1, 30) === 1 ? 'defective' : 'good'
       const created_at = `${work_date} 17:30:00`
-      const made = { ...product, quantity, amount, work_date, quality, salary_month: month, created_at }
+      const price = { unit_price: product.unit_price, weight_factor: 0, rate_unit: product.unit, quality }
+      const made = { ...product, ...price, quantity, amount, work_date, salary_month: month, created_at }
       const { id } = db.insert(anyKind('output'), { ...there, ...made })
       db.insert(anyKind('attendance'), { ...there, punch_date: work_date, status: 'normal', created_at })
       const { product_name: name, unit } = product
-      lines.push({ kind: 'piece', day: work_date, fen: fenOf(amount), source: id, name, quantity, unit })
+      lines.push({
+        kind: 'piece',
+        day: work_date,
+        fen: fenOf(amount),
+        source: id,
+        name,
+        quantity,
+        unit,
+        price,
+      })
     }
-    const total = yuanOf(sum(lines, ({ fen }) => fen))
-    const paid = `${monthAfter(month)}-15 10:00:00`
-    const salary = { salary_month: month, total_amount: total, net_amount: total, created_at: paid }
-    db.insert(anyKind('salary'), { ...there, ...salary, status: 'paid', paid_at: paid })
-    db.insert(anyKind('paid_lines'), {
-      ...there,
-      salary_month: month,
-      days: lines.map(({ day }) => day),
-      lines,
-    })
+    const rules = { fullDays: 0, bonus: 0 }
+    const whole = { days: lines.map(({ day }) => day), lines, carried: 0, overpaid: 0, rules }
+    const paid_at = `${monthAfter(month)}-15 10:00:00`
+    const statement = { salary_month: month, status: 'paid', paid_at, created_at: paid_at }
+    db.insert(anyKind('salary'), { ...there, ...statement, ...monthFigures(whole, month) })
+    db.insert('paid_lines', { ...there, salary_month: month, ...whole })
   }
 
   const [first, last] = [`${months[0]}-01`, end]

@@ -10,6 +10,9 @@ export function formatQuantity(value: unknown): string {
   return Number.isFinite(quantity) ? (Number(quantity.toFixed(3)) + 0).toLocaleString('zh-CN') : '0'
 }
 
+/** "26 天"; nobody counts the days of whom a salary is paid for the month. */
+export const workedDaysText = (days: unknown) => (Number(days) > 0 ? `${formatQuantity(days)} 天` : '—')
+
 /** A change of a quantity, with its sign. */
 export const formatSignedQuantity = (value: unknown) =>
   (Number.isFinite(Number(value)) && Number(value) > 0 ? '+' : '') + formatQuantity(value)

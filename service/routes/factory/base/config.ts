@@ -38,9 +38,13 @@ export interface SalaryRules {
   bonus: number
 }
 
+/** As the settings show it, as long as nobody has typed another. */
+const USUAL_FULL_DAYS = 26
+
 export function salaryRulesIn(config: Record<string, string>): SalaryRules {
   if (config.full_attendance_enabled !== '1') return { fullDays: 0, bonus: 0 }
-  return { fullDays: Number(config.full_attendance_days), bonus: fenOf(config.full_attendance_bonus) }
+  const fullDays = Number(config.full_attendance_days) || USUAL_FULL_DAYS
+  return { fullDays, bonus: fenOf(config.full_attendance_bonus) }
 }
 
 /** The rules of a day; how many days make a month, and its bonus, are known at its end. */

@@ -1,5 +1,6 @@
 import { sum } from '../../../fields'
 import type { SalaryRules } from '../base/config'
+import type { OutputRecord } from '../base/output'
 
 export type PayKind =
   | 'piece'
@@ -31,6 +32,8 @@ export interface PayLine {
   ahead?: number
   quantity?: number
   unit?: string
+  /** By which a piece was paid, as it stands on its record. */
+  price?: Pick<OutputRecord, 'unit_price' | 'weight_factor' | 'rate_unit' | 'quality'>
   group_id?: number | null
   late_minutes?: number
   early_minutes?: number

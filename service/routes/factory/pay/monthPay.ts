@@ -44,7 +44,7 @@ export const quantitiesIn = (lines: PayLine[]) =>
   }))
 
 /** What a month comes to, in yuan, under the names that older and newer screens read. */
-export function monthFigures({ days, lines, carried, overpaid }: MonthLines, month: string) {
+export function monthFigures({ days, lines, carried, overpaid }: Omit<MonthLines, 'rules'>, month: string) {
   const fen = (...kinds: PayKind[]) => fenOfKinds(lines, ...kinds)
   const [piece, base, other] = [fen('piece'), fen(...BY_TIME), fen(...BESIDE)]
   const [advance, fine, tooMuch] = [0 - fen('advance'), 0 - fen('fine'), 0 - fen('overpaid')]

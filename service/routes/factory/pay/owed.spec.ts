@@ -40,3 +40,50 @@ it('what wages leave of an advance is told with the month that takes it, or with
   const answer = await boss('POST', `${ADVANCES}/${asked.id}/approve`, { status: 'approved' })
   expect([answer.status, answer.message]).toEqual([400, expect.stringContaining('已离职')])
 })
+
+it('work told after its month was approved is named with the month that pays it', async () => {
+  const packer = await hire({ daily_salary: 100 })
+  const { id: product_id } = await ok(boss('POST', '/factory/products', { name: '垫片', unit: '个' }))
+  const work = () => ok(packer.ask('POST', '/factory/records', { product_id, quantity: 1 }))
+  const later = async () => {
+    const [own, home] = await Promise.all(
+      ['/salary/my-salary?month=2027-03', `/factory/salaries/preview?user_id=${packer.id}&month=2027-03`].map(
+        (path) => ok(packer.ask('GET', path)),
+      ),
+    )
+    expect(own.told_later).toEqual(home.told_later)
+    return own.told_later
+  }
+  at('2027-03-20 18:00')
+  await work()
+  expect(await later()).toBeUndefined()
+  await settleMonth(boss, '2027-03')
+  expect(await later()).toBeUndefined()
+  at('2027-03-22 18:00')
+  await work()
+  expect(await later()).toEqual({ month: '2027-04', amount: 100 })
+  const { income } = await ok(packer.ask('GET', '/worker/annual?year=2027'))
+  expect([income.earned, income.unpaid]).toEqual([200, 200])
+})
+
+it('a salary is owed by the day, and a month until it is paid, wherever its owner reads it', async () => {
+  const clerk = await hire({ monthly_salary: 3100 })
+  const owed = async () => {
+    const get = (path: string) => ok(clerk.ask('GET', path))
+    const month = '2027-04'
+    const [own, book, home, { income }] = await Promise.all([
+      get(`/salary/my-salary?month=${month}`),
+      get(`/bookkeeping/list?month=${month}`),
+      get(`/factory/salaries/preview?user_id=${clerk.id}&month=${month}`),
+      get('/worker/annual?year=2027'),
+    ])
+    expect([book.month_income, home.month_amount]).toEqual([own.actual, own.actual])
+    return [own.actual, income.unpaid]
+  }
+  at('2027-04-03 09:00')
+  expect(await owed()).toEqual([310, 3410])
+  await settleMonth(boss, '2027-03')
+  expect(await owed()).toEqual([310, 3410])
+  await ok(boss('PUT', '/salary/report/pay', { month: '2027-03' }))
+  expect(await owed()).toEqual([310, 310])
+})

@@ -6,8 +6,9 @@ import type {
   WorkerAnnualReport,
 } from '../../../../src/core/model/pay/wages'
 import type { Api, Ask } from '../../../api'
+import { monthOf, monthsOfYear, today } from '../../../clock'
 import { within } from '../../../conditions'
-import type { Row, Whole } from '../../../database'
+import type { Whole } from '../../../database'
 import { fenOf, monthAsked, sum, tidy } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { yearAsked } from '../../../yearReport'
@@ -16,24 +17,38 @@ import { EARNED } from './monthPay'
 import type { PayLine } from './lines'
 import { hoursWorked } from './payForTime'
 import { peopleToPay } from './payLines'
-import { isSettled } from './payMonths'
+import { isSettled, nextPaying } from './payMonths'
 import { payslip } from './payslip'
 import { byId, groupBy, ownRows, yuanOf } from '../base/shared'
-import { linesPaid, needMonth, rateSnapshot, type Salary, statementView, wagesOf } from './statements'
+import {
+  linesPaid,
+  needMonth,
+  rateSnapshot,
+  type Salary,
+  statementView,
+  toldLater,
+  wagesOf,
+} from './statements'
 
-/** One month of a worker as he reads it himself; a salary stands where the piece wages would. */
+/**
+ * One month of a worker as he reads it himself; a salary stands where the piece wages would, and grows by the day while its month
+ * is under way.
+ */
 export function ownMonth(
-  pay: ReturnType<ReturnType<typeof wagesOf>>,
+  pay: ReturnType<ReturnType<typeof wagesOf>> & Pick<Salary, 'only_total'>,
 ): Whole<OwnMonth, 'month' | 'paid' | 'factory_id' | 'factory_name'> {
+  const soFar = (yuan: unknown) => yuanOf(fenOf(yuan) - fenOf(pay.salary_ahead))
   return {
     work_days: pay.work_days,
     total_quantity: pay.total_quantity,
     quantities: pay.quantities,
-    piece_amount: yuanOf(fenOf(pay.piece_amount) + fenOf(pay.base_amount)),
-    base_amount: pay.base_amount,
+    piece_amount: yuanOf(fenOf(pay.piece_amount) + fenOf(soFar(pay.base_amount))),
+    base_amount: soFar(pay.base_amount),
     bonus: pay.other_income,
     deduction: pay.deduct_amount,
-    actual: pay.total_amount,
+    actual: soFar(pay.total_amount),
+    net_amount: Math.max(0, soFar(pay.net_amount)),
+    only_total: Boolean(pay.only_total),
   }
 }
 
@@ -45,7 +60,10 @@ const ownHistory = (ask: Ask): MySalaryHistory => ({
     .map((row) => ({ month: row.salary_month, ...ownMonth(statementView(ask)(row)), ...paidOn(row) })),
 })
 
-function ownSummary(ask: Ask, month: string): Whole<MySalarySummary> {
+function ownSummary(
+  ask: Ask,
+  month: string,
+): Whole<MySalarySummary, 'told_later'> & Pick<MySalarySummary, 'told_later'> {
   const { user } = ask
   const pay = wagesOf(ask, month, user.id)(user)
   const [statement] = ownRows(ask, 'salary', { user_id: user.id, salary_month: month })
@@ -57,23 +75,36 @@ function ownSummary(ask: Ask, month: string): Whole<MySalarySummary> {
     advance_carried: pay.advance_carried,
     overpaid_carried: pay.overpaid_carried,
     overpaid_items: pay.overpaid_items,
-    net_amount: pay.net_amount,
+    told_later: toldLater(ask, user, month),
     fine_items: pay.fine_items,
   }
 }
 
-/** The whole year, as far as its statements are approved. */
+/** The months of a year that have begun, and the next one, where the present one was approved and work goes on. */
+function monthsEarned(ask: Ask, year: string) {
+  const last = nextPaying(ask, ask.user.id, monthOf(today()))
+  return monthsOfYear(year)
+    .filter((month) => month <= last)
+    .map((month) => {
+      const [statement] = ownRows(ask, 'salary', { user_id: ask.user.id, salary_month: month })
+      return { month, statement, ...ownMonth(wagesOf(ask, month, ask.user.id)(ask.user)) }
+    })
+    .filter(({ actual, deduction }) => actual || deduction)
+}
+
+/** The whole year: what was earned so far, received, and is still owed, as the months say it. */
 function annualReport(ask: Ask): WorkerAnnualReport {
   const { user, query } = ask
   const year = yearAsked(query)
-  const booked = ownRows(ask, 'salary', { user_id: user.id }).filter(isSettled)
-  const of = (wanted: string) => booked.filter(({ salary_month }) => salary_month.startsWith(wanted))
-  const earned = (rows: Row<Salary>[]) => sum(rows, ({ total_amount }) => fenOf(total_amount))
-  const statements = of(year).sort((a, b) => a.salary_month.localeCompare(b.salary_month))
-  const net = (rows: Row<Salary>[]) => sum(rows, ({ net_amount }) => fenOf(net_amount))
-  const settled = net(statements.filter(({ status }) => status === 'paid'))
-  const months = new Set(statements.map(({ salary_month }) => salary_month))
-  const lines = [...months].flatMap(linesPaid(ask, user)).filter(({ kind }) => EARNED.includes(kind))
+  const months = monthsEarned(ask, year)
+  type Months = typeof months
+  const earned = (rows: Months) => sum(rows, ({ actual }) => fenOf(actual))
+  const net = (rows: Months) => sum(rows, ({ net_amount }) => fenOf(net_amount))
+  const settled = net(months.filter(({ statement }) => statement?.status === 'paid'))
+  const lines = months
+    .flatMap(({ month }) => linesPaid(ask, user)(month))
+    .filter(({ kind }) => EARNED.includes(kind))
+    .map((line) => ({ ...line, fen: line.fen - (line.ahead ?? 0) }))
   const split = (nameOf: (line: PayLine) => string) =>
     [...groupBy(lines, nameOf)]
       .map(([name, rows]) => ({
@@ -86,23 +117,25 @@ function annualReport(ask: Ask): WorkerAnnualReport {
   const present = ownRows(ask, 'attendance', { user_id: user.id, punch_date: within(year) }).filter(
     ({ punch_in }) => punch_in,
   )
+  // Only whole months are compared.
+  const whole = months.filter(({ statement }) => statement && isSettled(statement))
   const lastYear = String(Number(year) - 1)
-  const sameMonths = of(lastYear).filter(({ salary_month }) => months.has(year + salary_month.slice(4)))
-  const before = earned(sameMonths)
+  const sameMonths = new Set(whole.map(({ month }) => lastYear + month.slice(4)))
+  const before = earned(monthsEarned(ask, lastYear).filter(({ month }) => sameMonths.has(month)))
   return {
     income: {
-      earned: yuanOf(earned(statements)),
+      earned: yuanOf(earned(months)),
       settled: yuanOf(settled),
-      unpaid: yuanOf(net(statements) - settled),
-      deducted: yuanOf(earned(statements) - net(statements)),
-      by_month: statements.map((row) => ({ month: row.salary_month, amount: yuanOf(earned([row])) })),
+      unpaid: yuanOf(net(months) - settled),
+      deducted: yuanOf(earned(months) - net(months)),
+      by_month: months.map(({ month, actual }) => ({ month, amount: actual })),
     },
     attendance: { work_days: present.length, total_hours: hoursWorked(present) },
     by_product: split(({ name }) => name),
     by_group: split(({ kind, group_id }) =>
       kind === 'piece' ? (groups.get(Number(group_id))?.name ?? '未分组') : '计时与其他',
     ).map(({ name, amount }) => ({ name, amount })),
-    yoy: before ? { delta_pct: Math.round(((earned(statements) - before) / before) * 1000) / 10 } : undefined,
+    yoy: before ? { delta_pct: Math.round(((earned(whole) - before) / before) * 1000) / 10 } : undefined,
   }
 }
 

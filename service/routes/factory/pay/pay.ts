@@ -37,6 +37,7 @@ import {
   settle,
   statementView,
   teamOfWage,
+  toldLater,
   wagesOf,
 } from './statements'
 
@@ -74,6 +75,9 @@ function preview(ask: Ask): SalaryPreview {
     avg_daily: days ? yuanOf(Math.round(amount / days)) : 0,
     reported_count: pays.filter(({ total_quantity }) => total_quantity > 0).length,
     // The factory's terms, whatever he has agreed on for work of his own.
+    ...(userId && { told_later: toldLater(ask, people[0]!, month) }),
+    // By now: a salary grows by the day.
+    month_amount: yuanOf(amount - total((pay) => pay.salary_ahead)),
     ...(userId && pick({ ...memberTerms(ask, people[0]!)(today()) }, 'salary_type', ...WAGE_FIELDS)),
   }
 }

@@ -13,15 +13,22 @@ import { isOver, lateChangesFor, paidSince } from './payMonths'
 import { leftFor, settledLines } from './settledMonths'
 import { allowanceLines } from './shiftAllowances'
 
-const pieceLine = ({ id, work_date, amount, product_name, quantity, unit, group_id }: Row<OutputRecord>) => ({
+const priceIn = ({ unit_price, weight_factor, rate_unit, quality }: OutputRecord) => ({
+  unit_price,
+  weight_factor,
+  rate_unit,
+  quality,
+})
+const pieceLine = (record: Row<OutputRecord>) => ({
   kind: 'piece' as const,
-  day: work_date,
-  fen: fenOf(amount),
-  source: id,
-  name: product_name,
-  quantity,
-  unit,
-  group_id,
+  day: record.work_date,
+  fen: fenOf(record.amount),
+  source: record.id,
+  name: record.product_name,
+  quantity: record.quantity,
+  unit: record.unit,
+  price: priceIn(record),
+  group_id: record.group_id,
 })
 
 /** Works out the lines of people's months from everything that was written down about them; of one person, if named. */

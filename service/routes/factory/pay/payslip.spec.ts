@@ -1,9 +1,9 @@
 import { inflateSync } from 'node:zlib'
 import { beforeAll, expect, it } from 'vitest'
 import { lastMonths } from '../../../clock'
-import type { Fields } from '../../../database'
+import { anyKind, type Fields, type Kinds, openDatabase, type Row } from '../../../database'
 import { demoPassword } from '../../../settings'
-import { serveTests } from '../../../tryService'
+import { ok, serveTests, tryService } from '../../../tryService'
 
 const MONTH = lastMonths(2)[0]!
 
@@ -40,14 +40,15 @@ function textOf(file: Buffer) {
     .join('|')
 }
 
-async function readSlip(userId: unknown, month: string) {
-  const login = { id: '13800000002', password: demoPassword() }
-  const { token } = (await service().request('POST', '/independent/login-by-id', login)).data
-  const path = `/api/salary/payslip/by-user-pdf?user_id=${String(userId)}&month=${month}`
+async function readPdf(phone: string, path: string, from = service()) {
+  const login = { id: phone, password: demoPassword() }
+  const { token } = (await from.request('POST', '/independent/login-by-id', login)).data
   const headers = { authorization: `Bearer ${token as string}` }
-  const answer = await service().fetch(new Request(`http://localhost${path}`, { headers }))
+  const answer = await from.fetch(new Request(`http://localhost/api${path}`, { headers }))
   return textOf(Buffer.from(await answer.arrayBuffer()))
 }
+const readSlip = (userId: unknown, month: string) =>
+  readPdf('13800000002', `/salary/payslip/by-user-pdf?user_id=${String(userId)}&month=${month}`)
 
 it('everybody’s payslip says what the month’s report says, to the fen', async () => {
   const { list } = (await boss('GET', `/salary/report?month=${MONTH}`)).data
@@ -71,4 +72,34 @@ it('a raise within the month makes no second month of it, and who came later is 
   expect(await readSlip(id, '2027-04')).toContain('月薪|1 个月|¥6,500.00')
   const later = await hire(boss, { monthly_salary: 6000 })
   expect(await readSlip(later.id, '2027-04')).toContain('月薪|15 天|¥3,000.00')
+})
+
+it('whoever reads it can work out what was paid for pieces, though some were rejected', async () => {
+  at('2027-04-20 08:00')
+  const { id, ask } = await hire(boss)
+  const product = { name: '门板', unit: '张', unit_price: 12 }
+  const { id: product_id } = await ok(boss('POST', '/factory/products', product))
+  const made = await ok(ask('POST', '/factory/records', { product_id, quantity: 32 }))
+  await ok(boss('POST', `/factory/records/${made.id}/quality-split`, { defective_qty: 3 }))
+  expect(await readSlip(id, '2027-04')).toContain('门板|32 张，次品 3 张|计薪 29 张 × ¥12.00|¥348.00')
+})
+
+it('a factory that was left gives payslips with what they are made of, and says so where only the total was kept', async () => {
+  const [phone, worker] = ['13800000001', as('13800000001')]
+  const [last] = (await ok(worker('GET', '/salary/past'))).list
+  expect([last.work_days > 20, last.piece_amount]).toEqual([true, last.actual])
+  const path = `/salary/past/payslip-pdf?month=${last.month}&factory_id=${last.factory_id}`
+  expect(await readPdf(phone, path)).toContain('冲压垫片')
+
+  const db = openDatabase(service().copy())
+  const where = { factory_id: last.factory_id as number, salary_month: last.month as string }
+  for (const { id } of db.find('paid_lines', where)) db.remove('paid_lines', id)
+  const [{ id }] = db.find('salary', where) as [Row<Kinds['salary']>]
+  db.change(anyKind('salary'), id, { extras: undefined, work_days: undefined, piece_amount: undefined })
+  const old = tryService(db.copy())
+  db.close()
+  expect(await readPdf(phone, path, old)).toMatch(/只留下了总额.*实发\|¥/)
+  const { list } = await ok((await old.as(phone))('GET', '/salary/past'))
+  expect(list[0]).toMatchObject({ only_total: true, actual: last.actual, net_amount: last.net_amount })
+  old.close()
 })

@@ -1,6 +1,7 @@
 import { createRequire } from 'node:module'
 import type PDFDocument from 'pdfkit'
 import type { Account } from '../../../accounts'
+import { formatPrice } from '../../../../src/core/format/money'
 import { daysOfMonth, now } from '../../../clock'
 import { sum, tidy } from '../../../fields'
 import { type Books, groupBy } from '../base/shared'
@@ -20,6 +21,8 @@ const money = (yuan: number) => {
     .replace(/\B(?=(\d{3})+\.)/g, ',')
   return `${yuan < 0 ? '-' : ''}¥${text}`
 }
+
+const ONLY_TOTAL = '这张旧工资单只留下了总额，没有明细。'
 
 type Line = [label: string, amount: string, detail?: string]
 
@@ -62,6 +65,30 @@ function partOfMonth(salaries: PayLine[], month: string) {
   return paid.length === all.length ? '1 个月' : `${paid.length} 天`
 }
 
+const REJECTED: Record<string, string | undefined> = { defective: '次品', returned: '退回品' }
+const quantityIn = (lines: PayLine[]) => tidy(sum(lines, ({ quantity = 1 }) => quantity))
+
+/** What was made, what of it was rejected, and what was paid at which price: so that anybody can work it out. */
+function piecesText(lines: PayLine[], unit: string) {
+  const made = `${quantityIn(lines)} ${unit}`
+  const rejected = [...groupBy(lines, ({ price }) => REJECTED[price?.quality ?? ''])].flatMap(
+    ([name, rows]) => (name ? [`${name} ${quantityIn(rows)} ${unit}`] : []),
+  )
+  const prices = groupBy(
+    lines.filter(({ fen, price }) => fen && price?.unit_price),
+    ({ price, fen, quantity = 1 }) => {
+      const { unit_price, weight_factor, rate_unit } = price!
+      const share = Math.round(fen / (quantity * (weight_factor || 1) * unit_price))
+      const weighed = weight_factor ? `（每${unit} ${tidy(weight_factor)} ${rate_unit}）` : ''
+      return `× ${formatPrice(unit_price)}${price!.quality === 'defective' ? ` × ${share}%` : ''}${weighed}`
+    },
+  )
+  const paid = [...prices].map(([price, rows]) => `${quantityIn(rows)} ${unit} ${price}`)
+  return [[made, ...rejected].join('，'), ...(paid.length ? paid.map((each) => `计薪 ${each}`) : [])].join(
+    '\n',
+  )
+}
+
 /** A person's wages of one month on one page, to be kept or shown to a bank. */
 export async function payslip(books: Books, person: Account, month: string): Promise<ArrayBuffer> {
   const Document = require('pdfkit') as typeof PDFDocument
@@ -79,11 +106,14 @@ export async function payslip(books: Books, person: Account, month: string): Pro
   doc.fontSize(10).fillColor(GREY).text(factory, LEFT, LEFT)
   doc.fontSize(20).fillColor('#101828').text(title, LEFT)
   doc.y += 6
-  doc.fontSize(11).text(`${person.nickname}　出勤 ${pay.work_days} 天`, LEFT)
+  const days = pay.work_days ? `　出勤 ${pay.work_days} 天` : ''
+  doc.fontSize(11).text(person.nickname + days, LEFT)
   doc.y += 10
   rule()
 
-  const paid = linesPaid(books, person)(month)
+  const isWhole = !('only_total' in pay && pay.only_total)
+  if (!isWhole) doc.fontSize(11).fillColor(GREY).text(ONLY_TOTAL, LEFT)
+  const paid = isWhole ? linesPaid(books, person)(month) : []
   /** One row a product or a kind of pay, with how much of it there was. */
   const summed = (kinds: PayKind[], unitOf: (line: PayLine) => string) => {
     const lines = paid.filter(({ kind }) => kinds.includes(kind))
@@ -91,7 +121,7 @@ export async function payslip(books: Books, person: Account, month: string): Pro
       const [name, unit] = key.split('\n')
       const amount = money(sum(rows, ({ fen }) => fen) / 100)
       if (rows[0]!.kind === 'month') return [name!, amount, partOfMonth(rows, month)]
-      return [name!, amount, `${tidy(sum(rows, ({ quantity = 1 }) => quantity))} ${unit}`]
+      return [name!, amount, piecesText(rows, unit!)]
     })
   }
   section(

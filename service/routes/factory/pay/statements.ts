@@ -1,16 +1,24 @@
-import type { RateSnapshot, SalaryStatement } from '../../../../src/core/model/pay/wages'
+import type { RateSnapshot, SalaryStatement, ToldLater } from '../../../../src/core/model/pay/wages'
 import type { Account } from '../../../accounts'
 import { lastDayOf, monthOf, today } from '../../../clock'
 import type { Holding, Row, Whole } from '../../../database'
-import { fenOf, isMonth, text } from '../../../fields'
+import { fenOf, isMonth, sum, text, without } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { homeTeams } from '../base/teams'
 import { memberTerms, tiersOn } from '../base/members'
 import { type MonthFigures, monthFigures } from './monthPay'
 import type { PayLine } from './lines'
 import { payLines, peopleToPay, personOf } from './payLines'
-import { isSettled, nextPaying, noteLateChange, paidLines, paidSince } from './payMonths'
-import { type Books, byId, ownRows } from '../base/shared'
+import {
+  isClosed,
+  isSettled,
+  nextPaying,
+  noteLateChange,
+  paidLines,
+  paidSince,
+  payingMonth,
+} from './payMonths'
+import { type Books, byId, ownRows, yuanOf } from '../base/shared'
 
 declare module '../../../database' {
   interface Kinds {
@@ -35,6 +43,8 @@ export type Salary = MonthFigures & {
   group_name: string | null
   salary_type: string
   factory_id?: number
+  /** Nobody has written down what it is made of. */
+  only_total?: boolean
 }
 
 /** The tier and the rate that somebody was paid by. */
@@ -62,11 +72,20 @@ export function rateSnapshot(books: Books, month: string) {
   }
 }
 
+/** A settled statement as it was kept: with what it is made of, or, where nobody wrote that down, with its total alone. */
+function settledView(books: Books, row: Row<Salary>): Row<Salary> {
+  if (Array.isArray(row.extras)) return row
+  const paid = paidLines(books, row.user_id, row.salary_month)
+  if (paid) return { ...row, ...monthFigures(paid, row.salary_month), salary_ahead: 0 }
+  const nothing = monthFigures({ days: [], lines: [], carried: 0, overpaid: 0 }, row.salary_month)
+  return { ...nothing, ...row, only_total: true }
+}
+
 /** Statements as they stand: settled ones keep their figures, the others are worked out anew. */
 export function statementView(books: Books) {
   let linesOf: ReturnType<typeof payLines> | undefined
   return (row: Row<Salary>): Row<Salary> => {
-    if (isSettled(row)) return row
+    if (isSettled(row)) return settledView(books, row)
     linesOf ??= payLines(books)
     const person = personOf(books, row.user_id)
     return { ...row, ...monthFigures(linesOf(person, row.salary_month), row.salary_month) }
@@ -82,9 +101,19 @@ export function wagesOf(books: Books, month: string, userId?: number) {
   const linesOf = payLines(books, userId)
   return (person: Account) => {
     const statement = statements.get(person.id)
-    if (statement && isSettled(statement)) return statement
+    if (statement && isSettled(statement)) return settledView(books, statement)
     return monthFigures(linesOf(person, month), month)
   }
+}
+
+/** What somebody has earned in a month after it was settled, and the month that pays it. */
+export function toldLater(books: Books, person: Account, month: string): ToldLater | undefined {
+  if (!isClosed(books, person.id, month)) return undefined
+  const paying = payingMonth(books, person.id, month)
+  const { lines } = payLines(books, person.id)(person, paying)
+  const later = lines.filter(({ kind, day, fen }) => kind !== 'income' && fen > 0 && monthOf(day) === month)
+  const amount = yuanOf(sum(later, ({ fen }) => fen))
+  return amount ? { month: paying, amount } : undefined
 }
 
 /** One person's months line by line: what a settled statement paid, or what the month comes to so far. */
@@ -95,7 +124,8 @@ export function linesPaid(books: Books, person: Account) {
     if (!statement || !isSettled(statement)) return linesOf(person, month).lines
     const { lines } = paidLines(books, person.id, month) ?? {}
     const whole = { day: lastDayOf(month), fen: fenOf(statement.total_amount), name: '工资' }
-    return lines ?? [{ ...whole, kind: 'piece', source: statement.id }]
+    // What was approved is owed, also for days that are still to come.
+    return lines?.map((line) => without(line, 'ahead')) ?? [{ ...whole, kind: 'piece', source: statement.id }]
   }
 }
 

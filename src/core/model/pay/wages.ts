@@ -38,6 +38,12 @@ export interface SalaryStatement {
   rate_snapshot?: Record<string, unknown> | string | null
 }
 
+/** Work that was told after its month was approved is paid with a later one. */
+export interface ToldLater {
+  month: string
+  amount: AmountYuan
+}
+
 /** What a month will come to, for one worker or the whole factory. */
 export interface SalaryPreview {
   total_amount?: AmountYuan
@@ -52,7 +58,9 @@ export interface SalaryPreview {
   work_days?: number
   attendance_days?: number
   reported_count?: number
-  /** Of one person: how the factory pays him today. */
+  /** Of one person. */
+  told_later?: ToldLater
+  /** How the factory pays him today. */
   salary_type?: SalaryType
   monthly_salary?: AmountYuan | null
   daily_salary?: AmountYuan | null
@@ -332,9 +340,13 @@ interface OwnSalary {
   base_amount?: AmountYuan
   bonus: AmountYuan
   deduction: AmountYuan
-  /** Before deductions. */
+  /** Before deductions; of a month under way what was earned so far. */
   actual: AmountYuan
+  /** What comes to his hands of it. */
+  net_amount?: AmountYuan
   paid: boolean
+  /** An old statement of which only the total was kept. */
+  only_total?: boolean
 }
 
 /** A month as its worker reads it. */
@@ -347,7 +359,7 @@ export interface MySalarySummary extends OwnSalary {
   overpaid_carried?: AmountYuan
   rate_snapshot?: RateSnapshot
   deduction_breakdown?: { borrow: AmountYuan; attendance_fine: AmountYuan }
-  net_amount?: AmountYuan
+  told_later?: ToldLater
   fine_items?: Array<{ date: string; late_minutes: number; early_minutes: number; amount: AmountYuan }>
 }
 

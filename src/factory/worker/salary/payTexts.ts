@@ -1,7 +1,13 @@
-import { todayIsoDate } from '@/core/format/dates'
-import { formatNumberGrouped, formatPrice, sumYuan } from '@/core/format/money'
+import { monthText, todayIsoDate } from '@/core/format/dates'
+import { formatMoney, formatNumberGrouped, formatPrice, sumYuan } from '@/core/format/money'
 import { wageOf } from '@/core/model/pay/agreedWage'
-import type { MySalarySummary, SalaryPreview, SalaryStatement, TierBinding } from '@/core/model/pay/wages'
+import type {
+  MySalarySummary,
+  SalaryPreview,
+  SalaryStatement,
+  TierBinding,
+  ToldLater,
+} from '@/core/model/pay/wages'
 
 /** 基本0.00 + 计件1,234.50 + 其他50.00 + 借支扣款-200.00 */
 export function compositionText(row: SalaryStatement): string {
@@ -35,9 +41,9 @@ export function wageParts({
   return parts.filter(({ yuan }, place) => yuan > 0 || (place === 0 && !byTime))
 }
 
-/** What of a month comes to the worker's hands. */
-export const receivedOf = ({ actual, deduction }: Pick<MySalarySummary, 'actual' | 'deduction'>) =>
-  sumYuan([actual, -Number(deduction ?? 0)])
+/** Nobody is to look for it in the month in which he did it. */
+export const toldLaterText = ({ month, amount }: ToldLater) =>
+  `这个月的工资已批准，之后报的 ${formatMoney(amount)} 跟${monthText(month)}工资一起发`
 
 /** The first that has not expired; it counts through its last day. */
 export const currentTier = (bindings: TierBinding[], today = todayIsoDate()) =>
