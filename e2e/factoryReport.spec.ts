@@ -216,7 +216,7 @@ it('a wrong record is deleted with a reason, also without a connection, and the 
   expect(list[0]!.title).toBe('产量记录已删除')
 })
 
-it('work of an approved month offers its worker no deletion, what he makes after it does', async () => {
+it('work of an approved month offers neither its worker nor the boss a deletion, what is made after it does', async () => {
   const [, , product] = await products()
   const make = (quantity: number) =>
     app.ask(people.factoryWorker, '/factory/records', { product_id: product!.id, quantity })
@@ -227,9 +227,11 @@ it('work of an approved month offers its worker no deletion, what he makes after
   const { list } = await app.ask<{ list: { id: number }[] }>(people.boss, path)
   await app.ask(people.boss, '/salary/report/approve', { ids: list.map(({ id }) => id) })
   await make(64)
-  const page = await app.open('/factory/worker-records', { as: people.factoryWorker })
-  const deletion = (quantity: number) => page.getByRole('button', { name: `· ${quantity}个 ·` })
-  await page.getByText('工资已批准的月份，产量不能再删除').waitFor()
-  await deletion(64).waitFor()
-  expect(await deletion(63).count()).toBe(0)
+  for (const who of [people.factoryWorker, people.boss]) {
+    const page = await app.open('/factory/worker-records', { as: who })
+    const deletion = (quantity: number) => page.getByRole('button', { name: `· ${quantity}个 ·` })
+    await page.getByText('工资已批准的月份，产量不能再删除').waitFor()
+    await deletion(64).waitFor()
+    expect(await deletion(63).count()).toBe(0)
+  }
 })

@@ -232,3 +232,27 @@ it('of two who approve and pay a month, the second hears that it is done and goe
   await told(finance, `${LAST} 工资单已经批准`)
   await button(finance, '标记已发放').waitFor()
 })
+
+it('each step of the month is offered to whoever may take it, and to nobody else', async () => {
+  const { user } = await app.signIn(people.factoryWorker)
+  const as = async (right: string) => {
+    await app.ask(people.boss, `/factory/permissions/${String(user.id)}`, { permissions: [right] })
+    const page = await app.open(`/factory/salary-center?tab=report&month=${THIS}`, {
+      as: people.factoryWorker,
+      width: 1280,
+    })
+    await page.getByText('实发合计').waitFor()
+    return page
+  }
+  const clerk = await as('salary.generate')
+  await take(clerk, '生成工资单', '生成工资单', '生成')
+  await clerk.getByText('等老板或有「审批工资」权限的人批准').waitFor()
+
+  const cashier = await as('salary.settle')
+  await cashier.getByText('等老板或有「审批工资」权限的人批准').waitFor()
+  expect(await button(cashier, '审核通过 / 批准').count()).toBe(0)
+  const ids = (await statements(THIS)).map(({ id }) => id)
+  await app.ask(people.boss, '/salary/report/approve', { ids })
+  await cashier.reload()
+  await button(cashier, '标记已发放').waitFor()
+})

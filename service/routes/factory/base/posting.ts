@@ -1,9 +1,12 @@
 import type { VoucherDraft } from '../../../../src/core/model/books/finance'
+import { fenText } from '../../../../src/core/format/money'
+import type { Ask } from '../../../api'
 import { monthOf, today } from '../../../clock'
 import type { Holding } from '../../../database'
+import { sum } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { accountSums, type BookAccount, type Movement, moneyOf } from './money'
-import { type Books, ownRows } from './shared'
+import { audit, type Books, ownRows } from './shared'
 
 export interface LedgerAccount {
   factory_id: number
@@ -141,6 +144,11 @@ export const writeCounterEntry = (books: Books, { voucher_no, lines, document }:
 export const dayForWages = (books: Books, day: string) =>
   ownRows(books, 'ledger_month', { period: monthOf(day) })[0]?.status === 'closed' ? today() : day
 
+function aboutOf(kind: DocumentKind, [first]: Movement[], title = first!.title) {
+  const noun = NOUNS[kind]
+  return title && title !== noun ? `${noun} ${title}` : noun
+}
+
 /** Writes the voucher of a document, or of several that are one to the accounts; for a factory that keeps any. */
 export function bookkeeper(books: Books) {
   const ids = new Map(ownRows(books, 'ledger_account').map(({ code, id }) => [code, id]))
@@ -148,7 +156,6 @@ export function bookkeeper(books: Books) {
     const movements = rows.flatMap((row) => (moneyOf[kind] as (row: DocumentOf<K>) => Movement[])(row))
     if (!ids.size || !movements.length) return
     const { day } = movements[0]!
-    const title = about ?? movements[0]!.title
     const lines = Object.entries(accountSums(movements))
       .filter(([, fen]) => fen)
       .map(([account, fen]) => ({
@@ -157,10 +164,9 @@ export function bookkeeper(books: Books) {
         credit: Math.max(0, -fen),
       }))
       .sort((one, other) => other.debit - one.debit)
-    const noun = NOUNS[kind]
     writeVoucher(books, {
       business_date: kind.startsWith('wages') ? dayForWages(books, day) : day,
-      description: title && title !== noun ? `${noun} ${title}` : noun,
+      description: aboutOf(kind, movements, about),
       lines,
       status: 'posted',
       document: kind,
@@ -169,9 +175,14 @@ export function bookkeeper(books: Books) {
   }
 }
 
-/** To be called with each new document that moves money. */
-export const bookDocument = <K extends DocumentKind>(books: Books, kind: K, row: DocumentOf<K>) =>
-  bookkeeper(books)(kind, [row])
+/** To be called with each new document that moves money: the accounts take it, and the boss can read who wrote it. */
+export function bookDocument<K extends DocumentKind>(ask: Ask, kind: K, row: DocumentOf<K>) {
+  bookkeeper(ask)(kind, [row])
+  const movements = (moneyOf[kind] as (row: DocumentOf<K>) => Movement[])(row)
+  if (!movements.length) return
+  const fen = sum(movements, ({ fen }) => Math.max(0, fen))
+  audit(ask, '财务', `${aboutOf(kind, movements)} ${fenText(fen)}`)
+}
 
 /** Takes back what a document, reversed now, has brought into the accounts. */
 export function unbookDocument(books: Books, document_id: number, dayOf?: (voucher: Voucher) => string) {

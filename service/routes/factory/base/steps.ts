@@ -6,7 +6,7 @@ import { text } from '../../../fields'
 import { rightsTo } from '../../../permissions'
 import { conflict, refuse } from '../../../refusal'
 import { tell } from '../../messages'
-import { needBoss, own } from './shared'
+import { audit, needBoss, own } from './shared'
 
 /** Only the boss takes a step that no right is about. */
 const isTied = (method: string, address: string) => rightsTo(method.toUpperCase(), address).length > 0
@@ -73,6 +73,7 @@ export function decisions<K extends Kind>(api: Api, path: string, kind: K, { ask
     const next = ask.db.change(anyKind(kind), row.id, decision) as Row<Kinds[K]>
     decided(next, ask)
     const isApproved = status === 'approved'
+    audit(ask, '审批', `${isApproved ? '通过' : '驳回'}${String((next as Fields).user_name)}的${asked(next)}`)
     const content = [
       `${asked(next)}：${isApproved ? '已通过' : '未通过'}`,
       reject_reason && `原因：${reject_reason}`,

@@ -138,6 +138,7 @@ export function answerVouchers(api: Api) {
       to: 'posted',
       take(voucher, ask) {
         enterVoucher(ask, voucher)
+        audit(ask, '财务', `过账凭证 ${voucher.voucher_no}`)
         return {}
       },
     },

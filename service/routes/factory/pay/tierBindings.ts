@@ -4,7 +4,7 @@ import { addDays, today } from '../../../clock'
 import { dayAsked } from '../../../fields'
 import { needAbove, subordinate } from '../base/inCharge'
 import { tiersOn } from '../base/members'
-import { own, ownRows } from '../base/shared'
+import { audit, own, ownRows } from '../base/shared'
 import { payByTier } from './agreedWages'
 import { payUnpriced } from './reprice'
 
@@ -53,6 +53,7 @@ export function putIntoTier(ask: Ask, member: Account, tierId: unknown, from?: u
   }
   const bound = ask.db.insert('tier_binding', binding)
   const former = held && ask.db.get('tier', held.tier_id)
+  audit(ask, '工价', `${member.nickname}从 ${effective_date} 起按${tier.tier_name}档计价`)
   payByTier(ask, member, tier, former)
   payUnpriced(ask, { user_id: member.id })
   return { ...bound, tier_name: tier.tier_name }

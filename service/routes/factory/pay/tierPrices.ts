@@ -1,8 +1,9 @@
+import { formatPrice } from '../../../../src/core/format/money'
 import type { Fields } from '../../../database'
 import type { Ask } from '../../../api'
 import { refuse } from '../../../refusal'
 import { type Product, isWeighed } from '../base/products'
-import { own, notNegative, ownRows } from '../base/shared'
+import { audit, own, notNegative, ownRows } from '../base/shared'
 import { type TierPrice, canPay, unitLabel } from './prices'
 import { payUnpriced } from './reprice'
 import { needOthersTier } from './tierBindings'
@@ -22,7 +23,7 @@ export function needUsablePrice(product: Product, { unit_price, rate_unit_id = n
 export function setTierPrice(ask: Ask, productId: number, price: Fields, step: unknown = null) {
   const { db, factoryId } = ask
   const product = own(ask, 'product', productId, '产品不存在')
-  const tier_id = own(ask, 'tier', price.tier_id, '工资档位不存在').id
+  const { id: tier_id, tier_name } = own(ask, 'tier', price.tier_id, '工资档位不存在')
   const unit_price = notNegative(price.unit_price, '请填写有效单价')
   const process_step_id = Number(step) || null
   const kept = ownRows(ask, 'tier_price', { product_id: productId, tier_id, process_step_id })[0]
@@ -31,8 +32,11 @@ export function setTierPrice(ask: Ask, productId: number, price: Fields, step: u
   const { rate_unit_id: unit = kept?.rate_unit_id } = price
   const rate_unit_id = Number(unit) || null
   const said = { unit_price, rate_unit_id }
-  if (unit_price !== (kept?.unit_price ?? 0) || rate_unit_id !== (kept?.rate_unit_id ?? null))
+  if (unit_price !== (kept?.unit_price ?? 0) || rate_unit_id !== (kept?.rate_unit_id ?? null)) {
     needOthersTier(ask, tier_id)
+    const prices = [kept?.unit_price ?? 0, unit_price].map((price) => `${formatPrice(price)}元`)
+    audit(ask, '工价', `${tier_name}档「${product.name}」工价由 ${prices.join(' 改为 ')}`)
+  }
   needUsablePrice(product, said)
   // Lists show a product with the span of its prices, so it has changed too.
   db.change('product', productId, {})

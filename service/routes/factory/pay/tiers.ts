@@ -1,3 +1,4 @@
+import { yuanText } from '../../../../src/core/format/money'
 import { wageOf } from '../../../../src/core/model/pay/agreedWage'
 import type {
   NewSalaryTier,
@@ -21,7 +22,7 @@ import { PIECE } from '../base/measures'
 import { type TierPrice, unitLabel } from './prices'
 import type { Product } from '../base/products'
 import { setTierPrice } from './tierPrices'
-import { byId, idsOf, notNegative, own, ownRows } from '../base/shared'
+import { audit, byId, idsOf, notNegative, own, ownRows } from '../base/shared'
 import { changeMember, wagesAsked } from './agreedWages'
 import { bind, decidedSince, needOthersTier, ownTier, unbind } from './tierBindings'
 
@@ -127,7 +128,9 @@ function answerSalaryRates(api: Api) {
   api.put('/salary-rate/tiers/:id', (ask) => {
     const tier = ownTier(ask, ask.id)
     needOthersTier(ask, tier.id)
-    return tierView(ask)(ask.db.change('tier', tier.id, tierFields({ ...tier, ...ask.body })))
+    const fields = tierFields({ ...tier, ...ask.body })
+    audit(ask, '工价', `修改${fields.tier_name}档：日薪 ${yuanText(fields.daily_wage)}`)
+    return tierView(ask)(ask.db.change('tier', tier.id, fields))
   })
   api.delete('/salary-rate/tiers/:id', (ask) => retireTier(ask, ask.id))
   api.get('/salary-rate/tier-prices', (ask) => {

@@ -73,3 +73,16 @@ it('an edit that saw another wage than the one that holds is refused', async () 
   expect((await boss('PUT', `/factory/staff/${id}`, change)).status).toBe(409)
   expect(await named('', '改薪')).toMatchObject([{ daily_salary: 200 }])
 })
+
+it('somebody of the factory is made a manager by his phone number, and a slip in it makes nobody one', async () => {
+  const staff = await rows('/factory/staff?pageSize=100')
+  const { name, phone } = staff.find(({ phone }: { phone: string }) => phone === '13800000003')
+  const appoint = async (fields: object) =>
+    (await boss('POST', '/factory/staff', { name, phone, role: 'manager', ...fields })).message
+  expect([await appoint({ name: '别人' }), await appoint({ role: 'worker' })]).toEqual([
+    `这个手机号是厂里「${name}」的，请核对姓名`,
+    `${name}已经在厂里了`,
+  ])
+  expect(await appoint({})).toBe('ok')
+  expect(await named('', name)).toMatchObject([{ factory_role: 'manager' }])
+})

@@ -151,7 +151,24 @@ function personAsked(ask: Ask, before?: Account) {
   } satisfies Whole<Person>
 }
 
+const auditPosition = (ask: Ask, { nickname }: Account, role: FactoryRole) =>
+  audit(ask, '人员', `${nickname}改任${positionName(role)}`)
+
+/** Somebody of the factory is given a position in it. A slip in the number gives it to nobody. */
+function appoint(ask: Ask, member: Account) {
+  const { nickname, factory_role: before } = member
+  const factory_role = roleAsked(ask, before)
+  if (factory_role === before || isShopFloor(factory_role)) refuse(`${nickname}已经在厂里了`)
+  if (text(ask.body.name) !== nickname) refuse(`这个手机号是厂里「${nickname}」的，请核对姓名`)
+  if (text(ask.body.password)) refuse(`${nickname}已有账号，密码请留空`)
+  auditPosition(ask, member, factory_role)
+  return rosterView(ask)(changeMember(ask, member.id, { factory_role }))
+}
+
 function addStaff(ask: Ask) {
+  const phone = text(ask.body.phone)
+  const known = phone && membersOf(ask).find((member) => member.phone === phone)
+  if (known) return appoint(ask, known)
   const { name, password, role: factory_role, ...person } = personAsked(ask)
   const { id } = ask.db.insert('account', {
     ...NEW_ACCOUNT,
@@ -185,7 +202,7 @@ function changeStaff(ask: Ask) {
   const member = subordinate(ask, ask.id)
   checkSnapshot(left || rosterView(ask)(member), body.expected_snapshot)
   const { name: nickname, password, role, ...person } = personAsked(ask, member)
-  if (role !== member.factory_role) audit(ask, '人员', `${member.nickname}改任${positionName(role)}`)
+  if (role !== member.factory_role) auditPosition(ask, member, role)
   const fields = { ...person, nickname, ...wagesAsked(ask, member) }
   if (password) {
     Object.assign(fields, { password: hashPassword(password), need_change_password: true })

@@ -1,5 +1,6 @@
 import type { FactoryProduct, ProductCategory } from '../../../../src/core/model/products/products'
 import type { RecipeLine } from '../../../../src/core/model/products/recipes'
+import { formatPrice } from '../../../../src/core/format/money'
 import { rateUnitIdOf } from '../../../../src/core/format/units'
 import type { Api, Ask } from '../../../api'
 import type { Fields, Holding, Kinds, Row, Whole } from '../../../database'
@@ -188,6 +189,12 @@ function renameCategory(ask: Ask) {
   return ask.db.change('product_category', category.id, next)
 }
 
+/** What workers without a tier are paid by. */
+function auditPrice(ask: Ask, { name, unit_price }: Product, price: number) {
+  const prices = [unit_price, price].map((each) => `${formatPrice(each)}元`)
+  if (price !== unit_price) audit(ask, '工价', `「${name}」单价由 ${prices.join(' 改为 ')}`)
+}
+
 function changePrices(ask: Ask) {
   const prices = listOf(ask.body.prices ?? ask.body.items)
   if (!prices.length) refuse('没有要保存的单价')
@@ -196,6 +203,7 @@ function changePrices(ask: Ask) {
     const product = own(ask, 'product', product_id)
     needUsablePrice(product, { unit_price: price })
     if (price !== product.unit_price) needOthersPrice(ask, product)
+    auditPrice(ask, product, price)
     ask.db.change('product', product.id, { unit_price: price })
     payUnpriced(ask, { product_id: product.id })
   }
@@ -221,7 +229,9 @@ export function answerProducts(api: Api) {
       // Whoever may stop a product may start it again, and change nothing else.
       const isRestart = before && Object.keys(withoutOwnFields(ask.body)).join() === 'status'
       if (!isRestart) ask.demand('product.manage')
-      return checkProduct(fields, ask, before)
+      const product = checkProduct(fields, ask, before)
+      if (before) auditPrice(ask, before, product.unit_price)
+      return product
     },
     view: productView,
     after(done, product, ask) {

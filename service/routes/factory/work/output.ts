@@ -145,6 +145,8 @@ function listRecords(ask: Ask) {
   return { list: list.map(outputView(ask)), total }
 }
 
+const QUALITY_NAMES: Record<string, string> = { good: '好品', defective: '次品', returned: '退回品' }
+
 const told = ({ user_name, work_date, product_name, quantity, unit }: OutputRecord) =>
   `${user_name} ${work_date} ${product_name} ${quantity}${unit}`
 
@@ -210,6 +212,13 @@ export function countDone(ask: Ask, order: Row<Kinds['dispatch_order']>, more: n
 function recountOrder(ask: Ask, { dispatch_order_id, order_quantity = 0 }: OutputRecord, next = 0) {
   const [order] = ownRows(ask, 'dispatch_order', { id: Number(dispatch_order_id) })
   if (order && next !== order_quantity) countDone(ask, order, next - order_quantity)
+}
+
+/** How good it is decides what it pays. */
+function judge(ask: Ask, changes: { quality: string; status?: string }) {
+  const record = inspected(ask)
+  audit(ask, '品质', `${told(record)} 判为${QUALITY_NAMES[changes.quality]}`)
+  return changeOutput(ask, record, { ...changes, judged_by: ask.user.id })
 }
 
 function correct(ask: Ask) {
@@ -292,6 +301,7 @@ function splitOffDefective(ask: Ask) {
     split_from: record.split_from ?? record.id,
   }
   const bad = ask.db.insert('output', { ...part, ...payFor(ask, part, record) })
+  audit(ask, '品质', `${told(record)} 其中 ${defective}${record.unit}判为次品`)
   if (!record.byproduct_of) storeMade(ask, good, [workerOf(ask, record)], before)
   return { good: outputView(ask)(good), defective: outputView(ask)(bad) }
 }
@@ -319,19 +329,8 @@ export function answerOutput(api: Api) {
   api.post('/factory/records', (ask) => report(ask.inTime))
   api.put('/factory/records/:id', correct)
   api.delete('/factory/records/:id', remove)
-  api.put('/factory/records/:id/quality', (ask) =>
-    changeOutput(ask, inspected(ask), {
-      quality: qualityAsked(ask.body.quality),
-      judged_by: ask.user.id,
-    }),
-  )
-  api.post('/factory/records/:id/rework', (ask) =>
-    changeOutput(ask, inspected(ask), {
-      quality: 'returned',
-      status: 'rework',
-      judged_by: ask.user.id,
-    }),
-  )
+  api.put('/factory/records/:id/quality', (ask) => judge(ask, { quality: qualityAsked(ask.body.quality) }))
+  api.post('/factory/records/:id/rework', (ask) => judge(ask, { quality: 'returned', status: 'rework' }))
   api.post('/factory/records/:id/quality-split', splitOffDefective)
 
   api.get('/factory/backfill-switch', (ask) => ({ enabled: configOf(ask).values.backfill_enabled === '1' }))

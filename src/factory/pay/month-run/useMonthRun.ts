@@ -8,6 +8,7 @@ import { currentSalaryMonth } from '@/core/format/salaryMonth'
 import type { SalaryReportRow } from '@/core/model/pay/wages'
 import { hasUnsettledOutbox, listOutboxItems, subscribeOutbox } from '@/core/outbox/outbox'
 import { checkSettlementReady, settlementBlockMessage } from '@/core/outbox/settlement'
+import type { Right } from '@/core/model/people/rights'
 import { useUserStore } from '@/core/stores/user'
 import { useAddressMonth } from '@/ui/choices/useAddressMonth'
 import { confirmed } from '@/ui/forms/ask'
@@ -36,6 +37,13 @@ interface RunEnd {
 }
 
 export type MonthStep = 'generate' | 'approve' | 'pay' | 'paid'
+
+/** One of these rights takes the step. */
+const TAKEN_BY: Record<Exclude<MonthStep, 'paid'>, Right[]> = {
+  generate: ['salary.generate'],
+  approve: ['payroll.approve', 'salary.confirm'],
+  pay: ['payroll.pay', 'salary.settle'],
+}
 
 /** Without them nothing is offered for approval. */
 const statementsOf = (month: string) =>
@@ -93,21 +101,33 @@ export function useMonthRun() {
       .map((row) => ({ ...row, id: row.user_id }))
   })
 
+  const mayTake = (step: keyof typeof TAKEN_BY) => TAKEN_BY[step].some(user.hasPermission)
+  /** What the month is ready for, whoever may do it. */
+  const isDue = computed(() => {
+    const { statements = [], statement_summary: summary } = loaded.data ?? {}
+    return {
+      generate: Boolean(summary && canGenerateStatements(summary)),
+      approve: approvableStatementIds(statements).length > 0,
+      pay: Boolean(summary?.can_mark_paid),
+    }
+  })
   const step = computed((): MonthStep | undefined => {
     const { data } = loaded
     if (!data?.list.length) return undefined
     if (data.paid) return 'paid'
-    if (user.isBoss && canGenerateStatements(data.statement_summary)) return 'generate'
-    if (approvableStatementIds(data.statements).length) return 'approve'
-    return data.statement_summary.can_mark_paid ? 'pay' : undefined
+    return (['generate', 'approve', 'pay'] as const).find((each) => isDue.value[each] && mayTake(each))
   })
   const hint = computed(() => {
     const { data } = loaded
     if (!data?.list.length) return ''
     const { total, can_mark_paid } = data.statement_summary
     if (!data.paid && !total)
-      return user.isBoss ? '该月尚无工资单，请先生成工资后再批准' : '该月尚无工资单，等老板生成后才能批准'
+      return mayTake('generate')
+        ? '该月尚无工资单，请先生成工资后再批准'
+        : '该月尚无工资单，等老板生成后才能批准'
     if (!data.paid && isHeldUpByExcluded(data.statements)) return '剩余待批行含异常数据，已暂缓整月批准'
+    if (!step.value && isDue.value.approve) return '工资单已生成，等老板或有「审批工资」权限的人批准'
+    if (!step.value && isDue.value.pay) return '工资单已批准，等老板或有「发放工资」权限的人发放'
     // The work of these days is missing here, and next month can't be opened yet.
     const isClosedEarly = data.month === currentSalaryMonth() && (data.paid || can_mark_paid)
     return isClosedEarly ? '本月工资已批准，之后报的产量跟下个月工资一起发' : ''
