@@ -96,7 +96,8 @@ export const MOST_FEN = 100_000_000
 /** An amount above 0 in whole fen. */
 export function amountFen(value: unknown, demand: string, most = MOST_FEN) {
   const fen = number(value)
-  return Number.isInteger(fen) && fen > 0 && fen <= most ? fen : refuse(demand)
+  if (fen > most) refuse(`金额太大：最多 ${most / 1_000_000} 万元`)
+  return Number.isInteger(fen) && fen > 0 ? fen : refuse(demand)
 }
 
 /** An amount typed in yuan, as whole fen above 0. */

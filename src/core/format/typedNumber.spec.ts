@@ -8,9 +8,11 @@ describe('a number typed by hand', () => {
     ['.5', 0.5],
     ['0', 0],
     ['１２．５', 12.5],
+    ['1,000', 1000],
+    ['12，345，678.5', 12_345_678.5],
   ])('%j reads as %j', (text, number) => expect(readDecimal(text)).toBe(number))
 
-  it.each(['', '1.', '1.2.3', '-1', '1e3', '0x10', '12件', 'Infinity', '1,000', '2，5', '2。5'])(
+  it.each(['', '1.', '1.2.3', '-1', '1e3', '0x10', '12件', 'Infinity', '1,00', '10,0000', '2，5', '2。5'])(
     '%j is none',
     (text) => expect(readDecimal(text)).toBeUndefined(),
   )

@@ -1,10 +1,14 @@
-/** A Chinese keyboard may write its digits, and the point between them, as wide as its other signs. */
-export const narrow = (text: string) =>
-  text.replace(/[０-９．]/g, (wide) => String.fromCharCode(wide.charCodeAt(0) - 0xfee0))
+/** A Chinese keyboard may write its digits, and the signs between them, as wide as its other signs. */
+const narrow = (text: string) =>
+  text.replace(/[０-９．，]/g, (wide) => String.fromCharCode(wide.charCodeAt(0) - 0xfee0))
+
+/** "1,000" as it was copied from a table, or as any paper writes it. */
+const ungrouped = (text: string) =>
+  /^\d{1,3}(,\d{3})+(\.\d+)?$/.test(text) ? text.replaceAll(',', '') : text
 
 /** A number typed by hand. Whatever isn't plainly one is undefined: "1." may be half a number, "1e3" a slip. */
 export function readDecimal(text: string): number | undefined {
-  const typed = narrow(text.trim())
+  const typed = ungrouped(narrow(text.trim()))
   return /^\d*\.?\d+$/.test(typed) ? Number(typed) : undefined
 }
 
@@ -31,6 +35,6 @@ export function readFen(text: string): number | undefined {
 
 /** Yuan in whole fen, only from a text that says them exactly: "50", "50.5" and "0.05", but no " 50", "050" or ".5". */
 export function exactFen(text: string): number | undefined {
-  const [, yuan, part = ''] = /^(0|[1-9]\d{0,8})(?:\.(\d{1,2}))?$/.exec(text) ?? []
+  const [, yuan, part = ''] = /^(0|[1-9]\d{0,8})(?:\.(\d{1,2}))?$/.exec(ungrouped(text)) ?? []
   return yuan === undefined ? undefined : Number(yuan) * 100 + Number(part.padEnd(2, '0'))
 }

@@ -28,17 +28,18 @@ export function needBoss(ask: Ask) {
 }
 
 const MOST = 1e8
+const inBounds = (amount: number) => (amount >= MOST ? refuse('数字太大：要小于 1 亿') : amount)
 
 /** A number above 0, or the demand as a refusal. */
 export function positive(value: unknown, demand: string) {
-  const amount = number(value)
-  return amount > 0 && amount < MOST ? amount : refuse(demand)
+  const amount = inBounds(number(value))
+  return amount > 0 ? amount : refuse(demand)
 }
 
 /** A price, a rate or a count: a number from 0 on. An empty field is none. */
 export function notNegative(value: unknown, demand = '请填写有效金额') {
-  const price = value == null || value === '' ? 0 : number(value)
-  return price >= 0 && price < MOST ? price : refuse(demand)
+  const price = value == null || value === '' ? 0 : inBounds(number(value))
+  return price >= 0 ? price : refuse(demand)
 }
 
 /** A number from 0 on of what a row needn't have: nothing stays nothing. */

@@ -1,7 +1,7 @@
 import { serviceNow } from '@/core/clock'
 import { factoryToday } from '@/core/format/dates'
 import { yuanText } from '@/core/format/money'
-import { narrow } from '@/core/format/typedNumber'
+import { readDecimal, readTyped } from '@/core/format/typedNumber'
 import {
   type AttendanceRecord,
   type AttendanceRules,
@@ -67,16 +67,11 @@ export const rulesForm = (rules: Partial<AttendanceRules>): RulesForm => ({
   absent_fine: String(rules.absent_fine ?? 0),
 })
 
-const minutes = (text: string) => {
-  const typed = Number.parseInt(narrow(text), 10)
-  return Number.isNaN(typed) ? 5 : typed
-}
-const yuan = (text: string) => Number.parseFloat(narrow(text)) || 0
+const minutes = (text: string) => Math.trunc(readDecimal(text) ?? 5)
 
 /** A fine that can't be read would be saved as none. */
 export function wrongInRules({ late_fine, early_fine, absent_fine }: RulesForm) {
-  const wrong = (text: string) =>
-    text.trim() !== '' && Number.isNaN(Number.parseFloat(narrow(text))) && '请填写有效罚款金额'
+  const wrong = (text: string) => Number.isNaN(readTyped(text)) && '请填写有效罚款金额'
   return {
     late_fine: wrong(late_fine),
     early_fine: wrong(early_fine),
@@ -90,9 +85,9 @@ export const rulesOf = (form: RulesForm): AttendanceRules => ({
   work_days: form.work_days,
   late_threshold: minutes(form.late_threshold),
   early_threshold: minutes(form.early_threshold),
-  late_fine: yuan(form.late_fine),
-  early_fine: yuan(form.early_fine),
-  absent_fine: yuan(form.absent_fine),
+  late_fine: readTyped(form.late_fine),
+  early_fine: readTyped(form.early_fine),
+  absent_fine: readTyped(form.absent_fine),
 })
 
 const NAMES = '一二三四五六日'
