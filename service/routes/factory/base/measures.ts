@@ -54,6 +54,17 @@ export function inItsUnit(item: Kept, quantity: Decimal.Value, unit: string) {
   return units && inStock(units.times(quantity))
 }
 
+/** Whoever moves by hand what is counted moves whole pieces, unless it is all that is there or leaves whole ones. */
+export function needWholePieces({ name, unit }: Kept, quantity: number, held: number) {
+  const isPart = (count: number) => !Number.isInteger(inStock(count))
+  if (
+    measureOf(unit)?.kind === 'count' &&
+    isPart(quantity) &&
+    isPart(new Decimal(held).minus(quantity).toNumber())
+  )
+    refuse(`「${name}」按${unit}计，数量要填整数`)
+}
+
 /** The same, where it is entered: a bare number would be booked as something else. */
 export const needItsUnit = (item: Kept, quantity: Decimal.Value, unit: string) =>
   inItsUnit(item, quantity, unit) ?? refuse(`「${item.name}」按「${item.unit}」管库存，不能用「${unit}」填写`)

@@ -132,6 +132,7 @@ export function answerRoles(api: Api) {
   resource(api, '/factory/roles', 'role', {
     check(fields, ask, before): Role {
       const name = text(fields.name, 'role') || refuse('名称必填')
+      if (name !== before?.name && ownRows(ask, 'role', { name }).length) refuse(`已有角色「${name}」`)
       const permissions = textsOf(fields.permissions)
       giveOnlyOwn(ask, permissions, before?.permissions)
       // Whoever has the role would lose what is taken out of it.

@@ -5,7 +5,7 @@ import type {
 } from '../../../../src/core/model/stock/equipment'
 import type { Api, Ask } from '../../../api'
 import { addDays, today } from '../../../clock'
-import type { Holding, Kinds, Row, Whole } from '../../../database'
+import type { Fields, Holding, Kinds, Row, Whole } from '../../../database'
 import { isDay, number, text, without, wordAsked, plain } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged, resource } from '../../../resource'
@@ -85,8 +85,7 @@ export function answerEquipment(api: Api) {
       // An edit without a new photo keeps the one that is there.
       photo: plain(fields.photo) || before?.photo || null,
       purchase_date: dayOrNone(fields.purchase_date),
-      purchase_price: notNegative(fields.purchase_price, '请填写有效数字'),
-      salvage_value: notNegative(fields.salvage_value, '请填写有效数字'),
+      ...worthAsked(fields),
       depreciation_years: notNegative(fields.depreciation_years, '请填写有效数字') || 5,
       next_maintain_date: dayOrNone(fields.next_maintain_date),
       maintain_cycle_days: notNegative(fields.maintain_cycle_days, '请填写有效数字') || 90,
@@ -98,6 +97,14 @@ export function answerEquipment(api: Api) {
     },
     view: () => equipmentView,
   })
+}
+
+/** Nothing is worth more at its end than it was new, where that is known. */
+function worthAsked(fields: Fields) {
+  const purchase_price = notNegative(fields.purchase_price, '请填写有效数字')
+  const salvage_value = notNegative(fields.salvage_value, '请填写有效数字')
+  if (purchase_price && salvage_value > purchase_price) refuse('残值不能高于采购价格')
+  return { purchase_price, salvage_value }
 }
 
 function dayOrNone(value: unknown) {

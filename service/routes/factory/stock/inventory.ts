@@ -6,11 +6,13 @@ import { mentions, number, sum, text } from '../../../fields'
 import { conflict, refuse } from '../../../refusal'
 import { paged } from '../../../resource'
 import { later } from '../../later'
-import { inStock } from '../base/measures'
+import { inStock, needWholePieces } from '../base/measures'
 import { byId, groupBy, own, ownPage, ownRows, positive } from '../base/shared'
 import {
   type Adjustment,
+  heldAt,
   isOpen,
+  itemOf,
   moveStock,
   recentEntries,
   type Stock,
@@ -150,11 +152,12 @@ function adjustStock(ask: Ask) {
   const { warehouse_id, material_id, quantity } = adjustment
   const warehouse = own(ask, 'warehouse', warehouse_id, '仓库不存在')
   if (quantity > 0 && !isOpen(warehouse)) refuse(`${warehouse.name}已停用，不能入库`)
-  const held = ownRows(ask, 'inventory', { warehouse_id, material_id })[0]?.quantity ?? 0
+  const held = heldAt(ask, warehouse_id, material_id)
   const seen = (body.expected_snapshot as Fields | undefined)?.quantity
   // What waited for a connection has long been carried out or in, whatever else has moved since.
   if (seen !== undefined && number(seen) !== held && !ask.hasWaited)
     conflict({ quantity: held }, { quantity: seen }, '库存已变化')
+  needWholePieces(itemOf(ask, material_id), quantity, -held)
   return moveStock(ask, { ...adjustment, byHand: true })
 }
 

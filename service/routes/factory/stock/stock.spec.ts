@@ -193,3 +193,28 @@ describe('warehouses', () => {
     expect(await change({ name: '方管' })).toMatchObject({ model: null, reference_price_cents: null })
   })
 })
+
+it('says where the rest lies of what one warehouse lacks, and carries no half pieces', async () => {
+  const { id: material_id } = await add('/factory/materials', { name: '木托盘', unit: '个' })
+  const [east, west] = [
+    await add('/factory/warehouses', { name: '东库', type: 'material' }),
+    await add('/factory/warehouses', { name: '西库', type: 'material' }),
+  ]
+  const bring = (warehouse_id: number, quantity: number) =>
+    boss('POST', '/factory/inventory/adjust', { warehouse_id, material_id, quantity })
+  for (const { id } of [east, west]) await bring(id, 60)
+  const sale = { product_name: '木托盘', quantity: 100, unit: '个', unit_price: 30, warehouse_id: east.id }
+  expect((await boss('POST', '/factory/sales', sale)).message).toBe(
+    '东库的木托盘库存不足，现存 60个；西库还有 60个',
+  )
+  const carry = (quantity: number) =>
+    boss('POST', '/factory/multi-warehouse/transfer', {
+      from_warehouse_id: east.id,
+      to_warehouse_id: west.id,
+      material_id,
+      quantity,
+    })
+  expect((await carry(10.5)).message).toBe('「木托盘」按个计，数量要填整数')
+  expect((await bring(east.id, 0.5)).status).toBe(400)
+  expect((await carry(10)).status).toBe(200)
+})

@@ -159,6 +159,23 @@ export function averaged(
   return cost ? rounded((priced * unit_cost + more * cost) / (priced + more), 12) : unit_cost
 }
 
+export const heldAt = (ask: Ask, warehouse_id: number, material_id: number) =>
+  ownRows(ask, 'inventory', { warehouse_id, material_id })[0]?.quantity ?? 0
+
+/** Too little lies in a warehouse. The rest may lie in others, as far as the asker may look into them. */
+function refuseMissing(ask: Ask, { id, name }: Row<Warehouse>, item: Row<Material>, held: number): never {
+  const reach = ask.may('warehouse.read') ? warehousesInReach(ask) : undefined
+  const others = ownRows(ask, 'inventory', { material_id: item.id })
+    .filter(({ warehouse_id, quantity }) => warehouse_id !== id && quantity > 0)
+    .filter(({ warehouse_id }) => reach?.has(warehouse_id) !== false)
+    .map(({ warehouse_id, quantity }) => {
+      const place = own(ask, 'warehouse', warehouse_id)
+      return `${place.name}还有 ${quantity}${item.unit}`
+    })
+  const there = `${name}的${item.name}库存不足，现存 ${held}${item.unit}`
+  return refuse([there, ...others].join('；'))
+}
+
 /** The one way in which stock changes: the balance and the line that tells why, never below nothing. */
 export function moveStock(ask: Ask, move: StockMove) {
   const { db, factoryId, user } = ask
@@ -180,7 +197,7 @@ export function moveStock(ask: Ask, move: StockMove) {
       unit_cost: 0,
     })
   const after = inStock(new Decimal(row.quantity).plus(quantity))
-  if (after < 0) refuse(`${warehouse.name}的${item.name}库存不足，现存 ${row.quantity}${item.unit}`)
+  if (after < 0) refuseMissing(ask, warehouse, item, row.quantity)
   // What comes without a price of its own is worth what is known: what lies there, or did last, or the reference price.
   const cost = (quantity > 0 && move.unit_cost) || row.unit_cost || costOf(ask, item)
   db.insert('inventory_log', {

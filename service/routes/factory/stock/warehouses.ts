@@ -9,10 +9,18 @@ import type { Fields, Whole } from '../../../database'
 import { sum, text, wordAsked } from '../../../fields'
 import { checkSnapshot, Refusal, refuse } from '../../../refusal'
 import { resource } from '../../../resource'
-import { inStock } from '../base/measures'
+import { inStock, needWholePieces } from '../base/measures'
 import { audit, audited, byId, groupBy, own, ownPage, ownRows, positive } from '../base/shared'
 import { takenByBatch } from './batches'
-import { isOpen, itemOf, moveStock, type Warehouse, warehousesInReach, workableWarehouse } from './stock'
+import {
+  heldAt,
+  isOpen,
+  itemOf,
+  moveStock,
+  type Warehouse,
+  warehousesInReach,
+  workableWarehouse,
+} from './stock'
 import { stockRows } from './inventory'
 
 /** The warehouses that the asker may see, with what lies in each. */
@@ -103,6 +111,7 @@ function transfer(ask: Ask) {
   const to = own(ask, 'warehouse', to_warehouse_id, '仓库不存在')
   if (from.id === to.id) refuse('调入仓库不能和调出仓库相同')
   if (!isOpen(to)) refuse(`${to.name}已停用，不能调入`)
+  needWholePieces(itemOf(ask, material_id), quantity, heldAt(ask, from.id, material_id))
   const parts = takenByBatch(ask, from.id, material_id, quantity)
   const taken = moveStock(ask, {
     warehouse_id: from.id,

@@ -20,6 +20,7 @@ it.each<[Partial<DeviceFields>, string?]>([
   [{ purchase_price: '100000000' }, '采购价格超出范围'],
   [{ purchase_price: '-1' }, '采购价格超出范围'],
   [{ salvage_value: '很多' }, '残值超出范围'],
+  [{ purchase_price: '120,000', salvage_value: '150,000' }, '残值不能高于采购价格'],
   [{ depreciation_years: '0' }, '折旧年限须为 1~100'],
   [{ depreciation_years: '101' }, '折旧年限须为 1~100'],
   [{ maintain_cycle_days: '3651' }, '维护周期须为 1~3650 天'],

@@ -42,7 +42,9 @@ export function wrongInDevice(fields: DeviceFields) {
   return {
     name: !name && '请填写设备名称',
     purchase_price: !isYuan(purchase_price) && '采购价格超出范围',
-    salvage_value: !isYuan(salvage_value) && '残值超出范围',
+    salvage_value: isYuan(salvage_value)
+      ? purchase_price > 0 && salvage_value > purchase_price && '残值不能高于采购价格'
+      : '残值超出范围',
     depreciation_years: !isWholeUpTo(100, depreciation_years) && '折旧年限须为 1~100',
     maintain_cycle_days: !isWholeUpTo(3650, maintain_cycle_days) && '维护周期须为 1~3650 天',
   }
