@@ -161,3 +161,14 @@ it("keeps each person's rows from everybody else", async () => {
   expect((await other('POST', '/independent/records', daily({ place_id: placeId }))).status).toBe(400)
   expect((await other('GET', '/memos')).data.total).toBe(0)
 })
+
+it('answers odd questions and bodies with a refusal, and goes on', async () => {
+  const boss = await service.as('13800000002')
+  for (const asked of ['page=1e99', 'offset=1e99', 'page=2&pageSize=1e99'])
+    expect((await boss('GET', `/factory/sales?${asked}`)).status).toBe(400)
+  const member = await service.as('13800000003')
+  const deep = JSON.parse('{"a":'.repeat(1500) + '1' + '}'.repeat(1500)) as object
+  expect((await member('POST', '/attendance/overtime', { deep })).status).toBe(400)
+  const odd = { hours: '\ud800', reason: '\u0000', more: [null, { ['__proto__']: 1e308 }] }
+  expect((await member('POST', '/attendance/overtime', odd)).status).toBe(200)
+})

@@ -180,12 +180,18 @@ async function readText({ body }: Request, most: number) {
   return Buffer.concat(parts).toString()
 }
 
+/** Nothing that people enter is nested so deep, and the database takes no more than a thousand levels. */
+const isDeep = (value: unknown, levels = 50): boolean =>
+  value !== null &&
+  typeof value === 'object' &&
+  (levels === 0 || Object.values(value).some((each) => isDeep(each, levels - 1)))
+
 async function readBody(request: Request, most: number): Promise<Fields> {
   const text = await readText(request, most)
   if (!text.trim()) return {}
   try {
     const body: unknown = JSON.parse(text)
-    if (body && typeof body === 'object' && !Array.isArray(body)) return body as Fields
+    if (body && typeof body === 'object' && !Array.isArray(body) && !isDeep(body)) return body as Fields
   } catch {
     // told below, like any other body that is no record
   }

@@ -38,9 +38,11 @@ export const withoutOwnFields = (body: Fields) =>
   Object.fromEntries(Object.entries(body).filter(([field]) => !OWN_FIELDS.includes(field)))
 
 type Query = Record<string, string | undefined>
-const whole = (value?: string) => Math.max(0, Math.trunc(number(value)) || 0)
-
 const ALL = 1e9
+function whole(value?: string) {
+  const asked = Math.max(0, Math.trunc(number(value)) || 0)
+  return asked > ALL ? refuse('页码不正确') : asked
+}
 
 /** Where the page asked for starts and how long it is, by page or by offset; the usual size, or all, when none is given. */
 export function pageAsked({ page, pageSize, limit, offset, search, keyword }: Query, usual = ALL) {
