@@ -48,6 +48,17 @@ it.each([
   expect(trendText(dashOf({ today_quantity, yesterday_quantity }).quantityTrend)).toBe(text)
 })
 
+it('compares what is made in several units by that of the chart', () => {
+  const day = (date: string, quantity: number) => ({ date, quantity, g: quantity, s: 0 })
+  const { quantityTrend, quantityCompared } = dashOf({
+    today_quantity: null,
+    yesterday_quantity: null,
+    trend14: [day('2027-01-04', 10), day('2027-01-05', 200), day('2027-01-06', 250)],
+    trend14_unit: '个',
+  })
+  expect(trendText(quantityTrend, quantityCompared)).toBe('按个计，较昨日 +25% ↑')
+})
+
 it('counts attendance of a factory without staff as none', () => {
   expect(attendanceRate({ todayWorkers: 5, totalStaff: 6 })).toBe('83.3%')
   expect(attendanceRate({ todayWorkers: 0, totalStaff: 0 })).toBe('0%')

@@ -23,6 +23,10 @@ export function dashOf(summary?: DashboardSummary | null) {
     today_value = 0,
     trend14 = [],
   } = summary ?? {}
+  const trendUnit = summary?.trend14_unit ?? ''
+  const ofAll = trendOf(today_quantity, summary?.yesterday_quantity)
+  const [yesterday, now] = trend14.slice(-2)
+  const ofUnit = ofAll === undefined ? trendOf(now?.quantity, yesterday?.quantity) : undefined
   return {
     isKnown: Boolean(summary),
     factoryName: summary?.factory_name || '工厂',
@@ -33,10 +37,12 @@ export function dashOf(summary?: DashboardSummary | null) {
     todayQuantity: today_quantity,
     todayUnit: today_unit,
     todayValue: today_value,
-    quantityTrend: trendOf(today_quantity, summary?.yesterday_quantity),
+    /** Where not all is counted in one unit, that of the chart is compared. */
+    quantityTrend: ofAll ?? ofUnit,
+    quantityCompared: ofUnit === undefined ? '较昨日' : `按${trendUnit}计，较昨日`,
     valueTrend: trendOf(today_value, summary?.yesterday_value),
     trend14,
-    trendUnit: summary?.trend14_unit ?? '',
+    trendUnit,
   }
 }
 type Dash = ReturnType<typeof dashOf>
