@@ -17,16 +17,19 @@ it('a worker whom the boss has let go is told, and finds their own book', async 
 
 it('a new boss whose answer got lost comes into the factory all the same', async () => {
   const page = await app.open('/mine', { as: people.worker })
+  const found = page.getByRole('dialog').getByRole('button', { name: '确认创建' })
   await loseAnswer(page, '**/api/factory/create')
   await button(page, /创建工厂/).click()
   await page.getByRole('textbox', { name: '工厂名称' }).fill('小满加工厂')
-  await page.getByRole('dialog').getByRole('button', { name: '确认创建' }).click()
+  await found.click()
+  await page.getByRole('dialog', { name: '建厂前请知道' }).getByText('工厂工作台').waitFor()
   await button(page, '知道了，继续').click()
   await page
     .getByText(/网络错误/)
     .first()
     .waitFor()
-  await page.reload()
+  // Whoever has a factory by now hears that, and no more of what a new one means.
+  await found.click()
   await page.getByRole('dialog', { name: '您已加入工厂' }).getByText('「小满加工厂」').waitFor()
   await button(page, '知道了').click()
   await page.waitForURL('**/factory/dashboard')

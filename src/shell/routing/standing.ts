@@ -14,7 +14,7 @@ async function moveHome(left: string | false, { factory_name: now, factory_role 
   const worked = !left && factory_role !== 'boss'
   const joined = [
     `您现在是「${now}」的成员，将为您打开工厂首页。`,
-    worked && '没网时在这部手机上记的工在您的个人账本里；是厂里的活，请在工厂首页再报一次。',
+    worked && '没网时在这部手机上记的工，都在您的个人账本里。\n是厂里的活，请在工厂首页再报一次。',
   ]
   await ask({
     title: now ? '您已加入工厂' : '您已不在工厂',
