@@ -1,6 +1,6 @@
 import type { AnnualIncome, AnnualReport } from '../../src/core/model/independentReports'
 import type { Api, Ask } from '../api'
-import { bookOf, figuresOf } from './book'
+import { bookOf, figuresOf, wagesOf } from './book'
 import { monthsOfYear, today } from '../clock'
 import type { Whole } from '../database'
 import { daysWorked, type Earning, earningsOf, total } from '../earnings'
@@ -67,7 +67,7 @@ function annualReport(ask: Ask) {
   const { parts, degraded } = workedOut({
     income: () => income(ask, year, earnings),
     work: () => ({
-      days: daysWorked(earnings),
+      days: daysWorked(wagesOf(db, user, year)),
       hours: tidy(sum(records, (record) => record.work_hours ?? 0)),
     }),
     settlement: () => ({
