@@ -33,7 +33,8 @@ it('a friend’s invitation leads a new worker to an account and its first piece
   await field(page, '验证码').fill('000000')
   await field(page, '密码').fill(NEW_PASSWORD)
   const register = button(page, '创建账号')
-  await register.click({ force: true })
+  // A page that has just opened scrolls to its top once more, away from a hand as quick as this.
+  await register.dispatchEvent('click')
   await told(page, '请先阅读并同意隐私政策和用户协议')
   await page.getByLabel(/我已阅读并同意/).check()
   await register.click()
