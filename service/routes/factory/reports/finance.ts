@@ -1,5 +1,6 @@
 import type { Ask } from '../../../api'
-import { between } from '../../../conditions'
+import { between, oneOf, until } from '../../../conditions'
+import type { Row } from '../../../database'
 import { fenOf, sum } from '../../../fields'
 import { type Books, groupBy, ownRows, yuanOf } from '../base/shared'
 import { factoryBook } from '../books/factoryBook'
@@ -7,6 +8,7 @@ import type { Movement } from '../base/money'
 import { wagesInSight } from '../base/inCharge'
 import { openBy } from '../trade/accountPeriods'
 import { debtsOf } from '../trade/debts'
+import type { Trade } from '../base/trades'
 import { type Side, SIDES } from '../trade/sides'
 import { type Period, periodAsked } from './reporting'
 
@@ -70,21 +72,28 @@ export function incomeExpense(ask: Ask) {
   }
 }
 
-/** What was sold or bought in these days: paid at once, on credit, and what of that is still open. */
+/** What was sold or bought in these days, paid at once or on credit, and what of that is still open now. */
 export function creditOf(books: Books, side: Side, { start, end }: Period) {
   const where = { status: 'active', [SIDES[side].date]: between(start, end) } as { status: string }
-  const debts = debtsOf(books, side, ownRows(books, side, where))
-  const fen = (field: 'total_amount' | 'unpaid_amount', counts: (status: string) => boolean) =>
-    sum(debts, (debt) => (counts(debt.status) ? fenOf(debt[field]) : 0))
-  const isCash = (status: string) => status === 'cash_settled'
-  const credit = fen('total_amount', (status) => !isCash(status))
-  const unpaid = fen('unpaid_amount', () => true)
+  const trades = ownRows(books, side, where)
+  const ofTrades = { trade_id: oneOf(trades.map(({ id }) => id)), status: 'active', return_date: until(end) }
+  const returns = groupBy(
+    side === 'sale' ? ownRows(books, 'sale_return', ofTrades) : [],
+    ({ trade_id }) => trade_id,
+  )
+  const worth = ({ id, total }: Row<Trade>) =>
+    fenOf(total) - sum(returns.get(id) ?? [], ({ refund_amount }) => fenOf(refund_amount))
+  const paidBy = groupBy(trades, ({ payment_mode }) => payment_mode)
+  const debts = debtsOf(books, side, paidBy.get('credit') ?? [])
+  const overdue = debts.filter(({ status }) => status === 'overdue')
+  const unpaid = (rows: typeof debts) => yuanOf(sum(rows, ({ unpaid_amount }) => fenOf(unpaid_amount)))
+  const received = sum(debts, ({ settled_amount }) => fenOf(settled_amount))
   return {
-    cash: yuanOf(fen('total_amount', isCash)),
-    credit: yuanOf(credit),
-    credit_received: side === 'sale' ? yuanOf(credit - unpaid) : undefined,
-    credit_unpaid: yuanOf(unpaid),
-    overdue: yuanOf(fen('unpaid_amount', (status) => status === 'overdue')),
+    cash: yuanOf(sum(paidBy.get('cash') ?? [], worth)),
+    credit: yuanOf(sum(paidBy.get('credit') ?? [], worth)),
+    credit_received: side === 'sale' ? yuanOf(received) : undefined,
+    credit_unpaid: unpaid(debts),
+    overdue: unpaid(overdue),
   }
 }
 

@@ -33,11 +33,13 @@ async function everyReport() {
     ...['profit', 'cost', 'labor'].map((type) => `/reports/result-sources?type=${type}&${MARCH}`),
   ]
   const answers = await Promise.all(asked.map(async (path) => [path, await get(path)] as const))
+  // What is still open of it follows each payment.
+  const { sale } = await get(`/reports-v2/finance/trade-summary?${MARCH}`)
   const { domains } = await get('/reports-v2/annual?year=2027')
   const ofYear = Object.entries(domains as Record<string, { by_month?: Fields[] }>).map(
     ([name, { by_month }]) => [name, by_month?.find(({ month }) => month === '2027-03')] as const,
   )
-  return Object.fromEntries<unknown>([...answers, ...ofYear])
+  return Object.fromEntries<unknown>([...answers, ...ofYear, ['credit', [sale.cash, sale.credit]]])
 }
 
 /** A month of a small factory: steel is bought, punched and sold; some lay there before, and some is handed out. */

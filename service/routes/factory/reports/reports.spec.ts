@@ -2,7 +2,7 @@ import { beforeAll, expect, it } from 'vitest'
 import { addDays, lastMonths, today } from '../../../clock'
 import type { Fields } from '../../../database'
 import { fenOf, sum } from '../../../fields'
-import { type AskAs, serveTests } from '../../../tryService'
+import { type AskAs, ok, serveTests, settleMonth } from '../../../tryService'
 
 const [lastMonth, month] = lastMonths(2) as [string, string]
 const { as, service } = serveTests(beforeAll)
@@ -234,9 +234,10 @@ it('is open to those who run the factory, tells wages to those who may know them
     expect.stringMatching(/^其他\d+人的工资$/),
   ])
   expect(sum(behind, ({ amount_cents }: Fields) => Number(amount_cents))).toBe(fenOf(total_salary))
+  await settleMonth(boss, lastMonth)
+  await ok(boss('PUT', '/salary/report/pay', { month: lastMonth }))
   const flow = async (ask: AskAs | undefined) => {
-    const { expense, list } = (await ask!('GET', `/reports-v2/finance/income-expense?month=${lastMonth}`))
-      .data
+    const { expense, list } = (await ask!('GET', `/reports-v2/finance/income-expense?month=${month}`)).data
     const paid = (list as Fields[]).filter(({ category_name }) => category_name === '发放工资')
     return { expense, paid: fen(paid, 'amount'), notes: paid.map(({ note }) => String(note)) }
   }
