@@ -89,6 +89,10 @@ it('who changes the tier while the connection breaks off is in the new one as so
   await choose(page, '选择产品', 1)
   await button(page, '下一步').click()
   await choose(page, '选择档位', 2)
+  // Whoever looks at the step before finds his choice there.
+  await page.goBack()
+  await page.getByRole('button', { name: '选择产品', pressed: true }).waitFor()
+  await button(page, '下一步').click()
   await button(page, '下一步').click()
   await page.getByText('保存当前定价').waitFor()
   await button(page, '下一步').click()

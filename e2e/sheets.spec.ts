@@ -111,6 +111,30 @@ it('what was typed is lost only when somebody says so', async () => {
   expect(await question.count()).toBe(0)
 })
 
+it('a form that is a page of its own asks as well, whichever way somebody leaves it', async () => {
+  const page = await app.open('/factory/salary-center', { as: people.boss })
+  await page.goto(`${app.url}/factory/other-income`)
+  const amount = page.getByLabel('每人金额')
+  await amount.fill('12')
+  const question = sheet(page, '放弃已填写的内容？')
+  const ways = [
+    () => page.evaluate(() => history.back()),
+    () => page.getByRole('button', { name: '返回' }).click(),
+    () => page.getByRole('navigation').getByText('我的', { exact: true }).click(),
+  ]
+  for (const leave of ways) {
+    await leave()
+    await question.waitFor()
+    await button(page, '继续填写').click()
+    await question.waitFor({ state: 'detached' })
+    await page.waitForFunction(() => history.state.overlay === 1)
+  }
+  expect([await amount.inputValue(), page.url()]).toEqual(['12', `${app.url}/factory/other-income`])
+  await ways[0]!()
+  await button(page, '放弃').click()
+  await page.waitForURL('**/factory/salary-center')
+})
+
 it('what is saved already is nothing to be asked about', async () => {
   const page = await app.open('/factory/products', { as: people.boss, width: 1280 })
   await button(page, '管理分类').click()

@@ -1,6 +1,9 @@
-/** A step up within the page, a sheet over it, or what covers every sheet: the splash, the scanner. */
-type Height = 'page' | 'sheet' | 'cover'
-const HEIGHTS: Height[] = ['page', 'sheet', 'cover']
+/**
+ * A form with something typed on the page itself, a step up within the page, a sheet over it, or what covers every sheet: the
+ * splash, the scanner.
+ */
+type Height = 'form' | 'page' | 'sheet' | 'cover'
+const HEIGHTS: Height[] = ['form', 'page', 'sheet', 'cover']
 
 /** What "back" closes before it leaves the page, the topmost last. */
 const overlays: { height: number; close: () => void }[] = []

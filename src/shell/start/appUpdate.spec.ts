@@ -3,6 +3,7 @@ import { build } from '@/platform/page/build'
 import { localStore } from '@/platform/device/storage'
 import { installNativeShell } from '@/platform/hosts/standInShell'
 import { ask, type Answer } from '@/ui/forms/ask'
+import { layers } from '@/ui/overlays/layers'
 import { toast } from '@/ui/overlays/toast'
 import { allowedDownloadUrl, checkAppUpdate, checkAppUpdateManually, parseVersionFile } from './appUpdate'
 
@@ -43,6 +44,20 @@ describe('a new version', () => {
     expect(await checkAppUpdateManually()).not.toBeNull()
     file = newest(14)
     expect(await checkAppUpdate()).not.toBeNull()
+  })
+
+  it('is offered over nothing that somebody is in, but once that is closed', async () => {
+    vi.useFakeTimers()
+    layers.push({ dismiss: () => undefined, takeFocus: () => undefined, losesTyping: () => false })
+    file = newest(13)
+    const checked = checkAppUpdate()
+    await vi.advanceTimersByTimeAsync(60_000)
+    expect(ask).not.toHaveBeenCalled()
+    layers.pop()
+    await vi.advanceTimersByTimeAsync(1000)
+    vi.useRealTimers()
+    expect(await checked).not.toBeNull()
+    expect(ask).toHaveBeenCalledOnce()
   })
 
   it('that is required leaves no other way, whatever was put off', async () => {

@@ -1,3 +1,4 @@
+import { typing } from '@/core/typing'
 import { build } from '@/platform/page/build'
 import {
   callNativePlugin,
@@ -8,6 +9,7 @@ import {
 } from '@/platform/hosts/native'
 import { localStore } from '@/platform/device/storage'
 import { ask } from '@/ui/forms/ask'
+import { isCovered } from '@/ui/overlays/layers'
 import { toast } from '@/ui/overlays/toast'
 
 type Platform = 'android' | 'ios'
@@ -135,6 +137,12 @@ function openDownload(url: string) {
   window.location.assign(url)
 }
 
+const PAUSE_MS = 500
+/** Nobody is in a sheet, or typing on the page: what comes by itself would take the keys away. */
+async function untilFree() {
+  while (isCovered() || typing.isUnderWay()) await new Promise((resolve) => setTimeout(resolve, PAUSE_MS))
+}
+
 /** Offers a newer version of the native application; a silent check tells nothing else. */
 export async function checkAppUpdate({ silent = true, manual = false } = {}) {
   let found: Awaited<ReturnType<typeof findNewerVersion>>
@@ -150,6 +158,7 @@ export async function checkAppUpdate({ silent = true, manual = false } = {}) {
   const forced = current.versionCode < minVersionCode
   if (!forced && !manual && Number(localStore.get(SKIPPED)) >= latest.versionCode) return null
 
+  if (!manual) await untilFree()
   const answer = await ask({
     title: forced ? '需要更新后才能继续使用' : '发现新版本',
     message: latest.notes || '修复已知问题，提升使用体验。',

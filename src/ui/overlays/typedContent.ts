@@ -12,8 +12,9 @@ interface Typed {
   typed?: string
 }
 
-/** A sheet from one opening to its end. */
+/** A sheet from one opening to its end, or a form on the page itself. */
 interface Opening {
+  isPage?: boolean
   fields: Map<Field, Typed>
   /** What was typed is on its way. */
   sending: number
@@ -49,7 +50,7 @@ function catchUp() {
 }
 
 /** Nothing lies over the page. */
-export const isPageFree = () => !openings.length
+export const isPageFree = () => openings.every(({ isPage }) => isPage)
 
 /**
  * What was typed in the topmost sheet is on its way, until `end`. `isSafe` says that it is with the service, or kept: only
@@ -81,7 +82,7 @@ export function sendTyped() {
  * Whether somebody has typed something that would be lost. What the application itself writes into a field is none, and
  * neither is what was typed and taken out again.
  */
-export function useTypedContent() {
+export function useTypedContent({ isPage = false } = {}) {
   let opening = begin()
   return {
     /** The field as it was before the first letter. */
@@ -98,7 +99,11 @@ export function useTypedContent() {
     isUnclear: () => Boolean(opening.isUnclear),
     /** What could not be saved after the sheet was closed stands in it again. */
     begin: () =>
-      void openings.push((opening = { ...begin(), ...(opening.isLeft && { fields: opening.fields }) })),
+      void openings.push(
+        (opening = { ...begin(), isPage, ...(opening.isLeft && { fields: opening.fields }) }),
+      ),
+    /** The person has given it up. */
+    forget: () => opening.fields.clear(),
     leave: () => void (opening.isLeft = true),
     end() {
       const place = openings.indexOf(opening)

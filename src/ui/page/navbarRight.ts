@@ -12,6 +12,8 @@ export interface NavbarButton {
   onClick?: () => void
   /** Leads one step up within the page, where the frame's own way back would leave it. */
   back?: () => void
+  /** Asks whoever would lose something by it, and then takes the frame's own way back. */
+  leave?: (way: () => void) => void
 }
 
 export const emptyNavbarButton = (): NavbarButton => ({
@@ -22,6 +24,7 @@ export const emptyNavbarButton = (): NavbarButton => ({
   icon: '',
   onClick: undefined,
   back: undefined,
+  leave: undefined,
 })
 
 export const navbarRight: InjectionKey<NavbarButton> = Symbol('navbarRight')

@@ -1,0 +1,62 @@
+import { getCurrentScope, onScopeDispose } from 'vue'
+import { onBeforeRouteLeave, useRouter } from 'vue-router'
+import { holdBackStep } from '@/platform/page/backSteps'
+import { isLoadingPage } from '@/platform/page/address'
+import { askBeforeLeaving } from '@/platform/page/leaving'
+import { useTypedContent } from '../overlays/typedContent'
+import { useNavbarRight } from '../page/navbarRight'
+import { ask } from './ask'
+
+/**
+ * For a form that stands on the page itself: whoever leaves it with something typed is asked once, as in a sheet. What this
+ * answers belongs to its element:
+ *
+ *     const typed = usePageForm()
+ *     <form v-bind="typed" @submit.prevent="send">
+ */
+export function usePageForm() {
+  const router = useRouter()
+  const bar = useNavbarRight()
+  const scope = getCurrentScope()
+  const typing = useTypedContent({ isPage: true })
+  let letGo: (() => void) | undefined
+
+  async function mayLeave() {
+    if (!typing.exists()) return true
+    const answer = await ask({
+      title: '放弃已填写的内容？',
+      message: '还没有保存，离开后要重新填写。',
+      confirm: '继续填写',
+      cancel: '放弃',
+    })
+    if (answer !== 'cancel') return false
+    typing.forget()
+    return true
+  }
+  const leaveBy = async (way: () => void) => void ((await mayLeave()) && scope?.active && way())
+
+  /** From the first letter on, "back" and the arrow in the bar ask as well. */
+  function hold() {
+    if (letGo || !typing.exists()) return
+    letGo = holdBackStep(() => void leaveBy(() => router.back()), 'form')
+    bar.leave = leaveBy
+  }
+
+  typing.begin()
+  const stay = askBeforeLeaving(() => !isLoadingPage() && typing.exists())
+  // The browser has left already where somebody went back, and was asked for it.
+  onBeforeRouteLeave((_, { fullPath }) => router.options.history.location !== fullPath || mayLeave())
+  onScopeDispose(() => {
+    stay()
+    letGo?.()
+    bar.leave = undefined
+    typing.end()
+  })
+  return {
+    onFocusin: typing.noteFocus,
+    onInput(event: Event) {
+      typing.noteTyping(event)
+      hold()
+    },
+  }
+}
