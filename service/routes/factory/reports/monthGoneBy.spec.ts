@@ -149,20 +149,29 @@ it('March is what lay, came, went and was used in March; before the factory ther
   expect((await of('inventory/turnover', '2027-03')).turnover).toBeGreaterThan(0)
 })
 
-it('what comes in without a price lies there at the one that is known', async () => {
-  const { hinge, sale } = await workInMarch()
-  const worth = async () => {
-    const { list } = await get('/factory/inventory?keyword=合页')
-    return (list as Fields[]).map(({ quantity, unit_cost }) => [quantity, unit_cost])
+it('what comes in without a price lies there at the one that is known, also what a customer sends back', async () => {
+  const { hinge, worker } = await workInMarch()
+  const { id: default_warehouse_id } = await post('/factory/warehouses', { name: '展厅', type: 'other' })
+  const { id: handle } = await post('/factory/products', {
+    name: '拉手',
+    unit: '个',
+    unit_price: 2,
+    default_warehouse_id,
+  })
+  await ok(worker.ask('POST', '/factory/records', { product_id: handle, quantity: 9 }))
+  const { id } = await post('/factory/sales', { product_name: '拉手', quantity: 9, unit_price: 20 })
+  await post(`/factory/sales/${id}/return`, { return_qty: 4 })
+  await adjust({ warehouse_id: default_warehouse_id, material_id: hinge }, 5)
+  const lies = async (name: string) => {
+    const { list } = await get(`/factory/inventory?keyword=${name}`)
+    return (list as Fields[]).map((row) => [row.warehouse_name, row.quantity, row.unit_cost])
   }
-  const [[, cost]] = (await worth()) as [[number, number]]
-  expect(cost).toBe(0.5 * 11.25 + 1.5)
-  // The goods lie elsewhere by now, and what comes back goes to the warehouse for them.
-  const { id: warehouse_id } = await post('/factory/warehouses', { name: '展厅', type: 'other' })
-  await adjust({ warehouse_id, material_id: hinge }, 2)
-  await post(`/factory/sales/${sale.id}/return`, { return_qty: 10 })
-  expect(await worth()).toEqual([
-    [60, cost],
-    [2, cost],
+  expect(await lies('拉手')).toEqual([
+    ['展厅', 0, 2],
+    ['成品仓', 4, 2],
+  ])
+  expect(await lies('合页')).toEqual([
+    ['成品仓', 50, 0.5 * 11.25 + 1.5],
+    ['展厅', 5, 0.5 * 11.25 + 1.5],
   ])
 })
