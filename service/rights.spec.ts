@@ -96,3 +96,52 @@ it.each([
     expect(closed).toEqual([])
   },
 )
+
+/**
+ * Writes of every member: about himself, in his own book, or only a question in the form of a write. Whatever else a right
+ * is to open stands in its row.
+ */
+const EVERYBODYS = words(`
+  /independent/* /user/* /devices/* /family/* /memos/* /borrowing/* /notifications/* /platform-notices/* /promoter/*
+  /share/* /tutorial/* /sync/* /vision/* /feedback/* /wecom/* /wechat/* /logs/report /bookkeeping/income /bookkeeping/expense
+  /bookkeeping/categories/* /bookkeeping/mark-wage-paid /factory/register /factory/create /factory/leave
+  /factory/invite-codes/redeem /factory/staff/employment-invites/* /factory/announce/:id/read
+  /factory/staff/batch-get /factory/products/batch-get /factory/price-preview /factory/scan-code/resolve
+  /factory/borrowing-requests /factory/dispatch-orders/:id/reject /factory/shift-handovers/* /attendance/punch-in
+  /attendance/punch-out /attendance/overtime /attendance/leave`)
+
+it('a right alone lets nobody write what it doesn’t name', async () => {
+  const phone = '13800000003'
+  const { id } = staff.find((person) => person.phone === phone)!
+  await boss('PUT', `/factory/staff/${id}`, { role: 'worker' })
+  const person = await service.as(phone)
+  const pack = (await boss('GET', `/factory/role-packs/effective/${id}`)).data.pack_capabilities as Right[]
+  await boss('PUT', `/factory/role-packs/individual/${id}`, { removed: pack })
+  await boss('PUT', '/permissions/worker', { perm_keys: [] })
+  const { anomalies } = (await boss('GET', '/reports-v2/production/anomalies')).data as {
+    anomalies: { id: string }[]
+  }
+
+  const isFor = (path: string) => (word: string) =>
+    word.endsWith('/*') ? `${path}/`.startsWith(word.slice(0, -1)) : path === word
+  const writes = service.addresses.filter(
+    ({ method, path }) => method !== 'GET' && !EVERYBODYS.some(isFor(path)),
+  )
+  expect(writes.length).toBeGreaterThan(150)
+  const opened: string[] = []
+  for (const right of [undefined, ...handedDown]) {
+    await boss('POST', `/factory/permissions/${id}`, { permissions: right ? [right] : [] })
+    const named = right ? [right, ...(RIGHTS[right].implies ?? [])] : []
+    for (const { method, path, rights } of writes) {
+      if (rights.some((each) => named.includes(each))) continue
+      const address = path
+        .replace('/factory/:id/', `/factory/${factory}/`)
+        .replace(':anomaly', encodeURIComponent(anomalies[0]!.id))
+        .replace(/:\w+/g, '1')
+      const { status, message } = await person(method, address, {})
+      // 501: nobody can do it yet.
+      if (![403, 501].includes(status)) opened.push(`${right}: ${method} ${path} ${status} ${message}`)
+    }
+  }
+  expect(opened).toEqual([])
+})

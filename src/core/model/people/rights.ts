@@ -19,6 +19,12 @@ export interface RightRow {
 /** Forms that buy, sell or make something offer these. */
 const ITEMS = `GET /factory/inventory/materials /factory/inventory/warehouses /factory/materials/*
   /factory/warehouses/* /factory/multi-warehouse/list`
+/** Who works in which team. */
+const PLACES = `/factory/groups/:id/members /factory/groups/:id/members/:userId /factory/groups/:id/assign
+  /factory/groups/:id/unassign/:userId`
+const TAKES_UP = 'POST /factory/work-reports/:id/:step'
+/** What was noted by hand is settled by whoever settles such debts. */
+const SETTLES = '/account-periods/:id/mark-paid'
 const WORK_REPORTS = { pages: 'work-reports', addresses: 'GET /factory/work-reports/*' }
 const PAYROLL = { implies: ['payroll.review'] } as const
 
@@ -59,10 +65,10 @@ export const CATALOGUE = {
     'report.self.read': { ...WORK_REPORTS, name: '查看本人汇报', within: 'self' },
     'report.read': { ...WORK_REPORTS, name: '查看工作汇报' },
     'report.manage': { name: '管理工作汇报', implies: ['report.read'] },
-    'report.assign': { name: '指派工作任务', implies: ['report.read'] },
-    'report.handover': { name: '交接工作任务', implies: ['report.read'] },
-    'report.escalate': { name: '升级工作汇报', implies: ['report.read'] },
-    'report.close': { name: '关闭工作汇报', implies: ['report.read'] },
+    'report.assign': { name: '指派工作任务', addresses: TAKES_UP, implies: ['report.read'] },
+    'report.handover': { name: '交接工作任务', addresses: TAKES_UP, implies: ['report.read'] },
+    'report.escalate': { name: '升级工作汇报', addresses: TAKES_UP, implies: ['report.read'] },
+    'report.close': { name: '关闭工作汇报', addresses: TAKES_UP, implies: ['report.read'] },
   },
   members: {
     'member.read': {
@@ -102,7 +108,7 @@ export const CATALOGUE = {
       name: '转移员工',
       pages: 'staff',
       implies: ['member.read'],
-      addresses: 'GET /factory/staff/transfer-targets POST /factory/staff/:id/transfer',
+      addresses: `GET /factory/staff/transfer-targets WRITE /factory/staff/:id/transfer ${PLACES}`,
     },
   },
   attendance: {
@@ -198,7 +204,7 @@ export const CATALOGUE = {
       ...PAYROLL,
       name: '管理工资标准',
       addresses: `WRITE /factory/:id/salary-tiers/* /factory/:id/fixed-salary-employees/:employeeId
-        /factory/wages/:id /factory/allowances/* /salary-rate/tiers/* /salary-rate/tier-prices /salary-rate/bindings
+        /factory/wages/:id /factory/former-pay/replace /factory/allowances/* /salary-rate/tiers/* /salary-rate/tier-prices /salary-rate/bindings
         /salary-rate/bindings/batch`,
     },
   },
@@ -211,7 +217,7 @@ export const CATALOGUE = {
     'sales.create': {
       name: '新增销售',
       implies: ['sales.read'],
-      addresses: 'WRITE /factory/sales/* /factory/sales-receivables/*',
+      addresses: `WRITE /factory/sales/* /factory/sales-receivables/* ${SETTLES}`,
     },
     'customer.read': { name: '查看客户', pages: 'customers', addresses: 'GET /factory/customers/*' },
     'customer.create': {
@@ -234,7 +240,7 @@ export const CATALOGUE = {
     'purchase.create': {
       name: '新增采购',
       implies: ['purchase.read'],
-      addresses: 'WRITE /factory/purchases/* /factory/purchase-payables/*',
+      addresses: `WRITE /factory/purchases/* /factory/purchase-payables/* ${SETTLES}`,
     },
     'supplier.read': { name: '查看供应商', pages: 'suppliers', addresses: 'GET /factory/suppliers/*' },
     'supplier.create': {
@@ -368,8 +374,8 @@ export const CATALOGUE = {
     'workshop.manage': {
       name: '管理车间班组',
       pages: 'staff/groups',
-      addresses:
-        'WRITE /factory/groups /factory/groups/:id /factory/groups/:id/products /factory/groups/:id/settings',
+      addresses: `WRITE /factory/groups /factory/groups/:id /factory/groups/:id/products
+        /factory/groups/:id/settings ${PLACES}`,
     },
   },
   roles: {

@@ -1,0 +1,74 @@
+import type { Page } from 'playwright-core'
+import { expect, it } from 'vitest'
+import { BASIC_RIGHTS, type Right, RIGHTS, ROLE_RIGHTS, words } from '../src/core/model/people/rights'
+import { people, useApp } from './support'
+
+const app = useApp()
+
+/** Each right with each page that it opens, or that comes with it. */
+const OPENED = (Object.keys(RIGHTS) as Right[])
+  .filter((right) => !(right in BASIC_RIGHTS))
+  .flatMap((right) => {
+    const { implies = [], means = [] } = RIGHTS[right]
+    const pages = [right, ...implies, ...means].flatMap((each) => words(RIGHTS[each as Right].pages))
+    return [...new Set(pages)].map((page) => ({ right, page }))
+  })
+
+interface Person {
+  id: number
+  phone: string
+  factory_role: string
+}
+/** Gives somebody this right beside those of his position; what roles are made of comes by a role. */
+async function give({ id }: Person, right: Right) {
+  const isOfRole = right in ROLE_RIGHTS
+  const role = isOfRole
+    ? await app.ask<{ id: number }>(people.boss, '/factory/roles', {
+        name: `${id} ${right}`,
+        permissions: [right],
+      })
+    : { id: null }
+  await app.ask(people.boss, `/factory/roles/users/${id}`, { role_id: role.id }, 'PUT')
+  await app.ask(people.boss, `/factory/permissions/${id}`, { permissions: isOfRole ? [] : [right] })
+}
+
+/** Opens a page and each of its own tabs, and tells what the service refused on the way. */
+async function look(page: Page, path: string) {
+  const refused: string[] = []
+  const listen = (response: { status(): number; url(): string }) =>
+    void (response.status() === 403 && refused.push(response.url().replace(`${app.url}/api`, '')))
+  page.on('response', listen)
+  await page.goto(`${app.url}/factory/${path}`, { waitUntil: 'networkidle' })
+  const { pathname } = new URL(page.url())
+  if (pathname !== `/factory/${path}`) refused.push(`sent to ${pathname}`)
+  for (const tab of await page.getByRole('tablist').first().getByRole('tab').all()) {
+    await tab.click()
+    await page.waitForLoadState('networkidle')
+  }
+  page.off('response', listen)
+  // It would ask again once the person has another right.
+  await page.goto('about:blank')
+  return refused
+}
+
+it(
+  'each right opens its pages, and the service answers all that these ask for',
+  { timeout: 300_000 },
+  async () => {
+    const { list } = await app.ask<{ list: Person[] }>(people.boss, '/factory/staff?pageSize=100')
+    const workers = list.filter(({ factory_role, phone }) => factory_role === 'worker' && phone).slice(0, 6)
+    const waiting = [...OPENED]
+    const refused: string[] = []
+    await Promise.all(
+      workers.map(async (worker, place) => {
+        const page = await app.open('/factory/mine', { as: worker.phone, width: place % 2 ? 390 : 1280 })
+        for (let next = waiting.shift(); next; next = waiting.shift()) {
+          await give(worker, next.right)
+          const found = await look(page, next.page)
+          refused.push(...found.map((what) => `${next!.right} ${next!.page}: ${what}`))
+        }
+      }),
+    )
+    expect(refused).toEqual([])
+  },
+)
