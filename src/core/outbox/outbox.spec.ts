@@ -269,6 +269,18 @@ it('a write that was stored with the listed fields only is sent', async () => {
   expect(await page.listOutboxItems()).toEqual([])
 })
 
+it('a write that was damaged on the phone says so, holds up no other, and can be thrown away', async () => {
+  const damaged = { _pk: 'odd', idempotencyKey: { odd: 1 }, domain: 'records.submit', status: 'pending' }
+  localStorage.setItem('tlx-outbox-v1:7_f3:sync_outbox:odd', JSON.stringify(damaged))
+  await page.outboxRequest({ url: '/a', data: { n: 1 }, http: service({ httpStatus: 0 }) }).catch(() => {})
+  await page.flushOutbox()
+  expect(world.stored).toHaveLength(1)
+  const [item] = await page.listOutboxItems()
+  expect(item).toMatchObject({ summary: '无法读取的单据', status: 'rejected' })
+  expect(await page.discardOutboxItem(item!)).toBe(true)
+  expect(await page.listOutboxItems()).toEqual([])
+})
+
 describe('edits of the same thing', () => {
   const lost = { httpStatus: 0 }
   const edit = (data: object, ...failures: object[]) =>

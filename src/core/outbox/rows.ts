@@ -22,8 +22,30 @@ export const isOwn = ({ scope }: OutboxItem) => scope.copy === ownScope().copy
 
 export const newOutboxKey = () => uniqueKey()
 
+type StoredItem = OutboxItem & { _pk: string }
+
+/** A row that was damaged on this device holds up nobody: it is shown as what it is, and can be thrown away. */
+function readItem(row: StoredItem, scope: StoreScope): OutboxItem {
+  const { method, url } = Object(row.payload) as Partial<OutboxItem['payload']>
+  const isWhole = [row.idempotencyKey, row.domain, method, url].every((word) => typeof word === 'string')
+  if (isWhole) return { ...row, scope }
+  return {
+    idempotencyKey: row._pk,
+    domain: '',
+    payload: { method: '', url: '' },
+    summary: '无法读取的单据',
+    scope,
+    status: 'rejected',
+    retries: 0,
+    serverId: null,
+    lastError: '手机上存的这条内容已损坏，请丢弃后重新录入',
+    createdAt: Number(row.createdAt) || 0,
+    updatedAt: 0,
+  }
+}
+
 export const rowsOf = async (scope: StoreScope) =>
-  (await localRows(scope).list<OutboxItem>(OUTBOX_TABLE)).map((item): OutboxItem => ({ ...item, scope }))
+  (await localRows(scope).list<OutboxItem>(OUTBOX_TABLE)).map((row) => readItem(row, scope))
 
 export async function listOutboxItems() {
   await bringOtherBooks()
@@ -34,7 +56,7 @@ export async function listOutboxItems() {
 
 export async function heldItem({ scope, idempotencyKey }: OutboxItem): Promise<OutboxItem | undefined> {
   const held = await localRows(scope).get<OutboxItem>(OUTBOX_TABLE, idempotencyKey)
-  return held && { ...held, scope }
+  return held && readItem(held, scope)
 }
 
 /** The keys of what this device took no copy of: it ends with the page. */
