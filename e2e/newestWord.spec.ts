@@ -228,3 +228,20 @@ it('what another window has done to a wage or a sale is seen before it is overwr
   await page.getByText('当前可退 6个').waitFor()
   expect(toldBesides(page)).toEqual([])
 })
+
+it('an edit that waited while somebody else said something newer ends with what stands there', async () => {
+  const { user } = await app.signIn(people.boss)
+  const path = `/factory/${user.factory_id}/fixed-salary-employees`
+  const { id, name } = (await app.ask<{ list: Person[] }>(people.boss, path)).list[0]!
+  const page = await app.open('/factory/staff/employees', { as: people.boss, width: 1280 })
+  await button(page, `编辑 ${name}`).click()
+  await failAt(page, '**/factory/staff/*')
+  await page.getByLabel('月薪').fill('8800')
+  await button(page, '保存修改').click()
+  await told(page, KEPT)
+  await closed(page)
+  await app.ask(people.boss, `${path}/${id}`, { monthly_salary: 9200 }, 'PUT')
+  await page.unroute('**/factory/staff/*')
+  await backOnline(page)
+  await told(page, `${name}：别人改得更晚，现在是 9200，以它为准`)
+})

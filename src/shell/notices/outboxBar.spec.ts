@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { OutboxItem } from '@/core/outbox/outbox'
-import { createOfflineConfirmer, outboxListView } from './outboxBar'
+import { createOfflineConfirmer, outboxListView, phaseView } from './outboxBar'
 
 const conflict = { server: null, client: null, message: '' }
 
@@ -15,6 +15,15 @@ it.each([
   [[{ status: 'rejected' }, { status: 'failed', conflict }], '冲突待确认'],
 ] as [OutboxItem[], string][])('of %j the bar says "%s"', (items, text) => {
   expect(outboxListView(items)).toMatchObject({ text, visible: text !== '', openPending: text !== '' })
+})
+
+it.each([
+  [{ monthly_salary: 9200, name: '吴志强' }, '吴志强：别人改得更晚，现在是 9200，以它为准'],
+  [{ monthly_salary: 8800, name: '吴志强' }, '已入账'],
+])('an edit that has waited and is answered with %j ends with "%s"', (answer, text) => {
+  const payload = { method: 'put', url: '/factory/staff/6', data: { monthly_salary: 8800 } }
+  const item = { payload, retries: 1 } as OutboxItem
+  expect(phaseView({ phase: 'acked', item, answer }).text).toBe(text)
 })
 
 describe('a lost connection', () => {

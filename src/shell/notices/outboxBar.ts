@@ -11,7 +11,7 @@ interface BarView {
 
 export const OFFLINE_TEXT = '当前无网络，恢复后将自动上传'
 export const ACKED_SHOWN_MS = 2200
-/** Long enough to be read to its end. */
+/** Long enough to be read to its end: what somebody entered has not become what he thinks. */
 export const NEEDLESS_SHOWN_MS = 8000
 
 export const hiddenView: BarView = { visible: false, text: '', tone: 'info', openPending: false }
@@ -29,12 +29,28 @@ const isKept = ({ status, retries = 2 }: Partial<OutboxItem>) => status === 'fai
 /** What was sent late has a number that nobody has read yet. */
 const numberOf = (answer: unknown) => (Object(answer) as { batch_no?: string }).batch_no
 
+/**
+ * The figure that stands in place of an edit that has waited: somebody has said a newer one elsewhere, which holds. The
+ * service takes such an edit without it.
+ */
+function newerFigure(item: Partial<OutboxItem>, answer: unknown) {
+  const { method = '', data } = Object(item.payload) as Partial<OutboxItem['payload']>
+  if (!item.retries || !['put', 'patch'].includes(method)) return undefined
+  const now = Object(answer) as Record<string, unknown>
+  const isOther = ([field, said]: [string, unknown]) =>
+    typeof said === 'number' && now[field] != null && Math.abs(Number(now[field]) - said) >= 0.01
+  const [field] = Object.entries(Object(data) as object).find(isOther) ?? []
+  return field && `${item.summary ?? now.name ?? '这一项'}：别人改得更晚，现在是 ${now[field]}，以它为准`
+}
+
 export function phaseView({
   phase,
   item,
   answer,
 }: Pick<OutboxPhaseEvent, 'phase' | 'item' | 'answer'>): BarView {
   if (phase === 'syncing') return view('同步中', 'info', false)
+  const newer = phase === 'acked' && newerFigure(Object(item), answer)
+  if (newer) return view(newer, 'warning', false)
   const number = phase === 'acked' && numberOf(answer)
   if (number) return view(`已入账，批次号：${number}`, 'success', false)
   if (phase === 'acked') return view('已入账', 'success', false)

@@ -189,7 +189,7 @@ export function useFormSheet<
             : rules.send!(body, options, subject))
         } catch (failure) {
           const { conflict } = failure instanceof ApiError ? failure : {}
-          if (conflict?.server) {
+          if (conflict?.server && (mine.isEdit || rules.catchUp)) {
             mine.standing.value = mine.follow(conflict.server)
             isOvertaken = true
           }
