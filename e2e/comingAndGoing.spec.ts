@@ -75,7 +75,7 @@ it('whoever leaves reads on his own pages what the factory still owes him, is pa
   }
   await page.getByRole('link', { name: /^宏达五金厂工资/ }).click()
   const slip = page.getByRole('article', { name: `${monthText(month)}工资` })
-  await slip.getByText(wage).waitFor()
+  await slip.getByText(wage).first().waitFor()
   await slip.getByText('待发放').waitFor()
 
   await app.ask(people.boss, '/factory/salaries/generate', { month })
@@ -92,6 +92,6 @@ it('whoever leaves reads on his own pages what the factory still owes him, is pa
   await page.waitForURL('**/factory/worker-home')
   await page.goto(`${app.url}/my-salary`)
   const total = page.getByRole('region', { name: '当月工资总览' })
-  await total.getByText(wage).waitFor()
+  await total.getByText(wage).first().waitFor()
   await total.getByText('已结清').waitFor()
 })
