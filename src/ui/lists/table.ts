@@ -7,7 +7,7 @@ export interface DataTableColumn<Row extends object = Record<string, unknown>> {
   label: string
   /** Its head is only read out: to the eye the cells say enough. */
   unseenLabel?: boolean
-  /** Any CSS length. Where room is short, the column is only as wide as what it says. */
+  /** In pixels or letters ("5em"). Where room is short, the column is only as wide as what it says. */
   width?: string
   /** Figures stand one under the other. */
   align?: 'end'
@@ -35,10 +35,13 @@ export interface TableSort {
 }
 
 /** In pixels, in usual print. */
-const LETTER = 14
-/** A column grows with its letters, as one measured in them does by itself. */
-export const widthOf = ({ width }: { width?: string }) =>
-  width?.endsWith('px') ? `calc(${Number.parseFloat(width) / LETTER} * var(--text-body))` : width
+const [LETTER, SIGN] = [14, 8.76]
+/** Measured in signs, a column grows with the print that is really seen. */
+export function widthOf({ width }: { width?: string }) {
+  const size = Number.parseFloat(width ?? '')
+  if (!size) return width
+  return `${((width!.endsWith('em') ? size * LETTER : size) / SIGN).toFixed(1)}ch`
+}
 
 /** What a column says of a row, as text; nothing where there is nothing to say. */
 export function cellText<Row extends object>({ key, text }: DataTableColumn<Row>, row: Row): string {
