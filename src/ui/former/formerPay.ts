@@ -18,6 +18,8 @@ function daysText({ from, until }: FormerPay) {
   return [...new Set([from, until])].map(told).join('～')
 }
 
+const ofWhat = (what: string) => what && `的${/^\d/.test(what) ? ' ' : ''}${what}`
+
 function actionText({ now, difference }: FormerPay) {
   const change = Number(difference)
   return `改为${/^[¥\d]/.test(now) ? ' ' : ''}${now}（${change < 0 ? '少' : '补'} ${formatMoney(Math.abs(change))}）`
@@ -48,7 +50,7 @@ export function useFormerPay({ of, kinds, asked, load, send, about = () => '' }:
         key: name,
         product_id,
         user_id,
-        text: `${about(row)}${daysText(row)}的${/^\d/.test(what) ? ' ' : ''}${what}仍按${was.startsWith('¥') ? ' ' : ''}${was}`,
+        text: `${about(row)}${daysText(row)}${ofWhat(what)}仍按${was.startsWith('¥') ? ' ' : ''}${was}`,
         action: actionText(row),
         replace: () => replace({ of, key: name, now, user_id, product_id, tier_id }),
       }

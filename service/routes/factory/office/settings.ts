@@ -1,7 +1,7 @@
 import type { FactoryProfileChanges, FactorySettings } from '../../../../src/core/model/office/factory'
 import type { Api, Ask } from '../../../api'
-import { lastMonths, today } from '../../../clock'
-import { given, since } from '../../../conditions'
+import { today } from '../../../clock'
+import { given } from '../../../conditions'
 import type { Whole } from '../../../database'
 import { flag, plain, text } from '../../../fields'
 import { decidesPay, SETS_PAY, SWITCH_SECTIONS } from '../../../../src/core/model/office/switchSections'
@@ -11,6 +11,7 @@ import { audit, audited, notNegative, own, ownRows, positive } from '../base/sha
 import { agreeOnAllowance, changeConfig, configOf } from '../base/config'
 import { needAbove } from '../base/inCharge'
 import { memberTerms } from '../base/members'
+import { reportsWork } from '../pay/prices'
 
 declare module '../../../database' {
   interface Kinds {
@@ -32,8 +33,7 @@ function needOthersSalary(ask: Ask) {
   if (memberTerms(ask, ask.user)(today()).salary_type === 'monthly') needAbove(ask, ask.user.id, '满勤奖')
 }
 function needOthersShifts(ask: Ask) {
-  const work_date = since(`${lastMonths(2)[0]!}-01`)
-  if (ownRows(ask, 'output', { user_id: ask.user.id, work_date }).length) needAbove(ask, ask.user.id, '津贴')
+  if (reportsWork(ask, ask.user)) needAbove(ask, ask.user.id, '津贴')
 }
 
 function timeOfDay(value: unknown) {

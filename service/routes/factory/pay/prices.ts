@@ -2,8 +2,10 @@ import Decimal from 'decimal.js'
 import { rateUnitAliases, rateUnitIdOf, rateUnits } from '../../../../src/core/format/units'
 import type { ChangedPrice, TierPriceEntry } from '../../../../src/core/model/pay/wages'
 import { isShopFloor } from '../../../../src/core/model/work/shopFloor'
+import type { Account } from '../../../accounts'
 import type { Ask } from '../../../api'
-import { today } from '../../../clock'
+import { lastMonths, today } from '../../../clock'
+import { since } from '../../../conditions'
 import type { Holding, Row } from '../../../database'
 import { MOST_FEN } from '../../../fields'
 import { refuse } from '../../../refusal'
@@ -163,8 +165,13 @@ export function payFor(ask: Ask, output: Output, agreed?: AgreedPrice) {
   return { unit_price, weight_factor, rate_unit, amount: payAt(product, output, price) }
 }
 
-/** What a product pays is not for a worker to say who is paid by that very price. */
+/** Whether somebody tells work of his own, and earns by what there is of it. */
+export const reportsWork = (ask: Ask, { id: user_id, factory_role }: Account) =>
+  isShopFloor(factory_role) ||
+  ownRows(ask, 'output', { user_id, work_date: since(`${lastMonths(2)[0]!}-01`) }).length > 0
+
+/** What a product pays is not for somebody to say who is paid by that very price. */
 export function needOthersPrice(ask: Ask, product: Row<Product>) {
-  if (!isShopFloor(ask.user.factory_role)) return
+  if (!reportsWork(ask, ask.user)) return
   if (pricesFor(ask, ask.user.id)(product).price_source === 'product') needAbove(ask, ask.user.id, '计件单价')
 }
