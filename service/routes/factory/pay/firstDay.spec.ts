@@ -126,9 +126,12 @@ it('nobody raises his own wages by what he sets for everybody', async () => {
   const updates = { full_attendance_enabled: '1', full_attendance_bonus: '5000' }
   expect(await own('PUT', '/factory/config', { updates })).toMatchObject({ status: 403 })
   await ok(own('PUT', '/factory/config', { updates: { quality_enabled: '1' } }))
-  await put('/factory/config', { updates })
-  await post(`/factory/permissions/${admin!.id}`, { permissions: ['salary.rate.manage'] })
-  const { list } = await ok(own('GET', '/factory/former-pay?of=attendance'))
-  const answer = await own('POST', '/factory/former-pay/replace', { of: 'attendance', ...list[0] })
-  expect([answer.status, await report('2027-12')]).toEqual([403, expect.objectContaining({ 行政: 6200 })])
+  expect(await own('GET', '/factory/former-pay?of=attendance')).toMatchObject({ status: 403 })
+
+  await post('/salary-rate/tier-prices', { product_id, prices: [{ tier_id, unit_price: 6 }] })
+  await post(`/factory/permissions/${cutter!.id}`, { permissions: ['salary.rate.manage'] })
+  const { list } = await ok(cutter!.ask('GET', '/factory/former-pay?of=prices'))
+  const tap = { of: 'prices', ...list[0] }
+  expect(await cutter!.ask('POST', '/factory/former-pay/replace', tap)).toMatchObject({ status: 403 })
+  expect((await report('2027-12'))['阿强']).toBe(381.2)
 })

@@ -3,12 +3,13 @@ import type { Api, Ask } from '../../../api'
 import { monthsBetween } from '../../../clock'
 import { number, sum, text, without } from '../../../fields'
 import { refuse } from '../../../refusal'
-import { audit, isBoss, yuanOf } from '../base/shared'
+import { audit, isBoss, needBoss, yuanOf } from '../base/shared'
 import { formerFines } from './formerFines'
 import { formerPrices } from './formerPrices'
 import { formerAllowances, formerSalaryRules } from './formerRules'
 import { formerWages } from './formerWages'
 import { payLines, peopleToPay, personOf } from './payLines'
+import { noteWages } from './statements'
 
 /**
  * Whatever decides pay counts from the day on which it is set. What was worked before it, in months that nobody has approved
@@ -19,14 +20,24 @@ export interface Replaceable extends Omit<FormerPay, 'difference'> {
   /** For whoever reads later what was put right. */
   about: string
   replace: () => void
+  /** Whose statements follow, where `replace` doesn't see to it. */
+  concerned?: () => number[]
 }
 
-const SOURCES: Record<PaidBy, (ask: Ask, asked: FormerPayAsked) => Replaceable[]> = {
+type Source = (ask: Ask, asked: FormerPayAsked) => Replaceable[]
+/** What holds for everybody is the boss's to put right. */
+const byBoss =
+  (source: Source): Source =>
+  (ask, asked) => {
+    needBoss(ask)
+    return source(ask, asked)
+  }
+const SOURCES: Record<PaidBy, Source> = {
   prices: formerPrices,
   wages: formerWages,
-  allowances: formerAllowances,
-  attendance: formerSalaryRules,
-  fines: formerFines,
+  allowances: byBoss(formerAllowances),
+  attendance: byBoss(formerSalaryRules),
+  fines: byBoss(formerFines),
 }
 
 function found(ask: Ask, { of, user_id, product_id, tier_id }: Record<string, unknown>) {
@@ -61,6 +72,8 @@ function replace(ask: Ask, former: Replaceable) {
   const own = () => (isBoss(ask) ? 0 : wagesFen(ask, former, ask.user.id))
   const before = own()
   former.replace()
+  for (const id of former.concerned?.() ?? [])
+    for (const month of monthsBetween(former.from, former.until)) noteWages(ask, id, month)
   if (own() > before) refuse('这也会让您自己的工资变多，请由上级更正', 403)
   const { about, from, until, was, now } = former
   audit(ask, '工资', `${about} ${from} 至 ${until} 由${was} 更正为${now}`)
@@ -72,7 +85,7 @@ export function answerFormerPay(api: Api) {
     ask.demand(manages)
     const list = found(ask, ask.query)
       .map((former): FormerPay => ({
-        ...without(former, 'replace', 'about'),
+        ...without(former, 'replace', 'about', 'concerned'),
         difference: differenceOf(ask, former),
       }))
       .filter(({ difference }) => difference)

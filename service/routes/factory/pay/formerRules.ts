@@ -7,13 +7,10 @@ import { groupBy, ownRows } from '../base/shared'
 import type { Replaceable } from './formerPay'
 import { peopleToPay } from './payLines'
 import { firstOpenMonth } from './payMonths'
-import { noteWages } from './statements'
 
-/** Everybody's statements follow, where they are open. */
-function noteEverybody(ask: Ask, { from, until }: Former<object>) {
-  for (const month of monthsBetween(from, until))
-    for (const { id } of peopleToPay(ask, month)) noteWages(ask, id, month)
-}
+const everybody = (ask: Ask, { from, until }: Former<object>) => [
+  ...new Set(monthsBetween(from, until).flatMap((month) => peopleToPay(ask, month).map(({ id }) => id))),
+]
 
 const openSince = (ask: Ask) => `${firstOpenMonth(ask)}-01`
 
@@ -41,10 +38,9 @@ export function formerAllowances(ask: Ask): Replaceable[] {
       what: `「${former.now.name}」`,
       was: allowanceText(former.terms, former.now),
       now: allowanceText(former.now, former.terms),
-      replace() {
-        replaceFormer(ask.db, 'allowance_terms', { factory_id: ask.factoryId, rule_id }, former)
-        noteEverybody(ask, former)
-      },
+      replace: () =>
+        void replaceFormer(ask.db, 'allowance_terms', { factory_id: ask.factoryId, rule_id }, former),
+      concerned: () => everybody(ask, former),
     })),
   )
 }
@@ -66,8 +62,6 @@ export const formerSalaryRules = (ask: Ask): Replaceable[] =>
     what: '月薪',
     was: rulesText(former.terms),
     now: rulesText(former.now),
-    replace() {
-      replaceFormer(ask.db, 'salary_rules', { factory_id: ask.factoryId }, former)
-      noteEverybody(ask, former)
-    },
+    replace: () => void replaceFormer(ask.db, 'salary_rules', { factory_id: ask.factoryId }, former),
+    concerned: () => everybody(ask, former),
   }))

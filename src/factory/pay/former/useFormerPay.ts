@@ -35,4 +35,7 @@ export const useFormerWages = (whose: () => { user_id?: number } | undefined) =>
   useFactorysFormer('wages', whose)
 
 /** Days for which a fine, an allowance or the bonus for coming every day still counts as it was before it was changed. */
-export const useFormerRules = (of: 'fines' | 'allowances' | 'attendance') => useFactorysFormer(of, () => ({}))
+export function useFormerRules(of: 'fines' | 'allowances' | 'attendance') {
+  const user = useUserStore()
+  return useFactorysFormer(of, () => (user.isBoss ? {} : undefined))
+}
