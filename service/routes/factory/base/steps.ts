@@ -47,7 +47,7 @@ export function steps<K extends Kind>(api: Api, path: string, kind: K, ways: Rec
 
 interface Decided<K extends Kind> {
   /** What was asked for, in the words in which the person hears of the answer. */
-  asked: (row: Row<Kinds[K]>) => string
+  asked: (row: Row<Kinds[K]>, ask: Ask) => string
   /** Refuses a decision, or does what follows from it. */
   decided: (row: Row<Kinds[K]>, ask: Ask) => void
 }
@@ -75,7 +75,7 @@ export function decisions<K extends Kind>(api: Api, path: string, kind: K, { ask
     const isApproved = status === 'approved'
     audit(ask, '审批', `${isApproved ? '通过' : '驳回'}${String((next as Fields).user_name)}的${asked(next)}`)
     const content = [
-      `${asked(next)}：${isApproved ? '已通过' : '未通过'}`,
+      `${asked(next, ask)}：${isApproved ? '已通过' : '未通过'}`,
       reject_reason && `原因：${reject_reason}`,
     ]
     tell(ask.db, [{ id: Number((next as Fields).user_id) }], {

@@ -1,4 +1,5 @@
 import type { Advance as AdvanceTold, AdvanceStats } from '../../../../src/core/model/pay/advances'
+import { monthText } from '../../../../src/core/format/dates'
 import { yuanText } from '../../../../src/core/format/money'
 import type { Api, Ask } from '../../../api'
 import { monthAfter, monthOf, monthsBetween, today } from '../../../clock'
@@ -100,7 +101,11 @@ export function answerAdvances(api: Api) {
   })
   api.post(path, askForAdvance)
   decisions(api, path, 'advance', {
-    asked: ({ amount }) => `借支 ${yuanText(amount)}`,
+    asked(advance, ask) {
+      const { status, deduct_month } = advanceView(ask)(advance)
+      const taken = status === 'approved' && deduct_month ? `（${monthText(deduct_month)}工资扣还）` : ''
+      return `借支 ${yuanText(advance.amount)}${taken}`
+    },
     decided(advance, ask) {
       const { user_id, user_name, deduct_month, amount } = advance
       const { left_amount, deduct_month: takes } = advanceView(ask)(advance)

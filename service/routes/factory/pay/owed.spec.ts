@@ -62,6 +62,11 @@ it('work told after its month was approved is named with the month that pays it'
   at('2027-03-22 18:00')
   await work()
   expect(await later()).toEqual({ month: '2027-04', amount: 100 })
+  const { id } = await ok(packer.ask('POST', ADVANCES, { amount: 50 }))
+  await ok(boss('POST', `${ADVANCES}/${id}/approve`, { status: 'approved' }))
+  const [told] = (await ok(packer.ask('GET', '/notifications'))).list
+  const granted = await ok(packer.ask('GET', `/notifications/${told.id}`))
+  expect(granted.content).toContain('2027年4月工资扣还')
   const { income } = await ok(packer.ask('GET', '/worker/annual?year=2027'))
   expect([income.earned, income.unpaid]).toEqual([200, 200])
 })

@@ -148,6 +148,7 @@ export async function payslip(books: Books, person: Account, month: string): Pro
   rule()
   row(['应发合计', money(pay.total_amount)])
   row(['实发', money(pay.net_amount)], 15)
+  if (pay.salary_ahead) row(['这个月还没过完，到今天挣到', money(pay.total_amount - pay.salary_ahead)])
   if (pay.advance_carried) row(['借支未扣完，转入下月', money(pay.advance_carried)])
   if (pay.overpaid_carried) row(['多发未扣完，转入下月', money(pay.overpaid_carried)])
   doc.y += 12

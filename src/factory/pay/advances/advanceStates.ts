@@ -23,8 +23,13 @@ export const owedOf = ({ left_amount, amount }: Advance) => Number(left_amount) 
 
 /** What was paid back already, and which wages take the rest. */
 export function repaymentText({ amount, left_amount, deduct_month, status }: Advance) {
-  const [left, paid] = [Number(left_amount) || 0, sumYuan([amount, -Number(left_amount ?? amount)])]
-  const sofar = left && paid ? `借 ${formatMoney(amount)}，已扣 ${formatMoney(paid)}，剩下的` : ''
-  if (deduct_month) return `${sofar}扣款月：${monthText(deduct_month)}`
-  return status === 'approved' ? `${sofar}没有工资可扣了：已离职，请当面收回 ${formatMoney(left)}` : ''
+  const left = Number(left_amount) || 0
+  const paid = left ? sumYuan([amount, -left]) : 0
+  return [
+    paid && `借 ${formatMoney(amount)}，已扣 ${formatMoney(paid)}`,
+    deduct_month && `扣款月：${monthText(deduct_month)}`,
+    status === 'approved' && !deduct_month && '已离职，没有工资可扣了，余款请当面收回',
+  ]
+    .filter(Boolean)
+    .join(' · ')
 }
