@@ -73,7 +73,11 @@ export function decisions<K extends Kind>(api: Api, path: string, kind: K, { ask
     const next = ask.db.change(anyKind(kind), row.id, decision) as Row<Kinds[K]>
     decided(next, ask)
     const isApproved = status === 'approved'
-    audit(ask, '审批', `${isApproved ? '通过' : '驳回'}${String((next as Fields).user_name)}的${asked(next)}`)
+    audit(
+      ask,
+      '审批',
+      `${isApproved ? '通过' : '驳回'}${String((next as Fields).user_name)}的${asked(next, ask)}`,
+    )
     const content = [
       `${asked(next, ask)}：${isApproved ? '已通过' : '未通过'}`,
       reject_reason && `原因：${reject_reason}`,

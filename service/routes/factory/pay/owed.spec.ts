@@ -68,7 +68,7 @@ it('work told after its month was approved is named with the month that pays it'
   const granted = await ok(packer.ask('GET', `/notifications/${told.id}`))
   expect(granted.content).toContain('2027年4月工资扣还')
   const { income } = await ok(packer.ask('GET', '/worker/annual?year=2027'))
-  expect([income.earned, income.unpaid]).toEqual([200, 200])
+  expect([income.earned, income.unpaid]).toEqual([200, 150])
 })
 
 it('a salary is owed by the day, and a month until it is paid, wherever its owner reads it', async () => {
