@@ -81,7 +81,7 @@ it('whoever reads it can work out what was paid for pieces, though some were rej
   const { id: product_id } = await ok(boss('POST', '/factory/products', product))
   const made = await ok(ask('POST', '/factory/records', { product_id, quantity: 32 }))
   await ok(boss('POST', `/factory/records/${made.id}/quality-split`, { defective_qty: 3 }))
-  expect(await readSlip(id, '2027-04')).toContain('门板|32 张，次品 3 张|计薪 29 张 × ¥12.00|¥348.00')
+  expect(await readSlip(id, '2027-04')).toContain('门板|共 32 张|29 张 × ¥12.00|次品 3 张，计 ¥0.00|¥348.00')
 })
 
 it('a factory that was left gives payslips with what they are made of, and says so where only the total was kept', async () => {

@@ -40,11 +40,13 @@ function writerOn(doc: InstanceType<typeof PDFDocument>) {
   function row([label, amount, detail = '']: Line, size = 11) {
     if (doc.y > doc.page.height - 2 * LEFT) doc.addPage()
     const top = doc.y
-    doc.fontSize(size).fillColor('#101828').text(label, LEFT, top, { width: 220 })
-    const next = doc.y
-    doc.fillColor(GREY).text(detail, LEFT + 220, top, { width: 130 })
-    doc.fillColor('#101828').text(amount, LEFT + 350, top, { width: WIDTH - 350, align: 'right' })
-    doc.y = Math.max(next, doc.y) + 4
+    doc.fontSize(size)
+    const ends = [
+      () => doc.fillColor('#101828').text(label, LEFT, top, { width: 200 }),
+      () => doc.fillColor(GREY).text(detail, LEFT + 210, top, { width: 150 }),
+      () => doc.fillColor('#101828').text(amount, LEFT + 360, top, { width: WIDTH - 360, align: 'right' }),
+    ].map((write) => write().y)
+    doc.y = Math.max(...ends) + 4
   }
   function section(heading: string, lines: Line[]) {
     if (!lines.length) return
@@ -67,26 +69,19 @@ function partOfMonth(salaries: PayLine[], month: string) {
 
 const REJECTED: Record<string, string | undefined> = { defective: '次品', returned: '退回品' }
 const quantityIn = (lines: PayLine[]) => tidy(sum(lines, ({ quantity = 1 }) => quantity))
+/** What one of the product's own unit pays. */
+const priceOf = ({ price }: PayLine) => (price?.unit_price ?? 0) * (price?.weight_factor || 1)
 
 /** What was made, what of it was rejected, and what was paid at which price: so that anybody can work it out. */
 function piecesText(lines: PayLine[], unit: string) {
-  const made = `${quantityIn(lines)} ${unit}`
-  const rejected = [...groupBy(lines, ({ price }) => REJECTED[price?.quality ?? ''])].flatMap(
-    ([name, rows]) => (name ? [`${name} ${quantityIn(rows)} ${unit}`] : []),
-  )
-  const prices = groupBy(
-    lines.filter(({ fen, price }) => fen && price?.unit_price),
-    ({ price, fen, quantity = 1 }) => {
-      const { unit_price, weight_factor, rate_unit } = price!
-      const share = Math.round(fen / (quantity * (weight_factor || 1) * unit_price))
-      const weighed = weight_factor ? `（每${unit} ${tidy(weight_factor)} ${rate_unit}）` : ''
-      return `× ${formatPrice(unit_price)}${price!.quality === 'defective' ? ` × ${share}%` : ''}${weighed}`
-    },
-  )
-  const paid = [...prices].map(([price, rows]) => `${quantityIn(rows)} ${unit} ${price}`)
-  return [[made, ...rejected].join('，'), ...(paid.length ? paid.map((each) => `计薪 ${each}`) : [])].join(
-    '\n',
-  )
+  const alike = groupBy(lines, (line) => `${REJECTED[line.price?.quality ?? ''] ?? ''} ${priceOf(line)}`)
+  const parts = [...alike.values()].map((rows) => {
+    const [name, price] = [REJECTED[rows[0]!.price?.quality ?? ''], priceOf(rows[0]!)]
+    const quantity = `${quantityIn(rows)} ${unit}`
+    if (name) return `${name} ${quantity}，计 ${money(sum(rows, ({ fen }) => fen) / 100)}`
+    return price ? `${quantity} × ${formatPrice(price)}` : quantity
+  })
+  return [...(parts.length > 1 ? [`共 ${quantityIn(lines)} ${unit}`] : []), ...parts].join('\n')
 }
 
 /** A person's wages of one month on one page, to be kept or shown to a bank. */
