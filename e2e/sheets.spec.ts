@@ -112,8 +112,7 @@ it('what was typed is lost only when somebody says so', async () => {
 })
 
 it('a form that is a page of its own asks as well, whichever way somebody leaves it', async () => {
-  const page = await app.open('/factory/salary-center', { as: people.boss })
-  await page.goto(`${app.url}/factory/other-income`)
+  const page = await app.open('/factory/other-income', { as: people.boss })
   const amount = page.getByLabel('每人金额')
   await amount.fill('12')
   const question = sheet(page, '放弃已填写的内容？')
@@ -130,9 +129,10 @@ it('a form that is a page of its own asks as well, whichever way somebody leaves
     await page.waitForFunction(() => history.state.overlay === 1)
   }
   expect([await amount.inputValue(), page.url()]).toEqual(['12', `${app.url}/factory/other-income`])
-  await ways[0]!()
+  await page.setViewportSize({ width: 1280, height: 860 })
+  await page.getByRole('button', { name: '返回来源' }).click()
   await button(page, '放弃').click()
-  await page.waitForURL('**/factory/salary-center')
+  await page.waitForURL('**/factory/dashboard')
 })
 
 it('what is saved already is nothing to be asked about', async () => {

@@ -102,6 +102,7 @@ it.each([390, 1280])('a worker keeps the payslip of a month as a file, at %i px'
   const content = await readFile(await file.path(), 'latin1')
   expect(content.startsWith('%PDF-')).toBe(true)
   expect(content).toContain('NotoSansSC')
+  await told(page, '工资条已保存，可在「下载」')
 })
 
 it('whoever has left his factory reads what it still owes him, and keeps the payslips', async () => {

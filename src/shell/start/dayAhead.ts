@@ -5,6 +5,7 @@ import { attendanceApi, staffApi } from '@/core/api/factory/people'
 import { independentApi } from '@/core/api/independent'
 import { monthOf, yearAndMonth } from '@/core/format/dates'
 import { currentSalaryMonth } from '@/core/format/salaryMonth'
+import { isRejection } from '@/core/http/errors'
 import { useFactoryStore } from '@/core/stores/factory'
 import { useUserStore } from '@/core/stores/user'
 import { sessionStore } from '@/platform/device/storage'
@@ -74,7 +75,8 @@ export async function askForTheDay(router: Router) {
   const questions = user.isFactoryMode
     ? questionsOfMember()
     : [() => independentApi.getRecords({ month: monthOf() }), () => independentApi.getWorkPlaces()]
-  for (const ask of questions) await ask().catch(() => undefined)
+  let isWhole = true
+  for (const ask of questions) isWhole = (await ask().then(() => true, isRejection)) && isWhole
   if (user.isFactoryMode && !isNativeApp()) await loadPages(router)
-  sessionStore.set(DONE, day)
+  if (isWhole) sessionStore.set(DONE, day)
 }

@@ -27,6 +27,9 @@ export const emptyNavbarButton = (): NavbarButton => ({
   leave: undefined,
 })
 
+/** Takes a way off the page, unless the person would rather stay. */
+export const leaveBy = (way: () => void, button?: NavbarButton) => (button?.leave ? button.leave(way) : way())
+
 export const navbarRight: InjectionKey<NavbarButton> = Symbol('navbarRight')
 
 export const useNavbarRight = () => inject(navbarRight, emptyNavbarButton, true)

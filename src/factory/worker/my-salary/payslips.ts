@@ -15,7 +15,7 @@ export function usePayslip() {
     if (!id) return toast.info('请先登录')
     isSaving.value = true
     if (await downloadPayslipPdf(id, month, leftFactory))
-      toast.success('工资条已保存，在手机的「文件管理」或「下载」里可以找到')
+      toast.success('工资条已保存，可在「下载」或「文件管理」里找到')
     isSaving.value = false
   }
   return { isSaving, save }
