@@ -70,6 +70,7 @@ it.each([
         factoryInfo: null,
         isBoss: false,
         leadsTeamsOnly: false,
+        teamRights: [],
         hasFactory: true,
         hasPermission: (right: Right) => held.includes(right),
         lacks: (right: Right) => !held.includes(right),

@@ -62,7 +62,9 @@ export interface CapabilitySnapshot {
   capabilities?: Array<string | CapabilityGrant>
   records?: CapabilityGrant[]
   /** In charge of some teams, and not of the whole factory. */
-  teams_only?: boolean
+  leads_teams_only?: boolean
+  /** The rights that hold for some teams only. */
+  team_rights?: string[]
 }
 
 /** What every registration takes: a phone number, proven by its code, and a password. */

@@ -63,7 +63,9 @@ export const useUserStore = defineStore(() => {
   )
   const isWorkerOnly = computed(() => isShopFloor(factoryInfo.value?.role || 'worker'))
 
-  const leadsTeamsOnly = computed(() => Boolean(capabilitySnapshot.value?.teams_only))
+  const leadsTeamsOnly = computed(() => Boolean(capabilitySnapshot.value?.leads_teams_only))
+  /** What he may do in some teams only. */
+  const teamRights = computed(() => capabilitySnapshot.value?.team_rights ?? [])
 
   const hasPermission = (key: Right) => isBoss.value || permissions.value.includes(key)
   /** Known not to hold it: nobody is kept from his work because his rights could not be read. */
@@ -208,6 +210,7 @@ export const useUserStore = defineStore(() => {
     isWorkerOnly,
     isFixedWage,
     leadsTeamsOnly,
+    teamRights,
     hasPermission,
     lacks,
     setToken,

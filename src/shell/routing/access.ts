@@ -1,12 +1,19 @@
 import { type RouteLocation, type RouteMeta, useRouter } from 'vue-router'
-import type { PageRights } from '@/core/model/people/rights'
+import type { PageRights, Right } from '@/core/model/people/rights'
 import { isShopFloor } from '@/core/model/work/shopFloor'
 import { useUserStore } from '@/core/stores/user'
 
 /** What is asked of the user store to judge somebody's way into a factory page. */
 export type Member = Pick<
   ReturnType<typeof useUserStore>,
-  'userInfo' | 'factoryInfo' | 'isBoss' | 'leadsTeamsOnly' | 'hasFactory' | 'hasPermission' | 'lacks'
+  | 'userInfo'
+  | 'factoryInfo'
+  | 'isBoss'
+  | 'leadsTeamsOnly'
+  | 'teamRights'
+  | 'hasFactory'
+  | 'hasPermission'
+  | 'lacks'
 >
 
 declare global {
@@ -30,8 +37,10 @@ export const roleOf = ({ userInfo, factoryInfo }: Member) =>
  * have been taken from this person.
  */
 export function admits({ factoryRole, permissions, own, wholeFactory }: RouteMeta, member: Member): boolean {
-  if ((own && member.lacks(own)) || (wholeFactory && member.leadsTeamsOnly)) return false
-  if (permissions?.some((key) => member.hasPermission(key))) return true
+  if ((own && member.lacks(own)) || (wholeFactory === 'people' && member.leadsTeamsOnly)) return false
+  const holds = (key: Right) =>
+    member.hasPermission(key) && !(wholeFactory && member.teamRights.includes(key))
+  if (permissions?.some(holds)) return true
   if (permissions?.every((key) => member.lacks(key))) return false
   return factoryRole ? isListed(factoryRole, roleOf(member)) : !permissions
 }

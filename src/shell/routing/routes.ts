@@ -111,9 +111,9 @@ const factoryScreens = [
   }),
   reports('reports', 'ReportCenter', '报表', {
     factoryRole: ['boss', 'director', 'admin', 'finance'],
-    wholeFactory: true,
+    wholeFactory: 'people',
   }),
-  reports('annual-report', 'FactoryAnnualReport', '年度报表', { ...bossOnly, wholeFactory: true }),
+  reports('annual-report', 'FactoryAnnualReport', '年度报表', { ...bossOnly, wholeFactory: 'people' }),
   worker('worker-annual', 'WorkerAnnual', '我的年度报表', {
     factoryRole: ['worker', 'boss', 'manager', 'director', 'admin'],
   }),
@@ -131,9 +131,11 @@ const factoryScreens = [
   work('progress-board', 'ProgressBoard', '产量看板', bossOnly),
   trade('account-period', 'AccountPeriod', '账期管理', {
     factoryRole: ['boss', 'manager', 'finance'],
+    wholeFactory: 'money',
   }),
   trade('settlement-reminders', 'SettlementReminders', '账款提醒', {
     factoryRole: ['boss', 'manager', 'director', 'finance'],
+    wholeFactory: 'money',
   }),
   trade('suppliers', 'Suppliers', '供应商管理', bossOnly),
   trade('supplier-invite-codes', 'SupplierInviteCodes', '供货商邀请码', {

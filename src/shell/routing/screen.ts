@@ -18,8 +18,11 @@ declare module 'vue-router' {
     permissions?: Right[]
     /** A page about oneself: closed to whom this right was taken. */
     own?: Right
-    /** Tells of everybody, so it is closed to whoever is in charge of some teams only. */
-    wholeFactory?: true
+    /**
+     * Tells of the whole factory, so no right opens it that holds for some teams only. What tells of all its people is closed
+     * to whoever is in charge of some teams, whatever his rights.
+     */
+    wholeFactory?: 'money' | 'people'
     /** The page exists only while the factory works this way. */
     productionMode?: 'active' | 'dispatch'
     /** The desktop frame offers a way back to the page one came from. */

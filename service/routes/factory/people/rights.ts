@@ -13,7 +13,15 @@ import { type Account, type AccountFields, changeAccount, type Grant } from '../
 import type { Api, Ask } from '../../../api'
 import type { Fields, Whole } from '../../../database'
 import { text } from '../../../fields'
-import { giveOnlyOwn, keyOf, permissionsOf, type Right, rights, ROLE_PERMISSIONS } from '../../../permissions'
+import {
+  giveOnlyOwn,
+  keyOf,
+  permissionsOf,
+  type Right,
+  rights,
+  ROLE_PERMISSIONS,
+  teamsOfRight,
+} from '../../../permissions'
 import { checkSnapshot, refuse } from '../../../refusal'
 import { governed, memberInCharge, teamsInCharge } from '../base/inCharge'
 import { audit, ownRows } from '../base/shared'
@@ -41,16 +49,14 @@ const capabilities = Object.entries(CATALOGUE).flatMap(([module, keys]) =>
 export const KNOWN_RIGHTS = new Set<string>(capabilities.map(({ key }) => key))
 
 /** Rights that can hold for some teams only; those to stock can hold for some warehouses. */
-const WITHIN_TEAMS: string[] = rights(
-  'attendance.read leave.approve report.read payroll.review factory.reports.view',
-)
+const WITHIN_TEAMS = rights('attendance.read leave.approve report.read payroll.review factory.reports.view')
 
 /** Whether a limit would hold. One that doesn't would leave the right without any. */
 function canLimit(ask: Ask, key: string, kind: string, id: number) {
   if (key.startsWith('warehouse.'))
     return kind === 'warehouse' && ownRows(ask, 'warehouse').some((warehouse) => warehouse.id === id)
   const isTeam = /^(group|workshop)$/.test(kind) && ownRows(ask, 'group').some((group) => group.id === id)
-  return WITHIN_TEAMS.includes(key) && isTeam
+  return WITHIN_TEAMS.some((right) => right === key) && isTeam
 }
 
 /** What people still type for a right that has another name now. */
@@ -97,7 +103,8 @@ function snapshotOf(ask: Ask, member = ask.user) {
     role: member.factory_role,
     effective_capabilities: [...permissions.filter((key) => !given.has(key)), ...member.permissions],
     records: recordsOf(member.permissions),
-    teams_only: member.factory_role !== 'boss' && Boolean(member.scope_group_ids?.length),
+    leads_teams_only: member.factory_role !== 'boss' && Boolean(member.scope_group_ids?.length),
+    team_rights: WITHIN_TEAMS.filter((key) => teamsOfRight(ask.db, member, key)),
   }
   return { permissions, capability_snapshot }
 }

@@ -10,8 +10,10 @@ const pages = new Map(
     .find(({ path }) => path === '/factory')!
     .children!.map(({ path, meta }) => [`/factory/${path}`, { path: `/factory/${path}`, meta: meta! }]),
 )
-const memberOf = (role: FactoryRoleCode, rights: Right[], leadsTeamsOnly = false) => ({
-  leadsTeamsOnly,
+const memberOf = (role: FactoryRoleCode, rights: Right[], limited = {}) => ({
+  leadsTeamsOnly: false,
+  teamRights: [],
+  ...limited,
   userInfo: { factory_role: role },
   factoryInfo: null,
   isBoss: role === 'boss',
@@ -36,14 +38,16 @@ it('offers each person the pages that the own rights open, whatever the position
   expect(itemsOf('boss').length).toBeGreaterThan(45)
 })
 
-it('offers nobody in charge of some teams what tells of the whole factory', () => {
-  const offered = (leadsTeamsOnly: boolean) =>
-    menuOf(memberOf('manager', ['factory.reports.view', 'reports-center.view'], leadsTeamsOnly), (path) =>
-      pages.get(path)!,
-    )
-      .flatMap(({ items }) => items.map(({ label }) => label))
-      .filter((label) => ['工作台', '经营报表', '年度报表'].includes(label))
-  expect([offered(false), offered(true)]).toEqual([['工作台', '经营报表', '年度报表'], ['工作台']])
+it.each([
+  ['everywhere', {}, '工作台 经营报表 年度报表 账期管理'],
+  ['as the manager of some teams', { leadsTeamsOnly: true }, '工作台 账期管理'],
+  ['within some teams', { teamRights: ['factory.reports.view'] }, '工作台 经营报表'],
+])('whoever reads reports %s is offered those that answer him', (_, limited, offered) => {
+  const member = memberOf('worker', ['factory.reports.view', 'reports-center.view'], limited)
+  const labels = menuOf(member, (path) => pages.get(path)!).flatMap(({ items }) =>
+    items.map(({ label }) => label),
+  )
+  expect(labels.filter((label) => /^(工作台|.*报表|账期管理)$/.test(label)).join(' ')).toBe(offered)
 })
 
 it('knows the one entry that stands for the page itself', () => {
