@@ -22,7 +22,8 @@ import { needTeamInCharge } from '../base/inCharge'
 /** So far back anybody tells his own work: it was begun before midnight, or put off over a weekend. */
 const DAYS_OF_WORKERS = 3
 
-const QUALITIES = ['good', 'defective', 'returned']
+const FAULTY = ['defective', 'returned']
+const QUALITIES = ['good', ...FAULTY]
 export const qualityAsked = (value: unknown) =>
   QUALITIES.includes(text(value)) ? text(value) : refuse('品质只能是好品、次品或退回品')
 
@@ -116,7 +117,7 @@ export function book(ask: Ask, worker: Account, product: Row<Product>, made: Mad
     is_retroactive: work_date < dayEntered(ask) ? 1 : 0,
     quality: QUALITIES.includes(text(body.quality)) ? text(body.quality) : 'good',
     privacy: flag(body.privacy) ? 1 : 0,
-    judged_by: isOther && QUALITIES.includes(text(body.quality)) ? ask.user.id : null,
+    judged_by: isOther && FAULTY.includes(text(body.quality)) ? ask.user.id : null,
     idempotency_key: ask.writeKey,
     ...COUNTED,
     ...made,

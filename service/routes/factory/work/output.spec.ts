@@ -180,6 +180,11 @@ it('what others found faulty when they entered it is not deleted by its worker a
     await remove(worker, corrected),
   ]).toEqual([200, 403, 403])
   expect([await remove(boss, defective), await remove(boss, corrected)]).toEqual([200, 200])
+
+  const { id } = (await worker('POST', '/factory/records', { product_id: bench.id, quantity: 3 })).data
+  const parts = (await boss('POST', `/factory/records/${id}/quality-split`, { defective_qty: 1 })).data
+  for (const part of [parts.good, parts.defective])
+    expect([await remove(worker, part.id), await remove(boss, part.id)]).toEqual([403, 200])
 })
 
 it('what a line makes is told by its team only: one of them would be paid for it twice', async () => {

@@ -259,9 +259,8 @@ function remove(ask: Ask) {
   if (gone) return { id }
   const record = own(ask, 'output', id)
   if (record.user_id !== user.id && !isBoss(ask)) refuse('只能删除自己的记录', 403)
-  // Told anew, it would count as good.
-  if (record.judged_by && record.quality !== 'good' && !isBoss(ask))
-    refuse('质检已判定的产量不能自己删除，请联系老板', 403)
+  // Told anew, all of it would count as good.
+  if (record.judged_by && !isBoss(ask)) refuse('质检已判定的产量不能自己删除，请联系老板', 403)
   checkSnapshot(outputView(ask)(record), ask.body.expected_snapshot)
   needOpenMonth(ask, record)
   const reason = text(ask.body.reason) || refuse('请填写删除原因')
@@ -287,6 +286,7 @@ function splitOffDefective(ask: Ask) {
   const order_quantity = shareOfOrder(record, defective)
   const good = changeRecord(ask, record, {
     quantity: tidy(record.quantity - defective),
+    judged_by: ask.user.id,
     ...(order_quantity && { order_quantity: tidy(record.order_quantity! - order_quantity) }),
   })
   const { id: _, created_at: __, ...copy } = record

@@ -23,9 +23,8 @@ export function timeText({ work_time, work_date }: ProductionRecord): string {
 /** Why it pays less, or nothing. */
 const FAULTS: Record<string, string | undefined> = { defective: '次品', returned: '退回品' }
 
-/** Found to be faulty, it stays as it was judged: told anew, it would count as good. Only the boss may still delete it. */
-export const isJudgedFaulty = ({ judged_by, quality }: ProductionRecord) =>
-  Boolean(judged_by && FAULTS[quality ?? ''])
+/** It stays as it was judged: told anew, all of it would count as good. Only the boss may still delete it. */
+export const isJudged = ({ judged_by }: ProductionRecord) => Boolean(judged_by)
 
 const SETTLED = ['approved', 'partially_paid', 'paid']
 /** What an approved month was paid by stays as it is. */
