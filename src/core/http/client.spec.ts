@@ -346,6 +346,11 @@ describe('a request', () => {
     expect([sent().body, sent(1).body]).toEqual([undefined, '{}'])
   })
 
+  it('reads null as an empty list', async () => {
+    answer({ code: 0, data: { list: null, name: null } })
+    expect(await httpClient.get('/factory/sales')).toEqual({ list: [], name: null })
+  })
+
   it('keeps a value in its place of the address', () => {
     expect(path`/factory/staff/${'7/../../admin?x'}/notes`).toBe(
       '/factory/staff/7%2F..%2F..%2Fadmin%3Fx/notes',

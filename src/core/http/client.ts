@@ -214,9 +214,19 @@ const isFromService = (answer: Answer) => {
 const isReached = (answer: Answer) =>
   isFromService(answer) && answer.status < 500 && answer.status !== 401 && !answer.headers?.has('X-Kept-Copy')
 
+/** What is a list wherever an answer has it. */
+const LISTS = ['list', 'rows', 'items', 'records', 'days', 'trend', 'trend14', 'checks', 'issues']
+
+/** An empty one may come as null, and would take away the page that shows it. */
+function fillLists(data: unknown) {
+  const fields = Object(data) as Record<string, unknown>
+  for (const name of LISTS) if (fields[name] === null) fields[name] = []
+}
+
 /** An answer built from incomplete sources, or a copy from this device, says so beside its data. */
 function dataOf(answer: Answer): unknown {
   const { data, meta, degraded, message } = envelopeOf(answer)
+  fillLists(data)
   const isIncomplete = meta?.degraded || degraded || answer.headers?.has('X-Kept-Copy')
   if (!isIncomplete || data === null || typeof data !== 'object') return data
   if (!Array.isArray(data)) return { ...data, meta, degraded: true, message }

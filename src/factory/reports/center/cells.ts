@@ -15,8 +15,8 @@ export const quantityCell = (value: unknown, unit?: string | null) =>
   isMissing(value) ? UNKNOWN : [formatQuantity(value), unit].filter(Boolean).join(' ')
 
 /** Pieces and kilograms have no sum: "8,365个、506千克". */
-export const quantitiesCell = (made: readonly { quantity: number; unit: string }[] = []) =>
-  made.map(({ quantity, unit }) => formatQuantity(quantity) + unit).join('、') || '0'
+export const quantitiesCell = (made?: readonly { quantity: number; unit: string }[] | null) =>
+  (made ?? []).map(({ quantity, unit }) => formatQuantity(quantity) + unit).join('、') || '0'
 
 const QUALITIES: readonly (readonly [text: string, tone: Tone, codes: string])[] = [
   ['良品', 'good', 'good 合格 良品 qualified pass ok'],

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { PlaceLedgerRecord } from '@/core/model/independentReports'
+import type { PlaceLedger, PlaceLedgerRecord } from '@/core/model/independentReports'
 import {
   groupAllocationsByMonth,
   groupRecordsByDay,
@@ -84,5 +84,10 @@ it('a record reads out what it earned and whether it is paid', () => {
 })
 
 it('an answer that lacks a part reads as nothing there', () => {
-  expect(wholeLedger({ groups: [] })).toMatchObject({ totals: { dayCount: '0.00' }, payments: { list: [] } })
+  const answer = { groups: null, payments: { count: 0, list: null } } as unknown as Partial<PlaceLedger>
+  expect(wholeLedger(answer)).toMatchObject({
+    groups: [],
+    totals: { dayCount: '0.00' },
+    payments: { list: [] },
+  })
 })

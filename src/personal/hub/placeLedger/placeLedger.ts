@@ -42,9 +42,17 @@ const NOTHING = {
   other: { pieceCents: 0, penaltyCents: 0 },
 }
 
-/** A part that the answer lacks reads as nothing, never as a blank. */
-export const wholeLedger = (answer: Partial<PlaceLedger> | null) =>
-  ({ ...NOTHING, ...answer }) as Required<PlaceLedger>
+const told = (fields: unknown) =>
+  Object.fromEntries(Object.entries(Object(fields) as object).filter(([, value]) => value != null))
+
+/** What the answer lacks, or tells as null, reads as nothing, never as a blank. */
+export function wholeLedger(answer: Partial<PlaceLedger> | null) {
+  const parts = Object.entries({ ...NOTHING, ...told(answer) }).map(([name, part]) => [
+    name,
+    Array.isArray(part) ? part : { ...NOTHING[name as keyof typeof NOTHING], ...told(part) },
+  ])
+  return Object.fromEntries(parts) as Required<PlaceLedger>
+}
 
 const sum = <Row>(rows: Row[], fen: (row: Row) => unknown) =>
   rows.reduce((total, row) => total + (Number(fen(row)) || 0), 0)
