@@ -105,6 +105,16 @@ it('nothing that is typed on the first days of a month changes one that is over,
   expect(await report('2027-11')).toEqual(before[0])
 })
 
+it('the wage of somebody who comes back is paid from that day, and by a tap for the month that is open, never for one paid', async () => {
+  await put(`/factory/wages/${guard!.id}`, { monthly_salary: 6200 })
+  const wage = async () => [(await report('2027-12'))['老马'], (await report('2028-01'))['老马']]
+  expect(await wage()).toEqual([undefined, 6000])
+  const { list } = await ok(boss('GET', `/factory/former-pay?of=wages&user_id=${guard!.id}`))
+  expect(list).toMatchObject([{ from: '2027-12-01', until: '2028-01-01', was: '计件', difference: 6350 }])
+  await post('/factory/former-pay/replace', { of: 'wages', ...list[0] })
+  expect(await wage()).toEqual([6150, 6200])
+})
+
 it('who stayed away on the last day of a month is judged by its rules, whatever was typed before the next punch', async () => {
   at('2027-12-31 09:00')
   for (const { ask } of [packer!, cutter!]) await ok(ask('POST', '/attendance/punch-in'))
