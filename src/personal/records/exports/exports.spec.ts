@@ -59,12 +59,12 @@ describe('the month as rows', () => {
     ])
   })
 
-  it('each day tells where the work was and what of its money has come in', () => {
+  it('each day tells where the work was, what of its money has come in, and what no place owes', () => {
     const records = [
       entry({ work_date: '2026-03-01', amount: '200.00', paid_cents: 20_000 }),
       entry({ work_date: '2026-03-02', amount: 0.1, paid_cents: 5, place_name: '东城' }),
       entry({ work_date: '2026-03-02', amount: 0.2, place_name: '宏达' }),
-      entry({ work_date: '2026-03-02', amount: 0 }),
+      entry({ work_date: '2026-03-02', amount: 43.05 }),
       entry({ work_date: '2026-03-03', amount: 0 }),
       entry({ amount: 99 }),
       // Nobody owes a bonus or a penalty.
@@ -73,9 +73,10 @@ describe('the month as rows', () => {
     ]
     expect(buildDaySettlementRows(records).slice(1)).toEqual([
       ['2026-03-03', '未填归属', 1, 0, 0, 0, '未结清'],
-      ['2026-03-02', '东城、宏达', 3, 0.3, 0.05, 0.25, '部分结算'],
+      ['2026-03-02', '东城、宏达', 2, 0.3, 0.05, 0.25, '部分结算'],
+      ['2026-03-02', '未填归属', 1, 43.05, 0, 43.05, '未结清'],
       ['2026-03-01', '未填归属', 1, 200, 200, 0, '已结清'],
-      ['合计', '', '', 200.3, '', 0.25, ''],
+      ['合计', '', '', 243.35, '', 43.3, ''],
     ])
   })
 

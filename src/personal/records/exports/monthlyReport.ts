@@ -125,19 +125,27 @@ export const buildMonthlyTrendRows = (trend: readonly MonthlyTrendRow[]) => [
   ...trend.map(({ month, total_amount }) => [month, cellNumber2(total_amount)]),
 ]
 
-/** What each day's work brought and what of it has come in, newest first; worked out in whole fen. */
+/**
+ * What each day's work brought and what of it has come in, newest first; worked out in whole fen. What was done for nobody
+ * in particular stands in a line of its own: no place owes it.
+ */
 export function buildDaySettlementRows(records: Records) {
   const days = [...groupBy(records.filter(isCollected), ({ work_date }) => work_date ?? '')]
     .filter(([day]) => day)
     .sort(([one], [other]) => (one < other ? 1 : -1))
-    .map(([day, entries]) => {
+    .flatMap(([day, ofDay]) => {
+      const ofPlaces = ofDay.filter((record) => recordPlaceName(record) !== NO_PLACE)
+      const others = ofDay.filter((record) => recordPlaceName(record) === NO_PLACE)
+      return [ofPlaces, others].filter(({ length }) => length).map((entries) => ({ day, entries }))
+    })
+    .map(({ day, entries }) => {
       const billed = sumFen(entries.map(({ amount }) => amount))
       const paid = entries.reduce((fen, { paid_cents }) => fen + (paid_cents ?? 0), 0)
-      const places = new Set(entries.map(recordPlaceName).filter((name) => name !== NO_PLACE))
+      const places = new Set(entries.map(recordPlaceName))
       const settled = billed > 0 && billed <= paid ? 'settled' : paid > 0 ? 'partial' : 'unsettled'
       return {
         day,
-        places: [...places].join('、') || NO_PLACE,
+        places: [...places].join('、'),
         count: entries.length,
         billed,
         paid,
