@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { closed, people, told, useApp } from './support'
+import { button, closed, people, told, useApp } from './support'
 
 const app = useApp()
 
@@ -152,6 +152,18 @@ it('a due memo is offered until one of its buttons has answered it', async () =>
   await reminder(page).getByRole('button', { name: '查看' }).click()
   await page.waitForURL('**/memo?tab=done')
   expect(await isDone(second)).toBe(1)
+
+  // Ticked off, and then moved to another day: it is open again, and reminds of that one.
+  await button(page, /^还工具/).click()
+  await button(page, /^提醒/).click()
+  await button(page, '下一步').click()
+  await button(page, '确认').click()
+  await button(page, '保存').click()
+  await told(page, '已更新')
+  expect(await isDone(second)).toBe(0)
+  await page.clock.fastForward(366 * 24 * 3_600_000)
+  await halfAMinute()
+  await offered('还工具')
 })
 
 it('the chosen look and silence outlast a reload', async () => {

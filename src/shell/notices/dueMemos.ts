@@ -12,8 +12,8 @@ import { toast } from '@/ui/overlays/toast'
 
 const DUE_MEMO_INTERVAL_MS = 30_000
 
-/** Reminded of on this page; a reload may remind of an open memo again. */
-const shownMemoIds = new Set<number>()
+/** Reminded of on this page, and of which hour; a reload may remind of an open memo again. */
+const shownMemoIds = new Map<number, MemoItem['remind_at']>()
 
 let isChecking = false
 
@@ -22,7 +22,8 @@ export async function listDueMemos(): Promise<MemoItem[]> {
   // A copy still holds memos that were dealt with since.
   if (isDegraded(answer)) return []
   const isDue = ({ id, is_done, remind_at }: MemoItem) => {
-    const moment = id && !is_done && !shownMemoIds.has(id) && remind_at ? readDate(remind_at) : undefined
+    const isNew = id && !is_done && remind_at && shownMemoIds.get(id) !== remind_at
+    const moment = isNew ? readDate(remind_at) : undefined
     return moment !== undefined && moment.getTime() <= Date.now()
   }
   return readList<MemoItem>(answer).filter(isDue)
@@ -44,7 +45,7 @@ export async function archiveDueMemo({ id }: Pick<MemoItem, 'id'>) {
 
 /** Ends when the person has dealt with the memo. Closed by none of its buttons, it is offered again later. */
 export async function memoDueReminder(memo: MemoItem, router: Router) {
-  shownMemoIds.add(memo.id)
+  shownMemoIds.set(memo.id, memo.remind_at)
   const title = memoReminderTitle(memo)
   const moment = formatDateTimeChinese(memo.remind_at)
   const answer = await ask({

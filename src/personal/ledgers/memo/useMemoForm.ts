@@ -20,7 +20,9 @@ export const useMemoForm = () =>
       remind_at: remindAt || null,
     }),
     send: messagesApi.createMemo,
-    change: (changes, options, { id }) => messagesApi.updateMemo(id, changes, options),
+    // Whoever moves a reminder wants to be reminded, also of what was ticked off.
+    change: (changes, options, { id }) =>
+      messagesApi.updateMemo(id, changes.remind_at ? { ...changes, is_done: 0 } : changes, options),
     done: (memo) => (memo ? '已更新' : '备忘已创建'),
     failed: '操作失败',
   })
