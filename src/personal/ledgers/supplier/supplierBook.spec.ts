@@ -1,10 +1,11 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { faultIn } from '@/ui/forms/faults'
 import {
   blankDelivery,
   blankGoods,
   bodyOfDelivery,
   customerName,
+  dueText,
   isOverdue,
   leftOut,
   owedFen,
@@ -64,6 +65,14 @@ it('money is late from the day after the agreed one, and once paid never', () =>
   expect([isOverdue(due, '2027-01-10'), isOverdue(due, '2027-01-11')]).toEqual([false, true])
   expect(isOverdue({ ...due, status: 'paid' }, '2027-02-01')).toBe(false)
   expect(isOverdue({ status: 'unpaid', due_date: null }, '2027-02-01')).toBe(false)
+})
+
+it('money that has come is told with its own day, not the agreed one', () => {
+  vi.useFakeTimers({ now: new Date('2027-01-02T12:00'), toFake: ['Date'] })
+  const delivery = { due_date: '2027-02-01', paid_at: '2027-01-02 11:20:00', payment_days: 30 }
+  expect(dueText({ ...delivery, status: 'paid' })).toBe('到账日：1月2日 · 账期 30 天')
+  expect(dueText({ ...delivery, status: 'unpaid', paid_at: null })).toBe('约定日：2月1日 · 账期 30 天')
+  vi.useRealTimers()
 })
 
 it('names a customer by what is known', () => {

@@ -1,4 +1,4 @@
-import { factoryToday } from '@/core/format/dates'
+import { factoryToday, listDayText } from '@/core/format/dates'
 import { sumFen } from '@/core/format/money'
 import { readDecimal, readTyped, readWhole } from '@/core/format/typedNumber'
 import type {
@@ -38,6 +38,13 @@ export const isOverdue = (
   { status, due_date }: Pick<SupplierPayment, 'status' | 'due_date'>,
   today = factoryToday(),
 ) => status !== 'paid' && Boolean(due_date) && due_date!.slice(0, 10) < today
+
+/** When the money came, or is to come. */
+export function dueText({ status, paid_at, due_date, payment_days }: Partial<SupplierPayment>): string {
+  const [label, day] = status === 'paid' ? ['到账日', paid_at] : ['约定日', due_date]
+  const parts = [day && `${label}：${listDayText(day)}`, payment_days && `账期 ${payment_days} 天`]
+  return parts.filter(Boolean).join(' · ')
+}
 
 /** One of the goods as it is typed. */
 interface GoodsLine {
