@@ -73,6 +73,14 @@ it('a loan noted without a connection is booked once, and can be corrected', asy
   await card.getByText('1,200.50').waitFor()
   expect(await loansWith('小李')).toMatchObject([{ type: '借出', amount: 1200.5 }])
 
+  // What comes back settles it.
+  await button(page, '新增记录').click()
+  await form.getByRole('tab', { name: /^借入/ }).click()
+  await form.getByLabel('对方').fill('小李')
+  await form.getByLabel('金额').fill('1200.5')
+  await form.getByRole('button', { name: '保存' }).click()
+  await expect.poll(() => card.getByText('已结清').count()).toBe(2)
+
   // One whose answer got lost stands in the list as soon as that is read again, and waits no more.
   await button(page, '新增记录').click()
   await form.getByLabel('对方').fill('阿强')

@@ -1,4 +1,5 @@
 import { beforeAll, expect, it } from 'vitest'
+import type { BorrowingEntry } from '../src/core/model/bookkeeping'
 import { monthAfter, monthOf, today } from './clock'
 import { type AskAs, serveTests } from './tryService'
 
@@ -53,4 +54,30 @@ it('counts a salary once its month has begun, and not before', async () => {
     (await manager('GET', `/bookkeeping/list?month=${month}`)).data.month_income as number
   expect(await earned(monthOf(today()))).toBeGreaterThan(0)
   expect(await earned(monthAfter(monthOf(today())))).toBe(0)
+})
+
+it('what went the other way with the same person settles a loan, as far as it reaches, oldest first', async () => {
+  const own = as('13800000009')
+  const note = async (type: string, counterparty: string, amount: number, due_date = today()) =>
+    (await own('POST', '/borrowing', { type, counterparty, amount, due_date })).data.id as number
+  const standing = async () => {
+    const { list } = (await own('GET', '/borrowing')).data as { list: BorrowingEntry[] }
+    return Object.fromEntries(list.map(({ id, status, open_amount }) => [id, `${status} ${open_amount}`]))
+  }
+  const [first, second, other] = [
+    await note('借入', '老王', 500, '2026-01-05'),
+    await note('借入', '老王', 200),
+    await note('借入', '小李', 80),
+  ]
+  const back = await note('借出', '老王', 600)
+  expect(await standing()).toEqual({
+    [first]: '已结清 0',
+    [second]: '已到期 100',
+    [other]: '已到期 80',
+    [back]: '已结清 0',
+  })
+  expect((await own('GET', '/borrowing/overdue')).data.total).toBe(2)
+  // More than was owed is lent.
+  await own('PUT', `/borrowing/${back}`, { amount: 750.5 })
+  expect(await standing()).toMatchObject({ [second]: '已结清 0', [back]: '已到期 50.5' })
 })

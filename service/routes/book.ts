@@ -31,6 +31,8 @@ interface BookEntryFields {
   date: string
   record_time: string
   note: string
+  /** 0 for what somebody who travels in a group has spent for himself. */
+  is_shared: 0 | 1
   /** By which a phone knows what it could not hear the answer to. */
   idempotency_key?: string
 }
@@ -39,6 +41,8 @@ export type BookItem = Pick<
   BookEntryFields,
   'type' | 'fen' | 'date' | 'note' | 'category_name' | 'category_emoji' | 'idempotency_key'
 > & {
+  /** Of what was typed in. */
+  is_shared?: 0 | 1
   id: number
   /**
    * "work_auto" follows an entry of work, "factory" what a factory owes for it. A marked day's pay counts, but stands

@@ -6,12 +6,13 @@ import type {
   NewBorrowing,
   WagePaidStatus,
 } from '../../src/core/model/bookkeeping'
+import { groupBy } from '../../src/core/groupBy'
 import type { Api, Ask } from '../api'
 import { bookOf, type EntryType, figuresOf } from './book'
 import { lastMonths, today } from '../clock'
 import type { Holding, Row, Whole } from '../database'
 import { earningsOf, total } from '../earnings'
-import { dayAsked, monthAsked, sum, text, tidy, typedFen, workDay } from '../fields'
+import { dayAsked, fenOf, flag, monthAsked, sum, text, tidy, typedFen, workDay } from '../fields'
 import { refuse } from '../refusal'
 import { type Checked, paged, resource } from '../resource'
 import { answerCategories, categoryAsked } from './bookCategories'
@@ -26,7 +27,6 @@ declare module '../database' {
 /** What somebody has lent or borrowed. */
 type Borrowing = Holding<NewBorrowing> & {
   user_id: number
-  settled?: boolean
   /** By it the phone knows the entry whose answer got lost. */
   idempotency_key?: string
 }
@@ -45,6 +45,7 @@ const book = (type: EntryType) => (ask: Ask) => {
     date: workDay(body.record_date ?? today()),
     record_time: text(body.record_time),
     note: text(body.note, 'title'),
+    is_shared: flag(body.is_shared ?? 1) ? 1 : 0,
     idempotency_key: ask.writeKey,
   })
   return { ...entry, amount: fen / 100 }
@@ -139,15 +140,37 @@ function answerWagePaid(api: Api) {
   })
 }
 
+/** What of each entry is still to be paid back: what went the other way with the same person settles the oldest first. */
+function openFen(rows: Row<Borrowing>[]) {
+  const open = new Map<number, number>()
+  for (const between of groupBy(rows, ({ counterparty }) => counterparty).values()) {
+    const ways = ['借出', '借入'].map((way) => between.filter(({ type }) => type === way))
+    const settled = Math.min(...ways.map((entries) => sum(entries, ({ amount }) => fenOf(amount))))
+    for (const entries of ways) {
+      let left = settled
+      for (const { id, amount } of entries) {
+        const part = Math.min(left, fenOf(amount))
+        open.set(id, fenOf(amount) - part)
+        left -= part
+      }
+    }
+  }
+  return open
+}
+
 /** What a person lent and borrowed; only a note, no part of the balance. */
 function answerBorrowing(api: Api) {
-  const withStatus = (row: Row<Borrowing>): Whole<BorrowingEntry, 'idempotency_key'> => {
-    const due = row.due_date
-    const standing = !due || due > today() ? '未到期' : due === today() ? '已到期' : '逾期'
-    return { ...row, status: row.settled ? '已结清' : standing }
+  const withStatus = ({ db, user }: Ask) => {
+    const open = openFen(db.find('borrowing', { user_id: user.id }))
+    return (row: Row<Borrowing>): Whole<BorrowingEntry, 'idempotency_key'> => {
+      const due = row.due_date
+      const standing = !due || due > today() ? '未到期' : due === today() ? '已到期' : '逾期'
+      const left = open.get(row.id) ?? 0
+      return { ...row, open_amount: left / 100, status: left ? standing : '已结清' }
+    }
   }
-  api.get('/borrowing/overdue', ({ db, user }) => {
-    const due = db.find('borrowing', { user_id: user.id }).map(withStatus)
+  api.get('/borrowing/overdue', (ask) => {
+    const due = ask.db.find('borrowing', { user_id: ask.user.id }).map(withStatus(ask))
     return paged(
       due.filter(({ status }) => status === '已到期' || status === '逾期'),
       {},
@@ -156,7 +179,7 @@ function answerBorrowing(api: Api) {
   resource(api, '/borrowing', 'borrowing', {
     of: 'user',
     filters: ['type'],
-    view: () => withStatus,
+    view: withStatus,
     check: (fields, { writeKey }): Checked<Borrowing> => ({
       type: fields.type === '借入' ? '借入' : '借出',
       counterparty: text(fields.counterparty, 'partner') || refuse('请输入对方名称'),

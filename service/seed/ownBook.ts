@@ -37,6 +37,7 @@ export function openOwnBook(db: Database, userId: number) {
       category_color: category.color,
       date,
       record_time: `${date}T20:15`,
+      is_shared: 1,
       note,
       created_at: `${date} 20:15:00`,
     })
@@ -74,14 +75,7 @@ export function seedOwnBook(db: Database, worker: Account, months: string[]) {
   bonus(months.at(-2)!, 'monthly', 200, '质量奖')
   bonus(months.at(-1)!, 'monthly', 150, '上月全勤奖', '01')
 
-  const loan = (
-    type: '借出' | '借入',
-    counterparty: string,
-    amount: number,
-    note: string,
-    days: number,
-    settled?: boolean,
-  ) =>
+  const loan = (type: '借出' | '借入', counterparty: string, amount: number, note: string, days: number) =>
     db.insert('borrowing', {
       ...own,
       type,
@@ -89,9 +83,9 @@ export function seedOwnBook(db: Database, worker: Account, months: string[]) {
       amount,
       note,
       due_date: addDays(today(), days),
-      settled,
     })
-  loan('借出', '小陈', 300, '修手机', -60, true)
+  loan('借出', '小陈', 300, '修手机', -60)
+  loan('借入', '小陈', 300, '还清了', -60)
   loan('借出', '老赵', 500, '急用，说月初还', -6)
   loan('借入', '表哥', 2000, '买电动车', 25)
 }

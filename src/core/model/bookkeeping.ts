@@ -49,6 +49,8 @@ export interface PersonalBookkeepingEntry {
   record_date: string
   record_time: string
   note: string
+  /** 0 for what somebody who travels in a group has spent for himself. */
+  is_shared?: Flag
 }
 
 export interface BookkeepingMonth {
@@ -95,6 +97,8 @@ export interface BorrowingEntry extends NewBorrowing {
   id: number
   /** "已结清" once settled. */
   status?: string
+  /** What of it is still to be paid back. */
+  open_amount?: AmountYuan
   /** By it the phone knows the entry whose answer got lost. */
   idempotency_key?: string
 }

@@ -59,7 +59,9 @@ export const wageGap = (due: number, { record }: BillFigures) => sum(due, -recor
 
 export const outstandingLoans = (entries: BorrowingEntry[]) => {
   const open = (wanted: BorrowingEntry['type']) =>
-    entries.filter(({ type, status }) => type === wanted && status !== '已结清').map(({ amount }) => amount)
+    entries
+      .filter(({ type, status }) => type === wanted && status !== '已结清')
+      .map(({ amount, open_amount }) => open_amount ?? amount)
   return { lent: sum(...open('借出')), borrowed: sum(...open('借入')) }
 }
 
