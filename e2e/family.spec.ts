@@ -62,7 +62,8 @@ it('two people found a family, and each sees of the other what he has opened', a
   await his.getByText('工资隐藏 · 支出可见 · 明细互看').waitFor()
   await hers.reload()
   await openMonth(hers)
-  expect(await row(hers, '郑敏').textContent()).toContain('赚¥0.00')
+  expect(await row(hers, '郑敏').textContent()).toContain('工资已隐藏')
+  await hers.getByText('1 位成员隐藏了工资或支出，不计入合计').waitFor()
   await row(hers, '郑敏').click()
   await hers.getByText('本月还没有流水').waitFor()
 

@@ -1,5 +1,5 @@
 import { afterAll, beforeEach, expect, it } from 'vitest'
-import { lastMonths, monthOf, today } from '../clock'
+import { addDays, lastMonths, monthOf, today } from '../clock'
 import { anyKind, openDatabase } from '../database'
 import { type AskAs, tryService } from '../tryService'
 
@@ -107,13 +107,28 @@ it('answers nobody who is no member, or is one no more', async () => {
   expect(await monthOfGroup(man)).toHaveLength(2)
 })
 
-it('keeps wages out of a journey', async () => {
+it('shares of a journey what was spent in common since its first day, and no wages', async () => {
   const trip = await found('event_free')
-  await show(man, { wage_visible: 1, detail_visible: 1 }, trip)
-  const [{ user_id: id, income, expense }] = await monthOfGroup(wife, trip)
-  expect([income, expense > 0]).toEqual([0, true])
-  const rent = `/family/members/${id}/daily?groupId=${trip}&date=${lastMonth}-03`
-  expect((await wife('GET', rent)).data).toMatchObject({ wageRows: [], bookRows: [{ type: 'expense' }] })
+  await show(brother, { wage_visible: 1, detail_visible: 1 }, trip)
+  const { data: categories } = await brother('GET', '/bookkeeping/categories')
+  const spend = (note: string, amount: number, more: object = {}) =>
+    brother('POST', '/bookkeeping/expense', {
+      category_id: categories.find(({ name }: { name: string }) => name === '餐饮').id,
+      note,
+      amount,
+      ...more,
+    })
+  await spend('海鲜', 240)
+  await spend('拖鞋', 15, { is_shared: 0 })
+  await spend('昨天的面', 12, { record_date: addDays(today(), -1) })
+  const ofTrip = (of: string) =>
+    wife('GET', `/family/overview?groupId=${trip}&year=${of.slice(0, 4)}&month=${Number(of.slice(5, 7))}`)
+  const [, , { user_id: id, ...sums }] = (await ofTrip(today())).data.members
+  expect(sums).toMatchObject({ income: 0, expense: 240 })
+  // Last month's rent was nobody's journey.
+  expect((await ofTrip(lastMonth)).data.members[0]).toMatchObject({ income: 0, expense: 0 })
+  const { data } = await wife('GET', `/family/members/${id}/daily?groupId=${trip}&date=${today()}`)
+  expect(data).toMatchObject({ wageRows: [], bookRows: [{ note: '海鲜', amount: 240 }] })
 })
 
 it('makes a member of nobody without his consent, and leaves no group without a leader', async () => {

@@ -8,6 +8,7 @@ import type {
   FamilyOverview,
   FamilySwitches,
   FamilyTier,
+  OwnGroup,
 } from '../model/family'
 
 interface OfGroup {
@@ -22,7 +23,7 @@ const withIdempotencyKey = (action: string, options?: WriteOptions): WriteOption
 
 /** The ledger that a household, or people who travel together, share: each member decides what he opens in it. */
 export const familyApi = {
-  getMyGroups: () => http.get<{ groups: Required<FamilyGroup>[] }>('/family/my-groups'),
+  getMyGroups: () => http.get<{ groups: OwnGroup[] }>('/family/my-groups'),
   createGroup: (group: { tier: FamilyTier; name: string }, options?: WriteOptions) =>
     http.post<Omit<FamilyGroup, 'id'> & OfGroup>(
       '/family/groups',

@@ -12,6 +12,8 @@ export interface FamilyGroup {
   type: FamilyGroupType
   tier: FamilyTier | ''
 }
+/** One of the user's groups. */
+export type OwnGroup = Required<FamilyGroup> & { created_at?: string }
 
 export interface FamilySwitches {
   wage_visible: Flag

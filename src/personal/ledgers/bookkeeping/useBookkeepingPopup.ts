@@ -1,5 +1,6 @@
 import { computed, reactive, ref } from 'vue'
 import { bookkeepingApi } from '@/core/api/bookkeeping'
+import { familyApi } from '@/core/api/family'
 import {
   expenseCategories,
   incomeCategories,
@@ -35,6 +36,13 @@ export function useBookkeepingPopup() {
     const all = await bookkeepingApi.getBookkeepingCategories()
     return { income: incomeCategories(all), expense: expenseCategories(all) }
   }, ['bookkeeping'])
+  /** The group that somebody travels in on that day: it shares what he spends. */
+  const groups = useLatest(familyApi.getMyGroups, ['family'])
+  const journeyOn = (day: string) =>
+    groups.data?.groups.find(
+      ({ type, created_at = '' }) => type === 'event' && created_at.slice(0, 10) <= day,
+    )
+
   const categoriesOf = (type: BookkeepingType) => categories.data?.[type] ?? []
 
   function chosenOf({ type, ...entries }: Fields) {
@@ -51,6 +59,7 @@ export function useBookkeepingPopup() {
       type: 'expense' as BookkeepingType,
       expense: blankEntry(),
       income: blankEntry(),
+      isShared: true,
       /** Of the opening: the same entry, sent again a minute later, is still the same. */
       time: nowLocalInputValue().slice(11),
     }),
@@ -72,6 +81,7 @@ export function useBookkeepingPopup() {
         record_date,
         record_time: `${record_date}T${fields.time}`,
         note: note.trim(),
+        ...(fields.type === 'expense' && journeyOn(record_date) && { is_shared: fields.isShared ? 1 : 0 }),
       }
     },
     async send(entry, options) {
@@ -92,6 +102,10 @@ export function useBookkeepingPopup() {
     categories,
     categoryById: (id: unknown) =>
       [...categoriesOf('expense'), ...categoriesOf('income')].find((category) => category.id === Number(id)),
+    journey: computed(() => {
+      const { type, expense } = form.fields
+      return type === 'expense' ? journeyOn(expense.record_date) : undefined
+    }),
     chosen: computed(() => chosenOf(form.fields)),
     recent,
     others: computed(() => active.value.filter((category) => !recent.value.includes(category))),

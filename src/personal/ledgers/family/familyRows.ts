@@ -42,6 +42,28 @@ export const updateMembers = (held: FamilyMember[], rows: FamilyMemberRow[]): Fa
     return { ...member, income, expense, balance, status, multiFactoryConflict }
   })
 
+interface Sums {
+  income: number
+  expense: number
+}
+/** What somebody hides is missing. */
+export type OpenSums = Partial<Sums & { balance: number }>
+
+/** A member's money as far as he shows it: hidden money would read as none. Travellers see no wages, and miss none. */
+export function openSums(member: FamilyMember, isEvent: boolean): OpenSums {
+  const income = isEvent || member.wageVisible ? member.income : undefined
+  const expense = member.expenseVisible ? member.expense : undefined
+  const isWhole = income !== undefined && expense !== undefined
+  return { income, expense, balance: isWhole ? sumOf([member]).balance : undefined }
+}
+
+/** What is left is unknown where a part is hidden. */
+export const sumTexts = ({ income, expense, balance }: OpenSums, text: (yuan: number) => string) => ({
+  earned: income === undefined ? '工资已隐藏' : `赚${text(income)}`,
+  spent: expense === undefined ? '支出已隐藏' : `花${text(expense)}`,
+  left: balance === undefined ? '' : `剩${text(balance)}`,
+})
+
 export interface FamilyYearMonth {
   month: number
   income: number
@@ -62,7 +84,7 @@ export const buildYearMonths = (rows: FamilyMemberRow[]): FamilyYearMonth[] =>
     }
   })
 
-export function sumOf(rows: { income: number; expense: number }[]) {
+export function sumOf(rows: Sums[]) {
   const income = sumYuan(rows.map((row) => row.income))
   const expense = sumYuan(rows.map((row) => row.expense))
   return { income, expense, balance: sumYuan([income, -expense]) }

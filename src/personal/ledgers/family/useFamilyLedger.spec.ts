@@ -1,13 +1,15 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { familyApi } from '@/core/api/family'
 import type { FamilyDaily, FamilyMemberRow, FamilyOverview } from '@/core/model/family'
-import { checkName, normalizeFamilyMember } from './familyRows'
+import { checkName, normalizeFamilyMember, sumTexts } from './familyRows'
 import { lockedReason, useFamilyLedger } from './useFamilyLedger'
 import { forgetStores } from '@/core/stores/defineStore'
 
 const group = { id: 1, name: '咱家', type: 'family' as const, tier: 'family' as const }
 const row = (user_id: number, more: Partial<FamilyMemberRow> = {}): FamilyMemberRow => ({
   user_id,
+  wage_visible: 1,
+  expense_visible: 1,
   detail_visible: 1,
   status: 'ok',
   ...more,
@@ -64,6 +66,28 @@ it('leaves a month out of the year until it is settled for everybody', async () 
     { income: 70, pending: true },
   ])
   expect(ledger.yearTotals).toEqual({ income: 200.2, expense: 0.4, balance: 199.8 })
+})
+
+it('leaves out of its sums whoever hides a part of his money, and says so', async () => {
+  const month = { month: 1, status: 'ok', income: 441, expense: 300 }
+  const both = { income: 441, expense: 300, months: [month] }
+  const hidden = { income: 0, expense: 465.15, wage_visible: 0 as const }
+  const members = [row(7, both), row(8, { ...hidden, months: [{ ...month, income: 0, expense: 465.15 }] })]
+  answerOverview({ members })
+  await ledger.loadOverview('year')
+  expect(ledger.yearTotals).toEqual({ income: 441, expense: 300, balance: 141 })
+  answerOverview({ members })
+  await ledger.loadOverview()
+  expect(ledger.monthTotals).toMatchObject({ income: 441, expense: 300, balance: 141, skipped: 0 })
+  const texts = ledger.memberRows.map(({ open }) => Object.values(sumTexts(open, String)))
+  expect(texts).toEqual([
+    ['赚441', '花300', '剩141'],
+    ['工资已隐藏', '花465.15', ''],
+  ])
+  // Travellers see no wages: there is none to be missed.
+  answerOverview({ group: { ...group, type: 'event' }, members })
+  await ledger.loadOverview()
+  expect([ledger.hiddenMembers, ledger.monthTotals.expense]).toEqual([0, 765.15])
 })
 
 it('shares a journey’s expenses among all, also those whose month doesn’t count yet', async () => {

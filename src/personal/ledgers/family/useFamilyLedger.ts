@@ -12,6 +12,8 @@ import {
   type FamilyMember,
   type FamilyYearMonth,
   normalizeFamilyMember,
+  openSums,
+  type OpenSums,
   sumOf,
   unwrapFamilyResponse,
   updateMembers,
@@ -60,21 +62,27 @@ export const useFamilyLedger = defineStore(() => {
     members.value.map((member) => ({
       ...member,
       balance: sumOf([member]).balance,
+      open: openSums(member, isEventGroup.value),
       locked: !canViewDetail(member),
       excluded: member.multiFactoryConflict,
     })),
   )
-  const monthTotals = computed(() => {
-    const counted = memberRows.value.filter(({ excluded }) => !excluded)
-    return { ...sumOf(counted), skipped: memberRows.value.length - counted.length }
-  })
+  /** Whoever hides a part of his money counts in no total: what is left of the rest would be wrong. */
+  const isCounted = ({ open }: { open: OpenSums }) => open.balance !== undefined
+  const hiddenMembers = computed(() => memberRows.value.filter((member) => !isCounted(member)).length)
+  const monthTotals = computed(() => ({
+    ...sumOf(memberRows.value.filter((member) => !member.excluded && isCounted(member))),
+    skipped: memberRows.value.filter(({ excluded }) => excluded).length,
+  }))
   /** What each traveller's share would be; they settle it among themselves. */
   const eventSplit = computed(() => {
     if (!isEventGroup.value) return undefined
     const [count, { expense }] = [members.value.length, monthTotals.value]
     return { members: count, expense, average: count ? expense / count : 0 }
   })
-  const selectedMember = computed(() => members.value.find(({ id }) => String(id) === selectedMemberId.value))
+  const selectedMember = computed(() =>
+    memberRows.value.find(({ id }) => String(id) === selectedMemberId.value),
+  )
   /** The user as a member like the others. */
   const ownRow = computed(() => members.value.find(isOwn))
   const selectedPeriod = computed(
@@ -135,7 +143,10 @@ export const useFamilyLedger = defineStore(() => {
     if (answer.group) selectGroup(answer.group)
     if (!Array.isArray(answer.members)) return
     members.value = answer.members.map(normalizeFamilyMember)
-    if (isYear && Array.isArray(answer.members[0]?.months)) yearMonths.value = buildYearMonths(answer.members)
+    if (isYear && Array.isArray(answer.members[0]?.months))
+      yearMonths.value = buildYearMonths(
+        answer.members.filter((_, place) => isCounted(memberRows.value[place]!)),
+      )
   }
 
   async function loadOverview(scope: 'year' | 'month' = 'month') {
@@ -231,6 +242,7 @@ export const useFamilyLedger = defineStore(() => {
     isEventGroup,
     yearTotals,
     memberRows,
+    hiddenMembers,
     monthTotals,
     eventSplit,
     selectedMember,
