@@ -138,6 +138,6 @@ it('an expense whose answer got lost stands there once; a refused one stays in s
   await book('5000000')
   await kept.getByText('有网络后自动入账').waitFor()
   await page.context().setOffline(false)
-  await kept.getByText('请输入有效金额').click()
+  await kept.getByText('金额太大').click()
   await page.getByText('支出 ¥5,000,000.00元').waitFor()
 })

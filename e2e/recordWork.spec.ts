@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { describe, expect, it } from 'vitest'
-import { shortDayText } from '../src/core/format/dates'
+import { shortDayText, todayIsoDate } from '../src/core/format/dates'
 import { button, closed, KEPT, loseAnswer, PASSWORD, people, told, useApp } from './support'
 
 const RECORDS = '**/api/independent/records'
@@ -168,6 +168,25 @@ it('an entry that is being typed outlives a sign-in that was found to have expir
   await told(page, '登录已过期，请重新登录')
   await Promise.all([accepted(page), signInAgain(page)])
   expect(await booked()).toBe(1)
+})
+
+it('what is paid by weight is counted in kilograms, from its price to the month', async () => {
+  const page = await app.open('/product-manage', { as: people.worker })
+  await button(page, '新增').click()
+  await page.getByLabel('产品名').fill('碎布')
+  await page.getByLabel('单价(元)').fill('2.4')
+  await page.getByRole('tab', { name: '按重量' }).click()
+  await button(page, '保存').click()
+  await page.getByText('单价 ¥2.40/kg · 重量计件').waitFor()
+  const { list } = await app.ask<{ list: { id: number; product_name: string }[] }>(
+    people.worker,
+    '/independent/products',
+  )
+  const { id: product_id } = list.find(({ product_name }) => product_name === '碎布')!
+  const weighed = { product_id, gross_weight: 14.35, tare_weight: 2, work_date: todayIsoDate() }
+  await app.ask(people.worker, '/independent/records', weighed)
+  await page.goto(`${app.url}/reports`)
+  await page.getByText('12.35kg · ¥2.40元/kg').waitFor()
 })
 
 it('what can only be saved at once asks for a new sign-in when that has expired', async () => {

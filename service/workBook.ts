@@ -9,6 +9,7 @@ import type {
   NewWorkRecord,
   SettledView,
 } from '../src/core/model/independent'
+import { weighedIn } from '../src/core/format/units'
 import type { Database, Holding, Row, Whole } from './database'
 import { yuan } from './fields'
 
@@ -142,13 +143,17 @@ export const settledView = (earned: number, paid: number): SettledView =>
 export const settledViewOf = (record: WorkRecord) =>
   unpaidFen(record) ? settledView(earnedFen(record), paidFen(record)) : 'settled'
 
+/** Of an entry that is paid by what was made. */
+export const unitOf = ({ settlement_mode: mode, unit }: WorkRecord) =>
+  mode === 'piece_weight' ? weighedIn(unit) : unit || '件'
+
 /** What one entry stands for: "法兰钻孔 120件", "小时工 3小时". */
 export function workDone(record: WorkRecord) {
   if (isPiece(record))
     return {
       name: record.product_name ?? '',
       quantity: record.net_weight ?? record.quantity ?? 0,
-      unit: record.unit ?? '件',
+      unit: unitOf(record),
     }
   if (record.record_type === 'overtime') return { name: '加班', quantity: 1, unit: '笔' }
   if (record.record_type === 'penalty') return { name: '罚款', quantity: 1, unit: '笔' }
@@ -171,6 +176,7 @@ export function describeRecords(db: Database, userId: number, records: WorkRecor
     return {
       ...record,
       pricing_mode: record.pricing_mode ?? 'fixed',
+      unit: isPiece(record) ? unitOf(record) : record.unit,
       quantity: record.net_weight ?? record.quantity,
       unit_price: record.unit_price_snapshot,
       amount: yuan(record.amount_cents),

@@ -1,7 +1,7 @@
 import type { AnnualIncome, AnnualReport } from '../../src/core/model/independentReports'
 import type { Api, Ask } from '../api'
 import { bookOf, figuresOf, wagesOf } from './book'
-import { monthsOfYear, today } from '../clock'
+import { monthOf, monthsOfYear, today } from '../clock'
 import type { Whole } from '../database'
 import { daysWorked, type Earning, earningsOf, total } from '../earnings'
 import { sum, tidy } from '../fields'
@@ -49,6 +49,15 @@ function income(ask: Ask, year: string, earnings: Earning[]) {
   } satisfies Whole<AnnualIncome>
 }
 
+/** Of a marked day or a bonus no money is collected: it has come when its month is marked as paid. */
+function settlement({ db, user }: Ask, records: WorkRecord[], earnings: Earning[]) {
+  const paidMonths = db.find('wage_paid', { user_id: user.id }).map(({ month }) => month)
+  const unbooked = earnings.filter(({ record }) => !record)
+  const come = unbooked.filter(({ day }) => paidMonths.includes(monthOf(day)))
+  const paid = sum(records, paidFen) + total(come)
+  return { paid: paid / 100, unpaid: (sum(records, earnedFen) + total(unbooked) - paid) / 100 }
+}
+
 /** What was earned at places of one kind, the best paying first. */
 function byPlace({ db, user }: Ask, records: WorkRecord[], kind: WorkPlaceFields['kind']) {
   const places = db.find('work_place', { user_id: user.id, kind })
@@ -70,10 +79,7 @@ function annualReport(ask: Ask) {
       days: daysWorked(wagesOf(db, user, year)),
       hours: tidy(sum(records, (record) => record.work_hours ?? 0)),
     }),
-    settlement: () => ({
-      paid: sum(records, paidFen) / 100,
-      unpaid: sum(records, (record) => earnedFen(record) - paidFen(record)) / 100,
-    }),
+    settlement: () => settlement(ask, records, earnings),
     by_employer: () => byPlace(ask, records, 'factory'),
     by_project: () => byPlace(ask, records, 'project'),
   })

@@ -1,5 +1,6 @@
 import { formatPrice } from '../../src/core/format/money'
 import { formatQuantity } from '../../src/core/format/quantity'
+import { weighedIn } from '../../src/core/format/units'
 import { groupBy } from '../../src/core/groupBy.ts'
 import { wageOf, wageText } from '../../src/core/model/pay/agreedWage'
 import type { FormerPay } from '../../src/core/model/pay/wages'
@@ -12,7 +13,7 @@ import { fenOf, number, sum, text, without } from '../fields'
 import { type FormerWage, formerWages, replaceFormerWage } from '../payTerms'
 import { refuse } from '../refusal'
 import { piecePay, priceEntry } from '../wages'
-import { isPiece, recordsOf, workDone, type WorkRecord } from '../workBook'
+import { isPiece, recordsOf, unitOf, workDone, type WorkRecord } from '../workBook'
 
 interface Replaceable extends FormerPay {
   replace: () => void
@@ -31,8 +32,9 @@ const openSince = () => `${lastMonths(2)[0]}-01`
 /** Work of this month and the last that keeps a price which was changed since. What has been paid for stays. */
 function formerPrices(ask: Ask, asked: Fields): Replaceable[] {
   const product = ownProduct(ask, asked.product_id)
-  const { unit, unit_price: now } = product
+  const { unit_price: now } = product
   const way = product.piece_rate_type === 'weight'
+  const unit = way ? weighedIn(product.unit) : product.unit
   const open = recordsOf(ask.db, ask.user.id).filter(
     (record) =>
       isPiece(record) &&
@@ -41,7 +43,7 @@ function formerPrices(ask: Ask, asked: Fields): Replaceable[] {
       !record.paid_cents &&
       !record.paid_on_workday &&
       isByWeight(record) === way &&
-      record.unit === unit &&
+      unitOf(record) === unit &&
       record.unit_price_snapshot !== now,
   )
   return [...groupBy(open, ({ unit_price_snapshot }) => unit_price_snapshot)].map(([was, records]) => {

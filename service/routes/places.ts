@@ -1,3 +1,4 @@
+import { weighedIn } from '../../src/core/format/units'
 import type { Api } from '../api'
 import { now } from '../clock'
 import { amountFen, number, text } from '../fields'
@@ -16,11 +17,13 @@ export function answerPlacesAndProducts(api: Api) {
       const name = text(fields.product_name ?? fields.name, 'place')
       if (!name) refuse('请输入产品名称')
       if (!(unitPrice >= 0 && unitPrice <= 1_000_000)) refuse('请输入有效单价')
+      const unit = text(fields.unit, 'sign')
       return {
         product_name: name,
         unit_price: unitPrice,
-        unit: text(fields.unit, 'sign') || '件',
-        piece_rate_type: fields.piece_rate_type === 'weight' ? 'weight' : 'quantity',
+        ...(fields.piece_rate_type === 'weight'
+          ? { piece_rate_type: 'weight', unit: weighedIn(unit) }
+          : { piece_rate_type: 'quantity', unit: unit || '件' }),
       }
     },
   })

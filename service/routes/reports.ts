@@ -8,11 +8,11 @@ import type {
 import type { Api, Ask } from '../api'
 import { daysOfMonth, lastMonths } from '../clock'
 import type { Whole } from '../database'
-import { during, type Earning, type EarningKind } from '../earnings'
+import { daysWorked, during, type Earning, type EarningKind } from '../earnings'
 import { wagesOf } from './book'
 import { dayAsked, monthAsked, sum, tidy, yuan } from '../fields'
 import { paged } from '../resource'
-import { describeRecords, recordsOf, type WorkRecord } from '../workBook'
+import { describeRecords, recordsOf, unitOf, type WorkRecord } from '../workBook'
 
 /** A report lists the penalties that were noted down beside the wages, and takes them off none. */
 type Line = Omit<Earning, 'kind'> & { kind: EarningKind | 'penalty' }
@@ -66,7 +66,7 @@ function monthSummary(ask: Ask): Whole<MonthlySummaryRow>[] {
     return {
       product_id: piece?.product_id,
       product_name: name,
-      unit: piece?.unit,
+      unit: piece && unitOf(piece),
       price: piece?.unit_price_snapshot,
       total_quantity: tidy(sum(lines, ({ record }) => record?.net_weight ?? record?.quantity ?? 0)),
       total_net_weight: tidy(sum(lines, ({ record }) => record?.net_weight ?? 0)),
@@ -89,12 +89,13 @@ function dayRows(ask: Ask): Whole<DailyReport> {
   const month = monthAsked(ask.query)
   const lines = linesOf(ask, month)
   const records = recordsOf(ask.db, ask.user.id, month).filter(({ record_type: type }) => type !== 'leave')
+  const unbooked = lines.filter(({ record }) => !record)
   const figures = (period: string) => {
     const entries = records.filter(({ work_date: day }) => day.startsWith(period))
     const figure = (field: 'quantity' | 'net_weight' | 'gross_weight' | 'tare_weight') =>
       tidy(sum(entries, (record) => record[field] ?? 0))
     return {
-      submission_count: entries.length,
+      submission_count: entries.length + on(unbooked, period).length,
       total_amount: wages(on(lines, period)),
       total_quantity: figure('quantity'),
       net_weight: figure('net_weight'),
@@ -103,7 +104,7 @@ function dayRows(ask: Ask): Whole<DailyReport> {
     }
   }
   const days = daysOfMonth(month).map((day) => ({ work_date: day, ...figures(day) }))
-  return { days, totals: figures(month) }
+  return { days, totals: { ...figures(month), work_days: daysWorked(wagesOf(ask.db, ask.user, month)) } }
 }
 
 /** Pay that has no entry of its own, such as a marked day's, as the entry it would be. */

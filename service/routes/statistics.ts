@@ -14,9 +14,7 @@ import { isPiece, recordsOf, workDone, type WorkRecord } from '../workBook'
 
 const WEEKDAYS = '日一二三四五六'
 
-/** What the work of a day earned; a bonus noted on it is no wage of that day. */
-const dayWage = (earnings: Earning[], day: string) =>
-  total(during(earnings, day).filter(({ kind }) => kind !== 'bonus'))
+const dayWage = (earnings: Earning[], day: string) => total(during(earnings, day))
 
 /**
  * Today's output in one line. Pieces and kilograms don't add up, so only the unit with the most entries is summed;
@@ -31,7 +29,10 @@ function todaysOutput(records: WorkRecord[]) {
     const key = `${one.name} ${one.unit}`
     quantities.set(key, { ...one, quantity: one.quantity + (quantities.get(key)?.quantity ?? 0) })
   }
-  const all = [...quantities.values()]
+  // However many entries of day work it has, a day is one.
+  const all = [...quantities.values()].map((one) =>
+    one.unit === '天' ? { ...one, quantity: Math.min(1, one.quantity) } : one,
+  )
   const names = [
     ...all.filter((one) => one.unit !== unit).map((one) => `${one.name} ${tidy(one.quantity)}${one.unit}`),
     ...all.filter((one) => one.unit === unit).map((one) => one.name),

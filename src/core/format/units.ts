@@ -92,6 +92,9 @@ export function isWeightUnit(unit = ''): boolean {
   )
 }
 
+/** What is weighed is counted in no pieces, whatever was typed before it was to be weighed. */
+export const weighedIn = (unit?: string | null) => (unit && isWeightUnit(unit) ? unit.trim() : 'kg')
+
 /** Whether a text may stand as a product's unit. */
 export function isValidCustomUnit(unit = ''): boolean {
   const typed = unit.trim()

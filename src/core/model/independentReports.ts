@@ -36,7 +36,8 @@ export interface DayFigures {
 
 export interface DailyReport {
   days: Array<DayFigures & { work_date: string }>
-  totals: DayFigures
+  /** A day on which only a bonus came is none of work. */
+  totals: DayFigures & { work_days?: number }
 }
 
 export interface RecordsReport {

@@ -1,6 +1,7 @@
 import { readDate } from '@/core/format/dates'
 import { formatNumberGrouped, formatPrice } from '@/core/format/money'
 import { formatQuantity } from '@/core/format/quantity'
+import { weighedIn } from '@/core/format/units'
 import type { IndependentWorkRecord } from '@/core/model/independent'
 import { isPieceSettlement, recordKindLabel } from '@/personal/records/recordFields'
 
@@ -28,18 +29,19 @@ export function dayRecordFacts(record: Work): string[] {
   const { quantity, unit = '', net_weight, gross_weight, tare_weight, unit_price } = record
   const done = isWeighed(record)
     ? [
-        net_weight && `净重 ${weight(net_weight)}kg`,
+        net_weight && `净重 ${weight(net_weight)}${weighedIn(unit)}`,
         (gross_weight || tare_weight) && `毛${weight(gross_weight)} / 皮${weight(tare_weight)}`,
       ]
     : [quantity != null && `数量 ${formatQuantity(quantity)}${unit ?? ''}`]
-  const price = unit_price && `${formatPrice(unit_price)}元/${unit || (isWeighed(record) ? 'kg' : '件')}`
+  const price =
+    unit_price && `${formatPrice(unit_price)}元/${isWeighed(record) ? weighedIn(unit) : unit || '件'}`
   return [dayRecordKindLabel(record), ...done, price].filter((fact): fact is string => Boolean(fact))
 }
 
 export function spokenDayRecord(record: Work): string {
   const { quantity, unit, net_weight } = record
   const done = isWeighed(record)
-    ? net_weight && `净重${net_weight}kg`
+    ? net_weight && `净重${net_weight}${weighedIn(unit)}`
     : quantity != null && `数量${quantity}${unit ?? ''}`
   return [
     clockText(record.production_time),

@@ -1,5 +1,6 @@
 import { centsToYuan, formatNumberGrouped, formatYuanText } from '@/core/format/money'
 import { formatQuantity } from '@/core/format/quantity'
+import { weighedIn } from '@/core/format/units'
 import type { IndependentProduct, NewWorkRecord } from '@/core/model/independent'
 import type { Faults } from '@/ui/forms/faults'
 import { readDecimal, wholeFen } from '@/core/format/typedNumber'
@@ -9,13 +10,16 @@ export const blankPiece = () => ({ quantity: '', gross_weight: '', tare_weight: 
 export type PieceEntry = ReturnType<typeof blankPiece>
 
 export const isByWeight = (product?: IndependentProduct) => product?.piece_rate_type === 'weight'
+/** What is weighed is typed, and paid, in its product's unit of weight. */
+export const unitOf = (product: IndependentProduct) =>
+  isByWeight(product) ? weighedIn(product.unit) : product.unit || '件'
 const priceOf = (product: IndependentProduct) => product.unit_price ?? product.price
 
 export const priceText = (product: IndependentProduct) =>
-  `${formatYuanText(String(priceOf(product) ?? ''))}/${product.unit || '件'}`
+  `${formatYuanText(String(priceOf(product) ?? ''))}/${unitOf(product)}`
 export const productText = (product: IndependentProduct) => `${product.product_name} (${priceText(product)})`
 
-/** In kilograms, to the gram. */
+/** To the gram, in kilograms. */
 export function netWeight({ gross_weight, tare_weight }: PieceEntry): number {
   const [gross, tare] = [readDecimal(gross_weight), readDecimal(tare_weight)]
   return gross === undefined || tare === undefined ? 0 : Number((gross - tare).toFixed(3))
@@ -53,8 +57,6 @@ export const measured = (product: IndependentProduct, entry: PieceEntry): NewWor
 
 /** 轴套精车 20件 · ¥52.00元 */
 export function outputText(product: IndependentProduct, entry: PieceEntry): string {
-  const amount = isByWeight(product)
-    ? `${formatQuantity(netWeight(entry))}kg`
-    : `${formatQuantity(readDecimal(entry.quantity))}${product.unit || '件'}`
-  return `${product.product_name} ${amount} · ${formatYuanText(estimate(product, entry))}元`
+  const amount = isByWeight(product) ? netWeight(entry) : readDecimal(entry.quantity)
+  return `${product.product_name} ${formatQuantity(amount)}${unitOf(product)} · ${formatYuanText(estimate(product, entry))}元`
 }

@@ -24,6 +24,7 @@ import {
   netWeight,
   outputText,
   type PieceEntry,
+  unitOf,
   wrongInPiece,
 } from './pieceEntry'
 import type { QuickSalaryEntry } from './quickSalaryEntry'
@@ -108,7 +109,9 @@ export function useRecordForm({ moment, faults, submit, close, ...popup }: Recor
           popup.recorded(
             buildShareCardData({
               productName: product.value?.product_name || '产品',
-              quantity: isByWeight(product.value) ? `${body.net_weight}kg` : String(body.quantity),
+              quantity: isByWeight(product.value)
+                ? `${body.net_weight}${unitOf(product.value!)}`
+                : String(body.quantity),
               unit: isByWeight(product.value) ? '' : product.value?.unit,
               amount: formatAmount2(record?.amount ?? estimate(product.value, entry)),
               date: body.work_date,

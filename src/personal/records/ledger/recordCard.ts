@@ -1,5 +1,6 @@
 import { centsToYuan, formatMoney, formatPrice } from '@/core/format/money'
 import { formatQuantity } from '@/core/format/quantity'
+import { weighedIn } from '@/core/format/units'
 import type { IndependentWorkRecord } from '@/core/model/independent'
 import {
   isPieceSettlement,
@@ -14,14 +15,12 @@ import {
 } from '../recordFields'
 import { shiftEmoji, shiftLabel } from '../shiftLabels'
 
-const kilograms = (weight: number) => formatQuantity(weight)
-
 export const recordName = (record: IndependentWorkRecord) => record.product_name || recordTypeLabel(record)
 
 /** How much was made: the net weight where it was weighed. */
 export function recordOutput(record: IndependentWorkRecord): string {
   const net = recordNetWeight(record)
-  if (net > 0) return `净重 ${kilograms(net)} kg`
+  if (net > 0) return `净重 ${formatQuantity(net)} ${weighedIn(record.unit)}`
   return `${formatQuantity(record.quantity)} ${record.unit ?? ''}`.trim()
 }
 
@@ -32,7 +31,7 @@ export function recordDetails(record: IndependentWorkRecord): string[] {
   const price = recordUnitPrice(record)
   // One fact, whose halves stay together.
   const weights = () =>
-    `毛 ${kilograms(recordGrossWeight(record))}\u00a0·\u00a0皮 ${kilograms(recordTareWeight(record))}`
+    `毛 ${formatQuantity(recordGrossWeight(record))}\u00a0·\u00a0皮 ${formatQuantity(recordTareWeight(record))}`
   return [
     recordWorkTimeText(record),
     recordPlaceText(record) && `📍${recordPlaceText(record)}`,

@@ -1,4 +1,5 @@
 import { independentApi } from '@/core/api/independent'
+import { weighedIn } from '@/core/format/units'
 import type { IndependentProduct } from '@/core/model/independent'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { readDecimal } from '@/core/format/typedNumber'
@@ -26,7 +27,7 @@ export const useProductForm = (saved?: (product: IndependentProduct) => void) =>
     }),
     body: ({ name, price, unit, rateType }) => ({
       product_name: name.trim(),
-      unit: unit.trim() || '件',
+      unit: rateType === 'weight' ? weighedIn(unit) : unit.trim() || '件',
       price: readDecimal(price) ?? 0,
       piece_rate_type: rateType,
     }),

@@ -1,0 +1,104 @@
+import { beforeAll, expect, it } from 'vitest'
+import type { Fields } from './database'
+import { demoPassword } from './settings'
+import { type AskAs, ok, serveTests } from './tryService'
+
+const { as, at, service } = serveTests(beforeAll, '2027-03-01 08:00')
+const PHONE = '13911115555'
+const me = as(PHONE)
+const FACTORY = '东方制衣'
+
+/** Somebody new, of whose March everything is known. */
+beforeAll(async () => {
+  const sms_code = await service().smsCode(PHONE, 'register')
+  const form = { username: '阿霞', phone: PHONE, password: demoPassword(), sms_code }
+  await ok(service().request('POST', '/independent/register', form))
+  const category = async (name: string) => {
+    const all = (await ok(me('GET', '/bookkeeping/categories'))) as { id: number; name: string }[]
+    return all.find((each) => each.name === name)!.id
+  }
+  const product = (form: Fields) => ok(me('POST', '/independent/products', form))
+  const record = (day: number, entry: object) =>
+    ok(me('POST', '/independent/records', { ...entry, work_date: `2027-03-${String(day).padStart(2, '0')}` }))
+  const day = (yuan: number) => ({ settlement_mode: 'daily', input_mode: 'direct', amount_cents: yuan * 100 })
+
+  const sleeve = await product({ product_name: '上袖', unit: '件', price: 2.11 })
+  const scrap = await product({ product_name: '碎布', unit: '件', price: 2.4, piece_rate_type: 'weight' })
+  const { id: place_id } = await ok(me('POST', '/independent/places', { kind: 'factory', name: FACTORY }))
+  at('2027-03-09 18:00')
+  await ok(
+    me('POST', '/independent/attendance/months', {
+      salary_month: '2027-03',
+      monthly_salary_cents: 260_000,
+      full_attendance_days: 26,
+    }),
+  )
+  for (const marked of [5, 6, 7, 8])
+    await ok(me('POST', '/independent/attendance/logs', { work_date: `2027-03-0${marked}`, status: 'work' }))
+  // 84.40 that the factory owes, and 29.64 of 12.35 kg that nobody does.
+  await record(2, { product_id: sleeve.id, quantity: 40, place_id })
+  await record(2, { product_id: scrap.id, gross_weight: 14.35, tare_weight: 2 })
+  // One day, however many entries of day work.
+  await record(9, { ...day(100), place_id })
+  await record(9, day(43))
+  await record(3, { record_type: 'penalty', settlement_mode: 'daily', amount_cents: 5000 })
+  at('2027-03-10 18:00')
+  await ok(me('POST', '/independent/bonuses', { bonus_type: 'monthly', year: 2027, month: 3, amount: 7 }))
+  await ok(me('POST', '/bookkeeping/income', { category_id: await category('兼职'), amount: 20 }))
+  await ok(me('POST', '/bookkeeping/expense', { category_id: await category('餐饮'), amount: 12.35 }))
+})
+
+// 84.40 + 29.64 + 143.00 + 4 × 100.00 + 7.00
+const EARNED = 664.04
+const DAYS = 6
+const [LEFT, WITH_SIDE] = [671.69, 684.04]
+const read = (path: string, ask: AskAs = me) => ok(ask('GET', path))
+interface Row {
+  amount?: unknown
+  total_amount?: unknown
+  record_type?: string
+  cnt?: number
+}
+const yuan = (rows: Row[]) =>
+  rows.reduce((sum, row) => sum + Math.round(Number(row.amount ?? row.total_amount) * 100), 0) / 100
+
+it('every page tells the month by the figures that it was worked out to by hand', async () => {
+  const month = 'year=2027&month=3'
+  const stats = await read(`/independent/stats?${month}`)
+  expect([Number(stats.month_amount), stats.work_days, Number(stats.today_amount)]).toEqual([EARNED, DAYS, 7])
+  const wages = await read(`/independent/daily-wages?${month}`)
+  expect([yuan(wages.days), Number(wages.days[9].amount)]).toEqual([EARNED, Number(stats.today_amount)])
+  const year = await read('/independent/monthly-wages?year=2027')
+  expect([Number(year.year_total), year.year_days]).toEqual([EARNED, DAYS])
+
+  const book = await read('/bookkeeping/stats?month=2027-03')
+  expect(book.breakdown).toMatchObject({ total: WITH_SIDE, expense: 12.35, balance: LEFT })
+  expect(await read('/bookkeeping/balance')).toMatchObject({ current_balance: LEFT })
+
+  const summary = (await read(`/independent/reports?type=summary&${month}`)) as Row[]
+  const { days, totals } = await read(`/independent/reports?type=daily&${month}`)
+  expect(yuan(summary.filter(({ record_type: type }) => type !== 'penalty'))).toBe(EARNED)
+  expect([yuan(days), totals.total_amount, totals.work_days]).toEqual([EARNED, EARNED, DAYS])
+  // Whatever is counted above is counted in the days as well.
+  const times = summary.reduce((sum, { cnt = 0 }) => sum + cnt, 0)
+  expect([times, totals.submission_count, days[4].submission_count]).toEqual([10, 10, 1])
+  expect(summary).toContainEqual(
+    expect.objectContaining({ product_name: '碎布', unit: 'kg', total_net_weight: 12.35 }),
+  )
+
+  const annual = await read('/independent/annual?year=2027')
+  expect([annual.income.work_total, annual.income.net, annual.work.days]).toEqual([EARNED, LEFT, DAYS])
+  expect(annual.settlement).toEqual({ paid: 0, unpaid: EARNED })
+  await ok(me('POST', '/bookkeeping/mark-wage-paid', { month: '2027-03' }))
+  expect((await read('/independent/annual?year=2027')).settlement).toEqual({ paid: 407, unpaid: 257.04 })
+
+  const { groupId } = await ok(me('POST', '/family/groups', { tier: 'family', name: '咱家' }))
+  const { members } = await read(`/family/overview?groupId=${groupId}&${month}`)
+  expect(members).toMatchObject([{ income: WITH_SIDE, expense: 12.35, balance: LEFT }])
+})
+
+it('two entries of day work make one day', async () => {
+  at('2027-03-09 20:00')
+  const { today_products, today_quantity, today_unit, today_count } = await read('/independent/stats')
+  expect([today_products, today_quantity, today_unit, today_count]).toEqual(['日工', 1, '天', 2])
+})
