@@ -41,7 +41,7 @@ it('takes shares of a base output, if they add up to all of it', () => {
 it('yields pieces from tons, but adds nothing up that can not be compared', () => {
   const recipe = typedRecipe({ inputs: [row('钢板', '1')], outputs: [row('合页', '9000', '个')] })
   expect(estimate(recipe, 0.5)).toMatchObject({
-    balanced: false,
+    balanced: null,
     total_estimated: null,
     lines: [{ estimated_quantity: 4500, estimated_unit: '个' }],
   })

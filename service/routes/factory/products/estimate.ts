@@ -52,8 +52,9 @@ export function estimate(recipe: Recipe, quantity: number, inputUnit?: string): 
   const yielded = totalIn(unit, recipe.outputs)
   const main = totalIn(unit, mainOf(recipe))
   const ratio = main && rounded(main.div(total))
+  const { comparable, conserves } = recipeBalance(recipe.inputs, recipe.outputs)
   return {
-    balanced: recipeBalance(recipe.inputs, recipe.outputs).conserves,
+    balanced: comparable ? conserves : null,
     lines,
     total_estimated: yielded ? rounded(yielded.times(scale)) : null,
     input: { quantity, canonical_unit: unit },

@@ -72,7 +72,8 @@ interface Amount {
 
 /** What so much input yields. */
 export interface RecipeEstimateResult {
-  balanced: boolean
+  /** Unknown where what goes in and what comes out can't be compared. */
+  balanced: boolean | null
   lines: Array<
     Amount & { kind: 'main' | 'by'; estimated_quantity: number; estimated_unit: string; ratio: number }
   >
