@@ -5,22 +5,27 @@ import { NEW_LOOK } from './nodeLooks'
 
 const named = ({ name }: { name: string }) => ({ name: !name.trim() && '名称不能为空' })
 
-/** A new workshop, or a team below that one. */
-export const useNewNode = (created: (parent?: OrgNode) => void) =>
-  useFormSheet({
+/** Belongs to the factory itself. */
+export const NO_PARENT = 0
+
+/** A new workshop or team, at first below the one that is open. */
+export function useNewNode(created: (parentId: number) => void) {
+  const form = useFormSheet({
     name: 'new team',
-    fields: (_parent?: OrgNode) => ({ name: '', ...NEW_LOOK }),
+    fields: (parent?: OrgNode) => ({ name: '', parentId: parent?.id || NO_PARENT, ...NEW_LOOK }),
     wrong: named,
-    body: ({ name, ...look }, parent): OrgNodeFields => ({
+    body: ({ name, parentId, ...look }): OrgNodeFields => ({
       name: name.trim(),
-      parent_id: parent?.id || undefined,
+      parent_id: parentId || undefined,
       ...look,
     }),
     send: staffApi.createGroup,
-    closed: created,
+    closed: () => created(form.fields.parentId),
     done: '创建成功',
     failed: '操作失败',
   })
+  return form
+}
 export type NewNodeForm = ReturnType<typeof useNewNode>
 
 export const useRenaming = () =>
