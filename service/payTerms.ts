@@ -57,7 +57,7 @@ interface Parties {
   factory_id: number | null
 }
 
-const isNothingAgreed = ({ daily_salary, monthly_salary, hourly_rate }: PayTerms) =>
+export const isNothingAgreed = ({ daily_salary, monthly_salary, hourly_rate }: PayTerms) =>
   !daily_salary && !monthly_salary && !hourly_rate
 
 /** Whether work was booked at the terms that have held since then. */

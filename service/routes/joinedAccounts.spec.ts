@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
-import { NEW_ACCOUNT } from '../accounts'
+import { changeAccount, NEW_ACCOUNT } from '../accounts'
 import { anyKind, openDatabase } from '../database'
+import { earningsOf, total } from '../earnings'
 import { joinAccounts } from './joinedAccounts'
 
 it('makes one book of two: the newer word of a day holds, and no category stands there twice', () => {
@@ -27,4 +28,21 @@ it('makes one book of two: the newer word of a day holds, and no category stands
   expect(db.find('book_entry', own).map(({ category_id }) => category_id)).toEqual([meals, spent[1]])
   expect(db.find('book_category', own).map(({ name }) => name)).toEqual(['餐饮', '油钱'])
   expect([db.find('account').length, db.find('book_entry', { user_id: here })]).toEqual([1, []])
+})
+
+it.each([
+  ['agreed on nothing', null, 6200],
+  ['had another salary', 3100, 6100],
+])('pays days that were only marked as before, where the account %s', (_, monthly_salary, earned) => {
+  const db = openDatabase(':memory:')
+  const begin = (created_at: string) => db.insert('account', { ...NEW_ACCOUNT, created_at }).id
+  const [there, here] = [begin('2026-01-01 08:00:00'), begin('2026-05-02 08:00:00')]
+  if (monthly_salary) changeAccount(db, there, { salary_type: 'monthly', monthly_salary })
+  changeAccount(db, here, { salary_type: 'monthly', monthly_salary: 6200 })
+  // The first of these days lies before the newer account.
+  for (const work_date of ['2026-05-01', '2026-05-02'])
+    db.insert(anyKind('work_day'), { user_id: here, work_date, status: 'work' })
+  joinAccounts(db, here, there)
+  const account = db.get('account', there)!
+  expect([account.monthly_salary, total(earningsOf(db, account, '2026-05')) / 100]).toEqual([6200, earned])
 })

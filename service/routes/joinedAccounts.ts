@@ -1,5 +1,8 @@
-import type { Account } from '../accounts'
+import { type Account, ownPay } from '../accounts'
+import { today } from '../clock'
 import { anyKind, type Database, type Kind } from '../database'
+import { writtenTerms } from '../datedTerms'
+import { isNothingAgreed, keepPayTerms, payTermsIn, payTermsOf } from '../payTerms'
 import { refuse } from '../refusal'
 import { forgetPerson } from './personalData'
 
@@ -8,6 +11,7 @@ const MOVED: Kind[] = [
   'work_product',
   'work_place',
   'work_payment',
+  'employment_invite',
   'bonus',
   'borrowing',
   'memo',
@@ -49,6 +53,23 @@ function moveEntries(db: Database, from: number, to: number) {
   }
 }
 
+/** Days that were only marked are paid by what was agreed on. What the newer account says of it holds from its first day. */
+function moveOwnPay(db: Database, from: Account, to: Account) {
+  const [here, there] = [from, to].map((account) => {
+    const whose = { user_id: account.id, factory_id: null }
+    keepPayTerms(db, whose, ownPay(account))
+    return writtenTerms(db, 'pay_terms', whose)
+  })
+  if (here!.every(isNothingAgreed)) return
+  const isFirst = there!.every(isNothingAgreed)
+  if (isFirst) for (const { id } of there!) db.remove('pay_terms', id)
+  const since = isFirst ? '' : from.created_at.slice(0, 10)
+  for (const terms of here!)
+    db.change('pay_terms', terms.id, { user_id: to.id, from: terms.from > since ? terms.from : since })
+  const present = payTermsIn(payTermsOf(db, { user_id: to.id, factory_id: null }, ownPay(to))(today()))
+  db.change('account', to.id, to.factory_id ? { own_pay: present } : present)
+}
+
 /** Two accounts of one person become one: what was recorded in the first goes on in the other. */
 export function joinAccounts(db: Database, from: number, to: number) {
   for (const kind of MOVED)
@@ -61,5 +82,6 @@ export function joinAccounts(db: Database, from: number, to: number) {
       if (!other || other.created_at < row.created_at) db.change(anyKind(kind), row.id, { user_id: to })
     }
   moveEntries(db, from, to)
+  moveOwnPay(db, db.get('account', from)!, db.get('account', to)!)
   forgetPerson(db, from)
 }

@@ -55,7 +55,7 @@ it('his own pages tell the month by one figure, in which the factory has its par
     { total_amount: 50 },
   ])
   const { totals } = await read('independent/reports?type=daily&year=2027&month=3')
-  expect(totals.total_amount).toBe(250)
+  expect(totals).toMatchObject({ total_amount: 250, submission_count: 3 })
   const past = await read('salary/past')
   expect(past.list).toMatchObject([{ actual: 200, paid: false }])
 })
