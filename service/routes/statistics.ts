@@ -10,6 +10,7 @@ import { bookOf, figuresOf, wagesOf } from './book'
 import { addDays, daysOfMonth, today } from '../clock'
 import { averageDay, daysWorked, during, type Earning, type EarningKind, total } from '../earnings'
 import { monthAsked, sum, tidy, yuan } from '../fields'
+import { owedByFormer } from './factory/pay/pastPay'
 import { isPiece, recordsOf, workDone, type WorkRecord } from '../workBook'
 
 const WEEKDAYS = '日一二三四五六'
@@ -41,7 +42,8 @@ function todaysOutput(records: WorkRecord[]) {
   return { today_products: names.join('、'), today_qty: quantity, today_quantity: quantity, today_unit: unit }
 }
 
-function statistics({ db, user, query }: Ask): Whole<IndependentStats, 'degraded'> {
+function statistics(ask: Ask): Whole<IndependentStats, 'degraded'> {
+  const { db, user, query } = ask
   const month = monthAsked(query)
   const earnings = wagesOf(db, user, month)
   const ofKind = (...kinds: EarningKind[]) => total(earnings.filter(({ kind }) => kinds.includes(kind))) / 100
@@ -73,6 +75,7 @@ function statistics({ db, user, query }: Ask): Whole<IndependentStats, 'degraded
     pending_amount: total(earnings.filter(({ record }) => record)) / 100,
     piece_amount: ofKind('piece'),
     fixed_amount: ofKind('dailyHourly', 'fixed', 'monthlyReported', 'attendance'),
+    factory_owed: owedByFormer(ask),
   }
 }
 

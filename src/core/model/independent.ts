@@ -228,6 +228,8 @@ export interface IndependentStats {
   pending_amount?: AmountYuan
   piece_amount?: AmountYuan
   fixed_amount?: AmountYuan
+  /** What factories that the person has left still have to pay out, of whatever month. */
+  factory_owed?: AmountYuan
 }
 
 export interface SalarySettings {

@@ -4,7 +4,7 @@ import type { Api, Ask } from '../../../api'
 import { monthOf, today } from '../../../clock'
 import type { Database, Whole } from '../../../database'
 import { monthsInFactories } from '../../../employments'
-import { number, plain } from '../../../fields'
+import { fenOf, number, plain, sum } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { groupBy, ownRows } from '../base/shared'
 import { ownMonth } from './ownPay'
@@ -44,6 +44,12 @@ function pastWages(ask: Ask): MySalaryHistory {
   }))
   return { list: list.sort((a, b) => b.month.localeCompare(a.month)) }
 }
+
+/** In yuan; a member reads among his wages what others owe him. */
+export const owedByFormer = (ask: Ask) =>
+  ask.user.factory_id
+    ? 0
+    : sum(pastWages(ask).list, ({ paid, net_amount }) => (paid ? 0 : fenOf(net_amount))) / 100
 
 /** No right is asked for: whoever has left holds none, and his wages are his. */
 export function answerPastPay(api: Api) {

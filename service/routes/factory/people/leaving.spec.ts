@@ -58,4 +58,8 @@ it('his own pages tell the month by one figure, in which the factory has its par
   expect(totals).toMatchObject({ total_amount: 250, submission_count: 3 })
   const past = await read('salary/past')
   expect(past.list).toMatchObject([{ actual: 200, paid: false }])
+
+  // Wages are due in the next month, whose own figures hold nothing of the factory.
+  at('2027-04-05 09:00')
+  expect(await read('independent/stats')).toMatchObject({ month_amount: '0.00', factory_owed: 200 })
 })
