@@ -33,6 +33,8 @@ export interface Earning {
   record?: WorkRecord
   /** The factory that owes it. */
   factory?: string
+  /** Noted when it came, as bonuses are: nobody owes it. */
+  isHere?: true
 }
 
 const KIND_BY_MODE = {
@@ -163,7 +165,12 @@ export function earningsOf(db: Database, user: Account, month = ''): Earning[] {
     ),
     ...db
       .find('bonus', own)
-      .map((bonus) => ({ kind: 'bonus' as const, day: bonusDay(bonus), fen: fenOf(bonus.amount) }))
+      .map((bonus) => ({
+        kind: 'bonus' as const,
+        day: bonusDay(bonus),
+        fen: fenOf(bonus.amount),
+        isHere: true as const,
+      }))
       .filter(({ day }) => day.startsWith(month)),
   ]
 }

@@ -49,11 +49,11 @@ function income(ask: Ask, year: string, earnings: Earning[]) {
   } satisfies Whole<AnnualIncome>
 }
 
-/** Of a marked day or a bonus no money is collected: it has come when its month is marked as paid. */
+/** For a marked day no money is collected: it has come when its month is marked as paid. */
 function settlement({ db, user }: Ask, records: WorkRecord[], earnings: Earning[]) {
   const paidMonths = db.find('wage_paid', { user_id: user.id }).map(({ month }) => month)
   const unbooked = earnings.filter(({ record }) => !record)
-  const come = unbooked.filter(({ day }) => paidMonths.includes(monthOf(day)))
+  const come = unbooked.filter(({ day, isHere }) => isHere || paidMonths.includes(monthOf(day)))
   const paid = sum(records, paidFen) + total(come)
   return { paid: paid / 100, unpaid: (sum(records, earnedFen) + total(unbooked) - paid) / 100 }
 }
