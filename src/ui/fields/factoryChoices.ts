@@ -39,6 +39,8 @@ export interface FactoryKind<Row extends Pickable> {
   /** How a missing one is made: whoever has one of the rights is asked for its name, and for this. */
   creation?: {
     rights: Right[]
+    /** Who has them, for whoever has not. */
+    by?: string
     asks?: Record<string, CreationQuestion>
     placeholder?: string
     hint?: string

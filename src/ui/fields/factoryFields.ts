@@ -99,7 +99,12 @@ export const MaterialField = fieldOf<Material>({
   search: '搜索名称、型号或规格',
   // A group has specifications below it; it lies in no warehouse itself.
   isOffered: (material) => isInUse(material) && !Number(material.is_group),
-  creation: { rights: ['warehouse.adjust'], asks: { unit: UNIT }, send: factoryApi.addMaterial },
+  creation: {
+    rights: ['warehouse.adjust'],
+    by: '老板或仓管',
+    asks: { unit: UNIT },
+    send: factoryApi.addMaterial,
+  },
 })
 
 export const WarehouseField = fieldOf<WarehouseInfo>({
@@ -111,6 +116,7 @@ export const WarehouseField = fieldOf<WarehouseInfo>({
   isOffered: isInUse,
   creation: {
     rights: ['warehouse.manage'],
+    by: '老板或仓管',
     asks: {
       type: {
         label: '类型',
