@@ -6,9 +6,12 @@ const narrow = (text: string) =>
 const ungrouped = (text: string) =>
   /^\d{1,3}(,\d{3})+(\.\d+)?$/.test(text) ? text.replaceAll(',', '') : text
 
+/** As digits alone would say it. */
+export const plainNumber = (text: string) => ungrouped(narrow(text.trim()))
+
 /** A number typed by hand. Whatever isn't plainly one is undefined: "1." may be half a number, "1e3" a slip. */
 export function readDecimal(text: string): number | undefined {
-  const typed = ungrouped(narrow(text.trim()))
+  const typed = plainNumber(text)
   return /^\d*\.?\d+$/.test(typed) ? Number(typed) : undefined
 }
 

@@ -72,6 +72,17 @@ it('gives updated rows their former values back, unless somebody went on from th
   expect(await phone()).toBe(first.phone)
 })
 
+it('what another program has written counts as if it was typed, and its category stands among the others', async () => {
+  await send('apply', [{ 名称: '宽字件', 单价: '１，２００．５', 分类: '导入类' }])
+  expect((await products()).find(({ name }) => name === '宽字件')).toMatchObject({ unit_price: 1200.5 })
+  const categories: Fields[] = (await boss('GET', '/factory/product-categories')).data.list
+  expect(categories.filter(({ name }) => name === '导入类')).toHaveLength(1)
+  await send('apply', [{ 名称: '宽字客户', 电话: '１３９００００１２３４' }], 'reject', 'customer')
+  expect((await boss('GET', '/factory/customers?search=13900001234')).data.list).toHaveLength(1)
+  const tooLong = await send('preview', [{ 名称: '长'.repeat(101) }, { 名称: '短' }])
+  expect(tooLong.data).toMatchObject({ counts: { create: 1, error: 1 } })
+})
+
 it('an imported supplier has its contact and its state where its page looks for them', async () => {
   await send('apply', [{ 名称: '新供货商', 联系人: '老谢' }], 'reject', 'supplier')
   const suppliers: Fields[] = (await boss('GET', '/factory/suppliers')).data.list

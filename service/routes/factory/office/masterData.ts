@@ -6,6 +6,7 @@ import type {
   ImportTemplate,
   ImportType as Type,
 } from '../../../../src/core/model/office/masterData'
+import { plainNumber } from '../../../../src/core/format/typedNumber'
 import type { Api, Ask } from '../../../api'
 import {
   anyKind,
@@ -16,10 +17,10 @@ import {
   type Where,
   type Whole,
 } from '../../../database'
-import { text } from '../../../fields'
+import { plain, text } from '../../../fields'
 import { Refusal, refuse } from '../../../refusal'
 import { payUnpriced } from '../pay/reprice'
-import { checkProduct } from '../products/products'
+import { checkProduct, keepCategory } from '../products/products'
 import { partnerAsked } from '../trade/sides'
 import { audit, needBoss, own, ownRows } from '../base/shared'
 
@@ -78,6 +79,10 @@ const TYPES: { [T in Type]: ImportType<T> } = {
     usedBy: [['purchase', 'supplier_id']],
   },
 }
+/** A number from another program may come in wide digits, or with a comma for each thousand: it counts as if it was typed. */
+const asTyped = (value: unknown) =>
+  typeof value === 'string' && /^[\d０-９．，.,\s-]+$/.test(value) ? plainNumber(value) : value
+
 const typeAsked = (value: unknown) => {
   const type = text(value)
   return Object.hasOwn(TYPES, type) ? (type as Type) : refuse('没有这种导入类型')
@@ -121,7 +126,7 @@ function checkLines<T extends Type>(
   const existing = new Map(
     [...ask.db.each(type, { factory_id: ask.factoryId } as Where<T>)]
       .filter(({ status }) => status !== 'inactive')
-      .map((row) => [text(row.name, 'title'), row]),
+      .map((row) => [row.name, row]),
   )
   const lines = new Map<string, number>()
 
@@ -129,12 +134,15 @@ function checkLines<T extends Type>(
     const row = index + 1
     if (!line || typeof line !== 'object' || Array.isArray(line))
       return { row, action: 'error', errors: ['每行须为一个 JSON 对象'], fields: {} }
-    const written = Object.entries(line).map(([key, value]) => [names.get(key.trim()) ?? key.trim(), value])
+    const written = Object.entries(line).map(([key, value]) => [
+      names.get(key.trim()) ?? key.trim(),
+      asTyped(value),
+    ])
     const fields = Object.fromEntries(written) as Fields
     const errors = Object.keys(fields)
       .filter((field) => !Object.hasOwn(known, field))
       .map((field) => `没有「${field}」这个字段`)
-    const name = text(fields.name, 'title')
+    const name = plain(fields.name)
     const before = existing.get(name)
     const twin = lines.get(name)
     if (!name) errors.push('缺少名称')
@@ -181,7 +189,10 @@ function applyImport(ask: Ask): AppliedImport {
     if (!before) return { after: db.insert(type, { factory_id: factoryId, ...values }) }
     return { before, after: db.change(type, before.id, values) }
   })
-  if (type === 'product') for (const { after } of entries) payUnpriced(ask, { product_id: after.id })
+  for (const { after } of type === 'product' ? entries : []) {
+    keepCategory(ask, after as Row<Kinds['product']>)
+    payUnpriced(ask, { product_id: after.id })
+  }
   const run = db.insert('import_run', { factory_id: factoryId, type, status: 'completed', counts, entries })
   audit(ask, '导入', `导入${TYPES[type].label} ${counts.create + counts.update} 条`)
   return { batchId: String(run.id), counts }

@@ -120,6 +120,12 @@ export function checkProduct(fields: Fields, ask: Ask, before?: Row<Product>): P
   return product
 }
 
+/** A category that a product names stands among the others, however it was written down. */
+export function keepCategory(ask: Ask, { category }: Pick<Product, 'category'>) {
+  if (category && !ownRows(ask, 'product_category', { name: category }).length)
+    ask.db.insert('product_category', { factory_id: ask.factoryId, name: category })
+}
+
 /** Product, recipe and prices in one go: all of it is stored, or nothing. */
 function createWithRecipe(ask: Ask) {
   const { body, db, factoryId } = ask
@@ -127,6 +133,7 @@ function createWithRecipe(ask: Ask) {
     ...checkProduct(body, ask),
     factory_id: factoryId,
   })
+  keepCategory(ask, product)
   keepRecipe(ask, product.id, body)
   return productView(ask)(product)
 }
@@ -236,6 +243,7 @@ export function answerProducts(api: Api) {
     view: productView,
     after(done, product, ask) {
       audited('产品')(done, product, ask)
+      keepCategory(ask, product)
       payUnpriced(ask, { product_id: product.id })
     },
   })
