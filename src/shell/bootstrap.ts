@@ -52,7 +52,8 @@ async function scheduleUpdateCheck() {
 
 async function prepareForTheDay(router: Router) {
   await router.isReady()
-  if (!useUserStore().token) return
+  const { token, isFactoryMode, isWorkerOnly } = useUserStore()
+  if (!token || (isFactoryMode && !isWorkerOnly)) return
   const ahead = await loadAhead(() => import('./start/dayAhead'))
   await ahead?.askForTheDay(router)
 }

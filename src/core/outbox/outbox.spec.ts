@@ -82,6 +82,20 @@ describe('one write', () => {
   })
 })
 
+it.each([
+  ['approved', undefined],
+  ['rejected', '已在别处驳回（先借一半），您的「通过」没有生效'],
+  [undefined, '已在别处处理（先借一半），您的「通过」没有生效'],
+])('a decision that comes after another, "%s", is settled or kept to be read', async (status, text) => {
+  const decision = { url: '/factory/borrowing-requests/7/approve', data: { status: 'approved' } }
+  await failing(page.outboxRequest({ ...decision, http: service({ httpStatus: 0 }) }))
+  const server = { status, reject_reason: '先借一半' }
+  const conflict = { server, client: null, message: '单据状态已变化' }
+  await page.flushOutbox({ http: service({ httpStatus: 409, conflict }) })
+  const kept = await page.listOutboxItems()
+  expect(kept.map((item) => item.conflict?.message)).toEqual(text ? [text] : [])
+})
+
 it('a write that full storage refused says so, and still goes out while the page lives', async () => {
   const { localStorage: roomy } = window
   const full = {

@@ -69,7 +69,6 @@ const DONE = 'day_ahead'
  */
 export async function askForTheDay(router: Router) {
   const user = useUserStore()
-  if (!user.token || (user.isFactoryMode && !user.isWorkerOnly)) return
   const day = `${monthOf()} ${new Date().getDate()} ${user.token.slice(-8)}`
   if (!isNativeApp() && sessionStore.get(DONE) === day) return
   const questions = user.isFactoryMode
