@@ -35,6 +35,24 @@ it('a new boss whose answer got lost comes into the factory all the same', async
   await page.waitForURL('**/factory/dashboard')
 })
 
+it('whoever belongs to a factory is told why he can found no other, nor go back to the former', async () => {
+  const { user } = await app.signIn(people.factoryWorker)
+  await app.ask(people.boss, `/factory/staff/${String(user.id)}`, {}, 'DELETE')
+  await app.ask(people.boss, `/exits/${String(user.id)}/reemploy`, {}, 'PUT')
+  await app.ask(people.worker, '/factory/create', { factory_name: '小满加工厂' })
+  const { code } = await app.ask<{ code: string }>(people.worker, '/factory/invite', {})
+  await app.ask(people.factoryWorker, '/factory/invite-codes/redeem', { code })
+  const page = await app.open('/notifications', { as: people.factoryWorker })
+  await page.getByText('宏达五金厂邀请您加入').click()
+  await button(page, '确认加入').click()
+  await told(page, '您已在「小满加工厂」')
+  await page.goto(`${app.url}/factory/mine`)
+  await button(page, /创建工厂/).click()
+  await page.getByRole('textbox', { name: '工厂名称' }).fill('第二家')
+  await page.getByRole('dialog').getByRole('button', { name: '确认创建' }).click()
+  await told(page, '您已在「小满加工厂」')
+})
+
 it('a worker whom another factory has taken on is led there, and enters nothing in the pages of the former', async () => {
   const page = await app.open('/factory/worker-home', { as: people.factoryWorker })
   await page.getByRole('region', { name: '我的工资' }).waitFor()

@@ -21,8 +21,13 @@ type Step = keyof typeof STEPS
  * already, which this phone doesn't know yet, hears that before anything else.
  */
 export async function isBookSent(router: Router, step: Step = 'join'): Promise<boolean> {
+  const user = useUserStore()
+  const { hasFactory: knew } = user
   await reviewStanding(router)
-  if (useUserStore().hasFactory) return false
+  if (user.hasFactory) {
+    if (knew) toast.fail(`您已在「${user.factoryInfo?.name}」，一个账号只能在一个工厂里`)
+    return false
+  }
   await flushOutbox()
   const isWaiting = (await listOutboxItems()).some(isOpen)
   if (isWaiting) toast.fail(`还有记录没有上传，请等信号好了再${STEPS[step].before}`)
