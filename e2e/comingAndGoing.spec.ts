@@ -74,6 +74,9 @@ it('whoever leaves reads on his own pages what the factory still owes him, is pa
     await sum.getByText(wage).first().waitFor()
   }
   await page.getByRole('link', { name: /^宏达五金厂工资/ }).click()
+  await page.getByText('还没发').waitFor()
+  await page.goto(`${app.url}/home`)
+  await page.getByRole('link', { name: /^离职工厂还没发的工资/ }).click()
   const slip = page.getByRole('article', { name: `${monthText(month)}工资` })
   await slip.getByText(wage).first().waitFor()
   await slip.getByText('待发放').waitFor()
@@ -94,4 +97,13 @@ it('whoever leaves reads on his own pages what the factory still owes him, is pa
   const total = page.getByRole('region', { name: '当月工资总览' })
   await total.getByText(wage).first().waitFor()
   await total.getByText('已结清').waitFor()
+})
+
+it('a worker who founds a factory of his own still finds what the former one owes him', async () => {
+  const { user } = await app.signIn(people.factoryWorker)
+  await app.ask(people.boss, '/exits', { user_id: user.id, type: 'exit', date: todayIsoDate() })
+  await app.ask(people.factoryWorker, '/factory/create', { factory_name: '阿秀小厂' })
+  const page = await app.open('/factory/mine', { as: people.factoryWorker })
+  await page.getByRole('link', { name: /^我的工资/ }).click()
+  await page.getByText('还没发').waitFor()
 })
