@@ -380,3 +380,17 @@ it.each([
   await arrives(page, path)
   await shown.first().waitFor()
 })
+
+it('at a desk the same page pressed again shows what a colleague has added, and a search leads to the person', async () => {
+  const page = await app.open('/factory/products', { as: people.boss, width: 1280 })
+  await page.getByRole('row', { name: '法兰底座 25管' }).waitFor()
+  await app.ask(people.boss, '/factory/products', { name: '新来的铰链', unit: '个' })
+  await page.getByRole('link', { name: '产品管理', exact: true }).click()
+  await page.getByRole('row', { name: '新来的铰链' }).waitFor()
+  for (const name of ['陈阿秀', '孙立']) {
+    await page.getByRole('searchbox', { name: /^搜索员工\/产品/ }).fill(name)
+    await page.getByRole('option').filter({ hasText: '员工' }).filter({ hasText: name }).first().click()
+    await page.getByText('共 1 条记录').waitFor()
+    await page.getByRole('button', { name: `编辑 ${name}` }).waitFor()
+  }
+})

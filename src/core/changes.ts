@@ -1,5 +1,5 @@
 import { emitDataChanged, type DataChangedType } from './events'
-import { dropCachedKind } from './http/getCache'
+import { clearGetCache, dropCachedKind } from './http/getCache'
 
 /**
  * What an accepted write changes, by its address without ids; what isn't listed goes by the address above it. Questions
@@ -129,6 +129,12 @@ export const isKnownWrite = (url: string) => changedAt(url) !== undefined
 
 /** The service has accepted a write, sent at once or long after it was entered: whoever shows such data hears of it. */
 export const tellChangesOf = (url: string) => tellChanges(changedAt(url) ?? [])
+
+/** Somebody wants to see what stands there now, whatever was read a minute ago. */
+export function renewPage() {
+  clearGetCache()
+  emitDataChanged('time')
+}
 
 /** The same, of what others have changed. */
 export function tellChanges(changed: DataChangedType[]) {
