@@ -6,16 +6,15 @@ import type {
 } from '../../src/core/model/independent'
 import { type Account, type AccountFields, changeAccount, ownPay } from '../accounts'
 import type { Api, Ask } from '../api'
-import { daysOfMonth, monthOf, now } from '../clock'
+import { monthOf, now } from '../clock'
 import type { Database, Fields, Whole } from '../database'
-import { daysWorked, during, earningsOf, total } from '../earnings'
+import { daysWorked, during, total } from '../earnings'
 import { ordersDone, pastEmployments, skillsOf } from '../employments'
 import { fenOf, flag, monthAsked, number, sum, text } from '../fields'
 import { type PayTerms, salaryType, wageRate } from '../payTerms'
 import { refuse } from '../refusal'
 import { idLevel } from './factory/base/roster'
-import { groupBy } from './factory/base/shared'
-import { factoryMonths } from './factory/pay/pastPay'
+import { wagesOf } from './book'
 
 /** What is not spoken of stays as it was. */
 function payAsked(body: Fields, before: PayTerms): PayTerms {
@@ -50,34 +49,14 @@ function describeSalary(account: AccountFields): Whole<SalarySettings> {
   return { ...terms, full_attendance_enabled: terms.full_attendance_enabled ? 1 : 0 }
 }
 
-interface PaidMonth {
-  month: string
-  fen: number
-  work_days: number
-}
-
 /** What a person's work has paid, in factories and on his own, by the month, and in the last year in which he worked. */
 function salaryStatsOf(db: Database, user: Account): Whole<SalaryStats> {
-  const earnings = earningsOf(db, user)
-  const own = [...new Set(earnings.map(({ day }) => monthOf(day)))].map((month): PaidMonth => {
-    const ofMonth = during(earnings, month)
-    return { month, fen: total(ofMonth), work_days: daysWorked(ofMonth) }
-  })
-  const inFactories = factoryMonths(db, user).map(({ month, pay }) => ({
-    month,
-    fen: fenOf(pay.total_amount) - fenOf(pay.salary_ahead),
-    work_days: pay.work_days,
-  }))
-  const monthly = [...groupBy([...own, ...inFactories], ({ month }) => month)]
-    .map(([name, rows]) => {
+  const wages = wagesOf(db, user)
+  const monthly = [...new Set(wages.map(({ day }) => monthOf(day)))]
+    .map((name) => {
       const [year, month] = name.split('-').map(Number) as [number, number]
-      const days = sum(rows, ({ work_days }) => work_days)
-      return {
-        year,
-        month,
-        amount: sum(rows, ({ fen }) => fen) / 100,
-        work_days: Math.min(days, daysOfMonth(name).length),
-      }
+      const ofMonth = during(wages, name)
+      return { year, month, amount: total(ofMonth) / 100, work_days: daysWorked(ofMonth) }
     })
     .filter(({ amount, work_days }) => amount || work_days)
     .sort((one, other) => other.year - one.year || other.month - one.month)
@@ -136,7 +115,7 @@ export function answerProfile(api: Api) {
     const ratings = db.find('rating', { worker_id: user.id })
     const rated = sum(ratings, ({ rating }) => rating) / (ratings.length || 1)
     return {
-      total_work_days: daysWorked(earningsOf(db, user)) + sum(employments, ({ days }) => days),
+      total_work_days: daysWorked(wagesOf(db, user)),
       rating_avg: Number(rated.toFixed(1)),
       order_count: ordersDone(db, user.id).length,
       factory_history: employments.map(({ factory_name, days, orders }) => ({ factory_name, days, orders })),

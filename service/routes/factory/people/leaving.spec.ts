@@ -37,14 +37,15 @@ it('whoever leaves is present no more, and what was open ends with him or is tol
 
 it('his own pages tell the month by one figure, in which the factory has its part', async () => {
   await leave()
-  const work = { settlement_mode: 'daily', amount_cents: 5000, work_date: '2027-03-04' }
+  // In the evening of his last day.
+  const work = { settlement_mode: 'daily', amount_cents: 5000, work_date: '2027-03-03' }
   at('2027-03-04 18:00')
   await ok(ming.ask('POST', '/independent/records', work))
   const read = (path: string) => ok(ming.ask('GET', `/${path}`))
   const home = await read('independent/stats')
   expect(home).toMatchObject({
     month_amount: '250.00',
-    work_days: 3,
+    work_days: 2,
     breakdown: { factory: 200, total: 250 },
   })
   const { breakdown } = await read('bookkeeping/stats?month=2027-03')
@@ -56,6 +57,8 @@ it('his own pages tell the month by one figure, in which the factory has its par
   ])
   const { totals } = await read('independent/reports?type=daily&year=2027&month=3')
   expect(totals).toMatchObject({ total_amount: 250, submission_count: 3 })
+  const { salary_stats } = await read('independent/profile')
+  expect(salary_stats.monthly).toEqual([{ year: 2027, month: 3, amount: 250, work_days: 2 }])
   const past = await read('salary/past')
   expect(past.list).toMatchObject([{ actual: 200, paid: false }])
 
