@@ -5,14 +5,15 @@ import { people, useApp } from './support'
 
 const app = useApp()
 
-/** Each right with each page that it opens, or that comes with it. */
+/** Each right with the pages that it opens, or that come with it. */
 const OPENED = (Object.keys(RIGHTS) as Right[])
   .filter((right) => !(right in BASIC_RIGHTS))
-  .flatMap((right) => {
+  .map((right) => {
     const { implies = [], means = [] } = RIGHTS[right]
     const pages = [right, ...implies, ...means].flatMap((each) => words(RIGHTS[each as Right].pages))
-    return [...new Set(pages)].map((page) => ({ right, page }))
+    return { right, pages: [...new Set(pages)] }
   })
+  .filter(({ pages }) => pages.length)
 
 interface Person {
   id: number
@@ -24,7 +25,7 @@ async function give({ id }: Person, right: Right) {
   const isOfRole = right in ROLE_RIGHTS
   const role = isOfRole
     ? await app.ask<{ id: number }>(people.boss, '/factory/roles', {
-        name: `${id} ${right}`,
+        name: right,
         permissions: [right],
       })
     : { id: null }
@@ -64,8 +65,8 @@ it(
         const page = await app.open('/factory/mine', { as: worker.phone, width: place % 2 ? 390 : 1280 })
         for (let next = waiting.shift(); next; next = waiting.shift()) {
           await give(worker, next.right)
-          const found = await look(page, next.page)
-          refused.push(...found.map((what) => `${next!.right} ${next!.page}: ${what}`))
+          for (const path of next.pages)
+            for (const what of await look(page, path)) refused.push(`${next.right} ${path}: ${what}`)
         }
       }),
     )

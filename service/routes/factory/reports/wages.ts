@@ -74,8 +74,14 @@ export function wagesByPerson(books: Books, month: string, labour = labourOf(boo
 }
 
 /** What each team costs: those who belong to it, and what it bears of others who were lent to it. */
-function costByTeam(books: Books, month: string, people: ReturnType<typeof wagesByPerson>) {
+function costByTeam(
+  books: Books,
+  month: string,
+  people: ReturnType<typeof wagesByPerson>,
+  shown?: Set<number>,
+) {
   const names = new Map(ownRows(books, 'group').map(({ id, name }) => [id, name]))
+  const told = shown && new Set([...shown].map((id) => names.get(id)))
   const costs = new Map<string, number>()
   const add = (team: string, fen: number) => costs.set(team, (costs.get(team) ?? 0) + fen)
   for (const { id, group_name, fen } of people) {
@@ -87,7 +93,7 @@ function costByTeam(books: Books, month: string, people: ReturnType<typeof wages
   }
   return [...costs]
     .map(([group_name, fen]) => ({ group_name, total_salary: yuanOf(fen) }))
-    .filter(({ total_salary }) => total_salary)
+    .filter(({ group_name, total_salary }) => total_salary && (!told || told.has(group_name)))
     .sort((one, other) => other.total_salary - one.total_salary)
 }
 
@@ -97,8 +103,9 @@ export function salaryReport(ask: Ask) {
   const { start, end } = monthSpan(month)
   const wages = wagesInSight(ask)
   // Whoever may look into the wages of some teams learns what these cost, and not what the factory takes in.
-  const isWhole = ask.may('reports-center.view') || !teamsWithin(ask, READS_WAGES)
-  const people = wagesByPerson(ask, month).filter(({ id }) => isWhole || wages.has(id))
+  const teams = ask.may('reports-center.view') ? undefined : teamsWithin(ask, READS_WAGES)
+  const everybody = wagesByPerson(ask, month)
+  const people = everybody.filter(({ id }) => !teams || wages.has(id))
   const cost = sum(people, ({ fen }) => fen)
   const due = (rows: typeof people) => yuanOf(sum(rows, ({ netFen }) => netFen))
   const { revenue } = profitOf(factoryBook(ask, start, end, ['sale', 'sale_return', 'noted_payment']))
@@ -110,9 +117,9 @@ export function salaryReport(ask: Ask) {
     advances: yuanOf(sum(people, ({ borrow_deduct }) => fenOf(borrow_deduct))),
     salary_ahead: yuanOf(sum(people, ({ ahead }) => ahead)),
     other_income: yuanOf(sum(people, ({ other_income }) => fenOf(other_income))),
-    total_revenue: isWhole ? yuanOf(revenue) : undefined,
-    salary_ratio: isWhole ? percentOf(cost, revenue) : undefined,
-    by_group: costByTeam(ask, month, people),
+    total_revenue: teams ? undefined : yuanOf(revenue),
+    salary_ratio: teams ? undefined : percentOf(cost, revenue),
+    by_group: costByTeam(ask, month, everybody, teams),
     /** Who earned how much is told only to those who may know. */
     detail_list: people
       .filter(({ id }) => wages.has(id))
