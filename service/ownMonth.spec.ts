@@ -102,3 +102,18 @@ it('two entries of day work make one day', async () => {
   const { today_products, today_quantity, today_unit, today_count } = await read('/independent/stats')
   expect([today_products, today_quantity, today_unit, today_count]).toEqual(['日工', 1, '天', 2])
 })
+
+it('a month adds up weights in kilograms, whatever the scales say', async () => {
+  at('2027-04-02 18:00')
+  const work_date = '2027-04-02'
+  const weighed = async (unit: string, gross_weight: number) => {
+    const form = { product_name: `废铁${unit}`, unit, price: 1, piece_rate_type: 'weight' }
+    const { id: product_id } = await ok(me('POST', '/independent/products', form))
+    await ok(me('POST', '/independent/records', { product_id, gross_weight, tare_weight: 0, work_date }))
+  }
+  await weighed('斤', 30)
+  await weighed('吨', 0.2)
+  await weighed('kg', 4)
+  const { totals } = await read('/independent/reports?type=daily&year=2027&month=4')
+  expect(totals.net_weight).toBe(219)
+})

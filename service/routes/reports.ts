@@ -5,6 +5,7 @@ import type {
   MonthlyTrendRow,
   RecordsReport,
 } from '../../src/core/model/independentReports'
+import { inKilograms } from '../../src/core/format/measures'
 import type { Api, Ask } from '../api'
 import { daysOfMonth, lastMonths } from '../clock'
 import type { Whole } from '../database'
@@ -92,15 +93,15 @@ function dayRows(ask: Ask): Whole<DailyReport> {
   const unbooked = lines.filter(({ record }) => !record)
   const figures = (period: string) => {
     const entries = records.filter(({ work_date: day }) => day.startsWith(period))
-    const figure = (field: 'quantity' | 'net_weight' | 'gross_weight' | 'tare_weight') =>
-      tidy(sum(entries, (record) => record[field] ?? 0))
+    const weight = (field: 'net_weight' | 'gross_weight' | 'tare_weight') =>
+      tidy(sum(entries, (record) => inKilograms(record[field] ?? 0, record.unit)))
     return {
       submission_count: entries.length + on(unbooked, period).length,
       total_amount: wages(on(lines, period)),
-      total_quantity: figure('quantity'),
-      net_weight: figure('net_weight'),
-      gross_weight: figure('gross_weight'),
-      tare_weight: figure('tare_weight'),
+      total_quantity: tidy(sum(entries, ({ quantity }) => quantity ?? 0)),
+      net_weight: weight('net_weight'),
+      gross_weight: weight('gross_weight'),
+      tare_weight: weight('tare_weight'),
     }
   }
   const days = daysOfMonth(month).map((day) => ({ work_date: day, ...figures(day) }))

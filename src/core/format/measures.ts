@@ -1,4 +1,4 @@
-import { rateUnitIdOf } from './units'
+import { rateUnitIdOf, weighedIn } from './units'
 
 /** What units measure, and how much of it one is, by their ids on the wire: kilograms, litres, metres or pieces. */
 const MEASURES: Record<number, [kind: string, size: number | string, parts?: number]> = {
@@ -48,3 +48,7 @@ export function unitsPerUnit(one: string, other: string): number | undefined {
   if (!from || from.kind !== to?.kind) return undefined
   return (Number(from.size) * to.parts) / (Number(to.size) * from.parts)
 }
+
+/** What was weighed, in whichever unit, as sums tell it; litres weigh nothing that is known. */
+export const inKilograms = (weight: number, unit?: string | null) =>
+  weight * (unitsPerUnit(weighedIn(unit), 'kg') ?? 0)

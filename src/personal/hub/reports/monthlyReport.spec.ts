@@ -51,6 +51,7 @@ it('a month is told as it was paid', () => {
 it.each([
   [{ unit: '公斤', total_quantity: 12.5, total_net_weight: 12.5 }, '12.5kg'],
   [{ unit: '吨', total_quantity: 12.5, total_net_weight: 12.5 }, '12.5吨'],
+  [{ unit: '斤', total_quantity: 12.5, total_net_weight: 12.5 }, '12.5斤'],
   [{ unit: '件', total_quantity: 3 }, '3件'],
   [{ unit: '件' }, '—'],
 ])('a product tells how much was done: %j', (row, text) => {
@@ -64,6 +65,8 @@ it('the month never adds kilograms or walls to pieces', () => {
   const cast = { product_name: '铸件', unit: 'kg', total_quantity: 12.5, total_net_weight: 12.5 }
   expect(headlineFigure(itemsOf(FLANGE, cast), false).text).toBe('3件 + 12.5kg')
   expect(headlineFigure(itemsOf(cast), false).text).toBe('12.5kg')
+  const iron = { product_name: '废铁', unit: '斤', total_quantity: 100, total_net_weight: 100 }
+  expect(headlineFigure(itemsOf(cast, iron), false).text).toBe('12.5kg + 100斤')
   expect(headlineFigure([], false, { net_weight: 0, total_quantity: 4 }).text).toBe('4件')
   expect(headlineFigure([], false, {})).toEqual({ label: '总产量', text: '0' })
   expect(headlineFigure([], true, { submission_count: 2 })).toEqual({ label: '总次数', text: '2次' })

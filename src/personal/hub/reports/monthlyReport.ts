@@ -1,5 +1,6 @@
 import { sumYuan } from '@/core/format/money'
 import { formatQuantity } from '@/core/format/quantity'
+import { weighedIn } from '@/core/format/units'
 import { groupBy } from '@/core/groupBy'
 import { readList } from '@/core/http/readList'
 import type { DailyReport, DayFigures, MonthlySummaryRow } from '@/core/model/independentReports'
@@ -71,7 +72,8 @@ export const itemLabel = ({ product_name, record_type }: MonthlySummaryRow, isFi
 const isTonne = (unit = '') => ['吨', 't'].includes(unit.trim().toLowerCase())
 const isWeightUnit = (unit = '') =>
   isTonne(unit) || ['kg', '公斤', '千克'].includes(unit.trim().toLowerCase())
-const weightUnitLabel = (unit?: string) => (isTonne(unit) ? '吨' : 'kg')
+const weightUnitLabel = (unit?: string) =>
+  isTonne(unit) ? '吨' : isWeightUnit(unit) ? 'kg' : weighedIn(unit)
 
 const isWeighed = ({ total_net_weight: weight, total_quantity: quantity, unit }: MonthItem) =>
   weight > 0 && (isWeightUnit(unit) || Math.abs(quantity - weight) < 0.05)
@@ -86,17 +88,17 @@ export function productQuantityText(item: MonthItem): string {
 /** How much was done in the month, a figure a unit: pieces, metres and weights together would mean nothing. */
 export function headlineFigure(items: readonly MonthItem[], isFixed: boolean, days?: Partial<DayFigures>) {
   if (isFixed) return { label: '总次数', text: `${total(items, 'cnt') || (days?.submission_count ?? 0)}次` }
-  const weighed = items.filter(isWeighed)
+  const weighed = groupBy(items.filter(isWeighed), ({ unit }) => weightUnitLabel(unit))
   const counted = groupBy(
     items.filter((item) => item.total_quantity > 0 && !isWeighed(item)),
     ({ unit }) => (unit && !isWeightUnit(unit) ? unit : '件'),
   )
   const pieces = Array.from(counted, ([unit, rows]) => measured(total(rows, 'total_quantity'), unit))
-  if (!pieces.length && !weighed.length && days?.total_quantity)
-    pieces.push(measured(days.total_quantity, '件'))
-  const weight = total(weighed, 'total_net_weight') || (!pieces.length && days?.net_weight) || 0
-  const texts = [...pieces, weight > 0 && measured(weight, weightUnitLabel(weighed[0]?.unit))]
-  return { label: '总产量', text: texts.filter(Boolean).join(' + ') || '0' }
+  const weights = Array.from(weighed, ([unit, rows]) => measured(total(rows, 'total_net_weight'), unit))
+  const texts = [...pieces, ...weights]
+  if (!texts.length && days?.total_quantity) texts.push(measured(days.total_quantity, '件'))
+  if (!texts.length && days?.net_weight) texts.push(measured(days.net_weight, 'kg'))
+  return { label: '总产量', text: texts.join(' + ') || '0' }
 }
 
 const PAY_COLORS: Record<string, string> = {

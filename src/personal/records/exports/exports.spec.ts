@@ -95,10 +95,12 @@ describe('the month as rows', () => {
     ])
     const summary = [
       { product_name: '螺丝', total_quantity: 5, price: '2.5', total_amount: 12.5, total_net_weight: 5 },
+      { product_name: '废铁', unit: '斤', total_quantity: 8, price: 1, total_amount: 8, total_net_weight: 8 },
     ]
     expect(buildPaySummaryRows({ ...report, isFixed: false, summary }, []).slice(1)).toEqual([
       ['螺丝', 5, undefined, 2.5, 12.5],
-      ['重量总计', 5, 'kg', '', ''],
+      ['废铁', 8, '斤', 1, 8],
+      ['重量总计', 9, 'kg', '', ''],
       ['本月合计', '', '', '', 300],
     ])
   })

@@ -1,5 +1,6 @@
 import { independentApi } from '@/core/api/independent'
 import { weekdayLabel } from '@/core/format/dates'
+import { inKilograms } from '@/core/format/measures'
 import { centsToYuan, sumFen, sumYuan } from '@/core/format/money'
 import { groupBy } from '@/core/groupBy'
 import { readList } from '@/core/http/readList'
@@ -92,7 +93,7 @@ export function buildPaySummaryRows(
 ) {
   const total = cellNumber2(totalAmount)
   if (!isFixed) {
-    const weight = summary.reduce((sum, row) => sum + yuanOf(row.total_net_weight), 0)
+    const weight = summary.reduce((sum, row) => sum + inKilograms(yuanOf(row.total_net_weight), row.unit), 0)
     return [
       ['产品名', '数量', '单位', '单价(元)', '金额(元)'],
       ...summary.map((row) => [
@@ -195,9 +196,9 @@ export function buildRecordFlowRows(records: Records) {
       record.work_content,
       recordKindLabel(record),
       cellNumber2(record.quantity),
-      cellNumber2(record.gross_weight),
-      cellNumber2(record.tare_weight),
-      cellNumber2(record.net_weight),
+      ...[record.gross_weight, record.tare_weight, record.net_weight].map((weight) =>
+        cellNumber2(weight && inKilograms(Number(weight), record.unit)),
+      ),
       record.pricing_mode === 'fixed' ? '' : cellPrice(record.unit_price),
       cellNumber2(record.amount),
       recordSettlementLabel(record),

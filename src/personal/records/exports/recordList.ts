@@ -1,3 +1,4 @@
+import { inKilograms } from '@/core/format/measures'
 import type { IndependentWorkRecord } from '@/core/model/independent'
 import type { UserInfo } from '@/core/model/user'
 import { addStyledSheet, createWorkbook, saveWorkbook } from '@/ui/exports/workbook'
@@ -53,7 +54,7 @@ export function buildRecordListRows(records: readonly IndependentWorkRecord[]) {
       cellNumber2(recordAmount(record)),
       record.project_name || '-',
       shiftLabel(record.shift) || '-',
-      net ? cellNumber2(net) : '-',
+      net ? cellNumber2(inKilograms(net, record.unit)) : '-',
       record.note || '-',
       recordSettlementLabel(record),
     ]
