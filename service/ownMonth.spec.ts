@@ -89,8 +89,11 @@ it('every page tells the month by the figures that it was worked out to by hand'
   const annual = await read('/independent/annual?year=2027')
   expect([annual.income.work_total, annual.income.net, annual.work.days]).toEqual([EARNED, LEFT, DAYS])
   expect(annual.settlement).toEqual({ paid: 7, unpaid: 657.04 })
+  const collected = () => read(`/independent/payments/summary?${month}`)
+  expect(await collected()).toMatchObject({ unpaid_cents: 257_04, marked_cents: 400_00 })
   await ok(me('POST', '/bookkeeping/mark-wage-paid', { month: '2027-03' }))
   expect((await read('/independent/annual?year=2027')).settlement).toEqual({ paid: 407, unpaid: 257.04 })
+  expect(await collected()).toMatchObject({ unpaid_cents: 257_04, marked_cents: 0 })
 
   const { groupId } = await ok(me('POST', '/family/groups', { tier: 'family', name: '咱家' }))
   const { members } = await read(`/family/overview?groupId=${groupId}&${month}`)

@@ -1,12 +1,13 @@
 import type { AnnualIncome, AnnualReport } from '../../src/core/model/independentReports'
 import type { Api, Ask } from '../api'
 import { bookOf, figuresOf, wagesOf } from './book'
-import { monthOf, monthsOfYear, today } from '../clock'
+import { monthsOfYear, today } from '../clock'
 import type { Whole } from '../database'
 import { daysWorked, type Earning, earningsOf, total } from '../earnings'
 import { sum, tidy } from '../fields'
-import { earnedFen, paidFen, recordsOf, type WorkPlaceFields, type WorkRecord } from '../workBook'
+import { earnedFen, recordsOf, unpaidFen, type WorkPlaceFields, type WorkRecord } from '../workBook'
 import { workedOut, yearAsked, yearSheet, yearWorkbook } from '../yearReport'
+import { owedForMarks } from './payments'
 
 /** The year against the one before it; a running year against the same part of that. */
 function growth(ask: Ask, year: string, income: number) {
@@ -49,13 +50,9 @@ function income(ask: Ask, year: string, earnings: Earning[]) {
   } satisfies Whole<AnnualIncome>
 }
 
-/** For a marked day no money is collected: it has come when its month is marked as paid. */
-function settlement({ db, user }: Ask, records: WorkRecord[], earnings: Earning[]) {
-  const paidMonths = db.find('wage_paid', { user_id: user.id }).map(({ month }) => month)
-  const unbooked = earnings.filter(({ record }) => !record)
-  const come = unbooked.filter(({ day, isHere }) => isHere || paidMonths.includes(monthOf(day)))
-  const paid = sum(records, paidFen) + total(come)
-  return { paid: paid / 100, unpaid: (sum(records, earnedFen) + total(unbooked) - paid) / 100 }
+function settlement(ask: Ask, records: WorkRecord[], earnings: Earning[]) {
+  const unpaid = sum(records, unpaidFen) + owedForMarks(ask, earnings)
+  return { paid: (total(earnings) - unpaid) / 100, unpaid: unpaid / 100 }
 }
 
 /** What was earned at places of one kind, the best paying first. */

@@ -10,6 +10,7 @@ import { groupBy } from '../../src/core/groupBy'
 import type { Api, Ask } from '../api'
 import { monthOf, now } from '../clock'
 import type { Database, Holding, Row, Whole } from '../database'
+import { type Earning, earningsOf, total } from '../earnings'
 import { amountFen, monthAsked, number, sum, text, wordAsked, workDay } from '../fields'
 import { refuse } from '../refusal'
 import {
@@ -163,6 +164,14 @@ export function undoPayment(db: Database, payment: Row<WorkPaymentFields>, reaso
   })
 }
 
+/** For a marked day no money is collected: it has come when its month is marked as paid. */
+export function owedForMarks({ db, user }: Ask, earnings: Earning[]) {
+  const paidMonths = db.find('wage_paid', { user_id: user.id }).map(({ month }) => month)
+  return total(
+    earnings.filter(({ record, isHere, day }) => !record && !isHere && !paidMonths.includes(monthOf(day))),
+  )
+}
+
 export function answerPayments(api: Api) {
   // A collection belongs to the month whose work it paid for, whenever the money came.
   api.get('/independent/payments', ({ db, user, query }): { payments: Payment[] } => ({
@@ -175,7 +184,8 @@ export function answerPayments(api: Api) {
   api.get('/independent/payments/records', ({ db, user, query }) => ({
     records: describeRecords(db, user.id, recordsOf(db, user.id, monthAsked(query)).filter(earnedFen)),
   }))
-  api.get('/independent/payments/summary', ({ db, user, query }): Whole<SettlementSummary> => {
+  api.get('/independent/payments/summary', (ask): Whole<SettlementSummary> => {
+    const { db, user, query } = ask
     const owed = groupBy(recordsOf(db, user.id), ({ work_date }) => monthOf(work_date))
     const records = recordsOf(db, user.id, monthAsked(query)).filter(earnedFen)
     const [earned, paid] = [sum(records, earnedFen), sum(records, paidFen)]
@@ -185,6 +195,7 @@ export function answerPayments(api: Api) {
       unpaid_cents: earned - paid,
       settled_view: settledView(earned, paid),
       record_count: records.length,
+      marked_cents: owedForMarks(ask, earningsOf(db, user, monthAsked(query))),
       // The newest first: people look for what they are owed, whichever month it is of.
       open_months: [...owed]
         .map(([month, ofMonth]) => ({ month, unpaid_cents: sum(ofMonth, unpaidFen) }))

@@ -190,6 +190,8 @@ export interface SettlementSummary {
   unpaid_cents: AmountCents
   settled_view: SettledView
   record_count: number
+  /** What marked days have earned, until their month is marked as paid: it is collected by no entry. */
+  marked_cents?: AmountCents
   /** All months that something is still to be collected for, the newest first. */
   open_months?: { month: string; unpaid_cents: AmountCents }[]
 }
