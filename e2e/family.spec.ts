@@ -119,3 +119,35 @@ async function opened() {
   const { groups } = await app.ask<{ groups: { id: number }[] }>(people.worker, '/family/my-groups')
   return { groupId: groups[0]!.id, detail_visible: 1 }
 }
+
+it('whoever travels says of each expense whether the journey shares it, and of several means the last', async () => {
+  const found = (name: string) => app.ask(people.worker, '/family/groups', { tier: 'event_free', name })
+  await found('三亚行')
+  await found('云南行')
+  const page = await app.open('/bookkeeping', { as: people.worker })
+  const spend = async (yuan: string, isShared: boolean) => {
+    await button(page, '记一笔').click()
+    await page.getByLabel('金额').fill(yuan)
+    await button(page, '餐饮').click()
+    const journey = page.getByRole('switch', { name: '算进「云南行」' })
+    await journey.waitFor()
+    if (!isShared) await journey.click()
+    await button(page, '确认记支出').click()
+    await told(page, '支出已记录')
+    await journey.waitFor({ state: 'detached' })
+  }
+  await spend('88', true)
+  await spend('12', false)
+
+  await page.goto(`${app.url}/family`)
+  const spentOn = async (journey: string, yuan: string) => {
+    await page.getByText(journey, { exact: true }).first().click()
+    await page.getByRole('heading', { name: journey }).waitFor()
+    await page
+      .getByText(`花${formatMoney(yuan)}`)
+      .first()
+      .waitFor()
+  }
+  await spentOn('云南行', '88')
+  await spentOn('三亚行', '0')
+})

@@ -31,8 +31,8 @@ interface BookEntryFields {
   date: string
   record_time: string
   note: string
-  /** 0 for what somebody who travels in a group has spent for himself. */
-  is_shared: 0 | 1
+  /** The group that travels together and shares it. */
+  journey_id: number | null
   /** By which a phone knows what it could not hear the answer to. */
   idempotency_key?: string
 }
@@ -41,8 +41,7 @@ export type BookItem = Pick<
   BookEntryFields,
   'type' | 'fen' | 'date' | 'note' | 'category_name' | 'category_emoji' | 'idempotency_key'
 > & {
-  /** Of what was typed in. */
-  is_shared?: 0 | 1
+  journey_id?: number | null
   id: number
   /**
    * "work_auto" follows an entry of work, "factory" what a factory owes for it. A marked day's pay counts, but stands

@@ -12,7 +12,7 @@ import { bookOf, type EntryType, figuresOf } from './book'
 import { lastMonths, today } from '../clock'
 import type { Holding, Row, Whole } from '../database'
 import { earningsOf, total } from '../earnings'
-import { dayAsked, fenOf, flag, monthAsked, sum, text, tidy, typedFen, workDay } from '../fields'
+import { dayAsked, fenOf, monthAsked, number, sum, text, tidy, typedFen, workDay } from '../fields'
 import { refuse } from '../refusal'
 import { type Checked, paged, resource } from '../resource'
 import { answerCategories, categoryAsked } from './bookCategories'
@@ -45,7 +45,7 @@ const book = (type: EntryType) => (ask: Ask) => {
     date: workDay(body.record_date ?? today()),
     record_time: text(body.record_time),
     note: text(body.note, 'title'),
-    is_shared: flag(body.is_shared ?? 1) ? 1 : 0,
+    journey_id: number(body.journey_id) || null,
     idempotency_key: ask.writeKey,
   })
   return { ...entry, amount: fen / 100 }

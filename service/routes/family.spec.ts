@@ -1,5 +1,5 @@
 import { afterAll, beforeEach, expect, it } from 'vitest'
-import { addDays, lastMonths, monthOf, today } from '../clock'
+import { lastMonths, monthOf, today } from '../clock'
 import { anyKind, openDatabase } from '../database'
 import { type AskAs, tryService } from '../tryService'
 
@@ -107,7 +107,7 @@ it('answers nobody who is no member, or is one no more', async () => {
   expect(await monthOfGroup(man)).toHaveLength(2)
 })
 
-it('shares of a journey what was spent in common since its first day, and no wages', async () => {
+it('shares of a journey what was noted as spent in common, and no wages', async () => {
   const trip = await found('event_free')
   await show(brother, { wage_visible: 1, detail_visible: 1 }, trip)
   const { data: categories } = await brother('GET', '/bookkeeping/categories')
@@ -118,9 +118,9 @@ it('shares of a journey what was spent in common since its first day, and no wag
       amount,
       ...more,
     })
-  await spend('海鲜', 240)
-  await spend('拖鞋', 15, { is_shared: 0 })
-  await spend('昨天的面', 12, { record_date: addDays(today(), -1) })
+  await spend('海鲜', 240, { journey_id: trip })
+  await spend('拖鞋', 15)
+  await spend('门票', 90, { journey_id: await found('event_free') })
   const ofTrip = (of: string) =>
     wife('GET', `/family/overview?groupId=${trip}&year=${of.slice(0, 4)}&month=${Number(of.slice(5, 7))}`)
   const [, , { user_id: id, ...sums }] = (await ofTrip(today())).data.members

@@ -107,13 +107,13 @@ export function leaveFamilies(db: Database, userId: number) {
 
 /**
  * What the group sees of a member's book, the member himself included: it is the same list as on his own pages, without
- * what he keeps closed. A journey has a first day, and on it people spend for themselves as well.
+ * what he keeps closed. Whoever travels spends for himself as well: a journey sees what was noted as its own.
  */
-function shownOf(db: Database, { type, created_at }: Row<GroupFields>, member: Member, period: string) {
+function shownOf(db: Database, { id, type }: Row<GroupFields>, member: Member, period: string) {
   const isJourney = type === 'event'
   const showsWages = member.wage_visible && !isJourney
   return bookOf(db, db.get('account', member.user_id)!, period).filter((item) => {
-    if (isJourney && (item.date < created_at.slice(0, 10) || item.is_shared === 0)) return false
+    if (isJourney && item.journey_id !== id) return false
     const isOfWages = item.type === 'income' || item.source !== 'manual'
     return (!isOfWages || showsWages) && (item.type === 'income' || member.expense_visible)
   })

@@ -37,7 +37,7 @@ export function openOwnBook(db: Database, userId: number) {
       category_color: category.color,
       date,
       record_time: `${date}T20:15`,
-      is_shared: 1,
+      journey_id: null,
       note,
       created_at: `${date} 20:15:00`,
     })

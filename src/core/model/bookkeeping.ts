@@ -49,8 +49,8 @@ export interface PersonalBookkeepingEntry {
   record_date: string
   record_time: string
   note: string
-  /** 0 for what somebody who travels in a group has spent for himself. */
-  is_shared?: Flag
+  /** The group that travels together and shares this expense. */
+  journey_id?: number
 }
 
 export interface BookkeepingMonth {

@@ -36,12 +36,12 @@ export function useBookkeepingPopup() {
     const all = await bookkeepingApi.getBookkeepingCategories()
     return { income: incomeCategories(all), expense: expenseCategories(all) }
   }, ['bookkeeping'])
-  /** The group that somebody travels in on that day: it shares what he spends. */
+  /** The group that somebody travels in on that day, of several the one that he joined last. */
   const groups = useLatest(familyApi.getMyGroups, ['family'])
   const journeyOn = (day: string) =>
-    groups.data?.groups.find(
-      ({ type, created_at = '' }) => type === 'event' && created_at.slice(0, 10) <= day,
-    )
+    groups.data?.groups
+      .filter(({ type, created_at = '' }) => type === 'event' && created_at.slice(0, 10) <= day)
+      .at(-1)
 
   const categoriesOf = (type: BookkeepingType) => categories.data?.[type] ?? []
 
@@ -75,13 +75,14 @@ export function useBookkeepingPopup() {
       const category_id = chosenOf(fields)!.id
       sent = { type: fields.type, category_id }
       const { amount, record_date, note } = fields[fields.type]
+      const journey = fields.type === 'expense' && fields.isShared && journeyOn(record_date)
       return {
         category_id,
         amount: centsToYuanText(readFen(amount)),
         record_date,
         record_time: `${record_date}T${fields.time}`,
         note: note.trim(),
-        ...(fields.type === 'expense' && journeyOn(record_date) && { is_shared: fields.isShared ? 1 : 0 }),
+        ...(journey && { journey_id: journey.id }),
       }
     },
     async send(entry, options) {
