@@ -103,3 +103,10 @@ it('what only says how something is to be counts again each time it is said', as
   for (const role of ['班长', '班长']) await submit({ body: () => role, send })
   expect(new Set(keys).size).toBe(2)
 })
+
+it('tells whoever was let go meanwhile that the entry is not saved', async () => {
+  const tell = vi.fn()
+  const send = () => Promise.reject(new ApiError('非工厂用户', { httpStatus: 403 }))
+  await useSubmit().submit({ body: () => 20, send, tell })
+  expect(tell).toHaveBeenCalledWith('您已不在工厂，这笔没有保存')
+})

@@ -1,6 +1,6 @@
 import { onScopeDispose, ref } from 'vue'
 import type { WriteOptions } from '@/core/http/client'
-import { errorText, isRejection, SIGN_IN_EXPIRED } from '@/core/http/errors'
+import { errorText, isNotFactoryUserMessage, isRejection, SIGN_IN_EXPIRED } from '@/core/http/errors'
 import { momentText } from '@/core/format/dates'
 import { dropRefused, toldAsKept } from './keptWrite'
 import { toast } from '../overlays/toast'
@@ -105,7 +105,8 @@ export function useSubmit<Fields = unknown>() {
       }
       // Refused out of sight, it waits in the outbox for a person.
       if (!isPageLeft && (entry.reopen?.() ?? !typed.isLeft())) await dropRefused(failure)
-      void tell(errorText(failure, failed ?? '网络错误'))
+      const text = errorText(failure, failed ?? '网络错误')
+      void tell(isNotFactoryUserMessage(text) ? '您已不在工厂，这笔没有保存' : text)
       return 'refused'
     }
 
