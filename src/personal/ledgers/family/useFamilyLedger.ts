@@ -74,6 +74,8 @@ export const useFamilyLedger = defineStore(() => {
     ...sumOf(memberRows.value.filter((member) => !member.excluded && isCounted(member))),
     skipped: memberRows.value.filter(({ excluded }) => excluded).length,
   }))
+  /** Of a family that hides everything nothing is known, not even that it is nothing. */
+  const isHidden = computed(() => hiddenMembers.value > 0 && hiddenMembers.value === memberRows.value.length)
   /** What each traveller's share would be; they settle it among themselves. */
   const eventSplit = computed(() => {
     if (!isEventGroup.value) return undefined
@@ -243,6 +245,7 @@ export const useFamilyLedger = defineStore(() => {
     yearTotals,
     memberRows,
     hiddenMembers,
+    isHidden,
     monthTotals,
     eventSplit,
     selectedMember,
