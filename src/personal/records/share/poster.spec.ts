@@ -25,6 +25,18 @@ it.each<[PosterTemplate, PosterData, string[]]>([
     ['陈阿秀', '¥97.73元', '今日收入', '本月累计', '457.43', SLOGAN, 'HD2027'],
   ],
   ['earnings', { amount: '0.00', workDays: '0' }, ['工友', SLOGAN]],
+  [
+    'friend',
+    { userName: '王师傅', inviteCode: 'W8' },
+    [
+      '王师傅',
+      '推荐你用Kelvra',
+      '📅 计件、日工、计时都能记',
+      '💰 工资自动算，月底一眼看清',
+      '📲 扫码注册，或填推广码',
+      'W8',
+    ],
+  ],
   ['recruit', {}, ['工厂招工', '📢 诚聘工友', '📅 日结/周结可谈', '🎁 Kelvra把每天的工和钱记得清清楚楚']],
 ])('a poster (%s) of %j leaves out what is not known', async (template, data, texts) =>
   expect(await textsOn(template, data)).toEqual(texts),

@@ -1,7 +1,8 @@
 import { formatYuanText } from '@/core/format/money'
 import { qrSvgPath } from '@/ui/figures/qrCode'
 
-export type PosterTemplate = 'earnings' | 'recruit'
+/** "friend" recommends the application itself; the others can be chosen between. */
+export type PosterTemplate = 'earnings' | 'recruit' | 'friend'
 
 /** What a poster tells, each as it is to be read. What is not known is left out. */
 export interface PosterData {
@@ -177,7 +178,7 @@ function drawEarnings(context: Context, data: PosterData) {
 }
 
 function drawRecruit(context: Context, data: PosterData) {
-  const { textSecondary, textMuted, success, gold, cardBg, cardBorder } = COLORS
+  const { textSecondary, success, gold, cardBg, cardBorder } = COLORS
   drawRing(context, 173, 105, 'rgba(59,130,246,0.2)', 'rgba(59,130,246,0.3)', '🏭', {
     size: 126,
     color: 'rgba(255,255,255,0.6)',
@@ -192,14 +193,40 @@ function drawRecruit(context: Context, data: PosterData) {
   drawCard(context, 560, 227, 16, cardBg, cardBorder)
   const lines = ['📅 日结/周结可谈', '🎁 Kelvra把每天的工和钱记得清清楚楚']
   if (data.workerCount) lines.unshift(`👥 ${data.workerCount} 工友已加入`)
-  const first = data.workerCount ? 614 : 648
+  drawReasons(context, lines)
+  drawInvitation(context, '📲 扫码或输入邀请码加入', data)
+}
+
+function drawFriend(context: Context, data: PosterData) {
+  const { success, cardBg, cardBorder } = COLORS
+  drawRing(context, 173, 105, 'rgba(59,130,246,0.2)', 'rgba(59,130,246,0.3)', '🧰', {
+    size: 126,
+    color: 'rgba(255,255,255,0.6)',
+  })
+  drawText(context, data.userName || '工友', 360, { size: 48, bold: true })
+  drawText(context, '推荐你用Kelvra', 480, { size: 72, bold: true, color: success })
+  drawCard(context, 560, 227, 16, cardBg, cardBorder)
+  drawReasons(context, ['📅 计件、日工、计时都能记', '💰 工资自动算，月底一眼看清'])
+  drawInvitation(context, '📲 扫码注册，或填推广码', data)
+}
+
+function drawReasons(context: Context, lines: string[]) {
+  const first = lines.length > 2 ? 614 : 648
   lines.forEach((line, index) =>
-    drawText(context, line, first + 68 * index, { size: 28, color: textSecondary, x: 87.5, align: 'left' }),
+    drawText(context, line, first + 68 * index, {
+      size: 28,
+      color: COLORS.textSecondary,
+      x: 87.5,
+      align: 'left',
+    }),
   )
-  if (!data.inviteCode) return
-  drawText(context, '📲 扫码或输入邀请码加入', 847, { size: 24, color: textMuted })
-  drawText(context, data.inviteCode, 940, { size: 52, bold: true, color: gold, font: MONO })
-  if (data.inviteUrl) drawCode(context, data.inviteUrl, 975, 270)
+}
+
+function drawInvitation(context: Context, way: string, { inviteCode, inviteUrl }: PosterData) {
+  if (!inviteCode) return
+  drawText(context, way, 847, { size: 24, color: COLORS.textMuted })
+  drawText(context, inviteCode, 940, { size: 52, bold: true, color: COLORS.gold, font: MONO })
+  if (inviteUrl) drawCode(context, inviteUrl, 975, 270)
 }
 
 function drawCode(context: Context, text: string, top: number, side: number) {
@@ -222,8 +249,8 @@ export async function renderPoster(template: PosterTemplate, data: PosterData): 
   const context = canvas.getContext('2d')
   if (!context) throw new Error('海报生成失败，请重试')
   drawBackground(context)
-  if (template === 'earnings') drawEarnings(context, data)
-  else drawRecruit(context, data)
+  const draw = { earnings: drawEarnings, recruit: drawRecruit, friend: drawFriend }
+  draw[template](context, data)
   drawText(context, 'Kelvra · 记工记薪好帮手', HEIGHT - 28, { size: 28, color: COLORS.textMuted })
   drawRule(context, HEIGHT - 56, 0.15, 0.85, 'rgba(255,255,255,0.08)')
   return new Promise((resolve, reject) =>
