@@ -31,7 +31,7 @@ describe('a voucher', () => {
     expect(told('', '0.01')).toBe('借贷不平衡 · 借方还差 ¥0.01')
     expect(told('', '')).toBe('')
     // Half read, it would be another amount.
-    expect(told('1,000', '')).toBe('金额只能填大于零的数字')
+    expect(told('1,00', '')).toBe('金额只能填大于零的数字')
   })
 
   it.each([

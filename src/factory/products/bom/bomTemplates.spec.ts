@@ -43,6 +43,6 @@ it('saves whole lines only, and tells which part of the others is missing', () =
   expect(wrongOf(form)).toBe('请点击产出明细中的产品名称选择具体产品')
   form.items = [line({ output_quantity: '0' })]
   expect(wrongOf(form)).toBe('请至少添加一项产出明细并填写产品与数量')
-  form.items = [line({}), line({ output_quantity: '1,200' })]
-  expect(wrongOf(form)).toBe('“1,200”不是有效数字')
+  form.items = [line({}), line({ output_quantity: '1,20' })]
+  expect(wrongOf(form)).toBe('“1,20”不是有效数字')
 })
