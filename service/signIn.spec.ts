@@ -218,4 +218,21 @@ describe('the first sign-in with WeChat', () => {
     expect((await arrive()).user.id).toBe(joined.data.user.id)
     expect((await post('/independent/records', work, here)).status).toBe(401)
   })
+
+  it('leaves the wages of a factory with the account that earned them, and says how its phone comes free', async () => {
+    vi.stubEnv('SMS_MODE', 'temporarily_unavailable')
+    const { data: begun } = await step('complete', { bind_ticket: (await arrive()).bind_ticket })
+    const here = bearer(begun.token)
+    vi.stubEnv('SMS_MODE', '')
+    const boss = await service.as('13800000002')
+    const { code } = (await boss('POST', '/factory/invite', {})).data
+    expect((await post('/factory/invite-codes/redeem', { code }, here)).status).toBe(200)
+    const phone = { phone: WORKER, sms_code: await service.smsCode(WORKER, 'bind_phone') }
+    const bind = () => post('/independent/bind-phone', { ...phone, new_password: 'jigong2027' }, here)
+    expect((await bind()).message).toContain('解绑手机号')
+    await (
+      await service.as(WORKER)
+    )('POST', '/independent/unbind-phone', {})
+    expect((await bind()).message).toBe('ok')
+  })
 })

@@ -36,7 +36,9 @@ const ONE_EACH = {
 /** What a factory has written down names its member, and stays with that account. */
 export function needNoFactory(db: Database, { id, factory_id }: Account) {
   if (factory_id || db.first('exit', { user_id: id }))
-    refuse('该手机号已有账号，而您现在的账号有工厂的工资记录，不能合并，请换一个手机号')
+    refuse(
+      '该手机号已有账号，而您现在的账号有工厂的工资，不能合并。请用手机号登录那个账号，在「账号与安全」解绑手机号，再回来绑定',
+    )
 }
 
 function moveEntries(db: Database, from: number, to: number) {
