@@ -2,6 +2,7 @@ import { expect, it } from 'vitest'
 import { changeAccount, NEW_ACCOUNT } from '../accounts'
 import { anyKind, openDatabase } from '../database'
 import { earningsOf, total } from '../earnings'
+import { joinFamily } from './family'
 import { joinAccounts } from './joinedAccounts'
 
 it('makes one book of two: the newer word of a day holds, and no category stands there twice', () => {
@@ -45,4 +46,19 @@ it.each([
   joinAccounts(db, here, there)
   const account = db.get('account', there)!
   expect([account.monthly_salary, total(earningsOf(db, account, '2026-05')) / 100]).toEqual([6200, earned])
+})
+
+it('keeps the journeys whose costs somebody shares, and the friends whom he invited', () => {
+  const db = openDatabase(':memory:')
+  const begin = (fields = {}) => db.insert('account', { ...NEW_ACCOUNT, ...fields }).id
+  const [there, here] = [begin(), begin()]
+  const friend = begin({ referred_by: here })
+  const group = db.insert('family_group', { name: '去广州', type: 'event', tier: 'event_free' })
+  for (const user_id of [here, friend]) joinFamily(db, group, db.get('account', user_id)!, 'member')
+  joinAccounts(db, here, there)
+  expect(db.find('family_member', { group_id: group.id }).map(({ user_id }) => user_id)).toEqual([
+    there,
+    friend,
+  ])
+  expect(db.get('account', friend)!.referred_by).toBe(there)
 })

@@ -72,6 +72,14 @@ function moveOwnPay(db: Database, from: Account, to: Account) {
   db.change('account', to.id, to.factory_id ? { own_pay: present } : present)
 }
 
+/** The families and journeys that somebody shares his spending with, and whom he has invited. */
+function movePeople(db: Database, from: number, to: number) {
+  for (const { id, group_id } of db.find('family_member', { user_id: from }))
+    if (!db.first('family_member', { user_id: to, group_id })) db.change('family_member', id, { user_id: to })
+  for (const { id } of db.find('account', { referred_by: from }))
+    db.change('account', id, { referred_by: to })
+}
+
 /** Two accounts of one person become one: what was recorded in the first goes on in the other. */
 export function joinAccounts(db: Database, from: number, to: number) {
   for (const kind of MOVED)
@@ -84,6 +92,7 @@ export function joinAccounts(db: Database, from: number, to: number) {
       if (!other || other.created_at < row.created_at) db.change(anyKind(kind), row.id, { user_id: to })
     }
   moveEntries(db, from, to)
+  movePeople(db, from, to)
   moveOwnPay(db, db.get('account', from)!, db.get('account', to)!)
   forgetPerson(db, from)
 }
