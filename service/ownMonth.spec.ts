@@ -90,7 +90,11 @@ it('every page tells the month by the figures that it was worked out to by hand'
   expect([annual.income.work_total, annual.income.net, annual.work.days]).toEqual([EARNED, LEFT, DAYS])
   expect(annual.settlement).toEqual({ paid: 7, unpaid: 657.04 })
   const collected = () => read(`/independent/payments/summary?${month}`)
-  expect(await collected()).toMatchObject({ unpaid_cents: 257_04, marked_cents: 400_00 })
+  expect(await collected()).toMatchObject({
+    unpaid_cents: 257_04,
+    marked_cents: 400_00,
+    open_months: [{ month: '2027-03', unpaid_cents: 657_04 }],
+  })
   await ok(me('POST', '/bookkeeping/mark-wage-paid', { month: '2027-03' }))
   expect((await read('/independent/annual?year=2027')).settlement).toEqual({ paid: 407, unpaid: 257.04 })
   expect(await collected()).toMatchObject({ unpaid_cents: 257_04, marked_cents: 0 })

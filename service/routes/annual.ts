@@ -5,9 +5,9 @@ import { monthsOfYear, today } from '../clock'
 import type { Whole } from '../database'
 import { daysWorked, type Earning, earningsOf, total } from '../earnings'
 import { sum, tidy } from '../fields'
-import { earnedFen, recordsOf, unpaidFen, type WorkPlaceFields, type WorkRecord } from '../workBook'
+import { earnedFen, recordsOf, type WorkPlaceFields, type WorkRecord } from '../workBook'
 import { workedOut, yearAsked, yearSheet, yearWorkbook } from '../yearReport'
-import { owedForMarks } from './payments'
+import { owedFen } from './payments'
 
 /** The year against the one before it; a running year against the same part of that. */
 function growth(ask: Ask, year: string, income: number) {
@@ -50,8 +50,8 @@ function income(ask: Ask, year: string, earnings: Earning[]) {
   } satisfies Whole<AnnualIncome>
 }
 
-function settlement(ask: Ask, records: WorkRecord[], earnings: Earning[]) {
-  const unpaid = sum(records, unpaidFen) + owedForMarks(ask, earnings)
+function settlement(ask: Ask, earnings: Earning[]) {
+  const unpaid = owedFen(ask, earnings)
   return { paid: (total(earnings) - unpaid) / 100, unpaid: unpaid / 100 }
 }
 
@@ -76,7 +76,7 @@ function annualReport(ask: Ask) {
       days: daysWorked(wagesOf(db, user, year)),
       hours: tidy(sum(records, (record) => record.work_hours ?? 0)),
     }),
-    settlement: () => settlement(ask, records, earnings),
+    settlement: () => settlement(ask, earnings),
     by_employer: () => byPlace(ask, records, 'factory'),
     by_project: () => byPlace(ask, records, 'project'),
   })

@@ -10,7 +10,7 @@ import { groupBy } from '../../src/core/groupBy'
 import type { Api, Ask } from '../api'
 import { monthOf, now } from '../clock'
 import type { Database, Holding, Row, Whole } from '../database'
-import { type Earning, earningsOf, total } from '../earnings'
+import { type Earning, earningsOf } from '../earnings'
 import { amountFen, monthAsked, number, sum, text, wordAsked, workDay } from '../fields'
 import { refuse } from '../refusal'
 import {
@@ -164,12 +164,13 @@ export function undoPayment(db: Database, payment: Row<WorkPaymentFields>, reaso
   })
 }
 
-/** For a marked day no money is collected: it has come when its month is marked as paid. */
-export function owedForMarks({ db, user }: Ask, earnings: Earning[]) {
+/** What has not come yet. For a marked day no money is collected: it has come when its month is marked as paid. */
+export function owedFen({ db, user }: Ask, earnings: Earning[]) {
   const paidMonths = db.find('wage_paid', { user_id: user.id }).map(({ month }) => month)
-  return total(
-    earnings.filter(({ record, isHere, day }) => !record && !isHere && !paidMonths.includes(monthOf(day))),
-  )
+  return sum(earnings, ({ record, isHere, day, fen }) => {
+    if (record) return unpaidFen(record)
+    return isHere || paidMonths.includes(monthOf(day)) ? 0 : fen
+  })
 }
 
 export function answerPayments(api: Api) {
@@ -186,8 +187,9 @@ export function answerPayments(api: Api) {
   }))
   api.get('/independent/payments/summary', (ask): Whole<SettlementSummary> => {
     const { db, user, query } = ask
-    const owed = groupBy(recordsOf(db, user.id), ({ work_date }) => monthOf(work_date))
-    const records = recordsOf(db, user.id, monthAsked(query)).filter(earnedFen)
+    const month = monthAsked(query)
+    const months = groupBy(earningsOf(db, user), ({ day }) => monthOf(day))
+    const records = recordsOf(db, user.id, month).filter(earnedFen)
     const [earned, paid] = [sum(records, earnedFen), sum(records, paidFen)]
     return {
       earned_cents: earned,
@@ -195,10 +197,10 @@ export function answerPayments(api: Api) {
       unpaid_cents: earned - paid,
       settled_view: settledView(earned, paid),
       record_count: records.length,
-      marked_cents: owedForMarks(ask, earningsOf(db, user, monthAsked(query))),
+      marked_cents: owedFen(ask, months.get(month) ?? []) - earned + paid,
       // The newest first: people look for what they are owed, whichever month it is of.
-      open_months: [...owed]
-        .map(([month, ofMonth]) => ({ month, unpaid_cents: sum(ofMonth, unpaidFen) }))
+      open_months: [...months]
+        .map(([month, ofMonth]) => ({ month, unpaid_cents: owedFen(ask, ofMonth) }))
         .filter(({ unpaid_cents }) => unpaid_cents > 0)
         .sort((one, other) => other.month.localeCompare(one.month)),
     }

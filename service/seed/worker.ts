@@ -38,6 +38,7 @@ function seedDays(diary: Diary, months: string[]) {
   const { db, own, between, work } = diary
   // One month he worked for a salary, and only marked his days.
   const salaried = months.at(-5)!
+  db.insert('wage_paid', { ...own, month: salaried })
   db.insert('work_month', {
     ...own,
     salary_month: salaried,

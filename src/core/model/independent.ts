@@ -192,7 +192,7 @@ export interface SettlementSummary {
   record_count: number
   /** What marked days have earned, until their month is marked as paid: it is collected by no entry. */
   marked_cents?: AmountCents
-  /** All months that something is still to be collected for, the newest first. */
+  /** All months of which something is still owed, marked days as well, the newest first. */
   open_months?: { month: string; unpaid_cents: AmountCents }[]
 }
 
