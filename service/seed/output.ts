@@ -1,5 +1,5 @@
 import type { Account } from '../accounts'
-import { today } from '../clock'
+import { monthAfter, monthsBetween, today } from '../clock'
 import type { Row } from '../database'
 import type { OutputRecord } from '../routes/factory/base/output'
 import { isWeighed } from '../routes/factory/base/products'
@@ -129,12 +129,10 @@ export function seedExtras({ keep, lastMonth, at, days }: Chronicle, workers: Wo
 /** The last whole month waits to be approved; what lies before it has been paid. */
 export function seedWages({ db, factoryId, lastMonth, days, at }: Chronicle) {
   const books = { db, factoryId }
-  const first = days[0]!.slice(0, 7)
-  const evening = at(`${lastMonth}-05`, 1080)
-  if (first < lastMonth)
-    for (const statement of makeStatements(books, first, undefined, {
-      created_at: at(`${lastMonth}-01`, 540),
-    }))
-      settle(books, statement, { status: 'paid', is_confirmed: 1, paid_at: evening })
+  for (const month of monthsBetween(days[0]!, lastMonth).filter((each) => each < lastMonth)) {
+    const next = monthAfter(month)
+    for (const statement of makeStatements(books, month, undefined, { created_at: at(`${next}-01`, 540) }))
+      settle(books, statement, { status: 'paid', is_confirmed: 1, paid_at: at(`${next}-05`, 1080) })
+  }
   makeStatements(books, lastMonth, undefined, { created_at: at(`${today().slice(0, 7)}-01`, 0) })
 }

@@ -112,8 +112,11 @@ describe('a statement', () => {
     const paid = (await as.boss('PUT', '/salary/report/pay', { month: lastMonth })).data
     expect(paid).toMatchObject({ paid: true, paid_amount: total(await rows(), 'net_amount') })
     const year = await get('worker', `/worker/annual?year=${lastMonth.slice(0, 4)}`)
-    expect(year.income.unpaid).toBe(0)
-    expect(year.income.by_month.at(-1).month).toBe(lastMonth)
+    // Of the same year, the present month is owed.
+    const isOfYear = thisMonth.slice(0, 4) === lastMonth.slice(0, 4)
+    const { net_amount } = await get('worker', `/salary/my-salary?month=${thisMonth}`)
+    expect(year.income.unpaid).toBeCloseTo(isOfYear ? net_amount : 0, 2)
+    expect(year.income.by_month.map(({ month }: Fields) => month)).toContain(lastMonth)
     expect(total(year.income.by_month)).toBe(year.income.earned)
   })
 

@@ -65,23 +65,23 @@ it('everybody’s payslip says what the month’s report says, to the fen', asyn
 })
 
 it('a raise within the month makes no second month of it, and who came later is paid for his days', async () => {
-  at('2027-04-01 08:00')
+  at('2035-04-01 08:00')
   const { id } = await hire(boss, { monthly_salary: 6000 })
-  at('2027-04-16 08:00')
+  at('2035-04-16 08:00')
   await boss('PUT', `/factory/wages/${id}`, { monthly_salary: 7000 })
-  expect(await readSlip(id, '2027-04')).toContain('月薪|1 个月|¥6,500.00')
+  expect(await readSlip(id, '2035-04')).toContain('月薪|1 个月|¥6,500.00')
   const later = await hire(boss, { monthly_salary: 6000 })
-  expect(await readSlip(later.id, '2027-04')).toContain('月薪|15 天|¥3,000.00')
+  expect(await readSlip(later.id, '2035-04')).toContain('月薪|15 天|¥3,000.00')
 })
 
 it('whoever reads it can work out what was paid for pieces, though some were rejected', async () => {
-  at('2027-04-20 08:00')
+  at('2035-04-20 08:00')
   const { id, ask } = await hire(boss)
   const product = { name: '门板', unit: '张', unit_price: 12 }
   const { id: product_id } = await ok(boss('POST', '/factory/products', product))
   const made = await ok(ask('POST', '/factory/records', { product_id, quantity: 32 }))
   await ok(boss('POST', `/factory/records/${made.id}/quality-split`, { defective_qty: 3 }))
-  expect(await readSlip(id, '2027-04')).toContain('门板|共 32 张|29 张 × ¥12.00|次品 3 张，计 ¥0.00|¥348.00')
+  expect(await readSlip(id, '2035-04')).toContain('门板|共 32 张|29 张 × ¥12.00|次品 3 张，计 ¥0.00|¥348.00')
 })
 
 it('a factory that was left gives payslips with what they are made of, and says so where only the total was kept', async () => {
