@@ -15,6 +15,8 @@ const products = async () =>
 /** The boss's figures of today. */
 const boss = () => app.ask<{ today_quantity: number; today_value: number }>(people.boss, '/factory/dashboard')
 
+const records = async () => (await app.ask<{ total: number }>(people.boss, '/factory/records')).total
+
 const startPage = (visit = {}) => app.open('/factory/worker-home', { as: people.factoryWorker, ...visit })
 const form = (page: Page) => page.getByRole('dialog', { name: '快速报工' })
 
@@ -128,7 +130,6 @@ it('a report for a team of six whose answer is lost credits each of them once', 
     if ((await size()) < 6) await app.ask(people.boss, `/factory/groups/${group_id}/assign`, { userId: id })
   const bound = `/factory/groups/${group_id}/bound-products`
   const [product] = (await app.ask<{ list: Product[] }>(people.factoryWorker, bound)).list
-  const records = async () => (await app.ask<{ total: number }>(people.boss, '/factory/records')).total
   const before = await records()
 
   const page = await startPage()
@@ -176,6 +177,45 @@ it('what a whole line makes is reported by its team, and of a day gone by the bo
 
   const [notice] = (await app.ask<{ list: { summary: string }[] }>(people.boss, '/notifications')).list
   expect(notice!.summary).toMatch(new RegExp(`${product!.name} 每人100.*算入.*月的工资`))
+})
+
+it('whoever reports for his team what a colleague has reported already is asked whether it is another batch', async () => {
+  const { group_id } = await app.ask<{ group_id: number }>(
+    people.factoryWorker,
+    '/factory/groups/leader-check',
+  )
+  const bound = `/factory/groups/${group_id}/bound-products`
+  const [product] = (await app.ask<{ list: Product[] }>(people.factoryWorker, bound)).list
+  const { roster } = await app.ask<{ roster: { id: number; role: string }[] }>(
+    people.factoryWorker,
+    `/factory/group-roster/${group_id}`,
+  )
+  const { list: staff } = await app.ask<{ list: { id: number; phone: string }[] }>(
+    people.boss,
+    '/factory/staff?pageSize=100',
+  )
+  const colleague = staff.find(({ id }) => id === roster.find(({ role }) => role !== 'leader')!.id)!
+  const page = await app.open(`/factory/group-report?product_id=${product!.id}`, { as: people.factoryWorker })
+  await page.getByLabel('总数量').fill('100')
+  // While the form stands open here, the colleague is faster.
+  await app.ask(colleague.phone, '/factory/records/group-report', {
+    group_id,
+    product_id: product!.id,
+    total_quantity: 100,
+  })
+  const before = await records()
+
+  const question = page.getByRole('dialog', { name: '这是另外一批吗？' })
+  await button(page, '提交集体上报').click()
+  await question.getByText('每人100').waitFor()
+  await question.getByRole('button', { name: '是同一批' }).click()
+  await question.waitFor({ state: 'hidden' })
+  expect(await records()).toBe(before)
+
+  await button(page, '提交集体上报').click()
+  await question.getByRole('button', { name: '是另外一批' }).click()
+  await page.getByRole('dialog', { name: '集体上报成功' }).waitFor()
+  expect(await records()).toBe(before + roster.length)
 })
 
 it('work that was judged faulty offers its worker no deletion, which he would be refused', async () => {

@@ -39,7 +39,10 @@ export const outputInSight = (ask: Ask) => inSight(ask, 'factory.reports.view')
 export function outputView(ask: Ask) {
   const wages = wagesInSight(ask)
   return (record: Row<OutputRecord>) => {
-    const whole = record satisfies Whole<ProductionRecord, 'photo_url' | 'work_hours'>
+    const whole = record satisfies Whole<
+      ProductionRecord,
+      'photo_url' | 'work_hours' | 'reported_by' | 'group_report_id'
+    >
     const { unit_price, amount, ...others } = whole
     return wages.has(record.user_id) ? { ...others, unit_price, amount } : others
   }

@@ -1,5 +1,5 @@
 import { factoryToday } from '../../format/dates'
-import { httpClient as http, path, type WriteOptions } from '../../http/client'
+import { httpClient as http, path, type ReadOptions, type WriteOptions } from '../../http/client'
 import type { ListReply } from '../../http/readList'
 import type { ExpectedSnapshot } from '../../model/office/factory'
 import type {
@@ -143,8 +143,8 @@ export const workApi = {
   // Production records and reporting
   submitRecord: (record: NewProductionRecord, options?: WriteOptions) =>
     outbox.post<ProductionRecord>('records.submit', '/factory/records', record, options),
-  records: (query: RecordQuery = {}) =>
-    http.get<Rows<ProductionRecord>>('/factory/records', { params: query }),
+  records: (query: RecordQuery = {}, options?: ReadOptions) =>
+    http.get<Rows<ProductionRecord>>('/factory/records', { params: query, ...options }),
   updateRecord: (
     id: Id,
     body: NewProductionRecord & { expected_snapshot?: ExpectedSnapshot } = {},

@@ -34,6 +34,10 @@ export interface ProductionRecord {
   salary_month?: string
   created_at?: string
   idempotency_key?: string
+  /** Who told it, for himself, for his team or for somebody else. */
+  reported_by?: number
+  /** The report of a whole team that it came with. */
+  group_report_id?: number
 }
 
 export interface RecordQuery {
@@ -64,6 +68,8 @@ export type NewProductionRecord = Partial<
     | 'salary_month'
     | 'created_at'
     | 'idempotency_key'
+    | 'reported_by'
+    | 'group_report_id'
   >
 > & {
   /** Whose output it is, where somebody else enters it. */

@@ -2,12 +2,16 @@ import { getCurrentScope, reactive, ref } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import { factoryApi } from '@/core/api/factory'
 import { staffApi } from '@/core/api/factory/people'
-import { todayIsoDate } from '@/core/format/dates'
+import { listMomentText, todayIsoDate } from '@/core/format/dates'
+import { formatQuantity } from '@/core/format/quantity'
 import { readDecimal } from '@/core/format/typedNumber'
-import type { GroupReportResult, NewGroupReport } from '@/core/model/work/production'
+import { readList } from '@/core/http/readList'
+import type { GroupReportResult, NewGroupReport, ProductionRecord } from '@/core/model/work/production'
 import type { FactoryProduct } from '@/core/model/products/products'
+import { idOf, useUserStore } from '@/core/stores/user'
 import { localStore } from '@/platform/device/storage'
 import { navigateBackOrHome } from '@/shell/routing/navigation'
+import { confirmed } from '@/ui/forms/ask'
 import { useSubmit } from '@/ui/forms/useSubmit'
 import { useWriteKey } from '@/ui/forms/useWriteKey'
 import { useDataChanged } from '@/ui/lists/useDataChanged'
@@ -50,6 +54,28 @@ async function readTeam(named: unknown) {
   return { id, roster, products }
 }
 
+type Team = NonNullable<Awaited<ReturnType<typeof readTeam>>>
+
+/** Everybody on duty may report for the team: told by two of them, the same output would be paid twice. */
+async function confirmNew(entry: GroupEntry, { id: group_id, roster }: Team) {
+  const { product, workDate: work_date } = entry
+  const me = idOf(useUserStore().userInfo)
+  const asked = { group_id, product_id: product!.id, work_date }
+  // Without a signal the entry must not wait for an answer.
+  const records = await factoryApi.records(asked, { timeout: 3000 }).catch(() => [])
+  const told = readList<ProductionRecord>(records).find(
+    ({ group_report_id, reported_by }) => group_report_id && reported_by !== me,
+  )
+  if (!told) return true
+  const who = roster.find((member) => member.id === told.reported_by)?.name ?? '管理人员'
+  return confirmed({
+    title: '这是另外一批吗？',
+    message: `${who}在 ${listMomentText(told.created_at)} 已为全组报过「${product!.name}」，每人${formatQuantity(told.quantity)}${told.unit}。再报一次，每人会再记一次。`,
+    cancel: '是同一批',
+    confirm: '是另外一批',
+  })
+}
+
 /** One entry that credits every member of a team with the same quantity. */
 export function useGroupReport() {
   const { query } = useRoute()
@@ -89,7 +115,7 @@ export function useGroupReport() {
         ...wrongInGroupReport(entry),
         roster: !team.data?.roster.length && '花名册为空，无法上报',
       }),
-      confirm: () => confirmPast(entry.workDate),
+      confirm: async () => (await confirmNew(entry, team.data!)) && confirmPast(entry.workDate),
       body: (): NewGroupReport => ({
         group_id: team.data!.id,
         product_id: entry.product!.id,
