@@ -86,11 +86,15 @@ describe('the month as rows', () => {
       entry({ record_type: 'overtime', amount: '50.50' }),
       entry({ settlement_mode: 'daily' }),
       entry({ record_type: 'penalty', amount: -50 }),
+      entry({ record_type: 'auto_generated', product_name: '打卡工资', amount: 100 }),
+      entry({ record_type: 'auto_generated', product_name: '奖金', amount: 7 }),
     ]
     expect(buildPaySummaryRows(report, records).slice(1)).toEqual([
       ['日工', 2, 200],
       ['加班', 1, 50.5],
       ['罚款', 1, -50],
+      ['打卡工资', 1, 100],
+      ['奖金', 1, 7],
       ['本月合计', '', 300, '罚款只做记录，不抵扣工资'],
     ])
     const summary = [

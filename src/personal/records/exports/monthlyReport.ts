@@ -81,6 +81,10 @@ export function buildDailySummaryRows({ days, totals }: DailyReport, isFixed: bo
 const besideTotal = (rows: readonly { record_type?: string }[]) =>
   rows.some(({ record_type }) => record_type === 'penalty') ? ['罚款只做记录，不抵扣工资'] : []
 
+/** Pay without an entry of its own is called what it is for, as on the page. */
+const kindOfPay = (record: IndependentWorkRecord) =>
+  (record.record_type === 'auto_generated' && record.product_name) || recordKindLabel(record)
+
 /** What the month's pay is made of: products, or kinds of pay. */
 export function buildPaySummaryRows(
   {
@@ -107,7 +111,7 @@ export function buildPaySummaryRows(
       ['本月合计', '', '', '', total, ...besideTotal(summary)],
     ]
   }
-  const kinds = groupBy(records, recordKindLabel)
+  const kinds = groupBy(records, kindOfPay)
   return [
     ['类型', '次数', '金额(元)'],
     ...(records.length
