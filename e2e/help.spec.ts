@@ -30,7 +30,9 @@ it('keeps what could not be sent, for a stranger too, and has it copied', async 
     context: { permissions: ['clipboard-read', 'clipboard-write'] },
   })
   await page.route('**/api/independent/feedback', (route) => route.abort())
-  await page.getByLabel('反馈内容').fill('扫码以后没有反应')
+  await button(page, '提交反馈').click()
+  await told(page, '请输入反馈内容')
+  await page.keyboard.type('扫码以后没有反应')
   await page.getByRole('tab', { name: '问题反馈' }).click()
   await button(page, '提交反馈').click()
   await told(page, '已存本机')

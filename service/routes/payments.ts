@@ -3,6 +3,7 @@ import type {
   NewPayment,
   PaymentMethod,
   PaymentPreview,
+  PaymentShare,
   SettlementSummary,
 } from '../../src/core/model/independent'
 import { fenText } from '../../src/core/format/money'
@@ -29,11 +30,7 @@ declare module '../database' {
   }
 }
 
-interface Allocation {
-  record_id: number
-  amount_cents: number
-  voided: boolean
-}
+type Allocation = Holding<PaymentShare> & { voided: boolean }
 
 interface WorkPaymentFields {
   user_id: number
