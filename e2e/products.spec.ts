@@ -22,7 +22,6 @@ it('the boss makes a product with recipe, by-product and tier prices once, thoug
   await button(page, '添加用料').click()
   await page.getByRole('searchbox', { name: '搜索名称' }).fill('冷轧')
   await page.getByRole('button', { name: '冷轧钢板' }).click()
-  await wizard.getByLabel('用量').fill('1.2')
   await button(page, '添加副产出').click()
   await button(page, '钢板边角料').click()
   const offcuts = wizard.getByRole('region', { name: '副产出 1' })
@@ -33,6 +32,10 @@ it('the boss makes a product with recipe, by-product and tier prices once, thoug
 
   await wizard.getByRole('textbox', { name: '学徒' }).fill('2.5')
   await wizard.getByRole('textbox', { name: '普工' }).fill('3')
+  await button(page, '完成保存').click()
+  await told(page, '请完善平产品第1条用料')
+  await page.keyboard.type('1.2')
+  await button(page, '下一步').click()
   await loseAnswer(page, '**/api/factory/product-wizard')
   await button(page, '完成保存').click()
   await page.getByText('没收到回音').waitFor()

@@ -1,4 +1,4 @@
-import { computed, reactive, ref } from 'vue'
+import { computed, reactive, ref, watch } from 'vue'
 import { factoryApi } from '@/core/api/factory'
 import type { PriceMode } from '@/core/model/products/products'
 import { useSubmit } from '@/ui/forms/useSubmit'
@@ -6,7 +6,15 @@ import { useWriteKey } from '@/ui/forms/useWriteKey'
 import { toast } from '@/ui/overlays/toast'
 import { countUnits, defaultUnitForPriceMode, isValidCustomUnit, isWeightUnit } from '@/core/format/units'
 import { useWizardLists } from './useWizardLists'
-import { newProduct, wizardRequest, wrongInPrices, wrongInRecipe } from './wizardForm'
+import { newProduct, type WizardForm, wizardRequest, wrongInPrices, wrongInRecipe } from './wizardForm'
+
+/** Where each field stands; all others are on the first step. */
+const STEPS: { [Name in keyof WizardForm]?: number } = {
+  flatBomItems: 1,
+  flatOutputs: 1,
+  flatLosses: 1,
+  prices: 2,
+}
 
 /** Makes one product with its recipe and prices, in three steps and one request. */
 export function useProductWizard(close: () => void) {
@@ -17,6 +25,9 @@ export function useProductWizard(close: () => void) {
   const isWeighed = computed(() => form.price_mode === 'per_weight')
   const { busy, unanswered, faults, refuse, submit } = useSubmit<typeof form>()
   const key = useWriteKey()
+  watch(faults, (marks) => {
+    for (const name in marks) currentStep.value = STEPS[name as keyof WizardForm] ?? 0
+  })
 
   /** The unit is what people are paid by: without a proper one it is asked for at once. */
   function checkProductUnit(): boolean {
