@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { today } from './clock'
 import type { Fields } from './database'
 import type { SmsPurpose } from './secrets'
+import { demoPassword } from './settings'
 import { type AskAs, tryService } from './tryService'
 
 const WORKER = '13800000001'
@@ -47,6 +48,15 @@ describe('sign-in', () => {
 
     await worker('POST', '/independent/logout')
     expect(await worker('GET', '/independent/stats')).toMatchObject({ status: 401, code: 401 })
+  })
+
+  it('takes a new password for done when somebody asks for it again who never heard that it counts', async () => {
+    const change = { old_password: demoPassword(), new_password: 'jigong2027' }
+    const press = async (body: Fields = change) =>
+      (await worker('POST', '/independent/change-password', body)).message
+    expect([await press(), await press()]).toEqual(['ok', 'ok'])
+    expect(await press({ ...change, new_password: 'another2027' })).toBe('旧密码不正确')
+    expect(await service.as(WORKER, 'jigong2027')).toBeTypeOf('function')
   })
 
   it('stops guessing after ten wrong passwords, for that account only', async () => {

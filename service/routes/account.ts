@@ -1,5 +1,5 @@
 import type { AccountSecurity } from '../../src/core/model/independent'
-import { changeAccount, describeUser, hashPassword, revokeSessions } from '../accounts'
+import { changeAccount, describeUser, hashPassword, passwordFits, revokeSessions } from '../accounts'
 import type { Api, Ask } from '../api'
 import { minutesFromNow, now } from '../clock'
 import type { Database, Whole } from '../database'
@@ -34,7 +34,9 @@ export function answerAccountSecurity(api: Api, secrets: Secrets) {
   })
   api.post('/independent/change-password', (ask) => {
     const { db, user, body } = ask
-    secrets.checkPassword(user, body.old_password, '', '旧密码不正确')
+    // Whoever never heard that it counts already asks for the same password once more, perhaps from a new page.
+    const isDone = passwordFits(String(body.new_password), user.password)
+    secrets.checkPassword(user, isDone ? body.new_password : body.old_password, '', '旧密码不正确')
     setPassword(db, user.id, body.new_password)
     endSignIns(ask)
     return { force_relogin: true }
