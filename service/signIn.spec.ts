@@ -59,6 +59,13 @@ describe('sign-in', () => {
     expect(await service.as(WORKER, 'jigong2027')).toBeTypeOf('function')
   })
 
+  it('wants another password from whoever was given one by the factory', async () => {
+    const given = demoPassword()
+    const { data } = await post('/independent/login-by-id', { id: '13800000010', password: given })
+    const same = { old_password: given, new_password: given }
+    expect((await post('/independent/change-password', same, bearer(data.token))).status).toBe(400)
+  })
+
   it('stops guessing after ten wrong passwords, for that account only', async () => {
     const guess = () => post('/independent/login-by-id', { id: WORKER, password: 'wrong123' })
     for (let tries = 0; tries < 10; tries++) expect((await guess()).status).toBe(400)

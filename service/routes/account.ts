@@ -37,6 +37,7 @@ export function answerAccountSecurity(api: Api, secrets: Secrets) {
     // Whoever never heard that it counts already asks for the same password once more, perhaps from a new page.
     const isDone = passwordFits(String(body.new_password), user.password)
     secrets.checkPassword(user, isDone ? body.new_password : body.old_password, '', '旧密码不正确')
+    if (isDone && user.need_change_password) refuse('请换一个和原来不同的密码')
     setPassword(db, user.id, body.new_password)
     endSignIns(ask)
     return { force_relogin: true }
