@@ -144,6 +144,19 @@ it('opens without a connection after a first visit that led to a new account, or
   await restarted.getByText('小钱').waitFor()
 })
 
+it('opens without a connection after a first visit on a line so slow that the page cache was there before the page', async () => {
+  const page = await app.open('/login', {
+    context,
+    before: (page) =>
+      page.route('**/assets/sign-in*', async (route) => {
+        await page.waitForFunction(() => navigator.serviceWorker.controller)
+        await route.continue()
+      }),
+  })
+  await button(page, '登 录').waitFor()
+  await button(await reopenOffline(page), '登 录').waitFor()
+})
+
 it('without a connection a worker finds what his day needs, also where he has never been', async () => {
   const page = await app.open('/factory/worker-home', { as: people.factoryWorker, context })
   await page.waitForFunction(() => sessionStorage.getItem('day_ahead'))

@@ -1,16 +1,21 @@
 import { forgetStoredAnswers } from '../device/storage'
 
-/** What this page has loaded passed the worker by that takes it over only now. */
+/** What passed the worker by that takes this page over only now, also what is still on its way. */
 function tellLoaded() {
-  const loaded = performance.getEntriesByType('resource').map(({ name }) => name)
-  const isOwn = (address: string) => address.startsWith(`${location.origin}/`) && !address.includes('/api/')
-  navigator.serviceWorker.controller?.postMessage({ loaded: loaded.filter(isOwn) })
+  const isPassedBy = ({ name, workerStart }: PerformanceResourceTiming) =>
+    !workerStart && name.startsWith(`${location.origin}/`) && !name.includes('/api/')
+  const tell = (entries: PerformanceEntryList) => {
+    const loaded = (entries as PerformanceResourceTiming[]).filter(isPassedBy).map(({ name }) => name)
+    if (loaded.length) navigator.serviceWorker.controller?.postMessage({ loaded })
+  }
+  tell(performance.getEntriesByType('resource'))
+  new PerformanceObserver((later) => tell(later.getEntries())).observe({ entryTypes: ['resource'] })
 }
 
 /** Starts the worker that answers from copies when the network fails. */
 export async function registerPageCache() {
   if (!('serviceWorker' in navigator)) return
-  navigator.serviceWorker.addEventListener('controllerchange', tellLoaded)
+  navigator.serviceWorker.addEventListener('controllerchange', tellLoaded, { once: true })
   try {
     const registration = await navigator.serviceWorker.register('/sw.js', { scope: '/' })
     console.info('[PWA] SW 注册成功:', registration.scope)
