@@ -6,7 +6,7 @@ import type { Database, Fields, Kind, Kinds, Row } from './database'
 import { timestamp, today } from './clock'
 import { text, without } from './fields'
 import { isAboutOneself, mayDo, type Right, rightsTo } from './permissions'
-import { Refusal, refuse } from './refusal'
+import { checkSnapshot, conflict, Refusal, refuse } from './refusal'
 
 /** A phone may have been without a connection for this long; what comes later needs the right to enter the past. */
 export const DAYS_LATE = 31
@@ -120,6 +120,12 @@ export class Ask {
     const { expected_snapshot: seen, ...said } = this.body
     const body = { ...standing(said), ...(seen ? { expected_snapshot: standing(seen) } : {}) }
     return Object.create(this, { body: { value: body } }) as Ask
+  }
+
+  /** Whoever deletes a row means it as he saw it. Corrected meanwhile, it is another one, which must not go unseen. */
+  needSeen(row: { id: number }, shown: object = row) {
+    checkSnapshot(shown, this.body.expected_snapshot)
+    if (this.waitedSince && this.db.saidAfter(row.id, this.waitedSince).length) conflict(shown, {})
   }
 
   /** The factory the asker belongs to. */

@@ -111,7 +111,7 @@ export function resource<K extends Kind>(
   })
   api.delete(`${path}/:id`, (ask) => {
     const row = own(ask)
-    checkSnapshot(view(ask)(row), ask.body.expected_snapshot)
+    ask.needSeen(row, view(ask)(row))
     beforeDelete?.(row, ask)
     ask.db.remove(kind, row.id)
     after?.('删除', row, ask)

@@ -236,6 +236,30 @@ it('an edit that waited undoes nothing that was said after it, in whatever order
   })
 })
 
+it.each<[string, string, Fields, Fields]>([
+  ['a device', '/factory/equipment', { name: '冲床' }, { name: '冲床（大）' }],
+  [
+    'an allowance',
+    '/factory/allowances',
+    { name: '高温', start_time: '08:00', end_time: '18:00', amount: 3 },
+    { amount: 4 },
+  ],
+  ['small cash', '/bookkeeping/transactions', { type: 'expense', amount: 77 }, { amount: 70 }],
+])('a deletion of %s that waited takes no correction away that was made after it', async (...line) => {
+  const [, path, entry, correction] = line
+  const [account] = (await boss('GET', '/bookkeeping/accounts')).data as Fields[]
+  const categories = (await boss('GET', '/bookkeeping/categories')).data as Fields[]
+  const category = categories.find(({ type }) => type === 'expense')
+  const cash = { account_id: account!.id, category_id: category!.id }
+  const { id, ...stored } = (await boss('POST', path, { ...cash, ...entry })).data
+  const remove = async (kept: { entered_at: string }) =>
+    (await boss('DELETE', `${path}/${id}`, undefined, kept)).status
+  const before = await keptNow()
+  expect((await boss('PUT', `${path}/${id}`, { ...stored, ...correction })).message).toBe('ok')
+  expect(await remove(before)).toBe(409)
+  expect(await remove(await keptNow())).toBe(200)
+})
+
 it('the newest word about a person holds, through whichever address it comes', async () => {
   const { id, factory_id } = (await boss('POST', '/factory/staff', { name: '新来的' })).data
   const at = { roster: `/factory/staff/${id}`, prices: `/factory/${factory_id}/fixed-salary-employees/${id}` }

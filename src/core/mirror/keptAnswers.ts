@@ -14,8 +14,8 @@ const WORKDAY = new RegExp(
   [
     'worker/products',
     'factory/(config|permissions|records|salaries|groups|dispatch-orders/my|borrowing-requests/my|shift-handovers)',
-    'independent/(stats|products|places|records)',
-    'bookkeeping/balance',
+    'independent/(stats|products|places|records|attendance|daily-wages)',
+    'bookkeeping/(balance|list|stats|trend)|/borrowing\\?',
     'salary/(my-salary|other-income)',
     'attendance/(today|rules|records)',
   ].join('|'),

@@ -3,9 +3,8 @@ import type { Decision } from '@/core/model/decision'
 import { isDecision } from './facts'
 import type { OutboxItem } from './item'
 
-const SAID: Record<string, string> = { approved: '通过', rejected: '驳回' }
-const textOf = ({ status, reason }: Partial<Decision>) =>
-  (SAID[status ?? ''] ?? '处理') + (reason ? `（${reason}）` : '')
+/** What somebody has said of a request that stands so. Wages take back only an advance that was approved. */
+const SAID: Record<string, string | undefined> = { approved: '通过', deducted: '通过', rejected: '驳回' }
 
 interface OtherDecision extends ConflictInfo {
   /** It says the same: nothing is left to do. */
@@ -20,8 +19,9 @@ export function otherDecision(item: OutboxItem, failure: ApiError): OtherDecisio
   if (failure.httpStatus !== 409 || !isDecision(item)) return undefined
   const { server = null, client = null } = conflictFromError(failure) ?? {}
   const { status, reject_reason } = Object(server) as { status?: string; reject_reason?: string }
-  const own = Object(item.payload.data) as Partial<Decision>
-  const other = textOf({ status: status as Decision['status'], reason: reject_reason })
-  const message = `已在别处${other}，您的「${SAID[own.status ?? ''] ?? '决定'}」没有生效`
-  return { server, client, message, isSame: Boolean(status) && status === own.status }
+  const own = SAID[(Object(item.payload.data) as Decision).status]
+  const other = SAID[status ?? '']
+  const why = reject_reason ? `（${reject_reason}）` : ''
+  const message = `已在别处${other ?? '处理'}${why}，您的「${own}」没有生效`
+  return { server, client, message, isSame: other === own }
 }

@@ -84,6 +84,7 @@ describe('one write', () => {
 
 it.each([
   ['approved', undefined],
+  ['deducted', undefined],
   ['rejected', '已在别处驳回（先借一半），您的「通过」没有生效'],
   [undefined, '已在别处处理（先借一半），您的「通过」没有生效'],
 ])('a decision that comes after another, "%s", is settled or kept to be read', async (status, text) => {
@@ -185,9 +186,13 @@ describe('what waits', () => {
     await failing(page.outboxRequest({ url: '/stock', data, http: service({ httpStatus: 409, conflict }) }))
     const [item] = await page.listOutboxItems()
     const well = service()
+    vi.useFakeTimers({ now: Date.now() + 60_000, toFake: ['Date'] })
+    const request = vi.spyOn(well, 'request')
     await page.retryOutboxItem(item!, well)
     const read = { ...data, expected_snapshot: { quantity: 12, unit: 'kg' } }
     expect(well.asked).toEqual([['post', '/stock', read]])
+    expect(request.mock.lastCall![0]).toMatchObject({ params: { entered_at: Date.now() } })
+    vi.useRealTimers()
   })
 
   it('goes out as it was entered, though its form was cleared since', async () => {

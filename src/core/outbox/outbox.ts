@@ -297,6 +297,8 @@ function sendHeld(item: OutboxItem, { http, mayGo, unsure }: Again) {
         ...held,
         payload: asJustRead(held),
         conflict: null,
+        // Whoever insists says it anew: by now he has read what stands there.
+        enteredAt: held.conflict ? serviceNow() : held.enteredAt,
         retries: held.status === 'dead' ? 0 : held.retries,
         lastError: fresh ? null : held.lastError,
       },

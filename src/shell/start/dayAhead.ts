@@ -1,4 +1,6 @@
 import type { Router } from 'vue-router'
+import { bookkeepingApi } from '@/core/api/bookkeeping'
+import { borrowingApi } from '@/core/api/borrowing'
 import { factoryApi } from '@/core/api/factory'
 import { advancesApi, salaryReportApi } from '@/core/api/factory/pay'
 import { attendanceApi, staffApi } from '@/core/api/factory/people'
@@ -20,6 +22,29 @@ const FIRST_PAGE = { page: 1, pageSize: 20 }
 async function askForTeam() {
   const { group_id: id } = await factoryApi.leaderCheck()
   if (id) await Promise.all([factoryApi.groupRoster(id), staffApi.getGroupBoundProducts(id)])
+}
+
+/** Of 账本, which everybody has beside his home. */
+function questionsOfBill(): Question[] {
+  const month = monthOf()
+  return [
+    () => bookkeepingApi.getBookkeepingList({ month }),
+    () => bookkeepingApi.getBookkeepingStats({ month }),
+    () => bookkeepingApi.getBookkeepingTrend(),
+    () => bookkeepingApi.getBookkeepingBalance(),
+    () => independentApi.getStats(yearAndMonth(month)),
+    () => borrowingApi.listBorrowing({ page: 1, pageSize: 500 }),
+  ]
+}
+
+function questionsOfOwnBook(): Question[] {
+  const month = monthOf()
+  return [
+    () => independentApi.getRecords({ month }),
+    () => independentApi.getWorkPlaces(),
+    () => independentApi.getAttendanceLogs({ month }),
+    () => independentApi.getDailyWages(yearAndMonth(month)),
+  ]
 }
 
 /** What the pages ask that a worker may open in the course of a day, his home aside. */
@@ -44,19 +69,23 @@ function questionsOfMember(): Question[] {
   ]
 }
 
-const PAGES = [
-  'worker-records',
-  'worker-salary',
-  'worker-attendance',
-  'worker-borrowing',
-  'shift-handover',
-  'group-report',
+const OWN_PAGES = ['/bill', '/mine', '/records', '/attendance', '/today-salary', '/today-production']
+const MEMBERS_PAGES = [
+  '/factory/worker-records',
+  '/factory/worker-salary',
+  '/factory/worker-attendance',
+  '/factory/worker-borrowing',
+  '/factory/shift-handover',
+  '/factory/group-report',
+  '/factory/worker-dispatch',
+  '/factory/bill',
+  '/factory/mine',
 ]
 
 /** The native app finds them on the device. */
-async function loadPages(router: Router) {
-  for (const page of PAGES) {
-    const load = router.resolve(`/factory/${page}`).matched.at(-1)?.components?.default
+async function loadPages(router: Router, pages: string[]) {
+  for (const page of pages) {
+    const load = router.resolve(page).matched.at(-1)?.components?.default
     if (typeof load === 'function') await loadAhead(load as Question)
   }
 }
@@ -71,11 +100,12 @@ export async function askForTheDay(router: Router) {
   const user = useUserStore()
   const day = `${monthOf()} ${new Date().getDate()} ${user.token.slice(-8)}`
   if (!isNativeApp() && sessionStore.get(DONE) === day) return
-  const questions = user.isFactoryMode
-    ? questionsOfMember()
-    : [() => independentApi.getRecords({ month: monthOf() }), () => independentApi.getWorkPlaces()]
+  const questions = [
+    ...(user.isFactoryMode ? questionsOfMember() : questionsOfOwnBook()),
+    ...questionsOfBill(),
+  ]
   let isWhole = true
   for (const ask of questions) isWhole = (await ask().then(() => true, isRejection)) && isWhole
-  if (user.isFactoryMode && !isNativeApp()) await loadPages(router)
+  if (!isNativeApp()) await loadPages(router, user.isFactoryMode ? MEMBERS_PAGES : OWN_PAGES)
   if (isWhole) sessionStore.set(DONE, day)
 }

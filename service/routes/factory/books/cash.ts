@@ -272,6 +272,7 @@ function answerEntries(api: Api) {
   })
   api.delete('/bookkeeping/transactions/:id', (ask) => {
     const entry = asked(ask)
+    ask.needSeen(entry, entryView(entry))
     ask.db.remove('boss_entry', entry.id)
     move(ask, entry.account_id, -effectOf(entry))
     return { id: entry.id }

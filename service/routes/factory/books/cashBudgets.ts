@@ -88,8 +88,9 @@ export function answerCashBudgets(api: Api) {
     return budgetView(ask)(ask.db.change('boss_budget', before.id, checkedBudget(ask, before)))
   })
   api.delete('/bookkeeping/budgets/:id', (ask) => {
-    const { id } = asked(ask)
-    ask.db.remove('boss_budget', id)
-    return { id }
+    const budget = asked(ask)
+    ask.needSeen(budget)
+    ask.db.remove('boss_budget', budget.id)
+    return { id: budget.id }
   })
 }

@@ -186,7 +186,9 @@ export function answerBomTemplates(api: Api) {
     return templateView(ask)(ask.db.change('bom_template', template.id, changes))
   })
   api.delete(`${path}/:id`, (ask) => {
-    const { id, name } = own(ask, 'bom_template', ask.id, '配方不存在')
+    const template = own(ask, 'bom_template', ask.id, '配方不存在')
+    ask.needSeen(template, templateView(ask)(template))
+    const { id, name } = template
     ask.db.remove('bom_template', id)
     audit(ask, '配方', `删除配方「${name}」`)
     return { id }

@@ -264,7 +264,7 @@ function remove(ask: Ask) {
   if (record.user_id !== user.id && !isBoss(ask)) refuse('只能删除自己的记录', 403)
   // Told anew, all of it would count as good.
   if (record.judged_by && !isBoss(ask)) refuse('质检已判定的产量不能自己删除，请联系老板', 403)
-  checkSnapshot(outputView(ask)(record), ask.body.expected_snapshot)
+  ask.needSeen(record, outputView(ask)(record))
   needOpenMonth(ask, record)
   const reason = text(ask.body.reason) || refuse('请填写删除原因')
   const before = reportedWith(ask, record)
