@@ -161,6 +161,9 @@ it('without a connection a worker finds what his day needs, also where he has ne
   const page = await app.open('/factory/worker-home', { as: people.factoryWorker, context })
   await page.waitForFunction(() => sessionStorage.getItem('day_ahead'))
   await loseConnection(page.context())
+  await tab(page, '账本').click()
+  await page.getByText('最近流水').waitFor()
+  await tab(page, '首页').click()
   for (const [name, content] of [
     ['打卡考勤', '迟到宽限'],
     ['借支申请', '孩子交学费'],
@@ -314,10 +317,10 @@ it('a new release while a page is open reloads it once', async () => {
   page.on('load', () => loads++)
   publishRelease()
   const reloaded = page.waitForEvent('load')
-  await tab(page, '账本').click()
+  await button(page, '打开记账').click()
   await reloaded
-  await tab(page, '账本').click()
-  await page.waitForURL('**/bill')
+  await button(page, '打开记账').click()
+  await page.waitForURL('**/bookkeeping')
   await page.waitForLoadState('networkidle')
   expect(loads).toBe(1)
 })
