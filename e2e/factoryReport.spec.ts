@@ -234,6 +234,26 @@ it('work that was judged faulty offers its worker no deletion, which he would be
   expect([await offered(people.factoryWorker), await offered(people.boss)]).toEqual([0, 1])
 })
 
+it('whoever may read reports sees whose work it is, and is offered to delete his own only', async () => {
+  const [product] = await products()
+  const { list: staff } = await app.ask<{ list: { id: number; phone: string; factory_role: string }[] }>(
+    people.boss,
+    '/factory/staff?pageSize=100',
+  )
+  const reader = staff.find((one) => one.factory_role === 'worker' && one.phone !== people.factoryWorker)!
+  await app.ask(people.boss, `/factory/permissions/${reader.id}`, { permissions: ['factory.reports.view'] })
+  const make = (who: string, quantity: number) =>
+    app.ask(who, '/factory/records', { product_id: product!.id, quantity })
+  await make(people.factoryWorker, 63)
+  await make(reader.phone, 64)
+  const page = await app.open('/factory/worker-records', { as: reader.phone, width: 1280 })
+  const row = (quantity: number) => page.getByRole('row').filter({ hasText: ` ${quantity}个 ` })
+  await row(63).getByText('陈阿秀').waitFor()
+  expect(await row(63).getByText('¥').count()).toBe(0)
+  expect(await row(63).getByRole('button', { name: '操作' }).count()).toBe(0)
+  expect(await row(64).getByRole('button', { name: '操作' }).count()).toBe(1)
+})
+
 it('a wrong record is deleted with a reason, also without a connection, and the boss is told', async () => {
   const [, , product] = await products()
   await app.ask(people.factoryWorker, '/factory/records', { product_id: product!.id, quantity: 77 })
