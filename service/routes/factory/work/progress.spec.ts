@@ -32,5 +32,16 @@ it('sets the month’s output, a team’s goods once, against what the orders du
   expect(after.trend).toHaveLength(7)
   expect(after.trend![6]!.qty).toBe(before.trend![6]!.qty + 90_000)
   expect((await (await as('13800000003'))('GET', '/factory/progress/dashboard')).status).toBe(403)
+
+  // Whoever runs one team reads its board.
+  const { list: staff } = (await boss('GET', '/factory/staff?pageSize=100')).data
+  const { id } = staff.find(({ factory_role }: { factory_role: string }) => factory_role === 'manager')
+  await boss('PUT', `/factory/roles/users/${id}/scopes`, { group_ids: [group.id] })
+  const ofTeam: ProgressBoard = (await (await as('13800000004'))('GET', '/factory/progress/dashboard')).data
+  const team = staff.filter(({ group_id }: { group_id: number }) => group_id === group.id)
+  expect(team.map(({ name }: { name: string }) => name)).toEqual(
+    expect.arrayContaining(ofTeam.by_worker!.map(({ name }) => name)),
+  )
+  expect(ofTeam.target!).toBeLessThan(after.target!)
   close()
 })

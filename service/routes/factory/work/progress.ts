@@ -3,6 +3,7 @@ import type { Api, Ask } from '../../../api'
 import { addDays, daysOfMonth, today } from '../../../clock'
 import { between, oneOf, within } from '../../../conditions'
 import { monthAsked, sum, tidy } from '../../../fields'
+import { inCharge } from '../base/inCharge'
 import { groupBy, ownRows } from '../base/shared'
 import { madeOnce, type OutputRecord, usualUnit } from '../base/output'
 
@@ -16,7 +17,11 @@ function ordersDue(ask: Ask, month: string) {
     created_at: between(addDays(days[0]!, -DAYS_AHEAD), `${days.at(-1)!} 99`),
     status: oneOf(['pending', 'accepted', 'in_progress', 'completed']),
   })
-  return orders.filter(({ deadline, created_at }) => String(deadline || created_at).startsWith(month))
+  const people = inCharge(ask)
+  return orders.filter(
+    ({ deadline, created_at, assignee_id }) =>
+      String(deadline || created_at).startsWith(month) && people.has(assignee_id ?? 0),
+  )
 }
 
 const madeIn = (records: OutputRecord[]) => tidy(sum(records, ({ quantity }) => quantity))
@@ -31,10 +36,11 @@ function ranked(records: OutputRecord[], by: 'product_id' | 'user_id', name: 'pr
 
 const percent = (part: number, whole: number) => (whole > 0 ? Math.round((part / whole) * 1000) / 10 : 0)
 
-/** The month's output against its target and the time that has passed. */
+/** The month's output against its target and the time that has passed; whoever runs some teams reads theirs. */
 function board(ask: Ask): ProgressBoard {
   const month = monthAsked(ask.query)
-  const records = ownRows(ask, 'output', { work_date: within(month) })
+  const people = inCharge(ask).rows()
+  const records = ownRows(ask, 'output', { work_date: within(month), ...people })
   const goods = madeOnce(records)
   const days = daysOfMonth(month)
   const due = ordersDue(ask, month)
@@ -45,7 +51,7 @@ function board(ask: Ask): ProgressBoard {
 
   const week = Array.from({ length: 7 }, (_, place) => addDays(today(), place - 6))
   const latest = groupBy(
-    madeOnce(ownRows(ask, 'output', { work_date: between(week[0]!, week[6]!) })),
+    madeOnce(ownRows(ask, 'output', { work_date: between(week[0]!, week[6]!), ...people })),
     ({ work_date }) => work_date,
   )
   return {
