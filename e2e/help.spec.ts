@@ -33,6 +33,8 @@ it('keeps what could not be sent, for a stranger too, and has it copied', async 
   await button(page, '提交反馈').click()
   await told(page, '请输入反馈内容')
   await page.keyboard.type('扫码以后没有反应')
+  await button(page, '返回').click()
+  await button(page, '继续填写').click()
   await page.getByRole('tab', { name: '问题反馈' }).click()
   await button(page, '提交反馈').click()
   await told(page, '已存本机')
