@@ -10,14 +10,20 @@ afterEach(() => {
   vi.unstubAllEnvs()
 })
 
-it.each(['2027-01-01T00:00:10', '2027-03-01T12:00:00', '2028-02-29T23:59:50', '2027-06-20T08:00:00'])(
+// Last month's bonus of 150 came on the first.
+it.each([
+  ['2027-01-01T00:00:10', '501.90'],
+  ['2027-03-01T12:00:00', '501.90'],
+  ['2028-02-29T23:59:50', '351.90'],
+  ['2027-06-20T08:00:00', '351.90'],
+])(
   'shows a worker in the middle of a busy month, also when it starts on %s',
-  async (moment) => {
+  async (moment, today_amount) => {
     vi.useFakeTimers({ now: new Date(moment), toFake: ['Date'] })
     const service = tryService()
     const worker = await service.as(DEMO_ACCOUNTS[0].phone)
     const { data: stats } = await worker('GET', '/independent/stats')
-    expect(stats).toMatchObject({ today_count: 4, today_amount: '351.90' })
+    expect(stats).toMatchObject({ today_count: 4, today_amount })
     const { total, ...kinds } = stats.breakdown as Record<string, number>
     expect(Object.values(kinds).reduce((sum, amount) => sum + amount, 0)).toBeCloseTo(total!, 6)
     const { data: balance } = await worker('GET', '/bookkeeping/balance')
