@@ -273,9 +273,9 @@ it('what runs short is offered to be bought once, whatever page is loaded again'
   await closed(page)
   await page.goto(`${app.url}/factory/sales`)
   await page.goBack()
-  const materials = page.waitForResponse('**/factory/purchases*')
+  const bought = page.getByText('7,400个 ×')
+  await bought.waitFor()
   await page.reload()
-  await materials
-  await page.getByText('7,400个 ×').waitFor()
+  await bought.waitFor()
   expect([new URL(page.url()).search, await form.count()]).toEqual(['', 0])
 })
