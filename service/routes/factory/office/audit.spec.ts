@@ -36,6 +36,8 @@ it('whatever moves money or changes pay stands in the audit log, with who did it
     ],
     ['POST', '/salary-rate/bindings', { user_id: me.id, tier_id: tier!.id }, /^陈阿秀从 .* 起按/],
     ['PUT', `/salary-rate/tiers/${tier!.id}`, { daily_wage: 188 }, /日薪 ¥188/],
+    ['PUT', `/factory/staff/${me.id}/retro-permission`, { enabled: true }, /^开通陈阿秀的补记权限$/],
+    ['PUT', '/factory/backfill-switch', { enabled: true }, /^允许全员补记产量$/],
     ['PUT', `/factory/records/${made}/quality`, { quality: 'defective' }, /判为次品$/],
   ] as const) {
     await ok(boss(method, path, body))

@@ -231,6 +231,7 @@ function answerChanges(api: Api) {
     const member = governed(ask, ask.id)
     const can_retro_record = flag(ask.body.enabled)
     changeAccount(ask.db, member.id, { can_retro_record })
+    audit(ask, '权限', `${can_retro_record ? '开通' : '收回'}${member.nickname}的补记权限`)
     return { id: member.id, can_retro_record: Number(can_retro_record) }
   })
 }

@@ -341,6 +341,7 @@ export function answerOutput(api: Api) {
     needBoss(ask)
     const enabled = flag(ask.body.enabled)
     changeConfig(ask, { backfill_enabled: enabled ? '1' : '0' })
+    audit(ask, '权限', enabled ? '允许全员补记产量' : '不再允许全员补记产量')
     return { enabled }
   })
 }
