@@ -210,11 +210,14 @@ it('what another window has done to a wage or a sale is seen before it is overwr
   await wage.blur()
   await told(wages, `没有保存：${name}的工资刚被别人改成月薪 ¥9,200.00，请核对后再填`)
   await expect.poll(() => wage.inputValue()).toBe('9200')
-  await wage.fill('8800')
-  await wage.blur()
+  // Whoever corrects himself at once overtakes nobody.
+  for (const typed of ['8800', '8900']) {
+    await wage.fill(typed)
+    await wage.blur()
+  }
   const paid = async () =>
     (await app.ask<{ list: Person[] }>(people.boss, path)).list.find((person) => person.id === id)
-  await expect.poll(paid).toMatchObject({ monthly_salary: 8800 })
+  await expect.poll(paid).toMatchObject({ monthly_salary: 8900 })
 
   const sale = { product_name: '旧货架', quantity: 10, unit_price: 8 }
   const sold = await app.ask<{ id: number }>(people.boss, '/factory/sales', sale)

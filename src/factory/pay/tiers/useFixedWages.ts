@@ -1,8 +1,8 @@
-import { reactive, ref } from 'vue'
+import { reactive, ref, watch } from 'vue'
 import { factoryApi } from '@/core/api/factory'
 import { readDecimal, readTyped } from '@/core/format/typedNumber'
 import { conflictFromError } from '@/core/http/errors'
-import { type Wage, WAGE_FIELDS, WAGES, wageText } from '@/core/model/pay/agreedWage'
+import { type Agreed, type Wage, WAGE_FIELDS, WAGES, wageText } from '@/core/model/pay/agreedWage'
 import type { StaffMember } from '@/core/model/people/staff'
 import type { TierEmployee } from '@/core/model/pay/wages'
 import { useFactoryStore } from '@/core/stores/factory'
@@ -46,6 +46,13 @@ export function useFixedWages() {
   const choose = (person: StaffMember | null) =>
     Object.assign(newWage.fields, { person }, typedWages(person ?? undefined))
 
+  /** What was saved here since the list was read: whoever corrects himself at once overtakes nobody. */
+  const saved = new Map<number, Agreed>()
+  watch(
+    () => people.data,
+    () => saved.clear(),
+  )
+
   /** Sends the one wage that was typed; it takes the place of the one before. */
   const save: SaveWage = async (person, field, typed) => {
     const wage = typed.trim() && readDecimal(typed)
@@ -53,14 +60,17 @@ export function useFixedWages() {
       toast.info('请输入有效的金额')
       return false
     }
+    const id = idOfPerson(person)
     const summary = `${nameOfPerson(person)} ${WAGES[field].name} ${typed.trim() || '无'}`
     try {
       const options = { quiet: true, summary }
-      const { salary_type, [field]: before } = person
+      const { salary_type, [field]: before } = saved.get(id) ?? person
       const body = { [field]: wage, expected_snapshot: { salary_type, [field]: before } }
-      await factoryApi.updateFixedSalaryEmployee(factory.factoryId!, idOfPerson(person), body, options)
+      saved.set(id, { salary_type: wage ? WAGES[field].type : 'piece', [field]: wage || null })
+      await factoryApi.updateFixedSalaryEmployee(factory.factoryId!, id, body, options)
       return true
     } catch (failure) {
+      saved.delete(id)
       const now = conflictFromError(failure)?.server
       if (!now) return endsKept(failure, '保存失败')
       toast.fail(`没有保存：${nameOfPerson(person)}的工资刚被别人改成${wageText(now)}，请核对后再填`)
