@@ -13,10 +13,10 @@ import { isSeeded } from './syncMeta'
 const WORKDAY = new RegExp(
   [
     'worker/products',
-    'factory/(config|permissions|records|salaries|groups|dispatch-orders/my|borrowing-requests/my|shift-handovers)',
+    'factory/(config|permissions|records|salaries|group|dispatch-orders/my|borrowing-requests/my|shift-handovers)',
     'independent/(stats|products|places|records|attendance|daily-wages)',
     'bookkeeping/(balance|list|stats|trend)|/borrowing\\?',
-    'salary/(my-salary|other-income)',
+    'salary/(my-salary|other-income)|salary-rate/bindings',
     'attendance/(today|rules|records)',
   ].join('|'),
 )

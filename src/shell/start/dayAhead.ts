@@ -2,7 +2,7 @@ import type { Router } from 'vue-router'
 import { bookkeepingApi } from '@/core/api/bookkeeping'
 import { borrowingApi } from '@/core/api/borrowing'
 import { factoryApi } from '@/core/api/factory'
-import { advancesApi, salaryReportApi } from '@/core/api/factory/pay'
+import { advancesApi, salaryRateApi, salaryReportApi } from '@/core/api/factory/pay'
 import { attendanceApi, staffApi } from '@/core/api/factory/people'
 import { independentApi } from '@/core/api/independent'
 import { monthOf, yearAndMonth } from '@/core/format/dates'
@@ -58,6 +58,8 @@ function questionsOfMember(): Question[] {
     () => factory.fetchRecords(FIRST_PAGE),
     () => salaryReportApi.getMySalary({ month }),
     () => salaryReportApi.getOtherIncome(yearAndMonth(month)),
+    () => factory.fetchSalaries({ page: 1, pageSize: 10, month }),
+    () => salaryRateApi.getBindings({ user_id: userInfo?.id, factory_id: factory.factoryId ?? undefined }),
     askForTeam,
     () => advancesApi.myList(FIRST_PAGE),
     () => factoryApi.shiftHandoversToday(),
