@@ -2,8 +2,8 @@ import { computed, onScopeDispose, reactive, ref, shallowRef } from 'vue'
 import type { WriteOptions } from '@/core/http/client'
 import { ApiError } from '@/core/http/errors'
 import { waitingChanges } from '@/core/outbox/waitingChanges'
+import { isCovered } from '@/ui/overlays/layers'
 import { toast } from '@/ui/overlays/toast'
-import { isPageFree } from '@/ui/overlays/typedContent'
 import { changedIn, pick } from './changes'
 import { type Fault, faultIn, type Marks, type OnlyFaultsOf, type Wrong } from './faults'
 import { useSubmit, type Only, type SubmitEnd } from './useSubmit'
@@ -206,7 +206,7 @@ export function useFormSheet<
       },
       reopen() {
         if (isScreenLeft || opening.value !== mine) return false
-        if (isPageFree()) isOpen.value = true
+        if (!isCovered()) isOpen.value = true
         return isOpen.value
       },
       failed: said(rules.failed),

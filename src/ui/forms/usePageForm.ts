@@ -18,7 +18,7 @@ export function usePageForm() {
   const router = useRouter()
   const bar = useNavbarRight()
   const scope = getCurrentScope()
-  const typing = useTypedContent({ isPage: true })
+  const typing = useTypedContent()
   let letGo: (() => void) | undefined
 
   async function mayLeave() {

@@ -14,7 +14,6 @@ interface Typed {
 
 /** A sheet from one opening to its end, or a form on the page itself. */
 interface Opening {
-  isPage?: boolean
   fields: Map<Field, Typed>
   /** What was typed is on its way. */
   sending: number
@@ -49,9 +48,6 @@ function catchUp() {
   act()
 }
 
-/** Nothing lies over the page. */
-export const isPageFree = () => openings.every(({ isPage }) => isPage)
-
 /**
  * What was typed in the topmost sheet is on its way, until `end`. `isSafe` says that it is with the service, or kept: only
  * what has been typed since can still be lost.
@@ -82,7 +78,7 @@ export function sendTyped() {
  * Whether somebody has typed something that would be lost. What the application itself writes into a field is none, and
  * neither is what was typed and taken out again.
  */
-export function useTypedContent({ isPage = false } = {}) {
+export function useTypedContent() {
   let opening = begin()
   return {
     /** The field as it was before the first letter. */
@@ -99,9 +95,7 @@ export function useTypedContent({ isPage = false } = {}) {
     isUnclear: () => Boolean(opening.isUnclear),
     /** What could not be saved after the sheet was closed stands in it again. */
     begin: () =>
-      void openings.push(
-        (opening = { ...begin(), isPage, ...(opening.isLeft && { fields: opening.fields }) }),
-      ),
+      void openings.push((opening = { ...begin(), ...(opening.isLeft && { fields: opening.fields }) })),
     /** The person has given it up. */
     forget: () => opening.fields.clear(),
     leave: () => void (opening.isLeft = true),
