@@ -421,6 +421,27 @@ it.each([false, true])(
   },
 )
 
+it('what goes along stays where it was stored until the other book has room for it', async () => {
+  world.signIn('7')
+  page = await world.openPage()
+  await failing(page.outboxRequest({ url: '/independent/records', http: service({ httpStatus: 0 }) }))
+  world.signIn('7', 3)
+  const { localStorage: roomy } = window
+  const refuse = () => {
+    throw new DOMException('full', 'QuotaExceededError')
+  }
+  const read = (store: Storage, name: string) => {
+    const value: unknown = Reflect.get(store, name)
+    return name === 'setItem' ? refuse : typeof value === 'function' ? value.bind(store) : value
+  }
+  vi.stubGlobal('localStorage', new Proxy(roomy, { get: read as never }))
+  page = await world.openPage()
+  expect(await page.listOutboxItems()).toHaveLength(1)
+  vi.stubGlobal('localStorage', roomy)
+  page = await world.openPage()
+  expect(await page.listOutboxItems()).toHaveLength(1)
+})
+
 it.each([false, true])(
   'whoever is let go still finds what waited for the factory, and it says when and for whom it was entered (native: %s)',
   async (native) => {

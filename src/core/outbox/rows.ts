@@ -86,10 +86,9 @@ async function bringOtherBooks() {
   if (broughtTo === scope.copy || !isStoredSignIn(currentToken())) return
   broughtTo = scope.copy
   for (const book of otherBooks(scope))
-    for (const item of mayHoldRows(book) ? await rowsOf(book) : []) {
-      await store({ ...item, scope })
-      await remove(item)
-    }
+    for (const item of mayHoldRows(book) ? await rowsOf(book) : [])
+      // On a full phone the former copy is the only one that outlives the page.
+      if (await store({ ...item, scope })) await remove(item)
 }
 
 /**
