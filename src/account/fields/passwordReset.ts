@@ -1,7 +1,7 @@
 import { accountApi } from '@/core/api/account'
-import type { PasswordRules } from '../fields/PasswordByPhone.vue'
 import { newPasswordFaults } from '@/core/model/passwordRule'
-import { codeWrong, phoneWrong } from '../fields/phone'
+import type { PasswordRules } from './PasswordByPhone.vue'
+import { codeWrong, phoneWrong } from './phone'
 
 /** For whoever can't sign in any more. */
 export const passwordReset: PasswordRules = {
