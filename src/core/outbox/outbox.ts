@@ -40,6 +40,7 @@ import {
   listOutboxItems,
   newOutboxKey,
   onlyHere,
+  onlyHereText,
   ownScope,
   record,
   remove,
@@ -49,7 +50,7 @@ import {
 
 export * from './item'
 export * from './phases'
-export { isOwn, listOutboxItems, newOutboxKey, onlyHere }
+export { isOwn, listOutboxItems, newOutboxKey, onlyHere, onlyHereText }
 
 type Sender = Pick<HttpClient, 'request'>
 

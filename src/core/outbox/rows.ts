@@ -3,6 +3,7 @@ import { currentToken } from '@/core/http/client'
 import { localRows, mayHoldRows, OUTBOX_TABLE } from '@/core/mirror/localDatabase'
 import { isStoredSignIn, otherBooks, rememberBook, storedScope, type StoreScope } from '@/core/mirror/scope'
 import { uniqueKey } from '@/platform/device/keys'
+import { isStorageForbidden } from '@/platform/device/storage'
 import { overtake, thingsOf, type Change } from './facts'
 import { comeAfter, type OutboxItem } from './item'
 import { planRenewal } from './renewal'
@@ -61,6 +62,9 @@ export async function heldItem({ scope, idempotencyKey }: OutboxItem): Promise<O
 
 /** The keys of what this device took no copy of: it ends with the page. */
 export const onlyHere = shallowReactive(new Set<string>())
+/** Why that is so, and what it asks of the person. */
+export const onlyHereText = () =>
+  `${isStorageForbidden() ? '浏览器不保存数据' : '手机存储已满'}，网络恢复前请不要关闭页面`
 
 export async function store(item: OutboxItem) {
   rememberBook(item.scope)

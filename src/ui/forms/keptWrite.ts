@@ -1,11 +1,6 @@
 import { ApiError, errorText, SIGN_IN_EXPIRED } from '@/core/http/errors'
-import { discardOutboxItem, type OutboxItem } from '@/core/outbox/outbox'
-import { isStorageForbidden } from '@/platform/device/storage'
+import { discardOutboxItem, onlyHereText, type OutboxItem } from '@/core/outbox/outbox'
 import { toast } from '../overlays/toast'
-
-/** Why something waits in this page alone, and what that asks of the person. */
-export const onlyHereText = () =>
-  `${isStorageForbidden() ? '浏览器不保存数据' : '手机存储已满'}，网络恢复前请不要关闭页面`
 
 /**
  * A failed write that the outbox keeps is sent again by itself; whoever pressed again would book it twice. Says so and
