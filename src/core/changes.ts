@@ -130,7 +130,7 @@ export const isKnownWrite = (url: string) => changedAt(url) !== undefined
 /** The service has accepted a write, sent at once or long after it was entered: whoever shows such data hears of it. */
 export const tellChangesOf = (url: string) => tellChanges(changedAt(url) ?? [])
 
-/** Somebody wants to see what stands there now, whatever was read a minute ago. */
+/** What is in sight is loaded again, whatever was read a minute ago. */
 export function renewPage() {
   clearGetCache()
   emitDataChanged('time')

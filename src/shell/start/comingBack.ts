@@ -1,4 +1,4 @@
-import { emitDataChanged } from '@/core/events'
+import { renewPage } from '@/core/changes'
 
 /** Who only looks at a message and comes back at once needs nothing new. */
 const AWAY_MS = 60_000
@@ -11,7 +11,7 @@ export function renewAfterAbsence() {
       leftAt = Date.now()
       return
     }
-    if (Date.now() - leftAt >= AWAY_MS) emitDataChanged('time')
+    if (Date.now() - leftAt >= AWAY_MS) renewPage()
     leftAt = Infinity
   })
   // What stays open over midnight doesn't go on calling yesterday today.
@@ -19,6 +19,6 @@ export function renewAfterAbsence() {
   setInterval(() => {
     if (day === new Date().getDate()) return
     day = new Date().getDate()
-    emitDataChanged('time')
+    renewPage()
   }, AWAY_MS)
 }
