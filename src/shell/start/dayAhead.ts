@@ -5,7 +5,7 @@ import { factoryApi } from '@/core/api/factory'
 import { advancesApi, salaryRateApi, salaryReportApi } from '@/core/api/factory/pay'
 import { attendanceApi, staffApi } from '@/core/api/factory/people'
 import { independentApi } from '@/core/api/independent'
-import { monthOf, yearAndMonth } from '@/core/format/dates'
+import { monthOf, todayIsoDate, yearAndMonth } from '@/core/format/dates'
 import { currentSalaryMonth } from '@/core/format/salaryMonth'
 import { isRejection } from '@/core/http/errors'
 import { useFactoryStore } from '@/core/stores/factory'
@@ -100,7 +100,7 @@ const DONE = 'day_ahead'
  */
 export async function askForTheDay(router: Router) {
   const user = useUserStore()
-  const day = `${monthOf()} ${new Date().getDate()} ${user.token.slice(-8)}`
+  const day = `${todayIsoDate()} ${user.token.slice(-8)}`
   if (!isNativeApp() && sessionStore.get(DONE) === day) return
   const questions = [
     ...(user.isFactoryMode ? questionsOfMember() : questionsOfOwnBook()),
