@@ -1,7 +1,7 @@
 import type { Fields, Row } from './database'
 import { MOST_FEN, amountFen, number, wholeFen } from './fields'
 import { refuse } from './refusal'
-import type { PaidBy, WorkProduct, WorkRecordFields } from './workBook'
+import type { PayBasis, WorkProduct, WorkRecordFields } from './workBook'
 
 /** What an independent worker has agreed on beforehand; null where nothing was. */
 export interface AgreedRates {
@@ -13,7 +13,7 @@ export interface AgreedRates {
 }
 
 /** What an entry earns, with the fields that it rests on. */
-type Pay = PaidBy & Pick<WorkRecordFields, 'amount_cents'>
+type Pay = PayBasis & Pick<WorkRecordFields, 'amount_cents'>
 
 const payable = (fen: number) =>
   fen > 0 && fen <= MOST_FEN ? fen : refuse('金额不正确，请检查单价、数量或时长')

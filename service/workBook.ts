@@ -15,7 +15,7 @@ import { yuan } from './fields'
 
 declare module './database' {
   interface Kinds {
-    work_record: Holding<Omit<NewWorkRecord, keyof PaidBy | 'idempotency_key'>, WorkRecordFields>
+    work_record: Holding<Omit<NewWorkRecord, keyof PayBasis | 'idempotency_key'>, WorkRecordFields>
     work_product: Holding<
       Omit<NewIndependentProduct & IndependentProduct, 'id' | 'name' | 'price'>,
       WorkProduct
@@ -28,7 +28,7 @@ declare module './database' {
 }
 
 /** What `priceEntry` has worked out an entry's pay from; each kind of pay has its part of it. */
-export interface PaidBy {
+export interface PayBasis {
   pricing_mode?: 'quantity' | 'weight' | 'fixed'
   product_id?: number
   product_name?: string
@@ -49,7 +49,7 @@ export interface PaidBy {
 }
 
 /** One entry of an independent worker, as it is stored. */
-export interface WorkRecordFields extends PaidBy {
+export interface WorkRecordFields extends PayBasis {
   user_id: number
   record_type: 'normal' | 'overtime' | 'penalty' | 'leave'
   settlement_mode: 'piece_quantity' | 'piece_weight' | 'daily' | 'hourly' | 'monthly'
@@ -165,8 +165,8 @@ export function workDone(record: WorkRecord) {
 }
 
 /** What the worker sees of an entry, beside what its kind of pay is worked out from. */
-type ShownRecord = PaidBy &
-  Whole<IndependentWorkRecord, keyof PaidBy | 'price' | 'project_name' | 'sync_status' | 'idempotency_key'>
+type ShownRecord = PayBasis &
+  Whole<IndependentWorkRecord, keyof PayBasis | 'price' | 'project_name' | 'sync_status' | 'idempotency_key'>
 
 /** Entries as the worker sees them, with the place by its name of today. */
 export function describeRecords(db: Database, userId: number, records: WorkRecord[]) {

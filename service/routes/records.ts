@@ -9,7 +9,7 @@ import { checkSnapshot, refuse } from '../refusal'
 import { paged } from '../resource'
 import { type AgreedRates, piecePay, priceEntry } from '../wages'
 import {
-  type PaidBy,
+  type PayBasis,
   type WorkRecord,
   type WorkRecordFields,
   describeRecords,
@@ -145,7 +145,7 @@ function updateRecord(ask: Ask) {
   if (record.paid_cents > 0) refuse('该记录已有收款，需先作废收款单才能修改。')
   const day = body.work_date ? workDay(body.work_date) : record.work_date
   if (day !== record.work_date) needUnmarkedMonth(ask, record.settlement_mode, day)
-  const told: Whole<WorkRecordEdit, keyof PaidBy | 'amount' | 'paid_on_workday'> = {
+  const told: Whole<WorkRecordEdit, keyof PayBasis | 'amount' | 'paid_on_workday'> = {
     work_date: day,
     note: body.note === undefined ? record.note : text(body.note, 'note') || null,
     edit_reason: reason,
