@@ -196,7 +196,7 @@ export function revokeSessions(db: Database, userId: number, exceptId?: number) 
     if (session.id !== exceptId) revoke(db, session)
 }
 
-export const factoryNameOf = (db: Database, account: Account) =>
+const factoryNameOf = (db: Database, account: Account) =>
   account.factory_id ? ((db.get('factory', account.factory_id)?.name as string | undefined) ?? '') : ''
 
 /** A person of WeChat or Apple whom this service knows. */

@@ -15,7 +15,7 @@ type Load = () => Promise<Service>
 process.env.TZ = 'Asia/Shanghai'
 
 /** The file is named for the demonstration it began with: another one never mixes with what an older file holds. */
-export function databaseFile(root: string) {
+function databaseFile(root: string) {
   const seeds = join(root, 'service/seed')
   const digest = createHash('sha256')
   for (const name of readdirSync(seeds).sort()) digest.update(readFileSync(join(seeds, name)))

@@ -56,7 +56,7 @@ export interface ReadOptions {
   timeout?: number
 }
 
-export interface RequestOptions extends ReadOptions, WriteOptions {}
+interface RequestOptions extends ReadOptions, WriteOptions {}
 
 export interface RequestConfig extends RequestOptions {
   method?: string

@@ -22,7 +22,7 @@ export const isWeighed = (product?: Pick<FactoryProduct, 'price_mode'>) =>
 export const isShared = (product?: Pick<FactoryProduct, 'wage_mode'>) => product?.wage_mode === 'pipeline'
 
 /** Two weights in kilograms as typed. */
-export interface Weighing {
+interface Weighing {
   gross: string
   tare: string
 }

@@ -41,7 +41,7 @@ export interface SalaryRules {
 /** As the settings show it, as long as nobody has typed another. */
 const USUAL_FULL_DAYS = 26
 
-export function salaryRulesIn(config: Record<string, string>): SalaryRules {
+function salaryRulesIn(config: Record<string, string>): SalaryRules {
   if (config.full_attendance_enabled !== '1') return { fullDays: 0, bonus: 0 }
   const fullDays = Number(config.full_attendance_days) || USUAL_FULL_DAYS
   return { fullDays, bonus: fenOf(config.full_attendance_bonus) }

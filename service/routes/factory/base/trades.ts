@@ -39,8 +39,8 @@ export type Trade = Terms & {
 } & Partial<Sold & Bought>
 type Sold = { customer: string; customer_id: number | null; sale_date: string }
 type Bought = { supplier: string; supplier_id: number | null; purchase_date: string }
-export type Sale = Trade & Sold
-export type Purchase = Trade & Bought
+type Sale = Trade & Sold
+type Purchase = Trade & Bought
 
 export const settlementLabel = (terms: Terms) =>
   terms.payment_mode === 'cash'

@@ -12,7 +12,7 @@ import { payslip } from './payslip'
 import { statementView, wagesOf } from './statements'
 
 /** What factories have paid or owe a person, month by month, also when he has left them. */
-export function factoryMonths(db: Database, user: Account) {
+function factoryMonths(db: Database, user: Account) {
   const begun = monthsInFactories(db, user).filter(({ month }) => month <= monthOf(today()))
   return [...groupBy(begun, ({ factoryId }) => factoryId)].flatMap(([factoryId, ofFactory]) => {
     const books = { db, factoryId }

@@ -20,7 +20,7 @@ export interface ProfitMonth {
   cost: number
   profit: number
 }
-export interface ProfitTrend {
+interface ProfitTrend {
   /** Against the month before; none where that had no profit. */
   mom?: { profit_pct?: number | null }
   list?: ProfitMonth[]
@@ -88,7 +88,7 @@ export interface CashMovement {
   user_name?: string | null
   amount: AmountYuan
 }
-export interface IncomeExpense {
+interface IncomeExpense {
   income?: number
   expense?: number
   list?: CashMovement[]
@@ -129,7 +129,7 @@ export interface StockMovement {
   item_unit?: string | null
   created_at: string
 }
-export interface StockTurnover {
+interface StockTurnover {
   turnover?: number
   healthy?: boolean
   avgInventory?: number
@@ -145,7 +145,7 @@ export interface QualityMonth {
   total_qty: number
   fail_qty: number
 }
-export interface QualityReport {
+interface QualityReport {
   total_checked?: number
   defective_quantity?: number
   yield_rate?: number
