@@ -43,7 +43,6 @@ interface KeptWrite {
 
 /** The one kind of failure of a service call. */
 export class ApiError extends Error {
-  override name = 'ApiError'
   /** The status of the answer, or the envelope's code where the answer itself succeeded; 0 without an answer. */
   declare httpStatus?: number
   declare apiCode?: number | string
@@ -60,6 +59,8 @@ export class ApiError extends Error {
 
   constructor(message: string, facts: Omit<Partial<ApiError>, keyof Error> = {}) {
     super(message)
+    // As a field it would need a kilobyte more for older browsers.
+    this.name = 'ApiError'
     Object.assign(this, facts)
   }
 }
