@@ -71,18 +71,22 @@ it('work told after its month was approved is named with the month that pays it'
   expect([income.earned, income.unpaid]).toEqual([200, 150])
 })
 
-it('a salary is owed by the day, and a month until it is paid, wherever its owner reads it', async () => {
+it('a salary is owed by the day, and a month until it is paid, whoever reads it', async () => {
   const clerk = await hire({ monthly_salary: 3100 })
   const owed = async () => {
     const get = (path: string) => ok(clerk.ask('GET', path))
     const month = '2027-04'
-    const [own, book, home, { income }] = await Promise.all([
+    const [own, book, home, { income }, { list, summary }] = await Promise.all([
       get(`/salary/my-salary?month=${month}`),
       get(`/bookkeeping/list?month=${month}`),
       get(`/factory/salaries/preview?user_id=${clerk.id}&month=${month}`),
       get('/worker/annual?year=2027'),
+      ok(boss('GET', `/salary/report?month=${month}`)),
     ])
-    expect([book.month_income, home.month_amount]).toEqual([own.actual, own.actual])
+    const told = [book.month_income, home.month_amount, list[0].by_today, summary.total_by_today]
+    expect(told).toEqual(Array(4).fill(own.actual))
+    // What the boss would approve now is the whole month.
+    expect(summary.total_actual).toBe(3100)
     return [own.actual, income.unpaid]
   }
   at('2027-04-03 09:00')

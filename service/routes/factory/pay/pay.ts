@@ -24,6 +24,7 @@ import { inCharge, needAbove, needInCharge, needWagesInSight, wagesInSight } fro
 import { withSubgroups } from '../base/teams'
 import { EARNED, quantitiesIn } from './monthPay'
 import { bookWages, unbookWages } from './bookedWages'
+import { ownMonth } from './ownPay'
 import { peopleToPay } from './payLines'
 import { isSettled, sealOf, UNSETTLED } from './payMonths'
 import { audit, groupBy, idsOf, isBoss, own, ownPage, ownRows, yuanOf } from '../base/shared'
@@ -147,6 +148,7 @@ function monthReport(ask: Ask): Whole<SalaryMonthReport> {
           bonus: pay.other_income,
           deduction: pay.deduct_amount,
           actual: pay.net_amount,
+          by_today: ownMonth(pay).net_amount,
         },
       ]
     })
@@ -159,6 +161,7 @@ function monthReport(ask: Ask): Whole<SalaryMonthReport> {
       total_bonus: total((row) => row.bonus),
       total_deduction: total((row) => row.deduction),
       total_actual: total((row) => row.actual),
+      total_by_today: total((row) => row.by_today),
     },
     ...progressOf(statementsOf(ask, month)),
     unpaid_month: unpaidBefore(ask, month),

@@ -279,6 +279,8 @@ export interface SalaryReportRow {
   deduction: AmountYuan
   /** After deductions. */
   actual: AmountYuan
+  /** What of it is earned by now: a salary grows by the day. */
+  by_today?: AmountYuan
 }
 
 export interface SalaryMonthReport {
@@ -289,6 +291,7 @@ export interface SalaryMonthReport {
     total_bonus: AmountYuan
     total_deduction: AmountYuan
     total_actual: AmountYuan
+    total_by_today?: AmountYuan
   }
   paid: boolean
   paid_at?: string | null
