@@ -95,4 +95,7 @@ it('a salary is owed by the day, and a month until it is paid, whoever reads it'
   expect(await owed()).toEqual([310, 3410])
   await ok(boss('PUT', '/salary/report/pay', { month: '2027-03' }))
   expect(await owed()).toEqual([310, 310])
+  at('2028-01-02 09:00')
+  const { income } = await ok(clerk.ask('GET', '/worker/annual?year=2028'))
+  expect([income.unpaid, income.unpaid_before]).toEqual([200, 9 * 3100])
 })

@@ -100,7 +100,7 @@ function annualReport(ask: Ask): WorkerAnnualReport {
   type Months = typeof months
   const earned = (rows: Months) => sum(rows, ({ actual }) => fenOf(actual))
   const net = (rows: Months) => sum(rows, ({ net_amount }) => fenOf(net_amount))
-  const settled = net(months.filter(({ statement }) => statement?.status === 'paid'))
+  const unpaid = (rows: Months) => net(rows.filter(({ statement }) => statement?.status !== 'paid'))
   const lines = months
     .flatMap(({ month }) => linesPaid(ask, user)(month))
     .filter(({ kind }) => EARNED.includes(kind))
@@ -121,12 +121,14 @@ function annualReport(ask: Ask): WorkerAnnualReport {
   const whole = months.filter(({ statement }) => statement && isSettled(statement))
   const lastYear = String(Number(year) - 1)
   const sameMonths = new Set(whole.map(({ month }) => lastYear + month.slice(4)))
-  const before = earned(monthsEarned(ask, lastYear).filter(({ month }) => sameMonths.has(month)))
+  const monthsBefore = monthsEarned(ask, lastYear)
+  const before = earned(monthsBefore.filter(({ month }) => sameMonths.has(month)))
   return {
     income: {
       earned: yuanOf(earned(months)),
-      settled: yuanOf(settled),
-      unpaid: yuanOf(net(months) - settled),
+      settled: yuanOf(net(months) - unpaid(months)),
+      unpaid: yuanOf(unpaid(months)),
+      unpaid_before: yuanOf(unpaid(monthsBefore)),
       deducted: yuanOf(earned(months) - net(months)),
       by_month: months.map(({ month, actual }) => ({ month, amount: actual })),
     },

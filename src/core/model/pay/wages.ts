@@ -415,6 +415,8 @@ export interface WorkerAnnualReport {
     /** What was received, and what is still to come, after deductions. */
     settled: AmountYuan
     unpaid: AmountYuan
+    /** Of the year before: its last months are paid in this one. */
+    unpaid_before?: AmountYuan
     /** Advances, fines and what was paid too much before. */
     deducted?: AmountYuan
     overpaid?: number
