@@ -154,6 +154,12 @@ describe('what waits', () => {
     expect(well.asked).toHaveLength(1)
   })
 
+  it('has not failed again where its person has to sign in anew', async () => {
+    await failing(page.outboxRequest({ url: '/a', http: service({ httpStatus: 0 }) }))
+    await page.flushOutbox({ http: service({ httpStatus: 401, apiCode: 401 }) })
+    expect(await page.listOutboxItems()).toMatchObject([{ status: 'failed', retries: 1 }])
+  })
+
   it('is not refused with a person who has to choose a password first', async () => {
     const user = { id: '7', factory_id: 3 }
     localStorage.setItem('userInfo', JSON.stringify({ ...user, need_change_password: true }))

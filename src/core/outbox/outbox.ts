@@ -153,8 +153,8 @@ async function recordFailure(
     return Object.assign(failure, { outboxItem })
   }
   const found = other ?? conflictFromError(error)
-  // Whoever has to choose a password first is refused as a person. What they entered waits for that.
-  const isHeldUp = isRejection(error) && mustChangePassword()
+  // Whoever has to sign in anew or choose a password first is refused as a person. What they entered waits for that.
+  const isHeldUp = failure.httpStatus === 401 || (isRejection(error) && mustChangePassword())
   const phase = found ? 'conflict' : isRejection(error) && !isHeldUp ? 'rejected' : 'failed'
   const outboxItem = found
     ? markConflict(sending, found)
