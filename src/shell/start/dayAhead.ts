@@ -75,6 +75,7 @@ const OWN_PAGES = ['/bill', '/mine', '/records', '/attendance', '/today-salary',
 const MEMBERS_PAGES = [
   '/factory/worker-records',
   '/factory/worker-salary',
+  '/my-salary',
   '/factory/worker-attendance',
   '/factory/worker-borrowing',
   '/factory/shift-handover',
