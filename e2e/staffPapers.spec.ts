@@ -9,11 +9,19 @@ interface Contract {
 }
 
 it('a contract is made and signed on the phone, and the photo travels small', async () => {
-  let calendar: Promise<unknown> | undefined
+  let needed: Promise<unknown> | undefined
   const page = await app.open('/factory/contracts', {
     as: people.boss,
-    before: (page) => void (calendar = page.waitForResponse('**/DayPicker*')),
+    before: (page) => {
+      const answers = ['**/DayPicker*', '**/api/factory/staff*'].map((address) =>
+        page.waitForResponse(address),
+      )
+      needed = Promise.all(answers.map(async (answer) => (await answer).finished()))
+    },
   })
+  // The line goes before anybody has ever chosen a person or a day here.
+  await needed
+  await page.context().setOffline(true)
   await button(page, '新增合同').click()
   await button(page, '保存合同').click()
   await told(page, '请选择工人')
@@ -21,9 +29,6 @@ it('a contract is made and signed on the phone, and the photo travels small', as
   await button(page, '陈阿秀').click()
   await button(page, /^合同类型/).click()
   await button(page, '承揽').click()
-  // The line goes before anybody has ever chosen a day here.
-  await calendar
-  await page.context().setOffline(true)
   await button(page, /^开始日期/).click()
   await button(page, '确认').click()
   await page.context().setOffline(false)

@@ -25,7 +25,8 @@ import type {
  *     <ProductField v-model="form.fields.product_id" @pick="(product) => (form.fields.unit = product?.unit ?? '')" />
  *     <WarehouseField v-model="form.fields.warehouse_id" label="出库仓库" :none="{ title: '自动按库存仓' }" />
  *
- * All that differs from the usual words and rows is a property (`FactoryFieldProps`).
+ * All that differs from the usual words and rows is a property (`FactoryFieldProps`). A page that has such a field in a sheet
+ * loads what it offers with `useFactoryChoices(ProductField.kind)`, so that a form can be begun without a connection.
  */
 const fieldOf = <Row extends Pickable>(kind: FactoryKind<Row>) => {
   const field: FunctionalComponent<FactoryFieldProps<Row>, FactoryFieldEvents<Row>, FactoryFieldSlots> = (
@@ -33,7 +34,7 @@ const fieldOf = <Row extends Pickable>(kind: FactoryKind<Row>) => {
     { slots },
   ) => h(FactoryField as unknown as FunctionalComponent, { ...props, of: kind } as object, slots)
   field.inheritAttrs = false
-  return field
+  return Object.assign(field, { kind })
 }
 
 const told = (...facts: unknown[]) => facts.filter(Boolean).join(' · ')
