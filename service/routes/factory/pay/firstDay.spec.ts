@@ -124,6 +124,24 @@ it('who stayed away on the last day of a month is judged by its rules, whatever 
   expect((await report('2027-12'))['小陈']).toBe(6100)
 })
 
+it('defective output keeps the share of its day, also when it is corrected, and gets another one by a tap', async () => {
+  at('2027-12-04 22:00')
+  await put(`/factory/products/${product_id}`, { defective_settle_pct: 50 })
+  const told = { product_id, quantity: 100, quality: 'defective' }
+  const { id } = await ok(cutter!.ask('POST', '/factory/records', told))
+  at('2028-01-02 09:00')
+  const wage = async () => (await report('2027-12'))['阿强']
+  expect(await wage()).toBe(411.2)
+  await put(`/factory/products/${product_id}`, { defective_settle_pct: 100 })
+  await put(`/factory/records/${id}`, { quantity: 200 })
+  expect(await wage()).toBe(441.2)
+  const { list } = await ok(boss('GET', '/factory/former-pay?of=prices'))
+  expect(list).toMatchObject([{ was: '¥0.60/个，次品 50%', now: '¥0.60/个，次品 100%', difference: 60 }])
+  await post('/factory/former-pay/replace', { of: 'prices', ...list[0] })
+  await put(`/factory/records/${id}`, { quantity: 100 })
+  expect(await wage()).toBe(441.2)
+})
+
 it('somebody’s first wage is for the day on which he came', async () => {
   const { id } = await hire({ name: '小周' })
   at('2028-01-12 09:00')

@@ -11,7 +11,7 @@ import { isWeighed, ownProduct } from '../base/products'
 import { byId, groupBy, ownRows, yuanOf } from '../base/shared'
 import type { Replaceable } from './formerPay'
 import { firstOpenMonth, isClosed } from './payMonths'
-import { type AgreedPrice, agreedPrice, listedPrices, payAt } from './prices'
+import { type AgreedPrice, agreedPrice, listedPrices, payAt, withShareOf } from './prices'
 import { noteWages } from './statements'
 
 /** What weighed output is counted in. */
@@ -31,6 +31,7 @@ function payByPresentPrice(
   tier_id: number | null,
   present: AgreedPrice,
   records: Row<OutputRecord>[],
+  shareToo: boolean,
 ) {
   const product = ownProduct(ask, records[0]!.product_id)
   for (const record of records) {
@@ -42,6 +43,7 @@ function payByPresentPrice(
       noteWages(ask, user_id, month)
   const first = Math.min(...records.map(({ created_at }) => Date.parse(created_at.replace(' ', 'T'))))
   ask.db.forgetFormer('product', product.id, 'unit_price', first)
+  if (shareToo) ask.db.forgetFormer('product', product.id, 'defective_settle_pct', first)
   for (const price of tier_id ? ownRows(ask, 'tier_price', { tier_id, product_id: product.id }) : [])
     for (const field of ['unit_price', 'rate_unit_id'] as const)
       ask.db.forgetFormer('tier_price', price.id, field, first)
@@ -66,9 +68,18 @@ export function formerPrices(
   const tiers = byId(ownRows(ask, 'tier'))
   const productOf = remembered((id: number) => ownProduct(ask, id))
   const tierOf = ({ user_id, work_date }: OutputRecord) => tiersOfDay(work_date).get(user_id) ?? null
+  /** The share of the price that defective output got on its day, where it gets another one now. */
+  function formerShare({ product_id, quality, work_date }: OutputRecord) {
+    if (quality !== 'defective') return ''
+    const product = productOf(product_id)
+    const { defective_settle_pct: share = 0 } = withShareOf(ask, product, work_date)
+    return share !== (product.defective_settle_pct ?? 0) ? `，次品 ${share}%` : ''
+  }
   const paidAlike = groupBy(
     open.filter((record) => !tierId || tierOf(record) === tierId),
-    (record) => [record.product_id, tierOf(record), record.unit_price, record.rate_unit].join(' '),
+    (record) =>
+      [record.product_id, tierOf(record), record.unit_price, record.rate_unit].join(' ') +
+      formerShare(record),
   )
   return [...paidAlike].flatMap(([key, records]) => {
     const { product_id, product_name, unit, unit_price, rate_unit } = records[0]!
@@ -76,7 +87,8 @@ export function formerPrices(
     const product = productOf(product_id)
     const listed = pricesOf(tier_id)(product)
     const present = agreedPrice(product, listed.unit_price, listed.rate_unit_id)
-    const isSame = present.unit_price === unit_price && present.rate_unit === rate_unit
+    const share = formerShare(records[0]!)
+    const isSame = !share && present.unit_price === unit_price && present.rate_unit === rate_unit
     // Counted by another unit since, or without a weight, it has no present price.
     const isPriced = isWeighed(product)
       ? unit === KILOGRAM_NAME && present.weight_factor > 0
@@ -96,10 +108,10 @@ export function formerPrices(
       from: worked[0]!,
       until: worked.at(-1)!,
       what: `${formatQuantity(quantity)}${unit}`,
-      was: `${formatPrice(unit_price)}/${rate_unit}`,
-      now: `${formatPrice(present.unit_price)}/${present.rate_unit}`,
+      was: `${formatPrice(unit_price)}/${rate_unit}${share}`,
+      now: `${formatPrice(present.unit_price)}/${present.rate_unit}${share && `，次品 ${product.defective_settle_pct ?? 0}%`}`,
       difference: yuanOf(fen),
-      replace: () => payByPresentPrice(ask, tier_id, present, records),
+      replace: () => payByPresentPrice(ask, tier_id, present, records, Boolean(share)),
     }
   })
 }

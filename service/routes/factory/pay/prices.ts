@@ -103,16 +103,18 @@ export function listedPrices(books: Books, tier_id?: number | null, moment = Num
   }
 }
 
+/**
+ * Work told late is paid by the prices of its day. What is told now is paid by those of now, also in the very moment in which
+ * they were changed.
+ */
+const momentOf = (ask: Ask, day: string) =>
+  Math.min(ask.hasWaited ? ask.enteredMs : Infinity, Date.parse(`${day}T23:59:59`))
+
 /** What one unit of a product pays this person on that day. Whoever is paid by time earns nothing by the piece. */
 export function pricesFor(ask: Ask, userId: number, day = today()) {
   const person = ask.db.get('account', userId)
   const byPiece = !person || memberTerms(ask, person)(day).salary_type === 'piece'
-  /**
-   * Work told late is paid by the prices of its day. What is told now is paid by those of now, also in the very moment in
-   * which they were changed.
-   */
-  const moment = Math.min(ask.hasWaited ? ask.enteredMs : Infinity, Date.parse(`${day}T23:59:59`))
-  const listed = listedPrices(ask, tiersOn(ask, day).get(userId), moment)
+  const listed = listedPrices(ask, tiersOn(ask, day).get(userId), momentOf(ask, day))
   return (product: Row<Product>) => {
     const { unit_price, rate_unit_id, isOfTier } = listed(product)
     const price = agreedPrice(product, byPiece ? unit_price : 0, rate_unit_id)
@@ -133,6 +135,12 @@ export function pricesFor(ask: Ask, userId: number, day = today()) {
 /** Good output pays in full, defective output the product's share, returned output nothing. */
 const sharePaid = (product: Product, quality: unknown) =>
   quality === 'returned' ? 0 : quality === 'defective' ? (product.defective_settle_pct ?? 0) : 100
+
+/** The product with the share that it paid for defective output on that day. */
+export function withShareOf(ask: Ask, product: Row<Product>, day: string): Row<Product> {
+  const { defective_settle_pct } = ask.db.asOf('product', product.id, momentOf(ask, day)) ?? product
+  return { ...product, defective_settle_pct }
+}
 
 type Output = {
   user_id: number
@@ -162,7 +170,12 @@ export function payFor(ask: Ask, output: Output, agreed?: AgreedPrice) {
   const listed = pricesFor(ask, output.user_id, output.work_date)(product)
   const price = listed.price_source === 'fixed' ? listed : (agreed ?? listed)
   const { unit_price, weight_factor, rate_unit } = price
-  return { unit_price, weight_factor, rate_unit, amount: payAt(product, output, price) }
+  return {
+    unit_price,
+    weight_factor,
+    rate_unit,
+    amount: payAt(withShareOf(ask, product, output.work_date), output, price),
+  }
 }
 
 /** Whether somebody tells work of his own, and earns by what there is of it. */
