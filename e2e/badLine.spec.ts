@@ -127,7 +127,7 @@ it('figures that arrive after signing out stay with nobody', async () => {
 })
 
 it.each([
-  ['a worker', people.worker, '/independent/stats'],
+  ['a worker', people.worker, '/independent/stats?today'],
   ['a factory’s worker', people.factoryWorker, '/factory/salaries/preview'],
   ['a boss', people.boss, '/factory/dashboard?'],
 ])(
