@@ -157,7 +157,13 @@ it('nobody raises his own wages by what he sets for everybody', async () => {
   expect(await own('GET', '/factory/former-pay?of=attendance')).toMatchObject({ status: 403 })
 
   await post('/salary-rate/tier-prices', { product_id, prices: [{ tier_id, unit_price: 6 }] })
-  await post(`/factory/permissions/${cutter!.id}`, { permissions: ['salary.rate.manage'] })
+  const permissions = ['salary.rate.manage', 'product.manage']
+  await post(`/factory/permissions/${cutter!.id}`, { permissions })
+  const share = { defective_settle_pct: 100 }
+  expect(await cutter!.ask('PUT', `/factory/products/${product_id}`, share)).toMatchObject({
+    status: 403,
+    message: '自己的次品工价要由上级决定',
+  })
   const { list } = await ok(cutter!.ask('GET', '/factory/former-pay?of=prices'))
   const tap = { of: 'prices', ...list[0] }
   expect(await cutter!.ask('POST', '/factory/former-pay/replace', tap)).toMatchObject({ status: 403 })

@@ -7,9 +7,10 @@ import type { Fields, Holding, Kinds, Row, Whole } from '../../../database'
 import { listOf, mentions, number, pick, text, wordAsked } from '../../../fields'
 import { checkSnapshot, refuse } from '../../../refusal'
 import { paged, resource, withoutOwnFields } from '../../../resource'
+import { needAbove } from '../base/inCharge'
 import { PIECE } from '../base/measures'
 import { payUnpriced } from '../pay/reprice'
-import { canPay, needOthersPrice, ratesPerUnit, type TierPrice, unitLabel } from '../pay/prices'
+import { canPay, needOthersPrice, ratesPerUnit, reportsWork, type TierPrice, unitLabel } from '../pay/prices'
 import type { Product } from '../base/products'
 import { keepRecipe } from './recipes'
 import { audit, audited, groupBy, idsOf, notNegative, own, ownRows } from '../base/shared'
@@ -117,6 +118,9 @@ export function checkProduct(fields: Fields, ask: Ask, before?: Row<Product>): P
   const isAsked = PRICED_BY.some((field) => before?.[field] !== product[field])
   if (isAsked) needUsablePrice(product, product)
   if (isAsked && before) needOthersPrice(ask, before)
+  // Tiers have prices of their own, but no share for defective output.
+  if (before && before.defective_settle_pct !== product.defective_settle_pct && reportsWork(ask, ask.user))
+    needAbove(ask, ask.user.id, '次品工价')
   return product
 }
 
