@@ -56,3 +56,22 @@ it('a material that is missing in a new recipe is made on the spot', async () =>
   await button(page, '创建配方').click()
   await page.getByText('消耗料：不锈钢带 ×6').waitFor()
 })
+
+it('what another window has put among the products of a recipe is seen before it is written over', async () => {
+  const windows = await Promise.all(
+    [1280, 390].map((width) => app.open('/factory/bom', { as: people.boss, width })),
+  )
+  for (const page of windows) await button(page, '编辑').first().click()
+  const [office, phone] = windows as [(typeof windows)[0], (typeof windows)[0]]
+  const type = (page: typeof office, quantity: string) =>
+    page.getByRole('region', { name: '产出 1' }).getByLabel('数量', { exact: true }).fill(quantity)
+  await type(phone, '600')
+  await button(phone, '保存修改').click()
+  await told(phone, '配方更新成功')
+  await type(office, '550')
+  await button(office, '保存修改').click()
+  await office.getByText('别人刚改成：防盗插销 6寸 600个').waitFor()
+  await button(office, '保存修改').click()
+  await told(office, '配方更新成功')
+  await office.getByText('防盗插销 6寸 ×550个').waitFor()
+})

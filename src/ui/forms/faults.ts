@@ -32,10 +32,13 @@ export type OnlyFaultsOf<Fields, Told> = Told extends readonly (infer Line)[]
     ? { [Name in keyof Told]: Name extends keyof Fields ? OnlyFaultsOf<Fields[Name], Told[Name]> : never }
     : Told
 
+/** The faults of each line by its place, and all the lines as somebody else has put them meanwhile. */
+export type LineMarks<Line> = Record<number, Marks<Line>> & { now?: Line[] }
+
 /** The fault of each field, for its property `fault`; `EntryLines` takes those of the lines. */
 export type Marks<Fields> = {
   [Name in keyof Fields]?: Fields[Name] extends (infer Line extends object)[]
-    ? Record<number, Marks<Line>>
+    ? LineMarks<Line>
     : Fields[Name] extends readonly unknown[]
       ? Fault
       : Fields[Name] extends object

@@ -224,7 +224,7 @@ export function useFormSheet<
       const { faults, standing } = opening.value ?? {}
       const marks = { ...faults?.value } as Record<string, Fault>
       for (const [name, now] of Object.entries(standing?.value ?? {}))
-        marks[name] = { text: marks[name]?.text ?? '', now }
+        marks[name] = { ...marks[name], text: marks[name]?.text ?? '', now }
       return marks as Marks<Fields>
     }),
     subject: computed(() => opening.value?.stored.value as Subject),

@@ -99,7 +99,7 @@ export const bomApi = {
     outbox.post('bom.templates.create', '/bom/templates', body, options),
   updateTemplate: (
     id: number,
-    body: Partial<BomTemplateFields & Pick<BomTemplate, 'status'>>,
+    body: Partial<BomTemplateFields & Pick<BomTemplate, 'status'>> & { expected_snapshot?: object },
     options?: WriteOptions,
   ) => outbox.put('bom.templates.update', path`/bom/templates/${id}`, body, options),
   deleteTemplate: (id: number, options?: WriteOptions) =>
