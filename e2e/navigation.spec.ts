@@ -293,7 +293,7 @@ it('a fault before consent is told afterwards, with the release it happened in',
 })
 
 it('a screen that a new release has taken away is fetched anew, once', async () => {
-  const page = await app.open('/home', { as: people.worker })
+  const page = await app.open('/factory/dashboard', { as: people.boss })
   await page.waitForLoadState('networkidle')
   const held = await page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => name))
   await page.route('**/assets/*.js', (route) =>
@@ -302,18 +302,18 @@ it('a screen that a new release has taken away is fetched anew, once', async () 
   let loads = 0
   page.on('load', () => loads++)
 
-  const bill = page.getByRole('link', { name: '账本' })
+  const mine = page.getByRole('link', { name: '我的', exact: true })
   const reloaded = page.waitForEvent('load')
-  await bill.click()
+  await mine.click()
   await reloaded
-  await bill.click()
+  await mine.click()
   await page.getByText('页面资源加载失败，请下拉刷新或重新打开').waitFor()
   expect(loads).toBe(1)
 
   await page.unroute('**/assets/*.js')
   await page.reload()
-  await bill.click()
-  await arrives(page, '/bill')
+  await mine.click()
+  await arrives(page, '/factory/mine')
 })
 
 it('a weak signal reloads no page that somebody is using', async () => {
