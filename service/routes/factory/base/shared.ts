@@ -70,7 +70,7 @@ export const ownPage = <K extends Kind, W = Where<K>>(
 
 export const byId = <T extends { id: number }>(rows: T[]) => new Map(rows.map((row) => [row.id, row]))
 export const idsOf = (value: unknown) =>
-  Array.isArray(value) ? value.map(Number).filter(Number.isInteger) : []
+  Array.isArray(value) ? [...new Set(value.map(Number).filter(Number.isInteger))] : []
 
 /** Tells the boss of each change to rows of a plain kind. */
 export const audited =

@@ -38,8 +38,11 @@ it('an approved advance is taken off once: by an open statement, then never agai
   await decide(id, 'approved')
   expect((await decide(id, 'rejected')).status).toBe(409)
   expect((await statement()).borrow_deduct).toBe(before + 10.5)
-  const settled = await boss('POST', '/salary/report/approve', { ids: [(await statement()).id] })
-  expect([settled.message, await mine(id)]).toEqual(['ok', 'deducted'])
+  const open = await statement()
+  // Named twice, it is approved once.
+  const settled = await boss('POST', '/salary/report/approve', { ids: [open.id, open.id] })
+  expect([settled.data.count, await mine(id)]).toEqual([1, 'deducted'])
+  expect((await statement()).net_amount).toBe(open.net_amount)
   await boss('POST', '/salary/other-income/batch', {
     // Named twice, he still gets it once.
     user_ids: [me, me],

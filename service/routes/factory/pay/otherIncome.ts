@@ -3,7 +3,7 @@ import type { BookedIncome } from '../../../../src/core/model/pay/wages'
 import type { Api, Ask } from '../../../api'
 import { fenOf, monthAsked, text } from '../../../fields'
 import { refuse } from '../../../refusal'
-import { audit, groupBy, idsOf, needBoss, own, ownRows, positive, yuanOf } from '../base/shared'
+import { audit, groupBy, idsOf, needBoss, ownRows, positive, yuanOf } from '../base/shared'
 import { memberOf } from '../base/members'
 import { personOf } from './payLines'
 import { isClosed } from './payMonths'
@@ -14,7 +14,7 @@ function bookOtherIncome(ask: Ask) {
   needBoss(ask)
   const { amount, year, month, description, user_ids } = ask.body
   const due = needMonth(`${text(year)}-${text(month).padStart(2, '0')}`)
-  const people = [...new Set(idsOf(user_ids))].map((id) => memberOf(ask, id))
+  const people = idsOf(user_ids).map((id) => memberOf(ask, id))
   if (!people.length) refuse('请先选择要发放的员工')
   const yuan = yuanOf(fenOf(positive(amount, '请先填写每人金额')))
   const income = { month: due, amount: yuan, description: text(description, 'title') || '其他收入' }
@@ -48,10 +48,7 @@ function bookedIncome(ask: Ask) {
 function withdrawIncome(ask: Ask) {
   needBoss(ask)
   // Pressed twice, it is gone already.
-  const known = new Set(ownRows(ask, 'other_income').map(({ id }) => id))
-  const rows = idsOf(ask.body.ids)
-    .filter((id) => known.has(id))
-    .map((id) => own(ask, 'other_income', id))
+  const rows = idsOf(ask.body.ids).flatMap((id) => ownRows(ask, 'other_income', { id }))
   for (const { id, user_id, month } of rows) {
     if (isClosed(ask, user_id, month)) refuse('这个月的工资已批准，不能再撤回')
     ask.db.remove('other_income', id)

@@ -211,7 +211,7 @@ export function answerGroups(api: Api) {
   })
   api.put('/factory/groups/:id/products', (ask) => {
     const known = new Set(ownRows(ask, 'product').map(({ id }) => id))
-    const product_ids = [...new Set(idsOf(ask.body.product_ids))].filter((id) => known.has(id))
+    const product_ids = idsOf(ask.body.product_ids).filter((id) => known.has(id))
     ask.db.change('group', groupInCharge(ask).id, { product_ids })
     return productsOf(ask)
   })
