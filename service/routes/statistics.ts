@@ -7,15 +7,17 @@ import type {
 import type { Api, Ask } from '../api'
 import type { Whole } from '../database'
 import { bookOf, figuresOf, wagesOf } from './book'
-import { addDays, daysOfMonth, today } from '../clock'
-import { averageDay, daysWorked, during, type Earning, type EarningKind, total } from '../earnings'
+import { addDays, daysOfMonth, monthOf, today } from '../clock'
+import { averageDay, daysWorked, during, type EarningKind, total } from '../earnings'
 import { monthAsked, sum, tidy, yuan } from '../fields'
 import { owedByFormer } from './factory/pay/pastPay'
 import { isPiece, recordsOf, workDone, type WorkRecord } from '../workBook'
 
 const WEEKDAYS = '日一二三四五六'
 
-const dayWage = (earnings: Earning[], day: string) => total(during(earnings, day))
+/** Of one day, out of its month alone: the book grows with the years. */
+const dayWage = ({ db, user }: Ask, day: string, ofMonth = wagesOf(db, user, monthOf(day))) =>
+  total(during(ofMonth, day))
 
 /**
  * Today's output in one line. Pieces and kilograms don't add up, so only the unit with the most entries is summed;
@@ -47,12 +49,11 @@ function statistics(ask: Ask): Whole<IndependentStats, 'degraded'> {
   const month = monthAsked(query)
   const earnings = wagesOf(db, user, month)
   const ofKind = (...kinds: EarningKind[]) => total(earnings.filter(({ kind }) => kinds.includes(kind))) / 100
-  const [day, dayBefore] = [today(), addDays(today(), -1)]
-  const recent = month === day.slice(0, 7) && month === dayBefore.slice(0, 7) ? earnings : wagesOf(db, user)
-  const todays = recordsOf(db, user.id, day).filter(({ record_type: type }) => type !== 'leave')
+  const wageOn = (day: string) => yuan(dayWage(ask, day, monthOf(day) === month ? earnings : undefined))
+  const todays = recordsOf(db, user.id, today()).filter(({ record_type: type }) => type !== 'leave')
   return {
-    today_amount: yuan(dayWage(recent, day)),
-    yesterday_amount: yuan(dayWage(recent, dayBefore)),
+    today_amount: wageOn(today()),
+    yesterday_amount: wageOn(addDays(today(), -1)),
     month_amount: yuan(total(earnings)),
     avg_daily: yuan(averageDay(earnings)),
     month_bonus: ofKind('bonus').toFixed(2),
@@ -94,7 +95,9 @@ function dailyWages({ db, user, query }: Ask): Whole<DailyWages> {
   return { year: Number(month.slice(0, 4)), month: Number(month.slice(5)), days }
 }
 
-function monthlyWages(earnings: Earning[], year: number): Whole<MonthlyWages> {
+function monthlyWages({ db, user, query }: Ask): Whole<MonthlyWages> {
+  const year = Number(query.year) || Number(today().slice(0, 4))
+  const earnings = wagesOf(db, user, String(year))
   const months = Array.from({ length: 12 }, (_, index) => {
     const ofMonth = during(earnings, `${year}-${String(index + 1).padStart(2, '0')}`)
     return {
@@ -120,12 +123,13 @@ const actionType = (record: WorkRecord) =>
       : record.settlement_mode
 
 /** Today's figures and what was done last. */
-function workbench({ db, user }: Ask): Whole<WorkbenchSummary> {
+function workbench(ask: Ask): Whole<WorkbenchSummary> {
+  const { db, user } = ask
   const records = recordsOf(db, user.id)
   const todays = records.filter(({ work_date: day }) => day === today())
   return {
     today_quantity: todaysOutput(todays.filter(isPiece)).today_quantity,
-    today_amount: yuan(dayWage(wagesOf(db, user), today())),
+    today_amount: yuan(dayWage(ask, today())),
     today_hours: tidy(sum(todays, (record) => record.work_hours ?? 0)),
     recent_records: records.slice(0, 8).map((record) => {
       const { name, quantity, unit } = workDone(record)
@@ -143,8 +147,6 @@ function workbench({ db, user }: Ask): Whole<WorkbenchSummary> {
 export function answerStatistics(api: Api) {
   api.get('/independent/stats', statistics)
   api.get('/independent/daily-wages', dailyWages)
-  api.get('/independent/monthly-wages', ({ db, user, query }) =>
-    monthlyWages(wagesOf(db, user), Number(query.year) || Number(today().slice(0, 4))),
-  )
+  api.get('/independent/monthly-wages', monthlyWages)
   api.get('/independent/dashboard', workbench)
 }
