@@ -89,3 +89,16 @@ it('the boss sees whether the books agree, and that nothing was checked when the
   await page.getByText('核验服务暂时不可用，请稍后重试').waitFor()
   expect(await page.getByText('通过', { exact: true }).count()).toBe(0)
 })
+
+it('null in place of an empty list is nothing there, and takes away no page', async () => {
+  const open = (path: string, address: string, data: object) =>
+    app.open(path, {
+      as: people.boss,
+      before: (page) => page.route(address, (route) => route.fulfill({ json: { code: 0, data } })),
+    })
+  const nothingDue = { overdue: null, upcoming: null }
+  const reminders = await open('/factory/settlement-reminders', '**/settlement-reminders?*', nothingDue)
+  await reminders.getByText('暂无账款提醒').waitFor()
+  const quality = await open('/factory/quality-dashboard', '**/quality/stats', { top_defects: null })
+  await quality.getByText('暂无缺陷记录').waitFor()
+})

@@ -3,8 +3,8 @@ import type { QualityStats } from '@/core/model/work/quality'
 const SHOWN = 5
 
 /** The most frequent defects, each as long as its share of the first. */
-export function defectBars(defects: QualityStats['top_defects'] = []) {
-  const shown = defects.slice(0, SHOWN)
+export function defectBars(defects?: QualityStats['top_defects'] | null) {
+  const shown = (defects ?? []).slice(0, SHOWN)
   const most = Math.max(0, ...shown.map(({ count }) => Number(count) || 0))
   return shown.map(({ defect_name, count }) => ({
     defect_name,
