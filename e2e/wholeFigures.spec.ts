@@ -65,3 +65,10 @@ it('the amount that is typed stays in sight above its keys', async () => {
   })
   expect(isInSight).toBe(true)
 })
+
+it('a button beside another one is within reach in the largest print', async () => {
+  const page = await app.open('/bonus-manage', { as: people.worker, width: 360 })
+  await page.getByText('没有更多了').waitFor()
+  const { x, width } = (await button(page, '添加奖金').boundingBox())!
+  expect(x + width).toBeLessThanOrEqual(360)
+})
