@@ -47,6 +47,11 @@ it('an advance that a worker asks for and the boss approves is taken off his wag
   await app.ask(people.boss, '/factory/salaries/generate', { month })
   await app.ask(people.boss, '/factory/salaries/generate', { month })
   expect(await lent()).toBe(before + 321.5)
+  const { list } = await app.ask<{ list: { id: number }[] }>(
+    people.boss,
+    `/factory/salaries?month=${month}&user_id=${user.id}`,
+  )
+  await app.ask(people.boss, '/salary/report/approve', { ids: list.map(({ id }) => id) })
   await worker.reload()
   await own.getByText('已从工资扣除').waitFor()
 })

@@ -55,6 +55,20 @@ it('an approved advance is taken off once: by an open statement, then never agai
   expect([next.other_income, next.borrow_deduct]).toEqual([100, 0])
 })
 
+it('an advance that was approved first is taken off by the approved statement, not by a draft', async () => {
+  await worker('POST', '/factory/records', {
+    product_id: (await worker('GET', '/worker/products')).data.list[0].id,
+    quantity: 1000,
+  })
+  const { id } = (await ask('10.50')).data
+  await decide(id, 'approved')
+  await boss('POST', '/factory/salaries/generate', { month })
+  const open = await statement()
+  expect([Number(open.borrow_deduct) >= 10.5, await mine(id)]).toEqual([true, 'approved'])
+  await boss('POST', '/salary/report/approve', { ids: [open.id] })
+  expect(await mine(id)).toBe('deducted')
+})
+
 it('whoever leaves before the month of his advance pays it back with his last wages', async () => {
   const [product] = (await worker('GET', '/worker/products')).data.list
   await worker('POST', '/factory/records', { product_id: product.id, quantity: 1000 })

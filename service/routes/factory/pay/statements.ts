@@ -206,10 +206,8 @@ export function makeStatements(
     .filter(({ id }) => !known.some(({ user_id }) => user_id === id))
     .map((person) => ({ person, paid: linesOf(person, month) }))
     .filter(({ paid }) => paid.lines.length && monthFigures(paid, month).total_amount)
-  return made.map(({ person, paid }) => {
-    for (const { kind, source } of paid.lines)
-      if (kind === 'advance' && !paid.carried) db.change('advance', source, { status: 'deducted' })
-    return db.insert('salary', {
+  return made.map(({ person, paid }) =>
+    db.insert('salary', {
       factory_id: factoryId,
       user_id: person.id,
       name: person.nickname,
@@ -225,8 +223,8 @@ export function makeStatements(
       status: 'calculated',
       ...monthFigures(paid, month),
       ...more,
-    })
-  })
+    }),
+  )
 }
 
 /**
