@@ -62,3 +62,11 @@ it('keeps the journeys whose costs somebody shares, and the friends whom he invi
   ])
   expect(db.get('account', friend)!.referred_by).toBe(there)
 })
+
+it('leaves an account alone that has joined a factory since: its wages would lose their person', () => {
+  const db = openDatabase(':memory:')
+  const begin = (fields = {}) => db.insert('account', { ...NEW_ACCOUNT, ...fields }).id
+  const [there, here] = [begin(), begin({ factory_id: 7 })]
+  expect(() => joinAccounts(db, here, there)).toThrow('不能合并')
+  expect(db.get('account', here)).toBeDefined()
+})

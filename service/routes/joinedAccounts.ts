@@ -82,6 +82,9 @@ function movePeople(db: Database, from: number, to: number) {
 
 /** Two accounts of one person become one: what was recorded in the first goes on in the other. */
 export function joinAccounts(db: Database, from: number, to: number) {
+  const former = db.get('account', from) ?? refuse('账号已合并，请重新登录')
+  // Somebody may have joined a factory since he was asked to confirm.
+  needNoFactory(db, former)
   for (const kind of MOVED)
     for (const { id } of db.find(anyKind(kind), { user_id: from }))
       db.change(anyKind(kind), id, { user_id: to })
@@ -93,6 +96,6 @@ export function joinAccounts(db: Database, from: number, to: number) {
     }
   moveEntries(db, from, to)
   movePeople(db, from, to)
-  moveOwnPay(db, db.get('account', from)!, db.get('account', to)!)
+  moveOwnPay(db, former, db.get('account', to)!)
   forgetPerson(db, from)
 }
