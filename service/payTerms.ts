@@ -1,4 +1,5 @@
 import type { SalarySettings } from '../src/core/model/independent'
+import { since } from './conditions'
 import type { Database, Holding } from './database'
 import { agree, type Dated, formerTerms, keepTerms, replaceFormer, termsBy, writtenTerms } from './datedTerms'
 import { text, typedFen } from './fields'
@@ -61,12 +62,10 @@ export const isNothingAgreed = ({ daily_salary, monthly_salary, hourly_rate }: P
   !daily_salary && !monthly_salary && !hourly_rate
 
 /** Whether work was booked at the terms that have held since then. */
-function hasEarned(db: Database, { user_id, factory_id }: Parties, since: string) {
+function hasEarned(db: Database, { user_id, factory_id }: Parties, from: string) {
   if (!factory_id)
-    return recordsOf(db, user_id).some((record) => record.work_date >= since && earnedFen(record) > 0)
-  return db
-    .find('output', { user_id, factory_id })
-    .some(({ work_date, amount }) => work_date >= since && amount > 0)
+    return recordsOf(db, user_id).some((record) => record.work_date >= from && earnedFen(record) > 0)
+  return db.sum('output', { user_id, factory_id, work_date: since(from) }, 'amount') > 0
 }
 
 /** Whether nothing was agreed on yet, nor earned, since somebody came. */

@@ -130,7 +130,7 @@ const changeOrder = (ask: Ask, id: number, fields: Partial<Order>) =>
 
 /** The asker's own order beside one that was no longer to be had. */
 const besideOf = (ask: Ask, { id }: Row<Order>) =>
-  ownRows(ask, 'dispatch_order', { assignee_id: ask.user.id }).find(({ taken_with }) => taken_with === id)
+  ownRows(ask, 'dispatch_order', { assignee_id: ask.user.id, taken_with: id })[0]
 
 /**
  * Whoever took an order without a connection may have worked on it for hours by the time the service hears of it. If a
