@@ -248,3 +248,26 @@ it('an edit that waited while somebody else said something newer ends with what 
   await backOnline(page)
   await told(page, `${name}：别人改得更晚，现在是 9200，以它为准`)
 })
+
+it('what another window has put in a customer stands at the field before it is written over', async () => {
+  const windows = await Promise.all(
+    [1280, 1280].map((width) => app.open('/factory/customers', { as: people.boss, width })),
+  )
+  for (const page of windows) {
+    await button(page, '操作').first().click()
+    await button(page, '编辑').click()
+  }
+  const [office, other] = windows as [Page, Page]
+  await other.getByLabel('电话', { exact: true }).fill('13700000001')
+  await other.getByRole('tab', { name: '现款' }).click()
+  await button(other, '保存').click()
+  await told(other, '更新成功')
+  await office.getByLabel('电话', { exact: true }).fill('13700000002')
+  await office.getByRole('tab', { name: '赊账' }).click()
+  await office.getByRole('tab', { name: '赊账', selected: true }).waitFor()
+  await button(office, '保存').click()
+  await office.getByText('别人刚改成：现款').waitFor()
+  await office.locator('[data-now="别人刚改成：13700000001"]').waitFor()
+  await button(office, '保存').click()
+  await told(office, '更新成功')
+})

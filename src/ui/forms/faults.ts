@@ -42,7 +42,7 @@ export type Marks<Fields> = {
     : Fields[Name] extends readonly unknown[]
       ? Fault
       : Fields[Name] extends object
-        ? Marks<Fields[Name]>
+        ? Marks<Fields[Name]> & { now?: Fields[Name] }
         : Fault
 }
 

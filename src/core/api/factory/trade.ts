@@ -80,7 +80,7 @@ export const customerApi = {
   list: (query?: PartnerQuery) => http.get<ListReply<TradePartner>>('/factory/customers', { params: query }),
   create: (body: PartnerFields, options?: WriteOptions) =>
     http.post<TradePartner>('/factory/customers', body, options),
-  update: (id: Id, body: Partial<PartnerFields>, options?: WriteOptions) =>
+  update: (id: Id, body: Partial<PartnerFields> & { expected_snapshot?: object }, options?: WriteOptions) =>
     http.put<TradePartner>(path`/factory/customers/${id}`, body, options),
   remove: (id: Id, options?: WriteOptions) => http.delete(path`/factory/customers/${id}`, options),
   receivablesStatistics: () => http.get<DebtStatistics>('/factory/sales-receivables/statistics'),
@@ -107,7 +107,7 @@ export const supplierApi = {
   list: (query?: PartnerQuery) => http.get<ListReply<TradePartner>>('/factory/suppliers', { params: query }),
   create: (body: PartnerFields, options?: WriteOptions) =>
     http.post<TradePartner>('/factory/suppliers', body, options),
-  update: (id: Id, body: Partial<PartnerFields>, options?: WriteOptions) =>
+  update: (id: Id, body: Partial<PartnerFields> & { expected_snapshot?: object }, options?: WriteOptions) =>
     http.put<TradePartner>(path`/factory/suppliers/${id}`, body, options),
   remove: (id: Id, options?: WriteOptions) => http.delete(path`/factory/suppliers/${id}`, options),
   payablesStatistics: () => http.get<DebtStatistics>('/factory/purchase-payables/statistics'),
