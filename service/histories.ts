@@ -27,6 +27,7 @@ const HISTORIES = {
   attendance: [['user_id', 'punch_date'], ['punch_date']],
   salary: [['user_id', 'salary_month'], ['salary_month'], ['status', 'paid_at'], ['status']],
   paid_lines: [['user_id', 'salary_month']],
+  other_income: [['user_id', 'month'], ['month']],
   inventory_log: [
     ['ref_id'],
     ['material_id', 'batch_no'],

@@ -14,9 +14,10 @@ const FEW = 12
 export function payFacts(books: Books, userId?: number) {
   const who = userId ? { user_id: userId } : {}
   const byPerson = <T extends { user_id: number }>(rows: T[]) => groupBy(rows, ({ user_id }) => user_id)
-  function ofPerson<T extends { user_id: number }>(rows: T[]) {
-    const people = byPerson(rows)
-    return ({ id }: Account) => people.get(id) ?? []
+  /** Read once somebody's month needs them: a settled one does not. */
+  function ofPerson<T extends { user_id: number }>(rowsOf: () => T[]) {
+    let people: Map<number, T[]> | undefined
+    return ({ id }: Account) => (people ??= byPerson(rowsOf())).get(id) ?? []
   }
   /** Everybody's rows of a month are read together once several need them: in a settled one only a few do. */
   function ofMonth<T extends { user_id: number }>(rowsOf: (month: string, who: { user_id?: number }) => T[]) {
@@ -32,8 +33,8 @@ export function payFacts(books: Books, userId?: number) {
       return months.get(month)!.people.get(id) ?? []
     }
   }
-  const terms = ofPerson(ownRows(books, 'pay_terms', who))
-  const exitsOf = ofPerson(ownRows(books, 'exit', who))
+  const terms = ofPerson(() => ownRows(books, 'pay_terms', who))
+  const exitsOf = ofPerson(() => ownRows(books, 'exit', who))
   const rulesOn = salaryRulesBy(books)
   const isHere = ({ factory_id }: Account) => factory_id === books.factoryId
 
@@ -42,10 +43,10 @@ export function payFacts(books: Books, userId?: number) {
     /** By which the salaries of a month are worked out. */
     rulesOf: (month: string) => rulesOn(lastDayOf(month)),
     allowances: allowanceTerms(books),
-    leavesOf: ofPerson(ownRows(books, 'leave_request', who)),
-    incomesOf: ofPerson(ownRows(books, 'other_income', who)),
-    advancesOf: ofPerson(ownRows(books, 'advance', who)),
-    lateChangesOf: ofPerson(ownRows(books, 'late_change', who)),
+    leavesOf: ofPerson(() => ownRows(books, 'leave_request', who)),
+    incomesOf: ofMonth((month, who) => ownRows(books, 'other_income', { ...who, month })),
+    advancesOf: ofPerson(() => ownRows(books, 'advance', who)),
+    lateChangesOf: ofPerson(() => ownRows(books, 'late_change', who)),
     exitsOf,
     outputOf: ofMonth((salary_month, who) => ownRows(books, 'output', { ...who, salary_month })),
     punchesOf: ofMonth((month, who) => ownRows(books, 'attendance', { ...who, punch_date: within(month) })),

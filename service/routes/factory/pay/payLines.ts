@@ -36,17 +36,14 @@ export function payLines(books: Books, userId?: number) {
   const facts = payFacts(books, userId)
 
   const incomeLines = (person: Account, month: string) =>
-    facts
-      .incomesOf(person)
-      .filter((income) => income.month === month)
-      .map(({ id, amount, description, created_at }) => ({
-        kind: 'income' as const,
-        day: created_at.slice(0, 10),
-        fen: fenOf(amount),
-        source: id,
-        name: description,
-        created_at,
-      }))
+    facts.incomesOf(person, month).map(({ id, amount, description, created_at }) => ({
+      kind: 'income' as const,
+      day: created_at.slice(0, 10),
+      fen: fenOf(amount),
+      source: id,
+      name: description,
+      created_at,
+    }))
 
   /** What is left to take off for money that was lent: it waits for the first month that can still take it. */
   const advanceLines = (person: Account, month: string): PayLine[] =>
