@@ -10,6 +10,7 @@ import type {
   SettledView,
 } from '../src/core/model/independent'
 import { weighedIn } from '../src/core/format/units'
+import { within } from './conditions'
 import type { Database, Holding, Row, Whole } from './database'
 import { yuan } from './fields'
 
@@ -122,8 +123,7 @@ export interface BonusFields {
 /** The worker's entries that are not in the recycle bin, latest work first. */
 export function recordsOf(db: Database, userId: number, month = '') {
   return db
-    .find('work_record', { user_id: userId, deleted_at: null })
-    .filter((record) => record.work_date.startsWith(month))
+    .find('work_record', { user_id: userId, deleted_at: null, ...(month && { work_date: within(month) }) })
     .sort((a, b) => whenWorked(b).localeCompare(whenWorked(a)) || b.id - a.id)
 }
 const whenWorked = ({ work_date: day, work_time: time }: WorkRecord) => `${day}${time?.slice(10) ?? ''}`
