@@ -36,6 +36,9 @@ export const ownProduct = (ask: Ask, id: unknown) =>
 
 export const isWeighed = ({ price_mode }: Pick<Product, 'price_mode'>) => price_mode === 'per_weight'
 
+/** What its output is told in. */
+export const unitTold = (product: Product) => (isWeighed(product) ? '千克' : product.unit)
+
 /** How many of the product's units one kilogram makes: by the scales, or by what one piece weighs. */
 export function unitsPerKilogram({ unit, default_weight_per_unit: weight }: Product) {
   return unitsIn(KILOGRAM, unit) ?? (Number(weight) > 0 ? new Decimal(1).div(Number(weight)) : undefined)

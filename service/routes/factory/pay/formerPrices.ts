@@ -7,15 +7,12 @@ import type { Row } from '../../../database'
 import { fenOf, sum, tidy } from '../../../fields'
 import { tiersOn } from '../base/members'
 import type { OutputRecord } from '../base/output'
-import { isWeighed, ownProduct } from '../base/products'
+import { isWeighed, ownProduct, unitTold } from '../base/products'
 import { byId, groupBy, ownRows, yuanOf } from '../base/shared'
 import type { Replaceable } from './formerPay'
 import { firstOpenMonth, isClosed } from './payMonths'
 import { type AgreedPrice, agreedPrice, listedPrices, payAt, withShareOf } from './prices'
 import { noteWages } from './statements'
-
-/** What weighed output is counted in. */
-const KILOGRAM_NAME = '千克'
 
 function remembered<Key, Value>(workOut: (key: Key) => Value) {
   const known = new Map<Key, Value>()
@@ -90,9 +87,7 @@ export function formerPrices(
     const share = formerShare(records[0]!)
     const isSame = !share && present.unit_price === unit_price && present.rate_unit === rate_unit
     // Counted by another unit since, or without a weight, it has no present price.
-    const isPriced = isWeighed(product)
-      ? unit === KILOGRAM_NAME && present.weight_factor > 0
-      : unit === product.unit
+    const isPriced = unit === unitTold(product) && (!isWeighed(product) || present.weight_factor > 0)
     if (isSame || !isPriced || !present.unit_price) return []
     const fen = sum(records, (record) => fenOf(payAt(product, record, present)) - fenOf(record.amount))
     if (!fen) return []

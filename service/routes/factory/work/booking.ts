@@ -6,7 +6,7 @@ import { configOf } from '../base/config'
 import { isBoss, positive } from '../base/shared'
 import type { Fields, Row } from '../../../database'
 import { unitsIn, rounded } from '../base/measures'
-import { type Product, isWeighed } from '../base/products'
+import { type Product, isWeighed, unitTold } from '../base/products'
 import { addDays, minutesFromNow, monthOf } from '../../../clock'
 import type { Account } from '../../../accounts'
 import type { OutputRecord, Weights } from '../base/output'
@@ -110,7 +110,7 @@ export function book(ask: Ask, worker: Account, product: Row<Product>, made: Mad
     group_id: teamOn(ask, worker, work_date),
     product_id: product.id,
     product_name: product.name,
-    unit: isWeighed(product) ? '千克' : product.unit,
+    unit: unitTold(product),
     work_date,
     salary_month: payingMonth(ask, worker.id, work_date.slice(0, 7)),
     work_time: workTime(ask, worker, made, work_date),

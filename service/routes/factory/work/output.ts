@@ -18,7 +18,7 @@ import { inSight, needAbove, needTeamInCharge, wagesInSight } from '../base/inCh
 import { dayWages } from '../pay/payLines'
 import { isClosed, payingMonth } from '../pay/payMonths'
 import { payFor, pricesFor } from '../pay/prices'
-import { isWeighed, ownProduct, type Product } from '../base/products'
+import { isWeighed, ownProduct, type Product, unitTold } from '../base/products'
 import { changeConfig, configOf } from '../base/config'
 import { audit, isBoss, needBoss, own, ownPage, ownRows, positive, yuanOf } from '../base/shared'
 import { type OutputRecord, quantitiesOf } from '../base/output'
@@ -232,7 +232,7 @@ function correct(ask: Ask) {
   const changes: Partial<OutputRecord> = {
     product_id: product.id,
     product_name: product.name,
-    unit: isWeighed(product) ? '千克' : product.unit,
+    unit: unitTold(product),
   }
   if (body.quantity !== undefined || body.gross_weight !== undefined)
     Object.assign(changes, measured(product, body, body.quantity))
