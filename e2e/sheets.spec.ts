@@ -135,6 +135,28 @@ it('a form that is a page of its own asks as well, whichever way somebody leaves
   await page.waitForURL('**/factory/dashboard')
 })
 
+it.each([
+  { at: '/factory/inventory', as: people.boss, tab: '入库/出库', field: '备注', other: '流水' },
+  { at: '/admin', as: people.operator, tab: '通知公告', field: '标题', other: '运营概览' },
+])('the form at $at asks before its content is lost', async ({ at, as, tab, field, other }) => {
+  const page = await app.open(at, { as })
+  await page.getByRole('tab', { name: tab }).click()
+  const typed = page.getByLabel(field, { exact: true })
+  await typed.fill('12')
+  const question = sheet(page, '放弃已填写的内容？')
+  await page.getByRole('button', { name: '返回' }).click()
+  await question.waitFor()
+  await button(page, '继续填写').click()
+  await question.waitFor({ state: 'detached' })
+  expect(await typed.inputValue()).toBe('12')
+  // It waits in its tab, and would be lost from there as well.
+  await page.getByRole('tab', { name: other }).click()
+  await page.evaluate(() => history.back())
+  await question.waitFor()
+  await button(page, '放弃').click()
+  await page.waitForURL((url) => url.pathname !== at)
+})
+
 it('what is saved already is nothing to be asked about', async () => {
   const page = await app.open('/factory/products', { as: people.boss, width: 1280 })
   await button(page, '管理分类').click()
