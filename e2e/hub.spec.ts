@@ -26,6 +26,17 @@ it('a worker accepts the invitation of a factory and goes on in there', async ()
   await page.getByText('宏达五金厂').first().waitFor()
 })
 
+it('an invitation that was answered says so, and asks no more', async () => {
+  const page = await app.open('/notifications', { as: people.worker })
+  const message = button(page, /宏达五金厂邀请您加入/)
+  await message.click()
+  await button(page, '拒绝').click()
+  await told(page, '已拒绝邀请')
+  await message.click()
+  await page.getByText('您已拒绝这份邀请').waitFor()
+  expect(await button(page, '确认加入').count()).toBe(0)
+})
+
 it('joining with a code on a bad line takes the worker in later, and no entry stays behind', async () => {
   await app.ask(people.worker, '/factory/leave', {})
   const { code } = await app.ask<{ code: string }>(people.boss, '/factory/invite', {})

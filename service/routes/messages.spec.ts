@@ -50,7 +50,8 @@ it('takes the first answer to an invitation, from the invited person only', asyn
     type: string
   }[]
   const { id } = messages.find(({ type }) => type === 'employment_invite')!
-  const { content } = (await worker('GET', `/notifications/${id}`)).data
+  const { content, invite_answer } = (await worker('GET', `/notifications/${id}`)).data
+  expect(invite_answer).toBeUndefined()
   const path = `/factory/staff/employment-invites/${JSON.parse(content as string).invite_id}/respond`
   const stranger = as('13800000009')
   expect((await stranger('POST', path, { decision: 'accept' })).status).toBe(404)
@@ -59,6 +60,7 @@ it('takes the first answer to an invitation, from the invited person only', asyn
   expect(accepted.data).toMatchObject({ factory_name: '宏达五金厂', role: 'worker' })
   expect((await worker('POST', path, { decision: 'accept' })).data).toEqual(accepted.data)
   expect((await worker('POST', path, { decision: 'reject' })).message).toBe('您已接受这份邀请')
+  expect((await worker('GET', `/notifications/${id}`)).data.invite_answer).toBe('accept')
   expect((await worker('GET', '/factory/permissions/effective')).data.capability_snapshot).toMatchObject({
     factory_id: accepted.data.factory_id,
     role: 'worker',

@@ -10,7 +10,7 @@ import { type Checked, paged, resource } from '../resource'
 
 declare module '../database' {
   interface Kinds {
-    notification: Holding<Omit<NotificationItem, 'id' | 'created_at'>, NotificationFields>
+    notification: Holding<Omit<NotificationItem, 'id' | 'created_at' | 'invite_answer'>, NotificationFields>
     memo: Holding<Omit<MemoItem, 'id' | 'created_at'>, MemoFields>
   }
 }
@@ -77,9 +77,18 @@ const notificationsOf = ({ db, user }: Ask) =>
     .filter(({ created_at }) => created_at <= now())
     .reverse()
 
+/** An invitation is answered once: whoever opens its message again reads what he said. */
+function answerIn({ db, user }: Ask, { type, content }: NotificationFields) {
+  if (type !== 'employment_invite') return {}
+  const { invite_id } = JSON.parse(content) as { invite_id: number }
+  const status = db.first('employment_invite', { id: invite_id, user_id: user.id })?.status
+  return status && status !== 'pending' ? { invite_answer: status } : {}
+}
+
 function readNotification(ask: Ask) {
   const row = notificationsOf(ask).find(({ id }) => id === ask.id) ?? refuse('消息不存在', 404)
-  return row.is_read ? row : ask.db.change('notification', row.id, { is_read: 1 })
+  const read = row.is_read ? row : ask.db.change('notification', row.id, { is_read: 1 })
+  return { ...read, ...answerIn(ask, read) }
 }
 
 const tagsOf = (memo: MemoFields) =>

@@ -1,5 +1,7 @@
 import type { Flag } from './user'
 
+export type InviteDecision = 'accept' | 'reject'
+
 /** A message of the user's message centre. */
 export interface NotificationItem {
   id: number
@@ -10,6 +12,8 @@ export interface NotificationItem {
   content: string
   created_at: string
   is_read: Flag
+  /** What was answered to the invitation in it; only told with the whole message. */
+  invite_answer?: InviteDecision
 }
 
 export interface MemoItem {

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
-import { inviteIn, respondEmploymentInvite, type InviteDecision } from './employmentInvite'
+import type { InviteDecision } from '@/core/model/messages'
+import { inviteIn, respondEmploymentInvite } from './employmentInvite'
 
 it.each([
   ['{"invite_id": 12}', 12],

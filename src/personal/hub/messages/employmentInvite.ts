@@ -1,8 +1,6 @@
 import { outbox } from '@/core/outbox/outbox'
 import type { WriteOptions } from '@/core/http/client'
-import type { NotificationItem } from '@/core/model/messages'
-
-export type InviteDecision = 'accept' | 'reject'
+import type { InviteDecision, NotificationItem } from '@/core/model/messages'
 
 /** The invitation that a message carries, if it is one. */
 export function inviteIn({ type, content }: Pick<NotificationItem, 'type' | 'content'>): number | undefined {
