@@ -25,32 +25,44 @@ function deductMonthAsked({ body, enteredAt }: Ask) {
   return isMonth(month) && month >= earliest && month <= latest ? month : refuse('请选择扣款月')
 }
 
+type AdvanceShown = Omit<Row<Advance>, 'deduct_month'> & Pick<AdvanceTold, 'left_amount' | 'deduct_month'>
+
+/** No wage will ever take anything of it. */
+const isOutOfReach = ({ amount, left_amount, deduct_month }: AdvanceShown) =>
+  !deduct_month && left_amount === amount
+
 /**
  * An advance with what is left of it, as payslips tell it, and the month that takes that. Whoever has left gets no wage after the
- * month in which that was written down, and the next, which pays what was told too late.
+ * month in which that was written down, and the next, which pays what was told too late. Of one that waits for an answer it is
+ * told beforehand when no wage could take it.
  */
 export function advanceView(books: Books) {
-  let linesOf: ReturnType<typeof payLines> | undefined
-  return (
-    advance: Row<Advance>,
-  ): Omit<Row<Advance>, 'deduct_month'> & Pick<AdvanceTold, 'left_amount' | 'deduct_month'> => {
-    const { id, user_id, amount, deducted_fen = 0, deduct_month, status } = advance
+  let everybody: ReturnType<typeof payLines> | undefined
+
+  function granted(advance: Row<Advance>, linesOf: ReturnType<typeof payLines>): AdvanceShown {
+    const { id, user_id, amount, deducted_fen = 0, deduct_month } = advance
     const owed = fenOf(amount) - deducted_fen
-    if (status !== 'approved') return advance
-    linesOf ??= payLines(books)
     const person = personOf(books, user_id)
     const exit =
       person.factory_id === books.factoryId ? undefined : ownRows(books, 'exit', { user_id }).at(-1)
     const last = exit ? monthAfter(monthOf(exit.created_at)) : monthAfter(monthOf(today()), -1)
     const first = exit && monthOf(exit.date) < deduct_month ? monthOf(exit.date) : deduct_month
     const taken = (month: string) =>
-      fenIn(linesOf!(person, month).lines.filter(({ kind, source }) => kind === 'advance' && source === id))
+      fenIn(linesOf(person, month).lines.filter(({ kind, source }) => kind === 'advance' && source === id))
     const left = (first <= last ? monthsBetween(first, last) : []).reduce(
       (fen, month) => fen + taken(month),
       owed,
     )
     const next = nextPaying(books, user_id, [deduct_month, monthOf(today())].sort()[1]!)
     return { ...advance, left_amount: yuanOf(left), deduct_month: !left ? deduct_month : exit ? null : next }
+  }
+
+  return (advance: Row<Advance>): AdvanceShown => {
+    const { id, user_id, status } = advance
+    if (status === 'approved') return granted(advance, (everybody ??= payLines(books)))
+    if (status !== 'pending' || personOf(books, user_id).factory_id === books.factoryId) return advance
+    const isVain = isOutOfReach(granted(advance, payLines(books, user_id, id)))
+    return isVain ? { ...advance, deduct_month: null } : advance
   }
 }
 
@@ -107,9 +119,8 @@ export function answerAdvances(api: Api) {
       return `借支 ${yuanText(advance.amount)}${taken}`
     },
     decided(advance, ask) {
-      const { user_id, user_name, deduct_month, amount } = advance
-      const { left_amount, deduct_month: takes } = advanceView(ask)(advance)
-      if (!takes && left_amount === amount) refuse(`${user_name}已离职，没有工资可以扣还，不能再借支`)
+      const { user_id, user_name, deduct_month } = advance
+      if (isOutOfReach(advanceView(ask)(advance))) refuse(`${user_name}已离职，没有工资可以扣还，不能再借支`)
       noteWages(ask, user_id, nextPaying(ask, user_id, deduct_month))
       bookDocument(ask, 'advance', advance)
     },

@@ -10,8 +10,11 @@ import { type Books, groupBy, ownRows } from '../base/shared'
 /** So many people's rows are read one by one. */
 const FEW = 12
 
-/** Everything that was written down about people's work and pay, each list read once; of one person, if named. */
-export function payFacts(books: Books, userId?: number) {
+/**
+ * Everything that was written down about people's work and pay, each list read once; of one person, if named. `granted` is an
+ * advance that counts as approved already.
+ */
+export function payFacts(books: Books, userId?: number, granted?: number) {
   const who = userId ? { user_id: userId } : {}
   const byPerson = <T extends { user_id: number }>(rows: T[]) => groupBy(rows, ({ user_id }) => user_id)
   /** Read once somebody's month needs them: a settled one does not. */
@@ -45,7 +48,11 @@ export function payFacts(books: Books, userId?: number) {
     allowances: allowanceTerms(books),
     leavesOf: ofPerson(() => ownRows(books, 'leave_request', who)),
     incomesOf: ofMonth((month, who) => ownRows(books, 'other_income', { ...who, month })),
-    advancesOf: ofPerson(() => ownRows(books, 'advance', who)),
+    advancesOf: ofPerson(() =>
+      ownRows(books, 'advance', who).map((row) =>
+        row.id === granted ? { ...row, status: 'approved' as const } : row,
+      ),
+    ),
     lateChangesOf: ofPerson(() => ownRows(books, 'late_change', who)),
     exitsOf,
     outputOf: ofMonth((salary_month, who) => ownRows(books, 'output', { ...who, salary_month })),

@@ -41,6 +41,25 @@ it('what wages leave of an advance is told with the month that takes it, or with
   expect([answer.status, answer.message]).toEqual([400, expect.stringContaining('已离职')])
 })
 
+it('before an advance is approved, the boss reads whether any wage is left to take it', async () => {
+  const { id: product_id } = await ok(boss('POST', '/factory/products', { name: '垫片', unit: '个' }))
+  const answers = []
+  for (const days of [0, 1]) {
+    const packer = await hire({ daily_salary: 100 })
+    if (days) await ok(packer.ask('POST', '/factory/records', { product_id, quantity: 1 }))
+    const { id } = await ok(packer.ask('POST', ADVANCES, { amount: 50, deduct_month: '2027-04' }))
+    await ok(boss('POST', '/exits', { user_id: packer.id, type: 'exit' }))
+    const { list } = await ok(boss('GET', ADVANCES))
+    const { deduct_month } = list.find((row: Fields) => row.id === id)
+    const { status } = await boss('POST', `${ADVANCES}/${id}/approve`, { status: 'approved' })
+    answers.push([deduct_month, status])
+  }
+  expect(answers).toEqual([
+    [null, 400],
+    ['2027-04', 200],
+  ])
+})
+
 it('work told after its month was approved is named with the month that pays it', async () => {
   const packer = await hire({ daily_salary: 100 })
   const { id: product_id } = await ok(boss('POST', '/factory/products', { name: '垫片', unit: '个' }))

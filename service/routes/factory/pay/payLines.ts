@@ -32,8 +32,8 @@ const pieceLine = (record: Row<OutputRecord>) => ({
 })
 
 /** Works out the lines of people's months from everything that was written down about them; of one person, if named. */
-export function payLines(books: Books, userId?: number) {
-  const facts = payFacts(books, userId)
+export function payLines(books: Books, userId?: number, granted?: number) {
+  const facts = payFacts(books, userId, granted)
 
   const incomeLines = (person: Account, month: string) =>
     facts.incomesOf(person, month).map(({ id, amount, description, created_at }) => ({
