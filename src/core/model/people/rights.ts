@@ -217,7 +217,7 @@ export const CATALOGUE = {
     'sales.create': {
       name: '新增销售',
       implies: ['sales.read'],
-      addresses: `WRITE /factory/sales/* /factory/sales-receivables/* ${SETTLES}`,
+      addresses: `GET /factory/customers WRITE /factory/sales/* /factory/sales-receivables/* ${SETTLES}`,
     },
     'customer.read': { name: '查看客户', pages: 'customers', addresses: 'GET /factory/customers/*' },
     'customer.create': {
@@ -240,7 +240,7 @@ export const CATALOGUE = {
     'purchase.create': {
       name: '新增采购',
       implies: ['purchase.read'],
-      addresses: `WRITE /factory/purchases/* /factory/purchase-payables/* ${SETTLES}`,
+      addresses: `GET /factory/suppliers WRITE /factory/purchases/* /factory/purchase-payables/* ${SETTLES}`,
     },
     'supplier.read': { name: '查看供应商', pages: 'suppliers', addresses: 'GET /factory/suppliers/*' },
     'supplier.create': {
