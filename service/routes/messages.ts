@@ -2,11 +2,11 @@ import type { BroadcastNotice } from '../../src/core/model/console'
 import type { MemoItem, NotificationItem } from '../../src/core/model/messages'
 import type { Api, Ask } from '../api'
 import { minutesFromNow, now } from '../clock'
-import { since } from '../conditions'
+import { since, until } from '../conditions'
 import type { Database, Holding, Whole } from '../database'
 import { flag, mentions, momentAsked, text, without } from '../fields'
 import { refuse } from '../refusal'
-import { type Checked, paged, resource } from '../resource'
+import { type Checked, pageAsked, paged, resource } from '../resource'
 
 declare module '../database' {
   interface Kinds {
@@ -70,12 +70,9 @@ export function announce(
   for (const user_id of userIds) db.insert('notification', { user_id, ...fields })
 }
 
-/** Newest first; a message with a date to come waits for it. */
-const notificationsOf = ({ db, user }: Ask) =>
-  db
-    .find('notification', { user_id: user.id })
-    .filter(({ created_at }) => created_at <= now())
-    .reverse()
+/** A message with a date to come waits for it. */
+const arrived = ({ user }: Ask) => ({ user_id: user.id, created_at: until(now()) })
+const unread = (ask: Ask) => ({ ...arrived(ask), is_read: 0 as const })
 
 /** An invitation is answered once: whoever opens its message again reads what he said. */
 function answerIn({ db, user }: Ask, { type, content }: NotificationFields) {
@@ -86,7 +83,7 @@ function answerIn({ db, user }: Ask, { type, content }: NotificationFields) {
 }
 
 function readNotification(ask: Ask) {
-  const row = notificationsOf(ask).find(({ id }) => id === ask.id) ?? refuse('消息不存在', 404)
+  const row = ask.db.first('notification', { ...arrived(ask), id: ask.id }) ?? refuse('消息不存在', 404)
   const read = row.is_read ? row : ask.db.change('notification', row.id, { is_read: 1 })
   return { ...read, ...answerIn(ask, read) }
 }
@@ -108,11 +105,6 @@ function memos({ db, user, query }: Ask) {
   if (query.done === '0') rows.sort((a, b) => (a.remind_at ?? '9999').localeCompare(b.remind_at ?? '9999'))
   return paged(rows, query)
 }
-
-const unreadNotices = (ask: Ask) =>
-  notificationsOf(ask)
-    .filter(({ type, is_read }) => type === NOTICE && !is_read)
-    .reverse()
 
 /** How long after the last sign-in somebody counts as active, in days. */
 const ACTIVE_DAYS = 30
@@ -139,17 +131,17 @@ function broadcast(ask: Ask) {
 /** The message centre, memos, and what the operators announce to everybody. */
 export function answerMessages(api: Api) {
   api.get('/notifications', (ask) => {
-    const rows = notificationsOf(ask).filter((row) => !flag(ask.query.unreadOnly) || !row.is_read)
-    const { list, total } = paged(rows, ask.query)
+    const asked = flag(ask.query.unreadOnly) ? unread(ask) : arrived(ask)
+    const { list, total } = ask.db.page('notification', asked, pageAsked(ask.query))
     return { list: list.map((row) => without(row, 'content')), total }
   })
   api.get('/notifications/unread-count', (ask) => ({
-    count: notificationsOf(ask).filter((row) => !row.is_read).length,
+    count: ask.db.count('notification', unread(ask)),
   }))
   api.get('/notifications/:id', readNotification)
   api.post('/notifications/read-all', (ask) => {
-    for (const row of notificationsOf(ask))
-      if (!row.is_read) ask.db.change('notification', row.id, { is_read: 1 })
+    for (const { id } of ask.db.find('notification', unread(ask)))
+      ask.db.change('notification', id, { is_read: 1 })
   })
   api.post('/notifications/:id/read', readNotification)
 
@@ -168,7 +160,9 @@ export function answerMessages(api: Api) {
     }),
   })
 
-  api.get('/platform-notices/unread', (ask) => ({ list: unreadNotices(ask) }))
+  api.get('/platform-notices/unread', (ask) => ({
+    list: ask.db.find('notification', { ...unread(ask), type: NOTICE }),
+  }))
   api.post('/platform-notices/:id/read', readNotification)
   api.post('/admin/notifications/broadcast', broadcast)
 }
