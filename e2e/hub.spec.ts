@@ -42,12 +42,15 @@ it('joining with a code on a bad line takes the worker in later, and no entry st
   const { code } = await app.ask<{ code: string }>(people.boss, '/factory/invite', {})
   const added = await app.countEntries()
   const page = await app.open(`/mine?invite_code=${code}`, { as: people.worker })
-  await loseAnswer(page, '**/invite-codes/redeem')
   await button(page, '确认加入').click()
-  await button(page, '知道了，继续').click()
+  const goOn = button(page, '知道了，继续')
+  await goOn.waitFor()
+  // Any other answer would tell him that he has joined.
+  await page.route('**/api/**', (route) => route.abort())
+  await loseAnswer(page, '**/invite-codes/redeem')
+  await goOn.click()
   await told(page, KEPT)
 
-  await page.route('**/api/**', (route) => route.abort())
   await page.getByRole('link', { name: '记工', exact: true }).click()
   await enterOvertime(page)
   await told(page, KEPT)
