@@ -19,11 +19,13 @@ export function beginningOfTests() {
 /** Has `Date` run ahead by so many milliseconds. Pages are given it as text, so it needs nothing around it. */
 export function shiftClock(ahead) {
   const RealDate = Date.prototype.constructor
-  const now = () => RealDate.now() + ahead
+  const realNow = RealDate.now
+  const now = () => realNow() + ahead
   globalThis.Date = new Proxy(RealDate, {
     construct: (_, values, self) => Reflect.construct(RealDate, values.length ? values : [now()], self),
     apply: () => new RealDate(now()).toString(),
-    get: (_, name) => (name === 'now' ? now : RealDate[name]),
+    // A test may put its own in place of it.
+    get: (_, name) => (name === 'now' && RealDate.now === realNow ? now : RealDate[name]),
   })
 }
 
