@@ -106,6 +106,22 @@ describe('an answer', () => {
     [{ code: 0, data: null }, null],
     [{ code: 0, data: 7, degraded: true }, 7],
     [{ code: 0, data: { a: 1 } }, { a: 1, degraded: true }, { 'X-Kept-Copy': '1' }],
+    [{ code: 0, data: { success: true, data: { a: 1 } } }, { a: 1 }],
+    [{ code: 0, data: { data: { list: null } } }, { list: [] }],
+    [{ code: 0, data: { data: [1] } }, [1]],
+    [
+      { code: 0, data: { data: { a: 1 }, meta: { at: 'T' } } },
+      { a: 1, meta: { at: 'T' } },
+    ],
+    [
+      { code: 0, data: { data: { a: 1 }, degraded: true } },
+      { a: 1, degraded: true },
+    ],
+    [
+      { code: 0, data: { data: [1], total: 40 } },
+      { data: [1], total: 40 },
+    ],
+    [{ code: 0, data: { data: null } }, { data: null }],
   ])('%j gives its data', async (body, expected, headers = {}) => {
     answer(body, 200, headers)
     expect(await httpClient.get('/any')).toEqual(expected)

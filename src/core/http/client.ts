@@ -223,15 +223,30 @@ function fillLists(data: unknown) {
   for (const name of LISTS) if (fields[name] === null) fields[name] = []
 }
 
-/** An answer built from incomplete sources, or a copy from this device, says so beside its data. */
+const ENVELOPE_FIELDS = ['code', 'message', 'success', 'data', 'meta', 'degraded']
+
+const isObject = (value: unknown): value is object => typeof value === 'object' && value !== null
+
+/** Whether a record is only a second envelope around the data. */
+const isEnvelope = (record: unknown): record is ApiEnvelope =>
+  isObject(record) &&
+  isObject((record as ApiEnvelope).data) &&
+  Object.keys(record).every((name) => ENVELOPE_FIELDS.includes(name))
+
+/** The data of a response; if it is incomplete or a copy from this device, it is marked as degraded. */
 function dataOf(answer: Answer): unknown {
-  const { data, meta, degraded, message } = envelopeOf(answer)
+  const envelope = envelopeOf(answer)
+  const inner = isEnvelope(envelope.data) ? envelope.data : undefined
+  const { data, meta, degraded, message } = { ...envelope, ...inner }
   fillLists(data)
+  if (!isObject(data)) return data
   const isIncomplete = meta?.degraded || degraded || answer.headers?.has('X-Kept-Copy')
-  if (!isIncomplete || data === null || typeof data !== 'object') return data
-  if (!Array.isArray(data)) return { ...data, meta, degraded: true, message }
-  markDegraded(data)
-  return data
+  if (Array.isArray(data)) {
+    if (isIncomplete) markDegraded(data)
+    return data
+  }
+  if (isIncomplete) return { ...data, meta, degraded: true, message }
+  return inner?.meta ? { ...data, meta } : data
 }
 
 function featureDisabledError({ data }: ApiEnvelope, facts: Partial<ApiError>): ApiError {
