@@ -22,6 +22,9 @@ const LIST_FIELDS = [
   'materials',
   'warehouses',
   'inventory',
+  'suppliers',
+  'employees',
+  'logs',
   'data',
 ]
 
@@ -34,10 +37,17 @@ export function readList<T>(answer: unknown): T[] {
   return (found as T[] | undefined) ?? readList<T>(fields.data)
 }
 
+/** How many rows there are on all pages; undefined where the service doesn't count them. */
+export function readTotal(answer: unknown): number | undefined {
+  const { total, pagination } = Object(answer) as { total?: unknown; pagination?: { total?: unknown } | null }
+  const counted = total ?? pagination?.total
+  return counted == null || Number.isNaN(Number(counted)) ? undefined : Number(counted)
+}
+
 /** The rows of an answer with the number of rows on all pages. */
 export function readPage<T>(answer: unknown): ListReply<T> {
   const list = readList<T>(answer)
-  const total = Number((answer as { total?: unknown } | null)?.total ?? list.length)
+  const total = readTotal(answer) ?? list.length
   return {
     ...(answer !== null && typeof answer === 'object' && !Array.isArray(answer) ? answer : {}),
     list,
@@ -55,12 +65,12 @@ export async function readAllPages<T extends { id: number }>(
   const rows = new Map<number, T>()
   for (let page = 1; ; page++) {
     const answer = await read({ page, pageSize })
-    const { list, total } = readPage<T>(answer)
+    const list = readList<T>(answer)
+    const total = readTotal(answer)
     const before = rows.size
     for (const row of list) rows.set(row.id, row)
     // Where nobody counts the rows, more may follow a full page.
-    const isCounted = (answer as { total?: unknown } | null)?.total !== undefined
-    const isLast = isCounted ? rows.size >= total : list.length < pageSize
+    const isLast = total === undefined ? list.length < pageSize : rows.size >= total
     // A service that counts more rows than it gives would be asked for ever.
     if (isLast || rows.size === before) return [...rows.values()]
   }

@@ -99,4 +99,7 @@ it('page numbers come with the first row too many, and lead only to other pages 
   await press('nav [aria-current]')
   expect(told).toEqual([])
   expect(await press('nav [aria-label="最后一页"]')).toBe(2)
+  Object.assign(state, { total: 0, uncounted: true, page: 3 })
+  await nextTick()
+  expect(await press('nav [aria-label="下一页"]')).toBe(4)
 })

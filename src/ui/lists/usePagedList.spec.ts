@@ -5,7 +5,7 @@ import { usePagedList } from './usePagedList'
 const settled = () => new Promise((resolve) => setTimeout(resolve))
 
 /** A list of numbered rows behind a service, newest first, two on a page. */
-function listOf(count: number) {
+function listOf(count: number, isCounted = true) {
   const rows = Array.from({ length: count }, (_, place) => ({ id: count - place }))
   const asked: number[] = []
   const world = { rows, asked, fails: false }
@@ -14,7 +14,8 @@ function listOf(count: number) {
       async ({ page, pageSize }) => {
         asked.push(page)
         if (world.fails) throw new Error('网络错误')
-        return { list: rows.slice((page - 1) * pageSize, page * pageSize), total: rows.length }
+        const list = rows.slice((page - 1) * pageSize, page * pageSize)
+        return { list, ...(isCounted && { total: rows.length }) }
       },
       { pageSize: 2 },
     ),
@@ -64,6 +65,30 @@ it('keeps the page that somebody reads, and leads back from one that has emptied
   world.rows.length = 0
   await list.turnTo(2)
   expect([ids(), list.page]).toEqual([[], 1])
+})
+
+it('without a total, goes on until a page is short or brings nothing new', async () => {
+  const { world, list, ids } = listOf(6, false)
+  await settled()
+  expect([ids(), list.isComplete, list.total]).toEqual([[6, 5], false, undefined])
+  // The row at the top pushes known rows onto the next pages.
+  world.rows.unshift({ id: 7 })
+  for (let pages = 1; pages <= 3; pages++) await list.more()
+  expect([ids(), list.isComplete, list.total]).toEqual([[6, 5, 4, 3, 2, 1], true, 6])
+
+  const whole = effectScope().run(() => usePagedList(async () => [{ id: 2 }, { id: 1 }], { pageSize: 2 }))!
+  await settled()
+  await whole.more()
+  expect([whole.data?.length, whole.isComplete]).toEqual([2, true])
+})
+
+it('without a total, a full page of a table is followed by another, and an empty one by none', async () => {
+  const { list, ids } = listOf(4, false)
+  await settled()
+  await list.turnTo(2)
+  expect([ids(), list.total]).toEqual([[2, 1], undefined])
+  await list.turnTo(3)
+  expect([ids(), list.page, list.total]).toEqual([[2, 1], 2, 4])
 })
 
 it('a change elsewhere takes no row from an endless list that somebody has read far into', async () => {

@@ -1,6 +1,6 @@
 import { computed, type MaybeRefOrGetter, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
 import type { DataChangedType } from '@/core/events'
-import { readPage, type RowOf } from '@/core/http/readList'
+import { readList, readTotal, type RowOf } from '@/core/http/readList'
 import { readGiven } from './given'
 import type { TableSort } from './table'
 import { useCopySign } from './oldCopies'
@@ -56,7 +56,8 @@ function pagedList<Row extends object>(
   { shows, pageSize = 20, idOf = (row) => (row as { id?: unknown }).id }: Options<Row> = {},
 ) {
   const data = shallowRef<Row[]>()
-  const total = ref(0)
+  /** Undefined while more rows follow and the service doesn't say how many. */
+  const total = ref<number | undefined>(0)
   /** What came with the newest rows: sums of the whole list, say. */
   const whole = shallowRef<unknown>()
   const error = shallowRef<unknown>()
@@ -69,7 +70,7 @@ function pagedList<Row extends object>(
 
   interface Held {
     rows: Row[]
-    total: number
+    total?: number
     isLast: boolean
     page: number
     whole: unknown
@@ -78,7 +79,12 @@ function pagedList<Row extends object>(
   async function read(asked: unknown, page: number) {
     const { key, order } = sort.value ?? {}
     const answer = await load(asked, { page, pageSize, ...(key && { sort: key, order }) })
-    return { ...readPage<Row>(answer), whole: answer }
+    const list = readList<Row>(answer)
+    // Without a count, a full page may be followed by another; a longer one is the whole list.
+    const counted = readTotal(answer)
+    const isLast =
+      list.length < pageSize || (counted === undefined ? list.length > pageSize : page * pageSize >= counted)
+    return { list, counted, isLast, whole: answer }
   }
 
   /** Only rows that are not there yet; a row without an identity is always one. */
@@ -89,22 +95,27 @@ function pagedList<Row extends object>(
 
   /** The rows after the held ones until there are as many as wanted, and whether more follow. */
   async function follow(asked: unknown, held: Row[], wanted: number, page: number): Promise<Held> {
-    const answer = await read(asked, page)
-    const fresh = unknownOf(answer.list, held)
+    const { list, counted, whole, ...answer } = await read(asked, page)
+    const fresh = unknownOf(list, held)
     const rows = [...held, ...fresh]
-    const isLast = answer.list.length < pageSize || page * pageSize >= answer.total
+    const isRepeated = counted === undefined && !fresh.length && (page - 1) * pageSize >= held.length
+    const isLast = answer.isLast || isRepeated
     // Rows that came in at the top have pushed the known ones onto this page: the new ones stand on the next.
     if (isLast || (fresh.length && rows.length >= wanted))
-      return { rows, total: answer.total, isLast, page: 1, whole: answer.whole }
+      return { rows, total: counted ?? (isLast ? rows.length : undefined), isLast, page: 1, whole }
     return follow(asked, rows, wanted, page + 1)
   }
 
   /** One page alone. When its last rows have left the list, the last page that there is. */
   async function onlyPage(asked: unknown, page: number): Promise<Held> {
-    const { list, total, whole } = await read(asked, page)
-    const last = Math.max(1, Math.min(page - 1, Math.ceil(total / pageSize)))
-    if (!list.length && page > 1) return onlyPage(asked, last)
-    return { rows: list, total, isLast: page * pageSize >= total, page, whole }
+    const { list, counted, isLast, whole } = await read(asked, page)
+    if (!list.length && page > 1) {
+      const last = Math.max(1, Math.min(page - 1, Math.ceil((counted ?? Infinity) / pageSize)))
+      const held = await onlyPage(asked, last)
+      return { ...held, total: held.total ?? held.page * pageSize, isLast: true }
+    }
+    const seen = (page - 1) * pageSize + list.length
+    return { rows: list, total: counted ?? (isLast ? seen : undefined), isLast, page, whole }
   }
 
   async function ask(next: (asked: unknown) => Promise<Held>, isMore = false) {
@@ -179,7 +190,7 @@ function pagedList<Row extends object>(
     replace(id: unknown, row?: Row) {
       const held = data.value ?? []
       data.value = held.flatMap((each) => (idOf(each) !== id ? [each] : row ? [row] : []))
-      if (!row) total.value = Math.max(0, total.value - (held.length - data.value.length))
+      if (!row && total.value) total.value = Math.max(0, total.value - (held.length - data.value.length))
     },
   })
 }

@@ -42,7 +42,7 @@ export function useDailyReport<Day extends object, Row extends object>(
     async (date, page) => {
       const answer = await detail(api, { date, start: date, end: date, ...page })
       const { records: list = [], pagination } = requireReportResponse(answer, failed.detail)
-      return { list, total: pagination?.total ?? list.length }
+      return { list, pagination }
     },
     { shows, pageSize: PAGE_SIZE },
   )
