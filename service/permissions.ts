@@ -137,27 +137,35 @@ function packOf(db: Database, factory_id: number, role: Exclude<FactoryRole, 'bo
   return [...ROLE_PERMISSIONS[role].filter((key) => !taken.includes(key)), ...ticked.flatMap(meaningsOf)]
 }
 
-/** The rights of a role of the factory's own making: the person's, or else the one that his team brings. */
-function ownRoleOf(db: Database, { custom_role_id, group_id }: Account) {
+/**
+ * The rights of a role of the factory's own making: the person's, or else the one that the team brings. On the shop floor,
+ * team rights apply to the person's own team, unless the boss has assigned others.
+ */
+function ownRoleOf(db: Database, account: Account) {
+  const { custom_role_id, factory_role, group_id, scope_group_ids, withheld = [] } = account
   const team = group_id ? db.get('group', group_id) : undefined
+  const inTeam = (keys: string[]): Grant[] =>
+    team ? keys.map((key) => ({ key, scope_type: 'group', scope_id: team.id })) : []
   const role = db.get('role', custom_role_id ?? team?.default_role_id ?? 0)
-  const ofTeam = team?.scope_enabled
-    ? TEAM_RIGHTS.map((key) => ({ key, scope_type: 'group', scope_id: team.id }))
-    : []
-  return { ofRole: (role?.permissions ?? []).flatMap(withOthers), ofTeam }
+  const held = (role?.permissions ?? []).flatMap(withOthers).filter((key) => !withheld.includes(key))
+  const isTeamRight = (key: string) => TEAM_RIGHTS.includes(key as Right)
+  const ofRole =
+    isShopFloor(factory_role) && !scope_group_ids?.length
+      ? [...held.filter((key) => !isTeamRight(key)), ...inTeam(held.filter(isTeamRight))]
+      : held
+  return [...ofRole, ...(team?.scope_enabled ? inTeam(TEAM_RIGHTS) : [])]
 }
 
 /** All that is in force: by position, by a role, given in person and by the team. */
 export function grantsOf(db: Database, account: Account): Grant[] {
   const { factory_id, factory_role: role, permissions, withheld = [] } = account
   if (!role || !factory_id) return []
-  const { ofRole, ofTeam } = ownRoleOf(db, account)
-  const usual = [...(role === 'boss' ? [] : packOf(db, factory_id, role)), ...ofRole]
+  const pack = role === 'boss' ? [] : packOf(db, factory_id, role)
   // What holds in one warehouse or team brings nothing that would hold everywhere.
   const inPerson = permissions.flatMap((grant): Grant[] =>
     typeof grant === 'string' ? withOthers(grant) : [grant],
   )
-  return [...usual.filter((key) => !withheld.includes(key)), ...inPerson, ...ofTeam]
+  return [...pack.filter((key) => !withheld.includes(key)), ...inPerson, ...ownRoleOf(db, account)]
 }
 
 export const permissionsOf = (db: Database, account: Account) => [

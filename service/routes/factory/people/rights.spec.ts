@@ -53,6 +53,27 @@ it('a team that is switched to it lets its people look into the team and no furt
   expect((await seen()).every((id) => id === me.id)).toBe(true)
 })
 
+it('the preset role 班组长 shows a worker the attendance of the own team, or of the teams assigned by the boss', async () => {
+  const roles = (await boss('GET', '/factory/roles')).data as (Fields & { id: number })[]
+  const preset = roles.find(({ name }) => name === '班组长')!
+  const staff = (await boss('GET', '/factory/staff?pageSize=100')).data.list as (Fields & { id: number })[]
+  const teamOf = new Map(staff.map(({ id, group_id }) => [id, group_id]))
+  const teamsSeen = async () => {
+    const { list } = (await worker('GET', '/attendance/all-records?pageSize=1000')).data
+    return [...new Set(list.map(({ user_id }: Fields) => teamOf.get(user_id as number)))]
+  }
+  const other = staff.find(({ group_id }) => group_id && group_id !== me.group_id)!.group_id
+  const assign = (...group_ids: unknown[]) =>
+    boss('PUT', `/factory/roles/users/${me.id}/scopes`, { group_ids })
+
+  await boss('PUT', `/factory/roles/users/${me.id}`, { role_id: preset.id })
+  expect(await teamsSeen()).toEqual([me.group_id])
+  await assign(me.group_id, other)
+  expect((await teamsSeen()).sort()).toEqual([me.group_id, other].sort())
+  await assign()
+  await boss('PUT', `/factory/roles/users/${me.id}`, { role_id: null })
+})
+
 it('saving on the ground of rights that are others by now changes nothing', async () => {
   const path = `/factory/permissions/${me.id}`
   const seen = { records: await recordsOf(me.id) }
