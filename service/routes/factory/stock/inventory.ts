@@ -17,6 +17,7 @@ import {
   recentEntries,
   type Stock,
   warehousesInReach,
+  withoutCosts,
   workableWarehouse,
 } from './stock'
 
@@ -87,7 +88,7 @@ function listMoves(ask: Ask) {
     change_type: ['all', 'material', 'product'].includes(type) ? undefined : type,
   }
   const { list, total } = ownPage(ask, 'inventory_log', given(where), { newest: 'created_at', usual: 20 })
-  return { list, total }
+  return { list: list.map(withoutCosts), total }
 }
 
 /** Where an item lies, and how much of it in all; what there is none of is found as well, behind the others. */

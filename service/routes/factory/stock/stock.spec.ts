@@ -79,6 +79,9 @@ it('holds of each item in each warehouse what its movements add up to', async ()
   const keyOf = ({ warehouse_id, material_id }: Fields) => `${String(warehouse_id)} ${String(material_id)}`
   const { list: moves, total } = (await boss('GET', '/factory/inventory/logs?pageSize=100000')).data
   expect(moves).toHaveLength(total)
+  // For finished goods it is what their maker is paid.
+  const { list: transfers } = (await boss('GET', '/factory/multi-warehouse/transfers')).data
+  for (const move of [...moves, ...transfers]) expect(move).not.toHaveProperty('unit_cost')
   for (const move of moves) sums.set(keyOf(move), (sums.get(keyOf(move)) ?? 0) + move.quantity)
   const { list } = (await boss('GET', '/factory/inventory')).data
   expect(list.length).toBeGreaterThan(10)

@@ -11,7 +11,7 @@ import { WAREHOUSE_TYPES, warehouseTypeLabel } from '../../../../src/core/format
 import type { Ask } from '../../../api'
 import { given } from '../../../conditions'
 import type { Holding, Row } from '../../../database'
-import { plain, sum } from '../../../fields'
+import { plain, sum, without } from '../../../fields'
 import type { Right } from '../../../permissions'
 import { refuse } from '../../../refusal'
 import { tell } from '../../messages'
@@ -86,6 +86,9 @@ export type StockLine = Batch &
     warehouse_name: string
     operator_name: string
   }
+/** A movement for lists: what finished goods cost is what their maker is paid. */
+export const withoutCosts = (line: Row<StockLine>) => without(line, 'unit_cost', 'cost_before')
+
 export type Warehouse = {
   name: string
   type: string

@@ -19,6 +19,7 @@ import {
   moveStock,
   type Warehouse,
   warehousesInReach,
+  withoutCosts,
   workableWarehouse,
 } from './stock'
 import { stockRows } from './inventory'
@@ -156,7 +157,7 @@ function listTransfers(ask: Ask) {
   const view = (row: (typeof list)[number]): Whole<Omit<WarehouseTransferRecord, 'created_at_text'>> => {
     const item = items.get(row.material_id)
     return {
-      ...row,
+      ...withoutCosts(row),
       material_name: row.item_name,
       material_spec: item?.spec ?? item?.specification ?? '',
       material_unit: row.item_unit,
