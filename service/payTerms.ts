@@ -1,4 +1,5 @@
 import type { SalarySettings } from '../src/core/model/independent'
+import { monthOf, today } from './clock'
 import { since } from './conditions'
 import type { Database, Holding } from './database'
 import { agree, type Dated, formerTerms, keepTerms, replaceFormer, termsBy, writtenTerms } from './datedTerms'
@@ -80,10 +81,12 @@ function isNew(db: Database, parties: Parties, came: string) {
 
 /**
  * Notes that other terms hold from today. What was earned before stays as it was agreed, so the former ones are kept
- * with their days. Only the very first ones of somebody who has earned nothing yet hold from the day on which he came.
+ * with their days. The first terms of a person who has earned nothing yet hold for the earlier days too: in the own book
+ * for all of them, in a factory only if the person joined it this month, since earlier months may be approved already.
  */
-export function agreeOnPay(db: Database, parties: Parties, before: PayTerms, after: PayTerms, came = '') {
-  const isFirst = isNothingAgreed(before) && isNew(db, parties, came)
+export function agreeOnPay(db: Database, parties: Parties, before: PayTerms, after: PayTerms, joined = '') {
+  const reachesBack = !parties.factory_id || monthOf(joined) === monthOf(today())
+  const isFirst = reachesBack && isNothingAgreed(before) && isNew(db, parties, joined)
   agree(db, 'pay_terms', parties, { before: payTermsIn(before), after: payTermsIn(after), isFirst })
 }
 

@@ -147,6 +147,29 @@ it('a slip in a wage is put right from the day on which it was typed', async () 
   expect(await former()).toEqual([])
 })
 
+it('a first wage leaves the months before it alone, and what it would add to open ones is offered', async () => {
+  await hire({ monthly_salary: 4800 })
+  const clerk = await hire()
+  at('2027-04-01 09:00')
+  await settle('2027-03')
+  at('2027-05-11 09:00')
+  await ok(boss('PUT', `/factory/staff/${clerk.id}`, { monthly_salary: 6200 }))
+  const wages = () => Promise.all(['03', '04', '05'].map((month) => pay(clerk.id, `2027-${month}`)))
+  const offered = async () => {
+    const { list } = await ok(boss('GET', `/factory/former-pay?of=wages&user_id=${clerk.id}`))
+    return list as Fields[]
+  }
+  // 21 of 31 days; April and the ten days before them are offered.
+  expect(await wages()).toEqual([0, 0, 4200])
+  expect(await offered()).toMatchObject([{ from: '2027-04-01', until: '2027-05-10', difference: 8200 }])
+  await settle('2027-04')
+  expect(await wages()).toEqual([0, 0, 4200])
+  const [slip] = await offered()
+  expect(slip).toMatchObject({ from: '2027-05-01', difference: 2000 })
+  await ok(boss('POST', '/factory/former-pay/replace', { of: 'wages', ...slip }))
+  expect(await wages()).toEqual([0, 0, 6200])
+})
+
 it('a slip in the price of an order is put right for all that was done on it', async () => {
   const worker = await hire()
   const { id: product_id } = await ok(boss('POST', '/factory/products', { name: '支架', unit: '个' }))

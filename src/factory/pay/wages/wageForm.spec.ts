@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { currentSalaryMonth } from '@/core/format/salaryMonth'
 import { typedWages, typeWage, wageNote, wagesIn } from './wageForm'
 
 it('the last wage that was typed takes the place of the one before, and says so', () => {
@@ -17,6 +18,13 @@ it('the last wage that was typed takes the place of the one before, and says so'
   expect(wageNote(packer, fields, true)).toMatch(/^从今天起按计件/)
   typeWage(fields, 'hourly_rate', '25')
   expect(wageNote(packer, fields, false)).toContain('还没开启考勤打卡')
+})
+
+it('a first wage counts from the day of joining only within that month', () => {
+  const typed = { ...typedWages(), monthly_salary: '6200' }
+  const joined = (joined_at: string) => wageNote({ joined_at }, typed, true)
+  expect(joined(`${currentSalaryMonth()}-01 08:00:00`)).toContain('从入职那天算起')
+  expect(joined('2024-01-31 08:00:00')).toMatch(/^从今天起.*保存后可以补/)
 })
 
 it('a wage that isn’t in force is none', () => {

@@ -1,4 +1,5 @@
 import { formatMoney } from '@/core/format/money'
+import { currentSalaryMonth } from '@/core/format/salaryMonth'
 import { readTyped } from '@/core/format/typedNumber'
 import { type Wage, WAGE_FIELDS, wageOf, WAGES } from '@/core/model/pay/agreedWage'
 import type { SalaryType } from '@/core/model/user'
@@ -38,7 +39,11 @@ const HOW: Record<Wage, (money: string) => string> = {
 }
 
 /** What will be paid, before it is saved. `punches`: whether the factory has people punch in. */
-export function wageNote(agreed: Agreed, fields: TypedWages, punches: boolean): string {
+export function wageNote(
+  agreed: Agreed & { joined_at?: string | null },
+  fields: TypedWages,
+  punches: boolean,
+): string {
   const present = wageOf(agreed)
   const typed = WAGE_FIELDS.find((field) => readTyped(fields[field]) > 0)
   const yuan = typed ? readTyped(fields[typed]) : 0
@@ -48,6 +53,10 @@ export function wageNote(agreed: Agreed, fields: TypedWages, punches: boolean): 
     : '按计件：报工数量 × 工价'
   const former = !isKept && present ? `，不再按${present.name} ${formatMoney(present.yuan)}` : ''
   const missing = typed === 'hourly_rate' && !punches ? '。工厂还没开启考勤打卡，开启前算不出工时' : ''
-  const first = typed && !present ? '；从没定过工资也没挣过计件的，从入职那天算起' : ''
+  const joinedThisMonth = agreed.joined_at?.startsWith(currentSalaryMonth())
+  const earlier = joinedThisMonth
+    ? '；本月入职、还没挣过计件的，从入职那天算起'
+    : '；以前没批准的日子，保存后可以补'
+  const first = typed && !present ? earlier : ''
   return `${isKept ? '现在' : '从今天起'}${pays}${former}${first}${missing}`
 }
