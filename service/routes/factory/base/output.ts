@@ -26,6 +26,8 @@ export type OutputRecord = Weights & {
   weight_factor: number
   rate_unit: string
   amount: number
+  /** The percentage paid for it if it is defective, once that was corrected; before, the product's on that day counts. */
+  defective_settle_pct?: number
   work_date: string
   /** The month whose wages pay for it. */
   salary_month: string

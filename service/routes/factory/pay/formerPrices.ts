@@ -22,13 +22,15 @@ function remembered<Key, Value>(workOut: (key: Key) => Value) {
   }
 }
 
+/** With the share for defective output, where that is corrected too. */
+type CorrectPrice = AgreedPrice & Pick<OutputRecord, 'defective_settle_pct'>
+
 /** Pays the work by the present price, as if there had been no other since, and what is still to arrive of it as well. */
 function payByPresentPrice(
   ask: Ask,
   tier_id: number | null,
-  present: AgreedPrice,
+  present: CorrectPrice,
   records: Row<OutputRecord>[],
-  shareToo: boolean,
 ) {
   const product = ownProduct(ask, records[0]!.product_id)
   for (const record of records) {
@@ -39,8 +41,9 @@ function payByPresentPrice(
     for (const month of new Set(ofPerson.map(({ salary_month }) => salary_month)))
       noteWages(ask, user_id, month)
   const first = Math.min(...records.map(({ created_at }) => Date.parse(created_at.replace(' ', 'T'))))
-  ask.db.forgetFormer('product', product.id, 'unit_price', first)
-  if (shareToo) ask.db.forgetFormer('product', product.id, 'defective_settle_pct', first)
+  // Where the tier has a price of its own, the product's is that of other people.
+  if (!listedPrices(ask, tier_id)(product).isOfTier)
+    ask.db.forgetFormer('product', product.id, 'unit_price', first)
   for (const price of tier_id ? ownRows(ask, 'tier_price', { tier_id, product_id: product.id }) : [])
     for (const field of ['unit_price', 'rate_unit_id'] as const)
       ask.db.forgetFormer('tier_price', price.id, field, first)
@@ -65,11 +68,11 @@ export function formerPrices(
   const tiers = byId(ownRows(ask, 'tier'))
   const productOf = remembered((id: number) => ownProduct(ask, id))
   const tierOf = ({ user_id, work_date }: OutputRecord) => tiersOfDay(work_date).get(user_id) ?? null
-  /** The share of the price that defective output got on its day, where it gets another one now. */
-  function formerShare({ product_id, quality, work_date }: OutputRecord) {
-    if (quality !== 'defective') return ''
-    const product = productOf(product_id)
-    const { defective_settle_pct: share = 0 } = withShareOf(ask, product, work_date)
+  /** The share of the price that defective output is paid, where the product pays another one now. */
+  function formerShare(record: OutputRecord) {
+    if (record.quality !== 'defective') return ''
+    const product = productOf(record.product_id)
+    const { defective_settle_pct: share = 0 } = withShareOf(ask, product, record)
     return share !== (product.defective_settle_pct ?? 0) ? `，次品 ${share}%` : ''
   }
   const paidAlike = groupBy(
@@ -82,6 +85,7 @@ export function formerPrices(
     const { product_id, product_name, unit, unit_price, rate_unit } = records[0]!
     const tier_id = tierOf(records[0]!)
     const product = productOf(product_id)
+    const { defective_settle_pct = 0 } = product
     const listed = pricesOf(tier_id)(product)
     const present = agreedPrice(product, listed.unit_price, listed.rate_unit_id)
     const share = formerShare(records[0]!)
@@ -104,9 +108,10 @@ export function formerPrices(
       until: worked.at(-1)!,
       what: `${formatQuantity(quantity)}${unit}`,
       was: `${formatPrice(unit_price)}/${rate_unit}${share}`,
-      now: `${formatPrice(present.unit_price)}/${present.rate_unit}${share && `，次品 ${product.defective_settle_pct ?? 0}%`}`,
+      now: `${formatPrice(present.unit_price)}/${present.rate_unit}${share && `，次品 ${defective_settle_pct}%`}`,
       difference: yuanOf(fen),
-      replace: () => payByPresentPrice(ask, tier_id, present, records, Boolean(share)),
+      replace: () =>
+        payByPresentPrice(ask, tier_id, { ...present, ...(share && { defective_settle_pct }) }, records),
     }
   })
 }

@@ -136,18 +136,23 @@ export function pricesFor(ask: Ask, userId: number, day = today()) {
 const sharePaid = (product: Product, quality: unknown) =>
   quality === 'returned' ? 0 : quality === 'defective' ? (product.defective_settle_pct ?? 0) : 100
 
-/** The product with the share that it paid for defective output on that day. */
-export function withShareOf(ask: Ask, product: Row<Product>, day: string): Row<Product> {
-  const { defective_settle_pct } = ask.db.asOf('product', product.id, momentOf(ask, day)) ?? product
-  return { ...product, defective_settle_pct }
-}
-
 type Output = {
   user_id: number
   product_id: number
   work_date: string
   quantity?: unknown
   quality?: string | null
+  defective_settle_pct?: number
+}
+
+/** The product with the share that it pays for this output if it is defective: as corrected, or that of its day. */
+export function withShareOf(
+  ask: Ask,
+  product: Row<Product>,
+  { work_date, defective_settle_pct: corrected }: Pick<Output, 'work_date' | 'defective_settle_pct'>,
+): Row<Product> {
+  const ofDay = ask.db.asOf('product', product.id, momentOf(ask, work_date)) ?? product
+  return { ...product, defective_settle_pct: corrected ?? ofDay.defective_settle_pct }
 }
 
 /** What output of a product comes to at a price. */
@@ -174,7 +179,7 @@ export function payFor(ask: Ask, output: Output, agreed?: AgreedPrice) {
     unit_price,
     weight_factor,
     rate_unit,
-    amount: payAt(withShareOf(ask, product, output.work_date), output, price),
+    amount: payAt(withShareOf(ask, product, output), output, price),
   }
 }
 

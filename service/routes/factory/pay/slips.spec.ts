@@ -170,6 +170,37 @@ it('a first wage leaves the months before it alone, and what it would add to ope
   expect(await wages()).toEqual([0, 0, 6200])
 })
 
+it('a price that is put right for one tier changes nothing for the others', async () => {
+  const product = { name: '垫片', unit: '个', unit_price: 0.5, defective_settle_pct: 50 }
+  const { id: product_id } = await ok(boss('POST', '/factory/products', product))
+  const [packer, cutter, newcomer] = [await hire(), await hire(), await hire()]
+  for (const [{ id: user_id }, unit_price] of [[packer, 0.6] as const, [cutter, 0.8] as const]) {
+    const { id: tier_id } = await ok(boss('POST', '/salary-rate/tiers', { tier_name: `${unit_price}元` }))
+    await ok(boss('POST', '/salary-rate/bindings', { user_id, tier_id }))
+    await ok(boss('POST', '/salary-rate/tier-prices', { product_id, prices: [{ tier_id, unit_price }] }))
+  }
+  at('2027-03-01 18:00')
+  const made = { product_id, quantity: 100 }
+  for (const { ask } of [packer, cutter])
+    await ok(ask('POST', '/factory/records', { ...made, quality: 'defective' }))
+  const wages = () => Promise.all([packer, cutter, newcomer].map(({ id }) => pay(id)))
+  expect(await wages()).toEqual([30, 40, 0])
+
+  at('2027-03-02 08:00')
+  await ok(boss('PUT', `/factory/products/${product_id}`, { unit_price: 0.4, defective_settle_pct: 80 }))
+  const offered = async () => (await ok(boss('GET', '/factory/former-pay?of=prices'))).list as Fields[]
+  const [ofPacker, ofCutter] = await offered()
+  expect([ofPacker!.difference, ofCutter!.difference]).toEqual([18, 24])
+  await ok(boss('POST', '/factory/former-pay/replace', { of: 'prices', ...ofPacker }))
+  expect(await wages()).toEqual([48, 40, 0])
+  expect(await offered()).toEqual([ofCutter])
+  // Made on the first of March by somebody without a tier, when the product still paid ¥0.50.
+  const late = { entered_at: String(Date.parse('2027-03-01T18:30')) }
+  await ok(newcomer.ask('POST', '/factory/records', made, late))
+  await ok(boss('POST', '/factory/former-pay/replace', { of: 'prices', ...ofCutter }))
+  expect(await wages()).toEqual([48, 64, 50])
+})
+
 it('a slip in the price of an order is put right for all that was done on it', async () => {
   const worker = await hire()
   const { id: product_id } = await ok(boss('POST', '/factory/products', { name: '支架', unit: '个' }))

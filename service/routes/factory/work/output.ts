@@ -234,6 +234,7 @@ function correct(ask: Ask) {
     product_name: product.name,
     unit: unitTold(product),
   }
+  if (product.id !== record.product_id) changes.defective_settle_pct = undefined
   if (body.quantity !== undefined || body.gross_weight !== undefined)
     Object.assign(changes, measured(product, body, body.quantity))
   if (text(body.work_date || record.work_date) !== record.work_date) {
