@@ -124,3 +124,22 @@ it('a slip in the own wage is put right for the days before, and for the entries
     await worker('POST', '/independent/former-pay/replace', { of: 'wages', ...slip })
   expect([await month(1), await former()]).toEqual(['520.00', []])
 })
+
+it('a salary is no correction of the days that were paid by the day before it', async () => {
+  await agree({ salary_type: 'daily', daily_salary: 200 })
+  const days = Array.from({ length: 20 }, (_, index) => `2028-01-${String(index + 1).padStart(2, '0')}`)
+  for (const work_date of days) {
+    await mark(work_date)
+    await record({ settlement_mode: 'daily', input_mode: 'rate', work_date })
+  }
+  at('2028-01-21 12:00')
+  await agree({ salary_type: 'monthly', monthly_salary: 6200 })
+  await mark('2028-01-21')
+  // 20 days at 200, and so far one of 31 at 6200.
+  expect(await month(1)).toBe('4200.00')
+  const former = async () => (await worker('GET', '/independent/former-pay?of=wages')).data.list
+  expect(await former()).toEqual([])
+  at('2028-01-22 12:00')
+  await agree({ salary_type: 'monthly', monthly_salary: 9300 })
+  expect(await former()).toMatchObject([{ from: '2028-01-21', until: '2028-01-21', difference: 100 }])
+})

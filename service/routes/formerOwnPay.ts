@@ -92,12 +92,15 @@ function replaceWage({ db, user }: Ask, former: FormerWage) {
   }
 }
 
-/** Days of this month and the last that are still paid by another wage than the one agreed on since. */
+/**
+ * Days of this month and the last that are still paid by another wage than the one agreed on since. Only a wage of the same
+ * kind corrects it: a month's salary for days with entries by the day would pay them twice.
+ */
 function formerWagesOf(ask: Ask): Replaceable[] {
   const { db, user } = ask
   const found = formerWages(db, { user_id: user.id, factory_id: null }, openSince())
   return found
-    .filter(({ terms }) => wageOf(terms))
+    .filter(({ terms, now }) => wageOf(terms) && terms.salary_type === now.salary_type)
     .map((former) => {
       const { from, until, terms } = former
       const replace = () => replaceWage(ask, former)
