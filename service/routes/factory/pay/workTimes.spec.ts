@@ -44,6 +44,19 @@ it('a night allowance is for work done at night, not for what arrives or is type
   expect(await extra('2027-03')).toBe(before + 20)
 })
 
+it('a record that the boss deletes and enters anew keeps the allowance of its night', async () => {
+  const before = await extra('2027-03')
+  setClock('2027-03-31 23:10:00')
+  const { id } = (await worker('POST', '/factory/records', { product_id, quantity: 50 })).data
+  expect(await extra('2027-03')).toBe(before + 20)
+  setClock('2027-04-01 09:00:00')
+  await boss('DELETE', `/factory/records/${id}`, { reason: '数错了' })
+  expect(await extra('2027-03')).toBe(before)
+  const anew = { product_id, quantity: 5, reported_for_user_id: me.id, work_date: '2027-03-31' }
+  await boss('POST', '/factory/records', anew)
+  expect(await extra('2027-03')).toBe(before + 20)
+})
+
 it('nights that were worked keep their allowance when it is changed, switched off or taken away', async () => {
   const path = '/factory/allowances'
   const rule = (await boss('GET', path)).data.list.find(({ name }: Fields) => name === '夜班补贴')

@@ -3,7 +3,7 @@ import { DAYS_LATE, type Ask } from '../../../api'
 import { flag, isDay, number, plain, text, workDay } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { configOf } from '../base/config'
-import { isBoss, positive } from '../base/shared'
+import { isBoss, ownRows, positive } from '../base/shared'
 import type { Fields, Row } from '../../../database'
 import { unitsIn, rounded } from '../base/measures'
 import { type Product, isWeighed, unitTold } from '../base/products'
@@ -82,11 +82,18 @@ function momentTold(value: unknown) {
 
 type Made = Partial<OutputRecord> & { quantity: number }
 
-/** When the work was done: as it was told, or when its own people reported it. The office's entries tell no time. */
-function workTime({ body, user, enteredAt }: Ask, worker: Account, { group_report_id }: Made, day: string) {
-  const isOwn = worker.id === user.id || (group_report_id && worker.group_id === user.group_id)
+/**
+ * When the work was done: as it was told, or when its own people reported it. The office's entries tell no time; one that
+ * replaces a deleted record takes over its time, since an allowance may depend on it.
+ */
+function workTime(ask: Ask, worker: Account, product: Row<Product>, made: Made, work_date: string) {
+  const { body, user, enteredAt } = ask
+  const isOwn = worker.id === user.id || (made.group_report_id && worker.group_id === user.group_id)
   const told = momentTold(body.work_time)
-  return told ?? (isOwn && enteredAt.startsWith(day) ? enteredAt.slice(0, 16).replace(' ', 'T') : null)
+  if (told) return told
+  if (isOwn && enteredAt.startsWith(work_date)) return enteredAt.slice(0, 16).replace(' ', 'T')
+  const deleted = ownRows(ask, 'deleted_output', { user_id: worker.id, product_id: product.id, work_date })
+  return deleted.at(-1)?.work_time ?? null
 }
 
 /** Work changes the wages that pay for it, and those of its own month: being there, or there at night, may pay by itself. */
@@ -113,7 +120,7 @@ export function book(ask: Ask, worker: Account, product: Row<Product>, made: Mad
     unit: unitTold(product),
     work_date,
     salary_month: payingMonth(ask, worker.id, work_date.slice(0, 7)),
-    work_time: workTime(ask, worker, made, work_date),
+    work_time: workTime(ask, worker, product, made, work_date),
     is_retroactive: work_date < dayEntered(ask) ? 1 : 0,
     quality: QUALITIES.includes(text(body.quality)) ? text(body.quality) : 'good',
     privacy: flag(body.privacy) ? 1 : 0,
