@@ -2,7 +2,8 @@ import { beforeAll, expect, it } from 'vitest'
 import type { Fields } from '../../../database'
 import { serveTests } from '../../../tryService'
 
-const boss = serveTests(beforeAll).as('13800000002')
+const { as } = serveTests(beforeAll)
+const boss = as('13800000002')
 const path = '/factory/master-data/import'
 
 const products = async () => (await boss('GET', '/factory/products')).data.list as Fields[]
@@ -70,6 +71,20 @@ it('gives updated rows their former values back, unless somebody went on from th
   await boss('PUT', `/factory/customers/${String(added.id)}`, { phone: '' })
   expect((await boss('POST', `${path}/rollback`, { batchId })).status).toBe(200)
   expect(await phone()).toBe(first.phone)
+})
+
+it('keeps an imported price once work was paid at it', async () => {
+  const product = (await boss('POST', '/factory/products', { name: '改价件', unit: '件', unit_price: 0.5 }))
+    .data
+  const reprice = async (price: number) =>
+    (await send('apply', [{ 名称: '改价件', 单价: price }], 'update')).data.batchId as string
+  const rollBack = async (batchId: string) => (await boss('POST', `${path}/rollback`, { batchId })).message
+  expect(await rollBack(await reprice(5))).toBe('ok')
+  const batchId = await reprice(5)
+  const made = { product_id: product.id, quantity: 10 }
+  expect((await as('13800000003')('POST', '/factory/records', made)).data.amount).toBe(50)
+  expect(await rollBack(batchId)).toContain('算过工资')
+  expect((await boss('GET', `/factory/products/${product.id}`)).data.unit_price).toBe(5)
 })
 
 it('what another program has written counts as if it was typed, and its category stands among the others', async () => {

@@ -198,7 +198,17 @@ function applyImport(ask: Ask): AppliedImport {
   return { batchId: String(run.id), counts }
 }
 
-/** Takes an import back, unless somebody has built on it since. */
+/** Whether output has been paid at the price that an import gave a product. */
+function hasPaid(ask: Ask, { before, after }: ImportRun['entries'][number]) {
+  if (!before || !('unit_price' in before && 'unit_price' in after)) return false
+  const { id, unit_price, updated_at = '' } = after
+  if (!unit_price || unit_price === before.unit_price) return false
+  return ownRows(ask, 'output', { product_id: id, unit_price }).some(
+    (record) => (record.updated_at ?? record.created_at) >= updated_at,
+  )
+}
+
+/** Takes an import back, unless it has been used or changed since. */
 function rollBack(ask: Ask) {
   needBoss(ask)
   const { db } = ask
@@ -209,15 +219,20 @@ function rollBack(ask: Ask) {
     usedBy.flatMap(([kind, field]) => ownRows(ask, anyKind(kind)).map((row) => (row as Fields)[field])),
   )
   const content = (row?: object) => JSON.stringify(row && { ...row, updated_at: undefined })
-  for (const { before, after } of run.entries) {
+  for (const entry of run.entries) {
+    const { before, after } = entry
     const { name } = after
     if (content(db.get(run.type, after.id)) !== content(after))
       refuse(`${label}「${name}」导入后又被修改，不能回滚`)
     if (!before && used.has(after.id)) refuse(`${label}「${name}」已被使用，不能回滚`)
+    if (hasPaid(ask, entry)) refuse(`${label}「${name}」已按导入的单价算过工资，不能回滚`)
   }
   for (const { before, after } of run.entries)
     if (before) db.change(anyKind(run.type), after.id, before)
     else db.remove(run.type, after.id)
+  // An import may have taken a price away.
+  if (run.type === 'product')
+    for (const { before } of run.entries) if (before) payUnpriced(ask, { product_id: before.id })
   db.change('import_run', run.id, { status: 'rolled_back' })
   audit(ask, '导入', `回滚${label}导入批次 ${run.id}`)
   return { message: `批次 ${run.id} 已回滚` }
