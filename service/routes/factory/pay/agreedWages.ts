@@ -61,11 +61,9 @@ export function changeMember(ask: Ask, id: number, fields: Partial<AccountFields
   return member
 }
 
-/** A tier that was given a day's wage, and no price for anything, pays by the day. */
-const dayWageOf = (books: Books, { id, daily_wage, piece_rate }: Row<Kinds['tier']>) =>
-  piece_rate || ownRows(books, 'tier_price', { tier_id: id }).some(({ unit_price }) => unit_price)
-    ? 0
-    : daily_wage
+/** A tier that was given a day's wage, and no price for any product, pays by the day; its `piece_rate` is for reference. */
+const dayWageOf = (books: Books, { id, daily_wage }: Row<Kinds['tier']>) =>
+  ownRows(books, 'tier_price', { tier_id: id }).some(({ unit_price }) => unit_price) ? 0 : daily_wage
 
 /** Whoever comes to such a tier without a wage of his own gets the tier's, and leaves it there when he moves on. */
 export function payByTier(ask: Ask, member: Account, tier: Row<Kinds['tier']>, former?: Row<Kinds['tier']>) {

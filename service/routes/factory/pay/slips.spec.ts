@@ -59,8 +59,12 @@ it('a wage that was typed is paid: of several the last one counts, and none ends
 
 it('a tier that was given a day’s wage and no price pays its people by the day', async () => {
   const tier = (fields: Fields) => ok(boss('POST', '/salary-rate/tiers', fields))
-  const guards = await tier({ tier_name: '保安', daily_wage: 180, piece_rate: 0 })
-  const skilled = await tier({ tier_name: '熟练工', daily_wage: 200, piece_rate: 1 })
+  // The rate that stands beside the day's wage pays nothing by itself.
+  const guards = await tier({ tier_name: '保安', daily_wage: 180, piece_rate: 1 })
+  const skilled = await tier({ tier_name: '熟练工', daily_wage: 200 })
+  const { id: product_id } = await ok(boss('POST', '/factory/products', { name: '垫片', unit: '个' }))
+  const prices = [{ tier_id: skilled.id, unit_price: 0.5 }]
+  await ok(boss('POST', '/salary-rate/tier-prices', { product_id, prices }))
   const [guard, clerk] = [await hire(), await hire({ monthly_salary: 5000 })]
   const wages = async () => {
     const { list } = await ok(boss('GET', '/factory/staff'))

@@ -22,11 +22,8 @@ export function wageOf(agreed: Agreed) {
 }
 
 /** What a day in a tier pays that has no price for anything; 0 where its people are paid by the piece. */
-export const dayWageIn = (tier: {
-  daily_wage?: AmountYuan | null
-  piece_rate?: AmountYuan | null
-  pricing_coverage?: number
-}) => (Number(tier.piece_rate) || tier.pricing_coverage ? 0 : Number(tier.daily_wage) || 0)
+export const dayWageIn = (tier: { daily_wage?: AmountYuan | null; pricing_coverage?: number }) =>
+  tier.pricing_coverage ? 0 : Number(tier.daily_wage) || 0
 
 /** "月薪 ¥4,800.00", "计件" */
 export function wageText(agreed: Agreed): string {
