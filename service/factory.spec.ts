@@ -109,6 +109,8 @@ describe('a role', () => {
     ['manager', 'PUT /factory/staff/COLLEAGUE', { monthly_salary: 9999 }],
     ['manager', 'PUT /factory/staff/BOSS', { name: '别人' }],
     ['manager', 'POST /salary-rate/tier-prices', { product_id: 'PRODUCT', prices: [] }],
+    // Approves and pays wages, so the statements are made by the boss.
+    ['finance', 'POST /factory/salaries/generate', { month: '2027-01' }],
     ['finance', 'POST /factory/permissions/COLLEAGUE', { permissions: ['payroll.pay'] }],
     ['director', 'GET /factory/contracts'],
   ])('of %s may not %s %j', async (who, question, body) => {

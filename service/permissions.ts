@@ -93,7 +93,7 @@ export const ROLE_PERMISSIONS: Record<Exclude<FactoryRole, 'boss'>, Right[]> = {
     ...TRADE,
     ...rights(`
       finance.report.view finance.manage profit.report.view inventory.report.view report.export
-      salary.generate salary.confirm salary.settle salary.export product.read price.read
+      salary.confirm salary.settle salary.export product.read price.read
       payroll.review payroll.approve payroll.pay payroll.adjust payroll.lock payroll.unlock payroll.reverse`),
   ],
   inspector: [...EVERYONE, ...QUALITY, 'product.read'],
