@@ -164,6 +164,12 @@ it('nobody raises his own wages by what he sets for everybody', async () => {
     status: 403,
     message: '自己的次品工价要由上级决定',
   })
+  const priced = { name: '新件', unit: '个', unit_price: 5000 }
+  expect(await cutter!.ask('POST', '/factory/products', priced)).toMatchObject({
+    status: 403,
+    message: '自己的计件单价要由上级决定',
+  })
+  await ok(cutter!.ask('POST', '/factory/products', { ...priced, unit_price: 0 }))
   const { list } = await ok(cutter!.ask('GET', '/factory/former-pay?of=prices'))
   const tap = { of: 'prices', ...list[0] }
   expect(await cutter!.ask('POST', '/factory/former-pay/replace', tap)).toMatchObject({ status: 403 })

@@ -117,7 +117,9 @@ export function checkProduct(fields: Fields, ask: Ask, before?: Row<Product>): P
   // What is wrong already keeps nobody from putting something else right.
   const isAsked = PRICED_BY.some((field) => before?.[field] !== product[field])
   if (isAsked) needUsablePrice(product, product)
-  if (isAsked && before) needOthersPrice(ask, before)
+  // A new product has no price in any tier yet, so it pays everybody by this one.
+  const priced = before ?? (product.unit_price ? { ...product, id: 0, created_at: '' } : undefined)
+  if (isAsked && priced) needOthersPrice(ask, priced)
   // Tiers have prices of their own, but no share for defective output.
   if (before && before.defective_settle_pct !== product.defective_settle_pct && reportsWork(ask, ask.user))
     needAbove(ask, ask.user.id, '次品工价')
