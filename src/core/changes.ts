@@ -94,7 +94,6 @@ const CHANGED_AT: Record<string, DataChangedType[]> = {
   '/factory/dispatch-orders': ['dispatch'],
   '/factory/dispatch-orders/complete': ['dispatch', 'record', 'inventory'],
   '/factory/equipment': ['equipment'],
-  '/factory/equipment/maintenance': ['equipment', 'finance'],
   '/factory/tool-machines': ['equipment'],
   '/factory/tool-loans': ['equipment', 'inventory'],
   '/factory/tool-issues': ['equipment', 'inventory'],

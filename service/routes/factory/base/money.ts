@@ -29,7 +29,6 @@ export interface Movement {
     | 'receipt'
     | 'payment'
     | 'noted_payment'
-    | 'maintenance'
     | 'advance'
     | 'wages'
     | 'wages_paid'
@@ -104,10 +103,6 @@ export const moneyOf = {
     return type === 'receivable'
       ? moved(paid, 'revenue', 'cash', fenOf(amount))
       : moved(paid, 'cash', 'purchases', fenOf(amount))
-  },
-  maintenance({ id, maintain_date, created_at, fault_desc: title, cost }: Row<Kinds['maintenance']>) {
-    const day = maintain_date ?? created_at.slice(0, 10)
-    return moved({ document: 'maintenance' as const, id, day, title }, 'cash', 'expenses', fenOf(cost))
   },
   /** The money changes hands once the request is approved. */
   advance({ id, status, decided_at, created_at, amount }: Row<Kinds['advance']>) {

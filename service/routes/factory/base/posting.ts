@@ -58,7 +58,7 @@ declare module '../../../database' {
 }
 
 /** Where the money that documents move stands in the accounts. */
-type Booked = Exclude<BookAccount, 'elsewhere'>
+type Booked = Exclude<BookAccount, 'expenses' | 'elsewhere'>
 const CODES: Record<Booked, string> = {
   cash: '1002',
   receivable: '1122',
@@ -68,7 +68,6 @@ const CODES: Record<Booked, string> = {
   revenue: '6001',
   purchases: '6401',
   labour: '6401',
-  expenses: '6602',
 }
 const NOUNS = {
   sale: '销售',
@@ -77,7 +76,6 @@ const NOUNS = {
   receipt: '收款',
   payment: '付款',
   noted_payment: '账款',
-  maintenance: '设备维修',
   advance: '借支',
   wages: '工资',
   wages_paid: '发放工资',

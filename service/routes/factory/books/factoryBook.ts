@@ -28,10 +28,6 @@ export function factoryBook(
     receipt: () => ownRows(books, 'receipt', { receipt_date: days }).flatMap(moneyOf.receipt),
     payment: () => ownRows(books, 'payment', { payment_date: days }).flatMap(moneyOf.payment),
     noted_payment: () => ownRows(books, 'noted_payment', { paid_on: days }).flatMap(moneyOf.noted_payment),
-    maintenance: () =>
-      ownRows(books, 'maintenance')
-        .flatMap(moneyOf.maintenance)
-        .filter(({ day }) => from <= day && day <= until),
     advance: () =>
       ownRows(books, 'advance')
         .flatMap(moneyOf.advance)
@@ -98,14 +94,7 @@ function expenses(books: Books, from: string, until: string) {
 }
 
 /** The documents that decide about profit. */
-export const PROFIT_BESIDE_WAGES = [
-  'sale',
-  'sale_return',
-  'purchase',
-  'noted_payment',
-  'maintenance',
-  'voucher',
-] as const
+export const PROFIT_BESIDE_WAGES = ['sale', 'sale_return', 'purchase', 'noted_payment', 'voucher'] as const
 export const profitBook = (books: Books, from: string, until: string) =>
   factoryBook(books, from, until, [...PROFIT_BESIDE_WAGES, 'wages'])
 

@@ -21,7 +21,6 @@ const DOCUMENT_PAGES: Partial<Record<Movement['document'], (id: number, month: s
   sale_return: () => '/factory/sales',
   purchase: (id) => `/factory/purchases?id=${id}`,
   noted_payment: () => '/factory/account-period',
-  maintenance: () => '/factory/equipment',
   wages: (_, month) => `/factory/salary-center?tab=report&month=${month}`,
 }
 

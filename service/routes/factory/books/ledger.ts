@@ -43,9 +43,6 @@ export function openAccounts(books: Books) {
     ...[...db.each('receipt', every)].map((row) => entry('receipt', row, row.receipt_date)),
     ...[...db.each('payment', every)].map((row) => entry('payment', row, row.payment_date)),
     ...ownRows(books, 'noted_payment').map((row) => entry('noted_payment', row, row.paid_on)),
-    ...ownRows(books, 'maintenance').map((row) =>
-      entry('maintenance', row, row.maintain_date ?? row.created_at),
-    ),
     ...ownRows(books, 'advance').map((row) => entry('advance', row, row.decided_at ?? row.created_at)),
   ]
   documents.sort((one, other) => one.day.localeCompare(other.day))

@@ -77,6 +77,7 @@ const UNDONE_AT: Partial<Record<string, string>> = {
 const UNDONE_HERE: Partial<Record<string, (ask: Ask, id: number) => unknown>> = {
   receipt: (ask, id) => takeBackPayment(ask, 'sale', id),
   payment: (ask, id) => takeBackPayment(ask, 'purchase', id),
+  // Earlier versions booked repairs.
   maintenance: (ask, id) => ask.db.change('maintenance', id, { cost: 0 }),
 }
 

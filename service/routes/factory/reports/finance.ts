@@ -25,7 +25,6 @@ const CATEGORIES: Record<Movement['document'], string> = {
   receipt: '回款',
   payment: '付供应商款',
   noted_payment: '账款',
-  maintenance: '设备维修',
   advance: '员工借支',
   wages: '工资',
   wages_paid: '发放工资',

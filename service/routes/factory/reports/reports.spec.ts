@@ -122,23 +122,17 @@ it('rent that only a voucher tells of is a cost, until the voucher is taken back
   expect(await cost()).toBe(before)
 })
 
-it('a repair is a cost of its month, in the books as well, until its voucher is taken back', async () => {
-  const costs = async () => {
-    const { periodExpenseCents } = await get(`/factory/finance/reports/income-statement?period=${month}`)
-    return [fenOf((await of('profit/statement')).otherCost), periodExpenseCents] as const
-  }
-  const [before, booked] = await costs()
+it('what a repair cost is listed with its machine and changes neither profit nor accounts', async () => {
+  const costs = async () => [
+    (await of('profit/statement')).totalCost,
+    (await get(`/factory/finance/reports/income-statement?period=${month}`)).periodExpenseCents,
+  ]
+  const before = await costs()
   const [device] = (await get('/factory/equipment')).list as Fields[]
-  const repair = { fault_desc: '换轴承', cost: 260.5, maintain_date: today() }
-  await boss('POST', `/factory/equipment/${String(device!.id)}/maintenance`, repair)
-  expect(await costs()).toEqual([before + 26_050, booked + 26_050])
-  expect(await sources('profit', month)).toBe(fenOf((await of('overview')).net_profit))
-  const vouchers = (await get(`/factory/finance/vouchers?period=${month}`)) as Fields[]
-  const { id } = vouchers.find(({ description }) => description === '设备维修 换轴承')!
-  expect(
-    await boss('POST', `/factory/finance/vouchers/${String(id)}/reverse`, { reason: '记错了' }),
-  ).toMatchObject({ status: 200 })
-  expect(await costs()).toEqual([before, booked])
+  const repairs = `/factory/equipment/${String(device!.id)}/maintenance`
+  await ok(boss('POST', repairs, { fault_desc: '换轴承', cost: 260.5, maintain_date: today() }))
+  expect((await get(repairs)).list[0]).toMatchObject({ fault_desc: '换轴承', cost: 260.5 })
+  expect(await costs()).toEqual(before)
 })
 
 it('a year is the sum of its months, part by part', async () => {

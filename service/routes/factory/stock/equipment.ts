@@ -9,7 +9,6 @@ import type { Fields, Holding, Kinds, Row, Whole } from '../../../database'
 import { isDay, number, text, without, wordAsked, plain } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged, resource } from '../../../resource'
-import { bookDocument } from '../base/posting'
 import { notNegative, own, ownRows } from '../base/shared'
 
 declare module '../../../database' {
@@ -32,7 +31,6 @@ function maintain(ask: Ask) {
     result: text(ask.body.result),
     maintain_date,
   })
-  bookDocument(ask, 'maintenance', record)
   // One entered late never brings an earlier date back.
   const next = addDays(maintain_date ?? today(), device.maintain_cycle_days || 90)
   if (device.next_maintain_date && next > device.next_maintain_date)
