@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { monthAfter, monthOf, monthText } from '../src/core/format/dates'
+import { monthAfter, monthOf } from '../src/core/format/dates'
 import { button, people, told, useApp } from './support'
 
 const app = useApp()
@@ -63,7 +63,9 @@ it('a month that was chosen holds for every report, its file, and what a figure 
   await page.getByRole('tab', { name: '利润' }).click()
   await page.getByRole('region', { name: '本月利润' }).getByText(yuan(revenue)).waitFor()
   await page.getByRole('tab', { name: '库存' }).click()
-  await page.getByText(`${monthText(last)}末库存总值`).waitFor()
+  await page.getByText('当前库存总值').waitFor()
+  await page.getByRole('tab', { name: '财务' }).click()
+  await page.getByText('当前应收总额').waitFor()
   await page.reload()
   await button(page, '查看当月营收').click()
   await sales.getByText(yuan(revenue)).first().waitFor()

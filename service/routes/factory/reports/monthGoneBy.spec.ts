@@ -19,10 +19,6 @@ const REPORTS = [
   'sales/daily',
   'purchases/daily',
   'finance/income-expense',
-  'inventory/products',
-  'inventory/materials',
-  'inventory/turnover',
-  'inventory/timeline',
   ...'production salary sales purchases profit finance inventory'
     .split(' ')
     .map((type) => `export?type=${type}`),
@@ -83,14 +79,12 @@ async function workInMarch() {
 
 it('what is typed on the first of a month leaves the month before as it was, in stock, consumption and every report', async () => {
   const { steel, hinge, place, sale, steelAt, worker } = await workInMarch()
+  const stock = `/reports-v2/export?type=inventory&${MARCH}`
   at('2027-03-31 23:00')
   const inTheEvening = await everyReport()
   at('2027-04-01 08:00')
   const before = await everyReport()
-  for (const name of ['products', 'materials', 'timeline'])
-    expect(before[`/reports-v2/inventory/${name}?${MARCH}`]).toEqual(
-      inTheEvening[`/reports-v2/inventory/${name}?${MARCH}`],
-    )
+  expect(before[stock]).toEqual(inTheEvening[stock])
 
   const typed: Record<string, () => Promise<unknown>> = {
     purchase: () => post('/factory/purchases', steelAt(99)),
@@ -131,22 +125,23 @@ it('what is typed on the first of a month leaves the month before as it was, in 
 
 it('March is what lay, came, went and was used in March; before the factory there was nothing', async () => {
   const { hinge } = await workInMarch()
-  at('2027-04-20 08:00')
-  const of = (name: string, month: string) => get(`/reports-v2/${name}?month=${month}`)
+  at('2027-04-05 08:00')
+  const of = (name: string, month: string) =>
+    get(`/reports-v2/${name}${name.includes('?') ? '&' : '?'}month=${month}`)
   // 100 at 12.50 and 100 at 10.00, of which 40 were punched and 20 handed out.
-  expect((await of('inventory/materials', '2027-03')).list).toMatchObject([
-    { qty: 140, price: 11.25, value: 1575 },
-  ])
+  const stock = async (month: string) => {
+    const { rows } = await of('export?type=inventory', month)
+    return (rows as Fields[]).filter(({ item_type }) => item_type === 'material')
+  }
+  expect(await stock('2027-03')).toMatchObject([{ quantity: 140, unit_price: 11.25, amount: 1575 }])
   expect((await of('profit/statement', '2027-03')).materialConsumeCost).toBe(60 * 11.25)
   const { sources } = await get(`/reports/result-sources?type=cost&${MARCH}`)
   expect(sum(sources as Fields[], ({ amount_cents }) => Number(amount_cents))).toBe(60 * 1125)
   const { materials } = await get(`/factory/recipe-consumption/plan?product_id=${hinge}`)
   const march = materials[0].monthly.find(({ month }: Fields) => month === '2027-03')
   expect(march).toMatchObject({ startQty: 0, inboundQty: 200, endQty: 140, consumed: 60 })
-  const moves = async (month: string) => (await of('inventory/timeline', month)).list.length as number
-  expect([await moves('2027-02'), await moves('2027-03'), await moves('2027-04')]).toEqual([0, 6, 0])
-  expect(await of('inventory/materials', '2027-02')).toEqual({ list: [], totalValue: 0 })
-  expect((await of('inventory/turnover', '2027-03')).turnover).toBeGreaterThan(0)
+  expect(await stock('2027-02')).toEqual([])
+  expect((await get('/reports-v2/inventory/turnover')).turnover).toBeGreaterThan(0)
 })
 
 it('what comes in without a price lies there at the one that is known, also what a customer sends back', async () => {

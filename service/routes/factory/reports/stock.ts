@@ -2,14 +2,14 @@ import type { Ask } from '../../../api'
 import { addDays, today } from '../../../clock'
 import { between, oneOf, since } from '../../../conditions'
 import type { Row } from '../../../database'
-import { fenOf, monthAsked, sum } from '../../../fields'
+import { fenOf, sum } from '../../../fields'
 import { inStock } from '../base/measures'
 import { unitLabel } from '../pay/prices'
 import { type Books, byId, groupBy, ownRows, timesPrice, yuanOf } from '../base/shared'
 import type { StockLine } from '../stock/stock'
-import { monthSpan, type Period, percentOf } from './reporting'
+import { type Period, percentOf } from './reporting'
 
-const DAYS_COUNTED = 30
+const DAYS_SHOWN = 30
 
 const keyOf = ({ warehouse_id, material_id }: { warehouse_id: number; material_id: number }) =>
   `${warehouse_id} ${material_id}`
@@ -54,14 +54,8 @@ export function stockOn(books: Books, day: string) {
 
 const valueOf = (stock: ReturnType<typeof stockOn>) => sum(stock, ({ fen }) => fen)
 
-/** The month asked for, as far as it has come. */
-function monthSoFar({ query }: Ask): Period {
-  const { start, end } = monthSpan(monthAsked(query))
-  return { start, end: [end, today()].sort()[0]! }
-}
-
 export const stockOfType = (type: 'product' | 'material') => (ask: Ask) => {
-  const stock = stockOn(ask, monthSoFar(ask).end).filter((item) => item.type === type && item.qty)
+  const stock = stockOn(ask, today()).filter((item) => item.type === type && item.qty)
   return {
     list: stock
       .sort((one, other) => other.fen - one.fen)
@@ -89,13 +83,11 @@ export function materialsUsed(books: Books, { start, end }: Period) {
     }))
 }
 
-/** How often the stock of a month was used up, which keeps its money moving from once in two months on. */
+/** How often the stock was used up in the last 30 days; once in two months counts as healthy. */
 export function turnover(ask: Ask) {
-  const { start, end } = monthSoFar(ask)
-  // A month that has only begun tells little by itself.
-  const first = end === today() ? addDays(end, -DAYS_COUNTED) : addDays(start, -1)
-  const average = (valueOf(stockOn(ask, first)) + valueOf(stockOn(ask, end))) / 2
-  const used = sum(materialsUsed(ask, { start: addDays(first, 1), end }), ({ fen }) => fen)
+  const start = addDays(today(), -DAYS_SHOWN)
+  const average = (valueOf(stockOn(ask, start)) + valueOf(stockOn(ask, today()))) / 2
+  const used = sum(materialsUsed(ask, { start: addDays(start, 1), end: today() }), ({ fen }) => fen)
   const times = percentOf(used, average) / 100
   return {
     turnover: Math.round(times * 100) / 100,
@@ -114,12 +106,9 @@ const showMove = (row: Row<StockLine>) => ({
   created_at: row.created_at,
 })
 
-/** What came and went in the month, the newest first. */
-export function timeline(ask: Ask) {
-  const { start, end } = monthSoFar(ask)
-  return {
-    list: ownRows(ask, 'inventory_log', { created_at: between(start, `${end} 99`) })
-      .map(showMove)
-      .sort((one, other) => other.created_at.localeCompare(one.created_at)),
-  }
-}
+/** The movements of the last 30 days, newest first. */
+export const timeline = (ask: Ask) => ({
+  list: ownRows(ask, 'inventory_log', { created_at: since(addDays(today(), 1 - DAYS_SHOWN)) })
+    .map(showMove)
+    .sort((one, other) => other.created_at.localeCompare(one.created_at)),
+})

@@ -74,13 +74,13 @@ export async function loadFinance(api: ReportApi, month: string) {
   return { arTotal, apTotal, netCashflow: income - expense, income, expense, flowList: list, tradeSummary }
 }
 
-/** As it lay there in the end of the month, or lies there now. */
-export async function loadInventory(api: ReportApi, month: string) {
+/** The present stock: the service has no figures of past months. */
+export async function loadInventory(api: ReportApi) {
   const [products, materials, turnover, timeline] = await Promise.all([
-    api.fetchInventoryProducts({ month }),
-    api.fetchInventoryMaterials({ month }),
-    api.fetchInventoryTurnover({ month }),
-    api.fetchInventoryTimeline({ month }),
+    api.fetchInventoryProducts(),
+    api.fetchInventoryMaterials(),
+    api.fetchInventoryTurnover(),
+    api.fetchInventoryTimeline(),
   ])
   const goods = needed(products, '成品库存加载失败')
   const stuff = needed(materials, '物料库存加载失败')
