@@ -42,7 +42,7 @@ export const updateMembers = (held: FamilyMember[], rows: FamilyMemberRow[]): Fa
     return { ...member, income, expense, balance, status, multiFactoryConflict }
   })
 
-interface Sums {
+export interface Sums {
   income: number
   expense: number
 }

@@ -68,22 +68,28 @@ it('leaves a month out of the year until it is settled for everybody', async () 
   expect(ledger.yearTotals).toEqual({ income: 200.2, expense: 0.4, balance: 199.8 })
 })
 
-it('leaves out of its sums whoever hides a part of his money, and says so', async () => {
+it('adds up what each member shows; what is left is unknown once a member hides a part', async () => {
   const month = { month: 1, status: 'ok', income: 441, expense: 300 }
   const both = { income: 441, expense: 300, months: [month] }
   const hidden = { income: 0, expense: 465.15, wage_visible: 0 as const }
   const members = [row(7, both), row(8, { ...hidden, months: [{ ...month, income: 0, expense: 465.15 }] })]
   answerOverview({ members })
   await ledger.loadOverview('year')
-  expect(ledger.yearTotals).toEqual({ income: 441, expense: 300, balance: 141 })
+  const shown = { income: 441, expense: 765.15, balance: undefined }
+  expect(ledger.openTotals(ledger.yearTotals)).toEqual(shown)
+  expect(ledger.openTotals(ledger.yearMonths[0]!)).toEqual(shown)
   answerOverview({ members })
   await ledger.loadOverview()
-  expect(ledger.monthTotals).toMatchObject({ income: 441, expense: 300, balance: 141, skipped: 0 })
+  expect(ledger.openTotals(ledger.monthTotals)).toEqual(shown)
   const texts = ledger.memberRows.map(({ open }) => Object.values(sumTexts(open, String)))
   expect(texts).toEqual([
     ['赚441', '花300', '剩141'],
     ['工资已隐藏', '花465.15', ''],
   ])
+  // Nobody's wages are known: they are no 0.
+  answerOverview({ members: members.slice(1) })
+  await ledger.loadOverview()
+  expect(ledger.openTotals(ledger.monthTotals)).toEqual({ ...shown, income: undefined, expense: 465.15 })
   // Travellers see no wages: there is none to be missed.
   answerOverview({ group: { ...group, type: 'event' }, members })
   await ledger.loadOverview()

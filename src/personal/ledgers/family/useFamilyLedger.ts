@@ -14,6 +14,7 @@ import {
   normalizeFamilyMember,
   openSums,
   type OpenSums,
+  type Sums,
   sumOf,
   unwrapFamilyResponse,
   updateMembers,
@@ -67,15 +68,23 @@ export const useFamilyLedger = defineStore(() => {
       excluded: member.multiFactoryConflict,
     })),
   )
-  /** Whoever hides a part of his money counts in no total: what is left of the rest would be wrong. */
-  const isCounted = ({ open }: { open: OpenSums }) => open.balance !== undefined
-  const hiddenMembers = computed(() => memberRows.value.filter((member) => !isCounted(member)).length)
+  const counted = computed(() => memberRows.value.filter(({ excluded }) => !excluded))
   const monthTotals = computed(() => ({
-    ...sumOf(memberRows.value.filter((member) => !member.excluded && isCounted(member))),
-    skipped: memberRows.value.filter(({ excluded }) => excluded).length,
+    ...sumOf(counted.value),
+    skipped: memberRows.value.length - counted.value.length,
   }))
-  /** Of a family that hides everything nothing is known, not even that it is nothing. */
-  const isHidden = computed(() => hiddenMembers.value > 0 && hiddenMembers.value === memberRows.value.length)
+  /** How many members hide their wages or their expenses. */
+  const hiddenMembers = computed(() => counted.value.filter(({ open }) => open.balance === undefined).length)
+  /** A total without what is unknown: the balance once a member hides a part, a part once all of them hide it. */
+  function openTotals({ income, expense }: Sums): OpenSums {
+    const isOpen = (part: keyof Sums) =>
+      !counted.value.length || counted.value.some(({ open }) => open[part] !== undefined)
+    return {
+      income: isOpen('income') ? income : undefined,
+      expense: isOpen('expense') ? expense : undefined,
+      balance: hiddenMembers.value ? undefined : sumOf([{ income, expense }]).balance,
+    }
+  }
   /** What each traveller's share would be; they settle it among themselves. */
   const eventSplit = computed(() => {
     if (!isEventGroup.value) return undefined
@@ -145,10 +154,7 @@ export const useFamilyLedger = defineStore(() => {
     if (answer.group) selectGroup(answer.group)
     if (!Array.isArray(answer.members)) return
     members.value = answer.members.map(normalizeFamilyMember)
-    if (isYear && Array.isArray(answer.members[0]?.months))
-      yearMonths.value = buildYearMonths(
-        answer.members.filter((_, place) => isCounted(memberRows.value[place]!)),
-      )
+    if (isYear && Array.isArray(answer.members[0]?.months)) yearMonths.value = buildYearMonths(answer.members)
   }
 
   async function loadOverview(scope: 'year' | 'month' = 'month') {
@@ -245,7 +251,7 @@ export const useFamilyLedger = defineStore(() => {
     yearTotals,
     memberRows,
     hiddenMembers,
-    isHidden,
+    openTotals,
     monthTotals,
     eventSplit,
     selectedMember,
