@@ -63,7 +63,7 @@ it('two people found a family, and each sees of the other what he has opened', a
   await hers.reload()
   await openMonth(hers)
   expect(await row(hers, '郑敏').textContent()).toContain('工资已隐藏')
-  await hers.getByText('1 位成员隐藏了工资或支出，不计入合计').waitFor()
+  await hers.getByText('1 位成员隐藏了工资或支出，合计只含看得到的部分').waitFor()
   await row(hers, '郑敏').click()
   await hers.getByText('本月还没有流水').waitFor()
 
@@ -120,7 +120,7 @@ async function opened() {
   return { groupId: groups[0]!.id, detail_visible: 1 }
 }
 
-it('whoever travels says of each expense whether the journey shares it, and of several means the last', async () => {
+it('an expense is the traveller’s own until he shares it with his latest journey', async () => {
   const found = (name: string) => app.ask(people.worker, '/family/groups', { tier: 'event_free', name })
   await found('三亚行')
   await found('云南行')
@@ -131,7 +131,8 @@ it('whoever travels says of each expense whether the journey shares it, and of s
     await button(page, '餐饮').click()
     const journey = page.getByRole('switch', { name: '算进「云南行」' })
     await journey.waitFor()
-    if (!isShared) await journey.click()
+    expect(await journey.isChecked()).toBe(false)
+    if (isShared) await journey.click()
     await button(page, '确认记支出').click()
     await told(page, '支出已记录')
     await journey.waitFor({ state: 'detached' })

@@ -223,10 +223,10 @@ function setVisibility(ask: Ask) {
 
 function answerGroups(api: Api) {
   api.get('/family/my-groups', ({ db, user }) => ({
-    groups: db.find('family_member', { user_id: user.id }).map(({ group_id, role }) => ({
-      ...db.get('family_group', group_id)!,
-      role,
-    })),
+    groups: db.find('family_member', { user_id: user.id }).map(({ group_id, role }) => {
+      const group = db.get('family_group', group_id)!
+      return { ...group, role, takes_journey_id: group.type === 'event' }
+    }),
   }))
   api.post('/family/groups', ({ db, user, body }) => {
     const tier = body.tier === 'family' || body.tier === 'event_free' ? body.tier : refuse('请选择组类型')

@@ -13,7 +13,11 @@ export interface FamilyGroup {
   tier: FamilyTier | ''
 }
 /** One of the user's groups. */
-export type OwnGroup = Required<FamilyGroup> & { created_at?: string }
+export type OwnGroup = Required<FamilyGroup> & {
+  created_at?: string
+  /** A travel group that counts only expenses with its `journey_id`; without it the service shares every expense. */
+  takes_journey_id?: boolean
+}
 
 export interface FamilySwitches {
   wage_visible: Flag

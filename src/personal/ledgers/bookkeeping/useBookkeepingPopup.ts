@@ -40,7 +40,7 @@ export function useBookkeepingPopup() {
   const groups = useLatest(familyApi.getMyGroups, ['family'])
   const journeyOn = (day: string) =>
     groups.data?.groups
-      .filter(({ type, created_at = '' }) => type === 'event' && created_at.slice(0, 10) <= day)
+      .filter(({ takes_journey_id, created_at = '' }) => takes_journey_id && created_at.slice(0, 10) <= day)
       .at(-1)
 
   const categoriesOf = (type: BookkeepingType) => categories.data?.[type] ?? []
@@ -59,7 +59,7 @@ export function useBookkeepingPopup() {
       type: 'expense' as BookkeepingType,
       expense: blankEntry(),
       income: blankEntry(),
-      isShared: true,
+      isShared: false,
       /** Of the opening: the same entry, sent again a minute later, is still the same. */
       time: nowLocalInputValue().slice(11),
     }),
