@@ -19,7 +19,10 @@ async function open(sources: ResultSource[]) {
   const asked = vi.spyOn(reportApi, 'fetchResultSources').mockResolvedValue({ sources })
   const router = createRouter({
     history: createMemoryHistory(),
-    routes: [{ path: '/:page(.*)', component: { render: () => null } }],
+    routes: [
+      { path: '/:page(.*)', component: { render: () => null } },
+      { path: '/closed', component: { render: () => null }, meta: { factoryRole: ['inspector'] } },
+    ],
   })
   useUserStore().setUserInfo({ id: 1, factory_role: 'boss' })
   const host = document.body.appendChild(document.createElement('div'))
@@ -49,6 +52,15 @@ it('documents of several kinds stand apart, in the order in which they come; wag
   ])
   expect(kinds).toEqual(['销售收入（2）', '工资单（2）'])
   expect([...document.querySelectorAll('.tag')].map((tag) => tag.textContent)).toEqual(['已发', '待发'])
+})
+
+it('only a document whose page this user may open is a link', async () => {
+  const routes = ['/factory/sales', '/closed', 'https://elsewhere.example', undefined]
+  await open(
+    routes.map((route, place) => ({ ...sale(place), label: `单据${place}`, ...(route && { route }) })),
+  )
+  const links = [...document.querySelectorAll('[aria-label^="查看来源"]')]
+  expect(links.map((link) => link.getAttribute('aria-label'))).toEqual(['查看来源 单据0'])
 })
 
 it.each([
