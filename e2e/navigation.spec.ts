@@ -393,4 +393,10 @@ it('at a desk the same page pressed again shows what a colleague has added, and 
     await page.getByText('共 1 条记录').waitFor()
     await page.getByRole('button', { name: `编辑 ${name}` }).waitFor()
   }
+  // A manager of some teams may not open the roster: he finds the person among his own people.
+  const his = await app.open('/factory/work', { as: people.manager, width: 1280 })
+  await his.getByRole('searchbox', { name: /^搜索员工\/产品/ }).fill('陈阿秀')
+  await his.getByRole('option').filter({ hasText: '员工' }).first().click()
+  await his.getByRole('heading', { name: '本班组员工' }).waitFor()
+  await his.getByRole('button', { name: '调班 陈阿秀' }).waitFor()
 })

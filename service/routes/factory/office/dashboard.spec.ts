@@ -138,6 +138,12 @@ it('the search finds only what the asker may open', async () => {
   expect(await types('warehouse', '钢')).toEqual(['product', 'material'])
   expect(await types('worker', '钢')).toEqual([])
   expect(await types('manager', '139000001')).toEqual(['staff'])
+  const addresses = async (who: keyof typeof as) => {
+    const { results } = await get(who, '/factory/search?q=陈阿秀')
+    return results.map(({ url }: Fields) => decodeURIComponent(String(url)))
+  }
+  expect(await addresses('boss')).toEqual(['/factory/staff/employees?q=陈阿秀'])
+  expect(await addresses('manager')).toEqual(['/factory/staff?q=陈阿秀'])
 })
 
 it("an industry's template adds what is missing, once", async () => {

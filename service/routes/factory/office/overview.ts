@@ -12,7 +12,7 @@ function search(ask: Ask) {
   const { q = '' } = ask.query
   const word = q.trim()
   if (!word) return { results: [] }
-  const hits = (may: boolean, type: string, url: string, rows: () => Fields[], ...more: string[]) =>
+  const hits = (may: boolean, type: string, page: string, rows: () => Fields[], ...more: string[]) =>
     may
       ? rows()
           .filter((row) => row.status !== 'inactive')
@@ -20,17 +20,31 @@ function search(ask: Ask) {
           .slice(0, 10)
           .map((row): SearchResult => {
             const subtitle = more.map((field) => row[field]).filter(Boolean)
-            return { type, id: Number(row.id), title: plain(row.name), subtitle: subtitle.join(' · '), url }
+            const title = plain(row.name)
+            const url = page.replace('{name}', encodeURIComponent(title))
+            return { type, id: Number(row.id), title, subtitle: subtitle.join(' · '), url }
           })
       : []
   const all = (kind: Kind) => () => ownRows(ask, anyKind(kind))
   const people = () => membersOf(ask).map(rosterView(ask))
-  const stock = `/factory/warehouse?tab=4&q=${encodeURIComponent(word)}`
+  const staff = ask.may('staff.add', 'staff.edit', 'staff.delete') ? 'staff/employees' : 'staff'
   return {
     results: [
-      ...hits(ask.may('member_mgmt'), 'staff', '/factory/staff', people, 'phone', 'group_name'),
-      ...hits(ask.may('product.read'), 'product', '/factory/products', all('product'), 'specification'),
-      ...hits(ask.may('warehouse.read'), 'material', stock, all('material'), 'spec'),
+      ...hits(ask.may('member_mgmt'), 'staff', `/factory/${staff}?q={name}`, people, 'phone', 'group_name'),
+      ...hits(
+        ask.may('product.read'),
+        'product',
+        '/factory/products?q={name}',
+        all('product'),
+        'specification',
+      ),
+      ...hits(
+        ask.may('warehouse.read'),
+        'material',
+        '/factory/warehouse?tab=4&q={name}',
+        all('material'),
+        'spec',
+      ),
       ...hits(isBoss(ask), 'supplier', '/factory/suppliers', all('supplier'), 'contact_person', 'phone'),
       ...hits(isBoss(ask), 'bom', '/factory/bom', all('bom_template'), 'description'),
     ],
