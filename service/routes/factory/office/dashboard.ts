@@ -54,7 +54,7 @@ function dashboard(ask: Ask): Whole<DashboardSummary> {
   const overdue = (direction: 'receivable' | 'payable') =>
     teamsWithin(ask, READS) ? undefined : yuanOf(openBy(ask, direction).overdue)
 
-  const { quantity, unit } = quantitiesOf(on(day))
+  const { quantity, unit, quantities } = quantitiesOf(on(day))
   const before = quantitiesOf(on(addDays(day, -1)))
   const usual = usualUnit(recent)
   return {
@@ -65,6 +65,7 @@ function dashboard(ask: Ask): Whole<DashboardSummary> {
       .length,
     today_quantity: quantity,
     today_unit: unit,
+    today_quantities: quantities,
     today_value: wagesOn(day),
     yesterday_quantity: before.unit === unit ? before.quantity : null,
     yesterday_value: wagesOn(addDays(day, -1)),

@@ -4,6 +4,7 @@ import { monthAsked, sum } from '../../../fields'
 import { type Books, ownRows, yuanOf } from '../base/shared'
 import { factoryBook, PROFIT_BESIDE_WAGES, profitBook, profitOf } from '../books/factoryBook'
 import { membersOf } from '../base/members'
+import { quantitiesOf } from '../base/output'
 import { outputBetween, usualQuantity } from './production'
 import { monthSpan, percentOf, periodAsked } from './reporting'
 import { materialsUsed } from './stock'
@@ -34,7 +35,8 @@ function staffOf(books: Books, month: string) {
 export function overview(ask: Ask) {
   const month = monthAsked(ask.query)
   const { revenue, material, labour, profit } = profitOfMonth(ask, month)
-  const { quantity, unit } = usualQuantity(outputBetween(ask, monthSpan(month)))
+  const made = outputBetween(ask, monthSpan(month))
+  const { quantity, unit } = usualQuantity(made)
   return {
     month,
     revenue: yuanOf(revenue),
@@ -44,6 +46,7 @@ export function overview(ask: Ask) {
     total_staff: staffOf(ask, month),
     total_output: quantity,
     total_output_unit: unit,
+    total_quantities: quantitiesOf(made).quantities,
   }
 }
 

@@ -1,4 +1,5 @@
 import type { AmountYuan } from '../independent'
+import type { QuantityInUnit } from '../pay/wages'
 import type { LowStockRow } from '../stock/stock'
 
 /** The factory's switches ("1" is on) and choices, as one flat record. */
@@ -48,6 +49,8 @@ export interface DashboardSummary {
   /** Null when it is counted in several units. */
   today_quantity?: number | null
   today_unit?: string
+  /** Today's output, one figure per unit. */
+  today_quantities?: QuantityInUnit[]
   today_value?: AmountYuan
   /** Null when it can't be compared with today's. */
   yesterday_quantity?: number | null

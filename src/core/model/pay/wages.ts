@@ -238,7 +238,7 @@ export interface StatementSummary {
 }
 
 /** What was made adds up only within a unit. */
-interface QuantityInUnit {
+export interface QuantityInUnit {
   quantity: number
   unit: string
 }

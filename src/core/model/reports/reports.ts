@@ -1,4 +1,5 @@
 import type { AmountYuan } from '../independent'
+import type { QuantityInUnit } from '../pay/wages'
 import type { ProductionAnomaly } from './anomalies'
 
 /** A month in figures. */
@@ -12,6 +13,8 @@ export interface ReportOverview {
   total_output?: number
   total_output_unit?: string
   total_qty?: number
+  /** The whole output, one figure per unit. */
+  total_quantities?: QuantityInUnit[]
 }
 
 export interface ProfitMonth {

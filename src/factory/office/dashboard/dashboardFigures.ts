@@ -10,6 +10,7 @@ import {
   ShoppingBag,
   Tag,
 } from '@lucide/vue'
+import { quantitiesText } from '@/core/format/quantity'
 import type { DashboardSummary, OutputDay } from '@/core/model/office/factory'
 
 /** The factory's day as the screens show it; nothing is known before the first answer. */
@@ -20,6 +21,7 @@ export function dashOf(summary?: DashboardSummary | null) {
     unrecorded_count = 0,
     today_quantity = 0,
     today_unit = '件',
+    today_quantities = [],
     today_value = 0,
     trend14 = [],
   } = summary ?? {}
@@ -36,6 +38,8 @@ export function dashOf(summary?: DashboardSummary | null) {
     /** Null when it is counted in several units. */
     todayQuantity: today_quantity,
     todayUnit: today_unit,
+    /** "86件 · 17条"; absent when one figure says it all. */
+    todayQuantities: today_quantities.length > 1 ? quantitiesText(today_quantities) : undefined,
     todayValue: today_value,
     /** Where not all is counted in one unit, that of the chart is compared. */
     quantityTrend: ofAll ?? ofUnit,

@@ -1,4 +1,5 @@
 import { formatYuanText } from '@/core/format/money'
+import { quantitiesText } from '@/core/format/quantity'
 import type { ReportOverview } from '@/core/model/reports/reports'
 
 export interface CoreIndicator {
@@ -35,7 +36,7 @@ export function buildCoreIndicators(
 ): CoreIndicator[] {
   const known: ReportOverview = (ready && overview) || {}
   const isKnown = ready && overview !== null && typeof overview === 'object'
-  const { revenue, cost_purchase, cost_labor, total_staff, total_output_unit } = known
+  const { revenue, cost_purchase, cost_labor, total_staff, total_output_unit, total_quantities = [] } = known
   const profit =
     known.net_profit ??
     [revenue, -read(cost_purchase), -read(cost_labor)].reduce<number>(
@@ -59,7 +60,14 @@ export function buildCoreIndicators(
     money('revenue', '当月营收', revenue, 'var(--primary)'),
     money('net-profit', '净利润', profit, isKnown && read(profit) < 0 ? 'var(--danger)' : 'var(--success)'),
     count('total-staff', '员工人数', total_staff),
-    count('total-output', '产量总计', known.total_output ?? known.total_qty, total_output_unit),
+    total_quantities.length > 1
+      ? {
+          key: 'total-output',
+          label: '产量总计',
+          value: quantitiesText(total_quantities),
+          color: 'var(--text)',
+        }
+      : count('total-output', '产量总计', known.total_output ?? known.total_qty, total_output_unit),
     money('labor-cost', '人工成本', cost_labor, 'var(--danger)'),
   ]
 }

@@ -1,5 +1,5 @@
-import { centsToYuan } from '@/core/format/money'
 import { readTyped } from '@/core/format/typedNumber'
+import { referencePriceOf } from '@/core/model/stock/referencePrice'
 import type { Material, MaterialFields } from '@/core/model/stock/stock'
 
 /** A group only classifies; stock is booked on the specifications below it. */
@@ -32,10 +32,7 @@ export const materialForm = (material?: Partial<Material>): MaterialForm => ({
   model: typed(material?.model),
   material_grade: typed(material?.material_grade),
   weight_per_unit: typed(material?.weight_per_unit),
-  reference_price: typed(
-    material?.reference_price ??
-      (material?.reference_price_cents == null ? '' : centsToYuan(material.reference_price_cents)),
-  ),
+  reference_price: typed(referencePriceOf(material ?? {})),
   parent_id: material?.parent_id ?? null,
 })
 

@@ -1,6 +1,7 @@
 import { watch } from 'vue'
 import { formatQuantity } from '@/core/format/quantity'
 import { yuanText, formatPrice } from '@/core/format/money'
+import { readDecimal } from '@/core/format/typedNumber'
 import { unitsPerUnit } from '@/core/format/measures'
 import { confirmed } from '@/ui/forms/ask'
 import { type DealFields, dealTotal } from './deal'
@@ -57,13 +58,13 @@ export function dealPrice() {
       )
     },
     async confirm(fields: Priced): Promise<boolean> {
-      const { unit, unit_price, quantity } = fields
+      const { unit, unit_price } = fields
       const each = unitsPerUnit(unit, typedFor)
       if (unit_price === suggested || !each || each === 1) return true
       const isMeant = await confirmed({
         title: '核对单价',
-        message: `单价是按「${typedFor}」填的，单位现在是「${unit}」。\n${formatQuantity(quantity)}${unit}共 ${yuanText(dealTotal(fields))}，对吗？`,
-        confirm: `对，每${unit} ${formatPrice(unit_price)}元`,
+        message: `单价是按「${typedFor}」填的，单位现在是「${unit}」。\n${formatQuantity(readDecimal(fields.quantity))}${unit}共 ${yuanText(dealTotal(fields))}，对吗？`,
+        confirm: `对，每${unit} ${formatPrice(readDecimal(unit_price))}元`,
         cancel: '改单价',
       })
       if (isMeant) typedFor = unit
