@@ -38,6 +38,12 @@ function accounts(ask: Ask, materialId: number, months: string[]) {
     const since = moves.filter(({ created_at }) => created_at.slice(0, 10) > last)
     return inStock(held - sum(since, ({ quantity }) => quantity))
   }
+  const emptied = new Set<string>()
+  let left = held
+  for (const { created_at, change_type, quantity } of [...moves].reverse()) {
+    if (change_type === 'production_consume' && inStock(left) <= 0) emptied.add(created_at.slice(0, 7))
+    left -= quantity
+  }
   return months.map((month) => {
     const startQty = stockAfter(monthAfter(month, -1))
     const endQty = stockAfter(month)
@@ -45,7 +51,14 @@ function accounts(ask: Ask, materialId: number, months: string[]) {
       (move) => move.created_at.startsWith(month) && (first.has(move) || !isUse(ask, move)),
     )
     const inboundQty = inStock(sum(inbound, ({ quantity }) => quantity))
-    return { month, startQty, inboundQty, endQty, consumed: inStock(startQty + inboundQty - endQty) }
+    return {
+      month,
+      startQty,
+      inboundQty,
+      endQty,
+      consumed: inStock(startQty + inboundQty - endQty),
+      ranOut: emptied.has(month),
+    }
   })
 }
 
@@ -98,6 +111,8 @@ function plan(ask: Ask): RecipeConsumptionPlan {
     const actual = output.gt(0) ? used.div(output) : undefined
     const ratio = actual?.div(line.quantity)
     const isOff = Boolean(ratio?.minus(1).abs().gt(TOLERANCE))
+    /** Where the material ran out, production used more than the stock could give. */
+    const ranOut = inScope.some(({ account }) => account.ranOut)
     const inUnit = (quantity: number) => rounded(converted(quantity, item.unit, line.unit), 3)
     return {
       itemId: line.id,
@@ -106,7 +121,8 @@ function plan(ask: Ask): RecipeConsumptionPlan {
       unit: line.unit,
       recipeQuantity: line.quantity,
       actualPerUnit: actual ? rounded(actual, 5) : null,
-      suggestedQuantity: actual?.gt(0) ? actual.toSignificantDigits(3).toNumber() : null,
+      suggestedQuantity:
+        actual?.gt(0) && !(ranOut && ratio?.lt(1)) ? actual.toSignificantDigits(3).toNumber() : null,
       ratio: ratio ? rounded(ratio) : null,
       needsCorrection: isOff,
       direction: ratio?.gt(1) ? ('up' as const) : ('down' as const),

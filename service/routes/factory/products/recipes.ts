@@ -266,12 +266,15 @@ interface Goods {
   wage: number
 }
 
-/** The material in one of a product. */
-const materialIn = (ask: Ask, { id }: Row<Product>) =>
-  sum(ownRows(ask, 'bom_item', { product_id: id }), ({ material_id, quantity, unit }) => {
-    const item = findItem(ask, material_id)
+/** The material cost of one unit of a product. The by-products that come with it carry a part of it. */
+function materialIn(ask: Ask, { id }: Row<Product>) {
+  const worth = (itemId: number, { quantity, unit }: { quantity: number; unit: string }) => {
+    const item = findItem(ask, itemId)
     return item ? (inItsUnit(item, quantity, unit) ?? 0) * costOf(ask, item) : 0
-  })
+  }
+  const used = sum(ownRows(ask, 'bom_item', { product_id: id }), (line) => worth(line.material_id, line))
+  return Math.max(0, used - sum(byproductsOf(ask, id), (line) => worth(line.product_id, line)))
+}
 
 /**
  * The stock follows what a report made: the materials of its recipes leave, good output and by-products come in. What is

@@ -55,12 +55,20 @@ export function stockRows(ask: Ask) {
     .flatMap((row) => show(row) ?? [])
 }
 
-/** Nobody buys what is out of use. */
+/** Whether the last movement carried the rest to another warehouse: nothing has to be kept here then. */
+function isMovedAway({ db, factoryId: factory_id }: Ask, { material_id, warehouse_id }: InventoryRow) {
+  const moves = { factory_id, material_id, warehouse_id }
+  const [last] = db.page('inventory_log', moves, { newest: 'created_at', size: 1 }).list
+  return last?.change_type === 'transfer_out'
+}
+
+/** Materials in use of which a warehouse holds less than the safety stock. */
 export function lowStock(ask: Ask) {
   const used = byId(ownRows(ask, 'material', { status: 'active' }))
   return stockRows(ask)
     .filter(({ material_id }) => used.has(material_id))
     .filter(({ quantity, safety_stock }) => safety_stock > 0 && quantity < safety_stock)
+    .filter((row) => row.quantity || !isMovedAway(ask, row))
     .map((row): Whole<LowStockRow & { id: number }> => ({
       id: row.id,
       material_id: row.material_id,

@@ -164,7 +164,7 @@ describe('warehouses', () => {
       ((await boss('GET', '/factory/inventory/low-stock')).data.list as Fields[])
         .filter(({ material_id }) => material_id === item)
         .map(({ warehouse_id }) => warehouse_id)
-    expect(await shortIn()).toEqual([from, to])
+    expect(await shortIn(), 'all of it was moved back').toEqual([from])
     expect((await boss('DELETE', `/factory/warehouses/${to}`)).status).toBe(200)
     expect(await shortIn()).toEqual([from])
     expect((await move({})).status).toBe(400)
@@ -220,4 +220,28 @@ it('says where the rest lies of what one warehouse lacks, and carries no half pi
   expect((await carry(10.5)).message).toBe('「木托盘」按个计，数量要填整数')
   expect((await bring(east.id, 0.5)).status).toBe(400)
   expect((await carry(10)).status).toBe(200)
+})
+
+it('shares the material cost between a product and its by-products', async () => {
+  const { id: sheet } = await add('/factory/materials', { name: '镀锌板', unit: '千克' })
+  const { id: offcut } = await add('/factory/products', { name: '边角料', unit: '千克', unit_price: 1 })
+  await worker('POST', '/factory/records', { product_id: offcut, quantity: 1 })
+  await buy(sheet, 100, '千克')
+  const { id: warehouse_id } = await add('/factory/warehouses', { name: '边料仓' })
+  const output_items = [{ product_id: offcut, quantity: 0.5, unit: '千克', warehouse_id }]
+  const { id } = await add('/factory/product-wizard', { ...recipe('底盒', sheet, 1, '千克'), output_items })
+  await worker('POST', '/factory/records', { product_id: id, quantity: 10 })
+  const { list } = (await boss('GET', '/factory/inventory')).data
+  const costOf = (item: number) => list.find((row: Fields) => row.material_id === item).unit_cost
+  // 3 yuan of sheet less half a yuan of offcuts, and 1 yuan of wages.
+  expect([costOf(id), costOf(offcut)]).toEqual([3.5, 1])
+})
+
+it('suggests no smaller recipe where the material had run out', async () => {
+  const { id } = await add('/factory/materials', { name: '松香', unit: '千克' })
+  await buy(id, 2, '千克')
+  const { id: product_id } = await add('/factory/product-wizard', recipe('焊盘', id, 500, '克'))
+  await worker('POST', '/factory/records', { product_id, quantity: 10 })
+  const { materials } = (await boss('GET', `/factory/recipe-consumption/plan?product_id=${product_id}`)).data
+  expect(materials).toMatchObject([{ recipeQuantity: 500, actualPerUnit: 200, suggestedQuantity: null }])
 })
