@@ -48,7 +48,7 @@ interface WorkPaymentFields {
   idempotency_key?: string
 }
 
-type Payment = Whole<IndependentPayment, 'idempotency_key'>
+type Payment = Whole<IndependentPayment, 'idempotency_key' | 'place_name'>
 
 /** Entries that money is still owed for, oldest work first; those of one place (0: of none) when one is named. */
 function openRecords({ db, user }: Ask, month: string, placeId?: unknown) {
@@ -172,9 +172,13 @@ export function owedFen({ db, user }: Ask, earnings: Earning[]) {
 
 export function answerPayments(api: Api) {
   // A collection belongs to the month whose work it paid for, whenever the money came.
-  api.get('/independent/payments', ({ db, user, query }): { payments: Payment[] } => ({
-    payments: db.find('work_payment', { user_id: user.id, month: monthAsked(query) }).reverse(),
-  }))
+  api.get('/independent/payments', ({ db, user, query }): { payments: Payment[] } => {
+    const rows = db.find('work_payment', { user_id: user.id, month: monthAsked(query) }).reverse()
+    const places = new Map(db.find('work_place', { user_id: user.id }).map((place) => [place.id, place]))
+    return {
+      payments: rows.map((row) => ({ ...row, place_name: places.get(row.place_id ?? 0)?.name ?? null })),
+    }
+  })
   api.get('/independent/payments/unpaid', (ask) => {
     const open = openRecords(ask, monthAsked(ask.query), ask.query.place_id)
     return { records: describeRecords(ask.db, ask.user.id, open) }

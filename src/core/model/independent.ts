@@ -149,6 +149,8 @@ export interface IndependentPayment {
   amount_cents: AmountCents
   method: PaymentMethod
   note?: string | null
+  /** The work place that paid. */
+  place_name?: string | null
   allocations?: Array<{ record_id: number; amount_cents: AmountCents; voided?: boolean }>
   voided?: boolean
   void_reason?: string | null

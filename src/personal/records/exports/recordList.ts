@@ -52,7 +52,7 @@ export function buildRecordListRows(records: readonly IndependentWorkRecord[]) {
       isPiece ? cellNumber2(record.quantity) : cellNumber2(record.work_hours) || '-',
       isPiece ? cellPrice(recordUnitPrice(record)) : '-',
       cellNumber2(recordAmount(record)),
-      record.project_name || '-',
+      record.project_name || record.place_name || record.temporary_location || '-',
       shiftLabel(record.shift) || '-',
       net ? cellNumber2(inKilograms(net, record.unit)) : '-',
       record.note || '-',
