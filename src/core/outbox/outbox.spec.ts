@@ -186,18 +186,23 @@ describe('what waits', () => {
     expect(await page.listOutboxItems()).toEqual([])
   })
 
-  it('a conflict tried again goes by what the person has just read', async () => {
+  it.each([
+    ['put', 'an edit counts from now'],
+    ['post', 'new work keeps the time of its entry'],
+  ])('a conflict tried again by %s goes by what the person has just read; %s', async (method) => {
     const data = { quantity: -4, expected_snapshot: { quantity: 20, unit: 'kg' } }
     const conflict = { server: { qty: 12 }, client: null, message: 'M' }
-    await failing(page.outboxRequest({ url: '/stock', data, http: service({ httpStatus: 409, conflict }) }))
+    const http = service({ httpStatus: 409, conflict })
+    await failing(page.outboxRequest({ method, url: '/stock', data, http }))
     const [item] = await page.listOutboxItems()
     const well = service()
     vi.useFakeTimers({ now: Date.now() + 60_000, toFake: ['Date'] })
     const request = vi.spyOn(well, 'request')
     await page.retryOutboxItem(item!, well)
     const read = { ...data, expected_snapshot: { quantity: 12, unit: 'kg' } }
-    expect(well.asked).toEqual([['post', '/stock', read]])
-    expect(request.mock.lastCall![0]).toMatchObject({ params: { entered_at: Date.now() } })
+    expect(well.asked).toEqual([[method, '/stock', read]])
+    const entered_at = method === 'put' ? Date.now() : item!.enteredAt
+    expect(request.mock.lastCall![0]).toMatchObject({ params: { entered_at } })
     vi.useRealTimers()
   })
 

@@ -298,8 +298,9 @@ function sendHeld(item: OutboxItem, { http, mayGo, unsure }: Again) {
         ...held,
         payload: asJustRead(held),
         conflict: null,
-        // Whoever insists says it anew: by now he has read what stands there.
-        enteredAt: held.conflict ? serviceNow() : held.enteredAt,
+        // An edit is made anew, since its person has read the present row by now. New work keeps its time, which its price
+        // and the right to report it depend on.
+        enteredAt: held.conflict && thingsOf(held).length ? serviceNow() : held.enteredAt,
         retries: held.status === 'dead' ? 0 : held.retries,
         lastError: fresh ? null : held.lastError,
       },

@@ -97,9 +97,16 @@ export function writeTitle({ domain, summary, payload, createdAt }: OutboxItem):
     .join(' · ')
 }
 
+/** A colleague has reported for the same team. Sent again, this report counts as another batch. */
+const isPerhapsSameBatch = ({ conflict, domain }: OutboxItem) =>
+  Boolean(conflict) && domain === 'records.group-report'
+
 /** Why it still waits. */
-export const waitReason = ({ conflict, lastError, retries }: OutboxItem): string =>
-  conflict?.message || lastError || (retries > 0 ? `已重试 ${retries} 次` : '')
+export function waitReason(item: OutboxItem): string {
+  const { conflict, lastError, retries } = item
+  if (isPerhapsSameBatch(item)) return `${conflict!.message}。是另外一批请点重试，是同一批请丢弃。`
+  return conflict?.message || lastError || (retries > 0 ? `已重试 ${retries} 次` : '')
+}
 
 const TONES = {
   pending: 'warn',
@@ -121,6 +128,9 @@ export const isOverruled = (item: OutboxItem) => Boolean(item.conflict) && isDec
 
 export const isRetryable = (item: OutboxItem) =>
   ['pending', 'syncing', 'failed', 'dead'].includes(item.status) && !isOverruled(item)
+
+/** Only a person can say whether a report is another batch, and says so of each by itself. */
+export const isRetriedWithAll = (item: OutboxItem) => isRetryable(item) && !isPerhapsSameBatch(item)
 
 export function retryAllText(done: number, failed: number): string {
   if (done && failed) return `成功 ${done}，失败 ${failed}`

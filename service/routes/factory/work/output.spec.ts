@@ -240,6 +240,46 @@ it('credits a whole team with what it made once', async () => {
   await worker('POST', '/factory/records/group-report', report)
 })
 
+it('refuses a team report until its sender knows what others have reported of the same output', async () => {
+  const { group_id } = (await worker('GET', '/factory/groups/leader-check')).data
+  const { id: product_id } = (
+    await boss('POST', '/factory/products', { name: '滑轨', unit: '副', unit_price: 3 })
+  ).data
+  const { roster } = (await worker('GET', `/factory/group-roster/${group_id}`)).data as { roster: Fields[] }
+  const tell = (who: AskAs, reports?: number, key?: string) =>
+    who(
+      'POST',
+      '/factory/records/group-report',
+      {
+        group_id,
+        product_id,
+        total_quantity: 10,
+        ...(reports !== undefined && { expected_snapshot: { reports } }),
+      },
+      key ? { 'Idempotency-Key': key } : undefined,
+    )
+  /** What the product has earned the whole team. */
+  const owed = async () => {
+    const { list } = (await boss('GET', `/factory/records?product_id=${product_id}&pageSize=200`)).data
+    return list.reduce((sum: number, { amount }: { amount: number }) => sum + amount, 0) / roster.length
+  }
+
+  expect((await tell(worker, 0, 'first')).status).toBe(200)
+  const refused = await tell(boss, 0)
+  expect(refused).toMatchObject({ status: 409, data: { code: 'CONFLICT', server: { reports: 1 } } })
+  expect(refused.message).toMatch(/已为全组报过「滑轨」，每人10副$/)
+  // The response to the first was lost; the worker's own reports are no others.
+  expect((await tell(worker, 0, 'first')).status).toBe(200)
+  expect(await owed()).toBe(30)
+
+  expect((await tell(boss, 1)).status).toBe(200)
+  expect((await tell(worker, 0)).status).toBe(409)
+  expect((await tell(worker, 1)).status).toBe(200)
+  expect(await owed()).toBe(90)
+  // A client that doesn't send what it knows.
+  expect((await tell(boss)).status).toBe(200)
+})
+
 it('a wage does not wait for the stock', async () => {
   const { amount } = (await worker('POST', '/factory/records', { product_id: bench.id, quantity: 1000 })).data
   expect(amount).toBe(2500)

@@ -1,3 +1,4 @@
+import { groupReportText } from '../../../../src/core/model/work/groupReport'
 import type {
   GroupReportResult,
   NewGroupReport,
@@ -6,7 +7,8 @@ import type {
 import { ENTERS_FOR_OTHERS } from '../../../../src/core/model/work/shopFloor'
 import { type Api, type Ask, DAYS_LATE } from '../../../api'
 import type { Holding, Row, Whole } from '../../../database'
-import { refuse } from '../../../refusal'
+import { number } from '../../../fields'
+import { conflict, refuse } from '../../../refusal'
 import { rounded } from '../base/measures'
 import { belongsTo, type Group, leads } from '../base/teams'
 import { membersOf } from '../base/members'
@@ -16,11 +18,11 @@ import { storeMade } from './byproducts'
 import { book, measured, reportedDay, tellOfPast } from './booking'
 import type { Weights } from '../base/output'
 import { ownProduct, unitsMade } from '../base/products'
-import { audit, byId, idsOf } from '../base/shared'
+import { audit, byId, idsOf, ownRows } from '../base/shared'
 
 declare module '../../../database' {
   interface Kinds {
-    group_report: Holding<Omit<NewGroupReport, 'worker_ids'>, GroupReport>
+    group_report: Holding<Omit<NewGroupReport, 'worker_ids' | 'expected_snapshot'>, GroupReport>
   }
 }
 
@@ -50,6 +52,23 @@ function workersThen(ask: Ask, { id }: Row<Group>, named: number[]) {
     .filter(({ factory_id, group_id }) => factory_id === ask.factoryId && group_id === id)
 }
 
+/**
+ * Two members may report the same output, and the team would be paid twice. A sender says how many reports of others are
+ * known to him; of a further one he has to hear first.
+ */
+function needKnownReports(ask: Ask, { id }: Row<Group>, product_id: number, work_date: string) {
+  const { reports: known } = Object(ask.body.expected_snapshot) as { reports?: unknown }
+  if (known === undefined) return
+  const ofOthers = ownRows(ask, 'output', { product_id, work_date }).filter(
+    (record) => record.group_report_id && record.group_id === id && record.reported_by !== ask.user.id,
+  )
+  const reports = new Set(ofOthers.map(({ group_report_id }) => group_report_id)).size
+  if (reports <= number(known)) return
+  const last = ofOthers.at(-1)!
+  const message = groupReportText(ask.db.get('account', last.reported_by!)?.nickname, last)
+  conflict({ reports }, { reports: known }, message)
+}
+
 /** One report for a whole team: everybody on it gets the same quantity, at his own price. */
 function reportForTeam(ask: Ask) {
   const { body, db, factoryId, user } = ask
@@ -65,6 +84,7 @@ function reportForTeam(ask: Ask) {
   const isOwn = belongsTo(group, user)
   if (!isOwn) ask.demand(...ENTERS_FOR_OTHERS)
   const work_date = reportedDay(ask, undefined, isOwn ? undefined : DAYS_LATE)
+  needKnownReports(ask, group, product.id, work_date)
   const summary = db.insert('group_report', {
     factory_id: factoryId,
     group_id: group.id,

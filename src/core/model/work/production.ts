@@ -122,6 +122,8 @@ export interface NewGroupReport {
   total_quantity?: number
   gross_weight?: number
   tare_weight?: number
+  /** How many reports of others for the same team, product and day the sender knows; of a further one he is asked. */
+  expected_snapshot?: { reports: number }
 }
 
 export interface RosterMember {

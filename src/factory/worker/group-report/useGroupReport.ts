@@ -2,10 +2,12 @@ import { getCurrentScope, reactive, ref } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import { factoryApi } from '@/core/api/factory'
 import { staffApi } from '@/core/api/factory/people'
-import { listMomentText, todayIsoDate } from '@/core/format/dates'
-import { formatQuantity } from '@/core/format/quantity'
+import { todayIsoDate } from '@/core/format/dates'
 import { readDecimal } from '@/core/format/typedNumber'
+import type { WriteOptions } from '@/core/http/client'
+import type { ApiError } from '@/core/http/errors'
 import { readList } from '@/core/http/readList'
+import { groupReportText } from '@/core/model/work/groupReport'
 import type { GroupReportResult, NewGroupReport, ProductionRecord } from '@/core/model/work/production'
 import type { FactoryProduct } from '@/core/model/products/products'
 import { idOf, useUserStore } from '@/core/stores/user'
@@ -56,25 +58,25 @@ async function readTeam(named: unknown) {
 
 type Team = NonNullable<Awaited<ReturnType<typeof readTeam>>>
 
-/** Everybody on duty may report for the team: told by two of them, the same output would be paid twice. */
-async function confirmNew(entry: GroupEntry, { id: group_id, roster }: Team) {
-  const { product, workDate: work_date } = entry
+/** The reports of the same output by others: everybody on duty may report it, and the team would be paid twice. */
+async function reportsOfOthers(entry: GroupEntry, { id: group_id }: Team) {
   const me = idOf(useUserStore().userInfo)
-  const asked = { group_id, product_id: product!.id, work_date }
-  // Without a signal the entry must not wait for an answer.
+  const asked = { group_id, product_id: entry.product!.id, work_date: entry.workDate, pageSize: 200 }
+  // Without a signal the entry must not wait for a response: the service asks about what was missed here.
   const records = await factoryApi.records(asked, { timeout: 3000 }).catch(() => [])
-  const told = readList<ProductionRecord>(records).find(
+  const ofOthers = readList<ProductionRecord>(records).filter(
     ({ group_report_id, reported_by }) => group_report_id && reported_by !== me,
   )
-  if (!told) return true
-  const who = roster.find((member) => member.id === told.reported_by)?.name ?? '管理人员'
-  return confirmed({
+  return { count: new Set(ofOthers.map((record) => record.group_report_id)).size, last: ofOthers[0] }
+}
+
+const isAnotherBatch = (reported: string) =>
+  confirmed({
     title: '这是另外一批吗？',
-    message: `${who}在 ${listMomentText(told.created_at)} 已为全组报过「${product!.name}」，每人${formatQuantity(told.quantity)}${told.unit}。再报一次，每人会再记一次。`,
+    message: `${reported}。再报一次，每人会再记一次。`,
     cancel: '是同一批',
     confirm: '是另外一批',
   })
-}
 
 /** One entry that credits every member of a team with the same quantity. */
 export function useGroupReport() {
@@ -109,13 +111,40 @@ export function useGroupReport() {
   const key = useWriteKey()
   const result = ref<GroupReportResult>()
 
+  /** The reports of others that this person has been asked about. */
+  let known = 0
+  let isSameBatch = false
+
+  async function confirmNew() {
+    const { count, last } = await reportsOfOthers(entry, team.data!)
+    known = count
+    const who = team.data!.roster.find(({ id }) => id === last?.reported_by)
+    return !last || isAnotherBatch(groupReportText(who?.name, last))
+  }
+
+  /** The service refuses the report when it holds one that its sender doesn't know. */
+  async function sendKnowing(body: NewGroupReport, options: WriteOptions): Promise<GroupReportResult> {
+    try {
+      return await factoryApi.groupReport({ ...body, expected_snapshot: { reports: known } }, options)
+    } catch (failure) {
+      const { conflict } = Object(failure) as Partial<ApiError>
+      const reports = Number(conflict?.server?.reports)
+      if (!reports) throw failure
+      isSameBatch = !(await isAnotherBatch(conflict!.message))
+      if (isSameBatch) throw failure
+      known = reports
+      return sendKnowing(body, options)
+    }
+  }
+
   async function send() {
+    isSameBatch = false
     const end = await submit({
       wrong: () => ({
         ...wrongInGroupReport(entry),
         roster: !team.data?.roster.length && '花名册为空，无法上报',
       }),
-      confirm: async () => (await confirmNew(entry, team.data!)) && confirmPast(entry.workDate),
+      confirm: async () => (await confirmNew()) && confirmPast(entry.workDate),
       body: (): NewGroupReport => ({
         group_id: team.data!.id,
         product_id: entry.product!.id,
@@ -129,10 +158,9 @@ export function useGroupReport() {
       }),
       key,
       send: (body, options) =>
-        factoryApi.groupReport(body, {
-          ...options,
-          summary: entryText(entry, team.data!.roster),
-        }),
+        sendKnowing(body, { ...options, summary: entryText(entry, team.data!.roster) }),
+      // The person has just said so.
+      tell: (text) => isSameBatch || toast.fail(text),
       // Pressed once more, it would pay the whole team again.
       close: () => Object.assign(entry, blank()),
       saved: (answer) => (result.value = answer),
