@@ -225,6 +225,26 @@ it.each(rooms)('nobody leaves an entry behind without being asked, $where', asyn
   expect(questions).toBe(1)
 })
 
+it('asks once before an unsent entry is left behind on a shared phone', async () => {
+  const page = await app.open('/home', { as: people.worker })
+  await page.route(writesTo('/independent/records'), (route) => route.abort())
+  await enterOvertime(page)
+  await told(page, KEPT)
+  await page.getByRole('link', { name: '我的', exact: true }).click()
+  const question = page.getByRole('dialog', { name: '有 1 条记录还没上传' })
+  await button(page, /^退出登录/).click()
+  await question.getByRole('button', { name: '先不退出' }).click()
+  await question.waitFor({ state: 'hidden' })
+
+  // The question about this device tells of the entry as well.
+  await page.goto(`${app.url}/devices`)
+  await button(page, '退出登录').click()
+  await page.getByRole('dialog', { name: '踢出设备' }).getByText('还有 1 条记录没有上传').waitFor()
+  await button(page, '确定').click()
+  await page.waitForURL('**/login')
+  expect(await question.count()).toBe(0)
+})
+
 it('an account with an unsent entry is deleted only after a word about it', async () => {
   const page = await app.open('/home', { as: people.worker })
   await page.getByText('今日工资').waitFor()

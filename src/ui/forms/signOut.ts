@@ -1,28 +1,60 @@
-import { onlyHere } from '@/core/outbox/outbox'
+import { flushOutbox, listOutboxItems, onlyHere } from '@/core/outbox/outbox'
 import { logoutEverywhere } from '@/core/stores/session'
 import { useUserStore } from '@/core/stores/user'
 import { hardNavigate } from '@/platform/page/address'
-import { confirmed, type Question } from './ask'
+import { toast } from '../overlays/toast'
+import { ask, confirmed, type Question } from './ask'
+
+/** On a bad line the question comes without the last attempts to send. */
+const PATIENCE_MS = 3000
+
+const countWaiting = async () =>
+  (await listOutboxItems().catch(() => [])).filter(({ status }) => status !== 'rejected').length
+
+/** How many entries are still not uploaded after a last attempt. They stay on this device until their owner is back. */
+export async function countUnsent(): Promise<number> {
+  if (!(await countWaiting())) return 0
+  const end = toast.loading('正在上传…')
+  await Promise.race([
+    flushOutbox().catch(() => undefined),
+    new Promise((late) => setTimeout(late, PATIENCE_MS)),
+  ])
+  end()
+  return countWaiting()
+}
 
 interface Leaving {
+  /** Asked where no entry is left behind. */
   question?: Question
+  /** The person has chosen to sign out, and can still stay. */
+  isChosen?: boolean
   /** What is still to be done as this person. */
   first?: () => Promise<unknown>
 }
 
-/** The way out of the account, for every button that leads there. What the device could not store would go with the page. */
-export async function signOut({ question, first }: Leaving = {}) {
+/** What signing out leaves behind, or loses where the device could not store it. */
+async function warningOf(isChosen: boolean): Promise<Question | undefined> {
   const lost = onlyHere.size
-  const asked = lost
-    ? {
-        title: `有 ${lost} 条记录没能存到手机里`,
-        message: '它们还没有上传，退出后就会丢失。请先联网，等上传后再退出。',
-        confirm: '仍然退出',
-        cancel: '先不退出',
-        danger: true,
-      }
-    : question
-  if (asked && !(await confirmed(asked))) return
+  if (lost)
+    return {
+      title: `有 ${lost} 条记录没能存到手机里`,
+      message: '它们还没有上传，退出后就会丢失。请先联网，等上传后再退出。',
+    }
+  const unsent = isChosen ? await countUnsent() : 0
+  if (!unsent) return undefined
+  return {
+    title: `有 ${unsent} 条记录还没上传`,
+    message: '退出后它们留在本机，要等您下次在本机登录才会上传。请先联网，等上传后再退出。',
+  }
+}
+
+/** The way out of the account, for every button that leads there. */
+export async function signOut({ question, isChosen = Boolean(question), first }: Leaving = {}) {
+  const warning = await warningOf(isChosen)
+  if (warning) {
+    const answer = await ask({ ...warning, confirm: '先不退出', cancel: '仍然退出' })
+    if (answer !== 'cancel') return
+  } else if (question && !(await confirmed(question))) return
   await first?.()
   onlyHere.clear()
   await logoutEverywhere(useUserStore(), () => hardNavigate('/login'))
