@@ -62,13 +62,16 @@ export function changeMember(ask: Ask, id: number, fields: Partial<AccountFields
 }
 
 /** A tier that was given a day's wage, and no price for any product, pays by the day; its `piece_rate` is for reference. */
-const dayWageOf = (books: Books, { id, daily_wage }: Row<Kinds['tier']>) =>
+export const dayWageOf = (books: Books, { id, daily_wage }: Row<Kinds['tier']>) =>
   ownRows(books, 'tier_price', { tier_id: id }).some(({ unit_price }) => unit_price) ? 0 : daily_wage
 
-/** Whoever comes to such a tier without a wage of his own gets the tier's, and leaves it there when he moves on. */
-export function payByTier(ask: Ask, member: Account, tier: Row<Kinds['tier']>, former?: Row<Kinds['tier']>) {
+/**
+ * A person without a wage of his own is paid the day's wage of his tier, if it pays one. `formerWage` is what the tier paid
+ * until now, or the tier that he comes from: it ends.
+ */
+export function payByTier(ask: Ask, member: Account, tier: Row<Kinds['tier']>, formerWage = 0) {
   const present = wageOf(member)
-  const isOfTier = former && present?.field === 'daily_salary' && present.yuan === dayWageOf(ask, former)
+  const isOfTier = present?.field === 'daily_salary' && present.yuan === formerWage
   if (present && !isOfTier) return
   const next = paidBy('daily_salary', dayWageOf(ask, tier) || null)
   if (wageText(next) !== wageText(member)) changeMember(ask, member.id, next)

@@ -63,8 +63,9 @@ it('a tier that was given a day’s wage and no price pays its people by the day
   const guards = await tier({ tier_name: '保安', daily_wage: 180, piece_rate: 1 })
   const skilled = await tier({ tier_name: '熟练工', daily_wage: 200 })
   const { id: product_id } = await ok(boss('POST', '/factory/products', { name: '垫片', unit: '个' }))
-  const prices = [{ tier_id: skilled.id, unit_price: 0.5 }]
-  await ok(boss('POST', '/salary-rate/tier-prices', { product_id, prices }))
+  const price = (tier_id: number) =>
+    ok(boss('POST', '/salary-rate/tier-prices', { product_id, prices: [{ tier_id, unit_price: 0.5 }] }))
+  await price(skilled.id)
   const [guard, clerk] = [await hire(), await hire({ monthly_salary: 5000 })]
   const wages = async () => {
     const { list } = await ok(boss('GET', '/factory/staff'))
@@ -80,11 +81,16 @@ it('a tier that was given a day’s wage and no price pays its people by the day
     ['daily', 180],
     ['monthly', null],
   ])
-  await bind(skilled.id)
-  expect(await wages()).toEqual([
+  const byPiece = [
     ['piece', null],
     ['monthly', null],
-  ])
+  ]
+  await bind(skilled.id)
+  expect(await wages()).toEqual(byPiece)
+  // With its first price the tier itself pays by the piece.
+  await bind(guards.id)
+  await price(guards.id)
+  expect(await wages()).toEqual(byPiece)
 })
 
 it('a slip in a price is put right with one word, also for what arrives late, and never in an approved month', async () => {

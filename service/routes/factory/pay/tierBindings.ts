@@ -5,7 +5,7 @@ import { dayAsked } from '../../../fields'
 import { needAbove, subordinate } from '../base/inCharge'
 import { tiersOn } from '../base/members'
 import { audit, own, ownRows } from '../base/shared'
-import { payByTier } from './agreedWages'
+import { dayWageOf, payByTier } from './agreedWages'
 import { payUnpriced } from './reprice'
 
 export const ownTier = (ask: Ask, id: unknown) => own(ask, 'tier', id, '工资档位不存在')
@@ -54,7 +54,7 @@ export function putIntoTier(ask: Ask, member: Account, tierId: unknown, from?: u
   const bound = ask.db.insert('tier_binding', binding)
   const former = held && ask.db.get('tier', held.tier_id)
   audit(ask, '工价', `${member.nickname}从 ${effective_date} 起按${tier.tier_name}档计价`)
-  payByTier(ask, member, tier, former)
+  payByTier(ask, member, tier, former && dayWageOf(ask, former))
   payUnpriced(ask, { user_id: member.id })
   return { ...bound, tier_name: tier.tier_name }
 }

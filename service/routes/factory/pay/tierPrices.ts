@@ -4,6 +4,8 @@ import type { Ask } from '../../../api'
 import { refuse } from '../../../refusal'
 import { type Product, isWeighed } from '../base/products'
 import { audit, own, notNegative, ownRows } from '../base/shared'
+import { membersOf, tiersOn } from '../base/members'
+import { dayWageOf, payByTier } from './agreedWages'
 import { type TierPrice, canPay, unitLabel } from './prices'
 import { payUnpriced } from './reprice'
 import { needOthersTier } from './tierBindings'
@@ -23,7 +25,8 @@ export function needUsablePrice(product: Product, { unit_price, rate_unit_id = n
 export function setTierPrice(ask: Ask, productId: number, price: Fields, step: unknown = null) {
   const { db, factoryId } = ask
   const product = own(ask, 'product', productId, '产品不存在')
-  const { id: tier_id, tier_name } = own(ask, 'tier', price.tier_id, '工资档位不存在')
+  const tier = own(ask, 'tier', price.tier_id, '工资档位不存在')
+  const { id: tier_id, tier_name } = tier
   const unit_price = notNegative(price.unit_price, '请填写有效单价')
   const process_step_id = Number(step) || null
   const kept = ownRows(ask, 'tier_price', { product_id: productId, tier_id, process_step_id })[0]
@@ -38,6 +41,7 @@ export function setTierPrice(ask: Ask, productId: number, price: Fields, step: u
     audit(ask, '工价', `${tier_name}档「${product.name}」工价由 ${prices.join(' 改为 ')}`)
   }
   needUsablePrice(product, said)
+  const formerWage = dayWageOf(ask, tier)
   // Lists show a product with the span of its prices, so it has changed too.
   db.change('product', productId, {})
   const fields = {
@@ -48,6 +52,12 @@ export function setTierPrice(ask: Ask, productId: number, price: Fields, step: u
     created_at: ask.enteredAt,
   }
   const set = kept ? db.change('tier_price', kept.id, said) : db.insert('tier_price', { ...fields, ...said })
+  // With its first price a tier pays by the piece.
+  if (unit_price && formerWage) {
+    const bound = tiersOn(ask)
+    const people = membersOf(ask).filter(({ id }) => bound.get(id) === tier_id)
+    for (const member of people) payByTier(ask, member, tier, formerWage)
+  }
   if (unit_price) payUnpriced(ask, { product_id: productId })
   return set
 }
