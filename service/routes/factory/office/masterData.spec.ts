@@ -79,10 +79,17 @@ it('keeps an imported price once work was paid at it', async () => {
   const reprice = async (price: number) =>
     (await send('apply', [{ 名称: '改价件', 单价: price }], 'update')).data.batchId as string
   const rollBack = async (batchId: string) => (await boss('POST', `${path}/rollback`, { batchId })).message
-  expect(await rollBack(await reprice(5))).toBe('ok')
+  const worker = as('13800000003')
+  const report = async () =>
+    (await worker('POST', '/factory/records', { product_id: product.id, quantity: 10 })).data
+  // Work that an import left without a price is paid by the former one.
+  const withoutPrice = await reprice(0)
+  expect((await report()).amount).toBe(0)
+  expect(await rollBack(withoutPrice)).toBe('ok')
+  expect((await worker('GET', '/factory/records?pageSize=1')).data.list[0].amount).toBe(5)
+
   const batchId = await reprice(5)
-  const made = { product_id: product.id, quantity: 10 }
-  expect((await as('13800000003')('POST', '/factory/records', made)).data.amount).toBe(50)
+  expect((await report()).amount).toBe(50)
   expect(await rollBack(batchId)).toContain('算过工资')
   expect((await boss('GET', `/factory/products/${product.id}`)).data.unit_price).toBe(5)
 })

@@ -225,7 +225,7 @@ function rollBack(ask: Ask) {
     if (content(db.get(run.type, after.id)) !== content(after))
       refuse(`${label}「${name}」导入后又被修改，不能回滚`)
     if (!before && used.has(after.id)) refuse(`${label}「${name}」已被使用，不能回滚`)
-    if (hasPaid(ask, entry)) refuse(`${label}「${name}」已按导入的单价算过工资，不能回滚`)
+    if (hasPaid(ask, entry)) refuse(`${label}「${name}」已按导入的单价算过工资，不能回滚，请直接改单价`)
   }
   for (const { before, after } of run.entries)
     if (before) db.change(anyKind(run.type), after.id, before)

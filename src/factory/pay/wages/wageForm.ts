@@ -56,7 +56,7 @@ export function wageNote(
   const joinedThisMonth = agreed.joined_at?.startsWith(currentSalaryMonth())
   const earlier = joinedThisMonth
     ? '；本月入职、还没挣过计件的，从入职那天算起'
-    : '；以前没批准的日子，保存后可以补'
+    : '；以前未批准的月份，保存后可以补发'
   const first = typed && !present ? earlier : ''
   return `${isKept ? '现在' : '从今天起'}${pays}${former}${first}${missing}`
 }
