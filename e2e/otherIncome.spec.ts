@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { monthAfter, monthText } from '../src/core/format/dates'
 import { currentSalaryMonth } from '../src/core/format/salaryMonth'
-import { button, loseAnswer, people, useApp } from './support'
+import { button, KEPT, loseAnswer, people, told, useApp } from './support'
 
 const app = useApp()
 const LAST = monthAfter(currentSalaryMonth(), -1)
@@ -11,7 +11,7 @@ interface Report {
 }
 const report = async () => (await app.ask<Report>(people.boss, `/salary/report?month=${LAST}`)).list
 
-it('extra pay for a team goes into the month that was on screen, once', async () => {
+it('extra pay for a team goes into the month that was on screen, once, also when the response is lost', async () => {
   const before = await report()
   const page = await app.open('/factory/salary-center?tab=report', { as: people.boss })
   await button(page, '上个月').click()
@@ -20,21 +20,26 @@ it('extra pay for a team goes into the month that was on screen, once', async ()
   await page.goBack()
   await page.getByRole('link', { name: `记一笔${monthText(LAST)}的其他收入` }).click()
 
-  await page.getByLabel('每人金额').fill('88.8')
-  await page.getByRole('checkbox', { name: '全选包装组' }).check()
-  await loseAnswer(page, '**/api/salary/other-income/batch')
-  const send = async () => {
+  const enter = async (amount: string) => {
+    await page.getByLabel('每人金额').fill(amount)
+    await page.getByRole('checkbox', { name: '全选包装组' }).check()
     await button(page, /^确认发放/).click()
     const question = page.getByRole('dialog', { name: '确认其他收入' })
     await question.getByText(`月份：${LAST}`).waitFor()
     await question.getByRole('button', { name: '确定' }).click()
   }
-  await send()
-  await page.getByText('没收到回音').waitFor()
-  await send()
-  await page.getByText(/^已记入 \d+ 人×¥88.8元/).waitFor()
+  await loseAnswer(page, '**/api/salary/other-income/batch')
+  await enter('88.8')
+  await told(page, KEPT)
+  // The form is empty, and the page may be closed.
+  await page.getByRole('button', { name: '确认发放（0人' }).waitFor()
+  await page.reload()
+  await told(page, '已入账')
+  await button(page, /^归属月份/).waitFor()
+  await enter('11.2')
+  await page.getByText(/^已记入 \d+ 人×¥11.2元/).waitFor()
   await page.waitForURL(/salary-center\?.*tab=report/)
 
   const more = (await report()).map(({ bonus }, place) => Math.round((bonus - before[place]!.bonus) * 100))
-  expect(more).toEqual(before.map(({ group_name }) => (group_name === '包装组' ? 8880 : 0)))
+  expect(more).toEqual(before.map(({ group_name }) => (group_name === '包装组' ? 10_000 : 0)))
 })

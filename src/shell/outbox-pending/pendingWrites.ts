@@ -17,6 +17,7 @@ const DOMAINS: [RegExp, string][] = [
   [/^records\./, '报工'],
   [/^bookkeeping/, '记账'],
   [/^groups/, '班组'],
+  [/other-income$/, '其他收入'],
   [/salary|allowance/, '工资档'],
   [/purchase|sale/, '销采'],
   [/^arap\./, '账款'],

@@ -55,6 +55,7 @@ export type OtherIncome = {
   month: string
   amount: number
   description: string
+  idempotency_key?: string
 }
 export type Advance = Answered & {
   user_id: number

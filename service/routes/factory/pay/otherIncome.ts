@@ -4,7 +4,7 @@ import type { Api, Ask } from '../../../api'
 import { fenOf, monthAsked, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { audit, groupBy, idsOf, needBoss, ownRows, positive, yuanOf } from '../base/shared'
-import { memberOf } from '../base/members'
+import { memberThen } from '../base/members'
 import { personOf } from './payLines'
 import { isClosed } from './payMonths'
 import { needMonth, noteWages } from './statements'
@@ -14,10 +14,15 @@ function bookOtherIncome(ask: Ask) {
   needBoss(ask)
   const { amount, year, month, description, user_ids } = ask.body
   const due = needMonth(`${text(year)}-${text(month).padStart(2, '0')}`)
-  const people = idsOf(user_ids).map((id) => memberOf(ask, id))
+  const people = idsOf(user_ids).map((id) => memberThen(ask, id))
   if (!people.length) refuse('请先选择要发放的员工')
   const yuan = yuanOf(fenOf(positive(amount, '请先填写每人金额')))
-  const income = { month: due, amount: yuan, description: text(description, 'title') || '其他收入' }
+  const income = {
+    month: due,
+    amount: yuan,
+    description: text(description, 'title') || '其他收入',
+    idempotency_key: ask.writeKey,
+  }
   for (const { id, nickname } of people) {
     if (isClosed(ask, id, due)) refuse(`${nickname}这个月的工资已批准，请记到下个月`)
     ask.db.insert('other_income', { factory_id: ask.factoryId, user_id: id, ...income })
@@ -40,6 +45,7 @@ function bookedIncome(ask: Ask) {
     description: entry[0]!.description,
     created_at: entry[0]!.created_at,
     is_open: entry.every(({ user_id }) => !isClosed(ask, user_id, month)),
+    idempotency_key: entry[0]!.idempotency_key,
   }))
   return { list, total: list.length }
 }

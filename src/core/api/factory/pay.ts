@@ -241,7 +241,7 @@ export const salaryReportApi = {
     http.get<{ list: OtherIncomeEntry[] }>('/salary/other-income', { params: query }),
   /** The same amount for each of these people, with the wages of that month. */
   addOtherIncome: (body: NewOtherIncome, options?: WriteOptions) =>
-    http.post<{ count: number }>('/salary/other-income/batch', body, options),
+    outbox.post<{ count: number }>('salary.other-income', '/salary/other-income/batch', body, options),
   bookedIncome: (query: { month: string }) =>
     http.get<Rows<BookedIncome>>('/salary/other-income/booked', { params: query }),
   withdrawIncome: (body: { ids: number[] }, options?: WriteOptions) =>

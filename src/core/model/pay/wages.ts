@@ -394,6 +394,7 @@ export interface BookedIncome {
   created_at: string
   /** Nobody's month has been approved yet: it can be taken back. */
   is_open: boolean
+  idempotency_key?: string
 }
 
 export interface NewOtherIncome {

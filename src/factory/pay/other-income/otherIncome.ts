@@ -1,5 +1,7 @@
 import { readFen } from '@/core/format/typedNumber'
 import { groupBy } from '@/core/groupBy'
+import { yuanText } from '@/core/format/money'
+import type { NewOtherIncome } from '@/core/model/pay/wages'
 import type { StaffMember } from '@/core/model/people/staff'
 
 /** Whom an extra amount can go to, team by team. */
@@ -42,6 +44,14 @@ export function whoText({ id, phone }: StaffMember, team: Team): string {
   const facts = [team.id ? team.name : '', digits.length >= 4 ? `尾号 ${digits.slice(-4)}` : '']
   return facts.filter(Boolean).join(' · ') || `ID ${id}`
 }
+
+/** 加班 · 12 人 × ¥200.00元 */
+export const incomeTitle = ({
+  description,
+  user_ids,
+  amount,
+}: Pick<NewOtherIncome, 'description' | 'user_ids' | 'amount'>) =>
+  `${description} · ${user_ids.length} 人 × ${yuanText(amount)}`
 
 /** Yuan for each person, to the fen; 0 for what is no amount. */
 export const amountOf = (text: string) => (readFen(text) ?? 0) / 100
