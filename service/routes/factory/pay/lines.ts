@@ -28,6 +28,8 @@ export interface PayLine {
   /** The row that it comes from: a record, a punch, a rule. */
   source: number
   name: string
+  /** Days of unpaid leave that were taken off a month's salary. */
+  leave?: number
   /** What of a month's salary is for days that are still to come. */
   ahead?: number
   quantity?: number
@@ -49,6 +51,12 @@ export interface MonthLines {
   overpaid: number
   /** By which the salary was worked out. */
   rules: SalaryRules
+}
+
+/** What some lines of one name are called where people read them: 月薪（请假 1 天已扣） */
+export function paidForText(lines: PayLine[]) {
+  const leave = sum(lines, (line) => line.leave ?? 0)
+  return lines[0]!.name + (leave ? `（请假 ${leave} 天已扣）` : '')
 }
 
 export const fenIn = (lines: PayLine[]) => sum(lines, ({ fen }) => fen)

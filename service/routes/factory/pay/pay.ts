@@ -25,6 +25,7 @@ import { withSubgroups } from '../base/teams'
 import { EARNED, quantitiesIn } from './monthPay'
 import { bookWages, unbookWages } from './bookedWages'
 import { ownMonth } from './ownPay'
+import { paidForText } from './lines'
 import { peopleToPay } from './payLines'
 import { isSettled, sealOf, UNSETTLED } from './payMonths'
 import { audit, groupBy, idsOf, isBoss, own, ownPage, ownRows, yuanOf } from '../base/shared'
@@ -181,7 +182,7 @@ function dailyReport(ask: Ask): Whole<SalaryDailyDetail> {
       work_date,
       quantity: tidy(sum(lines, ({ quantity = 0 }) => quantity)),
       quantities: quantitiesIn(lines),
-      beside: [...new Set(lines.filter(({ kind }) => kind !== 'piece').map(({ name }) => name))],
+      beside: [...new Set(lines.filter(({ kind }) => kind !== 'piece').map((line) => paidForText([line])))],
       salary: yuanOf(sum(lines, ({ fen }) => fen)),
     }))
     .sort((a, b) => a.work_date.localeCompare(b.work_date))

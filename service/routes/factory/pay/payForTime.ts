@@ -76,7 +76,8 @@ function salaryLines(facts: PayFacts, person: Account, month: string, rules: Sal
     const fen = upTo(days)
     const ahead = fen - Math.min(fen, upTo(days.filter((day) => day <= today())))
     const [from, day] = [days[0]!, days.at(-1)!]
-    return fen ? [{ day, from, source: person.id, kind: 'month', fen, ahead, name: '月薪' }] : []
+    const leave = leaveIn(days)
+    return fen ? [{ day, from, source: person.id, kind: 'month', fen, ahead, leave, name: '月薪' }] : []
   })
   // Whether somebody came every day is known at the end. A raise within the month takes nothing away from it.
   const isFull =

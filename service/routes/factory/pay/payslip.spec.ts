@@ -74,6 +74,18 @@ it('a raise within the month makes no second month of it, and who came later is 
   expect(await readSlip(later.id, '2035-04')).toContain('月薪|15 天|¥3,000.00')
 })
 
+it('says that unpaid leave has reduced a salary', async () => {
+  at('2035-05-01 08:00')
+  const { id, ask } = await hire(boss, { monthly_salary: 6200 })
+  const leave = { type: '事假', start_date: '2035-05-07', end_date: '2035-05-08' }
+  const { id: asked } = await ok(ask('POST', '/attendance/leave', leave))
+  await ok(boss('POST', `/attendance/leave/${asked}/approve`, { status: 'approved' }))
+  const paidFor = '月薪（请假 2 天已扣）'
+  expect(await readSlip(id, '2035-05')).toContain(`${paidFor}|1 个月|¥5,800.00`)
+  const { daily } = await ok(ask('GET', '/salary/report/daily?month=2035-05'))
+  expect(daily).toMatchObject([{ beside: [paidFor], salary: 5800 }])
+})
+
 it('whoever reads it can work out what was paid for pieces, though some were rejected', async () => {
   at('2035-04-20 08:00')
   const { id, ask } = await hire(boss)

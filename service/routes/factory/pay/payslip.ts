@@ -5,7 +5,7 @@ import { formatPrice } from '../../../../src/core/format/money'
 import { daysOfMonth, now } from '../../../clock'
 import { sum, tidy } from '../../../fields'
 import { type Books, groupBy } from '../base/shared'
-import type { PayKind, PayLine } from './lines'
+import { paidForText, type PayKind, type PayLine } from './lines'
 import { linesPaid, wagesOf } from './statements'
 
 /** Loaded with the first payslip: a built application is served by a runner that has closed by then. */
@@ -115,7 +115,7 @@ export async function payslip(books: Books, person: Account, month: string): Pro
     return [...groupBy(lines, (line) => `${line.name}\n${unitOf(line)}`)].map(([key, rows]): Line => {
       const [name, unit] = key.split('\n')
       const amount = money(sum(rows, ({ fen }) => fen) / 100)
-      if (rows[0]!.kind === 'month') return [name!, amount, partOfMonth(rows, month)]
+      if (rows[0]!.kind === 'month') return [paidForText(rows), amount, partOfMonth(rows, month)]
       return [name!, amount, piecesText(rows, unit!)]
     })
   }
