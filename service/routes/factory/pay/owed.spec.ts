@@ -118,3 +118,22 @@ it('a salary is owed by the day, and a month until it is paid, whoever reads it'
   const { income } = await ok(clerk.ask('GET', '/worker/annual?year=2028'))
   expect([income.unpaid, income.unpaid_before]).toEqual([200, 9 * 3100])
 })
+
+it('someone who has left sees at once what the next month pays for work after the approval', async () => {
+  const packer = await hire()
+  const { id: product_id } = await ok(
+    boss('POST', '/factory/products', { name: '垫片', unit: '个', unit_price: 2 }),
+  )
+  const work = (quantity: number) => ok(packer.ask('POST', '/factory/records', { product_id, quantity }))
+  at('2027-03-29 18:00')
+  await work(100)
+  await settleMonth(boss, '2027-03')
+  at('2027-03-30 18:00')
+  await work(30)
+  await ok(boss('POST', '/exits', { user_id: packer.id, type: 'exit' }))
+  const { list } = await ok(packer.ask('GET', '/salary/past'))
+  expect(list.map(({ month, net_amount }: Fields) => [month, net_amount])).toEqual([
+    ['2027-04', 60],
+    ['2027-03', 200],
+  ])
+})

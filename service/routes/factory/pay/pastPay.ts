@@ -1,7 +1,6 @@
 import type { Account } from '../../../accounts'
 import type { MySalaryHistory, OwnMonth } from '../../../../src/core/model/pay/wages'
 import type { Api, Ask } from '../../../api'
-import { monthOf, today } from '../../../clock'
 import type { Database, Whole } from '../../../database'
 import { monthsInFactories } from '../../../employments'
 import { fenOf, number, plain, sum } from '../../../fields'
@@ -13,19 +12,20 @@ import { statementView, wagesOf } from './statements'
 
 /** What factories have paid or owe a person, month by month, also when he has left them. */
 function factoryMonths(db: Database, user: Account) {
-  const begun = monthsInFactories(db, user).filter(({ month }) => month <= monthOf(today()))
-  return [...groupBy(begun, ({ factoryId }) => factoryId)].flatMap(([factoryId, ofFactory]) => {
-    const books = { db, factoryId }
-    const viewOf = statementView(books)
-    const statements = new Map(
-      ownRows(books, 'salary', { user_id: user.id }).map((row) => [row.salary_month, row]),
-    )
-    return [...new Set(ofFactory.map(({ month }) => month))].map((month) => {
-      const statement = statements.get(month)
-      const pay = statement ? viewOf(statement) : wagesOf(books, month, user.id)(user)
-      return { factoryId, month, statement, pay }
-    })
-  })
+  return [...groupBy(monthsInFactories(db, user), ({ factoryId }) => factoryId)].flatMap(
+    ([factoryId, ofFactory]) => {
+      const books = { db, factoryId }
+      const viewOf = statementView(books)
+      const statements = new Map(
+        ownRows(books, 'salary', { user_id: user.id }).map((row) => [row.salary_month, row]),
+      )
+      return [...new Set(ofFactory.map(({ month }) => month))].map((month) => {
+        const statement = statements.get(month)
+        const pay = statement ? viewOf(statement) : wagesOf(books, month, user.id)(user)
+        return { factoryId, month, statement, pay }
+      })
+    },
+  )
 }
 
 /** The months for which somebody who has left, or works elsewhere now, has got something or waits for it. */
