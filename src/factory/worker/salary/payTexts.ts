@@ -41,6 +41,10 @@ export function wageParts({
   return parts.filter(({ yuan }, place) => yuan > 0 || (place === 0 && !byTime))
 }
 
+/** Paid by the month, day or hour alone: what was made has no amounts. */
+export const isPaidForTime = (row: SalaryStatement) =>
+  Number(row.base_amount ?? row.base_salary) > 0 && !Number(row.production_amount ?? row.production_salary)
+
 /** Nobody is to look for it in the month in which he did it. */
 export const toldLaterText = ({ month, amount }: ToldLater) =>
   `这个月的工资已批准，之后报的 ${formatMoney(amount)} 跟${monthText(month)}工资一起发`
