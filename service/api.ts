@@ -1,6 +1,7 @@
 import { createHash, randomUUID } from 'node:crypto'
 import { type Context, Hono } from 'hono'
 import { compress } from 'hono/compress'
+import { changesIn, isReason } from '../src/core/edits'
 import { type Account, isOperator, type SessionFields, sessionOf } from './accounts'
 import type { Database, Fields, Kind, Kinds, Row } from './database'
 import { timestamp, today } from './clock'
@@ -107,19 +108,24 @@ export class Ask {
     return fields.some((field) => later.includes(field))
   }
 
-  /** An edit that has waited, without that about which somebody has said something newer since. */
+  /**
+   * An edit with nothing but the fields that it changes. If it has waited, it gives way to whatever was said of the same
+   * since.
+   */
   get stillSaid(): Ask {
     const id = Number(/\/(\d+)(\/[a-z-]+)?$/.exec(this.address)?.[1])
-    if (!this.waitedSince || !id) return this
+    const isOverruled = (name: string) =>
+      Boolean(id) && !isReason(name) && this.isOverruled({ id }, name, STORED_AS[name] ?? name)
     const standing = (fields: unknown) =>
-      Object.fromEntries(
-        Object.entries(Object(fields) as Fields).filter(
-          ([name]) => name.endsWith('reason') || !this.isOverruled({ id }, name, STORED_AS[name] ?? name),
-        ),
-      )
-    const { expected_snapshot: seen, ...said } = this.body
-    const body = { ...standing(said), ...(seen ? { expected_snapshot: standing(seen) } : {}) }
+      Object.fromEntries(Object.entries(Object(fields) as Fields).filter(([name]) => !isOverruled(name)))
+    const { expected_snapshot: seen } = this.body
+    const body = { ...standing(changesIn(this.body)), ...(seen ? { expected_snapshot: standing(seen) } : {}) }
     return Object.create(this, { body: { value: body } }) as Ask
+  }
+
+  /** Refuses an edit of what somebody else has changed since the asker saw it. */
+  needUnchanged(shown: object) {
+    checkSnapshot(shown, this.body.expected_snapshot, this.body)
   }
 
   /** Whoever deletes a row means it as he saw it. Corrected meanwhile, it is another one, which must not go unseen. */

@@ -16,7 +16,12 @@ const facades = import.meta.glob<Record<string, Operation | Record<string, Opera
 
 /** Stands for whatever an operation takes: an id, a text, a list of ids, a query, a body. It always asks for more rights. */
 const sent = { name: '试', admin_role: 'super_admin' }
-const anything = Object.assign([7], { receivable_id: 7, payable_id: 7, toJSON: () => sent })
+const anything = Object.assign([7], {
+  receivable_id: 7,
+  payable_id: 7,
+  expected_snapshot: {},
+  toJSON: () => sent,
+})
 
 let service: Service
 let token = ''

@@ -25,16 +25,26 @@ export function featureDisabled(capability: string): never {
 const plain = (value: unknown) =>
   value == null ? '' : typeof value === 'boolean' ? String(Number(value)) : String(value)
 
-/** Refuses a change made on the ground of an outdated row: every field the asker saw must still hold. */
-export function checkSnapshot(row: object, expected: unknown) {
+const isSame = (stored: unknown, value: unknown) =>
+  typeof stored === 'number' && plain(value) !== ''
+    ? Number(value) === stored
+    : typeof value === 'object' && value !== null
+      ? JSON.stringify(value) === JSON.stringify(stored)
+      : plain(value) === plain(stored)
+
+/** Fields that a write names otherwise than the row that the asker has read. */
+const READ_AS: Record<string, string> = { price: 'unit_price', contactPerson: 'contact_person' }
+
+/**
+ * Refuses a change made on the ground of an outdated row: every field the asker saw must still hold, unless it already has
+ * the value that an edit (`wanted`) gives it.
+ */
+export function checkSnapshot(row: object, expected: unknown, wanted: Record<string, unknown> = {}) {
   if (!expected || typeof expected !== 'object') return
   const stored = row as Record<string, unknown>
-  const same = Object.entries(expected).every(([field, seen]) =>
-    typeof stored[field] === 'number' && plain(seen) !== ''
-      ? Number(seen) === stored[field]
-      : typeof seen === 'object' && seen !== null
-        ? JSON.stringify(seen) === JSON.stringify(stored[field])
-        : plain(seen) === plain(stored[field]),
-  )
-  if (!same) conflict(row, expected)
+  const holds = ([field, seen]: [string, unknown]) => {
+    const value = stored[field in stored ? field : (READ_AS[field] ?? field)]
+    return isSame(value, seen) || (field in wanted && isSame(value, wanted[field]))
+  }
+  if (!Object.entries(expected).every(holds)) conflict(row, expected)
 }

@@ -2,7 +2,7 @@ import type { Api, Ask } from './api'
 import { asked } from './conditions'
 import { anyKind, type Fields, type Kind, type Kinds, type Question, type Row } from './database'
 import { number } from './fields'
-import { checkSnapshot, refuse } from './refusal'
+import { refuse } from './refusal'
 
 /** What is stored of a row; whose it is stands by itself. */
 export type Checked<T> = Omit<T, 'user_id' | 'factory_id'>
@@ -103,7 +103,7 @@ export function resource<K extends Kind>(
   })
   api.put(`${path}/:id`, (ask) => {
     const before = own(ask)
-    checkSnapshot(view(ask)(before), ask.body.expected_snapshot)
+    ask.needUnchanged(view(ask)(before))
     const fields = check({ ...before, ...withoutOwnFields(ask.body) }, ask, before)
     const row = ask.db.change(anyKind(kind), before.id, withoutOwnFields(fields)) as Row<Kinds[K]>
     after?.('修改', row, ask)

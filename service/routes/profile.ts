@@ -39,7 +39,9 @@ function payAsked(body: Fields, before: PayTerms): PayTerms {
   }
 }
 
-function salarySettings({ db, user, body }: Ask) {
+function salarySettings(ask: Ask) {
+  const { db, user, body } = ask
+  ask.needUnchanged(describeSalary(user))
   const terms = payAsked(body, ownPay(user))
   return describeSalary(changeAccount(db, user.id, user.factory_id ? { own_pay: terms } : terms))
 }

@@ -5,7 +5,7 @@ import { addDays, now, today } from '../clock'
 import type { Fields, Whole } from '../database'
 import { fenOf, flag, isMonth, MOST_FEN, number, text, workDay } from '../fields'
 import { payTermsOf } from '../payTerms'
-import { checkSnapshot, refuse } from '../refusal'
+import { refuse } from '../refusal'
 import { paged } from '../resource'
 import { type AgreedRates, piecePay, priceEntry } from '../wages'
 import {
@@ -27,7 +27,7 @@ function ownRecord({ db, user, id }: Ask) {
 function changeableRecord(ask: Ask) {
   const record = ownRecord(ask)
   if (record.deleted_at) refuse('记录不存在或已删除', 404)
-  checkSnapshot(show(ask, record), ask.body.expected_snapshot)
+  ask.needUnchanged(show(ask, record))
   return record
 }
 

@@ -10,7 +10,7 @@ interface MemoQuery extends PageAsked {
   done?: '0' | '1'
 }
 
-type NewMemo = Pick<MemoItem, 'title' | 'content' | 'tags' | 'remind_at'>
+type NewMemo = Pick<MemoItem, 'title' | 'content' | 'tags' | 'remind_at'> & Partial<Pick<MemoItem, 'is_done'>>
 
 /** The message centre, the user's memos and the operators' notices. */
 export const messagesApi = {

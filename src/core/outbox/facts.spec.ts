@@ -24,7 +24,23 @@ it.each<[string, Write, Write, object | undefined]>([
     'a salary beside other terms, and what had been seen of it',
     ['put', staff, { monthly_salary: 1, name: 'M', expected_snapshot: { monthly_salary: 0, name: 'N' } }],
     ['put', salaryDesk, { monthly_salary: 2 }],
-    { left: { name: 'M', expected_snapshot: { name: 'N' } } },
+    { left: { monthly_salary: 2, name: 'M', expected_snapshot: { name: 'N' } } },
+  ],
+  [
+    'a price, beside which an older edit of the name still holds the former one',
+    [
+      'put',
+      '/factory/products/5',
+      { name: 'M', unit_price: 1, unit: '件', expected_snapshot: { name: 'N' } },
+    ],
+    ['post', '/product-prices/batch', { prices: [{ product_id: 5, unit_price: 3 }] }],
+    { left: { name: 'M', unit_price: 3, unit: '件', expected_snapshot: { name: 'N' } } },
+  ],
+  [
+    'an edit that holds a salary without changing it',
+    ['put', staff, { monthly_salary: 1, name: 'M', expected_snapshot: { monthly_salary: 0 } }],
+    ['put', staff, { monthly_salary: 1, name: 'O', expected_snapshot: { name: 'M' } }],
+    { left: { monthly_salary: 1, name: 'O', expected_snapshot: { monthly_salary: 0 } } },
   ],
   [
     'a team, by a transfer and by the team’s own list',

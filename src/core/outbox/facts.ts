@@ -1,3 +1,4 @@
+import { changedIn, changesIn } from '../edits'
 import type { OutboxItem } from './item'
 
 /** A write as far as newer ones must know it. */
@@ -20,7 +21,7 @@ const rowsOf = (value: unknown) => (Array.isArray(value) ? (value as Rows) : [])
 
 /** What an edit changes, field by field; a step such as "end it" has none. */
 function edits(about: string, body: Fields): Fact[] {
-  const fields = Object.keys(body).filter((field) => field !== 'expected_snapshot')
+  const fields = Object.keys(changesIn(body))
   return fields.length ? fields.map((field) => ({ about, what: field, field })) : [{ about, what: '' }]
 }
 
@@ -125,9 +126,15 @@ function tiersLeft(data: unknown, older: TierSaid, newer: TierSaid): Overtaken |
   return people.length || isList ? { left: { ...fieldsOf(data), user_ids: people } } : {}
 }
 
+/** What a write says of each thing that it is about. */
+const valuesIn = (write: Change) =>
+  new Map(
+    factsOf(write).map((fact: Fact) => [nameOf(fact), fieldsOf(fact.row ?? write.payload.data)[fact.what]]),
+  )
+
 /**
  * What a newer write about the same leaves of an older one, or undefined when the two don't touch. An old price or role
- * would come back otherwise.
+ * would come back otherwise, also with an edit of something else, which holds the whole body.
  */
 export function overtake(older: Change, newer: Change): Overtaken | undefined {
   if (older.createdAt >= newer.createdAt) return undefined
@@ -135,19 +142,36 @@ export function overtake(older: Change, newer: Change): Overtaken | undefined {
   const [tier, newTier] = [tierSaid(older), tierSaid(newer)]
   if (tier && newTier) return tiersLeft(data, tier, newTier)
 
-  const said = new Set(factsOf(newer).map(nameOf))
+  const said = valuesIn(newer)
   const facts = factsOf(older)
   const gone = facts.filter((fact) => said.has(nameOf(fact)))
-  if (!gone.length) return undefined
+  if (!facts.length) return undefined
   if (gone.length === facts.length) return {}
   const left = { ...fieldsOf(data) }
   for (const { field, row } of gone)
     if (row) left[field!] = rowsOf(left[field!]).filter((each) => each !== row)
     else delete left[field!]
   const { expected_snapshot: seen } = left
-  if (!seen) return { left }
-  // The newer edit has changed what this one saw, and that is no conflict.
+  if (!seen) return gone.length ? { left } : undefined
+
   const { about } = facts[0]!
-  const unchanged = Object.entries(fieldsOf(seen)).filter(([what]) => !said.has(nameOf({ about, what })))
-  return { left: { ...left, expected_snapshot: Object.fromEntries(unchanged) } }
+  const isSaid = (what: string) => said.has(nameOf({ about, what }))
+  for (const what of Object.keys(fieldsOf(data)).filter(isSaid)) {
+    const now = said.get(nameOf({ about, what }))
+    if (now === undefined) delete left[what]
+    else left[what] = now
+  }
+  // The newer edit has changed what this one saw, and that is no conflict.
+  left.expected_snapshot = Object.fromEntries(
+    Object.entries(fieldsOf(seen)).filter(([what]) => !isSaid(what)),
+  )
+  const isUntouched = !gone.length && !Object.keys(changedIn(fieldsOf(data), left)).length
+  return isUntouched ? undefined : { left }
+}
+
+/** Whether a newer write changes what an older one changes, and not only what that one sends along. */
+export function isSaidAnew(older: Change, newer: Change): boolean {
+  const said = valuesIn(newer)
+  const isShared = tierSaid(older) || factsOf(older).some((fact) => said.has(nameOf(fact)))
+  return Boolean(isShared && overtake(older, newer))
 }

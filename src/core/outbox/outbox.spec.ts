@@ -323,7 +323,7 @@ describe('edits of the same thing', () => {
     await failing(edit({ price: 5, expected_snapshot: seen }, lost))
     await failing(edit({ price: 5, name: 'N', expected_snapshot: seen }, lost))
     await edit({ price: 6 })
-    expect(await waiting()).toEqual([{ name: 'N', expected_snapshot: { name: 'M' } }])
+    expect(await waiting()).toEqual([{ price: 6, name: 'N', expected_snapshot: { name: 'M' } }])
   })
 
   it('so does one that went past the outbox, unless an older one was entered after it', async () => {

@@ -15,7 +15,7 @@ import {
 } from '@/core/http/errors'
 import { factoryOfBook, mustChangePassword } from '@/core/mirror/scope'
 import { otherDecision } from './decisions'
-import { overtake, thingsOf, type Change } from './facts'
+import { isSaidAnew, thingsOf, type Change } from './facts'
 import {
   asJustRead,
   isDiscardable,
@@ -315,7 +315,7 @@ async function laterWords(item: OutboxItem) {
   // A new entry is about nothing that another could be about.
   if (!thingsOf(item).length) return []
   return (await rowsOf(item.scope))
-    .filter((other) => isOpen(other) && overtake(item, other))
+    .filter((other) => isOpen(other) && isSaidAnew(item, other))
     .sort((a, b) => b.createdAt - a.createdAt)
 }
 

@@ -1,3 +1,4 @@
+import { changesIn } from '../edits'
 import { thingsOf } from './facts'
 import { isOpen } from './item'
 import { listOutboxItems } from './rows'
@@ -14,7 +15,8 @@ export async function waitingChanges(domain: string, id: unknown): Promise<Recor
       item.payload.method === 'put' &&
       (thingsOf(item).includes(about) || (item.domain === domain && item.payload.url.endsWith(`/${id}`))),
   )
-  const bodies = edits.sort((a, b) => a.createdAt - b.createdAt).map(({ payload }) => payload.data as object)
-  const { expected_snapshot: _, ...changes } = Object.assign({}, ...bodies) as Record<string, unknown>
-  return changes
+  const inOrder = edits.sort((a, b) => a.createdAt - b.createdAt)
+  const changes = Object.assign({}, ...inOrder.map(({ payload }) => changesIn(payload.data)))
+  // A person's position is written under one name and read under the other.
+  return 'role' in changes ? { ...changes, factory_role: changes.role } : changes
 }

@@ -111,19 +111,17 @@ function productForm(answer: () => Promise<void> = async () => {}) {
       reason: '',
     }),
     body: ({ name, price, reason }) => ({ name: name.trim(), price: Number(price), reason }),
-    change: (changes) => {
-      sent.push(changes)
+    change: (edit) => {
+      sent.push(edit)
       return answer()
     },
     keptAs: 'products.update',
-    expects: true,
-    beside: ['reason'],
   })
   return { form, sent }
 }
 const table = { id: 5, name: '圆桌', price: 2 }
 
-it('an edit sends what was changed, with what stood there, and nothing for a reason alone', async () => {
+it('an edit sends the whole body with the former values of what was changed, and nothing for a reason alone', async () => {
   const { form, sent } = productForm()
   form.open(table)
   Object.assign(form.fields, { name: '圆桌 ', reason: '记错了' })
@@ -132,7 +130,7 @@ it('an edit sends what was changed, with what stood there, and nothing for a rea
   form.open(table)
   Object.assign(form.fields, { price: '2.5', reason: '记错了' })
   expect(await form.submit()).toBe('saved')
-  expect(sent).toEqual([{ price: 2.5, reason: '记错了', expected_snapshot: { price: 2 } }])
+  expect(sent).toEqual([{ name: '圆桌', price: 2.5, reason: '记错了', expected_snapshot: { price: 2 } }])
 })
 
 it('after a conflict keeps what was typed, and sends it over what stands there now', async () => {
@@ -151,7 +149,7 @@ it('after a conflict keeps what was typed, and sends it over what stands there n
   expect(form).toMatchObject({ overtaken: true, isOpen: true, fields: { name: '大圆桌', price: '2.6' } })
   expect([form.faults, form.subject]).toEqual([{ price: { text: '', now: '2.4' } }, now])
   await form.submit()
-  expect(sent[1]).toEqual({ price: 2.6, expected_snapshot: { price: 2.4 } })
+  expect(sent[1]).toEqual({ name: '大圆桌', price: 2.6, reason: '', expected_snapshot: { price: 2.4 } })
 })
 
 it('opens with what an unsent edit says', async () => {
@@ -169,7 +167,7 @@ it('opens with what an unsent edit says', async () => {
   form.fields.name = '方桌'
   await vi.waitFor(() => expect(form.fields).toMatchObject({ name: '方桌', price: '4' }))
   await form.submit()
-  expect(sent).toEqual([{ name: '方桌', expected_snapshot: { name: '圆桌' } }])
+  expect(sent).toEqual([{ name: '方桌', price: 4, reason: '', expected_snapshot: { name: '圆桌' } }])
   form.open({ ...table, id: 15 })
   await new Promise((resolve) => setTimeout(resolve, 20))
   expect(form.fields.price).toBe('2')

@@ -1,10 +1,10 @@
 import { computed, onScopeDispose, reactive, ref, shallowRef } from 'vue'
+import { changedIn, type Edit, editOf, pick } from '@/core/edits'
 import type { WriteOptions } from '@/core/http/client'
 import { ApiError } from '@/core/http/errors'
 import { waitingChanges } from '@/core/outbox/waitingChanges'
 import { isCovered } from '@/ui/overlays/layers'
 import { toast } from '@/ui/overlays/toast'
-import { changedIn, pick } from './changes'
 import { type Fault, faultIn, type Marks, type OnlyFaultsOf, type Wrong } from './faults'
 import { useSubmit, type Only, type SubmitEnd } from './useSubmit'
 import { useWriteKey } from './useWriteKey'
@@ -15,7 +15,7 @@ interface FormRules<
   Body,
   Answer,
   Sent = Body,
-  Changes = Partial<Body>,
+  Changes = Edit<Body>,
   Told = Wrong<Fields>,
 > {
   /** By this it knows again what it sent without an answer before it was left; no other form has it. */
@@ -31,20 +31,16 @@ interface FormRules<
   /** Sends something new. */
   send?: (body: Sent, options: WriteOptions, subject: Subject) => Promise<Answer>
   /**
-   * Sends an edit of what the form was opened for: only what the person has changed, so that two windows never undo each
-   * other.
+   * Sends an edit of what the form was opened for: the whole body, with the former values of the changed fields
+   * (`expected_snapshot`). The service writes only those and refuses what somebody else has changed meanwhile.
    */
-  change?: (changes: Changes, options: WriteOptions, subject: NonNullable<Subject>) => Promise<Answer>
+  change?: (edit: Changes, options: WriteOptions, subject: NonNullable<Subject>) => Promise<Answer>
   /** The name under which the outbox keeps these edits: what waits there is shown as if it had arrived. */
   keptAs?: string
-  /** The edit also tells what stood in the changed fields (`expected_snapshot`); the service writes over nothing else. */
-  expects?: boolean
   /** Something new starts from what stood there, and that is another by now: the fields take it in, what was typed stays. */
   catchUp?: (now: object, fields: Fields) => void
   /** Of these fields only one is filled, as of the ways to be paid: whoever typed in one has said all of them. */
   together?: (keyof Fields)[]
-  /** What only goes along with a change, such as its reason. */
-  beside?: (keyof Body)[]
   saved?: (answer: Answer, body: Body, subject: Subject) => void
   /** The entry is safe, with the service or on this device until it can be sent. */
   closed?: (subject: Subject) => void
@@ -76,7 +72,7 @@ export interface OpenForm {
  *       wrong: ({ name }) => ({ name: !name.trim() && '请输入名称' }),
  *       body: ({ name }) => ({ name: name.trim() }),
  *       send: independentApi.createWorkPlace,
- *       change: (changes, options, { id }) => independentApi.updateWorkPlace(id, changes, options),
+ *       change: (edit, options, { id }) => independentApi.updateWorkPlace(id, edit, options),
  *     })
  *     form.open() // something new; form.open(place) edits
  *     <TextField v-model="form.fields.name" label="名称" :fault="form.faults.name" />
@@ -90,7 +86,7 @@ export function useFormSheet<
   Answer,
   Subject = void,
   Sent = Body,
-  Changes = Partial<Body>,
+  Changes = Edit<Body>,
   Told extends Wrong<Fields> = Wrong<Fields>,
 >(rules: FormRules<Subject, Fields, Body, Answer, Sent, Changes, Told>) {
   const isOpen = ref(false)
@@ -136,15 +132,8 @@ export function useFormSheet<
         rules.catchUp?.(now, fields)
         return {}
       },
-      changes() {
-        const changes = changedIn(
-          rules.body(before, stored.value) as object,
-          rules.body(fields, stored.value) as object,
-        )
-        const names = Object.keys(changes)
-        if (names.every((name) => rules.beside?.includes(name as keyof Body))) return undefined
-        return rules.expects ? { ...changes, expected_snapshot: pick(stored.value, names) } : changes
-      },
+      /** Nothing when the person has changed nothing. */
+      edit: () => editOf(rules.body(before, stored.value), rules.body(fields, stored.value), stored.value),
     }
   }
   const opening = shallowRef<ReturnType<typeof begin>>()
@@ -168,7 +157,7 @@ export function useFormSheet<
       if (opening.value === mine) isOpen.value = false
     }
     const wrong = () => rules.wrong?.(fields, subject)
-    if (mine.isEdit && !mine.busy.value && !faultIn<Fields>(wrong()) && !mine.changes()) {
+    if (mine.isEdit && !mine.busy.value && !faultIn<Fields>(wrong()) && !mine.edit()) {
       toast.info('内容没有改动')
       close()
       return 'stopped'
@@ -179,7 +168,7 @@ export function useFormSheet<
       confirm: rules.confirm && (() => rules.confirm!(fields, subject)),
       body() {
         whole = rules.body(fields, subject)
-        return (mine.isEdit ? mine.changes() : whole) as Only<Body, Body>
+        return (mine.isEdit ? mine.edit() : whole) as Only<Body, Body>
       },
       key: mine.key,
       async send(body, options) {

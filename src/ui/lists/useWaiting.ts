@@ -1,5 +1,6 @@
 import { computed, onScopeDispose, shallowRef } from 'vue'
 import { useRoute } from 'vue-router'
+import { changesIn } from '@/core/edits'
 import {
   hasUnsettledOutbox,
   isOpen,
@@ -71,9 +72,8 @@ export function useEdited(domain: string) {
   return <Row extends { id: unknown }>(row: Row): Row & { isKept?: boolean } => {
     const ofRow = edits.value.filter(({ url }) => url.split('/').at(-1) === String(row.id))
     if (!ofRow.length) return row
-    const said = ofRow.map(({ write }) => write.payload.data as Partial<Row>).reverse()
-    const { expected_snapshot: _, ...changes } = Object.assign({}, ...said) as Record<string, unknown>
-    return { ...row, ...changes, isKept: true }
+    const changes = ofRow.map(({ write }) => changesIn(write.payload.data)).reverse()
+    return Object.assign({ ...row, isKept: true }, ...changes) as Row & { isKept: boolean }
   }
 }
 

@@ -10,7 +10,7 @@ import type { Api, Ask } from '../../../api'
 import { given, within } from '../../../conditions'
 import type { Fields, Holding, Row, Whole } from '../../../database'
 import { amountFen, fenOf, flag, momentAsked, monthAsked, number, text } from '../../../fields'
-import { checkSnapshot, refuse } from '../../../refusal'
+import { refuse } from '../../../refusal'
 import type { EntryType } from '../../book'
 import { categoryAsked } from '../../bookCategories'
 import { needBoss, own, ownPage, ownRows } from '../base/shared'
@@ -182,7 +182,7 @@ function answerAccounts(api: Api) {
   })
   api.put('/bookkeeping/accounts/:id', (ask) => {
     const account = asked(ask)
-    checkSnapshot(accountView(account), ask.body.expected_snapshot)
+    ask.needUnchanged(accountView(account))
     return saveAccount(ask, account)
   })
   api.delete('/bookkeeping/accounts/:id', (ask) => {
@@ -237,9 +237,7 @@ function checkedEntry(ask: Ask, before?: Row<BossEntry>): Omit<BossEntry, 'idemp
 function answerEntries(api: Api) {
   const asked = (ask: Ask) => {
     needBoss(ask)
-    const entry = own(ask, 'boss_entry', ask.id, '流水不存在或已删除')
-    checkSnapshot(entryView(entry), ask.body.expected_snapshot)
-    return entry
+    return own(ask, 'boss_entry', ask.id, '流水不存在或已删除')
   }
   api.get('/bookkeeping/transactions', (ask) => {
     needBoss(ask)
@@ -265,6 +263,7 @@ function answerEntries(api: Api) {
   })
   api.put('/bookkeeping/transactions/:id', (ask) => {
     const before = asked(ask)
+    ask.needUnchanged(entryView(before))
     const entry = ask.db.change('boss_entry', before.id, checkedEntry(ask, before))
     move(ask, before.account_id, -effectOf(before))
     move(ask, entry.account_id, effectOf(entry))

@@ -85,6 +85,7 @@ export function answerCashBudgets(api: Api) {
   })
   api.put('/bookkeeping/budgets/:id', (ask) => {
     const before = asked(ask)
+    ask.needUnchanged(budgetView(ask)(before))
     return budgetView(ask)(ask.db.change('boss_budget', before.id, checkedBudget(ask, before)))
   })
   api.delete('/bookkeeping/budgets/:id', (ask) => {

@@ -138,6 +138,7 @@ export function answerSettings(api: Api) {
 
   api.get('/factory/settings', profile)
   api.put('/factory/settings', (ask) => {
+    ask.needUnchanged(profile(ask))
     const fields = given(profileAsked(ask))
     if (fields.name === '') refuse('请输入工厂名称')
     ask.db.change('factory', ask.factoryId, fields)

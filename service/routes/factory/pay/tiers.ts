@@ -14,7 +14,7 @@ import type { Account } from '../../../accounts'
 import type { Api, Ask, Handler } from '../../../api'
 import type { Fields, Holding, Row, Whole } from '../../../database'
 import { dayAsked, listOf, number, text } from '../../../fields'
-import { checkSnapshot, refuse } from '../../../refusal'
+import { refuse } from '../../../refusal'
 import { membersOf, tiersOn } from '../base/members'
 import { needAbove, subordinate, wagesInSight } from '../base/inCharge'
 import { rosterView } from '../base/roster'
@@ -178,7 +178,7 @@ function answerSalaryRates(api: Api) {
 
 function agreeOnWage(ask: Ask, id: unknown) {
   const member = subordinate(ask, id)
-  checkSnapshot(rosterView(ask)(member), ask.body.expected_snapshot)
+  ask.needUnchanged(rosterView(ask)(member))
   return rosterView(ask)(changeMember(ask, member.id, wagesAsked(ask, member)))
 }
 

@@ -162,6 +162,7 @@ function takeOut(ask: Ask) {
 
 function changeSettings(ask: Ask) {
   const before = groupInCharge(ask)
+  ask.needUnchanged(before)
   const { name, default_role_id, leader_id } = {
     ...before,
     ...pick(ask.body, 'name', 'default_role_id', 'leader_id'),

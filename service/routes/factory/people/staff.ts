@@ -14,7 +14,7 @@ import {
 import type { Api, Ask } from '../../../api'
 import type { Whole } from '../../../database'
 import { flag, mentions, text } from '../../../fields'
-import { checkSnapshot, refuse } from '../../../refusal'
+import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
 import { initialPassword, operatorPhone } from '../../../settings'
 import { tell } from '../../messages'
@@ -137,7 +137,7 @@ function passwordAsked(ask: Ask, before?: Account) {
   return password && password.length < 8 ? refuse('密码至少 8 位') : password
 }
 
-type Person = NewStaff & Omit<StaffFields, keyof Agreed | 'status' | 'expected_snapshot'>
+type Person = NewStaff & Omit<StaffFields, keyof Agreed | 'groupId' | 'status' | 'expected_snapshot'>
 /** What was typed of somebody beside his pay; what nobody has said stays as it was. */
 function personAsked(ask: Ask, before?: Account) {
   const { name } = ask.body
@@ -200,7 +200,7 @@ function changeStaff(ask: Ask) {
   const left = text(body.status) === 'active' && resigned(ask).find(({ id }) => id === ask.id)
   if (left && !takeBack(ask, ask.id)) return { ...left, invited: true }
   const member = subordinate(ask, ask.id)
-  checkSnapshot(left || rosterView(ask)(member), body.expected_snapshot)
+  ask.needUnchanged(left || rosterView(ask)(member))
   const { name: nickname, password, role, ...person } = personAsked(ask, member)
   if (role !== member.factory_role) auditPosition(ask, member, role)
   const fields = { ...person, nickname, ...wagesAsked(ask, member) }

@@ -9,7 +9,7 @@ import type { Api, Ask } from '../../../api'
 import { today } from '../../../clock'
 import type { Fields, Holding, Row, Whole } from '../../../database'
 import { dayAsked, listOf, mentions, number, sum, text, wordAsked } from '../../../fields'
-import { checkSnapshot, refuse } from '../../../refusal'
+import { refuse } from '../../../refusal'
 import { needItsUnit } from '../base/measures'
 import { ownProduct } from '../base/products'
 import { homeOf, takeFromStock } from './recipes'
@@ -177,7 +177,7 @@ export function answerBomTemplates(api: Api) {
   })
   api.put(`${path}/:id`, (ask) => {
     const template = own(ask, 'bom_template', ask.id, '配方不存在')
-    checkSnapshot(templateView(ask)(template), ask.body.expected_snapshot)
+    ask.needUnchanged(templateView(ask)(template))
     const { status } = ask.body
     const changes =
       status === undefined

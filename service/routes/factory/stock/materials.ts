@@ -45,9 +45,9 @@ function listMaterials(ask: Ask) {
 
 const MAY_BE_EMPTY = ['model', 'material_grade', 'weight_per_unit', 'reference_price', 'parent_id']
 
-/** An edit with a name is the whole form: what it leaves out was emptied. A switch touches nothing else. */
+/** An edit with a name is the whole form, unless it says what it changes: what it leaves out was emptied. */
 const leftOut = (body: Fields) =>
-  'name' in body
+  'name' in body && !body.expected_snapshot
     ? Object.fromEntries(MAY_BE_EMPTY.filter((field) => !(field in body)).map((field) => [field, null]))
     : {}
 

@@ -7,7 +7,7 @@ import type { Api, Ask } from '../../../api'
 import { given, oneOf } from '../../../conditions'
 import type { Fields, Whole } from '../../../database'
 import { sum, text, wordAsked } from '../../../fields'
-import { checkSnapshot, Refusal, refuse } from '../../../refusal'
+import { Refusal, refuse } from '../../../refusal'
 import { resource } from '../../../resource'
 import { inStock, needWholePieces } from '../base/measures'
 import { audit, audited, byId, groupBy, own, ownPage, ownRows, positive } from '../base/shared'
@@ -85,7 +85,7 @@ const warehouseAsked = (fields: Fields, demand: string): Warehouse => ({
 
 function editWarehouse(ask: Ask) {
   const before = own(ask, 'warehouse', ask.id, '仓库不存在')
-  checkSnapshot(before, ask.body.expected_snapshot)
+  ask.needUnchanged(before)
   const { status } = before
   const warehouse = warehouseAsked({ ...before, ...ask.body, status }, '仓库名称不能为空')
   audit(ask, '仓库', `修改${warehouse.name}`)

@@ -1,4 +1,5 @@
 import { httpClient as http, path, type WriteOptions } from '../../http/client'
+import type { Edit } from '../../edits'
 import { factoryToday } from '../../format/dates'
 import type { ApiError } from '../../http/errors'
 import type { NewStaff, StaffChanges, StaffFields, StaffMember } from '../../model/people/staff'
@@ -8,7 +9,7 @@ import type { Id } from '../types'
 
 /** A new password is never kept on the device, so such a change is sent once or not at all. */
 export const putStaff = (id: Id, body: StaffFields, options?: WriteOptions) =>
-  'password' in body
+  body.password
     ? http.put(path`/factory/staff/${id}`, body, options)
     : outbox.put('staff.update', path`/factory/staff/${id}`, body, options)
 
@@ -53,30 +54,32 @@ export const updateUserScopes = (userId: Id, groupIds: Id[], options?: WriteOpti
   http.put(path`/factory/roles/users/${userId}/scopes`, { group_ids: groupIds }, options)
 
 /**
- * What was changed of a person in one form. The wage tier is a write of its own, and holds from that day on: it follows what
- * was accepted, or waits beside what waits.
+ * An edit of a person in one form. The wage tier is a write of its own, and holds from that day on: it follows what was
+ * accepted, or waits beside what waits.
  */
 export async function putStaffAndTier(
   id: Id,
-  { tier_id, scope_group_ids, ...others }: StaffChanges,
+  { tier_id, scope_group_ids, expected_snapshot, ...person }: Edit<StaffChanges>,
   { idempotencyKey: key, ...options }: WriteOptions = {},
 ) {
-  const changes: Pick<StaffFields, keyof typeof others> = others
+  const { tier_id: _tier, scope_group_ids: _scopes, ...seen }: StaffChanges = expected_snapshot
+  const isChanged = (name: keyof StaffChanges) => name in expected_snapshot
   const partly = (part: string) => ({ ...options, ...(key && { idempotencyKey: `${key}:${part}` }) })
   async function bindTier() {
-    if (!tier_id || changes.status === 'resigned') return
+    if (!isChanged('tier_id') || !tier_id || person.status === 'resigned') return
     await createBinding({ user_id: Number(id), tier_id, effective_date: factoryToday() }, partly('tier'))
   }
-  if (Object.keys(changes).some((name) => name !== 'expected_snapshot'))
+  if (Object.keys(seen).length || !(isChanged('tier_id') || isChanged('scope_group_ids')))
     try {
-      const answer = (await putStaff(id, changes, partly('staff'))) as { invited?: boolean } | undefined
+      const edit = { ...person, expected_snapshot: seen }
+      const answer = (await putStaff(id, edit, partly('staff'))) as { invited?: boolean } | undefined
       // Whoever has to be asked first is no member yet.
       if (answer?.invited) return answer
     } catch (failure) {
       if (isOpen((failure as ApiError).outboxItem)) await bindTier().catch(() => undefined)
       throw failure
     }
-  if (scope_group_ids) await updateUserScopes(id, scope_group_ids, partly('scopes'))
+  if (isChanged('scope_group_ids') && scope_group_ids) await updateUserScopes(id, scope_group_ids, partly('scopes'))
   await bindTier()
   return undefined
 }

@@ -169,10 +169,11 @@ export interface SecondmentRecord {
 
 /** Somebody new; he may get a password of his own. */
 export type NewStaff = Pick<StaffMember, 'name' | 'phone' | 'factory_role' | 'role'> & { password?: string }
-/** What was changed of a person, his pay included. */
-export type StaffFields = Partial<NewStaff> & Agreed & { status?: string; expected_snapshot?: object }
+/** An edit of a person, his pay included. */
+export type StaffFields = Partial<NewStaff> &
+  Agreed & { groupId?: number | null; status?: string; expected_snapshot?: object }
 /** The same in one form with his wage tier and the teams in his care, which are writes of their own. */
-export type StaffChanges = Omit<StaffFields, 'password' | 'role'> & {
+export type StaffChanges = Omit<StaffFields, 'password' | 'factory_role' | 'expected_snapshot'> & {
   tier_id?: number | null
   scope_group_ids?: number[]
 }

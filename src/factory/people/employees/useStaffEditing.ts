@@ -31,15 +31,18 @@ export function useStaffEditing(saved?: (person: StaffMember) => void) {
     wrong: (fields) => ({ name: !fields.name.trim() && '请填写姓名', ...wrongInWages(fields) }),
     confirm: async ({ status }, person) =>
       status !== 'resigned' || person.status === 'resigned' || confirmed(asksToRemove(person)),
-    body: (fields): StaffChanges => ({
-      ...fields,
+    body: (fields, person): StaffChanges => ({
       name: fields.name.trim(),
-      ...wagesIn(fields),
+      role: fields.factory_role,
+      groupId: person.group_id ?? null,
+      // Whoever isn't shown a wage must not set it to nothing.
+      ...((person.salary_type || WAGE_FIELDS.some((field) => fields[field])) && wagesIn(fields)),
+      status: fields.status,
+      tier_id: fields.tier_id,
       scope_group_ids: fields.scope_group_ids.map(Number),
     }),
-    change: (changes, options, { id }) => staffApi.updateStaffAndTier(id, changes, options),
+    change: (edit, options, { id }) => staffApi.updateStaffAndTier(id, edit, options),
     keptAs: 'staff.update',
-    expects: true,
     together: WAGE_FIELDS,
     saved(answer, _, person) {
       if (answer?.invited) toast.info('已发出邀请，等对方同意后恢复在职')

@@ -34,7 +34,7 @@ export const useRenaming = () =>
     fields: ({ name }: OrgNode) => ({ name }),
     wrong: named,
     body: ({ name }): Partial<OrgNodeFields> => ({ name: name.trim() }),
-    change: (changes, options, { id }) => staffApi.updateGroup(id, changes, options),
+    change: (edit, options, { id }) => staffApi.updateGroup(id, edit, options),
     keptAs: 'groups.update',
     done: '修改成功',
     failed: '操作失败',
@@ -57,7 +57,7 @@ export const useNodeSettings = () =>
       default_role_id: roleId || null,
       leader_id: leaderId || null,
     }),
-    change: (changes, options, { id }) => staffApi.updateGroupSettings(id, changes, options),
+    change: (edit, options, { id }) => staffApi.updateGroupSettings(id, edit, options),
     done: '保存成功',
     failed: '保存失败',
   })

@@ -22,7 +22,7 @@ export const useManagerForm = () =>
       password: password || undefined,
     }),
     send: (body, options): Promise<unknown> => staffApi.addStaff(body, options),
-    change: (changes, options, { id }) => staffApi.updateStaff(id, changes, options),
+    change: (edit, options, { id }) => staffApi.updateStaff(id, edit, options),
     keptAs: 'staff.update',
     saved(answer, { phone, password }, person) {
       const { permanent_id, id } = (answer ?? {}) as Partial<StaffMember>

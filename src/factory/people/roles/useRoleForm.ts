@@ -39,9 +39,8 @@ export const useRoleForm = () =>
       permissions: heldIn(fields),
     }),
     send: (body, options) => staffApi.createRole({ ...body, tarvik_permissions: [] }, options),
-    change: (changes, options, { id }) => staffApi.updateRole(id, changes, options),
+    change: (edit, options, { id }) => staffApi.updateRole(id, edit, options),
     keptAs: 'roles.update',
-    expects: true,
     done: (role) => (role ? '修改成功' : '创建成功'),
     failed: '操作失败',
   })

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { faultIn } from '@/ui/forms/faults'
 import type { Material } from '@/core/model/stock/stock'
-import { materialBody, materialChanges, materialForm, newMaterialBody, wrongInMaterial } from './materialForm'
+import { materialBody, materialForm, newMaterialBody, wrongInMaterial } from './materialForm'
 
 const pipe: Material = {
   id: 5,
@@ -24,16 +24,6 @@ it('a new material leaves out what it doesn’t have, an edit empties it', () =>
     reference_price: 12.5,
   })
   expect(materialBody(form)).toMatchObject({ model: null, parent_id: null })
-})
-
-it('a new name takes along what the service would else empty', () => {
-  expect(materialChanges({ name: '方管' }, pipe)).toMatchObject({
-    name: '方管',
-    model: 'RC-25',
-    reference_price: 12.5,
-    parent_id: 2,
-  })
-  expect(materialChanges({ unit: '根' }, pipe)).toEqual({ unit: '根' })
 })
 
 it('asks for the unit of what stock will be booked on', () => {

@@ -73,7 +73,3 @@ export const materialBody = (form: MaterialForm): MaterialFields => ({
 /** A new material leaves out what it doesn't have. */
 export const newMaterialBody = (body: MaterialFields) =>
   Object.fromEntries(Object.entries(body).filter(([, value]) => value !== null)) as unknown as MaterialFields
-
-/** With a new name the service takes an edit for the whole, and empties what it leaves out. */
-export const materialChanges = (changes: Partial<MaterialFields>, before: Material) =>
-  'name' in changes ? { ...optional(materialForm(before)), ...changes } : changes

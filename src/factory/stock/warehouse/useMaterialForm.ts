@@ -3,7 +3,7 @@ import { materialApi } from '@/core/api/factory/stock'
 import { groupBy } from '@/core/groupBy'
 import type { Material } from '@/core/model/stock/stock'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
-import { materialBody, materialChanges, materialForm, newMaterialBody, wrongInMaterial } from './materialForm'
+import { materialBody, materialForm, newMaterialBody, wrongInMaterial } from './materialForm'
 
 const isGroup = ({ is_group }: Material) => Boolean(Number(is_group))
 
@@ -28,8 +28,7 @@ export function useMaterialForm(materials: () => Material[]) {
     wrong: (fields, material) => wrongInMaterial(fields, Boolean(material)),
     body: materialBody,
     send: (body, options) => materialApi.create(newMaterialBody(body), options),
-    change: (changes, options, material) =>
-      materialApi.update(material.id, materialChanges(changes, material), options),
+    change: (edit, options, material) => materialApi.update(material.id, edit, options),
     keptAs: 'materials.update',
     done: '保存成功',
     failed: '保存失败',

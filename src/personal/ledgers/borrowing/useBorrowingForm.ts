@@ -34,8 +34,8 @@ export const useBorrowingForm = () =>
         ...options,
         summary: `${entry.type} ${entry.counterparty} ${yuanText(entry.amount)}`,
       }),
-    change: (changes, options, { id, counterparty }) =>
-      borrowingApi.updateBorrowing(id, changes, { ...options, summary: `借钱记录 ${counterparty}` }),
+    change: (edit, options, { id, counterparty }) =>
+      borrowingApi.updateBorrowing(id, edit, { ...options, summary: `借钱记录 ${counterparty}` }),
     keptAs: 'borrowing.update',
     done: (entry) => (entry ? '更新成功' : '新增成功'),
     failed: '保存失败，请检查后重试',

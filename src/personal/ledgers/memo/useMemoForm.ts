@@ -13,16 +13,16 @@ export const useMemoForm = () =>
       remindAt: memo?.remind_at ?? '',
     }),
     wrong: ({ content }) => ({ content: !content.trim() && '请输入备忘内容' }),
-    body: ({ title, content, tags, remindAt }) => ({
+    body: ({ title, content, tags, remindAt }, memo) => ({
       title: title.trim() || null,
       content: content.trim(),
       tags: tags || null,
       remind_at: remindAt || null,
+      // Whoever moves a reminder wants to be reminded, also of what was ticked off.
+      is_done: remindAt && remindAt !== memo?.remind_at ? 0 : memo?.is_done,
     }),
     send: messagesApi.createMemo,
-    // Whoever moves a reminder wants to be reminded, also of what was ticked off.
-    change: (changes, options, { id }) =>
-      messagesApi.updateMemo(id, changes.remind_at ? { ...changes, is_done: 0 } : changes, options),
+    change: (edit, options, { id }) => messagesApi.updateMemo(id, edit, options),
     done: (memo) => (memo ? '已更新' : '备忘已创建'),
     failed: '操作失败',
   })

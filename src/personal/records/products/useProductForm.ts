@@ -32,7 +32,7 @@ export const useProductForm = (saved?: (product: IndependentProduct) => void) =>
       piece_rate_type: rateType,
     }),
     send: independentApi.createProduct,
-    change: (changes, options, { id }) => independentApi.updateProduct(id, changes, options),
+    change: (edit, options, { id }) => independentApi.updateProduct(id, edit, options),
     saved: (product) => product && saved?.(product),
     done: (product) => (product ? '已更新' : '添加成功'),
     failed: (product) => (product ? '保存失败，请检查后重试' : '添加失败，请检查后重试'),

@@ -32,11 +32,9 @@ export const useAccountForm = () =>
     }),
     send: (account, options) =>
       api.createBookkeepingAccount(account, { ...options, summary: `新增账户 ${account.name}` }),
-    change: (changes, options, { id, name }) =>
-      api.updateBookkeepingAccount(id, changes, { ...options, summary: `账户 ${name}` }),
+    change: (edit, options, { id, name }) =>
+      api.updateBookkeepingAccount(id, edit, { ...options, summary: `账户 ${name}` }),
     keptAs: 'bookkeeping.accounts.update',
-    // A balance counted an hour ago must not wipe out what was booked since.
-    expects: true,
     done: (account) => (account ? '修改成功' : '添加成功'),
     failed: '操作失败',
   })
