@@ -128,8 +128,11 @@ export const independentApi = {
   createWorkPlace: (place: NewWorkPlace, options?: WriteOptions) =>
     http.post<WorkPlace>('/independent/places', place, options),
   /** An ended place is taken up again by its status. */
-  updateWorkPlace: (id: Id, place: Partial<NewWorkPlace> & { status?: 'active' }, options?: WriteOptions) =>
-    http.put<WorkPlace>(path`/independent/places/${id}`, place, options),
+  updateWorkPlace: (
+    id: Id,
+    place: Partial<NewWorkPlace> & Pick<WorkPlace, 'status'>,
+    options?: WriteOptions,
+  ) => http.put<WorkPlace>(path`/independent/places/${id}`, place, options),
   archiveWorkPlace: (id: Id, options?: WriteOptions) =>
     http.post(path`/independent/places/${id}/archive`, undefined, options),
 

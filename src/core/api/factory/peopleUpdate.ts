@@ -79,7 +79,8 @@ export async function putStaffAndTier(
       if (isOpen((failure as ApiError).outboxItem)) await bindTier().catch(() => undefined)
       throw failure
     }
-  if (isChanged('scope_group_ids') && scope_group_ids) await updateUserScopes(id, scope_group_ids, partly('scopes'))
+  if (isChanged('scope_group_ids') && scope_group_ids)
+    await updateUserScopes(id, scope_group_ids, partly('scopes'))
   await bindTier()
   return undefined
 }

@@ -1,3 +1,4 @@
+import { withChanges } from '@/core/edits'
 import { isPercent, readTyped } from '@/core/format/typedNumber'
 import type { FactoryProduct, PriceMode, ProductFields } from '@/core/model/products/products'
 
@@ -60,3 +61,7 @@ export const bodyOfEdit = (edit: ProductEdit): ProductFields => ({
   defective_settle_pct: share(edit.defective_settle_pct),
   scrap_settle_pct: share(edit.scrap_settle_pct),
 })
+
+/** An edit of one field outside the form; the others go along as they are. */
+export const productWith = (product: FactoryProduct, changes: Pick<ProductFields, 'status' | 'unit_price'>) =>
+  withChanges(bodyOfEdit(editOf(product)), changes, product)

@@ -1,4 +1,5 @@
 import { independentApi } from '@/core/api/independent'
+import { withChanges } from '@/core/edits'
 import { centsToYuanText, yuanToCents } from '@/core/format/money'
 import type { WorkPlace } from '@/core/model/independent'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
@@ -9,6 +10,28 @@ export interface PlaceEntry {
   dailyRate: string
   address: string
   contact: string
+}
+
+const entryOf = (place?: WorkPlace, usualKind: WorkPlace['kind'] = 'project'): PlaceEntry => ({
+  kind: place?.kind ?? usualKind,
+  name: place?.name ?? '',
+  dailyRate: centsToYuanText(place?.default_daily_rate_cents),
+  address: place?.address ?? '',
+  contact: place?.contact ?? '',
+})
+const bodyOfPlace = ({ kind, name, dailyRate, address, contact }: PlaceEntry) => ({
+  kind,
+  name: name.trim(),
+  address: address.trim(),
+  contact: contact.trim(),
+  default_daily_rate_cents: yuanToCents(dailyRate) as number | null,
+})
+
+/** Takes up again what was archived. A service may take the write and leave the place as it was. */
+export async function restorePlace(place: WorkPlace) {
+  const edit = withChanges(bodyOfPlace(entryOf(place)), { status: 'active' as const }, place)
+  const { status } = await independentApi.updateWorkPlace(place.id, edit, { quiet: true })
+  if (status === 'ended') throw new Error('恢复失败')
 }
 
 interface Wording {
@@ -23,26 +46,14 @@ interface Wording {
 export const usePlaceForm = ({ saved, done, unnamed = '请输入名称', usualKind = 'project' }: Wording = {}) =>
   useFormSheet({
     name: 'work place',
-    fields: (place?: WorkPlace): PlaceEntry => ({
-      kind: place?.kind ?? usualKind,
-      name: place?.name ?? '',
-      dailyRate: centsToYuanText(place?.default_daily_rate_cents),
-      address: place?.address ?? '',
-      contact: place?.contact ?? '',
-    }),
+    fields: (place?: WorkPlace) => entryOf(place, usualKind),
     wrong: ({ name, dailyRate }) => ({
       name: !name.trim() && unnamed,
       dailyRate: yuanToCents(dailyRate) === 'invalid' && '默认天工资无效，请填 0~100000 之间的数字',
     }),
-    body: ({ kind, name, dailyRate, address, contact }) => ({
-      kind,
-      name: name.trim(),
-      address: address.trim(),
-      contact: contact.trim(),
-      default_daily_rate_cents: yuanToCents(dailyRate) as number | null,
-    }),
+    body: bodyOfPlace,
     send: independentApi.createWorkPlace,
-    change: (changes, options, { id }) => independentApi.updateWorkPlace(id, changes, options),
+    change: (edit, options, { id }) => independentApi.updateWorkPlace(id, edit, options),
     saved: (place) => saved?.(place),
     done: (place) => (place ? '档案已更新' : (done ?? '档案已创建')),
     failed: (place) => (place ? '更新失败，请检查后重试' : '创建失败，请检查后重试'),
