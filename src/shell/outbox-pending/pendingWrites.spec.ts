@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { OutboxItem } from '@/core/outbox/outbox'
-import { retryAllText, waitReason, writeTitle } from './pendingWrites'
+import { isRetriedWithAll, isRetryable, retryAllText, waitReason, writeTitle } from './pendingWrites'
 
 const entered = new Date(2026, 0, 6).getTime()
 
@@ -64,3 +64,16 @@ it.each([
   [0, 1, '重试仍失败'],
   [0, 0, '无可重试项'],
 ])('%i sent and %i failed: %s', (done, failed, text) => expect(retryAllText(done, failed)).toBe(text))
+
+it('sends a team report that a colleague may have made already only by itself', () => {
+  const conflict = { server: { reports: 1 }, client: null, message: '王芳已为全组报过' }
+  const payload = { method: 'post', url: '/factory/records/group-report' }
+  const item = {
+    domain: 'records.group-report',
+    payload,
+    status: 'failed',
+    conflict,
+  } as unknown as OutboxItem
+  expect([isRetryable(item), isRetriedWithAll(item)]).toEqual([true, false])
+  expect(isRetriedWithAll({ ...item, conflict: null })).toBe(true)
+})
