@@ -58,6 +58,34 @@ it('whoever belongs to another factory than this device knows is asked about; a 
   expect(await doubtsAfter({})).toBe(3)
 })
 
+it('the person’s standing is checked every 30 seconds at most, whatever the check itself is answered', async () => {
+  vi.useFakeTimers()
+  // Later than in every other test.
+  vi.advanceTimersByTime(1e9)
+  for (const reply of [
+    () => answer({ code: 403, message: '请先修改默认密码' }, 403),
+    () => answer({ code: 429 }, 429, { 'X-Factory-Id': '5' }),
+    () => answer({ code: 0, data: {} }, 200, { 'X-Factory-Id': '5' }),
+  ]) {
+    fetched.mockClear()
+    const doubt = () => {
+      if (fetched.mock.calls.length > 20) return
+      reply()
+      void httpClient.get('/independent/auth-status').catch(() => undefined)
+    }
+    connectClient({ session: { ...session, doubt, factory: () => '3' }, notify })
+    const checksAfter = async (ms: number) => {
+      await vi.advanceTimersByTimeAsync(ms)
+      answer({ code: 403, message: '请先修改默认密码' }, 403)
+      await httpClient.get('/any').catch(() => undefined)
+      await vi.advanceTimersByTimeAsync(100)
+      return fetched.mock.calls.filter(([url]) => url === '/api/independent/auth-status').length
+    }
+    expect([await checksAfter(60_000), await checksAfter(1000), await checksAfter(28_000)]).toEqual([1, 1, 1])
+    expect(await checksAfter(1000)).toBe(2)
+  }
+})
+
 it('what is gone already has been deleted', async () => {
   answer({ code: 404, message: '记录不存在或已删除' }, 404)
   await expect(httpClient.delete('/independent/records/7')).resolves.toBeUndefined()

@@ -337,6 +337,17 @@ function isAnothersMember({ headers }: Answer) {
   return true
 }
 
+const STANDING = '/independent/auth-status'
+const REVIEW_PAUSE_MS = 30_000
+let reviewedAt = -Infinity
+
+/** Has the person's standing checked, but never because of the check's own response, and not again for a while. */
+function doubtStanding(url: string) {
+  if (url === STANDING || performance.now() - reviewedAt < REVIEW_PAUSE_MS) return
+  reviewedAt = performance.now()
+  session.doubt?.()
+}
+
 /** When the service answered, unless the answer may have lain in a cache since. */
 const dateOf = (method: string, { headers }: Answer) =>
   method !== 'GET' || headers?.get('cache-control')?.includes('no-store') ? headers?.get('date') : undefined
@@ -364,7 +375,7 @@ async function request<T = unknown>(config: RequestConfig): Promise<T> {
     if (isDone) unheard.delete(url)
     await answered(isDone)
     lookAfterUnheard()
-    if (isSignedIn() && isAnothersMember(answer)) typing.afterwards(() => session.doubt?.())
+    if (isSignedIn() && isAnothersMember(answer)) typing.afterwards(() => doubtStanding(url))
   } else if (isWrite) {
     if (!unheard.size) listen()
     unheard.add(url)
@@ -384,7 +395,7 @@ async function request<T = unknown>(config: RequestConfig): Promise<T> {
     throw new ApiError(SIGN_IN_EXPIRED)
   }
   const failure = failureOf(answer, { method, url, params })
-  if (answer.status && isAboutStanding(failure.message)) session.doubt?.()
+  if (answer.status && isAboutStanding(failure.message)) doubtStanding(url)
   // Somebody else has changed it: whoever shows it has to look again.
   if (isWrite && failure.httpStatus === 409) tellChangesOf(url)
   // The page itself tells of a wrong password and of a feature that is off.
