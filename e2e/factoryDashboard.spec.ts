@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { Page } from 'playwright-core'
-import { button, closed, people, told, useApp, writesTo } from './support'
+import { BUSY, button, closed, people, told, useApp, writesTo } from './support'
 
 const app = useApp()
 
@@ -39,7 +39,7 @@ it('the boss follows what waits, and books a worker’s output exactly once whil
   await button(page, '代填产量').click()
   await fillIn(page, '137')
   await button(page, '提交产量').click()
-  await told(page, '已离线保存，网络恢复后自动上传')
+  await told(page, BUSY)
   await page.getByRole('dialog', { name: '代填产量' }).waitFor({ state: 'hidden' })
   expect(await recordsOf(137)).toBe(0)
 

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { monthAfter, monthOf } from '../src/core/format/dates'
-import { button, KEPT, people, told, useApp, writesTo } from './support'
+import { BUSY, button, people, told, useApp, writesTo } from './support'
 
 const app = useApp()
 
@@ -46,7 +46,7 @@ it('an allowance entered while the service fails appears by itself, once', async
   await page.getByLabel('名称', { exact: true }).fill('节日补贴')
   await page.getByLabel('金额/人/班').fill('15')
   await button(page, '保存').click()
-  await told(page, KEPT)
+  await told(page, BUSY)
 
   await page.unroute(writesTo('/factory/allowances'))
   await page.reload()

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { yuanText } from '../src/core/format/money'
-import { backOnline, button, closed, KEPT, people, told, toldBesides, useApp } from './support'
+import { backOnline, BUSY, button, closed, people, told, toldBesides, useApp } from './support'
 
 const app = useApp()
 
@@ -26,7 +26,7 @@ it('of two forms about one wage the later holds, though the line lets the earlie
   await failAt(page, FIXED)
   await page.getByLabel(`${name}月薪`).fill('8200')
   await page.getByLabel(`${name}月薪`).blur()
-  await told(page, KEPT)
+  await told(page, BUSY)
 
   await page.goto(`${app.url}/factory/staff/employees`)
   await button(page, `编辑 ${name}`).click()
@@ -59,7 +59,7 @@ it('a decision whose answer was lost stands on its request, and the same request
   const approve = async (text: string) => {
     await page.getByRole('article').filter({ hasText: text }).getByRole('button', { name: '通过' }).click()
     await button(page, '确定').click()
-    await told(page, KEPT)
+    await told(page, BUSY)
   }
   const APPROVE = '**/approve*'
   await failAt(page, APPROVE)
@@ -105,7 +105,7 @@ it('a deletion that waited takes nothing away that was corrected meanwhile, and 
   await button(page, /^删除：.*4,?321/).click()
   await page.getByLabel('删除原因').fill('多报了')
   await button(page, '确认删除').click()
-  await told(page, KEPT)
+  await told(page, BUSY)
   await app.ask(people.boss, `/factory/records/${record.id}`, { quantity: 4300 }, 'PUT')
   await page.unroute(RECORD)
   await backOnline(page)
@@ -129,7 +129,7 @@ it('what two people delete is deleted once, and holds up nobody', async () => {
   await row.getByRole('button', { name: '操作' }).click()
   await button(page, '删除').click()
   await button(page, '确定').click()
-  await told(page, KEPT)
+  await told(page, BUSY)
   await row.getByText('待删除').waitFor()
   await app.ask(people.boss, `/factory/sales/${id}`, {}, 'DELETE')
   await page.unroute(SALE)
@@ -241,7 +241,7 @@ it('an edit that waited while somebody else said something newer ends with what 
   await failAt(page, '**/factory/staff/*')
   await page.getByLabel('月薪').fill('8800')
   await button(page, '保存修改').click()
-  await told(page, KEPT)
+  await told(page, BUSY)
   await closed(page)
   await app.ask(people.boss, `${path}/${id}`, { monthly_salary: 9200 }, 'PUT')
   await page.unroute('**/factory/staff/*')

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { describe, expect, it } from 'vitest'
 import { shortDayText, todayIsoDate } from '../src/core/format/dates'
-import { button, closed, KEPT, loseAnswer, PASSWORD, people, told, useApp } from './support'
+import { BUSY, button, closed, KEPT, loseAnswer, PASSWORD, people, told, useApp } from './support'
 
 const RECORDS = '**/api/independent/records'
 
@@ -200,15 +200,15 @@ it('what can only be saved at once asks for a new sign-in when that has expired'
 })
 
 it.each([
-  ['a proxy’s page', { status: 403, body: '<h1>Forbidden</h1>' }],
-  ['a fault of the service', { status: 503, json: { code: 503, message: '服务维护中' } }],
-])('%s refuses no entry: it goes out behind a later answer, without a restart', async (_, answer) => {
+  ['a proxy’s page', { status: 403, body: '<h1>Forbidden</h1>' }, KEPT],
+  ['a fault of the service', { status: 503, json: { code: 503, message: '服务维护中' } }, BUSY],
+])('%s refuses no entry: it goes out behind a later answer, without a restart', async (_, answer, text) => {
   const booked = await app.countEntries()
   const page = await app.open('/home', { as: people.worker })
   await page.clock.install()
   await page.route(RECORDS, (route) => route.fulfill(answer), { times: 1 })
   await (await enter(page, 'piece')).click()
-  await told(page, KEPT)
+  await told(page, text)
   expect(await booked()).toBe(0)
 
   await page.clock.fastForward(31_000)

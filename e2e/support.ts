@@ -102,6 +102,8 @@ export const closed = (page: Page) =>
 
 /** What is said of an entry that waits on the phone. */
 export const KEPT = '已离线保存，网络恢复后自动上传'
+/** The same after a fault or a rate limit of the service. */
+export const BUSY = '服务繁忙，稍后自动上传'
 
 /** Overtime is kept on the phone until the service takes it. */
 export async function enterOvertime(page: Page) {

@@ -312,7 +312,9 @@ it.each([
   ['a refusal', 422, { code: 422 }, {}, [false]],
   ['a copy on this device', 200, { code: 0 }, { 'X-Kept-Copy': '1' }, []],
   ['a fault of the service', 503, { code: 503 }, {}, []],
-  ['a proxy’s own answer', 403, { message: 'Forbidden' }, {}, []],
+  ['a refusal without a code', 403, { message: '没有权限' }, {}, [false]],
+  ['maintenance in a good answer', 200, { code: 503 }, {}, []],
+  ['a rate limit', 429, { code: 429 }, {}, []],
 ])('%s tells whether the service can be reached', async (_, status, body, headers, heard) => {
   const answered = vi.fn(async () => undefined)
   connectClient({ session, notify, follow: () => answered })

@@ -15,8 +15,10 @@ import {
   errorText,
   formatConflictMessage,
   isAboutStanding,
+  isBusyStatus,
   isNotFactoryUserMessage,
   SIGN_IN_EXPIRED,
+  wordsOf,
   type ApiEnvelope,
   type FailedRequest,
 } from './errors'
@@ -204,15 +206,24 @@ function parsed(text: string): unknown {
 const envelopeOf = ({ data }: Answer) => Object(data) as ApiEnvelope
 const isAccepted = ({ status }: Answer) => status >= 200 && status < 300
 
+const isObject = (value: unknown): value is object => typeof value === 'object' && value !== null
+
 /** False for the page of a proxy or a portal between here and there, which knows nothing of what was asked. */
-const isFromService = (answer: Answer) => {
-  const { code, error } = envelopeOf(answer)
-  return code !== undefined || error === 'FEATURE_DISABLED'
+export const isFromService = ({ data }: Answer) => isObject(data)
+
+/** The HTTP status; where the HTTP request succeeded, the envelope's error code, or 400 for one that is no number. */
+function statusOf(answer: Answer) {
+  const { code } = envelopeOf(answer)
+  if (!isAccepted(answer) || code === 0) return answer.status
+  return Number(code) > 0 ? Number(code) : 400
 }
 
 /** The service itself has spoken, not a copy on this device, and would take what waits here. */
 const isReached = (answer: Answer) =>
-  isFromService(answer) && answer.status < 500 && answer.status !== 401 && !answer.headers?.has('X-Kept-Copy')
+  isFromService(answer) &&
+  statusOf(answer) !== 401 &&
+  !isBusyStatus(statusOf(answer)) &&
+  !answer.headers?.has('X-Kept-Copy')
 
 /** What is a list wherever an answer has it. */
 const LISTS = ['list', 'rows', 'items', 'records', 'days', 'trend', 'trend14', 'checks', 'issues']
@@ -224,8 +235,6 @@ function fillLists(data: unknown) {
 }
 
 const ENVELOPE_FIELDS = ['code', 'message', 'success', 'data', 'meta', 'degraded']
-
-const isObject = (value: unknown): value is object => typeof value === 'object' && value !== null
 
 /** Whether a record is only a second envelope around the data. */
 const isEnvelope = (record: unknown): record is ApiEnvelope =>
@@ -249,6 +258,9 @@ function dataOf(answer: Answer): unknown {
   return inner?.meta ? { ...data, meta } : data
 }
 
+const isFeatureOff = (answer: Answer) =>
+  !isAccepted(answer) && envelopeOf(answer).error === 'FEATURE_DISABLED'
+
 function featureDisabledError({ data }: ApiEnvelope, facts: Partial<ApiError>): ApiError {
   const { capability } = Object(data) as { capability?: unknown }
   return new ApiError('该功能暂未开放', { ...facts, apiCode: 'FEATURE_DISABLED', capability })
@@ -257,22 +269,22 @@ function featureDisabledError({ data }: ApiEnvelope, facts: Partial<ApiError>): 
 function failureOf(answer: Answer, config: FailedRequest): ApiError {
   const { status, headers, data } = answer
   const envelope = envelopeOf(answer)
-  const { code, message } = envelope
+  const { code } = envelope
+  const message = wordsOf(envelope)
   const response = status ? { status, headers, data, config } : undefined
   const fail = (text: string, facts: Partial<ApiError>) =>
     new ApiError(text, { httpStatus: status, apiCode: code, response, ...facts })
 
   if (status === 401) return fail(message || NO_WORDS_TEXT, { config })
-  if (!isAccepted(answer) && envelope.error === 'FEATURE_DISABLED')
-    return featureDisabledError(envelope, { httpStatus: status, response })
+  if (isFeatureOff(answer)) return featureDisabledError(envelope, { httpStatus: status, response })
   const conflict = conflictFromBody(envelope)
   if (conflict) {
     const httpStatus = isAccepted(answer) ? 409 : status
     return fail(formatConflictMessage(conflict), { httpStatus, apiCode: 'CONFLICT', conflict })
   }
   if (isAccepted(answer)) {
-    const httpStatus = typeof code === 'number' && code > 0 ? code : 400
-    return fail(message || '请求失败', { httpStatus, isTransportError: !isFromService(answer) })
+    const facts = { httpStatus: statusOf(answer), isTransportError: !isFromService(answer) }
+    return fail(message || '请求失败', facts)
   }
   const isTransportError = status < 500 && !isFromService(answer)
   return fail(message || (status ? NO_WORDS_TEXT : NO_ANSWER_TEXT), { isTransportError })
@@ -281,8 +293,9 @@ function failureOf(answer: Answer, config: FailedRequest): ApiError {
 /** The operators hear of lost answers and of the service's own faults, not of refusals. */
 function reportFault(answer: Answer, endpoint: string) {
   const { status, lost } = answer
-  const { code, message } = envelopeOf(answer)
-  const httpStatus = isAccepted(answer) ? Number(code) : status
+  const { code } = envelopeOf(answer)
+  const message = wordsOf(answer.data)
+  const httpStatus = statusOf(answer)
   if (status && !(httpStatus >= 500)) return
   const error = isAccepted(answer)
     ? { name: 'ApiBusinessError', message: `[${code}] ${message || '请求失败'}` }
@@ -313,15 +326,18 @@ function lookAfterUnheard() {
 /** How a service marks what was taken back or put out of use, and keeps. */
 const GONE = /^(deleted|reversed|void(ed)?|cancel(l)?ed|archived|inactive|disabled)$/
 
+/** What a 404 says of a missing record, if anything; other words refuse the deletion. */
+const SAYS_GONE = /^$|不存在|未找到|已(被)?删除/
+
 /**
  * What is to go and is gone already has been deleted: by somebody else, or by the try before, whose answer was lost. A
  * service that keeps such rows finds that they are no longer as they were seen.
  */
 function isGone(method: string, answer: Answer) {
-  if (method !== 'DELETE' || !isFromService(answer)) return false
-  const conflict = conflictFromBody(envelopeOf(answer))
+  if (method !== 'DELETE' || !isFromService(answer) || isFeatureOff(answer)) return false
+  const conflict = conflictFromBody(answer.data)
   if (conflict) return GONE.test(String(conflict.server?.status))
-  return [answer.status, envelopeOf(answer).code].includes(404)
+  return statusOf(answer) === 404 && SAYS_GONE.test(wordsOf(answer.data) ?? '')
 }
 
 /** A service that doesn't tell whose member the asker is gets asked now and then. */

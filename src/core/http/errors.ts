@@ -68,6 +68,18 @@ export class ApiError extends Error {
 /** All that a failure says when the session ended under a request; the client has told the person by then. */
 export const SIGN_IN_EXPIRED = '登录已过期，请重新登录'
 
+/** A code for programs, such as "FEATURE_DISABLED", which nobody should have to read. */
+const MACHINE_CODE = /^[A-Z]+(_[A-Z]+)+$/
+
+/** Why the service refused, in its own words, from whichever field of the response has them. */
+export function wordsOf(body: unknown): string | undefined {
+  const { message, msg, detail, error } = Object(body) as Row
+  return [message, msg, detail, error]
+    .flat()
+    .map((words) => rowOf(words)?.message ?? rowOf(words)?.msg ?? words)
+    .find((words): words is string => typeof words === 'string' && words !== '' && !MACHINE_CODE.test(words))
+}
+
 const CONFLICT_TEXT = '数据冲突，请确认后重试'
 
 const rowOf = (value: unknown): Row | null =>
@@ -80,7 +92,7 @@ export function conflictFromBody(body: unknown): ConflictInfo | undefined {
   return {
     server: rowOf(data?.server ?? envelope.server),
     client: rowOf(data?.client ?? envelope.client),
-    message: String(envelope.message || CONFLICT_TEXT),
+    message: wordsOf(envelope) ?? CONFLICT_TEXT,
   }
 }
 
@@ -95,17 +107,29 @@ export function conflictFromError(error: unknown): ConflictInfo | undefined {
   }
 }
 
+/** Timeouts, rate limits and server faults: the same request may succeed later. */
+export const isBusyStatus = (status: number) =>
+  [408, 425, 429].includes(status) || (status >= 500 && status < 600)
+
+const statusOf = (error: unknown) => {
+  const { httpStatus, response } = Object(error) as Partial<ApiError>
+  return httpStatus || response?.status || 0
+}
+
+/** The service was reached, but couldn't take the request at the moment. */
+export const isBusy = (error: unknown) => isBusyStatus(statusOf(error))
+
 /** The service understood and refused. An expired sign-in refuses the session, not the write. */
 export function isRejection(error: unknown): boolean {
-  const { httpStatus, isTransportError, response } = Object(error) as Partial<ApiError>
-  const status = httpStatus || response?.status || 0
-  return !isTransportError && status >= 400 && status < 500 && ![401, 408, 425, 429].includes(status)
+  const status = statusOf(error)
+  const { isTransportError } = Object(error) as Partial<ApiError>
+  return !isTransportError && status > 0 && status !== 401 && !isBusyStatus(status)
 }
 
 /** The service itself has said nothing: there is no line, or something on the way has answered in its place. */
 export function isUnheard(error: unknown): boolean {
   const { httpStatus = 0, isTransportError, response } = Object(error) as Partial<ApiError>
-  return Boolean(isTransportError) || (httpStatus >= 500 && rowOf(response?.data)?.code === undefined)
+  return Boolean(isTransportError) || (httpStatus >= 500 && !rowOf(response?.data))
 }
 
 /** The service's word to whoever belongs to no factory. People know that, so it is never shown. */
@@ -125,9 +149,17 @@ export function formatConflictMessage(conflict?: ConflictInfo | null): string {
   return `${message} · 服务器数量=${server ?? '—'} / 本地=${client ?? '—'}`
 }
 
+const saidBy = (error: unknown) => wordsOf(rowOf(rowOf(error)?.response)?.data)
+
+/** Why a home page lacks its figures: in the service's words, such as when its maintenance ends, or the weak signal. */
+export function missingReason(error: unknown): string {
+  const said = saidBy(error)?.replace(/[\s。！.!]+$/, '')
+  return said && !isNotFactoryUserMessage(said) ? said : '网络不稳'
+}
+
 /** What to tell a person about a failure: the service's own words first. Those of a conflict name both quantities. */
 export function errorText(error: unknown, fallback = '操作失败，请稍后重试'): string {
   const failure = rowOf(error)
-  const said = !failure?.conflict && rowOf(rowOf(failure?.response)?.data)?.message
+  const said = !failure?.conflict && saidBy(error)
   return String(said || failure?.message || fallback)
 }

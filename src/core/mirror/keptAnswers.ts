@@ -1,6 +1,7 @@
 import { localStore } from '@/platform/device/storage'
 import { isNativeApp } from '@/platform/hosts/native'
-import type { Answer, AnswerKeeper } from '../http/client'
+import { type Answer, type AnswerKeeper, isFromService } from '../http/client'
+import { isBusyStatus } from '../http/errors'
 import { ANSWERS_TABLE as TABLE, type LocalRows, localRows } from './localDatabase'
 import { isStoredSignIn, storedScope } from './scope'
 import { isSeeded } from './syncMeta'
@@ -47,16 +48,13 @@ function noteWrite() {
 
 const codeOf = ({ data }: Answer) => (Object(data) as { code?: unknown }).code
 
-/** Anything else in the service's place, such as the page of a Wi-Fi portal, is worth less than a copy. */
-const isFromService = (answer: Answer) =>
-  answer.status > 0 &&
-  answer.status < 500 &&
-  (codeOf(answer) !== undefined || (Object(answer.data) as { error?: unknown }).error !== undefined)
+/** Anything else, such as the page of a Wi-Fi portal or an apology, is worth less than a copy. */
+const isBetter = (answer: Answer) => isFromService(answer) && !isBusyStatus(answer.status)
 const isWorthKeeping = (answer: Answer) =>
   answer.status === 200 && [0, 200].includes(codeOf(answer) as number)
 /** Whoever may not see something any more doesn't find it on his phone either. */
 const isWithdrawn = (answer: Answer) =>
-  isFromService(answer) && [answer.status, codeOf(answer)].some((code) => code === 403 || code === 404)
+  isBetter(answer) && [answer.status, codeOf(answer)].some((code) => code === 403 || code === 404)
 
 const after = (ms: number) => new Promise<undefined>((resolve) => setTimeout(resolve, ms))
 
@@ -66,7 +64,7 @@ const LATE_LIFE_MS = 20_000
 
 /** One that was asked for before the last entry would hide it: the page then has to ask anew. */
 function handLater(question: string, answer: Answer, isOld: boolean) {
-  if (!isFromService(answer)) return
+  if (!isBetter(answer)) return
   if (!isOld) {
     late.set(question, answer)
     setTimeout(() => late.delete(question), LATE_LIFE_MS)
@@ -99,11 +97,11 @@ export const answerOrCopy: AnswerKeeper = async ({ method, address, token }, ask
     else if (isWithdrawn(answer)) void db.delete(TABLE, address).catch(() => undefined)
   })
   const soon = await Promise.race([asked, after(PATIENCE_MS)])
-  if (soon && isFromService(soon)) return soon
+  if (soon && isBetter(soon)) return soon
   const copy = await db.get<KeptAnswer>(TABLE, address).catch(() => undefined)
   if (!copy) return asked
   const better = soon ?? (isOvertaken(copy) ? await Promise.race([asked, after(LONGER_MS)]) : undefined)
-  if (better && isFromService(better)) return better
+  if (better && isBetter(better)) return better
   if (!better) void asked.then((answer) => handLater(question, answer, isOvertaken({ askedAt })))
   return copyAsAnswer(copy)
 }

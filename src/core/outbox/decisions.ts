@@ -16,8 +16,9 @@ interface OtherDecision extends ConflictInfo {
  * an advance that was refused elsewhere.
  */
 export function otherDecision(item: OutboxItem, failure: ApiError): OtherDecision | undefined {
-  if (failure.httpStatus !== 409 || !isDecision(item)) return undefined
-  const { server = null, client = null } = conflictFromError(failure) ?? {}
+  const conflict = conflictFromError(failure)
+  if (!conflict || !isDecision(item)) return undefined
+  const { server, client } = conflict
   const { status, reject_reason } = Object(server) as { status?: string; reject_reason?: string }
   const own = SAID[(Object(item.payload.data) as Decision).status]
   const other = SAID[status ?? '']

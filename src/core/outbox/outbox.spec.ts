@@ -97,6 +97,13 @@ it.each([
   expect(kept.map((item) => item.conflict?.message)).toEqual(text ? [text] : [])
 })
 
+it('a decision that is refused for another reason keeps the service’s words', async () => {
+  const decision = { url: '/factory/borrowing-requests/7/approve', data: { status: 'approved' } }
+  const refusal = { httpStatus: 409, message: '超过本月可借额度' }
+  const failure = await failing(page.outboxRequest({ ...decision, http: service(refusal) }))
+  expect(failure).toMatchObject({ message: '超过本月可借额度', outboxItem: { status: 'rejected' } })
+})
+
 it('a write that full storage refused says so, and still goes out while the page lives', async () => {
   const { localStorage: roomy } = window
   const full = {
@@ -131,9 +138,12 @@ describe('what waits', () => {
       throw new Error('a listener that fails stops nobody')
     })
     page.subscribeOutbox(({ phase, item }) => phases.push(`${phase} ${item?.status}`))
-    const broken = service(...Array.from({ length: 8 }, () => ({ httpStatus: 503, apiCode: 503 })))
+    const broken = service(...Array.from({ length: 8 }, () => ({ httpStatus: 0 })))
     await failing(page.outboxRequest({ url: '/a', http: broken }))
-    for (let flush = 0; flush < 9; flush++) await page.flushOutbox({ http: broken })
+    for (let flush = 0; flush < 9; flush++) {
+      world.pass(3_600_000)
+      await page.flushOutbox({ http: broken, renewing: true })
+    }
     expect(broken.asked).toHaveLength(8)
     expect(phases.at(-1)).toBe('failed dead')
 
@@ -142,8 +152,12 @@ describe('what waits', () => {
     expect(await page.listOutboxItems()).toMatchObject([{ status: 'failed', retries: 1 }])
   })
 
-  it('is not given up because nobody answered when somebody looked at the phone', async () => {
-    const dead = service(...Array.from({ length: 12 }, () => ({ httpStatus: 0 })))
+  it.each([
+    ['without a connection', { httpStatus: 0 }],
+    ['during maintenance', { httpStatus: 503, apiCode: 503 }],
+    ['at the rate limit', { httpStatus: 429, apiCode: 429 }],
+  ])('is not given up %s, however often the app is opened', async (_, failure) => {
+    const dead = service(...Array.from({ length: 12 }, () => failure))
     await failing(page.outboxRequest({ url: '/a', http: dead }))
     for (let look = 0; look < 10; look++) await page.flushOutbox({ http: dead })
     const [waiting] = await page.listOutboxItems()
@@ -152,6 +166,19 @@ describe('what waits', () => {
     const well = service()
     await page.flushOutbox({ http: well })
     expect(well.asked).toHaveLength(1)
+  })
+
+  it('is held back as a whole for as long as the service asks', async () => {
+    const headers = new Headers({ 'Retry-After': '120' })
+    const busy = { httpStatus: 503, response: { status: 503, data: {}, headers } }
+    await failing(page.outboxRequest({ url: '/a', http: service({ httpStatus: 0 }) }))
+    await failing(page.outboxRequest({ url: '/b', http: service({ httpStatus: 0 }) }))
+    const http = service(busy)
+    expect(await page.flushOutbox({ http })).toEqual({ flushed: 0, failed: 1, skipped: 1 })
+    world.pass(119_000)
+    expect(await page.flushOutbox({ http })).toMatchObject({ skipped: 2 })
+    world.pass(2000)
+    expect(await page.flushOutbox({ http })).toMatchObject({ flushed: 2 })
   })
 
   it('has not failed again where its person has to sign in anew', async () => {
@@ -255,7 +282,6 @@ describe('what got no answer', () => {
     expect(await hearAfter(29_000)).toBe(0)
     world.willMeet('none', 'serverError')
     await hearAfter(2000)
-    expect(await page.listOutboxItems()).toMatchObject([{ retries: 2 }])
     expect(await hearAfter(59_000)).toBe(0)
     expect(await hearAfter(2000)).toBe(1)
   })

@@ -10,6 +10,7 @@ import {
   ApiError,
   conflictFromError,
   errorText,
+  isBusy,
   isNotFactoryUserMessage,
   isRejection,
 } from '@/core/http/errors'
@@ -31,8 +32,15 @@ import {
   type OutboxItem,
 } from './item'
 import { emitOutboxPhase } from './phases'
-import { forgetSettled, isRenewalDue, isToBeRenewed, mayRenew, planRenewal } from './renewal'
-
+import {
+  forgetSettled,
+  holdBack,
+  isHeldBack,
+  isRenewalDue,
+  isToBeRenewed,
+  mayRenew,
+  planRenewal,
+} from './renewal'
 import {
   dropOvertaken,
   heldItem,
@@ -160,9 +168,11 @@ async function recordFailure(
     ? markConflict(sending, found)
     : phase === 'rejected'
       ? markRejected(sending, failure.message)
-      : markFailed(sending, failure.message, !isHeldUp && (!unsure || failure.apiCode !== undefined))
+      : markFailed(sending, failure.message, !isHeldUp && !unsure && !isBusy(failure))
   await record(outboxItem)
-  planRenewal(outboxItem)
+  planRenewal(outboxItem, !unsure)
+  const pause = holdBack(failure.response?.headers)
+  if (pause) setTimeout(() => void flushOutbox().catch(() => undefined), pause)
   emitOutboxPhase(phase, outboxItem)
   const { conflict } = outboxItem
   return Object.assign(failure, { outboxItem }, conflict && { conflict, message: conflict.message })
@@ -432,7 +442,7 @@ async function flush({ http, renewing }: FlushOptions): Promise<FlushResult> {
   for (let items = await unseen(); items.length; items = await unseen())
     for (const item of items) {
       seen.add(item.idempotencyKey)
-      if (!mayGo(item) || !token || currentToken() !== token) {
+      if (isHeldBack() || !mayGo(item) || !token || currentToken() !== token) {
         result.skipped++
         continue
       }

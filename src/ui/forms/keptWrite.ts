@@ -1,6 +1,13 @@
-import { ApiError, errorText, SIGN_IN_EXPIRED } from '@/core/http/errors'
+import { ApiError, errorText, isBusy, SIGN_IN_EXPIRED } from '@/core/http/errors'
 import { discardOutboxItem, onlyHereText, type OutboxItem } from '@/core/outbox/outbox'
 import { toast } from '../overlays/toast'
+
+function keptText(failure: ApiError) {
+  if (isBusy(failure)) return '服务繁忙，稍后自动上传'
+  if (!failure.httpStatus || failure.isTransportError) return '已离线保存，网络恢复后自动上传'
+  // Such as "请先修改默认密码": the person is held up, not the entry.
+  return `${errorText(failure)}，之后自动上传`
+}
 
 /**
  * A failed write that the outbox keeps is sent again by itself; whoever pressed again would book it twice. Says so and
@@ -12,7 +19,7 @@ export function toldAsKept(failure: unknown): boolean {
   // Of an expired sign-in the client has told already. The entry goes out after the next one.
   if (failure.message === SIGN_IN_EXPIRED) return true
   if (failure.survivesPage === false) toast.fail(onlyHereText())
-  else toast.info('已离线保存，网络恢复后自动上传')
+  else toast.info(keptText(failure))
   return true
 }
 
