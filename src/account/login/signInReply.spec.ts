@@ -26,6 +26,7 @@ describe('loginErrorText', () => {
   it.each([
     ["the service's own words", new ApiError('账号或密码不正确', { httpStatus: 400 }), '账号或密码不正确'],
     ['a refusal without words', new ApiError('网络错误', { httpStatus: 400 }), otherwise],
+    ['a rate limit without words', new ApiError('网络错误', { httpStatus: 429 }), '操作太频繁，请稍后再试'],
     ['a page of somebody else’s network', new ApiError('请求失败', { httpStatus: 400 }), '请求失败'],
     [
       'a refusal in a programmer’s words',

@@ -1,4 +1,5 @@
 import { NO_WORDS_TEXT } from '@/core/http/client'
+import { isBusyStatus } from '@/core/http/errors'
 import type { SignInReply, UserInfo } from '@/core/model/user'
 
 export interface Session {
@@ -39,7 +40,9 @@ export function loginErrorText(error: unknown, fallback = '登录失败，请检
   const message = String(failure.message ?? '')
   const status = statusOf(failure)
   if (status >= 400 && status < 500) {
-    return !message || message === NO_WORDS_TEXT || NOT_FOR_PEOPLE.test(message) ? fallback : message
+    if (message && message !== NO_WORDS_TEXT && !NOT_FOR_PEOPLE.test(message)) return message
+    // A rate limit says nothing about the password.
+    return isBusyStatus(status) ? '操作太频繁，请稍后再试' : fallback
   }
   if (status === 0 || NO_CONNECTION.test(message)) {
     return message && !/request failed/i.test(message) ? message : '网络连接失败，请检查网络后重试'
