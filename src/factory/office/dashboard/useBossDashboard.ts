@@ -2,6 +2,7 @@ import { computed, reactive } from 'vue'
 import { factoryApi } from '@/core/api/factory'
 import { factoryToday } from '@/core/format/dates'
 import { isDegraded } from '@/core/http/degraded'
+import { missingReason } from '@/core/http/errors'
 import { ENTERS_FOR_OTHERS } from '@/core/model/work/shopFloor'
 import { useUserStore } from '@/core/stores/user'
 import { useLatest, useRows } from '@/ui/lists/useLatest'
@@ -23,7 +24,7 @@ export function useBossDashboard() {
   /** Nothing is called settled by an answer that failed, or that lacks a part. */
   const alerts = computed(() => (summary.data && !summary.error ? alertsOf(summary.data) : []))
   const state = computed(() => {
-    if (summary.error) return 'failed'
+    if (summary.error || summary.data === null) return 'failed'
     if (!summary.data) return 'loading'
     return summary.data.meta?.state === 'partial' || isDegraded(summary.data) ? 'partial' : 'ready'
   })
@@ -38,6 +39,7 @@ export function useBossDashboard() {
     mayFill: computed(() => !ENTERS_FOR_OTHERS.every(user.lacks)),
     alerts,
     state,
+    missingReason: computed(() => missingReason(summary.error)),
     /** The last of today. */
     records,
     fetchDashboard: summary.reload,

@@ -1,6 +1,7 @@
 import { computed, reactive, ref } from 'vue'
 import { factoryApi } from '@/core/api/factory'
 import { monthOf } from '@/core/format/dates'
+import { missingReason } from '@/core/http/errors'
 import { readList } from '@/core/http/readList'
 import type { FactoryProduct } from '@/core/model/products/products'
 import { useFactoryStore } from '@/core/stores/factory'
@@ -43,7 +44,7 @@ export function useWorkerHomeData() {
   return reactive({
     isModeKnown,
     products,
-    loadError: computed(() => (today.error ? '网络不稳，今日产量加载失败' : '')),
+    loadError: computed(() => (today.error ? `${missingReason(today.error)}，今日产量加载失败` : '')),
     isUpdating: computed(() => today.loading || month.loading),
     todayQuantity: computed(() => quantityText(today.data)),
     /** A salary is for the month, and hours are paid once the punches tell them: neither has earned nothing today. */

@@ -1,6 +1,7 @@
 import { computed, reactive, ref } from 'vue'
 import { independentApi } from '@/core/api/independent'
 import { bookkeepingApi } from '@/core/api/bookkeeping'
+import { missingReason } from '@/core/http/errors'
 import { readList } from '@/core/http/readList'
 import type { IndependentProduct } from '@/core/model/independent'
 import { useUserStore } from '@/core/stores/user'
@@ -45,7 +46,7 @@ export function useHomeData() {
     /** The figures shown may lack what was just recorded. */
     isUpdating: computed(() => stats.loading),
     loadError: computed(() => {
-      if (stats.error) return '网络不稳，工资数据加载失败'
+      if (stats.error) return `${missingReason(stats.error)}，工资数据加载失败`
       return stats.data?.degraded && !shownCopies.value ? '网络不稳，工资数据可能不是最新的' : ''
     }),
     totalBalance: computed(() => balance.data?.current_balance),
