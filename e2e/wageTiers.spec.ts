@@ -102,6 +102,10 @@ it('a wage that was raised elsewhere stays, though a page that has stood open fo
   const wagesNow = async () => (await paid()).find((person) => person.id === id)
   expect(await wagesNow()).toMatchObject({ daily_salary: 260 })
 
+  await page.getByLabel(`${name}月薪`).fill('5000')
+  await page.getByLabel(`${name}月薪`).blur()
+  await told(page, `没有保存：${name}的工资刚被别人改成日薪 ¥260.00`)
+
   // What is typed beside it takes its place, and says so before it is saved.
   await page.getByLabel(`${name}月薪`).fill('5000')
   await page.getByText(/从今天起每月 ¥5,000.00.*不再按日薪/).waitFor()

@@ -1,5 +1,6 @@
 import { reactive, ref, watch } from 'vue'
 import { factoryApi } from '@/core/api/factory'
+import { editOf } from '@/core/edits'
 import { readDecimal, readTyped } from '@/core/format/typedNumber'
 import { conflictFromError } from '@/core/http/errors'
 import { type Agreed, type Wage, WAGE_FIELDS, WAGES, wageText } from '@/core/model/pay/agreedWage'
@@ -63,11 +64,12 @@ export function useFixedWages() {
     const id = idOfPerson(person)
     const summary = `${nameOfPerson(person)} ${WAGES[field].name} ${typed.trim() || '无'}`
     try {
-      const options = { quiet: true, summary }
-      const { salary_type, [field]: before } = saved.get(id) ?? person
-      const body = { [field]: wage, expected_snapshot: { salary_type, [field]: before } }
-      saved.set(id, { salary_type: wage ? WAGES[field].type : 'piece', [field]: wage || null })
-      await factoryApi.updateFixedSalaryEmployee(factory.factoryId!, id, body, options)
+      const before = saved.get(id) ?? person
+      const now = wagesIn({ ...typedWages(), [field]: typed })
+      const edit = editOf(wagesIn(typedWages(before)), now, before)
+      if (!edit) return true
+      saved.set(id, { ...now, ...Object.fromEntries(WAGE_FIELDS.map((each) => [each, now[each] || null])) })
+      await factoryApi.updateFixedSalaryEmployee(factory.factoryId!, id, edit, { quiet: true, summary })
       return true
     } catch (failure) {
       saved.delete(id)
@@ -75,6 +77,7 @@ export function useFixedWages() {
       if (!now) return endsKept(failure, '保存失败')
       toast.fail(`没有保存：${nameOfPerson(person)}的工资刚被别人改成${wageText(now)}，请核对后再填`)
       await dropRefused(failure)
+      await people.reload()
       return false
     }
   }
