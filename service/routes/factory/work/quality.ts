@@ -35,8 +35,8 @@ type Defect = {
 }
 declare module '../../../database' {
   interface Kinds {
-    quality_check: Holding<NewQualityCheck, Check>
-    quality_defect: Holding<NewDefect, Defect>
+    quality_check: Holding<Omit<NewQualityCheck, 'factory_id'>, Check>
+    quality_defect: Holding<Omit<NewDefect, 'factory_id'>, Defect>
   }
 }
 

@@ -117,8 +117,9 @@ export const ticketApi = {
 
 /** Inspection batches, the defects found in them, and what both come to. */
 export const qualityApi = {
-  checks: (query?: PageAsked & { check_type?: string; result?: string; keyword?: string }) =>
-    http.get<ListReply<QualityCheck>>('/quality/checks', { params: query }),
+  checks: (
+    query?: PageAsked & { factory_id?: number; check_type?: string; result?: string; keyword?: string },
+  ) => http.get<ListReply<QualityCheck>>('/quality/checks', { params: query }),
   createCheck: (body: NewQualityCheck, options?: WriteOptions) =>
     outbox.post<QualityCheck>('quality.checks.create', '/quality/checks', body, options),
   checkDetail: (id: Id) =>
@@ -127,7 +128,7 @@ export const qualityApi = {
     outbox.put<QualityCheck>('quality.checks.update', path`/quality/checks/${id}`, body, options),
   createDefect: (body: NewDefect, options?: WriteOptions) =>
     outbox.post<QualityDefect>('quality.defects.create', '/quality/defects', body, options),
-  stats: () => http.get<QualityStats>('/quality/stats'),
+  stats: (query: { factory_id?: number } = {}) => http.get<QualityStats>('/quality/stats', { params: query }),
 }
 
 export const productionChainApi = {

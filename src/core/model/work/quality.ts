@@ -36,8 +36,9 @@ export interface QualityStats {
 }
 
 export type NewQualityCheck = Pick<QualityCheck, 'total_qty' | 'product_name'> & {
+  factory_id?: number
   product_id: number | null
   check_type?: QualityCheckType
 }
 export type QualityOutcome = Pick<QualityCheck, 'pass_qty' | 'defect_qty' | 'result'>
-export type NewDefect = Pick<QualityDefect, 'check_id' | 'defect_type' | 'qty'>
+export type NewDefect = Pick<QualityDefect, 'check_id' | 'defect_type' | 'qty'> & { factory_id?: number }

@@ -7,7 +7,10 @@ import type {
   NewQualityCheck,
   QualityOutcome,
 } from '@/core/model/work/quality'
+import { useUserStore } from '@/core/stores/user'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
+
+const factoryId = () => useUserStore().factoryInfo?.id ?? undefined
 
 export const useNewCheck = () =>
   useFormSheet({
@@ -23,7 +26,11 @@ export const useNewCheck = () =>
       check_type: !check_type && '请选择检验类型',
       total_qty: !total_qty.trim() ? '请输入数量' : readWhole(total_qty) <= 0 && '数量必须大于0',
     }),
-    body: ({ total_qty, ...check }): NewQualityCheck => ({ ...check, total_qty: readWhole(total_qty) }),
+    body: ({ total_qty, ...check }): NewQualityCheck => ({
+      factory_id: factoryId(),
+      ...check,
+      total_qty: readWhole(total_qty),
+    }),
     send: (body, options) =>
       qualityApi.createCheck(body, {
         ...options,
@@ -75,6 +82,7 @@ export function useNewDefect() {
       qty: !qty.trim() ? '请输入数量' : readWhole(qty) <= 0 && '数量必须大于0',
     }),
     body: ({ defect_type, qty }, { id }) => ({
+      factory_id: factoryId(),
       check_id: id,
       defect_type: defect_type.trim(),
       qty: readWhole(qty),
