@@ -1,6 +1,8 @@
-import { mkdirSync } from 'node:fs'
-import { dirname } from 'node:path'
-import Sqlite from 'better-sqlite3'
+import { randomUUID } from 'node:crypto'
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+import Sqlite from 'libsql'
 import { now } from './clock'
 import { above, Condition } from './conditions'
 import { DECISIVE, decisivePart, OUTLIVED } from './formerStates'
@@ -125,7 +127,7 @@ function rowsWhere(kind: string, where: Fields, { newest, word = '', searched = 
   })
   if (words.length) tests.push(`(${words.map((field) => `instr(lower(${column(field)}), ?)`).join(' OR ')})`)
   const values = fields.flatMap(([, value]) =>
-    value instanceof Condition ? value.values : value == null ? [] : [bound(value)],
+    value instanceof Condition ? value.values : value == null ? [] : [value],
   )
   const index = indexFor(kind, Object.keys(where), newest)
   return {
@@ -133,6 +135,28 @@ function rowsWhere(kind: string, where: Fields, { newest, word = '', searched = 
     values: [...values, ...words.map(() => wanted)],
   }
 }
+
+/** A copy leaves or enters a database as a file, which is deleted at once. */
+function withTemporaryFile<T>(use: (file: string) => T): T {
+  const file = join(tmpdir(), `kelvra-copy-${randomUUID()}.db`)
+  try {
+    return use(file)
+  } finally {
+    rmSync(file, { force: true })
+  }
+}
+
+/** A database in memory that holds what the copy holds. */
+const openCopy = (copy: Buffer) =>
+  withTemporaryFile((file) => {
+    const name = `file:${randomUUID()}?mode=memory&cache=shared`
+    const sqlite = new Sqlite(name)
+    writeFileSync(file, copy)
+    const source = new Sqlite(file)
+    source.exec(`VACUUM INTO '${name}'`)
+    source.close()
+    return sqlite
+  })
 
 export type Database = ReturnType<typeof openDatabase>
 
@@ -146,9 +170,10 @@ export type Database = ReturnType<typeof openDatabase>
  */
 export function openDatabase(file: string | Buffer) {
   if (typeof file === 'string' && file !== ':memory:') mkdirSync(dirname(file), { recursive: true })
-  const sqlite = new Sqlite(file)
-  sqlite.pragma('journal_mode = WAL')
+  const sqlite = typeof file === 'string' ? new Sqlite(file) : openCopy(file)
   sqlite.exec(`
+    PRAGMA busy_timeout = 5000;
+    PRAGMA journal_mode = WAL;
     CREATE TABLE IF NOT EXISTS rows (id INTEGER PRIMARY KEY AUTOINCREMENT, kind TEXT NOT NULL, data TEXT NOT NULL);
     CREATE INDEX IF NOT EXISTS rows_by_kind ON rows (kind);
     ${INDEXED.map((field) => `CREATE INDEX IF NOT EXISTS rows_by_${field} ON rows (kind, data ->> '$.${field}');`).join('\n')}
@@ -164,11 +189,36 @@ export function openDatabase(file: string | Buffer) {
     ${COUNTS}
   `)
 
-  const statements = new Map<string, Sqlite.Statement>()
+  /** libsql needs the values as one array, since it fails on a single `null`; on a boolean it aborts the process. */
+  function prepare(text: string) {
+    const statement = sqlite.prepare<[unknown[]]>(text)
+    return {
+      all: (...values: unknown[]) => statement.all(values.map(bound)),
+      get: (...values: unknown[]) => statement.get(values.map(bound)),
+      run: (...values: unknown[]) => statement.run(values.map(bound)),
+    }
+  }
+  const statements = new Map<string, ReturnType<typeof prepare>>()
   function sql(text: string) {
     let statement = statements.get(text)
-    if (!statement) statements.set(text, (statement = sqlite.prepare(text)))
+    if (!statement) statements.set(text, (statement = prepare(text)))
     return statement
+  }
+  /** Runs `work` in a transaction, or in a part of the one that is open, and keeps or undoes what it writes. */
+  function transact<T>(work: () => T, end: 'keep' | 'undo'): T {
+    const [begin, keep, undo] = sqlite.inTransaction
+      ? ['SAVEPOINT part', 'RELEASE part', 'ROLLBACK TO part; RELEASE part']
+      : ['BEGIN IMMEDIATE', 'COMMIT', 'ROLLBACK']
+    sqlite.exec(begin)
+    try {
+      const result = work()
+      if (result instanceof Promise) throw new TypeError('a transaction must not wait')
+      sqlite.exec(end === 'keep' ? keep : undo)
+      return result
+    } catch (failure) {
+      if (sqlite.inTransaction) sqlite.exec(undo)
+      throw failure
+    }
   }
   const read = <T>(row: unknown) => {
     const { id, data } = row as { id: number; data: string }
@@ -246,9 +296,8 @@ export function openDatabase(file: string | Buffer) {
       field: Field,
     ) {
       const { rows, values } = rowsWhere(kind, where)
-      return sql(`SELECT DISTINCT ${column(field)} ${rows}`)
-        .pluck()
-        .all(...values) as Kinds[K][Field][]
+      const found = sql(`SELECT DISTINCT ${column(field)} AS value ${rows}`).all(...values)
+      return (found as { value: Kinds[K][Field] }[]).map(({ value }) => value)
     },
 
     /** One page of them, newest first, and how many there are in all. */
@@ -365,29 +414,21 @@ export function openDatabase(file: string | Buffer) {
     atomically<T>(work: () => T, entered?: number): T {
       enteredMs = entered
       try {
-        return sqlite.transaction(work).immediate()
+        return transact(work, 'keep')
       } finally {
         enteredMs = undefined
       }
     },
 
     /** What would come of something that isn't to be done. */
-    tentatively<T>(work: () => T): T {
-      const done: { answer?: T } = {}
-      const undo = new Error('only tried')
-      try {
-        sqlite.transaction(() => {
-          done.answer = work()
-          throw undo
-        })()
-      } catch (failure) {
-        if (failure !== undo) throw failure
-      }
-      return done.answer as T
-    },
+    tentatively: <T>(work: () => T) => transact(work, 'undo'),
 
     /** All it holds; opened like a file, it is a database of its own. */
-    copy: () => sqlite.serialize(),
+    copy: () =>
+      withTemporaryFile((file) => {
+        sql('VACUUM INTO ?').run(file)
+        return readFileSync(file)
+      }),
     close: () => sqlite.close(),
   }
   return db

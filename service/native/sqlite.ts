@@ -1,7 +1,7 @@
 import { createHash, randomBytes } from 'node:crypto'
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
-import Database from 'better-sqlite3'
+import Database from 'libsql'
 
 interface Options {
   database?: string
@@ -34,7 +34,7 @@ export function createNativeSqlite(folder: string) {
 
   function openFile(name: string) {
     const db = new Database(fileOf(name))
-    const madeUnder = db.pragma('user_version', { simple: true })
+    const { user_version: madeUnder } = db.prepare('PRAGMA user_version').get() as { user_version: number }
     if (madeUnder && madeUnder !== secretMark()) {
       db.close()
       throw new Error('Error in creating the database: file is not a database')
@@ -107,13 +107,13 @@ export function createNativeSqlite(folder: string) {
     run(options: Options) {
       const { changes } = opened(options)
         .prepare(options.statement ?? '')
-        .run(...(options.values ?? []))
+        .run(options.values ?? [])
       return { changes: { changes } }
     },
     query: (options: Options) => ({
       values: opened(options)
         .prepare(options.statement ?? '')
-        .all(...(options.values ?? [])),
+        .all(options.values ?? []),
     }),
     deleteDatabase(options: Options) {
       if (!connections.get(options.database ?? '')) operations.open(options)

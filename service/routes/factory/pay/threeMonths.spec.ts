@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import Sqlite from 'better-sqlite3'
+import Sqlite from 'libsql'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import type { Fields } from '../../../database'
 import { type AskAs, settleMonth, tryService } from '../../../tryService'
