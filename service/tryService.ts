@@ -15,8 +15,22 @@ interface Answer {
 /** What goes along with a request: headers, and for an entry that has waited on a phone the moment of its making. */
 type Told = Record<string, string>
 
+/** Copies of the demonstration by the minute it was made in: a copy opens far faster than a new one is made. */
+const demonstrations = new Map<number, Buffer>()
+
+function copyDemonstration() {
+  const minute = Math.floor(Date.now() / 60_000)
+  let copy = demonstrations.get(minute)
+  if (!copy) {
+    const first = createService({ file: ':memory:' })
+    demonstrations.set(minute, (copy = first.copy()))
+    first.close()
+  }
+  return copy
+}
+
 /** A throw-away service for tests, asked the way a browser would: `ask('POST', '/memos', { content: '…' })`. */
-export function tryService(file: string | Buffer = ':memory:') {
+export function tryService(file: string | Buffer = copyDemonstration()) {
   const service = createService({ file })
 
   async function request(

@@ -18,10 +18,11 @@ async function tryTrade() {
     const rows = (await get('/factory/inventory')).list as Fields[]
     return sum(rows, ({ item_name, quantity }) => (item_name === name ? Number(quantity) : 0))
   }
+  /** What today has brought to cash, receivables and payables. */
   function money() {
     const db = openDatabase(service.copy())
     const factoryId = db.first('account', { phone: '13800000002' })!.factory_id!
-    const sums = accountSums(factoryBook({ db, factoryId }, '2000-01-01', today()))
+    const sums = accountSums(factoryBook({ db, factoryId }, today(), today()))
     db.close()
     return [sums.cash, sums.receivable, sums.payable]
   }
