@@ -73,6 +73,7 @@ export function rosterView(ask: Ask) {
       custom_role_id,
       role_name: role?.name ?? null,
       can_retro_record: member.can_retro_record ? 1 : 0,
+      can_reset_password: isBoss(ask) && member.opened_by === ask.factoryId && !member.phone,
       salary_type: pay?.salary_type,
       monthly_salary: pay?.monthly_salary,
       daily_salary: pay?.daily_salary,

@@ -38,6 +38,8 @@ export interface StaffMember {
   role_name?: string | null
   /** May record output for past days. */
   can_retro_record?: 0 | 1
+  /** The boss may give this person a new initial password: the factory opened the account, and no phone is bound to it. */
+  can_reset_password?: boolean
 }
 
 export interface StaffQuery {
