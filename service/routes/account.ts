@@ -6,6 +6,7 @@ import type { Database, Whole } from '../database'
 import { text, without } from '../fields'
 import { refuse } from '../refusal'
 import { newPassword, phoneNumber, type Secrets } from '../secrets'
+import { closeFactory } from './factory/people/joining'
 import { endMembership } from './factory/people/membership'
 import { forgetPerson } from './personalData'
 import { NO_ACCOUNT_OF_PHONE } from './signIn'
@@ -84,8 +85,8 @@ export function answerAccountSecurity(api: Api, secrets: Secrets) {
   )
   api.post('/independent/delete-account', (ask) => {
     const { db, user } = ask
-    if (user.factory_role === 'boss') refuse('您名下还有工厂，请先转让或注销工厂')
-    if (user.factory_id) endMembership(ask, user, { phone: null, reason: '已注销账号' })
+    if (user.factory_role === 'boss') closeFactory(ask)
+    else if (user.factory_id) endMembership(ask, user, { phone: null, reason: '已注销账号' })
     revokeSessions(db, user.id)
     forgetPerson(db, user.id)
   })

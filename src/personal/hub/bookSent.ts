@@ -11,8 +11,18 @@ import { toast } from '@/ui/overlays/toast'
 
 /** What closes the own book: a place in somebody's factory, or a factory of one's own. */
 const STEPS = {
-  join: { before: '进厂', after: '进厂后首页换成工厂报工', cancel: '先不进厂', end: '离开工厂后' },
-  found: { before: '建厂', after: '建厂后首页换成工厂工作台', cancel: '先不建厂', end: '以后不开厂了还能' },
+  join: {
+    before: '进厂',
+    after: '进厂后首页换成工厂报工，您自己的记工和收款暂时打不开。',
+    cancel: '先不进厂',
+    kept: '记录都保留着：在「我的 → 导出数据」可以存一份，离开工厂后接着用。',
+  },
+  found: {
+    before: '建厂',
+    after: '建厂后这个账号只管工厂，您自己的记工和收款不能再打开。',
+    cancel: '先不建厂',
+    kept: '记录都保留着：在「我的 → 导出数据」可以存一份。想接着自己记工，请换一个手机号建厂。',
+  },
 }
 type Step = keyof typeof STEPS
 
@@ -42,10 +52,10 @@ async function knowsWhatStays(step: Step): Promise<boolean> {
   const unpaid = open_months.reduce((sum, { unpaid_cents }) => sum + unpaid_cents, 0)
   if (!record_count && !unpaid) return true
   const owed = unpaid ? `您自己记的工钱还有 ${formatMoney(centsToYuan(unpaid))} 没收。\n` : ''
-  const { before, after, cancel, end } = STEPS[step]
+  const { before, after, cancel, kept } = STEPS[step]
   return confirmed({
     title: `${before}前请知道`,
-    message: `${owed}${after}，您自己的记工和收款暂时打不开。\n记录都保留着：在「我的 → 导出数据」可以存一份，${end}接着用。`,
+    message: `${owed}${after}\n${kept}`,
     confirm: '知道了，继续',
     cancel,
   })

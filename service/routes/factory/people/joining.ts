@@ -9,7 +9,7 @@ import { number, plain, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import type { Secrets } from '../../../secrets'
 import { tell } from '../../messages'
-import { memberOf } from '../base/members'
+import { memberOf, membersOf } from '../base/members'
 import { ownRows } from '../base/shared'
 import { putIntoTier } from '../pay/tierBindings'
 import { endMembership, enterFactory } from './membership'
@@ -129,6 +129,15 @@ export function foundFactory(db: Database, fields: Kinds['factory']) {
   const factory = db.insert('factory', fields)
   presetRoles(db, factory.id)
   return factory
+}
+
+/** Closes a factory with its founder's account. The wages of others must stay readable, so it can't have had any members. */
+export function closeFactory(ask: Ask) {
+  if (membersOf(ask).length > 1 || ownRows(ask, 'exit').length)
+    refuse(
+      '您的工厂有过其他成员，他们的工资记录要保留，账号不能自助注销。如需帮助，请在「意见反馈」里告诉我们',
+    )
+  ask.db.remove('factory', ask.factoryId)
 }
 
 function createFactory(ask: Ask): Whole<JoinedFactory> {

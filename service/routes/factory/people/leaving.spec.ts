@@ -66,3 +66,16 @@ it('his own pages tell the month by one figure, in which the factory has its par
   at('2027-04-05 09:00')
   expect(await read('independent/stats')).toMatchObject({ month_amount: '0.00', factory_owed: 200 })
 })
+
+it('a founder can close the account unless somebody else has ever worked in the factory', async () => {
+  await leave()
+  expect((await boss('POST', '/independent/delete-account')).message).toMatch('您的工厂有过其他成员')
+  const { code } = await ok(boss('POST', '/factory/invite'))
+  await ming.ask('POST', '/factory/create', { factory_name: '小明厂' })
+  const own = await ok(ming.ask('POST', '/factory/invite'))
+  await ok(ming.ask('POST', '/independent/delete-account'))
+  expect((await ming.ask('GET', '/factory/dashboard')).status).toBe(401)
+  const check = async (told: string) =>
+    (await boss('GET', `/factory/invite-codes/check?code=${told}`)).message
+  expect([await check(code), await check(own.code)]).toEqual(['ok', '工厂不存在'])
+})

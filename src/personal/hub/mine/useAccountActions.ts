@@ -1,9 +1,11 @@
 import { ref } from 'vue'
+import { salaryReportApi } from '@/core/api/factory/pay'
 import { independentApi } from '@/core/api/independent'
 import { todayIsoDate } from '@/core/format/dates'
 import { errorText } from '@/core/http/errors'
 import { clearLocalDatabase } from '@/core/mirror/localDatabase'
 import { flushOutboxWhole, forgetOutbox, hasUnsettledOutbox, listOutboxItems } from '@/core/outbox/outbox'
+import { useUserStore } from '@/core/stores/user'
 import { writeTitle } from '@/shell/outbox-pending/pendingWrites'
 import { NotSaved, saveTextFile } from '@/platform/device/files'
 import { confirmed } from '@/ui/forms/ask'
@@ -12,6 +14,11 @@ import { toast } from '@/ui/overlays/toast'
 
 /** As long as somebody who wants to leave waits for a service that may not answer. */
 const LEAVING_MS = 1500
+const inTime = <T>(answer: Promise<T>) =>
+  Promise.race([
+    answer.catch(() => undefined),
+    new Promise<undefined>((late) => setTimeout(late, LEAVING_MS)),
+  ])
 
 type Action = 'export' | 'logout' | 'delete'
 
@@ -38,11 +45,7 @@ export function useAccountActions() {
   }
 
   async function logout() {
-    const first = () =>
-      Promise.race([
-        independentApi.logout().catch(() => undefined),
-        new Promise((late) => setTimeout(late, LEAVING_MS)),
-      ])
+    const first = () => inTime(independentApi.logout())
     await signOut({ question: { title: '确认退出', message: '确定要退出登录吗？' }, first })
   }
 
@@ -60,11 +63,28 @@ export function useAccountActions() {
     })
   }
 
+  /** What goes with the account: the founder's factory, and the sight of all wages that factories have noted. */
+  async function lossText() {
+    const { isBoss, factoryInfo } = useUserStore()
+    const past = await inTime(salaryReportApi.getPastWages())
+    const own = factoryInfo?.name
+    const payers = new Set([!isBoss && own, ...(past?.list ?? []).map(({ factory_name }) => factory_name)])
+    const names = [...payers].filter(Boolean).map((name) => `「${name}」`)
+    return [
+      isBoss && own && `您的工厂「${own}」会一起关闭。`,
+      names.length && `您在${names.join('')}的工资和工资条以后都看不到了，没结清的请先结清。`,
+    ]
+  }
+
   async function deleteAccount() {
     const isSure = await confirmed({
       title: '确认注销',
-      message:
+      message: [
+        ...(await lossText()),
         '注销后个人信息将按法律规定删除或匿名化；依法需要留存的工资、财务等记录除外。建议先导出数据再注销。确定要注销吗？',
+      ]
+        .filter(Boolean)
+        .join('\n'),
       confirm: '确认注销',
       danger: true,
     })
