@@ -35,7 +35,7 @@ it.each([
   ['450.01', 45_000, '超出所选工地未结合计 ¥450.00元，请核对金额或改选工地'],
   ['450.01', undefined, undefined],
 ])('an amount of %s where %s fen are owed', (amount, owed, wrong) => {
-  const payer = { id: 1, name: '', kind: 'project', owedFen: 0 }
+  const payer = { id: 1, name: '', kind: 'project', owedFen: 0, otherDebts: [] }
   expect(faultIn(wrongInCollection({ ...blankCollection(), amount }, payer, owed))?.text).toBe(wrong)
 })
 

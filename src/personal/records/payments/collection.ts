@@ -1,4 +1,4 @@
-import { nowLocalInputValue, todayIsoDate } from '@/core/format/dates'
+import { monthOf, monthText, nowLocalInputValue, todayIsoDate } from '@/core/format/dates'
 import { fenText } from '@/core/format/money'
 import type { IndependentWorkRecord, PaymentMethod, PaymentShare, WorkPlace } from '@/core/model/independent'
 import type { Faults } from '@/ui/forms/faults'
@@ -48,28 +48,59 @@ export function spreadOver(records: IndependentWorkRecord[], fen: number): Payme
   })
 }
 
+/** The unpaid entries of a month. */
+export interface OpenMonth {
+  month: string
+  open: IndependentWorkRecord[]
+}
+
 /** Who owes money for a month: a site, a factory, or all one-day jobs without a place together. */
-interface Payer {
+export interface Payer {
   id: number
   name: string
   kind: string
+  /** For the month shown. */
   owedFen: number
+  /** For other months, the newest first. */
+  otherDebts: { month: string; owedFen: number }[]
 }
 const ONE_DAY_JOBS = { id: 0, name: '未填归属（临时工）', kind: 'temporary', status: 'ended' }
 const KINDS: Record<string, string> = { factory: '工厂', temporary: '临时' }
 export const kindLabel = ({ kind }: Payer) => KINDS[kind] ?? '工地'
 
-export const owedText = ({ owedFen }: Payer) => (owedFen > 0 ? `未结 ${fenText(owedFen)}` : '已结清')
+/** 1月; with the year when it isn't the present one. */
+export const debtMonthText = (month: string) =>
+  month.slice(0, 4) === monthOf().slice(0, 4) ? `${Number(month.slice(5))}月` : monthText(month)
+
+export function owedText({ owedFen, otherDebts: [other] }: Payer) {
+  if (owedFen > 0) return `未结 ${fenText(owedFen)}`
+  return other ? `${debtMonthText(other.month)}未结 ${fenText(other.owedFen)}` : '已结清'
+}
 
 /** The largest debt first. What has ended is still there for as long as it owes something. */
-export function payersOf(places: WorkPlace[], open: IndependentWorkRecord[]): Payer[] {
+export function payersOf(
+  places: WorkPlace[],
+  open: IndependentWorkRecord[],
+  otherMonths: OpenMonth[] = [],
+): Payer[] {
   return [...places, ONE_DAY_JOBS]
     .map(({ id, name, kind, status }) => {
-      const ofPlace = open.filter((record) => (record.place_id ?? 0) === id)
-      return { id, name, kind, owedFen: owedFen(ofPlace), isOver: status === 'ended' }
+      const owedIn = (records: IndependentWorkRecord[]) =>
+        owedFen(records.filter((record) => (record.place_id ?? 0) === id))
+      const otherDebts = otherMonths
+        .map(({ month, open }) => ({ month, owedFen: owedIn(open) }))
+        .filter(({ owedFen }) => owedFen > 0)
+      return { id, name, kind, owedFen: owedIn(open), otherDebts, isOver: status === 'ended' }
     })
-    .filter(({ owedFen, isOver }) => owedFen > 0 || !isOver)
+    .filter(({ owedFen, otherDebts, isOver }) => owedFen > 0 || otherDebts.length || !isOver)
     .sort((a, b) => b.owedFen - a.owedFen)
+}
+
+/** The debt of another month that takes the money, when the month shown owes the payer's typed amount not or not wholly. */
+export function betterDebt({ otherDebts }: Payer, owed: number, typed = 0) {
+  if (owed && typed <= owed) return undefined
+  const larger = otherDebts.filter(({ owedFen }) => owedFen > owed)
+  return larger.find(({ owedFen }) => owedFen >= typed) ?? larger[0]
 }
 
 export const tooMuch = (fen: number) => `超出所选工地未结合计 ${fenText(fen)}，请核对金额或改选工地`

@@ -10,8 +10,17 @@ vi.mock('@/ui/forms/ask', () => ({ confirmed: async () => true }))
 const places = [
   { id: 7, kind: 'project', name: '北桥工地', status: 'active' },
   { id: 8, kind: 'project', name: '南桥工地', status: 'active' },
+  { id: 9, kind: 'project', name: '西桥工地', status: 'ended' },
 ] as const
-const open = [{ id: 21, place_id: 7, unpaid_cents: 60_000 }]
+const open = [
+  { id: 21, place_id: 7, unpaid_cents: 60_000 },
+  { id: 22, place_id: 8, unpaid_cents: 60_000 },
+]
+const before = [
+  { id: 19, place_id: 7, unpaid_cents: 80_000 },
+  { id: 20, place_id: 9, unpaid_cents: 70_500 },
+]
+const show = vi.fn()
 
 const spread = ({ amount_cents }: PaymentQuestion): PaymentPreview => ({
   allocations: [{ record_id: 21, work_date: '2027-01-05', allocate_cents: amount_cents, unpaid_after: 0 }],
@@ -26,12 +35,21 @@ beforeEach(async () => {
   vi.useFakeTimers()
   localStorage.clear()
   vi.spyOn(independentApi, 'getWorkPlaces').mockResolvedValue([...places])
-  vi.spyOn(independentApi, 'getUnpaidRecords').mockImplementation(async () => ({ records: open }))
+  vi.spyOn(independentApi, 'getUnpaidRecords').mockImplementation(async ({ month, place_id }) => {
+    const records = { '2027-01': open, '2026-12': before }[month] ?? []
+    return { records: records.filter((record) => !place_id || record.place_id === place_id) }
+  })
   preview.mockReset().mockImplementation(async (question) => spread(question))
   create.mockReset()
   const app = createApp({
     setup() {
-      collection = useCollection({ month: () => '2027-01', open: () => open, reload: () => undefined })
+      collection = useCollection({
+        month: () => '2027-01',
+        show,
+        otherMonths: () => ['2027-02', '2026-12'],
+        open: () => open,
+        reload: () => undefined,
+      })
       return () => h('div')
     },
   })
@@ -104,4 +122,18 @@ it('gives up the entry that somebody came for when another place is chosen', asy
   collection.choosePlace(8)
   await vi.advanceTimersByTimeAsync(400)
   expect(preview.mock.lastCall![0]).toEqual({ amount_cents: 10_000, month: '2027-01', place_id: 8 })
+})
+
+it('leads to the month that owes the money, with place and amount', async () => {
+  const leadsTo = () => collection.better || undefined
+  await type('600')
+  expect(leadsTo()).toBeUndefined()
+  await type('705')
+  expect(leadsTo()).toEqual({ month: '2026-12', owedFen: 80_000 })
+  collection.choosePlace(9)
+  await vi.advanceTimersByTimeAsync(0)
+  expect(leadsTo()).toEqual({ month: '2026-12', owedFen: 70_500 })
+  collection.collectFor('2026-12')
+  expect(show).toHaveBeenCalledWith('2026-12')
+  expect(collection.entry).toMatchObject({ placeId: 9, amount: '705' })
 })

@@ -20,10 +20,12 @@ import { useWaiting } from '@/ui/lists/useWaiting'
 import { toast } from '@/ui/overlays/toast'
 import { readFen } from '@/core/format/typedNumber'
 import {
+  betterDebt,
   blankCollection,
   type Collection,
   owedAfter,
   owedFen,
+  type Payer,
   payersOf,
   spreadOver,
   tooMuch,
@@ -32,9 +34,13 @@ import {
 import type { CollectionLink } from './collectionLink'
 
 const TYPING_PAUSE_MS = 350
+const MONTHS_ASKED = 6
 
 interface ShownMonth {
   month: () => string
+  show: (month: string) => void
+  /** Other months that may owe something, the newest first. */
+  otherMonths: () => string[]
   /** What is still owed for it, once that is known. */
   open: () => IndependentWorkRecord[] | undefined
   /** What has come in for it. */
@@ -53,9 +59,13 @@ export function useCollection(shown: ShownMonth) {
     return kept.value.filter(({ key }) => !booked.some(({ idempotency_key }) => idempotency_key === key))
   })
   const promised = computed(() => waiting.value.flatMap(({ allocations }) => allocations ?? []))
-  const payers = computed(() => {
+  const payers = computed((): Payer[] | undefined => {
     const open = shown.open()
-    return places.data && open && payersOf(places.data, owedAfter(promised.value, open))
+    const others = elsewhere.data?.map(({ month, open }) => ({
+      month,
+      open: owedAfter(promised.value, open),
+    }))
+    return places.data && open && payersOf(places.data, owedAfter(promised.value, open), others)
   })
 
   const entry = reactive(blankCollection())
@@ -131,6 +141,18 @@ export function useCollection(shown: ShownMonth) {
     makeKey: () => timeKey('pm-'),
   })
 
+  /** Money for one month mostly comes in the next, when people have this one open. */
+  const elsewhere = useLatest(
+    () => (form.isOpen ? shown.otherMonths().slice(0, MONTHS_ASKED) : undefined),
+    (months) =>
+      Promise.all(
+        months.map(async (month) => {
+          const open = readList<IndependentWorkRecord>(await independentApi.getUnpaidRecords({ month }))
+          return { month, open }
+        }),
+      ),
+    ['record', 'payment'],
+  )
   const open = useLatest(
     () => (form.isOpen && payer.value ? { month: shown.month(), place_id: payer.value.id } : undefined),
     async (place) => readList<IndependentWorkRecord>(await independentApi.getUnpaidRecords(place)),
@@ -169,6 +191,16 @@ export function useCollection(shown: ShownMonth) {
       if (isTooMuch.value) return tooMuch(owed.value!)
       return preview.error ? errorText(preview.error, '预览失败') : ''
     }),
+
+    better: computed(
+      () =>
+        payer.value && owed.value !== undefined && betterDebt(payer.value, owed.value, readFen(entry.amount)),
+    ),
+    /** Place and amount stay; the entry that somebody came for is of the month before. */
+    collectFor(month: string) {
+      Object.assign(entry, { recordId: undefined, isForTime: false })
+      shown.show(month)
+    },
 
     choosePlace(id: number) {
       // What somebody came for belongs to the place before.
