@@ -3,12 +3,12 @@ import { useRoute, useRouter } from 'vue-router'
 import { factoryApi } from '@/core/api/factory'
 import { accountApi } from '@/core/api/account'
 import type { WriteOptions } from '@/core/http/client'
-import { errorText, isRejection } from '@/core/http/errors'
+import { isRejection } from '@/core/http/errors'
 import type { UserInfo } from '@/core/model/user'
 import { startSession } from '@/core/stores/session'
 import { useUserStore } from '@/core/stores/user'
 import { hardNavigate } from '@/platform/page/address'
-import { sessionStore } from '@/platform/device/storage'
+import { localStore, sessionStore } from '@/platform/device/storage'
 import { faultIn } from '@/ui/forms/faults'
 import { useSubmit } from '@/ui/forms/useSubmit'
 import { useWriteKey } from '@/ui/forms/useWriteKey'
@@ -117,8 +117,6 @@ export function useRegister() {
   const store = useUserStore()
   const { busy, faults, refuse, submit: attempt } = useSubmit<Registration>()
   const key = useWriteKey()
-  /** What a former person left in the memory of this page must not pass on to the new one. */
-  const isPageUsed = store.isLoggedIn
   const leaving = ref(false)
 
   const asked = (name: string) => String(route.query[name] ?? '').trim()
@@ -142,15 +140,12 @@ export function useRegister() {
     { failed: '发送失败，请稍后重试' },
   )
 
-  async function leaveFor(home: string) {
+  /** Like a sign-in, with a page load: the new page holds nothing of a former person, and prepares its use offline. */
+  function leaveFor(home: string) {
     leaving.value = true
-    if (isPageUsed) return hardNavigate(home, { replace: true })
-    try {
-      await router.replace(home)
-    } catch (failure) {
-      console.warn('[register]', errorText(failure))
-      hardNavigate(home, { replace: true })
-    }
+    if (localStore.get('token')) hardNavigate(home, { replace: true })
+    // A browser that stores nothing would arrive there signed out.
+    else void router.replace(home)
   }
 
   async function submit() {
@@ -175,7 +170,7 @@ export function useRegister() {
         // The service may want to know that the invitation was followed; nobody waits for that.
         if (invitation)
           void accountApi.markLeave({ inviteCode: invitation }, { quiet: true }).catch(() => undefined)
-        void leaveFor(pageAsked(route) ?? home)
+        leaveFor(pageAsked(route) ?? home)
       },
       failed: FAILED,
     })
