@@ -43,7 +43,7 @@ it('the boss lends a worker to another team, approves his leave, lets him go and
   await button(page, '确认执行').click()
   await card.getByRole('button', { name: '再入职' }).click()
   await button(page, '确定').click()
-  await told(page, '已发出邀请，等他同意后恢复在职')
+  await told(page, '已发出邀请。请他在「我的 → 消息中心」点「确认加入」，之后恢复在职')
   const phone = await app.open('/notifications', { as: people.factoryWorker })
   await phone.getByText('宏达五金厂邀请您加入').click()
   await button(phone, '确认加入').click()

@@ -5,6 +5,7 @@ import type { StaffMember, StaffChanges } from '@/core/model/people/staff'
 import { WAGE_FIELDS } from '@/core/model/pay/agreedWage'
 import type { TierBinding } from '@/core/model/pay/wages'
 import { typedWages, wagesIn, wrongInWages } from '@/factory/pay/wages/wageForm'
+import { INVITED } from '@/factory/people/exit/exitSteps'
 import { confirmed } from '@/ui/forms/ask'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { toast } from '@/ui/overlays/toast'
@@ -45,7 +46,7 @@ export function useStaffEditing(saved?: (person: StaffMember) => void) {
     keptAs: 'staff.update',
     together: WAGE_FIELDS,
     saved(answer, _, person) {
-      if (answer?.invited) toast.info('已发出邀请，等对方同意后恢复在职')
+      if (answer?.invited) toast.info(INVITED)
       saved?.(person)
     },
     done: '修改成功',

@@ -1,5 +1,8 @@
 import type { ExitRecord, ExitType } from '@/core/model/people/staff'
 
+/** A former employee who signs in with a password of his own decides himself whether he comes back. */
+export const INVITED = '已发出邀请。请他在「我的 → 消息中心」点「确认加入」，之后恢复在职'
+
 export const exitName = ({ worker_name, user_name }: Pick<ExitRecord, 'worker_name' | 'user_name'>) =>
   worker_name || user_name || '未命名员工'
 
