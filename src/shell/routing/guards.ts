@@ -7,6 +7,7 @@ import { admits, dashboardAccess, isSwitchedOffPath, roleOf } from './access'
 import {
   DASHBOARD,
   homePathForUser,
+  inAnotherFactoryText,
   OWN_PASSWORD,
   recordNavigationOrigin,
   SECURITY,
@@ -56,9 +57,10 @@ export async function factoryGuard({ meta, query }: Target, user: UserStore): Pr
 }
 
 /** The guard of the factory pages leads on whoever may not see the page named here. */
-export function personalRouteGuard({ meta }: Target, user: UserStore): Verdict {
-  if (meta.role === 'independent' && user.token && user.hasFactory)
-    return user.isBoss ? DASHBOARD : WORKER_HOME
+export function personalRouteGuard({ meta, query }: Target, user: UserStore): Verdict {
+  if (meta.role !== 'independent' || !user.token || !user.hasFactory) return
+  if (query.invite_code) toast.info(inAnotherFactoryText(user.factoryInfo?.name))
+  return user.isBoss ? DASHBOARD : WORKER_HOME
 }
 
 /** The boss keeps the factory's books, not a wage earner's. */
