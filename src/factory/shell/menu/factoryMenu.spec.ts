@@ -33,6 +33,8 @@ it('offers each person the pages that the own rights open, whatever the position
   expect(menu('leader')).toBe('交接班')
   expect(menu('warehouse')).toBe('')
   expect(menu('worker', 'purchase.read', 'quality.read')).toBe('品质管理 品质看板 交接班 采购管理')
+  expect(menu('worker', 'workshop.manage')).toBe('组织架构 交接班')
+  expect(menu('worker', 'role.manage')).toBe('角色管理 交接班')
   expect(menu('inspector', 'finance.report.view')).toContain('会计凭证')
   expect(menu('manager', 'payroll.review')).toBe('工资中心 公告推送')
   expect(itemsOf('boss').length).toBeGreaterThan(45)

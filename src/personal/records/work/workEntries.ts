@@ -78,6 +78,8 @@ export const BOSS_MENU_GROUPS = [
     isOpen: true,
     entries: entries({
       人员管理: '/factory/staff',
+      组织架构: '/factory/staff/groups',
+      角色管理: '/factory/roles',
       工资中心: '/factory/salary-center',
       其他收入: '/factory/other-income',
       考勤管理: '/factory/attendance',
