@@ -1,4 +1,4 @@
-import { type RouteLocation, type RouteMeta, useRouter } from 'vue-router'
+import { type RouteLocation, type RouteLocationRaw, type RouteMeta, useRouter } from 'vue-router'
 import type { PageRights, Right } from '@/core/model/people/rights'
 import { isShopFloor } from '@/core/model/work/shopFloor'
 import { useUserStore } from '@/core/stores/user'
@@ -75,7 +75,7 @@ export const isInUse = ({ path, meta }: Pick<RouteLocation, 'path' | 'meta'>, mo
 export function useMayOpen(mode?: () => string) {
   const router = useRouter()
   const user = useUserStore()
-  return (address: string) => {
+  return (address: RouteLocationRaw) => {
     const page = router.resolve(address)
     return admits(page.meta, user) && isInUse(page, mode?.())
   }

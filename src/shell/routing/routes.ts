@@ -156,7 +156,7 @@ const factoryScreens = [
   people('reputation', 'Reputation', '信誉体系', bossOnly),
   worker('group/:groupId', 'TeamDashboard', '班组工作台', { showBack: true }),
   office('announce', 'AnnouncePage', '公告管理', {
-    factoryRole: ['boss', 'worker', 'manager', 'inspector', 'warehouse', 'finance'],
+    factoryRole: ['boss', 'worker', 'manager', 'director', 'admin', 'inspector', 'warehouse', 'finance'],
     showBack: true,
   }),
   stock('equipment', 'Equipment', '设备管理', bossOnly),

@@ -22,6 +22,7 @@ import {
   FileUp,
   Gauge,
   Handshake,
+  IdCard,
   KeyRound,
   Landmark,
   LayoutDashboard,
@@ -104,6 +105,9 @@ export const factoryMenu: (Omit<FactoryMenuGroup, 'items'> & { items: Entry[] })
     items: [
       entry('products', Package),
       entry('staff', Users),
+      // The boss finds these two on the pages beside them.
+      entry('staff/groups', Network, { only: ({ isBoss }) => !isBoss }),
+      entry('roles', IdCard, { only: ({ isBoss }) => !isBoss }),
       entry('staff/permissions', KeyRound),
       entry('role-packs', UserCog),
       entry('salary-center', Wallet),
@@ -157,7 +161,7 @@ export const factoryMenu: (Omit<FactoryMenuGroup, 'items'> & { items: Entry[] })
       entry('traceability', Route),
       entry('announce', Megaphone, {
         label: '公告推送',
-        only: (member) => isListed(['boss', 'manager'], roleOf(member)),
+        only: (member) => isListed(['boss', 'manager', 'director', 'admin'], roleOf(member)),
       }),
       entry('account-period', CalendarClock),
       entry('settlement-reminders', Bell),
