@@ -51,6 +51,15 @@ const leftOut = (body: Fields) =>
     ? Object.fromEntries(MAY_BE_EMPTY.filter((field) => !(field in body)).map((field) => [field, null]))
     : {}
 
+/** By these people choose a material: two that agree in all of them could not be told apart. */
+const TOLD_BY = ['name', 'model', 'spec', 'material_grade', 'parent_id', 'is_group', 'status'] as const
+
+function needUnique(ask: Ask, material: Kinds['material'], before?: Kinds['material']) {
+  const isLike = (other?: Kinds['material']) => TOLD_BY.every((field) => material[field] === other?.[field])
+  if (material.status !== 'active' || isLike(before)) return
+  if (ownRows(ask, 'material', { name: material.name }).some(isLike)) refuse(`物料「${material.name}」已存在`)
+}
+
 export function answerMaterials(api: Api) {
   api.get('/factory/inventory/materials', listMaterials)
   api.get('/factory/materials', listMaterials)
@@ -69,7 +78,7 @@ export function answerMaterials(api: Api) {
       const unit = text(fields.unit)
       if (before) needSameUnit(ask, before, unit)
       const price = figure(fields.reference_price)
-      return {
+      const material: Kinds['material'] = {
         name: text(fields.name) || refuse('请输入物料名称'),
         code: textOrNone(fields.code),
         spec: text(fields.spec),
@@ -87,6 +96,8 @@ export function answerMaterials(api: Api) {
         reference_price_cents: price && fenOf(price),
         status: wordAsked(fields.status, 'active', 'inactive'),
       }
+      needUnique(ask, material, before)
+      return material
     },
   })
 }

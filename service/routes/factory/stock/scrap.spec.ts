@@ -13,8 +13,9 @@ it('tells what came to the waste warehouses and was sold, whatever they are call
     (await get('/scrap/waste-inventory')).map(({ material_id, quantity }: Fields) => [material_id, quantity])
 
   const warehouse_id = await add('/factory/warehouses', { name: '后院', type: '废料' })
-  const named = { name: '铜屑', unit: '千克' }
-  const [fine, coarse] = [await add('/factory/materials', named), await add('/factory/materials', named)]
+  const scrapOf = (material_grade: string) =>
+    add('/factory/materials', { name: '铜屑', material_grade, unit: '千克' })
+  const [fine, coarse] = [await scrapOf('一级'), await scrapOf('二级')]
   const { today } = await get('/scrap/summary')
   for (const material_id of [fine, coarse])
     await boss('POST', '/factory/inventory/adjust', { warehouse_id, material_id, quantity: 20 })

@@ -113,6 +113,22 @@ it('tells by batch what is left, the newest last, and what expires soon', async 
   expect(expiring.length).toBeGreaterThan(0)
 })
 
+it('a material is entered once; another model, specification, grade or group makes another one', async () => {
+  const group = await add('/factory/materials', { name: '螺栓', is_group: true })
+  const bolt = { name: '螺栓', unit: '个', model: 'M8', spec: '30mm', material_grade: '304' }
+  const enter = async (fields: Fields) =>
+    (await boss('POST', '/factory/materials', { ...bolt, ...fields })).message
+  const first = await add('/factory/materials', bolt)
+  for (const other of [{ model: 'M6' }, { spec: '40mm' }, { material_grade: '316' }, { parent_id: group.id }])
+    expect([await enter(other), await enter(other)]).toEqual(['ok', '物料「螺栓」已存在'])
+
+  // Out of use it makes room for another, and can't come back beside that one.
+  const change = async (fields: Fields) =>
+    (await boss('PUT', `/factory/materials/${first.id}`, fields)).message
+  expect([await change({ ...bolt, unit: '只' }), await change({ status: 'inactive' })]).toEqual(['ok', 'ok'])
+  expect([await enter({}), await change({ status: 'active' })]).toEqual(['ok', '物料「螺栓」已存在'])
+})
+
 describe('warehouses', () => {
   let from: number
   let to: number

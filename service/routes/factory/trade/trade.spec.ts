@@ -191,6 +191,18 @@ it('a customer who owes something stays; one who has paid can go', async () => {
   close()
 })
 
+it.each(['客户', '供应商'])('a %s is entered once', async (label) => {
+  const { boss, post, close } = await tryTrade()
+  const path = label === '客户' ? '/factory/customers' : '/factory/suppliers'
+  const { id } = await post(path, { name: '王老板' })
+  const other = await post(path, { name: '李老板' })
+  const taken = { status: 400, message: `${label}「王老板」已存在` }
+  expect(await boss('POST', path, { name: ' 王老板 ' })).toMatchObject(taken)
+  expect(await boss('PUT', `${path}/${other.id}`, { name: '王老板' })).toMatchObject(taken)
+  expect((await boss('PUT', `${path}/${id}`, { name: '王老板', phone: '13911112222' })).status).toBe(200)
+  close()
+})
+
 describe('money that was mistyped on a sale or purchase', () => {
   const { boss } = foundFactory(beforeEach, '2027-03-01 07:00')
 

@@ -271,12 +271,18 @@ export function answerTrade(api: Api) {
   answerAccountPeriods(api)
   answerSupplierInvites(api)
 
-  const party = (kind: 'customer' | 'supplier', side: Side) =>
+  const party = (kind: 'customer' | 'supplier', side: Side) => {
+    const label = kind === 'customer' ? '客户' : '供应商'
     resource(api, `/factory/${kind}s`, kind, {
-      check: (fields, _, before) => partnerAsked(kind, fields, before),
+      check(fields, ask, before) {
+        const partner = partnerAsked(kind, fields, before)
+        const { name } = partner
+        if (name !== before?.name && ownRows(ask, kind, { name }).length) refuse(`${label}「${name}」已存在`)
+        return partner
+      },
       searched: ['name', 'contact', 'contact_person', 'phone'],
       after(done, partner, ask) {
-        audited(kind === 'customer' ? '客户' : '供应商')(done, partner, ask)
+        audited(label)(done, partner, ask)
         renameIn(ask, side, partner)
       },
       beforeDelete: (row, ask) => {
@@ -284,6 +290,7 @@ export function answerTrade(api: Api) {
           refuse('还有账款未结清，不能删除')
       },
     })
+  }
   party('customer', 'sale')
   party('supplier', 'purchase')
 }
