@@ -150,17 +150,20 @@ export function guardNavigation(router: Router) {
   )
 }
 
-/** A right that was taken away closes the page that it had opened. */
+/** Leads on from a page that no longer takes this person. */
+async function leaveClosedPage(router: Router, user: UserStore) {
+  const open = router.currentRoute.value
+  if (admits(open.meta, user)) return
+  const instead = await factoryGuard(open, user)
+  if (instead && router.currentRoute.value === open) await router.replace(instead)
+}
+
+/** A right that was taken away closes the page that it had opened, and so does a new position. */
 function followRights(router: Router) {
   const user = useUserStore()
   watch(
-    () => user.permissions.join(),
-    async () => {
-      const open = router.currentRoute.value
-      if (admits(open.meta, user)) return
-      const instead = await factoryGuard(open, user)
-      if (instead && router.currentRoute.value === open) await router.replace(instead)
-    },
+    () => `${roleOf(user)} ${user.permissions.join()}`,
+    () => leaveClosedPage(router, user),
     // They may have come while the page was still on its way.
     { immediate: true },
   )

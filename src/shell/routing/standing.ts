@@ -1,11 +1,14 @@
 import type { Router } from 'vue-router'
 import { accountApi } from '@/core/api/account'
 import { isDegraded } from '@/core/http/degraded'
+import { positionName } from '@/core/model/people/positions'
 import type { UserInfo } from '@/core/model/user'
 import { sessionPort, startSession } from '@/core/stores/session'
 import { useUserStore } from '@/core/stores/user'
 import { hardNavigate } from '@/platform/page/address'
 import { ask } from '@/ui/forms/ask'
+import { toast } from '@/ui/overlays/toast'
+import { roleOf } from './access'
 import { OWN_PASSWORD, SECURITY, storedHomePath } from './navigation'
 import { isEntering } from '../start/joining'
 
@@ -39,6 +42,11 @@ async function review(router: Router) {
   } else if (user.need_change_password) {
     store.setUserInfo(user)
     if (router.currentRoute.value.path !== SECURITY) await router.push(OWN_PASSWORD)
+  } else if (user.factory_role && user.factory_role !== roleOf(store)) {
+    // The guards lead on from a page that the new position doesn't open.
+    store.setFactoryInfo({ ...factoryInfo, id: user.factory_id, role: user.factory_role })
+    toast.info(`您现在的职位是${positionName(user.factory_role) ?? user.factory_role}`)
+    await store.fetchPermissions()
   }
 }
 
