@@ -173,3 +173,21 @@ it('the debt that a site’s ledger shows is the one that a collection from ther
   }
   await expect.poll(open).toEqual([pieces.id])
 })
+
+it('money for last month is collected without typing it again when this month is open', async () => {
+  const last = monthAfter(monthOf(), -1)
+  await owe600('东桥工地')
+  await owe600('西桥工地', `${last}-15`)
+  const page = await app.open(`/payments?month=${monthOf()}`, { as: people.worker })
+  await button(page, /^登记收款（/).click()
+  await button(page, /^工地\/工厂/).click()
+  await button(page, `西桥工地，${Number(last.slice(5))}月未结 ¥600.00元`).click()
+  await page.getByLabel('收款金额(元)').fill('600')
+  await button(page, /^去收.*月的 ¥600\.00元$/).click()
+  await sheet(page).getByText('将自动结算（仅 西桥工地 的未结记录）').waitFor()
+  await sheet(page).getByRole('button', { name: '确认收款' }).click()
+  await confirmSheet(page).getByText('收款 ¥600.00元（西桥工地），核销 2 条记录').waitFor()
+  await confirmSheet(page).getByRole('button', { name: '确认收款' }).click()
+  await told(page, '收款登记成功')
+  await page.getByText(monthText(last)).waitFor()
+})

@@ -79,6 +79,7 @@ it('large print is still there after a restart', async () => {
 it('whoever deletes their account is signed out and can no longer sign in', async () => {
   const page = await app.open('/factory/mine', { as: people.factoryWorker })
   await button(page, '注销账号').click()
+  await page.getByText('您在「宏达五金厂」的工资和工资条以后都看不到了').waitFor()
   await button(page, '确认注销').click()
   await page.waitForURL('**/login')
   await told(page, '账号已注销')
@@ -88,4 +89,10 @@ it('whoever deletes their account is signed out and can no longer sign in', asyn
     body: JSON.stringify({ id: people.factoryWorker, password: PASSWORD }),
   })
   expect(answer.ok).toBe(false)
+})
+
+it('a member who follows an invitation hears which factory he belongs to', async () => {
+  const page = await app.open('/register?invite_code=ABC234', { as: people.factoryWorker })
+  await told(page, '您已在「宏达五金厂」')
+  await page.waitForURL('**/factory/worker-home')
 })

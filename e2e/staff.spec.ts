@@ -202,3 +202,27 @@ it('a manager moves somebody to another of his teams', async () => {
   await page.getByText('包装组').first().waitFor()
   expect(await find('陈阿秀')).toMatchObject([{ group_name: '包装组' }])
 })
+
+it('an employee without a phone who forgot the password signs in after the boss has reset it', async () => {
+  const { id } = await app.ask<Person>(people.boss, '/factory/staff', { name: '韦小宝' })
+  const page = await app.open('/factory/staff/employees?q=韦小宝', { as: people.boss })
+  await act(page, '韦小宝', '编辑')
+  await button(page, '重设').click()
+  const question = page.getByRole('dialog', { name: '重设韦小宝的密码' })
+  const [, number, password] = /工号 (\d+) 和初始密码 (\d{8})/.exec((await question.textContent())!)!
+  expect(number).toBe(String(id))
+  await question.getByRole('button', { name: '重设' }).click()
+  await told(page, '密码已重设')
+
+  const worker = await app.open('/login')
+  await worker.getByLabel('工号 / 手机号').fill(number!)
+  await worker.getByLabel('密码', { exact: true }).fill(password!)
+  await button(worker, '登 录').click()
+  await worker.getByLabel('旧密码').waitFor()
+
+  // Who has a phone resets it himself.
+  await page.goto(`${app.url}/factory/staff/employees`)
+  await act(page, '陈阿秀', '编辑')
+  await page.getByText('改过密码后失效').waitFor()
+  expect(await button(page, '重设').count()).toBe(0)
+})

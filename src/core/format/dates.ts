@@ -113,6 +113,9 @@ export function listDayText(value: DateLike): string {
   return (isFar ? `${date.getFullYear()}年` : '') + shortDayText(date)
 }
 
+/** 1月 in a list; like a day, it has its year when it lies half a year away. */
+export const listMonthText = (month: string) => listDayText(`${month}-15`).replace(/\d+日$/, '')
+
 /** 1月5日 08:05 in a list. */
 export function listMomentText(value: DateLike): string {
   const date = readDate(value)

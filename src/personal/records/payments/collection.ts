@@ -1,4 +1,4 @@
-import { monthOf, monthText, nowLocalInputValue, todayIsoDate } from '@/core/format/dates'
+import { listMonthText, nowLocalInputValue, todayIsoDate } from '@/core/format/dates'
 import { fenText } from '@/core/format/money'
 import type { IndependentWorkRecord, PaymentMethod, PaymentShare, WorkPlace } from '@/core/model/independent'
 import type { Faults } from '@/ui/forms/faults'
@@ -68,13 +68,9 @@ const ONE_DAY_JOBS = { id: 0, name: '未填归属（临时工）', kind: 'tempor
 const KINDS: Record<string, string> = { factory: '工厂', temporary: '临时' }
 export const kindLabel = ({ kind }: Payer) => KINDS[kind] ?? '工地'
 
-/** 1月; with the year when it isn't the present one. */
-export const debtMonthText = (month: string) =>
-  month.slice(0, 4) === monthOf().slice(0, 4) ? `${Number(month.slice(5))}月` : monthText(month)
-
 export function owedText({ owedFen, otherDebts: [other] }: Payer) {
   if (owedFen > 0) return `未结 ${fenText(owedFen)}`
-  return other ? `${debtMonthText(other.month)}未结 ${fenText(other.owedFen)}` : '已结清'
+  return other ? `${listMonthText(other.month)}未结 ${fenText(other.owedFen)}` : '已结清'
 }
 
 /** The largest debt first. What has ended is still there for as long as it owes something. */

@@ -182,6 +182,7 @@ export function useCollection(shown: ShownMonth) {
     places,
     payers,
     payer,
+    month: computed(shown.month),
     open,
     owed,
     preview,
