@@ -22,7 +22,7 @@ it('a new boss whose answer got lost comes into the factory all the same', async
   await button(page, /创建工厂/).click()
   await page.getByRole('textbox', { name: '工厂名称' }).fill('小满加工厂')
   await found.click()
-  await page.getByRole('dialog', { name: '建厂前请知道' }).getByText('工厂工作台').waitFor()
+  await page.getByRole('dialog', { name: '建厂前请知道' }).getByText('这个账号只管工厂').waitFor()
   await button(page, '知道了，继续').click()
   await page
     .getByText(/网络错误/)
