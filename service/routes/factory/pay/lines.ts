@@ -1,3 +1,4 @@
+import { leaveText } from '../../../../src/core/model/pay/agreedWage'
 import { sum } from '../../../fields'
 import type { SalaryRules } from '../base/config'
 import type { OutputRecord } from '../base/output'
@@ -53,11 +54,10 @@ export interface MonthLines {
   rules: SalaryRules
 }
 
+export const leaveDaysIn = (lines: PayLine[]) => sum(lines, ({ leave = 0 }) => leave)
+
 /** What some lines of one name are called where people read them: 月薪（请假 1 天已扣） */
-export function paidForText(lines: PayLine[]) {
-  const leave = sum(lines, (line) => line.leave ?? 0)
-  return lines[0]!.name + (leave ? `（请假 ${leave} 天已扣）` : '')
-}
+export const paidForText = (lines: PayLine[]) => lines[0]!.name + leaveText(leaveDaysIn(lines))
 
 export const fenIn = (lines: PayLine[]) => sum(lines, ({ fen }) => fen)
 

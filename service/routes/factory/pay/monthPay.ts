@@ -2,7 +2,7 @@ import type { OtherIncomeEntry } from '../../../../src/core/model/pay/wages'
 import type { Whole } from '../../../database'
 import { sum, tidy } from '../../../fields'
 import { groupBy, yuanOf } from '../base/shared'
-import type { MonthLines, PayKind, PayLine } from './lines'
+import { leaveDaysIn, type MonthLines, type PayKind, type PayLine } from './lines'
 
 /** What comes beside the wage for the work itself, line by line. */
 interface Extra extends Whole<OtherIncomeEntry> {
@@ -65,6 +65,7 @@ export function monthFigures({ days, lines, carried, overpaid }: Omit<MonthLines
       hourly: yuanOf(fen('hours')),
       monthly: yuanOf(fen('month')),
     },
+    leave_days: leaveDaysIn(lines),
     /** What of the salary is for days that are still to come: it has cost nothing so far. */
     salary_ahead: yuanOf(sum(lines, ({ ahead = 0 }) => ahead)),
     extras: extrasOf(lines, month),

@@ -82,6 +82,9 @@ it('says that unpaid leave has reduced a salary', async () => {
   await ok(boss('POST', `/attendance/leave/${asked}/approve`, { status: 'approved' }))
   const paidFor = '月薪（请假 2 天已扣）'
   expect(await readSlip(id, '2035-05')).toContain(`${paidFor}|1 个月|¥5,800.00`)
+  await ok(boss('POST', '/factory/salaries/generate', { month: '2035-05' }))
+  const { list } = await ok(ask('GET', '/factory/salaries?month=2035-05'))
+  expect(list).toMatchObject([{ leave_days: 2, total_amount: 5800 }])
   const { daily } = await ok(ask('GET', '/salary/report/daily?month=2035-05'))
   expect(daily).toMatchObject([{ beside: [paidFor], salary: 5800 }])
 })

@@ -25,6 +25,9 @@ export function wageOf(agreed: Agreed) {
 export const dayWageIn = (tier: { daily_wage?: AmountYuan | null; pricing_coverage?: number }) =>
   tier.pricing_coverage ? 0 : Number(tier.daily_wage) || 0
 
+/** Behind a monthly salary from which days of unpaid leave were taken off. */
+export const leaveText = (days: unknown) => (Number(days) > 0 ? `（请假 ${Number(days)} 天已扣）` : '')
+
 /** "月薪 ¥4,800.00", "计件" */
 export function wageText(agreed: Agreed): string {
   const wage = wageOf(agreed)

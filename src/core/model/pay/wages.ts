@@ -18,6 +18,8 @@ export interface SalaryStatement {
   base_amount?: AmountYuan
   production_amount?: AmountYuan
   production_salary?: AmountYuan
+  /** Days of unpaid leave that were taken off the monthly salary. */
+  leave_days?: number
   bonus_amount?: AmountYuan
   bonus?: AmountYuan
   deduct_amount?: AmountYuan
