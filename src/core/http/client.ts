@@ -23,6 +23,7 @@ import {
   type FailedRequest,
 } from './errors'
 import { reportClientError } from './faultReports'
+import { readJson } from './readJson'
 
 /** What the client needs of the signed-in session; start-up fills it, since the stores are built on this client. */
 export interface SessionPort {
@@ -187,19 +188,11 @@ async function exchange(
     wait()
     const heard = hear(answer.clone(), wait)
     const [text] = await Promise.all([answer.text(), heard])
-    return { status: answer.status, headers: answer.headers, data: parsed(text) }
+    return { status: answer.status, headers: answer.headers, data: readJson(text) }
   } catch (failure) {
     return { status: 0, lost: errorText(failure, '') }
   } finally {
     clearTimeout(timer)
-  }
-}
-
-function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
   }
 }
 

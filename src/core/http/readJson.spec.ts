@@ -1,0 +1,38 @@
+import { expect, it } from 'vitest'
+import { readJson } from './readJson'
+
+it.each([
+  [
+    'flags',
+    { paid: '0', is_read: '1', need_change_password: '0' },
+    { paid: 0, is_read: 1, need_change_password: 0 },
+  ],
+  ['ids', { id: '7', user_id: '12', placeId: '3' }, { id: 7, user_id: 12, placeId: 3 }],
+  ['amounts', { unit_price: '-1.50', amountCents: '120' }, { unit_price: -1.5, amountCents: 120 }],
+  [
+    'days',
+    { sale_date: '2027-01-02T00:00:00', businessDate: '2027-01-01T16:00:00.000Z' },
+    { sale_date: '2027-01-02', businessDate: '2027-01-02' },
+  ],
+])('reads %s that came as text', (_, sent, read) => {
+  expect(readJson(JSON.stringify({ data: [sent] }, null, 1))).toEqual({ data: [read] })
+})
+
+it('leaves text as it is', () => {
+  const texts = {
+    name: '304',
+    phone: '13800000001',
+    spec: '6063',
+    code: '0012',
+    order_id: '007',
+    request_id: '12345678901234567890',
+    bom_enabled: '1',
+    work_days: '12345',
+    created_at: '2027-01-02T00:00:00',
+    start_date: '2027-01-02T08:30:00',
+    note: '"id":"5"',
+  }
+  expect(readJson(JSON.stringify(texts))).toEqual(texts)
+})
+
+it('gives nothing for a page that is no JSON', () => expect(readJson('<html>')).toBeUndefined())
