@@ -1,6 +1,6 @@
 import { todayIsoDate } from '../format/dates'
 import { httpClient as http, path, type WriteOptions } from '../http/client'
-import type { ListReply } from '../http/readList'
+import { type ListReply, withNames } from '../http/readList'
 import { outbox } from '../outbox/outbox'
 import type {
   AttendanceAgreement,
@@ -67,7 +67,12 @@ const report =
   (query: Query) =>
     http.get<Answer>('/independent/reports', { params: { type, ...query } })
 
-const getProfile = () => http.get<WorkProfile>('/independent/profile')
+async function getProfile() {
+  const { data, ...profile } = await http.get<
+    WorkProfile & { data?: Pick<WorkProfile, 'salary_settings'> | null }
+  >('/independent/profile')
+  return { ...profile, salary_settings: profile.salary_settings ?? data?.salary_settings }
+}
 
 /** Everything the service answers a worker, in a factory or not, about themselves and their own work. */
 export const independentApi = {
@@ -170,8 +175,11 @@ export const independentApi = {
     http.get<{ records: IndependentWorkRecord[] }>('/independent/payments/records', { params: query }),
 
   // Piece-rate products
-  getProducts: (query?: PageAsked) =>
-    http.get<Rows<IndependentProduct>>('/independent/products', { params: query }),
+  getProducts: async (query?: PageAsked) =>
+    withNames(await http.get<Rows<IndependentProduct>>('/independent/products', { params: query }), {
+      product_name: ['product_name', 'name'],
+      unit_price: ['unit_price', 'price'],
+    }),
   createProduct: (product: NewIndependentProduct, options?: WriteOptions) =>
     http.post<IndependentProduct>('/independent/products', product, options),
   updateProduct: (id: Id, product: Partial<NewIndependentProduct>, options?: WriteOptions) =>

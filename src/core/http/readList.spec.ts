@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { readAllPages, readPage } from './readList'
+import { countRows, readAllPages, readPage, withNames } from './readList'
 
 it('reads the whole list, each row once, whatever the page size the service gives', async () => {
   const rows = Array.from({ length: 45 }, (_, index) => ({ id: index }))
@@ -23,4 +23,20 @@ it.each([
   [null, { list: [], total: 0 }],
 ])('reads a page from %j', (answer, page) => {
   expect(readPage(answer)).toEqual(page)
+})
+
+it('counts the rows also where the service gives no total', async () => {
+  const rows = Array.from({ length: 130 }, (_, id) => ({ id }))
+  const read = async ({ page, pageSize }: { page: number; pageSize: number }) =>
+    rows.slice((page - 1) * pageSize, page * pageSize)
+  expect(await countRows(read)).toBe(130)
+  expect(await countRows(async () => ({ list: [{ id: 1 }], total: '9' }))).toBe(9)
+})
+
+it('reads a field under the first name that has a value', () => {
+  const names = { id: ['_id', 'id'], status: ['status', 'employment_status'] }
+  expect(
+    withNames({ list: [{ id: 1, _id: 5, status: null, employment_status: 'active' }] }, names).list,
+  ).toEqual([{ id: 5, _id: 5, status: 'active', employment_status: 'active' }])
+  expect(withNames({ id: 1 }, names)).toEqual({ id: 1 })
 })

@@ -37,6 +37,22 @@ export function readList<T>(answer: unknown): T[] {
   return (found as T[] | undefined) ?? readList<T>(fields.data)
 }
 
+/**
+ * Fills fields that some services send under another name: in the rows of an answer, or in a single record. The first name
+ * with a value counts.
+ *
+ *     withNames(answer, { status: ['status', 'employment_status'] })
+ */
+export function withNames<Answer>(answer: Answer, names: Record<string, string[]>): Answer {
+  const rows = readList<Record<string, unknown>>(answer)
+  for (const record of rows.length ? rows : [Object(answer) as Record<string, unknown>])
+    for (const [name, sent] of Object.entries(names)) {
+      const used = sent.find((each) => record[each] != null)
+      if (used && used !== name) record[name] = record[used]
+    }
+  return answer
+}
+
 /** How many rows there are on all pages; undefined where the service doesn't count them. */
 export function readTotal(answer: unknown): number | undefined {
   const { total, pagination } = Object(answer) as { total?: unknown; pagination?: { total?: unknown } | null }
@@ -74,4 +90,9 @@ export async function readAllPages<T extends { id: number }>(
     // A service that counts more rows than it gives would be asked for ever.
     if (isLast || rows.size === before) return [...rows.values()]
   }
+}
+
+/** How many rows a paged list has; where the service doesn't count them, all pages are read. */
+export async function countRows(read: (page: { page: number; pageSize: number }) => Promise<unknown>) {
+  return readTotal(await read({ page: 1, pageSize: 1 })) ?? (await readAllPages(read)).length
 }

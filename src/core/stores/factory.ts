@@ -167,10 +167,10 @@ export const useFactoryStore = defineStore(() => {
 
   async function fetchUnreadCount() {
     try {
-      const answer = await httpClient.get<number | { count?: number; data?: { count?: number } } | null>(
+      const answer = await httpClient.get<number | { count?: number; unread?: number } | null>(
         '/factory/announce/unread-count',
       )
-      const count = typeof answer === 'number' ? answer : (answer?.count ?? answer?.data?.count)
+      const count = typeof answer === 'number' ? answer : (answer?.count ?? answer?.unread)
       unreadAnnounceCount.value = Number(count) || 0
     } catch {
       // The old count stands until the next look.

@@ -1,6 +1,6 @@
 import { makeIdempotencyKey } from '../../format/finance'
 import { httpClient as http, path, type WriteOptions } from '../../http/client'
-import { readList, type ListReply } from '../../http/readList'
+import { readList, withNames, type ListReply } from '../../http/readList'
 import type {
   BalanceSheet,
   CashFlowStatement,
@@ -75,8 +75,10 @@ export const financeApi = {
   initFinancePeriods: (body: { year?: number } = {}, options?: WriteOptions) =>
     write('finance.periods.init', `${BASE}/periods/init`, body, options),
 
-  listVouchers: (params?: { period?: string; status?: string }) =>
-    rowsOf<Voucher>(`${BASE}/vouchers`, params) as Promise<Voucher[]>,
+  listVouchers: async (params?: { period?: string; status?: string }) =>
+    withNames((await rowsOf<Voucher>(`${BASE}/vouchers`, params)) as Voucher[], {
+      debitTotalCents: ['debitTotalCents', 'totalDebitCents', 'amountCents'],
+    }),
   createVoucher: (body: VoucherDraft, options?: WriteOptions) =>
     write('finance.voucher.create', `${BASE}/vouchers`, body, options),
   submitVoucher: step('submit'),

@@ -1,7 +1,7 @@
 import { factoryToday } from '../../format/dates'
 import { httpClient as http, path, type WriteOptions } from '../../http/client'
 import { cachedRead } from '../../http/getCache'
-import type { ListReply } from '../../http/readList'
+import { type ListReply, withNames } from '../../http/readList'
 import type {
   Allowance,
   DashboardSummary,
@@ -65,7 +65,12 @@ export const announceApi = {
     mirror.announcements(query, () =>
       http.get<ListReply<Announcement>>('/factory/announce', { params: query }),
     ),
-  detail: (id: Id) => mirror.announcement(id, () => http.get<Announcement>(path`/factory/announce/${id}`)),
+  detail: (id: Id) =>
+    mirror.announcement(id, async () =>
+      withNames(await http.get<Announcement>(path`/factory/announce/${id}`), {
+        read_users: ['read_users', 'readUsers'],
+      }),
+    ),
   readStats: (id: Id) =>
     mirror.readStats(id, () => http.get<AnnouncementReadStats>(path`/factory/announce/${id}/read-stats`)),
   markRead: (id: Id, options?: WriteOptions) =>

@@ -1,5 +1,6 @@
 import { httpClient as http, path, type WriteOptions } from '../../http/client'
-import { readAllPages, type ListReply } from '../../http/readList'
+import { readAllPages, readList, type ListReply } from '../../http/readList'
+import { sumYuan } from '../../format/money'
 import * as mirror from '../../mirror/reads'
 import type {
   ApprovedWages,
@@ -30,6 +31,7 @@ import type {
   OtherIncomeEntry,
   SalaryDailyDetail,
   SalaryMonthReport,
+  SalaryReportRow,
   WorkerAnnualReport,
 } from '../../model/pay/wages'
 import { outbox, outboxSeries } from '../../outbox/outbox'
@@ -222,10 +224,22 @@ export function getMySalary(query?: { month: string }) {
   return http.get<MySalarySummary | MySalaryHistory>('/salary/my-salary', { params: query })
 }
 
+/** What a month's payroll comes to, where the service doesn't say so. */
+const sumsOf = (list: SalaryReportRow[]): SalaryMonthReport['summary'] => ({
+  total_workers: list.length,
+  total_piece: sumYuan(list.map(({ piece_amount }) => piece_amount)),
+  total_bonus: sumYuan(list.map(({ bonus }) => bonus)),
+  total_deduction: sumYuan(list.map(({ deduction }) => deduction)),
+  total_actual: sumYuan(list.map(({ actual }) => actual)),
+})
+
 /** The month's payroll of a factory, and what a worker reads of his own. */
 export const salaryReportApi = {
-  report: (query: { month: string; group_id?: Id }) =>
-    http.get<SalaryMonthReport>('/salary/report', { params: query }),
+  async report(query: { month: string; group_id?: Id }): Promise<SalaryMonthReport> {
+    const report = await http.get<SalaryMonthReport>('/salary/report', { params: query })
+    const list = readList<SalaryReportRow>(report)
+    return { ...report, list, summary: report.summary ?? sumsOf(list) }
+  },
   daily: (query: { user_id: Id; month: string }) =>
     http.get<SalaryDailyDetail>('/salary/report/daily', { params: query }),
   pay: (body: { month: string }, options?: WriteOptions) =>

@@ -1,6 +1,6 @@
 import { httpClient as http, path, type WriteOptions } from '../../http/client'
 import { cachedRead } from '../../http/getCache'
-import type { ListReply } from '../../http/readList'
+import { type ListReply, withNames } from '../../http/readList'
 import * as mirror from '../../mirror/reads'
 import type { Decision } from '../../model/decision'
 import type {
@@ -83,7 +83,11 @@ const askGroups = () => http.get<Rows<OrgNode>>('/factory/groups')
 export const staffApi = {
   // Staff
   getManagers: () => http.get<{ managers?: StaffMember[] } | StaffMember[]>('/factory/staff/managers'),
-  getStaff: (query?: StaffQuery) => http.get<Rows<StaffMember>>('/factory/staff', { params: query }),
+  getStaff: async (query?: StaffQuery) =>
+    withNames(await http.get<Rows<StaffMember>>('/factory/staff', { params: query }), {
+      id: ['_id', 'id'],
+      status: ['status', 'employment_status'],
+    }),
   addStaff: postStaff,
   updateStaff: putStaff,
   updateStaffAndTier: putStaffAndTier,
@@ -110,10 +114,15 @@ export const staffApi = {
   getGroups: () => mirror.getGroups(askGroups),
   getGroupTree: (keyword?: string) =>
     http.get<Rows<OrgNode>>('/factory/groups/tree', { params: keyword ? { keyword } : undefined }),
-  getNodeChildren: (id: Id) =>
-    http.get<{ current: OrgNode; departments: OrgNode[]; personnel: StaffMember[] }>(
-      path`/factory/groups/${id}/children`,
-    ),
+  /** A group with nothing in it may come without its lists. */
+  async getNodeChildren(id: Id) {
+    const view = await http.get<{
+      current: OrgNode
+      departments?: OrgNode[] | null
+      personnel?: StaffMember[] | null
+    }>(path`/factory/groups/${id}/children`)
+    return { ...view, departments: view.departments ?? [], personnel: view.personnel ?? [] }
+  },
   createGroup: (body: OrgNodeFields, options?: WriteOptions) =>
     outbox.post<OrgNode>('groups.create', '/factory/groups', body, options),
   updateGroup: (id: Id, body: Partial<OrgNodeFields>, options?: WriteOptions) =>

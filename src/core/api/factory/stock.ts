@@ -1,5 +1,5 @@
 import { httpClient as http, path, type WriteOptions } from '../../http/client'
-import type { ListReply } from '../../http/readList'
+import { type ListReply, withNames } from '../../http/readList'
 import * as mirror from '../../mirror/reads'
 import type {
   InventoryAdjustRequest,
@@ -162,7 +162,9 @@ interface Days {
 export const scrapApi = {
   summary: () => http.get<ScrapSummary>('/scrap/summary'),
   list: (query?: PageAsked & Days & { direction?: 'in' | 'out'; keyword?: string }) =>
-    http.get<ListReply<ScrapFlowRow>>('/scrap/list', { params: query }),
+    http
+      .get<ListReply<ScrapFlowRow>>('/scrap/list', { params: query })
+      .then((answer) => withNames(answer, { unit: ['unit', 'product_unit'] })),
   byProduct: (query?: Days) => http.get<ScrapProductRank[]>('/scrap/by-product', { params: query }),
   wasteInventory: () => http.get<WasteStockRow[] | { list: WasteStockRow[] }>('/scrap/waste-inventory'),
   /** Sent at once or not at all: the buyer stands there with the cash. */

@@ -1,6 +1,6 @@
 import { computed, reactive, ref } from 'vue'
 import { staffApi } from '@/core/api/factory/people'
-import { readPage } from '@/core/http/readList'
+import { countRows } from '@/core/http/readList'
 import type { OrgNode } from '@/core/model/people/staff'
 import { useAskedOnce } from '@/ui/choices/useAskedOnce'
 import type { TreeNode } from '@/ui/lists/TreeView.vue'
@@ -18,8 +18,7 @@ type Counts = Record<string, number>
 async function countStates(): Promise<Counts> {
   const counts = STATES.map(async ({ key, query }) => {
     const status = key === 'ungrouped' ? 'active' : query.status
-    const answer = await staffApi.getStaff({ ...query, status, page: 1, pageSize: 1 })
-    return [key, readPage(answer).total || 0]
+    return [key, await countRows((page) => staffApi.getStaff({ ...query, status, ...page }))]
   })
   return Object.fromEntries(await Promise.all(counts)) as Counts
 }

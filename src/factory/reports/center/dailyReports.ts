@@ -1,5 +1,6 @@
 import { ref, watch } from 'vue'
 import type { DataChangedType } from '@/core/events'
+import { readList } from '@/core/http/readList'
 import type { DailyReport, DayRecords } from '@/core/model/reports/reports'
 import { useLatest } from '@/ui/lists/useLatest'
 import { usePagedList } from '@/ui/lists/usePagedList'
@@ -15,6 +16,8 @@ interface Source<Day, Row> {
   /** What a person reads when one of them is missing. */
   failed: { daily: string; detail: string }
   shows: DataChangedType[]
+  /** Reads a row that a service may send in another form. */
+  read?: (row: Row) => Row
 }
 
 const PAGE_SIZE = 50
@@ -22,15 +25,15 @@ const PAGE_SIZE = 50
 /** A report by the day, and the records behind the day that is open. */
 export function useDailyReport<Day extends object, Row extends object>(
   range: () => ReportRange,
-  { daily, detail, failed, shows }: Source<Day, Row>,
+  { daily, detail, failed, shows, read = (row) => row }: Source<Day, Row>,
 ) {
   const api = useReportApi()
   const report = useLatest(
     range,
     async (asked) => {
       const answer = await daily(api, buildProductionRangeParams(asked))
-      const { days = [], totals = {} as Day } = requireReportResponse(answer, failed.daily)
-      return { days, totals }
+      const report = requireReportResponse(answer, failed.daily)
+      return { days: report.days ?? readList<Day>(report), totals: report.totals ?? ({} as Day) }
     },
     shows,
   )
@@ -41,8 +44,8 @@ export function useDailyReport<Day extends object, Row extends object>(
     () => day.value || undefined,
     async (date, page) => {
       const answer = await detail(api, { date, start: date, end: date, ...page })
-      const { records: list = [], pagination } = requireReportResponse(answer, failed.detail)
-      return { list, pagination }
+      const found = requireReportResponse(answer, failed.detail)
+      return { ...found, list: readList<Row>(found).map(read) }
     },
     { shows, pageSize: PAGE_SIZE },
   )

@@ -1,6 +1,7 @@
 import { onActivated, onDeactivated, ref, watch } from 'vue'
 import type { DataChangedType } from '@/core/events'
 import { monthOf } from '@/core/format/dates'
+import { withNames } from '@/core/http/readList'
 import type { ProfitMonth, ProfitReport, TradeSummary } from '@/core/model/reports/reports'
 import { useLatest } from '@/ui/lists/useLatest'
 import { monthToRange } from './period'
@@ -97,7 +98,11 @@ export async function loadInventory(api: ReportApi) {
 }
 
 export async function loadQuality({ fetchProductionQuality }: ReportApi, month: string) {
-  const report = needed(await fetchProductionQuality({ month }), '品质报表加载失败')
+  const report = withNames(needed(await fetchProductionQuality({ month }), '品质报表加载失败'), {
+    yield_rate: ['yield_rate', 'yieldRate'],
+    by_result: ['by_result', 'byResult'],
+    top_defects: ['top_defects', 'topDefects'],
+  })
   const defects = report.top_defects ?? []
   return {
     totalChecked: report.total_checked ?? 0,

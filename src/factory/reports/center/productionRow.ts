@@ -1,0 +1,23 @@
+import type { ProductionReportRow } from '@/core/model/reports/reports'
+
+/** What some services name instead of the product and the people themselves. */
+interface FlatRow {
+  product_name?: string | null
+  worker_name?: string | null
+  group_name?: string | null
+  amount?: ProductionReportRow['authoritative_amount']
+  quality_status?: string | null
+}
+
+/** A report of output, whichever of both forms it was sent in. */
+export function readProductionRow(row: ProductionReportRow & FlatRow): ProductionReportRow {
+  const { product_name, worker_name, group_name, amount, quality_status, ...rest } = row
+  return {
+    ...rest,
+    product: row.product?.name ? row.product : { name: product_name },
+    producer: row.producer?.name ? row.producer : { name: worker_name },
+    group: row.group?.name ? row.group : { name: group_name },
+    authoritative_amount: row.authoritative_amount ?? amount,
+    quality: row.quality ?? quality_status,
+  }
+}
