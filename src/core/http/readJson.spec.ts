@@ -27,7 +27,6 @@ it('leaves text as it is', () => {
     order_id: '007',
     request_id: '12345678901234567890',
     bom_enabled: '1',
-    work_days: '12345',
     created_at: '2027-01-02T00:00:00',
     start_date: '2027-01-02T08:30:00',
     note: '"id":"5"',

@@ -6,18 +6,19 @@ import { formatDate } from '../format/dates'
  */
 const NUMERIC = new Set(
   (
-    'id amount cents quantity qty price count total cost weight balance wage income expense salary bonus profit revenue ' +
-    'debit credit stock rate pct ratio hours minutes days month year left min max paid unpaid overdue status visible bound voided ' +
-    'locked resolved restorable workday privacy settlement enabled eligible only balanced'
+    'id amount cents price cost total balance wage salary bonus income expense profit revenue debit credit ' +
+    'quantity qty count weight stock tiers rate pct ratio min max minutes hours days month year left ' +
+    'paid unpaid overdue status voided locked resolved balanced settlement workday privacy visible bound enabled ' +
+    'eligible restorable only'
   ).split(' '),
 )
 const FLAG = /^(is|has|can|needs?|requires)(_|[A-Z])/
-/** Digits that are text: numbers of accounts, and the weekdays "12345". Settings such as `bom_enabled` are "0" or "1". */
-const TEXT = /^(permanent_id|scope_id|work_days|(?!scope|full).+_enabled)$/
+/** Digits that are text: account numbers, and settings such as `bom_enabled`. */
+const TEXT = /^(permanent_id|scope_id|(?!scope|full).+_enabled)$/
 
 const isNumeric = (name: string) =>
   !TEXT.test(name) && (FLAG.test(name) || NUMERIC.has(/[A-Za-z][a-z]*$/.exec(name)?.[0].toLowerCase() ?? ''))
-const isDay = (name: string) => /(^|_)(date|start|end)$|Date$/.test(name)
+const isDay = (name: string) => /(^|_)(date|start|end)$|Date$|^(due|occurred)_at$/.test(name)
 
 /** A quote inside a JSON text is escaped, so this finds nothing but fields. */
 const NUMBER_AS_TEXT = /"(\w+)"\s*:\s*"(-?(?:0|[1-9]\d{0,14})(?:\.\d+)?)"/g

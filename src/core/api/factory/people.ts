@@ -204,7 +204,11 @@ export const attendanceApi = {
       http.get<mirror.AttendanceMonth>('/attendance/all-records', { params: query }),
     ),
 
-  getRules: () => http.get<AttendanceRules>('/attendance/rules'),
+  async getRules() {
+    const rules = await http.get<AttendanceRules>('/attendance/rules')
+    // The weekdays "12345" look like a number.
+    return { ...rules, work_days: rules.work_days && String(rules.work_days) }
+  },
   updateRules: (rules: AttendanceRules, options?: WriteOptions) =>
     http.put<AttendanceRules>('/attendance/rules', rules, options),
   getEnabled: () => http.get<{ enabled?: boolean }>('/attendance/settings/enabled'),

@@ -1,0 +1,71 @@
+import type { Page } from 'playwright-core'
+import { expect, it } from 'vitest'
+import { people, useApp } from './support'
+
+/** The live service may send the same content in other shapes than the stand-in does. */
+const app = useApp()
+
+/** Numbers and flags as text, days with a time, null for an empty list, and lists without a total. */
+function reshape(value: unknown, name = ''): unknown {
+  if (typeof value === 'number') return String(value)
+  // This one alone has to be a real boolean.
+  if (typeof value === 'boolean') return name === 'tutorial_available' ? value : String(Number(value))
+  if (typeof value === 'string') return /^\d{4}-\d\d-\d\d$/.test(value) ? `${value}T00:00:00` : value
+  if (Array.isArray(value)) return value.length ? value.map((each) => reshape(each)) : null
+  if (value === null || typeof value !== 'object') return value
+  const fields = Object.entries(value).filter(([name]) => name !== 'total' || !('list' in value))
+  return Object.fromEntries(fields.map(([name, inner]) => [name, reshape(inner, name)]))
+}
+
+/** Reshapes what is read, and wraps it once more in `data`. */
+const reshapeResponses = (page: Page) =>
+  page.route('**/api/**', async (route) => {
+    if (route.request().method() !== 'GET') return route.continue()
+    const response = await route.fetch()
+    const { data, ...envelope } = (await response.json()) as { data?: unknown }
+    const isContent = typeof data === 'object' && data !== null
+    const inner = Array.isArray(data) && !data.length ? data : reshape(data)
+    await route.fulfill({
+      response,
+      json: { ...envelope, data: isContent ? { code: 0, data: inner } : data },
+    })
+  })
+
+async function textOf(page: Page) {
+  const text = await page.locator('main').first().innerText()
+  return text.replace(/更新于 \d\d:\d\d/, '')
+}
+
+it.each([
+  [
+    'boss',
+    people.boss,
+    '/factory/',
+    'dashboard all-functions settings staff staff/employees staff/groups products salary-center other-income ' +
+      'purchases sales customers worker-records warehouse multi-warehouse equipment contracts attendance leave ' +
+      'borrowing work-reports quality reports reports?group=production&tab=quality annual-report ' +
+      'finance finance/reports finance/vouchers boss-finance bookkeeping bookkeeping/budgets',
+  ],
+  [
+    'factory worker',
+    people.factoryWorker,
+    '/',
+    'factory/worker-home factory/worker-records factory/worker-salary factory/worker-attendance my-salary',
+  ],
+  [
+    'independent worker',
+    people.worker,
+    '/',
+    'home records attendance payments product-manage today-salary reports profile bill bookkeeping borrowing ' +
+      'supplier-payments account-security tutorials',
+  ],
+])('the %s sees the same in every shape', { timeout: 300_000 }, async (_, as, base, pages) => {
+  const plain = await app.open('/help', { as })
+  const other = await app.open('/help', { as, before: reshapeResponses })
+  for (const path of pages.split(' ')) {
+    await Promise.all([plain, other].map((page) => page.goto(app.url + base + path)))
+    await plain.waitForLoadState('networkidle')
+    const expected = await textOf(plain)
+    await expect.poll(() => textOf(other), { message: path }).toBe(expected)
+  }
+})
