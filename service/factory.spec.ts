@@ -123,7 +123,16 @@ describe('a role', () => {
     await as.boss('POST', `/factory/permissions/${ids.inspector}`, { permissions: ['product.delete'] })
     expect((await as.inspector('DELETE', path)).data.status).toBe('inactive')
     expect((await as.inspector('PUT', path, { status: 'active', unit_price: 99 })).status).toBe(403)
-    expect((await as.inspector('PUT', path, { status: 'active' })).data.status).toBe('active')
+    const restart = {
+      ...product,
+      unit_price: 99,
+      status: 'active',
+      expected_snapshot: { status: 'inactive' },
+    }
+    expect((await as.inspector('PUT', path, restart)).data).toEqual({
+      ...product,
+      updated_at: expect.anything(),
+    })
     await as.boss('POST', `/factory/permissions/${ids.inspector}`, { permissions: [] })
   })
 
@@ -362,6 +371,18 @@ describe('a device', () => {
     const team = rows.find(({ table, pk }) => table === 'work_groups' && pk === String(colleague.group_id))
     expect(team!.payload!.member_count).toBe(before)
   })
+})
+
+it('writes only the fields of an edit whose former values it names', async () => {
+  const listed = (await as.boss('GET', '/factory/products')).data.list.at(-1)
+  const path = `/factory/products/${listed.id}`
+  await as.boss('PUT', path, { unit_price: 9.5 })
+  const { specification } = listed
+  const edit = { ...listed, specification: 'M8', expected_snapshot: { specification } }
+  expect((await as.boss('PUT', path, edit)).data).toMatchObject({ unit_price: 9.5, specification: 'M8' })
+  // Another window has put the same there: that is no conflict.
+  expect((await as.boss('PUT', path, edit)).status).toBe(200)
+  await as.boss('PUT', path, { unit_price: listed.unit_price, specification })
 })
 
 it('changes nothing on the ground of a row that is another by now', async () => {
