@@ -184,6 +184,22 @@ it('without a connection a worker finds what his day needs, also where he has ne
   await page.getByText(/共 \d+ 人将同步同一数量/).waitFor()
 })
 
+it('without a connection the boss enters a worker’s output, also where he has never done so', async () => {
+  const page = await app.open('/factory/dashboard', { as: people.boss, context })
+  await page.waitForFunction(() => sessionStorage.getItem('day_ahead'))
+  await loseConnection(page.context())
+  await button(page, '记一笔').click()
+  await button(page, /^选择员工/).click()
+  await button(page, /^王大勇/).click()
+  await button(page, /^产品：/).click()
+  await button(page, /^加厚角码/)
+    .first()
+    .click()
+  await page.getByLabel('数量').fill('8')
+  await button(page, '提交产量').click()
+  await told(page, KEPT)
+})
+
 it('can be put on the home screen, and opens from there as an app', async () => {
   const page = await app.open('/help', { as: people.worker, context, installable: true })
   await page.addInitScript(() => {

@@ -52,8 +52,7 @@ async function scheduleUpdateCheck() {
 
 async function prepareForTheDay(router: Router) {
   await router.isReady()
-  const { token, isFactoryMode, isWorkerOnly } = useUserStore()
-  if (!token || (isFactoryMode && !isWorkerOnly)) return
+  if (!useUserStore().token) return
   const ahead = await loadAhead(() => import('./start/dayAhead'))
   await ahead?.askForTheDay(router)
 }

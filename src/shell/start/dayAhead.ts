@@ -8,6 +8,9 @@ import { independentApi } from '@/core/api/independent'
 import { monthOf, todayIsoDate, yearAndMonth } from '@/core/format/dates'
 import { currentSalaryMonth } from '@/core/format/salaryMonth'
 import { isRejection } from '@/core/http/errors'
+import { readList } from '@/core/http/readList'
+import type { StaffMember } from '@/core/model/people/staff'
+import { ENTERS_FOR_OTHERS } from '@/core/model/work/shopFloor'
 import { useFactoryStore } from '@/core/stores/factory'
 import { useUserStore } from '@/core/stores/user'
 import { sessionStore } from '@/platform/device/storage'
@@ -71,6 +74,20 @@ function questionsOfMember(): Question[] {
   ]
 }
 
+/** What 代填产量 on the dashboard offers: staff, switches, and the products of each team. */
+function questionsOfLead(): Question[] {
+  const user = useUserStore()
+  const factory = useFactoryStore()
+  if (ENTERS_FOR_OTHERS.every(user.lacks)) return []
+  async function askForTeams() {
+    const staff = readList<StaffMember>(await factory.fetchStaff())
+    for (const team of new Set(staff.flatMap(({ group_id }) => group_id || []))) {
+      await staffApi.getGroupProducts(team)
+    }
+  }
+  return [factory.fetchProducts, factory.loadConfig, askForTeams]
+}
+
 const OWN_PAGES = ['/bill', '/mine', '/records', '/attendance', '/today-salary', '/today-production']
 const MEMBERS_PAGES = [
   '/factory/worker-records',
@@ -96,19 +113,20 @@ async function loadPages(router: Router, pages: string[]) {
 const DONE = 'day_ahead'
 
 /**
- * Asks for what a worker looks at in a day besides his home, as long as there is a signal: where he stands there may be
- * none, and the device keeps what it was answered. One after the other: whatever he does meanwhile comes first.
+ * Asks for what a worker looks at in a day besides his home, and for what a lead enters output with, as long as there is a
+ * signal: on the shop floor there may be none, and the device keeps what it was answered. One after the other: whatever the
+ * user does meanwhile comes first.
  */
 export async function askForTheDay(router: Router) {
   const user = useUserStore()
   const day = `${todayIsoDate()} ${user.token.slice(-8)}`
   if (!isNativeApp() && sessionStore.get(DONE) === day) return
-  const questions = [
-    ...(user.isFactoryMode ? questionsOfMember() : questionsOfOwnBook()),
-    ...questionsOfBill(),
-  ]
+  const isLead = user.isFactoryMode && !user.isWorkerOnly
+  const questions = isLead
+    ? questionsOfLead()
+    : [...(user.isFactoryMode ? questionsOfMember() : questionsOfOwnBook()), ...questionsOfBill()]
   let isWhole = true
   for (const ask of questions) isWhole = (await ask().then(() => true, isRejection)) && isWhole
-  if (!isNativeApp()) await loadPages(router, user.isFactoryMode ? MEMBERS_PAGES : OWN_PAGES)
+  if (!isLead && !isNativeApp()) await loadPages(router, user.isFactoryMode ? MEMBERS_PAGES : OWN_PAGES)
   if (isWhole) sessionStore.set(DONE, day)
 }
