@@ -5,34 +5,56 @@ import {
   onDeactivated,
   onScopeDispose,
   shallowReactive,
+  watch,
 } from 'vue'
 import { followCopies, type OldCopy, worseOf } from '@/core/http/copies'
+import { isRejection } from '@/core/http/errors'
 
 interface Shown {
-  copy: OldCopy
-  reload: () => unknown
+  copy?: OldCopy | undefined
+  /** Why there is nothing to show. */
+  failure?: unknown
 }
 /** By what has loaded them. */
-const shown = shallowReactive(new Map<object, Shown>())
+const shown = shallowReactive(new Map<object, Shown & { reload: () => unknown }>())
 
 /** What the pages in sight show of former times; nothing while all of it is new. */
 export const shownCopies = computed(() =>
-  [...shown.values()].reduce<OldCopy | undefined>((worst, { copy }) => worseOf(worst, copy), undefined),
+  [...shown.values()].reduce<OldCopy | undefined>(
+    (worst, { copy }) => (copy ? worseOf(worst, copy) : worst),
+    undefined,
+  ),
 )
 
-/** Asks anew for whatever is shown as an old copy, and for nothing else. */
+const toldInPlace = shallowReactive(new Map<object, unknown[]>())
+
+/** For what shows failures where the content would be: the frame's sign says nothing then. */
+export function useToldInPlace(failures: () => unknown[]) {
+  const key = {}
+  watch(failures, (told) => toldInPlace.set(key, told), { immediate: true, flush: 'sync' })
+  onScopeDispose(() => toldInPlace.delete(key))
+}
+
+/** Why the pages in sight lack something, unless they say so themselves. */
+export const untoldFailure = computed(() => {
+  const failures = [...shown.values()].flatMap(({ failure }) => failure ?? [])
+  const told = [...toldInPlace.values()].flat()
+  return failures.some((failure) => told.includes(failure)) ? undefined : failures[0]
+})
+
+/** Asks anew for whatever is shown as an old copy or is missing, and for nothing else. */
 export const renewCopies = () => Promise.all([...shown.values()].map(({ reload }) => reload()))
 
 /**
- * Lets the frame's one sign know whether what a list or page has loaded is an old copy. `during` does the asking, and what
- * it gives back is called once the answer is shown.
+ * Lets the frame's one sign know whether what a list or page has loaded is an old copy, or is missing (`failed`). `during`
+ * does the asking, and what it gives back is called once the answer is shown.
  */
 export function useCopySign(reload: () => unknown) {
   const key = {}
-  let held: OldCopy | undefined
-  function show(copy?: OldCopy) {
-    held = copy
-    if (copy) shown.set(key, { copy, reload })
+  let held: Shown = {}
+  function show(found: Shown) {
+    held = found
+    if (found.copy || found.failure) shown.set(key, { ...found, reload })
     else shown.delete(key)
   }
   onScopeDispose(() => shown.delete(key), true)
@@ -50,7 +72,7 @@ export function useCopySign(reload: () => unknown) {
       let beside: OldCopy | undefined
       let found: OldCopy | undefined
       let isAnswered = false
-      const showFound = () => show(found && beside ? worseOf(beside, found) : (found ?? beside))
+      const showFound = () => show({ copy: found && beside ? worseOf(beside, found) : (found ?? beside) })
       const asked = followCopies((copy) => {
         found = copy && worseOf(found, copy)
         if (isAnswered && mine === newest) showFound()
@@ -59,13 +81,15 @@ export function useCopySign(reload: () => unknown) {
         asked,
         isShown(isMore = false) {
           isAnswered = true
-          if (isMore) beside = held
+          if (isMore) beside = held.copy
           showFound()
         },
       }
     },
-    isGone: () => show(),
+    /** Nothing could be loaded. What the service refuses is not for this user, and asking again won't help. */
+    failed: (failure: unknown) => show(isRejection(failure) ? {} : { failure }),
+    isGone: () => show({}),
     /** Of when the figures are. */
-    time: () => new Date(held?.at ?? Date.now()),
+    time: () => new Date(held.copy?.at ?? Date.now()),
   }
 }

@@ -99,7 +99,9 @@ export function useOnDemand<T>(load: () => Promise<T> | undefined) {
       isShown()
       time.value = sign.time()
     } catch (failure) {
-      if (mine === newest) error.value = failure
+      if (mine !== newest) return
+      error.value = failure
+      if (data.value === undefined) sign.failed(failure)
     } finally {
       if (mine === newest) loading.value = false
     }

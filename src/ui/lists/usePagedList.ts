@@ -135,7 +135,9 @@ function pagedList<Row extends object>(
       page.value = held.page
       error.value = undefined
     } catch (failure) {
-      if (mine === newest) error.value = failure
+      if (mine !== newest) return
+      error.value = failure
+      if (!data.value) sign.failed(failure)
     } finally {
       if (mine === newest) loading.value = false
     }

@@ -2,6 +2,7 @@ import { type Ref, watch } from 'vue'
 import type { AnnualExport } from '@/core/model/independentReports'
 import { useAddressYear } from '@/ui/choices/useAddressMonth'
 import { exportAnnualWorkbook } from '@/ui/exports/annualWorkbook'
+import { useToldInPlace } from '@/ui/lists/oldCopies'
 import { useLatest, useOnDemand } from '@/ui/lists/useLatest'
 
 /** The year that is shown, and its report. An answer without one is a failure, not a year without income. */
@@ -18,6 +19,7 @@ export function useYearReport<Report extends object>(load: (year: number) => Pro
 /** The year as a file, once somebody asks for it (`reload`). Why there is none is said of that year only. */
 export function useYearExport(year: Ref<number>, describe: (year: number) => Promise<AnnualExport>) {
   const exported = useOnDemand(async () => exportAnnualWorkbook(await describe(year.value)))
+  useToldInPlace(() => [exported.error])
   watch(year, exported.forget)
   return exported
 }

@@ -5,6 +5,7 @@ import { isDegraded } from '@/core/http/degraded'
 import { missingReason } from '@/core/http/errors'
 import { ENTERS_FOR_OTHERS } from '@/core/model/work/shopFloor'
 import { useUserStore } from '@/core/stores/user'
+import { useToldInPlace } from '@/ui/lists/oldCopies'
 import { useLatest, useRows } from '@/ui/lists/useLatest'
 import { alertsOf, dashOf } from './dashboardFigures'
 
@@ -16,6 +17,7 @@ export const countText = (read: number) => `${read}${read < RECORDS_READ ? '' : 
 export function useBossDashboard() {
   const user = useUserStore()
   const summary = useLatest(() => factoryApi.dashboard(), ['record'])
+  useToldInPlace(() => [summary.error])
   const records = useRows(
     () => factoryApi.records({ work_date: factoryToday(), pageSize: RECORDS_READ }),
     ['record'],

@@ -1,6 +1,7 @@
 import { computed, watch } from 'vue'
 import { factoryYearApi } from '@/core/api/factory/reports'
 import { errorText } from '@/core/http/errors'
+import { useToldInPlace } from '@/ui/lists/oldCopies'
 import { useOnDemand } from '@/ui/lists/useLatest'
 import { useYearReport } from '@/ui/reports/useYearReport'
 import { ANNUAL_DOMAINS, buildDomainView } from './annualDomains'
@@ -19,6 +20,7 @@ export function useFactoryYear() {
     useOnDemand(async () => delivered((await factoryYearApi.getAnnualReport(year.value, key)).domains, key)),
   )
   watch(year, () => retries.forEach(({ forget }) => forget()))
+  useToldInPlace(() => [report.error, ...retries.map(({ error }) => error)])
 
   function cameOf(key: string): { data?: unknown; error?: string } {
     if (report.data) return delivered(report.data.domains, key)

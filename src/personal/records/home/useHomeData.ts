@@ -5,7 +5,7 @@ import { missingReason } from '@/core/http/errors'
 import { readList } from '@/core/http/readList'
 import type { IndependentProduct } from '@/core/model/independent'
 import { useUserStore } from '@/core/stores/user'
-import { shownCopies } from '@/ui/lists/oldCopies'
+import { shownCopies, useToldInPlace } from '@/ui/lists/oldCopies'
 import { useOnDemand } from '@/ui/lists/useLatest'
 
 /** Named products only, and of equal names the first. */
@@ -23,6 +23,7 @@ export function useHomeData() {
   const user = useUserStore()
   const pageLoading = ref(true)
   const stats = useOnDemand(() => independentApi.getStats())
+  useToldInPlace(() => [stats.error])
   const balance = useOnDemand(() => bookkeepingApi.getBookkeepingBalance())
   const products = useOnDemand(async () => normalizeProducts(await independentApi.getProducts()))
 

@@ -1,0 +1,89 @@
+import type { Page } from 'playwright-core'
+import { expect, it } from 'vitest'
+import { button, people, useApp } from './support'
+
+const app = useApp()
+
+const MAIN_PAGES = {
+  worker: '/home /records /bill /bookkeeping /borrowing',
+  factoryWorker: '/factory/worker-home /factory/worker-attendance /factory/worker-salary',
+  boss: '/factory/dashboard /factory/other-income /factory/sales /factory/warehouse /factory/bookkeeping',
+}
+/** The frame asks for these around every page. */
+const OF_FRAME =
+  /^(logs|memos|platform-notices)|auth-status|permissions\/effective|unread-count|factory\/config$/
+/** Without these the page lacks no more than a team's name or a mark; the last is asked to open a missing warehouse. */
+const BESIDE = ['factory/groups', 'factory/retro-permissions', 'factory/multi-warehouse/list']
+
+const MESSAGE = /没有加载出来|加载失败|网络不稳|网络错误|没有网络/
+const addressOf = (url: string) => new URL(url).pathname.replace('/api/', '')
+
+/** What a page asks for by itself. */
+async function readsOf(page: Page, path: string) {
+  const asked = new Set<string>()
+  await page.goto('about:blank')
+  page.on('request', (request) => {
+    if (request.method() === 'GET' && request.url().includes('/api/')) asked.add(addressOf(request.url()))
+  })
+  await page.goto(app.url + path, { waitUntil: 'networkidle' })
+  page.removeAllListeners('request')
+  return [...asked].filter((address) => !OF_FRAME.test(address) && !BESIDE.includes(address))
+}
+
+it('says on each main page that something is missing, whichever of its reads fails', async () => {
+  const look = async (who: keyof typeof MAIN_PAGES) => {
+    let failing = ''
+    const page = await app.open('/help', {
+      as: people[who],
+      async before(page) {
+        // What is fetched for later belongs to no page.
+        await page.route('**/assets/dayAhead*', (route) => route.abort())
+        await page.route('**/api/**', (route) =>
+          addressOf(route.request().url()) === failing ? route.abort() : route.fallback(),
+        )
+      },
+    })
+    for (const path of MAIN_PAGES[who].split(' ')) {
+      failing = ''
+      const reads = await readsOf(page, path)
+      expect(reads, path).not.toHaveLength(0)
+      for (failing of reads) {
+        await page.goto(app.url + path)
+        const message = page.locator('#app').getByText(MESSAGE).first()
+        await message.waitFor().catch(() => expect.fail(`${path} is silent without ${failing}`))
+      }
+    }
+  }
+  await Promise.all((['worker', 'factoryWorker', 'boss'] as const).map(look))
+}, 180_000)
+
+const sign = (page: Page) => page.getByText('网络不稳，有些内容没有加载出来')
+
+it('doesn’t call a worker absent who may have punched in, and shows his day once it has come', async () => {
+  const page = await app.open('/factory/worker-attendance', {
+    as: people.factoryWorker,
+    before: (page) => page.route('**/attendance/today*', (route) => route.abort()),
+  })
+  await sign(page).waitFor()
+  const today = page.getByRole('region', { name: '今日打卡' })
+  const state = today.getByText(/^(未打卡|已打卡|正常|迟到)$/)
+  expect(await state.count()).toBe(0)
+  await page.unroute('**/attendance/today*')
+  await button(page, '刷新').click()
+  await state.waitFor()
+  await sign(page).waitFor({ state: 'detached' })
+})
+
+it('loads the categories of an entry again from within its form', async () => {
+  const page = await app.open('/bookkeeping', {
+    as: people.worker,
+    before: (page) => page.route('**/bookkeeping/categories', (route) => route.abort()),
+  })
+  await sign(page).waitFor()
+  await button(page, '记一笔').click()
+  const form = page.getByRole('dialog', { name: '记一笔' })
+  await form.getByText('分类没有加载出来').waitFor()
+  await page.unroute('**/bookkeeping/categories')
+  await form.getByRole('button', { name: '重新加载' }).click()
+  await form.getByRole('button', { name: '餐饮' }).waitFor()
+})

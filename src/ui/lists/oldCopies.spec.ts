@@ -1,0 +1,36 @@
+import { expect, it } from 'vitest'
+import { effectScope } from 'vue'
+import { ApiError } from '@/core/http/errors'
+import { renewCopies, untoldFailure, useToldInPlace } from './oldCopies'
+import { useLatest } from './useLatest'
+
+const NO_LINE = new ApiError('网络错误', { isTransportError: true })
+const REFUSED = new ApiError('没有权限', { httpStatus: 403 })
+
+it.each([
+  ['missing where nothing says so', NO_LINE, false, true],
+  ['told in its place', NO_LINE, true, false],
+  ['refused to this user', REFUSED, false, false],
+])('content that is %s', async (_, failure, isTold, isMissing) => {
+  let answer = () => Promise.reject<string>(failure)
+  const scope = effectScope()
+  const loaded = scope.run(() => {
+    const loaded = useLatest(() => answer())
+    if (isTold) useToldInPlace(() => [loaded.error])
+    return loaded
+  })!
+  await new Promise((resolve) => setTimeout(resolve))
+  expect([loaded.error, untoldFailure.value]).toEqual([failure, isMissing ? failure : undefined])
+
+  if (isMissing) {
+    answer = async () => '账本'
+    await renewCopies()
+    expect([loaded.data, untoldFailure.value]).toEqual(['账本', undefined])
+    answer = () => Promise.reject(failure)
+    await loaded.reload()
+    // What was shown before stays.
+    expect([loaded.data, untoldFailure.value]).toEqual(['账本', undefined])
+  }
+  scope.stop()
+  expect(untoldFailure.value).toBeUndefined()
+})
