@@ -63,8 +63,8 @@ it('a tier that was given a day’s wage and no price pays its people by the day
   const guards = await tier({ tier_name: '保安', daily_wage: 180, piece_rate: 1 })
   const skilled = await tier({ tier_name: '熟练工', daily_wage: 200 })
   const { id: product_id } = await ok(boss('POST', '/factory/products', { name: '垫片', unit: '个' }))
-  const price = (tier_id: number) =>
-    ok(boss('POST', '/salary-rate/tier-prices', { product_id, prices: [{ tier_id, unit_price: 0.5 }] }))
+  const price = (tier_id: number, unit_price = 0.5) =>
+    ok(boss('POST', '/salary-rate/tier-prices', { product_id, prices: [{ tier_id, unit_price }] }))
   await price(skilled.id)
   const [guard, clerk] = [await hire(), await hire({ monthly_salary: 5000 })]
   const wages = async () => {
@@ -77,20 +77,23 @@ it('a tier that was given a day’s wage and no price pays its people by the day
       await ok(boss('POST', '/salary-rate/bindings', { user_id: id, tier_id }))
   }
   await bind(guards.id)
-  expect(await wages()).toEqual([
+  const byDay = [
     ['daily', 180],
     ['monthly', null],
-  ])
+  ]
+  expect(await wages()).toEqual(byDay)
   const byPiece = [
     ['piece', null],
     ['monthly', null],
   ]
   await bind(skilled.id)
   expect(await wages()).toEqual(byPiece)
-  // With its first price the tier itself pays by the piece.
+  // With its first price the tier itself pays by the piece, and by the day again when that was a slip.
   await bind(guards.id)
   await price(guards.id)
   expect(await wages()).toEqual(byPiece)
+  await price(guards.id, 0)
+  expect(await wages()).toEqual(byDay)
 })
 
 it('a slip in a price is put right with one word, also for what arrives late, and never in an approved month', async () => {

@@ -52,8 +52,8 @@ export function setTierPrice(ask: Ask, productId: number, price: Fields, step: u
     created_at: ask.enteredAt,
   }
   const set = kept ? db.change('tier_price', kept.id, said) : db.insert('tier_price', { ...fields, ...said })
-  // With its first price a tier pays by the piece.
-  if (unit_price && formerWage) {
+  // A tier without prices pays by the day: its first price ends that, and without its last one it does so again.
+  if (dayWageOf(ask, tier) !== formerWage) {
     const bound = tiersOn(ask)
     const people = membersOf(ask).filter(({ id }) => bound.get(id) === tier_id)
     for (const member of people) payByTier(ask, member, tier, formerWage)
