@@ -41,9 +41,8 @@ export function wageParts({
   return parts.filter(({ yuan }, place) => yuan > 0 || (place === 0 && !byTime))
 }
 
-/** Paid by the month, day or hour alone: what was made has no amounts. */
-export const isPaidForTime = (row: SalaryStatement) =>
-  Number(row.base_amount ?? row.base_salary) > 0 && !Number(row.production_amount ?? row.production_salary)
+/** Whether the month pays a wage for time: what was made on such days has no amount. */
+export const isPaidForTime = (row: SalaryStatement) => Number(row.base_amount ?? row.base_salary) > 0
 
 /** Nobody is to look for it in the month in which he did it. */
 export const toldLaterText = ({ month, amount }: ToldLater) =>
