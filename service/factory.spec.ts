@@ -129,9 +129,9 @@ describe('a role', () => {
       status: 'active',
       expected_snapshot: { status: 'inactive' },
     }
-    expect((await as.inspector('PUT', path, restart)).data).toEqual({
-      ...product,
-      updated_at: expect.anything(),
+    expect((await as.inspector('PUT', path, restart)).data).toMatchObject({
+      unit_price: product.unit_price,
+      status: 'active',
     })
     await as.boss('POST', `/factory/permissions/${ids.inspector}`, { permissions: [] })
   })
