@@ -190,6 +190,7 @@ export function useFormSheet<
         rules.closed?.(subject)
       },
       saved(answer) {
+        mine.standing.value = undefined
         toast.success(said(rules.done) ?? '')
         rules.saved?.(answer, whole, subject)
       },
