@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { BUSY, button, enterOvertime, PASSWORD, people, told, useApp, writesTo } from './support'
+import { BUSY, button, closed, enterOvertime, PASSWORD, people, told, useApp, writesTo } from './support'
 
 const app = useApp()
 
@@ -50,6 +50,7 @@ it('an entry outlives a maintenance, however often the application is opened mea
   await page.route('**/api/**', (route) => route.fulfill(maintenance))
   await enterOvertime(page)
   await told(page, BUSY)
+  await closed(page)
   for (let start = 0; start < 7; start++) {
     const sent = page.waitForResponse(writesTo('/independent/records'))
     await page.reload()

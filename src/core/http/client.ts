@@ -333,19 +333,6 @@ function isGone(method: string, answer: Answer) {
   return statusOf(answer) === 404 && SAYS_GONE.test(wordsOf(answer.data) ?? '')
 }
 
-/** A service that doesn't tell whose member the asker is gets asked now and then. */
-const ASK_AGAIN_MS = 600_000
-let askedAt = -Infinity
-
-/** Joined, left or let go elsewhere: whoever enters his work here then would enter it into the wrong book. */
-function isAnothersMember({ headers }: Answer) {
-  const told = headers?.get('x-factory-id')
-  if (told) return told !== session.factory?.()
-  if (Date.now() - askedAt < ASK_AGAIN_MS) return false
-  askedAt = Date.now()
-  return true
-}
-
 const STANDING = '/independent/auth-status'
 const REVIEW_PAUSE_MS = 30_000
 let reviewedAt = -Infinity
@@ -355,6 +342,22 @@ function doubtStanding(url: string) {
   if (url === STANDING || performance.now() - reviewedAt < REVIEW_PAUSE_MS) return
   reviewedAt = performance.now()
   session.doubt?.()
+}
+
+/** A service that doesn't tell whose member the asker is gets asked now and then. */
+const ASK_AGAIN_MS = 600_000
+let askedAt = -Infinity
+
+/** Joined, left or let go elsewhere: whoever enters his work here then would enter it into the wrong book. */
+function followMembership(url: string, { headers }: Answer, isDone: boolean) {
+  const told = headers?.get('x-factory-id')
+  if (told) {
+    if (told !== session.factory?.()) typing.afterwards(() => doubtStanding(url))
+  } else if (isDone && performance.now() - askedAt >= ASK_AGAIN_MS) {
+    askedAt = performance.now()
+    // No reason for doubt yet: the first refusal afterwards doesn't have to wait.
+    typing.afterwards(() => session.doubt?.())
+  }
 }
 
 /** When the service answered, unless the answer may have lain in a cache since. */
@@ -384,7 +387,7 @@ async function request<T = unknown>(config: RequestConfig): Promise<T> {
     if (isDone) unheard.delete(url)
     await answered(isDone)
     lookAfterUnheard()
-    if (isSignedIn() && isAnothersMember(answer)) typing.afterwards(() => doubtStanding(url))
+    if (isSignedIn()) followMembership(url, answer, isDone)
   } else if (isWrite) {
     if (!unheard.size) listen()
     unheard.add(url)
