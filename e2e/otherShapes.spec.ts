@@ -5,7 +5,15 @@ import { people, useApp } from './support'
 /** The live service may send the same content in other shapes than the stand-in does. */
 const app = useApp()
 
-/** Numbers and flags as text, days with a time, null for an empty list, and lists without a total. */
+/** Fields that may have another name. */
+const OTHER_NAMES: Record<string, string> = {
+  by_result: 'byResult',
+  top_defects: 'topDefects',
+  debitTotalCents: 'amount_cents',
+  salary_stats: 'salaryStats',
+}
+
+/** Numbers and flags as text, days with a time, null for an empty list, lists without their sums. */
 function reshape(value: unknown, name = ''): unknown {
   if (typeof value === 'number') return String(value)
   // This one alone has to be a real boolean.
@@ -13,8 +21,10 @@ function reshape(value: unknown, name = ''): unknown {
   if (typeof value === 'string') return /^\d{4}-\d\d-\d\d$/.test(value) ? `${value}T00:00:00` : value
   if (Array.isArray(value)) return value.length ? value.map((each) => reshape(each)) : null
   if (value === null || typeof value !== 'object') return value
-  const fields = Object.entries(value).filter(([name]) => name !== 'total' || !('list' in value))
-  return Object.fromEntries(fields.map(([name, inner]) => [name, reshape(inner, name)]))
+  const fields = Object.entries(value).filter(
+    ([name]) => !['total', 'summary'].includes(name) || !('list' in value),
+  )
+  return Object.fromEntries(fields.map(([name, inner]) => [OTHER_NAMES[name] ?? name, reshape(inner, name)]))
 }
 
 /** Reshapes what is read, and wraps it once more in `data`. */

@@ -76,8 +76,6 @@ function salaryStatsOf(db: Database, user: Account): Whole<SalaryStats> {
 }
 
 function workProfile({ db, user }: Ask): Whole<WorkProfile> {
-  const salaryStats = salaryStatsOf(db, user)
-  const history = pastEmployments(db, user.id)
   return {
     profile: {
       username: user.username,
@@ -88,11 +86,9 @@ function workProfile({ db, user }: Ask): Whole<WorkProfile> {
       entry_date: user.created_at.slice(0, 10),
       status: user.factory_id ? '在职' : '自由职业',
     },
-    factory_history: history,
-    factoryHistory: history,
+    factory_history: pastEmployments(db, user.id),
     skills: skillsOf(db, user.id),
-    salary_stats: salaryStats,
-    salaryStats,
+    salary_stats: salaryStatsOf(db, user),
     isInFactory: Boolean(user.factory_id),
     salary_settings: describeSalary(user),
   }

@@ -71,7 +71,10 @@ async function getProfile() {
   const { data, ...profile } = await http.get<
     WorkProfile & { data?: Pick<WorkProfile, 'salary_settings'> | null }
   >('/independent/profile')
-  return { ...profile, salary_settings: profile.salary_settings ?? data?.salary_settings }
+  return withNames(
+    { ...profile, salary_settings: profile.salary_settings ?? data?.salary_settings },
+    { factory_history: ['factory_history', 'factoryHistory'], salary_stats: ['salary_stats', 'salaryStats'] },
+  )
 }
 
 /** Everything the service answers a worker, in a factory or not, about themselves and their own work. */

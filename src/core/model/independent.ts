@@ -301,10 +301,8 @@ export interface WorkProfile {
     status?: string
   }
   factory_history?: FactoryHistoryEntry[]
-  factoryHistory?: FactoryHistoryEntry[]
   skills?: WorkSkill[]
   salary_stats?: SalaryStats
-  salaryStats?: SalaryStats
   isInFactory?: boolean
   salary_settings?: SalarySettings
 }

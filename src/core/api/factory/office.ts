@@ -45,7 +45,11 @@ export const officeApi = {
     http.put('/factory/config', { updates: { [key]: value } }, options),
   applyTemplate: (templateId: Id, options?: WriteOptions) =>
     http.post<{ template?: string }>('/apply-template', { template_id: templateId }, options),
-  allowances: () => http.get<Rows<Allowance>>('/factory/allowances'),
+  allowances: async () =>
+    withNames(await http.get<Rows<Allowance>>('/factory/allowances'), {
+      start_time: ['start_time', 'startTime'],
+      end_time: ['end_time', 'endTime'],
+    }),
   addAllowance: (body: Omit<Allowance, 'id'>, options?: WriteOptions) =>
     outbox.post<Allowance>('allowances.create', '/factory/allowances', body, options),
   updateAllowance: (id: Id, body: Partial<Allowance>, options?: WriteOptions) =>
