@@ -2,7 +2,7 @@ import { createServer } from 'node:net'
 import { type Browser, chromium } from 'playwright-core'
 import { type Connect, createServer as createDevServer, preview } from 'vite'
 import { atBeginning } from '../scripts/clock.mjs'
-import { findBrowser, findWindowlessBrowser } from '../scripts/ready.mjs'
+import { browserToLaunch, findBrowser, findWindowlessBrowser } from '../scripts/ready.mjs'
 import { createService, type Service } from '../service/app'
 import { serveBuilt } from '../service/plugin'
 
@@ -82,15 +82,14 @@ export function startService() {
 }
 
 /** With windows, for what needs them: installing a page, a camera. */
-export const launchOptions = (args: string[] = []) => ({
-  executablePath: findBrowser(),
+export const launchOptions = (args: string[] = [], browser = findBrowser()) => ({
+  ...browserToLaunch(browser),
   args: ['--disable-background-networking', '--disable-component-update', '--no-first-run', ...args],
 })
 
 let shared: Promise<Browser> | undefined
 /** It ends with the process. */
-export const sharedBrowser = () =>
-  (shared ??= chromium.launch({ ...launchOptions(), executablePath: findWindowlessBrowser() }))
+export const sharedBrowser = () => (shared ??= chromium.launch(launchOptions([], findWindowlessBrowser())))
 
 const settings = { ...process.env }
 

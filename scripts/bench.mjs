@@ -1,6 +1,6 @@
 // Prints what the application costs beside the bare work under it: the outbox, the copy of the factory's data on this
 // device, and the way to the first amount on a weak signal, for a worker and for a boss with two years behind him.
-import { findWindowlessBrowser, installBrowser, installPackages } from './ready.mjs'
+import { browserToLaunch, findWindowlessBrowser, installBrowser, installPackages } from './ready.mjs'
 
 installPackages()
 installBrowser()
@@ -10,7 +10,7 @@ const { createServer, runnerImport } = await import('vite')
 const PASSWORD = (process.env.DEMO_PASSWORD ||= 'measured')
 process.env.SERVICE_DB = ':memory:'
 
-const browser = await chromium.launch({ executablePath: findWindowlessBrowser() })
+const browser = await chromium.launch(browserToLaunch(findWindowlessBrowser()))
 
 /** Runs one comparison in a page of the development server, which serves the application's own modules. */
 async function compare({ title, limit, native, run, phone }) {

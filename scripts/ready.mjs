@@ -7,7 +7,9 @@ const at = (path) => new URL(path, root)
 
 /** Runs a command of the project in the open; a failure ends the script with the same exit code. */
 export function run(command, args) {
-  const { status } = spawnSync(command, args, { cwd: root, stdio: 'inherit' })
+  // Windows finds `npm` and `npx` only through a shell.
+  const shell = process.platform === 'win32'
+  const { status } = spawnSync(command, args, { cwd: root, stdio: 'inherit', shell })
   if (status !== 0) process.exit(status ?? 1)
 }
 
@@ -29,9 +31,13 @@ export const findBrowser = () =>
 export const findWindowlessBrowser = () =>
   process.env.CHROMIUM || firstOnPath(['chromium-headless-shell']) || findBrowser()
 
+/** What playwright-core starts: the given browser, else the Edge of Windows or the Chrome of macOS, which it finds itself. */
+export const browserToLaunch = (executablePath) =>
+  executablePath ? { executablePath } : { channel: process.platform === 'win32' ? 'msedge' : 'chrome' }
+
 /** Without a browser, Debian's package is installed. */
 export function installBrowser() {
-  if (findBrowser()) return
+  if (findBrowser() || /^(win32|darwin)$/.test(process.platform)) return
   if (spawnSync('which', ['apt-get'], { stdio: 'ignore' }).status !== 0 || process.getuid?.() !== 0) {
     console.error('No Chromium found: install one, or name it in the setting CHROMIUM.')
     process.exit(1)
