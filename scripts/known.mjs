@@ -135,8 +135,7 @@ const isOptional = (node) =>
   /^(supports|container)$/.test(node.name) || (node.parent && isOptional(node.parent))
 
 function faultsInStyle(text, isBuilt) {
-  const root = postcss.parse(text)
-  if (!isBuilt) stylesForOlderPhones.OnceExit(root)
+  const { root } = postcss(isBuilt ? [] : [stylesForOlderPhones]).process(text, { from: undefined })
   const faults = []
   root.walk((node) => {
     if (isOptional(node)) return

@@ -1,92 +1,18 @@
 import postcss from 'postcss'
+import presetEnv from 'postcss-preset-env'
 
-/** What screens may write though the oldest phones don't know it: the build says it in words that they know. */
-
-const both = (name) => ({
-  [`${name}-block`]: [`${name}-top`, `${name}-bottom`],
-  [`${name}-inline`]: [`${name}-left`, `${name}-right`],
-})
-const SIDES = {
-  inset: ['top', 'right', 'bottom', 'left'],
-  ...both('margin'),
-  ...both('padding'),
-}
-
-/** `margin-inline: 1px 2px` becomes a declaration a side. */
-function writeOutSides(declaration) {
-  const sides = SIDES[declaration.prop]
-  if (!sides) return
-  const [first, second = first, third = first, fourth = second] = postcss.list.space(declaration.value)
-  const values = [first, second, third, fourth]
-  declaration.replaceWith(sides.map((prop, at) => declaration.clone({ prop, value: values[at] })))
-}
-
-/** `start` is younger in rows of boxes than `flex-start`, which grids take for the same. */
-function useFormerWords(declaration) {
-  if (/^(align|justify)-/.test(declaration.prop))
-    declaration.value = declaration.value.replace(/^(start|end)$/, 'flex-$1')
-}
-
-/** The height without the browser's own bars is newer than the height with them. */
-function addPlainHeight(declaration) {
-  const value = declaration.value.replace(/(\d)dvh\b/g, '$1vh')
-  const former = declaration.prev()
-  if (value === declaration.value || (former?.type === 'decl' && former.prop === declaration.prop)) return
-  declaration.cloneBefore({ value })
-}
-
-/** The text between a bracket and its partner, and where that stands. */
-function bracketed(text, open) {
-  let depth = 0
-  for (let at = open; at < text.length; at++) {
-    if (text[at] === '(') depth++
-    if (text[at] === ')' && !--depth) return { inside: text.slice(open + 1, at), end: at + 1 }
-  }
-  throw new Error(`A bracket stays open: ${text}`)
-}
-
-/** `:is(a, b)` becomes two selectors, and `:not(a, b)` two conditions. */
-function plainSelectors(selector) {
-  const found = /:(is|not)\(/.exec(selector)
-  if (!found) return [selector]
-  const { inside, end } = bracketed(selector, found.index + found[0].length - 1)
-  const before = selector.slice(0, found.index)
-  const choices = postcss.list.comma(inside)
-  if (found[1] === 'not') {
-    const conditions = choices.flatMap(plainSelectors).map((choice) => `:not(${choice})`)
-    return plainSelectors(selector.slice(end)).map((after) => before + conditions.join('') + after)
-  }
-  return choices.flatMap((choice) => {
-    // A tag has to stand before the classes that it is combined with.
-    const [, head, own] = /^(.*?)([^\s>+~]*)$/s.exec(before)
-    const joined = /^[a-z]/i.test(choice) && own ? head + choice + own : before + choice
-    return plainSelectors(joined + selector.slice(end))
-  })
-}
-
-/** One selector that a browser doesn't know takes the whole rule with it, so that stands alone. */
-const NEWER = /:focus-visible|:autofill/
-
-function writeOutSelectors(rule) {
-  const parent = rule.parent
-  if (parent?.type === 'atrule' && parent.name.endsWith('keyframes')) return
-  const selectors = rule.selectors.flatMap(plainSelectors)
-  const newer = selectors.filter((selector) => NEWER.test(selector))
-  const known = selectors.filter((selector) => !NEWER.test(selector))
-  if (newer.length && known.length) rule.cloneAfter({ selectors: newer })
-  const kept = known.length ? known : newer
-  if (kept.join() !== rule.selectors.join()) rule.selectors = kept
-}
-
-export const stylesForOlderPhones = {
-  postcssPlugin: 'older-phones',
-  OnceExit(root) {
-    root.walkRules(writeOutSelectors)
-    root.walkDecls(writeOutSides)
-    root.walkDecls(addPlainHeight)
-    root.walkDecls(useFormerWords)
+/** Puts newer styles in the words of the oldest phones. */
+export const stylesForOlderPhones = presetEnv({
+  stage: false,
+  preserve: false,
+  // The build adds the prefixes that are still needed.
+  autoprefixer: { add: false, remove: false },
+  features: {
+    'is-pseudo-class': true,
+    'logical-properties-and-values': true,
+    'not-pseudo-class': true,
   },
-}
+})
 
 const BOX =
   /^(display|flex-direction|flex-flow|flex-wrap|gap|row-gap|column-gap|grid-template-columns|grid-auto-flow|place-items|justify-items)$/
@@ -108,7 +34,7 @@ function ofTag(selector, tag) {
   const [own] = /[^\s>+~]*$/.exec(selector)
   const [named] = /^[a-z]\w*|/i.exec(own)
   if (own.includes('::') || (named && named !== tag)) return undefined
-  return named ? selector : plainSelectors(`${selector}:is(${tag})`)[0]
+  return named ? selector : selector.slice(0, selector.length - own.length) + tag + own
 }
 
 /** Buttons were no grids yet: what one looks like as a row or a pile of boxes. */

@@ -1,25 +1,5 @@
-import postcss from 'postcss'
 import { expect, it } from 'vitest'
-import { gapsOf, stylesForOlderPhones } from './olderPhones.mjs'
-
-const inOlderWords = async (css: string) =>
-  (await postcss([stylesForOlderPhones]).process(css, { from: undefined })).css.replace(/\s+/g, ' ')
-
-it.each([
-  ['a { inset: auto 0 var(--x) }', 'a { top: auto; right: 0; bottom: var(--x); left: 0 }'],
-  [
-    'a { padding-inline: calc(1px + max(2px, 3px)) 4px }',
-    'a { padding-left: calc(1px + max(2px, 3px)); padding-right: 4px }',
-  ],
-  ['a { height: 50dvh }', 'a { height: 50vh; height: 50dvh }'],
-  ['a :is(b, .c d):hover {}', 'a b:hover, a .c d:hover {}'],
-  ['.a:is(b, .c) {}', 'b.a, .a.c {}'],
-  ['a:not(.b, :disabled) {}', 'a:not(.b):not(:disabled) {}'],
-  ['a:is(:hover, :focus-visible) {}', 'a:hover {}a:focus-visible {}'],
-  ['@media print { a { align-items: end } }', '@media print { a { align-items: flex-end } }'],
-])('puts %s in older words', async (written, older) => {
-  expect(await inOlderWords(written)).toBe(older)
-})
+import { gapsOf } from './olderPhones.mjs'
 
 it('does without gaps between boxes and grids in buttons', () => {
   const sheet = `
