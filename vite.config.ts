@@ -7,6 +7,7 @@ import { rememberSources } from './scripts/lastBuild.mjs'
 import { shortHostPage } from './scripts/shortHostPage.ts'
 import { gapsForOlderPhones, stylesForOlderPhones } from './scripts/olderPhones.mjs'
 import { OLDEST } from './scripts/oldest.mjs'
+import { securityPolicy } from './scripts/securityPolicy.ts'
 import { sourceDigest } from './scripts/sourceDigest.ts'
 import { rightsOfPages } from './src/core/model/people/rights.ts'
 import { standInService } from './service/plugin.ts'
@@ -27,6 +28,7 @@ export default defineConfig({
     gapsForOlderPhones(),
     firstFiles(),
     shortHostPage(),
+    securityPolicy(),
     rememberSources(),
   ],
   define: { RIGHTS_OF_PAGES: JSON.stringify(rightsOfPages()) },

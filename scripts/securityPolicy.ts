@@ -1,0 +1,41 @@
+import { createHash } from 'node:crypto'
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { resolve } from 'node:path'
+import type { Plugin, ResolvedConfig } from 'vite'
+import { isInNativeShell } from '../service/native/standInShell.ts'
+
+/** As browsers read the script, which end each line in one character. */
+const hashOf = (script: string) =>
+  `'sha256-${createHash('sha256').update(script.replaceAll('\r\n', '\n')).digest('base64')}'`
+
+/**
+ * Allows the page's own scripts, and WeChat's where the build uses it. Requests, images and styles are unrestricted,
+ * since the service may be on another host.
+ */
+function policyFor(html: string, wechatScript = '') {
+  const inline = [...html.matchAll(/<script>([^]*?)<\/script>/g)].map(([, script]) => hashOf(script!))
+  const wechat = /\/\/([^/]+)/.exec(wechatScript)?.slice(1) ?? []
+  return `script-src ${["'self'", ...wechat, ...inline].join(' ')}; object-src 'none'; base-uri 'self'`
+}
+
+/** Adds a Content-Security-Policy to each page of a web build. Native shells run scripts of their own in the page. */
+export function securityPolicy(): Plugin {
+  let config: ResolvedConfig
+  return {
+    name: 'security-policy',
+    apply: 'build',
+    configResolved: (resolved) => void (config = resolved),
+    writeBundle() {
+      const { VITE_BUILD_TARGET = 'web', VITE_WECHAT_SCRIPT_URL } = config.env as Record<string, string>
+      if (VITE_BUILD_TARGET !== 'web' || isInNativeShell()) return
+      const folder = resolve(config.root, config.build.outDir)
+      for (const name of readdirSync(folder, { recursive: true, encoding: 'utf8' })) {
+        if (!name.endsWith('.html')) continue
+        const html = readFileSync(resolve(folder, name), 'utf8')
+        const policy = policyFor(html, VITE_WECHAT_SCRIPT_URL)
+        const tag = `<meta http-equiv="Content-Security-Policy" content="${policy}" />`
+        writeFileSync(resolve(folder, name), html.replace(/<meta charset="utf-8" ?\/?>/, `$&${tag}`))
+      }
+    },
+  }
+}
