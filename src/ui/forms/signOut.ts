@@ -44,7 +44,8 @@ async function warningOf(isChosen: boolean): Promise<Question | undefined> {
   if (!unsent) return undefined
   return {
     title: `有 ${unsent} 条记录还没上传`,
-    message: '退出后它们留在本机，要等您下次在本机登录才会上传。请先联网，等上传后再退出。',
+    message:
+      '退出后它们留在本机，要等您下次在本机登录才会上传。请先联网上传，传不上去的到「未入账单据」里处理。',
   }
 }
 
