@@ -93,6 +93,7 @@ it('whoever deletes their account is signed out and can no longer sign in', asyn
 
 it('a member who follows an invitation hears which factory he belongs to', async () => {
   const page = await app.open('/register?invite_code=ABC234', { as: people.factoryWorker })
-  await told(page, '您已在「宏达五金厂」')
+  await page.getByRole('dialog', { name: '您已在「宏达五金厂」' }).getByText('这个邀请用不了').waitFor()
+  await button(page, '知道了').click()
   await page.waitForURL('**/factory/worker-home')
 })

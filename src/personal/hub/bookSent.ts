@@ -4,7 +4,6 @@ import { monthOf } from '@/core/format/dates'
 import { centsToYuan, formatMoney } from '@/core/format/money'
 import type { SettlementSummary } from '@/core/model/independent'
 import { useUserStore } from '@/core/stores/user'
-import { inAnotherFactoryText } from '@/shell/routing/navigation'
 import { reviewStanding } from '@/shell/routing/standing'
 import { confirmed } from '@/ui/forms/ask'
 import { flushOutbox, isOpen, listOutboxItems } from '@/core/outbox/outbox'
@@ -36,7 +35,7 @@ export async function isBookSent(router: Router, step: Step = 'join'): Promise<b
   const { hasFactory: knew } = user
   await reviewStanding(router)
   if (user.hasFactory) {
-    if (knew) toast.fail(inAnotherFactoryText(user.factoryInfo?.name))
+    if (knew) toast.fail(`您已在「${user.factoryInfo?.name}」，一个账号只能在一个工厂里`)
     return false
   }
   await flushOutbox()

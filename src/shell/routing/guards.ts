@@ -7,7 +7,6 @@ import { admits, dashboardAccess, isSwitchedOffPath, roleOf } from './access'
 import {
   DASHBOARD,
   homePathForUser,
-  inAnotherFactoryText,
   OWN_PASSWORD,
   recordNavigationOrigin,
   SECURITY,
@@ -57,10 +56,9 @@ export async function factoryGuard({ meta, query }: Target, user: UserStore): Pr
 }
 
 /** The guard of the factory pages leads on whoever may not see the page named here. */
-export function personalRouteGuard({ meta, query }: Target, user: UserStore): Verdict {
-  if (meta.role !== 'independent' || !user.token || !user.hasFactory) return
-  if (query.invite_code) toast.info(inAnotherFactoryText(user.factoryInfo?.name))
-  return user.isBoss ? DASHBOARD : WORKER_HOME
+export function personalRouteGuard({ meta }: Target, user: UserStore): Verdict {
+  if (meta.role === 'independent' && user.token && user.hasFactory)
+    return user.isBoss ? DASHBOARD : WORKER_HOME
 }
 
 /** The boss keeps the factory's books, not a wage earner's. */
@@ -124,6 +122,13 @@ function afterNavigation(to: RouteLocationNormalized, from: RouteLocationNormali
   // The first page begins at its top, and looking there would hold it up.
   if (from.name) void nextTick(resetScrollPositions)
   resetScrollSoon()
+  // An invitation leads to a page that takes no members.
+  const { factoryInfo, hasFactory } = useUserStore()
+  if (hasFactory && to.redirectedFrom?.query.invite_code)
+    void import('./standing').then(
+      ({ refuseInvitation }) => refuseInvitation(factoryInfo?.name),
+      () => undefined,
+    )
 }
 
 export function guardNavigation(router: Router) {

@@ -7,8 +7,6 @@ import { admits, dashboardAccess, type Member, workerHomeAccess } from './access
 export const DASHBOARD = '/factory/dashboard'
 export const WORKER_HOME = '/factory/worker-home'
 export const SECURITY = '/account-security'
-/** The answer to an invitation that a member of a factory follows. */
-export const inAnotherFactoryText = (factory = '一家工厂') => `您已在「${factory}」，一个账号只能在一个工厂里`
 /** For whoever has a password that somebody else has chosen. */
 export const OWN_PASSWORD = `${SECURITY}?from=login&action=change-pwd`
 

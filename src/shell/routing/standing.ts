@@ -28,6 +28,15 @@ async function moveHome(left: string | false, { factory_name: now, factory_role 
   hardNavigate(storedHomePath(), { replace: true })
 }
 
+/** Tells a member of a factory why the invitation that he follows does nothing. */
+export const refuseInvitation = (factory = '其他工厂') =>
+  ask({
+    title: `您已在「${factory}」`,
+    message: '一个账号只能在一个工厂里，这个邀请用不了。',
+    confirm: '知道了',
+    cancel: '',
+  })
+
 async function review(router: Router) {
   const store = useUserStore()
   const { token } = store

@@ -71,7 +71,7 @@ export function useAccountActions() {
     const payers = new Set([!isBoss && own, ...(past?.list ?? []).map(({ factory_name }) => factory_name)])
     const names = [...payers].filter(Boolean).map((name) => `「${name}」`)
     return [
-      isBoss && own && `您的工厂「${own}」会一起关闭。`,
+      isBoss && own && `您的工厂「${own}」会一起关闭；有过其他成员的工厂不能注销。`,
       names.length && `您在${names.join('')}的工资和工资条以后都看不到了，没结清的请先结清。`,
     ]
   }
