@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { it } from 'vitest'
+import { expect, it } from 'vitest'
 import { button, people, told, useApp } from './support'
 
 const app = useApp()
@@ -67,4 +67,48 @@ it('the boss makes a worker the inspector, who finds the day’s batches among w
   await page.getByLabel('不良数').fill('1')
   await button(page, '提交结果').click()
   await page.getByRole('dialog', { name: '质检详情' }).getByText('90.0%').waitFor()
+})
+
+it('a manager who is made a worker is led from the open dashboard to his new home', async () => {
+  const page = await app.open('/factory/dashboard', { as: people.manager, width: 1280 })
+  await page.getByText('今日总产量').first().waitFor()
+  const { user } = await app.signIn(people.manager)
+  await app.ask(people.boss, `/factory/staff/${String(user.id)}`, { factory_role: 'worker' }, 'PUT')
+  // He puts the phone away for a minute.
+  await page.evaluate(() => {
+    const turn = (hidden: boolean) => {
+      Object.defineProperty(document, 'hidden', { value: hidden, configurable: true })
+      document.dispatchEvent(new Event('visibilitychange'))
+    }
+    const { now } = Date
+    turn(true)
+    Date.now = () => now() + 60_000
+    turn(false)
+  })
+  await told(page, '您现在的职位是生产工人')
+  await page.waitForURL('**/factory/worker-home')
+})
+
+it('the office opens all that its start page offers', async () => {
+  await app.ask(people.boss, '/factory/announce', { title: '明早停电', content: '六点到八点', target_all: 1 })
+  const page = await app.open('/factory/worker-home', { as: people.admin })
+  const more = () => page.getByRole('dialog', { name: '更多功能' }).getByRole('button')
+  await page.getByRole('link', { name: /^公告：\d+ 条还没看/ }).click()
+  await page.getByText('明早停电').waitFor()
+  await page.goBack()
+
+  await button(page, /^更多功能/).click()
+  await more().first().waitFor()
+  const offered = (await more().allTextContents()).filter((name) => /^\S+ \S/.test(name))
+  expect(offered).toContain('📢 公告')
+  await page.goBack()
+  for (const name of offered) {
+    await openFromHome(page, name)
+    await page.waitForURL((address) => address.pathname !== '/factory/worker-home')
+    expect([name, new URL(page.url()).pathname === '/factory/dashboard']).toEqual([
+      name,
+      name.endsWith('工作台'),
+    ])
+    await page.goBack()
+  }
 })

@@ -407,7 +407,8 @@ async function request<T = unknown>(config: RequestConfig): Promise<T> {
     throw new ApiError(SIGN_IN_EXPIRED)
   }
   const failure = failureOf(answer, { method, url, params })
-  if (answer.status && isAboutStanding(failure.message)) doubtStanding(url)
+  // A 403 may come from a position or right that this device doesn't know of yet.
+  if (answer.status && (failure.httpStatus === 403 || isAboutStanding(failure.message))) doubtStanding(url)
   // Somebody else has changed it: whoever shows it has to look again.
   if (isWrite && failure.httpStatus === 409) tellChangesOf(url)
   // The page itself tells of a wrong password and of a feature that is off.
