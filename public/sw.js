@@ -151,9 +151,8 @@ async function judgeServiceAnswer(answer) {
     .clone()
     .json()
     .catch(() => null)
-  // While the service is down or busy, what it said last is worth more than its apology.
-  const isBusy = answer.status >= 500 || [408, 425, 429].includes(answer.status)
-  if (isBusy || envelope === null || typeof envelope !== 'object') return 'doubt'
+  // While the service is down, what it said last is worth more than its apology.
+  if (answer.status >= 500 || (envelope?.code === undefined && !envelope?.error)) return 'doubt'
   return answer.status === 200 && [0, 200].includes(envelope.code) ? 'keep' : 'pass'
 }
 
