@@ -8,6 +8,7 @@ import { useFactoryStore } from '@/core/stores/factory'
 import { isShared, isWeighed } from '@/factory/work/recordQuality'
 import { useSubmit } from '@/ui/forms/useSubmit'
 import { useWriteKey } from '@/ui/forms/useWriteKey'
+import { useToldInPlace } from '@/ui/lists/oldCopies'
 import { useLatest, useRows } from '@/ui/lists/useLatest'
 import { toast } from '@/ui/overlays/toast'
 import { type FillEntry, fillRecord, fillText, isMadeHere, wrongInFill } from './fillEntry'
@@ -45,6 +46,7 @@ export function useFillForm(showFillPopup: Ref<boolean>) {
     () => bound.error,
     (failure) => failure && toast.fail('加载该班组产品失败，请重试'),
   )
+  useToldInPlace(() => [bound.error])
   /**
    * The team's list names its products; the catalogue may know more of them. Whoever has no team, or one without products
    * of its own, may report all that the factory makes, and so it can be told for them.
