@@ -7,7 +7,7 @@ const app = useApp()
 const MAIN_PAGES = {
   worker: '/home /records /bill /bookkeeping /borrowing',
   factoryWorker: '/factory/worker-home /factory/worker-attendance /factory/worker-salary',
-  boss: '/factory/dashboard /factory/other-income /factory/sales /factory/warehouse /factory/bookkeeping',
+  boss: '/factory/dashboard /factory/other-income /factory/sales /factory/warehouse /factory/contracts /factory/bookkeeping',
 }
 /** The frame asks for these around every page. */
 const OF_FRAME =
