@@ -20,15 +20,21 @@ it.each<[domain: string, data: object, title: string, more?: Partial<OutboxItem>
   ['arap.sales-receivables.receive', { amount: 3 }, '销采 · 1月6日 · ¥3.00元'],
   ['arap.other', {}, '账款 · 1月6日'],
   ['borrowing-requests.approve', { status: 'approved' }, '借支 · 1月6日 · 同意'],
+  [
+    'equipment.update',
+    { name: '冲床', model: 'B', purchase_date: '2023-01-04', expected_snapshot: { model: 'A' } },
+    '设备 · 1月6日 · 冲床',
+    { payload: { method: 'put', url: '/a' } },
+  ],
   ['other.create', { name: 'N' }, '其它 · 1月6日 · N'],
   ['', {}, '其它 · 1月6日'],
 ])('a write of %s with %j is listed as %s', (domain, data, title, more) =>
   expect(
     writeTitle({
       domain,
-      payload: { method: 'post', url: '/a', data },
       createdAt: entered,
       ...more,
+      payload: { method: 'post', url: '/a', ...more?.payload, data },
     } as OutboxItem),
   ).toBe(title),
 )

@@ -1,3 +1,4 @@
+import { changesIn } from '@/core/edits'
 import { shortDayText } from '@/core/format/dates'
 import { fenText, formatMoney } from '@/core/format/money'
 import { isDecision } from '@/core/outbox/facts'
@@ -86,7 +87,9 @@ const factsOf = ({ name, type, status = '', quantity, work_hours, amount_cents, 
 /** Kind, day, what and how much, so that a refused one can be entered anew: "加班 · 1月5日 · ¥88.80元". */
 export function writeTitle({ domain, summary, payload, createdAt }: OutboxItem): string {
   const data = Object(payload.data) as Data
-  const day = DAYS.map((name) => data[name]).find(Boolean) ?? /\d{4}-\d\d-\d\d$/.exec(payload.url)?.[0]
+  // An edit also holds days that it doesn't change, such as when a machine was bought.
+  const said = payload.method === 'put' ? (changesIn(data) as Data) : data
+  const day = DAYS.map((name) => said[name]).find(Boolean) ?? /\d{4}-\d\d-\d\d$/.exec(payload.url)?.[0]
   const facts = summary ? [summary] : factsOf(data)
   return [
     domainLabel(domain),
