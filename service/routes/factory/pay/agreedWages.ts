@@ -15,6 +15,7 @@ import { type SalaryType, salaryType } from '../../../payTerms'
 import type { Kinds, Row, Whole } from '../../../database'
 import { audit, type Books, notNegative, ownRows, yuanOf } from '../base/shared'
 import { needAbove } from '../base/inCharge'
+import { membersOf, tiersOn } from '../base/members'
 import { reprice } from './reprice'
 
 /** Somebody has one wage: the others end with it. */
@@ -66,13 +67,21 @@ export const dayWageOf = (books: Books, { id, daily_wage }: Row<Kinds['tier']>) 
   ownRows(books, 'tier_price', { tier_id: id }).some(({ unit_price }) => unit_price) ? 0 : daily_wage
 
 /**
- * A person without a wage of his own is paid the day's wage of his tier, if it pays one. `formerWage` is what the tier paid
- * until now, or the tier that he comes from: it ends.
+ * A person without a wage of his own is paid the day's wage of his tier, if he is in one that pays it. `formerWage` is what
+ * the tier paid until now, or the tier that he comes from: it ends.
  */
-export function payByTier(ask: Ask, member: Account, tier: Row<Kinds['tier']>, formerWage = 0) {
+export function payByTier(ask: Ask, member: Account, tier?: Row<Kinds['tier']>, formerWage = 0) {
   const present = wageOf(member)
   const isOfTier = present?.field === 'daily_salary' && present.yuan === formerWage
   if (present && !isOfTier) return
-  const next = paidBy('daily_salary', dayWageOf(ask, tier) || null)
+  const next = paidBy('daily_salary', (tier && dayWageOf(ask, tier)) || null)
   if (wageText(next) !== wageText(member)) changeMember(ask, member.id, next)
+}
+
+/** Pays the people of a tier by its day's wage, after that was `formerWage` until now. */
+export function payPeopleOf(ask: Ask, tier: Row<Kinds['tier']>, formerWage: number) {
+  if (dayWageOf(ask, tier) === formerWage) return
+  const bound = tiersOn(ask)
+  for (const member of membersOf(ask))
+    if (bound.get(member.id) === tier.id) payByTier(ask, member, tier, formerWage)
 }

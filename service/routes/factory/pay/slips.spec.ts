@@ -94,6 +94,13 @@ it('a tier that was given a day’s wage and no price pays its people by the day
   expect(await wages()).toEqual(byPiece)
   await price(guards.id, 0)
   expect(await wages()).toEqual(byDay)
+  // A raise of the tier is one for its people, and its wage ends when they leave it without another.
+  await ok(boss('PUT', `/salary-rate/tiers/${guards.id}`, { daily_wage: 190 }))
+  expect(await wages()).toEqual([['daily', 190], byDay[1]])
+  await ok(
+    boss('POST', `/factory/${guards.factory_id}/salary-tiers/${guards.id}/bind-employees`, { user_ids: [] }),
+  )
+  expect(await wages()).toEqual(byPiece)
 })
 
 it('a slip in a price is put right with one word, also for what arrives late, and never in an approved month', async () => {

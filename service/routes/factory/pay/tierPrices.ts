@@ -4,8 +4,7 @@ import type { Ask } from '../../../api'
 import { refuse } from '../../../refusal'
 import { type Product, isWeighed } from '../base/products'
 import { audit, own, notNegative, ownRows } from '../base/shared'
-import { membersOf, tiersOn } from '../base/members'
-import { dayWageOf, payByTier } from './agreedWages'
+import { dayWageOf, payPeopleOf } from './agreedWages'
 import { type TierPrice, canPay, unitLabel } from './prices'
 import { payUnpriced } from './reprice'
 import { needOthersTier } from './tierBindings'
@@ -53,11 +52,7 @@ export function setTierPrice(ask: Ask, productId: number, price: Fields, step: u
   }
   const set = kept ? db.change('tier_price', kept.id, said) : db.insert('tier_price', { ...fields, ...said })
   // A tier without prices pays by the day: its first price ends that, and without its last one it does so again.
-  if (dayWageOf(ask, tier) !== formerWage) {
-    const bound = tiersOn(ask)
-    const people = membersOf(ask).filter(({ id }) => bound.get(id) === tier_id)
-    for (const member of people) payByTier(ask, member, tier, formerWage)
-  }
+  payPeopleOf(ask, tier, formerWage)
   if (unit_price) payUnpriced(ask, { product_id: productId })
   return set
 }

@@ -23,7 +23,7 @@ import { type TierPrice, unitLabel } from './prices'
 import type { Product } from '../base/products'
 import { setTierPrice } from './tierPrices'
 import { audit, byId, idsOf, notNegative, own, ownRows } from '../base/shared'
-import { changeMember, wagesAsked } from './agreedWages'
+import { changeMember, dayWageOf, payByTier, payPeopleOf, wagesAsked } from './agreedWages'
 import { bind, decidedSince, needOthersTier, ownTier, unbind } from './tierBindings'
 
 declare module '../../../database' {
@@ -130,7 +130,10 @@ function answerSalaryRates(api: Api) {
     needOthersTier(ask, tier.id)
     const fields = tierFields({ ...tier, ...ask.body })
     audit(ask, '工价', `修改${fields.tier_name}档：日薪 ${yuanText(fields.daily_wage)}`)
-    return tierView(ask)(ask.db.change('tier', tier.id, fields))
+    const formerWage = dayWageOf(ask, tier)
+    const changed = ask.db.change('tier', tier.id, fields)
+    payPeopleOf(ask, changed, formerWage)
+    return tierView(ask)(changed)
   })
   api.delete('/salary-rate/tiers/:id', (ask) => retireTier(ask, ask.id))
   api.get('/salary-rate/tier-prices', (ask) => {
@@ -228,13 +231,15 @@ const scaled = (ask: Ask, tierId: number, times: number) =>
 
 /** Exactly these people belong to the tier from now on. */
 function bindThese(ask: Ask) {
-  const { tier_id: id, user_ids: wanted } = peopleAsked(ask, tierOf(ask).id)
+  const tier = tierOf(ask)
+  const { tier_id: id, user_ids: wanted } = peopleAsked(ask, tier.id)
   const bound = tiersOn(ask)
   const decided = decidedSince(ask)
   for (const member of membersOf(ask))
     if (bound.get(member.id) === id && !wanted.includes(member.id) && !decided.has(member.id)) {
       needAbove(ask, member.id, '工资等级')
       unbind(ask, member.id)
+      payByTier(ask, member, undefined, dayWageOf(ask, tier))
     }
   for (const userId of wanted) if (bound.get(userId) !== id && !decided.has(userId)) bind(ask, userId, id)
   return listEmployees(ask)
