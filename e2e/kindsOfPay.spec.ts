@@ -99,6 +99,13 @@ it('a new boss pays one person of each kind, though every wage was typed wrong o
   clock(2, '19:00')
   await report(500)
 
+  // The guard reads what the whole month will pay him, the same twice.
+  const advance = await app.ask<{ id: number }>(GUARD.phone, '/factory/borrowing-requests', { amount: 500 })
+  await app.ask(BOSS, `/factory/borrowing-requests/${advance.id}/approve`, { status: 'approved' })
+  const wages = await app.open('/factory/worker-salary', { as: GUARD.phone })
+  await wages.getByText('扣款后实发 ¥4,300.00元').waitFor()
+  await wages.getByRole('region', { name: '本月扣款与实发' }).getByText('4,300.00').waitFor()
+
   // Pay day.
   vi.setSystemTime(new Date(`${monthAfter(MONTH)}-01T09:00`))
   const payroll = await app.open('/factory/salary-center?tab=report', { as: BOSS, width: 1280 })
@@ -111,13 +118,13 @@ it('a new boss pays one person of each kind, though every wage was typed wrong o
   await take('审核通过 / 批准', '确认批准', '确认批准')
   const guard = await app.open(`/factory/worker-salary?month=${MONTH}`, { as: GUARD.phone })
   const waiting = guard.getByRole('region', { name: '待发工资' })
-  await waiting.getByText('4,800.00').waitFor()
+  await waiting.getByText('4,300.00').waitFor()
   await take('标记已发放', '确认发放', '确认发放')
   await told(payroll, `${MONTH} 已发放`)
 
   const byHand = [
-    // The whole month.
-    [GUARD, 4800],
+    // The whole month, less the advance.
+    [GUARD, 4800 - 500],
     // Two days.
     [PACKER, 2 * 200],
     // From eight to six, and from eight to five.
@@ -128,8 +135,8 @@ it('a new boss pays one person of each kind, though every wage was typed wrong o
     const own = await app.ask<object>(phone, `/salary/my-salary?month=${MONTH}`)
     expect([name, own]).toEqual([name, expect.objectContaining({ net_amount: yuan, paid: true })])
   }
-  await payroll.getByText('6,212.00').first().waitFor()
+  await payroll.getByText('5,712.00').first().waitFor()
   await guard.reload()
-  await guard.getByRole('region', { name: '已发工资' }).getByText('4,800.00').waitFor()
+  await guard.getByRole('region', { name: '已发工资' }).getByText('4,300.00').waitFor()
   await guard.getByRole('region', { name: '当前薪资档位' }).getByText('4,800.00元/月').waitFor()
 }, 120_000)

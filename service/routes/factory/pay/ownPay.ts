@@ -47,6 +47,7 @@ export function ownMonth(
     bonus: pay.other_income,
     deduction: pay.deduct_amount,
     actual: soFar(pay.total_amount),
+    salary_ahead: pay.salary_ahead,
     net_amount: Math.max(0, soFar(pay.net_amount)),
     only_total: Boolean(pay.only_total),
   }

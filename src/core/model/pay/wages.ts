@@ -347,6 +347,8 @@ interface OwnSalary {
   deduction: AmountYuan
   /** Before deductions; of a month under way what was earned so far. */
   actual: AmountYuan
+  /** The rest of a monthly salary, for the days that are still to come. No other amount here includes it. */
+  salary_ahead?: AmountYuan
   /** What comes to his hands of it. */
   net_amount?: AmountYuan
   paid: boolean

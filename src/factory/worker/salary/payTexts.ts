@@ -66,6 +66,13 @@ export function agreedPay(tier?: TierBinding | null, preview?: SalaryPreview | n
   return lines.filter((line): line is { name: string; text: string } => Boolean(line && line.text))
 }
 
+/** What the whole month pays, with the days of a monthly salary that are still to come. */
+export function wholeMonth({ actual, salary_ahead, deduction, net_amount }: MySalarySummary) {
+  if (!(Number(salary_ahead) > 0)) return { earned: actual, net: net_amount }
+  const earned = sumYuan([actual, salary_ahead])
+  return { earned, net: sumYuan([earned, -Number(deduction)]) }
+}
+
 /** What the month couldn't take off any more, and the next one will. */
 export const carriedOver = ({ advance_carried, overpaid_carried }: MySalarySummary) =>
   [
