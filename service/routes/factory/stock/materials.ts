@@ -55,7 +55,9 @@ const leftOut = (body: Fields) =>
 const TOLD_BY = ['name', 'model', 'spec', 'material_grade', 'parent_id', 'is_group', 'status'] as const
 
 function needUnique(ask: Ask, material: Kinds['material'], before?: Kinds['material']) {
-  const isLike = (other?: Kinds['material']) => TOLD_BY.every((field) => material[field] === other?.[field])
+  // What is empty may be stored as null, as an empty text or not at all.
+  const isLike = (other?: Kinds['material']) =>
+    TOLD_BY.every((field) => (material[field] || null) === (other?.[field] || null))
   if (material.status !== 'active' || isLike(before)) return
   if (ownRows(ask, 'material', { name: material.name }).some(isLike)) refuse(`物料「${material.name}」已存在`)
 }

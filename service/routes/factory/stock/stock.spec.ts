@@ -122,6 +122,14 @@ it('a material is entered once; another model, specification, grade or group mak
   for (const other of [{ model: 'M6' }, { spec: '40mm' }, { material_grade: '316' }, { parent_id: group.id }])
     expect([await enter(other), await enter(other)]).toEqual(['ok', '物料「螺栓」已存在'])
 
+  // An edit sends null for what is empty, a new material leaves it out.
+  const plain = await add('/factory/materials', { name: '垫片', unit: '个' })
+  const empty = { model: null, material_grade: '', parent_id: null }
+  await boss('PUT', `/factory/materials/${plain.id}`, { name: '垫片', unit: '个', ...empty })
+  expect(await enter({ name: '垫片', model: undefined, spec: undefined, material_grade: undefined })).toBe(
+    '物料「垫片」已存在',
+  )
+
   // Out of use it makes room for another, and can't come back beside that one.
   const change = async (fields: Fields) =>
     (await boss('PUT', `/factory/materials/${first.id}`, fields)).message
